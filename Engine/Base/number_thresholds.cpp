@@ -1,0 +1,340 @@
+// Parameters with one number: integers with symbols or ranges, and floats.
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+
+#include "value_text.h"
+
+using namespace value_text;
+
+namespace {
+
+constexpr std::string_view Separators = " \t\n:", ListSeparators = " \t\n,", SymbolEnds = " \t\n=,:";
+constexpr std::string_view IntOperators = "+-*/%|^&<>", FloatOperators = "+-*/";
+
+// One step of an expression; false for a zero divisor.
+bool apply(char operation, int &value, int operand)
+{
+    const auto bits = unsigned(value), other = unsigned(operand);
+    switch (operation) {
+    case '+': value = int(bits + other); return true;
+    case '-': value = int(bits - other); return true;
+    case '*': value = int(bits * other); return true;
+    case '|': value |= operand; return true;
+    case '^': value ^= operand; return true;
+    case '&': value &= operand; return true;
+    case '<': value = int(bits << (other & 31)); return true;
+    case '>': value >>= other & 31; return true;
+    }
+    if (operand == 0)
+        return false;
+    const int64_t wide = value; // the smallest number divided by -1 does not fit
+    value = int(operation == '/' ? wide / operand : wide % operand);
+    return true;
+}
+
+bool apply(char operation, float &value, float operand)
+{
+    switch (operation) {
+    case '+': value += operand; return true;
+    case '-': value -= operand; return true;
+    case '*': value *= operand; return true;
+    }
+    if (operand == 0)
+        return false;
+    value /= operand;
+    return true;
+}
+
+// Evaluates operands from left to right; a missing operator repeats the one before.
+template <class Number, class Operand>
+bool evaluate(const char *text, std::string_view operators, char operation, const Operand &operand, Number &result)
+{
+    result = 0;
+    for (text = skip(text, Blanks); *text; text = skip(text, Blanks)) {
+        if (one_of(*text, operators))
+            operation = *text++;
+        text = skip(text, Blanks);
+        Number value = 0;
+        if (!operand(text, value) || !apply(operation, result, value))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+INT_THRESHOLD::INT_THRESHOLD(const char *name, int value, const char *comment, const char *type)
+    : THRESHOLD(name, comment, type), m_value(value), m_default(value)
+{
+    parse_type();
+    update();
+}
+
+int INT_THRESHOLD::operator=(int value)
+{
+    m_value = value;
+    update();
+    return m_value;
+}
+
+bool INT_THRESHOLD::are_bits()
+{
+    parse_type();
+    return m_kind == Bits;
+}
+
+void INT_THRESHOLD::parse_type()
+{
+    while (const char *text = type_to_parse()) {
+        for (text = skip(text, Separators); *text; text = skip(text, Separators)) {
+            const bool open = m_kind == Plain;
+            if (take_keyword(text, "unsigned")) {
+                m_unsigned = true;
+            } else if (open && take_keyword(text, "bits")) {
+                m_unsigned = true;
+                m_kind = Bits;
+                if (!parse_symbols(text, Bits))
+                    return;
+            } else if (open && take_keyword(text, "enum")) {
+                m_kind = Enumeration;
+                if (!parse_symbols(text, Enumeration))
+                    return;
+            } else if (open && take_keyword(text, "range")) {
+                m_kind = Ranges;
+                if (!parse_ranges(text))
+                    return;
+            } else {
+                use_type(text);
+                take_word(text, Separators);
+            }
+        }
+    }
+}
+
+// "A, B = 4, C = b5" behind a colon. False, without any symbol, when an entry is malformed.
+bool INT_THRESHOLD::parse_symbols(const char *&text, Kind kind)
+{
+    const char *at = skip(text, Blanks);
+    if (*at != ':')
+        return true;
+    int next = kind == Bits ? 1 : 0;
+    for (at = skip(at + 1, ListSeparators); *at && *at != ':'; at = skip(at, ListSeparators)) {
+        Symbol symbol{std::string(take_word(at, SymbolEnds)), next};
+        if (const char *equals = skip(at, Blanks); *equals == '=') {
+            at = skip(equals + 1, Blanks);
+            unsigned number = 0;
+            const bool bit = kind == Bits && (*at == 'b' || *at == 'B');
+            if (bit)
+                ++at;
+            if (kind == Bits ? !take_unsigned(at, number) : !take_int(at, symbol.value)) {
+                m_symbols.clear();
+                return false;
+            }
+            if (kind == Bits)
+                symbol.value = int(bit ? 1u << (number & 31) : number);
+        }
+        next = kind == Enumeration ? int(unsigned(symbol.value) + 1) : symbol.value ? int(unsigned(symbol.value) * 2) : 1;
+        const auto place = kind == Enumeration
+                               ? m_symbols.end()
+                               : std::upper_bound(m_symbols.begin(), m_symbols.end(), symbol,
+                                                  [](const Symbol &a, const Symbol &b) {
+                                                      return unsigned(a.value) < unsigned(b.value);
+                                                  });
+        m_symbols.insert(place, symbol);
+    }
+    text = at;
+    return true;
+}
+
+bool INT_THRESHOLD::parse_ranges(const char *&text)
+{
+    const char *at = skip(text, Blanks);
+    if (*at != ':')
+        return true;
+    for (at = skip(at + 1, ListSeparators); *at && *at != ':'; at = skip(at, ListSeparators)) {
+        Range range{};
+        if (!take_int(at, range.low) || !(at = skip(at, " \t\n_"), take_int(at, range.high))) {
+            m_ranges.clear();
+            return false;
+        }
+        m_ranges.push_back(range);
+    }
+    text = at;
+    return true;
+}
+
+bool INT_THRESHOLD::operand(const char *&text, int &value) const
+{
+    if (take_int(text, value))
+        return true;
+    if (text[0] == '\'') {
+        if (!text[1] || text[2] != '\'')
+            return false;
+        value = static_cast<signed char>(text[1]);
+        text += 3;
+        return true;
+    }
+    if (m_kind == Bits || m_kind == Enumeration) {
+        const std::string_view name = take_word(text, " \t\n+-*/%|^&<>");
+        for (const Symbol &symbol : m_symbols) {
+            if (same_word(symbol.name, name)) {
+                value = symbol.value;
+                return true;
+            }
+        }
+        return false;
+    }
+    unsigned bit = 0;
+    if (*text == 'b' && take_unsigned(++text, bit)) {
+        value = int(1u << (bit & 31));
+        return true;
+    }
+    const std::string_view letter = take_word(text, " \t\n+-*/%|^&<>");
+    value = letter == "T";
+    return letter == "T" || letter == "F";
+}
+
+bool INT_THRESHOLD::allowed(int value) const
+{
+    if (m_kind != Ranges || m_ranges.empty())
+        return true;
+    return std::any_of(m_ranges.begin(), m_ranges.end(), [=, this](Range range) {
+        return m_unsigned ? unsigned(range.low) <= unsigned(value) && unsigned(value) <= unsigned(range.high)
+                          : range.low <= value && value <= range.high;
+    });
+}
+
+bool INT_THRESHOLD::set_value(const char *text)
+{
+    if (!text) {
+        update();
+        return true;
+    }
+    int value = m_default;
+    if (*text) {
+        parse_type();
+        auto read = [this](const char *&at, int &number) { return operand(at, number); };
+        if (!evaluate(text, IntOperators, '|', read, value) || !allowed(value))
+            return false;
+    }
+    *this = value;
+    return true;
+}
+
+std::string INT_THRESHOLD::number(int value) const
+{
+    return m_unsigned ? std::to_string(unsigned(value)) : std::to_string(value);
+}
+
+char *INT_THRESHOLD::get_value()
+{
+    parse_type();
+    if (m_kind == Enumeration) {
+        for (const Symbol &symbol : m_symbols) {
+            if (symbol.value == m_value)
+                return hand_out(symbol.name);
+        }
+    }
+    if (m_kind != Bits)
+        return hand_out(number(m_value));
+
+    std::string text;
+    int rest = m_value;
+    for (auto symbol = m_symbols.rbegin(); symbol != m_symbols.rend() && (rest || text.empty()); ++symbol) {
+        const bool present = symbol->value ? (rest & symbol->value) == symbol->value : m_value == 0;
+        if (present) {
+            text += text.empty() ? "" : " | ";
+            text += symbol->name;
+            rest &= ~symbol->value;
+        }
+    }
+    if (rest || text.empty()) {
+        text += text.empty() ? "" : " | ";
+        text += number(rest);
+    }
+    return hand_out(text);
+}
+
+char *INT_THRESHOLD::get_symbol(unsigned index)
+{
+    parse_type();
+    return index < m_symbols.size() ? hand_out(m_symbols[index].name) : nullptr;
+}
+
+void INT_THRESHOLD::free_symbol(void *text) { free_value(text); }
+
+FLOAT_THRESHOLD::FLOAT_THRESHOLD(const char *name, float value, const char *comment, const char *type)
+    : THRESHOLD(name, comment, type), m_value(value), m_default(value)
+{
+    parse_type();
+    update();
+}
+
+float FLOAT_THRESHOLD::operator=(float value)
+{
+    m_value = value;
+    update();
+    return m_value;
+}
+
+bool FLOAT_THRESHOLD::match_default() const
+{
+    constexpr double Same = 2.220446049250313e-15;
+    return std::abs(double(m_value) - m_default) < Same;
+}
+
+void FLOAT_THRESHOLD::parse_type()
+{
+    while (const char *text = type_to_parse()) {
+        for (text = skip(text, Separators); *text; text = skip(text, Separators)) {
+            if (take_keyword(text, "unsigned"))
+                continue;
+            if (m_ranged || !take_keyword(text, "range")) {
+                use_type(text);
+                take_word(text, Separators);
+                continue;
+            }
+            m_ranged = true;
+            text = skip(text, Blanks);
+            if (*text != ':')
+                continue;
+            for (text = skip(text + 1, ListSeparators); *text && *text != ':'; text = skip(text, ListSeparators)) {
+                Range range{};
+                if (!take_float(text, range.low) || !(text = skip(text, " \t\n_"), take_float(text, range.high))) {
+                    m_ranges.clear();
+                    return;
+                }
+                m_ranges.push_back(range);
+            }
+        }
+    }
+}
+
+bool FLOAT_THRESHOLD::set_value(const char *text)
+{
+    if (!text) {
+        update();
+        return true;
+    }
+    float value = m_default;
+    if (*text) {
+        parse_type();
+        if (!evaluate(text, FloatOperators, '+', take_float, value))
+            return false;
+        const bool inside = std::any_of(m_ranges.begin(), m_ranges.end(),
+                                        [=](Range range) { return range.low <= value && value <= range.high; });
+        if (!m_ranges.empty() && !inside)
+            return false;
+    }
+    *this = value;
+    return true;
+}
+
+char *FLOAT_THRESHOLD::get_value()
+{
+    char text[64];
+    std::snprintf(text, sizeof(text), "%#g", double(m_value));
+    return hand_out(text);
+}

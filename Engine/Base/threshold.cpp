@@ -1,0 +1,213 @@
+// The registries and callbacks that all classes of parameters share.
+
+#include "baselib.h"
+#include "params.h"
+
+#include <cstring>
+
+template <class Function>
+void *THR_CB_ELT<Function>::operator new(size_t size)
+{
+    return alloc_small(int(size), "THR_CB_ELT");
+}
+
+template <class Function>
+void THR_CB_ELT<Function>::operator delete(void *element)
+{
+    free_small(element, sizeof(THR_CB_ELT), "THR_CB_ELT");
+}
+
+template <class P, class F>
+P *THRESHOLD<P, F>::start = nullptr;
+template <class P, class F>
+THR_CB_ELT<F> *THRESHOLD<P, F>::global_callbacks = nullptr;
+template <class P, class F>
+THR_CB_ELT<F> *THRESHOLD<P, F>::global_calllasts = nullptr;
+
+template <class P, class F>
+THRESHOLD<P, F>::THRESHOLD(const char *name, const char *comment, const char *type)
+    : m_name(name), m_comment(comment), m_type(type), m_global(name && name[0] == '_')
+{
+    if (m_global)
+        ++m_name;
+    m_next = start;
+    start = self();
+}
+
+template <class P, class F>
+THRESHOLD<P, F>::THRESHOLD(const THRESHOLD &other)
+    : m_name(other.m_name), m_type_name(other.m_type_name), m_extracted(other.m_extracted),
+      m_comment(other.m_comment), m_type(other.m_type), m_global(other.m_global), m_watch(other.m_watch)
+{
+}
+
+template <class P, class F>
+THRESHOLD<P, F> &THRESHOLD<P, F>::operator=(const THRESHOLD &other)
+{
+    m_name = other.m_name;
+    m_type_name = other.m_type_name;
+    m_extracted = other.m_extracted;
+    m_comment = other.m_comment;
+    m_type = other.m_type;
+    m_global = other.m_global;
+    m_watch = other.m_watch;
+    return *this;
+}
+
+template <class P, class F>
+THRESHOLD<P, F>::~THRESHOLD()
+{
+    P **link = &start;
+    while (*link && *link != self())
+        link = &static_cast<THRESHOLD *>(*link)->m_next;
+    if (*link) {
+        call(global_calllasts, self());
+        *link = m_next;
+    }
+    while (THR_CB_ELT<F> *element = m_callbacks) {
+        m_callbacks = element->next;
+        delete element;
+    }
+}
+
+template <class P, class F>
+void THRESHOLD<P, F>::call(THR_CB_ELT<F> *list, P *parameter)
+{
+    while (list) {
+        THR_CB_ELT<F> *const next = list->next; // a callback may remove itself
+        list->function(parameter);
+        list = next;
+    }
+}
+
+template <class P, class F>
+void THRESHOLD<P, F>::remove(THR_CB_ELT<F> *&list, F function)
+{
+    for (THR_CB_ELT<F> **link = &list; *link; link = &(*link)->next) {
+        if ((*link)->function == function) {
+            THR_CB_ELT<F> *const element = *link;
+            *link = element->next;
+            delete element;
+            return;
+        }
+    }
+}
+
+template <class P, class F>
+void THRESHOLD<P, F>::update()
+{
+    call(m_callbacks, self());
+    call(global_callbacks, self());
+}
+
+template <class P, class F>
+void THRESHOLD<P, F>::add_callback(F function)
+{
+    m_callbacks = new THR_CB_ELT<F>{m_callbacks, function};
+    function(self());
+}
+
+template <class P, class F>
+void THRESHOLD<P, F>::remove_callback(F function)
+{
+    remove(m_callbacks, function);
+}
+
+template <class P, class F>
+void THRESHOLD<P, F>::add_global_callback(F function)
+{
+    global_callbacks = new THR_CB_ELT<F>{global_callbacks, function};
+    global_call(function);
+}
+
+template <class P, class F>
+void THRESHOLD<P, F>::remove_global_callback(F function)
+{
+    remove(global_callbacks, function);
+}
+
+template <class P, class F>
+void THRESHOLD<P, F>::add_global_calllast(F function)
+{
+    global_calllasts = new THR_CB_ELT<F>{global_calllasts, function};
+}
+
+template <class P, class F>
+void THRESHOLD<P, F>::remove_global_calllast(F function)
+{
+    remove(global_calllasts, function);
+}
+
+template <class P, class F>
+void THRESHOLD<P, F>::global_call(F function)
+{
+    for (P *parameter = start; parameter; parameter = static_cast<THRESHOLD *>(parameter)->m_next)
+        function(parameter);
+}
+
+template <class P, class F>
+P *THRESHOLD<P, F>::find_by_name(const char *name, unsigned length)
+{
+    const size_t wanted = length ? length : std::strlen(name);
+    for (P *parameter = start; parameter; parameter = static_cast<THRESHOLD *>(parameter)->m_next) {
+        const char *own = parameter->get_name();
+        if (own && std::strlen(own) == wanted && std::strncmp(own, name, wanted) == 0)
+            return parameter;
+    }
+    return nullptr;
+}
+
+template <class P, class F>
+const char *THRESHOLD<P, F>::get_type(bool resolve) const
+{
+    if (!resolve || !m_type_name)
+        return m_type;
+    const THRESHOLD_TYPE *type = THRESHOLD_TYPE::find_by_name(m_type_name);
+    return type ? type->get_definition() : nullptr;
+}
+
+template <class P, class F>
+const char *THRESHOLD<P, F>::type_to_parse()
+{
+    if (m_extracted)
+        return nullptr;
+    const char *text = get_type(true);
+    if (text || !m_type_name)
+        m_extracted = true; // else the type is declared later: tried again at the next call
+    return text;
+}
+
+template <class P, class F>
+void THRESHOLD<P, F>::use_type(const char *name)
+{
+    if (m_type_name) // a type may not lead to a further one
+        return;
+    m_type_name = name;
+    m_extracted = false;
+}
+
+template class THRESHOLD<THRESHOLD_TYPE>;
+template class THRESHOLD<INT_THRESHOLD>;
+template class THRESHOLD<FLOAT_THRESHOLD>;
+template class THRESHOLD<ARRAY_THRESHOLD>;
+template class THRESHOLD<ARRAY_LIST_THRESHOLD>;
+
+THRESHOLD_TYPE::THRESHOLD_TYPE(const char *name, const char *definition)
+    : THRESHOLD(name, nullptr, nullptr), m_definition(definition)
+{
+}
+
+namespace {
+
+THRESHOLD_TYPE bool_type("bool", "enum:NO, YES, FALSE = 0, TRUE, N = 0, Y, F = 0, T");
+THRESHOLD_TYPE xbool_type("xbool", "enum:AUTO = -1, NO, YES, FALSE = 0, TRUE, N = 0, Y, F = 0, T");
+THRESHOLD_TYPE image_formats("image_formats",
+                             "enum:FF_TIFNO = 0, FF_TIFPB, FF_TIFHU, FF_TIFG31, FF_TIFG32,"
+                             "FF_TIFG4, FF_TIFLZW, FF_PCX, FF_DCX, FF_SIM, FF_BMP_NO,"
+                             "FF_BMP_RLE8, FF_BMP_RLE4, FF_AWD, FF_JPG_LOSLESS, FF_JPG_GOOD,"
+                             "FF_JPG_MIN, FF_KUM, FF_PNG");
+
+} // namespace
+
+extern const char *const bool_ = "bool";
+extern const char *const xbool = "xbool";

@@ -1,0 +1,117 @@
+// The base library beside its peers: small blocks, sorting by index, sorting lists.
+//
+// Prints the time of each in milliseconds, the best of several rounds, and how many times as fast ours is.
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <list>
+#include <random>
+
+#include "baselib.h"
+#include "lists.h"
+#include "rounds.h"
+#include "stats.h"
+
+namespace {
+
+constexpr unsigned Items = 200000;
+
+std::vector<int> random_items()
+{
+    std::mt19937 random(1);
+    std::vector<int> items(Items);
+    for (int &item : items)
+        item = int(random() >> 1);
+    return items;
+}
+
+int compare_items(const void *a, const void *b)
+{
+    const int x = *static_cast<const int *>(a), y = *static_cast<const int *>(b);
+    return (x > y) - (x < y);
+}
+
+int compare_with_context(const void *a, const void *b, void *) { return compare_items(a, b); }
+
+struct Element : DLIST_PTR {
+    int value = 0;
+};
+
+int compare_elements(const DLIST_PTR **a, const DLIST_PTR **b)
+{
+    return compare_items(&static_cast<const Element *>(*a)->value, &static_cast<const Element *>(*b)->value);
+}
+
+void bench_blocks()
+{
+    std::mt19937 random(2);
+    std::vector<int> sizes(Items);
+    for (int &size : sizes)
+        size = int(random() % 128) + 1;
+    std::vector<void *> blocks(Items);
+    auto run = [&](auto take, auto give) {
+        for (int repeat = 0; repeat < 5; ++repeat) {
+            for (unsigned i = 0; i < Items; ++i)
+                blocks[i] = take(sizes[i]);
+            for (unsigned i = 0; i < Items; ++i)
+                give(blocks[i], sizes[i]);
+        }
+    };
+    bench::compare(
+        "alloc_small / malloc",
+        [&] { run([](int size) { return alloc_small(size, "bench"); }, [](void *p, int size) { free_small(p, size, "bench"); }); },
+        [&] { run([](int size) { return std::malloc(size_t(size)); }, [](void *p, int) { std::free(p); }); });
+}
+
+void bench_sorting()
+{
+    const std::vector<int> unsorted = random_items();
+    std::vector<int> items;
+    bench::compare(
+        "QSort / qsort_r",
+        [&] {
+            items = unsorted;
+            QSort(items.data(), Items, sizeof(int), compare_items);
+        },
+        [&] {
+            items = unsorted;
+            qsort_r(items.data(), Items, sizeof(int), compare_with_context, nullptr);
+        });
+}
+
+void bench_lists()
+{
+    const std::vector<int> unsorted = random_items();
+    std::vector<Element> elements(Items);
+    DLIST list;
+    DLIST_ITERATOR at(&list);
+    for (Element &element : elements)
+        at.append_at_end(&element);
+    std::list<int> peer(Items);
+    bench::compare(
+        "DLIST::sort / std::list::sort",
+        [&] {
+            at.begin();
+            for (int value : unsorted) {
+                static_cast<Element *>(*at)->value = value;
+                at.next();
+            }
+            list.sort(compare_elements);
+        },
+        [&] {
+            std::copy(unsorted.begin(), unsorted.end(), peer.begin());
+            peer.sort([](const int &a, const int &b) { return compare_items(&a, &b) < 0; });
+        });
+    for (at.begin(); !at.at_end();)
+        at.remove();
+}
+
+} // namespace
+
+int main()
+{
+    bench_blocks();
+    bench_sorting();
+    bench_lists();
+}
