@@ -192,7 +192,7 @@ std::string write_text(const unsigned char *array, int count, const char *quote,
         }
     }
     if (count == 0)
-        text = quote;
+        text.append(quote);
     if (open || count == 0)
         text += '"';
     return text;
