@@ -247,6 +247,9 @@ enum tagCHECKWORDRETURNCODE {
     CHK_REJECTED = 0, CHK_NOT_FOUND = 1, CHK_NOT_CHECKED = 2, CHK_FOUND = 3, CHK_FOUND_USER = 4
 };
 
+/* Dictionaries bundled for word checks. */
+typedef struct tagHCHK *HCHK;
+
 /* ---- zones and tables ---- */
 
 enum tagFILLINGMETHOD {

@@ -1,0 +1,258 @@
+/* Recognition: from a page to its letters.
+ *
+ * A host uses the Zov functions, which end here. Order for one page: OcrInit once, ZoneLocate (or zones
+ * of the host's own), OcrRecognize, OcrGetLettersU, OcrFreeLettersU; OcrQuit at the end.
+ *
+ * Texts of codes are internal codes ended by a 0, unless a name ends in U. Functions without a word about
+ * their answer return a status code.
+ */
+#ifndef OCR_H
+#define OCR_H
+
+#include "zovtypes.h"
+
+/* ---- start, stop, state ---- */
+
+/* Finds an entry that an engine calls back, by module and entry name. */
+typedef ZOVERR (*OCR_RESOLVER)(const char *module, const char *entry, void **address);
+
+/* Level 1 starts page decomposition, 2 also spelling, 3 also the engines, 4 everything. */
+ZOVAPI ZOVERR OcrInit(OCR_RESOLVER resolver, uint16_t word, int32_t level);
+ZOVAPI ZOVERR OcrQuit(int32_t level);
+ZOVAPI ZOVERR OcrReset(void); /* loads the engines afresh and gives up the workers */
+ZOVAPI int32_t OcrGetVer(void);
+ZOVAPI ZOVERR OcrGetModInfo(ModuleInfoRecord **records, uint32_t *count);
+ZOVAPI int32_t OcrGetOcrCapability(int32_t kind, int32_t filter); /* 1 available, 0 not */
+ZOVAPI int32_t OcrmgrDllMain(void *instance, uint32_t reason, void *reserved);
+
+/* ---- zones ---- */
+
+ZOVAPI ZOVERR ZoneLocate(HIMG image, const RECT *area);
+ZOVAPI ZOVERR ZoneLocateTable(HIMG image, int32_t zone, int32_t force);
+ZOVAPI ZOVERR ZoneProgress(PROGRESSMONITOR *record);
+ZOVAPI void ZoneThreadQuit(void);
+
+ZOVAPI ZOVERR ZoneGetCount(HIMG image, int32_t *count);
+ZOVAPI ZOVERR ZoneAddRect(HIMG image, const RECT *rect, int32_t zone);
+ZOVAPI ZOVERR ZoneDelete(HIMG image, int32_t zone);
+ZOVAPI ZOVERR ZoneDeleteAll(HIMG image);
+#ifdef __cplusplus
+class CZone;
+ZOVAPI ZOVERR ZoneGetInfo(HIMG image, CZone *zone, int32_t index);
+ZOVAPI ZOVERR ZoneUpdate(HIMG image, const CZone *zone, int32_t index);
+ZOVAPI ZOVERR ZoneInsert(HIMG image, const CZone *zone, int32_t index);
+#endif
+
+ZOVAPI ZOVERR ZoneSaveZones(HIMG image, const char *file);
+ZOVAPI ZOVERR ZoneSaveZonesFilter(HIMG image, const char *file, uint32_t userdata);
+ZOVAPI ZOVERR ZoneSaveZonesI(HIMG image, const char *file, int32_t filtered, uint32_t userdata);
+ZOVAPI ZOVERR ZoneLoadZones(HIMG image, const char *file);
+ZOVAPI ZOVERR ZoneLoadAppendZones(HIMG image, const char *file);
+ZOVAPI ZOVERR ZoneLoadZonesI(HIMG image, const char *file, int32_t append);
+ZOVAPI ZOVERR ZoneLoadZones2(HIMG image, const char *file);
+
+/* ---- recognition ---- */
+
+/* Null as result file writes a temporary one, "." none. */
+ZOVAPI ZOVERR OcrRecognize(HIMG image, const char *resultFile, STATISTIC *statistics, uint32_t reserved);
+ZOVAPI ZOVERR OcrRecognizeZones(HIMG image, uint32_t defaultFilter, uint32_t *missingEngine,
+                                const char *resultFile, STATISTIC *statistics);
+ZOVAPI ZOVERR OcrRunPasses(HIMG image, STATISTIC *statistics);
+ZOVAPI ZOVERR OcrPasses(HIMG image, STATISTIC *statistics);
+ZOVAPI ZOVERR CorvinaRec(HIMG image, uint32_t reserved);
+ZOVAPI ZOVERR OcrAtmSort(HIMG image);
+ZOVAPI ZOVERR OcrSpellAll(HIMG image, STATISTIC *statistics, HCHK check);
+ZOVAPI ZOVERR OcrWriteAtm(HIMG image, const char *path);
+ZOVAPI ZOVERR OcrReadAtm(HIMG image, const char *path);
+ZOVAPI ZOVERR OcrConvert2Doc(const char *resultFile, const char *document);
+
+/* Callbacks for engines and modules. */
+ZOVAPI ZOVERR CollectLetters(const LETTER *letter);
+ZOVAPI ZOVERR CollectLettersU(const LETTER *letter);
+ZOVAPI ZOVERR OcrProgress(PROGRESSMONITOR *record);
+ZOVAPI uint32_t OcrmgrCheck(int32_t zone, const char16_t *word, uint32_t *verdict, void *data);
+
+/* ---- letters ---- */
+
+ZOVAPI ZOVERR OcrGetLetters(HIMG image, LETTER **letters, int32_t *count);
+ZOVAPI ZOVERR OcrGetLettersU(HIMG image, LETTER **letters, int32_t *count);
+ZOVAPI ZOVERR OcrPutLetters(HIMG image, const LETTER *letters, int32_t count);
+ZOVAPI ZOVERR OcrPutLettersU(HIMG image, const LETTER *letters, int32_t count);
+ZOVAPI ZOVERR OcrFreeLettersU(HIMG image, LETTER *letters);
+ZOVAPI ZOVERR OcrReleaseLetters(HIMG image);
+ZOVAPI ZOVERR OcrGetZoneText(HIMG image, int32_t zone, uint32_t word1, uint32_t word2);
+ZOVAPI ZOVERR OcrWriteLcs(HIMG image, const char *path);
+ZOVAPI ZOVERR OcrWriteLcs2(const LETTER *letters, int32_t count, const char *path);
+ZOVAPI ZOVERR OcrReadLcs(HIMG image, const char *path);
+
+/* ---- engines and filling methods ---- */
+
+ZOVAPI int32_t OcrRmAvailable(int32_t module);
+ZOVAPI int32_t OcrGetZoneEngine(HIMG image, int32_t zone);
+ZOVAPI int32_t OcrVoteChoice(HIMG image);
+ZOVAPI int32_t OcrCanVote(HIMG image);
+ZOVAPI int32_t OcrZonesMissEngine(HIMG image);
+ZOVAPI int32_t OcrGetFirstEngine(int32_t fillingMethod);
+ZOVAPI int32_t OcrGetNextEngine(void);
+ZOVAPI int32_t OcrGetFirstFM(int32_t module);
+ZOVAPI int32_t OcrGetNextFM(void);
+ZOVAPI ZOVERR OcrSetRMResident(int32_t module, int32_t resident);
+ZOVAPI ZOVERR OcrGetRMResident(int32_t module, int32_t *resident);
+ZOVAPI ZOVERR OcrSetEngineSpecParams(int32_t module, const char *text, int32_t length);
+ZOVAPI ZOVERR OcrGetEngineSpecParams(int32_t module, char *buffer, int32_t size);
+
+/* ---- languages and characters ---- */
+
+ZOVAPI ZOVERR OcrSetEnabledchrs(uint32_t filter);
+ZOVAPI ZOVERR OcrGetEnabledchrs(uint32_t *filter);
+ZOVAPI ZOVERR OcrGetLanguagesCapa(uint32_t *languages); /* ZOV_LANGUAGES flags, as in the next two */
+ZOVAPI ZOVERR OcrSetLanguages(const uint32_t *languages);
+ZOVAPI ZOVERR OcrGetLanguages(uint32_t *languages);
+ZOVAPI ZOVERR OcrSetLanguagesplus(const uint16_t *codes);
+ZOVAPI ZOVERR OcrGetLanguagesplus(uint16_t *buffer, uint32_t size); /* sizes in codes */
+ZOVAPI ZOVERR OcrSetNumbersplus(const uint16_t *codes);
+ZOVAPI ZOVERR OcrGetNumbersplus(uint16_t *buffer, uint32_t size);
+ZOVAPI ZOVERR OcrIsChrenabled(uint16_t code, uint32_t *enabled);
+ZOVAPI ZOVERR OcrSetSuspectChar(uint8_t character);
+ZOVAPI ZOVERR OcrGetSuspectChar(uint8_t *character);
+
+/* ---- the manager's settings ---- */
+
+ZOVAPI ZOVERR OcrDefaultSettings(void);
+ZOVAPI ZOVERR OcrGetSettings(char **text);
+ZOVAPI ZOVERR OcrChangeSetting(const char *line);
+ZOVAPI ZOVERR OcrChangeSettings(const char *text);
+ZOVAPI ZOVERR OcrFreeSettingsBuffer(char *text);
+
+ZOVAPI ZOVERR OcrSetCallback(LPCALLBACKFN callback);
+ZOVAPI ZOVERR OcrAbort(void);
+ZOVAPI ZOVERR OcrSetRMTimeOut(int32_t milliseconds); /* -1: work in the calling thread */
+ZOVAPI ZOVERR OcrGetRMTimeOut(int32_t *milliseconds);
+ZOVAPI ZOVERR OcrSetDecompMethod(uint32_t method);
+ZOVAPI ZOVERR OcrGetDecompMethod(uint32_t *method);
+ZOVAPI ZOVERR OcrSetForceSingleColumn(uint32_t on);
+ZOVAPI ZOVERR OcrGetForceSingleColumn(uint32_t *on);
+ZOVAPI ZOVERR OcrSetNongriddedTableParse(uint32_t mode);
+ZOVAPI ZOVERR OcrGetNongriddedTableParse(uint32_t *mode);
+ZOVAPI ZOVERR OcrSetMethod(uint32_t tradeoff); /* 0 accurate, 1 balanced, 2 fast */
+ZOVAPI ZOVERR OcrGetMethod(uint32_t *tradeoff);
+ZOVAPI ZOVERR OcrSetOmniFontEngineMode(uint32_t mode);
+ZOVAPI uint32_t OcrGetOmniFontEngineMode(void);
+ZOVAPI ZOVERR OcrSetDefaultOcr(int32_t fillingMethod);
+ZOVAPI ZOVERR OcrGetDefaultOcr(int32_t *fillingMethod);
+ZOVAPI ZOVERR OcrSetHCHK(HCHK check);
+ZOVAPI ZOVERR OcrGetActualHCHK(HCHK *check);
+ZOVAPI ZOVERR OcrSetAtmSort(uint8_t on);
+ZOVAPI ZOVERR OcrZoneCut(uint32_t on);
+ZOVAPI ZOVERR OcrSetLA2(uint32_t value);
+ZOVAPI ZOVERR OcrGetLA2(uint32_t *value);
+ZOVAPI ZOVERR OcrSetLC2(uint32_t value);
+ZOVAPI ZOVERR OcrGetLC2(uint32_t *value);
+ZOVAPI ZOVERR OcrGetRejectWordNum(uint32_t *count);
+
+/* ---- the core engine: 203 where it is needed and not loaded ---- */
+
+ZOVAPI ZOVERR OcrSetFaxed(uint32_t on);
+ZOVAPI ZOVERR OcrGetFaxed(uint32_t *on);
+ZOVAPI ZOVERR OcrSetSureText(uint32_t on);
+ZOVAPI ZOVERR OcrGetSureText(uint32_t *on);
+ZOVAPI ZOVERR OcrSetTextSizes(int32_t capitals, int32_t small);
+ZOVAPI ZOVERR OcrGetTextSizes(int32_t *capitals, int32_t *small);
+ZOVAPI ZOVERR OcrSetProporcText(int32_t value);
+ZOVAPI ZOVERR OcrGetProporcText(int32_t *value);
+ZOVAPI ZOVERR OcrSetActualImage(HIMG image);
+ZOVAPI ZOVERR OcrLoadTree(const char *name);
+ZOVAPI ZOVERR OcrGetTree(char *buffer, uint32_t size);
+ZOVAPI ZOVERR OcrSaveTree(const char *name);
+ZOVAPI ZOVERR OcrGetTreeInfo(void);
+ZOVAPI ZOVERR OcrEmptyTree(void);
+ZOVAPI ZOVERR OcrStartLearn(uintptr_t a, uintptr_t b, uintptr_t c);
+ZOVAPI ZOVERR OcrLinkShape(uintptr_t a, uintptr_t b, uintptr_t c);
+ZOVAPI ZOVERR OcrRubShape(uintptr_t a, uintptr_t b, uintptr_t c);
+ZOVAPI ZOVERR OcrDoLearn(uintptr_t a, uintptr_t b, uintptr_t c);
+ZOVAPI ZOVERR OcrCheckLearn(uintptr_t a, uintptr_t b);
+ZOVAPI ZOVERR OcrIsEnabled(uintptr_t a);
+ZOVAPI uintptr_t OcrCanComposeInternal(uintptr_t a, uintptr_t b);
+ZOVAPI uintptr_t OcrComposeInternal(uintptr_t a, uintptr_t b);
+ZOVAPI uintptr_t OcrDecomposeInternal(uintptr_t a, uintptr_t b, uintptr_t c);
+ZOVAPI uintptr_t OcrInternalLength(uintptr_t a);
+ZOVAPI uintptr_t OcrNextARTChar(uintptr_t a);
+ZOVAPI uintptr_t OcrGetARTCharBitmap(uintptr_t a);
+ZOVAPI uintptr_t OcrDelARTChar(uintptr_t a);
+ZOVAPI uintptr_t OcrGetARTChar(uintptr_t a, uintptr_t b);
+ZOVAPI uintptr_t OcrSetARTChar(uintptr_t a, uintptr_t b, uintptr_t c);
+ZOVAPI uintptr_t OcrCoreAllocMem(uintptr_t a);
+ZOVAPI uintptr_t OcrCoreReAllocMem(uintptr_t a, uintptr_t b);
+ZOVAPI uintptr_t OcrCoreFreeMem(uintptr_t a);
+ZOVAPI uintptr_t OcrCoreLockMem(uintptr_t a);
+ZOVAPI uintptr_t OcrCoreUnlockMem(uintptr_t a);
+ZOVAPI ZOVERR OcrCoreGetWarning(void);
+ZOVAPI ZOVERR OcrCoreGetUsedmem(void);
+ZOVAPI ZOVERR OcrTestRecognize(HIMG image, int32_t *a, int32_t *b, int32_t *c);
+
+/* ---- text output: 203 when the output module is not started ---- */
+
+ZOVAPI ZOVERR OcrGetFirstTextFormat(char *buffer, uint32_t size);
+ZOVAPI ZOVERR OcrGetNextTextFormat(char *buffer, uint32_t size);
+ZOVAPI ZOVERR OcrSetTextFormat(const char *name);
+ZOVAPI ZOVERR OcrGetTextFormat(char *buffer, uint32_t size);
+ZOVAPI ZOVERR OcrGetTextFormatInfo(const char *name, TXTFORMATINFO *info);
+ZOVAPI ZOVERR OcrSetOutputLevel(uint32_t level);
+ZOVAPI ZOVERR OcrGetOutputLevel(uint32_t *level);
+ZOVAPI ZOVERR OcrSetOutputParameters(const OUTDOCUMENT *document, const OUTPARAGRAPH *paragraph,
+                                     const OUTCHARACTER *character, const OUTMARK *mark);
+ZOVAPI ZOVERR OcrGetOutputParameters(OUTDOCUMENT *document, OUTPARAGRAPH *paragraph, OUTCHARACTER *character,
+                                     OUTMARK *mark);
+
+/* ---- spelling: 203 when the spell module is not started ---- */
+
+ZOVAPI ZOVERR OcrSetUpSpell(HIMG image, HCHK check);
+ZOVAPI ZOVERR OcrSpellSetupHCHK(uint32_t reserved);
+ZOVAPI ZOVERR OcrSetSpLang(int32_t language); /* -2 automatic, -1 none */
+ZOVAPI ZOVERR OcrGetSpLang(int32_t *language);
+ZOVAPI ZOVERR OcrSetSpell(uint32_t on);
+ZOVAPI ZOVERR OcrGetSpell(uint32_t *on);
+ZOVAPI ZOVERR OcrSetCorrection(uint32_t on);
+ZOVAPI ZOVERR OcrGetCorrection(uint32_t *on);
+ZOVAPI ZOVERR OcrSetSuspect(uint32_t level);
+ZOVAPI ZOVERR OcrGetSuspect(uint32_t *level);
+ZOVAPI ZOVERR OcrSetLA(uint32_t value);
+ZOVAPI ZOVERR OcrGetLA(uint32_t *value);
+ZOVAPI ZOVERR OcrSetLC(uint32_t value);
+ZOVAPI ZOVERR OcrGetLC(uint32_t *value);
+ZOVAPI ZOVERR OcrSetUserDictionary(const char *file, const char *section);
+ZOVAPI ZOVERR OcrGetUserDictionary(char *file, uint32_t fileSize, char *section, uint32_t sectionSize);
+ZOVAPI ZOVERR OcrSetVerticalDictionary(const char *file);
+ZOVAPI ZOVERR OcrGetVerticalDictionary(char *file, uint32_t size);
+ZOVAPI ZOVERR OcrSpellGetCorrWordNum(uint32_t *count);
+
+/* ---- settings of the other engines: 203 without the engine ---- */
+
+ZOVAPI ZOVERR OcrSetVote(uint32_t mode, const uint32_t *modules, uint32_t count);
+ZOVAPI ZOVERR OcrGetVote(uint32_t mode, uint32_t *modules, uint32_t *count);
+ZOVAPI ZOVERR OcrBarGetTypeName(int32_t type, const char **name);
+ZOVAPI ZOVERR OcrBarSetEnabled(const uint32_t *types); /* 19 flags */
+ZOVAPI ZOVERR OcrBarGetEnabled(uint32_t *types);
+ZOVAPI ZOVERR OcrBarGetLastType(uint32_t *type);
+ZOVAPI ZOVERR OcrICRSetParams(const int32_t *box, uint32_t spaces); /* height, width, space */
+ZOVAPI ZOVERR OcrICRGetParams(int32_t *box, uint32_t *spaces);
+ZOVAPI ZOVERR OcrICRSetMethod(uint32_t method);
+ZOVAPI ZOVERR OcrICRGetMethod(uint32_t *method);
+ZOVAPI ZOVERR OcrICRSetDatabase(uint32_t database);
+ZOVAPI ZOVERR OcrICRGetDatabase(uint32_t *database);
+ZOVAPI ZOVERR OcrICR2SetParams(const void *record, uint32_t accuracy, uint8_t confidence); /* 20 bytes */
+ZOVAPI ZOVERR OcrICR2GetParams(void *record, uint32_t *accuracy, uint8_t *confidence);
+ZOVAPI ZOVERR OcrICR2SetSR(uint32_t value);
+ZOVAPI ZOVERR OcrICR2GetSR(uint32_t *value);
+ZOVAPI ZOVERR OcrSetICR2KBParam(uint32_t value);
+ZOVAPI ZOVERR OcrOmrSetParams(uint32_t fill, uint32_t frame, int32_t sensitivity);
+ZOVAPI ZOVERR OcrOmrGetParams(uint32_t *fill, uint32_t *frame, int32_t *sensitivity);
+
+/* Plug-ins: 204 when there is none or no further one. The names stay the library's. */
+ZOVAPI ZOVERR OcrGetFirstPlugIn(const char **name, uint32_t *id, uint32_t *version);
+ZOVAPI ZOVERR OcrGetNextPlugIn(const char **name, uint32_t *id, uint32_t *version);
+ZOVAPI ZOVERR OcrGetFirstImgPlugIn(const char **name, uint32_t *id, uint32_t *version);
+ZOVAPI ZOVERR OcrGetNextImgPlugIn(const char **name, uint32_t *id, uint32_t *version);
+ZOVAPI ZOVERR OcrFilterImg(HIMG *image, uint32_t plugIn);
+
+#endif
