@@ -1,0 +1,68 @@
+// Rectangles of the page: right and bottom are exclusive, and a rectangle without area is empty.
+//
+// Two unions: grow and unite answer an empty rectangle when either side is empty, while bounds simply takes the
+// outermost edges.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+
+#include "zovtypes.h"
+
+namespace decomp {
+
+inline int Width(const RECT &r) { return r.right - r.left; }
+inline int Height(const RECT &r) { return r.bottom - r.top; }
+inline int64_t Area(const RECT &r) { return int64_t(Width(r)) * Height(r); }
+inline bool Empty(const RECT &r) { return r.right <= r.left || r.bottom <= r.top; }
+inline bool SameRect(const RECT &a, const RECT &b)
+{
+    return a.left == b.left && a.top == b.top && a.right == b.right && a.bottom == b.bottom;
+}
+
+// True when they share area; touching edges do not count.
+inline bool Overlap(const RECT &a, const RECT &b)
+{
+    return a.right > b.left && b.right > a.left && a.bottom > b.top && b.bottom > a.top && !Empty(a) && !Empty(b);
+}
+
+// Edges included.
+inline bool Contains(const RECT &outer, const RECT &inner)
+{
+    return outer.left <= inner.left && outer.right >= inner.right && outer.top <= inner.top &&
+           outer.bottom >= inner.bottom;
+}
+
+inline bool OverlapAcross(const RECT &a, const RECT &b) { return a.left < b.right && b.left < a.right; }
+inline bool OverlapDown(const RECT &a, const RECT &b) { return a.top < b.bottom && b.top < a.bottom; }
+
+inline RECT Intersect(const RECT &a, const RECT &b)
+{
+    const RECT r = {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
+                    std::min(a.bottom, b.bottom)};
+    return Empty(r) ? RECT{} : r;
+}
+
+inline RECT Bounds(const RECT &a, const RECT &b)
+{
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+            std::max(a.bottom, b.bottom)};
+}
+
+inline RECT Unite(const RECT &a, const RECT &b) { return Empty(a) || Empty(b) ? RECT{} : Bounds(a, b); }
+inline void Grow(RECT &a, const RECT &b) { a = Unite(a, b); }
+
+inline RECT Widened(const RECT &r, int across, int down)
+{
+    return {r.left - across, r.top - down, r.right + across, r.bottom + down};
+}
+inline RECT Widened(const RECT &r, int by) { return Widened(r, by, by); }
+
+// Strictly closer than the tolerance.
+inline bool Near(int a, int b, int tolerance) { return std::abs(a - b) < tolerance; }
+
+// Many divisors are widths, heights or line counts that a damaged page can make 0.
+inline int64_t Quotient(int64_t dividend, int64_t divisor) { return divisor ? dividend / divisor : 0; }
+
+} // namespace decomp

@@ -1,0 +1,158 @@
+// Every step of a decomposition, in the order in which the pipeline and the main flow run them.
+//
+// A step works on the whole context and answers nothing, unless said otherwise. It never fails: what does not fit
+// into the block table is left out.
+#pragma once
+
+#include "block_ops.h"
+#include "decomp.h"
+
+namespace decomp {
+
+void ReportDecompProgress(Context &, int percent = -1);
+
+// ---- leading blocks: leading_blocks.cpp ----
+void GatherLeadingBlocks(Context &);    // rules, boxes and pictures to the leading region
+void MergePictures(Context &);          // border strips dropped, pictures joined with what they cover
+void ExtendRules(Context &);            // rules absorb collinear short pieces
+void DropShortRules(Context &);
+void FillSmallBoxes(Context &);         // the content of a low box becomes one text block
+void DropIsolatedRules(Context &);      // rules with nothing on one side
+
+// ---- margins: margins.cpp ----
+void DropMarginBlocks(Context &);
+void FindMarkerColumns(Context &);      // columns of bullets or numbers beside text
+void AbsorbSlivers(Context &);
+
+// ---- words to lines: word_lines.cpp ----
+void ResolveContainment(Context &);     // nearly contained blocks absorbed, L-shapes split
+void LinkWordsOnLines(Context &);
+void CorrectSmearedEdges(Context &);    // edges back by the smearing width
+
+// ---- stacked text: stacked_text.cpp ----
+void BandSimplePage(Context &);         // the page as horizontal bands
+void ChainAlignedText(Context &);
+void AttachLastLines(Context &);
+void AttachUnderRules(Context &);       // partial underlines absorbed
+void MergeRuleUnderLine(Context &);
+
+// ---- captions: captions.cpp ----
+void FindCaptions(Context &);
+void FindCaptionsAgain(Context &);
+// A block just below (above) x0..x1 whose near edge lies in y0..y1, with what touches it. -1 for none. With
+// inPlace its chained blocks are removed and it takes their rectangle at once.
+int CaptionBelow(Context &, int x0, int x1, int y0, int y1, int maxHeight, bool inPlace);
+int CaptionAbove(Context &, int x0, int x1, int y0, int y1, int maxHeight, bool inPlace);
+
+// ---- tables from stacks of horizontal rules: rule_stacks.cpp ----
+void TablesFromRuleStacks(Context &);
+int RuleAbove(const Context &, int i);  // nearest horizontal rule, -1 none
+int RuleBelow(const Context &, int i);
+void RuleBandEnds(const Context &, int i, int rule, int &left, int &right);
+
+// ---- overlaps: overlaps.cpp; the page's column grid: column_grid.cpp ----
+void ResolveOverlapsAndGrid(Context &);
+void MarkGridColumnText(Context &);     // text that stands on a grid column becomes COLUMN
+bool ColumnTextFits(Context &, int i);
+int GridOf(const Context &, const RECT &); // first grid that overlaps, -1 none
+void MergeVerticalRuns(Context &);      // vertical_runs.cpp
+
+// ---- tables of blocks: block_tables.cpp ----
+void TablesFromBoxes(Context &);        // a box with narrow blocks
+void TablesFromRows(Context &);         // rows of narrow aligned blocks
+void TablesFromLabelColumns(Context &); // text with a column of labels
+bool TableGrowth(Context &);            // tables take nearby rules and blocks; true when anything changed
+
+// ---- lines and paragraphs: line_joins.cpp, aligned_groups.cpp ----
+void JoinGridLineBreaks(Context &);
+void GroupAlignedColumns(Context &);
+void JoinHeadlinePieces(Context &);
+void JoinSplitLines(Context &);
+void BridgeLinePairs(Context &);
+void MergeParagraphLines(Context &);
+void MergeLineRuns(Context &);
+
+// ---- small and clustered blocks: block_joins.cpp ----
+void AbsorbThinStrips(Context &);
+void MergeSmallBlocks(Context &);
+void BandSideBySide(Context &);         // sets the pipeline mode
+void MergeDownInBands(Context &);
+void MergeStacked(Context &);
+void MergeClusters(Context &);
+
+// ---- pictures, spanning blocks, noise: block_checks.cpp ----
+void SettleSpanningBlocks(Context &);
+void SettleKeptBlocks(Context &);
+void DropSpecksOnPictures(Context &);
+void DropTextFilledPictures(Context &);
+void CutOutOfPictures(Context &);
+void CheckMarginSlivers(Context &);
+void CheckRulesAndSlivers(Context &);
+void CheckThinBlocks(Context &);
+
+// ---- column bands: column_bands.cpp, band_merge.cpp, band_order.cpp ----
+void BuildColumnBands(Context &);
+void MergeNarrowBands(Context &);
+void DropMarginBands(Context &);
+void FindTextArea(Context &);
+void MergeBands(Context &);
+void MergeRegularLines(Context &);
+void ComputeReadingOrder(Context &);    // sorts the working blocks
+
+// ---- text lines: text_lines.cpp, line_marks.cpp (words: word_segments.cpp, DecompSegment) ----
+ZOVERR LinesFromSegmentation(Context &, bool force);
+ZOVERR LinesFromWords(Context &, bool force, const RECT *words, int count);
+ZOVERR BuildLines(Context &);           // lines and their marks anew from the segments
+ZOVERR BuildLastBlockLines(Context &);
+void ReindexBlocks(Context &);          // sorts blocks by seq and top; lines and segments follow
+void BlockTopFromLines(Context &, int i);
+void BlockBottomFromLines(Context &, int i);
+void BlockLeftFromLines(Context &, int i);
+void BlockRightFromLines(Context &, int i);
+
+// ---- blocks cut and joined by their lines: block_splits.cpp, table_neighbours.cpp ----
+void SplitBlocks(Context &);
+bool CanSplitAt(const Context &, int i, int y);
+enum { FIT_LEFT = 1, FIT_RIGHT = 2, MAKE_TEXT = 4 }; // what happens to a part of a cut block
+ZOVERR SplitBlockAt(Context &, int i, int y, int upper, int lower);
+ZOVERR MergeBlocks(Context &, int i, int j);
+void DeleteBlock(Context &, int i);
+ZOVERR AppendBlockCopy(Context &, const Block &); // at the end, with lines of its own
+int CountBlocksOverlapping(const Context &, const RECT &);
+int CountActiveOverlapping(const Context &, const RECT &);
+bool TableNeighbourCuts(Context &);     // true when a table was rebuilt
+void MergeSplitTitles(Context &);
+
+// ---- last steps on blocks: column_split.cpp, final_cleanup.cpp ----
+void ColumnSplit(Context &);
+void ExtendPictures(Context &);
+int FinalBlockCleanup(Context &);       // answers the block count
+
+// ---- ruling lines: ruling_lines.cpp; tables that they form: rule_tables.cpp ----
+ZOVERR PrepareRuleLines(Context &, const RECT &area);
+ZOVERR PrepareGivenRuleLines(Context &, const RECT &area, const tagZOVLINE *horizontal, int horizontalCount,
+                             const tagZOVLINE *vertical, int verticalCount);
+void FindRuleTables(Context &);         // leading table blocks
+void MergeRuledBlocks(Context &);       // text between the same rules is one block
+
+// ---- table passes: table_passes.cpp, table_columns.cpp, table_rows.cpp; cells from rules: table_cells.cpp ----
+ZOVERR RunTablePasses(Context &, bool oneZone, bool force);
+ZOVERR PrepareTablePass(Context &);
+void EndTablePass(Context &);
+// Marks the rules inside a rectangle and moves their ends onto its edges where they come close.
+struct RuleCounts { int horizontal = 0, vertical = 0; };
+RuleCounts MarkBlockRules(Context &, const RECT &);
+// Cuts a table that is text columns at Context::columnPositions. True when the block is gone.
+bool SplitTableBlock(Context &, int i);
+
+// ---- reading order: reading_order.cpp, column_lists.cpp ----
+struct OrderPage {
+    int pageWidth, pageHeight;
+    int shortUnit;  // a fifth of an inch
+    int bandUnit;   // a quarter of an inch
+};
+// Sorts blocks into reading order and numbers them from 1; drops what is absorbed. False on failure, then the
+// blocks are as they were.
+bool OrderBlocks(std::vector<Block> &blocks, const OrderPage &);
+
+} // namespace decomp

@@ -1,0 +1,82 @@
+// Functions that are declared and not available: they answer an error and change nothing.
+#include "decomp.h"
+
+namespace {
+
+constexpr ZOVERR NotAvailable = ZOV_ENTRY_MISSING;
+
+void no_lines(tagZOVLINE **lines, int32_t *count)
+{
+    if (lines)
+        *lines = nullptr;
+    if (count)
+        *count = 0;
+}
+
+} // namespace
+
+ZOVERR DecompLocate(HIMG, int32_t, const RECT *) { return NotAvailable; }
+ZOVERR DecompLocateFast(HIMG, int32_t, const RECT *) { return NotAvailable; }
+ZOVERR DecompLocateTable(HIMG, int32_t, int32_t) { return NotAvailable; }
+
+ZOVERR DecompLocateTableFromWords(HIMG, int32_t, int32_t, const tagZOVLINE *, int32_t, const tagZOVLINE *, int32_t,
+                                  const RECT *, int32_t)
+{
+    return NotAvailable;
+}
+
+ZOVERR DecompFindGriddedTables(HIMG, const RECT *, const tagZOVLINE *, int32_t, const tagZOVLINE *, int32_t)
+{
+    return NotAvailable;
+}
+
+ZOVERR DecompSearchLines(HIMG, const RECT *, tagZOVLINE **horizontal, int32_t *horizontalCount, tagZOVLINE **vertical,
+                         int32_t *verticalCount)
+{
+    no_lines(horizontal, horizontalCount);
+    no_lines(vertical, verticalCount);
+    return NotAvailable;
+}
+
+ZOVERR DecompFindNonGriddedTables(HIMG, int32_t, const LETTER *, int32_t, const tagZOVLINE *, int32_t,
+                                  const tagZOVLINE *, int32_t)
+{
+    return NotAvailable;
+}
+
+ZOVERR DecompCreateWordRects(const LETTER *, int32_t, SIZE, RECT **words, int32_t *wordCount)
+{
+    if (words)
+        *words = nullptr;
+    if (wordCount)
+        *wordCount = 0;
+    return NotAvailable;
+}
+
+ZOVERR ConsolidatePage(HIMG, uint32_t) { return NotAvailable; }
+int32_t SortLettersByCells(HIMG, int32_t *) { return 0; }
+void SortLettersByZones(HIMG) {}
+ZOVERR AddTable(HIMG, const RECT *, int32_t, int32_t, int32_t) { return NotAvailable; }
+
+int32_t FindGriddedTables(HIMG, const RECT *, tagZOVLINE **horizontal, int32_t *horizontalCount, tagZOVLINE **vertical,
+                          int32_t *verticalCount)
+{
+    no_lines(horizontal, horizontalCount);
+    no_lines(vertical, verticalCount);
+    return 0;
+}
+
+int32_t FindNonGriddedTables(HIMG, int32_t, const tagZOVLINE *, int32_t, const tagZOVLINE *, int32_t) { return 0; }
+int32_t TableParse(HIMG, tagZOVLINE **, int32_t *, tagZOVLINE **, int32_t *) { return 0; }
+int32_t DecompRendRayZones(HIMG) { return 0; }
+
+void SetBeloves(int32_t) {}
+
+void GetSegm(int32_t *segmentCount, RECT **segments, int32_t *lineCount, RECT **lines, int32_t *boxCount, RECT **boxes,
+             int32_t *foundCount, tagZOVLINE **found, int32_t *centreCount, tagZOVLINE **centres)
+{
+    *segmentCount = *lineCount = *boxCount = 0;
+    *segments = *lines = *boxes = nullptr;
+    no_lines(found, foundCount);
+    no_lines(centres, centreCount);
+}
