@@ -13,7 +13,6 @@
 #include "zovtypes.h"
 
 typedef struct tagCHKDICT *HDICT;
-typedef struct tagCHKHANDLE *HCHK;
 
 enum CHK_KIND { CHK_KIND_LANGUAGE = 1, CHK_KIND_ADDITIONAL = 2, CHK_KIND_USER = 3 };
 
