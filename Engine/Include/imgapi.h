@@ -1,0 +1,250 @@
+/* Images for hosts and rooms that work through handles, the image settings of a thread, and its image error word.
+ *
+ * Every function answers a status and leaves a failure in the calling thread's image error word. 777 means that the
+ * handle is no living image. An image that is handed out belongs to the caller, who frees it with ImgFree, unless the
+ * function says that the source keeps it. Rectangles exclude their right and bottom edges; null is the whole image.
+ *
+ * Settings belong to the calling thread. Enumerations (IMG_CONVERSION and the others) are in zovtypes.h.
+ */
+#ifndef IMGAPI_H
+#define IMGAPI_H
+
+#include "zovtypes.h"
+
+/* ---- the image module's state of a thread ---- */
+
+typedef struct IMG_TLS {
+    uint32_t error;         /* the image error word */
+    int32_t lineAlignment;  /* of new bitmaps, in bits */
+    int32_t reconstAngle;
+    int32_t interpolation;  /* 1: smooth scaling and rotation of grey and colour */
+    int32_t deskewPadding;  /* pixel value of uncovered corners; -1 the image's own */
+    LPCALLBACKFN callback;  /* null: no reports */
+    int32_t step, steps;    /* of the preparation under way; step -1: none */
+    int32_t lastPercent;
+} IMG_TLS;
+
+/* Defaults; the callback stays. */
+ZOVAPI void ImgInitTls(IMG_TLS *tls);
+
+/* ---- start, stop, errors, progress ---- */
+
+ZOVAPI ZOVERR ImgInit(void);
+ZOVAPI ZOVERR ImgQuit(void);
+ZOVAPI ZOVERR ImgGetVer(int32_t *version);
+
+ZOVAPI ZOVERR GetImgErrorCode(void);
+/* Stores the code; all but 0 and 780 also become the last error. 1 for code 0, else 0. */
+ZOVAPI int32_t SetImgErrorCode(ZOVERR code);
+/* Stores the code and answers it. */
+ZOVAPI ZOVERR RetImgErrorCode(ZOVERR code);
+
+ZOVAPI ZOVERR ImgSetCallback(LPCALLBACKFN callback);
+/* The callback's answer: 0 goes on. A second 100 in a row is not reported. */
+ZOVAPI ZOVERR ImgCallback(int32_t percent, int32_t stage);
+/* One step of the preparation under way. */
+ZOVAPI ZOVERR PreprocCallback(void);
+
+/* ---- settings ---- */
+
+ZOVAPI ZOVERR ImgSetDefault(void);
+/* All settings, a "key = value" a line; the text is the module's and lasts until the next call. */
+ZOVAPI ZOVERR ImgGetAllSettings(char **text);
+ZOVAPI ZOVERR ImgChangeSetting(char *line);
+ZOVAPI ZOVERR ImgChangeAllSettings(char *text);
+ZOVAPI ZOVERR ImgFreeSettingsBuffer(void);
+
+ZOVAPI ZOVERR ImgSetImagesource(int32_t source);
+ZOVAPI ZOVERR ImgGetImagesource(int32_t *source);
+ZOVAPI ZOVERR ImgSetMemory(void *bits, const IMG_INFO *info);
+ZOVAPI ZOVERR ImgGetMemory(void **bits, IMG_INFO *info);
+ZOVAPI ZOVERR ImgSetBinMethode(int32_t mode); /* of the recognition image */
+ZOVAPI ZOVERR ImgGetBinMethode(int32_t *mode);
+ZOVAPI ZOVERR ImgSetThresholding(int32_t mode); /* of images as they are loaded */
+ZOVAPI ZOVERR ImgGetThresholding(int32_t *mode);
+ZOVAPI ZOVERR ImgSetBrightness(int32_t brightness);
+ZOVAPI ZOVERR ImgGetBrightness(int32_t *brightness);
+ZOVAPI ZOVERR ImgSetThreshold(int32_t threshold);
+ZOVAPI ZOVERR ImgGetThreshold(int32_t *threshold);
+ZOVAPI ZOVERR ImgSetResolEnhancement(int32_t mode);
+ZOVAPI ZOVERR ImgGetResolEnhancement(int32_t *mode);
+ZOVAPI ZOVERR ImgSetInvert(int32_t mode);
+ZOVAPI ZOVERR ImgGetInvert(int32_t *mode);
+ZOVAPI ZOVERR ImgSetDeskew(int32_t mode);
+ZOVAPI ZOVERR ImgGetDeskew(int32_t *mode);
+ZOVAPI ZOVERR ImgSetSlope(int32_t slope);
+ZOVAPI ZOVERR ImgGetSlope(int32_t *slope);
+ZOVAPI ZOVERR ImgSetRotation(int32_t rotation);
+ZOVAPI ZOVERR ImgGetRotation(int32_t *rotation);
+ZOVAPI ZOVERR ImgSetStretchMode(int32_t mode);
+ZOVAPI ZOVERR ImgGetStretchMode(int32_t *mode);
+ZOVAPI ZOVERR ImgSetLineOrder(int32_t order);
+ZOVAPI ZOVERR ImgGetLineOrder(int32_t *order);
+ZOVAPI ZOVERR ImgSetLinePadding(int32_t bytes);
+ZOVAPI ZOVERR ImgGetLinePadding(int32_t *bytes);
+ZOVAPI ZOVERR ImgSetRGBOrder(int32_t order);
+ZOVAPI ZOVERR ImgGetRGBOrder(int32_t *order);
+ZOVAPI ZOVERR ImgSetDespeckle(int32_t on);
+ZOVAPI ZOVERR ImgGetDespeckle(int32_t *on);
+ZOVAPI ZOVERR ImgSetReconstAngle(int32_t angle);
+ZOVAPI ZOVERR ImgGetReconstAngle(int32_t *angle);
+ZOVAPI ZOVERR ImgSetInterpolation(int32_t on);
+ZOVAPI ZOVERR ImgGetInterpolation(int32_t *on);
+ZOVAPI ZOVERR ImgSetDeskewPaddingValue(int32_t value);
+ZOVAPI ZOVERR ImgGetDeskewPaddingValue(int32_t *value);
+
+/* ---- images ---- */
+
+/* A new image from the source that the thread has chosen: file, memory or scanner. 771 still hands it out. */
+ZOVAPI ZOVERR ImgLoad(HIMG *out);
+/* All bits are 0: white for 1 bit, black for the others. */
+ZOVAPI ZOVERR ImgNew(int32_t width, int32_t height, int32_t xres, int32_t yres, uint16_t bitsPerPixel, HIMG *out);
+/* Wraps the caller's bitmap, which must outlive the image. palette: 768 bytes or null. */
+ZOVAPI ZOVERR ImgCreateFromBuffer(int32_t width, int32_t height, int32_t xres, int32_t yres, uint16_t bitsPerPixel,
+                                  void *bits, int32_t bytesPerLine, const uint8_t *palette, HIMG *out);
+ZOVAPI ZOVERR ImgFree(HIMG image); /* 779 while it is locked */
+ZOVAPI ZOVERR ImgGetInfo(HIMG image, IMG_INFO *info);
+
+ZOVAPI ZOVERR ImgSetPalette(HIMG image, const uint8_t *palette);
+ZOVAPI ZOVERR ImgIsPalette(HIMG image, int32_t *answer);
+ZOVAPI ZOVERR ImgGetPalette(HIMG image, uint8_t *palette); /* 768 bytes */
+
+/* The bits stay where they are until the lock is undone. */
+ZOVAPI ZOVERR ImgLockBitmap(HIMG image, void **bits);
+ZOVAPI ZOVERR ImgUnlockBitmap(HIMG image);
+
+ZOVAPI ZOVERR ImgFreeZoneBuffer(HIMG image); /* deletes all zones */
+
+/* Letters lie in a block of the program allocator. */
+ZOVAPI ZOVERR ImgAttachText(HIMG image, LETTER *letters, int32_t count); /* the image takes them */
+ZOVAPI ZOVERR ImgDetachText(HIMG image, LETTER **letters, int32_t *count);
+ZOVAPI ZOVERR ImgGetText(HIMG image, LETTER **letters, int32_t *count); /* the image keeps them */
+
+/* Naming an image forgets its history, so do it right after loading. */
+ZOVAPI ZOVERR ImgSetPathName(HIMG image, const char *name, int32_t page);
+ZOVAPI ZOVERR ImgGetPathName(HIMG image, char *name, int32_t size, int32_t *page);
+/* The same of the image that this one was made from in the first place. */
+ZOVAPI ZOVERR ImgGetGrayPathName(HIMG image, char *name, int32_t size, int32_t *page);
+
+/* ---- areas ----
+ *
+ * Bitmaps in the caller's memory have the thread's line order, padding and colour order. */
+
+ZOVAPI ZOVERR ImgInvertArea(HIMG image, const RECT *rect);
+ZOVAPI ZOVERR ImgClearArea(HIMG image, const RECT *rect);
+/* A copy in another size (null: the same) or turned, freed with ImgFreeArea. */
+ZOVAPI ZOVERR ImgGetArea(HIMG image, const RECT *rect, const SIZE *size, IMG_INFO *info, void **bits);
+ZOVAPI ZOVERR ImgRotateArea(HIMG image, const RECT *rect, int32_t rotation, IMG_INFO *info, void **bits);
+ZOVAPI ZOVERR ImgFreeArea(void *bits);
+ZOVAPI ZOVERR ImgPutArea(const IMG_INFO *info, const void *bits, HIMG image, int32_t x, int32_t y, const SIZE *size);
+
+/* ---- new images from old ---- */
+
+/* Another size (null: the same) and depth (0: the same). */
+ZOVAPI ZOVERR ImgTransform(HIMG image, const RECT *rect, const SIZE *size, uint16_t bitsPerPixel, HIMG *out);
+/* 8 bits with a palette of at most 256 colours. */
+ZOVAPI ZOVERR ImgTransformPalette(HIMG image, const RECT *rect, const SIZE *size, HIMG *out);
+/* The box around several rectangles with only their contents in it. */
+ZOVAPI ZOVERR ImgTransformRegion(HIMG image, const RECT *rects, int32_t count, const SIZE *size,
+                                 uint16_t bitsPerPixel, HIMG *out);
+
+ZOVAPI ZOVERR ImgConvert2BW(HIMG image, int32_t mode, uint16_t brightness, uint16_t threshold, int32_t enhancement,
+                            HIMG *out);
+ZOVAPI ZOVERR ImgCamera2BW(HIMG image, int32_t unused, int32_t enhancement, HIMG *out);
+/* From 24 bits or a palette. */
+ZOVAPI ZOVERR ImgConvert2Gray(HIMG image, HIMG *out);
+ZOVAPI ZOVERR ImgDetectThreshold(HIMG image, const RECT *rect, uint16_t *threshold);
+ZOVAPI ZOVERR ImgBinarizeRect(HIMG image, const RECT *rect, int32_t mode, uint16_t brightness, uint16_t threshold,
+                              int32_t enhancement, HIMG *out);
+
+/* ---- the image for recognition ----
+ *
+ * The source keeps it: never free it, and ask again after a change of settings. */
+
+ZOVAPI ZOVERR ImgGetBinImg(HIMG image, HIMG *out);
+/* The stronger form: text zones are binarised each by itself. */
+ZOVAPI ZOVERR ImgGetOCRImg(HIMG image, HIMG *out);
+ZOVAPI ZOVERR ImgGetGrayImg(HIMG image, HIMG *out);
+/* Binarises the non-graphic zones anew into the recognition image. */
+ZOVAPI ZOVERR ImgConvertZones2BW(HIMG image);
+
+/* ---- line by line ----
+ *
+ * Reading, writing, and writing with the thread's conversion to black and white. A handle lives from its start to its
+ * stop and belongs to one thread. */
+
+ZOVAPI ZOVERR ImgStartRead(HIMG image, const RECT *rect, int32_t rotation, void **handle, uint16_t *bytesPerLine);
+ZOVAPI ZOVERR ImgLineRead(void *handle, uint8_t *line);
+ZOVAPI ZOVERR ImgStopRead(void *handle);
+
+ZOVAPI ZOVERR ImgStartWrite(const IMG_INFO *info, void **handle);
+ZOVAPI ZOVERR ImgLineWrite(void *handle, const uint8_t *line);
+ZOVAPI ZOVERR ImgStopWrite(void *handle, HIMG *out);
+
+/* flags: CONV_... of imgproc.h. palette: 768 bytes or null. */
+ZOVAPI ZOVERR ImgStartConv(SIZE size, uint16_t bitsPerPixel, SIZE resolution, int32_t flags, void **handle);
+ZOVAPI ZOVERR ImgStartConvP(SIZE size, uint16_t bitsPerPixel, SIZE resolution, int32_t flags, const uint8_t *palette,
+                            void **handle);
+ZOVAPI ZOVERR ImgLineConv(void *handle, const uint8_t *line);
+ZOVAPI ZOVERR ImgStopConv(void *handle, HIMG *out);
+
+/* ---- preparation of a page ---- */
+
+/* All steps that the settings ask for. 196: the callback stopped it; the steps done so far stay. */
+ZOVAPI ZOVERR ImgPreprocess(HIMG image);
+ZOVAPI ZOVERR ImgDetectSkew(HIMG image, int32_t *slope, int32_t *rotation);
+ZOVAPI ZOVERR ImgRotate(HIMG image, int32_t rotation);
+ZOVAPI ZOVERR ImgDeskew(HIMG image, int32_t slope); /* per mille */
+ZOVAPI ZOVERR ImgDeskewV(HIMG image, POINT slope, int32_t limit);
+/* Doubles the lines of a fax of standard resolution. */
+ZOVAPI ZOVERR ImgFaxCorrection(HIMG image);
+
+ZOVAPI ZOVERR ImgAskFaxCorrection(HIMG image, int32_t *answer);
+ZOVAPI ZOVERR ImgAskInversion(HIMG image, int32_t *answer);
+ZOVAPI ZOVERR ImgAskSlope(HIMG image, int32_t *slope);
+ZOVAPI ZOVERR ImgAskRotation(HIMG image, int32_t *rotation); /* IMG_ROTATE */
+
+typedef struct IMG_PREPROC { int32_t rotation, slope, faxCorrected, inverted; } IMG_PREPROC;
+ZOVAPI ZOVERR ImgGetPreproc(HIMG image, IMG_PREPROC *done);
+ZOVAPI ZOVERR ImgDoPreproc(HIMG image, const IMG_PREPROC *steps); /* the same steps on another copy of the page */
+
+#ifdef __cplusplus
+
+class CImage;
+
+/* A failure that concerns a file. */
+QV_EXPORT int32_t SetImgErrorCode(ZOVERR code, const char *file);
+/* The last error becomes the image error word. */
+QV_EXPORT int32_t SetImgErrorCode();
+
+/* Writes into an image of the caller's, which is deleted when the start fails. */
+QV_EXPORT ZOVERR ImgStartWrite(const IMG_INFO *info, CImage *image, void **handle);
+
+enum {
+    BIN_ENHANCED = 0, /* larger where the resolution is low and the settings say so */
+    BIN_PLAIN = 1,    /* the size of the source */
+    BIN_ANY = 2,      /* what there is already, else plain */
+    BIN_RECOGNITION = 3
+};
+/* The black-and-white image of an image, which keeps it; null on failure. 1-bit images may be their own. */
+ZOVAPI CImage *GetBinImg(CImage *image, int32_t mode);
+/* Binarises one rectangle anew into the recognition image. */
+ZOVAPI ZOVERR ImgConvertRect2BW(CImage *image, const RECT *rect);
+/* A new image, binarised globally and then zone by zone on zones found for the purpose. */
+ZOVAPI ZOVERR ImgBinarizeInZones(CImage *image, CImage **out);
+
+/* The pixel value for corners that a deskew uncovers. */
+ZOVAPI int32_t GetDeskewFillValue(const CImage *image);
+/* A fax page of standard resolution with twice the lines; 771 for any other page. */
+ZOVAPI ZOVERR ImgStdFax(CImage *image, HIMG *out, int32_t smooth);
+
+/* Larger 8-bit areas: twice, and one and a half times. The old forms take means of two, the others look at four. */
+ZOVAPI ZOVERR ImgDup(CImage *out, CImage *image, const RECT *rect);
+ZOVAPI ZOVERR ImgDup_Old(CImage *out, CImage *image, const RECT *rect);
+ZOVAPI ZOVERR Img3_2_Res(CImage *out, CImage *image, const RECT *rect);
+ZOVAPI ZOVERR Img3_2_Res_Old(CImage *out, CImage *image, const RECT *rect);
+
+ZOVAPI void ImgGetGrayWeights(uint32_t *red, uint32_t *green, uint32_t *blue);
+
+#endif
+#endif
