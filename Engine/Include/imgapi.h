@@ -11,27 +11,14 @@
 
 #include "zovtypes.h"
 
-/* ---- the image module's state of a thread ---- */
-
-typedef struct IMG_TLS {
-    uint32_t error;         /* the image error word */
-    int32_t lineAlignment;  /* of new bitmaps, in bits */
-    int32_t reconstAngle;
-    int32_t interpolation;  /* 1: smooth scaling and rotation of grey and colour */
-    int32_t deskewPadding;  /* pixel value of uncovered corners; -1 the image's own */
-    LPCALLBACKFN callback;  /* null: no reports */
-    int32_t step, steps;    /* of the preparation under way; step -1: none */
-    int32_t lastPercent;
-} IMG_TLS;
-
-/* Defaults; the callback stays. */
-ZOVAPI void ImgInitTls(IMG_TLS *tls);
-
 /* ---- start, stop, errors, progress ---- */
 
 ZOVAPI ZOVERR ImgInit(void);
 ZOVAPI ZOVERR ImgQuit(void);
 ZOVAPI ZOVERR ImgGetVer(int32_t *version);
+/* Defaults of the image module's part of a thread's settings; the callback stays. */
+struct IMG_TLS;
+ZOVAPI void ImgInitTls(struct IMG_TLS *tls);
 
 ZOVAPI ZOVERR GetImgErrorCode(void);
 /* Stores the code; all but 0 and 780 also become the last error. 1 for code 0, else 0. */
