@@ -1,9 +1,372 @@
-/* The interface for hosts. */
+/* The interface for hosts.
+ *
+ * The road of one page:
+ *   ZovInit, ZovLoadImgFilePage, ZovPreprocessImg, ZovLocateZones, ZovRecognize, ZovGetLetters,
+ *   ZovSetTextFormat, ZovConvert2Doc, ZovFreeImg, ZovQuit.
+ *
+ * Functions answer a ZOVERR, 0 for success, unless they say otherwise. Image settings, the source among them,
+ * belong to the calling thread; recognition settings belong to the process. Enumerations travel as int32_t,
+ * switches as 0 and 1. */
 #ifndef ZOVAPI_H
 #define ZOVAPI_H
 
+#include "zovcore.h"
+#include "zovfile.h"
 #include "zovtypes.h"
 
-ZOVAPI int32_t ZovGetVersion(void);
+/* ---- start and stop ---- */
 
+/* 195: started, but a module is missing; all others work. */
+ZOVAPI ZOVERR ZovInit(uint32_t spare);
+ZOVAPI ZOVERR ZovQuit(void);
+/* Without recognition when `parts` is 0. */
+ZOVAPI ZOVERR ZovInitPart(int32_t parts);
+ZOVAPI ZOVERR ZovQuitPart(void);
+ZOVAPI int32_t ZovGetVersion(void);
+/* Answers when the library was built. */
+ZOVAPI const char *ZovGetIntVer(int32_t *version);
+ZOVAPI ZOVERR ZovGetModulesInfo(ModuleInfoRecord **records, int32_t *count);
+ZOVAPI ZOVERR ZovSetOcrPriority(int32_t first, int32_t second);
+ZOVAPI ZOVERR ZovSetDefaults(void);
+ZOVAPI ZOVERR ZovSaveSettings(const char *file);
+ZOVAPI ZOVERR ZovLoadSettings(const char *file);
+
+ZOVAPI ZOVERR ZovCreateLocks(void);
+ZOVAPI ZOVERR ZovDeleteLocks(void);
+ZOVAPI ZOVERR ZovExceptionInit(void);
+ZOVAPI ZOVERR ZovExceptionQuit(void);
+ZOVAPI uint16_t ZovGetExceptionRegisters(uint32_t registers[7]);
+ZOVAPI void ZovInstallSETranslator(void);
+
+/* ---- callbacks: called in the thread that set them, or in one that set none of its own ---- */
+
+ZOVAPI ZOVERR ZovSetCBProgMon(LPCALLBACKFN callback);
+ZOVAPI ZOVERR ZovGetCallback(LPCALLBACKFN *callback);
+ZOVAPI ZOVERR ZovSetCallback2(LPCALLBACKFN2 callback, void *context);
+ZOVAPI ZOVERR ZovGetCallback2(LPCALLBACKFN2 *callback, void **context);
+
+/* ---- image settings of the calling thread ---- */
+
+ZOVAPI ZOVERR ZovSetImgFileName(const char *name);
+ZOVAPI ZOVERR ZovGetImgFileName(char *name, size_t size);
+ZOVAPI ZOVERR ZovSetImgFilePage(int32_t page);
+ZOVAPI ZOVERR ZovGetImgFilePage(int32_t *page);
+ZOVAPI ZOVERR ZovSetImgSource(int32_t source);
+ZOVAPI ZOVERR ZovGetImgSource(int32_t *source);
+/* The bitmap stays the caller's. */
+ZOVAPI ZOVERR ZovSetImgMemory(uint8_t *bits, const IMG_INFO *info);
+ZOVAPI ZOVERR ZovGetImgMemory(uint8_t **bits);
+ZOVAPI ZOVERR ZovGetImgMemory2(uint8_t **bits, IMG_INFO *info);
+ZOVAPI ZOVERR ZovSetImgConvMode(int32_t mode);
+ZOVAPI ZOVERR ZovGetImgConvMode(int32_t *mode);
+ZOVAPI ZOVERR ZovSetImgBinarizationMode(int32_t mode);
+ZOVAPI ZOVERR ZovGetImgBinarizationMode(int32_t *mode);
+ZOVAPI ZOVERR ZovSetImgBrightness(int32_t brightness);
+ZOVAPI ZOVERR ZovGetImgBrightness(int32_t *brightness);
+ZOVAPI ZOVERR ZovSetImgThreshold(int32_t threshold);
+ZOVAPI ZOVERR ZovGetImgThreshold(int32_t *threshold);
+ZOVAPI ZOVERR ZovSetImgResolEnhancement(int32_t mode);
+ZOVAPI ZOVERR ZovGetImgResolEnhancement(int32_t *mode);
+ZOVAPI ZOVERR ZovSetImgInvert(int32_t mode);
+ZOVAPI ZOVERR ZovGetImgInvert(int32_t *mode);
+ZOVAPI ZOVERR ZovSetImgDeskew(int32_t mode);
+ZOVAPI ZOVERR ZovGetImgDeskew(int32_t *mode);
+ZOVAPI ZOVERR ZovSetImgSlope(int32_t slope);
+ZOVAPI ZOVERR ZovGetImgSlope(int32_t *slope);
+ZOVAPI ZOVERR ZovSetImgRotation(int32_t rotation);
+ZOVAPI ZOVERR ZovGetImgRotation(int32_t *rotation);
+ZOVAPI ZOVERR ZovSetImgStretchMode(int32_t mode);
+ZOVAPI ZOVERR ZovGetImgStretchMode(int32_t *mode);
+ZOVAPI ZOVERR ZovSetImgFormat(int32_t lineOrder, int32_t padding, int32_t rgbOrder);
+ZOVAPI ZOVERR ZovGetImgFormat(int32_t *lineOrder, int32_t *padding, int32_t *rgbOrder);
+ZOVAPI ZOVERR ZovSetImgDespeckleMode(int32_t mode);
+ZOVAPI ZOVERR ZovGetImgDespeckleMode(int32_t *mode);
+/* -1: the default of image files. */
+ZOVAPI ZOVERR ZovSetJPGQuality(int32_t quality);
+ZOVAPI ZOVERR ZovGetJPGQuality(int32_t *quality);
+
+/* ---- image files ---- */
+
+/* From the source that the thread has set; a file moves on to its next page. */
+ZOVAPI ZOVERR ZovLoadImg(HIMG *image);
+/* With the file source, `file` points to the handle of an open file. */
+ZOVAPI ZOVERR ZovLoadImgEx(HIMG *image, void *file);
+ZOVAPI ZOVERR ZovLoadImgFilePage(const char *file, int32_t page, HIMG *image);
+ZOVAPI ZOVERR ZovGetImgFilePageCount(const char *file, int32_t *count);
+ZOVAPI ZOVERR ZovGetImgFilePageInfo(const char *file, int32_t page, IMG_INFO *info, int32_t *format,
+                                    int32_t *paletted);
+ZOVAPI ZOVERR ZovSaveImg(const char *file, int32_t format, HIMG image, int32_t append);
+ZOVAPI ZOVERR ZovSaveImgArea(const char *file, int32_t format, HIMG image, const RECT *rect, int32_t append);
+ZOVAPI ZOVERR ZovMatchImgFileFormat(HIMG image, int32_t format, int32_t *match);
+ZOVAPI ZOVERR ZovIsMultipageImgFileFormat(int32_t format, int32_t *enabled);
+ZOVAPI ZOVERR ZovAppendImgFilePage(const char *file, const char *source, int32_t page);
+ZOVAPI ZOVERR ZovDeleteImgFilePage(const char *file, int32_t page);
+ZOVAPI ZOVERR ZovInsertImgFilePage(HIMG image, const char *file, int32_t page, int32_t format);
+ZOVAPI ZOVERR ZovCopyImgFilePage(const char *file, int32_t page, const char *target, int32_t targetPage);
+ZOVAPI ZOVERR ZovUpdateImgFilePage(HIMG image, const char *file, int32_t page, int32_t format);
+ZOVAPI ZOVERR ZovReplaceImgFilePage(const char *file, int32_t page, const char *source, int32_t sourcePage);
+ZOVAPI ZOVERR ZovPackImgFile(const char *file);
+
+/* ---- images ---- */
+
+ZOVAPI ZOVERR ZovCreateImg(int32_t width, int32_t height, int32_t xres, int32_t yres, uint16_t bitsPerPixel,
+                           HIMG *image);
+ZOVAPI ZOVERR ZovFreeImg(HIMG image);
+ZOVAPI ZOVERR ZovGetImgInfo(HIMG image, IMG_INFO *info);
+/* Fax correction, inversion, rotation and deskew as the thread has set them. */
+ZOVAPI ZOVERR ZovPreprocessImg(HIMG image);
+ZOVAPI ZOVERR ZovPutImgArea(const IMG_INFO *info, void *bits, HIMG image, int32_t x, int32_t y, const SIZE *size);
+/* The bits are freed with ZovFreeImgArea. */
+ZOVAPI ZOVERR ZovGetImgArea(HIMG image, const RECT *rect, const SIZE *size, IMG_INFO *info, void **bits);
+ZOVAPI ZOVERR ZovRotateImgArea(HIMG image, const RECT *rect, int32_t rotation, IMG_INFO *info, void **bits);
+ZOVAPI ZOVERR ZovFreeImgArea(void *bits);
+ZOVAPI ZOVERR ZovInvertImgArea(HIMG image, const RECT *rect);
+ZOVAPI ZOVERR ZovClearImgArea(HIMG image, const RECT *rect);
+ZOVAPI ZOVERR ZovTransformImg(HIMG image, const RECT *rect, const SIZE *size, uint16_t bitsPerPixel, HIMG *result);
+ZOVAPI ZOVERR ZovTransformImgPalette(HIMG image, const RECT *rect, const SIZE *size, HIMG *result);
+ZOVAPI ZOVERR ZovConvertImg2BW(HIMG image, int32_t conversion, int32_t brightness, int32_t threshold,
+                               int32_t resolutionEnhancement, HIMG *result);
+ZOVAPI ZOVERR ZovDetectImgSkew(HIMG image, int32_t *slope, int32_t *rotation);
+ZOVAPI ZOVERR ZovRotateImg(HIMG image, int32_t rotation);
+/* The slope in per mille. */
+ZOVAPI ZOVERR ZovDeskewImg(HIMG image, int32_t slope);
+ZOVAPI ZOVERR ZovTransformCoordinates(HIMG image, int32_t count, POINT *points, int32_t direction);
+/* Frees the old image and stores the new one. */
+ZOVAPI ZOVERR ZovFilterImg(HIMG *image, int32_t filter);
+ZOVAPI ZOVERR ZovDespeckleImg(HIMG image);
+ZOVAPI ZOVERR ZovIsImgPalette(HIMG image, int32_t *paletted);
+ZOVAPI ZOVERR ZovSetImgPalette(HIMG image, const uint8_t *palette); /* 768 bytes */
+ZOVAPI ZOVERR ZovGetImgPalette(HIMG image, uint8_t *palette);
+
+/* An image line by line: one reader and one writer for the process. */
+ZOVAPI ZOVERR ZovStartReadImg(HIMG image, const RECT *rect, int32_t rotation, uint16_t *value);
+ZOVAPI ZOVERR ZovReadImg(uint8_t *line);
+ZOVAPI ZOVERR ZovStopReadImg(void);
+ZOVAPI ZOVERR ZovStartWriteImg(const IMG_INFO *info);
+ZOVAPI ZOVERR ZovWriteImg(uint8_t *line);
+ZOVAPI ZOVERR ZovStopWriteImg(HIMG *image);
+
+/* ---- zones ---- */
+
+/* In a rectangle, or on the whole page for null. */
+ZOVAPI ZOVERR ZovLocateZones(HIMG image, const RECT *rect);
+ZOVAPI ZOVERR ZovLocateTable(HIMG image, int32_t zone, int32_t force);
+ZOVAPI ZOVERR ZovImgAutoZonePosition(HIMG image);
+ZOVAPI ZOVERR ZovGetZoneCount(HIMG image, int32_t *count);
+ZOVAPI ZOVERR ZovGetZoneInfo(HIMG image, ZONE *zone, int32_t index);
+ZOVAPI ZOVERR ZovUpdateZone(HIMG image, const ZONE *zone, int32_t index);
+ZOVAPI ZOVERR ZovInsertZone(HIMG image, const ZONE *zone, int32_t index);
+/* At the end; with `copy` it has the last zone's settings. */
+ZOVAPI ZOVERR ZovAddZone(HIMG image, const ZONE *zone, int32_t copy);
+ZOVAPI ZOVERR ZovDeleteZone(HIMG image, int32_t index);
+ZOVAPI ZOVERR ZovDeleteAllZone(HIMG image);
+ZOVAPI ZOVERR ZovSaveZones(HIMG image, const char *file);
+ZOVAPI ZOVERR ZovLoadZones(HIMG image, const char *file);
+ZOVAPI ZOVERR ZovSetDefaultFillingMethod(int32_t method);
+ZOVAPI ZOVERR ZovGetDefaultFillingMethod(int32_t *method);
+ZOVAPI ZOVERR ZovDetectFillingMethod(HIMG image, int32_t *method);
+ZOVAPI ZOVERR ZovSetDecompMethod(int32_t method);
+ZOVAPI ZOVERR ZovGetDecompMethod(int32_t *method);
+ZOVAPI ZOVERR ZovSetNongriddedTableDetect(int32_t mode);
+ZOVAPI ZOVERR ZovGetNongriddedTableDetect(int32_t *mode);
+/* At most 16 bytes for the zone's engine. */
+ZOVAPI ZOVERR ZovSetEngineSpecZoneParams(HIMG image, int32_t zone, const void *data, int32_t length);
+ZOVAPI ZOVERR ZovGetEngineSpecZoneParams(HIMG image, int32_t zone, void *data, int32_t length);
+ZOVAPI ZOVERR ZovCheckZoneString(HIMG image, int32_t zone, const char16_t *word, uint32_t *verdict);
+ZOVAPI ZOVERR Zov2SetSpellUserCBData(HIMG image, int32_t zone, void *data);
+
+/* ---- recognition, letters, text ---- */
+
+/* `resultFile` may be null. */
+ZOVAPI ZOVERR ZovRecognize(HIMG image, const char *resultFile);
+ZOVAPI ZOVERR ZovAbortProcess(void);
+ZOVAPI ZOVERR ZovClearBusy(void);
+/* Milliseconds without a sign of life after which preparation, zoning and recognition are given up; -1 never,
+ * the work then runs in the calling thread. */
+ZOVAPI ZOVERR ZovSetTimeOut(int32_t milliseconds);
+ZOVAPI ZOVERR ZovGetTimeOut(int32_t *milliseconds);
+/* A copy with Unicode characters (internal codes with I), freed with ZovFreeLetters. */
+ZOVAPI ZOVERR ZovGetLetters(HIMG image, LETTER **letters, int32_t *count);
+ZOVAPI ZOVERR ZovGetLettersI(HIMG image, LETTER **letters, int32_t *count);
+ZOVAPI ZOVERR ZovPutLetters(HIMG image, const LETTER *letters, int32_t count);
+ZOVAPI ZOVERR ZovFreeLetters(HIMG image, LETTER *letters);
+ZOVAPI ZOVERR ZovFreeRecognitionData(HIMG image);
+ZOVAPI ZOVERR ZovGetLetters2(HIMG image, void **letters, int32_t *count);
+ZOVAPI ZOVERR ZovReleaseLetters2(HIMG image);
+ZOVAPI ZOVERR ZovWriteRDFile(HIMG image, const char *file);
+/* `resultFile` null: the last recognition. The document "." stays in memory for ZovGetText. */
+ZOVAPI ZOVERR ZovConvert2Doc(const char *resultFile, const char *document);
+ZOVAPI ZOVERR ZovGetText(void **text, uint32_t *length);
+ZOVAPI ZOVERR ZovFreeText(void);
+ZOVAPI ZOVERR ZovGetStatistics(STATISTIC *statistic);
+ZOVAPI ZOVERR ZovPutStatistics(const STATISTIC *statistic);
+/* Which barcode, mark or character engine can do what. */
+ZOVAPI ZOVERR ZovGetOcrCapa(int32_t method, int32_t filter, int32_t *can);
+
+/* ---- engines ---- */
+
+/* 0 accurate, 1 balanced, 2 fast. */
+ZOVAPI ZOVERR ZovSetRMTradeoff(int32_t tradeoff);
+ZOVAPI ZOVERR ZovGetRMTradeoff(int32_t *tradeoff);
+ZOVAPI ZOVERR ZovSetRMSpecParams(int32_t module, const char *text);
+ZOVAPI ZOVERR ZovGetRMSpecParams(int32_t module, char *buffer, int32_t size);
+ZOVAPI ZOVERR ZovSetRMResident(int32_t module, int32_t resident);
+ZOVAPI ZOVERR ZovGetRMResident(int32_t module, int32_t *resident);
+ZOVAPI ZOVERR ZovSetHnrParams(const HNR_BOXDATA *box, int32_t spaces);
+ZOVAPI ZOVERR ZovGetHnrParams(HNR_BOXDATA *box, int32_t *spaces);
+ZOVAPI ZOVERR ZovSetHnrMethod(int32_t method);
+ZOVAPI ZOVERR ZovGetHnrMethod(int32_t *method);
+ZOVAPI ZOVERR ZovSetHnrStyle(int32_t style);
+ZOVAPI ZOVERR ZovGetHnrStyle(int32_t *style);
+ZOVAPI ZOVERR ZovSetIcr2Params(const ICR2PLUS *params, int32_t accuracy, uint8_t confidence);
+ZOVAPI ZOVERR ZovGetIcr2Params(ICR2PLUS *params, int32_t *accuracy, uint8_t *confidence);
+ZOVAPI ZOVERR ZovSetIcr2SR(int32_t value);
+ZOVAPI ZOVERR ZovGetIcr2SR(int32_t *value);
+ZOVAPI ZOVERR ZovSetIcr2LoadKnowledgeBaseParam(int32_t value);
+ZOVAPI ZOVERR ZovSetOmrParams(int32_t fill, int32_t frame, int32_t sensitivity);
+ZOVAPI ZOVERR ZovGetOmrParams(int32_t *fill, int32_t *frame, int32_t *sensitivity);
+/* Type 19 gives null, the end of the list. */
+ZOVAPI ZOVERR ZovGetBarTypeName(int32_t type, const char **name);
+ZOVAPI ZOVERR ZovSetBarTypes(const uint32_t *types); /* a BAR_ENA */
+ZOVAPI ZOVERR ZovGetBarTypes(uint32_t *types);
+ZOVAPI ZOVERR ZovGetLastBarType(int32_t *type);
+ZOVAPI ZOVERR ZovSetVote(int32_t mode, const uint32_t *engines, int32_t count);
+ZOVAPI ZOVERR ZovGetVote(int32_t mode, uint32_t *engines, int32_t *count);
+ZOVAPI ZOVERR ZovGetFirstPlugIn(const char **name, uint32_t *id, uint32_t *version);
+ZOVAPI ZOVERR ZovGetNextPlugIn(const char **name, uint32_t *id, uint32_t *version);
+ZOVAPI ZOVERR ZovSetTrainingFileName(const char *file);
+ZOVAPI ZOVERR ZovGetTrainingFileName(char *buffer, int32_t size);
+ZOVAPI ZOVERR ZovSetKelFaxed(int32_t faxed);
+ZOVAPI ZOVERR ZovGetKelFaxed(int32_t *faxed);
+ZOVAPI ZOVERR ZovSetForceSingleColumn(int32_t single);
+ZOVAPI ZOVERR ZovGetForceSingleColumn(int32_t *single);
+
+/* ---- languages and characters; functions with I take and give internal codes instead of Unicode ---- */
+
+ZOVAPI ZOVERR ZovSetLanguages(const uint32_t *languages); /* a LANG_ENA */
+ZOVAPI ZOVERR ZovGetLanguages(uint32_t *languages);
+ZOVAPI ZOVERR ZovGetOcrLanguagesCapa(uint32_t *languages);
+ZOVAPI ZOVERR ZovSetDefaultFilter(int32_t filter);
+ZOVAPI ZOVERR ZovGetDefaultFilter(int32_t *filter);
+/* Sizes of 16-bit texts are counted in characters. */
+ZOVAPI ZOVERR ZovSetLanguagesPlus(const char16_t *characters);
+ZOVAPI ZOVERR ZovSetLanguagesPlusI(const uint16_t *characters);
+ZOVAPI ZOVERR ZovGetLanguagesPlus(char16_t *buffer, size_t size);
+ZOVAPI ZOVERR ZovGetLanguagesPlusI(uint16_t *buffer, size_t size);
+ZOVAPI ZOVERR ZovSetFilterPlus(const char16_t *characters);
+ZOVAPI ZOVERR ZovGetFilterPlus(char16_t *buffer, size_t size);
+ZOVAPI ZOVERR ZovSetNumbersPlusI(const uint16_t *characters);
+ZOVAPI ZOVERR ZovGetNumbersPlusI(uint16_t *buffer, size_t size);
+ZOVAPI ZOVERR ZovSetRejectionSymbol(char16_t symbol);
+ZOVAPI ZOVERR ZovSetRejectionSymbolI(uint16_t symbol);
+ZOVAPI ZOVERR ZovGetRejectionSymbol(char16_t *symbol);
+ZOVAPI ZOVERR ZovGetRejectionSymbolI(uint16_t *symbol);
+ZOVAPI ZOVERR ZovSetMissingSymbol(char16_t symbol);
+ZOVAPI ZOVERR ZovSetMissingSymbolI(uint16_t symbol);
+ZOVAPI ZOVERR ZovGetMissingSymbol(char16_t *symbol);
+ZOVAPI ZOVERR ZovGetMissingSymbolI(uint16_t *symbol);
+ZOVAPI ZOVERR ZovIsChrEnabled(char16_t character, int32_t *enabled);
+ZOVAPI ZOVERR ZovIsChrEnabledI(uint16_t character, int32_t *enabled);
+
+ZOVAPI ZOVERR ZovSetCodePage(const char *name);
+ZOVAPI ZOVERR ZovGetCodePage(char *buffer, size_t size);
+ZOVAPI ZOVERR ZovGetFirstCodePage(char *buffer, size_t size);
+ZOVAPI ZOVERR ZovGetNextCodePage(char *buffer, size_t size);
+ZOVAPI ZOVERR ZovGetCodePageInfo(const char *name, char *buffer, size_t size, int32_t *type);
+/* Hands out the characters that the code page lacks; 134 when there are any. */
+ZOVAPI ZOVERR ZovCheckCodePage(char16_t *missing, size_t size);
+ZOVAPI ZOVERR ZovCheckCodePageI(uint16_t *missing, size_t size);
+ZOVAPI ZOVERR ZovConvertCodePage2Intern(const char *bytes, uint16_t *character);
+ZOVAPI ZOVERR ZovConvertIntern2CodePage(uint16_t character, int32_t size, char *bytes, int32_t *length);
+ZOVAPI ZOVERR ZovConvertCodePage2Unicode(char byte, char16_t *character);
+ZOVAPI ZOVERR ZovConvertUnicode2CodePage(char16_t character, char *bytes);
+
+/* ---- documents ---- */
+
+ZOVAPI ZOVERR ZovGetFirstTextFormat(char *buffer, size_t size);
+ZOVAPI ZOVERR ZovGetNextTextFormat(char *buffer, size_t size);
+ZOVAPI ZOVERR ZovSetTextFormat(const char *name);
+ZOVAPI ZOVERR ZovGetTextFormat(char *buffer, size_t size);
+ZOVAPI ZOVERR ZovGetTextFormatInfo(const char *name, OUTPUTCONVERTERINFO *info);
+ZOVAPI ZOVERR ZovSetOutputLevel(int32_t level);
+ZOVAPI ZOVERR ZovGetOutputLevel(int32_t *level);
+ZOVAPI ZOVERR ZovSetOutputParameters(const OUTDOCUMENT *document, const OUTPARAGRAPH *paragraph,
+                                     const OUTCHARACTER *character, const OUTMARK *mark);
+ZOVAPI ZOVERR ZovGetOutputParameters(OUTDOCUMENT *document, OUTPARAGRAPH *paragraph, OUTCHARACTER *character,
+                                     OUTMARK *mark);
+
+/* ---- spelling ---- */
+
+ZOVAPI ZOVERR ZovGetFirstSpellLanguage(int32_t *language);
+ZOVAPI ZOVERR ZovGetNextSpellLanguage(int32_t *language);
+/* -2 automatic, -1 none. */
+ZOVAPI ZOVERR ZovSetSpellLanguage(int32_t language);
+ZOVAPI ZOVERR ZovGetSpellLanguage(int32_t *language);
+ZOVAPI ZOVERR ZovSetSpell(int32_t enable);
+ZOVAPI ZOVERR ZovGetSpell(int32_t *enable);
+ZOVAPI ZOVERR ZovSetSpellCorrection(int32_t enable);
+ZOVAPI ZOVERR ZovGetSpellCorrection(int32_t *enable);
+ZOVAPI ZOVERR ZovSetSuspectLevel(int32_t level);
+ZOVAPI ZOVERR ZovGetSuspectLevel(int32_t *level);
+ZOVAPI ZOVERR ZovSetSuspect(uint8_t mark);
+ZOVAPI ZOVERR ZovGetSuspect(uint8_t *mark);
+ZOVAPI ZOVERR ZovSetUserDictionary(const char *file, const char *section);
+ZOVAPI ZOVERR ZovGetUserDictionary(char *file, int32_t fileSize, char *section, int32_t sectionSize);
+ZOVAPI ZOVERR ZovSetVerticalDictionary(const char *file);
+ZOVAPI ZOVERR ZovGetVerticalDictionary(char *file, int32_t size);
+ZOVAPI ZOVERR ZovGetVerticalDictionaryInfo(const char *file, int32_t *type, char *description, int32_t size);
+ZOVAPI ZOVERR ZovOcrSpellGetCorrWordNum(int32_t *first, int32_t *second, int32_t *third, int32_t *fourth);
+ZOVAPI ZOVERR TestRecognize(HIMG image, int32_t *first, int32_t *second, int32_t *third);
+ZOVAPI ZOVERR TestZoneCut(int32_t cut);
+
+/* ---- the user dictionary, open for maintenance; 2305 while it is closed ---- */
+
+ZOVAPI ZOVERR ZovOpenMaintenanceUD(void);
+ZOVAPI ZOVERR ZovCloseMaintenanceUD(void);
+ZOVAPI ZOVERR ZovSaveUD(const char *file);
+ZOVAPI ZOVERR ZovGetUDState(int32_t *changed);
+ZOVAPI ZOVERR ZovGetFirstSectionUD(char *section, int32_t size);
+ZOVAPI ZOVERR ZovGetNextSectionUD(char *section, int32_t size);
+ZOVAPI ZOVERR ZovDeleteSectionUD(const char *section);
+ZOVAPI ZOVERR ZovSetSectionAttributesUD(const char *section, uint32_t flags);
+ZOVAPI ZOVERR ZovGetSectionAttributesUD(const char *section, uint32_t *flags);
+ZOVAPI ZOVERR ZovGetFirstItemUD(const char *section, char16_t *word, int32_t size, uint32_t *flags);
+ZOVAPI ZOVERR ZovGetNextItemUD(char16_t *word, int32_t size, uint32_t *flags);
+ZOVAPI ZOVERR ZovGetFirstItemUDRep(const char *section, char16_t *word, int32_t size, uint32_t *flags,
+                                   char16_t *replacement, int32_t replacementSize);
+ZOVAPI ZOVERR ZovGetNextItemUDRep(char16_t *word, int32_t size, uint32_t *flags, char16_t *replacement,
+                                  int32_t replacementSize);
+ZOVAPI ZOVERR ZovAddItemUD(const char *section, const char16_t *word, uint16_t flag);
+ZOVAPI ZOVERR ZovAddItemUDRep(const char *section, const char16_t *word, uint16_t flag,
+                              const char16_t *replacement);
+ZOVAPI ZOVERR ZovDeleteItemUD(const char16_t *word, const char *section, uint32_t flags);
+ZOVAPI ZOVERR ZovSpellReplaceWord(const char *section, const char16_t *word, uint32_t flags,
+                                  const char16_t *newWord, uint32_t newFlags, const char16_t *replacement);
+ZOVAPI ZOVERR ZovSpellGetLastReplacement(const char *section, char16_t *text, int32_t size, uint32_t *flags);
+ZOVAPI ZOVERR ZovGetSectNum(uint32_t *count);
+ZOVAPI ZOVERR ZovGetSect(uint32_t index, char *section, uint32_t size);
+ZOVAPI ZOVERR ZovGetSectWordNum(uint32_t section, uint32_t *count);
+ZOVAPI ZOVERR ZovGetSectWord(uint32_t section, uint32_t index, char16_t *word, uint32_t size, uint32_t *flags,
+                             char16_t *replacement, uint32_t replacementSize);
+ZOVAPI ZOVERR ZovGetSectLatestInsertPos(uint32_t section, int32_t *position);
+ZOVAPI ZOVERR ZovSpellZoneWord(HIMG image, int32_t zone, const char16_t *word, int32_t size, uint32_t *verdict);
+
+/* ---- whole pages ---- */
+
+/* Called between pages; 0 ends. */
+typedef int32_t (*PROC_CALLBACKFN)(int32_t more);
+typedef int32_t (*SCAN_PAGE_CALLBACKFN)(int32_t more, void *context);
+
+/* `zones` is a zone file, or null to find the zones. */
+ZOVAPI ZOVERR ZovProcessPage(const char *document, const char *zones);
+ZOVAPI ZOVERR ZovProcessPages(const char *document, PROC_CALLBACKFN callback, const char *zones);
+ZOVAPI ZOVERR ZovProcessPagesEx(const char *first, void *second, void *third);
+ZOVAPI ZOVERR ZovScanPage(const char *file, int32_t format);
+ZOVAPI ZOVERR ZovScanPages(const char *file, int32_t format, PROC_CALLBACKFN callback);
+ZOVAPI ZOVERR Zov2SetScanPageCallback(SCAN_PAGE_CALLBACKFN callback, void *context);
+
+#ifdef __cplusplus
+/* What a handler of processor faults calls: throws the code as an int, or returns when the switch "JIT" is on. */
+QV_EXPORT void ZovTranslateSE(uint32_t code, void *pointers);
+#endif
 #endif

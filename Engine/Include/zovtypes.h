@@ -359,6 +359,18 @@ typedef struct STATISTIC {
 } STATISTIC;
 ZOV_STATIC_ASSERT(sizeof(STATISTIC) == 36, "statistics");
 
+/* ---- engine settings ---- */
+
+enum { ZOV_BAR_TYPES = 19 };
+typedef uint32_t BAR_ENA[ZOV_BAR_TYPES]; /* which barcode types are read */
+
+/* The boxes of a hand-print form. */
+typedef struct HNR_BOXDATA { int32_t height, width, space; } HNR_BOXDATA;
+
+/* Parameters of the second hand-print engine, passed on unchanged. */
+typedef struct ICR2PLUS { uint32_t words[5]; } ICR2PLUS;
+ZOV_STATIC_ASSERT(sizeof(ICR2PLUS) == 20, "hand-print parameters");
+
 /* ---- document output ---- */
 
 enum { OUT_NONE = 0, OUT_AUTO = 1, OUT_PREDEFINED = 2 };

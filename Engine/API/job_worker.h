@@ -1,0 +1,65 @@
+// Long work under a watchdog: in a thread of its own, while the caller waits, serves the host's callbacks and
+// gives up when the work stays silent for too long.
+//
+//   static JobWorker worker;
+//   auto job = std::make_shared<Preparation>(copy of the image);       // owns all that the work touches
+//   ZOVERR code = worker.run([job] { return job->work(); }, timeout);  // 214: `job` is lost, use nothing of it
+//
+// No thread is ever killed. A job that must end early is told so at its next stop_point(), which throws: it
+// unwinds through owning objects, so every lock, buffer and bitmap lock must belong to one. A call that hangs in a
+// foreign library is left to end alone; the next job gets a new thread.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "zovcore.h"
+
+// Thrown by stop_point(). Only JobWorker and guarded() catch it; a `catch (...)` elsewhere must throw it on.
+struct JobStopped {
+    ZOVERR code;
+};
+
+// Call it in every long loop (per line, zone, stage). Does nothing outside a job.
+void stop_point();
+
+// For callbacks that are reached through a foreign library, where nothing may be thrown: answer 196 when true.
+bool stop_requested() noexcept;
+
+// Calls the host in the thread that waits for this job, or directly when the thread works on no job. False when
+// the job was abandoned and nobody waits any more: the call was then not made.
+bool in_host_thread(const std::function<void()> &call);
+
+// The same for a progress report: an answer other than 0 stops the job at its next stop_point(). Never throws.
+ZOVERR report_to_host(const std::function<ZOVERR()> &report) noexcept;
+
+// How many calls that nobody waits for any more are still running. While there are any, quit, reset or unload no
+// module that they may be inside.
+int abandoned_jobs() noexcept;
+
+class JobWorker {
+public:
+    using Work = std::function<ZOVERR()>;
+
+    JobWorker();
+    ~JobWorker();
+    JobWorker(const JobWorker &) = delete;
+    JobWorker &operator=(const JobWorker &) = delete;
+
+    // Answers what `work` answers; the code of a stop; 205 for any other exception; 214 when `timeout`
+    // milliseconds passed without a callback (0: at once). With -1, or inside another job, the work runs in the
+    // calling thread. The work's thread has a copy of the caller's settings. Several threads may call at once.
+    ZOVERR run(Work work, int32_t timeout);
+
+    // Ends the threads that wait for work.
+    void stop();
+
+private:
+    struct Thread;
+    std::shared_ptr<Thread> take_thread();
+
+    std::mutex mutex_;
+    std::vector<std::shared_ptr<Thread>> idle_;
+};

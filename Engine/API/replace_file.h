@@ -1,0 +1,31 @@
+// Replaces a whole file, so that the old one stays until the new one is complete.
+//
+//   FileReplacement file(name);
+//   if (ZOVERR code = file.open()) return code;
+//   ... ZovWrite(file.handle(), ...), also ZovSeek and ZovRead ...
+//   return file.commit();
+//
+// Works beside the target under a name of its own and renames it at commit(); without commit() nothing changed.
+// The new file has the old one's permissions. Files in memory ("*name") are replaced too.
+#pragma once
+
+#include <string>
+
+#include "zovfile.h"
+
+class FileReplacement {
+public:
+    explicit FileReplacement(std::string name);
+    ~FileReplacement();
+    FileReplacement(const FileReplacement &) = delete;
+    FileReplacement &operator=(const FileReplacement &) = delete;
+
+    ZOVERR open();
+    uint32_t handle() const { return handle_; }
+    // Closes the file and puts it in place.
+    ZOVERR commit();
+
+private:
+    std::string target_, work_;
+    uint32_t handle_ = 0;
+};

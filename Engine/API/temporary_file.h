@@ -1,0 +1,18 @@
+// A name for a temporary file that only this process and its user can open; the file is removed with the object.
+#pragma once
+
+#include <string>
+
+class TemporaryFile {
+public:
+    // The empty file is made in the folder for temporary files; name() is empty when that fails.
+    explicit TemporaryFile(const char *prefix, const char *extension = "");
+    ~TemporaryFile();
+    TemporaryFile(const TemporaryFile &) = delete;
+    TemporaryFile &operator=(const TemporaryFile &) = delete;
+
+    const std::string &name() const { return name_; }
+
+private:
+    std::string name_;
+};
