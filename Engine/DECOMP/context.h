@@ -157,7 +157,7 @@ public:
     ReducedBitmap() = default;
     ReducedBitmap(int width, int height)
         : m_width(width), m_height(height), m_stride((width + 16) / 16 * 2),
-          m_bytes(size_t(height + 2) * size_t(m_stride) + 16) {}
+          m_bytes(size_t(height + 2) * size_t(m_stride) + 24) {}
 
     int width() const { return m_width; }
     int height() const { return m_height; }
@@ -233,6 +233,9 @@ struct Context {
 
     // Second binarisation of a page that came in grey: pixels on which the two disagree.
     CImage *difference = nullptr;
+
+    LPCALLBACKFN callback = nullptr; // the host's progress callback
+    int percent = 0;                // progress reported so far
 
     // A new table that lives until the call ends or a zone takes it. Null when memory is short.
     // To drop a block's table, set its pointer to null.

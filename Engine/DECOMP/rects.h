@@ -1,7 +1,7 @@
 // Rectangles of the page: right and bottom are exclusive, and a rectangle without area is empty.
 //
-// Two unions: grow and unite answer an empty rectangle when either side is empty, while bounds simply takes the
-// outermost edges.
+// Three unions: Bounds takes the outermost edges, Hull passes over an empty side, and Unite (and Grow) answers an
+// empty rectangle when either side is empty.
 #pragma once
 
 #include <algorithm>
@@ -50,6 +50,7 @@ inline RECT Bounds(const RECT &a, const RECT &b)
             std::max(a.bottom, b.bottom)};
 }
 
+inline RECT Hull(const RECT &a, const RECT &b) { return Empty(a) ? b : Empty(b) ? a : Bounds(a, b); }
 inline RECT Unite(const RECT &a, const RECT &b) { return Empty(a) || Empty(b) ? RECT{} : Bounds(a, b); }
 inline void Grow(RECT &a, const RECT &b) { a = Unite(a, b); }
 
