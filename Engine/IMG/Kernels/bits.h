@@ -1,0 +1,115 @@
+// Inner tools of the kernels: 1-bit lines read 64 pixels at a time.
+//
+// A word holds its leftmost pixel in the highest bit. Functions with a `last` pointer never read at or behind it.
+#pragma once
+
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+
+namespace bits {
+
+inline uint64_t load_word(const uint8_t *p) {
+    uint64_t word;
+    std::memcpy(&word, p, sizeof word);
+    return std::endian::native == std::endian::little ? __builtin_bswap64(word) : word;
+}
+
+inline void store_word(uint8_t *p, uint64_t word) {
+    if (std::endian::native == std::endian::little)
+        word = __builtin_bswap64(word);
+    std::memcpy(p, &word, sizeof word);
+}
+
+// The bytes before `last`, at most eight, from the left; the rest is 0.
+inline uint64_t load_tail(const uint8_t *p, const uint8_t *last) {
+    if (last - p >= 8)
+        return load_word(p);
+    uint64_t word = 0;
+    for (int shift = 56; p < last; shift -= 8)
+        word |= uint64_t{*p++} << shift;
+    return word;
+}
+
+// The first n (0 to 64) pixels of a word.
+inline uint64_t first_pixels(int n) { return n <= 0 ? 0 : ~uint64_t{0} << (64 - n); }
+
+// What a span of pixels takes of its first and last byte.
+inline uint8_t first_mask(int x0) { return uint8_t(0xFF >> (x0 & 7)); }
+inline uint8_t last_mask(int x1) { return uint8_t(0xFF00 >> (x1 & 7)); }
+
+// The processors that the library must run on count no bits themselves.
+inline int count(uint64_t word) {
+    word -= word >> 1 & 0x5555555555555555;
+    word = (word & 0x3333333333333333) + (word >> 2 & 0x3333333333333333);
+    word = (word + (word >> 4)) & 0x0F0F0F0F0F0F0F0F;
+    return int(word * 0x0101010101010101 >> 56);
+}
+
+inline bool is_black(const uint8_t *line, int x) { return line[x >> 3] & (0x80 >> (x & 7)); }
+
+inline const uint8_t *line_at(const uint8_t *bits, int y, int stride) { return bits + ptrdiff_t{y} * stride; }
+inline uint8_t *line_at(uint8_t *bits, int y, int stride) { return bits + ptrdiff_t{y} * stride; }
+
+// Calls middle(first byte, number of bytes) and edge(byte, mask) for the bytes that hold pixels x0 to x1 - 1.
+template <class Edge, class Middle>
+inline void for_span(uint8_t *line, int x0, int x1, Edge edge, Middle middle) {
+    uint8_t *first = line + (x0 >> 3), *last = line + (x1 >> 3);
+    if (first == last) {
+        edge(*first, uint8_t(first_mask(x0) & last_mask(x1)));
+        return;
+    }
+    if (x0 & 7)
+        edge(*first++, first_mask(x0));
+    middle(first, last - first);
+    if (x1 & 7)
+        edge(*last, last_mask(x1));
+}
+
+// Pixels of a line from x on, 57 of them at least, in the highest bits; white behind the byte of pixel end - 1.
+class Window {
+public:
+    Window(const uint8_t *line, int end) : m_line(line), m_last(line + ((end + 7) >> 3)) {}
+    uint64_t from(int x) const { return load_tail(m_line + (x >> 3), m_last) << (x & 7); }
+
+    static constexpr int width = 57;
+
+private:
+    const uint8_t *m_line, *m_last;
+};
+
+// Writes pixels from x on and keeps those before and after. Nothing is complete before finish().
+class Writer {
+public:
+    Writer(uint8_t *line, int x)
+        : m_byte(line + (x >> 3)), m_pending(x & 7), m_word(uint64_t{*m_byte} << 56 & first_pixels(m_pending)) {}
+
+    // The first n (up to 32) pixels of the word; the others must be white.
+    void put(uint64_t word, int n) {
+        m_word |= word >> m_pending;
+        m_pending += n;
+        if (m_pending >= 32) {
+            store(4);
+            m_pending -= 32;
+        }
+    }
+
+    void finish() {
+        store(m_pending >> 3);
+        if (m_pending & 7)
+            *m_byte = uint8_t(m_word >> 56 | (*m_byte & first_mask(m_pending)));
+    }
+
+private:
+    void store(int bytes) {
+        for (; bytes > 0; bytes--, m_word <<= 8)
+            *m_byte++ = uint8_t(m_word >> 56);
+    }
+
+    uint8_t *m_byte;
+    int m_pending;
+    uint64_t m_word;
+};
+
+} // namespace bits

@@ -1,0 +1,110 @@
+// A line in another width: picking, repeating or merging pixels.
+#include "kernels.h"
+
+#include <algorithm>
+
+#include "IMG/Kernels/bits.h"
+#include "IMG/Kernels/nibbles.h"
+#include "IMG/Kernels/spread.h"
+
+namespace {
+
+// Calls use(copy) with the way to copy a pixel of this depth: copy(to, from), with rising destinations from dstX on.
+template <class Use>
+void with_copy(uint8_t *dst, int32_t dstX, const uint8_t *src, int32_t depth, Use use) {
+    if (depth == 1) {
+        bits::Writer writer(dst, dstX);
+        use([&](int32_t, int32_t from) { writer.put(uint64_t{bits::is_black(src, from)} << 63, 1); });
+        writer.finish();
+    } else if (depth == 4) {
+        use([=](int32_t to, int32_t from) { nibbles::put(dst, to, nibbles::get(src, from)); });
+    } else if (depth == 8) {
+        use([=](int32_t to, int32_t from) { dst[to] = src[from]; });
+    } else if (depth == 24) {
+        use([=](int32_t to, int32_t from) { std::copy_n(src + 3 * ptrdiff_t{from}, 3, dst + 3 * ptrdiff_t{to}); });
+    } else if (depth == 25) {
+        use([=](int32_t to, int32_t from) {
+            const uint8_t *pixel = src + 3 * ptrdiff_t{from};
+            std::reverse_copy(pixel, pixel + 3, dst + 3 * ptrdiff_t{to});
+        });
+    }
+}
+
+// The even pixels of a word, packed into its upper half.
+uint64_t pack_even(uint64_t word) {
+    word &= 0xAAAAAAAAAAAAAAAA;
+    word = (word | word << 1) & 0xCCCCCCCCCCCCCCCC;
+    word = (word | word << 2) & 0xF0F0F0F0F0F0F0F0;
+    word = (word | word << 4) & 0xFF00FF00FF00FF00;
+    word = (word | word << 8) & 0xFFFF0000FFFF0000;
+    return (word | word << 16) & 0xFFFFFFFF00000000;
+}
+
+// Groups of 2, 4 or 8 pixels, 56 source pixels at a time: a pixel is black when its group has a black one.
+void merge_equal_groups(bits::Writer &writer, const bits::Window &window, uint64_t flip, int32_t x, int32_t dstWidth,
+                        int32_t group) {
+    constexpr int32_t step = 56;
+    for (int32_t left = dstWidth; left > 0; left -= step / group, x += step) {
+        uint64_t word = window.from(x) ^ flip;
+        for (int32_t size = group; size > 1; size /= 2)
+            word = pack_even(word | word << 1);
+        int32_t count = std::min(left, step / group);
+        writer.put((word ^ flip) & bits::first_pixels(count), count);
+    }
+}
+
+} // namespace
+
+void SampleLine(uint8_t *dst, int32_t dstX, int32_t dstWidth, const uint8_t *src, int32_t srcX, int32_t srcWidth,
+                int32_t depth) {
+    if (dstWidth < 1)
+        return;
+    with_copy(dst, dstX, src, depth, [=](auto copy) {
+        Spread groups(srcWidth, dstWidth);
+        int32_t from = srcX + srcWidth / dstWidth / 2;
+        for (int32_t i = 0; i < dstWidth; i++) {
+            copy(dstX + i, from);
+            from += groups.next();
+        }
+    });
+}
+
+void ReplicateLine(uint8_t *dst, int32_t dstX, int32_t dstWidth, const uint8_t *src, int32_t srcX, int32_t srcWidth,
+                   int32_t depth) {
+    if (srcWidth < 1)
+        return;
+    if (depth != 1 && depth != 4 && depth != 8 && depth != 24)
+        depth = 25;
+    with_copy(dst, dstX, src, depth, [=](auto copy) {
+        Spread groups(dstWidth, srcWidth);
+        int32_t to = dstX;
+        for (int32_t i = 0; i < srcWidth; i++)
+            for (int32_t count = groups.next(); count > 0; count--)
+                copy(to++, srcX + i);
+    });
+}
+
+void ShrinkBitsLine(uint8_t *dst, int32_t dstX, int32_t dstWidth, const uint8_t *src, int32_t srcX, int32_t srcWidth,
+                    int32_t mode) {
+    if (dstWidth < 1)
+        return;
+    // All pixels of a group are black when none is white, so the second mode looks at the inverted line.
+    const uint64_t flip = mode ? ~uint64_t{0} : 0;
+    const bits::Window window(src, srcX + srcWidth);
+    bits::Writer writer(dst, dstX);
+    if (int32_t group = srcWidth / dstWidth; srcWidth % dstWidth == 0 && (group == 2 || group == 4 || group == 8)) {
+        merge_equal_groups(writer, window, flip, srcX, dstWidth, group);
+        writer.finish();
+        return;
+    }
+    Spread groups(srcWidth, dstWidth);
+    for (int32_t i = 0; i < dstWidth; i++) {
+        int32_t end = srcX + groups.next();
+        uint64_t found = 0;
+        for (; srcX < end && !found; srcX += bits::Window::width)
+            found = (window.from(srcX) ^ flip) & bits::first_pixels(std::min(end - srcX, bits::Window::width));
+        srcX = end;
+        writer.put(uint64_t{(found != 0) != (flip != 0)} << 63, 1);
+    }
+    writer.finish();
+}
