@@ -265,7 +265,6 @@ int32_t CImage::InsertZone(int32_t i, const tagZONE *zone) { return 0; }
 int32_t CImage::DeleteZone(int32_t i) { return 0; }
 int32_t CImage::ReorderZones(int32_t from, int32_t to) { return 0; }
 int32_t CImage::FreeZoneBuffer() { return 0; }
-int32_t CImage::CopyZones(CImage *source, float factor) { return 0; }
 int32_t CImage::ResizeZone(int32_t i, const RECT *rect) { return 0; }
 int32_t CImage::RescaleZone(int32_t i, const RECT *rect) { return 0; }
 void CImage::RotateZones(int32_t rotation) {}

@@ -16,61 +16,22 @@ void none(Item **items, int32_t *count)
 
 } // namespace
 
-ZOVERR StartConv(SIZE, uint16_t, SIZE, int32_t, int32_t, uint16_t, uint16_t, int32_t, void **) { return Missing; }
-ZOVERR StartConv(SIZE, uint16_t, SIZE, int32_t, int32_t, uint16_t, uint16_t, int32_t, const uint8_t *, int32_t, void **)
-{
-    return Missing;
-}
-ZOVERR LineConv(void *, const uint8_t *) { return Missing; }
-ZOVERR StopConv(void *, CImage *) { return Missing; }
-ZOVERR ImgConvert2BW(CImage *, int32_t, uint16_t, uint16_t, int32_t, CImage *) { return Missing; }
-void ImgSetAutoThresholdMode(int32_t) {}
-
-int32_t ImageCutGlobal(CImage *, CImage *, uint16_t *, const RECT *) { return 0; }
-int32_t ImageCutThreshold(CImage *, CImage *, uint16_t, const RECT *) { return 0; }
-int32_t ImageCutAuto(CImage *, CImage *, uint16_t) { return 0; }
-int32_t ImageCutT(CImage *) { return 0; }
-ZOVERR ImgConvert2BWX(CImage *, uint16_t, int32_t, CImage *, CELLTHR **) { return Missing; }
-ZOVERR ImgCutLine(CImage *, CImage *) { return Missing; }
-ZOVERR Img3DCut(CImage *, int32_t, CImage *) { return Missing; }
-
 int32_t ImageInvert(CImage *, const RECT *) { return 0; }
 int32_t ImageAutoInvert(CImage *, const RECT *) { return 0; }
 int32_t IsAreaInverted(CImage *, const RECT *) { return 0; }
 ZOVERR ImageAutoInvertZones(HIMG) { return Missing; }
 void ImgInitBitCount(void) {}
-int32_t ImageHistogram(CImage *, const RECT *, uint32_t *) { return 0; }
-ZOVERR ImageLineHist(CImage *, const RECT *, uint16_t *) { return Missing; }
-ZOVERR ImageRowHist(CImage *, const RECT *, uint16_t *) { return Missing; }
+
+ZOVERR ImgConvert2BWX(CImage *, uint16_t, int32_t, CImage *, CELLTHR **) { return Missing; }
+ZOVERR ImgCutLine(CImage *, CImage *) { return Missing; }
+ZOVERR Img3DCut(CImage *, int32_t, CImage *) { return Missing; }
+
 int32_t HistAnal(CImage *, const RECT *, uint32_t *, PEEK *, int32_t, int32_t &count, int32_t &side)
 {
     count = 0;
     side = PROFILE_PLAIN;
     return 0;
 }
-
-ZOVERR ImgErosion4(HIMG) { return Missing; }
-ZOVERR ImgErosion8(HIMG) { return Missing; }
-ZOVERR ImgDilatation4(HIMG) { return Missing; }
-ZOVERR ImgDilatation8(HIMG) { return Missing; }
-ZOVERR ImgCustomFilt9(HIMG, const uint8_t *) { return Missing; }
-ZOVERR Despeckle(HIMG) { return Missing; }
-ZOVERR Despeckle(CImage *, CImage **map)
-{
-    *map = nullptr;
-    return Missing;
-}
-ZOVERR Speckle44(CImage *, CImage *) { return Missing; }
-ZOVERR Median3GrayBW(CImage *) { return Missing; }
-ZOVERR Median5GrayBW(CImage *) { return Missing; }
-ZOVERR Dilatation8GrayBW(CImage *) { return Missing; }
-ZOVERR Speckle6(CImage *, CImage *, int32_t &) { return Missing; }
-ZOVERR FilterGray8(CImage *, int32_t &) { return Missing; }
-ZOVERR CustomFilt9(CImage *, CImage *, CImage *, const uint8_t *, int32_t) { return Missing; }
-ZOVERR Erosion3(CImage *, CImage *, CImage *) { return Missing; }
-ZOVERR BlockFilt(CImage *, CImage *, CImage *) { return Missing; }
-ZOVERR Erosion8(CImage *, CImage *, CImage *) { return Missing; }
-ZOVERR EroDil8(CImage *, CImage *, CImage *) { return Missing; }
 
 ZOVERR ImgTransformPoints(POINT *, int32_t, HIMG, int32_t) { return Missing; }
 int32_t PointRotateA(const SIZE *, POINT *, double) { return 0; }

@@ -1,0 +1,190 @@
+// Decisions on the block map: which parts of a page are noisy, and how much.
+//
+// The map has one byte for every 8 by 8 pixels. Single marked blocks are dropped and gaps in marked areas closed
+// (majority), flagged areas grow by a block (spread), and at last cells of 8 by 8 blocks are classed by how many
+// thin pixels their blocks hold: clean, to be cleaned lightly, or strongly.
+
+#include "despeckle_steps.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+// Counts over the 3 by 3 neighbourhood of every byte for which `marked` holds, cut at the edges.
+template <class Marked>
+std::vector<uint8_t> neighbour_counts(const Bitmap &map, Marked marked)
+{
+    std::vector<uint8_t> across(size_t(map.width) * map.height), counts(across.size());
+    for (int y = 0; y < map.height; ++y) {
+        const uint8_t *line = map.line(y);
+        uint8_t *out = across.data() + size_t(y) * map.width;
+        for (int x = 0; x < map.width; ++x)
+            out[x] = uint8_t((x > 0 && marked(line[x - 1])) + marked(line[x]) +
+                             (x + 1 < map.width && marked(line[x + 1])));
+    }
+    for (int y = 0; y < map.height; ++y)
+        for (int other = std::max(y - 1, 0); other <= std::min(y + 1, map.height - 1); ++other)
+            for (int x = 0; x < map.width; ++x)
+                counts[size_t(y) * map.width + x] += across[size_t(other) * map.width + x];
+    return counts;
+}
+
+// A grid of cells with a border, so that every cell has four neighbours.
+struct CellGrid {
+    CellGrid(int columns, int rows) : columns(columns), rows(rows), values(size_t(columns + 2) * (rows + 2)) {}
+    uint8_t &at(int column, int row) { return values[size_t(row + 1) * (columns + 2) + column + 1]; }
+
+    // How many of the four neighbours have this class.
+    int around(int column, int row, int value)
+    {
+        return (at(column - 1, row) == value) + (at(column + 1, row) == value) + (at(column, row - 1) == value) +
+               (at(column, row + 1) == value);
+    }
+    template <class Visit>
+    void each(Visit visit)
+    {
+        for (int row = 0; row < rows; ++row)
+            for (int column = 0; column < columns; ++column)
+                visit(column, row);
+    }
+
+    int columns, rows;
+    std::vector<uint8_t> values;
+};
+
+constexpr int CellBlocks = 8; // map bytes on each side of a cell
+constexpr int Undecided = 3;
+
+struct CellArea { int left, top, right, bottom; };
+
+CellArea cell_area(const Bitmap &map, int column, int row)
+{
+    return {column * CellBlocks, row * CellBlocks, std::min((column + 1) * CellBlocks, map.width),
+            std::min((row + 1) * CellBlocks, map.height)};
+}
+
+int cell_class(const Bitmap &map, const CellArea &area)
+{
+    int thin = 0, blocks = 0, heavy = 0;
+    for (int y = area.top; y < area.bottom; ++y) {
+        const uint8_t *line = map.line(y);
+        for (int x = area.left; x < area.right; ++x) {
+            thin += line[x] & BlockThinPixels;
+            blocks += (line[x] & BlockThinPixels) != 0;
+            heavy += line[x] >= (BlockFlagged | BlockDithered);
+        }
+    }
+    if (thin == 0)
+        return BlockClean;
+    if (thin <= 13 || blocks <= 13)
+        return Undecided;
+    const int average = (thin + blocks / 2) / blocks;
+    return 3 * heavy > blocks || average < 13 ? BlockLight : BlockStrong;
+}
+
+// Undecided cells follow their neighbours. False when no cell needs cleaning.
+bool decide_rest(CellGrid &cells)
+{
+    CellGrid before = cells;
+    bool any = false;
+    cells.each([&](int column, int row) {
+        uint8_t &cell = cells.at(column, row);
+        if (cell == Undecided) {
+            const int light = before.around(column, row, BlockLight), strong = before.around(column, row, BlockStrong);
+            cell = uint8_t(light + strong == 0 ? BlockClean : light < strong ? BlockStrong : BlockLight);
+        }
+        any |= cell != BlockClean;
+    });
+    return any;
+}
+
+void smooth(CellGrid &cells)
+{
+    CellGrid before = cells;
+    cells.each([&](int column, int row) {
+        uint8_t &cell = cells.at(column, row);
+        const int light = before.around(column, row, BlockLight) + (cell == BlockLight);
+        const int strong = before.around(column, row, BlockStrong) + (cell == BlockStrong);
+        if (cell == BlockClean ? light + strong > 2 : light != strong)
+            cell = uint8_t(light > strong ? BlockLight : BlockStrong);
+    });
+}
+
+// A cell amid noise is cleaned as a whole, one at the edge only in its marked blocks, a lone one not at all.
+void write_back(const Bitmap &map, CellGrid &cells)
+{
+    cells.each([&](int column, int row) {
+        const uint8_t value = cells.at(column, row);
+        const int noisy = 5 - (value == BlockClean) - cells.around(column, row, BlockClean);
+        const CellArea area = cell_area(map, column, row);
+        for (int y = area.top; y < area.bottom; ++y) {
+            uint8_t *line = map.line(y);
+            for (int x = area.left; x < area.right; ++x)
+                line[x] = value == BlockClean || noisy < 2 ? 0 : noisy == 5 || line[x] ? value : 0;
+        }
+    });
+}
+
+} // namespace
+
+void keep_majority(const Bitmap &map)
+{
+    if (map.width < 3 || map.height < 3)
+        return;
+    const std::vector<uint8_t> counts = neighbour_counts(map, [](uint8_t block) { return block & BlockMarked; });
+    for (int y = 0; y < map.height; ++y) {
+        const int majority = y == 0 || y == map.height - 1 ? 4 : 5;
+        uint8_t *line = map.line(y);
+        for (int x = 0; x < map.width; ++x)
+            line[x] = uint8_t((line[x] & BlockDithered) |
+                              (counts[size_t(y) * map.width + x] >= majority ? BlockFlagged : 0));
+    }
+}
+
+void keep_wide_majority(const Bitmap &map)
+{
+    if (map.width < 5 || map.height < 5)
+        return;
+    std::vector<uint8_t> across(size_t(map.width) * map.height);
+    for (int y = 0; y < map.height; ++y)
+        for (int x = 0; x < map.width; ++x)
+            for (int other = std::max(x - 2, 0); other <= std::min(x + 2, map.width - 1); ++other)
+                across[size_t(y) * map.width + x] += map.line(y)[other];
+    for (int y = 0; y < map.height; ++y)
+        for (int x = 0; x < map.width; ++x) {
+            uint8_t sum = 0;
+            if (y >= 2 && y < map.height - 2) {
+                sum = 115; // 13 of 25 marked blocks reach the highest bit
+                for (int other = y - 2; other <= y + 2; ++other)
+                    sum += across[size_t(other) * map.width + x];
+            }
+            map.line(y)[x] = sum & BlockFlagged;
+        }
+}
+
+void spread_flags(const Bitmap &map)
+{
+    if (map.width < 3 || map.height < 3)
+        return;
+    const std::vector<uint8_t> counts = neighbour_counts(map, [](uint8_t block) { return block >= BlockFlagged; });
+    for (int y = 0; y < map.height; ++y)
+        for (int x = 0; x < map.width; ++x)
+            if (counts[size_t(y) * map.width + x])
+                map.line(y)[x] |= BlockFlagged;
+}
+
+bool class_blocks(const Bitmap &map)
+{
+    if (map.width < CellBlocks || map.height < CellBlocks)
+        return true;
+    CellGrid cells((map.width + CellBlocks - 1) / CellBlocks, (map.height + CellBlocks - 1) / CellBlocks);
+    cells.each([&](int column, int row) {
+        cells.at(column, row) = uint8_t(cell_class(map, cell_area(map, column, row)));
+    });
+    if (!decide_rest(cells))
+        return false;
+    smooth(cells);
+    write_back(map, cells);
+    return true;
+}

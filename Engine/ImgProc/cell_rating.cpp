@@ -1,0 +1,121 @@
+// Threshold of a cell: the level that lies between the means of what it separates.
+//
+// Starting at 128, the threshold moves to the weighted middle of the mean below and the mean above it until it
+// stays. How far the two means lie apart, weighted by how much lies on each side, tells whether the cell has
+// contrast at all. A refinement does the same again on the part above (or below) the threshold, for pages that
+// hold three levels, such as grey print on white beside black print.
+
+#include "cell_rating.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int MaxSteps = 10;
+constexpr int MaxRefinements = 8;
+constexpr uint32_t ContrastLimit = 200;
+
+// Pixels and their moment over the levels first to last of a histogram, split at a level that moves.
+class SplitHistogram {
+public:
+    SplitHistogram(const uint16_t *histogram, int first, int last, int split)
+        : m_histogram(histogram), m_split(split)
+    {
+        for (int level = first; level <= split; ++level)
+            addLow(level, 1);
+        m_count = m_lowCount;
+        m_moment = m_lowMoment;
+        for (int level = split + 1; level <= last; ++level) {
+            m_count += m_histogram[level];
+            m_moment += uint32_t(level) * m_histogram[level];
+        }
+    }
+
+    // Moves the split to the weighted middle of the two means until it stays.
+    void settle(uint32_t lowWeight, uint32_t highWeight)
+    {
+        const uint32_t weights = lowWeight + highWeight;
+        for (int step = 0; step < MaxSteps; ++step) {
+            m_lowMean = m_lowCount ? m_lowMoment / m_lowCount : uint32_t(m_split);
+            m_highMean = m_count > m_lowCount ? (m_moment - m_lowMoment) / (m_count - m_lowCount) : uint32_t(m_split);
+            const int next = int((lowWeight * m_lowMean + highWeight * m_highMean + weights / 2) / weights);
+            if (next == m_split)
+                return;
+            moveTo(next);
+        }
+    }
+
+    uint32_t contrast() const
+    {
+        if (m_lowCount == 0)
+            return 1;
+        const uint32_t distance = m_highMean - m_lowMean;
+        const uint32_t low = m_lowCount * distance * distance / m_count;
+        return m_lowCount == m_count ? low : low * (m_count - m_lowCount) / m_count;
+    }
+
+    int split() const { return m_split; }
+    uint32_t count() const { return m_count; }
+
+private:
+    void addLow(int level, int sign)
+    {
+        m_lowCount += uint32_t(sign) * m_histogram[level];
+        m_lowMoment += uint32_t(sign * level) * m_histogram[level];
+    }
+
+    void moveTo(int next)
+    {
+        while (m_split < next)
+            addLow(++m_split, 1);
+        while (m_split > next)
+            addLow(m_split--, -1);
+    }
+
+    const uint16_t *m_histogram;
+    int m_split;
+    uint32_t m_count = 0, m_moment = 0, m_lowCount = 0, m_lowMoment = 0;
+    uint32_t m_lowMean = 0, m_highMean = 0;
+};
+
+// Splits the part beyond the threshold again and again; the last level that still had contrast beyond it holds.
+bool refine(const uint16_t *histogram, bool upper, int &threshold)
+{
+    int base = threshold;
+    bool moved = false;
+    for (int pass = 0; pass < MaxRefinements; ++pass) {
+        threshold = base;
+        const int first = upper ? base : 0, last = upper ? 255 : base - 1;
+        if (first > last)
+            break;
+        SplitHistogram part(histogram, first, last, upper ? (base + 256) / 2 : base / 2);
+        if (part.count() == 0)
+            break;
+        part.settle(1, 1);
+        base = part.split();
+        if (part.contrast() < (upper ? ContrastLimit : 2 * ContrastLimit))
+            break;
+        moved = true;
+    }
+    return moved;
+}
+
+} // namespace
+
+CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules)
+{
+    CellRating cell;
+    SplitHistogram split(histogram, 0, 255, cell.threshold);
+    if (split.count() == 0)
+        return cell;
+    split.settle(uint32_t(100 - rules.brightness), uint32_t(rules.brightness));
+    cell.threshold = split.split();
+    cell.contrast = split.contrast() > ContrastLimit;
+    if (!cell.contrast)
+        return cell;
+    if (rules.refineUpper)
+        cell.refined |= refine(histogram, true, cell.threshold);
+    if (rules.refineLower)
+        cell.refined |= refine(histogram, false, cell.threshold);
+    return cell;
+}

@@ -1,0 +1,21 @@
+// The threshold of one square cell of a grey page, from the histogram of its darkest pixels.
+#ifndef CELL_RATING_H
+#define CELL_RATING_H
+
+#include <cstdint>
+
+struct CellRating {
+    int threshold = 128; // 1 to 255, or 0 for a cell that is all black
+    bool contrast = false; // the cell holds something dark and something light
+    bool refined = false;  // a further split moved the threshold
+};
+
+struct RatingRules {
+    int brightness = 50; // 0 to 100: where the threshold lies between the dark and the light mean
+    bool refineUpper = false; // split the light part again, as long as it has contrast of its own
+    bool refineLower = false; // the same with the dark part
+};
+
+CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules);
+
+#endif

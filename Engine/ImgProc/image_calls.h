@@ -1,0 +1,75 @@
+// What every entry point on images needs: statuses out of exceptions, and the pixels of a locked image.
+//
+// Inside this room a failure is thrown as its status. The image functions beneath leave theirs in the thread's image
+// error word; check() turns that into an exception as well.
+#ifndef IMAGE_CALLS_H
+#define IMAGE_CALLS_H
+
+#include "API/guard.h"
+#include "img.h"
+#include "imgapi.h"
+#include "pixel_rows.h"
+
+#include <utility>
+
+[[noreturn]] inline void fail_as_image()
+{
+    const ZOVERR code = GetImgErrorCode();
+    throw code == ZOV_OK ? ZOV_FAULT : code;
+}
+
+template <class Result>
+Result check(Result result)
+{
+    if (!result)
+        fail_as_image();
+    return result;
+}
+
+inline void check_code(ZOVERR code)
+{
+    if (code != ZOV_OK)
+        throw code;
+}
+
+// The status of a call; a failure also goes into the image error word.
+template <class Call>
+ZOVERR status_of(Call &&call)
+{
+    const ZOVERR code = guarded([&] {
+        call();
+        return ZOV_OK;
+    });
+    return code == ZOV_OK ? code : RetImgErrorCode(code);
+}
+
+// The same as 1 or 0.
+template <class Call>
+int32_t success_of(Call &&call)
+{
+    return status_of(std::forward<Call>(call)) == ZOV_OK;
+}
+
+inline Bitmap pixels_of(const CImage *image, uint8_t *bits)
+{
+    const std::ptrdiff_t stride = image->BytesPerLine();
+    if (image->GetFormat() & IMG_FORMAT_BOTTOMUP)
+        return {bits + stride * (image->Height() - 1), image->Width(), image->Height(), -stride};
+    return {bits, image->Width(), image->Height(), stride};
+}
+
+// The pixels of an image, locked for as long as the object lives.
+class LockedPixels : public Bitmap {
+public:
+    explicit LockedPixels(CImage *image) : m_lock(image)
+    {
+        if (!m_lock)
+            fail_as_image();
+        static_cast<Bitmap &>(*this) = pixels_of(image, m_lock.bits());
+    }
+
+private:
+    BitmapLock m_lock;
+};
+
+#endif

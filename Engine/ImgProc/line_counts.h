@@ -1,0 +1,15 @@
+// Black pixels of every line of an area, as 16- or 32-bit counts.
+#ifndef LINE_COUNTS_H
+#define LINE_COUNTS_H
+
+#include "kernels.h"
+#include "pixel_rows.h"
+
+template <class Count>
+void count_lines(const Bitmap &pixels, const RECT &area, Count *counts)
+{
+    for (int y = area.top; y < area.bottom; ++y)
+        *counts++ = Count(CountBlackPixels(BitCountTable, pixels.line(y), 0, area.left, 0, area.right - area.left, 1));
+}
+
+#endif

@@ -1,0 +1,45 @@
+// Raises the resolution of a grey page by half or to the double while its lines stream through.
+//
+// New pixels and lines are estimated from the four nearest old ones, so that thin strokes of coarse scans keep
+// their form. Lines come out up to two lines late.
+#ifndef LINE_ENLARGER_H
+#define LINE_ENLARGER_H
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+enum class Enlargement { None, ByHalf, Double };
+
+// Width, height or resolution after the enlargement.
+inline int enlarged(int value, Enlargement enlargement)
+{
+    return enlargement == Enlargement::Double ? 2 * value : enlargement == Enlargement::ByHalf ? value + value / 2 : value;
+}
+
+class LineEnlarger {
+public:
+    using Sink = std::function<void(const uint8_t *line)>;
+
+    // `width` is that of the lines taken.
+    LineEnlarger(int width, Enlargement enlargement, Sink sink);
+
+    void take(const uint8_t *line);
+    void finish();
+
+private:
+    const uint8_t *row(int line) const { return m_rows.data() + size_t(line & 3) * m_newWidth; }
+    void widen(const uint8_t *line, uint8_t *out) const;
+    bool waits(int line) const;
+    void between(int line); // the new line after this one
+    void meanAfter(int line);
+
+    const int m_width, m_newWidth;
+    const bool m_double;
+    const Sink m_sink;
+    int m_taken = 0;
+    std::vector<uint8_t> m_rows; // the last four lines, widened
+    std::vector<uint8_t> m_middle;
+};
+
+#endif

@@ -1,0 +1,77 @@
+// Cuts a grey page into black and white with thresholds that follow the page, while its lines stream in.
+//
+//   LocalThresholds cutter(width, rules, sink);
+//   for every line: cutter.take(line);
+//   cutter.finish();
+//
+// The sink receives the lines in order, up to three bands of 64 lines late; most of a small page comes out only
+// in finish(). Memory is that of three bands, never the page.
+#ifndef LOCAL_THRESHOLDS_H
+#define LOCAL_THRESHOLDS_H
+
+#include "cell_rating.h"
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+class LocalThresholds {
+public:
+    struct Rules : RatingRules {
+        int hint = 128; // the threshold of a page that begins without any contrast
+    };
+    // One line of the page: its number, its packed pixels, and its threshold for every eight pixels.
+    using Sink = std::function<void(int y, const uint8_t *bits, const uint8_t *thresholds)>;
+
+    LocalThresholds(int width, const Rules &rules, Sink sink);
+
+    void take(const uint8_t *line);
+    void finish();
+
+    // For the whole process: whether cells learn from their neighbours.
+    static void follow_neighbours(bool follow);
+
+private:
+    struct Cell {
+        int raw = 128, filled = 128, final = 128;
+        bool contrast = false, borrowed = false, refined = false;
+    };
+    using Row = std::vector<Cell>;
+    using Levels = std::vector<uint8_t>;
+
+    uint8_t *slot(int band, int line) { return m_lines.data() + (size_t(band) * CellSize + line) * m_stride; }
+    void fold(int lines);
+    void completeBand(bool fresh);
+    void rateNewest();
+    void borrow(Row &row, const Row &before) const;
+    void smooth(const Row &above, Row &row, const Row &below) const;
+    void produce();
+    void spread(const Row &row, Levels &levels) const;
+    void mixThresholds(int lineInBand);
+
+    static constexpr int CellSize = 64;           // pixels and lines
+    static constexpr int Step = 8;                // pixels and lines that share a threshold
+    static constexpr int Steps = CellSize / Step; // in a cell
+    static constexpr int Bands = 3;
+
+    const int m_width, m_cells, m_stride;
+    const Rules m_rules;
+    const Sink m_sink;
+    const bool m_follow;
+
+    std::vector<uint8_t> m_lines; // three bands of grey lines, used in turn
+    int m_band = 0;               // the one being filled
+    int m_line = 0;               // the next line in it
+    int m_received = 0, m_produced = 0, m_completed = 0;
+
+    std::vector<uint8_t> m_minima;     // of 4 by 4 pixels, one row
+    std::vector<uint16_t> m_histograms; // 256 levels for each cell of the band being filled
+
+    // The band whose lines come out next is m_current; m_newest is the latest that is complete.
+    Row m_above, m_current, m_below, m_newest;
+    Levels m_aboveLevels, m_currentLevels, m_belowLevels; // the rows' thresholds, interpolated along the line
+    Levels m_thresholds;
+    std::vector<uint8_t> m_bits;
+};
+
+#endif

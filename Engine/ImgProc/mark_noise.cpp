@@ -1,0 +1,120 @@
+// Finds blocks with specks and with dither.
+//
+// A speck is black ink of at most 2 by 2 pixels that touches nothing beyond. Dither shows as many changes from
+// pixel to pixel for the ink there is. Both are found for 64 pixels at a time; counts are kept for each byte of
+// a word, that is for each block.
+
+#include "despeckle_steps.h"
+
+#include <vector>
+
+namespace {
+
+constexpr uint64_t Ones = 0x0101010101010101;
+
+// Set bits in every nibble of a word.
+uint64_t nibble_counts(uint64_t word)
+{
+    word -= word >> 1 & 0x55 * Ones;
+    return (word & 0x33 * Ones) + (word >> 2 & 0x33 * Ones);
+}
+
+uint64_t byte_sums(uint64_t nibbles) { return (nibbles & 0x0F * Ones) + (nibbles >> 4 & 0x0F * Ones); }
+
+// What the lines of one row of blocks have shown so far, a byte for each block.
+struct BlockRow {
+    explicit BlockRow(int words) : specks(words), ink(words), changes(words) {}
+    std::vector<uint64_t> specks, ink, changes;
+};
+
+class NoiseFinder {
+public:
+    NoiseFinder(const Bitmap &map, const Bitmap &page)
+        : m_map(map), m_page(page), m_rows(page.width), m_blocks(m_rows.words()), m_windows(m_rows.words() + 1),
+          m_carried(m_rows.words())
+    {
+    }
+
+    void run()
+    {
+        for (int y = 0; y < 3; ++y)
+            m_rows.load(y, m_page.line(y));
+        for (int y = 2; y <= m_page.height - 2; ++y) {
+            m_rows.load(y + 1, m_page.line(y + 1));
+            findSpecks(y);
+            countChanges(y);
+            if (y % 8 == 7)
+                closeBlocks(y / 8, true);
+        }
+        if ((m_page.height - 1) % 8 != 0)
+            closeBlocks((m_page.height - 2) / 8, false);
+    }
+
+private:
+    // Windows of 2 by 2 pixels on lines y - 1 and y; each is held at the place of its right column.
+    void findSpecks(int y)
+    {
+        const uint64_t *above = m_rows[y - 2], *upper = m_rows[y - 1], *lower = m_rows[y], *below = m_rows[y + 1];
+        const int words = m_rows.words();
+        for (int i = 0; i < words; ++i) {
+            const uint64_t upperLeft = left_of(upper, i), lowerLeft = left_of(lower, i);
+            const uint64_t beforeUpper = upper[i] >> 2 | upper[i - 1] << 62;
+            const uint64_t beforeLower = lower[i] >> 2 | lower[i - 1] << 62;
+            const uint64_t touching = (upperLeft & (left_of(above, i) | beforeUpper)) |
+                                      (upper[i] & (above[i] | right_of(upper, i))) |
+                                      (lowerLeft & (left_of(below, i) | beforeLower)) |
+                                      (lower[i] & (below[i] | right_of(lower, i)));
+            m_windows[i] = (upperLeft | upper[i] | lowerLeft | lower[i]) & ~touching & m_rows.inside(i);
+        }
+        m_windows[0] &= ~(uint64_t(1) << 63);
+        for (int i = 0; i < words; ++i) {
+            const uint64_t windows = m_windows[i] | right_of(m_windows.data(), i, m_windows[i + 1]);
+            m_blocks.specks[i] |= m_carried[i] | (upper[i] & windows);
+            m_carried[i] = lower[i] & windows;
+        }
+    }
+
+    static uint64_t right_of(const uint64_t *row, int i, uint64_t next) { return row[i] << 1 | next >> 63; }
+    static uint64_t right_of(const uint64_t *row, int i) { return right_of(row, i, row[i + 1]); }
+
+    void countChanges(int y)
+    {
+        const uint64_t *up = m_rows[y - 1], *here = m_rows[y], *down = m_rows[y + 1];
+        for (int i = 0; i < m_rows.words(); ++i) {
+            const uint64_t pixels = here[i];
+            const uint64_t across = (pixels ^ left_of(here, i)) & (pixels ^ right_of(here, i)) & m_rows.inside(i);
+            const uint64_t along = (pixels ^ up[i]) & (pixels ^ down[i]);
+            m_blocks.ink[i] += byte_sums(nibble_counts(pixels));
+            m_blocks.changes[i] += byte_sums(nibble_counts(across) + nibble_counts(along));
+        }
+    }
+
+    // Marks the blocks of a row and begins the next.
+    void closeBlocks(int row, bool complete)
+    {
+        uint8_t *marks = m_map.line(row);
+        for (int x = 0; x < m_map.width; ++x) {
+            const int shift = 56 - x % 8 * 8;
+            if (m_blocks.specks[x / 8] >> shift & 255)
+                marks[x] = BlockMarked;
+            const int ink = int(m_blocks.ink[x / 8] >> shift & 255);
+            const int changes = int(m_blocks.changes[x / 8] >> shift & 255);
+            if (complete && x > 0 && ink < 62 && (65 - ink) / 2 + 1 < changes)
+                marks[x] = 5 * ink + 1 < 3 * changes ? BlockMarked | BlockDithered : BlockMarked;
+        }
+        m_blocks = BlockRow(m_rows.words());
+    }
+
+    const Bitmap m_map, m_page;
+    PixelRows m_rows;
+    BlockRow m_blocks;
+    std::vector<uint64_t> m_windows, m_carried;
+};
+
+} // namespace
+
+void mark_noise(const Bitmap &map, const Bitmap &page)
+{
+    if (page.width >= 4 && page.height >= 4)
+        NoiseFinder(map, page).run();
+}

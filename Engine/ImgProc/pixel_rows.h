@@ -1,0 +1,106 @@
+// The last lines of a 1-bit image as 64-bit words, for filters that look at a pixel's neighbours.
+//
+// The leftmost pixel is the highest bit of the first word, so that a whole word of pixels meets its left or right
+// neighbours by one shift. What lies beyond the line is white. Four lines are kept; line y takes the place of
+// line y - 4.
+#ifndef PIXEL_ROWS_H
+#define PIXEL_ROWS_H
+
+#include <bit>
+#include <cstdint>
+#include <cstring>
+#include <vector>
+
+// A plain bitmap; the stride is negative when the first line lies last in memory.
+struct Bitmap {
+    uint8_t *bits = nullptr;
+    int width = 0, height = 0;
+    std::ptrdiff_t stride = 0;
+
+    uint8_t *line(int y) const { return bits + y * stride; }
+};
+
+inline uint64_t swap_to_pixels(uint64_t word)
+{
+    return std::endian::native == std::endian::little ? __builtin_bswap64(word) : word;
+}
+
+// Eight bytes from the first on, as one word; missing ones are 0.
+inline uint64_t load_pixels(const uint8_t *bytes, int count = 8)
+{
+    uint64_t word = 0;
+    std::memcpy(&word, bytes, count < 8 ? size_t(count) : 8);
+    return swap_to_pixels(word);
+}
+
+inline void store_pixels(uint8_t *bytes, uint64_t word, int count = 8)
+{
+    word = swap_to_pixels(word);
+    std::memcpy(bytes, &word, count < 8 ? size_t(count) : 8);
+}
+
+// Every pixel's left (right) neighbour, for word i of a row.
+inline uint64_t left_of(const uint64_t *row, int i) { return row[i] >> 1 | row[i - 1] << 63; }
+inline uint64_t right_of(const uint64_t *row, int i) { return row[i] << 1 | row[i + 1] >> 63; }
+
+class PixelRows {
+public:
+    static constexpr int Kept = 4;
+
+    explicit PixelRows(int width)
+        : m_width(width), m_words((width + 63) / 64), m_pitch(m_words + 2), m_data(size_t(m_pitch) * Kept)
+    {
+    }
+
+    uint64_t *operator[](int y) { return m_data.data() + (y & (Kept - 1)) * m_pitch + 1; }
+    int words() const { return m_words; }
+    // The pixels of word i that lie inside the line.
+    uint64_t inside(int i) const
+    {
+        return i + 1 < m_words || m_width % 64 == 0 ? ~uint64_t(0) : ~(~uint64_t(0) >> (m_width % 64));
+    }
+
+    void load(int y, const uint8_t *line)
+    {
+        uint64_t *row = (*this)[y];
+        const int bytes = (m_width + 7) / 8, whole = bytes / 8;
+        for (int i = 0; i < whole; ++i)
+            row[i] = load_pixels(line + 8 * i);
+        if (bytes % 8)
+            row[whole] = load_pixels(line + 8 * whole, bytes % 8);
+        row[m_words - 1] &= inside(m_words - 1);
+        row[m_words] = 0;
+    }
+
+    void store(int y, uint8_t *line)
+    {
+        const uint64_t *row = (*this)[y];
+        const int bytes = (m_width + 7) / 8, whole = bytes / 8;
+        for (int i = 0; i < whole; ++i)
+            store_pixels(line + 8 * i, row[i]);
+        if (bytes % 8)
+            store_pixels(line + 8 * whole, row[whole], bytes % 8);
+    }
+
+    void fill(int y, uint64_t pixels)
+    {
+        uint64_t *row = (*this)[y];
+        for (int i = 0; i < m_words; ++i)
+            row[i] = pixels & inside(i);
+        row[m_words] = 0;
+    }
+
+    // The pixel right of the line repeats its last one.
+    void repeatLast(int y)
+    {
+        uint64_t *row = (*this)[y];
+        const uint64_t last = row[(m_width - 1) / 64] >> (63 - (m_width - 1) % 64) & 1;
+        row[m_width / 64] |= last << (63 - m_width % 64);
+    }
+
+private:
+    int m_width, m_words, m_pitch;
+    std::vector<uint64_t> m_data; // a white word before and after each row
+};
+
+#endif
