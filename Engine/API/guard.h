@@ -10,8 +10,8 @@ ZOVERR guarded(Call &&call) noexcept
 {
     try {
         return call();
-    } catch (const JobStopped &stop) {
-        return stop.code;
+    } catch (const JobStopped &) {
+        return ZOV_STOPPED;
     } catch (tagZOVERR code) {
         return code;
     } catch (const std::bad_alloc &) {

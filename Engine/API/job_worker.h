@@ -18,9 +18,7 @@
 #include "zovcore.h"
 
 // Thrown by stop_point(). Only JobWorker and guarded() catch it; a `catch (...)` elsewhere must throw it on.
-struct JobStopped {
-    ZOVERR code;
-};
+struct JobStopped {};
 
 // Call it in every long loop (per line, zone, stage). Does nothing outside a job.
 void stop_point();
@@ -32,7 +30,8 @@ bool stop_requested() noexcept;
 // the job was abandoned and nobody waits any more: the call was then not made.
 bool in_host_thread(const std::function<void()> &call);
 
-// The same for a progress report: an answer other than 0 stops the job at its next stop_point(). Never throws.
+// The same for a progress report. An answer other than 0 stops the job: its next stop_point() throws, and further
+// reports answer 196 without asking the host again.
 ZOVERR report_to_host(const std::function<ZOVERR()> &report) noexcept;
 
 // How many calls that nobody waits for any more are still running. While there are any, quit, reset or unload no
@@ -48,7 +47,7 @@ public:
     JobWorker(const JobWorker &) = delete;
     JobWorker &operator=(const JobWorker &) = delete;
 
-    // Answers what `work` answers; the code of a stop; 205 for any other exception; 214 when `timeout`
+    // Answers what `work` answers; 196 for a stop; as guarded() for other exceptions; 214 when `timeout`
     // milliseconds passed without a callback (0: at once). With -1, or inside another job, the work runs in the
     // calling thread. The work's thread has a copy of the caller's settings. Several threads may call at once.
     ZOVERR run(Work work, int32_t timeout);

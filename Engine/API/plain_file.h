@@ -1,0 +1,43 @@
+// An open file of the operating system, with its own position and a read-ahead for small reads.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "zovtypes.h"
+
+class PlainFile {
+public:
+    PlainFile() = default;
+    ~PlainFile() { close(); }
+    PlainFile(const PlainFile &) = delete;
+    PlainFile &operator=(const PlainFile &) = delete;
+
+    // `mode` is a ZOV_FILE_MODE.
+    ZOVERR open(const std::string &name, int32_t mode);
+    void close();
+
+    // Bytes that lie ready are copied without a call to the system.
+    ZOVERR read(void *buffer, uint32_t count, uint32_t &done);
+    // `done` counts what was written before a failure.
+    ZOVERR write(const void *data, uint32_t count, uint32_t &done);
+    ZOVERR seek(int32_t offset, int32_t origin);
+    ZOVERR tell(uint32_t &position) const;
+    ZOVERR size(uint32_t &bytes) const;
+
+private:
+    bool has_fresh_ahead() const;
+    void drop_ahead();
+    bool read_ahead();
+
+    int file_ = -1;
+    bool hasPositions_ = true; // not a pipe
+    int64_t position_ = 0;
+
+    // Bytes of the file from position_ on: [next_, end_) of buffer_.
+    std::unique_ptr<uint8_t[]> buffer_;
+    uint32_t next_ = 0, end_ = 0;
+    uint32_t aheadSize_ = 0;
+    uint32_t writesSeen_ = 0;
+};

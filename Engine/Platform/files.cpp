@@ -1,0 +1,169 @@
+// Files through the system's own calls.
+#include "Platform/files.h"
+
+#include <fcntl.h>
+#include <limits.h>
+#include <stdlib.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <random>
+
+namespace platform {
+namespace {
+
+// Repeats `step` until `count` bytes are through or it reports an end (0); false when it fails.
+template <class Step>
+bool in_steps(size_t count, int64_t position, size_t &done, Step step)
+{
+    for (done = 0; done < count;) {
+        ssize_t part = step(position < 0 ? -1 : position + static_cast<int64_t>(done));
+        if (part < 0 && errno != EINTR)
+            return false;
+        if (part == 0)
+            break;
+        done += part > 0 ? static_cast<size_t>(part) : 0;
+    }
+    return true;
+}
+
+} // namespace
+
+ZOVERR file_error(ZOVERR other)
+{
+    switch (errno) {
+    case ENOENT:
+    case ENOTDIR:
+        return ZOV_FILE_NOT_FOUND;
+    case ENOMEM:
+        return ZOV_FILE_NO_MEMORY;
+    case EACCES:
+    case EPERM:
+    case EROFS:
+        return ZOV_FILE_ACCESS;
+    case ENOSPC:
+    case EDQUOT:
+        return ZOV_FILE_DISK_FULL;
+    default:
+        return other;
+    }
+}
+
+int open_file(const std::string &path, Open access, bool create)
+{
+    int flags = access == Open::READ ? O_RDONLY : access == Open::WRITE ? O_WRONLY : O_RDWR;
+    int file = open(path.c_str(), flags | (create ? O_CREAT : 0) | O_CLOEXEC, 0666);
+    struct stat info;
+    if (file >= 0 && fstat(file, &info) == 0 && S_ISDIR(info.st_mode)) { // opens, but cannot be read
+        close(file);
+        errno = EACCES;
+        return -1;
+    }
+    return file;
+}
+
+void close_file(int file) { close(file); }
+
+bool read_file(int file, void *buffer, size_t count, int64_t position, size_t &done)
+{
+    return in_steps(count, position, done, [&](int64_t at) {
+        char *target = static_cast<char *>(buffer) + done;
+        return at < 0 ? read(file, target, count - done) : pread(file, target, count - done, at);
+    });
+}
+
+bool write_file(int file, const void *data, size_t count, int64_t position, size_t &done)
+{
+    return in_steps(count, position, done, [&](int64_t at) {
+        const char *source = static_cast<const char *>(data) + done;
+        return at < 0 ? write(file, source, count - done) : pwrite(file, source, count - done, at);
+    });
+}
+
+int64_t file_size(int file)
+{
+    struct stat info;
+    if (fstat(file, &info) != 0 || lseek(file, 0, SEEK_CUR) < 0)
+        return -1;
+    return info.st_size;
+}
+
+bool append_to_existing(const std::string &path, std::string_view text)
+{
+    if (!can_access(path, WRITABLE)) // asked first, so that a missing file costs no attempt to open it
+        return false;
+    int file = open(path.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC);
+    if (file < 0)
+        return false;
+    size_t done;
+    bool written = write_file(file, text.data(), text.size(), -1, done);
+    close(file);
+    return written;
+}
+
+bool can_access(const std::string &path, int mode)
+{
+    int wanted = (mode & WRITABLE ? W_OK : 0) | (mode & READABLE ? R_OK : 0);
+    return access(path.c_str(), wanted ? wanted : F_OK) == 0;
+}
+
+bool is_plain_file(const std::string &path)
+{
+    struct stat info;
+    return stat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode);
+}
+
+int remove_file(const std::string &path) { return unlink(path.c_str()); }
+
+int rename_file(const std::string &from, const std::string &to) { return rename(from.c_str(), to.c_str()); }
+
+std::string link_target(const std::string &path)
+{
+    char resolved[PATH_MAX];
+    return realpath(path.c_str(), resolved) ? resolved : path;
+}
+
+std::string make_new_file(const std::string &start, const std::string &end, bool isPrivate)
+{
+    std::random_device random;
+    for (int tries = 0; tries < 100; ++tries) {
+        char middle[9];
+        snprintf(middle, sizeof middle, "%08x", random());
+        std::string path = start + middle + end;
+        int file = open(path.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, isPrivate ? 0600 : 0666);
+        if (file >= 0) {
+            close(file);
+            return path;
+        }
+        if (errno != EEXIST)
+            break;
+    }
+    return {};
+}
+
+void copy_permissions(const std::string &from, const std::string &to)
+{
+    struct stat info;
+    if (stat(from.c_str(), &info) == 0)
+        chmod(to.c_str(), info.st_mode & 07777);
+}
+
+std::string temporary_folder()
+{
+    for (const char *variable : {"TEMP", "TMP"})
+        if (const char *folder = getenv(variable); folder && *folder) {
+            std::string name = folder;
+            return name.back() == '/' ? name : name + '/';
+        }
+    return "/tmp/";
+}
+
+void debug_output(std::string_view text)
+{
+    size_t done;
+    write_file(STDERR_FILENO, text.data(), text.size(), -1, done);
+}
+
+} // namespace platform

@@ -1,0 +1,63 @@
+// Files and folders of the operating system.
+//
+// Functions that answer a number give -1 for a failure; file_error() then names it.
+#pragma once
+
+#include <sys/types.h>
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "zovtypes.h"
+
+namespace platform {
+
+// The status code for the failure that just happened: missing file, no memory, no access, full disk, or `other`.
+ZOVERR file_error(ZOVERR other);
+
+enum class Open { READ, WRITE, READ_WRITE };
+// Opens as named; `create` makes a missing file. Existing files are not emptied.
+int open_file(const std::string &path, Open access, bool create);
+void close_file(int file);
+
+// Reads or writes in as many steps as it takes; `position` -1 goes on where the file stands, for pipes and devices.
+// False for a failure; `done` counts the bytes until then. A read that ends early has met the end of the file.
+bool read_file(int file, void *buffer, size_t count, int64_t position, size_t &done);
+bool write_file(int file, const void *data, size_t count, int64_t position, size_t &done);
+// -1 for a pipe or another file without positions.
+int64_t file_size(int file);
+
+// Adds to a file that exists already; false when it does not or cannot be written.
+bool append_to_existing(const std::string &path, std::string_view text);
+
+enum { EXISTS = 0, WRITABLE = 2, READABLE = 4, READ_WRITE = 6 };
+bool can_access(const std::string &path, int mode);
+bool is_plain_file(const std::string &path);
+
+int remove_file(const std::string &path);
+int rename_file(const std::string &from, const std::string &to);
+// The path behind symbolic links; the path itself when there is no such file.
+std::string link_target(const std::string &path);
+
+// Makes a new empty file named `start`, some characters, `end`. Only its user can open a private one. Empty on
+// failure.
+std::string make_new_file(const std::string &start, const std::string &end, bool isPrivate);
+void copy_permissions(const std::string &from, const std::string &to);
+
+// The names in a folder that match "*" and "?", without regard to case, sorted. "*.*" matches every name.
+std::vector<std::string> find_files(const std::string &pattern);
+bool has_wildcard(std::string_view name);
+
+// A name as other systems write it: when no such file exists, "\" may stand for "/", and in the library's folder
+// upper and lower case are the same.
+std::string existing_name(const std::string &name);
+
+// From TEMP or TMP, else "/tmp/"; ends in "/".
+std::string temporary_folder();
+
+// To whoever watches the program: standard error.
+void debug_output(std::string_view text);
+
+} // namespace platform

@@ -1,0 +1,25 @@
+// Loadable modules, and where the library itself lies.
+#pragma once
+
+#include <string>
+
+namespace platform {
+
+// The file that this code is in: the library, or a program that was linked with its objects.
+const std::string &own_file();
+// Its folder, with "/" at the end.
+const std::string &home_folder();
+
+// Null when the file cannot be loaded; `why` then says why.
+void *open_library(const char *path, std::string &why);
+void close_library(void *library);
+// Null when no module of this path is loaded. The answer needs no closing.
+void *loaded_library(const char *path);
+void *own_library();
+
+// Null when the module itself lacks the entry: one that only a library beneath it has does not count.
+void *library_entry(void *library, const char *name);
+// Empty for an unknown handle.
+std::string library_file(void *library);
+
+} // namespace platform
