@@ -17,6 +17,7 @@
 //
 // The truth is what pdftotext says about the document. The peer's answers are kept in the page folder.
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cmath>
