@@ -1,1 +1,0 @@
-target_link_libraries(bench_layout_score PRIVATE tesseract lept)
