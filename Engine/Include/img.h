@@ -370,10 +370,9 @@ private:
     friend class LineReader;
     friend class LineWriter;
     friend struct ImageList;
-    friend struct ImageCode;
 
-    void clearCompression();
     void moveBitmap(CImage &source);
+    void invertPalette();
 
     uint8_t *m_bits = nullptr;
     int32_t m_width = 0, m_height = 0;
@@ -386,6 +385,7 @@ private:
 
     int32_t m_locks = 0, m_streams = 0;
     int32_t m_compressed = 0;
+    bool m_incompressible = false; /* tried since the last lock */
     size_t m_allocated = 0; /* bytes of the block */
     bool m_ownsBitmap = true;
     bool m_registered = false;

@@ -81,7 +81,7 @@ void AccumulateLine(void *sums, int32_t dstWidth, const uint8_t *src, int32_t sr
 
 void EmitWhiteRatioLine(uint8_t *dst, int16_t *sums, const uint16_t *counts, int32_t n, int32_t scale) {
     for (int32_t i = 0; i < n; i++) {
-        dst[i] = uint8_t((sums[i] + counts[i]) * scale / counts[i]);
+        dst[i] = uint8_t(uint16_t(sums[i] + counts[i]) * scale / counts[i]); // sums of large cells wrap
         sums[i] = 0;
     }
 }

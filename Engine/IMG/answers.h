@@ -1,0 +1,51 @@
+// How the flat image functions answer: a status, with the failure in the thread's image error word.
+#pragma once
+
+#include "API/guard.h"
+#include "img.h"
+#include "imgapi.h"
+
+// The status of a call that answered 0 or null.
+inline ZOVERR failure()
+{
+    ZOVERR code = GetImgErrorCode();
+    return code ? code : ZOV_FAULT;
+}
+
+// For the calls of an image, which answer 1 for success.
+inline ZOVERR answer(int32_t success)
+{
+    return success ? ZOV_OK : failure();
+}
+
+// Runs the body of an exported function; an exception becomes its status.
+template <class Work>
+ZOVERR flat(Work &&work) noexcept
+{
+    try {
+        return work();
+    } catch (...) {
+        return RetImgErrorCode(guarded([]() -> ZOVERR { throw; }));
+    }
+}
+
+// The same on the image behind a handle.
+template <class Work>
+ZOVERR with_image(HIMG handle, Work &&work) noexcept
+{
+    return flat([&]() -> ZOVERR {
+        CImage *image = CImage::CheckHandle(handle);
+        return image ? work(*image) : ZOV_IMG_HANDLE;
+    });
+}
+
+// An empty image for a host, from the factory.
+inline ZOVERR new_image(int32_t registered, std::unique_ptr<CImage> &image)
+{
+    CImage *made = nullptr;
+    const ZOVERR code = ImageGetCreateImgCallback()(registered, 0, &made);
+    image.reset(made);
+    if (code || !made)
+        return RetImgErrorCode(code ? code : ZOV_NO_MEMORY);
+    return ZOV_OK;
+}

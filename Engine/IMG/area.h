@@ -1,0 +1,13 @@
+// Small things that all operations on areas share.
+#pragma once
+
+#include "img.h"
+
+inline int32_t width_of(const RECT &rect) { return rect.right - rect.left; }
+inline int32_t height_of(const RECT &rect) { return rect.bottom - rect.top; }
+
+// A depth that every operation knows: 1, 4, 8 or 24.
+bool plain_depth(int32_t bitsPerPixel);
+
+// What red, green and blue weigh in grey, in 1/256.
+constexpr uint32_t RedWeight = 77, GreenWeight = 150, BlueWeight = 29;

@@ -1,0 +1,146 @@
+// Copies of rectangles, in the same size or another one.
+//
+// Where sizes differ, the larger number of lines or columns is spread evenly over the smaller one. A smaller 1-bit copy
+// may pick one pixel of each group, or be black where any or where all pixels of the group are.
+
+#include <algorithm>
+#include <cstring>
+#include <vector>
+
+#include "IMG/Kernels/spread.h"
+#include "IMG/area.h"
+#include "imgapi.h"
+#include "kernels.h"
+
+bool plain_depth(int32_t bitsPerPixel)
+{
+    return bitsPerPixel == 1 || bitsPerPixel == 4 || bitsPerPixel == 8 || bitsPerPixel == 24;
+}
+
+namespace {
+
+constexpr int ExchangedColors = 25; // the kernels' depth for 24 bits with the outer bytes exchanged
+
+// Writes lines of the source into the span of a destination line.
+class LineCopy {
+public:
+    LineCopy(const CImage &to, const RECT &toRect, const CImage &from, const RECT &fromRect, int32_t mode)
+        : m_depth(to.BitsPerPixel()), m_mode(mode), m_toX(toRect.left), m_toWidth(width_of(toRect)),
+          m_fromX(fromRect.left), m_fromWidth(width_of(fromRect)),
+          m_kernelDepth(m_depth == 24 && (to.GetFormat() ^ from.GetFormat()) & IMG_FORMAT_BGR ? ExchangedColors
+                                                                                               : m_depth)
+    {
+    }
+
+    void copy(uint8_t *to, const uint8_t *from) const
+    {
+        if (m_toWidth > m_fromWidth)
+            ReplicateLine(to, m_toX, m_toWidth, from, m_fromX, m_fromWidth, m_kernelDepth);
+        else if (m_toWidth < m_fromWidth && m_mode != IMG_STRETCH_DELETE)
+            ShrinkBitsLine(to, m_toX, m_toWidth, from, m_fromX, m_fromWidth, m_mode == IMG_STRETCH_OR ? 0 : 1);
+        else if (m_toWidth < m_fromWidth || m_kernelDepth == ExchangedColors)
+            SampleLine(to, m_toX, m_toWidth, from, m_fromX, m_fromWidth, m_kernelDepth);
+        else
+            CopyBitSpan(to, m_toX * m_depth, from, m_fromX * m_depth, m_toWidth * m_depth);
+    }
+
+    void repeat(uint8_t *to, const uint8_t *written) const
+    {
+        CopyBitSpan(to, m_toX * m_depth, written, m_toX * m_depth, m_toWidth * m_depth);
+    }
+
+private:
+    int32_t m_depth, m_mode, m_toX, m_toWidth, m_fromX, m_fromWidth, m_kernelDepth;
+};
+
+// The lines y to end - 1 as one: black where any of them is, or where all are.
+void merge_lines(std::vector<uint8_t> &merged, const CImage &image, const RECT &rect, int32_t y, int32_t end,
+                 bool any)
+{
+    const int32_t first = rect.left / 8, bytes = (rect.right + 7) / 8 - first;
+    std::fill(merged.begin(), merged.end(), any ? 0 : 0xFF);
+    for (; y < end; ++y)
+        (any ? OrLine : AndLine)(merged.data() + first, image.GetLineAddress(y) + first, bytes);
+}
+
+} // namespace
+
+int32_t CImage::CopyRect(const RECT *rect, CImage *source, const RECT *sourceRect, int32_t stretchMode)
+{
+    const RECT to = rect ? *rect : Bounds(), from = sourceRect ? *sourceRect : source->Bounds();
+    if (source->m_bitsPerPixel != m_bitsPerPixel)
+        return SetImgErrorCode(ZOV_IMG_DEPTH);
+    if (!source->RectValidate(&from) || !RectValidate(&to))
+        return 0;
+    if (stretchMode < IMG_STRETCH_DELETE || stretchMode >= IMG_STRETCH_GRAY)
+        return SetImgErrorCode(ZOV_PARAMETER);
+    const int32_t toHeight = height_of(to), fromHeight = height_of(from);
+    const bool sameSize = toHeight == fromHeight && width_of(to) == width_of(from);
+    if (!sameSize && !plain_depth(m_bitsPerPixel))
+        return SetImgErrorCode(ZOV_IMG_DEPTH);
+    BitmapLock lock(this), sourceLock(source);
+    if (!lock || !sourceLock)
+        return 0;
+
+    const bool shrinks = toHeight < fromHeight || width_of(to) < width_of(from);
+    const int32_t mode = shrinks && m_bitsPerPixel == 1 ? stretchMode : int32_t(IMG_STRETCH_DELETE);
+    const LineCopy line(*this, to, *source, from, mode);
+    if (toHeight < fromHeight) {
+        Spread groups(fromHeight, toHeight);
+        std::vector<uint8_t> merged(mode ? source->m_bytesPerLine : 0);
+        int32_t next = from.top + (mode ? 0 : fromHeight / toHeight / 2);
+        for (int32_t y = to.top; y < to.bottom; ++y) {
+            const int32_t first = next;
+            next += groups.next();
+            if (mode)
+                merge_lines(merged, *source, from, first, next, mode == IMG_STRETCH_OR);
+            line.copy(GetLineAddress(y), mode ? merged.data() : source->GetLineAddress(first));
+        }
+        return 1;
+    }
+    Spread copies(toHeight, fromHeight);
+    for (int32_t y = to.top, next = from.top; next < from.bottom; ++next) {
+        const uint8_t *written = GetLineAddress(y);
+        line.copy(GetLineAddress(y), source->GetLineAddress(next));
+        for (int32_t end = y++ + copies.next(); y < end; ++y)
+            line.repeat(GetLineAddress(y), written);
+    }
+    return 1;
+}
+
+namespace {
+
+int32_t scaled_resolution(int32_t resolution, int32_t to, int32_t from)
+{
+    return int32_t(std::clamp<int64_t>((from / 2 + int64_t(resolution) * to) / from, 1, INT32_MAX));
+}
+
+} // namespace
+
+int32_t CImage::GetImageArea(CImage *source, const RECT *rect, const SIZE *size, int32_t stretchMode)
+{
+    if (!source->IsBitmap())
+        return SetImgErrorCode(ZOV_IMG_NO_BITMAP);
+    const RECT from = rect ? *rect : source->Bounds();
+    if (!source->RectValidate(&from))
+        return 0;
+    const SIZE area = {width_of(from), height_of(from)}, to = size ? *size : area;
+    if (to.cx < 1 || to.cy < 1 || source == this)
+        return SetImgErrorCode(ZOV_PARAMETER);
+
+    const int32_t sourceDepth = source->m_bitsPerPixel;
+    int32_t mode = to.cx >= area.cx && to.cy >= area.cy ? int32_t(IMG_STRETCH_DELETE) : stretchMode;
+    if (!plain_depth(sourceDepth) || (sourceDepth != 1 && mode != IMG_STRETCH_GRAY))
+        mode = IMG_STRETCH_DELETE;
+    const bool grey = mode == IMG_STRETCH_GRAY;
+    const bool colored = sourceDepth == 24 || source->m_palette;
+    const SIZE resolution = {scaled_resolution(source->m_xres, to.cx, area.cx),
+                             scaled_resolution(source->m_yres, to.cy, area.cy)};
+    BitmapLock sourceLock(source); // creating an image may put idle ones to rest
+    if (!sourceLock || !Create(to, resolution, !grey ? sourceDepth : colored ? 24 : 8))
+        return 0;
+    if (m_bitsPerPixel == 8 && !SetPalette(source->m_palette.get()))
+        return 0;
+    const RECT whole = Bounds();
+    return grey ? Scale2Gray(&whole, source, &from, 255) : CopyRect(&whole, source, &from, mode);
+}

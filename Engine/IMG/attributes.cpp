@@ -1,0 +1,214 @@
+// What an image knows beside its pixels: colours, file, history, the text layer, and its black-and-white twin.
+
+#include <cstring>
+#include <new>
+#include <utility>
+
+#include "IMG/registry.h"
+#include "imgapi.h"
+#if __has_include("imf.h")
+#include "imf.h"
+#endif
+
+uint8_t CImage::SetFormat(uint8_t format)
+{
+    return std::exchange(m_format, format);
+}
+
+uint32_t CImage::SetPaddingValue(uint32_t value)
+{
+    return std::exchange(m_padding, value);
+}
+
+ZOV_COLOR CImage::SetTransparentColor(ZOV_COLOR color)
+{
+    return std::exchange(m_transparentColor, color);
+}
+
+ZOV_COLOR CImage::SetPageColor(ZOV_COLOR color)
+{
+    return std::exchange(m_pageColor, color);
+}
+
+// ---- palette ----
+
+namespace {
+
+constexpr int PaletteBytes = 768;
+
+// The first of the brightest entries.
+uint32_t brightest(const uint8_t *palette)
+{
+    int best = -1;
+    uint32_t index = 0;
+    for (int i = 0; i < 256; ++i) {
+        const uint8_t *entry = palette + 3 * i;
+        int brightness = 77 * entry[0] + 150 * entry[1] + 29 * entry[2];
+        if (brightness > best) {
+            best = brightness;
+            index = i;
+        }
+    }
+    return index;
+}
+
+} // namespace
+
+int32_t CImage::GetPalette(uint8_t *palette) const
+{
+    if (!m_palette)
+        return SetImgErrorCode(ZOV_PARAMETER);
+    std::memcpy(palette, m_palette.get(), PaletteBytes);
+    return 1;
+}
+
+int32_t CImage::SetPalette(const uint8_t *palette)
+{
+    if (m_bitsPerPixel != 8)
+        return SetImgErrorCode(ZOV_PARAMETER);
+    if (!palette) {
+        m_palette.reset();
+        return 1;
+    }
+    if (!m_palette)
+        m_palette.reset(new (std::nothrow) uint8_t[PaletteBytes]);
+    if (!m_palette)
+        return SetImgErrorCode(ZOV_NO_MEMORY);
+    if (palette == GreyRamp()) {
+        for (int i = 0; i < PaletteBytes; ++i)
+            m_palette[i] = uint8_t(i / 3);
+    } else {
+        std::memmove(m_palette.get(), palette, PaletteBytes);
+    }
+    m_padding = brightest(m_palette.get());
+    return 1;
+}
+
+void CImage::invertPalette()
+{
+    for (int i = 0; i < PaletteBytes; ++i)
+        m_palette[i] = ~m_palette[i];
+    m_padding = brightest(m_palette.get());
+}
+
+// ---- file and history ----
+
+int32_t CImage::SetPathName(const char *name, int32_t page)
+{
+    m_slope = 0;
+    m_rotation = m_flags = 0;
+    m_page = 0;
+    if (!name || !*name) {
+        m_path.reset();
+        return 1;
+    }
+    const size_t size = std::strlen(name) + 1;
+    std::unique_ptr<char[]> copy(new (std::nothrow) char[size]);
+    if (copy) // the name may be this image's own
+        std::memcpy(copy.get(), name, size);
+    m_path = std::move(copy);
+    if (!m_path)
+        return SetImgErrorCode(ZOV_NO_MEMORY);
+    m_page = page;
+    return 1;
+}
+
+const char *CImage::GetPathName() const
+{
+    return m_path.get();
+}
+
+int32_t CImage::GetPathName(const char **name, int32_t *page) const
+{
+    *name = m_path.get();
+    *page = m_path ? m_page : 0;
+    return m_path != nullptr;
+}
+
+void CImage::SetRotation(uint8_t quarterTurns)
+{
+    m_rotation = (m_rotation + quarterTurns) % 4;
+}
+
+void CImage::SetSlope(int32_t slope)
+{
+    m_slope += slope;
+}
+
+void CImage::SetInversion(int32_t on)
+{
+    m_flags = on ? m_flags | IMG_FLAG_INVERTED : m_flags & ~IMG_FLAG_INVERTED;
+}
+
+void CImage::SetFaxCorrection()
+{
+    m_flags |= IMG_FLAG_FAX;
+}
+
+void CImage::SetModifiedFlag(int32_t on)
+{
+    m_flags = on ? m_flags | IMG_FLAG_MODIFIED : m_flags & ~IMG_FLAG_MODIFIED;
+}
+
+void CImage::SetBookSide(uint8_t side)
+{
+    m_flags |= side;
+}
+
+void CImage::SetPdfInfo(PDFINFO *info)
+{
+#if __has_include("imf.h")
+    if (m_pdfInfo && m_pdfInfo != info)
+        ImfFreePdfInfo(m_pdfInfo);
+#endif
+    m_pdfInfo = info;
+}
+
+void CImage::AttachPdfInfo(CImage *source)
+{
+    if (source && source != this)
+        SetPdfInfo(std::exchange(source->m_pdfInfo, nullptr));
+}
+
+// ---- the black-and-white twin ----
+
+int32_t CImage::AttachBin(CImage *bin, float factor, uint16_t mode)
+{
+    if (mode == BINMODE_OWN && m_bitsPerPixel != 1)
+        return 0;
+    if (m_bin && (m_bin != bin || mode == BINMODE_OWN)) {
+        if (m_bin->GetLockCounter() > 0)
+            return SetImgErrorCode(ZOV_IMG_LOCKED);
+        delete std::exchange(m_bin, nullptr);
+    }
+    m_gray = nullptr;
+    if (mode == BINMODE_OWN) {
+        m_factor = 1;
+        m_binMode = BINMODE_OWN;
+        return 1;
+    }
+    m_bin = bin;
+    if (!bin) {
+        m_factor = 1;
+        return 0;
+    }
+    bin->SetAutoCompress(0);
+    delete std::exchange(bin->m_bin, nullptr);
+    bin->m_gray = this;
+    if (factor == 0) {
+        factor = m_width == 0 ? 1 : float(bin->m_width) / float(m_width);
+        if (factor > 1 && factor < 2)
+            factor = 1.5f;
+    }
+    m_factor = factor;
+    bin->m_binMode = mode;
+    bin->CopyZones(this, factor);
+    return 0;
+}
+
+CImage *CImage::DetachBin()
+{
+    if (m_bin)
+        m_bin->m_gray = nullptr;
+    return std::exchange(m_bin, nullptr);
+}

@@ -1,0 +1,274 @@
+// Reduction to grey or colour by the mean of the pixels that fall together.
+//
+// Scale2Gray(rect, source, sourceRect, maxGray) fills `rect` of an 8- or 24-bit image. Lines of the source are first
+// added up column by column, which works on whole lines; only a finished group of lines is divided into cells across.
+// 1-bit lines are counted instead. A cell covers q or q + 1 columns and lines, and so small ones multiply by the
+// inverse of their area; white comes out as 253 or 254 there.
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <vector>
+
+#include "IMG/Kernels/spread.h"
+#include "IMG/area.h"
+#include "imgapi.h"
+#include "kernels.h"
+
+namespace {
+
+constexpr int32_t MostMerged = 255; // lines or columns in one cell
+constexpr int32_t SmallCell = 256;  // pixels
+
+// The sizes of the cells across, and what they make of sums for cells that are `lines` high.
+struct Cells {
+    std::vector<uint16_t> widths;
+
+    Cells(int32_t from, int32_t to)
+    {
+        Spread groups(from, to);
+        widths.resize(to);
+        for (uint16_t &width : widths)
+            width = uint16_t(groups.next());
+    }
+
+    std::vector<uint16_t> areas(int32_t lines) const
+    {
+        std::vector<uint16_t> areas(widths);
+        for (uint16_t &area : areas)
+            area = uint16_t(area * lines);
+        return areas;
+    }
+};
+
+// Calls emit(destination line, lines in the group) after the last source line of each group.
+template <class Add, class Emit>
+void for_line_groups(const RECT &from, const RECT &to, Add add, Emit emit)
+{
+    int64_t filled = 0;
+    int32_t lines = 0;
+    for (int32_t y = from.top, out = to.top; y < from.bottom; ++y) {
+        add(y);
+        ++lines;
+        filled += height_of(to);
+        if (filled >= height_of(from)) {
+            emit(out++, lines);
+            filled -= height_of(from);
+            lines = 0;
+        }
+    }
+}
+
+// Black pixels are counted for each cell; a table gives the grey level of small cells.
+class BitCells {
+public:
+    BitCells(const Cells &cells, int32_t lines, int32_t maxGray, bool small)
+        : m_areas(cells.areas(lines)), m_maxGray(maxGray)
+    {
+        if (!small)
+            return;
+        const int32_t narrow = *std::min_element(m_areas.begin(), m_areas.end());
+        const int32_t wide = *std::max_element(m_areas.begin(), m_areas.end());
+        m_levels.resize(narrow + wide + 2);
+        uint8_t *narrowEnd = m_levels.data() + narrow, *wideEnd = narrowEnd + 1 + wide;
+        for (int32_t black = 0; black <= narrow; ++black)
+            narrowEnd[-black] = uint8_t(maxGray * (narrow - black) / narrow);
+        for (int32_t black = 0; black <= wide; ++black)
+            wideEnd[-black] = uint8_t(maxGray * (wide - black) / wide);
+        for (uint16_t area : m_areas)
+            m_tables.push_back(area == narrow ? narrowEnd : wideEnd);
+    }
+
+    void emit(uint8_t *out, std::vector<int16_t> &sums) const
+    {
+        if (m_tables.empty())
+            EmitWhiteRatioLine(out, sums.data(), m_areas.data(), int32_t(sums.size()), m_maxGray);
+        else
+            EmitLutLine(out, sums.data(), m_tables.data(), int32_t(sums.size()));
+    }
+
+private:
+    std::vector<uint16_t> m_areas;
+    int32_t m_maxGray;
+    std::vector<uint8_t> m_levels;
+    std::vector<const uint8_t *> m_tables;
+};
+
+void shrink_bits(CImage &image, const RECT &to, const CImage &source, const RECT &from, int32_t maxGray)
+{
+    const Cells cells(width_of(from), width_of(to));
+    const int32_t qx = width_of(from) / width_of(to), qy = height_of(from) / height_of(to);
+    const bool small = (qx + 1) * (qy + 1) < SmallCell;
+    const BitCells low(cells, qy, maxGray, small), high(cells, qy + 1, maxGray, small);
+    std::vector<int16_t> sums(width_of(to));
+    for_line_groups(
+        from, to,
+        [&](int32_t y) {
+            AccumulateLine(sums.data(), width_of(to), source.GetLineAddress(y), from.left, width_of(from),
+                           BitCountTable, 1, nullptr);
+        },
+        [&](int32_t y, int32_t lines) {
+            (lines == qy ? low : high).emit(image.GetLineAddress(y) + to.left, sums);
+        });
+}
+
+// ---- grey and colour ----
+
+// Values of a source line as bytes, one or three a pixel.
+class ByteLine {
+public:
+    ByteLine(const CImage &source, const RECT &rect)
+        : m_source(source), m_rect(rect), m_palette(source.GetPaletteAddress()),
+          m_channels(source.BitsPerPixel() == 24 || m_palette ? 3 : 1)
+    {
+        if (source.BitsPerPixel() == 4 || m_palette)
+            m_line.resize(size_t(m_channels) * width_of(rect));
+    }
+
+    int32_t channels() const { return m_channels; }
+
+    const uint8_t *at(int32_t y)
+    {
+        const uint8_t *line = m_source.GetLineAddress(y);
+        if (m_line.empty())
+            return line + ptrdiff_t(m_rect.left) * m_channels;
+        if (m_palette)
+            PalToRgbLine(line + m_rect.left, m_line.data(), width_of(m_rect), m_palette);
+        else
+            Gray4To8Line(line + m_rect.left / 2, m_line.data(), m_rect.left % 2, width_of(m_rect));
+        return m_line.data();
+    }
+
+private:
+    const CImage &m_source;
+    const RECT m_rect;
+    const uint8_t *m_palette;
+    const int32_t m_channels;
+    std::vector<uint8_t> m_line;
+};
+
+void add_line(std::vector<uint16_t> &sums, const uint8_t *line)
+{
+    uint16_t *sum = sums.data();
+    for (size_t i = 0, n = sums.size(); i < n; ++i)
+        sum[i] += line[i];
+}
+
+// The columns of each cell together; the column sums start again from 0.
+template <int Channels>
+void merge_columns(std::vector<uint16_t> &columns, const std::vector<uint16_t> &widths, std::vector<uint32_t> &cells)
+{
+    const uint16_t *column = columns.data();
+    uint32_t *cell = cells.data();
+    for (uint16_t width : widths) {
+        uint32_t sum[Channels] = {};
+        for (; width > 0; --width)
+            for (int i = 0; i < Channels; ++i)
+                sum[i] += *column++;
+        for (int i = 0; i < Channels; ++i)
+            *cell++ = sum[i];
+    }
+    std::fill(columns.begin(), columns.end(), 0);
+}
+
+// For small cells the inverse of the area, so that no pixel needs a division.
+std::vector<uint16_t> divisors(const Cells &cells, int32_t lines, int32_t maxGray, bool small)
+{
+    std::vector<uint16_t> divisors = cells.areas(lines);
+    if (small)
+        for (uint16_t &area : divisors)
+            area = uint16_t(maxGray * 256 / area);
+    return divisors;
+}
+
+void shrink_bytes(CImage &image, const RECT &to, const CImage &source, const RECT &from, int32_t maxGray)
+{
+    const Cells cells(width_of(from), width_of(to));
+    const int32_t qx = width_of(from) / width_of(to), qy = height_of(from) / height_of(to), n = width_of(to);
+    const bool small = (qx + 1) * (qy + 1) < SmallCell;
+    const auto low = divisors(cells, qy, maxGray, small), high = divisors(cells, qy + 1, maxGray, small);
+    const int32_t reverse = (image.GetFormat() ^ source.GetFormat()) & IMG_FORMAT_BGR;
+
+    ByteLine line(source, from);
+    const bool colored = line.channels() == 3;
+    std::vector<uint16_t> columns(size_t(width_of(from)) * line.channels());
+    std::vector<uint32_t> sums(size_t(n) * line.channels());
+    for_line_groups(
+        from, to, [&](int32_t y) { add_line(columns, line.at(y)); },
+        [&](int32_t y, int32_t lines) {
+            (colored ? merge_columns<3> : merge_columns<1>)(columns, cells.widths, sums);
+            uint8_t *out = image.GetLineAddress(y) + ptrdiff_t(to.left) * line.channels();
+            const uint16_t *divisor = (lines == qy ? low : high).data();
+            if (small && colored)
+                EmitMeanRecipLine24(out, sums.data(), divisor, n, reverse);
+            else if (small)
+                EmitMeanRecipLine8(out, sums.data(), divisor, n);
+            else if (colored)
+                EmitMeanLine24(out, sums.data(), divisor, n, maxGray, reverse);
+            else
+                EmitMeanLine8(out, sums.data(), divisor, n, maxGray);
+        });
+}
+
+// ---- without shrinking ----
+
+// The same pixels in the depth of the image, darkened to the highest level wanted.
+int32_t copy_as_grey(CImage &image, const RECT &to, CImage &source, const RECT &from, uint16_t maxGray)
+{
+    CImage converted;
+    if (!converted.ConvertImageArea(&source, image.BitsPerPixel(), &from))
+        return 0;
+    if (!image.CopyRect(&to, &converted, nullptr, IMG_STRETCH_DELETE))
+        return 0;
+    const int channels = image.BitsPerPixel() / 8, shift = std::countl_zero(uint8_t(maxGray));
+    for (int32_t y = to.top; y < to.bottom; ++y)
+        ShiftRightLine8(image.GetLineAddress(y) + ptrdiff_t(to.left) * channels, width_of(to) * channels, shift);
+    return 1;
+}
+
+} // namespace
+
+int32_t CImage::Scale2Gray(const RECT *rect, CImage *source, const RECT *sourceRect, uint16_t maxGray)
+{
+    const RECT to = *rect, from = *sourceRect;
+    const int32_t depth = source->m_bitsPerPixel;
+    const bool colored = depth == 24 || source->m_palette;
+    if (!plain_depth(depth) || m_bitsPerPixel != (colored ? 24 : 8))
+        return SetImgErrorCode(ZOV_IMG_DEPTH);
+    if (width_of(to) < 1 || height_of(to) < 1)
+        return SetImgErrorCode(ZOV_PARAMETER);
+    if (!source->RectValidate(&from) || !RectValidate(&to))
+        return 0;
+    BitmapLock lock(this), sourceLock(source);
+    if (!lock || !sourceLock)
+        return 0;
+
+    const SIZE area = {width_of(from), height_of(from)}, size = {width_of(to), height_of(to)};
+    if (size.cx >= area.cx && size.cy >= area.cy) {
+        if (size.cx == area.cx && size.cy == area.cy)
+            return copy_as_grey(*this, to, *source, from, maxGray);
+        CImage larger;
+        const RECT whole = {0, 0, size.cx, size.cy};
+        return larger.GetImageArea(source, &from, &size, IMG_STRETCH_DELETE) &&
+               copy_as_grey(*this, to, larger, whole, maxGray);
+    }
+    if (size.cx > area.cx || size.cy > area.cy) { // larger in one direction only: that one first
+        CImage larger;
+        const SIZE both = {std::max(size.cx, area.cx), std::max(size.cy, area.cy)};
+        if (!larger.GetImageArea(source, &from, &both, IMG_STRETCH_DELETE))
+            return 0;
+        const RECT whole = larger.Bounds();
+        return Scale2Gray(&to, &larger, &whole, maxGray);
+    }
+    if (area.cx > int64_t(MostMerged) * size.cx || area.cy > int64_t(MostMerged) * size.cy) {
+        CImage smaller;
+        const SIZE half = {std::max(size.cx, area.cx / 128), std::max(size.cy, area.cy / 128)};
+        if (!smaller.Create(half, Resolution(), m_bitsPerPixel))
+            return 0;
+        const RECT whole = smaller.Bounds();
+        return smaller.Scale2Gray(&whole, source, &from, maxGray) &&
+               CopyRect(&to, &smaller, nullptr, IMG_STRETCH_DELETE);
+    }
+    (depth == 1 ? shrink_bits : shrink_bytes)(*this, to, *source, from, maxGray);
+    return 1;
+}

@@ -1,0 +1,146 @@
+// Filling and inverting rectangles of an image, single pixels, and mirroring in place.
+
+#include <algorithm>
+#include <vector>
+
+#include "IMG/line_reader.h"
+#include "imgapi.h"
+#include "kernels.h"
+
+namespace {
+
+// The rectangle, or the whole image, in bits and in memory lines, where it can be worked on; false with the reason in
+// the error word.
+bool memory_area(const CImage &image, const RECT *rect, RECT &bits)
+{
+    const RECT area = rect ? *rect : image.Bounds();
+    if (!image.RectValidate(&area))
+        return false;
+    const int32_t depth = image.BitsPerPixel();
+    bits = {area.left * depth, area.top, area.right * depth, area.bottom};
+    if (image.GetFormat() & IMG_FORMAT_BOTTOMUP) {
+        bits.top = image.Height() - area.bottom;
+        bits.bottom = image.Height() - area.top;
+    }
+    return true;
+}
+
+bool covers(const CImage &image, const RECT *rect)
+{
+    const RECT bounds = image.Bounds();
+    return !rect || RContainsRect(rect, &bounds);
+}
+
+} // namespace
+
+int32_t CImage::ClearRect(const RECT *rect)
+{
+    BitmapLock lock(this);
+    RECT bits;
+    if (!lock || !memory_area(*this, rect, bits))
+        return 0;
+    ::ClearRect(lock.bits(), m_bytesPerLine, &bits);
+    SetModifiedFlag(1);
+    return 1;
+}
+
+int32_t CImage::SetRect(const RECT *rect)
+{
+    BitmapLock lock(this);
+    RECT bits;
+    if (!lock || !memory_area(*this, rect, bits))
+        return 0;
+    SetRectBits(lock.bits(), m_bytesPerLine, bits.left, bits.top, bits.right - bits.left, bits.bottom - bits.top);
+    SetModifiedFlag(1);
+    return 1;
+}
+
+int32_t CImage::InvertRect(const RECT *rect)
+{
+    BitmapLock lock(this);
+    RECT bits;
+    if (!lock || !memory_area(*this, rect, bits))
+        return 0;
+    const bool whole = covers(*this, rect);
+    if (whole && m_palette)
+        invertPalette();
+    else
+        InvertRectBits(lock.bits(), m_bytesPerLine, bits.left, bits.top, bits.right - bits.left,
+                       bits.bottom - bits.top);
+    if (whole)
+        SetInversion(!GetInversion());
+    else
+        SetModifiedFlag(1);
+    return 1;
+}
+
+// ---- single pixels ----
+
+namespace {
+
+struct PixelPlace {
+    uint8_t *byte;
+    int shift;
+    uint8_t mask;
+};
+
+// Of depths 1, 4 and 8 only.
+bool find_pixel(const CImage &image, int32_t x, int32_t y, PixelPlace &place)
+{
+    const int depth = image.BitsPerPixel();
+    if (x < 0 || x >= image.Width() || y < 0 || y >= image.Height() || (depth != 1 && depth != 4 && depth != 8))
+        return false;
+    const int64_t bit = int64_t(x) * depth;
+    place = {image.GetLineAddress(y) + bit / 8, int(8 - depth - bit % 8), uint8_t((1 << depth) - 1)};
+    return true;
+}
+
+} // namespace
+
+uint8_t CImage::GetPixel(int32_t x, int32_t y)
+{
+    BitmapLock lock(this);
+    PixelPlace place;
+    if (!lock || !find_pixel(*this, x, y, place))
+        return 0;
+    return *place.byte >> place.shift & place.mask;
+}
+
+uint8_t CImage::SetPixel(int32_t x, int32_t y, uint8_t value)
+{
+    BitmapLock lock(this);
+    PixelPlace place;
+    if (!lock || !find_pixel(*this, x, y, place))
+        return 0;
+    const uint8_t before = *place.byte >> place.shift & place.mask;
+    *place.byte = (*place.byte & ~(place.mask << place.shift)) | (value & place.mask) << place.shift;
+    return before;
+}
+
+// ---- mirroring ----
+
+int32_t CImage::FlipVertical()
+{
+    BitmapLock lock(this);
+    if (!lock)
+        return 0;
+    for (int32_t top = 0, bottom = m_height - 1; top < bottom; ++top, --bottom) {
+        uint8_t *line = lock.bits() + ptrdiff_t(top) * m_bytesPerLine;
+        std::swap_ranges(line, line + m_bytesPerLine, lock.bits() + ptrdiff_t(bottom) * m_bytesPerLine);
+    }
+    return 1;
+}
+
+// Reads the mirrored lines and puts each back into its place.
+int32_t CImage::FlipHorizontal()
+{
+    std::unique_ptr<LineReader> reader = LineReader::open(*this, nullptr, int32_t(IMG_ROTATE_NO) | IMG_ROTATE_MIRROR);
+    if (!reader)
+        return 0;
+    std::vector<uint8_t> line(reader->bytesPerLine());
+    for (int32_t y = 0; y < m_height; ++y) {
+        reader->read(line.data());
+        std::copy(line.begin(), line.end(), GetLineAddress(y));
+    }
+    return 1;
+}

@@ -1,0 +1,213 @@
+// The images that exist: handles, the list of registered images, the factory that makes all images.
+
+#include "IMG/registry.h"
+
+#include <atomic>
+#include <mutex>
+#include <new>
+#include <unordered_set>
+
+#include "imgapi.h"
+
+namespace {
+
+struct LiveImages {
+    std::mutex mutex;
+    std::unordered_set<const void *> addresses;
+};
+
+// Made on first use and never destroyed: images may be made before main and deleted after it.
+LiveImages &live_images()
+{
+    static LiveImages *images = new LiveImages;
+    return *images;
+}
+
+ZOVERR create_plain(int32_t registered, int32_t, CImage **out)
+{
+    *out = new (std::nothrow) CImage(registered);
+    return *out ? ZOV_OK : ZOV_NO_MEMORY;
+}
+
+std::atomic<CreateImgCallback> create_image = create_plain;
+
+} // namespace
+
+void ImageList::add(CImage &image)
+{
+    image.m_previous = nullptr;
+    image.m_next = s_head;
+    if (s_head)
+        s_head->m_previous = &image;
+    s_head = &image;
+    ++s_count;
+}
+
+void ImageList::remove(CImage &image)
+{
+    (image.m_previous ? image.m_previous->m_next : s_head) = image.m_next;
+    if (image.m_next)
+        image.m_next->m_previous = image.m_previous;
+    image.m_previous = image.m_next = nullptr;
+    --s_count;
+}
+
+void ImageList::touch(CImage &image)
+{
+    if (s_head == &image)
+        return;
+    remove(image);
+    add(image);
+}
+
+CImage *ImageList::s_head = nullptr;
+int ImageList::s_count = 0;
+
+// ---- life of an image ----
+
+CImage::CImage() : CImage(0) {}
+
+CImage::CImage(int32_t registered) : m_registered(registered != 0)
+{
+    LiveImages &live = live_images();
+    {
+        std::lock_guard lock(live.mutex);
+        live.addresses.insert(this);
+    }
+    if (m_registered) {
+        ImageGuard guard;
+        ImageList::add(*this);
+    }
+}
+
+CImage::CImage(const CImage &image) : CImage(0)
+{
+    m_bits = image.m_bits;
+    m_width = image.m_width;
+    m_height = image.m_height;
+    m_bytesPerLine = image.m_bytesPerLine;
+    m_xres = image.m_xres;
+    m_yres = image.m_yres;
+    m_bitsPerPixel = image.m_bitsPerPixel;
+    m_compressed = image.m_compressed;
+    m_allocated = image.m_allocated;
+    m_padding = image.m_padding;
+    m_transparentColor = image.m_transparentColor;
+    m_pageColor = image.m_pageColor;
+    m_ownsBitmap = false;
+}
+
+CImage::CImage(const tagIMAGE &bitmap) : CImage(0)
+{
+    CImage::Attach(bitmap);
+}
+
+CImage &CImage::operator=(CImage &image)
+{
+    Attach(image);
+    return *this;
+}
+
+CImage &CImage::operator=(const tagIMAGE &bitmap)
+{
+    Attach(bitmap);
+    return *this;
+}
+
+CImage::~CImage()
+{
+    m_locks = 0;
+    CImage::Free();
+    if (m_gray && m_gray->m_bin == this)
+        m_gray->m_bin = nullptr;
+    if (m_registered) {
+        ImageGuard guard;
+        ImageList::remove(*this);
+    }
+    LiveImages &live = live_images();
+    std::lock_guard lock(live.mutex);
+    live.addresses.erase(this);
+}
+
+const char *CImage::GetClassNameA(int32_t level) const
+{
+    return level == 0 ? "CImage" : nullptr;
+}
+
+CImage *CImage::ImageConstructor(int32_t registered) const
+{
+    return new (std::nothrow) CImage(registered);
+}
+
+CImage *CImage::CheckHandle(HIMG handle)
+{
+    LiveImages &live = live_images();
+    {
+        std::lock_guard lock(live.mutex);
+        if (live.addresses.count(handle))
+            return reinterpret_cast<CImage *>(handle);
+    }
+    SetImgErrorCode(ZOV_IMG_HANDLE);
+    return nullptr;
+}
+
+// ---- the module ----
+
+void CImage::Init()
+{
+    create_image = create_plain;
+}
+
+void CImage::Quit()
+{
+    ZovTrace(TRACE_LINE, "CImage::Quit(): ");
+    while (CImage *image = ImageList::first()) {
+        ZovTrace(TRACE_LINE, "HIMG deleted!!\n");
+        delete image;
+    }
+    ZovTrace(TRACE_LINE, ImageList::count() == 0 ? "OK\n" : "m_nImage != 0!!\n");
+}
+
+int32_t CImage::SetAutoCompress(int32_t registered)
+{
+    if (registered && !m_ownsBitmap)
+        return SetImgErrorCode(ZOV_IMG_LOCKED);
+    ImageGuard guard;
+    if (bool(registered) == m_registered)
+        return 1;
+    m_registered = registered != 0;
+    if (m_registered)
+        ImageList::add(*this);
+    else
+        ImageList::remove(*this);
+    return 1;
+}
+
+void CImage::CompressAll()
+{
+    ImageGuard guard;
+    int idle = 0;
+    for (CImage *image = ImageList::first(); image; image = ImageList::next(*image))
+        if (image->m_locks == 0 && image->m_streams == 0 && image->IsBitmap() && ++idle > ImageList::KeptIdle)
+            image->Compress();
+}
+
+void ImageSetCreateImgCallback(CreateImgCallback callback)
+{
+    create_image = callback ? callback : create_plain;
+}
+
+CreateImgCallback ImageGetCreateImgCallback(void)
+{
+    return create_image;
+}
+
+CImage *ImageNew(void)
+{
+    CImage *image = nullptr;
+    ZOVERR code = create_image.load()(0, 0, &image);
+    if (code == ZOV_OK && image)
+        return image;
+    SetImgErrorCode(code ? code : ZOV_NO_MEMORY);
+    return nullptr;
+}

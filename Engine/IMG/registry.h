@@ -1,0 +1,34 @@
+// Which images exist, and which of them take part in the compression of idle ones.
+//
+// Every image is known from its construction to its destruction; a handle is checked against these addresses. The
+// registered ones also stand in a list, the latest used first. Both have their own lock or use ImageGuard, so any
+// thread may ask.
+#pragma once
+
+#include "img.h"
+#include "zovcore.h"
+
+// Held around every change of a bitmap, a lock count or the list; recursive.
+class ImageGuard {
+public:
+    ImageGuard() { ZovEnterCriticalSection(0); }
+    ~ImageGuard() { ZovLeaveCriticalSection(0); }
+    ImageGuard(const ImageGuard &) = delete;
+    ImageGuard &operator=(const ImageGuard &) = delete;
+};
+
+// The list of registered images. Call within an ImageGuard.
+struct ImageList {
+    static constexpr int KeptIdle = 10; // images that stay uncompressed
+
+    static void add(CImage &image); // at the head
+    static void remove(CImage &image);
+    static void touch(CImage &image); // back to the head
+    static CImage *first() { return s_head; }
+    static CImage *next(const CImage &image) { return image.m_next; }
+    static int count() { return s_count; }
+
+private:
+    static CImage *s_head;
+    static int s_count;
+};

@@ -1,0 +1,114 @@
+// Quarter turns, half turns and mirrored copies, of areas and of whole pages with their zones.
+
+#include "IMG/answers.h"
+#include "IMG/area.h"
+#include "IMG/line_reader.h"
+#include "zovcore.h"
+
+namespace {
+
+bool swaps_sides(int32_t rotation)
+{
+    rotation &= ~IMG_ROTATE_MIRROR;
+    return rotation == IMG_ROTATE_RIGHT || rotation == IMG_ROTATE_LEFT;
+}
+
+// Where a rectangle of a page of this size lies after the turn.
+RECT turned(const RECT &r, int32_t width, int32_t height, int32_t rotation)
+{
+    RECT out = r;
+    switch (rotation & ~IMG_ROTATE_MIRROR) {
+    case IMG_ROTATE_RIGHT: out = {height - r.bottom, r.left, height - r.top, r.right}; break;
+    case IMG_ROTATE_DOWN: out = {width - r.right, height - r.bottom, width - r.left, height - r.top}; break;
+    case IMG_ROTATE_LEFT: out = {r.top, width - r.right, r.bottom, width - r.left}; break;
+    }
+    if (!(rotation & IMG_ROTATE_MIRROR))
+        return out;
+    if (swaps_sides(rotation)) // the page is now as high as it was wide
+        return {out.left, width - out.bottom, out.right, width - out.top};
+    return {width - out.right, out.top, width - out.left, out.bottom};
+}
+
+} // namespace
+
+void CImage::RotateZones(int32_t rotation)
+{
+    if (m_gray) // its zones come from there
+        return;
+    for (CZone &zone : m_zones) {
+        if (zone.Table())
+            zone.Table()->Rotate(rotation);
+        zone.rect = turned(zone.rect, m_width, m_height, rotation);
+    }
+}
+
+int32_t CImage::RotateImageArea(CImage *source, const RECT *rect, int32_t rotation)
+{
+    if (rotation == IMG_ROTATE_NO)
+        return GetImageArea(source, rect, nullptr, IMG_STRETCH_DELETE);
+    const int32_t turn = rotation & ~IMG_ROTATE_MIRROR;
+    if (turn < IMG_ROTATE_NO || turn > IMG_ROTATE_LEFT || source == this)
+        return SetImgErrorCode(ZOV_PARAMETER);
+    const bool exchange = (m_format ^ source->m_format) & IMG_FORMAT_BGR;
+    std::unique_ptr<LineReader> reader = LineReader::open(*source, rect, rotation, exchange);
+    if (!reader)
+        return 0;
+    SIZE resolution = source->Resolution();
+    if (swaps_sides(rotation))
+        std::swap(resolution.cx, resolution.cy);
+    if (!Create({reader->pixels(), reader->linesLeft()}, resolution, source->m_bitsPerPixel) ||
+        (m_bitsPerPixel == 8 && !SetPalette(source->m_palette.get())))
+        return 0;
+    BitmapLock lock(this);
+    if (!lock)
+        return 0;
+    for (int32_t y = 0; y < m_height; ++y)
+        reader->read(GetLineAddress(y));
+    return 1;
+}
+
+namespace {
+
+bool turn_down(CImage &image)
+{
+    const bool turned = image.FlipHorizontal() && image.FlipVertical();
+    if (turned) {
+        ZovTrace(TRACE_LINE, " - ImageRotate(DOWN)\n");
+        image.SetRotation(2);
+        image.RotateZones(IMG_ROTATE_DOWN);
+    }
+    image.SetPdfInfo(nullptr);
+    return turned;
+}
+
+bool turn_sideways(CImage &image, int32_t rotation)
+{
+    if (image.GetLockCounter() > 0)
+        return SetImgErrorCode(ZOV_IMG_LOCKED);
+    std::unique_ptr<CImage> turned(image.ImageConstructor(0));
+    if (!turned)
+        return SetImgErrorCode(ZOV_NO_MEMORY);
+    if (!turned->RotateImageArea(&image, nullptr, rotation))
+        return false;
+    image.RotateZones(rotation);
+    if (rotation == IMG_ROTATE_RIGHT) {
+        ZovTrace(TRACE_LINE, " - ImageRotate(RIGHT)\n");
+        image.SetRotation(1);
+    } else if (rotation == IMG_ROTATE_LEFT) {
+        ZovTrace(TRACE_LINE, " - ImageRotate(LEFT)\n");
+        image.SetRotation(3);
+    }
+    image.SetPdfInfo(nullptr);
+    return image.AttachBitmap(*turned);
+}
+
+} // namespace
+
+int32_t ImageRotate(CImage *image, int32_t rotation)
+{
+    return flat([&]() -> ZOVERR {
+               if (rotation == IMG_ROTATE_NO)
+                   return ZOV_OK;
+               return answer(rotation == IMG_ROTATE_DOWN ? turn_down(*image) : turn_sideways(*image, rotation));
+           }) == ZOV_OK;
+}

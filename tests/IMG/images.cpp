@@ -1,0 +1,201 @@
+// The image object: its life behind a handle, locks, idle pages at rest, lines, letters and zones.
+#include <doctest/doctest.h>
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+#include <random>
+#include <vector>
+
+#include "img.h"
+#include "imgapi.h"
+#include "imgproc.h"
+#include "pages.h"
+#include "zovcore.h"
+
+namespace {
+
+HIMG new_page(int width, int height, int depth)
+{
+    HIMG image = nullptr;
+    REQUIRE(ImgNew(width, height, 300, 300, uint16_t(depth), &image) == ZOV_OK);
+    return image;
+}
+
+} // namespace
+
+TEST_CASE("a handle lives from its making to its freeing")
+{
+    HIMG image = new_page(100, 50, 1);
+    IMG_INFO info;
+    CHECK(ImgGetInfo(image, &info) == ZOV_OK);
+    CHECK(info.width == 100);
+    CHECK(info.bytesPerLine == 16);
+    void *bits = nullptr;
+    CHECK(ImgLockBitmap(image, &bits) == ZOV_OK);
+    CHECK(ImgFree(image) == ZOV_IMG_LOCKED);
+    CHECK(ImgUnlockBitmap(image) == ZOV_OK);
+    CHECK(ImgFree(image) == ZOV_OK);
+
+    std::vector<uint64_t> wild(64, 0x5A494D47);
+    for (HIMG none : {image, HIMG(nullptr), HIMG(wild.data()), HIMG(uintptr_t(16))}) {
+        CHECK(ImgGetInfo(none, &info) == ZOV_IMG_HANDLE);
+        CHECK(ImgFree(none) == ZOV_IMG_HANDLE);
+    }
+}
+
+TEST_CASE("impossible pages are refused")
+{
+    struct { int width, height, xres, depth; ZOVERR code; } cases[] = {
+        {0, 10, 300, 1, ZOV_PARAMETER},       {10, 0, 300, 1, ZOV_PARAMETER},
+        {10, 10, 0, 1, ZOV_PARAMETER},        {10, 10, 300, 25, ZOV_PARAMETER},
+        {1 << 20, 1 << 20, 300, 24, ZOV_NO_MEMORY}, {INT32_MAX, INT32_MAX, 300, 24, ZOV_NO_MEMORY},
+    };
+    for (auto &c : cases) {
+        HIMG image = HIMG(1);
+        CHECK(ImgNew(c.width, c.height, c.xres, 300, uint16_t(c.depth), &image) == c.code);
+        CHECK(image == nullptr);
+    }
+    CHECK(CImage::CalcLineSize({33, 1}, 1) == 8);
+    CHECK(CImage::CalcLineSize({10, 1}, 24) == 32);
+}
+
+TEST_CASE("bits may be addressed only while a registered image is locked")
+{
+    CImage loose, page(1);
+    for (CImage *image : {&loose, &page})
+        REQUIRE(image->Create({40, 10}, {300, 300}, 1));
+    CHECK(loose.GetLineAddress(9) == loose.GetBitmapAddress() + 9 * 8);
+    CHECK(!loose.GetLineAddress(10));
+    CHECK(GetImgErrorCode() == ZOV_PARAMETER);
+    CHECK(!page.GetLineAddress(0));
+    CHECK(GetImgErrorCode() == ZOV_IMG_LOCKED);
+    {
+        BitmapLock lock(&page);
+        CHECK(page.GetLineAddress(0) == lock.bits());
+        CHECK(!page.Create({10, 10}, {300, 300}, 1));
+        CHECK(GetImgErrorCode() == ZOV_IMG_LOCKED);
+        page.SetFormat(IMG_FORMAT_BOTTOMUP);
+        CHECK(page.GetLineAddress(0) == lock.bits() + 9 * 8);
+    }
+    CHECK(page.UnlockBitmap() == 0);
+    CHECK(page.GetLockCounter() == 0);
+}
+
+TEST_CASE("the eleventh idle page is compressed and comes back as it was")
+{
+    std::mt19937 random(3);
+    std::vector<std::unique_ptr<CImage>> pages;
+    std::vector<std::vector<uint8_t>> contents;
+    for (int i = 0; i < 12; ++i) {
+        pages.push_back(std::make_unique<CImage>(1));
+        fill_page(*pages.back(), text_like(random, 700, 400));
+        contents.push_back(pixels_of(*pages.back()));
+    }
+    auto compressed = [&] {
+        std::vector<int> which;
+        for (int i = 0; i < 12; ++i)
+            if (pages[i]->IsCompressed())
+                which.push_back(i);
+        return which;
+    };
+    CHECK(compressed() == std::vector<int>{0, 1});
+    CHECK(!pages[0]->GetBitmapAddress());
+    pages[0]->LockBitmap();
+    pages[0]->UnlockBitmap();
+    CHECK(compressed() == std::vector<int>{1});
+    for (int i = 0; i < 12; ++i) {
+        INFO(i);
+        CHECK(pixels_of(*pages[i]) == contents[i]);
+    }
+
+    SUBCASE("a page that would not get smaller stays")
+    {
+        CImage noisy;
+        std::vector<uint8_t> noise(64 * 300);
+        std::generate(noise.begin(), noise.end(), [&] { return uint8_t(random()); });
+        REQUIRE(noisy.Create({512, 300}, {300, 300}, 1));
+        std::copy(noise.begin(), noise.end(), noisy.GetBitmapAddress());
+        CHECK(!noisy.Compress());
+        CHECK(std::equal(noise.begin(), noise.end(), noisy.GetBitmapAddress()));
+    }
+}
+
+TEST_CASE("letters grow in steps and belong to the image")
+{
+    CImage image;
+    LETTER letter{};
+    for (int i = 0; i < 1500; ++i) {
+        letter.code = uint16_t(i);
+        REQUIRE(image.InsertLetter(i / 2, &letter));
+    }
+    int32_t count = 0;
+    LETTER *text = image.GetText(&count);
+    REQUIRE(count == 1500);
+    CHECK(text[0].code == 1);
+    CHECK(text[1499].code == 0);
+    CHECK(!image.InsertLetter(1501, &letter));
+    CHECK(GetImgErrorCode() == ZOV_PARAMETER);
+    CHECK(image.DeleteLetters(10, 5000));
+    image.GetText(&count);
+    CHECK(count == 10);
+
+    text = image.Detach(&count);
+    image.Free();
+    CHECK(text[9].code == 19);
+    ZovMemFree(text);
+}
+
+TEST_CASE("zones keep their order and take their tables along")
+{
+    CImage image;
+    REQUIRE(image.Create({100, 100}, {300, 300}, 1));
+    auto order = [&] {
+        std::string types;
+        for (int i = 0; i < image.ZoneCount(); ++i)
+            types += image.Zone(i).type;
+        return types;
+    };
+    for (char type : {'C', 'B', 'A'}) {
+        tagZONE zone{};
+        zone.rect = {0, 0, 10, 10};
+        zone.type = type;
+        REQUIRE(image.InsertZone(0, &zone));
+    }
+    tagZONE none{};
+    CHECK(!image.InsertZone(4, &none));
+    struct { int from, to; const char *after; } moves[] = {
+        {0, 2, "BCA"}, {2, 0, "ABC"}, {1, 1, "ABC"}, {0, 3, "BCA"}, {3, 0, nullptr}};
+    for (auto &move : moves)
+        if (image.ReorderZones(move.from, move.to))
+            CHECK(order() == move.after);
+        else
+            CHECK(move.after == nullptr);
+    image.SetZoneChkSect(0, "a section name that is too long");
+    CHECK(std::string(image.Zone(0).chk_sect, 17) == "a section name th");
+    image.SetZoneLineStyle(1, 3);
+    image.SetZoneLineWidth(1, 0);
+    CHECK(image.Zone(1).lineStyle == 0);
+
+    const RECT flat = {5, 5, 5, 20};
+    CHECK(!image.RescaleZone(0, &flat));
+    image.SetZoneFM(0, FM_NONE);
+    CHECK(image.RescaleZone(0, &flat));
+    CHECK(image.DeleteZone(1));
+    CHECK(order() == "BA");
+}
+
+TEST_CASE("a palette sets the background to its brightest entry")
+{
+    CImage image;
+    REQUIRE(image.Create({10, 10}, {300, 300}, 8));
+    std::vector<uint8_t> palette(768);
+    std::fill_n(&palette[9], 3, 255);
+    std::fill_n(&palette[21], 3, 255);
+    CHECK(image.SetPalette(palette.data()));
+    CHECK(image.GetPaddingValue() == 3);
+    CHECK(image.SetPalette(CImage::GreyRamp()));
+    CHECK(image.GetPaddingValue() == 255);
+    REQUIRE(image.Create({10, 10}, {300, 300}, 1));
+    CHECK(!image.SetPalette(palette.data()));
+}
