@@ -42,7 +42,8 @@ struct Bitmap {
 };
 
 // A page of noise: `share` of the pixels are black; the bits behind the last pixel of a line are noise too.
-inline Bitmap noise(std::mt19937 &random, int width, int height, double share) {
+inline Bitmap noise(std::mt19937 &random, int width, int height, double share)
+{
     Bitmap bitmap(width, height);
     std::bernoulli_distribution black(share);
     for (int y = 0; y < height; y++)
@@ -64,7 +65,8 @@ inline PixPtr to_pix(const Bitmap &bitmap, int depth = 1) {
     return pix;
 }
 
-inline Bitmap from_pix(Pix *pix) {
+inline Bitmap from_pix(Pix *pix)
+{
     Bitmap bitmap(pixGetWidth(pix), pixGetHeight(pix), pixGetDepth(pix));
     for (int y = 0; y < bitmap.height; y++) {
         l_uint32 *line = pixGetData(pix) + size_t(y) * pixGetWpl(pix);
@@ -75,7 +77,8 @@ inline Bitmap from_pix(Pix *pix) {
 }
 
 // Real pages, each as 1-bit image; none when the folder is missing.
-inline std::vector<Bitmap> real_pages() {
+inline std::vector<Bitmap> real_pages()
+{
     std::vector<Bitmap> pages;
     std::error_code missing;
     for (const auto &file : std::filesystem::directory_iterator(QV_SHARED_PAGES, missing)) {

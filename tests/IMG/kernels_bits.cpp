@@ -10,7 +10,8 @@ static bool operator==(const RUN &a, const RUN &b) { return a.start == b.start &
 
 namespace {
 
-std::vector<RUN> runs_by_pixel(const Bitmap &bitmap, int x0, int x1, bool black) {
+std::vector<RUN> runs_by_pixel(const Bitmap &bitmap, int x0, int x1, bool black)
+{
     std::vector<RUN> runs;
     for (int x = x0; x < x1; x++) {
         if (bitmap.black(x, 0) != black)
@@ -23,7 +24,8 @@ std::vector<RUN> runs_by_pixel(const Bitmap &bitmap, int x0, int x1, bool black)
     return runs;
 }
 
-uint8_t byte_of(const char *pixels) {
+uint8_t byte_of(const char *pixels)
+{
     uint8_t byte = 0;
     while (*pixels)
         byte = uint8_t(byte << 1 | (*pixels++ != '.'));
@@ -32,7 +34,8 @@ uint8_t byte_of(const char *pixels) {
 
 } // namespace
 
-TEST_CASE("runs and single searches find what a look at each pixel finds") {
+TEST_CASE("runs and single searches find what a look at each pixel finds")
+{
     std::mt19937 random(1);
     for (int round = 0; round < 3000; round++) {
         int width = 1 + int(random() % 200);
@@ -62,7 +65,8 @@ TEST_CASE("runs and single searches find what a look at each pixel finds") {
     }
 }
 
-TEST_CASE("runs with small gaps are joined, short ones dropped") {
+TEST_CASE("runs with small gaps are joined, short ones dropped")
+{
     Bitmap line({"XXXXX..XX...........XXXXXXXXXX...XXX...."});
     RUN runs[8];
     int32_t counts[16];
@@ -74,7 +78,8 @@ TEST_CASE("runs with small gaps are joined, short ones dropped") {
     CHECK(runs[2] == RUN{-1, -1});
 }
 
-TEST_CASE("spans between two marks") {
+TEST_CASE("spans between two marks")
+{
     Bitmap marks(40, 1);
     marks.set(10, 0);
     marks.set(20, 0);
@@ -84,7 +89,8 @@ TEST_CASE("spans between two marks") {
     CHECK(Right2(marks.line(0), 21, 40) == 40 * 65537u);
 }
 
-TEST_CASE("counting, setting, inverting and clearing touch exactly their pixels") {
+TEST_CASE("counting, setting, inverting and clearing touch exactly their pixels")
+{
     std::mt19937 random(2);
     for (int round = 0; round < 500; round++) {
         int width = 1 + int(random() % 150), height = 1 + int(random() % 5);
@@ -114,7 +120,8 @@ TEST_CASE("counting, setting, inverting and clearing touch exactly their pixels"
     }
 }
 
-TEST_CASE("rectangles") {
+TEST_CASE("rectangles")
+{
     const RECT a{0, 0, 10, 10}, inner{2, 2, 10, 8}, beside{10, 0, 20, 10}, empty{5, 5, 5, 9};
     RECT out;
     CHECK(RIntersectRect(&out, &a, &inner) == 1);
@@ -134,7 +141,8 @@ TEST_CASE("rectangles") {
     CHECK(ROverlapRect(&a, &inner) == 1);
 }
 
-TEST_CASE("neighbourhoods") {
+TEST_CASE("neighbourhoods")
+{
     // Neighbours as they lie: above, left and right, below.
     auto code = [](const char *above, const char *sides, const char *below) {
         return byte_of((std::string(above) + sides + below).c_str());

@@ -10,20 +10,23 @@
 
 namespace bits {
 
-inline uint64_t load_word(const uint8_t *p) {
+inline uint64_t load_word(const uint8_t *p)
+{
     uint64_t word;
     std::memcpy(&word, p, sizeof word);
     return std::endian::native == std::endian::little ? __builtin_bswap64(word) : word;
 }
 
-inline void store_word(uint8_t *p, uint64_t word) {
+inline void store_word(uint8_t *p, uint64_t word)
+{
     if (std::endian::native == std::endian::little)
         word = __builtin_bswap64(word);
     std::memcpy(p, &word, sizeof word);
 }
 
 // The bytes before `last`, at most eight, from the left; the rest is 0.
-inline uint64_t load_tail(const uint8_t *p, const uint8_t *last) {
+inline uint64_t load_tail(const uint8_t *p, const uint8_t *last)
+{
     if (last - p >= 8)
         return load_word(p);
     uint64_t word = 0;
@@ -40,7 +43,8 @@ inline uint8_t first_mask(int x0) { return uint8_t(0xFF >> (x0 & 7)); }
 inline uint8_t last_mask(int x1) { return uint8_t(0xFF00 >> (x1 & 7)); }
 
 // The processors that the library must run on count no bits themselves.
-inline int count(uint64_t word) {
+inline int count(uint64_t word)
+{
     word -= word >> 1 & 0x5555555555555555;
     word = (word & 0x3333333333333333) + (word >> 2 & 0x3333333333333333);
     word = (word + (word >> 4)) & 0x0F0F0F0F0F0F0F0F;
@@ -54,7 +58,8 @@ inline uint8_t *line_at(uint8_t *bits, int y, int stride) { return bits + ptrdif
 
 // Calls middle(first byte, number of bytes) and edge(byte, mask) for the bytes that hold pixels x0 to x1 - 1.
 template <class Edge, class Middle>
-inline void for_span(uint8_t *line, int x0, int x1, Edge edge, Middle middle) {
+inline void for_span(uint8_t *line, int x0, int x1, Edge edge, Middle middle)
+{
     uint8_t *first = line + (x0 >> 3), *last = line + (x1 >> 3);
     if (first == last) {
         edge(*first, uint8_t(first_mask(x0) & last_mask(x1)));
@@ -86,7 +91,8 @@ public:
         : m_byte(line + (x >> 3)), m_pending(x & 7), m_word(uint64_t{*m_byte} << 56 & first_pixels(m_pending)) {}
 
     // The first n (up to 32) pixels of the word; the others must be white.
-    void put(uint64_t word, int n) {
+    void put(uint64_t word, int n)
+    {
         m_word |= word >> m_pending;
         m_pending += n;
         if (m_pending >= 32) {
@@ -95,14 +101,16 @@ public:
         }
     }
 
-    void finish() {
+    void finish()
+    {
         store(m_pending >> 3);
         if (m_pending & 7)
             *m_byte = uint8_t(m_word >> 56 | (*m_byte & first_mask(m_pending)));
     }
 
 private:
-    void store(int bytes) {
+    void store(int bytes)
+    {
         for (; bytes > 0; bytes--, m_word <<= 8)
             *m_byte++ = uint8_t(m_word >> 56);
     }

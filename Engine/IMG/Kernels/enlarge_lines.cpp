@@ -17,7 +17,8 @@ uint8_t mean(uint8_t a, uint8_t b) { return uint8_t((a + b) >> 1); }
 
 } // namespace
 
-void DoubleLine8(uint8_t *dst, const uint8_t *src, int32_t n) {
+void DoubleLine8(uint8_t *dst, const uint8_t *src, int32_t n)
+{
     if (n < 1)
         return;
     for (int32_t i = 0; i < n - 1; i++) {
@@ -27,7 +28,8 @@ void DoubleLine8(uint8_t *dst, const uint8_t *src, int32_t n) {
     dst[0] = dst[1] = src[n - 1];
 }
 
-void DoubleLine8Interp(uint8_t *dst, const uint8_t *src, int32_t n) {
+void DoubleLine8Interp(uint8_t *dst, const uint8_t *src, int32_t n)
+{
     *dst++ = src[0];
     *dst++ = rounded_mean(src[0], src[1]);
     for (int32_t i = 1; i < n - 2; i++) {
@@ -39,7 +41,8 @@ void DoubleLine8Interp(uint8_t *dst, const uint8_t *src, int32_t n) {
     dst[2] = dst[3] = src[n - 1];
 }
 
-void Scale3To2Line8Linear(uint8_t *dst, const uint8_t *src, int32_t n) {
+void Scale3To2Line8Linear(uint8_t *dst, const uint8_t *src, int32_t n)
+{
     for (; n >= 2; n -= 2, src += 2) {
         *dst++ = src[0];
         *dst++ = mean(src[0], src[1]);
@@ -49,7 +52,8 @@ void Scale3To2Line8Linear(uint8_t *dst, const uint8_t *src, int32_t n) {
         *dst = *src;
 }
 
-void Scale3To2Line8(uint8_t *dst, const uint8_t *src, int32_t n) {
+void Scale3To2Line8(uint8_t *dst, const uint8_t *src, int32_t n)
+{
     *dst++ = src[0];
     *dst++ = rounded_mean(src[0], src[1]);
     *dst++ = src[1];
@@ -65,12 +69,14 @@ void Scale3To2Line8(uint8_t *dst, const uint8_t *src, int32_t n) {
     *dst = src[n - 1];
 }
 
-void InterpLine8(const uint8_t *L0, const uint8_t *L1, uint8_t *dst, const uint8_t *L2, const uint8_t *L3, int32_t n) {
+void InterpLine8(const uint8_t *L0, const uint8_t *L1, uint8_t *dst, const uint8_t *L2, const uint8_t *L3, int32_t n)
+{
     for (int32_t i = 0; i < n; i++)
         dst[i] = clamp_to_byte((9 * (L1[i] + L2[i]) - L0[i] - L3[i]) / 16);
 }
 
-void AverageLine8(const uint8_t *L0, uint8_t *dst, const uint8_t *L1, int32_t n) {
+void AverageLine8(const uint8_t *L0, uint8_t *dst, const uint8_t *L1, int32_t n)
+{
     for (int32_t i = 0; i < n; i++)
         dst[i] = mean(L0[i], L1[i]);
 }

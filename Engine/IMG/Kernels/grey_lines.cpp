@@ -9,13 +9,15 @@
 
 namespace {
 
-int32_t count_black(const uint8_t *line, int32_t x0, int32_t x1) {
+int32_t count_black(const uint8_t *line, int32_t x0, int32_t x1)
+{
     return CountBlackPixels(BitCountTable, line, 0, x0, 0, x1 - x0, 1);
 }
 
 // Adds value(i) of every source pixel i to the sum of its column.
 template <class Value>
-void add_values(uint32_t *sums, int32_t dstWidth, int32_t srcWidth, Value value) {
+void add_values(uint32_t *sums, int32_t dstWidth, int32_t srcWidth, Value value)
+{
     Spread groups(srcWidth, dstWidth);
     for (int32_t column = 0, i = 0; column < dstWidth; column++) {
         uint32_t sum = 0;
@@ -26,7 +28,8 @@ void add_values(uint32_t *sums, int32_t dstWidth, int32_t srcWidth, Value value)
 }
 
 template <class Colour>
-void add_colours(uint32_t *sums, int32_t dstWidth, int32_t srcWidth, Colour colour) {
+void add_colours(uint32_t *sums, int32_t dstWidth, int32_t srcWidth, Colour colour)
+{
     Spread groups(srcWidth, dstWidth);
     for (int32_t column = 0, i = 0; column < dstWidth; column++, sums += 3)
         for (int32_t end = i + groups.next(); i < end; i++) {
@@ -39,7 +42,8 @@ void add_colours(uint32_t *sums, int32_t dstWidth, int32_t srcWidth, Colour colo
 
 // Three sums to three bytes, in order or exchanged.
 template <class Pixel>
-void emit_colours(uint8_t *dst, uint32_t *sums, int32_t n, int32_t reverse, Pixel pixel) {
+void emit_colours(uint8_t *dst, uint32_t *sums, int32_t n, int32_t reverse, Pixel pixel)
+{
     for (int32_t i = 0; i < n; i++, dst += 3, sums += 3)
         for (int channel = 0; channel < 3; channel++) {
             dst[reverse ? 2 - channel : channel] = pixel(sums[channel], i);
@@ -53,7 +57,8 @@ uint8_t scaled(uint32_t sum, uint16_t inverse) { return uint8_t(sum * inverse >>
 } // namespace
 
 void AccumulateLine(void *sums, int32_t dstWidth, const uint8_t *src, int32_t srcX, int32_t srcWidth,
-                    const uint8_t *, int32_t depth, const uint8_t *palette) {
+                    const uint8_t *, int32_t depth, const uint8_t *palette)
+{
     if (dstWidth < 1)
         return;
     uint32_t *const words = static_cast<uint32_t *>(sums);
@@ -79,28 +84,32 @@ void AccumulateLine(void *sums, int32_t dstWidth, const uint8_t *src, int32_t sr
     }
 }
 
-void EmitWhiteRatioLine(uint8_t *dst, int16_t *sums, const uint16_t *counts, int32_t n, int32_t scale) {
+void EmitWhiteRatioLine(uint8_t *dst, int16_t *sums, const uint16_t *counts, int32_t n, int32_t scale)
+{
     for (int32_t i = 0; i < n; i++) {
         dst[i] = uint8_t(uint16_t(sums[i] + counts[i]) * scale / counts[i]); // sums of large cells wrap
         sums[i] = 0;
     }
 }
 
-void EmitLutLine(uint8_t *dst, int16_t *sums, const uint8_t *const *tables, int32_t n) {
+void EmitLutLine(uint8_t *dst, int16_t *sums, const uint8_t *const *tables, int32_t n)
+{
     for (int32_t i = 0; i < n; i++) {
         dst[i] = tables[i][sums[i]];
         sums[i] = 0;
     }
 }
 
-void EmitMeanLine8(uint8_t *dst, uint32_t *sums, const uint16_t *counts, int32_t n, uint32_t factor) {
+void EmitMeanLine8(uint8_t *dst, uint32_t *sums, const uint16_t *counts, int32_t n, uint32_t factor)
+{
     for (int32_t i = 0; i < n; i++) {
         dst[i] = mean(sums[i], factor, counts[i]);
         sums[i] = 0;
     }
 }
 
-void EmitMeanRecipLine8(uint8_t *dst, uint32_t *sums, const uint16_t *inverse, int32_t n) {
+void EmitMeanRecipLine8(uint8_t *dst, uint32_t *sums, const uint16_t *inverse, int32_t n)
+{
     for (int32_t i = 0; i < n; i++) {
         dst[i] = scaled(sums[i], inverse[i]);
         sums[i] = 0;
@@ -108,26 +117,31 @@ void EmitMeanRecipLine8(uint8_t *dst, uint32_t *sums, const uint16_t *inverse, i
 }
 
 void EmitMeanLine24(uint8_t *dst, uint32_t *sums, const uint16_t *counts, int32_t n, uint32_t factor,
-                    int32_t reverse) {
+                    int32_t reverse)
+{
     emit_colours(dst, sums, n, reverse, [=](uint32_t sum, int32_t i) { return mean(sum, factor, counts[i]); });
 }
 
-void EmitMeanRecipLine24(uint8_t *dst, uint32_t *sums, const uint16_t *inverse, int32_t n, int32_t reverse) {
+void EmitMeanRecipLine24(uint8_t *dst, uint32_t *sums, const uint16_t *inverse, int32_t n, int32_t reverse)
+{
     emit_colours(dst, sums, n, reverse, [=](uint32_t sum, int32_t i) { return scaled(sum, inverse[i]); });
 }
 
-void ShiftRightLine8(uint8_t *line, int32_t n, int32_t shift) {
+void ShiftRightLine8(uint8_t *line, int32_t n, int32_t shift)
+{
     if (shift)
         for (int32_t i = 0; i < n; i++)
             line[i] = uint8_t(line[i] >> shift);
 }
 
-void AddScaledLine8(uint8_t *dst, const uint8_t *src, int32_t n, uint32_t k) {
+void AddScaledLine8(uint8_t *dst, const uint8_t *src, int32_t n, uint32_t k)
+{
     for (int32_t i = 0; i < n; i++)
         dst[i] = uint8_t(dst[i] + (src[i] * k >> 8));
 }
 
-void ReduceLineMin4(uint8_t *dst, const uint8_t *src, int32_t n) {
+void ReduceLineMin4(uint8_t *dst, const uint8_t *src, int32_t n)
+{
     for (; n > 0; n -= 4, src += 4, dst++)
         *dst = std::min(*dst, *std::min_element(src, src + std::min(n, 4)));
 }

@@ -20,13 +20,15 @@ struct Weights {
 };
 
 template <class Line>
-void for_lines(const Area &area, Line line) {
+void for_lines(const Area &area, Line line)
+{
     for (int64_t y = 0; y < area.height; y += std::max(area.lineStep, 1))
         line(bits::line_at(area.bits, int32_t(area.y + y), area.stride));
 }
 
 // Equal neighbours would wait for each other's count, so four tables take turns.
-void count_bytes(uint32_t *histogram, const Area &area) {
+void count_bytes(uint32_t *histogram, const Area &area)
+{
     uint32_t tables[4][256] = {};
     for_lines(area, [&](const uint8_t *line) {
         line += area.x;
@@ -43,7 +45,8 @@ void count_bytes(uint32_t *histogram, const Area &area) {
 
 // Counts for each run of values below (from) the limit the least (greatest) of them. bin(value) is its counter.
 template <class Value, class Bin>
-void count_extremes(int32_t n, uint32_t limit, Value value, Bin bin) {
+void count_extremes(int32_t n, uint32_t limit, Value value, Bin bin)
+{
     uint32_t extreme = value(0);
     for (int32_t i = 1; i < n; i++) {
         uint32_t next = value(i);
@@ -60,7 +63,8 @@ void count_extremes(int32_t n, uint32_t limit, Value value, Bin bin) {
 
 } // namespace
 
-void LineHistogram8(const uint8_t *src, int32_t n, int32_t bandWidth, uint16_t *histograms) {
+void LineHistogram8(const uint8_t *src, int32_t n, int32_t bandWidth, uint16_t *histograms)
+{
     for (; n > 0; n -= bandWidth, histograms += 256) {
         int32_t band = bandWidth > 0 ? std::min(n, bandWidth) : n;
         for (int32_t i = 0; i < band; i++)
@@ -71,13 +75,15 @@ void LineHistogram8(const uint8_t *src, int32_t n, int32_t bandWidth, uint16_t *
 }
 
 void HistogramArea(uint32_t *histogram, const uint8_t *bits, int32_t stride, int32_t x, int32_t y, int32_t width,
-                   int32_t height, int32_t depth, uint32_t w1, uint32_t w2, uint32_t w3, const uint8_t *palette) {
+                   int32_t height, int32_t depth, uint32_t w1, uint32_t w2, uint32_t w3, const uint8_t *palette)
+{
     HistogramAreaStep(histogram, bits, stride, x, y, width, height, 1, depth, w1, w2, w3, palette);
 }
 
 void HistogramAreaStep(uint32_t *histogram, const uint8_t *bits, int32_t stride, int32_t x, int32_t y, int32_t width,
                        int32_t height, int32_t lineStep, int32_t depth, uint32_t w1, uint32_t w2, uint32_t w3,
-                       const uint8_t *palette) {
+                       const uint8_t *palette)
+{
     if (width < 1 || height < 1)
         return;
     const Area area{bits, stride, x, y, width, height, lineStep};
@@ -105,7 +111,8 @@ void HistogramAreaStep(uint32_t *histogram, const uint8_t *bits, int32_t stride,
 
 void CutGlobalHistogram(uint32_t threshold, uint32_t *histogram, const uint8_t *bits, int32_t stride, int32_t x,
                         int32_t y, int32_t width, int32_t height, int32_t lineStep, int32_t depth, uint32_t w1,
-                        uint32_t w2, uint32_t w3, const uint8_t *palette) {
+                        uint32_t w2, uint32_t w3, const uint8_t *palette)
+{
     std::fill_n(histogram, depth == 4 ? 16 : 256, 0);
     if (width < 1)
         return;

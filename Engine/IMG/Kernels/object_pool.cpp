@@ -10,7 +10,8 @@ ObjectPool::ObjectPool(uint32_t itemSize, uint32_t itemsPerBlock)
 
 ObjectPool::~ObjectPool() { releaseAll(); }
 
-void *ObjectPool::allocate() {
+void *ObjectPool::allocate()
+{
     if (!m_free) {
         // The first eight bytes of a block lead to the next block.
         char *block = static_cast<char *>(std::malloc(sizeof(Link) + size_t{m_itemSize} * m_itemsPerBlock));
@@ -25,12 +26,14 @@ void *ObjectPool::allocate() {
     return item;
 }
 
-void ObjectPool::release(void *item) {
+void ObjectPool::release(void *item)
+{
     if (item)
         m_free = new (item) Link{m_free};
 }
 
-void ObjectPool::releaseAll() {
+void ObjectPool::releaseAll()
+{
     while (m_blocks) {
         Link *block = m_blocks;
         m_blocks = block->next;

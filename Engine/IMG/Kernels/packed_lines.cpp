@@ -10,7 +10,8 @@ namespace {
 
 constexpr int32_t longest_literal = 127, longest_repeat = 128;
 
-int32_t equal_bytes(const uint8_t *src, int32_t n) {
+int32_t equal_bytes(const uint8_t *src, int32_t n)
+{
     int32_t count = 1;
     while (count < n && src[count] == src[0])
         count++;
@@ -18,7 +19,8 @@ int32_t equal_bytes(const uint8_t *src, int32_t n) {
 }
 
 // Bytes up to the next three equal ones.
-int32_t literal_bytes(const uint8_t *src, int32_t n) {
+int32_t literal_bytes(const uint8_t *src, int32_t n)
+{
     int32_t count = 0;
     while (n - count >= 3 && count < longest_literal) {
         if (src[count] == src[count + 1] && src[count] == src[count + 2])
@@ -30,7 +32,8 @@ int32_t literal_bytes(const uint8_t *src, int32_t n) {
 
 // Walks the groups of a coded line; put(source, count, step) takes a literal group with step 1, a repeat with 0.
 template <class Put>
-int32_t unpack(int32_t n, const uint8_t *src, Put put) {
+int32_t unpack(int32_t n, const uint8_t *src, Put put)
+{
     const uint8_t *const start = src;
     while (n > 0) {
         int32_t control = *src++, literal = control <= 128;
@@ -44,7 +47,8 @@ int32_t unpack(int32_t n, const uint8_t *src, Put put) {
 
 } // namespace
 
-int32_t PackBitsLine(const uint8_t *src, uint8_t *dst, int32_t n) {
+int32_t PackBitsLine(const uint8_t *src, uint8_t *dst, int32_t n)
+{
     uint8_t *const start = dst;
     while (n > 0) {
         int32_t count = equal_bytes(src, std::min(n, longest_repeat));
@@ -62,12 +66,14 @@ int32_t PackBitsLine(const uint8_t *src, uint8_t *dst, int32_t n) {
     return int32_t(dst - start);
 }
 
-int32_t UnpackBitsLine(uint8_t *dst, int32_t n, const uint8_t *src) {
+int32_t UnpackBitsLine(uint8_t *dst, int32_t n, const uint8_t *src)
+{
     return unpack(n, src, [&](const uint8_t *from, int32_t count, int32_t literal) {
         dst = literal ? std::copy_n(from, count, dst) : std::fill_n(dst, count, *from);
     });
 }
 
-int32_t SkipPackedLine(int32_t n, const uint8_t *src) {
+int32_t SkipPackedLine(int32_t n, const uint8_t *src)
+{
     return unpack(n, src, [](const uint8_t *, int32_t, int32_t) {});
 }

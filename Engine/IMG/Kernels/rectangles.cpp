@@ -5,7 +5,8 @@
 
 #include "IMG/Kernels/bits.h"
 
-int32_t RIntersectRect(RECT *out, const RECT *a, const RECT *b) {
+int32_t RIntersectRect(RECT *out, const RECT *a, const RECT *b)
+{
     *out = {std::max(a->left, b->left), std::max(a->top, b->top), std::min(a->right, b->right),
             std::min(a->bottom, b->bottom)};
     if (!RIsRectEmpty(out))
@@ -14,7 +15,8 @@ int32_t RIntersectRect(RECT *out, const RECT *a, const RECT *b) {
     return 0;
 }
 
-int32_t RUnionRect(RECT *out, const RECT *a, const RECT *b) {
+int32_t RUnionRect(RECT *out, const RECT *a, const RECT *b)
+{
     if (RIsRectEmpty(a))
         *out = RIsRectEmpty(b) ? RECT{} : *b;
     else if (RIsRectEmpty(b))
@@ -27,18 +29,21 @@ int32_t RUnionRect(RECT *out, const RECT *a, const RECT *b) {
 
 int32_t RIsRectEmpty(const RECT *r) { return r->right <= r->left || r->bottom <= r->top; }
 
-int32_t RContainsRect(const RECT *a, const RECT *b) {
+int32_t RContainsRect(const RECT *a, const RECT *b)
+{
     return a->left <= b->left && a->top <= b->top && a->right >= b->right && a->bottom >= b->bottom;
 }
 
-int32_t ROverlapRect(const RECT *a, const RECT *b) {
+int32_t ROverlapRect(const RECT *a, const RECT *b)
+{
     RECT common;
     return !RIsRectEmpty(a) && !RIsRectEmpty(b) && RIntersectRect(&common, a, b);
 }
 
 int64_t RectArea(const RECT *r) { return (int64_t{r->bottom} - r->top) * (int64_t{r->right} - r->left); }
 
-void SetRectBits(uint8_t *bits, int32_t stride, int32_t x, int32_t y, int32_t width, int32_t height) {
+void SetRectBits(uint8_t *bits, int32_t stride, int32_t x, int32_t y, int32_t width, int32_t height)
+{
     if (width < 1)
         return;
     for (int32_t line = y; line < y + height; line++)
@@ -48,7 +53,8 @@ void SetRectBits(uint8_t *bits, int32_t stride, int32_t x, int32_t y, int32_t wi
             [](uint8_t *first, size_t count) { std::memset(first, 0xFF, count); });
 }
 
-void InvertRectBits(uint8_t *bits, int32_t stride, int32_t x, int32_t y, int32_t width, int32_t height) {
+void InvertRectBits(uint8_t *bits, int32_t stride, int32_t x, int32_t y, int32_t width, int32_t height)
+{
     if (width < 1)
         return;
     for (int32_t line = y; line < y + height; line++)
@@ -62,7 +68,8 @@ void InvertRectBits(uint8_t *bits, int32_t stride, int32_t x, int32_t y, int32_t
 }
 
 int32_t CountBlackPixels(const uint8_t *, const uint8_t *bits, int32_t stride, int32_t x, int32_t y, int32_t width,
-                         int32_t height) {
+                         int32_t height)
+{
     if (width < 1)
         return 0;
     int32_t count = 0;
@@ -81,7 +88,8 @@ int32_t CountBlackPixels(const uint8_t *, const uint8_t *bits, int32_t stride, i
     return count;
 }
 
-void SpanMasks(SpanRecord *span) {
+void SpanMasks(SpanRecord *span)
+{
     int32_t x0 = span->x0, x1 = span->x1;
     span->firstByte = x0 >> 3;
     int32_t middle = (x1 >> 3) - ((x0 + 8) >> 3);
@@ -94,7 +102,8 @@ void SpanMasks(SpanRecord *span) {
     span->keep = uint16_t(uint8_t(~first) << 8 | uint8_t(~last));
 }
 
-void ClearSpan(const SpanRecord *span, uint8_t *line) {
+void ClearSpan(const SpanRecord *span, uint8_t *line)
+{
     uint8_t *byte = line + span->firstByte;
     *byte++ &= uint8_t(span->keep >> 8);
     std::memset(byte, 0, size_t(span->middleBytes));

@@ -11,7 +11,8 @@ namespace {
 
 // Calls use(copy) with the way to copy a pixel of this depth: copy(to, from), with rising destinations from dstX on.
 template <class Use>
-void with_copy(uint8_t *dst, int32_t dstX, const uint8_t *src, int32_t depth, Use use) {
+void with_copy(uint8_t *dst, int32_t dstX, const uint8_t *src, int32_t depth, Use use)
+{
     if (depth == 1) {
         bits::Writer writer(dst, dstX);
         use([&](int32_t, int32_t from) { writer.put(uint64_t{bits::is_black(src, from)} << 63, 1); });
@@ -31,7 +32,8 @@ void with_copy(uint8_t *dst, int32_t dstX, const uint8_t *src, int32_t depth, Us
 }
 
 // The even pixels of a word, packed into its upper half.
-uint64_t pack_even(uint64_t word) {
+uint64_t pack_even(uint64_t word)
+{
     word &= 0xAAAAAAAAAAAAAAAA;
     word = (word | word << 1) & 0xCCCCCCCCCCCCCCCC;
     word = (word | word << 2) & 0xF0F0F0F0F0F0F0F0;
@@ -42,7 +44,8 @@ uint64_t pack_even(uint64_t word) {
 
 // Groups of 2, 4 or 8 pixels, 56 source pixels at a time: a pixel is black when its group has a black one.
 void merge_equal_groups(bits::Writer &writer, const bits::Window &window, uint64_t flip, int32_t x, int32_t dstWidth,
-                        int32_t group) {
+                        int32_t group)
+{
     constexpr int32_t step = 56;
     for (int32_t left = dstWidth; left > 0; left -= step / group, x += step) {
         uint64_t word = window.from(x) ^ flip;
@@ -56,7 +59,8 @@ void merge_equal_groups(bits::Writer &writer, const bits::Window &window, uint64
 } // namespace
 
 void SampleLine(uint8_t *dst, int32_t dstX, int32_t dstWidth, const uint8_t *src, int32_t srcX, int32_t srcWidth,
-                int32_t depth) {
+                int32_t depth)
+{
     if (dstWidth < 1)
         return;
     with_copy(dst, dstX, src, depth, [=](auto copy) {
@@ -70,7 +74,8 @@ void SampleLine(uint8_t *dst, int32_t dstX, int32_t dstWidth, const uint8_t *src
 }
 
 void ReplicateLine(uint8_t *dst, int32_t dstX, int32_t dstWidth, const uint8_t *src, int32_t srcX, int32_t srcWidth,
-                   int32_t depth) {
+                   int32_t depth)
+{
     if (srcWidth < 1)
         return;
     if (depth != 1 && depth != 4 && depth != 8 && depth != 24)
@@ -85,7 +90,8 @@ void ReplicateLine(uint8_t *dst, int32_t dstX, int32_t dstWidth, const uint8_t *
 }
 
 void ShrinkBitsLine(uint8_t *dst, int32_t dstX, int32_t dstWidth, const uint8_t *src, int32_t srcX, int32_t srcWidth,
-                    int32_t mode) {
+                    int32_t mode)
+{
     if (dstWidth < 1)
         return;
     // All pixels of a group are black when none is white, so the second mode looks at the inverted line.

@@ -10,7 +10,8 @@ namespace {
 
 // Lists runs of black pixels, or of white ones when `flip` has all bits set.
 template <uint64_t flip>
-int32_t list_runs(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1) {
+int32_t list_runs(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1)
+{
     if (capacity < 1)
         return -1;
     int32_t *next = &runs->start, *const end = next + 2 * ptrdiff_t{capacity};
@@ -43,7 +44,8 @@ int32_t list_runs(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, 
 }
 
 template <uint64_t flip>
-int32_t find_next(const uint8_t *line, int32_t width, int32_t x) {
+int32_t find_next(const uint8_t *line, int32_t width, int32_t x)
+{
     if (x >= width)
         return width;
     const uint8_t *byte = line + (x >> 3), *const last = line + ((width + 7) >> 3);
@@ -64,24 +66,29 @@ constexpr uint64_t black = 0, white = ~uint64_t{0};
 
 } // namespace
 
-int32_t GetLineRuns(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1) {
+int32_t GetLineRuns(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1)
+{
     return list_runs<black>(line, runs, capacity, x0, x1);
 }
 
-int32_t GetRuns(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1) {
+int32_t GetRuns(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1)
+{
     return list_runs<black>(line, runs, capacity, x0, x1);
 }
 
-int32_t GetWhiteLineRuns(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1) {
+int32_t GetWhiteLineRuns(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1)
+{
     return list_runs<white>(line, runs, capacity, x0, x1);
 }
 
-int32_t GetRuns0(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1) {
+int32_t GetRuns0(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1)
+{
     return list_runs<white>(line, runs, capacity, x0, x1);
 }
 
 int32_t GetRuns(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1, int32_t maxGap,
-                int32_t minLength, int32_t *counts) {
+                int32_t minLength, int32_t *counts)
+{
     int32_t found = list_runs<black>(line, runs, capacity, x0, x1);
     if (found < 0)
         return found;
@@ -105,7 +112,8 @@ int32_t GetRuns(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, in
 int32_t FindNextBlack(const uint8_t *line, int32_t width, int32_t x) { return find_next<black>(line, width, x); }
 int32_t FindNextWhite(const uint8_t *line, int32_t width, int32_t x) { return find_next<white>(line, width, x); }
 
-RUN FindNextRun(const uint8_t *line, int32_t width, int32_t x) {
+RUN FindNextRun(const uint8_t *line, int32_t width, int32_t x)
+{
     int32_t start = find_next<black>(line, width, x);
     return {start, find_next<black>(line, width, start + 1)};
 }
@@ -113,12 +121,14 @@ RUN FindNextRun(const uint8_t *line, int32_t width, int32_t x) {
 int32_t Right1(const uint8_t *line, int32_t x, int32_t width) { return find_next<black>(line, width, x); }
 int32_t Right0(const uint8_t *line, int32_t x, int32_t width) { return find_next<white>(line, width, x); }
 
-uint32_t Right2(const uint8_t *line, int32_t x, int32_t width) {
+uint32_t Right2(const uint8_t *line, int32_t x, int32_t width)
+{
     RUN span = FindNextRun(line, width, x);
     return uint32_t(span.start) + uint32_t(span.end) * 65536;
 }
 
-int32_t RunStartLeft(int32_t x, int32_t y, int32_t bytesPerLine, const uint8_t *bits) {
+int32_t RunStartLeft(int32_t x, int32_t y, int32_t bytesPerLine, const uint8_t *bits)
+{
     if (x <= 0)
         return 0;
     const uint8_t *line = bits::line_at(bits, y, bytesPerLine);

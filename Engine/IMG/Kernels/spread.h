@@ -8,7 +8,8 @@ public:
     Spread(int32_t large, int32_t small)
         : m_share(large / small), m_rest(2 * int64_t{large % small}), m_round(2 * int64_t{small}), m_error(small) {}
 
-    int32_t next() {
+    int32_t next()
+    {
         m_error -= m_rest;
         if (m_error > 0)
             return m_share;

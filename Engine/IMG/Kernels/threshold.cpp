@@ -10,13 +10,15 @@ namespace {
 
 using Eight = uint8_t __attribute__((vector_size(8)));
 
-uint8_t sum_of_bytes(Eight bytes) {
+uint8_t sum_of_bytes(Eight bytes)
+{
     uint64_t word;
     std::memcpy(&word, &bytes, 8);
     return uint8_t(word * 0x0101010101010101 >> 56);
 }
 
-uint8_t cut_eight(const uint8_t *pixels, uint8_t threshold) {
+uint8_t cut_eight(const uint8_t *pixels, uint8_t threshold)
+{
     constexpr Eight bit = {0x80, 0x40, 0x20, 0x10, 8, 4, 2, 1};
     Eight values;
     std::memcpy(&values, pixels, 8);
@@ -25,7 +27,8 @@ uint8_t cut_eight(const uint8_t *pixels, uint8_t threshold) {
 
 // Writes `width` pixels from x on; black(i) decides about pixel i, eight(i) about the eight from i on.
 template <class Black, class EightBlack>
-void write_span(uint8_t *line, int32_t x, int32_t width, Black black, EightBlack eight) {
+void write_span(uint8_t *line, int32_t x, int32_t width, Black black, EightBlack eight)
+{
     int32_t i = 0;
     auto part = [&](uint8_t &byte, uint8_t mask) {
         uint8_t cut = 0;
@@ -41,7 +44,8 @@ void write_span(uint8_t *line, int32_t x, int32_t width, Black black, EightBlack
 }
 
 template <class Black>
-void write_span(uint8_t *line, int32_t x, int32_t width, Black black) {
+void write_span(uint8_t *line, int32_t x, int32_t width, Black black)
+{
     write_span(line, x, width, black, [&](int32_t i) {
         uint8_t cut = 0;
         for (int k = 0; k < 8; k++)
@@ -54,7 +58,8 @@ void write_span(uint8_t *line, int32_t x, int32_t width, Black black) {
 
 void ThresholdArea(uint8_t *dst, int32_t dstStride, const uint8_t *src, int32_t srcStride, uint32_t threshold,
                    int32_t srcX, int32_t srcY, int32_t width, int32_t height, int32_t srcDepth, int32_t dstX,
-                   int32_t dstY, uint32_t w1, uint32_t w2, uint32_t w3, const uint8_t *table) {
+                   int32_t dstY, uint32_t w1, uint32_t w2, uint32_t w3, const uint8_t *table)
+{
     if (width < 1)
         return;
     const uint8_t low = uint8_t(threshold);
@@ -83,7 +88,8 @@ void ThresholdArea(uint8_t *dst, int32_t dstStride, const uint8_t *src, int32_t 
 
 void ThresholdAreaPal(uint8_t *dst, int32_t dstStride, const uint8_t *src, int32_t srcStride, uint32_t threshold,
                       int32_t srcX, int32_t srcY, int32_t width, int32_t height, int32_t srcDepth, int32_t dstX,
-                      int32_t dstY, uint32_t w1, uint32_t w2, uint32_t w3, const uint8_t *palette) {
+                      int32_t dstY, uint32_t w1, uint32_t w2, uint32_t w3, const uint8_t *palette)
+{
     uint8_t table[256];
     const bool coloured = srcDepth == 8 && palette;
     if (coloured)
@@ -93,7 +99,8 @@ void ThresholdAreaPal(uint8_t *dst, int32_t dstStride, const uint8_t *src, int32
                   w3, coloured ? table : nullptr);
 }
 
-void CutLineByThresholds(uint8_t *dst, const uint8_t *src, int32_t n, const uint8_t *thresholds) {
+void CutLineByThresholds(uint8_t *dst, const uint8_t *src, int32_t n, const uint8_t *thresholds)
+{
     for (; n >= 8; n -= 8, src += 8)
         *dst++ = cut_eight(src, *thresholds++);
     if (n > 0) {
