@@ -55,6 +55,8 @@ public:
     }
 
     int split() const { return m_split; }
+    uint32_t mean() const { return m_moment / m_count; }
+    uint32_t highMean() const { return m_highMean; }
     uint32_t count() const { return m_count; }
 
 private:
@@ -111,6 +113,7 @@ CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules)
     split.settle(uint32_t(100 - rules.brightness), uint32_t(rules.brightness));
     cell.threshold = split.split();
     cell.contrast = split.contrast() > ContrastLimit;
+    cell.paper = int(cell.contrast ? split.highMean() : split.mean());
     if (!cell.contrast)
         return cell;
     if (rules.refineUpper)

@@ -6,6 +6,7 @@
 
 struct CellRating {
     int threshold = 128; // 1 to 255, or 0 for a cell that is all black
+    int paper = 255;       // mean of the light part, or of all when there is no contrast
     bool contrast = false; // the cell holds something dark and something light
     bool refined = false;  // a further split moved the threshold
 };

@@ -275,6 +275,7 @@ void LineConverter::cut(const uint8_t *line)
     ++m_received;
     if (m_reportStep && m_received % m_reportStep == 0)
         check_code(ImgCallback(int32_t(std::min<int64_t>(100, int64_t(m_received) * 100 / m_expected)), 0));
+    stop_point();
 }
 
 void LineConverter::write(const uint8_t *line)

@@ -20,14 +20,27 @@ std::atomic<bool> follow_neighbour_cells{true};
 // How far a cell may stand above the mean of two neighbours, doubled.
 constexpr int LoneHeight = 20;
 
+// Blank paper: how far above its threshold a cell needs no second look, and how much the paper's level changes from
+// cell to cell at most.
+constexpr int ClearlyPaper = 16, PaperStep = 16;
+
+// The least of every four values; a last group may be smaller.
+void least_of_four(const uint8_t *__restrict values, int count, uint8_t *__restrict out)
+{
+    for (int i = 0; i < count / 4; ++i)
+        out[i] = std::min(std::min(values[4 * i], values[4 * i + 1]), std::min(values[4 * i + 2], values[4 * i + 3]));
+    if (count % 4)
+        out[count / 4] = *std::min_element(values + count / 4 * 4, values + count);
+}
+
 } // namespace
 
 void LocalThresholds::follow_neighbours(bool follow) { follow_neighbour_cells = follow; }
 
 LocalThresholds::LocalThresholds(int width, const Rules &rules, Sink sink)
     : m_width(width), m_cells((width + CellSize - 1) / CellSize), m_stride(m_cells * CellSize), m_rules(rules),
-      m_sink(std::move(sink)), m_follow(follow_neighbour_cells), m_lines(size_t(Bands) * CellSize * m_stride, 255),
-      m_minima(size_t(m_stride) / 4, 255), m_histograms(size_t(m_cells) * 256), m_above(m_cells),
+      m_sink(std::move(sink)), m_follow(follow_neighbour_cells), m_lines(size_t(Bands) * CellSize * m_stride),
+      m_darkest(m_width), m_minima(size_t(m_stride) / 4), m_histograms(size_t(m_cells) * 256), m_above(m_cells),
       m_current(m_cells), m_below(m_cells), m_newest(m_cells), m_aboveLevels(size_t(m_cells) * Steps),
       m_currentLevels(m_aboveLevels), m_belowLevels(m_aboveLevels), m_thresholds(m_aboveLevels),
       m_bits(size_t(m_stride) / 8 + 4)
@@ -69,9 +82,14 @@ void LocalThresholds::finish()
 // Counts the darkest pixel of every four columns of the last lines.
 void LocalThresholds::fold(int lines)
 {
-    std::fill(m_minima.begin(), m_minima.end(), uint8_t(255));
-    for (int i = m_line - lines; i < m_line; ++i)
-        ReduceLineMin4(m_minima.data(), slot(m_band, i), m_width);
+    std::copy_n(slot(m_band, m_line - 1), m_width, m_darkest.begin());
+    for (int i = m_line - lines; i < m_line - 1; ++i) {
+        const uint8_t *line = slot(m_band, i);
+        uint8_t *darkest = m_darkest.data();
+        for (int x = 0, width = m_width; x < width; ++x)
+            darkest[x] = std::min(darkest[x], line[x]);
+    }
+    least_of_four(m_darkest.data(), m_width, m_minima.data());
     LineHistogram8(m_minima.data(), (m_width + 3) / 4, CellSize / 4, m_histograms.data());
 }
 
@@ -83,13 +101,11 @@ void LocalThresholds::completeBand(bool fresh)
     std::swap(m_below, m_newest);
     if (fresh && m_completed == 0)
         for (Cell &cell : m_below)
-            cell.filled = m_rules.hint;
+            cell.filled = m_rules.hint, cell.paper = 0;
     if (fresh) {
         rateNewest();
     } else {
         m_newest = m_below;
-        for (Cell &cell : m_newest)
-            cell.borrowed = false;
     }
     borrow(m_newest, m_below);
     if (m_completed++ == 0)
@@ -109,7 +125,7 @@ void LocalThresholds::rateNewest()
         cell.raw = cell.filled = cell.final = rating.threshold;
         cell.contrast = rating.contrast;
         cell.refined = rating.refined;
-        cell.borrowed = false;
+        cell.level = rating.paper;
         std::memset(histogram, 0, 256 * sizeof *histogram);
     }
 }
@@ -117,8 +133,10 @@ void LocalThresholds::rateNewest()
 // Cells without contrast take the lower threshold of the cells beside them, or the mean of the row before.
 void LocalThresholds::borrow(Row &row, const Row &before) const
 {
-    for (Cell &cell : row)
+    for (Cell &cell : row) {
         cell.filled = cell.raw;
+        cell.paper = cell.level;
+    }
     if (!m_follow)
         return;
     for (int first = 0; first < m_cells;) {
@@ -140,11 +158,33 @@ void LocalThresholds::borrow(Row &row, const Row &before) const
                 sum += cell.filled;
             threshold = sum / m_cells;
         }
-        for (; first < end; ++first) {
-            row[first].filled = threshold;
-            row[first].borrowed = true;
-        }
+        for (int i = first; i < end; ++i)
+            row[i].filled = threshold;
+        keepPaper(row, before, first, end);
+        first = end;
     }
+}
+
+// Blank paper in shadow may be darker than a borrowed threshold. It is told from ink by its neighbours: paper darkens
+// little from cell to cell. Its threshold then darkens with it.
+void LocalThresholds::keepPaper(Row &row, const Row &before, int first, int end) const
+{
+    for (int i = first; i < end; ++i)
+        row[i].paper = row[i].level >= row[i].filled + ClearlyPaper ? row[i].level : 0;
+    auto follow = [](Cell &cell, const Cell &neighbour) {
+        if (cell.paper || !neighbour.paper || std::abs(cell.level - neighbour.paper) > PaperStep)
+            return;
+        cell.paper = cell.level;
+        cell.filled = std::min(cell.filled, neighbour.filled * cell.level / neighbour.paper);
+    };
+    for (int i = first; i < end; ++i) {
+        follow(row[i], before[i]);
+        if (i > 0)
+            follow(row[i], row[i - 1]);
+    }
+    for (int i = end - 1; i >= first; --i)
+        if (i + 1 < m_cells)
+            follow(row[i], row[i + 1]);
 }
 
 // Lowers cells that stand alone with a high threshold, first down the page, then along the row.
@@ -216,7 +256,7 @@ void LocalThresholds::mixThresholds(int lineInBand)
     const uint8_t *own = m_currentLevels.data();
     uint8_t *out = m_thresholds.data();
     const uint16_t ownWeight = uint16_t(Whole - weight);
-    for (size_t i = 0; i < m_thresholds.size(); ++i) {
+    for (size_t i = 0, count = m_thresholds.size(); i < count; ++i) {
         const uint16_t level = uint16_t(uint16_t(other[i] * weight + own[i] * ownWeight) / uint16_t(Whole));
         out[i] = uint8_t(std::max<uint16_t>(level, 1));
     }

@@ -34,7 +34,9 @@ public:
 private:
     struct Cell {
         int raw = 128, filled = 128, final = 128;
-        bool contrast = false, borrowed = false, refined = false;
+        int level = 255; // mean of its light part
+        int paper = 255; // the same, or 0 where the cell seems to be all ink
+        bool contrast = false, refined = false;
     };
     using Row = std::vector<Cell>;
     using Levels = std::vector<uint8_t>;
@@ -44,6 +46,7 @@ private:
     void completeBand(bool fresh);
     void rateNewest();
     void borrow(Row &row, const Row &before) const;
+    void keepPaper(Row &row, const Row &before, int first, int end) const;
     void smooth(const Row &above, Row &row, const Row &below) const;
     void produce();
     void spread(const Row &row, Levels &levels) const;
@@ -64,7 +67,8 @@ private:
     int m_line = 0;               // the next line in it
     int m_received = 0, m_produced = 0, m_completed = 0;
 
-    std::vector<uint8_t> m_minima;     // of 4 by 4 pixels, one row
+    std::vector<uint8_t> m_darkest;     // of the last four lines in each column
+    std::vector<uint8_t> m_minima;      // of 4 by 4 pixels, one row
     std::vector<uint16_t> m_histograms; // 256 levels for each cell of the band being filled
 
     // The band whose lines come out next is m_current; m_newest is the latest that is complete.

@@ -26,13 +26,6 @@ ZOVERR ImgConvert2BWX(CImage *, uint16_t, int32_t, CImage *, CELLTHR **) { retur
 ZOVERR ImgCutLine(CImage *, CImage *) { return Missing; }
 ZOVERR Img3DCut(CImage *, int32_t, CImage *) { return Missing; }
 
-int32_t HistAnal(CImage *, const RECT *, uint32_t *, PEEK *, int32_t, int32_t &count, int32_t &side)
-{
-    count = 0;
-    side = PROFILE_PLAIN;
-    return 0;
-}
-
 ZOVERR ImgTransformPoints(POINT *, int32_t, HIMG, int32_t) { return Missing; }
 int32_t PointRotateA(const SIZE *, POINT *, double) { return 0; }
 uint32_t ImgSetFpuControl(void) { return 0; }

@@ -80,11 +80,16 @@ enum tagZOVERR
 
     /* image files */
     ZOV_IMF_OPEN = 512,
+    ZOV_IMF_READ = 512,        /* cannot be read, or ends too early */
     ZOV_IMF_WRITE = 513,
+    ZOV_IMF_NO_FILE = 515,     /* cannot be opened or created */
+    ZOV_IMF_CLOSE = 516,
     ZOV_IMF_TYPE = 517,        /* no reader or writer for this type */
-    ZOV_IMF_SIZE = 518,
+    ZOV_IMF_SIZE = 518,        /* out of memory, or a page too large to hold */
     ZOV_IMF_UNSUPPORTED = 519,
+    ZOV_IMF_TAG = 520,         /* a TIFF page lacks a tag that it needs */
     ZOV_IMF_LINE = 521,        /* an image line could not be read */
+    ZOV_IMF_NO_PAGES = 522,
     ZOV_IMF_PAGE = 523,        /* page number out of range */
     ZOV_IMF_FORMAT = 524,      /* damaged file; the format cannot hold the image */
     ZOV_IMF_EXISTS = 527,      /* the file exists and appending is off */

@@ -1,0 +1,258 @@
+// How much an area looks like lines of text, from the black pixels of each of its lines.
+//
+// Text shows as humps of equal height with nearly empty valleys between them. The profile is searched for humps, each
+// hump is measured (its core, and whether it is solid, hollow, too tall or has a gap), and the more of them are plain
+// and alike, the higher the score. Pictures give few humps, wide ones, or ones of all heights.
+
+#include "image_calls.h"
+#include "imgproc.h"
+#include "line_counts.h"
+
+#include <algorithm>
+#include <numeric>
+#include <span>
+
+namespace {
+
+class LineProfile {
+public:
+    LineProfile(const CImage *image, const RECT &area, std::span<const uint32_t> counts, std::span<PEEK> peaks)
+        : m_xres(image->XRes()), m_yres(image->YRes()), m_width(area.right - area.left), m_counts(counts),
+          m_room(peaks)
+    {
+    }
+
+    int rate(int &side);
+    int peakCount() const { return m_peaks; }
+
+private:
+    struct Hump { int left, right; bool dropped; };
+
+    int lines() const { return int(m_counts.size()); }
+    int rateDensity(uint64_t ink) const;
+    int rateWithoutPeaks(uint64_t ink, int extent, int &side) const;
+    void findPeaks();
+    Hump measureHump(int peak, int next, uint32_t &lowest) const;
+    void measurePeaks();
+    int valley(int from, int to) const;
+    void measureCore(PEEK &peak) const;
+    uint32_t mean(int first, int last) const;
+    int rateRegularity(int &side) const;
+
+    const int m_xres, m_yres, m_width;
+    const std::span<const uint32_t> m_counts;
+    const std::span<PEEK> m_room;
+    int m_peaks = 0;
+    int m_widthSum = 0;
+};
+
+int LineProfile::rate(int &side)
+{
+    int first = -1, last = -1;
+    for (int y = 1; y < lines(); ++y)
+        if (m_counts[y] > uint32_t(m_width / 1024)) {
+            first = first < 0 ? y : first;
+            last = y;
+        }
+    if (first < 0) {
+        side = PROFILE_EMPTY;
+        return 0;
+    }
+    if (last - first < m_yres / 2)
+        return 1;
+    const uint64_t ink = std::accumulate(m_counts.begin() + 1, m_counts.end(), uint64_t(0));
+    if (const int score = rateDensity(ink))
+        return score;
+
+    findPeaks();
+    if (m_peaks == 0)
+        return rateWithoutPeaks(ink, last - first, side);
+    const int width = m_widthSum / m_peaks;
+    if (width > m_yres)
+        return width > 2 * m_yres || m_peaks >= 3 ? -2 : -1;
+    if (width > m_yres / 4)
+        side = PROFILE_TALL_LINES;
+    measurePeaks();
+    return rateRegularity(side);
+}
+
+// Text never covers most of its area.
+int LineProfile::rateDensity(uint64_t ink) const
+{
+    const uint64_t area = uint64_t(m_width) * m_counts.size();
+    return ink > area * 9 / 10 ? -5 : ink > area * 8 / 10 ? -4 : ink > area * 7 / 10 ? -2 : ink > area * 6 / 10 ? -1 : 0;
+}
+
+int LineProfile::rateWithoutPeaks(uint64_t ink, int extent, int &side) const
+{
+    if (ink < uint64_t(m_xres) * m_yres / 20) {
+        side = PROFILE_EMPTY;
+        return 0;
+    }
+    return extent <= m_yres ? -3 : extent <= 2 * m_yres ? -4 : -5;
+}
+
+// A peak rises from a valley of less than a quarter of its height.
+void LineProfile::findPeaks()
+{
+    uint32_t lowest = m_counts[0]; // since the last peak
+    int y = 1;
+    while (y < lines() - 1 && m_peaks < int(m_room.size())) {
+        const uint32_t count = m_counts[y];
+        lowest = std::min(lowest, count);
+        int next = y + 1; // behind the lines of equal count
+        while (next < lines() && m_counts[next] == count)
+            ++next;
+        const bool summit = count > m_counts[y - 1] && (next == lines() || count > m_counts[next]);
+        if (!summit || count <= uint32_t(m_xres / 32) || lowest >= count / 4) {
+            y = next;
+            continue;
+        }
+        const Hump hump = measureHump(next - 1, next, lowest);
+        if (hump.dropped || hump.right - hump.left < m_yres / 32) {
+            y = hump.right;
+            continue;
+        }
+        m_room[m_peaks++] = {0, 0, next - 1, 0, 0, 0};
+        m_widthSum += hump.right - hump.left;
+        lowest = count;
+        y = next;
+    }
+}
+
+// Where the hump falls below a quarter of its height on both sides. It is dropped when a higher line follows first.
+LineProfile::Hump LineProfile::measureHump(int peak, int next, uint32_t &lowest) const
+{
+    const uint32_t height = m_counts[peak];
+    const int stop = m_peaks ? m_room[m_peaks - 1].peak : 0;
+    int left = peak - 1, right = next;
+    while (left > stop && m_counts[left] >= height / 4)
+        --left;
+    for (; right < lines() && m_counts[right] >= height / 4; ++right) {
+        lowest = std::min(lowest, m_counts[right]);
+        if (m_counts[right] > height)
+            return {left, right, true};
+    }
+    return {left, right, false};
+}
+
+void LineProfile::measurePeaks()
+{
+    for (int i = 0; i < m_peaks; ++i) {
+        PEEK &peak = m_room[i];
+        peak.leftValley = valley(peak.peak, i ? m_room[i - 1].peak : 0);
+        peak.rightValley = valley(peak.peak, i + 1 < m_peaks ? m_room[i + 1].peak : lines() - 1);
+        measureCore(peak);
+    }
+}
+
+// The lowest line on the way; a line counts as lower only when it is so clearly.
+int LineProfile::valley(int from, int to) const
+{
+    const uint32_t tolerance = uint32_t(m_width / 32);
+    const int step = to < from ? -1 : 1;
+    int lowest = from;
+    for (int y = from; y != to + step; y += step)
+        if (m_counts[y] + tolerance < m_counts[lowest])
+            lowest = y;
+    return lowest;
+}
+
+uint32_t LineProfile::mean(int first, int last) const
+{
+    uint32_t sum = 0;
+    for (int y = first; y <= last; ++y)
+        sum += m_counts[y];
+    return sum / uint32_t(std::max(last - first, 1));
+}
+
+void LineProfile::measureCore(PEEK &peak) const
+{
+    const uint32_t average = mean(peak.leftValley, peak.rightValley);
+    int start = peak.leftValley, end = peak.rightValley;
+    while (start < end && m_counts[start] <= average)
+        ++start;
+    while (end > start && m_counts[end] <= average)
+        --end;
+    peak.coreStart = start;
+    peak.coreEnd = end;
+    if (m_counts[peak.peak] >= uint32_t(15 * int64_t(m_width) / 16)) {
+        if (peak.rightValley - peak.leftValley < m_yres / 20)
+            return; // a ruling line
+        peak.flags |= PEEK_SOLID;
+    }
+
+    int risen = start, falling = end;
+    while (risen < end && m_counts[risen + 1] > m_counts[risen])
+        ++risen;
+    while (falling > risen && m_counts[falling - 1] > m_counts[falling])
+        --falling;
+    const uint32_t core = mean(risen, falling);
+    if (5 * (m_counts[risen] + m_counts[falling]) < 9 * core)
+        peak.flags |= PEEK_HOLLOW;
+    if (end - start > m_yres)
+        peak.flags |= PEEK_TALL;
+    if (std::any_of(&m_counts[start], &m_counts[end] + 1, [core](uint32_t count) { return 20 * count < 9 * core; }))
+        peak.flags |= PEEK_GAP;
+}
+
+int LineProfile::rateRegularity(int &side) const
+{
+    const int n = m_peaks;
+    int plain = 0;
+    int64_t sum = 0, squares = 0;
+    for (const PEEK &peak : m_room.first(n)) {
+        if (peak.flags)
+            continue;
+        const int64_t height = peak.coreEnd - peak.coreStart;
+        ++plain;
+        sum += height;
+        squares += height * height;
+    }
+    const int64_t height = plain ? sum / plain : 0;
+    const int64_t variance = plain ? squares / plain - height * height : 0;
+
+    if (plain >= 19 * n / 20 && plain >= 3 && variance < 50)
+        return 5;
+    if (plain >= 4 * n / 5 && plain >= 3 && variance < 100)
+        return 4;
+    if (plain >= 4 * n / 5 && plain >= 3 && variance < 400)
+        return 3;
+    if ((plain >= n / 2 && plain >= 3 && variance < 100) || (plain == n && plain >= 2 && variance < 50))
+        return 2;
+    if (plain >= n / 3 && plain >= 5 && variance < 50)
+        return 1;
+    if (plain < n / 3 && n >= 3 && variance > 400)
+        return -5;
+    if (plain < n / 2 && n >= 3 && variance > 200)
+        return -4;
+    if (plain < n / 2 && n >= 3 && variance > 100)
+        return -2;
+    if (plain != 1)
+        return 0;
+    if (height > m_yres)
+        return -1;
+    side = PROFILE_SINGLE_LINE;
+    return 0;
+}
+
+} // namespace
+
+int32_t HistAnal(CImage *image, const RECT *rect, uint32_t *profile, PEEK *peaks, int32_t capacity, int32_t &count,
+                 int32_t &side)
+{
+    side = PROFILE_PLAIN;
+    int score = 0;
+    success_of([&] {
+        if (image->BitsPerPixel() != 1)
+            throw ZOV_IMG_DEPTH;
+        const RECT area = rect ? *rect : image->Bounds();
+        check(image->RectValidate(&area));
+        count_lines(LockedPixels(image), area, profile);
+        count = 0;
+        LineProfile lines(image, area, {profile, size_t(area.bottom - area.top)}, {peaks, size_t(std::max(capacity, 0))});
+        score = lines.rate(side);
+        count = lines.peakCount();
+    });
+    return score;
+}
