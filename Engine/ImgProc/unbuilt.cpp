@@ -7,20 +7,7 @@ namespace {
 
 constexpr ZOVERR Missing = ZOV_NOT_LOADED;
 
-template <class Item>
-void none(Item **items, int32_t *count)
-{
-    *items = nullptr;
-    *count = 0;
-}
-
 } // namespace
-
-int32_t ImageInvert(CImage *, const RECT *) { return 0; }
-int32_t ImageAutoInvert(CImage *, const RECT *) { return 0; }
-int32_t IsAreaInverted(CImage *, const RECT *) { return 0; }
-ZOVERR ImageAutoInvertZones(HIMG) { return Missing; }
-void ImgInitBitCount(void) {}
 
 ZOVERR ImgConvert2BWX(CImage *, uint16_t, int32_t, CImage *, CELLTHR **) { return Missing; }
 ZOVERR ImgCutLine(CImage *, CImage *) { return Missing; }
@@ -41,35 +28,6 @@ int32_t ImageOrientDetect(CImage *, int32_t, int32_t *rotation)
     *rotation = IMG_ROTATE_NO;
     return 0;
 }
-
-ZOVERR ImgSearchLine(CImage *, const RECT *, int32_t, tagZOVLINE **lines, int32_t *count, int32_t, int32_t, int32_t,
-                     int32_t)
-{
-    none(lines, count);
-    return Missing;
-}
-ZOVERR ImgSearchLine2(CImage *, const RECT *, int32_t, tagZOVLINE **lines, int32_t *count, int32_t, int32_t, int32_t,
-                      int32_t, int32_t)
-{
-    none(lines, count);
-    return Missing;
-}
-void SearchLined(CImage *) {}
-void iranykodokt(CImage *, const RECT *, tagZOVLINE **lines, int32_t *count) { none(lines, count); }
-void vonalt(CImage *, int32_t, int32_t, tagZOVLINE **lines, int32_t *count) { none(lines, count); }
-ZOVERR ImgSearchRect(CImage *, const tagZOVLINE *, int32_t, const tagZOVLINE *, int32_t, tagZOVBOX **boxes,
-                     int32_t *count, int32_t, int32_t)
-{
-    none(boxes, count);
-    return Missing;
-}
-int32_t ImgReadLine(CImage *, int32_t, int32_t, int32_t, int32_t, uint8_t **pixels, int32_t *count)
-{
-    none(pixels, count);
-    return 0;
-}
-void ReadCurve(const uint8_t *, int32_t, int32_t, int32_t, const int8_t *, int32_t, uint8_t *) {}
-void R2(LINE1 **lines, int32_t *count) { none(lines, count); }
 
 ZOVERR ImgIsEmpty(HIMG, int32_t *empty)
 {

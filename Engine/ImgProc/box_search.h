@@ -1,0 +1,51 @@
+// Boxes that ruling lines form: frames, cells, tables.
+#ifndef BOX_SEARCH_H
+#define BOX_SEARCH_H
+
+#include "img.h"
+
+#include <array>
+#include <span>
+#include <vector>
+
+class BoxSearch {
+public:
+    struct Shortest { int horizontal, vertical; }; // lines that take part
+
+    // `bin` is the black-and-white image of `image`, in whose coordinates the lines are.
+    BoxSearch(const CImage *image, CImage *bin, std::span<const tagZOVLINE> horizontal,
+              std::span<const tagZOVLINE> vertical, Shortest shortest);
+
+    std::vector<tagZOVBOX> run() const;
+
+private:
+    // In the order in which one goes around clockwise. Corner i lies between side i and the next.
+    enum Side { Top, Right, Bottom, Left };
+    using Sides = std::array<tagZOVLINE, 4>;
+    struct Outline {
+        Sides sides{};
+        std::array<int, 4> indices{-1, -1, -1, -1};
+        int found = 0; // sides, the top line included when it was met again
+    };
+
+    bool findBox(int top, Sides &box) const;
+    Outline clockwise(int top, bool &closed, bool &lost) const;
+    Outline anticlockwise(int top) const;
+    int next(const Outline &outline, int known, int wanted, int corner) const;
+    int nearest(const Outline &outline, int side, bool secondEnd, POINT point) const;
+    bool meet(const tagZOVLINE &horizontal, const tagZOVLINE &vertical, int corner) const;
+
+    bool mendCorner(int corner, Sides &box) const;
+    bool joinSide(int side, const tagZOVLINE &clockwise, const tagZOVLINE &anticlockwise, tagZOVLINE &joined) const;
+    int covered(bool horizontal, POINT from, POINT to) const;
+    bool findMissingSide(int side, Sides &box) const;
+    bool isMostlyBlack(POINT from, POINT to) const;
+
+    const CImage *m_image;
+    CImage *m_bin;
+    const std::span<const tagZOVLINE> m_horizontal, m_vertical;
+    const Shortest m_shortest;
+    const int m_xres, m_yres; // of the caller's image
+};
+
+#endif

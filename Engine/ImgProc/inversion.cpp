@@ -1,0 +1,147 @@
+// White print on black: finding it and turning it over.
+//
+// An area counts as inverted when it is mostly black and shows more shapes of the size of letters once it is inverted.
+// A dark photograph has neither before nor after. The test runs on the black-and-white image, the inversion on the
+// image itself.
+
+#include "image_calls.h"
+#include "imgproc.h"
+#include "kernels.h"
+
+#include <algorithm>
+
+namespace {
+
+// Counts components between a twentieth of an inch and an inch.
+class LetterCount {
+public:
+    explicit LetterCount(const CImage *image) : m_xres(sane(image->XRes())), m_yres(sane(image->YRes())) {}
+
+    int on(CImage *image, const RECT *rect)
+    {
+        m_count = 0;
+        check(ImageSegmentationStep(image, rect, visit, m_yres / 20, 0, this));
+        return m_count;
+    }
+
+    int onInverted(CImage *image, const RECT *rect)
+    {
+        const std::unique_ptr<CImage> copy(check(ImageNew()));
+        check(copy->GetImageArea(image, rect, nullptr, IMG_STRETCH_DELETE));
+        check(copy->InvertRect(nullptr));
+        return on(copy.get(), nullptr);
+    }
+
+private:
+    static int sane(int resolution) { return resolution > 50 && resolution <= 2400 ? resolution : 300; }
+
+    static int32_t visit(const RECT *box, int32_t, int32_t, void *user)
+    {
+        auto *self = static_cast<LetterCount *>(user);
+        const int width = box->right - box->left, height = box->bottom - box->top;
+        self->m_count += width >= self->m_xres / 20 && width <= self->m_xres && height >= self->m_yres / 20 &&
+                         height <= self->m_yres;
+        return 1;
+    }
+
+    const int m_xres, m_yres;
+    int m_count = 0;
+};
+
+int64_t black_pixels(const Bitmap &pixels, const RECT &area)
+{
+    return CountBlackPixels(BitCountTable, pixels.bits, int32_t(pixels.stride), area.left, area.top,
+                            area.right - area.left, area.bottom - area.top);
+}
+
+// A rectangle of an image in the coordinates of its black-and-white image.
+RECT to_bin(const CImage *image, const CImage *bin, const RECT &rect)
+{
+    return {image->Or2Bn(rect.left), image->Or2Bn(rect.top), std::min(image->Or2Bn(rect.right), bin->Width()),
+            std::min(image->Or2Bn(rect.bottom), bin->Height())};
+}
+
+// Neighbouring text zones with the same number belong together.
+int group_end(const CImage *bin, int first)
+{
+    constexpr std::string_view TextTypes = "h1HFcC0t";
+    auto is_text = [&](int i) { return TextTypes.find(bin->Zone(i).type) != TextTypes.npos; };
+    int end = first;
+    while (end < bin->ZoneCount() && is_text(end) && bin->Zone(end).seq == bin->Zone(first).seq)
+        ++end;
+    return end;
+}
+
+bool is_group_inverted(CImage *bin, const Bitmap &pixels, int first, int end)
+{
+    int64_t black = 0, area = 0;
+    for (int i = first; i < end; ++i) {
+        black += black_pixels(pixels, bin->Zone(i).rect);
+        area += RectArea(&bin->Zone(i).rect);
+    }
+    if (2 * black <= area)
+        return false;
+    LetterCount letters(bin);
+    int plain = 0, inverted = 0;
+    for (int i = first; i < end; ++i) {
+        plain += letters.on(bin, &bin->Zone(i).rect);
+        inverted += letters.onInverted(bin, &bin->Zone(i).rect);
+    }
+    return inverted > plain;
+}
+
+} // namespace
+
+int32_t ImageInvert(CImage *image, const RECT *rect)
+{
+    return success_of([&] {
+        check(image->InvertRect(rect));
+        CImage *bin = image->GetBin();
+        if (!bin)
+            return;
+        const RECT area = to_bin(image, bin, rect ? *rect : image->Bounds());
+        check(bin->InvertRect(&area));
+    });
+}
+
+int32_t IsAreaInverted(CImage *image, const RECT *rect)
+{
+    bool inverted = false;
+    success_of([&] {
+        LetterCount letters(image);
+        const int plain = letters.on(image, rect);
+        inverted = letters.onInverted(image, rect) > plain;
+    });
+    return inverted;
+}
+
+int32_t ImageAutoInvert(CImage *image, const RECT *rect)
+{
+    return success_of([&] {
+        CImage *bin = check(GetBinImg(image, BIN_ENHANCED));
+        const RECT area = to_bin(image, bin, rect ? *rect : image->Bounds());
+        check(bin->RectValidate(&area));
+        if (2 * black_pixels(LockedPixels(bin), area) <= RectArea(&area) || !IsAreaInverted(bin, &area))
+            return;
+        delete image->DetachBin();
+        check(ImageInvert(image, rect));
+    });
+}
+
+ZOVERR ImageAutoInvertZones(HIMG handle)
+{
+    return status_of([&] {
+        CImage *image = check(CImage::CheckHandle(handle));
+        CImage *bin = check(GetBinImg(image, BIN_ENHANCED));
+        for (int first = 0; first < bin->ZoneCount(); ++first) {
+            const int end = group_end(bin, first);
+            if (end == first || !is_group_inverted(bin, LockedPixels(bin), first, end))
+                continue;
+            for (int i = first; i < end; ++i)
+                check(ImageInvert(image, &image->Zone(i).rect));
+        }
+    });
+}
+
+// The tables are part of the library's constant data; hosts may still ask for them.
+void ImgInitBitCount(void) {}

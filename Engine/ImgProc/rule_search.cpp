@@ -1,0 +1,199 @@
+// Judging candidates: a ruling line has two straight, parallel edges close to each other and is nearly level. A short
+// one must also stand free, or the bars of large letters would count.
+
+#include "rule_search.h"
+
+#include "kernels.h"
+
+#include "API/job_worker.h"
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+
+namespace {
+
+constexpr int NoTop = INT_MAX, NoBottom = INT_MIN;
+constexpr int Border = 8; // lines at the page's edge in which the scanner's own frame shows
+
+// How far black reaches out from a line, on one of its sides.
+struct SideMeasure {
+    double unevenness;  // of what belongs to the line itself
+    double attachments; // share of the positions where something hangs on it
+};
+
+bool is_black(const Bitmap &page, int x, int y) { return page.line(y)[x / 8] >> (7 - x % 8) & 1; }
+
+// Follows the ink from the line's middle outwards, within a band that begins at the line's far end.
+SideMeasure measure_side(const Bitmap &page, const Rule &rule, int direction)
+{
+    constexpr int BandHeight = 32;
+    const int from = direction > 0 ? std::min(rule.y1, rule.y2) : std::max(rule.y1, rule.y2);
+    const int length = rule.length();
+    const int attached = std::max(rule.thickness, 8);
+    double sum = 0, squares = 0;
+    int count = 0, attachments = 0;
+    for (int i = 0; i < length; ++i) {
+        const int x = rule.x1 + i, start = rule.y1 + (rule.y2 - rule.y1) * i / length;
+        int y = start;
+        while (y >= 0 && y < page.height && std::abs(y - from) < BandHeight && is_black(page, x, y))
+            y += direction;
+        const int distance = std::abs(y - start);
+        if (distance >= attached) {
+            ++attachments;
+        } else if (distance > 0 || rule.thickness > 3) {
+            sum += distance;
+            squares += distance * distance;
+            ++count;
+        }
+    }
+    const double mean = count ? sum / count : 0, variance = count ? squares / count - mean * mean : 0;
+    return {variance / 3, attachments / (length / 4.0)};
+}
+
+// Two halves of a line that was printed badly end in a few thin columns.
+bool runs_out(const std::vector<int> &top, const std::vector<int> &bottom, int from, int end)
+{
+    int sum = 0, thickest = 0;
+    for (int i = from; i < end; ++i) {
+        const int thickness = bottom[i] - top[i];
+        sum += thickness;
+        thickest = std::max(thickest, thickness);
+    }
+    return sum < 3 * (end - from) && thickest < 4;
+}
+
+} // namespace
+
+bool edge_pieces(const std::vector<int> &edge, int missing, int thickness, std::vector<EdgePiece> &pieces)
+{
+    pieces.clear();
+    const int length = int(edge.size());
+    int covered = 0, longOnes = 0;
+    for (int from = 0; from < length;) {
+        if (edge[from] == missing) {
+            ++from;
+            continue;
+        }
+        int end = from;
+        while (end < length && edge[end] != missing)
+            ++end;
+        covered += end - from;
+        longOnes += end - from > 4;
+        if (end - from > 2)
+            pieces.push_back({from + 1, end - 1});
+        from = end;
+    }
+    const int pixelsEach = length > 200 && thickness < length / 80 ? 25 : thickness < 9 ? 50 : 100;
+    return longOnes <= covered / pixelsEach;
+}
+
+RuleSearch::RuleSearch(const Bitmap &page, RuleResolution resolution, const RuleLimits &limits)
+    : m_page(page), m_resolution(resolution), m_limits(limits)
+{
+}
+
+std::vector<Rule> RuleSearch::run(const RECT &area)
+{
+    RuleTracker tracker(m_limits.joining, 2 * m_resolution.along / 3);
+    std::vector<RUN> runs(size_t(area.right - area.left) / 2 + 3);
+    std::vector<RuleCandidate> closed;
+    auto judgeClosed = [&] {
+        for (const RuleCandidate &candidate : closed)
+            judge(tracker, candidate);
+        closed.clear();
+    };
+    for (int y = area.top; y < area.bottom; ++y) {
+        const int count = GetLineRuns(m_page.line(y), runs.data(), int(runs.size()), area.left, area.right);
+        tracker.take(y, {runs.data(), size_t(count)}, closed);
+        judgeClosed();
+        stop_point();
+    }
+    tracker.finish(area.bottom, closed);
+    judgeClosed();
+    join_rules(m_rules, m_resolution);
+    return std::move(m_rules);
+}
+
+void RuleSearch::judge(const RuleTracker &tracker, const RuleCandidate &candidate)
+{
+    const int length = candidate.end - candidate.start;
+    if (length < m_limits.minLength || (m_limits.maxLength != -1 && length > m_limits.maxLength))
+        return;
+    readEdges(tracker, candidate);
+    if (liesAtBorder(candidate))
+        return;
+    const int meanThickness = std::max(int(double(candidate.area) / length + 0.5), 1);
+    if (!findPieces(meanThickness) || !m_topEdge.fit(m_top, candidate.start, m_pieces) ||
+        !m_bottomEdge.fit(m_bottom, candidate.start, m_pieces) || !edgesAgree(length))
+        return;
+
+    const StraightLine &top = m_topEdge.line(), &bottom = m_bottomEdge.line();
+    const double middle = (candidate.start + candidate.end) / 2;
+    const double distance = middle * (bottom.slope - top.slope) + (bottom.intercept - top.intercept);
+    const double slope = (top.slope + bottom.slope) / 2, intercept = (top.intercept + bottom.intercept) / 2;
+    Rule rule{};
+    rule.thickness = std::max(int(distance + 0.5), 1);
+    if (rule.thickness > m_limits.maxThickness)
+        return;
+    rule.x1 = candidate.start;
+    rule.x2 = candidate.end;
+    rule.y1 = std::clamp(int(rule.x1 * slope + intercept), 0, m_page.height - 1);
+    rule.y2 = std::clamp(int(rule.x2 * slope + intercept), 0, m_page.height - 1);
+    if (length < 2 * m_resolution.along && !standsFree(rule))
+        return;
+    const EdgePiece &first = m_pieces.front(), &last = m_pieces.back();
+    rule.thinStart = runs_out(m_top, m_bottom, first.from, std::min(first.from + 5, first.end));
+    rule.thinEnd = runs_out(m_top, m_bottom, std::max(last.end - 5, last.from), last.end);
+    m_rules.push_back(rule);
+}
+
+void RuleSearch::readEdges(const RuleTracker &tracker, const RuleCandidate &candidate)
+{
+    const size_t length = size_t(candidate.end - candidate.start);
+    m_top.assign(length, NoTop);
+    m_bottom.assign(length, NoBottom);
+    tracker.eachRun(candidate, [&](int y, const RUN &run) {
+        for (int i = run.start - candidate.start; i < run.end - candidate.start; ++i) {
+            m_top[i] = std::min(m_top[i], y);
+            m_bottom[i] = std::max(m_bottom[i], y + 1);
+        }
+    });
+}
+
+// More than half of it within the first or last lines of the page.
+bool RuleSearch::liesAtBorder(const RuleCandidate &candidate) const
+{
+    const std::ptrdiff_t half = std::ptrdiff_t(m_top.size()) / 2;
+    if (candidate.first < Border && std::count_if(m_top.begin(), m_top.end(), [](int y) { return y < Border; }) > half)
+        return true;
+    const int far = m_page.height - Border;
+    return candidate.last > far &&
+           std::count_if(m_bottom.begin(), m_bottom.end(), [far](int y) { return y > far; }) > half;
+}
+
+bool RuleSearch::findPieces(int thickness)
+{
+    return edge_pieces(m_bottom, NoBottom, thickness, m_pieces) && !m_pieces.empty();
+}
+
+bool RuleSearch::edgesAgree(int length) const
+{
+    const int top = m_topEdge.length(), bottom = m_bottomEdge.length();
+    if (top + bottom < length || top < length / 4 || bottom < length / 4)
+        return false;
+    const double slope = m_topEdge.line().slope, difference = std::fabs(slope - m_bottomEdge.line().slope);
+    const double steepest = m_limits.maxSlope / 1000.0;
+    if (slope <= -steepest || slope > steepest)
+        return false;
+    const double tolerance = length > 4 ? std::max(2.0 / (length - 4), 0.02) : 0.02;
+    return difference <= tolerance && (length <= m_resolution.along || difference < 0.015);
+}
+
+bool RuleSearch::standsFree(const Rule &rule) const
+{
+    const SideMeasure below = measure_side(m_page, rule, 1), above = measure_side(m_page, rule, -1);
+    auto clear = [](const SideMeasure &side) { return side.unevenness < 0.2 && side.attachments < 0.5; };
+    auto passable = [](const SideMeasure &side) { return side.unevenness < 1 && side.attachments < 1; };
+    return clear(below) || clear(above) || (passable(below) && passable(above));
+}

@@ -1,0 +1,61 @@
+// The horizontal ruling lines of a 1-bit bitmap; for vertical ones it comes transposed.
+#ifndef RULE_SEARCH_H
+#define RULE_SEARCH_H
+
+#include "pixel_rows.h"
+#include "rule_tracker.h"
+#include "straight_edges.h"
+
+// A ruling line through the middle of its ink, x1 < x2.
+struct Rule {
+    int x1, y1, x2, y2;
+    int thickness;
+    bool thinStart, thinEnd; // it runs out in a hair, as the halves of a badly printed line do
+    int length() const { return x2 - x1; }
+};
+
+struct RuleLimits {
+    int minLength, maxLength; // -1: none
+    int maxThickness;
+    int maxSlope; // per mille
+    int joining;  // see RuleTracker
+};
+
+// Dots per inch along the lines and across them.
+struct RuleResolution {
+    int along, across;
+};
+
+class RuleSearch {
+public:
+    RuleSearch(const Bitmap &page, RuleResolution resolution, const RuleLimits &limits);
+
+    std::vector<Rule> run(const RECT &area);
+
+private:
+    void judge(const RuleTracker &tracker, const RuleCandidate &candidate);
+    void readEdges(const RuleTracker &tracker, const RuleCandidate &candidate);
+    bool liesAtBorder(const RuleCandidate &candidate) const;
+    bool findPieces(int thickness);
+    bool edgesAgree(int length) const;
+    bool standsFree(const Rule &rule) const;
+
+    const Bitmap m_page;
+    const RuleResolution m_resolution;
+    const RuleLimits m_limits;
+
+    // The candidate in work: the first line of its ink and the line behind the last, for each position.
+    std::vector<int> m_top, m_bottom;
+    std::vector<EdgePiece> m_pieces;
+    EdgeFit m_topEdge, m_bottomEdge;
+
+    std::vector<Rule> m_rules;
+};
+
+// Positions from to end - 1 that have ink; false when there are too many pieces for a line of this thickness.
+bool edge_pieces(const std::vector<int> &edge, int missing, int thickness, std::vector<EdgePiece> &pieces);
+
+// Joins lines that continue each other.
+void join_rules(std::vector<Rule> &rules, RuleResolution resolution);
+
+#endif

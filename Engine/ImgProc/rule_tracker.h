@@ -1,0 +1,57 @@
+// Follows long stretches of ink from line to line: what may be a horizontal ruling line.
+#ifndef RULE_TRACKER_H
+#define RULE_TRACKER_H
+
+#include "kernels.h"
+
+#include <span>
+#include <vector>
+
+// Something long and black, complete or given up.
+struct RuleCandidate {
+    int start, end;   // along the line
+    int first, last;  // lines; the last one does not belong to it
+    int64_t area;     // pixels, small gaps included
+    int segments;     // the first of its pieces
+};
+
+class RuleTracker {
+public:
+    // joining: how far apart pieces of a long line may lie; shortLimit: up to which length a candidate is not long.
+    RuleTracker(int joining, int shortLimit) : m_joining(joining), m_shortLimit(shortLimit) {}
+
+    // The black runs of the next line. Candidates that end before it go to `closed`.
+    void take(int y, std::span<const RUN> runs, std::vector<RuleCandidate> &closed);
+    void finish(int y, std::vector<RuleCandidate> &closed);
+
+    // Calls visit(line, run) for every run of a candidate.
+    template <class Visit>
+    void eachRun(const RuleCandidate &candidate, Visit visit) const
+    {
+        for (int i = candidate.segments; i >= 0; i = m_segments[i].next)
+            for (int run = m_segments[i].firstRun; run < m_segments[i].endRun; ++run)
+                visit(m_segments[i].line, m_runs[run]);
+    }
+
+private:
+    struct Open : RuleCandidate {
+        int lastSegment;
+        int coverage;  // pixels in the current line
+        int thinLines; // lines of which it covers less than half
+        bool touched;
+    };
+    // Runs of one line with small gaps between them.
+    struct Segment { int line, firstRun, endRun, next; };
+
+    void place(int y, std::span<const RUN> runs);
+    bool meets(const Open &candidate, int y, int start, int end) const;
+    void absorb(Open &candidate, const Open &other);
+    void closeEnded(int y, std::vector<RuleCandidate> &closed);
+
+    const int m_joining, m_shortLimit;
+    std::vector<Open> m_open;
+    std::vector<Segment> m_segments;
+    std::vector<RUN> m_runs;
+};
+
+#endif

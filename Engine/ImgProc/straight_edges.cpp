@@ -1,0 +1,211 @@
+// Fitting a line to a ragged edge. Joining comes first, because the slope of one pixel step means nothing; outliers,
+// such as letters that touch a ruling line, then fall away twice: by their direction and by their distance.
+
+#include "straight_edges.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double FirstLimit = 50; // a vector of this length takes on only parallel ones
+
+double cross(const EdgeVector &a, const EdgeVector &b) { return b.dy * a.dx - b.dx * a.dy; }
+double dot(const EdgeVector &a, const EdgeVector &b) { return a.dx * b.dx + a.dy * b.dy; }
+double square(double value) { return value * value; }
+
+// One vector that grows by the vectors that follow it.
+class Joint {
+public:
+    explicit Joint(const EdgeVector &first) : m_sum(first), m_last(first), m_left(first), m_right(first) {}
+
+    // `next` follows the vector, if there is one.
+    bool accepts(const EdgeVector &vector, const EdgeVector *next) const
+    {
+        if (dot(m_sum, vector) < 0 || dot(m_last, vector) < 0)
+            return false;
+        const double turn = cross(m_sum, vector), length = dot(vector, vector);
+        if (std::fabs(turn) * square(turn) > 4 * dot(m_sum, m_sum) * length)
+            return false;
+        if (next && std::fabs(cross(vector, *next)) < std::fabs(turn))
+            return false; // it goes better with its successor
+        return inCone(vector, length, m_left) && inCone(vector, length, m_right);
+    }
+
+    void add(const EdgeVector &vector)
+    {
+        m_sum = {m_sum.dx + vector.dx, m_sum.dy + vector.dy};
+        m_last = vector;
+        if (cross(m_left, vector) < 0)
+            m_left = vector;
+        if (cross(m_right, vector) > 0)
+            m_right = vector;
+    }
+
+    bool isParallel(const EdgeVector &vector) const { return cross(m_sum, vector) == 0; }
+    double squareLength() const { return dot(m_sum, m_sum); }
+    const EdgeVector &sum() const { return m_sum; }
+
+private:
+    // Within 30 degrees of a direction that was joined before.
+    static bool inCone(const EdgeVector &vector, double length, const EdgeVector &extreme)
+    {
+        return 0.25 * length * dot(extreme, extreme) >= square(cross(extreme, vector));
+    }
+
+    EdgeVector m_sum, m_last;
+    EdgeVector m_left, m_right; // the extreme directions so far
+};
+
+// One pass over the list. `limited` tells that a long vector refused one that was not parallel.
+void join_once(std::vector<EdgeVector> &vectors, double limit, bool &limited)
+{
+    limited = false;
+    size_t kept = 0;
+    for (size_t i = 0; i < vectors.size();) {
+        Joint joint(vectors[i++]);
+        for (; i < vectors.size(); ++i) {
+            if (joint.squareLength() > limit * limit && !joint.isParallel(vectors[i])) {
+                limited = true;
+                break;
+            }
+            if (!joint.accepts(vectors[i], i + 1 < vectors.size() ? &vectors[i + 1] : nullptr))
+                break;
+            joint.add(vectors[i]);
+        }
+        vectors[kept++] = joint.sum();
+    }
+    vectors.resize(kept);
+}
+
+// The profile's steps, each over a few positions, so that single pixels do not bend it.
+void edge_vectors(std::span<const int> e, std::vector<EdgeVector> &out)
+{
+    const int n = int(e.size());
+    out.clear();
+    auto step = [&](double dy) { out.push_back({1, dy}); };
+    if (n < 5) {
+        for (int i = 0; i + 1 < n; ++i)
+            step(e[i + 1] - e[i]);
+        return;
+    }
+    step((e[2] + e[1] - 2 * e[0]) / 4.0);
+    step((e[3] - e[0]) / 4.0);
+    for (int i = 2; i <= n - 3; ++i)
+        step((e[i + 2] - e[i - 2]) / 4.0);
+    step((3 * e[n - 1] - e[n - 4] - e[n - 3] - e[n - 2]) / 4.0);
+}
+
+// Least squares through vectors taken as continuous pieces; each counts by its length along.
+bool least_squares(const std::vector<PlacedVector> &vectors, StraightLine &line)
+{
+    double weight = 0, x = 0, y = 0, xx = 0, xy = 0;
+    for (const PlacedVector &v : vectors) {
+        weight += v.dx;
+        x += v.dx * (v.x + v.dx / 2);
+        y += v.dx * (v.y + v.dy / 2);
+        xx += v.dx * (v.x * v.x + v.x * v.dx + v.dx * v.dx / 3);
+        xy += v.dx * (v.x * v.y + (v.x * v.dy + v.y * v.dx) / 2 + v.dx * v.dy / 3);
+    }
+    const double determinant = xx * weight - x * x;
+    if (weight == 0 || std::fabs(determinant) < 0.01)
+        return false;
+    line = {(xy * weight - x * y) / determinant, (xx * y - xy * x) / determinant};
+    return true;
+}
+
+} // namespace
+
+void simplify(std::vector<EdgeVector> &vectors)
+{
+    bool limited = true;
+    for (double limit = FirstLimit; limited; limit *= 2)
+        for (size_t before = vectors.size() + 1; vectors.size() < before;) {
+            before = vectors.size();
+            join_once(vectors, limit, limited);
+        }
+}
+
+bool EdgeFit::fit(std::span<const int> profile, int along, std::span<const EdgePiece> pieces)
+{
+    m_kept.clear();
+    if (profile.size() < 2)
+        return false;
+    for (const EdgePiece &piece : pieces)
+        collect(profile, along, piece);
+    if (m_kept.empty())
+        return false;
+    const double slope = keepMainDirection();
+    const double offset = keepMainOffset(slope);
+    if (!least_squares(m_kept, m_line))
+        m_line = {slope, offset};
+    return true;
+}
+
+// Only vectors of some length that go along count.
+void EdgeFit::collect(std::span<const int> profile, int along, const EdgePiece &piece)
+{
+    edge_vectors(profile.subspan(piece.from, piece.end - piece.from), m_vectors);
+    simplify(m_vectors);
+    double x = piece.from + along, y = profile[piece.from];
+    for (const EdgeVector &v : m_vectors) {
+        if (v.dx >= 4 && v.dy > -0.5 * v.dx && v.dy <= 0.5 * v.dx)
+            m_kept.push_back({x, y, v.dx, v.dy});
+        x += v.dx;
+        y += v.dy;
+    }
+}
+
+// The mean slope without a fifth of the length at either end; vectors that lie far from it are dropped.
+double EdgeFit::keepMainDirection()
+{
+    std::vector<PlacedVector> sorted = m_kept;
+    std::sort(sorted.begin(), sorted.end(),
+              [](const PlacedVector &a, const PlacedVector &b) { return a.slope() < b.slope(); });
+    double total = 0;
+    for (const PlacedVector &v : sorted)
+        total += v.dx;
+    size_t first = 0, last = sorted.size() - 1;
+    for (double passed = sorted[first].dx; first < last && passed <= 0.2 * total; passed += sorted[first].dx)
+        ++first;
+    for (double passed = sorted[last].dx; last > first && passed <= 0.2 * total; passed += sorted[last].dx)
+        --last;
+    double weight = 0, sum = 0;
+    for (size_t i = first; i <= last; ++i) {
+        weight += sorted[i].dx;
+        sum += sorted[i].dy;
+    }
+    const double slope = sum / weight, low = sorted[first].slope(), high = sorted[last].slope();
+    std::erase_if(m_kept, [&](const PlacedVector &v) {
+        return std::fabs(v.slope() - slope) > 0.1 && (v.slope() < low || v.slope() > high);
+    });
+    return slope;
+}
+
+// The offset in the middle of the length; vectors five pixels from it are dropped.
+double EdgeFit::keepMainOffset(double slope)
+{
+    struct Offset { double value, weight; };
+    auto offset_of = [slope](const PlacedVector &v) { return (v.y + v.dy / 2) - (v.x + v.dx / 2) * slope; };
+    std::vector<Offset> offsets;
+    double total = 0;
+    for (const PlacedVector &v : m_kept) {
+        offsets.push_back({offset_of(v), v.dx});
+        total += v.dx;
+    }
+    std::sort(offsets.begin(), offsets.end(), [](const Offset &a, const Offset &b) { return a.value < b.value; });
+    size_t middle = 0;
+    for (double passed = offsets[0].weight; middle + 1 < offsets.size() && passed < total / 2;)
+        passed += offsets[++middle].weight;
+    const double main = offsets[middle].value;
+    std::erase_if(m_kept, [&](const PlacedVector &v) { return std::fabs(offset_of(v) - main) >= 5; });
+    return main;
+}
+
+int EdgeFit::length() const
+{
+    int length = 0;
+    for (const PlacedVector &v : m_kept)
+        length += int(v.dx + 0.5);
+    return length;
+}

@@ -1,0 +1,53 @@
+// Straight pieces in the edge of a shape, and the straight line through them.
+//
+// An edge comes as a profile, one value for each position along it. It is smoothed into short vectors, which are
+// joined as long as they go the same way; the vectors that agree with each other give the line.
+#ifndef STRAIGHT_EDGES_H
+#define STRAIGHT_EDGES_H
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+// Runs along the edge: dx positions, dy values.
+struct EdgeVector {
+    double dx, dy;
+};
+// The same with the place where it begins.
+struct PlacedVector {
+    double x, y, dx, dy;
+    double slope() const { return dy / dx; }
+};
+struct StraightLine {
+    double slope, intercept;
+};
+
+// Positions from to end - 1 of a profile.
+struct EdgePiece {
+    int from, end;
+};
+
+// Joins neighbouring vectors that point the same way, until none join any more.
+void simplify(std::vector<EdgeVector> &vectors);
+
+class EdgeFit {
+public:
+    // `along` is added to the positions. False when the edge is too crooked for a line.
+    bool fit(std::span<const int> profile, int along, std::span<const EdgePiece> pieces);
+
+    const StraightLine &line() const { return m_line; }
+    // The vectors that lie on it, and how much of the edge they cover.
+    const std::vector<PlacedVector> &vectors() const { return m_kept; }
+    int length() const;
+
+private:
+    void collect(std::span<const int> profile, int along, const EdgePiece &piece);
+    double keepMainDirection();
+    double keepMainOffset(double slope);
+
+    std::vector<EdgeVector> m_vectors;
+    std::vector<PlacedVector> m_kept;
+    StraightLine m_line{};
+};
+
+#endif
