@@ -11,6 +11,7 @@
 #include <string>
 
 #include "API/text.h"
+#include "API/trace.h"
 #include "Platform/files.h"
 #include "Platform/library.h"
 #include "zovcore.h"
@@ -71,6 +72,16 @@ std::string plain_format(const char *format)
 thread_local char argumentText[256];
 
 } // namespace
+
+bool trace_is_on()
+{
+    if (off)
+        return false;
+    std::lock_guard lock(trace().mutex);
+    if (!trace().started)
+        trace().start();
+    return !off;
+}
 
 void ZovTrace(int32_t kind, const char *format, ...)
 {

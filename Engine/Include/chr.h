@@ -4,8 +4,8 @@
  * in the high byte (0x20 none). 0x7F7F stands for a letter that was not read and is U+FFFD in Unicode.
  *
  * A character context (HCHR) holds the enabled languages, the filter, the extra characters and the export code
- * set. Each HChr function works on the context that it is given; the Chr function of the same name works on the
- * context of the process. Every context may be used by several threads at once.
+ * set. Each HChr function works on the context that it is given (null: that of the process), the Chr function of
+ * the same name on the context of the process. Every context may be used by several threads at once.
  *
  * Types tell the texts apart: uint16_t internal codes, char16_t Unicode, char and uint8_t bytes of a code set.
  * Texts end with 0. Sizes are in bytes, also those of 16-bit buffers.
@@ -60,6 +60,7 @@ typedef struct LANGINFO {
 /* Code sets are numbered: 0 to 17 built-in 8-bit sets, 18 to 21 built-in 16-bit sets, then the loaded ones. */
 enum {
     CODESET_DOS = 0, CODESET_ANSI = 2, CODESET_BIT8 = 18, CODESET_UNICODE = 18, CODESET_WORDPERFECT = 19,
+    CODESET_HYPER = 20, CODESET_VOREL_TARVIK = 21,
     CODESET_BUILT_IN = 22
 };
 
@@ -86,6 +87,7 @@ typedef struct CODEPAGEINFO {
 /* A code set ready for conversion. */
 typedef struct EXPORTSET {
     const CODEPAGEINFO *info;
+    uint32_t number;            /* of the set */
     uint8_t width;              /* bytes of a value */
     uint8_t flavour;            /* of WordPerfect: the byte around extended characters, 1 none */
     uint16_t codes[CHR_COUNT];  /* value of each character; 0 none */
@@ -242,10 +244,10 @@ ZOVAPI ZOVERR ChrSetExport(const char *set);
 ZOVAPI ZOVERR HChrSetExportI(HCHR context, uint32_t set);
 ZOVAPI ZOVERR ChrSetExportI(uint32_t set);
 
-/* The 8-bit set (kind 0 any, 2 DOS, 3 Windows) that lacks the fewest letters of the languages; found 0: no set
- * does better than the present one, and the name stays as it is. */
-ZOVAPI ZOVERR HChrRecommend8bitCodePage(HCHR context, uint32_t kind, uint32_t size, char *name, uint32_t *found);
-ZOVAPI ZOVERR ChrRecommend8bitCodePage(uint32_t kind, uint32_t size, char *name, uint32_t *found);
+/* The 8-bit set (kind 0 any, 2 DOS, 3 Windows) that lacks the fewest letters of the languages. none: no set does
+ * better than the present one (or the first of the kind), and the name stays as it is. */
+ZOVAPI ZOVERR HChrRecommend8bitCodePage(HCHR context, uint32_t kind, uint32_t size, char *name, uint32_t *none);
+ZOVAPI ZOVERR ChrRecommend8bitCodePage(uint32_t kind, uint32_t size, char *name, uint32_t *none);
 /* Characters of the languages that the export set lacks. */
 ZOVAPI ZOVERR HChrCheckSet(HCHR context, uint32_t size, uint16_t *codes);
 ZOVAPI ZOVERR ChrCheckSet(uint32_t size, uint16_t *codes);

@@ -1,0 +1,103 @@
+// The characters and languages that the library knows, with directories to find them.
+//
+// characters() -> the one table, made at its first use and never changed.
+// index_of_code, index_of_unicode -> place of a character in it; CHR_COUNT when it has none.
+//
+// Letters that were not read (0x7F7F, U+FFFD) count as the rejected symbol, which hosts may choose; so does the
+// symbol that stands for characters which a code set lacks.
+#ifndef CHR_CHARACTERS_H
+#define CHR_CHARACTERS_H
+
+#include <array>
+#include <atomic>
+#include <bitset>
+#include <string_view>
+#include <vector>
+
+#include "chr.h"
+
+namespace chr {
+
+using CharacterSet = std::bitset<CHR_COUNT>;
+
+enum { MODULE_BITS = 0x7FFE, REPLACEMENT = 0xFFFD, NO_ACCENT = 0x20 };
+
+// For each 16-bit value of a column the first character that has it.
+class Directory {
+public:
+    Directory() : m_slots(256, CHR_COUNT) {}
+
+    uint16_t operator[](uint16_t value) const { return m_slots[m_page[value >> 8] + (value & 0xFF)]; }
+    void add(uint16_t value, uint16_t index);
+
+private:
+    std::array<uint16_t, 256> m_page{};  // where the slots of each high byte begin; 0 is the empty page
+    std::vector<uint16_t> m_slots;
+};
+
+struct Characters {
+    Characters();
+
+    std::array<CHRINFO, CHR_COUNT> rows;
+    Directory byCode;                    // other forms of a code included
+    std::array<Directory, 4> by16;       // by the values of the 16-bit sets
+    std::array<CharacterSet, 5> byClass; // one for each bit of a filter
+
+    std::array<LANGINFO, ZOV_LANGUAGES> languages;
+    std::array<CharacterSet, ZOV_LANGUAGES> usable; // with each language
+    CharacterSet common;                            // with every language
+    CharacterSet financial;
+
+    // Place of the character with just this code, no other form of it.
+    uint16_t exact(uint16_t code) const;
+    // The recognition modules that can read each character in the enabled languages.
+    std::array<uint32_t, CHR_COUNT> modules(const LANG_ENA enabled) const;
+
+private:
+    void read_rows();
+    void read_languages();
+    const uint16_t *codes_of(const char16_t *letters);
+
+    std::vector<std::vector<uint16_t>> m_lists;
+};
+
+const Characters &characters();
+
+inline uint16_t code_of(const CHRINFO &row) { return uint16_t(row.accent << 8 | row.base); }
+
+inline uint16_t Characters::exact(uint16_t code) const
+{
+    uint16_t index = byCode[code];
+    return index < CHR_COUNT && code_of(rows[index]) == code ? index : uint16_t(CHR_COUNT);
+}
+
+// Value in a built-in code set, 0 none.
+uint16_t value_in(const CHRINFO &row, uint32_t set);
+
+// Characters of the classes in a filter.
+CharacterSet of_classes(uint32_t filter);
+
+// Writes the codes of a set as far as they and the closing 0 fit. The size is in bytes.
+void write_codes(const CharacterSet &set, uint32_t size, uint16_t *codes);
+
+// Indexes of the symbols in use.
+extern std::atomic<uint16_t> rejected_symbol, missing_symbol;
+void reset_symbols();
+
+inline uint16_t index_of_code(uint16_t code)
+{
+    return code == CHR_REJECTED ? rejected_symbol.load(std::memory_order_relaxed) : characters().byCode[code];
+}
+
+inline uint16_t index_of_unicode(char16_t unicode)
+{
+    return unicode == REPLACEMENT ? rejected_symbol.load(std::memory_order_relaxed)
+                                  : characters().by16[PREDEF16_UNICODE][unicode];
+}
+
+// Accents that look most like an accent, itself first; empty for an unknown one.
+std::string_view similar_accents(uint8_t accent);
+
+}
+
+#endif

@@ -1,0 +1,49 @@
+// A character context: which characters may be read, and the code set in which they leave.
+#ifndef CHR_CONTEXT_H
+#define CHR_CONTEXT_H
+
+#include <mutex>
+
+#include "CHR/characters.h"
+#include "CHR/code_sets.h"
+
+namespace chr {
+
+// How characters leave: the set, and what stands for letters not read and for characters that the set lacks.
+struct Exporter {
+    ExportSet set = no_set();
+    uint16_t rejected = 0x207E, missing = 0x205E;
+};
+
+struct Context {
+    Context();
+
+    void set_languages(const LANG_ENA enabled);
+    void find_enabled(); // after every change of what it depends on
+    // Characters that a host may expect in the languages' texts.
+    CharacterSet expected(uint32_t filter) const;
+
+    LANG_ENA languages{};
+    uint32_t filter = CHR_ALL;
+    CharacterSet ofLanguages, languagesPlus, plus, section, enabled;
+    std::array<uint32_t, CHR_COUNT> zones{}, modules{}; // one bit for each zone set and recognition module
+
+    Exporter exporter;
+    size_t cursor = 0; // in the enumeration of code sets
+};
+
+// The context behind a handle, locked while this object lives.
+class ContextLock {
+public:
+    explicit ContextLock(HCHR context);
+    Context *operator->() const { return &m_context; }
+    Context &operator*() const { return m_context; }
+
+private:
+    Context &m_context;
+    std::lock_guard<std::mutex> m_lock;
+};
+
+}
+
+#endif

@@ -1,0 +1,37 @@
+// Start and stop of the character module.
+#include <atomic>
+
+#include "API/guard.h"
+#include "CHR/context.h"
+
+using namespace chr;
+
+namespace {
+
+std::atomic<bool> started;
+
+}
+
+ZOVERR ChrInit()
+{
+    if (started.exchange(true))
+        return ZOV_OK;
+    ZOVERR result = guarded([] {
+        reset_symbols();
+        *ContextLock(nullptr) = Context();
+        if (ZOVERR loaded = load_code_sets())
+            return loaded;
+        return ChrSetExportI(CODESET_ANSI);
+    });
+    started = !result;
+    return result;
+}
+
+ZOVERR ChrQuit()
+{
+    drop_loaded_sets();
+    started = false;
+    return ZOV_OK;
+}
+
+int32_t ChrGetVer() { return 1200; }

@@ -1,0 +1,453 @@
+// How good the zones of real pages are, beside the layout analysis of libtesseract on the same bitmaps.
+//
+//   python3 bench/layout_pages.py                      once: makes the pages in /tmp/pages-layout
+//   ninja bench_layout_score && bin/bench_layout_score
+//
+// prints, for pages with one column and with several, the share of
+//   words    that lie in exactly one text zone,
+//   lines    whose words all lie in one and the same zone,
+//   zones    that hold no words of two columns,
+//   order    neighbouring lines of the truth that are neighbours when the zones are read in their order.
+//
+// --worst N      lists the N worst pages with their four figures
+// --held         scores the pages that are held back (every fifth); without it they are left out
+// --only TEXT    pages whose line in list.txt holds the text
+// --threads N    pages at once (4)
+// --draw FOLDER FILE...   draws the zones with their numbers over images of any kind, as FOLDER/NAME.png
+//
+// The truth is what pdftotext says about the document. The peer's answers are kept in the page folder.
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <mutex>
+#include <sstream>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include <leptonica/allheaders.h>
+#include <tesseract/baseapi.h>
+
+#include "decomp.h"
+#include "img.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+const fs::path Folder = "/tmp/pages-layout";
+
+struct Point { double x, y; };
+
+struct Zone {
+    char type = '1'; // '1' text, 't' table, 'g' picture
+    std::vector<Point> outline;
+
+    bool holds(Point p) const
+    {
+        bool inside = false;
+        for (size_t i = 0, j = outline.size() - 1; i < outline.size(); j = i++) {
+            const Point a = outline[i], b = outline[j];
+            if ((a.y > p.y) != (b.y > p.y) && p.x < (b.x - a.x) * (p.y - a.y) / (b.y - a.y) + a.x)
+                inside = !inside;
+        }
+        return inside;
+    }
+};
+using Zones = std::vector<Zone>;
+
+Zone box(char type, double left, double top, double right, double bottom)
+{
+    return {type, {{left, top}, {right, top}, {right, bottom}, {left, bottom}}};
+}
+
+// ---- truth ----
+
+struct Box { double left, top, right, bottom; };
+struct Word { Box box; };
+struct Line { Box box; std::vector<Word> words; int block; };
+struct Truth {
+    std::vector<Line> lines;
+    std::vector<int> column; // for each block: the blocks of one column share a number, -1 for what is no prose
+};
+
+bool parse_box(const std::string &text, const char *tag, Box &b)
+{
+    const size_t at = text.find(tag);
+    if (at == std::string::npos ||
+        std::sscanf(text.c_str() + at + std::strlen(tag), " xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\" yMax=\"%lf\"", &b.left,
+                    &b.top, &b.right, &b.bottom) != 4)
+        return false;
+    for (double *v : {&b.left, &b.top, &b.right, &b.bottom})
+        *v *= 300.0 / 72;
+    return true;
+}
+
+Truth read_truth(const fs::path &file)
+{
+    Truth truth;
+    std::vector<Box> blocks;
+    std::ifstream in(file);
+    Box b;
+    for (std::string text; std::getline(in, text);) {
+        if (parse_box(text, "<block", b)) {
+            blocks.push_back(b);
+        } else if (parse_box(text, "<line", b)) {
+            truth.lines.push_back({b, {}, int(blocks.size()) - 1});
+        } else if (parse_box(text, "<word", b)) {
+            // Leaders, accents and rotated text are no words of a line.
+            const size_t start = text.find('>') + 1, end = text.find('<', start);
+            bool letters = false;
+            for (size_t i = start; i < end; ++i)
+                letters |= std::isalnum(static_cast<unsigned char>(text[i])) || text[i] < 0;
+            if (letters && b.bottom - b.top > 16 && b.bottom - b.top < 3 * (b.right - b.left) + 60)
+                truth.lines.back().words.push_back({b});
+        }
+    }
+    std::erase_if(truth.lines, [](const Line &l) { return l.words.empty(); });
+
+    std::vector<int> lineCount(blocks.size()), wordCount(blocks.size());
+    for (const Line &l : truth.lines) {
+        ++lineCount[size_t(l.block)];
+        wordCount[size_t(l.block)] += int(l.words.size());
+    }
+    for (size_t i = 0; i < blocks.size(); ++i)
+        truth.column.push_back(lineCount[i] >= 4 && wordCount[i] >= 3 * lineCount[i] ? int(i) : -1);
+    // Prose blocks one above the other are one column.
+    for (size_t i = 0; i < blocks.size(); ++i)
+        for (size_t j = 0; j < i; ++j)
+            if (truth.column[i] >= 0 && truth.column[j] >= 0 && blocks[i].left < blocks[j].right &&
+                blocks[j].left < blocks[i].right)
+                truth.column[i] = truth.column[j];
+    return truth;
+}
+
+// ---- scores ----
+
+struct Share {
+    double good = 0, all = 0;
+    void add(bool is_good) { all += 1, good += is_good; }
+    void operator+=(const Share &o) { good += o.good, all += o.all; }
+    double percent() const { return all ? 100 * good / all : 100; }
+};
+
+struct Score {
+    Share words, lines, zones, order;
+    void operator+=(const Score &o) { words += o.words, lines += o.lines, zones += o.zones, order += o.order; }
+    double sum() const { return words.percent() + lines.percent() + zones.percent() + order.percent(); }
+};
+
+// The only text zone that holds the word, -1 for none, -2 for several.
+int zone_of(const Word &word, const Zones &zones)
+{
+    const Box &b = word.box;
+    const double w = b.right - b.left, y = (b.top + b.bottom) / 2, h = (b.bottom - b.top) * 0.15;
+    int found = -1;
+    for (size_t i = 0; i < zones.size(); ++i) {
+        if (zones[i].type == 'g')
+            continue;
+        int inside = 0;
+        for (const Point p : {Point{b.left + w / 6, y}, Point{b.left + w / 2, y}, Point{b.right - w / 6, y},
+                              Point{b.left + w / 2, y - h}, Point{b.left + w / 2, y + h}})
+            inside += zones[i].holds(p);
+        if (inside >= 3)
+            found = found == -1 ? int(i) : -2;
+    }
+    return found;
+}
+
+Score score(const Truth &truth, const Zones &zones)
+{
+    Score s;
+    struct Placed { int zone; double top, middle, left; size_t line; };
+    std::vector<Placed> placed;
+    std::vector<std::map<int, int>> columnsOf(zones.size()); // lines of each column in a zone
+    for (size_t i = 0; i < truth.lines.size(); ++i) {
+        const Line &line = truth.lines[i];
+        std::map<int, int> votes;
+        for (const Word &word : line.words) {
+            const int z = zone_of(word, zones);
+            s.words.add(z >= 0);
+            ++votes[z];
+        }
+        s.lines.add(votes.size() == 1 && votes.begin()->first >= 0);
+        int home = -1;
+        for (const auto &[zone, count] : votes)
+            if (zone >= 0 && (home < 0 || count > votes[home]))
+                home = zone;
+        if (home >= 0 && truth.column[size_t(line.block)] >= 0)
+            ++columnsOf[size_t(home)][truth.column[size_t(line.block)]];
+        placed.push_back({home, line.box.top, (line.box.top + line.box.bottom) / 2, line.box.left, i});
+    }
+    for (size_t i = 0; i < zones.size(); ++i)
+        if (zones[i].type == '1') {
+            int columns = 0;
+            for (const auto &[column, lines] : columnsOf[i])
+                columns += lines >= 2;
+            s.zones.add(columns < 2);
+        }
+
+    // Read zone by zone, in each from top to bottom and along the lines.
+    std::stable_sort(placed.begin(), placed.end(), [](const Placed &a, const Placed &b) {
+        return a.zone != b.zone ? a.zone < b.zone : a.middle < b.middle;
+    });
+    for (size_t i = 0; i < placed.size();) {
+        size_t end = i + 1;
+        const double bottom = 2 * placed[i].middle - placed[i].top;
+        while (end < placed.size() && placed[end].zone == placed[i].zone && placed[end].middle < (bottom + placed[i].middle) / 2)
+            ++end;
+        std::stable_sort(placed.begin() + ptrdiff_t(i), placed.begin() + ptrdiff_t(end),
+                         [](const Placed &a, const Placed &b) { return a.left < b.left; });
+        i = end;
+    }
+    std::vector<int> position(truth.lines.size(), -1);
+    for (size_t i = 0; i < placed.size(); ++i)
+        if (placed[i].zone >= 0)
+            position[placed[i].line] = int(i);
+    for (size_t i = 1; i < position.size(); ++i)
+        s.order.add(position[i] >= 0 && position[i - 1] >= 0 && position[i] == position[i - 1] + 1);
+    return s;
+}
+
+// ---- zones ----
+
+Zones our_zones(PIX *pix)
+{
+    // The library wants whole bytes in order; the image keeps words.
+    PIX *copy = pixCopy(nullptr, pix);
+    pixEndianByteSwap(copy);
+    tagIMAGE view{};
+    view.bits = reinterpret_cast<uint8_t *>(pixGetData(copy));
+    view.width = pixGetWidth(copy);
+    view.height = pixGetHeight(copy);
+    view.bytesPerLine = pixGetWpl(copy) * 4;
+    view.xres = pixGetXRes(copy) ? pixGetXRes(copy) : 300;
+    view.yres = pixGetYRes(copy) ? pixGetYRes(copy) : 300;
+    view.bitsPerPixel = 1;
+    Zones zones;
+    {
+        CImage image;
+        image.Attach(view);
+        if (const ZOVERR code = DecompLocate(image.Handle(), 0, nullptr))
+            std::fprintf(stderr, "DecompLocate answers %u\n", unsigned(code));
+        for (int i = 0; i < image.ZoneCount(); ++i) {
+            const CZone &z = image.Zone(i);
+            const char type = z.type == 't' || z.type == 'T' ? 't' : z.type == 'g' || z.type == 'G' ? 'g' : '1';
+            zones.push_back(box(type, z.rect.left, z.rect.top, z.rect.right, z.rect.bottom));
+        }
+    }
+    pixDestroy(&copy);
+    return zones;
+}
+
+Zones peer_zones(PIX *pix)
+{
+    tesseract::TessBaseAPI api;
+    api.InitForAnalysePage();
+    api.SetPageSegMode(tesseract::PSM_AUTO);
+    api.SetImage(pix);
+    Zones zones;
+    std::unique_ptr<tesseract::PageIterator> it(api.AnalyseLayout());
+    if (it)
+        do {
+            const auto kind = it->BlockType();
+            Zone zone;
+            zone.type = tesseract::PTIsTextType(kind) ? (kind == tesseract::PT_TABLE ? 't' : '1') : 'g';
+            if (kind == tesseract::PT_TABLE)
+                zone.type = 't';
+            if (PTA *outline = it->BlockPolygon()) {
+                for (int i = 0; i < ptaGetCount(outline); ++i) {
+                    float x, y;
+                    ptaGetPt(outline, i, &x, &y);
+                    zone.outline.push_back({x, y});
+                }
+                ptaDestroy(&outline);
+            } else {
+                int left, top, right, bottom;
+                if (!it->BoundingBox(tesseract::RIL_BLOCK, &left, &top, &right, &bottom))
+                    continue;
+                zone = box(zone.type, left, top, right, bottom);
+            }
+            zones.push_back(zone);
+        } while (it->Next(tesseract::RIL_BLOCK));
+    return zones;
+}
+
+Zones kept_peer_zones(PIX *pix, const fs::path &file)
+{
+    Zones zones;
+    if (std::ifstream in(file); in) {
+        for (std::string text; std::getline(in, text);) {
+            std::istringstream fields(text);
+            Zone zone;
+            fields >> zone.type;
+            for (Point p; fields >> p.x >> p.y;)
+                zone.outline.push_back(p);
+            zones.push_back(zone);
+        }
+        return zones;
+    }
+    zones = peer_zones(pix);
+    std::ofstream out(file);
+    for (const Zone &zone : zones) {
+        out << zone.type;
+        for (const Point p : zone.outline)
+            out << ' ' << p.x << ' ' << p.y;
+        out << '\n';
+    }
+    return zones;
+}
+
+// ---- the table ----
+
+struct Page {
+    std::string name, title;
+    int columns;
+    Score ours, peer;
+};
+
+void print_row(const char *who, const Score &s)
+{
+    std::printf("  %-9s %7.2f %7.2f %7.2f %7.2f\n", who, s.words.percent(), s.lines.percent(), s.zones.percent(),
+                s.order.percent());
+}
+
+int score_pages(int threads, int worst, bool held, const std::string &only)
+{
+    std::vector<Page> pages;
+    std::ifstream list(Folder / "list.txt");
+    for (std::string text; std::getline(list, text);) {
+        Page page;
+        std::istringstream(text) >> page.name >> page.columns;
+        page.title = text;
+        if ((std::stoi(page.name) % 5 == 4) == held && text.find(only) != std::string::npos)
+            pages.push_back(page);
+    }
+    if (pages.empty()) {
+        std::fprintf(stderr, "no pages: run bench/layout_pages.py\n");
+        return 1;
+    }
+    std::atomic<size_t> next{0};
+    std::atomic<int64_t> microseconds{0};
+    std::vector<std::thread> workers;
+    for (int t = 0; t < threads; ++t)
+        workers.emplace_back([&] {
+            for (size_t i; (i = next++) < pages.size();) {
+                Page &page = pages[i];
+                PIX *pix = pixRead((Folder / (page.name + ".pbm")).c_str());
+                pixSetResolution(pix, 300, 300);
+                const Truth truth = read_truth(Folder / (page.name + ".html"));
+                page.peer = score(truth, kept_peer_zones(pix, Folder / (page.name + ".peer")));
+                const auto start = std::chrono::steady_clock::now();
+                const Zones zones = our_zones(pix);
+                microseconds += std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - start).count();
+                page.ours = score(truth, zones);
+                pixDestroy(&pix);
+            }
+        });
+    for (std::thread &worker : workers)
+        worker.join();
+
+    std::printf("                words   lines   zones   order\n");
+    for (const bool several : {true, false}) {
+        Score ours, peer;
+        int count = 0;
+        for (const Page &page : pages)
+            if ((page.columns > 1) == several) {
+                ours += page.ours;
+                peer += page.peer;
+                ++count;
+            }
+        std::printf("%d pages with %s\n", count, several ? "several columns" : "one column");
+        print_row("ours", ours);
+        print_row("tesseract", peer);
+    }
+    std::printf("%.0f ms a page\n", double(microseconds) / 1000 / double(pages.size()));
+
+    std::stable_sort(pages.begin(), pages.end(), [](const Page &a, const Page &b) {
+        return a.ours.sum() - a.peer.sum() < b.ours.sum() - b.peer.sum();
+    });
+    for (int i = 0; i < worst && i < int(pages.size()); ++i) {
+        const auto figures = [](const Score &s) {
+            char text[80];
+            std::snprintf(text, sizeof text, "%5.1f %5.1f %5.1f %5.1f", s.words.percent(), s.lines.percent(),
+                          s.zones.percent(), s.order.percent());
+            return std::string(text);
+        };
+        std::printf("%s | %s | %s\n", figures(pages[size_t(i)].ours).c_str(), figures(pages[size_t(i)].peer).c_str(),
+                    pages[size_t(i)].title.c_str());
+    }
+    return 0;
+}
+
+// ---- pictures ----
+
+int draw(const fs::path &folder, const std::vector<std::string> &files, bool peer)
+{
+    fs::create_directories(folder);
+    L_BMF *font = bmfCreate(nullptr, 20);
+    for (const std::string &file : files) {
+        PIX *page = pixRead(file.c_str());
+        if (!page) {
+            std::fprintf(stderr, "%s: no image\n", file.c_str());
+            return 1;
+        }
+        PIX *pix = pixConvertTo1(page, 130);
+        if (!pixGetXRes(pix))
+            pixSetResolution(pix, 300, 300);
+        const Zones zones = peer ? peer_zones(pix) : our_zones(pix);
+        PIX *grey = pixScaleToGray2(pix);
+        PIX *canvas = pixConvertTo32(grey);
+        int number = 0;
+        for (const Zone &zone : zones) {
+            const l_uint32 colour = zone.type == 'g' ? 0x00a00000u : zone.type == 't' ? 0x0000ff00u : 0xff000000u;
+            PTA *outline = ptaCreate(0);
+            for (const Point p : zone.outline)
+                ptaAddPt(outline, float(p.x / 2), float(p.y / 2));
+            pixRenderPolylineArb(canvas, outline, 3, int(colour >> 24), int(colour >> 16 & 255), int(colour >> 8 & 255), 1);
+            pixSetTextline(canvas, font, std::to_string(++number).c_str(), 0x0000ff00u | colour >> 1,
+                           int(zone.outline[0].x / 2) + 6, int(zone.outline[0].y / 2) + 34, nullptr, nullptr);
+            ptaDestroy(&outline);
+        }
+        pixWrite((folder / (fs::path(file).stem().string() + ".png")).c_str(), canvas, IFF_PNG);
+        for (PIX *p : {page, pix, grey, canvas})
+            pixDestroy(&p);
+    }
+    bmfDestroy(&font);
+    return 0;
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    int threads = 4, worst = 0;
+    bool held = false;
+    std::string only;
+    const std::vector<std::string> args(argv + 1, argv + argc);
+    for (size_t i = 0; i < args.size(); ++i) {
+        const bool more = i + 1 < args.size();
+        if ((args[i] == "--draw" || args[i] == "--draw-peer") && more)
+            return draw(args[i + 1], {args.begin() + ptrdiff_t(i) + 2, args.end()}, args[i] == "--draw-peer");
+        if (args[i] == "--held")
+            held = true;
+        else if (args[i] == "--worst" && more)
+            worst = std::stoi(args[++i]);
+        else if (args[i] == "--threads" && more)
+            threads = std::stoi(args[++i]);
+        else if (args[i] == "--only" && more)
+            only = args[++i];
+        else {
+            std::fprintf(stderr, "see the head of bench/layout_score.cpp\n");
+            return 2;
+        }
+    }
+    return score_pages(threads, worst, held, only);
+}
