@@ -1,0 +1,168 @@
+#include <doctest/doctest.h>
+
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+
+#include <unistd.h>
+
+#include "ATMTXT/page_writer.h"
+#include "output.h"
+#include "typesetter.h"
+#include "writers.h"
+
+namespace {
+
+struct TemporaryName {
+    std::string path = std::filesystem::temp_directory_path() / ("qvkit-test-" + std::to_string(getpid()));
+    ~TemporaryName() { std::filesystem::remove(path); }
+};
+
+// Two columns whose lines arrive side by side, as from an engine that reads across the page, and a table.
+struct Page {
+    Typesetter text;
+    atm::Page page;
+
+    Page()
+    {
+        const int left = 100, right = 1300;
+        text.line(0, left, 100, "Reading", 20, LETTER_STYLE_BOLD, 60);
+        text.line(1, left + 40, 300, "The first words of", 10, 0, 20);
+        text.line(2, right, 300, "across the columns.", 10, 0, 20);
+        text.line(1, left, 350, "this text are divi-", 10, 0, 20);
+        text.line(2, right + 40, 350, "A new paragraph be-", 10, 0, 20);
+        text.line(1, left, 400, "ded, and it goes on", 10, 0, 20);
+        text.line(2, right, 400, "gins with an indent.", 10, 0, 20);
+        text.line(3, 120, 1000, "Name", 10, 0, 20);
+        text.line(3, 620, 1000, "1.50", 10, 0, 20);
+        text.line(3, 120, 1100, "Other", 10, 0, 20);
+        text.line(3, 600, 1100, "12.25", 10, 0, 20);
+        page = text.page({zone({100, 90, 1100, 140}, 1), zone({100, 290, 500, 440}, 2),
+                          zone({1300, 290, 1720, 440}, 3), zone({100, 980, 900, 1160}, 4, 't'),
+                          zone({1000, 980, 1700, 1500}, 5, 'g')},
+                         {{100, 980, 500, 1070}, {500, 980, 900, 1070}, {100, 1070, 500, 1160}, {500, 1070, 900, 1160}});
+    }
+};
+
+Document read_back(const std::string &file)
+{
+    Document document;
+    for (DocumentReader reader(file.c_str()); reader.read_page(document);) {
+    }
+    return document;
+}
+
+} // namespace
+
+TEST_CASE("letters are put into the order in which people read them")
+{
+    Page page;
+    const std::vector<LETTER> sorted = atm::sort_page(page.page);
+    CHECK(spell_out(sorted)
+          == "Reading#The first words of|this text are divi-|ded, and it goes on#"
+             "across the columns.¶A new paragraph be-|gins with an indent.#"
+             "Name#1.50#Other#12.25#");
+    CHECK((sorted.back().ends & LETTER_END_PAGE) != 0);
+
+    std::string words; // the last letter of each word
+    for (const LETTER &letter : sorted) {
+        char16_t c = 0;
+        ChrConv2Unicode(letter.code, &c);
+        if (letter.ends & LETTER_END_WORD)
+            words += char(c);
+    }
+    CHECK(words == "");
+}
+
+TEST_CASE("a page comes back from the result file")
+{
+    Page page;
+    std::vector<LETTER> sorted = atm::sort_page(page.page);
+    atm::Page laid_out = page.text.page({});
+    laid_out = Page().page;
+    laid_out.letters = sorted.data();
+    atm::lay_out_page(laid_out);
+    atm::find_table_tabs(laid_out);
+    atm::adjust_text_zones(laid_out);
+    const TemporaryName file;
+    const std::string records = atm::page_records(laid_out, AtmPage());
+    REQUIRE(atm::append_to_file(file.path.c_str(), records) == ZOV_OK);
+    REQUIRE(atm::append_to_file(file.path.c_str(), records) == ZOV_OK);
+
+    AtmReader reader(file.path.c_str());
+    std::vector<LETTER> read;
+    for (std::string tag = reader.GetTag(); !tag.empty(); tag = reader.GetTag()) {
+        if (tag == "PDT")
+            CHECK(reader.GetPage().zones == 5);
+        else if (tag == "ZOV" || tag == "SHL")
+            read.push_back(tag == "ZOV" ? reader.GetLetter() : reader.GetHyphen());
+        else
+            reader.SkipRecord();
+    }
+    std::erase_if(read, [](const LETTER &letter) { return letter.code == CHR_SPACE; });
+    REQUIRE(read.size() == 2 * sorted.size());
+    CHECK(std::memcmp(read.data(), sorted.data(), sorted.size() * sizeof(LETTER)) == 0);
+
+    const Document document = read_back(file.path);
+    REQUIRE(document.pages.size() == 2);
+    CHECK(write_text({{document.pages[0]}})
+          == "Reading\n\n"
+             "The first words of this text are divided, and it goes on\n\n"
+             "across the columns.\n"
+             "A new paragraph begins with an indent.\n\n"
+             "Name\t1.50\nOther\t12.25\n");
+}
+
+TEST_CASE("damaged result files end in a status")
+{
+    Page page;
+    std::vector<LETTER> sorted = atm::sort_page(page.page);
+    page.page.letter_count = 0;
+    const std::string whole = atm::page_records(page.page, AtmPage());
+    const TemporaryName file;
+    for (size_t length = 0; length < whole.size(); length += 7) {
+        std::ofstream(file.path, std::ios::binary).write(whole.data(), std::streamsize(length));
+        if (length == 0)
+            CHECK(read_back(file.path).pages.empty());
+        else
+            CHECK_THROWS_AS(read_back(file.path), AtmError);
+    }
+    std::ofstream(file.path) << "no result file at all";
+    CHECK_THROWS_AS(read_back(file.path), AtmError);
+}
+
+TEST_CASE("weights decide what is bold")
+{
+    struct {
+        std::vector<int> weights;
+        std::string bold; // as decided
+    } cases[] = {
+        {{20, 20, 21, 60, 61, 20}, "...BB."},
+        {{20, 20, 20, 20}, "...."},
+        {{0, 0, 0}, "..."},
+    };
+    for (auto &c : cases) {
+        std::vector<LETTER> letters(c.weights.size());
+        for (size_t i = 0; i < letters.size(); ++i)
+            letters[i].weight = uint8_t(c.weights[i]);
+        BoldIgazit(letters.data(), int32_t(letters.size()));
+        std::string bold;
+        for (const LETTER &letter : letters)
+            bold += letter.style & LETTER_STYLE_BOLD ? 'B' : '.';
+        CHECK(bold == c.bold);
+    }
+}
+
+TEST_CASE("sizes that nearly agree become one")
+{
+    std::vector<LETTER> letters(12);
+    const int sizes[] = {10, 10, 10, 8, 9, 11, 12, 13, 20, 20, 255, 13};
+    for (size_t i = 0; i < letters.size(); ++i)
+        letters[i].size = uint8_t(sizes[i]);
+    CharSimit(letters.data(), 12, 300);
+    std::vector<int> result;
+    for (const LETTER &letter : letters)
+        result.push_back(letter.size);
+    CHECK(result == std::vector<int>{10, 10, 10, 10, 10, 10, 10, 13, 20, 20, 255, 13});
+}
