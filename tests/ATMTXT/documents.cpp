@@ -59,6 +59,7 @@ TEST_CASE("letters are put into the order in which people read them")
 {
     Page page;
     const std::vector<LETTER> sorted = atm::sort_page(page.page);
+    MESSAGE(sorted.size() << " " << spell_out(sorted).c_str());
     CHECK(spell_out(sorted)
           == "Reading#The first words of|this text are divi-|ded, and it goes on#"
              "across the columns.¶A new paragraph be-|gins with an indent.#"
