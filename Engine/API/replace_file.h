@@ -22,6 +22,8 @@ public:
 
     ZOVERR open();
     uint32_t handle() const { return handle_; }
+    // For writers that open the file by its name; empty for a file in memory.
+    const std::string &work_name() const { return work_; }
     // Closes the file and puts it in place.
     ZOVERR commit();
 

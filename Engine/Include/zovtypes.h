@@ -143,7 +143,8 @@ enum tagZOVERR
     ZOV_TXT_ENTRIES = 2571,
     ZOV_TXT_START = 2572,
     ZOV_TXT_PICTURE = 2575,    /* a warning: the document exists, a picture is missing */
-    ZOV_TXT_CONVERTER = 2688   /* and up: the converter's own result */
+    ZOV_TXT_CONVERTER = 2688,  /* and up: the converter's own result */
+    ZOV_TXT_REPLACE = 2691     /* an older document cannot be replaced */
 };
 #ifdef __cplusplus
 typedef enum tagZOVERR ZOVERR;

@@ -1,0 +1,85 @@
+// Makes a document of a result file through the converter of the selected format.
+//
+// The converter writes a new file beside the document, which takes the document's place when it is complete: a
+// failed conversion leaves the older document as it was.
+
+#include <filesystem>
+
+#include "API/replace_file.h"
+#include "convmodule.h"
+#include "converter_library.h"
+#include "text_output.h"
+#include "traced.h"
+
+namespace {
+
+constexpr uint32_t WritingDocument = 8; // process code of progress reports
+
+int32_t report_progress(int32_t percent)
+{
+    const LPCALLBACKFN callback = TextOutputLock()->callback;
+    if (!callback)
+        return 0;
+    PROGRESSMONITOR record{WritingDocument, uint32_t(percent), 0, 0, 0, nullptr};
+    return callback(&record) != ZOV_OK;
+}
+
+bool same_file(const char *a, const char *b)
+{
+    std::error_code missing;
+    return std::filesystem::equivalent(a, b, missing) && !missing;
+}
+
+ZOVERR check_request(const TextOutput &output, const TXTCONVERT *request)
+{
+    if (!output.started)
+        return ZovSetError(ZOV_TXT_NOT_STARTED, 0, "");
+    if (!request || !request->ATMName || !request->DocName || output.selected < 0)
+        return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "");
+    if (same_file(request->ATMName, request->DocName))
+        return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "The document would replace its own result file");
+    return ZOV_OK;
+}
+
+ZOVERR convert(TXTCONVERT *request)
+{
+    const TextOutputLock output; // one conversion at a time
+    if (const ZOVERR code = check_request(*output, request); code != ZOV_OK)
+        return code;
+    const Format &format = output->formats[size_t(output->selected)];
+    if (format.route != Direct)
+        return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Converters of the intermediate file are not supported");
+    if (output->mark.any())
+        return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Marks around suspicious characters are not supported");
+
+    CONV_DIRECT write = nullptr;
+    if (const ZOVERR code = converter_entry(output->home + format.library, "J3JT", write); code != ZOV_OK)
+        return code;
+    FileReplacement document(request->DocName);
+    if (const ZOVERR code = document.open(); code != ZOV_OK)
+        return code;
+    const int32_t result = write(request->ATMName, document.work_name().c_str(), format.code.c_str(), report_progress,
+                                 request, &output->document, &output->paragraph, &output->character, &output->mark);
+    if (result != 0)
+        return ZOVERR(result);
+    if (document.commit() != ZOV_OK)
+        return ZovSetError(ZOV_TXT_REPLACE, 0, request->DocName);
+    return ZOV_OK;
+}
+
+} // namespace
+
+ZOVERR TxtConvert(TXTCONVERT *request)
+{
+    return traced([=] { return convert(request); }, "TxtConvert(%Fp) = ????\n", "TxtConvert(%Fp) = %04X\n", request);
+}
+
+ZOVERR ICFConvert(TXTCONVERT *request)
+{
+    return traced([=] {
+        const TextOutputLock output;
+        if (const ZOVERR code = check_request(*output, request); code != ZOV_OK)
+            return code;
+        return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Direct call does not support!");
+    }, "ICFConvert(%Fp) = ????\n", "ICFConvert(%Fp) = %04X\n", request);
+}

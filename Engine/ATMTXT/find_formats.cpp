@@ -1,0 +1,185 @@
+// Finds out which converters are there and which formats they write.
+//
+// Each converter module is asked once; its answers are kept in "CONVLIST.TXT" beside the library, so that later
+// starts load nothing. A module that cannot be asked is passed over. The list is only put in place when it is
+// complete; where the folder cannot be written, every start asks again.
+
+#include <algorithm>
+#include <cstdlib>
+#include <sstream>
+
+#include "API/replace_file.h"
+#include "Base/value_text.h"
+#include "convmodule.h"
+#include "converter_library.h"
+#include "format_table.h"
+#include "zovfile.h"
+
+namespace {
+
+constexpr size_t MostExtraFormats = 32;
+constexpr size_t AnswerSize = 512; // what a converter may write without being told a size
+
+struct Offer {
+    std::string name, code, extension;
+};
+
+struct ConverterLibrary {
+    std::string file;
+    std::vector<Offer> offers;
+};
+
+// The two families of converters, by the start of their file names.
+struct Family {
+    const char *pattern;
+    const char *information_entry;
+};
+constexpr Family Families[] = {{"W4W*.DLN", "WFWGetInfo"}, {"J3J*.DLN", "JTJGetInfo"}};
+
+std::vector<std::string> find_files(const std::string &pattern)
+{
+    std::vector<std::string> files;
+    int32_t search = 0;
+    char name[ZOV_FILE_NAME_SIZE];
+    for (ZOVERR code = ZovFindFirst(pattern.c_str(), &search, name); code == ZOV_OK; code = ZovFindNext(search, name))
+        files.push_back(name);
+    if (search)
+        ZovFindClose(search);
+    return files;
+}
+
+std::vector<ConverterLibrary> ask_converters(const std::string &folder)
+{
+    std::vector<ConverterLibrary> libraries;
+    for (const Family &family : Families) {
+        for (const std::string &file : find_files(folder + family.pattern)) {
+            CONV_GETINFO ask = nullptr;
+            if (converter_entry(folder + file, family.information_entry, ask) != ZOV_OK)
+                continue;
+            auto answer = [ask](uint32_t what, uint32_t index) {
+                char text[AnswerSize] = {};
+                ask(what, index, text);
+                text[AnswerSize - 1] = 0;
+                return std::string(text);
+            };
+            ConverterLibrary library{file, {}};
+            const int count = ask(CONV_COUNT, 0, nullptr);
+            for (int i = 0; i < count; ++i) {
+                const auto index = uint32_t(i);
+                library.offers.push_back({answer(CONV_NAME, index), answer(CONV_CODE, index), answer(CONV_EXTENSION, index)});
+            }
+            libraries.push_back(library);
+        }
+    }
+    release_converter();
+    return libraries;
+}
+
+std::string read_whole(const std::string &file)
+{
+    uint32_t handle = 0, size = 0, done = 0;
+    if (ZovOpen(file.c_str(), ZOV_READ, &handle) != ZOV_OK)
+        return "";
+    ZovGetFileSize(handle, &size);
+    std::string text(size, 0);
+    ZovRead(handle, text.data(), size, &done);
+    text.resize(done);
+    ZovClose(handle);
+    return text;
+}
+
+std::string next_line(std::istream &text)
+{
+    std::string line;
+    std::getline(text, line);
+    if (!line.empty() && line.back() == '\r')
+        line.pop_back();
+    return line;
+}
+
+// A library's file name, the number of its converters, and for each a line with name, code and extension.
+std::vector<ConverterLibrary> read_list(const std::string &text)
+{
+    std::vector<ConverterLibrary> libraries;
+    std::istringstream lines(text);
+    for (std::string file = next_line(lines); !file.empty(); file = next_line(lines)) {
+        ConverterLibrary library{file, {}};
+        const long count = std::strtol(next_line(lines).c_str(), nullptr, 10);
+        for (long i = 0; i < count && lines; ++i) {
+            std::istringstream fields(next_line(lines));
+            Offer offer;
+            std::getline(fields, offer.name, '\t');
+            std::getline(fields, offer.code, '\t');
+            std::getline(fields, offer.extension, '\t');
+            library.offers.push_back(offer);
+        }
+        libraries.push_back(library);
+    }
+    return libraries;
+}
+
+void write_list(const std::string &file, const std::vector<ConverterLibrary> &libraries)
+{
+    FileReplacement list(file);
+    if (list.open() != ZOV_OK)
+        return;
+    std::string text;
+    for (const ConverterLibrary &library : libraries) {
+        text += library.file + "\n" + std::to_string(library.offers.size()) + "\n";
+        for (const Offer &offer : library.offers)
+            text += offer.name + "\t" + offer.code + "\t" + offer.extension + "\n";
+    }
+    uint32_t written = 0;
+    if (ZovWrite(list.handle(), text.data(), uint32_t(text.size()), &written) == ZOV_OK && written == text.size())
+        list.commit();
+}
+
+bool same_file(const std::string &a, const std::string &b) { return value_text::same_word(a, b); }
+
+// Makes the known formats of an offer available; false when there is none.
+bool mark_known(std::vector<Format> &formats, const ConverterLibrary &library, const Offer &offer)
+{
+    bool known = false;
+    for (size_t i = 0; i < KnownFormats.size(); ++i) {
+        const KnownFormat &row = KnownFormats[i];
+        const char *reported = row.converter_name ? row.converter_name : row.name;
+        if (offer.name == reported && offer.code == row.code && same_file(library.file, row.library)) {
+            known = true;
+            formats[i].available |= row.name != nullptr;
+        }
+    }
+    return known;
+}
+
+} // namespace
+
+std::vector<Format> find_formats(const std::string &folder)
+{
+    std::vector<Format> formats;
+    for (const KnownFormat &row : KnownFormats) {
+        formats.push_back({row.name ? row.name : "", row.library, row.code, row.extension ? row.extension : "",
+                           row.category, row.charset_kind, row.code_set, row.route, false});
+    }
+
+    const std::string list_file = folder + "CONVLIST.TXT";
+    int32_t exists = 0;
+    ZovAccess(list_file.c_str(), &exists);
+    std::vector<ConverterLibrary> libraries;
+    if (exists == 0) {
+        libraries = read_list(read_whole(list_file));
+    } else {
+        libraries = ask_converters(folder);
+        write_list(list_file, libraries);
+    }
+
+    for (const ConverterLibrary &library : libraries) {
+        const bool own = same_file(library.file.substr(0, 3), "J3J"); // our own converters read the result file
+        for (const Offer &offer : library.offers) {
+            if (!mark_known(formats, library, offer) && formats.size() < KnownFormats.size() + MostExtraFormats) {
+                formats.push_back({offer.name, library.file, offer.code, offer.extension.empty() ? "DOC" : offer.extension,
+                                   1, 0, -1, own ? Direct : ViaIcf, true});
+            }
+        }
+    }
+    return formats;
+}

@@ -1,0 +1,39 @@
+// The document formats that the library knows, and which of them a converter is there for.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "zovtypes.h"
+
+// How a converter is called: on the result file itself, or on the intermediate file made of it.
+enum ConverterRoute { ViaIcf = 0, Direct = 1 };
+
+struct KnownFormat {
+    const char *name;           // shown to the host; null for a converter that is known but never listed
+    const char *converter_name; // as its library reports it; null where it is the name
+    const char *library;
+    const char *code;
+    int category; // 0 plain text, 1 and 2 documents, 3 tables
+    const char *extension;
+    int charset_kind; // 3 Windows, 2 DOS, 1 a code set of its own
+    int code_set;     // index into ExportCodeSets, -1 none
+    ConverterRoute route;
+};
+
+// In the order of enumeration; of two formats with one name the first available one counts.
+extern const std::vector<KnownFormat> KnownFormats;
+
+extern const char *const ExportCodeSets[5];
+
+struct Format {
+    std::string name, library, code, extension;
+    int category = 1, charset_kind = 0, code_set = -1;
+    ConverterRoute route = ViaIcf;
+    bool available = false;
+};
+
+// The known formats, those available for which a converter lies in the folder, and behind them up to 32 formats
+// that only the converters know. What the converters offer is remembered in the folder's "CONVLIST.TXT" when the
+// folder can be written.
+std::vector<Format> find_formats(const std::string &folder);

@@ -1,0 +1,210 @@
+// Rebuilds the lines and paragraphs of sorted letters and measures the formatting of each paragraph.
+//
+// All distances are pixels, letter sizes points. The shape of a paragraph is judged by how much the left ends,
+// right ends and centres of its lines vary.
+
+#include "page.h"
+
+#include <algorithm>
+
+namespace atm {
+
+namespace {
+
+int row_line_of(const LETTER &letter) { return int(letter.origin >> LETTER_ORIGIN_ROW_SHIFT) & LETTER_ORIGIN_ROW_MASK; }
+
+// The cell that the letter names, within its zone.
+int cell_of(const Page &page, const LETTER &letter)
+{
+    const Zone &zone = page.zones[letter.zone];
+    return std::min(zone.first_cell + letter.cell, zone.last_cell);
+}
+
+void build_layout(Page &page)
+{
+    LineBuilder builder(page);
+    Paragraph paragraph;
+    int cell = -1, lines_in_cell = 0;
+    for (int i = 0; i < page.letter_count; ++i) {
+        LETTER &letter = page.letters[i];
+        letter.zone = uint16_t(std::min<size_t>(letter.zone, page.zones.size() - 1));
+        if (const int own = cell_of(page, letter); own != cell) {
+            cell = own;
+            lines_in_cell = 0;
+            page.cells[size_t(cell)].first_paragraph = int(page.paragraphs.size());
+        }
+        if (!builder.open()) {
+            if (paragraph.first_line < 0) {
+                paragraph.first_line = int(page.lines.size());
+                paragraph.zone = letter.zone;
+                paragraph.cell = cell;
+            }
+            // Empty lines keep a cell's text beside the same lines of its row.
+            for (; page.zones[letter.zone].table() && lines_in_cell < row_line_of(letter); ++lines_in_cell) {
+                Line empty;
+                empty.cell = cell;
+                page.lines.push_back(empty);
+            }
+            builder.start(i, cell);
+        }
+        builder.add(i);
+
+        const bool last = i + 1 == page.letter_count || cell_of(page, page.letters[i + 1]) != cell;
+        if (last)
+            letter.ends |= LETTER_END_PARAGRAPH;
+        if (letter.ends & LETTER_END_PARAGRAPH)
+            letter.ends |= LETTER_END_LINE;
+        if (letter.ends & LETTER_END_LINE) {
+            page.lines.push_back(builder.close());
+            ++lines_in_cell;
+        }
+        if (letter.ends & LETTER_END_PARAGRAPH) {
+            paragraph.last_line = int(page.lines.size()) - 1;
+            page.cells[size_t(cell)].last_paragraph = int(page.paragraphs.size());
+            page.paragraphs.push_back(paragraph);
+            paragraph = Paragraph();
+        }
+    }
+}
+
+// What the lines of one paragraph measure, empty lines left out.
+struct Measures {
+    std::vector<int> left, right, centre, baseline, height;
+};
+
+Measures measure(const Page &page, const Paragraph &paragraph)
+{
+    Measures measures;
+    for (int l = paragraph.first_line; l <= paragraph.last_line; ++l) {
+        const Line &line = page.lines[size_t(l)];
+        if (line.empty())
+            continue;
+        measures.left.push_back(line.left);
+        measures.right.push_back(line.right);
+        measures.centre.push_back((line.left + line.right) / 2);
+        measures.baseline.push_back(line.baseline);
+        measures.height.push_back(page.points_to_pixels(line.size));
+    }
+    return measures;
+}
+
+std::vector<int> without_first(std::vector<int> values)
+{
+    values.erase(values.begin());
+    return values;
+}
+
+std::vector<int> without_last(std::vector<int> values)
+{
+    values.pop_back();
+    return values;
+}
+
+enum { AlignLeft, AlignRight, AlignCentre, AlignJustified };
+
+int find_alignment(const Measures &lines)
+{
+    constexpr int SameCentre = 20, SameEdge = 33, SteadyEdge = 100, SteadyCentre = 99;
+    if (lines.left.size() < 2)
+        return AlignLeft;
+    if (lines.left.size() == 2) {
+        const bool centred = std::abs(lines.centre[0] - lines.centre[1]) < SameCentre
+                             && (std::abs(lines.left[0] - lines.left[1]) > SameEdge
+                                 || std::abs(lines.right[0] - lines.right[1]) > SameEdge);
+        return centred ? AlignCentre : AlignJustified;
+    }
+    const bool left = variance(without_first(lines.left)) < SteadyEdge;
+    const bool right = variance(without_last(lines.right)) < SteadyEdge;
+    if (left)
+        return right ? AlignJustified : AlignLeft;
+    if (right)
+        return AlignRight;
+    return variance(lines.centre) <= SteadyCentre ? AlignCentre : AlignLeft;
+}
+
+void find_indents(Paragraph &paragraph, const Measures &lines, const RECT &zone)
+{
+    const auto least = [](const std::vector<int> &values) { return *std::min_element(values.begin(), values.end()); };
+    const int first = lines.left.front() - zone.left;
+    const bool one_line = lines.left.size() == 1, centred = paragraph.alignment == AlignCentre;
+    paragraph.first_indent = centred ? 0 : first;
+    paragraph.left_indent = one_line ? first : least(centred ? lines.left : without_first(lines.left)) - zone.left;
+    paragraph.right_indent = zone.right - *std::max_element(lines.right.begin(), lines.right.end());
+}
+
+// Classes of the distance between baselines, in tenths of the letters' height.
+int find_line_spacing(const Measures &lines)
+{
+    int distance = 3, height = 2;
+    if (lines.baseline.size() > 1) {
+        distance = (lines.baseline.back() - lines.baseline.front()) / int(lines.baseline.size() - 1);
+        height = std::max(mean(without_last(lines.height)), 1);
+    }
+    const int tenths = 10 * distance / height;
+    return tenths < 13 ? 0 : tenths < 20 ? 1 : tenths < 30 ? 2 : 3;
+}
+
+int find_space_before(const Page &page, const Paragraph &paragraph, const Paragraph *previous, const Measures &lines)
+{
+    const int above = previous ? page.lines[size_t(previous->last_line)].baseline
+                               : page.zones[size_t(paragraph.zone)].rect.top;
+    const int space = lines.baseline.front() - lines.height.front() - above - paragraph.line_height / 2;
+    return space < 1 ? 0 : space / 10 * 10;
+}
+
+// Font flags by majority; sizes that scatter closely around the paragraph's own become that size.
+void settle_letters(const Page &page, Paragraph &paragraph)
+{
+    LETTER *first = nullptr, *end = nullptr;
+    for (int l = paragraph.first_line; l <= paragraph.last_line; ++l) {
+        const Line &line = page.lines[size_t(l)];
+        if (line.empty())
+            continue;
+        if (!first)
+            first = page.letters + line.first_letter;
+        end = page.letters + line.last_letter + 1;
+    }
+    const int64_t count = end - first;
+    const int size = paragraph.line_height * 100 / page.resolution;
+    int64_t serif = 0, proportional = 0, spread = 0;
+    for (const LETTER *letter = first; letter != end; ++letter) {
+        serif += (letter->style & LETTER_STYLE_SERIF) != 0;
+        proportional += (letter->style & LETTER_STYLE_PROPORTIONAL) != 0;
+        spread += (size - letter->size) * (size - letter->size);
+    }
+    paragraph.serif = 4 * serif > count;
+    paragraph.proportional = 2 * proportional > count;
+    if (spread > 0 && spread < 2 * count && size > 0 && size < 255) {
+        for (LETTER *letter = first; letter != end; ++letter)
+            letter->size = uint8_t(size);
+    }
+}
+
+void format_paragraphs(Page &page)
+{
+    const Paragraph *previous = nullptr;
+    for (Paragraph &paragraph : page.paragraphs) {
+        const Zone &zone = page.zones[size_t(paragraph.zone)];
+        const Measures lines = measure(page, paragraph);
+        paragraph.line_height = mean(lines.height);
+        if (!zone.table()) {
+            paragraph.alignment = find_alignment(lines);
+            find_indents(paragraph, lines, zone.rect);
+            paragraph.line_spacing = find_line_spacing(lines);
+            const bool same_zone = previous && previous->zone == paragraph.zone;
+            paragraph.space_before = find_space_before(page, paragraph, same_zone ? previous : nullptr, lines);
+        }
+        settle_letters(page, paragraph);
+        previous = &paragraph;
+    }
+}
+
+} // namespace
+
+void lay_out_page(Page &page)
+{
+    build_layout(page);
+    format_paragraphs(page);
+}
+
+} // namespace atm

@@ -1,0 +1,104 @@
+// A page on its way into the result file: its letters, and what the ordering finds in them.
+//
+// Sorting (sort_page) puts recognised letters into zone, cell, paragraph and line order and marks the ends of
+// each. Laying out (lay_out_page) takes letters in that order and measures what the result file says of
+// paragraphs, table columns and zones. Both work on a page of their own, so pages may be ordered at once.
+#pragma once
+
+#include <climits>
+#include <vector>
+
+#include "zovtypes.h"
+
+namespace atm {
+
+// One row of a paragraph; empty lines, which keep table rows aligned, have no letters.
+struct Line {
+    int first_letter = -1, last_letter = -1;
+    int cell = 0;
+    int max_height = 0;
+    int size = 0;      // mean letter size in points
+    int baseline = 0;  // mean
+    int left = 0, right = 0;
+    int first_word = 0;     // its width
+    int min_gap = INT_MAX;  // the smallest distance between words, plus 2
+    int tab_kind = 4;       // 0 left, 1 right, 2 centred, 3 decimal, 4 none
+    int tab_position = 0;
+    int row_line = 0; // its number within the table row
+
+    bool empty() const { return first_letter < 0; }
+};
+
+struct Paragraph {
+    int first_line = -1, last_line = -1;
+    int cell = 0, zone = 0;
+    int line_height = 0, space_before = 0;
+    int line_spacing = 0; // class 0 to 3
+    int alignment = 0;    // 0 left, 1 right, 2 centred, 3 justified
+    int left_indent = 0, right_indent = 0, first_indent = 0;
+    bool serif = false, proportional = false;
+};
+
+struct Cell {
+    RECT rect{};
+    int zone = 0;
+    int first_paragraph = -1, last_paragraph = -1;
+};
+
+struct Zone {
+    RECT rect{};
+    RECT adjusted{}; // fitted to the text and widened into the space around it
+    int seq = 0;
+    char type = '1';
+    int first_cell = 0, last_cell = -1;
+
+    bool table() const { return type == 't'; }
+    bool graphic() const { return type == 'g' || type == 'G'; }
+};
+
+struct Page {
+    std::vector<Zone> zones;
+    std::vector<Cell> cells;
+    std::vector<Line> lines;
+    std::vector<Paragraph> paragraphs;
+    LETTER *letters = nullptr;
+    int letter_count = 0;
+    int resolution = 300;
+    SIZE size{};
+
+    // Adds a zone; a table zone has a cell for each rectangle, any other zone one cell.
+    void add_zone(const Zone &zone, const std::vector<RECT> &table_cells);
+
+    int points_to_pixels(int size_in_points) const { return size_in_points * resolution / 100; }
+};
+
+// Collects a line letter by letter.
+class LineBuilder {
+public:
+    LineBuilder(const Page &page) : m_page(page) {}
+
+    bool open() const { return m_line.first_letter >= 0; }
+    void start(int letter, int cell);
+    void add(int letter);
+    Line close(); // the next letter starts a new line
+
+private:
+    const Page &m_page;
+    Line m_line;
+    int m_letters = 0, m_sizes = 0;
+    int64_t m_baselines = 0;
+};
+
+// The order of the letters, with all marks set.
+std::vector<LETTER> sort_page(Page &page);
+
+void lay_out_page(Page &page);
+void find_table_tabs(Page &page);
+void adjust_text_zones(Page &page);
+RECT page_rectangle(const Page &page); // pixels
+
+// Integer statistics of a list; the variance of an empty list is INT_MAX.
+int mean(const std::vector<int> &values);
+int variance(const std::vector<int> &values);
+
+} // namespace atm

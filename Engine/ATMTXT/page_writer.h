@@ -1,0 +1,17 @@
+// Writes pages into result files.
+#pragma once
+
+#include <string>
+
+#include "atm.h"
+#include "page.h"
+
+namespace atm {
+
+// The records of one page; lengths in `header` are filled in here.
+std::string page_records(const Page &page, AtmPage header);
+
+// Appends a whole page to a result file, or nothing of it.
+ZOVERR append_to_file(const char *file, const std::string &records);
+
+} // namespace atm

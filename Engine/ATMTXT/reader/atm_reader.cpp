@@ -1,0 +1,210 @@
+// Reads result files. Uses only exported functions, since converter modules are built with it too.
+
+#include <cstdlib>
+#include <cstring>
+
+#include "atm.h"
+#include "zovcore.h"
+#include "zovfile.h"
+
+namespace {
+
+constexpr size_t BufferSize = 16384;
+constexpr size_t LongestPath = 292, LongestVersion = 64, LongestNumber = 32;
+constexpr int MostFields = 4096; // of one record of numbers
+
+[[noreturn]] void fail(ZOVERR code, const char *text) { throw AtmError{ZovSetError(code, 0, text)}; }
+
+} // namespace
+
+AtmReader::AtmReader(const char *file) : m_file(file ? file : ""), m_buffer(BufferSize)
+{
+    if (m_file.empty())
+        fail(ZOV_TXT_UNAVAILABLE, "");
+    if (ZovOpen(file, ZOV_READ, &m_handle) != ZOV_OK)
+        fail(ZOV_FILE_NOT_FOUND, file);
+    uint32_t size = 0;
+    ZovGetFileSize(m_handle, &size);
+    m_size = size;
+}
+
+AtmReader::~AtmReader() { ZovClose(m_handle); }
+
+bool AtmReader::fill()
+{
+    uint32_t count = 0;
+    if (ZovRead(m_handle, m_buffer.data(), BufferSize, &count) != ZOV_OK)
+        fail(ZOV_FILE_READ, m_file.c_str());
+    m_position = 0;
+    m_end = count;
+    m_read += count;
+    return count != 0;
+}
+
+char AtmReader::byte()
+{
+    if (m_position == m_end && !fill())
+        fail(ZOV_TXT_START, m_file.c_str()); // the file ends inside a record
+    return m_buffer[m_position++];
+}
+
+void AtmReader::bytes(void *target, size_t count)
+{
+    auto *to = static_cast<char *>(target);
+    while (count--)
+        *to++ = byte();
+}
+
+std::string AtmReader::text(size_t longest)
+{
+    std::string text;
+    for (char c = byte(); c != ATM_US; c = byte()) {
+        if (text.size() == longest)
+            fail(ZOV_NO_MEMORY, "");
+        text += c;
+    }
+    return text;
+}
+
+int AtmReader::number() { return int(std::strtol(text(LongestNumber).c_str(), nullptr, 10)); }
+
+void AtmReader::record_end()
+{
+    if (byte() != ATM_RS)
+        fail(ZOV_TXT_RESULT_FILE, m_file.c_str());
+}
+
+std::string AtmReader::GetTag()
+{
+    if (m_position == m_end && !fill())
+        return "";
+    const char first = byte();
+    if (first == ATM_FS)
+        return "ZOV";
+    char rest[4];
+    bytes(rest, sizeof(rest));
+    if (first != ATM_ESC || rest[0] != ATM_GS)
+        fail(ZOV_TXT_RESULT_FILE, "");
+    return {rest + 1, 3};
+}
+
+AtmPage AtmReader::GetPage()
+{
+    static const struct {
+        const char *text;
+        int number;
+    } versions[] = {{"3.0", 30}, {"3.2", 32}, {"4.0", 40}, {"6.0", 60}};
+
+    AtmPage page;
+    page.version = 0;
+    const std::string version = text(LongestVersion);
+    for (const auto &known : versions) {
+        if (version.compare(0, 3, known.text) == 0)
+            page.version = known.number;
+    }
+    if (!page.version)
+        fail(ZOV_TXT_RESULT_FILE, "Bad or missing ATM file ID");
+
+    page.file = text(LongestPath);
+    page.page = number();
+    if (page.version >= 40) {
+        page.original = text(LongestPath);
+        page.originalPage = number();
+        page.bitsPerPixel = number();
+    }
+    for (int *field : {&page.fax, &page.inversion, &page.rotation, &page.slope, &page.resolution, &page.width,
+                       &page.height, &page.rect.left, &page.rect.top, &page.rect.right, &page.rect.bottom,
+                       &page.language, &page.zones})
+        *field = number();
+    const int format = number();
+    record_end();
+    if (page.resolution < 1)
+        fail(ZOV_TXT_RESULT_FILE, m_file.c_str());
+    page.letterSize = page.version >= 40 ? int(sizeof(LETTER)) : format ? 11 : 15;
+    m_page = page;
+    return page;
+}
+
+AtmZone AtmReader::GetZone()
+{
+    AtmZone zone;
+    zone.kind = number();
+    for (int *field : {&zone.rect.left, &zone.rect.top, &zone.rect.right, &zone.rect.bottom})
+        *field = number();
+    zone.adjusted = zone.rect;
+    if (m_page.version > 30) {
+        for (int *field : {&zone.adjusted.left, &zone.adjusted.top, &zone.adjusted.right, &zone.adjusted.bottom})
+            *field = number();
+    }
+    zone.seq = number();
+    record_end();
+    return zone;
+}
+
+AtmParagraph AtmReader::GetParagraph()
+{
+    AtmParagraph paragraph;
+    for (int *field : {&paragraph.spaceBefore, &paragraph.alignment, &paragraph.leftIndent, &paragraph.rightIndent,
+                       &paragraph.firstIndent, &paragraph.lineSpacing})
+        *field = number();
+    record_end();
+    return paragraph;
+}
+
+std::vector<int> AtmReader::GetNumbers()
+{
+    std::vector<int> numbers;
+    while (true) {
+        if (m_position == m_end && !fill())
+            fail(ZOV_TXT_START, m_file.c_str());
+        if (m_buffer[m_position] == ATM_RS)
+            break;
+        if (numbers.size() == MostFields)
+            fail(ZOV_TXT_RESULT_FILE, m_file.c_str());
+        numbers.push_back(number());
+    }
+    record_end();
+    return numbers;
+}
+
+AtmRow AtmReader::GetRow()
+{
+    std::vector<int> numbers = GetNumbers();
+    if (numbers.size() < 2)
+        fail(ZOV_TXT_RESULT_FILE, m_file.c_str());
+    return {numbers[1], {numbers.begin() + 2, numbers.end()}};
+}
+
+LETTER AtmReader::GetLetter()
+{
+    LETTER letter{};
+    if (m_page.letterSize == int(sizeof(letter))) {
+        bytes(&letter, sizeof(letter));
+        return letter;
+    }
+    // Before version 4.0 a letter began with its code, and only that was kept.
+    uint16_t code = 0;
+    char rest[16];
+    bytes(&code, sizeof(code));
+    bytes(rest, size_t(m_page.letterSize) - sizeof(code));
+    letter.code = code;
+    letter.language = letter.language2 = -1;
+    return letter;
+}
+
+LETTER AtmReader::GetHyphen()
+{
+    if (byte() != ATM_FS)
+        fail(ZOV_TXT_RESULT_FILE, m_file.c_str());
+    const LETTER letter = GetLetter();
+    SkipRecord();
+    return letter;
+}
+
+void AtmReader::SkipRecord()
+{
+    while (byte() != ATM_RS) {
+    }
+}
+
+int AtmReader::percent() const { return m_size > 0 ? int((m_read - int64_t(m_end - m_position)) * 100 / m_size) : 0; }

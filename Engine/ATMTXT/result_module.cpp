@@ -1,0 +1,258 @@
+// The result module: sorts an image's letters, writes pages into a result file and reads them back.
+//
+// The module only remembers whether it was started; all work is done on a page made for the call, so pages may be
+// sorted and written at the same time.
+
+#include <atomic>
+#include <cstring>
+
+#include "converter_library.h"
+#include "img.h"
+#include "page_writer.h"
+#include "text_language.h"
+#include "text_output.h"
+#include "traced.h"
+
+namespace {
+
+std::atomic<bool> started = false;
+
+// Zones, cells and letters of an image.
+atm::Page page_of(CImage &image)
+{
+    atm::Page page;
+    page.resolution = std::max(image.XRes(), 1);
+    page.size = image.Size();
+    page.letters = image.GetText(&page.letter_count);
+    for (int i = 0; i < image.ZoneCount(); ++i) {
+        const CZone &source = image.Zone(i);
+        atm::Zone zone;
+        zone.rect = source.rect;
+        zone.seq = source.seq;
+        zone.type = source.type;
+        std::vector<RECT> cells;
+        int32_t count = 0;
+        if (source.Table())
+            source.Table()->GetCellNumber(&count);
+        for (int32_t c = 0; c < count; ++c) {
+            CELL_INFO info{};
+            source.Table()->GetCellInfo(c, &info);
+            cells.push_back({source.rect.left + info.rect.left, source.rect.top + info.rect.top,
+                             source.rect.left + info.rect.right, source.rect.top + info.rect.bottom});
+        }
+        page.add_zone(zone, cells);
+    }
+    return page;
+}
+
+AtmPage header_of(const CImage &image)
+{
+    AtmPage header;
+    const char *name = nullptr;
+    if (image.GetPathName(&name, &header.page))
+        header.file = name;
+    const CImage *original = &image;
+    while (original->GetGray())
+        original = original->GetGray();
+    if (original->GetPathName(&name, &header.originalPage))
+        header.original = name;
+    header.bitsPerPixel = image.BitsPerPixel();
+    header.fax = image.GetFaxCorrection();
+    header.inversion = image.GetInversion();
+    header.rotation = image.GetRotation();
+    header.slope = image.GetSlope();
+    header.language = text_language();
+    return header;
+}
+
+ZOVERR fail(ZOVERR code) { return ZovSetError(code, 0, ""); }
+
+ZOVERR sort(HIMG handle)
+{
+    if (!started)
+        return fail(ZOV_TXT_NOT_STARTED);
+    CImage *image = CImage::CheckHandle(handle);
+    if (!image || image->ZoneCount() == 0)
+        return fail(ZOV_TXT_UNAVAILABLE);
+    atm::Page page = page_of(*image);
+    if (!page.letters)
+        return fail(ZOV_TXT_UNAVAILABLE);
+    if (page.letter_count == 0)
+        return ZOV_OK;
+
+    const std::vector<LETTER> sorted = atm::sort_page(page);
+    const size_t bytes = sorted.size() * sizeof(LETTER);
+    auto *letters = static_cast<LETTER *>(ZovMemAlloc(ZOV_MEM_PLAIN, bytes));
+    if (!letters)
+        return ZovSetError(ZOV_NO_MEMORY, int32_t(bytes), "Chars");
+    std::memcpy(letters, sorted.data(), bytes);
+    image->Attach(letters, int32_t(sorted.size()));
+    return ZOV_OK;
+}
+
+ZOVERR convert(HIMG handle, const char *file)
+{
+    if (!started)
+        return fail(ZOV_TXT_NOT_STARTED);
+    CImage *image = CImage::CheckHandle(handle);
+    if (!image || image->ZoneCount() == 0 || !file)
+        return fail(ZOV_TXT_UNAVAILABLE);
+    atm::Page page = page_of(*image);
+    if (page.letter_count > 0) {
+        atm::lay_out_page(page);
+        atm::find_table_tabs(page);
+        atm::adjust_text_zones(page);
+    }
+    return atm::append_to_file(file, atm::page_records(page, header_of(*image)));
+}
+
+// Collects the letters of one page; styles, size and zone come from the records around them.
+class LetterCollector {
+public:
+    std::vector<LETTER> letters;
+
+    void collect(AtmReader &reader, uint32_t wanted)
+    {
+        for (std::string tag = reader.GetTag(); !tag.empty(); tag = reader.GetTag()) {
+            if (tag == "PDT") {
+                const AtmPage page = reader.GetPage();
+                if (page.version < 40)
+                    throw AtmError{ZovSetError(ZOV_TXT_RESULT_FILE, 0, "Bad or missing ATM file ID")};
+                m_selected = ++m_page == int64_t(wanted);
+            } else if (tag == "ZOV" || tag == "SHL") {
+                const LETTER letter = tag == "ZOV" ? reader.GetLetter() : reader.GetHyphen();
+                if (m_selected)
+                    add(letter);
+            } else if (!m_selected) {
+                reader.SkipRecord();
+            } else if (tag == "EOP") {
+                end_letter(LETTER_END_ZONE);
+                return;
+            } else {
+                follow(reader, tag);
+            }
+        }
+    }
+
+private:
+    void follow(AtmReader &reader, const std::string &tag)
+    {
+        static const struct {
+            const char *on, *off;
+            uint8_t style;
+        } switches[] = {{"BBT", "EBT", LETTER_STYLE_BOLD},
+                        {"ITO", "ITF", LETTER_STYLE_ITALIC},
+                        {"BUL", "EUL", LETTER_STYLE_UNDERLINED}};
+        const std::vector<int> fields = reader.GetNumbers();
+        for (const auto &known : switches) {
+            if (tag == known.on)
+                m_style |= known.style;
+            if (tag == known.off)
+                m_style &= uint8_t(~known.style);
+        }
+        if (tag == "APO") {
+            end_letter(LETTER_END_ZONE);
+            ++m_zone;
+            m_style = 0;
+        } else if (tag == "BNP") {
+            end_letter(0);
+        } else if (tag == "SFS" && !fields.empty()) {
+            m_size = uint8_t(fields[0]);
+        } else if (tag == "SFF" && fields.size() >= 2) {
+            m_fonts = uint8_t((fields[0] ? LETTER_STYLE_PROPORTIONAL : 0) | (fields[1] ? LETTER_STYLE_SERIF : 0));
+        }
+    }
+
+    void add(LETTER letter)
+    {
+        if (letter.code == CHR_SPACE) {
+            m_space = true;
+            return;
+        }
+        if (m_space)
+            letter.spaces = 1;
+        m_space = false;
+        letter.style |= m_style | m_fonts;
+        letter.size = m_size;
+        letter.zone = uint16_t(m_zone);
+        letters.push_back(letter);
+    }
+
+    void end_letter(uint8_t also)
+    {
+        if (!letters.empty())
+            letters.back().ends |= uint8_t(LETTER_END_PARAGRAPH | LETTER_END_LINE | also);
+    }
+
+    int64_t m_page = -1;
+    bool m_selected = false, m_space = false;
+    int m_zone = -1;
+    uint8_t m_style = 0, m_fonts = 0, m_size = 10;
+};
+
+ZOVERR read_back(const char *file, uint32_t page, HIMG handle)
+{
+    if (!text_output_started())
+        return fail(ZOV_TXT_NOT_STARTED);
+    CImage *image = CImage::CheckHandle(handle);
+    if (!file || !image)
+        return fail(ZOV_TXT_UNAVAILABLE);
+    LetterCollector collector;
+    try {
+        AtmReader reader(file);
+        collector.collect(reader, page);
+    } catch (const AtmError &error) {
+        return error.code;
+    }
+    if (collector.letters.empty())
+        return ZOV_OCR_NO_TEXT;
+    const size_t bytes = collector.letters.size() * sizeof(LETTER);
+    auto *letters = static_cast<LETTER *>(ZovMemAlloc(ZOV_MEM_PLAIN, bytes));
+    if (!letters)
+        return ZovSetError(ZOV_NO_MEMORY, int32_t(bytes), "Letter cloud");
+    std::memcpy(letters, collector.letters.data(), bytes);
+    image->Attach(letters, int32_t(collector.letters.size()));
+    return ZOV_OK;
+}
+
+} // namespace
+
+int32_t AtmGetVer() { return 1200; }
+
+ZOVERR AtmInit()
+{
+    started = true;
+    ZovTrace(TRACE_LINE, "AtmInit() = %04X\n", 0);
+    return ZOV_OK;
+}
+
+ZOVERR AtmReset()
+{
+    ZovTrace(TRACE_LINE, "AtmReset() = %04X\n", 0);
+    return ZOV_OK;
+}
+
+ZOVERR AtmQuit()
+{
+    release_converter();
+    started = false;
+    ZovTrace(TRACE_LINE, "AtmQuit() = %04X\n", 0);
+    return ZOV_OK;
+}
+
+ZOVERR AtmSort(HIMG image)
+{
+    return traced([=] { return sort(image); }, "AtmSort(%Fp) = ????\n", "AtmSort(%Fp) = %04X\n", image);
+}
+
+ZOVERR AtmConvert(HIMG image, const char *file, uint32_t flags)
+{
+    return traced([=] { return convert(image, file); }, "AtmConvert(%Fp, \"%s\", %04X) = ????\n",
+                  "AtmConvert(%Fp, \"%s\", %04X) = %04X\n", image, TraceStr(file), flags & 0xFFFF);
+}
+
+ZOVERR AtmReadAtm(const char *file, uint32_t page, HIMG image)
+{
+    return traced([=] { return read_back(file, page, image); }, "AtmReadAtm(\"%s\", %u, %Fp) = ????\n",
+                  "AtmReadAtm(\"%s\", %u, %Fp) = %04X\n", TraceStr(file), page, image);
+}

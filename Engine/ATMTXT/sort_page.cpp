@@ -1,0 +1,245 @@
+// Puts recognised letters into the order in which a document says them.
+//
+// Letters arrive line by line as the engines read them. They are cut into lines wherever a line ends or the
+// table cell changes, lines are sorted by cell and baseline and gathered into paragraphs by their shape, and the
+// letters are written out in that order with the ends of words, lines, paragraphs, cells and zones marked.
+
+#include "page.h"
+
+#include <algorithm>
+#include <map>
+
+#include "output.h"
+
+namespace atm {
+
+namespace {
+
+// The cell whose rectangle holds the letter's centre; a letter outside all of them goes into the last.
+int find_cell(const Page &page, const LETTER &letter)
+{
+    const Zone &zone = page.zones[letter.zone];
+    if (!zone.table())
+        return zone.first_cell;
+    const int x = (2 * letter.left + letter.width - 1) / 2, y = (2 * letter.top + letter.height) / 2;
+    for (int cell = zone.first_cell; cell < zone.last_cell; ++cell) {
+        const RECT &rect = page.cells[size_t(cell)].rect;
+        if (rect.left <= x && x <= rect.right && rect.top <= y && y <= rect.bottom)
+            return cell;
+    }
+    return zone.last_cell;
+}
+
+// Letters of a zone that does not exist join the last zone before them.
+void settle_cells(Page &page)
+{
+    uint16_t last_zone = 0;
+    for (int i = 0; i < page.letter_count; ++i) {
+        LETTER &letter = page.letters[i];
+        if (letter.zone >= page.zones.size())
+            letter.zone = last_zone;
+        last_zone = letter.zone;
+        letter.cell = uint16_t(find_cell(page, letter));
+    }
+}
+
+void build_lines(Page &page)
+{
+    settle_cells(page);
+    page.letters[page.letter_count - 1].ends |= LETTER_END_LINE;
+
+    std::map<std::pair<int, int>, int> row_lines; // lines ended so far, by zone and top of the table row
+    LineBuilder builder(page);
+    int row_line = 0;
+    for (int i = 0; i < page.letter_count; ++i) {
+        LETTER &letter = page.letters[i];
+        const bool table = page.zones[letter.zone].table();
+        const std::pair row{int(letter.zone), int(page.cells[letter.cell].rect.top)};
+        if (!builder.open()) {
+            builder.start(i, letter.cell);
+            row_line = table ? row_lines[row] : 0;
+        }
+        builder.add(i);
+        if (table && (letter.ends & LETTER_END_LINE))
+            ++row_lines[row];
+        if (i + 1 < page.letter_count && page.letters[i + 1].cell != letter.cell)
+            letter.ends |= LETTER_END_LINE;
+        if (letter.ends & LETTER_END_LINE) {
+            page.lines.push_back(builder.close());
+            page.lines.back().row_line = row_line;
+        }
+    }
+}
+
+// Gathers the sorted lines of one cell into paragraphs.
+class ParagraphBuilder {
+public:
+    ParagraphBuilder(Page &page, Cell &cell, int cell_index, int first, int end)
+        : m_page(page), m_cell(cell), m_cell_index(cell_index), m_end(end)
+    {
+        open(first, 1);
+    }
+
+    void build(bool table)
+    {
+        bool alone = true; // the first line after a break behind a line is compared with itself
+        for (int i = m_first; i < m_end; ++i) {
+            const Line &line = m_page.lines[size_t(i)];
+            const Line &previous = alone ? line : m_page.lines[size_t(i) - 1];
+            alone = false;
+            switch (table ? Continue : judge(line, previous)) {
+            case Continue:
+                ++m_count;
+                m_right = std::max(m_right, line.right);
+                m_left = std::min(m_left, line.left);
+                if (m_right_edges.size() < MostEdges)
+                    m_right_edges.push_back(line.right);
+                break;
+            case BreakBefore:
+                close(i - 1);
+                open(i, 1);
+                break;
+            case BreakAfter:
+                close(i);
+                open(i + 1, 0);
+                alone = true;
+                break;
+            }
+        }
+        close(m_end - 1);
+    }
+
+private:
+    enum Verdict { Continue, BreakBefore, BreakAfter };
+    static constexpr size_t MostEdges = 255;
+
+    void open(int line, int count)
+    {
+        m_first = line;
+        m_count = count;
+        m_right_edges.clear();
+        if (line < m_end) {
+            m_left = m_page.lines[size_t(line)].left;
+            m_right = m_page.lines[size_t(line)].right;
+        }
+    }
+
+    void close(int last)
+    {
+        if (last < m_first)
+            return;
+        Paragraph paragraph;
+        paragraph.first_line = m_first;
+        paragraph.last_line = last;
+        paragraph.cell = m_cell_index;
+        m_page.paragraphs.push_back(paragraph);
+        m_cell.last_paragraph = int(m_page.paragraphs.size()) - 1;
+        if (m_cell.first_paragraph < 0)
+            m_cell.first_paragraph = m_cell.last_paragraph;
+    }
+
+    Verdict judge(const Line &line, const Line &previous) const
+    {
+        constexpr int SteadyEdges = 300, FarFromEdge = 100;
+        const int64_t gap = int64_t(previous.min_gap) + previous.right;
+        if (line.right > m_right && line.first_word < line.right - gap)
+            return BreakBefore;
+        if (line.first_word < m_right - gap) // the first word would have fitted on the line before
+            return BreakBefore;
+        if (line.right < (m_left + m_right) / 2) // a short last line
+            return BreakAfter;
+        if (m_right_edges.size() >= 2 && variance(m_right_edges) < SteadyEdges
+            && std::abs(line.right - mean(m_right_edges)) > FarFromEdge)
+            return BreakAfter;
+        if (m_count >= 3 && std::abs(line.left - previous.left) > 2 * previous.size)
+            return BreakBefore;
+        if (std::abs(line.size - previous.size) > previous.size / 3)
+            return BreakBefore;
+        return m_left < line.right && line.left < m_right ? Continue : BreakBefore;
+    }
+
+    Page &m_page;
+    Cell &m_cell;
+    int m_cell_index, m_end;
+    int m_first = 0, m_count = 0, m_left = 0, m_right = 0;
+    std::vector<int> m_right_edges;
+};
+
+void build_paragraphs(Page &page)
+{
+    size_t line = 0;
+    for (size_t c = 0; c < page.cells.size(); ++c) {
+        Cell &cell = page.cells[c];
+        const size_t first = line;
+        while (line < page.lines.size() && page.lines[line].cell == int(c))
+            ++line;
+        if (line > first)
+            ParagraphBuilder(page, cell, int(c), int(first), int(line)).build(page.zones[size_t(cell.zone)].table());
+    }
+}
+
+std::vector<LETTER> emit_letters(const Page &page)
+{
+    std::vector<LETTER> sorted;
+    sorted.reserve(size_t(page.letter_count));
+    for (const Zone &zone : page.zones) {
+        const size_t zone_start = sorted.size();
+        for (int c = zone.first_cell; c <= zone.last_cell; ++c) {
+            const Cell &cell = page.cells[size_t(c)];
+            if (cell.first_paragraph < 0)
+                continue;
+            for (int p = cell.first_paragraph; p <= cell.last_paragraph; ++p) {
+                const Paragraph &paragraph = page.paragraphs[size_t(p)];
+                for (int l = paragraph.first_line; l <= paragraph.last_line; ++l) {
+                    const Line &line = page.lines[size_t(l)];
+                    for (int i = line.first_letter; i <= line.last_letter; ++i) {
+                        LETTER letter = page.letters[i];
+                        letter.cell = uint16_t(c - zone.first_cell);
+                        letter.origin &= ~(uint32_t(LETTER_ORIGIN_ROW_MASK) << LETTER_ORIGIN_ROW_SHIFT);
+                        letter.origin |= uint32_t(line.row_line & LETTER_ORIGIN_ROW_MASK) << LETTER_ORIGIN_ROW_SHIFT;
+                        sorted.push_back(letter);
+                    }
+                }
+                sorted.back().ends |= LETTER_END_PARAGRAPH;
+            }
+            if (zone.table())
+                sorted.back().ends |= LETTER_END_CELL;
+        }
+        if (sorted.size() > zone_start)
+            sorted.back().ends |= LETTER_END_ZONE;
+    }
+    if (!sorted.empty())
+        sorted.back().ends |= LETTER_END_PAGE;
+    return sorted;
+}
+
+// A word that is divided at a line end goes on.
+bool divides_word(const LETTER &letter) { return (letter.ends & LETTER_END_LINE) && letter.code == CHR_HYPHEN; }
+
+void mark_word_ends(std::vector<LETTER> &letters)
+{
+    for (size_t i = 0; i < letters.size(); ++i) {
+        LETTER &letter = letters[i];
+        const bool space_follows = i + 1 < letters.size() && letters[i + 1].spaces;
+        const bool ends = (letter.ends & LETTER_END_LINE) || space_follows;
+        if ((letter.ends & LETTER_END_ZONE) || (ends && !divides_word(letter)))
+            letter.ends |= LETTER_END_WORD;
+    }
+}
+
+} // namespace
+
+std::vector<LETTER> sort_page(Page &page)
+{
+    build_lines(page);
+    std::stable_sort(page.lines.begin(), page.lines.end(), [](const Line &a, const Line &b) {
+        return a.cell != b.cell ? a.cell < b.cell : a.baseline < b.baseline;
+    });
+    build_paragraphs(page);
+    std::vector<LETTER> sorted = emit_letters(page);
+    mark_word_ends(sorted);
+    BoldIgazit(sorted.data(), int32_t(sorted.size()));
+    return sorted;
+}
+
+} // namespace atm

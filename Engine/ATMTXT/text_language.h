@@ -1,0 +1,5 @@
+#pragma once
+
+// The language of the recognised text: the one that words are checked in or, when that is found out word by word,
+// the first that is enabled; -1 none.
+int text_language();

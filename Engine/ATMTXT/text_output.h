@@ -1,0 +1,50 @@
+// What the output module remembers between calls: formats, the chosen one, and the host's output parameters.
+#pragma once
+
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "format_table.h"
+#include "output.h"
+
+struct TextOutput {
+    TextOutput() = default;
+    TextOutput(const TextOutput &) = delete; // its records point into it
+    TextOutput &operator=(const TextOutput &) = delete;
+
+    // The record with its own copies of the texts that it points to.
+    struct Character : OUTCHARACTER {
+        std::string names[5];
+        void take(const OUTCHARACTER &from);
+    };
+    struct Mark : OUTMARK {
+        std::u16string marks[15];
+        void take(const OUTMARK &from);
+        bool any() const;
+    };
+
+    bool started = false;
+    LPCALLBACKFN callback = nullptr;
+    std::string home; // ends in "/"
+    std::vector<Format> formats;
+    int selected = -1, cursor = 0;
+    int level = 0;
+    OUTDOCUMENT document{};
+    OUTPARAGRAPH paragraph{};
+    Character character{};
+    Mark mark{};
+};
+
+// The module's one state, locked as long as the object lives; a host callback may call back in.
+class TextOutputLock {
+public:
+    TextOutputLock();
+    TextOutput &operator*() const;
+    TextOutput *operator->() const { return &**this; }
+
+private:
+    std::unique_lock<std::recursive_mutex> m_lock;
+};
+
+bool text_output_started();

@@ -1,0 +1,112 @@
+/* The result file: recognised pages with their layout, as the library writes them and converters read them.
+ *
+ * A file is a sequence of records. A record is ESC GS, a tag of three characters, fields that end with US, and
+ * RS; a letter is FS and its 36 bytes. A page is
+ *
+ *   PDT  page header
+ *   APO  zone header, for each zone; then what the zone holds:
+ *     text     BNP SFF paragraph; letters with BBT ITO BUL (bold, italic, underlined on; EBT ITF EUL off) and
+ *              SFS (size) before them; SNL line end, HNL end of the paragraph; SHL a hyphen that divides a word
+ *     table    CEL row; SFF, NTB tab stop, letters and HNL in each cell; NEC next cell, NCR end of the row
+ *     picture  nothing
+ *   EOP
+ *
+ * Lengths are twips (1/1440 inch) by the image's horizontal resolution.
+ *
+ * This header and ATMTXT/reader/atm_reader.cpp are compiled into converter modules as well.
+ */
+#ifndef ATM_H
+#define ATM_H
+
+#include "zovtypes.h"
+
+#ifdef __cplusplus
+
+#include <string>
+#include <vector>
+
+inline int PixelsToTwips(int pixels, int resolution) { return int(int64_t(pixels) * 1440 / resolution); }
+inline int TwipsToPixels(int twips, int resolution) { return int(int64_t(twips) * resolution / 1440); }
+
+enum ATM_CONTROL : char { ATM_ESC = 0x1B, ATM_FS = 0x1C, ATM_GS = 0x1D, ATM_RS = 0x1E, ATM_US = 0x1F };
+
+/* Thrown by the reader. */
+struct AtmError {
+    ZOVERR code;
+};
+
+struct AtmPage {
+    std::string file;     /* the page's image file, empty when there is none */
+    int page = 0;         /* its number within that file */
+    std::string original; /* the file of the grey or colour original */
+    int originalPage = 0;
+    int bitsPerPixel = 1;
+    int fax = 0, inversion = 0, rotation = 0, slope = 0;
+    int resolution = 300, width = 0, height = 0;
+    RECT rect{};          /* around all zones, twips */
+    int language = -1;
+    int zones = 0;
+    int version = 60;     /* 30, 32, 40 or 60 */
+    int letterSize = 36;  /* bytes of a letter record */
+};
+
+struct AtmZone {
+    enum Kind { Text = 0, Table = 1, Picture = 2 };
+    int kind = Text;
+    RECT rect{}, adjusted{}; /* twips */
+    int seq = 0;
+};
+
+struct AtmParagraph {
+    int spaceBefore = 0;
+    int alignment = 0; /* 0 left, 1 right, 2 centred, 3 justified */
+    int leftIndent = 0, rightIndent = 0, firstIndent = 0;
+    int lineSpacing = 0; /* class 0 to 3 */
+};
+
+struct AtmRow {
+    int height = 0;
+    std::vector<int> widths; /* of the cells */
+};
+
+/* Reads a result file record by record: GetTag, then the function for that record or SkipRecord. */
+class AtmReader {
+public:
+    explicit AtmReader(const char *file);
+    AtmReader(const AtmReader &) = delete;
+    AtmReader &operator=(const AtmReader &) = delete;
+    ~AtmReader();
+
+    /* The next record's tag; "ZOV" for a letter; empty at the end of the file. */
+    std::string GetTag();
+
+    AtmPage GetPage();           /* PDT */
+    AtmZone GetZone();           /* APO */
+    AtmParagraph GetParagraph(); /* BNP */
+    AtmRow GetRow();             /* CEL */
+    std::vector<int> GetNumbers(); /* the fields of any record of numbers */
+    LETTER GetLetter();          /* ZOV */
+    LETTER GetHyphen();          /* SHL */
+    void SkipRecord();
+
+    /* Share of the file that was read, for progress. */
+    int percent() const;
+
+private:
+    bool fill();
+    char byte();
+    void bytes(void *target, size_t count);
+    std::string text(size_t longest);
+    int number();
+    void record_end();
+
+    std::string m_file;
+    uint32_t m_handle = 0;
+    std::vector<char> m_buffer;
+    size_t m_position = 0, m_end = 0;
+    int64_t m_read = 0, m_size = 0;
+    AtmPage m_page;
+};
+
+#endif
+#endif

@@ -1,0 +1,72 @@
+// The converter's two entries: what it offers, and the conversion.
+
+#include <cstdio>
+#include <cstring>
+#include <new>
+
+#include "convmodule.h"
+#include "writers.h"
+#include "zovcore.h"
+#include "zovfile.h"
+
+namespace {
+
+const struct {
+    const char *name, *code, *extension;
+} Offers[] = {{"HTML 4.0 converter", "3", "html"}, {"Standard Text converter", "21", "txt"}};
+
+ZOVERR write_file(const char *name, const std::string &text)
+{
+    uint32_t handle = 0, written = 0;
+    ZOVERR code = ZovOpen(name, ZOV_READ_WRITE_CREATE, &handle);
+    if (code != ZOV_OK)
+        return code;
+    code = ZovWrite(handle, text.data(), uint32_t(text.size()), &written);
+    const ZOVERR closed = ZovClose(handle);
+    if (code != ZOV_OK || closed != ZOV_OK)
+        return code != ZOV_OK ? code : closed;
+    return written == text.size() ? ZOV_OK : ZOV_FILE_WRITE;
+}
+
+ZOVERR convert(const char *result_file, const char *name, const char *code, CONV_PROGRESS progress,
+               const OUTDOCUMENT &output)
+{
+    const bool html = std::strcmp(code, Offers[0].code) == 0;
+    if (!html && std::strcmp(code, Offers[1].code) != 0)
+        return ZOV_TXT_UNAVAILABLE;
+    Document document;
+    for (DocumentReader reader(result_file); reader.read_page(document);) {
+        if (progress && progress(reader.percent()))
+            return ZOV_STOPPED;
+    }
+    return write_file(name, html ? write_html(document, output.RetainpageBreaks) : write_text(document));
+}
+
+} // namespace
+
+ZOVAPI int32_t JTJGetInfo(uint32_t what, uint32_t index, char *text)
+{
+    constexpr int32_t Count = sizeof(Offers) / sizeof(Offers[0]);
+    if (what == CONV_COUNT)
+        return Count;
+    if (index >= uint32_t(Count) || !text)
+        return 0;
+    const auto &offer = Offers[index];
+    const char *answer = what == CONV_NAME ? offer.name : what == CONV_CODE ? offer.code
+                         : what == CONV_EXTENSION                           ? offer.extension
+                                                                            : "";
+    std::strcpy(text, answer);
+    return 0;
+}
+
+ZOVAPI int32_t J3JT(const char *resultFile, const char *document, const char *code, CONV_PROGRESS progress, TXTCONVERT *,
+                    OUTDOCUMENT *outDocument, OUTPARAGRAPH *, OUTCHARACTER *, OUTMARK *)
+{
+    try {
+        return int32_t(convert(resultFile, document, code, progress, *outDocument));
+    } catch (const AtmError &error) {
+        return int32_t(error.code);
+    } catch (const std::bad_alloc &) {
+        return ZOV_NO_MEMORY;
+    }
+}

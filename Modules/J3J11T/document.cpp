@@ -1,0 +1,187 @@
+#include "document.h"
+
+#include <map>
+
+#include "chr.h"
+
+namespace {
+
+void append_utf8(std::string &text, char16_t c)
+{
+    if (c < 0x80) {
+        text += char(c);
+    } else if (c < 0x800) {
+        text += char(0xC0 | c >> 6);
+        text += char(0x80 | (c & 0x3F));
+    } else {
+        text += char(0xE0 | c >> 12);
+        text += char(0x80 | (c >> 6 & 0x3F));
+        text += char(0x80 | (c & 0x3F));
+    }
+}
+
+void count_sizes(const TextParagraph &paragraph, std::map<int, size_t> &sizes)
+{
+    for (const TextRun &run : paragraph.runs)
+        sizes[run.style.size] += run.text.size();
+}
+
+int most_frequent(const std::map<int, size_t> &sizes)
+{
+    int size = TextStyle().size;
+    size_t most = 0;
+    for (const auto &[candidate, count] : sizes) {
+        if (count > most) {
+            most = count;
+            size = candidate;
+        }
+    }
+    return size;
+}
+
+} // namespace
+
+std::string TextParagraph::text() const
+{
+    std::string text;
+    for (const TextRun &run : runs)
+        text += run.text;
+    return text;
+}
+
+int TextParagraph::size() const
+{
+    std::map<int, size_t> sizes;
+    count_sizes(*this, sizes);
+    return most_frequent(sizes);
+}
+
+int Document::size() const
+{
+    std::map<int, size_t> sizes;
+    for (const auto &page : pages) {
+        for (const TextBlock &block : page) {
+            for (const TextParagraph &paragraph : block.paragraphs)
+                count_sizes(paragraph, sizes);
+        }
+    }
+    return most_frequent(sizes);
+}
+
+void DocumentReader::add(char16_t character)
+{
+    auto &runs = paragraph().runs;
+    if (runs.empty() || !(runs.back().style == m_style))
+        runs.push_back({m_style, ""});
+    append_utf8(runs.back().text, character);
+}
+
+void DocumentReader::add_letter(const LETTER &letter)
+{
+    char16_t character = 0;
+    ChrConv2Unicode(letter.code, &character);
+    if (m_divided) { // a hyphen before a small letter only divided the word
+        if (!ChrIsLower(letter.code))
+            add(u'-');
+    } else if (m_line_end) {
+        add(u' ');
+    }
+    m_divided = m_line_end = false;
+    add(character);
+}
+
+void DocumentReader::end_line() { m_line_end = !paragraph().empty(); }
+
+void DocumentReader::end_paragraph()
+{
+    if (m_divided)
+        add(u'-');
+    m_divided = m_line_end = false;
+    if (!paragraph().empty())
+        m_block->paragraphs.emplace_back();
+}
+
+void DocumentReader::end_cell(bool row)
+{
+    end_paragraph();
+    m_block->paragraphs.pop_back(); // the open one is empty
+    m_block->rows.back().cells.push_back(std::move(m_block->paragraphs));
+    m_block->paragraphs.assign(1, {});
+    if (row)
+        m_block->rows.emplace_back();
+}
+
+void DocumentReader::text_record(const std::string &tag)
+{
+    if (tag == "ZOV") {
+        add_letter(m_reader.GetLetter());
+    } else if (tag == "SHL") {
+        add_letter(m_reader.GetHyphen());
+        std::string &text = paragraph().runs.back().text;
+        text.pop_back();
+        if (text.empty())
+            paragraph().runs.pop_back();
+        m_divided = true;
+    } else if (tag == "BNP") {
+        const AtmParagraph layout = m_reader.GetParagraph();
+        end_paragraph();
+        paragraph().alignment = layout.alignment;
+        paragraph().space_before = layout.spaceBefore;
+    } else {
+        record(tag);
+    }
+}
+
+void DocumentReader::record(const std::string &tag)
+{
+    const std::vector<int> fields = m_reader.GetNumbers();
+    if (tag == "BBT" || tag == "EBT")
+        m_style.bold = tag == "BBT";
+    else if (tag == "ITO" || tag == "ITF")
+        m_style.italic = tag == "ITO";
+    else if (tag == "BUL" || tag == "EUL")
+        m_style.underlined = tag == "BUL";
+    else if (tag == "SFS" && !fields.empty())
+        m_style.size = fields[0];
+    else if (tag == "SNL")
+        end_line();
+    else if (tag == "HNL")
+        end_paragraph();
+    else if (tag == "CEL" && m_block->rows.empty())
+        m_block->rows.emplace_back();
+    else if ((tag == "NEC" || tag == "NCR") && !m_block->rows.empty())
+        end_cell(tag == "NCR");
+}
+
+bool DocumentReader::read_page(Document &document)
+{
+    std::string tag = m_reader.GetTag();
+    if (tag.empty())
+        return false;
+    if (tag != "PDT")
+        throw AtmError{ZOV_TXT_RESULT_FILE};
+    m_reader.GetPage();
+    m_page = &document.pages.emplace_back();
+    m_block = nullptr;
+    for (tag = m_reader.GetTag(); tag != "EOP"; tag = m_reader.GetTag()) {
+        if (tag == "APO") {
+            m_reader.GetZone();
+            m_block = &m_page->emplace_back();
+            m_block->paragraphs.emplace_back();
+            m_style = TextStyle();
+            m_divided = m_line_end = false;
+        } else if (tag.empty() || !m_block) {
+            throw AtmError{ZOV_TXT_RESULT_FILE};
+        } else {
+            text_record(tag);
+        }
+    }
+    m_reader.SkipRecord();
+    for (TextBlock &block : *m_page) { // what stayed open is empty
+        if (!block.paragraphs.empty() && block.paragraphs.back().empty())
+            block.paragraphs.pop_back();
+        if (!block.rows.empty() && block.rows.back().cells.empty())
+            block.rows.pop_back();
+    }
+    return true;
+}

@@ -1,0 +1,140 @@
+// HTML 4: headings, paragraphs and tables, with the sizes and styles of their text.
+//
+// A short paragraph in letters larger than the document's own is a heading.
+
+#include "writers.h"
+
+namespace {
+
+std::string escape(const std::string &text)
+{
+    std::string safe;
+    for (char c : text) {
+        if (c == '&')
+            safe += "&amp;";
+        else if (c == '<')
+            safe += "&lt;";
+        else if (c == '>')
+            safe += "&gt;";
+        else
+            safe += c;
+    }
+    return safe;
+}
+
+class HtmlWriter {
+public:
+    HtmlWriter(const Document &document) : m_document(document), m_size(document.size()) {}
+
+    std::string write(bool page_breaks)
+    {
+        m_html = "<!DOCTYPE HTML PUBLIC \"-//W3C//DTD HTML 4.01//EN\" \"http://www.w3.org/TR/html4/strict.dtd\">\n"
+                 "<html>\n<head>\n<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\">\n<title>"
+                 + escape(title()) + "</title>\n<style type=\"text/css\">\nbody { font-size: " + std::to_string(m_size)
+                 + "pt; max-width: 50em; margin: 2em auto; }\n"
+                   "table { border-collapse: collapse; margin: 1em 0; }\n"
+                   "td { border: 1px solid #888; padding: 0.2em 0.5em; vertical-align: top; }\n"
+                   "</style>\n</head>\n<body>\n";
+        for (const auto &page : m_document.pages) {
+            const bool break_before = page_breaks && &page != &m_document.pages.front();
+            m_html += break_before ? "<div style=\"page-break-before: always\">\n" : "<div>\n";
+            for (const TextBlock &block : page) {
+                for (const TextParagraph &paragraph : block.paragraphs)
+                    write_paragraph(paragraph);
+                write_table(block);
+            }
+            m_html += "</div>\n";
+        }
+        return m_html + "</body>\n</html>\n";
+    }
+
+private:
+    // The first heading, else the first words.
+    std::string title() const
+    {
+        constexpr size_t Longest = 80;
+        std::string first;
+        for (const auto &page : m_document.pages) {
+            for (const TextBlock &block : page) {
+                for (const TextParagraph &paragraph : block.paragraphs) {
+                    const std::string text = paragraph.text();
+                    if (heading_level(paragraph))
+                        return text;
+                    if (first.empty())
+                        first = text;
+                }
+            }
+        }
+        if (first.size() > Longest)
+            first.resize(first.find_last_of(' ', Longest) == first.npos ? 0 : first.find_last_of(' ', Longest));
+        return first.empty() ? "Document" : first;
+    }
+
+    // 1 to 3, 0 for ordinary text.
+    int heading_level(const TextParagraph &paragraph) const
+    {
+        constexpr size_t LongestHeading = 200;
+        const int percent = paragraph.size() * 100 / std::max(m_size, 1);
+        if (percent < 120 || paragraph.text().size() > LongestHeading)
+            return 0;
+        return percent >= 180 ? 1 : percent >= 140 ? 2 : 3;
+    }
+
+    void write_paragraph(const TextParagraph &paragraph)
+    {
+        static const char *const alignments[] = {"", "right", "center", "justify"};
+        const int level = heading_level(paragraph), size = paragraph.size();
+        const std::string element = level ? "h" + std::to_string(level) : "p";
+        std::string style;
+        if (paragraph.alignment > 0 && paragraph.alignment < 3)
+            style = std::string("text-align: ") + alignments[paragraph.alignment];
+        if (size != m_size)
+            style += (style.empty() ? "" : "; ") + ("font-size: " + std::to_string(size)) + "pt";
+        m_html += "<" + element + (style.empty() ? "" : " style=\"" + style + "\"") + ">";
+        write_runs(paragraph, level != 0);
+        m_html += "</" + element + ">\n";
+    }
+
+    void write_runs(const TextParagraph &paragraph, bool heading)
+    {
+        for (const TextRun &run : paragraph.runs) {
+            std::string text = escape(run.text);
+            if (run.style.underlined)
+                text = "<span style=\"text-decoration: underline\">" + text + "</span>";
+            if (run.style.italic)
+                text = "<em>" + text + "</em>";
+            if (run.style.bold && !heading)
+                text = "<strong>" + text + "</strong>";
+            m_html += text;
+        }
+    }
+
+    void write_table(const TextBlock &block)
+    {
+        if (block.rows.empty())
+            return;
+        m_html += "<table>\n";
+        for (const TableRow &row : block.rows) {
+            m_html += "<tr>";
+            for (const auto &cell : row.cells) {
+                m_html += "<td>";
+                for (const TextParagraph &paragraph : cell) {
+                    if (&paragraph != &cell.front())
+                        m_html += "<br>";
+                    write_runs(paragraph, false);
+                }
+                m_html += "</td>";
+            }
+            m_html += "</tr>\n";
+        }
+        m_html += "</table>\n";
+    }
+
+    const Document &m_document;
+    int m_size;
+    std::string m_html;
+};
+
+} // namespace
+
+std::string write_html(const Document &document, bool page_breaks) { return HtmlWriter(document).write(page_breaks); }
