@@ -29,7 +29,7 @@ struct Page {
         const int left = 100, right = 1300;
         text.line(0, left, 100, "Reading", 20, LETTER_STYLE_BOLD, 60);
         text.line(1, left + 40, 300, "The first words of", 10, 0, 20);
-        text.line(2, right, 300, "across the columns.", 10, 0, 20);
+        text.line(2, right, 300, "the columns.", 10, 0, 20);
         text.line(1, left, 350, "this text are divi-", 10, 0, 20);
         text.line(2, right + 40, 350, "A new paragraph be-", 10, 0, 20);
         text.line(1, left, 400, "ded, and it goes on", 10, 0, 20);
@@ -59,10 +59,9 @@ TEST_CASE("letters are put into the order in which people read them")
 {
     Page page;
     const std::vector<LETTER> sorted = atm::sort_page(page.page);
-    MESSAGE(sorted.size() << " " << spell_out(sorted).c_str());
     CHECK(spell_out(sorted)
           == "Reading#The first words of|this text are divi-|ded, and it goes on#"
-             "across the columns.¶A new paragraph be-|gins with an indent.#"
+             "the columns.¶A new paragraph be-|gins with an indent.#"
              "Name#1.50#Other#12.25#");
     CHECK((sorted.back().ends & LETTER_END_PAGE) != 0);
 
@@ -73,15 +72,14 @@ TEST_CASE("letters are put into the order in which people read them")
         if (letter.ends & LETTER_END_WORD)
             words += char(c);
     }
-    CHECK(words == "");
+    CHECK(words == "getsfste,dtsne.Awhshn.e0r5");
 }
 
 TEST_CASE("a page comes back from the result file")
 {
     Page page;
     std::vector<LETTER> sorted = atm::sort_page(page.page);
-    atm::Page laid_out = page.text.page({});
-    laid_out = Page().page;
+    atm::Page laid_out = Page().page;
     laid_out.letters = sorted.data();
     atm::lay_out_page(laid_out);
     atm::find_table_tabs(laid_out);
@@ -110,7 +108,7 @@ TEST_CASE("a page comes back from the result file")
     CHECK(write_text({{document.pages[0]}})
           == "Reading\n\n"
              "The first words of this text are divided, and it goes on\n\n"
-             "across the columns.\n"
+             "the columns.\n"
              "A new paragraph begins with an indent.\n\n"
              "Name\t1.50\nOther\t12.25\n");
 }
