@@ -186,6 +186,8 @@ struct Context {
 
     // The page.
     CImage *image = nullptr;        // black and white; the caller's
+    CImage *target = nullptr;       // gets the zones: the image that the black-and-white one was made from, or itself
+    double scale = 1;               // pixels of the black-and-white image in one of the target's
     int pageWidth = 0, pageHeight = 0;
     RECT area{};                    // what to decompose; blocks are clamped into it
     bool singleColumn = false;
@@ -243,7 +245,7 @@ struct Context {
     CTable *GiveTable(CTable *table);   // the caller owns it from now on
 
 private:
-    std::vector<CTable *> m_tables;
+    std::vector<CTable *> m_tables;     // not given away
 };
 
 inline bool IsPicture(const Block &b) { return b.type == PICTURE || b.type == BIG_PICTURE; }

@@ -1,12 +1,61 @@
-// The exported decomposition functions.
+// The exported decomposition functions: each builds its own context, gets the black-and-white image and the ruling
+// lines, and hands over to a main flow.
 #include "decomp.h"
 
 #include <atomic>
+#include <climits>
+
+#include "API/guard.h"
+#include "DECOMP/flow.h"
+#include "DECOMP/steps.h"
+#include "img.h"
+#include "imgapi.h"
+#include "imgproc.h"
+#include "zovcore.h"
 
 namespace {
 
 std::atomic<LPCALLBACKFN> g_callback;
 std::atomic<bool> g_nonGridded{true};
+
+struct Call : decomp::Context {
+    // Throws the image's status when there is no black-and-white image.
+    Call(HIMG handle, const RECT *within, int reported = 0)
+    {
+        CImage *source = CImage::CheckHandle(handle);
+        CImage *page = source ? GetBinImg(source, 1) : nullptr;
+        if (!page) {
+            const ZOVERR code = GetImgErrorCode();
+            throw code ? code : ZOV_IMG_NONE;
+        }
+        callback = g_callback;
+        nonGridded = g_nonGridded;
+        percent = reported;
+        decomp::StartPage(*this, page, within ? *within : page->Bounds());
+        if (decomp::Empty(area))
+            throw ZOV_IMG_RECT;
+    }
+
+    // Narrows the area to a zone of the page.
+    void choose(int zone)
+    {
+        if (zone < 0 || zone >= target->ZoneCount())
+            throw ZOV_PARAMETER;
+        const RECT r = target->Zone(zone).rect;
+        const auto scaled = [&](int v) { return int(v * scale); };
+        area = decomp::Intersect({scaled(r.left), scaled(r.top), scaled(r.right), scaled(r.bottom)}, image->Bounds());
+        if (decomp::Empty(area))
+            throw ZOV_IMG_RECT;
+    }
+};
+
+void check(ZOVERR code)
+{
+    if (code != ZOV_OK) {
+        ZovSetError(code, 0, nullptr);
+        throw code;
+    }
+}
 
 } // namespace
 
@@ -37,4 +86,86 @@ ZOVERR DecompEnableNonGriddedTableDetection(int32_t on)
 {
     g_nonGridded = on != 0;
     return ZOV_OK;
+}
+
+ZOVERR DecompLocate(HIMG image, int32_t singleColumn, const RECT *area)
+{
+    return guarded([&] {
+        Call call(image, area);
+        call.singleColumn = singleColumn != 0;
+        decomp::ReportDecompProgress(call);
+        check(decomp::PrepareRuleLines(call, call.area));
+        decomp::ReportDecompProgress(call);
+        call.image->FreeZoneBuffer();
+        const ZOVERR code = decomp::LocatePage(call);
+        if (code == ZOV_OK)
+            decomp::ReportDecompProgress(call, 100);
+        return code;
+    });
+}
+
+ZOVERR DecompLocateFast(HIMG image, int32_t singleColumn, const RECT *area)
+{
+    return guarded([&] {
+        Call call(image, area);
+        call.singleColumn = singleColumn != 0;
+        call.nonGridded = false;
+        return decomp::LocatePageFast(call);
+    });
+}
+
+ZOVERR DecompLocateTable(HIMG image, int32_t zone, int32_t force)
+{
+    return guarded([&] {
+        Call call(image, nullptr, 100);
+        call.choose(zone);
+        check(decomp::PrepareRuleLines(call, call.area));
+        return decomp::LocateZoneTable(call, zone, force != 0, nullptr);
+    });
+}
+
+ZOVERR DecompLocateTableFromWords(HIMG image, int32_t zone, int32_t force, const tagZOVLINE *horizontal,
+                                  int32_t horizontalCount, const tagZOVLINE *vertical, int32_t verticalCount,
+                                  const RECT *words, int32_t wordCount)
+{
+    return guarded([&] {
+        Call call(image, nullptr, 100);
+        call.choose(zone);
+        check(decomp::PrepareGivenRuleLines(call, call.area, horizontal, horizontalCount, vertical, verticalCount));
+        const decomp::GivenWords given = {words, wordCount};
+        return decomp::LocateZoneTable(call, zone, force != 0, &given);
+    });
+}
+
+ZOVERR DecompFindGriddedTables(HIMG image, const RECT *area, const tagZOVLINE *horizontal, int32_t horizontalCount,
+                               const tagZOVLINE *vertical, int32_t verticalCount)
+{
+    return guarded([&] {
+        Call call(image, area, 100);
+        check(decomp::PrepareGivenRuleLines(call, call.area, horizontal, horizontalCount, vertical, verticalCount));
+        call.image->FreeZoneBuffer();
+        return decomp::LocateGriddedTables(call);
+    });
+}
+
+ZOVERR DecompSearchLines(HIMG image, const RECT *area, tagZOVLINE **horizontal, int32_t *horizontalCount,
+                         tagZOVLINE **vertical, int32_t *verticalCount)
+{
+    *horizontal = *vertical = nullptr;
+    *horizontalCount = *verticalCount = 0;
+    return guarded([&]() -> ZOVERR {
+        CImage *page = CImage::CheckHandle(image);
+        if (!page)
+            return ZOV_IMG_HANDLE;
+        const int x = page->XRes() / 5, y = page->YRes() / 5;
+        if (const ZOVERR code = ImgSearchLine(page, area, 1, vertical, verticalCount, y, INT_MAX, x, 25))
+            return code;
+        const ZOVERR code = ImgSearchLine(page, area, 0, horizontal, horizontalCount, x, INT_MAX, y, 25);
+        if (code) {
+            ZovMemFree(*vertical);
+            *vertical = *horizontal = nullptr;
+            *verticalCount = *horizontalCount = 0;
+        }
+        return code;
+    });
 }

@@ -1,10 +1,12 @@
 // Progress of a decomposition, in steps of eight percent.
+#include "API/job_worker.h"
 #include "steps.h"
 
 namespace decomp {
 
 void ReportDecompProgress(Context &c, int percent)
 {
+    stop_point();
     if (!c.callback || c.percent > 100)
         return;
     if (percent >= 0)
@@ -12,7 +14,8 @@ void ReportDecompProgress(Context &c, int percent)
     PROGRESSMONITOR report{};
     report.process = 3;
     report.percent = uint32_t(c.percent);
-    c.callback(&report);
+    if (report_to_host([&] { return c.callback(&report); }) != ZOV_OK)
+        throw JobStopped{};
     const bool below = c.percent < 100;
     c.percent += 8;
     if (below && c.percent > 100)

@@ -15,29 +15,6 @@ void no_lines(tagZOVLINE **lines, int32_t *count)
 
 } // namespace
 
-ZOVERR DecompLocate(HIMG, int32_t, const RECT *) { return NotAvailable; }
-ZOVERR DecompLocateFast(HIMG, int32_t, const RECT *) { return NotAvailable; }
-ZOVERR DecompLocateTable(HIMG, int32_t, int32_t) { return NotAvailable; }
-
-ZOVERR DecompLocateTableFromWords(HIMG, int32_t, int32_t, const tagZOVLINE *, int32_t, const tagZOVLINE *, int32_t,
-                                  const RECT *, int32_t)
-{
-    return NotAvailable;
-}
-
-ZOVERR DecompFindGriddedTables(HIMG, const RECT *, const tagZOVLINE *, int32_t, const tagZOVLINE *, int32_t)
-{
-    return NotAvailable;
-}
-
-ZOVERR DecompSearchLines(HIMG, const RECT *, tagZOVLINE **horizontal, int32_t *horizontalCount, tagZOVLINE **vertical,
-                         int32_t *verticalCount)
-{
-    no_lines(horizontal, horizontalCount);
-    no_lines(vertical, verticalCount);
-    return NotAvailable;
-}
-
 ZOVERR DecompFindNonGriddedTables(HIMG, int32_t, const LETTER *, int32_t, const tagZOVLINE *, int32_t,
                                   const tagZOVLINE *, int32_t)
 {

@@ -1,6 +1,7 @@
 // Components of a reduced bitmap against an image library; holes against drawn shapes.
 #include <doctest/doctest.h>
 
+#include <cstring>
 #include <random>
 
 #include <leptonica/allheaders.h>

@@ -1,0 +1,381 @@
+// Ruling lines give the first tables, the reduced page gives blocks, their text lines cut and join them, the table
+// passes look into each, and the reading order numbers what is left.
+#include "flow.h"
+
+#include "API/job_worker.h"
+#include "img.h"
+#include "imgapi.h"
+#include "imgproc.h"
+#include "segmentation.h"
+#include "steps.h"
+#include "tuning.h"
+
+namespace decomp {
+
+void StartPage(Context &c, CImage *image, const RECT &area)
+{
+    c.image = image;
+    CImage *source = image->GetGray();
+    c.target = source ? source : image;
+    c.scale = source && source->GetEnhancementFactor() > 0 ? source->GetEnhancementFactor() : 1;
+    c.pageWidth = image->Width();
+    c.pageHeight = image->Height();
+    c.area = Intersect(area, {0, 0, c.pageWidth, c.pageHeight});
+    c.xres = image->XRes();
+    c.yres = image->YRes();
+    c.unit = std::clamp(c.xres < 51 || c.xres > 2400 ? 300 : c.xres, 200, 600);
+    c.reduceX = 4;
+    c.reduceY = c.xres >= 2 * c.yres ? 2 : 4; // fax pages have half the lines
+}
+
+namespace {
+
+void each(Context &c, void (*step)(Context &), const char *name)
+{
+    stop_point();
+    if (StepRuns(name))
+        step(c);
+}
+#define RUN(step) each(c, step, #step)
+
+// A second, more careful binarisation of a grey page. Where the two differ, there are shades; a text block with many
+// of them is a picture.
+class SecondBinarisation {
+public:
+    explicit SecondBinarisation(Context &context) : c(context)
+    {
+        CImage *source = c.image->GetGray();
+        int32_t method = 0;
+        if (!source || (source->BitsPerPixel() != 8 && source->BitsPerPixel() != 24) ||
+            ImgGetBinMethode(&method) != ZOV_OK || method != 0)
+            return;
+        m_difference.reset(ImageNew());
+        if (!m_difference || ImgConvert2BW(source, IMG_CONV_AUTO_UPPER, 50, 0, IMG_RESENH_NO, m_difference.get()) != ZOV_OK)
+            return;
+        CImage *page = c.image;
+        if (m_difference->Width() != page->Width() || m_difference->Height() != page->Height() ||
+            m_difference->BytesPerLine() != page->BytesPerLine())
+            return;
+        merge(page);
+    }
+    ~SecondBinarisation()
+    {
+        c.difference = nullptr;
+        c.image = m_page ? m_page : c.image;
+    }
+
+private:
+    // The steps see what either of the two found. The page itself stays as it is: others use it.
+    void merge(CImage *page)
+    {
+        m_merged.reset(ImageNew());
+        if (!m_merged || !m_merged->GetImageArea(page, nullptr, nullptr, IMG_STRETCH_DELETE) ||
+            m_merged->BytesPerLine() != page->BytesPerLine())
+            return;
+        const BitmapLock merged(m_merged.get()), difference(m_difference.get());
+        if (!merged || !difference)
+            return;
+        const size_t bytes = size_t(page->BytesPerLine()) * size_t(page->Height());
+        for (size_t i = 0; i < bytes; ++i) {
+            const uint8_t both = merged.bits()[i] | difference.bits()[i];
+            difference.bits()[i] ^= merged.bits()[i];
+            merged.bits()[i] = both;
+        }
+        m_page = page;
+        c.image = m_merged.get();
+        c.difference = m_difference.get();
+    }
+
+    Context &c;
+    std::unique_ptr<CImage> m_difference, m_merged;
+    CImage *m_page = nullptr;
+};
+
+void clear_blocks(Context &c)
+{
+    c.blockCount = c.firstWorking = 0;
+    c.pipelineMode = PLAIN;
+}
+
+// One ruled table that covers most of the page may be text columns with lines between them. The page is segmented on
+// trial; when that finds columns, the table goes.
+void check_table_or_columns(Context &c)
+{
+    FindRuleTables(c);
+    if (c.firstWorking != 1)
+        return;
+    const Block table = c.blocks[0];
+    if (!table.active || table.type != TABLE || table.next == 2 || Width(table.rect) <= c.pageWidth / 2 ||
+        Height(table.rect) <= c.pageHeight / 2)
+        return;
+    const RECT area = c.area;
+    c.area = table.rect;
+    clear_blocks(c);
+    SegmentReducedImage(c);
+    const bool columns = c.pipelineMode == COLUMNS;
+    c.area = area;
+    clear_blocks(c);
+    c.upperStart = Context::RecordCount;
+    c.overflow = false;
+    c.gridCount = 0;
+    if (!columns) {
+        c.blocks[0] = table;
+        c.blockCount = c.firstWorking = 1;
+    }
+}
+
+template <class Drop>
+void drop_blocks(Context &c, Drop drop)
+{
+    int kept = 0, leading = 0;
+    for (int i = 0; i < c.blockCount; ++i)
+        if (!drop(c.blocks[i])) {
+            leading += i < c.firstWorking;
+            c.blocks[kept++] = Block(c.blocks[i]);
+        }
+    c.blockCount = kept;
+    c.firstWorking = leading;
+}
+
+// Rules and box sides have done their work when the zones are made.
+void compact_for_export(Context &c)
+{
+    drop_blocks(c, [](const Block &b) { return !b.active || b.type == BOX || b.type == RULE || b.type == DROPPED; });
+}
+
+// Boxes stay for the text lines; blocks get their numbers.
+void compact_segment_blocks(Context &c)
+{
+    drop_blocks(c, [](const Block &b) {
+        return !b.active || b.type == DROPPED || (b.type == BOX && b.subKind != BOX_TOP && b.subKind != BOX_BOTTOM);
+    });
+    for (int i = 0; i < c.blockCount; ++i)
+        c.blocks[i].seq = i + 1;
+}
+
+void mark_gridded_blocks(Context &c)
+{
+    for (int i = 0; i < c.blockCount; ++i)
+        c.blocks[i].prev = c.blocks[i].table && c.blocks[i].active == GRIDDED;
+}
+
+void demote_tables_without_grid(Context &c)
+{
+    for (int i = 0; i < c.blockCount; ++i)
+        if (Block &b = c.blocks[i]; b.type == TABLE && b.active == LIVE) {
+            b.type = TEXT;
+            b.table = nullptr;
+        }
+}
+
+int count_text_blocks(const Context &c)
+{
+    int count = 0;
+    for (int i = 0; i < c.blockCount; ++i)
+        if (const Block &b = c.blocks[i]; b.active)
+            count += !IsPicture(b) && b.type != BOX && b.type != RULE;
+    return count;
+}
+
+// Blocks that overlap at an edge: the one that lies within the other's rows (or columns) gives way.
+bool cut_apart(RECT &a, RECT &b)
+{
+    if (b.top <= a.top && a.bottom <= b.bottom) {
+        if (a.left < b.left) a.right = b.left;
+        else a.left = b.right;
+    } else if (a.top <= b.top && b.bottom <= a.bottom) {
+        if (a.left <= b.left) b.left = a.right;
+        else b.right = a.left;
+    } else if (b.left <= a.left && a.right <= b.right) {
+        if (a.top < b.top) a.bottom = b.top;
+        else a.top = b.bottom;
+    } else if (a.left <= b.left && b.right <= a.right) {
+        if (b.top < a.top) b.bottom = a.top;
+        else b.top = a.bottom;
+    } else {
+        return false;
+    }
+    return true;
+}
+
+// Two pictures become one when pictures alone fill at least half of what lies around both.
+bool pictures_fill(const Context &c, const RECT &r)
+{
+    int64_t filled = 0;
+    for (int i = 0; i < c.blockCount; ++i) {
+        const Block &b = c.blocks[i];
+        if (!b.active || !Overlap(b.rect, r))
+            continue;
+        if (!IsPicture(b))
+            return false;
+        filled += Area(Intersect(b.rect, r));
+    }
+    return Area(r) / 2 <= filled;
+}
+
+bool merge_pictures_once(Context &c)
+{
+    bool changed = false;
+    for (int i = 0; i < c.blockCount; ++i)
+        for (int j = i + 1; j < c.blockCount; ++j) {
+            Block &a = c.blocks[i], &b = c.blocks[j];
+            if (!a.active || !b.active || !IsPicture(a) || !IsPicture(b) || !Overlap(a.rect, b.rect))
+                continue;
+            const RECT both = Bounds(a.rect, b.rect);
+            if (Contains(a.rect, b.rect)) {
+                b.active = REMOVED;
+            } else if (Contains(b.rect, a.rect)) {
+                a.active = REMOVED;
+            } else if (pictures_fill(c, both)) {
+                a.rect = both;
+                b.active = REMOVED;
+                changed = true;
+            } else {
+                changed |= cut_apart(a.rect, b.rect);
+            }
+        }
+    return changed;
+}
+
+void merge_graphic_blocks(Context &c)
+{
+    // Every change makes the pictures' common area smaller; the bound is for what rounding might do.
+    for (int round = 0; round < Context::MaxBlocks && merge_pictures_once(c); ++round)
+        stop_point();
+    RemoveDeadBlocks(c);
+}
+
+void shaded_text_to_pictures(Context &c)
+{
+    if (!c.difference)
+        return;
+    for (int i = 0; i < c.blockCount; ++i)
+        if (Block &b = c.blocks[i]; IsTextLike(b) && b.type != TABLE && TextPictureScore(c, b.rect) < -4)
+            b.type = PICTURE;
+}
+
+void put_in_reading_order(Context &c)
+{
+    std::vector<Block> blocks(c.blocks.begin(), c.blocks.begin() + c.blockCount);
+    if (!OrderBlocks(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4}))
+        return;
+    std::copy(blocks.begin(), blocks.end(), c.blocks.begin());
+    c.blockCount = int(blocks.size());
+    c.firstWorking = 0;
+}
+
+ZOVERR run_table_passes(Context &c, bool oneZone, bool force)
+{
+    if (!StepRuns("RunTablePasses"))
+        return ZOV_OK;
+    c.tableMode = true;
+    const ZOVERR code = RunTablePasses(c, oneZone, force);
+    c.tableMode = false;
+    return code;
+}
+
+} // namespace
+
+ZOVERR LocatePage(Context &c)
+{
+    const SecondBinarisation second(c);
+    check_table_or_columns(c);
+    const bool allInOne = SegmentReducedImage(c);
+    RUN(MergeRuledBlocks);
+    if (allInOne) {
+        compact_for_export(c);
+        mark_gridded_blocks(c);
+        return ExportBlocksInOrder(c);
+    }
+    compact_segment_blocks(c);
+    if (const ZOVERR code = LinesFromSegmentation(c, false))
+        return code;
+    RUN(SplitBlocks);
+    ReportDecompProgress(c);
+    ZOVERR code = run_table_passes(c, false, false);
+    if (code == ZOV_OK) {
+        RUN(MergeSplitTitles);
+        if (!c.nonGridded)
+            demote_tables_without_grid(c);
+    }
+    ReportDecompProgress(c);
+    if (code != ZOV_OK || !count_text_blocks(c)) {
+        compact_for_export(c);
+        mark_gridded_blocks(c);
+        const ZOVERR exported = ExportBlocksInOrder(c);
+        return code ? code : exported;
+    }
+    RUN(ColumnSplit);
+    shaded_text_to_pictures(c);
+    RUN(ExtendPictures);
+    merge_graphic_blocks(c);
+    mark_gridded_blocks(c);
+    RUN(put_in_reading_order);
+    FinalBlockCleanup(c);
+    ReportDecompProgress(c);
+    compact_for_export(c);
+    return ExportBlocks(c);
+}
+
+ZOVERR LocatePageFast(Context &c)
+{
+    SegmentReducedImage(c);
+    compact_segment_blocks(c);
+    mark_gridded_blocks(c);
+    FinalBlockCleanup(c);
+    compact_for_export(c);
+    return ExportBlocks(c);
+}
+
+ZOVERR LocateGriddedTables(Context &c)
+{
+    check_table_or_columns(c);
+    drop_blocks(c, [](const Block &b) { return b.type != TABLE && b.type != KEPT_TABLE; });
+    for (int i = 0; i < c.blockCount; ++i) {
+        c.blocks[i].rect = Intersect(c.blocks[i].rect, c.area);
+        c.blocks[i].table = nullptr;
+        c.blocks[i].prev = 1;
+    }
+    return ExportBlocksInOrder(c);
+}
+
+ZOVERR LocateZoneTable(Context &c, int zone, bool force, const GivenWords *words)
+{
+    CImage *target = c.target;
+    AddZoneBlock(c, c.area);
+    target->Attach(zone, static_cast<CTable *>(nullptr));
+    if (const char type = target->Zone(zone).type; type == TABLE || type == PICTURE || type == BIG_PICTURE) {
+        target->SetZoneType(zone, MERGED);
+        if (type != TABLE && target->Zone(zone).fm == FM_NONE)
+            target->SetZoneFM(zone, FM_DEFAULT);
+    }
+
+    int score = 10;
+    if (!force && !words && (score = TextPictureScore(c, c.area)) < -1) {
+        target->SetZoneType(zone, PICTURE);
+        target->SetZoneFM(zone, FM_NONE);
+        return ZOV_OK;
+    }
+    c.blocks[0].type = TABLE;
+    if (const ZOVERR code = words ? LinesFromWords(c, force, words->words, words->count) : LinesFromSegmentation(c, force))
+        return code;
+    if (!c.blockCount)
+        return ZOV_OK;
+    const Block &b = c.blocks[0];
+    if (!words && (score < 2 || b.type == BIG_PICTURE)) {
+        if (IsPicture(b))
+            target->SetZoneType(zone, b.type);
+        return ZOV_OK;
+    }
+    if (const ZOVERR code = run_table_passes(c, true, force))
+        return code;
+    if (b.type == TABLE && b.table) {
+        target->Attach(zone, c.GiveTable(b.table));
+        target->SetZoneType(zone, TABLE);
+    } else if (b.type == PICTURE) {
+        target->SetZoneType(zone, PICTURE);
+    }
+    return ZOV_OK;
+}
+
+} // namespace decomp

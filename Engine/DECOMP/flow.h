@@ -1,0 +1,28 @@
+// The main flows behind the exported functions: from a black-and-white image to its zones.
+//
+// The context knows its switches, its progress callback and, except for the fast flow, the ruling lines. Zones go to
+// the image that the black-and-white one was made from, when there is one. Failures are answered or thrown as a status.
+#pragma once
+
+#include "context.h"
+
+namespace decomp {
+
+// Binds the context to an image and computes its units.
+void StartPage(Context &, CImage *image, const RECT &area);
+
+ZOVERR LocatePage(Context &);
+ZOVERR LocatePageFast(Context &);
+ZOVERR LocateGriddedTables(Context &);
+
+// Looks for a table in one zone of the target image, whose rectangle is the context's area. Words, when given, stand
+// for the segmentation.
+struct GivenWords { const RECT *words; int count; };
+ZOVERR LocateZoneTable(Context &, int zone, bool force, const GivenWords *words);
+
+// Replaces the zones of the target image by the blocks of the context.
+ZOVERR ExportBlocks(Context &);
+// The same, in the order of the table.
+ZOVERR ExportBlocksInOrder(Context &);
+
+} // namespace decomp
