@@ -1,0 +1,35 @@
+// A page drawn for a test: 1 bit, text as rows of small boxes.
+#pragma once
+
+#include <memory>
+
+#include "DECOMP/flow.h"
+#include "img.h"
+
+struct DrawnPage {
+    CImage image;
+
+    DrawnPage(int width, int height, int xres = 300, int yres = 300)
+    {
+        image.Create({width, height}, {xres, yres}, 1);
+    }
+
+    void fill(RECT r) { image.SetRect(&r); }
+    void clear(RECT r) { image.ClearRect(&r); }
+    void frame(RECT r, int thickness)
+    {
+        fill(r);
+        clear({r.left + thickness, r.top + thickness, r.right - thickness, r.bottom - thickness});
+    }
+    // Lines of 30 pixels every 50, words of four letters.
+    void text(RECT r)
+    {
+        for (int y = r.top; y + 30 <= r.bottom; y += 50)
+            for (int x = r.left, letter = 0; x + 18 <= r.right; x += ++letter % 5 ? 22 : 40)
+                frame({x, y + (letter % 3 ? 8 : 0), x + 18, y + 30}, 4);
+    }
+};
+
+struct PageContext : decomp::Context {
+    explicit PageContext(DrawnPage &page) { decomp::StartPage(*this, &page.image, page.image.Bounds()); }
+};

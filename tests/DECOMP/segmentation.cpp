@@ -1,0 +1,129 @@
+// What leaves the reduced page as a block of its own, and what stays as text.
+#include <doctest/doctest.h>
+
+#include <string>
+
+#include "DECOMP/segmentation.h"
+#include "DECOMP/steps.h"
+#include "drawn_page.h"
+
+using namespace decomp;
+
+namespace {
+
+ReducedBitmap reduce(DrawnPage &page, const Context &c)
+{
+    return ReducePage(page.image.GetBitmapAddress(), page.image.BytesPerLine(), c.pageWidth, c.pageHeight, c.reduceY);
+}
+
+// Types of the blocks made, in order.
+std::string types(const Context &c)
+{
+    std::string text;
+    for (int i = 0; i < c.blockCount; ++i)
+        text += c.blocks[i].type;
+    return text;
+}
+
+bool around(const RECT &found, const RECT &drawn)
+{
+    return Contains(Widened(found, 8), drawn) && Contains(Widened(drawn, 8), found);
+}
+
+constexpr RECT Place = {400, 400, 1600, 1300};
+constexpr RECT Text = {500, 500, 1500, 1200};
+
+} // namespace
+
+TEST_CASE("components that are no text become blocks of their kind")
+{
+    struct Case {
+        const char *name;
+        void (*draw)(DrawnPage &);
+        const char *blocks;
+        bool textStays;
+    };
+    const Case cases[] = {
+        {"text alone", [](DrawnPage &p) { p.text(Text); }, "", true},
+        {"a picture", [](DrawnPage &p) { p.fill(Place); }, "G", false},
+        {"a frame around text", [](DrawnPage &p) { p.frame(Place, 8); p.text(Text); }, "rrrr", true},
+        {"a frame that is open at a corner",
+         [](DrawnPage &p) { p.frame(Place, 8); p.clear({1500, 400, 1600, 420}); p.text(Text); }, "rrrr", true},
+        {"a grid with text",
+         [](DrawnPage &p) {
+             for (int x = 0; x < 4; ++x)
+                 for (int y = 0; y < 3; ++y)
+                     p.frame({400 + x * 300, 400 + y * 300, 706 + x * 300, 706 + y * 300}, 6);
+             p.text({450, 450, 650, 650});
+         },
+         "tvvvv", false},
+        {"dirt at the edge of the page", [](DrawnPage &p) { p.fill({0, 300, 30, 1900}); p.text(Text); }, "", true},
+    };
+    for (const Case &k : cases) {
+        INFO(std::string(k.name));
+        DrawnPage page(2000, 2200);
+        k.draw(page);
+        PageContext c(page);
+        ReducedBitmap reduced = reduce(page, c);
+        ScanComponents(c, reduced);
+        CHECK(types(c) == k.blocks);
+        if (c.blockCount)
+            CHECK(around(c.blocks[0].type == BOX ? c.blocks[0].inner : c.blocks[0].rect, Place));
+        CHECK(AnyInk(reduced, {Text.left / 4, Text.top / 4, Text.right / 4, Text.bottom / 4}) == k.textStays);
+        CHECK_FALSE(AnyInk(reduced, {Place.left / 4, Place.top / 4 + 30, Place.left / 4 + 3, Place.bottom / 4 - 30}));
+    }
+}
+
+TEST_CASE("a stroke is a ruling line only where the line search found one")
+{
+    DrawnPage page(2000, 1000);
+    page.fill({300, 500, 1500, 504});
+    for (const bool known : {true, false}) {
+        PageContext c(page);
+        if (known) {
+            RuleLine rule;
+            rule.x1 = rule.x = 300;
+            rule.y1 = rule.y2 = rule.y = 502;
+            rule.x2 = 1500;
+            rule.length = 1200;
+            rule.thickness = 4;
+            c.horizontalRules.push_back(rule);
+        }
+        ReducedBitmap reduced = reduce(page, c);
+        ScanComponents(c, reduced);
+        CHECK(types(c) == (known ? "v" : ""));
+        CHECK_FALSE(AnyInk(reduced, reduced.rect())); // a hairline is no text either
+    }
+}
+
+TEST_CASE("columns of text fall into blocks of their own")
+{
+    DrawnPage page(2480, 3508);
+    const RECT columns[] = {{200, 300, 1180, 3000}, {1300, 300, 2280, 3000}};
+    for (const RECT &column : columns)
+        page.text(column);
+    PageContext c(page);
+    CHECK_FALSE(SegmentReducedImage(c));
+    for (const RECT &column : columns) {
+        int inside = 0;
+        for (int i = 0; i < c.blockCount; ++i)
+            inside += Contains(Widened(column, 20), c.blocks[i].rect) && c.blocks[i].rect.right > column.left;
+        CHECK(inside > 0);
+    }
+    for (int i = 0; i < c.blockCount; ++i)
+        CHECK((c.blocks[i].rect.right < 1300 || c.blocks[i].rect.left > 1180));
+}
+
+TEST_CASE("units follow the resolution, but stay within their limits")
+{
+    struct Case { int xres, yres, unit, reduceY; };
+    for (const Case &k : {Case{300, 300, 300, 4}, {204, 98, 204, 2}, {40, 40, 300, 4}, {3000, 3000, 300, 4},
+                          {1200, 1200, 600, 4}, {100, 100, 200, 4}}) {
+        CAPTURE(k.xres);
+        DrawnPage page(100, 100, k.xres, k.yres);
+        const PageContext c(page);
+        CHECK(c.unit == k.unit);
+        CHECK(c.reduceY == k.reduceY);
+        CHECK(c.xres == k.xres);
+    }
+}
