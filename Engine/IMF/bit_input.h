@@ -1,0 +1,77 @@
+// Bits of a compressed stream, the first one highest, from bytes that a callback delivers.
+//
+// A Window holds the next bits. Loops keep it in a local variable and the rest here:
+//
+//   BitInput::Window w = input.window;
+//   input.fill(w);                     // at least 56 bits; zeros behind the end
+//   ... look at w.bits, w.drop(n) ...
+//   input.window = w;
+#pragma once
+
+#include <bit>
+#include <cstdint>
+#include <cstring>
+#include <vector>
+
+#include "codecs.h"
+
+inline uint64_t load_high_first(const uint8_t *bytes)
+{
+    uint64_t word;
+    std::memcpy(&word, bytes, sizeof word);
+    return __builtin_bswap64(word);
+}
+
+inline void store_high_first(uint8_t *bytes, uint64_t word)
+{
+    word = __builtin_bswap64(word);
+    std::memcpy(bytes, &word, sizeof word);
+}
+
+class BitInput {
+public:
+    struct Window {
+        uint64_t bits = 0; // below the valid ones stand the same bits as in the stream, or zeros
+        int count = 0;
+        const uint8_t *next = nullptr;
+
+        void drop(int n)
+        {
+            bits <<= n;
+            count -= n;
+        }
+        void drop_to_byte() { drop(count & 7); }
+        int zeros() const { return std::countl_zero(bits); }
+    };
+
+    // lowFirst: the lowest bit of a byte comes first.
+    BitInput(CODEC_READ read, void *context, bool lowFirst);
+    BitInput(const BitInput &) = delete;
+    BitInput &operator=(const BitInput &) = delete;
+
+    void fill(Window &w)
+    {
+        if (w.next > m_lastLoad) [[unlikely]]
+            w = more(w);
+        w.bits |= load_high_first(w.next) >> w.count;
+        w.next += (63 - w.count) >> 3;
+        w.count |= 56;
+    }
+    // More bits were taken than there are.
+    bool overrun(const Window &w) const { return w.next > m_end && (w.next - m_end) * 8 > w.count; }
+    // Forgets what was read but not used; the next bit comes from a new call.
+    void restart();
+
+    Window window;
+
+private:
+    Window more(Window w);
+
+    static constexpr int BlockSize = 16384, Padding = 16;
+
+    CODEC_READ m_read;
+    void *m_context;
+    bool m_lowFirst, m_ended = false;
+    std::vector<uint8_t> m_buffer;
+    const uint8_t *m_end, *m_lastLoad; // of the data; where eight bytes can still be loaded
+};

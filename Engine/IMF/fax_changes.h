@@ -1,0 +1,38 @@
+// The pixels at which the colour of a 1-bit line turns: to black at even places, back to white at odd ones.
+//
+// Behind the last change stands the width of the line, as often as coders look ahead; before the first stands -1.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <vector>
+
+struct FaxChanges {
+    explicit FaxChanges(int32_t width) : m_store(size_t(width) + Before + Behind, -1), at(m_store.data() + Before)
+    {
+        close(width);
+    }
+
+    // The colour turns at x; a run without length disappears.
+    void add(int32_t x)
+    {
+        if (count && at[count - 1] == x)
+            --count;
+        else
+            at[count++] = x;
+    }
+    void close(int32_t width)
+    {
+        while (count && at[count - 1] >= width)
+            --count;
+        std::fill_n(at + count, 4, width);
+    }
+
+private:
+    static constexpr int Before = 2, Behind = 12; // lists are copied in groups of four
+    std::vector<int32_t> m_store;
+
+public:
+    int32_t *at;
+    int32_t count = 0;
+};

@@ -1,0 +1,351 @@
+#include "IMF/fax_decoder.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "IMF/fax_codes.h"
+
+using namespace fax;
+
+namespace {
+
+constexpr int LineEndZeros = 11, PageEndMarks = 6;
+} // namespace
+
+FaxDecoder::FaxDecoder(CODEC_READ read, void *context, int32_t width, const Coding &coding)
+    : m_input(read, context, coding.lowFirst), m_width(width), m_coding(coding), m_line(width), m_above(width),
+      m_pixels(size_t(width) / 64 + 2)
+{
+}
+
+void FaxDecoder::restart()
+{
+    m_input.restart();
+    m_badLines = 0;
+    m_lost = m_pixelMode = false;
+    m_whiteLeft = m_blackLeft = 0;
+    m_above.count = 0;
+    m_above.close(m_width);
+    paint(m_above);
+}
+
+ZOVERR FaxDecoder::line(uint8_t *out)
+{
+    const size_t bytes = size_t(m_width + 7) / 8;
+    const Outcome outcome = read_line();
+    if (outcome == PageEnd)
+        return ZOV_IMG_NOTHING_FOUND;
+    if (m_input.overrun(m_input.window))
+        return ZOV_IMF_READ;
+    if (outcome == Good) {
+        m_badLines = 0;
+        std::memcpy(out, m_pixels.data(), bytes);
+        return ZOV_OK;
+    }
+    m_lost = m_coding.lineEnds;
+    if (++m_badLines > m_coding.tolerated)
+        return ZOV_IMF_LINE;
+    if (m_badLines > 1)
+        m_line.count = 0;
+    m_line.close(m_width);
+    paint(m_line);
+    std::memcpy(out, m_pixels.data(), bytes);
+    paint(m_above);
+    return ZOV_OK;
+}
+
+FaxDecoder::Outcome FaxDecoder::read_line()
+{
+    bool oneDimensional = !m_coding.twoDimensional;
+    if (const Outcome outcome = read_marks(oneDimensional); outcome != Good)
+        return outcome;
+    m_line.count = 0;
+    Window w = m_input.window;
+    Outcome outcome;
+    int32_t x = -1;
+    do
+        outcome = m_pixelMode ? read_pixels(w, x) : oneDimensional ? read_runs(w, x) : read_changes(w, x);
+    while (outcome == OtherMode);
+    if (m_coding.wholeBytes)
+        w.drop_to_byte();
+    m_input.window = w;
+    return outcome;
+}
+
+// Line ends before a line, and in two dimensions the bit behind them that tells how the line is coded. Fill bits make a
+// line end longer. Where none stands, the line may still be good.
+FaxDecoder::Outcome FaxDecoder::read_marks(bool &oneDimensional)
+{
+    if (!m_coding.lineEnds && !(m_coding.twoDimensional && !m_coding.pageEnd))
+        return Good;
+    Window w = m_input.window;
+    int marks = 0;
+    for (m_input.fill(w); m_coding.lineEnds && marks < PageEndMarks && !m_input.overrun(w); m_input.fill(w)) {
+        if (w.zeros() >= LineEndZeros) {
+            skip_zeros(w);
+            w.drop(1);
+            ++marks;
+            m_lost = false;
+            if (m_coding.twoDimensional) {
+                m_input.fill(w);
+                oneDimensional = int64_t(w.bits) < 0;
+                w.drop(1);
+            }
+        } else if (m_lost || (m_coding.twoDimensional && !marks)) {
+            w.drop(w.zeros() + 1); // of no use without its beginning
+        } else {
+            break;
+        }
+    }
+    if (!m_coding.lineEnds) {
+        oneDimensional = int64_t(w.bits) < 0;
+        w.drop(1);
+    }
+    m_input.window = w;
+    return marks == PageEndMarks || (marks > 1 && m_input.overrun(w)) ? PageEnd : Good;
+}
+
+// Answers their number; the next bit is then a 1, or the stream has ended.
+int32_t FaxDecoder::skip_zeros(Window &w)
+{
+    int32_t total = 0;
+    for (;;) {
+        m_input.fill(w);
+        const int zeros = std::min(w.zeros(), w.count);
+        total = std::min(total + zeros, 1 << 20);
+        w.drop(zeros);
+        if (w.count || m_input.overrun(w))
+            return total;
+    }
+}
+
+// The length, or a negative mark of fax_codes.h. Takes up to 13 bits without filling up.
+inline int32_t FaxDecoder::read_run(Window &w, bool black)
+{
+    const RunTable &table = black ? BlackTable : WhiteTable;
+    for (int32_t run = 0;;) {
+        RunCode code = table.first[w.bits >> 56];
+        if (code.run == LongerCode)
+            code = table.all[w.bits >> (64 - LongestRunCode)];
+        if (code.run < 0)
+            return code.run;
+        w.drop(code.length);
+        run = std::min(run + code.run, m_width);
+        if (code.run < 64)
+            return run;
+        m_input.fill(w);
+    }
+}
+
+FaxDecoder::Outcome FaxDecoder::read_runs(Window &window, int32_t &position)
+{
+    Window w = window;
+    int32_t x = std::max(position, 0);
+    int32_t *here = m_line.at + m_line.count;
+    Outcome outcome = Good;
+    for (bool black = m_line.count & 1; x < m_width;) {
+        m_input.fill(w);
+        if (!black) {
+            const RunPair pair = PairTable[w.bits >> (64 - PairBits)];
+            if (pair.length) {
+                w.drop(pair.length);
+                here[0] = x + pair.white;
+                here[1] = x = x + pair.white + pair.black;
+                here += 2;
+                continue;
+            }
+        }
+        const int32_t run = read_run(w, black);
+        if (run < 0) {
+            m_pixelMode = run == Uncompressed;
+            outcome = m_pixelMode ? OtherMode : Bad;
+            if (run != LineEnd)
+                w.drop(m_pixelMode ? UncompressedWord.length : 1);
+            break;
+        }
+        x += run;
+        black = !black;
+        if (run || here == m_line.at)
+            *here++ = x;
+        else
+            --here;
+    }
+    window = w;
+    position = x;
+    m_line.count = int32_t(here - m_line.at);
+    if (outcome == Good)
+        finish_line();
+    return outcome;
+}
+
+// `above` is the next change of the line above at which the colour turns as it will turn next in this line.
+FaxDecoder::Outcome FaxDecoder::read_changes(Window &window, int32_t &position)
+{
+    Window w = window;
+    int32_t x = position;
+    const int32_t *above = m_above.at + (m_line.count & 1), *const aboveEnd = m_above.at + m_above.count;
+    while (*above <= x)
+        above += 2;
+    int32_t *here = m_line.at + m_line.count;
+    bool same = x < 0;
+    Outcome outcome = Good;
+    for (;;) {
+        m_input.fill(w);
+        if (int64_t(w.bits) < 0) { // a row of ones: each change lies below the one above
+            const int32_t changes = std::min(std::countl_one(w.bits), w.count);
+            const int32_t left = above < aboveEnd ? int32_t(aboveEnd - above) : 0;
+            const int32_t copied = std::min(changes, left);
+            for (int32_t i = 0; i < copied; i += 4)
+                std::memcpy(here + i, above + i, 16);
+            here += copied;
+            above += copied;
+            if (changes > left) {
+                w.drop(left + 1);
+                break;
+            }
+            w.drop(changes);
+            x = here[-1];
+            continue;
+        }
+        same = false;
+        const ModeCode code = ModeTable[w.bits >> (64 - LongestMode)];
+        if (code.mode == Vertical) {
+            const int32_t change = *above + code.offset;
+            w.drop(code.length);
+            if (change >= m_width)
+                break;
+            if (change <= x) {
+                outcome = Bad;
+                break;
+            }
+            *here++ = x = change;
+            above = above[-1] > x ? above - 1 : above + 1;
+        } else if (code.mode == Horizontal) {
+            w.drop(code.length);
+            const bool black = (here - m_line.at) & 1;
+            const int32_t first = read_run(w, black);
+            const int32_t second = first < 0 ? first : read_run(w, !black);
+            x = std::max(x, 0);
+            if (second < 0 || x + first + second > m_width) {
+                outcome = Bad;
+                break;
+            }
+            m_line.count = int32_t(here - m_line.at);
+            m_line.add(x += first);
+            m_line.add(x += second);
+            here = m_line.at + m_line.count;
+            if (x >= m_width)
+                break;
+        } else if (code.mode == Pass) {
+            w.drop(code.length);
+            x = above[1];
+            if (x >= m_width)
+                break;
+            above += 2;
+        } else {
+            outcome = OtherMode;
+            break;
+        }
+        while (*above <= x)
+            above += 2;
+    }
+    window = w;
+    position = x;
+    m_line.count = int32_t(here - m_line.at);
+    if (outcome == OtherMode)
+        return read_other_mode(window, x);
+    if (outcome == Good && !(same && m_line.count == m_above.count)) // else the line above once more
+        finish_line();
+    return outcome;
+}
+
+// Codes that begin with six zeros or more: pixels without coding, the end of the page, or nothing that exists.
+FaxDecoder::Outcome FaxDecoder::read_other_mode(Window &w, int32_t x)
+{
+    for (const CodeWord word : {UncompressedWord, ShortUncompressedWord}) {
+        if (w.bits >> (64 - word.length) == word.code) {
+            w.drop(word.length);
+            m_pixelMode = true;
+            return OtherMode;
+        }
+    }
+    if (m_coding.lineEnds)
+        return Bad; // with the bits left for the search for the next line
+    const int32_t zeros = skip_zeros(w);
+    w.drop(1);
+    return zeros >= LineEndZeros && x < 0 ? PageEnd : Bad;
+}
+
+// Pixels in groups: up to four white ones and a black one, or five white ones. A last group of up to four white pixels
+// tells the colour of the next run, and coding goes on.
+FaxDecoder::Outcome FaxDecoder::read_pixels(Window &w, int32_t &x)
+{
+    x = std::max(x, 0);
+    bool last = false, black = false;
+    for (;;) {
+        int32_t white = std::exchange(m_whiteLeft, 0), blackPixels = std::exchange(m_blackLeft, 0);
+        if (!white && !blackPixels) {
+            m_input.fill(w);
+            const int zeros = w.zeros();
+            if (zeros > 10) {
+                m_pixelMode = false;
+                return Bad;
+            }
+            last = zeros > 5;
+            white = last ? zeros - 6 : zeros;
+            blackPixels = zeros < 5;
+            w.drop(zeros + 1);
+            if (last) {
+                black = int64_t(w.bits) < 0;
+                w.drop(1);
+                m_pixelMode = false;
+            }
+        }
+        const int32_t room = m_width - x, whiteHere = std::min(white, room);
+        const int32_t blackHere = std::min(blackPixels, room - whiteHere);
+        m_whiteLeft = last ? 0 : white - whiteHere;
+        m_blackLeft = blackPixels - blackHere;
+        if (whiteHere && (m_line.count & 1))
+            m_line.add(x);
+        x += whiteHere;
+        if (blackHere && !(m_line.count & 1))
+            m_line.add(x);
+        x += blackHere;
+        if (x >= m_width) {
+            finish_line();
+            return Good;
+        }
+        if (last) {
+            if (black != bool(m_line.count & 1))
+                m_line.add(x);
+            return OtherMode;
+        }
+    }
+}
+
+// Makes the line the one above the next.
+void FaxDecoder::finish_line()
+{
+    m_line.close(m_width);
+    paint(m_line);
+    std::swap(m_line, m_above);
+}
+
+// One word of pixels at a time, first pixel highest, as the bytes of a line have them.
+void FaxDecoder::paint(const FaxChanges &line)
+{
+    uint64_t *word = m_pixels.data(), *const end = word + m_pixels.size() - 1;
+    uint64_t *const begin = word;
+    uint64_t pixels = 0;
+    for (int32_t i = 0; i < line.count; i += 2) {
+        const int32_t from = line.at[i], to = line.at[i + 1];
+        for (uint64_t *const first = begin + (from >> 6); word < first; pixels = 0)
+            *word++ = __builtin_bswap64(pixels);
+        pixels |= ~uint64_t(0) >> (from & 63);
+        for (uint64_t *const last = begin + (to >> 6); word < last; pixels = ~uint64_t(0))
+            *word++ = __builtin_bswap64(pixels);
+        pixels &= ~(~uint64_t(0) >> (to & 63));
+    }
+    for (; word <= end; pixels = 0)
+        *word++ = __builtin_bswap64(pixels);
+}

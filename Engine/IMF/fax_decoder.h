@@ -1,0 +1,58 @@
+// Reads 1-bit lines in the codings of fax machines.
+//
+// A line is a list of changes: the pixels at which the colour turns, from white to black at even places. Coding in two
+// dimensions tells how far the changes lie from those of the line above; most lie exactly below, so they are copied in
+// groups. Pixels are painted from the list at the end of a line.
+//
+// Group 3 data marks the beginning of every line. After a bad line the decoder looks for the next mark, so that only
+// the damaged line is lost.
+#pragma once
+
+#include <vector>
+
+#include "IMF/bit_input.h"
+#include "IMF/fax_changes.h"
+
+class FaxDecoder {
+public:
+    struct Coding {
+        bool twoDimensional = false;
+        bool lineEnds = false;      // a line end stands before every line
+        bool pageEnd = false;       // a line end closes the page (Group 4)
+        bool wholeBytes = false;    // every line begins at a byte
+        bool lowFirst = false;      // the lowest bit of a byte comes first
+        int tolerated = 0;          // bad lines in a row that are no failure
+    };
+
+    FaxDecoder(CODEC_READ read, void *context, int32_t width, const Coding &coding);
+
+    // See CG3G4::DecodeBuffer.
+    ZOVERR line(uint8_t *out);
+    void restart();
+
+private:
+    using Window = BitInput::Window;
+    enum Outcome { Good, Bad, PageEnd, OtherMode };
+
+    Outcome read_line();
+    Outcome read_marks(bool &oneDimensional);
+    // These go on behind pixel x, -1 at the beginning of a line.
+    Outcome read_runs(Window &w, int32_t &x);
+    Outcome read_changes(Window &w, int32_t &x);
+    Outcome read_pixels(Window &w, int32_t &x);
+    Outcome read_other_mode(Window &w, int32_t x);
+    int32_t read_run(Window &w, bool black);
+    int32_t skip_zeros(Window &w);
+    void finish_line();
+    void paint(const FaxChanges &line);
+
+    BitInput m_input;
+    const int32_t m_width;
+    const Coding m_coding;
+    FaxChanges m_line, m_above;
+    std::vector<uint64_t> m_pixels; // of the last good line
+    int m_badLines = 0;             // in a row
+    bool m_lost = false;            // the next line end has to be looked for
+    bool m_pixelMode = false;       // the stream holds pixels as they are
+    int32_t m_whiteLeft = 0, m_blackLeft = 0; // of a group of such pixels that began in the line before
+};
