@@ -8,9 +8,9 @@
 
 namespace {
 
-Conversion conversion_of(const CImage *image, int mode, int brightness)
+LineConversion conversion_of(const CImage *image, int mode, int brightness)
 {
-    Conversion conversion;
+    LineConversion conversion;
     conversion.size = image->Size();
     conversion.resolution = image->Resolution();
     conversion.depth = image->BitsPerPixel();
@@ -20,7 +20,7 @@ Conversion conversion_of(const CImage *image, int mode, int brightness)
     return conversion;
 }
 
-void convert(CImage *image, const Conversion &conversion, CImage *out)
+void convert(CImage *image, const LineConversion &conversion, CImage *out)
 {
     LineConverter converter(conversion);
     {
@@ -62,7 +62,7 @@ ZOVERR ImgConvert2BW(CImage *image, int32_t mode, uint16_t brightness, uint16_t 
         mode != IMG_CONV_AUTO_LOWER && mode != IMG_CONV_AUTO_HINT)
         return RetImgErrorCode(ZOV_PARAMETER);
     return fill_image(out, [&] {
-        Conversion conversion = conversion_of(image, mode == IMG_CONV_SET ? IMG_CONV_SET : IMG_CONV_AUTO, brightness);
+        LineConversion conversion = conversion_of(image, mode == IMG_CONV_SET ? IMG_CONV_SET : IMG_CONV_AUTO, brightness);
         conversion.threshold = threshold;
         conversion.enhancement = enhancement;
         if (mode == IMG_CONV_GLOBAL) {

@@ -25,7 +25,7 @@ enum class Edge {
     Column  // white left and right, black above and below
 };
 
-void load_row(PixelRows &rows, const Bitmap &page, int y, Edge edge)
+void load_row(PixelRows &rows, const BitmapView &page, int y, Edge edge)
 {
     if (y < 0 || y >= page.height) {
         if (edge == Edge::Column)
@@ -43,7 +43,7 @@ void load_row(PixelRows &rows, const Bitmap &page, int y, Edge edge)
 
 // Blocks of a row for which `wanted` holds, as 255 in their byte of each word.
 template <class Wanted>
-bool select_blocks(const Bitmap &map, int row, Wanted wanted, std::vector<uint64_t> &selected)
+bool select_blocks(const BitmapView &map, int row, Wanted wanted, std::vector<uint64_t> &selected)
 {
     const uint8_t *blocks = map.line(row);
     uint64_t any = 0;
@@ -56,7 +56,7 @@ bool select_blocks(const Bitmap &map, int row, Wanted wanted, std::vector<uint64
 
 // Calls work(y, i, selected) for each word of the lines whose blocks are wanted; rows y - 1 to y + 1 are loaded.
 template <class Wanted, class Work>
-void filter_rows(const Bitmap &map, const Bitmap &page, Edge edge, PixelRows &rows, Wanted wanted, Work work)
+void filter_rows(const BitmapView &map, const BitmapView &page, Edge edge, PixelRows &rows, Wanted wanted, Work work)
 {
     std::vector<uint64_t> selected(rows.words());
     bool loaded = false; // the rows around the next line, from the blocks above
@@ -80,14 +80,14 @@ void filter_rows(const Bitmap &map, const Bitmap &page, Edge edge, PixelRows &ro
     }
 }
 
-void put_selected(const Bitmap &bitmap, int y, int i, uint64_t pixels, uint64_t selected)
+void put_selected(const BitmapView &bitmap, int y, int i, uint64_t pixels, uint64_t selected)
 {
     uint8_t *bytes = bitmap.line(y) + 8 * i;
     const int count = (bitmap.width + 7) / 8 - 8 * i;
     store_pixels(bytes, (load_pixels(bytes, count) & ~selected) | (pixels & selected), count);
 }
 
-void clear_mask(const Bitmap &map, const Bitmap &mask)
+void clear_mask(const BitmapView &map, const BitmapView &mask)
 {
     for (int y = 0; y < mask.height; ++y)
         for (int x = 0; x < map.width; ++x)
@@ -97,9 +97,9 @@ void clear_mask(const Bitmap &map, const Bitmap &mask)
 
 // Filters the blocks of one class. With a mask the pixels that fall away are told there, and the blocks turn
 // black where `blacken` asks for it.
-template <class Rule>
-void filter_class(const Bitmap &map, const Bitmap &page, const Bitmap *mask, uint8_t blockClass, Edge edge,
-                  bool blacken, Rule rule)
+template <class RulingLine>
+void filter_class(const BitmapView &map, const BitmapView &page, const BitmapView *mask, uint8_t blockClass, Edge edge,
+                  bool blacken, RulingLine rule)
 {
     if (page.width < 3 || page.height < 3)
         return;
@@ -117,8 +117,8 @@ void filter_class(const Bitmap &map, const Bitmap &page, const Bitmap *mask, uin
 }
 
 // Adds the black results in every flagged block to its byte.
-template <class Rule>
-void count_results(const Bitmap &map, const Bitmap &page, Rule rule)
+template <class RulingLine>
+void count_results(const BitmapView &map, const BitmapView &page, RulingLine rule)
 {
     if (page.width < 3 || page.height < 3)
         return;
@@ -198,7 +198,7 @@ uint64_t in_square(const uint64_t *up, const uint64_t *here, const uint64_t *dow
 
 } // namespace
 
-bool count_thin_pixels(const Bitmap &map, const Bitmap &page)
+bool count_thin_pixels(const BitmapView &map, const BitmapView &page)
 {
     bool flagged = false;
     for (int y = 0; y < map.height && !flagged; ++y)
@@ -208,17 +208,17 @@ bool count_thin_pixels(const Bitmap &map, const Bitmap &page)
     return flagged;
 }
 
-void clean_lightly(const Bitmap &map, const Bitmap &page, const Bitmap *mask)
+void clean_lightly(const BitmapView &map, const BitmapView &page, const BitmapView *mask)
 {
     filter_class(map, page, mask, BlockLight, Edge::Repeat, true, square_corner);
 }
 
-void open_lightly(const Bitmap &map, const Bitmap &page, const Bitmap *mask)
+void open_lightly(const BitmapView &map, const BitmapView &page, const BitmapView *mask)
 {
     filter_class(map, page, mask, BlockLight, Edge::Repeat, true, in_square);
 }
 
-void clean_strongly(const Bitmap &map, const Bitmap &page, const Bitmap *mask)
+void clean_strongly(const BitmapView &map, const BitmapView &page, const BitmapView *mask)
 {
     filter_class(map, page, mask, BlockStrong, Edge::Column, false,
                  [](const uint64_t *up, const uint64_t *here, const uint64_t *down, int i, uint64_t) {
@@ -228,7 +228,7 @@ void clean_strongly(const Bitmap &map, const Bitmap &page, const Bitmap *mask)
 
 // The eroded lines are needed around every block, so that this one walks the whole page. It leaves the first and the
 // last byte of each line alone and empties the first three lines.
-void open_strongly(const Bitmap &map, const Bitmap &page, const Bitmap *mask)
+void open_strongly(const BitmapView &map, const BitmapView &page, const BitmapView *mask)
 {
     if (page.width < 9 || page.height < 9)
         return;
@@ -267,7 +267,7 @@ void open_strongly(const Bitmap &map, const Bitmap &page, const Bitmap *mask)
     }
 }
 
-void filter_blocks(const Bitmap &map, const Bitmap &page, const Bitmap *mask, const uint8_t *table, bool counting)
+void filter_blocks(const BitmapView &map, const BitmapView &page, const BitmapView *mask, const uint8_t *table, bool counting)
 {
     if (counting)
         count_results(map, page, ByTable{table});
@@ -275,7 +275,7 @@ void filter_blocks(const Bitmap &map, const Bitmap &page, const Bitmap *mask, co
         filter_class(map, page, mask, BlockLight, Edge::Repeat, true, ByTable{table});
 }
 
-void filter_page(const Bitmap &page, const uint8_t *table)
+void filter_page(const BitmapView &page, const uint8_t *table)
 {
     if (page.width < 3 || page.height < 3)
         return;

@@ -13,7 +13,7 @@ namespace {
 
 // Counts over the 3 by 3 neighbourhood of every byte for which `marked` holds, cut at the edges.
 template <class Marked>
-std::vector<uint8_t> neighbour_counts(const Bitmap &map, Marked marked)
+std::vector<uint8_t> neighbour_counts(const BitmapView &map, Marked marked)
 {
     std::vector<uint8_t> across(size_t(map.width) * map.height), counts(across.size());
     for (int y = 0; y < map.height; ++y) {
@@ -58,13 +58,13 @@ constexpr int Undecided = 3;
 
 struct CellArea { int left, top, right, bottom; };
 
-CellArea cell_area(const Bitmap &map, int column, int row)
+CellArea cell_area(const BitmapView &map, int column, int row)
 {
     return {column * CellBlocks, row * CellBlocks, std::min((column + 1) * CellBlocks, map.width),
             std::min((row + 1) * CellBlocks, map.height)};
 }
 
-int cell_class(const Bitmap &map, const CellArea &area)
+int cell_class(const BitmapView &map, const CellArea &area)
 {
     int thin = 0, blocks = 0, heavy = 0;
     for (int y = area.top; y < area.bottom; ++y) {
@@ -112,7 +112,7 @@ void smooth(CellGrid &cells)
 }
 
 // A cell amid noise is cleaned as a whole, one at the edge only in its marked blocks, a lone one not at all.
-void write_back(const Bitmap &map, CellGrid &cells)
+void write_back(const BitmapView &map, CellGrid &cells)
 {
     cells.each([&](int column, int row) {
         const uint8_t value = cells.at(column, row);
@@ -128,7 +128,7 @@ void write_back(const Bitmap &map, CellGrid &cells)
 
 } // namespace
 
-void keep_majority(const Bitmap &map)
+void keep_majority(const BitmapView &map)
 {
     if (map.width < 3 || map.height < 3)
         return;
@@ -142,7 +142,7 @@ void keep_majority(const Bitmap &map)
     }
 }
 
-void keep_wide_majority(const Bitmap &map)
+void keep_wide_majority(const BitmapView &map)
 {
     if (map.width < 5 || map.height < 5)
         return;
@@ -163,7 +163,7 @@ void keep_wide_majority(const Bitmap &map)
         }
 }
 
-void spread_flags(const Bitmap &map)
+void spread_flags(const BitmapView &map)
 {
     if (map.width < 3 || map.height < 3)
         return;
@@ -174,7 +174,7 @@ void spread_flags(const Bitmap &map)
                 map.line(y)[x] |= BlockFlagged;
 }
 
-bool class_blocks(const Bitmap &map)
+bool class_blocks(const BitmapView &map)
 {
     if (map.width < CellBlocks || map.height < CellBlocks)
         return true;

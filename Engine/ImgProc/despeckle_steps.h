@@ -16,25 +16,25 @@ enum {
 // ...and at the end.
 enum { BlockClean = 0, BlockLight = 1, BlockStrong = 2 };
 
-void mark_noise(const Bitmap &map, const Bitmap &page);
-void keep_majority(const Bitmap &map);      // of 3 by 3 blocks; marks become flags
-void keep_wide_majority(const Bitmap &map); // of 5 by 5 blocks
-void spread_flags(const Bitmap &map);
+void mark_noise(const BitmapView &map, const BitmapView &page);
+void keep_majority(const BitmapView &map);      // of 3 by 3 blocks; marks become flags
+void keep_wide_majority(const BitmapView &map); // of 5 by 5 blocks
+void spread_flags(const BitmapView &map);
 // Adds to every flagged block the number of its thin pixels. False when no block is flagged.
-bool count_thin_pixels(const Bitmap &map, const Bitmap &page);
+bool count_thin_pixels(const BitmapView &map, const BitmapView &page);
 // Turns the counts into classes. False when every block is clean.
-bool class_blocks(const Bitmap &map);
+bool class_blocks(const BitmapView &map);
 
 // The cleaning filters change only blocks of one class. With a mask (1 bit, the page's size) the filters tell
 // there which pixels of these blocks fall away.
-void clean_lightly(const Bitmap &map, const Bitmap &page, const Bitmap *mask);  // 2 by 2 erosion, light blocks
-void open_lightly(const Bitmap &map, const Bitmap &page, const Bitmap *mask);   // 2 by 2 opening, light blocks
-void clean_strongly(const Bitmap &map, const Bitmap &page, const Bitmap *mask); // 3 by 3 erosion, strong blocks
-void open_strongly(const Bitmap &map, const Bitmap &page, const Bitmap *mask);  // 3 by 3 opening, strong blocks
+void clean_lightly(const BitmapView &map, const BitmapView &page, const BitmapView *mask);  // 2 by 2 erosion, light blocks
+void open_lightly(const BitmapView &map, const BitmapView &page, const BitmapView *mask);   // 2 by 2 opening, light blocks
+void clean_strongly(const BitmapView &map, const BitmapView &page, const BitmapView *mask); // 3 by 3 erosion, strong blocks
+void open_strongly(const BitmapView &map, const BitmapView &page, const BitmapView *mask);  // 3 by 3 opening, strong blocks
 
 // Any 3 by 3 filter by its table of 512 entries: in blocks of class 1 it sets the pixels, or, when counting, adds
 // the black results to the bytes of flagged blocks.
-void filter_blocks(const Bitmap &map, const Bitmap &page, const Bitmap *mask, const uint8_t *table, bool counting);
-void filter_page(const Bitmap &page, const uint8_t *table);
+void filter_blocks(const BitmapView &map, const BitmapView &page, const BitmapView *mask, const uint8_t *table, bool counting);
+void filter_page(const BitmapView &page, const uint8_t *table);
 
 #endif

@@ -54,7 +54,7 @@ ZOVERR page_step(CImage *map, CImage *image, Step step)
 template <class Step>
 ZOVERR masked_step(CImage *map, CImage *image, CImage *mask, Step step)
 {
-    return page_step(map, image, [&](const Bitmap &blocks, const Bitmap &page) {
+    return page_step(map, image, [&](const BitmapView &blocks, const BitmapView &page) {
         if (!mask) {
             step(blocks, page, nullptr);
             return;
@@ -122,12 +122,12 @@ ZOVERR Speckle6(CImage *map, CImage *image, int32_t &nothing)
 {
     nothing = 1;
     return page_step(map, image,
-                     [&](const Bitmap &blocks, const Bitmap &page) { nothing = !count_thin_pixels(blocks, page); });
+                     [&](const BitmapView &blocks, const BitmapView &page) { nothing = !count_thin_pixels(blocks, page); });
 }
 
 ZOVERR FilterGray8(CImage *map, int32_t &nothing)
 {
-    return map_step(map, [&](const Bitmap &blocks) {
+    return map_step(map, [&](const BitmapView &blocks) {
         if (blocks.width >= 8 && blocks.height >= 8)
             nothing = !class_blocks(blocks);
     });
@@ -135,7 +135,7 @@ ZOVERR FilterGray8(CImage *map, int32_t &nothing)
 
 ZOVERR CustomFilt9(CImage *map, CImage *image, CImage *mask, const uint8_t *table, int32_t mode)
 {
-    return masked_step(map, image, mask, [&](const Bitmap &blocks, const Bitmap &page, const Bitmap *out) {
+    return masked_step(map, image, mask, [&](const BitmapView &blocks, const BitmapView &page, const BitmapView *out) {
         filter_blocks(blocks, page, out, table, mode == 0);
     });
 }
@@ -147,22 +147,22 @@ ZOVERR EroDil8(CImage *map, CImage *image, CImage *mask) { return masked_step(ma
 
 ZOVERR ImgErosion4(HIMG image)
 {
-    return filter_handle(image, [](const Bitmap &page) { erode(page, Neighbours::Four); });
+    return filter_handle(image, [](const BitmapView &page) { erode(page, Neighbours::Four); });
 }
 ZOVERR ImgErosion8(HIMG image)
 {
-    return filter_handle(image, [](const Bitmap &page) { erode(page, Neighbours::Eight); });
+    return filter_handle(image, [](const BitmapView &page) { erode(page, Neighbours::Eight); });
 }
 ZOVERR ImgDilatation4(HIMG image)
 {
-    return filter_handle(image, [](const Bitmap &page) { dilate(page, Neighbours::Four); });
+    return filter_handle(image, [](const BitmapView &page) { dilate(page, Neighbours::Four); });
 }
 ZOVERR ImgDilatation8(HIMG image)
 {
-    return filter_handle(image, [](const Bitmap &page) { dilate(page, Neighbours::Eight); });
+    return filter_handle(image, [](const BitmapView &page) { dilate(page, Neighbours::Eight); });
 }
 
 ZOVERR ImgCustomFilt9(HIMG image, const uint8_t *table)
 {
-    return filter_handle(image, [&](const Bitmap &page) { filter_page(page, table); });
+    return filter_handle(image, [&](const BitmapView &page) { filter_page(page, table); });
 }

@@ -60,7 +60,7 @@ RECT area_of(const CImage *image, const RECT *rect)
     return *rect;
 }
 
-int page_threshold(const CImage *image, const Bitmap &pixels, const RECT &area)
+int page_threshold(const CImage *image, const BitmapView &pixels, const RECT &area)
 {
     const int depth = image->BitsPerPixel(), bins = depth == 4 ? 16 : 256;
     const int width = area.right - area.left, height = area.bottom - area.top;
@@ -76,7 +76,7 @@ int page_threshold(const CImage *image, const Bitmap &pixels, const RECT &area)
 }
 
 // Makes `out` the black-and-white image of an area.
-void cut_area(CImage *out, CImage *image, const Bitmap &pixels, const RECT *rect, int threshold)
+void cut_area(CImage *out, CImage *image, const BitmapView &pixels, const RECT *rect, int threshold)
 {
     const RECT area = area_of(image, rect);
     const SIZE size = {area.right - area.left, area.bottom - area.top};

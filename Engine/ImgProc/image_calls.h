@@ -50,7 +50,7 @@ int32_t success_of(Call &&call)
     return status_of(std::forward<Call>(call)) == ZOV_OK;
 }
 
-inline Bitmap pixels_of(const CImage *image, uint8_t *bits)
+inline BitmapView pixels_of(const CImage *image, uint8_t *bits)
 {
     const std::ptrdiff_t stride = image->BytesPerLine();
     if (image->GetFormat() & IMG_FORMAT_BOTTOMUP)
@@ -59,13 +59,13 @@ inline Bitmap pixels_of(const CImage *image, uint8_t *bits)
 }
 
 // The pixels of an image, locked for as long as the object lives.
-class LockedPixels : public Bitmap {
+class LockedPixels : public BitmapView {
 public:
     explicit LockedPixels(CImage *image) : m_lock(image)
     {
         if (!m_lock)
             fail_as_image();
-        static_cast<Bitmap &>(*this) = pixels_of(image, m_lock.bits());
+        static_cast<BitmapView &>(*this) = pixels_of(image, m_lock.bits());
     }
 
 private:

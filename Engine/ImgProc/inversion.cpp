@@ -48,7 +48,7 @@ private:
     int m_count = 0;
 };
 
-int64_t black_pixels(const Bitmap &pixels, const RECT &area)
+int64_t black_pixels(const BitmapView &pixels, const RECT &area)
 {
     return CountBlackPixels(BitCountTable, pixels.bits, int32_t(pixels.stride), area.left, area.top,
                             area.right - area.left, area.bottom - area.top);
@@ -72,7 +72,7 @@ int group_end(const CImage *bin, int first)
     return end;
 }
 
-bool is_group_inverted(CImage *bin, const Bitmap &pixels, int first, int end)
+bool is_group_inverted(CImage *bin, const BitmapView &pixels, int first, int end)
 {
     int64_t black = 0, area = 0;
     for (int i = first; i < end; ++i) {

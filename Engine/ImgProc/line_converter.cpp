@@ -46,11 +46,11 @@ std::unique_ptr<CImage> new_image()
 
 } // namespace
 
-LineConverter::LineConverter(const Conversion &asked)
+LineConverter::LineConverter(const LineConversion &asked)
     : m_inputWidth(asked.size.cx), m_mode(asked.mode), m_threshold(std::min(asked.threshold, 255)),
       m_brightness(asked.brightness), m_flags(asked.flags)
 {
-    Conversion conversion = asked;
+    LineConversion conversion = asked;
     settle(conversion);
     m_converted.resize(size_t(m_inputWidth) * 3 + 8);
     m_bits.resize(size_t(m_width) / 8 + 8);
@@ -75,7 +75,7 @@ LineConverter::~LineConverter()
 }
 
 // Works out the steps; the conversion ends with the size, resolution and mode of what is written.
-void LineConverter::settle(Conversion &conversion)
+void LineConverter::settle(LineConversion &conversion)
 {
     if (conversion.depth != 4 && conversion.depth != 8)
         conversion.palette = nullptr;
@@ -120,7 +120,7 @@ void LineConverter::settle(Conversion &conversion)
 }
 
 // Larger pages come from grey lines only; other ways have to wait for the whole image.
-void LineConverter::enlarge(Conversion &conversion)
+void LineConverter::enlarge(LineConversion &conversion)
 {
     Enlargement enlargement = wanted_enlargement(conversion.enhancement, conversion.resolution);
     if (conversion.depth == 1 || conversion.flags & CONV_INTERLACED ||
@@ -144,7 +144,7 @@ void LineConverter::enlarge(Conversion &conversion)
 }
 
 // A palette of greys makes the image a grey one; one of colours stays with an image that is not converted.
-void LineConverter::readPalette(Conversion &conversion)
+void LineConverter::readPalette(LineConversion &conversion)
 {
     if (conversion.mode == IMG_CONV_NO && is_grey(conversion.palette))
         conversion.mode = IMG_CONV_GRAY;
@@ -158,7 +158,7 @@ void LineConverter::readPalette(Conversion &conversion)
     }
 }
 
-LineConverter::Input LineConverter::chooseInput(const Conversion &conversion)
+LineConverter::Input LineConverter::chooseInput(const LineConversion &conversion)
 {
     const int depth = conversion.depth;
     const bool unchanged = m_mode == IMG_CONV_NO;
@@ -190,7 +190,7 @@ LineConverter::Input LineConverter::chooseInput(const Conversion &conversion)
     return Input::Keep;
 }
 
-void LineConverter::openImage(const Conversion &conversion)
+void LineConverter::openImage(const LineConversion &conversion)
 {
     m_image = new_image();
     const int depth = m_mode == IMG_CONV_NO ? m_depth : 1;
@@ -205,7 +205,7 @@ void LineConverter::openImage(const Conversion &conversion)
 }
 
 // A report for every tenth to fifth of the page.
-void LineConverter::reportEvery(const Conversion &conversion)
+void LineConverter::reportEvery(const LineConversion &conversion)
 {
     m_expected = m_height > 0 ? m_height : 11 * conversion.resolution.cy;
     if (m_layout & (CONV_PLANE_LINES | CONV_PLANES))
@@ -345,7 +345,7 @@ ZOVERR StartConv(SIZE size, uint16_t depth, SIZE resolution, int32_t flags, int3
                  uint16_t brightness, int32_t enhancement, const uint8_t *palette, int32_t progress, void **converter)
 {
     return status_of([&] {
-        Conversion conversion;
+        LineConversion conversion;
         conversion.size = size;
         conversion.resolution = resolution;
         conversion.depth = depth;

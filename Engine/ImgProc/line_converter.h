@@ -13,7 +13,7 @@
 #include <vector>
 
 // What arrives and what is to become of it.
-struct Conversion {
+struct LineConversion {
     SIZE size; // a height below 1 is not known yet
     SIZE resolution;
     int depth = 8;
@@ -30,7 +30,7 @@ struct Conversion {
 // Failures are thrown as their status; after one, every further call throws it again.
 class LineConverter {
 public:
-    explicit LineConverter(const Conversion &conversion);
+    explicit LineConverter(const LineConversion &conversion);
     ~LineConverter();
 
     void take(const uint8_t *line);
@@ -43,12 +43,12 @@ private:
     // Three weights for the bytes of a colour, in 256ths.
     struct Weights { uint32_t first = 77, second = 150, third = 29; };
 
-    void settle(Conversion &conversion);
-    void enlarge(Conversion &conversion);
-    void readPalette(Conversion &conversion);
-    Input chooseInput(const Conversion &conversion);
-    void openImage(const Conversion &conversion);
-    void reportEvery(const Conversion &conversion);
+    void settle(LineConversion &conversion);
+    void enlarge(LineConversion &conversion);
+    void readPalette(LineConversion &conversion);
+    Input chooseInput(const LineConversion &conversion);
+    void openImage(const LineConversion &conversion);
+    void reportEvery(const LineConversion &conversion);
 
     const uint8_t *convert(const uint8_t *line);
     void cut(const uint8_t *line);

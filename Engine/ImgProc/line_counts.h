@@ -6,7 +6,7 @@
 #include "pixel_rows.h"
 
 template <class Count>
-void count_lines(const Bitmap &pixels, const RECT &area, Count *counts)
+void count_lines(const BitmapView &pixels, const RECT &area, Count *counts)
 {
     for (int y = area.top; y < area.bottom; ++y)
         *counts++ = Count(CountBlackPixels(BitCountTable, pixels.line(y), 0, area.left, 0, area.right - area.left, 1));

@@ -29,7 +29,7 @@ struct BlockRow {
 
 class NoiseFinder {
 public:
-    NoiseFinder(const Bitmap &map, const Bitmap &page)
+    NoiseFinder(const BitmapView &map, const BitmapView &page)
         : m_map(map), m_page(page), m_rows(page.width), m_blocks(m_rows.words()), m_windows(m_rows.words() + 1),
           m_carried(m_rows.words())
     {
@@ -105,7 +105,7 @@ private:
         m_blocks = BlockRow(m_rows.words());
     }
 
-    const Bitmap m_map, m_page;
+    const BitmapView m_map, m_page;
     PixelRows m_rows;
     BlockRow m_blocks;
     std::vector<uint64_t> m_windows, m_carried;
@@ -113,7 +113,7 @@ private:
 
 } // namespace
 
-void mark_noise(const Bitmap &map, const Bitmap &page)
+void mark_noise(const BitmapView &map, const BitmapView &page)
 {
     if (page.width >= 4 && page.height >= 4)
         NoiseFinder(map, page).run();

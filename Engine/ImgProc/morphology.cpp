@@ -6,7 +6,7 @@
 namespace {
 
 template <class Combine>
-void filter(const Bitmap &page, Neighbours neighbours, Combine combine)
+void filter(const BitmapView &page, Neighbours neighbours, Combine combine)
 {
     if (page.width < 3 || page.height < 3)
         return;
@@ -37,12 +37,12 @@ void filter(const Bitmap &page, Neighbours neighbours, Combine combine)
 
 } // namespace
 
-void erode(const Bitmap &page, Neighbours neighbours)
+void erode(const BitmapView &page, Neighbours neighbours)
 {
     filter(page, neighbours, [](uint64_t a, uint64_t b) { return a & b; });
 }
 
-void dilate(const Bitmap &page, Neighbours neighbours)
+void dilate(const BitmapView &page, Neighbours neighbours)
 {
     filter(page, neighbours, [](uint64_t a, uint64_t b) { return a | b; });
 }

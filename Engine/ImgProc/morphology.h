@@ -6,7 +6,7 @@
 
 enum class Neighbours { Four, Eight };
 
-void erode(const Bitmap &page, Neighbours neighbours);
-void dilate(const Bitmap &page, Neighbours neighbours);
+void erode(const BitmapView &page, Neighbours neighbours);
+void dilate(const BitmapView &page, Neighbours neighbours);
 
 #endif

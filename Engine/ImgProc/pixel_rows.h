@@ -12,7 +12,7 @@
 #include <vector>
 
 // A plain bitmap; the stride is negative when the first line lies last in memory.
-struct Bitmap {
+struct BitmapView {
     uint8_t *bits = nullptr;
     int width = 0, height = 0;
     std::ptrdiff_t stride = 0;

@@ -12,17 +12,17 @@ class JoinTest {
 public:
     explicit JoinTest(RuleResolution resolution) : m_along(resolution.along), m_across(resolution.across) {}
 
-    bool thinEnough(const Rule &rule) const { return rule.thickness <= std::max(m_across / 30, 1); }
+    bool thinEnough(const RulingLine &rule) const { return rule.thickness <= std::max(m_across / 30, 1); }
 
-    bool continues(const Rule &a, const Rule &b) const
+    bool continues(const RulingLine &a, const RulingLine &b) const
     {
         return beginsNearEnd(a, b) && isInLine(a, b) && std::abs(percent(a) - percent(b)) <= 5;
     }
 
 private:
-    static int percent(const Rule &rule) { return 100 * (rule.y2 - rule.y1) / std::max(rule.length(), 1); }
+    static int percent(const RulingLine &rule) { return 100 * (rule.y2 - rule.y1) / std::max(rule.length(), 1); }
 
-    bool beginsNearEnd(const Rule &a, const Rule &b) const
+    bool beginsNearEnd(const RulingLine &a, const RulingLine &b) const
     {
         const int back = std::min(m_along / 4, a.length() / 4);
         const int hair = std::max(m_across / 200, 1);
@@ -35,7 +35,7 @@ private:
                b.x1 + b.length() / 4 >= a.x2;
     }
 
-    bool isInLine(const Rule &a, const Rule &b) const
+    bool isInLine(const RulingLine &a, const RulingLine &b) const
     {
         const int expected = a.y1 + int(int64_t(b.x1 - a.x1) * (a.y2 - a.y1) / std::max(a.length(), 1));
         const int distance = std::abs(b.y1 - expected), gap = b.x1 - a.x2;
@@ -49,7 +49,7 @@ private:
     const int m_along, m_across;
 };
 
-void extend(Rule &a, const Rule &b)
+void extend(RulingLine &a, const RulingLine &b)
 {
     if (b.x1 < a.x1) {
         a.x1 = b.x1;
@@ -65,7 +65,7 @@ void extend(Rule &a, const Rule &b)
 
 } // namespace
 
-void join_rules(std::vector<Rule> &rules, RuleResolution resolution)
+void join_rules(std::vector<RulingLine> &rules, RuleResolution resolution)
 {
     const JoinTest test(resolution);
     for (bool joined = true; joined;) {

@@ -22,10 +22,10 @@ struct SideMeasure {
     double attachments; // share of the positions where something hangs on it
 };
 
-bool is_black(const Bitmap &page, int x, int y) { return page.line(y)[x / 8] >> (7 - x % 8) & 1; }
+bool is_black(const BitmapView &page, int x, int y) { return page.line(y)[x / 8] >> (7 - x % 8) & 1; }
 
 // Follows the ink from the line's middle outwards, within a band that begins at the line's far end.
-SideMeasure measure_side(const Bitmap &page, const Rule &rule, int direction)
+SideMeasure measure_side(const BitmapView &page, const RulingLine &rule, int direction)
 {
     constexpr int BandHeight = 32;
     const int from = direction > 0 ? std::min(rule.y1, rule.y2) : std::max(rule.y1, rule.y2);
@@ -88,12 +88,12 @@ bool edge_pieces(const std::vector<int> &edge, int missing, int thickness, std::
     return longOnes <= covered / pixelsEach;
 }
 
-RuleSearch::RuleSearch(const Bitmap &page, RuleResolution resolution, const RuleLimits &limits)
+RuleSearch::RuleSearch(const BitmapView &page, RuleResolution resolution, const RuleLimits &limits)
     : m_page(page), m_resolution(resolution), m_limits(limits)
 {
 }
 
-std::vector<Rule> RuleSearch::run(const RECT &area)
+std::vector<RulingLine> RuleSearch::run(const RECT &area)
 {
     RuleTracker tracker(m_limits.joining, 2 * m_resolution.along / 3);
     std::vector<RUN> runs(size_t(area.right - area.left) / 2 + 3);
@@ -132,7 +132,7 @@ void RuleSearch::judge(const RuleTracker &tracker, const RuleCandidate &candidat
     const double middle = (candidate.start + candidate.end) / 2;
     const double distance = middle * (bottom.slope - top.slope) + (bottom.intercept - top.intercept);
     const double slope = (top.slope + bottom.slope) / 2, intercept = (top.intercept + bottom.intercept) / 2;
-    Rule rule{};
+    RulingLine rule{};
     rule.thickness = std::max(int(distance + 0.5), 1);
     if (rule.thickness > m_limits.maxThickness)
         return;
@@ -190,7 +190,7 @@ bool RuleSearch::edgesAgree(int length) const
     return difference <= tolerance && (length <= m_resolution.along || difference < 0.015);
 }
 
-bool RuleSearch::standsFree(const Rule &rule) const
+bool RuleSearch::standsFree(const RulingLine &rule) const
 {
     const SideMeasure below = measure_side(m_page, rule, 1), above = measure_side(m_page, rule, -1);
     auto clear = [](const SideMeasure &side) { return side.unevenness < 0.2 && side.attachments < 0.5; };

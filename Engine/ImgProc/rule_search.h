@@ -7,7 +7,7 @@
 #include "straight_edges.h"
 
 // A ruling line through the middle of its ink, x1 < x2.
-struct Rule {
+struct RulingLine {
     int x1, y1, x2, y2;
     int thickness;
     bool thinStart, thinEnd; // it runs out in a hair, as the halves of a badly printed line do
@@ -28,9 +28,9 @@ struct RuleResolution {
 
 class RuleSearch {
 public:
-    RuleSearch(const Bitmap &page, RuleResolution resolution, const RuleLimits &limits);
+    RuleSearch(const BitmapView &page, RuleResolution resolution, const RuleLimits &limits);
 
-    std::vector<Rule> run(const RECT &area);
+    std::vector<RulingLine> run(const RECT &area);
 
 private:
     void judge(const RuleTracker &tracker, const RuleCandidate &candidate);
@@ -38,9 +38,9 @@ private:
     bool liesAtBorder(const RuleCandidate &candidate) const;
     bool findPieces(int thickness);
     bool edgesAgree(int length) const;
-    bool standsFree(const Rule &rule) const;
+    bool standsFree(const RulingLine &rule) const;
 
-    const Bitmap m_page;
+    const BitmapView m_page;
     const RuleResolution m_resolution;
     const RuleLimits m_limits;
 
@@ -49,13 +49,13 @@ private:
     std::vector<EdgePiece> m_pieces;
     EdgeFit m_topEdge, m_bottomEdge;
 
-    std::vector<Rule> m_rules;
+    std::vector<RulingLine> m_rules;
 };
 
 // Positions from to end - 1 that have ink; false when there are too many pieces for a line of this thickness.
 bool edge_pieces(const std::vector<int> &edge, int missing, int thickness, std::vector<EdgePiece> &pieces);
 
 // Joins lines that continue each other.
-void join_rules(std::vector<Rule> &rules, RuleResolution resolution);
+void join_rules(std::vector<RulingLine> &rules, RuleResolution resolution);
 
 #endif

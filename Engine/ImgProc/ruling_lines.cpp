@@ -26,7 +26,7 @@ RECT to_bin(const CImage *image, const CImage *bin, const RECT *area)
     return inside;
 }
 
-tagZOVLINE to_record(const CImage *image, const Rule &rule, bool vertical)
+tagZOVLINE to_record(const CImage *image, const RulingLine &rule, bool vertical)
 {
     tagZOVLINE line{};
     line.x1 = image->Bn2Or(vertical ? rule.y1 : rule.x1);
@@ -47,7 +47,7 @@ std::vector<tagZOVLINE> search_lines(CImage *image, const RECT *area, bool verti
         limits.maxLength = int(std::min(limits.maxLength * double(image->GetEnhancementFactor()), double(INT_MAX)));
 
     const LockedPixels pixels(bin);
-    std::vector<Rule> rules;
+    std::vector<RulingLine> rules;
     if (vertical) {
         const Transposed columns(pixels);
         rules = RuleSearch(columns.pixels(), {bin->YRes(), bin->XRes()}, limits)
@@ -56,7 +56,7 @@ std::vector<tagZOVLINE> search_lines(CImage *image, const RECT *area, bool verti
         rules = RuleSearch(pixels, {bin->XRes(), bin->YRes()}, limits).run(inside);
     }
     std::vector<tagZOVLINE> lines;
-    for (const Rule &rule : rules)
+    for (const RulingLine &rule : rules)
         lines.push_back(to_record(image, rule, vertical));
     return lines;
 }
@@ -79,7 +79,7 @@ std::vector<tagZOVLINE> to_records(const std::vector<PlacedVector> &vectors)
 }
 
 // The first black line of every column; the lower edge where a column is white.
-std::vector<int> upper_profile(const Bitmap &pixels, const RECT &rect)
+std::vector<int> upper_profile(const BitmapView &pixels, const RECT &rect)
 {
     std::vector<int> profile(size_t(rect.right - rect.left), rect.bottom);
     int missing = rect.right - rect.left;

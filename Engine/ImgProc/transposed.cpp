@@ -19,7 +19,7 @@ void transpose_square(uint64_t rows[64])
 
 } // namespace
 
-Transposed::Transposed(const Bitmap &page)
+Transposed::Transposed(const BitmapView &page)
 {
     const int words = (page.height + 63) / 64, bytes = (page.width + 7) / 8;
     m_words.resize(size_t(words) * ((page.width + 63) / 64 * 64));

@@ -6,14 +6,14 @@
 
 class Transposed {
 public:
-    explicit Transposed(const Bitmap &page);
+    explicit Transposed(const BitmapView &page);
 
     // Pixel (x, y) of this one is pixel (y, x) of the page.
-    const Bitmap &pixels() const { return m_pixels; }
+    const BitmapView &pixels() const { return m_pixels; }
 
 private:
     std::vector<uint64_t> m_words;
-    Bitmap m_pixels;
+    BitmapView m_pixels;
 };
 
 #endif

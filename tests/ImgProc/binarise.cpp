@@ -1,0 +1,170 @@
+// Black and white out of grey: thresholds for the whole page and ones that follow it.
+
+#include <doctest/doctest.h>
+
+#include "IMG/pages.h"
+#include "imgapi.h"
+#include "imgproc.h"
+#include "set_text.h"
+
+namespace {
+
+std::unique_ptr<CImage> grey_image(const Bitmap &pixels)
+{
+    auto image = std::make_unique<CImage>();
+    fill_page(*image, pixels, 8);
+    return image;
+}
+
+Bitmap grey(int width, int height, uint8_t value)
+{
+    Bitmap pixels(width, height, 8);
+    std::fill(pixels.bits.begin(), pixels.bits.end(), value);
+    return pixels;
+}
+
+} // namespace
+
+TEST_CASE("a shaded page comes out as clean as by tiled Sauvola thresholds")
+{
+    const PixPtr clean = set_text(1600, 2200);
+    for (double shade : {0.0, 0.4, 0.7}) {
+        CAPTURE(shade);
+        const PixPtr page = scan(clean.get(), shade);
+        const auto image = grey_image(from_pix(page.get()));
+        CImage result;
+        REQUIRE(ImgConvert2BW(image.get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
+        const double ours = agreement(to_pix(bitmap_of(result)).get(), clean.get());
+
+        Pix *cut = nullptr;
+        pixSauvolaBinarizeTiled(page.get(), 8, 0.34f, 4, 5, nullptr, &cut);
+        const PixPtr sauvola(cut);
+        CHECK(ours > 0.94);
+        CHECK(ours >= agreement(sauvola.get(), clean.get()));
+    }
+}
+
+// Pure black and white leaves no choice, so every line must come out once, complete and in its place.
+TEST_CASE("local thresholds keep every line at all heights and widths")
+{
+    std::mt19937 random(2);
+    auto check_size = [&](int width, int height) {
+        CAPTURE(width);
+        CAPTURE(height);
+        const Bitmap pattern = noise(random, width, height, 0.4);
+        Bitmap pixels(width, height, 8), expected(width, height);
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x) {
+                pixels.line(y)[x] = pattern.black(x, y) ? 0 : 255;
+                if (pattern.black(x, y))
+                    expected.set(x, y);
+            }
+        CImage result;
+        REQUIRE(ImgConvert2BW(grey_image(pixels).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
+        CHECK(bitmap_of(result).bits == expected.bits);
+    };
+    for (int height : {1, 2, 63, 64, 65, 127, 128, 191, 192, 193, 257, 400})
+        check_size(70, height);
+    for (int width = 1; width <= 200; ++width)
+        check_size(width, 66);
+}
+
+TEST_CASE("an empty page takes its threshold from the hint, blank paper in shadow stays white")
+{
+    CImage result;
+    auto cut = [&](const Bitmap &pixels, int mode) {
+        REQUIRE(ImgConvert2BW(grey_image(pixels).get(), mode, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
+        return bitmap_of(result);
+    };
+    CHECK(cut(grey(100, 100, 127), IMG_CONV_AUTO).black(50, 50));
+    CHECK_FALSE(cut(grey(100, 100, 128), IMG_CONV_AUTO).black(50, 50));
+
+    // One dark bar on light paper; below it the paper falls from 230 to 80, and a black area follows.
+    Bitmap page = grey(640, 1280, 230);
+    for (int y = 0; y < 1280; ++y)
+        std::fill_n(page.line(y), 640, uint8_t(y >= 40 && y < 60 ? 30 : y > 1100 ? 10 : 230 - std::max(y - 100, 0) * 3 / 20));
+    const Bitmap bw = cut(page, IMG_CONV_AUTO);
+    CHECK(bw.black(300, 50));
+    for (int y : {80, 400, 800, 1000})
+        CHECK_FALSE(bw.black(300, y));
+    CHECK(bw.black(300, 1250));
+}
+
+TEST_CASE("one threshold falls in the gap after the best split")
+{
+    const struct { std::vector<uint8_t> values; int threshold; } cases[] = {
+        {{60, 200}, 130}, {{200}, 128}, {{0, 255}, 128}, {{10, 12, 240, 250}, 130},
+    };
+    for (const auto &c : cases) {
+        Bitmap pixels(64, 200, 8);
+        for (size_t i = 0; i < pixels.bits.size(); ++i)
+            pixels.bits[i] = c.values[i / 8 % c.values.size()];
+        const auto image = grey_image(pixels);
+        CImage out;
+        uint16_t threshold = 0;
+        REQUIRE(ImageCutGlobal(&out, image.get(), &threshold, nullptr) == 1);
+        CHECK(threshold == c.threshold);
+        const Bitmap bw = bitmap_of(out);
+        for (int x = 0; x < 64; ++x)
+            CHECK(bw.black(x, 199) == (pixels.line(199)[x] < threshold));
+    }
+    CImage bits;
+    fill_page(bits, Bitmap(8, 8));
+    uint16_t threshold = 0;
+    CHECK(ImageCutGlobal(nullptr, &bits, &threshold, nullptr) == 0);
+    CHECK(GetImgErrorCode() == ZOV_IMG_DEPTH);
+}
+
+TEST_CASE("areas are cut alone, and thresholds beyond white leave nothing white but white")
+{
+    Bitmap pixels(16, 4, 8);
+    for (int i = 0; i < 64; ++i)
+        pixels.bits[i] = uint8_t(4 * i);
+    const auto image = grey_image(pixels);
+    CImage out;
+    const RECT rect = {3, 1, 13, 3};
+    REQUIRE(ImageCutThreshold(&out, image.get(), 100, &rect) == 1);
+    const Bitmap part = bitmap_of(out);
+    REQUIRE(part.width == 10);
+    for (int y = 0; y < 2; ++y)
+        for (int x = 0; x < 10; ++x)
+            CHECK(part.black(x, y) == (4 * ((y + 1) * 16 + x + 3) < 100));
+    REQUIRE(ImageCutThreshold(&out, image.get(), 256, nullptr) == 1);
+    CHECK(bitmap_of(out).black(15, 3)); // 252
+    const RECT outside = {3, 1, 17, 3};
+    CHECK(ImageCutThreshold(&out, image.get(), 100, &outside) == 0);
+    CHECK(GetImgErrorCode() == ZOV_IMG_RECT);
+}
+
+TEST_CASE("capping lowers the paper to its threshold and keeps the ink")
+{
+    Bitmap pixels = grey(128, 128, 220);
+    for (int y = 20; y < 100; y += 10)
+        std::fill_n(pixels.line(y), 128, uint8_t(40));
+    const auto image = grey_image(pixels);
+    REQUIRE(ImageCutT(image.get()) == 1);
+    const Bitmap capped = bitmap_of(*image);
+    CHECK(capped.line(20)[64] == 40);
+    CHECK(capped.line(25)[64] > 40);
+    CHECK(capped.line(25)[64] < 220);
+}
+
+TEST_CASE("zones follow their page into another size")
+{
+    CImage page, half;
+    fill_page(page, Bitmap(200, 100));
+    fill_page(half, Bitmap(100, 50));
+    tagZONE zone{};
+    zone.rect = {20, 10, 200, 100};
+    zone.type = '1';
+    page.InsertZone(0, &zone);
+    REQUIRE(half.CopyZones(&page, 0.5f) == 1);
+    REQUIRE(half.ZoneCount() == 1);
+    const RECT rect = half.Zone(0).rect;
+    CHECK(rect.left == 10);
+    CHECK(rect.top == 5);
+    CHECK(rect.right == 99);
+    CHECK(rect.bottom == 49);
+    CHECK(half.CopyZones(&page, 0) == 0);
+    CHECK(half.CopyZones(&page, 6) == 0); // would begin outside
+}
