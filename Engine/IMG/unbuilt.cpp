@@ -96,46 +96,4 @@ ZOVERR ImgDup_Old(CImage *out, CImage *image, const RECT *rect) { return Missing
 ZOVERR Img3_2_Res(CImage *out, CImage *image, const RECT *rect) { return Missing; }
 ZOVERR Img3_2_Res_Old(CImage *out, CImage *image, const RECT *rect) { return Missing; }
 void ImgGetGrayWeights(uint32_t *red, uint32_t *green, uint32_t *blue) {}
-CTable *ImgNewTable(const SIZE *size, const SIZE *resolution, int32_t capacity) { return nullptr; }
-void ImgDeleteTable(CTable *table) {}
-CTable::CTable(const SIZE &size, const SIZE &resolution, int32_t capacity) {}
-ZOVERR CTable::GetCellInfo(int32_t cell, CELL_INFO *info) const { return Missing; }
-ZOVERR CTable::SetCellColor(int32_t cell, ZOV_COLOR color) { return Missing; }
-ZOVERR CTable::GetCellColor(int32_t cell, ZOV_COLOR *color) const { return Missing; }
-ZOVERR CTable::SetCellReference(int32_t cell, int32_t reference) { return Missing; }
-ZOVERR CTable::InsertCell(const CELL_INFO *info) { return Missing; }
-ZOVERR CTable::Sort() { return Missing; }
-ZOVERR CTable::VSort() { return Missing; }
-int32_t CTable::Resize(POINT shift, SIZE size) { return 0; }
-int32_t CTable::Rescale(SIZE size) { return 0; }
-ZOVERR CTable::Rotate(int32_t rotation) { return Missing; }
-ZOVERR CTable::SelectCell(int32_t cell) { return Missing; }
-ZOVERR CTable::SelectCells(const RECT *rect) { return Missing; }
-ZOVERR CTable::EndSelection() { return Missing; }
-ZOVERR CTable::GetSelectedRect(RECT *rect) { return Missing; }
-ZOVERR CTable::MergeCells() { return Missing; }
-ZOVERR CTable::SplitCells(int32_t vertical, int32_t position, uint8_t width, uint8_t style, SplitCallback callback, void *data) { return Missing; }
-ZOVERR CTable::SetBorderWidth(int32_t cell, int32_t side, uint8_t width, uint8_t style) { return Missing; }
-ZOVERR CTable::GetPointInfo(POINT point, int32_t toleranceX, int32_t toleranceY, int32_t *cell, int32_t *side) { return Missing; }
-ZOVERR CTable::GetTabPosition(POINT point, int32_t *x) { return Missing; }
-ZOVERR CTable::DragBorder(int32_t cell, int32_t side, int32_t &position, int32_t &start, int32_t &end, int32_t &minimum, int32_t &maximum) { return Missing; }
-ZOVERR CTable::MoveBorder(int32_t cell, int32_t side, int32_t position) { return Missing; }
-void CTable::NormalizeCellBorder() {}
-ZOVERR CTable::StartNextBorder() { return Missing; }
-ZOVERR CTable::GetNextBorder(POINT *from, POINT *to, uint8_t *width) { return Missing; }
-ZOVERR CTable::StartNextHSplitter() { return Missing; }
-ZOVERR CTable::GetNextHSplitter(int32_t &y) { return Missing; }
-ZOVERR CTable::GetNextHSplitter(int32_t &y, int32_t &start, int32_t &end, int32_t &firstCell, uint8_t &style) { return Missing; }
-ZOVERR CTable::StartPrevHSplitter() { return Missing; }
-ZOVERR CTable::GetPrevHSplitter(int32_t &y, int32_t &start, int32_t &end, int32_t &firstCell, uint8_t &style) { return Missing; }
-ZOVERR CTable::GetNumRows(int32_t &rows) { return Missing; }
-ZOVERR CTable::GetHSplitters(int32_t *ys) { return Missing; }
-ZOVERR CTable::StartNextVSplitter() { return Missing; }
-ZOVERR CTable::GetNextVSplitter(int32_t &x, int32_t &start, int32_t &end) { return Missing; }
-ZOVERR CTable::GetNumColumns(int32_t &columns) { return Missing; }
-ZOVERR CTable::GetVSplitters(int32_t *xs) { return Missing; }
-ZOVERR CTable::DeleteVSplitter(int32_t x, int32_t y0, int32_t y1) { return Missing; }
-ZOVERR CTable::DeleteHSplitter(int32_t y, int32_t *done) { return Missing; }
 int32_t CImage::DeskewZones(const POINT *slope, int32_t limit) { return 0; }
-ZOVERR CImage::SaveTableInfo(uint32_t file, int32_t select, uint32_t userdata) const { return Missing; }
-ZOVERR CImage::LoadTableInfo(uint32_t file, int32_t first) { return Missing; }

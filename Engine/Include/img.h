@@ -44,11 +44,16 @@ public:
 
     /* One cell that covers everything, or none with a capacity below 1. */
     CTable(const SIZE &size, const SIZE &resolution, int32_t capacity);
+    CTable(const SIZE &size, const SIZE &resolution, std::vector<CELL_INFO> cells)
+        : m_size(size), m_resolution(resolution), m_cells(std::move(cells))
+    {
+    }
     CTable(const CTable &) = default;
     CTable &operator=(const CTable &) = default;
 
     void GetTableSize(SIZE &size) const { size = m_size; }
     void GetCellNumber(int32_t *count) const { *count = int32_t(m_cells.size()); }
+    const std::vector<CELL_INFO> &Cells() const { return m_cells; }
 
     ZOVERR GetCellInfo(int32_t cell, CELL_INFO *info) const;
     ZOVERR SetCellColor(int32_t cell, ZOV_COLOR color);
@@ -99,11 +104,12 @@ public:
     ZOVERR DeleteHSplitter(int32_t y, int32_t *done);
 
 private:
+    bool isCell(int32_t cell) const;
+    bool setBorder(int32_t cell, int32_t side, uint8_t width, uint8_t style);
+
     SIZE m_size, m_resolution;
     std::vector<CELL_INFO> m_cells;
-    int32_t m_selected = 0; /* number of cells */
     int32_t m_cursor = 0, m_side = 0; /* of the one walk at a time */
-    bool m_valid = true;
 };
 
 /* Null when memory runs out. Deleting null does nothing. */

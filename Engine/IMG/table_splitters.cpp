@@ -1,0 +1,223 @@
+// Splitters of a table: making, walking and removing the lines at which cells begin.
+
+#include <algorithm>
+#include <new>
+
+#include "IMG/cells.h"
+#include "img.h"
+#include "imgapi.h"
+
+// ---- making ----
+
+// A line that comes too near to an edge of a cell means that edge: it gets the border, and the cell stays whole. With
+// selected cells on its way a vertical line cuts only them; a horizontal one cuts its whole row and shows only there.
+ZOVERR CTable::SplitCells(int32_t vertical, int32_t position, uint8_t width, uint8_t style, SplitCallback callback,
+                          void *data)
+{
+    const LineAxis &axis = vertical ? vertical_line : horizontal_line;
+    const int32_t least = margin(axis, m_resolution);
+    const auto spans = [&](const CELL_INFO &cell) {
+        return cell.rect.*axis.near <= position && position <= cell.rect.*axis.far;
+    };
+    const bool in_selection = std::any_of(m_cells.begin(), m_cells.end(), [&](const CELL_INFO &cell) {
+        return cell.flags & cell_selected && spans(cell);
+    });
+    const auto meant = [&](const CELL_INFO &cell) { return !in_selection || cell.flags & cell_selected; };
+
+    try {
+        std::vector<int32_t> crossed;
+        for (int32_t i = 0; isCell(i); i++) {
+            const CELL_INFO &cell = m_cells[i];
+            if (!spans(cell) || (vertical && !meant(cell)))
+                continue;
+            if (can_cut(cell, axis, position, least))
+                crossed.push_back(i);
+            else if (meant(cell))
+                setBorder(i, position - cell.rect.*axis.near < least ? axis.near_side : axis.far_side, width, style);
+        }
+        if (crossed.empty())
+            return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
+        m_cells.reserve(m_cells.size() + crossed.size());
+        for (int32_t i : crossed) {
+            CELL_INFO &cell = m_cells[i];
+            CELL_INFO far = cut_cell(cell, axis, position, meant(cell) ? line_border(width, style) : Border{0, 0});
+            if (callback && cell.reference >= 0)
+                far.reference = callback(data, cell.reference);
+            m_cells.push_back(far);
+        }
+    } catch (const std::bad_alloc &) {
+        return RetImgErrorCode(ZOV_NO_MEMORY);
+    }
+    return Sort();
+}
+
+// ---- walking ----
+
+namespace {
+
+// The end of the group of cells from `first` on that have an edge at the same place.
+int32_t group_end(const std::vector<CELL_INFO> &cells, int32_t first, int32_t RECT::*edge)
+{
+    int32_t end = first;
+    while (end < int32_t(cells.size()) && cells[end].rect.*edge == cells[first].rect.*edge)
+        end++;
+    return end;
+}
+
+uint8_t top_styles(const std::vector<CELL_INFO> &cells, int32_t first, int32_t end)
+{
+    uint8_t styles = 0;
+    for (int32_t i = first; i < end; i++)
+        styles |= cells[i].topStyle;
+    return styles;
+}
+
+} // namespace
+
+ZOVERR CTable::StartNextHSplitter()
+{
+    Sort();
+    for (m_cursor = 0; isCell(m_cursor) && m_cells[m_cursor].rect.top <= 0;)
+        m_cursor++;
+    return ZOV_OK;
+}
+
+ZOVERR CTable::GetNextHSplitter(int32_t &y)
+{
+    int32_t start, end, first;
+    uint8_t style;
+    return GetNextHSplitter(y, start, end, first, style);
+}
+
+ZOVERR CTable::GetNextHSplitter(int32_t &y, int32_t &start, int32_t &end, int32_t &firstCell, uint8_t &style)
+{
+    if (!isCell(m_cursor))
+        return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
+    firstCell = m_cursor;
+    m_cursor = group_end(m_cells, firstCell, &RECT::top);
+    y = m_cells[firstCell].rect.top;
+    start = m_cells[firstCell].rect.left;
+    end = m_cells[m_cursor - 1].rect.right;
+    style = top_styles(m_cells, firstCell, m_cursor);
+    return ZOV_OK;
+}
+
+ZOVERR CTable::StartPrevHSplitter()
+{
+    Sort();
+    m_cursor = int32_t(m_cells.size()) - 1;
+    return ZOV_OK;
+}
+
+ZOVERR CTable::GetPrevHSplitter(int32_t &y, int32_t &start, int32_t &end, int32_t &firstCell, uint8_t &style)
+{
+    if (!isCell(m_cursor))
+        return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
+    const int32_t last = m_cursor;
+    y = m_cells[last].rect.top;
+    while (isCell(m_cursor) && m_cells[m_cursor].rect.top == y)
+        m_cursor--;
+    firstCell = m_cursor + 1;
+    start = m_cells[firstCell].rect.left;
+    end = m_cells[last].rect.right;
+    style = top_styles(m_cells, firstCell, last + 1);
+    return ZOV_OK;
+}
+
+ZOVERR CTable::GetNumRows(int32_t &rows)
+{
+    int32_t y;
+    StartNextHSplitter();
+    for (rows = 1; isCell(m_cursor); rows++)
+        GetNextHSplitter(y);
+    return ZOV_OK;
+}
+
+ZOVERR CTable::GetHSplitters(int32_t *ys)
+{
+    StartNextHSplitter();
+    while (isCell(m_cursor))
+        GetNextHSplitter(*ys++);
+    return ZOV_OK;
+}
+
+ZOVERR CTable::StartNextVSplitter()
+{
+    VSort();
+    for (m_cursor = 0; isCell(m_cursor) && m_cells[m_cursor].rect.left <= 0;)
+        m_cursor++;
+    return ZOV_OK;
+}
+
+ZOVERR CTable::GetNextVSplitter(int32_t &x, int32_t &start, int32_t &end)
+{
+    if (!isCell(m_cursor))
+        return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
+    const RECT &first = m_cells[m_cursor].rect;
+    x = first.left;
+    start = first.top;
+    m_cursor = group_end(m_cells, m_cursor, &RECT::left);
+    end = m_cells[m_cursor - 1].rect.bottom;
+    return ZOV_OK;
+}
+
+ZOVERR CTable::GetNumColumns(int32_t &columns)
+{
+    int32_t x, start, end;
+    StartNextVSplitter();
+    for (columns = 1; isCell(m_cursor); columns++)
+        GetNextVSplitter(x, start, end);
+    return Sort();
+}
+
+ZOVERR CTable::GetVSplitters(int32_t *xs)
+{
+    int32_t start, end;
+    StartNextVSplitter();
+    while (isCell(m_cursor))
+        GetNextVSplitter(*xs++, start, end);
+    return Sort();
+}
+
+// ---- removing ----
+
+// Both joins work on neighbours in the order of the cells.
+
+ZOVERR CTable::DeleteVSplitter(int32_t x, int32_t y0, int32_t y1)
+{
+    Sort();
+    for (size_t i = 0; i + 1 < m_cells.size(); i++) {
+        CELL_INFO &cell = m_cells[i];
+        const CELL_INFO &next = m_cells[i + 1];
+        if (cell.rect.right != x || y0 >= cell.rect.bottom || y1 <= cell.rect.top || next.rect.left != x ||
+            next.rect.top != cell.rect.top || next.rect.bottom != cell.rect.bottom)
+            continue;
+        cell.rect.right = next.rect.right;
+        set_border(cell, SIDE_RIGHT, get_border(next, SIDE_RIGHT));
+        m_cells.erase(m_cells.begin() + ptrdiff_t(i) + 1);
+    }
+    return ZOV_OK;
+}
+
+ZOVERR CTable::DeleteHSplitter(int32_t y, int32_t *done)
+{
+    VSort();
+    const auto meets_next = [&](size_t i) {
+        return i + 1 < m_cells.size() && m_cells[i].rect.bottom == y && m_cells[i + 1].rect.top == y;
+    };
+    for (size_t i = 0; i < m_cells.size(); i++) {
+        const RECT &upper = m_cells[i].rect;
+        if (meets_next(i) && (m_cells[i + 1].rect.left != upper.left || m_cells[i + 1].rect.right != upper.right)) {
+            *done = 0;
+            return ZOV_OK;
+        }
+    }
+    for (size_t i = 0; i < m_cells.size(); i++)
+        if (meets_next(i)) {
+            m_cells[i].rect.bottom = m_cells[i + 1].rect.bottom;
+            set_border(m_cells[i], SIDE_BOTTOM, get_border(m_cells[i + 1], SIDE_BOTTOM));
+            m_cells.erase(m_cells.begin() + ptrdiff_t(i) + 1);
+        }
+    *done = 1;
+    return ZOV_OK;
+}
