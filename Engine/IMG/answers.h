@@ -39,6 +39,16 @@ ZOVERR with_image(HIMG handle, Work &&work) noexcept
     });
 }
 
+// The black-and-white twin goes, because the pixels are about to change; 779 while somebody reads it.
+inline ZOVERR drop_bin(CImage &image)
+{
+    if (image.GetBin() && image.GetBin()->GetLockCounter() > 0)
+        return RetImgErrorCode(ZOV_IMG_LOCKED);
+    if (image.GetBin())
+        image.AttachBin(nullptr, 0, 0);
+    return ZOV_OK;
+}
+
 // An empty image for a host, from the factory.
 inline ZOVERR new_image(int32_t registered, std::unique_ptr<CImage> &image)
 {

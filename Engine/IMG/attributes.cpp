@@ -5,10 +5,8 @@
 #include <utility>
 
 #include "IMG/registry.h"
-#include "imgapi.h"
-#if __has_include("imf.h")
 #include "imf.h"
-#endif
+#include "imgapi.h"
 
 uint8_t CImage::SetFormat(uint8_t format)
 {
@@ -157,10 +155,8 @@ void CImage::SetBookSide(uint8_t side)
 
 void CImage::SetPdfInfo(PDFINFO *info)
 {
-#if __has_include("imf.h")
     if (m_pdfInfo && m_pdfInfo != info)
         ImfFreePdfInfo(m_pdfInfo);
-#endif
     m_pdfInfo = info;
 }
 
@@ -174,36 +170,41 @@ void CImage::AttachPdfInfo(CImage *source)
 
 int32_t CImage::AttachBin(CImage *bin, float factor, uint16_t mode)
 {
-    if (mode == BINMODE_OWN && m_bitsPerPixel != 1)
+    const bool own = mode == BINMODE_OWN;
+    if (own && m_bitsPerPixel != 1)
         return 0;
-    if (m_bin && (m_bin != bin || mode == BINMODE_OWN)) {
+    if (m_bin && (m_bin != bin || own)) {
         if (m_bin->GetLockCounter() > 0)
             return SetImgErrorCode(ZOV_IMG_LOCKED);
         delete std::exchange(m_bin, nullptr);
     }
     m_gray = nullptr;
-    if (mode == BINMODE_OWN) {
+    m_ownBin = own;
+    if (own)
         m_factor = 1;
-        m_binMode = BINMODE_OWN;
-        return 1;
-    }
+    else
+        keepBin(bin, factor, mode);
+    return own;
+}
+
+// Takes a twin; the former one is gone already.
+void CImage::keepBin(CImage *bin, float factor, uint32_t key)
+{
     m_bin = bin;
-    if (!bin) {
-        m_factor = 1;
-        return 0;
-    }
-    bin->SetAutoCompress(0);
+    m_factor = 1;
+    if (!bin)
+        return;
+    bin->SetAutoCompress(0); // idle or not, it is in use
     delete std::exchange(bin->m_bin, nullptr);
     bin->m_gray = this;
-    if (factor == 0) {
-        factor = m_width == 0 ? 1 : float(bin->m_width) / float(m_width);
+    bin->m_binKey = key;
+    if (factor == 0 && m_width > 0) {
+        factor = float(bin->m_width) / float(m_width);
         if (factor > 1 && factor < 2)
             factor = 1.5f;
     }
-    m_factor = factor;
-    bin->m_binMode = mode;
-    bin->CopyZones(this, factor);
-    return 0;
+    m_factor = factor == 0 ? 1 : factor;
+    bin->CopyZones(this, m_factor);
 }
 
 CImage *CImage::DetachBin()

@@ -134,7 +134,7 @@ ZOVERR VRunsOpenRect(const RECT *rect)
         if (!column_runs)
             return RetImgErrorCode(ZOV_IMG_HANDLE);
         column_runs->reader.reset();
-        column_runs->reader = LineReader::open(column_runs->image, rect, int32_t(IMG_ROTATE_LEFT) | IMG_ROTATE_MIRROR);
+        column_runs->reader = LineReader::open(column_runs->image, rect, IMG_ROTATE_LEFT | IMG_ROTATE_MIRROR);
         column_runs->top = rect ? rect->top : 0;
         return column_runs->reader ? ZOV_OK : failure();
     });

@@ -134,7 +134,7 @@ int32_t CImage::FlipVertical()
 // Reads the mirrored lines and puts each back into its place.
 int32_t CImage::FlipHorizontal()
 {
-    std::unique_ptr<LineReader> reader = LineReader::open(*this, nullptr, int32_t(IMG_ROTATE_NO) | IMG_ROTATE_MIRROR);
+    std::unique_ptr<LineReader> reader = LineReader::open(*this, nullptr, IMG_ROTATE_NO | IMG_ROTATE_MIRROR);
     if (!reader)
         return 0;
     std::vector<uint8_t> line(reader->bytesPerLine());

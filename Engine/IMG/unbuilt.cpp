@@ -55,42 +55,10 @@ ZOVERR ImgSetInterpolation(int32_t on) { return Missing; }
 ZOVERR ImgGetInterpolation(int32_t *on) { return Missing; }
 ZOVERR ImgSetDeskewPaddingValue(int32_t value) { return Missing; }
 ZOVERR ImgGetDeskewPaddingValue(int32_t *value) { return Missing; }
-ZOVERR ImgLoad(HIMG *out) { return Missing; }
-ZOVERR ImgInvertArea(HIMG image, const RECT *rect) { return Missing; }
-ZOVERR ImgClearArea(HIMG image, const RECT *rect) { return Missing; }
-ZOVERR ImgGetArea(HIMG image, const RECT *rect, const SIZE *size, IMG_INFO *info, void **bits) { return Missing; }
-ZOVERR ImgRotateArea(HIMG image, const RECT *rect, int32_t rotation, IMG_INFO *info, void **bits) { return Missing; }
-ZOVERR ImgFreeArea(void *bits) { return Missing; }
-ZOVERR ImgPutArea(const IMG_INFO *info, const void *bits, HIMG image, int32_t x, int32_t y, const SIZE *size) { return Missing; }
 ZOVERR ImgTransform(HIMG image, const RECT *rect, const SIZE *size, uint16_t bitsPerPixel, HIMG *out) { return Missing; }
 ZOVERR ImgTransformPalette(HIMG image, const RECT *rect, const SIZE *size, HIMG *out) { return Missing; }
 ZOVERR ImgTransformRegion(HIMG image, const RECT *rects, int32_t count, const SIZE *size, uint16_t bitsPerPixel, HIMG *out) { return Missing; }
-ZOVERR ImgConvert2BW(HIMG image, int32_t mode, uint16_t brightness, uint16_t threshold, int32_t enhancement, HIMG *out) { return Missing; }
-ZOVERR ImgCamera2BW(HIMG image, int32_t unused, int32_t enhancement, HIMG *out) { return Missing; }
-ZOVERR ImgConvert2Gray(HIMG image, HIMG *out) { return Missing; }
-ZOVERR ImgDetectThreshold(HIMG image, const RECT *rect, uint16_t *threshold) { return Missing; }
-ZOVERR ImgBinarizeRect(HIMG image, const RECT *rect, int32_t mode, uint16_t brightness, uint16_t threshold, int32_t enhancement, HIMG *out) { return Missing; }
-ZOVERR ImgGetBinImg(HIMG image, HIMG *out) { return Missing; }
-ZOVERR ImgGetOCRImg(HIMG image, HIMG *out) { return Missing; }
-ZOVERR ImgGetGrayImg(HIMG image, HIMG *out) { return Missing; }
-ZOVERR ImgConvertZones2BW(HIMG image) { return Missing; }
-ZOVERR ImgPreprocess(HIMG image) { return Missing; }
-ZOVERR ImgDetectSkew(HIMG image, int32_t *slope, int32_t *rotation) { return Missing; }
-ZOVERR ImgRotate(HIMG image, int32_t rotation) { return Missing; }
-ZOVERR ImgDeskew(HIMG image, int32_t slope) { return Missing; }
-ZOVERR ImgDeskewV(HIMG image, POINT slope, int32_t limit) { return Missing; }
-ZOVERR ImgFaxCorrection(HIMG image) { return Missing; }
-ZOVERR ImgAskFaxCorrection(HIMG image, int32_t *answer) { return Missing; }
-ZOVERR ImgAskInversion(HIMG image, int32_t *answer) { return Missing; }
-ZOVERR ImgAskSlope(HIMG image, int32_t *slope) { return Missing; }
-ZOVERR ImgAskRotation(HIMG image, int32_t *rotation) { return Missing; }
-ZOVERR ImgGetPreproc(HIMG image, IMG_PREPROC *done) { return Missing; }
-ZOVERR ImgDoPreproc(HIMG image, const IMG_PREPROC *steps) { return Missing; }
-CImage *GetBinImg(CImage *image, int32_t mode) { return nullptr; }
-ZOVERR ImgConvertRect2BW(CImage *image, const RECT *rect) { return Missing; }
-ZOVERR ImgBinarizeInZones(CImage *image, CImage **out) { return Missing; }
 int32_t GetDeskewFillValue(const CImage *image) { return 0; }
-ZOVERR ImgStdFax(CImage *image, HIMG *out, int32_t smooth) { return Missing; }
 ZOVERR ImgDup(CImage *out, CImage *image, const RECT *rect) { return Missing; }
 ZOVERR ImgDup_Old(CImage *out, CImage *image, const RECT *rect) { return Missing; }
 ZOVERR Img3_2_Res(CImage *out, CImage *image, const RECT *rect) { return Missing; }

@@ -158,11 +158,12 @@ enum {
     IMG_FLAG_INVERTED = 1, IMG_FLAG_FAX = 2, IMG_FLAG_MODIFIED = 4,
     IMG_FLAG_SECOND_PAGE = 8, IMG_FLAG_FIRST_PAGE = 16, /* of a book spread */
 
-    IMG_ROTATE_MIRROR = 128, /* added to IMG_ROTATE: No and Down mirror left and right, Right and Left top and bottom */
-
     BINMODE_OWN = 0x4000,  /* a 1-bit image that is its own black-and-white image */
     BINMODE_KEEP = 0x8000  /* the attached one is used as it is, whatever the settings */
 };
+
+/* Added to IMG_ROTATE: No and Down mirror left and right, Right and Left top and bottom as well. */
+constexpr int32_t IMG_ROTATE_MIRROR = 128;
 
 class QV_EXPORT CImage {
 public:
@@ -298,7 +299,7 @@ public:
     CImage *DetachBin(); /* now the caller's */
     CImage *GetBin() const { return m_bin; }
     CImage *GetGray() const { return m_gray; } /* the image that this one was made from */
-    uint16_t GetBinmode() const { return m_binMode; }
+    uint16_t GetBinmode() const { return uint16_t(m_ownBin ? uint32_t(BINMODE_OWN) : m_binKey); }
     float GetEnhancementFactor() const { return m_factor; }
     int32_t Or2Bn(int32_t v) const { return int32_t(v * double(m_factor)); }
     int32_t Bn2Or(int32_t v) const { return int32_t(v / double(m_factor)); }
@@ -376,9 +377,11 @@ private:
     friend class LineReader;
     friend class LineWriter;
     friend struct ImageList;
+    friend struct BinCache;
 
     void moveBitmap(CImage &source);
     void invertPalette();
+    void keepBin(CImage *bin, float factor, uint32_t key);
 
     uint8_t *m_bits = nullptr;
     int32_t m_width = 0, m_height = 0;
@@ -397,8 +400,8 @@ private:
     bool m_registered = false;
     CImage *m_previous = nullptr, *m_next = nullptr; /* in the list of registered images */
 
-    uint16_t m_binMode = 0;
-    uint16_t m_binVariant = 0;
+    uint32_t m_binKey = 0; /* of a black-and-white image: how it was made */
+    bool m_ownBin = false;
     CImage *m_bin = nullptr, *m_gray = nullptr;
     float m_factor = 1;
 

@@ -42,3 +42,38 @@ inline Bitmap bitmap_of(CImage &image) {
 }
 
 inline std::vector<uint8_t> pixels_of(CImage &image) { return bitmap_of(image).bits; }
+
+// Random pixels of any depth; what lies behind the last one is 0.
+inline Bitmap noise_of(std::mt19937 &random, int width, int height, int depth) {
+    Bitmap bitmap(width, height, depth);
+    const int used = width * depth % 8;
+    for (int y = 0; y < height; y++) {
+        std::generate_n(bitmap.line(y), bitmap.stride, [&] { return uint8_t(random()); });
+        if (used)
+            bitmap.line(y)[bitmap.stride - 1] &= uint8_t(0xFF00 >> used);
+    }
+    return bitmap;
+}
+
+// Leptonica's 24-bit images have the colours in the upper bytes of a word.
+inline PixPtr colours_to_pix(const Bitmap &bitmap) {
+    PixPtr pix(pixCreate(bitmap.width, bitmap.height, 32));
+    for (int y = 0; y < bitmap.height; y++)
+        for (int x = 0; x < bitmap.width; x++) {
+            const uint8_t *rgb = bitmap.line(y) + 3 * x;
+            pixSetRGBPixel(pix.get(), x, y, rgb[0], rgb[1], rgb[2]);
+        }
+    return pix;
+}
+
+inline Bitmap colours_from_pix(Pix *pix) {
+    Bitmap bitmap(pixGetWidth(pix), pixGetHeight(pix), 24);
+    for (int y = 0; y < bitmap.height; y++)
+        for (int x = 0; x < bitmap.width; x++) {
+            l_int32 r, g, b;
+            pixGetRGBPixel(pix, x, y, &r, &g, &b);
+            uint8_t *rgb = bitmap.line(y) + 3 * x;
+            rgb[0] = uint8_t(r), rgb[1] = uint8_t(g), rgb[2] = uint8_t(b);
+        }
+    return bitmap;
+}

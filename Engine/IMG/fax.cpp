@@ -1,0 +1,167 @@
+// Faxes of standard resolution have half as many lines as they should: 204 by 98 dots per inch.
+//
+// ImgStdFax makes a copy with twice the lines. Each new line lies above its source line and takes the pixels that
+// connect the strokes of both neighbours; source pixels that stick out of a slanted edge give way. All rules look at
+// the eight neighbours of a pixel and are worked out for 64 pixels at a time.
+
+#include <vector>
+
+#include "IMG/Kernels/bits.h"
+#include "IMG/answers.h"
+#include "IMG/line_reader.h"
+#include "IMG/line_writer.h"
+#include "zovcore.h"
+
+namespace {
+
+constexpr int32_t LeastX = 180, MostX = 240, LeastY = 90, MostY = 120; // dpi of a standard fax
+constexpr int32_t LeastLines = 4; // for smoothing
+
+using Words = std::vector<uint64_t>; // the leftmost pixel in the highest bit; one white word at either end
+
+Words read_words(LineReader &reader, std::vector<uint8_t> &line)
+{
+    std::fill(line.begin(), line.end(), 0);
+    reader.read(line.data());
+    Words words(line.size() / 8 + 2);
+    for (size_t i = 0; i < line.size() / 8; ++i)
+        words[i + 1] = bits::load_word(&line[8 * i]);
+    return words;
+}
+
+void write_words(LineWriter &writer, const Words &words, std::vector<uint8_t> &line)
+{
+    for (size_t i = 0; i < line.size() / 8; ++i)
+        bits::store_word(&line[8 * i], words[i + 1]);
+    writer.write(line.data());
+}
+
+// For each pixel the one to its left, and to its right.
+uint64_t left_of(const Words &line, size_t i) { return line[i] >> 1 | line[i - 1] << 63; }
+uint64_t right_of(const Words &line, size_t i) { return line[i] << 1 | line[i + 1] >> 63; }
+
+struct Smoothed {
+    Words above, source, below; // pixels for the new line above, what stays, pixels for the new line below
+};
+
+Smoothed smooth(const Words &previous, const Words &line, const Words &next)
+{
+    Smoothed out{Words(line.size()), Words(line.size()), Words(line.size())};
+    for (size_t i = 1; i + 1 < line.size(); ++i) {
+        const uint64_t p = line[i], l = left_of(line, i), r = right_of(line, i);
+        const uint64_t u = previous[i], ul = left_of(previous, i), ur = right_of(previous, i);
+        const uint64_t d = next[i], dl = left_of(next, i), dr = right_of(next, i);
+
+        const uint64_t keep = ~((u & ((dr & dl & ur & ul & d) | ~(dr | dl | d))) | (d & ~(ur | ul | u))) | r | l;
+        out.source[i] = p & keep;
+        out.below[i] = p & d & ~keep;
+        out.above[i] = (p & (((dr | r | ur | d) & ul) | ((dl | l | d) & ur) | (r & l & ~(ur | ul)) | u)) |
+                       (u & ((((ur & ~(dr | ul)) | (ul & ~(dl | ur))) & (r | l)) | (r & l)));
+    }
+    return out;
+}
+
+void double_smoothly(LineReader &reader, LineWriter &writer)
+{
+    std::vector<uint8_t> line((reader.bytesPerLine() + 7) / 8 * 8);
+    const Words white(line.size() / 8 + 2);
+    Words previous = white, current = read_words(reader, line), fromAbove = white;
+    while (true) {
+        const bool last = reader.linesLeft() == 0;
+        Words next = last ? white : read_words(reader, line);
+        Smoothed smoothed = smooth(previous, current, next);
+        for (size_t i = 0; i < fromAbove.size(); ++i)
+            smoothed.above[i] |= fromAbove[i];
+        write_words(writer, smoothed.above, line);
+        write_words(writer, smoothed.source, line);
+        if (last)
+            return;
+        fromAbove = std::move(smoothed.below);
+        previous = std::move(current);
+        current = std::move(next);
+    }
+}
+
+void double_plainly(LineReader &reader, LineWriter &writer)
+{
+    std::vector<uint8_t> line(reader.bytesPerLine());
+    while (reader.linesLeft() > 0) {
+        reader.read(line.data());
+        writer.write(line.data());
+        writer.write(line.data());
+    }
+}
+
+} // namespace
+
+ZOVERR ImgStdFax(CImage *image, HIMG *out, int32_t smooth)
+{
+    return flat([&]() -> ZOVERR {
+        *out = nullptr;
+        const int32_t xres = image->XRes(), yres = image->YRes();
+        if (xres < LeastX || xres > MostX || yres < LeastY || yres > MostY)
+            return ZOV_IMG_RESOLUTION;
+        if (image->BitsPerPixel() != 1)
+            return ZOV_IMG_DEPTH;
+        std::unique_ptr<LineReader> reader = LineReader::open(*image, nullptr, IMG_ROTATE_NO);
+        if (!reader)
+            return failure();
+        std::unique_ptr<CImage> doubled(image->ImageConstructor(0));
+        if (!doubled)
+            return RetImgErrorCode(ZOV_NO_MEMORY);
+        std::unique_ptr<LineWriter> writer =
+            LineWriter::open(*doubled, {image->Width(), 2 * image->Height()}, {xres, 2 * yres}, 1, {});
+        if (!writer)
+            return failure();
+        if (smooth && image->Height() >= LeastLines)
+            double_smoothly(*reader, *writer);
+        else
+            double_plainly(*reader, *writer);
+        if (!writer->finish())
+            return failure();
+        writer.reset();
+        *out = doubled.release()->Handle();
+        return ZOV_OK;
+    });
+}
+
+namespace {
+
+// 0 also when the page is no standard fax; `corrected` tells.
+ZOVERR correct(CImage &image, bool &corrected)
+{
+    HIMG handle = nullptr;
+    const ZOVERR code = ImgStdFax(&image, &handle, 1);
+    corrected = code == ZOV_OK;
+    if (!corrected)
+        return code == ZOV_IMG_RESOLUTION || code == ZOV_IMG_DEPTH ? ZOV_OK : code;
+    const std::unique_ptr<CImage> doubled(CImage::CheckHandle(handle));
+    if (!image.AttachBitmap(*doubled))
+        return failure();
+    image.SetFaxCorrection();
+    ZovTrace(TRACE_LINE, "ImgFaxCorrection: correction\n");
+    return ZOV_OK;
+}
+
+} // namespace
+
+ZOVERR ImgFaxCorrection(HIMG handle)
+{
+    return with_image(handle, [](CImage &image) -> ZOVERR {
+        if (image.BitsPerPixel() != 1)
+            return ZOV_OK;
+        CImage *bin = image.GetBin();
+        if (image.GetLockCounter() > 0 || (bin && bin->GetLockCounter() > 0))
+            return RetImgErrorCode(ZOV_IMG_LOCKED);
+        bool corrected = false;
+        if (ZOVERR code = correct(image, corrected); code || !corrected)
+            return code;
+        for (int32_t i = 0; i < image.ZoneCount(); ++i) {
+            RECT rect = image.Zone(i).rect;
+            rect.top *= 2;
+            rect.bottom *= 2;
+            image.RescaleZone(i, &rect);
+        }
+        return bin ? correct(*bin, corrected) : ZOV_OK;
+    });
+}

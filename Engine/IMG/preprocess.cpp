@@ -1,0 +1,248 @@
+// Preparing a page: fax correction, inversion, turning upright, deskewing; and what was done, to do it again.
+
+#include "API/thread_settings.h"
+#include "IMG/answers.h"
+#include "imgproc.h"
+#include "zovcore.h"
+
+namespace {
+
+constexpr int32_t Steps = 12;       // of the progress report
+constexpr int32_t OrientSteps = 8;  // those that finding the orientation reports by itself
+constexpr int32_t Measure = 1000;   // in place of a slope: it is not known
+
+// The slope vector of a page that lies turned by `rotation` and slopes by `slope` per mille once upright.
+POINT slope_vector(int32_t rotation, int32_t slope)
+{
+    switch (rotation) {
+    case IMG_ROTATE_RIGHT: return {-1000, slope};
+    case IMG_ROTATE_LEFT: return {1000, -slope};
+    case IMG_ROTATE_DOWN: return {-slope, -1000};
+    default: return {slope, 1000};
+    }
+}
+
+void split_slope(POINT vector, int32_t &slope, int32_t &rotation)
+{
+    const int32_t x = vector.x, y = vector.y;
+    if (-y <= x && x <= y) {
+        rotation = IMG_ROTATE_NO;
+        slope = x;
+    } else if (y > x && y < -x) {
+        rotation = IMG_ROTATE_RIGHT;
+        slope = y;
+    } else if (-x <= y && y < x) {
+        rotation = IMG_ROTATE_LEFT;
+        slope = -y;
+    } else {
+        rotation = IMG_ROTATE_DOWN;
+        slope = -x;
+    }
+}
+
+// One report; false when the host wants to stop.
+bool goes_on(int32_t stepsBefore = 0)
+{
+    ZovGetImgTLS()->step += stepsBefore;
+    return PreprocCallback() == ZOV_OK || SetImgErrorCode(ZOV_STOPPED);
+}
+
+bool find_rotation(CImage &image, int32_t slope, int32_t &rotation)
+{
+    rotation = ZovGetThreadSettings()->rotation;
+    if (rotation != IMG_ROTATE_AUTO)
+        return goes_on(OrientSteps);
+    return ImageOrientDetect(&image, slope, &rotation);
+}
+
+// Turns the page and what it keeps of itself for recognition; nothing changes when either is locked.
+template <class Turn>
+ZOVERR turn_with_twin(CImage &image, bool remake, Turn turn)
+{
+    CImage *bin = image.GetBin();
+    if (bin && bin->GetLockCounter() > 0)
+        return RetImgErrorCode(ZOV_IMG_LOCKED);
+    if (!turn(&image))
+        return failure();
+    if (bin && remake)
+        image.AttachBin(nullptr, 0, 0);
+    else if (bin && !turn(bin))
+        return failure();
+    return ZOV_OK;
+}
+
+ZOVERR rotate(CImage &image, int32_t rotation)
+{
+    return turn_with_twin(image, false, [=](CImage *page) { return ImageRotate(page, rotation); });
+}
+
+ZOVERR deskew(CImage &image, POINT slope, int32_t limit)
+{
+    // Grey pages are blended as they turn, so their black-and-white image has to be made anew.
+    return turn_with_twin(image, image.BitsPerPixel() != 1,
+                          [=](CImage *page) { return ImageDeskew(page, &slope, limit); });
+}
+
+ZOVERR invert(CImage &image)
+{
+    switch (ZovGetThreadSettings()->invert) {
+    case IMG_INVERT_AUTO: return answer(ImageAutoInvert(&image, nullptr));
+    case IMG_INVERT_YES: return answer(ImageInvert(&image, nullptr));
+    default: return ZOV_OK;
+    }
+}
+
+ZOVERR straighten(CImage &image)
+{
+    const ThreadSettingsBlock &settings = *ZovGetThreadSettings();
+    int32_t rotation = IMG_ROTATE_NO;
+    POINT slope = {0, 1000};
+    switch (settings.deskew) {
+    case IMG_DESKEW_NO:
+        if (!find_rotation(image, Measure, rotation) || !goes_on(1))
+            return failure();
+        return rotate(image, rotation);
+    case IMG_DESKEW_SET:
+        if (!find_rotation(image, settings.slope, rotation))
+            return failure();
+        return deskew(image, slope_vector(rotation, settings.slope), 0);
+    default:
+        if (!ImageSkewDetect(&image, settings.rotation, &slope))
+            return failure();
+        return deskew(image, slope, -1);
+    }
+}
+
+ZOVERR prepare(CImage &image)
+{
+    if (image.BitsPerPixel() == 1)
+        if (ZOVERR code = ImgFaxCorrection(image.Handle()))
+            return code;
+    if (!goes_on())
+        return ZOV_STOPPED;
+    if (ZOVERR code = invert(image))
+        return code;
+    if (!goes_on())
+        return ZOV_STOPPED;
+    return straighten(image);
+}
+
+} // namespace
+
+ZOVERR ImgPreprocess(HIMG handle)
+{
+    return with_image(handle, [](CImage &image) {
+        ZovTrace(TRACE_LINE, "ImgPreprocess\n");
+        IMG_TLS &tls = *ZovGetImgTLS();
+        struct Counting {
+            IMG_TLS &tls;
+            ~Counting() { tls.step = -1; }
+        } counting{tls};
+        tls.step = 0;
+        tls.steps = Steps;
+        if (ZOVERR code = prepare(image))
+            return code;
+        tls.step = tls.steps;
+        PreprocCallback();
+        ZovTrace(TRACE_LINE, "ImgPreprocess: return(ZOV_OK)\n");
+        return ZOV_OK;
+    });
+}
+
+ZOVERR ImgDetectSkew(HIMG handle, int32_t *slope, int32_t *rotation)
+{
+    *slope = 0;
+    *rotation = IMG_ROTATE_NO;
+    return with_image(handle, [&](CImage &image) {
+        CImage *bin = GetBinImg(&image, BIN_ENHANCED);
+        if (!bin)
+            return failure();
+        const ThreadSettingsBlock &settings = *ZovGetThreadSettings();
+        ZovGetImgTLS()->lastPercent = ZovGetImgTLS()->step = -1;
+        if (settings.deskew == IMG_DESKEW_NO || settings.deskew == IMG_DESKEW_SET) {
+            const bool set = settings.deskew == IMG_DESKEW_SET;
+            *slope = set ? settings.slope : 0;
+            *rotation = settings.rotation;
+            if (settings.rotation != IMG_ROTATE_AUTO)
+                return ZOV_OK;
+            return answer(ImageOrientDetect(bin, set ? settings.slope : Measure, rotation));
+        }
+        POINT vector = {0, 1000};
+        if (!ImageSkewDetect(bin, settings.rotation, &vector))
+            return failure();
+        split_slope(vector, *slope, *rotation);
+        return ZOV_OK;
+    });
+}
+
+ZOVERR ImgRotate(HIMG handle, int32_t rotation)
+{
+    return with_image(handle, [&](CImage &image) { return rotate(image, rotation); });
+}
+
+ZOVERR ImgDeskew(HIMG handle, int32_t slope)
+{
+    return ImgDeskewV(handle, {slope, 1000}, -1);
+}
+
+ZOVERR ImgDeskewV(HIMG handle, POINT slope, int32_t limit)
+{
+    return with_image(handle, [&](CImage &image) { return deskew(image, slope, limit); });
+}
+
+// ---- what was done ----
+
+ZOVERR ImgAskFaxCorrection(HIMG handle, int32_t *corrected)
+{
+    return with_image(handle, [&](CImage &image) {
+        *corrected = image.GetFaxCorrection();
+        return ZOV_OK;
+    });
+}
+
+ZOVERR ImgAskInversion(HIMG handle, int32_t *inverted)
+{
+    return with_image(handle, [&](CImage &image) {
+        *inverted = image.GetInversion();
+        return ZOV_OK;
+    });
+}
+
+ZOVERR ImgAskSlope(HIMG handle, int32_t *slope)
+{
+    return with_image(handle, [&](CImage &image) {
+        *slope = image.GetSlope();
+        return ZOV_OK;
+    });
+}
+
+ZOVERR ImgAskRotation(HIMG handle, int32_t *rotation)
+{
+    return with_image(handle, [&](CImage &image) {
+        *rotation = IMG_ROTATE_NO + image.GetRotation();
+        return ZOV_OK;
+    });
+}
+
+ZOVERR ImgGetPreproc(HIMG handle, IMG_PREPROC *done)
+{
+    return with_image(handle, [&](CImage &image) {
+        *done = {IMG_ROTATE_NO + image.GetRotation(), image.GetSlope(), image.GetFaxCorrection(),
+                 image.GetInversion()};
+        return ZOV_OK;
+    });
+}
+
+ZOVERR ImgDoPreproc(HIMG handle, const IMG_PREPROC *steps)
+{
+    return with_image(handle, [&](CImage &image) -> ZOVERR {
+        if (steps->faxCorrected && image.BitsPerPixel() == 1)
+            if (ZOVERR code = ImgFaxCorrection(handle))
+                return code;
+        if (steps->inverted && !ImageInvert(&image, nullptr))
+            return failure();
+        if (ZOVERR code = rotate(image, steps->rotation))
+            return code;
+        return deskew(image, {steps->slope, 1000}, -1);
+    });
+}

@@ -1,0 +1,208 @@
+// The image that recognition reads.
+//
+// GetBinImg(image, mode) answers a black-and-white twin of the image, made once for the thread's settings and kept by
+// the image. A 1-bit page that needs no cleaning is its own twin. The recognition variant costs more: it is cleaned of
+// specks, and the text zones of a grey page are binarised one by one, so that a shaded box gets its own thresholds.
+
+#include "IMG/recognition_image.h"
+
+#include <algorithm>
+
+#include "API/thread_settings.h"
+#include "IMG/answers.h"
+#include "imgproc.h"
+
+namespace {
+
+// How a twin was made. The low 16 bits hold binarisation mode, enlargement and brightness or threshold.
+constexpr uint32_t Doubled = 64, OneAndAHalf = 128, Despeckled = 256, Recognition = 0x10000;
+
+constexpr int32_t LowResolution = 150, MiddleResolution = 200, DespeckleResolution = 280;
+
+uint32_t enlargement(const CImage &image, int32_t enhancement)
+{
+    const int32_t resolution = std::max(image.XRes(), image.YRes());
+    if (enhancement == IMG_RESENH_YES || (enhancement == IMG_RESENH_AUTO && resolution <= LowResolution))
+        return Doubled;
+    return enhancement == IMG_RESENH_AUTO && resolution <= MiddleResolution ? OneAndAHalf : 0;
+}
+
+bool wants_despeckling(const CImage &image, const ThreadSettingsBlock &settings)
+{
+    return settings.despeckle && std::min(image.XRes(), image.YRes()) >= DespeckleResolution;
+}
+
+uint32_t key_of(const CImage &image, const ThreadSettingsBlock &settings, int32_t enhancement)
+{
+    if (image.BitsPerPixel() == 1)
+        return wants_despeckling(image, settings) ? Despeckled : 0;
+    const int32_t level = settings.binarization == IMG_CONV_AUTO  ? settings.brightness
+                          : settings.binarization == IMG_CONV_SET ? settings.threshold
+                                                                  : 0;
+    return uint32_t(settings.binarization) | enlargement(image, enhancement) | uint32_t(level & 0xFF) << 8;
+}
+
+bool despeckle(CImage &image)
+{
+    CImage *map = nullptr;
+    const ZOVERR code = Despeckle(&image, &map);
+    delete map;
+    return SetImgErrorCode(code);
+}
+
+} // namespace
+
+// Works on the cache of one image.
+struct BinCache {
+    CImage &image;
+    const ThreadSettingsBlock &settings;
+
+    bool locked() const { return image.m_bin && image.m_bin->GetLockCounter() > 0; }
+    bool holds(uint32_t key) const { return image.m_bin && image.m_bin->m_binKey == key; }
+
+    CImage *withZones() const
+    {
+        if (!locked())
+            image.m_bin->CopyZones(&image, image.m_factor);
+        return image.m_bin;
+    }
+
+    CImage *keep(CImage *bin, uint32_t key) const
+    {
+        if (image.m_bin != bin)
+            delete image.m_bin; // clears the pointer itself
+        image.keepBin(bin, 0, key);
+        return bin;
+    }
+
+    std::unique_ptr<CImage> newImage(int32_t registered) const
+    {
+        std::unique_ptr<CImage> made(image.ImageConstructor(registered));
+        if (!made)
+            SetImgErrorCode(ZOV_NO_MEMORY);
+        return made;
+    }
+
+    CImage *plain(int32_t enhancement) const;
+    CImage *recognition() const;
+};
+
+CImage *BinCache::plain(int32_t enhancement) const
+{
+    if (locked())
+        return image.m_bin;
+    const uint32_t key = key_of(image, settings, enhancement);
+    if (holds(key))
+        return withZones();
+
+    const bool bilevel = image.BitsPerPixel() == 1;
+    if (bilevel && key == 0)
+        return &image;
+    if (!bilevel && settings.binarization != IMG_CONV_AUTO && settings.binarization != IMG_CONV_SET &&
+        settings.binarization != IMG_CONV_GLOBAL) {
+        SetImgErrorCode(ZOV_PARAMETER);
+        return nullptr;
+    }
+    std::unique_ptr<CImage> made = newImage(0);
+    if (!made)
+        return nullptr;
+    const bool built = bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) && despeckle(*made)
+                               : SetImgErrorCode(ImgConvert2BW(&image, settings.binarization,
+                                                               uint16_t(settings.brightness),
+                                                               uint16_t(settings.threshold), enhancement, made.get()));
+    return built ? keep(made.release(), key) : nullptr;
+}
+
+CImage *BinCache::recognition() const
+{
+    if (locked())
+        return image.m_bin;
+    const uint32_t key = key_of(image, settings, settings.resolutionEnhancement) | Recognition;
+    if (holds(key))
+        return withZones();
+
+    CImage *bin = plain(settings.resolutionEnhancement);
+    if (!bin)
+        return nullptr;
+    std::unique_ptr<CImage> copy;
+    if (bin == &image) {
+        copy = newImage(0);
+        if (!copy || !copy->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE))
+            return nullptr;
+        bin = copy.get();
+    }
+    if (wants_despeckling(image, settings) && !despeckle(*bin)) {
+        if (!copy)
+            image.AttachBin(nullptr, 0, 0); // half cleaned
+        return nullptr;
+    }
+    copy.release();
+    keep(bin, key);
+
+    const bool inchHigh = image.Width() >= image.XRes() && image.Height() >= image.YRes();
+    if (image.BitsPerPixel() >= 8 && inchHigh && settings.binarization == IMG_CONV_AUTO)
+        binarize_zones(*bin, image, uint16_t(settings.brightness));
+    if (settings.invert == IMG_INVERT_AUTO)
+        ImageAutoInvertZones(bin->Handle());
+    return bin;
+}
+
+CImage *GetBinImg(CImage *image, int32_t mode)
+{
+    CImage *bin = nullptr;
+    flat([&]() -> ZOVERR {
+        if (image->BitsPerPixel() == 1 && (image->GetGray() || image->GetBinmode() == BINMODE_OWN)) {
+            bin = image;
+            return ZOV_OK;
+        }
+        const ThreadSettingsBlock &settings = *ZovGetThreadSettings();
+        const BinCache cache{*image, settings};
+        if (cache.holds(BINMODE_KEEP))
+            bin = cache.withZones();
+        else if (mode == BIN_ENHANCED)
+            bin = cache.plain(settings.resolutionEnhancement);
+        else if (mode == BIN_RECOGNITION)
+            bin = cache.recognition();
+        else if (mode != BIN_PLAIN && image->GetBin())
+            bin = cache.withZones();
+        else
+            bin = cache.plain(IMG_RESENH_NO);
+        return ZOV_OK;
+    });
+    return bin;
+}
+
+// ---- through handles ----
+
+namespace {
+
+ZOVERR hand_out(CImage *image, HIMG *out)
+{
+    if (!image)
+        return failure();
+    *out = image->Handle();
+    return ZOV_OK;
+}
+
+} // namespace
+
+ZOVERR ImgGetBinImg(HIMG handle, HIMG *out)
+{
+    *out = nullptr;
+    return with_image(handle, [&](CImage &image) { return hand_out(GetBinImg(&image, BIN_ENHANCED), out); });
+}
+
+ZOVERR ImgGetOCRImg(HIMG handle, HIMG *out)
+{
+    *out = nullptr;
+    return with_image(handle, [&](CImage &image) { return hand_out(GetBinImg(&image, BIN_RECOGNITION), out); });
+}
+
+ZOVERR ImgGetGrayImg(HIMG handle, HIMG *out)
+{
+    return with_image(handle, [&](CImage &image) {
+        CImage *gray = image.BitsPerPixel() == 1 ? image.GetGray() : &image;
+        *out = gray ? gray->Handle() : nullptr;
+        return ZOV_OK;
+    });
+}

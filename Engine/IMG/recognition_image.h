@@ -1,0 +1,15 @@
+// The black-and-white twin that an image keeps for recognition, and the pieces that build it.
+#pragma once
+
+#include <memory>
+
+#include "img.h"
+
+// A new black-and-white image of one rectangle. Null with the reason in the error word.
+std::unique_ptr<CImage> binarize_rect(CImage &image, const RECT &rect, int32_t mode, uint16_t brightness,
+                                      uint16_t threshold, int32_t enhancement);
+
+// Binarises the text zones of a black-and-white image anew, each from its own part of the source.
+void binarize_zones(CImage &bin, CImage &source, uint16_t brightness);
+
+inline bool is_graphic(const CZone &zone) { return zone.type == 'g' || zone.type == 'G'; }

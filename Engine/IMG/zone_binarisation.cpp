@@ -1,0 +1,214 @@
+// Conversion of images and of single rectangles to black and white or grey.
+
+#include <algorithm>
+#include <utility>
+
+#include "API/thread_settings.h"
+#include "IMG/answers.h"
+#include "IMG/area.h"
+#include "IMG/recognition_image.h"
+#include "decomp.h"
+#include "imgproc.h"
+#include "kernels.h"
+
+namespace {
+
+constexpr int32_t AnyClass = 0x10000; // in a conversion mode: the new image is not registered
+constexpr int32_t SmallestZone = 10;  // pixels of the source; less gives no threshold of its own
+
+// The rectangle as an image of its own, on the same bits. The source must stay locked.
+bool lay_over(CImage &part, const CImage &image, const RECT &rect)
+{
+    const int32_t depth = image.BitsPerPixel();
+    if (int64_t(depth) * rect.left % 8 != 0)
+        return SetImgErrorCode(ZOV_PARAMETER);
+    const bool bottomUp = image.GetFormat() & IMG_FORMAT_BOTTOMUP;
+    uint8_t *first = image.GetLineAddress(bottomUp ? rect.bottom - 1 : rect.top); // the lowest address
+    const tagIMAGE bits = {first + int64_t(depth) * rect.left / 8, width_of(rect), height_of(rect),
+                           image.BytesPerLine(), image.XRes(), image.YRes(), image.BitsPerPixel()};
+    if (!part.Attach(bits))
+        return false;
+    part.SetFormat(image.GetFormat());
+    return depth != 8 || part.SetPalette(image.GetPaletteAddress());
+}
+
+// A new image of the class of another.
+ZOVERR same_class(const CImage &image, int32_t registered, std::unique_ptr<CImage> &made)
+{
+    made.reset(image.ImageConstructor(registered));
+    return made ? ZOV_OK : RetImgErrorCode(ZOV_NO_MEMORY);
+}
+
+} // namespace
+
+std::unique_ptr<CImage> binarize_rect(CImage &image, const RECT &rect, int32_t mode, uint16_t brightness,
+                                      uint16_t threshold, int32_t enhancement)
+{
+    std::unique_ptr<CImage> made;
+    if (!image.RectValidate(&rect) || same_class(image, 0, made))
+        return nullptr;
+    BitmapLock lock(&image);
+    CImage part;
+    if (!lock || !lay_over(part, image, rect) ||
+        !SetImgErrorCode(ImgConvert2BW(&part, mode, brightness, threshold, enhancement, made.get())))
+        return nullptr;
+    return made;
+}
+
+void binarize_zones(CImage &bin, CImage &source, uint16_t brightness)
+{
+    const int32_t halves = (source.Width() / 2 + 2 * bin.Width()) / source.Width();
+    const double factor = halves * 0.5;
+    for (int32_t i = 0; i < bin.ZoneCount(); ++i) {
+        const RECT zone = bin.Zone(i).rect;
+        const RECT rect = {int32_t(zone.left / factor), int32_t(zone.top / factor), int32_t(zone.right / factor),
+                           int32_t(zone.bottom / factor)};
+        if (is_graphic(bin.Zone(i)) || width_of(rect) < SmallestZone || height_of(rect) < SmallestZone)
+            continue;
+        std::unique_ptr<CImage> part =
+            binarize_rect(source, rect, IMG_CONV_AUTO, brightness, 0, IMG_RESENH_AUTO);
+        if (!part)
+            return;
+        // Odd sizes may come back one pixel larger than they went.
+        const RECT to = {zone.left, zone.top, std::min(zone.left + part->Width(), bin.Width()),
+                         std::min(zone.top + part->Height(), bin.Height())};
+        const RECT from = {0, 0, width_of(to), height_of(to)};
+        if (!bin.CopyRect(&to, part.get(), &from, IMG_STRETCH_DELETE))
+            return;
+    }
+}
+
+ZOVERR ImgBinarizeRect(HIMG handle, const RECT *rect, int32_t mode, uint16_t brightness, uint16_t threshold,
+                       int32_t enhancement, HIMG *out)
+{
+    *out = nullptr;
+    return with_image(handle, [&](CImage &image) {
+        const RECT area = rect ? *rect : image.Bounds();
+        std::unique_ptr<CImage> part = binarize_rect(image, area, mode, brightness, threshold, enhancement);
+        if (!part)
+            return failure();
+        *out = part.release()->Handle();
+        return ZOV_OK;
+    });
+}
+
+ZOVERR ImgConvertRect2BW(CImage *image, const RECT *rect)
+{
+    return flat([&]() -> ZOVERR {
+        if (image->BitsPerPixel() != 8 && image->BitsPerPixel() != 24)
+            return ZOV_OK;
+        CImage *bin = GetBinImg(image, BIN_ENHANCED);
+        if (!bin)
+            return failure();
+        const ThreadSettingsBlock &settings = *ZovGetThreadSettings();
+        std::unique_ptr<CImage> part =
+            binarize_rect(*image, *rect, settings.binarization, uint16_t(settings.brightness),
+                          uint16_t(settings.threshold), settings.resolutionEnhancement);
+        if (!part)
+            return failure();
+        const RECT to = {image->Or2Bn(rect->left), image->Or2Bn(rect->top),
+                         std::min(image->Or2Bn(rect->right), bin->Width()),
+                         std::min(image->Or2Bn(rect->bottom), bin->Height())};
+        return answer(bin->CopyRect(&to, part.get(), nullptr, IMG_STRETCH_DELETE));
+    });
+}
+
+ZOVERR ImgConvertZones2BW(HIMG handle)
+{
+    return with_image(handle, [](CImage &image) -> ZOVERR {
+        const int32_t depth = image.BitsPerPixel();
+        if ((depth != 8 && depth != 24) || image.IsPalette() || ZovGetThreadSettings()->binarization != IMG_CONV_AUTO)
+            return ZOV_OK;
+        for (int32_t i = 0; i < image.ZoneCount(); ++i)
+            if (!is_graphic(image.Zone(i)))
+                if (ZOVERR code = ImgConvertRect2BW(&image, &image.Zone(i).rect))
+                    return code;
+        return ZOV_OK;
+    });
+}
+
+ZOVERR ImgBinarizeInZones(CImage *image, CImage **out)
+{
+    return flat([&]() -> ZOVERR {
+        *out = nullptr;
+        std::unique_ptr<CImage> bin;
+        if (ZOVERR code = same_class(*image, 1, bin))
+            return code;
+        if (!SetImgErrorCode(ImgConvert2BW(image, IMG_CONV_AUTO_HINT, 50, 0, IMG_RESENH_AUTO, bin.get())))
+            return failure();
+        const int32_t depth = image->BitsPerPixel();
+        if ((depth == 8 || depth == 24) && image->Width() >= image->XRes() && image->Height() >= image->YRes()) {
+            struct KeepSpecks {
+                int32_t &setting = ZovGetThreadSettings()->despeckle, before = std::exchange(setting, 0);
+                ~KeepSpecks() { setting = before; }
+            } keep;
+            if (DecompLocateFast(bin->Handle(), 0, nullptr) == ZOV_OK)
+                binarize_zones(*bin, *image, uint16_t(ZovGetThreadSettings()->brightness));
+            bin->FreeZoneBuffer();
+        }
+        *out = bin.release();
+        return ZOV_OK;
+    });
+}
+
+// ---- whole images ----
+
+ZOVERR ImgConvert2BW(HIMG handle, int32_t mode, uint16_t brightness, uint16_t threshold, int32_t enhancement,
+                     HIMG *out)
+{
+    *out = nullptr;
+    return with_image(handle, [&](CImage &image) {
+        std::unique_ptr<CImage> made;
+        if (ZOVERR code = same_class(image, !(mode & AnyClass), made))
+            return code;
+        const ZOVERR code =
+            ImgConvert2BW(&image, mode & ~AnyClass, brightness, threshold, enhancement, made.get());
+        if (code == ZOV_OK)
+            *out = made.release()->Handle();
+        return code;
+    });
+}
+
+ZOVERR ImgCamera2BW(HIMG handle, int32_t, int32_t enhancement, HIMG *out)
+{
+    *out = nullptr;
+    return with_image(handle, [&](CImage &image) {
+        if (image.BitsPerPixel() == 1)
+            return RetImgErrorCode(ZOV_IMG_DEPTH);
+        std::unique_ptr<CImage> made;
+        if (ZOVERR code = same_class(image, image.GetAutoCompress(), made))
+            return code;
+        const ZOVERR code = Img3DCut(&image, enhancement, made.get());
+        if (code == ZOV_OK)
+            *out = made.release()->Handle();
+        return code;
+    });
+}
+
+ZOVERR ImgConvert2Gray(HIMG handle, HIMG *out)
+{
+    *out = nullptr;
+    return with_image(handle, [&](CImage &image) {
+        if (image.BitsPerPixel() != 24 && !image.IsPalette())
+            return RetImgErrorCode(ZOV_PARAMETER);
+        std::unique_ptr<CImage> made;
+        if (ZOVERR code = same_class(image, image.GetAutoCompress(), made))
+            return code;
+        if (!made->ConvertImageArea(&image, 8, nullptr))
+            return failure();
+        *out = made.release()->Handle();
+        return ZOV_OK;
+    });
+}
+
+ZOVERR ImgDetectThreshold(HIMG handle, const RECT *rect, uint16_t *threshold)
+{
+    return with_image(handle, [&](CImage &image) {
+        if (image.BitsPerPixel() == 1 || !plain_depth(image.BitsPerPixel()))
+            return RetImgErrorCode(ZOV_IMG_DEPTH);
+        const RECT area = rect ? *rect : image.Bounds();
+        if (!image.RectValidate(&area))
+            return failure();
+        return answer(ImageCutGlobal(nullptr, &image, threshold, &area));
+    });
+}
