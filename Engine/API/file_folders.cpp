@@ -36,7 +36,7 @@ ZOVERR remove_one(const std::string &name)
     if (platform::remove_file(name) == 0)
         return ZOV_OK;
     ZOVERR code = platform::file_error(ZOV_FILE_WRITE);
-    return code == ZOV_FILE_NOT_FOUND ? static_cast<ZOVERR>(ZOV_OK) : code;
+    return code == ZOV_FILE_NOT_FOUND ? ZOV_OK : code;
 }
 
 ZOVERR remove_file(const std::string &name)
@@ -62,7 +62,7 @@ ZOVERR remove_file(const std::string &name)
 
 ZOVERR ZovRemove(const char *name)
 {
-    return name ? guarded([&] { return remove_file(name); }) : static_cast<ZOVERR>(ZOV_NULL_POINTER);
+    return name ? guarded([&] { return remove_file(name); }) : ZOV_NULL_POINTER;
 }
 
 ZOVERR ZovAccess(const char *name, int32_t *mode)
@@ -116,7 +116,7 @@ ZOVERR ZovFindClose(int32_t search)
 ZOVERR ZovSetPagesToSaveArray(int32_t *pages)
 {
     const FileManager *manager = FileManager::loaded();
-    return manager ? manager->setPagesToSave(pages) : static_cast<ZOVERR>(ZOV_NOT_LOADED);
+    return manager ? manager->setPagesToSave(pages) : ZOV_NOT_LOADED;
 }
 
 ZOVERR ZovUpdateImageFilename(uint32_t handle, const char *source, char *name, size_t size)

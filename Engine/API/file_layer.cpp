@@ -323,5 +323,5 @@ ZOVERR ZovGetMemFilePtr(const char *name, void **data, uint32_t *size)
     FileTable &files = table();
     std::lock_guard lock(files.mutex);
     OpenFile *file = name ? files.memory_file(name) : nullptr;
-    return file ? ZovGetMemFilePtr(files.handle_of(file), data, size) : static_cast<ZOVERR>(ZOV_FILE_ACCESS);
+    return file ? ZovGetMemFilePtr(files.handle_of(file), data, size) : ZOV_FILE_ACCESS;
 }

@@ -256,7 +256,7 @@ ZOVERR JobWorker::run(Work work, int32_t timeout)
             return ZOV_TIMEOUT;
         }
     }
-    ZOVERR result = inTime ? job->result : static_cast<ZOVERR>(ZOV_TIMEOUT);
+    ZOVERR result = inTime ? job->result : ZOV_TIMEOUT;
     lock.unlock();
     std::lock_guard poolLock(mutex_);
     idle_.push_back(std::move(thread));

@@ -40,7 +40,7 @@ std::string full_name(const std::string &file)
 ZOVERR load(const std::string &file, HDYNMODULE *module)
 {
     ZovTrace(TRACE_LINE + TRACE_DETAIL, "ZovLoadModule(LPSTR lpDllName=%s, HDYNMODULE *pModulehandle=%p);\n",
-             file.c_str(), static_cast<void *>(module));
+             file.c_str(), module);
     std::string why;
     *module = is_own_name(file) ? platform::own_library() : platform::open_library(full_name(file).c_str(), why);
     if (!*module) {
@@ -84,7 +84,7 @@ ZOVERR ZovGetModuleprocaddr(HDYNMODULE module, const char *entry, void **address
     ZovTrace(TRACE_LINE + TRACE_DETAIL,
              "ZovGetModuleprocaddr(HDYNMODULE Modulehandle=%p,LPSTR lpProcName=%s, void far * far "
              "*ppModuleEntry=%p);\n",
-             module, entry, static_cast<void *>(address));
+             module, entry, address);
     *address = module ? platform::library_entry(module, entry) : nullptr;
     if (*address)
         return ZOV_OK;

@@ -1,25 +1,15 @@
-// What the process shares behind the exported functions. Each member says who guards it; members without a word
-// are written by start and stop alone.
+// What the process shares behind the exported functions. Members say who guards them.
 #pragma once
 
 #include <array>
 #include <atomic>
 #include <mutex>
-#include <string>
 
 #include "zovapi.h"
-
-// Times of the host's callbacks are taken off while a phase runs, so each is a clock of its own.
-struct PhaseTimes {
-    std::atomic<uint32_t> recognition{0}, conversion{0}, load{0}, preprocess{0}, zones{0};
-};
 
 struct ApiState {
     std::atomic<bool> initialised{false};
     std::atomic<bool> busy{false}; // a recognition runs
-    int32_t startParts = 0;
-    std::array<ModuleInfoRecord, MODULE_COUNT> modules{};
-    int32_t moduleCount = 0;
 
     // What threads get that set no callback of their own.
     std::mutex callbackMutex;
@@ -28,7 +18,9 @@ struct ApiState {
     void *context2 = nullptr;
 
     std::atomic<int32_t> preprocessTimeOut{180000}; // milliseconds
-    PhaseTimes times;
+
+    std::mutex statisticsMutex;
+    STATISTIC statistics{};
 };
 
 ApiState &api_state();

@@ -5,8 +5,8 @@
  *   ZovSetTextFormat, ZovConvert2Doc, ZovFreeImg, ZovQuit.
  *
  * Functions answer a ZOVERR, 0 for success, unless they say otherwise. Image settings, the source among them,
- * belong to the calling thread; recognition settings belong to the process. Enumerations travel as int32_t,
- * switches as 0 and 1. */
+ * belong to the calling thread; recognition settings belong to the process. Enumerations and switches (0 and 1) travel
+ * as 32-bit integers. */
 #ifndef ZOVAPI_H
 #define ZOVAPI_H
 
@@ -165,15 +165,15 @@ ZOVAPI ZOVERR ZovLoadZones(HIMG image, const char *file);
 ZOVAPI ZOVERR ZovSetDefaultFillingMethod(int32_t method);
 ZOVAPI ZOVERR ZovGetDefaultFillingMethod(int32_t *method);
 ZOVAPI ZOVERR ZovDetectFillingMethod(HIMG image, int32_t *method);
-ZOVAPI ZOVERR ZovSetDecompMethod(int32_t method);
-ZOVAPI ZOVERR ZovGetDecompMethod(int32_t *method);
-ZOVAPI ZOVERR ZovSetNongriddedTableDetect(int32_t mode);
-ZOVAPI ZOVERR ZovGetNongriddedTableDetect(int32_t *mode);
+ZOVAPI ZOVERR ZovSetDecompMethod(uint32_t method);
+ZOVAPI ZOVERR ZovGetDecompMethod(uint32_t *method);
+ZOVAPI ZOVERR ZovSetNongriddedTableDetect(uint32_t mode);
+ZOVAPI ZOVERR ZovGetNongriddedTableDetect(uint32_t *mode);
 /* At most 16 bytes for the zone's engine. */
 ZOVAPI ZOVERR ZovSetEngineSpecZoneParams(HIMG image, int32_t zone, const void *data, int32_t length);
 ZOVAPI ZOVERR ZovGetEngineSpecZoneParams(HIMG image, int32_t zone, void *data, int32_t length);
 ZOVAPI ZOVERR ZovCheckZoneString(HIMG image, int32_t zone, const char16_t *word, uint32_t *verdict);
-ZOVAPI ZOVERR Zov2SetSpellUserCBData(HIMG image, int32_t zone, void *data);
+ZOVAPI ZOVERR Zov2SetSpellUserCBData(HIMG image, int32_t zone, uintptr_t data);
 
 /* ---- recognition, letters, text ---- */
 
@@ -206,57 +206,57 @@ ZOVAPI ZOVERR ZovGetOcrCapa(int32_t method, int32_t filter, int32_t *can);
 /* ---- engines ---- */
 
 /* 0 accurate, 1 balanced, 2 fast. */
-ZOVAPI ZOVERR ZovSetRMTradeoff(int32_t tradeoff);
-ZOVAPI ZOVERR ZovGetRMTradeoff(int32_t *tradeoff);
+ZOVAPI ZOVERR ZovSetRMTradeoff(uint32_t tradeoff);
+ZOVAPI ZOVERR ZovGetRMTradeoff(uint32_t *tradeoff);
 ZOVAPI ZOVERR ZovSetRMSpecParams(int32_t module, const char *text);
 ZOVAPI ZOVERR ZovGetRMSpecParams(int32_t module, char *buffer, int32_t size);
 ZOVAPI ZOVERR ZovSetRMResident(int32_t module, int32_t resident);
 ZOVAPI ZOVERR ZovGetRMResident(int32_t module, int32_t *resident);
-ZOVAPI ZOVERR ZovSetHnrParams(const HNR_BOXDATA *box, int32_t spaces);
-ZOVAPI ZOVERR ZovGetHnrParams(HNR_BOXDATA *box, int32_t *spaces);
-ZOVAPI ZOVERR ZovSetHnrMethod(int32_t method);
-ZOVAPI ZOVERR ZovGetHnrMethod(int32_t *method);
-ZOVAPI ZOVERR ZovSetHnrStyle(int32_t style);
-ZOVAPI ZOVERR ZovGetHnrStyle(int32_t *style);
-ZOVAPI ZOVERR ZovSetIcr2Params(const ICR2PLUS *params, int32_t accuracy, uint8_t confidence);
-ZOVAPI ZOVERR ZovGetIcr2Params(ICR2PLUS *params, int32_t *accuracy, uint8_t *confidence);
-ZOVAPI ZOVERR ZovSetIcr2SR(int32_t value);
-ZOVAPI ZOVERR ZovGetIcr2SR(int32_t *value);
-ZOVAPI ZOVERR ZovSetIcr2LoadKnowledgeBaseParam(int32_t value);
-ZOVAPI ZOVERR ZovSetOmrParams(int32_t fill, int32_t frame, int32_t sensitivity);
-ZOVAPI ZOVERR ZovGetOmrParams(int32_t *fill, int32_t *frame, int32_t *sensitivity);
+ZOVAPI ZOVERR ZovSetHnrParams(const HNR_BOXDATA *box, uint32_t spaces);
+ZOVAPI ZOVERR ZovGetHnrParams(HNR_BOXDATA *box, uint32_t *spaces);
+ZOVAPI ZOVERR ZovSetHnrMethod(uint32_t method);
+ZOVAPI ZOVERR ZovGetHnrMethod(uint32_t *method);
+ZOVAPI ZOVERR ZovSetHnrStyle(uint32_t style);
+ZOVAPI ZOVERR ZovGetHnrStyle(uint32_t *style);
+ZOVAPI ZOVERR ZovSetIcr2Params(const ICR2PLUS *params, uint32_t accuracy, uint8_t confidence);
+ZOVAPI ZOVERR ZovGetIcr2Params(ICR2PLUS *params, uint32_t *accuracy, uint8_t *confidence);
+ZOVAPI ZOVERR ZovSetIcr2SR(uint32_t value);
+ZOVAPI ZOVERR ZovGetIcr2SR(uint32_t *value);
+ZOVAPI ZOVERR ZovSetIcr2LoadKnowledgeBaseParam(uint32_t value);
+ZOVAPI ZOVERR ZovSetOmrParams(uint32_t fill, uint32_t frame, int32_t sensitivity);
+ZOVAPI ZOVERR ZovGetOmrParams(uint32_t *fill, uint32_t *frame, int32_t *sensitivity);
 /* Type 19 gives null, the end of the list. */
 ZOVAPI ZOVERR ZovGetBarTypeName(int32_t type, const char **name);
 ZOVAPI ZOVERR ZovSetBarTypes(const uint32_t *types); /* a BAR_ENA */
 ZOVAPI ZOVERR ZovGetBarTypes(uint32_t *types);
-ZOVAPI ZOVERR ZovGetLastBarType(int32_t *type);
-ZOVAPI ZOVERR ZovSetVote(int32_t mode, const uint32_t *engines, int32_t count);
-ZOVAPI ZOVERR ZovGetVote(int32_t mode, uint32_t *engines, int32_t *count);
+ZOVAPI ZOVERR ZovGetLastBarType(uint32_t *type);
+ZOVAPI ZOVERR ZovSetVote(uint32_t mode, const uint32_t *engines, uint32_t count);
+ZOVAPI ZOVERR ZovGetVote(uint32_t mode, uint32_t *engines, uint32_t *count);
 ZOVAPI ZOVERR ZovGetFirstPlugIn(const char **name, uint32_t *id, uint32_t *version);
 ZOVAPI ZOVERR ZovGetNextPlugIn(const char **name, uint32_t *id, uint32_t *version);
 ZOVAPI ZOVERR ZovSetTrainingFileName(const char *file);
-ZOVAPI ZOVERR ZovGetTrainingFileName(char *buffer, int32_t size);
-ZOVAPI ZOVERR ZovSetKelFaxed(int32_t faxed);
-ZOVAPI ZOVERR ZovGetKelFaxed(int32_t *faxed);
-ZOVAPI ZOVERR ZovSetForceSingleColumn(int32_t single);
-ZOVAPI ZOVERR ZovGetForceSingleColumn(int32_t *single);
+ZOVAPI ZOVERR ZovGetTrainingFileName(char *buffer, uint32_t size);
+ZOVAPI ZOVERR ZovSetKelFaxed(uint32_t faxed);
+ZOVAPI ZOVERR ZovGetKelFaxed(uint32_t *faxed);
+ZOVAPI ZOVERR ZovSetForceSingleColumn(uint32_t single);
+ZOVAPI ZOVERR ZovGetForceSingleColumn(uint32_t *single);
 
 /* ---- languages and characters; functions with I take and give internal codes instead of Unicode ---- */
 
 ZOVAPI ZOVERR ZovSetLanguages(const uint32_t *languages); /* a LANG_ENA */
 ZOVAPI ZOVERR ZovGetLanguages(uint32_t *languages);
 ZOVAPI ZOVERR ZovGetOcrLanguagesCapa(uint32_t *languages);
-ZOVAPI ZOVERR ZovSetDefaultFilter(int32_t filter);
-ZOVAPI ZOVERR ZovGetDefaultFilter(int32_t *filter);
-/* Sizes of 16-bit texts are counted in characters. */
+ZOVAPI ZOVERR ZovSetDefaultFilter(uint32_t filter);
+ZOVAPI ZOVERR ZovGetDefaultFilter(uint32_t *filter);
+/* Sizes are in bytes, also those of 16-bit texts. */
 ZOVAPI ZOVERR ZovSetLanguagesPlus(const char16_t *characters);
 ZOVAPI ZOVERR ZovSetLanguagesPlusI(const uint16_t *characters);
-ZOVAPI ZOVERR ZovGetLanguagesPlus(char16_t *buffer, size_t size);
-ZOVAPI ZOVERR ZovGetLanguagesPlusI(uint16_t *buffer, size_t size);
+ZOVAPI ZOVERR ZovGetLanguagesPlus(char16_t *buffer, uint32_t size);
+ZOVAPI ZOVERR ZovGetLanguagesPlusI(uint16_t *buffer, uint32_t size);
 ZOVAPI ZOVERR ZovSetFilterPlus(const char16_t *characters);
-ZOVAPI ZOVERR ZovGetFilterPlus(char16_t *buffer, size_t size);
+ZOVAPI ZOVERR ZovGetFilterPlus(char16_t *buffer, uint32_t size);
 ZOVAPI ZOVERR ZovSetNumbersPlusI(const uint16_t *characters);
-ZOVAPI ZOVERR ZovGetNumbersPlusI(uint16_t *buffer, size_t size);
+ZOVAPI ZOVERR ZovGetNumbersPlusI(uint16_t *buffer, uint32_t size);
 ZOVAPI ZOVERR ZovSetRejectionSymbol(char16_t symbol);
 ZOVAPI ZOVERR ZovSetRejectionSymbolI(uint16_t symbol);
 ZOVAPI ZOVERR ZovGetRejectionSymbol(char16_t *symbol);
@@ -265,31 +265,31 @@ ZOVAPI ZOVERR ZovSetMissingSymbol(char16_t symbol);
 ZOVAPI ZOVERR ZovSetMissingSymbolI(uint16_t symbol);
 ZOVAPI ZOVERR ZovGetMissingSymbol(char16_t *symbol);
 ZOVAPI ZOVERR ZovGetMissingSymbolI(uint16_t *symbol);
-ZOVAPI ZOVERR ZovIsChrEnabled(char16_t character, int32_t *enabled);
-ZOVAPI ZOVERR ZovIsChrEnabledI(uint16_t character, int32_t *enabled);
+ZOVAPI ZOVERR ZovIsChrEnabled(char16_t character, uint32_t *enabled);
+ZOVAPI ZOVERR ZovIsChrEnabledI(uint16_t character, uint32_t *enabled);
 
 ZOVAPI ZOVERR ZovSetCodePage(const char *name);
-ZOVAPI ZOVERR ZovGetCodePage(char *buffer, size_t size);
-ZOVAPI ZOVERR ZovGetFirstCodePage(char *buffer, size_t size);
-ZOVAPI ZOVERR ZovGetNextCodePage(char *buffer, size_t size);
-ZOVAPI ZOVERR ZovGetCodePageInfo(const char *name, char *buffer, size_t size, int32_t *type);
+ZOVAPI ZOVERR ZovGetCodePage(char *buffer, uint32_t size);
+ZOVAPI ZOVERR ZovGetFirstCodePage(char *buffer, uint32_t size);
+ZOVAPI ZOVERR ZovGetNextCodePage(char *buffer, uint32_t size);
+ZOVAPI ZOVERR ZovGetCodePageInfo(const char *name, char *buffer, uint32_t size, uint32_t *type);
 /* Hands out the characters that the code page lacks; 134 when there are any. */
-ZOVAPI ZOVERR ZovCheckCodePage(char16_t *missing, size_t size);
-ZOVAPI ZOVERR ZovCheckCodePageI(uint16_t *missing, size_t size);
-ZOVAPI ZOVERR ZovConvertCodePage2Intern(const char *bytes, uint16_t *character);
-ZOVAPI ZOVERR ZovConvertIntern2CodePage(uint16_t character, int32_t size, char *bytes, int32_t *length);
-ZOVAPI ZOVERR ZovConvertCodePage2Unicode(char byte, char16_t *character);
-ZOVAPI ZOVERR ZovConvertUnicode2CodePage(char16_t character, char *bytes);
+ZOVAPI ZOVERR ZovCheckCodePage(char16_t *missing, uint32_t size);
+ZOVAPI ZOVERR ZovCheckCodePageI(uint16_t *missing, uint32_t size);
+ZOVAPI ZOVERR ZovConvertCodePage2Intern(const uint8_t *bytes, uint16_t *character);
+ZOVAPI ZOVERR ZovConvertIntern2CodePage(uint16_t character, uint32_t size, uint8_t *bytes, uint32_t *length);
+ZOVAPI ZOVERR ZovConvertCodePage2Unicode(uint8_t byte, char16_t *character);
+ZOVAPI ZOVERR ZovConvertUnicode2CodePage(char16_t character, uint8_t *bytes);
 
 /* ---- documents ---- */
 
-ZOVAPI ZOVERR ZovGetFirstTextFormat(char *buffer, size_t size);
-ZOVAPI ZOVERR ZovGetNextTextFormat(char *buffer, size_t size);
+ZOVAPI ZOVERR ZovGetFirstTextFormat(char *buffer, uint32_t size);
+ZOVAPI ZOVERR ZovGetNextTextFormat(char *buffer, uint32_t size);
 ZOVAPI ZOVERR ZovSetTextFormat(const char *name);
-ZOVAPI ZOVERR ZovGetTextFormat(char *buffer, size_t size);
+ZOVAPI ZOVERR ZovGetTextFormat(char *buffer, uint32_t size);
 ZOVAPI ZOVERR ZovGetTextFormatInfo(const char *name, OUTPUTCONVERTERINFO *info);
-ZOVAPI ZOVERR ZovSetOutputLevel(int32_t level);
-ZOVAPI ZOVERR ZovGetOutputLevel(int32_t *level);
+ZOVAPI ZOVERR ZovSetOutputLevel(uint32_t level);
+ZOVAPI ZOVERR ZovGetOutputLevel(uint32_t *level);
 ZOVAPI ZOVERR ZovSetOutputParameters(const OUTDOCUMENT *document, const OUTPARAGRAPH *paragraph,
                                      const OUTCHARACTER *character, const OUTMARK *mark);
 ZOVAPI ZOVERR ZovGetOutputParameters(OUTDOCUMENT *document, OUTPARAGRAPH *paragraph, OUTCHARACTER *character,
@@ -302,47 +302,50 @@ ZOVAPI ZOVERR ZovGetNextSpellLanguage(int32_t *language);
 /* -2 automatic, -1 none. */
 ZOVAPI ZOVERR ZovSetSpellLanguage(int32_t language);
 ZOVAPI ZOVERR ZovGetSpellLanguage(int32_t *language);
-ZOVAPI ZOVERR ZovSetSpell(int32_t enable);
-ZOVAPI ZOVERR ZovGetSpell(int32_t *enable);
-ZOVAPI ZOVERR ZovSetSpellCorrection(int32_t enable);
-ZOVAPI ZOVERR ZovGetSpellCorrection(int32_t *enable);
-ZOVAPI ZOVERR ZovSetSuspectLevel(int32_t level);
-ZOVAPI ZOVERR ZovGetSuspectLevel(int32_t *level);
+ZOVAPI ZOVERR ZovSetSpell(uint32_t enable);
+ZOVAPI ZOVERR ZovGetSpell(uint32_t *enable);
+ZOVAPI ZOVERR ZovSetSpellCorrection(uint32_t enable);
+ZOVAPI ZOVERR ZovGetSpellCorrection(uint32_t *enable);
+ZOVAPI ZOVERR ZovSetSuspectLevel(uint32_t level);
+ZOVAPI ZOVERR ZovGetSuspectLevel(uint32_t *level);
 ZOVAPI ZOVERR ZovSetSuspect(uint8_t mark);
 ZOVAPI ZOVERR ZovGetSuspect(uint8_t *mark);
 ZOVAPI ZOVERR ZovSetUserDictionary(const char *file, const char *section);
-ZOVAPI ZOVERR ZovGetUserDictionary(char *file, int32_t fileSize, char *section, int32_t sectionSize);
+ZOVAPI ZOVERR ZovGetUserDictionary(char *file, uint32_t fileSize, char *section, uint32_t sectionSize);
 ZOVAPI ZOVERR ZovSetVerticalDictionary(const char *file);
-ZOVAPI ZOVERR ZovGetVerticalDictionary(char *file, int32_t size);
-ZOVAPI ZOVERR ZovGetVerticalDictionaryInfo(const char *file, int32_t *type, char *description, int32_t size);
-ZOVAPI ZOVERR ZovOcrSpellGetCorrWordNum(int32_t *first, int32_t *second, int32_t *third, int32_t *fourth);
+ZOVAPI ZOVERR ZovGetVerticalDictionary(char *file, uint32_t size);
+ZOVAPI ZOVERR ZovGetVerticalDictionaryInfo(const char *file, uint32_t *type, char *description, uint32_t size);
+ZOVAPI ZOVERR ZovOcrSpellGetCorrWordNum(uint32_t *total, uint32_t *alternatives, uint32_t *confusions,
+                                        uint32_t *wildcards);
 ZOVAPI ZOVERR TestRecognize(HIMG image, int32_t *first, int32_t *second, int32_t *third);
-ZOVAPI ZOVERR TestZoneCut(int32_t cut);
+ZOVAPI ZOVERR TestZoneCut(uint32_t cut);
 
-/* ---- the user dictionary, open for maintenance; 2305 while it is closed ---- */
+/* ---- the user dictionary, open for maintenance; 2305 while it is closed ----
+ * Sizes are in bytes, also those of 16-bit texts. */
 
 ZOVAPI ZOVERR ZovOpenMaintenanceUD(void);
 ZOVAPI ZOVERR ZovCloseMaintenanceUD(void);
 ZOVAPI ZOVERR ZovSaveUD(const char *file);
-ZOVAPI ZOVERR ZovGetUDState(int32_t *changed);
-ZOVAPI ZOVERR ZovGetFirstSectionUD(char *section, int32_t size);
-ZOVAPI ZOVERR ZovGetNextSectionUD(char *section, int32_t size);
+ZOVAPI ZOVERR ZovGetUDState(uint32_t *changed);
+ZOVAPI ZOVERR ZovGetFirstSectionUD(char *section, uint32_t size);
+ZOVAPI ZOVERR ZovGetNextSectionUD(char *section, uint32_t size);
 ZOVAPI ZOVERR ZovDeleteSectionUD(const char *section);
 ZOVAPI ZOVERR ZovSetSectionAttributesUD(const char *section, uint32_t flags);
 ZOVAPI ZOVERR ZovGetSectionAttributesUD(const char *section, uint32_t *flags);
-ZOVAPI ZOVERR ZovGetFirstItemUD(const char *section, char16_t *word, int32_t size, uint32_t *flags);
-ZOVAPI ZOVERR ZovGetNextItemUD(char16_t *word, int32_t size, uint32_t *flags);
-ZOVAPI ZOVERR ZovGetFirstItemUDRep(const char *section, char16_t *word, int32_t size, uint32_t *flags,
-                                   char16_t *replacement, int32_t replacementSize);
-ZOVAPI ZOVERR ZovGetNextItemUDRep(char16_t *word, int32_t size, uint32_t *flags, char16_t *replacement,
-                                  int32_t replacementSize);
+ZOVAPI ZOVERR ZovGetFirstItemUD(const char *section, char16_t *word, uint32_t size, uint32_t *flags);
+ZOVAPI ZOVERR ZovGetNextItemUD(char16_t *word, uint32_t size, uint32_t *flags);
+ZOVAPI ZOVERR ZovGetFirstItemUDRep(const char *section, char16_t *word, uint32_t size, uint32_t *flags,
+                                   char16_t *replacement, uint32_t replacementSize);
+ZOVAPI ZOVERR ZovGetNextItemUDRep(char16_t *word, uint32_t size, uint32_t *flags, char16_t *replacement,
+                                  uint32_t replacementSize);
 ZOVAPI ZOVERR ZovAddItemUD(const char *section, const char16_t *word, uint16_t flag);
 ZOVAPI ZOVERR ZovAddItemUDRep(const char *section, const char16_t *word, uint16_t flag,
                               const char16_t *replacement);
 ZOVAPI ZOVERR ZovDeleteItemUD(const char16_t *word, const char *section, uint32_t flags);
-ZOVAPI ZOVERR ZovSpellReplaceWord(const char *section, const char16_t *word, uint32_t flags,
-                                  const char16_t *newWord, uint32_t newFlags, const char16_t *replacement);
-ZOVAPI ZOVERR ZovSpellGetLastReplacement(const char *section, char16_t *text, int32_t size, uint32_t *flags);
+ZOVAPI ZOVERR ZovSpellReplaceWord(const char *section, const char16_t *word, char16_t *replacement, uint32_t size,
+                                  uint32_t *verdict, uint32_t *replaced);
+ZOVAPI ZOVERR ZovSpellGetLastReplacement(const char *section, char16_t *replacement, uint32_t size,
+                                         uint32_t *replaced);
 ZOVAPI ZOVERR ZovGetSectNum(uint32_t *count);
 ZOVAPI ZOVERR ZovGetSect(uint32_t index, char *section, uint32_t size);
 ZOVAPI ZOVERR ZovGetSectWordNum(uint32_t section, uint32_t *count);

@@ -36,7 +36,7 @@ enum ZOV_TRACE {
     TRACE_PLAIN = 3,  /* no indentation */
     TRACE_DETAIL = 4  /* added to the kinds above: second file only */
 };
-ZOVAPI void ZovTrace(int32_t kind, const char *format, ...);
+ZOVAPI void ZovTrace(int32_t kind, const char *format, ...) __attribute__((format(printf, 2, 3)));
 /* Writes "return %d" and answers the code. */
 ZOVAPI ZOVERR TraceReturn(ZOVERR code);
 /* The name in front of every line, at most 6 characters. */

@@ -1,0 +1,7 @@
+// What a host may have left open; the stop closes it.
+#pragma once
+
+void close_line_streams();          // image_lines.cpp
+void free_document_text();          // recognition.cpp
+void close_maintenance_dictionary(); // dictionary.cpp
+void stop_preprocessing();          // preprocess.cpp

@@ -1,0 +1,126 @@
+// Document formats and output settings.
+#include "API/output.h"
+
+#include <array>
+#include <mutex>
+#include <string>
+
+#include "API/answers.h"
+#include "ocr.h"
+#include "zovapi.h"
+
+namespace {
+
+struct OutputSettings {
+    std::mutex mutex;
+    bool known = false;
+    uint32_t level = 0;
+    OUTDOCUMENT document{};
+    OUTPARAGRAPH paragraph{};
+    OUTCHARACTER character{};
+    OUTMARK mark{};
+    std::array<std::string, std::size(OUTCHARACTER{}.FontNames)> fonts;
+    std::array<std::u16string, std::size(OUTMARK{}.texts)> marks;
+};
+
+OutputSettings &at_start()
+{
+    static OutputSettings &settings = *new OutputSettings;
+    return settings;
+}
+
+// Gives the record texts of our own.
+template <class Text, class Copies>
+void own_texts(Text (&texts)[std::tuple_size_v<Copies>], Copies &copies)
+{
+    for (size_t i = 0; i < copies.size(); ++i)
+        if (texts[i]) {
+            copies[i] = texts[i];
+            texts[i] = copies[i].c_str();
+        }
+}
+
+} // namespace
+
+void remember_output_settings()
+{
+    OutputSettings &settings = at_start();
+    std::lock_guard lock(settings.mutex);
+    settings.known = ZovGetOutputLevel(&settings.level) == ZOV_OK &&
+                     ZovGetOutputParameters(&settings.document, &settings.paragraph, &settings.character,
+                                            &settings.mark) == ZOV_OK;
+    if (settings.known) {
+        own_texts(settings.character.FontNames, settings.fonts);
+        own_texts(settings.mark.texts, settings.marks);
+    }
+}
+
+void restore_output_settings()
+{
+    OutputSettings &settings = at_start();
+    std::lock_guard lock(settings.mutex);
+    if (!settings.known)
+        return;
+    ZovSetOutputLevel(settings.level);
+    ZovSetOutputParameters(&settings.document, &settings.paragraph, &settings.character, &settings.mark);
+}
+
+ZOVERR ZovGetFirstTextFormat(char *buffer, uint32_t size)
+{
+    ZovTrace(TRACE_LINE, "ZovGetFirstTextFormat(LPSTR = %p,size_t = %d);\n", buffer, size);
+    return TraceReturn(OcrGetFirstTextFormat(buffer, size));
+}
+
+ZOVERR ZovGetNextTextFormat(char *buffer, uint32_t size)
+{
+    ZovTrace(TRACE_LINE, "ZovGetNextTextFormat(LPSTR = %p,size_t = %d);\n", buffer, size);
+    return TraceReturn(OcrGetNextTextFormat(buffer, size));
+}
+
+ZOVERR ZovSetTextFormat(const char *name)
+{
+    ZovTrace(TRACE_LINE, "ZovSetTextFormat(LPCSTR = %s);\n", TraceStr(name));
+    return TraceReturn(OcrSetTextFormat(name));
+}
+
+ZOVERR ZovGetTextFormat(char *buffer, uint32_t size)
+{
+    ZovTrace(TRACE_LINE, "ZovGetTextFormat(LPSTR = %p,size_t = %d);\n", buffer, size);
+    return TraceReturn(OcrGetTextFormat(buffer, size));
+}
+
+ZOVERR ZovGetTextFormatInfo(const char *name, OUTPUTCONVERTERINFO *info)
+{
+    ZovTrace(TRACE_LINE, "ZovGetTextFormatInfo(LPCSTR = %s,OUTPUTCONVERTERINFO * = %p);\n", TraceStr(name), info);
+    return TraceReturn(OcrGetTextFormatInfo(name, info));
+}
+
+ZOVERR ZovSetOutputLevel(uint32_t level)
+{
+    ZovTrace(TRACE_LINE, "ZovSetOutputLevel(OUTPUTLEVEL = %d);\n", level);
+    return TraceReturn(OcrSetOutputLevel(level));
+}
+
+ZOVERR ZovGetOutputLevel(uint32_t *level)
+{
+    ZovTrace(TRACE_LINE, "ZovGetOutputLevel(OUTPUTLEVEL * = %p);\n", level);
+    return TraceReturn(OcrGetOutputLevel(level));
+}
+
+ZOVERR ZovSetOutputParameters(const OUTDOCUMENT *document, const OUTPARAGRAPH *paragraph, const OUTCHARACTER *character,
+                              const OUTMARK *mark)
+{
+    ZovTrace(TRACE_LINE,
+             "ZOVAPI ZovSetOutputParameters(OUTDOCUMENT * = %p,OUTPARAGRAPH * = %p,OUTCHARACTER * = %p,OUTMARK * = "
+             "%p);\n",
+             document, paragraph, character, mark);
+    return TraceReturn(OcrSetOutputParameters(document, paragraph, character, mark));
+}
+
+ZOVERR ZovGetOutputParameters(OUTDOCUMENT *document, OUTPARAGRAPH *paragraph, OUTCHARACTER *character, OUTMARK *mark)
+{
+    ZovTrace(TRACE_LINE,
+             "ZovGetOutputParameters(OUTDOCUMENT * = %p,OUTPARAGRAPH * = %p,OUTCHARACTER * = %p,OUTMARK * = %p);\n",
+             document, paragraph, character, mark);
+    return TraceReturn(OcrGetOutputParameters(document, paragraph, character, mark));
+}

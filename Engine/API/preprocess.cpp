@@ -1,0 +1,55 @@
+// Preparing a page: the image module's steps, in a worker under the watchdog.
+#include "API/answers.h"
+#include "API/guard.h"
+#include "API/job_worker.h"
+#include "API/open_things.h"
+#include "API/page_copy.h"
+#include "API/phase_clock.h"
+#include "API/state.h"
+#include "imgapi.h"
+#include "ocr.h"
+
+namespace {
+
+JobWorker &worker()
+{
+    static JobWorker preprocessing;
+    return preprocessing;
+}
+
+ZOVERR preprocess(HIMG image)
+{
+    int32_t timeout = 0;
+    OcrGetRMTimeOut(&timeout);
+    if (timeout == -1) // no worker wanted: the page itself, in this thread
+        return worker().run([image] { return ImgPreprocess(image); }, -1);
+
+    CImage *page = CImage::CheckHandle(image);
+    if (!page)
+        return ZOV_IMG_HANDLE;
+    std::shared_ptr<CImage> copy = copy_page(*page);
+    if (!copy)
+        return ZOV_NO_MEMORY;
+    ZOVERR code =
+        worker().run([copy] { return ImgPreprocess(copy->Handle()); }, api_state().preprocessTimeOut);
+    if (code == ZOV_TIMEOUT)
+        return code;
+    ZOVERR back = take_back(*page, *copy); // also the steps done before a stop or a failure
+    return code != ZOV_OK ? code : back;
+}
+
+} // namespace
+
+void stop_preprocessing() { worker().stop(); }
+
+ZOVERR ZovPreprocessImg(HIMG image)
+{
+    ZovTrace(TRACE_LINE, "ZovPreprocessImg(HIMG = %p)\n", image);
+    PhaseClock clock(host_times().preprocess);
+    ZOVERR code = guarded([image] { return preprocess(image); });
+    {
+        std::lock_guard lock(api_state().statisticsMutex);
+        api_state().statistics.preprocessTime = clock.elapsed();
+    }
+    return TraceReturn(ZovSetError(code, 0, nullptr));
+}

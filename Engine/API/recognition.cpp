@@ -1,0 +1,255 @@
+// Recognition of a page, its letters, and the document made of them.
+#include <utility>
+
+#include "API/answers.h"
+#include "API/guard.h"
+#include "API/open_things.h"
+#include "API/phase_clock.h"
+#include "API/state.h"
+#include "API/temporary_file.h"
+#include "ocr.h"
+
+namespace {
+
+constexpr int32_t FAULT_PLACE = 17;
+
+// The document of the last conversion into memory.
+struct DocumentText {
+    std::mutex mutex;
+    void *text = nullptr;
+    uint32_t length = 0;
+};
+
+DocumentText &document_text()
+{
+    static DocumentText &state = *new DocumentText;
+    return state;
+}
+
+// One recognition at a time; taken() is false while another runs.
+class BusyFlag {
+public:
+    BusyFlag() : taken_(!api_state().busy.exchange(true)) {}
+    ~BusyFlag()
+    {
+        if (taken_)
+            api_state().busy = false;
+    }
+    bool taken() const { return taken_; }
+
+private:
+    bool taken_;
+};
+
+uint32_t less(uint32_t time, uint32_t part) { return time > part ? time - part : 0; }
+
+// Recognition counts on a copy of the record; the host's callbacks are no part of its times.
+ZOVERR recognize(HIMG image, const char *resultFile)
+{
+    ApiState &state = api_state();
+    STATISTIC counted;
+    ZovGetStatistics(&counted);
+    uint32_t hostBefore = host_times().recognition;
+    ZOVERR code = guarded([&] { return OcrRecognize(image, resultFile, &counted, 0); });
+    uint32_t host = host_times().recognition - hostBefore;
+    counted.recognitionTime = less(counted.recognitionTime, host);
+    counted.conversionTime = less(counted.conversionTime, host);
+    std::lock_guard lock(state.statisticsMutex);
+    counted.loadTime = state.statistics.loadTime;
+    counted.preprocessTime = state.statistics.preprocessTime;
+    counted.zoneTime = state.statistics.zoneTime;
+    state.statistics = counted;
+    return code;
+}
+
+// Reads a whole file into a block of the program allocator.
+ZOVERR read_document(const char *file, void **text, uint32_t *length)
+{
+    uint32_t handle, size = 0;
+    ZOVERR code = ZovOpen(file, ZOV_READ, &handle);
+    if (code != ZOV_OK)
+        return code;
+    code = ZovGetFileSize(handle, &size);
+    if (code == ZOV_OK && size) {
+        *text = ZovMemAlloc(ZOV_MEM_PLAIN, size);
+        code = *text ? ZovRead(handle, *text, size, length) : ZovSetError(ZOV_NO_MEMORY, static_cast<int32_t>(size), "");
+    }
+    ZovClose(handle);
+    return code;
+}
+
+ZOVERR convert(const char *resultFile, const char *document)
+{
+    PhaseClock clock(host_times().recognition);
+    ZOVERR code = OcrConvert2Doc(resultFile, document);
+    std::lock_guard lock(api_state().statisticsMutex);
+    api_state().statistics.conversionTime += clock.elapsed();
+    return code;
+}
+
+ZOVERR convert_into_memory(const char *resultFile)
+{
+    free_document_text();
+    TemporaryFile target("ftk", ".doc");
+    if (target.name().empty())
+        return ZovSetError(ZOV_FILE_NO_TEMP_NAME, 0, "");
+    ZOVERR code = convert(resultFile, target.name().c_str());
+    if (code != ZOV_OK)
+        return code;
+    DocumentText &held = document_text();
+    std::lock_guard lock(held.mutex);
+    return read_document(target.name().c_str(), &held.text, &held.length);
+}
+
+} // namespace
+
+void free_document_text()
+{
+    DocumentText &held = document_text();
+    std::lock_guard lock(held.mutex);
+    ZovMemFree(std::exchange(held.text, nullptr));
+    held.length = 0;
+}
+
+ZOVERR ZovRecognize(HIMG image, const char *resultFile)
+{
+    ZovTrace(TRACE_LINE, "ZovRecognize(HIMG = %p, LPCSTR = %s)\n", image, TraceStr(resultFile));
+    if (!api_state().initialised)
+        return ZOV_ALREADY_INIT;
+    BusyFlag busy;
+    if (!busy.taken()) {
+        ZovTrace(TRACE_LINE, "ZovBusy\n");
+        return ZOV_BUSY;
+    }
+    ZovSetError(ZOV_OK, 0, "");
+    ZOVERR code = recognize(image, resultFile);
+    if (code == ZOV_FAULT) {
+        int32_t detail = 0;
+        ZovGetLastError(&detail, nullptr, 0);
+        Zov2SetGPFFlag(FAULT_PLACE);
+        OcrReset();
+        ZovSetError(ZOV_FAULT, detail, nullptr);
+    }
+    return TraceReturn(code);
+}
+
+ZOVERR ZovAbortProcess(void)
+{
+    ZovTrace(TRACE_LINE, "ZovAbortProcess(void)\n");
+    return TraceReturn(OcrAbort());
+}
+
+ZOVERR ZovClearBusy(void)
+{
+    ZovTrace(TRACE_LINE, "ZovClearBusy(void)\n");
+    api_state().busy = false;
+    return TraceReturn(ZOV_OK);
+}
+
+ZOVERR ZovSetTimeOut(int32_t milliseconds)
+{
+    ZovTrace(TRACE_LINE, "ZovSetTimeOut(TimeOut=%d);\n", milliseconds);
+    api_state().preprocessTimeOut = milliseconds;
+    return OcrSetRMTimeOut(milliseconds);
+}
+
+ZOVERR ZovGetTimeOut(int32_t *milliseconds)
+{
+    ZovTrace(TRACE_LINE, "ZovGetTimeOut(pTimeOut=%p);\n", milliseconds);
+    ZOVERR code = OcrGetRMTimeOut(milliseconds);
+    if (milliseconds)
+        ZovTrace(TRACE_LINE, "*pTimeOut=%d", *milliseconds);
+    return code;
+}
+
+ZOVERR ZovGetLetters(HIMG image, LETTER **letters, int32_t *count)
+{
+    ZovTrace(TRACE_LINE, "ZovGetLetters(HIMG = %p,LPLETTER * = %p,long * = %p)\n", image, letters, count);
+    return TraceReturn(OcrGetLettersU(image, letters, count));
+}
+
+ZOVERR ZovGetLettersI(HIMG image, LETTER **letters, int32_t *count)
+{
+    ZovTrace(TRACE_LINE, "ZovGetLettersI(HIMG = %p,LPLETTER * = %p,long * = %p)\n", image, letters, count);
+    return TraceReturn(OcrGetLetters(image, letters, count));
+}
+
+ZOVERR ZovPutLetters(HIMG image, const LETTER *letters, int32_t count)
+{
+    ZovTrace(TRACE_LINE, "ZovPutLetters(HIMG = %p,LPLETTER = %p,long = %d)\n", image, letters, count);
+    return TraceReturn(OcrPutLettersU(image, letters, count));
+}
+
+ZOVERR ZovFreeLetters(HIMG image, LETTER *letters)
+{
+    ZovTrace(TRACE_LINE, "ZovFreeLetters(HIMG = %p,LPLETTER = %p)\n", image, letters);
+    return TraceReturn(OcrFreeLettersU(image, letters));
+}
+
+ZOVERR ZovFreeRecognitionData(HIMG image)
+{
+    ZovTrace(TRACE_LINE, "ZovFreeRecognitionData(HIMG = %p)\n", image);
+    return TraceReturn(OcrReleaseLetters(image));
+}
+
+ZOVERR ZovGetLetters2(HIMG, void **, int32_t *) { return ZOV_OK; }
+
+ZOVERR ZovReleaseLetters2(HIMG) { return ZOV_OK; }
+
+ZOVERR ZovWriteRDFile(HIMG image, const char *file)
+{
+    if (!image)
+        return ZovSetError(ZOV_PARAMETER, 0, "ZovWriteRDFile");
+    ZovTrace(TRACE_LINE, "ZovWriteRDFile(HIMG = %p,LPCSTR = %s)\n", image, TraceStr(file));
+    return TraceReturn(OcrWriteAtm(image, file));
+}
+
+ZOVERR ZovConvert2Doc(const char *resultFile, const char *document)
+{
+    ZovTrace(TRACE_LINE, "ZovConvert2Doc(LPCSTR = %s, LPCSTR = %s);\n", TraceStr(resultFile), TraceStr(document));
+    ZovSetError(ZOV_OK, 0, "");
+    if (!document)
+        return TraceReturn(ZovSetError(ZOV_PARAMETER, 0, "ZovConvert2Doc"));
+    bool intoMemory = document[0] == '.' && !document[1];
+    return TraceReturn(
+        guarded([&] { return intoMemory ? convert_into_memory(resultFile) : convert(resultFile, document); }));
+}
+
+ZOVERR ZovGetText(void **text, uint32_t *length)
+{
+    ZovTrace(TRACE_LINE, "ZovGetText(LPVOID * = %p,DWORD * = %p);\n", text, length);
+    if (!text || !length)
+        return TraceReturn(ZOV_NULL_POINTER);
+    DocumentText &held = document_text();
+    std::lock_guard lock(held.mutex);
+    *text = held.text;
+    *length = held.length;
+    ZovTrace(TRACE_LINE, "*ppTxt=%p, *pLength=%u;\n", *text, *length);
+    return TraceReturn(ZovSetError(ZOV_OK, 0, ""));
+}
+
+ZOVERR ZovFreeText(void)
+{
+    ZovTrace(TRACE_LINE, "ZovFreeText();\n");
+    free_document_text();
+    return TraceReturn(ZovSetError(ZOV_OK, 0, ""));
+}
+
+ZOVERR ZovGetStatistics(STATISTIC *statistic)
+{
+    ZovTrace(TRACE_LINE, "ZovGetStatistics(LPSTATISTIC = %p)\n", statistic);
+    if (!statistic)
+        return TraceReturn(ZOV_NULL_POINTER);
+    std::lock_guard lock(api_state().statisticsMutex);
+    *statistic = api_state().statistics;
+    return TraceReturn(ZOV_OK);
+}
+
+ZOVERR ZovPutStatistics(const STATISTIC *statistic)
+{
+    if (!statistic)
+        return ZOV_NULL_POINTER;
+    std::lock_guard lock(api_state().statisticsMutex);
+    api_state().statistics = *statistic;
+    return ZOV_OK;
+}
