@@ -1,0 +1,2 @@
+__attribute__((visibility("default"))) int answer(void);
+int answer(void) { return 42; }

@@ -1,0 +1,20 @@
+# A host that knows only the public headers and opens the library itself.
+add_executable(api_host ${folder}/host/host.c)
+target_include_directories(api_host PRIVATE ${PROJECT_SOURCE_DIR}/Engine/Include)
+target_compile_options(api_host PRIVATE -std=c11 -pedantic-errors)
+target_link_libraries(api_host PRIVATE ${CMAKE_DL_LIBS})
+add_dependencies(api_host qvkit)
+add_dependencies(test_API api_host)
+add_test(NAME API_host COMMAND api_host $<TARGET_FILE:qvkit>)
+
+# The same with an installed copy that nobody may write to; needs everything built.
+add_test(NAME installed_host
+  COMMAND ${CMAKE_COMMAND} -DBUILD=${CMAKE_BINARY_DIR} -DHOST=$<TARGET_FILE:api_host> -P ${folder}/host/installed.cmake)
+
+# A module to load, with one entry of its own.
+add_library(api_module MODULE ${folder}/host/module.c)
+set_target_properties(api_module PROPERTIES PREFIX "" OUTPUT_NAME QVApiTest)
+target_link_libraries(api_module PRIVATE qvkit)
+add_dependencies(test_API api_module)
+
+set_tests_properties(API PROPERTIES LABELS threads)
