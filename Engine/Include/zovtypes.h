@@ -130,6 +130,8 @@ enum tagZOVERR
     ZOV_SPELL_ENGINE = 2310,
     ZOV_SPELL_NOT_FOUND = 2312,
     ZOV_SPELL_HANDLE = 2313,
+    ZOV_SPELL_NO_MORE = 2314,  /* the end of a list */
+    ZOV_SPELL_MODULE = 2315,   /* a spell module cannot be loaded or refuses to start */
     ZOV_SPELL_WORD_REFUSED = 2318,
     ZOV_SPELL_SECTION = 2319,
     ZOV_SPELL_CONTEXT = 2320,

@@ -1,128 +1,134 @@
-// Entries that are not built yet: they answer that their module is not loaded.
+// Entries of user dictionaries and spell contexts, which are not built yet. No dictionary can be a user dictionary and
+// no handle a context until then, and this is what they answer.
 #include "chk.h"
 #include "spell.h"
+#include "zovcore.h"
 
-ZOVERR ChkLangHasDict(int32_t, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetFirstLangDict(DICTDESC *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetNextLangDict(DICTDESC *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetFirstLangExtDict(DICTDESC *, uint32_t *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetNextLangExtDict(DICTDESC *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkLoadUserDict(const char *, HDICT *, const char *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkLoadLangExtDict(const char *, HDICT *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkReleaseDict(HDICT) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetDictDesc(HDICT, DICTDESC *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetDictID(HDICT, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkAttachDicts(const HDICT *, uint32_t, HCHK *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkFreeCheckHandle(HCHK) { return ZOV_NOT_LOADED; }
-ZOVERR ChkReAttachDicts(HCHK, const HDICT *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR ChkAttachDictSet(HCHK, HCHK *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkAddLangDicts(HCHK, int32_t) { return ZOV_NOT_LOADED; }
-ZOVERR ChkAddDict(HCHK, HDICT) { return ZOV_NOT_LOADED; }
-ZOVERR ChkRemoveDict(HCHK, HDICT) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetFirstDict(HCHK, HDICT *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetNextDict(HCHK, HDICT *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkInclLang(HCHK, int32_t, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkWord(HCHK, const char16_t *, uint32_t *, HDICT *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkLangWord(HCHK, int32_t, const char16_t *, uint32_t *, HDICT *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkEngineWord(HCHK, const char16_t *, uint32_t *, HDICT *, uint32_t, const char16_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkEngineLangWord(HCHK, int32_t, const char16_t *, uint32_t *, HDICT *, uint32_t, const char16_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkZoneWord(HIMG, uint16_t, HCHK, int32_t, const char16_t *, uint32_t *, HDICT *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkSuggestFirst(HCHK, const char16_t *, char16_t *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR ChkSuggestNext(HCHK, char16_t *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR ChkText(HIMG, HCHK) { return ZOV_NOT_LOADED; }
-ZOVERR ChkConsolidateLang(HIMG) { return ZOV_NOT_LOADED; }
-void ChkMarkWordEnds(LETTER *, uint32_t) {}
-ZOVERR ChkGetSectNum(HDICT, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetSect(HDICT, uint32_t, char *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetSectionIndex(HDICT, const char *, int32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetSectWordNum(HDICT, uint32_t, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetSectWord(HDICT, uint32_t, uint32_t, char16_t *, uint32_t, uint32_t *, char16_t *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetSectLatestInsertPos(HDICT, uint32_t, int32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetFirstUDSection(HDICT, char *, uint32_t, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetNextUDSection(HDICT, char *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetFirstUDWord(HDICT, const char *, char16_t *, uint32_t, uint32_t *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetNextUDWord(HDICT, char16_t *, uint32_t, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetSectionAttributes(HDICT, const char *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkSetSectionAttributes(HDICT, const char *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR ChkAddUDWord(HDICT, const char *, const char16_t *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR ChkDeleteUDWord(HDICT, const char *, const char16_t *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR ChkReplaceWord(HDICT, const char *, const char16_t *, char16_t *, uint32_t, uint32_t *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetLastReplacement(HDICT, const char *, char16_t *, uint32_t, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkCreateUDSection(HDICT, const char *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkDeleteUDSection(HDICT, const char *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkIsUDChanged(HDICT, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR ChkGetUDName(HDICT, char *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR ChkSaveUD(HDICT, const char *, uint32_t, const char *) { return ZOV_NOT_LOADED; }
-int32_t SpellGetVer() { return {}; }
-ZOVERR SpellInit() { return ZOV_NOT_LOADED; }
-ZOVERR SpellQuit() { return ZOV_NOT_LOADED; }
-ZOVERR SpellSetCallback(LPCALLBACKFN) { return ZOV_NOT_LOADED; }
-ZOVERR SpellSetLang(int32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetLang(int32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellEnable(uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellIsEnabled(uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellSetSusLevel(uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetSusLevel(uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellSetCloseMode(uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetCloseMode(uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellSetUD(const char *, const char *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetUD(char *, uint32_t, char *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellSetPDName(const char *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetPDName(char *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetHandle(uint16_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellSetCorrections(uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetCorrections(uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetLastRegexpErr(uint32_t *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetFirstLang(uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetNextLang(uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetFirstFileName(uint32_t, char *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetNextFileName(char *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellLangInit(int32_t, int16_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellLangClose(int16_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetCodePage(int16_t, char *, uint32_t) { return ZOV_NOT_LOADED; }
+namespace {
+
+ZOVERR not_a_user_dictionary(HDICT dictionary) { return dictionary ? ZOV_SPELL_HANDLE : ZOV_SPELL_NO_DICTIONARY; }
+ZOVERR not_a_context(int16_t handle) { return ZovSetError(ZOV_SPELL_HANDLE, handle, nullptr); }
+
+}
+
+ZOVERR ChkLoadUserDict(const char *, HDICT *dictionary, const char *)
+{
+    *dictionary = nullptr;
+    return ZOV_NOT_LOADED;
+}
 ZOVERR SpellAll(HIMG) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetWordNum(uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetCorrWordNum(uint32_t *, uint32_t *, uint32_t *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetRejectWordNum(HIMG, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetFirstCorrWord(int16_t, LETTER *, uint32_t, char *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetNextCorrWord(int16_t, LETTER *, char *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellZoneWord(int16_t, HIMG, uint16_t, const uint16_t *, uint32_t, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellZoneHasCB(int16_t, HIMG, uint16_t, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellSectionWord(int16_t, const char *, const uint16_t *, uint32_t, uint32_t *) { return ZOV_NOT_LOADED; }
 ZOVERR SpellCheckSectionWord(const char *, const char16_t *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellCheckWord(int16_t, const char *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellInternalWord(int16_t, const uint16_t *, uint32_t, int32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellSuggFirst(int16_t, char *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellSuggNext(int16_t, char *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellSuggInternalFirst(int16_t, uint16_t *, uint16_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellSuggInternalNext(int16_t, uint16_t *, uint16_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellLoadUD(int16_t, const char *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellSaveUD(int16_t, const char *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellCloseUD(int16_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetUDState(int16_t, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellCreateSect(int16_t, const char *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetSectionIndex(int16_t, const char *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellDeleteSection(int16_t, const char *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetSectNum(int16_t, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetSect(int16_t, uint32_t, char *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetFirstSection(int16_t, char *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetNextSection(int16_t, char *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellSetSectionAttributes(int16_t, const char *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetSectionAttributes(int16_t, const char *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellAddWordUD(int16_t, const char *, const char16_t *, uint32_t, const char16_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellDeleteWordUD(int16_t, const char *, const char16_t *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetSectWordNum(int16_t, uint32_t, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetSectWord(int16_t, uint32_t, uint32_t, char16_t *, uint32_t, uint32_t *, char16_t *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetSectLatestInsertPos(int16_t, uint32_t, int32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetFirstWordUD(int16_t, const char *, char16_t *, uint32_t, uint32_t *, char16_t *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetNextWordUD(int16_t, char16_t *, uint32_t, uint32_t *, char16_t *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellReplaceWord(int16_t, const char *, const char16_t *, char16_t *, uint32_t, uint32_t *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetLastReplacement(int16_t, const char *, char16_t *, uint32_t, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellLoadPD(int16_t, const char *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellSavePD(int16_t, const char *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellClosePD(int16_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetPDState(int16_t, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR SpellAddWordToPD(int16_t, const uint16_t *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellDeleteWordFromPD(int16_t, const uint16_t *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetFirstFromPD(int16_t, uint16_t *, uint32_t *, uint32_t) { return ZOV_NOT_LOADED; }
-ZOVERR SpellGetNextFromPD(int16_t, uint16_t *, uint32_t *, uint32_t) { return ZOV_NOT_LOADED; }
+
+ZOVERR ChkGetSectNum(HDICT dictionary, uint32_t *) { return not_a_user_dictionary(dictionary); }
+ZOVERR ChkGetSect(HDICT dictionary, uint32_t, char *, uint32_t) { return not_a_user_dictionary(dictionary); }
+ZOVERR ChkGetSectionIndex(HDICT dictionary, const char *, int32_t *) { return not_a_user_dictionary(dictionary); }
+ZOVERR ChkGetSectWordNum(HDICT dictionary, uint32_t, uint32_t *) { return not_a_user_dictionary(dictionary); }
+ZOVERR ChkGetSectWord(HDICT dictionary, uint32_t, uint32_t, char16_t *, uint32_t, uint32_t *, char16_t *, uint32_t)
+{
+    return not_a_user_dictionary(dictionary);
+}
+ZOVERR ChkGetSectLatestInsertPos(HDICT dictionary, uint32_t, int32_t *) { return not_a_user_dictionary(dictionary); }
+ZOVERR ChkGetFirstUDSection(HDICT dictionary, char *, uint32_t, uint32_t *)
+{
+    return not_a_user_dictionary(dictionary);
+}
+ZOVERR ChkGetNextUDSection(HDICT dictionary, char *, uint32_t) { return not_a_user_dictionary(dictionary); }
+ZOVERR ChkGetFirstUDWord(HDICT dictionary, const char *, char16_t *, uint32_t, uint32_t *, uint32_t *)
+{
+    return not_a_user_dictionary(dictionary);
+}
+ZOVERR ChkGetNextUDWord(HDICT dictionary, char16_t *, uint32_t, uint32_t *)
+{
+    return not_a_user_dictionary(dictionary);
+}
+ZOVERR ChkGetSectionAttributes(HDICT dictionary, const char *, uint32_t *) { return not_a_user_dictionary(dictionary); }
+ZOVERR ChkSetSectionAttributes(HDICT dictionary, const char *, uint32_t) { return not_a_user_dictionary(dictionary); }
+ZOVERR ChkAddUDWord(HDICT dictionary, const char *, const char16_t *, uint32_t)
+{
+    return not_a_user_dictionary(dictionary);
+}
+ZOVERR ChkDeleteUDWord(HDICT dictionary, const char *, const char16_t *, uint32_t)
+{
+    return not_a_user_dictionary(dictionary);
+}
+ZOVERR ChkReplaceWord(HDICT dictionary, const char *, const char16_t *, char16_t *, uint32_t, uint32_t *, uint32_t *)
+{
+    return not_a_user_dictionary(dictionary);
+}
+ZOVERR ChkGetLastReplacement(HDICT dictionary, const char *, char16_t *, uint32_t, uint32_t *)
+{
+    return not_a_user_dictionary(dictionary);
+}
+ZOVERR ChkCreateUDSection(HDICT dictionary, const char *) { return not_a_user_dictionary(dictionary); }
+ZOVERR ChkDeleteUDSection(HDICT dictionary, const char *) { return not_a_user_dictionary(dictionary); }
+ZOVERR ChkIsUDChanged(HDICT dictionary, uint32_t *) { return not_a_user_dictionary(dictionary); }
+ZOVERR ChkGetUDName(HDICT dictionary, char *, uint32_t) { return not_a_user_dictionary(dictionary); }
+ZOVERR ChkSaveUD(HDICT dictionary, const char *, uint32_t, const char *) { return not_a_user_dictionary(dictionary); }
+
+ZOVERR SpellLangClose(int16_t handle) { return not_a_context(handle); }
+ZOVERR SpellGetCodePage(int16_t handle, char *, uint32_t) { return not_a_context(handle); }
+ZOVERR SpellGetFirstCorrWord(int16_t handle, LETTER *, uint32_t, char *, uint32_t *) { return not_a_context(handle); }
+ZOVERR SpellGetNextCorrWord(int16_t handle, LETTER *, char *, uint32_t *) { return not_a_context(handle); }
+ZOVERR SpellZoneWord(int16_t handle, HIMG, uint16_t, const uint16_t *, uint32_t, uint32_t *)
+{
+    return not_a_context(handle);
+}
+ZOVERR SpellZoneHasCB(int16_t handle, HIMG, uint16_t, uint32_t *) { return not_a_context(handle); }
+ZOVERR SpellSectionWord(int16_t handle, const char *, const uint16_t *, uint32_t, uint32_t *)
+{
+    return not_a_context(handle);
+}
+ZOVERR SpellCheckWord(int16_t handle, const char *, uint32_t *) { return not_a_context(handle); }
+ZOVERR SpellInternalWord(int16_t handle, const uint16_t *, uint32_t, int32_t *) { return not_a_context(handle); }
+ZOVERR SpellSuggFirst(int16_t handle, char *, uint32_t *) { return not_a_context(handle); }
+ZOVERR SpellSuggNext(int16_t handle, char *, uint32_t *) { return not_a_context(handle); }
+ZOVERR SpellSuggInternalFirst(int16_t handle, uint16_t *, uint16_t *) { return not_a_context(handle); }
+ZOVERR SpellSuggInternalNext(int16_t handle, uint16_t *, uint16_t *) { return not_a_context(handle); }
+ZOVERR SpellLoadUD(int16_t handle, const char *) { return not_a_context(handle); }
+ZOVERR SpellSaveUD(int16_t handle, const char *) { return not_a_context(handle); }
+ZOVERR SpellCloseUD(int16_t handle) { return not_a_context(handle); }
+ZOVERR SpellGetUDState(int16_t handle, uint32_t *) { return not_a_context(handle); }
+ZOVERR SpellCreateSect(int16_t handle, const char *) { return not_a_context(handle); }
+ZOVERR SpellGetSectionIndex(int16_t handle, const char *, uint32_t *) { return not_a_context(handle); }
+ZOVERR SpellDeleteSection(int16_t handle, const char *) { return not_a_context(handle); }
+ZOVERR SpellGetSectNum(int16_t handle, uint32_t *) { return not_a_context(handle); }
+ZOVERR SpellGetSect(int16_t handle, uint32_t, char *, uint32_t) { return not_a_context(handle); }
+ZOVERR SpellGetFirstSection(int16_t handle, char *, uint32_t) { return not_a_context(handle); }
+ZOVERR SpellGetNextSection(int16_t handle, char *, uint32_t) { return not_a_context(handle); }
+ZOVERR SpellSetSectionAttributes(int16_t handle, const char *, uint32_t) { return not_a_context(handle); }
+ZOVERR SpellGetSectionAttributes(int16_t handle, const char *, uint32_t *) { return not_a_context(handle); }
+ZOVERR SpellAddWordUD(int16_t handle, const char *, const char16_t *, uint32_t, const char16_t *)
+{
+    return not_a_context(handle);
+}
+ZOVERR SpellDeleteWordUD(int16_t handle, const char *, const char16_t *, uint32_t) { return not_a_context(handle); }
+ZOVERR SpellGetSectWordNum(int16_t handle, uint32_t, uint32_t *) { return not_a_context(handle); }
+ZOVERR SpellGetSectWord(int16_t handle, uint32_t, uint32_t, char16_t *, uint32_t, uint32_t *, char16_t *, uint32_t)
+{
+    return not_a_context(handle);
+}
+ZOVERR SpellGetSectLatestInsertPos(int16_t handle, uint32_t, int32_t *) { return not_a_context(handle); }
+ZOVERR SpellGetFirstWordUD(int16_t handle, const char *, char16_t *, uint32_t, uint32_t *, char16_t *, uint32_t)
+{
+    return not_a_context(handle);
+}
+ZOVERR SpellGetNextWordUD(int16_t handle, char16_t *, uint32_t, uint32_t *, char16_t *, uint32_t)
+{
+    return not_a_context(handle);
+}
+ZOVERR SpellReplaceWord(int16_t handle, const char *, const char16_t *, char16_t *, uint32_t, uint32_t *, uint32_t *)
+{
+    return not_a_context(handle);
+}
+ZOVERR SpellGetLastReplacement(int16_t handle, const char *, char16_t *, uint32_t, uint32_t *)
+{
+    return not_a_context(handle);
+}
+ZOVERR SpellLoadPD(int16_t handle, const char *) { return not_a_context(handle); }
+ZOVERR SpellSavePD(int16_t handle, const char *) { return not_a_context(handle); }
+ZOVERR SpellClosePD(int16_t handle) { return not_a_context(handle); }
+ZOVERR SpellGetPDState(int16_t handle, uint32_t *) { return not_a_context(handle); }
+ZOVERR SpellAddWordToPD(int16_t handle, const uint16_t *, uint32_t) { return not_a_context(handle); }
+ZOVERR SpellDeleteWordFromPD(int16_t handle, const uint16_t *, uint32_t) { return not_a_context(handle); }
+ZOVERR SpellGetFirstFromPD(int16_t handle, uint16_t *, uint32_t *, uint32_t) { return not_a_context(handle); }
+ZOVERR SpellGetNextFromPD(int16_t handle, uint16_t *, uint32_t *, uint32_t) { return not_a_context(handle); }

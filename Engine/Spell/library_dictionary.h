@@ -1,0 +1,69 @@
+// A dictionary that a spell module opens: a word list of a language, or a dictionary file.
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <optional>
+
+#include "Spell/dictionary.h"
+#include "Spell/word_cache.h"
+#include "Spell/word_lists.h"
+#include "chr.h"
+
+namespace spell {
+
+// Entries of a loaded module.
+struct SpellModule {
+    explicit SpellModule(const std::string &path);
+    ~SpellModule();
+    SpellModule(const SpellModule &) = delete;
+    SpellModule &operator=(const SpellModule &) = delete;
+
+    bool complete = false;
+    SP_INIT_FN *init = nullptr;
+    SP_LOAD_FN *load = nullptr; // null in modules without dictionary files
+    SP_CLOSE_FN *close = nullptr;
+    SP_CODEPAGE_FN *codePage = nullptr;
+    SP_WORD_FN *isGoodWord = nullptr;
+    SP_SUGGEST_FN *suggestFirst = nullptr, *suggestNext = nullptr;
+
+private:
+    void *m_module = nullptr;
+};
+
+class LibraryDictionary : public Dictionary {
+public:
+    explicit LibraryDictionary(const WordList &list);
+    explicit LibraryDictionary(const std::string &file);
+    ~LibraryDictionary() override;
+
+    ZOVERR open() override;
+    void close() override;
+    ZOVERR check(std::u16string_view word, uint32_t &verdict) override;
+    std::vector<std::u16string> suggestions(std::u16string_view word) override;
+
+private:
+    ZOVERR open_list();
+    ZOVERR open_file();
+    ZOVERR find_code_set();
+    void shut();
+    bool encode(std::u16string_view word);
+    bool ask();
+    std::vector<std::string> suggested_bytes();
+    std::vector<std::u16string> suggested_unicode();
+
+    const std::string m_path; // of the module, or of the dictionary file
+    const std::optional<SPLANGREC> m_list;
+
+    std::mutex m_mutex; // for all that follows
+    std::unique_ptr<SpellModule> m_module;
+    bool m_open = false;
+    uint32_t m_handle = 0;
+    bool m_unicode = false;
+    EXPORTSET *m_set = nullptr; // of the module's 8-bit words
+    std::string m_bytes;        // the word asked about last
+    std::u16string m_letters;
+    std::unique_ptr<WordCache> m_cache;
+};
+
+} // namespace spell

@@ -1,0 +1,162 @@
+// Spell module over the dictionaries of Hunspell.
+#include <array>
+#include <atomic>
+#include <cstring>
+#include <fstream>
+#include <memory>
+
+#include "dictionary.h"
+
+namespace {
+
+enum Answer : uint32_t { Done = 0, Failed = 1 };
+
+// Open dictionaries by handle, less one. The library closes a handle only when no call works with it.
+std::array<std::atomic<Dictionary *>, 256> open_dictionaries;
+
+Dictionary *dictionary_of(uint32_t handle)
+{
+    return handle - 1 < open_dictionaries.size() ? open_dictionaries[handle - 1].load() : nullptr;
+}
+
+template <class Call>
+uint32_t with_dictionary(uint32_t handle, Call &&call) noexcept
+{
+    try {
+        Dictionary *dictionary = dictionary_of(handle);
+        if (!dictionary)
+            return Failed;
+        call(*dictionary);
+        return Done;
+    } catch (...) {
+        return Failed;
+    }
+}
+
+uint32_t open(const DictionaryFiles &files, uint32_t *handle)
+{
+    std::ifstream words(files.words), affixes(files.affixes); // a missing file would pass for an empty dictionary
+    if (!words || !affixes)
+        return Failed;
+    auto dictionary = std::make_unique<Dictionary>(files);
+    for (uint32_t i = 0; i < open_dictionaries.size(); ++i) {
+        Dictionary *none = nullptr;
+        if (open_dictionaries[i].compare_exchange_strong(none, dictionary.get())) {
+            dictionary.release();
+            *handle = i + 1;
+            return Done;
+        }
+    }
+    return Failed;
+}
+
+thread_local size_t next_list, next_file;
+thread_local uint32_t file_language;
+
+}
+
+extern "C" {
+
+QV_EXPORT uint32_t SP_GetNextLang(SPLANGREC *record) noexcept
+try {
+    const auto &list = installed_dictionaries();
+    if (next_list >= list.size())
+        return Failed;
+    *record = list[next_list++].record;
+    return Done;
+} catch (...) {
+    return Failed;
+}
+
+QV_EXPORT uint32_t SP_GetFirstLang(SPLANGREC *record)
+{
+    next_list = 0;
+    return SP_GetNextLang(record);
+}
+
+QV_EXPORT uint32_t SP_GetNextFileName(char *name, uint32_t size) noexcept
+try {
+    const auto &list = installed_dictionaries();
+    while (next_file < list.size() && list[next_file].record.language != file_language)
+        ++next_file;
+    if (next_file >= list.size() || list[next_file].words.size() >= size)
+        return Failed;
+    std::strcpy(name, list[next_file++].words.c_str());
+    return Done;
+} catch (...) {
+    return Failed;
+}
+
+QV_EXPORT uint32_t SP_GetFirstFileName(uint32_t language, char *name, uint32_t size)
+{
+    next_file = 0;
+    file_language = language;
+    return SP_GetNextFileName(name, size);
+}
+
+QV_EXPORT uint32_t SP_Init(const SPLANGREC *record, uint32_t *handle) noexcept
+try {
+    for (const DictionaryFiles &files : installed_dictionaries())
+        if (files.record.language == record->language &&
+            !std::strncmp(files.record.text, record->text, sizeof record->text))
+            return open(files, handle);
+    return Failed;
+} catch (...) {
+    return Failed;
+}
+
+QV_EXPORT uint32_t SP_Load(const char *file, uint32_t *handle, SPFILEINFO *info) noexcept
+try {
+    DictionaryFiles files = dictionary_at(file);
+    info->language = files.record.language;
+    std::memcpy(info->text, files.record.text, sizeof info->text);
+    return open(files, handle);
+} catch (...) {
+    return Failed;
+}
+
+QV_EXPORT uint32_t SP_Close(uint32_t handle)
+{
+    if (handle - 1 >= open_dictionaries.size())
+        return Failed;
+    delete open_dictionaries[handle - 1].exchange(nullptr);
+    return Done;
+}
+
+QV_EXPORT uint32_t SP_GetCodePage(uint32_t handle, char *name, uint32_t size)
+{
+    return with_dictionary(handle, [&](Dictionary &dictionary) {
+        const std::string &set = dictionary.coding().set();
+        name[set.copy(name, size - 1)] = 0;
+    });
+}
+
+QV_EXPORT uint32_t SP_IsGoodWord(uint32_t handle, const void *word, uint32_t *found)
+{
+    return with_dictionary(handle, [&](Dictionary &dictionary) { *found = dictionary.knows(word); });
+}
+
+QV_EXPORT uint32_t SP_SuggNext(uint32_t handle, void *text, uint32_t *more)
+{
+    return with_dictionary(handle, [&](Dictionary &dictionary) { *more = dictionary.next(text); });
+}
+
+QV_EXPORT uint32_t SP_SuggFirst(uint32_t handle, void *text, uint32_t *more)
+{
+    return with_dictionary(handle, [&](Dictionary &dictionary) {
+        dictionary.suggest();
+        *more = dictionary.next(text);
+    });
+}
+
+QV_EXPORT uint32_t SP_WildNext(uint32_t handle, void *match, uint32_t *found) { return SP_SuggNext(handle, match, found); }
+
+QV_EXPORT uint32_t SP_WildFirst(uint32_t handle, const void *pattern, void *match, uint32_t *found)
+{
+    return with_dictionary(handle, [&](Dictionary &dictionary) {
+        dictionary.match(pattern);
+        *found = dictionary.next(match);
+    });
+}
+
+}

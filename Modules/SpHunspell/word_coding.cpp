@@ -1,0 +1,158 @@
+#include "word_coding.h"
+
+#include <iconv.h>
+
+#include <algorithm>
+#include <cstring>
+
+#include "spmodule.h"
+
+namespace {
+
+enum { GreekSet = 5, CyrillicSet = 9 };
+
+bool holds_language(uint32_t set, const LANGINFO &language)
+{
+    if (language.script == SCRIPT_GREEK || language.script == SCRIPT_CYRILLIC)
+        return set == (language.script == SCRIPT_GREEK ? GreekSet : CyrillicSet);
+    for (const uint16_t *letter = language.letters; *letter; ++letter)
+        if (!ChrGetChrInfo(ChrConv2Index(*letter))->bytes[set])
+            return false;
+    return true;
+}
+
+const char *set_for(int32_t language)
+{
+    constexpr struct { uint32_t number; const char *name; } Sets[] = {
+        {2, "Windows ANSI"},   {6, "Windows Eastern"}, {5, "Windows Greek"},
+        {7, "Windows Turkish"}, {8, "Windows Baltic"}, {9, "Windows Cyrillic"},
+    };
+    LANGINFO info;
+    if (ChrGetLanguageInfo(language, &info))
+        return Sets[0].name;
+    for (auto [number, name] : Sets)
+        if (holds_language(number, info))
+            return name;
+    return "Unicode";
+}
+
+// The characters of an 8-bit encoding; 0 where it has none.
+std::array<char16_t, 256> letters_of(std::string encoding)
+{
+    constexpr char Microsoft[] = "microsoft-";
+    if (encoding.compare(0, sizeof Microsoft - 1, Microsoft) == 0)
+        encoding.erase(0, sizeof Microsoft - 1);
+    std::array<char16_t, 256> letters{};
+    iconv_t converter = iconv_open("UTF-16LE", encoding.c_str());
+    for (size_t i = 1; converter != iconv_t(-1) && i < letters.size(); ++i) {
+        char byte = char(i), *in = &byte, *out = reinterpret_cast<char *>(&letters[i]);
+        size_t inSize = 1, outSize = sizeof letters[i];
+        if (iconv(converter, &in, &inSize, &out, &outSize) == size_t(-1))
+            letters[i] = 0;
+    }
+    if (converter != iconv_t(-1))
+        iconv_close(converter);
+    return letters;
+}
+
+void append_utf8(char16_t letter, std::string &text)
+{
+    if (letter < 0x80) {
+        text += char(letter);
+        return;
+    }
+    if (letter >= 0x800) {
+        text += char(0xE0 | letter >> 12);
+        text += char(0x80 | (letter >> 6 & 0x3F));
+    } else {
+        text += char(0xC0 | letter >> 6);
+    }
+    text += char(0x80 | (letter & 0x3F));
+}
+
+}
+
+WordCoding::WordCoding(int32_t language, const std::string &dictionaryEncoding)
+    : m_set(set_for(language)), m_unicode(m_set == "Unicode"), m_utf8(dictionaryEncoding == "UTF-8")
+{
+    if (!m_utf8)
+        m_letters = letters_of(dictionaryEncoding);
+    for (int byte = 1; byte < 256 && !m_unicode; ++byte) {
+        char16_t letter;
+        if (ChrConv8_2_Unicode(uint8_t(byte), m_set.c_str(), &letter))
+            continue;
+        m_bytes.emplace(letter, char(byte));
+        encode(letter, m_encoded[size_t(byte)]);
+    }
+}
+
+bool WordCoding::encode(char16_t letter, std::string &encoded) const
+{
+    if (m_utf8) {
+        append_utf8(letter, encoded);
+        return true;
+    }
+    auto place = std::find(m_letters.begin() + 1, m_letters.end(), letter);
+    if (place == m_letters.end())
+        return false;
+    encoded += char(place - m_letters.begin());
+    return true;
+}
+
+bool WordCoding::to_dictionary(const void *word, std::string &encoded) const
+{
+    encoded.clear();
+    if (m_unicode) {
+        for (auto letter = static_cast<const char16_t *>(word); *letter; ++letter)
+            if (!encode(*letter, encoded))
+                return false;
+        return true;
+    }
+    for (auto byte = static_cast<const uint8_t *>(word); *byte; ++byte) {
+        if (m_encoded[*byte].empty())
+            return false;
+        encoded += m_encoded[*byte];
+    }
+    return true;
+}
+
+std::u16string WordCoding::decode(const std::string &encoded) const
+{
+    std::u16string word;
+    for (size_t i = 0; i < encoded.size(); ++i) {
+        uint8_t byte = uint8_t(encoded[i]);
+        if (!m_utf8) {
+            word += m_letters[byte];
+        } else if (byte < 0x80) {
+            word += char16_t(byte);
+        } else if (byte >= 0xC0) {
+            // The trailing bytes follow; letters beyond the basic plane become 0 and match no set.
+            size_t length = byte < 0xE0 ? 2 : byte < 0xF0 ? 3 : 4;
+            uint32_t letter = byte & (0xFF >> (length + 1));
+            for (size_t k = 1; k < length && i + 1 < encoded.size(); ++k)
+                letter = letter << 6 | (uint8_t(encoded[++i]) & 0x3F);
+            word += letter <= 0xFFFF ? char16_t(letter) : u'\0';
+        }
+    }
+    return word;
+}
+
+bool WordCoding::from_dictionary(const std::string &encoded, void *word) const
+{
+    std::u16string letters = decode(encoded);
+    if (letters.size() >= SP_TEXT || letters.find(u'\0') != letters.npos)
+        return false;
+    if (m_unicode) {
+        std::memcpy(word, letters.c_str(), (letters.size() + 1) * sizeof(char16_t));
+        return true;
+    }
+    char *byte = static_cast<char *>(word);
+    for (char16_t letter : letters) {
+        auto found = m_bytes.find(letter);
+        if (found == m_bytes.end())
+            return false;
+        *byte++ = found->second;
+    }
+    *byte = 0;
+    return true;
+}

@@ -1,0 +1,34 @@
+// Words between the code set of a handle and the encoding of a dictionary.
+//
+// The handle's set is the Windows set that has all letters of the language, "Unicode" where none has.
+#pragma once
+
+#include <array>
+#include <string>
+#include <unordered_map>
+
+#include "chr.h"
+
+class WordCoding {
+public:
+    WordCoding(int32_t language, const std::string &dictionaryEncoding);
+
+    const std::string &set() const { return m_set; }
+    bool is_unicode() const { return m_unicode; }
+
+    // False when the dictionary cannot hold the word.
+    bool to_dictionary(const void *word, std::string &encoded) const;
+    // Writes the word with its end; false when it does not fit or the set lacks a letter.
+    bool from_dictionary(const std::string &encoded, void *word) const;
+
+private:
+    bool encode(char16_t letter, std::string &encoded) const;
+    std::u16string decode(const std::string &encoded) const;
+
+    std::string m_set;
+    bool m_unicode = false;
+    std::array<std::string, 256> m_encoded;         // each byte of the set as the dictionary writes it
+    std::unordered_map<char16_t, char> m_bytes;     // of the set
+    bool m_utf8;
+    std::array<char16_t, 256> m_letters{};          // of a dictionary in an 8-bit encoding
+};

@@ -1,0 +1,2 @@
+add_dependencies(test_Spell module_QVSpHunspell_so)
+set_tests_properties(Spell PROPERTIES LABELS threads)
