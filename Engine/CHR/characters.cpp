@@ -109,6 +109,7 @@ void Characters::read_rows()
 {
     for (uint16_t i = 0; i < CHR_COUNT; ++i) {
         const CHRINFO &row = rows[i] = character(CharacterRows[i]);
+        unicode[i] = row.unicode;
         byCode.add(CharacterRows[i].code, i);
         for (uint32_t set = 0; set < by16.size(); ++set)
             if (uint16_t value = value_in(row, CODESET_UNICODE + set))

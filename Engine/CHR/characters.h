@@ -39,6 +39,7 @@ struct Characters {
     Characters();
 
     std::array<CHRINFO, CHR_COUNT> rows;
+    std::array<char16_t, CHR_COUNT> unicode; // once more, close together for texts
     Directory byCode;                    // other forms of a code included
     std::array<Directory, 4> by16;       // by the values of the 16-bit sets
     std::array<CharacterSet, 5> byClass; // one for each bit of a filter

@@ -68,6 +68,21 @@ ZOVERR export_character(const Exporter &exporter, uint16_t code, uint32_t room, 
     return result;
 }
 
+// Writes the characters whose places `next` gives; it answers false at the end of the text.
+template <class Next>
+ZOVERR write_unicode(Next next, size_t room, char16_t *text, size_t &written)
+{
+    const Characters &table = characters();
+    for (uint16_t index; next(index);) {
+        if (index >= CHR_COUNT)
+            return ZOV_CHR_UNKNOWN;
+        if (written == room)
+            return ZOV_CHR_BUFFER;
+        text[written++] = table.unicode[index];
+    }
+    return ZOV_OK;
+}
+
 uint16_t symbol_value(const Exporter &exporter, uint16_t code)
 {
     constexpr uint16_t Circumflex = 0x205E;
@@ -151,18 +166,19 @@ ZOVERR HChrConvExport2UnicodeString(HCHR context, const uint8_t *bytes, uint32_t
     if (!room)
         return ZOV_CHR_BUFFER;
     ExportSet set = ContextLock(context)->exporter.set;
-    const Characters &table = characters();
-    ZOVERR result = ZOV_OK;
-    uint32_t length;
-    while (uint16_t value = read_value(*set, bytes, length)) {
-        uint16_t index = character_of(*set, value);
-        if (index >= CHR_COUNT || written + 1 == room) {
-            result = index >= CHR_COUNT ? ZOV_CHR_UNKNOWN : ZOV_CHR_BUFFER;
-            break;
-        }
-        text[written++] = table.rows[index].unicode;
+    auto nextByte = [&, places = set->characters](uint16_t &index) {
+        index = places[*bytes];
+        return *bytes++ != 0;
+    };
+    auto nextValue = [&](uint16_t &index) {
+        uint32_t length;
+        uint16_t value = read_value(*set, bytes, length);
+        index = character_of(*set, value);
         bytes += length;
-    }
+        return value != 0;
+    };
+    ZOVERR result = set->width == 1 ? write_unicode(nextByte, room - 1, text, written)
+                                    : write_unicode(nextValue, room - 1, text, written);
     std::memset(text + written, 0, size - written * sizeof *text);
     return result;
 }

@@ -54,7 +54,7 @@ ZOVERR ChrConv2Unicode(uint16_t code, char16_t *unicode)
     const Characters &table = characters();
     uint16_t index = table.byCode[code];
     if (index < CHR_COUNT) {
-        *unicode = table.rows[index].unicode;
+        *unicode = table.unicode[index];
         return ZOV_OK;
     }
     ZovTrace(TRACE_DETAIL + TRACE_LINE, "%s %s: %04x\n\r", "ChrConv2Predef16", "Unicode", code);

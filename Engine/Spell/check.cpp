@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <mutex>
-#include <unordered_map>
 
 #include "API/guard.h"
 #include "Spell/suggestions.h"
@@ -18,7 +17,13 @@ struct Handle {
 
 struct Handles {
     std::mutex mutex;
-    std::unordered_map<HCHK, std::unique_ptr<Handle>> live;
+    std::vector<std::unique_ptr<Handle>> live; // a few
+
+    auto find(HCHK check)
+    {
+        return std::find_if(live.begin(), live.end(),
+                            [&](const auto &handle) { return reinterpret_cast<HCHK>(handle.get()) == check; });
+    }
 };
 
 Handles &handles()
@@ -35,8 +40,8 @@ ZOVERR with_handle(HCHK check, Call &&call)
         if (!registry_started() || !check)
             return ZOV_SPELL_NO_DICTIONARY;
         std::lock_guard lock(handles().mutex);
-        auto found = handles().live.find(check);
-        return found == handles().live.end() ? ZOV_SPELL_HANDLE : call(*found->second);
+        auto found = handles().find(check);
+        return found == handles().live.end() ? ZOV_SPELL_HANDLE : call(**found);
     });
 }
 
@@ -90,7 +95,7 @@ HCHK new_handle(Dictionaries dictionaries)
     handle->dictionaries = std::move(dictionaries);
     HCHK check = reinterpret_cast<HCHK>(handle.get());
     std::lock_guard lock(handles().mutex);
-    handles().live.emplace(check, std::move(handle));
+    handles().live.push_back(std::move(handle));
     return check;
 }
 
@@ -157,10 +162,10 @@ ZOVERR ChkFreeCheckHandle(HCHK check)
         if (!check)
             return ZOV_SPELL_NO_DICTIONARY;
         std::lock_guard lock(handles().mutex);
-        auto found = handles().live.find(check);
+        auto found = handles().find(check);
         if (found == handles().live.end())
             return ZOV_SPELL_HANDLE;
-        freed = std::move(found->second);
+        freed = std::move(*found);
         handles().live.erase(found);
         return ZOV_OK;
     });

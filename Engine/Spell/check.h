@@ -26,7 +26,7 @@ ZOVERR attached_to(HCHK check, Dictionaries &dictionaries);
 
 struct Answer {
     uint32_t verdict = CHK_REJECTED;
-    DictionaryPointer dictionary; // that decided
+    Dictionary *dictionary = nullptr; // that decided; one of those attached
 };
 
 bool is_checkable(std::u16string_view word);
@@ -43,7 +43,7 @@ Answer best_answer(const AttachedList &dictionaries, std::u16string_view word, S
             continue;
         asked = true;
         if (verdict > best.verdict)
-            best = {verdict, entry.dictionary};
+            best = {verdict, entry.dictionary.get()};
         if (best.verdict > CHK_NOT_CHECKED)
             break;
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "API/text.h"
+#include "CHR/characters.h"
 #include "CHR/names.h"
 
 namespace spell {
@@ -150,13 +151,17 @@ void LibraryDictionary::shut()
 // False when the module's code set lacks a letter.
 bool LibraryDictionary::encode(std::u16string_view word)
 {
-    m_letters = word;
-    m_bytes.clear();
-    for (char16_t letter : word) {
-        uint8_t byte;
-        if (!m_unicode && ChrConvTmpSetFromUnicode2Bit8(letter, m_set, &byte))
+    if (m_unicode) {
+        m_letters = word;
+        return true;
+    }
+    m_bytes.resize(word.size());
+    const chr::Directory &places = chr::characters().by16[PREDEF16_UNICODE];
+    for (size_t i = 0; i < word.size(); ++i) {
+        uint16_t index = places[word[i]];
+        if (index >= CHR_COUNT || !m_set->codes[index])
             return false;
-        m_bytes += char(byte);
+        m_bytes[i] = char(m_set->codes[index]);
     }
     return true;
 }
@@ -174,10 +179,11 @@ ZOVERR LibraryDictionary::check(std::u16string_view word, uint32_t &verdict)
     verdict = CHK_NOT_CHECKED;
     if (!m_open)
         return ZOV_OK;
-    const bool *known = m_cache->find(word);
-    bool good = known ? *known : encode(word) && ask();
-    if (!known)
-        m_cache->keep(word, good);
+    WordCache::Place &place = m_cache->place_of(word);
+    bool isKnown = place.holds(word);
+    bool good = isKnown ? place.good : encode(word) && ask();
+    if (!isKnown)
+        place.keep(word, good);
     verdict = good ? CHK_FOUND : CHK_NOT_FOUND;
     return ZOV_OK;
 }

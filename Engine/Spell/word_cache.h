@@ -3,7 +3,6 @@
 // Words share places by their hash; the newer one stays. A word that is too long for a place is not kept.
 #pragma once
 
-#include <algorithm>
 #include <cstring>
 #include <string_view>
 #include <vector>
@@ -14,40 +13,42 @@ namespace spell {
 
 class WordCache {
 public:
-    WordCache() : m_places(Places) {}
-
-    // Null when the word is not known.
-    const bool *find(std::u16string_view word) const
-    {
-        const Place &place = m_places[place_of(word)];
-        return place.length && word == std::u16string_view(place.word, place.length) ? &place.good : nullptr;
-    }
-
-    void keep(std::u16string_view word, bool good)
-    {
-        Place &place = m_places[place_of(word)];
-        if (word.size() > std::size(place.word))
-            return;
-        place.length = uint8_t(word.size());
-        place.good = good;
-        word.copy(place.word, word.size());
-    }
-
-private:
-    static constexpr size_t Places = 2048;
+    // Where a word would stand.
     struct Place {
         uint8_t length = 0;
         bool good;
-        char16_t word[31]; // fills a cache line
+        char16_t word[15]; // two places fill a cache line
+
+        bool holds(std::u16string_view other) const { return length && other == std::u16string_view(word, length); }
+        void keep(std::u16string_view newer, bool isGood)
+        {
+            if (newer.size() > std::size(word))
+                return;
+            length = uint8_t(newer.size());
+            good = isGood;
+            newer.copy(word, length);
+        }
     };
 
-    static size_t place_of(std::u16string_view word)
+    WordCache() : m_places(size_t(1) << Bits) {}
+
+    Place &place_of(std::u16string_view word)
     {
-        uint64_t hash = 0;
+        constexpr uint64_t Odd = 0x9E3779B97F4A7C15u;
+        uint64_t hash = word.size();
+        for (; word.size() >= 4; word.remove_prefix(4)) {
+            uint64_t four;
+            std::memcpy(&four, word.data(), sizeof four);
+            hash = (hash ^ four) * Odd;
+            hash ^= hash >> 32;
+        }
         for (char16_t letter : word)
-            hash = (hash ^ letter) * 0x9E3779B97F4A7C15u;
-        return hash >> 53;
+            hash = hash << 16 ^ letter ^ hash >> 48;
+        return m_places[hash * Odd >> (64 - Bits)];
     }
+
+private:
+    static constexpr int Bits = 11; // a page has some hundred different words
 
     std::vector<Place> m_places;
 };

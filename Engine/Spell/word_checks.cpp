@@ -21,10 +21,8 @@ ZOVERR check_with(HCHK check, std::u16string_view word, uint32_t *verdict, HDICT
 {
     return guarded([&]() -> ZOVERR {
         hand_out({CHK_NOT_FOUND, nullptr}, verdict, dictionary);
-        if (!registry_started())
-            return ZOV_SPELL_NO_DICTIONARY;
         if (!is_checkable(word))
-            return ZOV_OK;
+            return registry_started() ? ZOV_OK : ZOV_SPELL_NO_DICTIONARY;
         Dictionaries dictionaries;
         ZOVERR result = attached_to(check, dictionaries);
         if (!result)

@@ -108,10 +108,17 @@ bool WordCoding::to_dictionary(const void *word, std::string &encoded) const
                 return false;
         return true;
     }
-    for (auto byte = static_cast<const uint8_t *>(word); *byte; ++byte) {
-        if (m_encoded[*byte].empty())
+    // ASCII is the same in all encodings.
+    auto isAscii = [](char byte) { return uint8_t(byte) < 0x80; };
+    std::string_view bytes = static_cast<const char *>(word);
+    if (std::all_of(bytes.begin(), bytes.end(), isAscii)) {
+        encoded = bytes;
+        return true;
+    }
+    for (char byte : bytes) {
+        if (m_encoded[uint8_t(byte)].empty())
             return false;
-        encoded += m_encoded[*byte];
+        encoded += m_encoded[uint8_t(byte)];
     }
     return true;
 }
