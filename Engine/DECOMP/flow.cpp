@@ -313,6 +313,7 @@ ZOVERR LocatePage(Context &c)
     RUN(put_in_reading_order);
     FinalBlockCleanup(c);
     ReportDecompProgress(c);
+    SaveDebugCopies(c);
     compact_for_export(c);
     return ExportBlocks(c);
 }
@@ -323,6 +324,7 @@ ZOVERR LocatePageFast(Context &c)
     compact_segment_blocks(c);
     mark_gridded_blocks(c);
     FinalBlockCleanup(c);
+    SaveDebugCopies(c);
     compact_for_export(c);
     return ExportBlocks(c);
 }

@@ -20,6 +20,8 @@ ZOVERR LocateGriddedTables(Context &);
 struct GivenWords { const RECT *words; int count; };
 ZOVERR LocateZoneTable(Context &, int zone, bool force, const GivenWords *words);
 
+void SaveDebugCopies(const Context &); // for GetSegm, when its switch is on
+
 // Replaces the zones of the target image by the blocks of the context.
 ZOVERR ExportBlocks(Context &);
 // The same, in the order of the table.

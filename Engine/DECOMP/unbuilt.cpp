@@ -46,14 +46,3 @@ int32_t FindGriddedTables(HIMG, const RECT *, tagZOVLINE **horizontal, int32_t *
 int32_t FindNonGriddedTables(HIMG, int32_t, const tagZOVLINE *, int32_t, const tagZOVLINE *, int32_t) { return 0; }
 int32_t TableParse(HIMG, tagZOVLINE **, int32_t *, tagZOVLINE **, int32_t *) { return 0; }
 int32_t DecompRendRayZones(HIMG) { return 0; }
-
-void SetBeloves(int32_t) {}
-
-void GetSegm(int32_t *segmentCount, RECT **segments, int32_t *lineCount, RECT **lines, int32_t *boxCount, RECT **boxes,
-             int32_t *foundCount, tagZOVLINE **found, int32_t *centreCount, tagZOVLINE **centres)
-{
-    *segmentCount = *lineCount = *boxCount = 0;
-    *segments = *lines = *boxes = nullptr;
-    no_lines(found, foundCount);
-    no_lines(centres, centreCount);
-}
