@@ -19,6 +19,12 @@ uint64_t zero_bytes(uint64_t word)
     return (high >> 7) * 255;
 }
 
+// Adds the bytes of two words, each by itself.
+uint64_t add_bytes(uint64_t a, uint64_t b)
+{
+    return ((a & 0x7F * Ones) + (b & 0x7F * Ones)) ^ ((a ^ b) & 0x80 * Ones);
+}
+
 // What a filter sees beyond the page's edges.
 enum class Edge {
     Repeat, // white above and left, the last line and the last pixel again below and right
@@ -126,10 +132,12 @@ void count_results(const BitmapView &map, const BitmapView &page, RulingLine rul
     filter_rows(
         map, page, Edge::Repeat, rows, [](uint64_t blocks) { return (blocks >> 7 & Ones) * 255; },
         [&](int y, int i, uint64_t selected) {
-            uint64_t result = rule(rows[y - 1], rows[y], rows[y + 1], i, selected) & rows.inside(i) & selected;
-            uint8_t *block = map.line(y / 8) + 8 * i;
-            for (; result; result <<= 8, ++block)
-                *block = uint8_t(*block + __builtin_popcountll(result >> 56));
+            const uint64_t result = rule(rows[y - 1], rows[y], rows[y + 1], i, selected) & rows.inside(i) & selected;
+            if (!result)
+                return;
+            uint8_t *blocks = map.line(y / 8) + 8 * i;
+            const int count = map.width - 8 * i;
+            store_pixels(blocks, add_bytes(load_pixels(blocks, count), bits_in_bytes(result)), count);
         });
 }
 

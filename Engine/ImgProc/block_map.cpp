@@ -11,22 +11,26 @@
 
 namespace {
 
-// Counts over the 3 by 3 neighbourhood of every byte for which `marked` holds, cut at the edges.
+// How many blocks of the 3 by 3 around each are marked. The map gets a border, so that no block needs a special case.
 template <class Marked>
 std::vector<uint8_t> neighbour_counts(const BitmapView &map, Marked marked)
 {
-    std::vector<uint8_t> across(size_t(map.width) * map.height), counts(across.size());
+    const int width = map.width, pitch = width + 2;
+    std::vector<uint8_t> marks(size_t(pitch) * (map.height + 2)), across(marks.size()), counts(size_t(width) * map.height);
     for (int y = 0; y < map.height; ++y) {
         const uint8_t *line = map.line(y);
-        uint8_t *out = across.data() + size_t(y) * map.width;
-        for (int x = 0; x < map.width; ++x)
-            out[x] = uint8_t((x > 0 && marked(line[x - 1])) + marked(line[x]) +
-                             (x + 1 < map.width && marked(line[x + 1])));
+        uint8_t *out = &marks[size_t(y + 1) * pitch + 1];
+        for (int x = 0; x < width; ++x)
+            out[x] = marked(line[x]);
     }
-    for (int y = 0; y < map.height; ++y)
-        for (int other = std::max(y - 1, 0); other <= std::min(y + 1, map.height - 1); ++other)
-            for (int x = 0; x < map.width; ++x)
-                counts[size_t(y) * map.width + x] += across[size_t(other) * map.width + x];
+    for (size_t i = 1; i + 1 < marks.size(); ++i)
+        across[i] = uint8_t(marks[i - 1] + marks[i] + marks[i + 1]);
+    for (int y = 0; y < map.height; ++y) {
+        const uint8_t *above = &across[size_t(y) * pitch + 1];
+        uint8_t *out = &counts[size_t(y) * width];
+        for (int x = 0; x < width; ++x)
+            out[x] = uint8_t(above[x] + above[x + pitch] + above[x + 2 * pitch]);
+    }
     return counts;
 }
 
@@ -132,13 +136,13 @@ void keep_majority(const BitmapView &map)
 {
     if (map.width < 3 || map.height < 3)
         return;
-    const std::vector<uint8_t> counts = neighbour_counts(map, [](uint8_t block) { return block & BlockMarked; });
+    const std::vector<uint8_t> counts = neighbour_counts(map, [](uint8_t block) { return uint8_t(block & BlockMarked); });
     for (int y = 0; y < map.height; ++y) {
         const int majority = y == 0 || y == map.height - 1 ? 4 : 5;
         uint8_t *line = map.line(y);
-        for (int x = 0; x < map.width; ++x)
-            line[x] = uint8_t((line[x] & BlockDithered) |
-                              (counts[size_t(y) * map.width + x] >= majority ? BlockFlagged : 0));
+        const uint8_t *count = &counts[size_t(y) * map.width];
+        for (int x = 0, width = map.width; x < width; ++x)
+            line[x] = uint8_t((line[x] & BlockDithered) | (count[x] >= majority ? BlockFlagged : 0));
     }
 }
 
@@ -167,11 +171,13 @@ void spread_flags(const BitmapView &map)
 {
     if (map.width < 3 || map.height < 3)
         return;
-    const std::vector<uint8_t> counts = neighbour_counts(map, [](uint8_t block) { return block >= BlockFlagged; });
-    for (int y = 0; y < map.height; ++y)
-        for (int x = 0; x < map.width; ++x)
-            if (counts[size_t(y) * map.width + x])
-                map.line(y)[x] |= BlockFlagged;
+    const std::vector<uint8_t> counts = neighbour_counts(map, [](uint8_t block) { return uint8_t(block >> 7); });
+    for (int y = 0; y < map.height; ++y) {
+        uint8_t *line = map.line(y);
+        const uint8_t *count = &counts[size_t(y) * map.width];
+        for (int x = 0, width = map.width; x < width; ++x)
+            line[x] |= count[x] ? BlockFlagged : 0;
+    }
 }
 
 bool class_blocks(const BitmapView &map)

@@ -6,20 +6,10 @@
 
 #include "despeckle_steps.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace {
-
-constexpr uint64_t Ones = 0x0101010101010101;
-
-// Set bits in every nibble of a word.
-uint64_t nibble_counts(uint64_t word)
-{
-    word -= word >> 1 & 0x55 * Ones;
-    return (word & 0x33 * Ones) + (word >> 2 & 0x33 * Ones);
-}
-
-uint64_t byte_sums(uint64_t nibbles) { return (nibbles & 0x0F * Ones) + (nibbles >> 4 & 0x0F * Ones); }
 
 // What the lines of one row of blocks have shown so far, a byte for each block.
 struct BlockRow {
@@ -56,6 +46,7 @@ private:
     {
         const uint64_t *above = m_rows[y - 2], *upper = m_rows[y - 1], *lower = m_rows[y], *below = m_rows[y + 1];
         const int words = m_rows.words();
+        uint64_t *__restrict windows = m_windows.data();
         for (int i = 0; i < words; ++i) {
             const uint64_t upperLeft = left_of(upper, i), lowerLeft = left_of(lower, i);
             const uint64_t beforeUpper = upper[i] >> 2 | upper[i - 1] << 62;
@@ -64,29 +55,35 @@ private:
                                       (upper[i] & (above[i] | right_of(upper, i))) |
                                       (lowerLeft & (left_of(below, i) | beforeLower)) |
                                       (lower[i] & (below[i] | right_of(lower, i)));
-            m_windows[i] = (upperLeft | upper[i] | lowerLeft | lower[i]) & ~touching & m_rows.inside(i);
+            windows[i] = (upperLeft | upper[i] | lowerLeft | lower[i]) & ~touching;
         }
-        m_windows[0] &= ~(uint64_t(1) << 63);
+        windows[0] &= ~(uint64_t(1) << 63);
+        windows[words - 1] &= m_rows.inside(words - 1);
+
+        uint64_t *__restrict specks = m_blocks.specks.data(), *__restrict carried = m_carried.data();
         for (int i = 0; i < words; ++i) {
-            const uint64_t windows = m_windows[i] | right_of(m_windows.data(), i, m_windows[i + 1]);
-            m_blocks.specks[i] |= m_carried[i] | (upper[i] & windows);
-            m_carried[i] = lower[i] & windows;
+            const uint64_t either = windows[i] | right_of(windows, i);
+            specks[i] |= carried[i] | (upper[i] & either);
+            carried[i] = lower[i] & either;
         }
     }
-
-    static uint64_t right_of(const uint64_t *row, int i, uint64_t next) { return row[i] << 1 | next >> 63; }
-    static uint64_t right_of(const uint64_t *row, int i) { return right_of(row, i, row[i + 1]); }
 
     void countChanges(int y)
     {
         const uint64_t *up = m_rows[y - 1], *here = m_rows[y], *down = m_rows[y + 1];
-        for (int i = 0; i < m_rows.words(); ++i) {
-            const uint64_t pixels = here[i];
-            const uint64_t across = (pixels ^ left_of(here, i)) & (pixels ^ right_of(here, i)) & m_rows.inside(i);
-            const uint64_t along = (pixels ^ up[i]) & (pixels ^ down[i]);
-            m_blocks.ink[i] += byte_sums(nibble_counts(pixels));
-            m_blocks.changes[i] += byte_sums(nibble_counts(across) + nibble_counts(along));
+        const int words = m_rows.words();
+        uint64_t *__restrict ink = m_blocks.ink.data(), *__restrict changes = m_blocks.changes.data();
+        const uint64_t last = changes[words - 1];
+        auto count = [&](int i, uint64_t inside) {
+            const uint64_t across = (here[i] ^ left_of(here, i)) & (here[i] ^ right_of(here, i)) & inside;
+            const uint64_t along = (here[i] ^ up[i]) & (here[i] ^ down[i]);
+            return bits_in_bytes(across) + bits_in_bytes(along);
+        };
+        for (int i = 0; i < words; ++i) {
+            ink[i] += bits_in_bytes(here[i]);
+            changes[i] += count(i, ~uint64_t(0));
         }
+        changes[words - 1] = last + count(words - 1, m_rows.inside(words - 1));
     }
 
     // Marks the blocks of a row and begins the next.
@@ -102,7 +99,8 @@ private:
             if (complete && x > 0 && ink < 62 && (65 - ink) / 2 + 1 < changes)
                 marks[x] = 5 * ink + 1 < 3 * changes ? BlockMarked | BlockDithered : BlockMarked;
         }
-        m_blocks = BlockRow(m_rows.words());
+        for (std::vector<uint64_t> *counts : {&m_blocks.specks, &m_blocks.ink, &m_blocks.changes})
+            std::fill(counts->begin(), counts->end(), 0);
     }
 
     const BitmapView m_map, m_page;

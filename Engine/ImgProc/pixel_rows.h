@@ -43,6 +43,14 @@ inline void store_pixels(uint8_t *bytes, uint64_t word, int count = 8)
 inline uint64_t left_of(const uint64_t *row, int i) { return row[i] >> 1 | row[i - 1] << 63; }
 inline uint64_t right_of(const uint64_t *row, int i) { return row[i] << 1 | row[i + 1] >> 63; }
 
+// Set bits of every byte, each in its byte. The processors that the library must run on count no bits themselves.
+inline uint64_t bits_in_bytes(uint64_t word)
+{
+    word -= word >> 1 & 0x5555555555555555;
+    word = (word & 0x3333333333333333) + (word >> 2 & 0x3333333333333333);
+    return (word + (word >> 4)) & 0x0F0F0F0F0F0F0F0F;
+}
+
 class PixelRows {
 public:
     static constexpr int Kept = 4;

@@ -53,7 +53,7 @@ TEST_CASE("every input becomes what the mode asks for")
 {
     const Bytes greys = palette(false), colours = palette(true);
     const struct {
-        const char *name;
+        std::string name;
         int depth, flags, mode;
         const Bytes *palette;
         Bytes line;

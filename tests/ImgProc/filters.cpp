@@ -85,7 +85,7 @@ TEST_CASE("whole pages: erosion, dilation, any table")
     for (uint8_t &entry : table)
         entry = random() % 2 ? 255 : 0;
     const struct {
-        const char *name;
+        std::string name;
         std::function<ZOVERR(HIMG)> filter;
         Rule9 rule;
         Outside outside;
@@ -101,7 +101,7 @@ TEST_CASE("whole pages: erosion, dilation, any table")
         for (const auto &[width, height] : Sizes) {
             CAPTURE(c.name);
             CAPTURE(width);
-            const Bitmap page = noise(random, width, height, std::string(c.name).starts_with("e") ? 0.9 : 0.3);
+            const Bitmap page = noise(random, width, height, c.name.starts_with("e") ? 0.9 : 0.3);
             CImage image;
             fill_page(image, page);
             REQUIRE(c.filter(image.Handle()) == ZOV_OK);
@@ -113,7 +113,7 @@ TEST_CASE("noisy blocks are filtered by their class, with and without a mask")
 {
     std::mt19937 random(4);
     const struct {
-        const char *name;
+        std::string name;
         ZOVERR (*filter)(CImage *, CImage *, CImage *);
         Rule9 rule;
         int blockClass;
@@ -175,7 +175,7 @@ TEST_CASE("flagged blocks count their thin pixels")
 TEST_CASE("specks and dither mark their blocks")
 {
     // In a page of 64 by 64 pixels: what is drawn, and the byte of the block at (3, 3) afterwards.
-    const struct { const char *name; std::vector<std::string> ink; int mark; } cases[] = {
+    const struct { std::string name; std::vector<std::string> ink; int mark; } cases[] = {
         {"dot", {"#"}, 1},
         {"diagonal pair", {"#.", ".#"}, 1},
         {"square", {"##", "##"}, 1},

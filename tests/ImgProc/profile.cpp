@@ -40,7 +40,7 @@ TEST_CASE("text lines score high, pictures low")
 {
     std::vector<Bar> ruled = lines(10, 30, 80);
     ruled.push_back({845, 20, 10});
-    const struct { const char *name; std::vector<Bar> bars; int score, side, peaks; } cases[] = {
+    const struct { std::string name; std::vector<Bar> bars; int score, side, peaks; } cases[] = {
         {"ten even lines", lines(10, 30, 80), 5, PROFILE_PLAIN, 10},
         {"with a solid bar below", ruled, 5, PROFILE_PLAIN, 11},
         {"lines of many heights", {{20, 30, 4}, {100, 70, 4}, {250, 20, 4}, {330, 90, 4}}, 0, PROFILE_PLAIN, 4},
