@@ -79,7 +79,8 @@ ZOVERR PlainFile::read(void *buffer, uint32_t count, uint32_t &done)
         next_ = end_ = 0;
     for (;;) {
         uint32_t part = std::min(count - done, end_ - next_);
-        std::memcpy(target + done, buffer_.get() + next_, part);
+        if (part) // there may be no buffer yet
+            std::memcpy(target + done, buffer_.get() + next_, part);
         next_ += part;
         done += part;
         position_ += part;
