@@ -1,0 +1,136 @@
+// Whole pages through the exported functions.
+#include <doctest/doctest.h>
+
+#include <atomic>
+#include <chrono>
+#include <string>
+#include <thread>
+
+#include "API/job_worker.h"
+#include "decomp.h"
+#include "drawn_page.h"
+#include "zovcore.h"
+
+namespace {
+
+// Two columns under a headline, with a picture in the second.
+void draw_article(DrawnPage &page)
+{
+    page.text({200, 300, 1180, 3000});
+    page.text({1300, 300, 2280, 1500});
+    page.fill({1300, 1600, 2280, 2300});
+    page.text({1300, 2400, 2280, 3000});
+}
+
+std::string zones_of(const CImage &image)
+{
+    std::string text;
+    for (int i = 0; i < image.ZoneCount(); ++i) {
+        const CZone &z = image.Zone(i);
+        text += z.type;
+        for (int v : {z.rect.left, z.rect.top, z.rect.right, z.rect.bottom, z.seq})
+            text += ' ' + std::to_string(v);
+        text += '\n';
+    }
+    return text;
+}
+
+std::atomic<int> reports, stop_after;
+std::atomic<uint32_t> last_percent;
+
+ZOVERR on_progress(PROGRESSMONITOR *monitor)
+{
+    CHECK(monitor->process == 3);
+    CHECK(monitor->percent <= 100);
+    CHECK(monitor->percent >= last_percent);
+    last_percent = monitor->percent;
+    return ++reports == stop_after ? ZOV_PARAMETER : ZOV_OK;
+}
+
+} // namespace
+
+TEST_CASE("a page gets text and picture zones, and its old ones go")
+{
+    DrawnPage page(2480, 3508);
+    draw_article(page);
+    const tagZONE old{};
+    page.image.InsertZone(0, &old);
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    int pictures = 0;
+    for (int i = 0; i < page.image.ZoneCount(); ++i) {
+        const CZone &z = page.image.Zone(i);
+        const RECT r = z.rect;
+        CHECK(page.image.RectValidate(&r));
+        const bool picture = z.type == 'g' || z.type == 'G';
+        pictures += picture;
+        CHECK(z.fm == (picture ? FM_NONE : FM_DEFAULT));
+        CHECK((r.right <= 1300 || r.left >= 1180)); // no zone mixes the columns
+    }
+    CHECK(pictures == 1);
+}
+
+TEST_CASE("failures leave the zones alone")
+{
+    DrawnPage page(400, 400);
+    const tagZONE zone{};
+    page.image.InsertZone(0, &zone);
+    CHECK(DecompLocate(nullptr, 0, nullptr) == ZOV_IMG_HANDLE);
+    CHECK(DecompLocateTable(page.image.Handle(), -1, 0) == ZOV_PARAMETER);
+    CHECK(DecompLocateTable(page.image.Handle(), 1, 0) == ZOV_PARAMETER);
+    CHECK(page.image.ZoneCount() == 1);
+}
+
+TEST_CASE("progress rises to 100, and the host can stop")
+{
+    DrawnPage page(2480, 3508);
+    draw_article(page);
+    DecompSetCallback(on_progress);
+    for (const int stop : {0, 3}) {
+        reports = 0;
+        last_percent = 0;
+        stop_after = stop;
+        CHECK(DecompLocate(page.image.Handle(), 0, nullptr) == (stop ? ZOV_STOPPED : ZOV_OK));
+        CHECK((stop ? reports == stop : last_percent == 100));
+    }
+    DecompSetCallback(nullptr);
+}
+
+TEST_CASE("several pages at once give what one gives alone")
+{
+    DrawnPage page(2480, 3508);
+    draw_article(page);
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const std::string alone = zones_of(page.image);
+    std::vector<std::thread> threads;
+    std::atomic<int> equal{0};
+    for (int t = 0; t < 4; ++t)
+        threads.emplace_back([&] {
+            DrawnPage copy(2480, 3508);
+            draw_article(copy);
+            equal += DecompLocate(copy.image.Handle(), 0, nullptr) == ZOV_OK && zones_of(copy.image) == alone;
+        });
+    for (std::thread &thread : threads)
+        thread.join();
+    CHECK(equal == 4);
+}
+
+TEST_CASE("what was found is handed out once")
+{
+    DrawnPage page(2480, 3508);
+    draw_article(page);
+    SetBeloves(1);
+    DecompLocate(page.image.Handle(), 0, nullptr);
+    SetBeloves(0);
+    for (const bool first : {true, false}) {
+        int32_t counts[5];
+        RECT *segments, *lines, *boxes;
+        tagZOVLINE *found, *centres;
+        GetSegm(&counts[0], &segments, &counts[1], &lines, &counts[2], &boxes, &counts[3], &found, &counts[4], &centres);
+        CHECK(counts[3] == counts[4]);
+        if (!first)
+            for (int count : counts)
+                CHECK(count == 0);
+        for (void *block : {(void *)segments, (void *)lines, (void *)boxes, (void *)found, (void *)centres})
+            ZovMemFree(block);
+    }
+}
