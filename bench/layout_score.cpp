@@ -13,6 +13,8 @@
 // --held         scores the pages that are held back (every fifth); without it they are left out
 // --only TEXT    pages whose line in list.txt holds the text
 // --threads N    pages at once (4)
+// --steps        leaves out one step after the other: pages whose zones change, one of them, and what it does to the
+//                sums of the four figures (below 0: the step does good)
 // --draw FOLDER FILE...   draws the zones with their numbers over images of any kind, as FOLDER/NAME.png
 //
 // The truth is what pdftotext says about the document. The peer's answers are kept in the page folder.
@@ -35,6 +37,7 @@
 #include <leptonica/allheaders.h>
 #include <tesseract/baseapi.h>
 
+#include "DECOMP/tuning.h"
 #include "decomp.h"
 #include "img.h"
 
@@ -44,7 +47,10 @@ namespace fs = std::filesystem;
 
 const fs::path Folder = "/tmp/pages-layout";
 
-struct Point { double x, y; };
+struct Point {
+    double x, y;
+    bool operator==(const Point &) const = default;
+};
 
 struct Zone {
     char type = '1'; // '1' text, 't' table, 'g' picture
@@ -60,6 +66,7 @@ struct Zone {
         }
         return inside;
     }
+    bool operator==(const Zone &) const = default;
 };
 using Zones = std::vector<Zone>;
 
@@ -310,6 +317,7 @@ Zones kept_peer_zones(PIX *pix, const fs::path &file)
 struct Page {
     std::string name, title;
     int columns;
+    Zones zones;
     Score ours, peer;
 };
 
@@ -319,7 +327,7 @@ void print_row(const char *who, const Score &s)
                 s.order.percent());
 }
 
-int score_pages(int threads, int worst, bool held, const std::string &only)
+std::vector<Page> chosen_pages(bool held, const std::string &only)
 {
     std::vector<Page> pages;
     std::ifstream list(Folder / "list.txt");
@@ -330,10 +338,12 @@ int score_pages(int threads, int worst, bool held, const std::string &only)
         if ((std::stoi(page.name) % 5 == 4) == held && text.find(only) != std::string::npos)
             pages.push_back(page);
     }
-    if (pages.empty()) {
-        std::fprintf(stderr, "no pages: run bench/layout_pages.py\n");
-        return 1;
-    }
+    return pages;
+}
+
+// Fills in our score of every page, and the peer's when asked. Answers the milliseconds of one page.
+double score_all(std::vector<Page> &pages, int threads, bool peer)
+{
     std::atomic<size_t> next{0};
     std::atomic<int64_t> microseconds{0};
     std::vector<std::thread> workers;
@@ -344,17 +354,22 @@ int score_pages(int threads, int worst, bool held, const std::string &only)
                 PIX *pix = pixRead((Folder / (page.name + ".pbm")).c_str());
                 pixSetResolution(pix, 300, 300);
                 const Truth truth = read_truth(Folder / (page.name + ".html"));
-                page.peer = score(truth, kept_peer_zones(pix, Folder / (page.name + ".peer")));
+                if (peer)
+                    page.peer = score(truth, kept_peer_zones(pix, Folder / (page.name + ".peer")));
                 const auto start = std::chrono::steady_clock::now();
-                const Zones zones = our_zones(pix);
-                microseconds += std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - start).count();
-                page.ours = score(truth, zones);
+                page.zones = our_zones(pix);
+                microseconds += (std::chrono::steady_clock::now() - start) / std::chrono::microseconds(1);
+                page.ours = score(truth, page.zones);
                 pixDestroy(&pix);
             }
         });
     for (std::thread &worker : workers)
         worker.join();
+    return double(microseconds) / 1000 / double(pages.size());
+}
 
+void print_table(const std::vector<Page> &pages)
+{
     std::printf("                words   lines   zones   order\n");
     for (const bool several : {true, false}) {
         Score ours, peer;
@@ -369,22 +384,53 @@ int score_pages(int threads, int worst, bool held, const std::string &only)
         print_row("ours", ours);
         print_row("tesseract", peer);
     }
-    std::printf("%.0f ms a page\n", double(microseconds) / 1000 / double(pages.size()));
+}
 
+void print_worst(std::vector<Page> pages, int worst)
+{
     std::stable_sort(pages.begin(), pages.end(), [](const Page &a, const Page &b) {
         return a.ours.sum() - a.peer.sum() < b.ours.sum() - b.peer.sum();
     });
-    for (int i = 0; i < worst && i < int(pages.size()); ++i) {
-        const auto figures = [](const Score &s) {
-            char text[80];
-            std::snprintf(text, sizeof text, "%5.1f %5.1f %5.1f %5.1f", s.words.percent(), s.lines.percent(),
-                          s.zones.percent(), s.order.percent());
-            return std::string(text);
-        };
+    const auto figures = [](const Score &s) {
+        char text[80];
+        std::snprintf(text, sizeof text, "%5.1f %5.1f %5.1f %5.1f", s.words.percent(), s.lines.percent(),
+                      s.zones.percent(), s.order.percent());
+        return std::string(text);
+    };
+    for (int i = 0; i < worst && i < int(pages.size()); ++i)
         std::printf("%s | %s | %s\n", figures(pages[size_t(i)].ours).c_str(), figures(pages[size_t(i)].peer).c_str(),
                     pages[size_t(i)].title.c_str());
+}
+
+Score total(const std::vector<Page> &pages, bool several)
+{
+    Score sum;
+    for (const Page &page : pages)
+        if ((page.columns > 1) == several)
+            sum += page.ours;
+    return sum;
+}
+
+void print_steps(const std::vector<Page> &pages, int threads)
+{
+    std::printf("%-26s changed  several  single\n", "without");
+    for (const char *name : decomp::StepNames()) {
+        std::vector<Page> without = pages;
+        decomp::LeaveOutStep(name);
+        score_all(without, threads, false);
+        int changed = 0;
+        std::string example;
+        for (size_t i = 0; i < pages.size(); ++i)
+            if (pages[i].zones != without[i].zones) {
+                ++changed;
+                example = example.empty() ? pages[i].title : example;
+            }
+        std::printf("%-26s %7d %+8.2f %+7.2f  %s\n", name, changed,
+                    total(without, true).sum() - total(pages, true).sum(),
+                    total(without, false).sum() - total(pages, false).sum(), example.c_str());
+        std::fflush(stdout);
     }
-    return 0;
+    decomp::LeaveOutStep(nullptr);
 }
 
 // ---- pictures ----
@@ -429,7 +475,7 @@ int draw(const fs::path &folder, const std::vector<std::string> &files, bool pee
 int main(int argc, char **argv)
 {
     int threads = 4, worst = 0;
-    bool held = false;
+    bool held = false, steps = false;
     std::string only;
     const std::vector<std::string> args(argv + 1, argv + argc);
     for (size_t i = 0; i < args.size(); ++i) {
@@ -438,6 +484,8 @@ int main(int argc, char **argv)
             return draw(args[i + 1], {args.begin() + ptrdiff_t(i) + 2, args.end()}, args[i] == "--draw-peer");
         if (args[i] == "--held")
             held = true;
+        else if (args[i] == "--steps")
+            steps = true;
         else if (args[i] == "--worst" && more)
             worst = std::stoi(args[++i]);
         else if (args[i] == "--threads" && more)
@@ -449,5 +497,16 @@ int main(int argc, char **argv)
             return 2;
         }
     }
-    return score_pages(threads, worst, held, only);
+    std::vector<Page> pages = chosen_pages(held, only);
+    if (pages.empty()) {
+        std::fprintf(stderr, "no pages: run bench/layout_pages.py\n");
+        return 1;
+    }
+    const double milliseconds = score_all(pages, threads, true);
+    print_table(pages);
+    std::printf("%.0f ms a page\n", milliseconds);
+    print_worst(pages, worst);
+    if (steps)
+        print_steps(pages, threads);
+    return 0;
 }

@@ -30,13 +30,13 @@ void StartPage(Context &c, CImage *image, const RECT &area)
 
 namespace {
 
-void each(Context &c, void (*step)(Context &), const char *name)
+template <class Step>
+void run(Context &c, const char *name, Step step)
 {
     stop_point();
     if (StepRuns(name))
         step(c);
 }
-#define RUN(step) each(c, step, #step)
 
 // A second, more careful binarisation of a grey page. Where the two differ, there are shades; a text block with many
 // of them is a picture.
@@ -101,7 +101,7 @@ void clear_blocks(Context &c)
 // trial; when that finds columns, the table goes.
 void check_table_or_columns(Context &c)
 {
-    FindRuleTables(c);
+    run(c, "FindRuleTables", FindRuleTables);
     if (c.firstWorking != 1)
         return;
     const Block table = c.blocks[0];
@@ -281,7 +281,7 @@ ZOVERR LocatePage(Context &c)
     const SecondBinarisation second(c);
     check_table_or_columns(c);
     const bool allInOne = SegmentReducedImage(c);
-    RUN(MergeRuledBlocks);
+    run(c, "MergeRuledBlocks", MergeRuledBlocks);
     if (allInOne) {
         compact_for_export(c);
         mark_gridded_blocks(c);
@@ -290,11 +290,11 @@ ZOVERR LocatePage(Context &c)
     compact_segment_blocks(c);
     if (const ZOVERR code = LinesFromSegmentation(c, false))
         return code;
-    RUN(SplitBlocks);
+    run(c, "SplitBlocks", SplitBlocks);
     ReportDecompProgress(c);
     ZOVERR code = run_table_passes(c, false, false);
     if (code == ZOV_OK) {
-        RUN(MergeSplitTitles);
+        run(c, "MergeSplitTitles", MergeSplitTitles);
         if (!c.nonGridded)
             demote_tables_without_grid(c);
     }
@@ -305,13 +305,13 @@ ZOVERR LocatePage(Context &c)
         const ZOVERR exported = ExportBlocksInOrder(c);
         return code ? code : exported;
     }
-    RUN(ColumnSplit);
+    run(c, "ColumnSplit", ColumnSplit);
     shaded_text_to_pictures(c);
-    RUN(ExtendPictures);
+    run(c, "ExtendPictures", ExtendPictures);
     merge_graphic_blocks(c);
     mark_gridded_blocks(c);
-    RUN(put_in_reading_order);
-    FinalBlockCleanup(c);
+    run(c, "OrderBlocks", put_in_reading_order);
+    run(c, "FinalBlockCleanup", FinalBlockCleanup);
     ReportDecompProgress(c);
     SaveDebugCopies(c);
     compact_for_export(c);
@@ -323,7 +323,7 @@ ZOVERR LocatePageFast(Context &c)
     SegmentReducedImage(c);
     compact_segment_blocks(c);
     mark_gridded_blocks(c);
-    FinalBlockCleanup(c);
+    run(c, "FinalBlockCleanup", FinalBlockCleanup);
     SaveDebugCopies(c);
     compact_for_export(c);
     return ExportBlocks(c);

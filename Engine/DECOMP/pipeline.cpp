@@ -2,6 +2,8 @@
 // many small pictures that they must be text.
 #include "pipeline.h"
 
+#include <cstring>
+
 #include "API/job_worker.h"
 #include "steps.h"
 #include "tuning.h"
@@ -147,6 +149,15 @@ bool run_pass(Context &c, bool second)
 }
 
 } // namespace
+
+std::vector<const char *> PipelineStepNames()
+{
+    std::vector<const char *> names;
+    for (const Step &step : Steps)
+        if (std::none_of(names.begin(), names.end(), [&](const char *name) { return !std::strcmp(name, step.name); }))
+            names.push_back(step.name);
+    return names;
+}
 
 bool RunBlockPipeline(Context &c, int smears)
 {

@@ -9,4 +9,6 @@ namespace decomp {
 // everything was merged into one block because too many were left.
 bool RunBlockPipeline(Context &, int smears);
 
+std::vector<const char *> PipelineStepNames();
+
 } // namespace decomp

@@ -3,6 +3,8 @@
 #include <atomic>
 #include <cstring>
 
+#include "pipeline.h"
+
 namespace decomp {
 
 namespace {
@@ -15,6 +17,15 @@ bool StepRuns(const char *name)
 {
     const char *leftOut = g_leftOut;
     return !leftOut || std::strcmp(leftOut, name) != 0;
+}
+
+std::vector<const char *> StepNames()
+{
+    std::vector<const char *> names = PipelineStepNames();
+    for (const char *name : {"FindRuleTables", "MergeRuledBlocks", "SplitBlocks", "RunTablePasses", "MergeSplitTitles",
+                             "ColumnSplit", "ExtendPictures", "OrderBlocks", "FinalBlockCleanup"})
+        names.push_back(name);
+    return names;
 }
 
 } // namespace decomp
