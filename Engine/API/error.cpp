@@ -111,6 +111,8 @@ const Message MESSAGES[] = {
     {ZOV_SPELL_ENGINE, "The spell module failed"},
     {ZOV_SPELL_NOT_FOUND, "No spell module for this language"},
     {ZOV_SPELL_HANDLE, "Not a dictionary"},
+    {ZOV_SPELL_NO_MORE, "No further dictionary, word or suggestion"},
+    {ZOV_SPELL_MODULE, "A spell module cannot be started"},
     {ZOV_SPELL_WORD_REFUSED, "A word cannot be added to the dictionary"},
     {ZOV_SPELL_SECTION, "No such section in the dictionary"},
     {ZOV_SPELL_CONTEXT, "No spelling context"},

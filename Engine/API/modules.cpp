@@ -20,6 +20,12 @@ std::string base_name(const std::string &path) { return path.substr(path.rfind('
 
 bool same(const std::string &one, const std::string &other) { return strcasecmp(one.c_str(), other.c_str()) == 0; }
 
+// An entry with a second name that no linker takes.
+const char *linked_name(const char *entry)
+{
+    return std::strcmp(entry, "_SpellGetSuspectWordNum@8") ? entry : "SpellGetRejectWordNum";
+}
+
 // Whether a file name means the library itself.
 bool is_own_name(const std::string &file)
 {
@@ -85,7 +91,7 @@ ZOVERR ZovGetModuleprocaddr(HDYNMODULE module, const char *entry, void **address
              "ZovGetModuleprocaddr(HDYNMODULE Modulehandle=%p,LPSTR lpProcName=%s, void far * far "
              "*ppModuleEntry=%p);\n",
              module, entry, address);
-    *address = module ? platform::library_entry(module, entry) : nullptr;
+    *address = module ? platform::library_entry(module, linked_name(entry)) : nullptr;
     if (*address)
         return ZOV_OK;
     ZovTrace(TRACE_LINE + TRACE_DETAIL, "\terror *ppModuleEntry=%x\n", 0);

@@ -26,9 +26,9 @@ void trace_character(const Context &context, size_t i)
 
 void trace_flags(const Context &context)
 {
+    ZovTraceSetModuleFile("ZOVCHR.!"); // counts when this is the first that is traced
     if (!trace_is_on())
         return;
-    ZovTraceSetModuleFile("ZOVCHR.!");
     ZovTrace(Line, "Number Of Enabled: %d\n\r", int(context.enabled.count()));
     for (bool enabled : {true, false}) {
         ZovTrace(Line, enabled ? "***** ENABLED *****\n\r" : "***** NOT ENABLED *****\n\r");

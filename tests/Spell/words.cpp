@@ -6,6 +6,7 @@
 
 #include "Spell/zone_check.h"
 #include "page.h"
+#include "zovcore.h"
 #include "zovfile.h"
 
 namespace {
@@ -155,6 +156,22 @@ TEST_CASE("Several pages are checked at once")
         });
     for (std::thread &thread : threads)
         thread.join();
+}
+
+TEST_CASE("Suspect words are counted, also for callers of the older name")
+{
+    Start start;
+    Check check({"en_US"});
+    Page page(u"a wrod, another wrod and a good one");
+    CHECK(ChkText(page.handle(), check) == ZOV_OK);
+    void *entry;
+    REQUIRE(ZovGetAddr(ZOV_ROOM_SPELL, "_SpellGetSuspectWordNum@8", &entry) == ZOV_OK);
+    uint32_t words;
+    CHECK(SpellGetRejectWordNum(page.handle(), &words) == ZOV_OK);
+    CHECK(words == 0); // as long as checking is off
+    SpellEnable(1);
+    CHECK(reinterpret_cast<decltype(&SpellGetRejectWordNum)>(entry)(page.handle(), &words) == ZOV_OK);
+    CHECK(words == 2);
 }
 
 TEST_CASE("Languages of the spell modules")
