@@ -119,6 +119,38 @@ TEST_CASE("Text through the export set")
     CHECK(ChrSetExport("No such set") == ZOV_CHR_ARGUMENT);
 }
 
+TEST_CASE("WordPerfect's own characters are read by a reader of its documents")
+{
+    Start start;
+    // The shortest documents of versions 5 and 6: where the text begins, product, file type, version.
+    const std::string version5("\xFFWPC\x1A\0\0\0\x01\x0A\0\x01\0\0\0\0\xFB\xFF\0\0\0\0\0\0\0\0", 26);
+    std::string version6("\xFFWPC\0\x02\0\0\x01\x0A\x02\x01\0\0\x1E\0", 16);
+    version6.resize(30);
+    version6 += std::string("\x02\0\x01\0", 4);
+    version6.resize(512);
+    struct { const char *set; const std::string &head; } const cases[] = {
+        {"WordPerfect Old", version5}, {"WordPerfect", version6}};
+    for (const auto &test : cases) {
+        CAPTURE(std::string(test.set));
+        CHECK(ChrSetExport(test.set) == ZOV_OK);
+        uint8_t bytes[200];
+        uint32_t size = sizeof bytes;
+        CHECK(ChrConvExportFromUnicodeString(u"AéŁŵ•€Ωω“”—½Жщй", &size, bytes) == ZOV_OK);
+        std::FILE *file = std::fopen("chr_test.wpd", "wb");
+        REQUIRE(file);
+        std::fwrite(test.head.data(), 1, test.head.size(), file);
+        std::fwrite(bytes, 1, size, file);
+        std::fclose(file);
+        std::FILE *reader = popen("wpd2text chr_test.wpd", "r");
+        REQUIRE(reader);
+        char text[200] = "";
+        CHECK(std::fscanf(reader, "%199s", text) == 1);
+        pclose(reader);
+        std::remove("chr_test.wpd");
+        CHECK(std::string(text) == "AéŁŵ•€Ωω“”—½Жщй");
+    }
+}
+
 TEST_CASE("Words and bytes of a named set")
 {
     EXPORTSET *set;

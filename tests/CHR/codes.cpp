@@ -1,5 +1,8 @@
 #include <doctest/doctest.h>
 
+#include <wctype.h>
+
+#include <clocale>
 #include <string>
 
 #include "chr.h"
@@ -31,6 +34,27 @@ TEST_CASE("Internal codes and Unicode")
     CHECK(ChrConvFromUnicodeString(u"aж漢b", codes) == ZOV_CHR_UNKNOWN);
     CHECK((codes[0] == 0x2061 && codes[1] == 0x20E5 && codes[2] == 0));
     CHECK(ChrGetChrInfo(CHR_COUNT) == nullptr);
+}
+
+TEST_CASE("Classes and case partners agree with the system's Unicode data")
+{
+    locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    REQUIRE(unicode);
+    const std::u16string signs = u"µƒ", pairless = u"ßΐΰς", turkish = u"ıİ";
+    for (int32_t i = 0; i < CHR_COUNT; ++i) {
+        const CHRINFO &character = *ChrGetChrInfo(i);
+        wint_t letter = character.unicode;
+        CAPTURE(letter);
+        if (signs.find(character.unicode) != signs.npos || turkish.find(character.unicode) != turkish.npos)
+            continue;
+        CHECK(!ChrIsUpper(U2I(character.unicode)) == !iswupper_l(letter, unicode));
+        CHECK(!ChrIsDigit(U2I(character.unicode)) == !iswdigit_l(letter, unicode));
+        wint_t partner = ChrIsUpper(U2I(character.unicode)) ? towlower_l(letter, unicode) : towupper_l(letter, unicode);
+        if (pairless.find(character.unicode) != pairless.npos)
+            partner = letter;
+        CHECK(I2U(character.partner) == partner);
+    }
+    freelocale(unicode);
 }
 
 TEST_CASE("Case follows the letter, not the number")
