@@ -3,6 +3,7 @@
 #include <hunspell/hunspell.hxx>
 #include <iconv.h>
 
+#include <array>
 #include <cstdlib>
 #include <fstream>
 #include <random>
@@ -93,16 +94,16 @@ std::vector<std::string> words_of_a_page(const std::vector<std::string> &known, 
 
 void bench_words(const char *name, HCHK check, Hunspell &peer, const std::vector<std::string> &words)
 {
-    std::vector<std::u16string> unicode;
-    for (const std::string &word : words)
-        unicode.emplace_back(word.begin(), word.end());
+    std::vector<std::array<char16_t, 32>> unicode(words.size()); // as close together as the peer's
+    for (size_t i = 0; i < words.size(); ++i)
+        std::copy_n(words[i].begin(), std::min(words[i].size(), unicode[i].size() - 1), unicode[i].begin());
     size_t ours = 0, peers = 0;
     bench::compare(name,
                    [&] {
                        ours = 0;
-                       for (const std::u16string &word : unicode) {
+                       for (const auto &word : unicode) {
                            uint32_t verdict;
-                           ChkWord(check, word.c_str(), &verdict, nullptr);
+                           ChkWord(check, word.data(), &verdict, nullptr);
                            ours += verdict == CHK_FOUND;
                        }
                    },
