@@ -255,8 +255,8 @@ ZOVERR HChrConvBit8Hyper(HCHR context, uint8_t byte, int16_t *hyper)
 
 ZOVERR HChrConvHyperBit8(HCHR context, int16_t hyper, uint8_t *byte)
 {
-    uint16_t value;
-    ZOVERR result = value_of(*ContextLock(context)->exporter.set, characters().by16[PREDEF16_HYPER][uint16_t(hyper)], value);
+    uint16_t value, index = characters().by16[PREDEF16_HYPER][uint16_t(hyper)];
+    ZOVERR result = value_of(*ContextLock(context)->exporter.set, index, value);
     *byte = uint8_t(value);
     return result;
 }

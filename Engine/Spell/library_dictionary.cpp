@@ -197,7 +197,9 @@ std::vector<std::u16string> LibraryDictionary::suggestions(std::u16string_view w
     if (m_unicode)
         return suggested_unicode();
     std::vector<std::string> words = suggested_bytes();
-    auto likelier = [&](const std::string &a, const std::string &b) { return distance(m_bytes, a) < distance(m_bytes, b); };
+    auto likelier = [&](const std::string &a, const std::string &b) {
+        return distance(m_bytes, a) < distance(m_bytes, b);
+    };
     std::stable_sort(words.begin(), words.end(), likelier);
     std::vector<std::u16string> result;
     for (const std::string &bytes : words) {

@@ -139,10 +139,7 @@ bool is_language(int32_t language) { return language >= 0 && language < ZOV_LANG
 
 int32_t zone_language(const CImage &image, const LETTER &letter)
 {
-    if (letter.zone >= image.ZoneCount())
-        return NO_LANGUAGE;
-    const CZone &zone = image.Zone(letter.zone);
-    return is_language(zone.language1) ? zone.language1 : zone.language2;
+    return letter.zone < image.ZoneCount() ? image.Zone(letter.zone).language1 : int32_t(NO_LANGUAGE);
 }
 
 } // namespace

@@ -149,7 +149,10 @@ QV_EXPORT uint32_t SP_SuggFirst(uint32_t handle, void *text, uint32_t *more)
     });
 }
 
-QV_EXPORT uint32_t SP_WildNext(uint32_t handle, void *match, uint32_t *found) { return SP_SuggNext(handle, match, found); }
+QV_EXPORT uint32_t SP_WildNext(uint32_t handle, void *match, uint32_t *found)
+{
+    return SP_SuggNext(handle, match, found);
+}
 
 QV_EXPORT uint32_t SP_WildFirst(uint32_t handle, const void *pattern, void *match, uint32_t *found)
 {

@@ -62,10 +62,12 @@ std::string affixes_for(const fs::path &words)
         return own.string();
     for (const fs::path &folder : {words.parent_path(), fs::path(SystemFolder)}) {
         std::error_code none;
-        for (const fs::directory_entry &file : fs::directory_iterator(folder, none))
-            if (file.path().extension() == ".aff" && begins_with_locale(file.path().stem().string(), language.c_str()) &&
-                (found.empty() || file.path().string() < found))
+        for (const fs::directory_entry &file : fs::directory_iterator(folder, none)) {
+            bool fits = file.path().extension() == ".aff" &&
+                        begins_with_locale(file.path().stem().string(), language.c_str());
+            if (fits && (found.empty() || file.path().string() < found))
                 found = file.path().string();
+        }
         if (!found.empty())
             break;
     }

@@ -106,6 +106,32 @@ TEST_CASE("Words that a page says are good stay so, and unread letters are suspe
     CHECK(letters[0].language == 7);
 }
 
+TEST_CASE("Letters without a language get that of the page or of their zone")
+{
+    Start start;
+    Page page(u"ab");
+    LETTER *letters = page.letters();
+    auto settle = [&](std::initializer_list<int> languages) {
+        LANG_ENA enabled = {};
+        for (int language : languages)
+            enabled[language] = 1;
+        ChrSetLanguages(enabled);
+        CHECK(ChkConsolidateLang(page.handle()) == ZOV_OK);
+    };
+    constexpr int English = 0, German = 1, Zulu = 113; // no dictionary for the last
+    settle({German});
+    CHECK((letters[0].language == German && letters[0].doubt & LETTER_DOUBT_WORD));
+    letters[0].language = -1;
+    page.image().SetZoneLang(0, English, -1);
+    settle({English, Zulu});
+    CHECK((letters[0].language == English && letters[1].language == German));
+    letters[0].language = -1;
+    page.image().SetZoneLang(0, -1, -1);
+    settle({English, Zulu});
+    CHECK((letters[0].language == -1 && !(letters[0].doubt & LETTER_DOUBT_WORD)));
+    settle({English});
+}
+
 TEST_CASE("Without a dictionary nothing is suspect")
 {
     Start start;
