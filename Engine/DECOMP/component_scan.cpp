@@ -32,6 +32,49 @@ struct Enclosed {
     }
 };
 
+// Side of the largest square that the component fills. Text has none that is larger than its strokes, even when lines
+// touch.
+int largest_square(const Component &component)
+{
+    const int left = component.box.left;
+    std::vector<int> above(size_t(Width(component.box)) + 1), here(above.size()); // side of the square that ends there
+    int largest = 0, y = component.box.top;
+    for (const Run &run : component.runs) {
+        if (run.y != y) {
+            above.swap(here);
+            std::fill(here.begin(), here.end(), 0);
+            y = run.y;
+        }
+        for (size_t x = size_t(run.start - left) + 1; x <= size_t(run.end - left); ++x)
+            largest = std::max(largest, here[x] = 1 + std::min({here[x - 1], above[x - 1], above[x]}));
+    }
+    return largest;
+}
+
+// The component's box without thin strokes that stick out of it, such as the edge of the paper beside a photograph.
+RECT body(const Component &component, int thickness)
+{
+    RECT r = component.box;
+    std::vector<int> rows(size_t(Height(r))), columns(size_t(Width(r)) + 1);
+    for (const Run &run : component.runs) {
+        rows[size_t(run.y - r.top)] += run.end - run.start;
+        ++columns[size_t(run.start - r.left)];
+        --columns[size_t(run.end - r.left)];
+    }
+    for (size_t x = 1; x < columns.size(); ++x)
+        columns[x] += columns[x - 1];
+    const RECT box = r;
+    while (r.left < r.right && columns[size_t(r.left - box.left)] < thickness)
+        ++r.left;
+    while (r.left < r.right && columns[size_t(r.right - 1 - box.left)] < thickness)
+        --r.right;
+    while (r.top < r.bottom && rows[size_t(r.top - box.top)] < thickness)
+        ++r.top;
+    while (r.top < r.bottom && rows[size_t(r.bottom - 1 - box.top)] < thickness)
+        --r.bottom;
+    return Empty(r) ? box : r;
+}
+
 class Scan {
 public:
     Scan(Context &context, ReducedBitmap &bitmap)
@@ -305,16 +348,18 @@ void Scan::picture_or_text(const Component &component, const Enclosed &enclosed)
         clear(box);
         return;
     }
-    const bool fillsPage = w > page.width() * 3 / 4 && h > page.height() * 3 / 4;
-    if (!fillsPage && TextPictureScore(c, onPage) <= 0) {
+    if (largest_square(component) > std::max(across(6), down(6)) || TextPictureScore(c, onPage) <= 0) {
+        // Text may run around it, so only what belongs to it goes.
         if (!AnalyseOutline(c, page, component, true)) {
-            const int i = AddBlock(c, onPage);
+            const int i = AddBlock(c, ToPage(c, body(component, across(12))));
             if (i >= 0)
                 c.blocks[i].type = PICTURE;
-            pictures = true;
         }
-        clear(box);
-    } else if (enclosed.inkInside > component.ink || fillsPage) {
+        pictures = true;
+        Erase(page, component.runs);
+        for (const Hole &hole : enclosed.holes)
+            Erase(page, hole.runs);
+    } else if (enclosed.inkInside > component.ink || (w > page.width() * 3 / 4 && h > page.height() * 3 / 4)) {
         erase(component, enclosed); // something around text
     }
 }

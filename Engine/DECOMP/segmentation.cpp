@@ -96,6 +96,30 @@ void clear_tables_and_outside(Context &c, ReducedBitmap &page)
         ClearRect(page, c.pieces[i]);
 }
 
+// The scanner's lid beside the paper: solid black from an edge of the page inwards. It would tie together whatever
+// touches it.
+void clear_dark_edges(const Context &c, ReducedBitmap &page)
+{
+    const int w = page.width(), h = page.height();
+    const auto solid = [&](const RECT &line) { return CountInk(page, line) >= Area(line) * 9 / 10; };
+    const auto depth = [&](int limit, auto line) {
+        int d = 0;
+        while (d < limit && solid(line(d)))
+            ++d;
+        return d;
+    };
+    const int top = depth(h / 4, [&](int d) { return RECT{0, d, w, d + 1}; });
+    const int bottom = depth(h / 4, [&](int d) { return RECT{0, h - 1 - d, w, h - d}; });
+    const int left = depth(w / 4, [&](int d) { return RECT{d, top, d + 1, h - bottom}; });
+    const int right = depth(w / 4, [&](int d) { return RECT{w - 1 - d, top, w - d, h - bottom}; });
+    const int slack = c.unit / (50 * c.reduceX); // the paper's edge is not quite straight
+    const auto wide = [&](int d) { return d ? d + slack : 0; };
+    ClearRect(page, {0, 0, w, wide(top)});
+    ClearRect(page, {0, h - wide(bottom), w, h});
+    ClearRect(page, {0, 0, wide(left), h});
+    ClearRect(page, {w - wide(right), 0, w, h});
+}
+
 void clear_line_blocks(const Context &c, ReducedBitmap &page, int margin)
 {
     for (int i = 0; i < c.firstWorking; ++i) {
@@ -199,6 +223,7 @@ bool SegmentReducedImage(Context &c)
 {
     ReducedBitmap page = read_page(c);
     ReportDecompProgress(c);
+    clear_dark_edges(c, page);
     clear_tables_and_outside(c, page);
     ScanComponents(c, page);
     ReportDecompProgress(c);
