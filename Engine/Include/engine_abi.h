@@ -6,7 +6,7 @@
  * entry.
  *
  * The recognition entry reads the black-and-white image that ImgGetOCRImg gives for the page, and its
- * zones: all whose type is not 'G', 'g' or 'H' belong to the engine. It delivers every letter through the
+ * zones: all whose type is not 'g' or 'G' are for the engine. It delivers every letter through the
  * callback, zone by zone, line by line, in reading order, with coordinates of that image, and reports
  * progress, both on the thread that made the call. An answer other than 0 from a callback ends the work
  * and is the entry's answer.
@@ -33,10 +33,75 @@ typedef ZOVERR (*ENGINE_SET_CALLBACK)(ENGINE_PROGRESS_FN);
 typedef ZOVERR (*ENGINE_RECOGNIZE)(HIMG image, uint32_t *counts, ENGINE_LETTER_FN);
 typedef ZOVERR (*ENGINE_QUIT)(void);
 
-/* Answer of CoreCheckStart when there is nothing to check. */
-enum { ENGINE_NOTHING_TO_CHECK = 18 };
+/* ---- the omnifont engine, ZOV_CORE_LIBRARY ----
+ *
+ * ENTRY(result, name, arguments) for each entry, all of which must be there. A module defines the functions; the
+ * manager looks them up in this order. Arguments of type uintptr_t have no fixed meaning.
+ *
+ * CoreSetMethode: speed, a switch that the host sets, language of the words (-2 automatic, -1 none).
+ * CoreCheckStart, CoreCheckChar for every letter of a page, CoreCheckStop: the engine may correct them and then
+ * delivers all letters anew. */
 
-/* Speed of the core engine, the first argument of CoreSetMethode. */
 enum { ENGINE_FAST = 1, ENGINE_BALANCED = 2, ENGINE_ACCURATE = 3 };
+enum { ENGINE_NOTHING_TO_CHECK = 18 }; /* answer of CoreCheckStart */
+
+#define CORE_ENTRIES(ENTRY) \
+    ENTRY(ZOVERR, CoreGetVer, (int32_t *version)) \
+    ENTRY(ZOVERR, CoreInit, (ENGINE_RESOLVER resolver, uint16_t word)) \
+    ENTRY(ZOVERR, CoreQuit, (void)) \
+    ENTRY(ZOVERR, CoreSetLanguage, (const uint32_t *languages)) \
+    ENTRY(ZOVERR, CoreSetFaxed, (uint32_t on)) \
+    ENTRY(ZOVERR, CoreGetFaxed, (uint32_t *on)) \
+    ENTRY(ZOVERR, CoreLoadTree, (const char *name)) \
+    ENTRY(ZOVERR, CoreGetTree, (char *buffer, uint32_t size)) \
+    ENTRY(ZOVERR, CoreSaveTree, (const char *name)) \
+    ENTRY(ZOVERR, CoreEmptyTree, (void)) \
+    ENTRY(ZOVERR, CoreGetTreeInfo, (void)) \
+    ENTRY(ZOVERR, CoreSetSureText, (uint32_t on)) \
+    ENTRY(ZOVERR, CoreGetSureText, (uint32_t *on)) \
+    ENTRY(ZOVERR, CoreSetMethode, (uint32_t speed, uint32_t la, int32_t language)) \
+    ENTRY(ZOVERR, CoreGetMethode, (uint32_t *speed, uint32_t *la, int32_t *language)) \
+    ENTRY(ZOVERR, CoreSetTextSizes, (int32_t capitals, int32_t small)) \
+    ENTRY(ZOVERR, CoreGetTextSizes, (int32_t *capitals, int32_t *small)) \
+    ENTRY(ZOVERR, CoreSetDot24, (uint32_t on)) \
+    ENTRY(ZOVERR, CoreSetProportional, (int32_t value)) \
+    ENTRY(ZOVERR, CoreGetProportional, (int32_t *value)) \
+    ENTRY(ZOVERR, CoreSetTextTopWindow, (uint32_t on)) \
+    ENTRY(ZOVERR, CoreGetTextTopWindow, (uint32_t *on)) \
+    ENTRY(ZOVERR, CoreGetWarning, (void)) \
+    ENTRY(ZOVERR, CoreSetHCHK, (HCHK check)) \
+    ENTRY(ZOVERR, CoreStartLearn, (uintptr_t a, uintptr_t b, uintptr_t c)) \
+    ENTRY(ZOVERR, CoreLinkShape, (uintptr_t a, uintptr_t b, uintptr_t c)) \
+    ENTRY(ZOVERR, CoreRubShape, (uintptr_t a, uintptr_t b, uintptr_t c)) \
+    ENTRY(ZOVERR, CoreDoLearn, (uintptr_t a, uintptr_t b, uintptr_t c)) \
+    ENTRY(ZOVERR, CoreCheckLearn, (uintptr_t a, uintptr_t b)) \
+    ENTRY(ZOVERR, CoreSetCallback, (ENGINE_PROGRESS_FN progress)) \
+    ENTRY(ZOVERR, CoreRecognize, (HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)) \
+    ENTRY(ZOVERR, CoreTestRecognize, (HIMG image, uint16_t *letters, uint16_t *rejects, ENGINE_LETTER_FN deliver)) \
+    ENTRY(uint32_t, CoreIsEnabled, (uint32_t feature)) \
+    ENTRY(uintptr_t, CoreCanComposeInternal, (uintptr_t base, uintptr_t accent)) \
+    ENTRY(uintptr_t, CoreComposeInternal, (uintptr_t base, uintptr_t accent)) \
+    ENTRY(uintptr_t, CoreDecomposeInternal, (uintptr_t code, uintptr_t base, uintptr_t accent)) \
+    ENTRY(uintptr_t, CoreInternalLength, (uintptr_t text)) \
+    ENTRY(ZOVERR, CoreSetActualImage, (HIMG image)) \
+    ENTRY(uintptr_t, CoreNextARTChar, (uintptr_t a)) \
+    ENTRY(uintptr_t, CoreGetARTChar, (uintptr_t a, uintptr_t b)) \
+    ENTRY(uintptr_t, CoreGetARTCharBitmap, (uintptr_t a)) \
+    ENTRY(uintptr_t, CoreSetARTChar, (uintptr_t a, uintptr_t b, uintptr_t c)) \
+    ENTRY(uintptr_t, CoreDelARTChar, (uintptr_t a)) \
+    ENTRY(uintptr_t, CoreAllocMem, (uintptr_t size)) \
+    ENTRY(uintptr_t, CoreReAllocMem, (uintptr_t block, uintptr_t size)) \
+    ENTRY(uintptr_t, CoreFreeMem, (uintptr_t block)) \
+    ENTRY(uintptr_t, CoreLockMem, (uintptr_t block)) \
+    ENTRY(uintptr_t, CoreUnlockMem, (uintptr_t block)) \
+    ENTRY(ZOVERR, CoreGetusedMem, (void)) \
+    ENTRY(ZOVERR, CorePutLetters, (HIMG image, const LETTER *letters, int32_t count)) \
+    ENTRY(ZOVERR, CoreCheckStart, (ENGINE_LETTER_FN deliver, uint32_t reserved)) \
+    ENTRY(ZOVERR, CoreCheckChar, (const LETTER *letter)) \
+    ENTRY(ZOVERR, CoreCheckStop, (HIMG image, LETTER *scratch))
+
+/* The same engine once more, for the test lines that show which way up a page lies. It has CoreInit, CoreQuit,
+ * CoreSetLanguage, CoreSetMethode, CoreSetDot24 and CoreTestRecognize, and a state of its own. */
+#define ENGINE_LINE_TEST_LIBRARY "QVLineTest.so"
 
 #endif

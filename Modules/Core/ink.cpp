@@ -1,0 +1,142 @@
+// Runs are found word by word and joined to those of the line above (also over corners) by union-find.
+#include "ink.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <numeric>
+
+namespace core {
+
+void Box::add(const Box &other) {
+    if (other.empty())
+        return;
+    if (empty()) {
+        *this = other;
+        return;
+    }
+    left = std::min(left, other.left);
+    top = std::min(top, other.top);
+    right = std::max(right, other.right);
+    bottom = std::max(bottom, other.bottom);
+}
+
+Box common(const Box &a, const Box &b) {
+    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
+            std::min(a.bottom, b.bottom)};
+}
+
+int overlap(int start1, int end1, int start2, int end2) {
+    return std::min(end1, end2) - std::max(start1, start2);
+}
+
+Bitmap::Bitmap(int width, int height)
+    : m_width(width), m_height(height), m_stride((width + 63) / 64), m_words(size_t(m_stride) * height) {}
+
+Bitmap::Bitmap(int width, int height, const uint8_t *lines, int64_t bytesPerLine) : Bitmap(width, height) {
+    const size_t bytes = (width + 7) / 8;
+    const uint64_t lastWord = width % 64 ? ~uint64_t{0} << (64 - width % 64) : ~uint64_t{0};
+    for (int y = 0; y < height; ++y) {
+        uint64_t *to = line(y);
+        std::memcpy(to, lines + y * bytesPerLine, bytes);
+        for (int i = 0; i < m_stride; ++i)
+            to[i] = __builtin_bswap64(to[i]);
+        to[m_stride - 1] &= lastWord;
+    }
+}
+
+namespace {
+
+// Position of the next black (or white) pixel in [x, end), or end.
+int next_pixel(const uint64_t *line, int x, int end, uint64_t flip) {
+    while (x < end) {
+        const uint64_t word = (line[x / 64] ^ flip) << (x % 64);
+        if (word)
+            return std::min(end, x + std::countl_zero(word));
+        x = (x / 64 + 1) * 64;
+    }
+    return end;
+}
+
+class Groups {
+public:
+    uint32_t add() {
+        m_parent.push_back(uint32_t(m_parent.size()));
+        return m_parent.back();
+    }
+    uint32_t root(uint32_t i) {
+        while (m_parent[i] != i)
+            i = m_parent[i] = m_parent[m_parent[i]];
+        return i;
+    }
+    void join(uint32_t a, uint32_t b) {
+        a = root(a), b = root(b);
+        m_parent[std::max(a, b)] = std::min(a, b);
+    }
+
+private:
+    std::vector<uint32_t> m_parent;
+};
+
+// Joins the runs [above, current) with the runs [current, end) of the next line.
+void join_lines(const std::vector<Run> &runs, Groups &groups, size_t above, size_t current) {
+    size_t up = above;
+    for (size_t i = current; i < runs.size(); ++i) {
+        while (up < current && runs[up].right < runs[i].left)
+            ++up;
+        for (size_t j = up; j < current && runs[j].left <= runs[i].right; ++j)
+            groups.join(uint32_t(i), uint32_t(j));
+    }
+}
+
+Ink sort_by_blob(const std::vector<Run> &runs, Groups &groups) {
+    Ink ink;
+    std::vector<uint32_t> blobOf(runs.size());
+    for (size_t i = 0; i < runs.size(); ++i) {
+        const uint32_t root = groups.root(uint32_t(i));
+        if (root == i) {
+            blobOf[i] = uint32_t(ink.blobs.size());
+            ink.blobs.push_back({{runs[i].left, runs[i].y, runs[i].right, runs[i].y + 1}, 0, 0, 0});
+        } else {
+            blobOf[i] = blobOf[root];
+        }
+        Blob &blob = ink.blobs[blobOf[i]];
+        blob.box.add({runs[i].left, runs[i].y, runs[i].right, runs[i].y + 1});
+        blob.area += runs[i].right - runs[i].left;
+        ++blob.runCount;
+    }
+    uint32_t start = 0;
+    for (Blob &blob : ink.blobs) {
+        blob.firstRun = start;
+        start += blob.runCount;
+    }
+    ink.runs.resize(runs.size());
+    std::vector<uint32_t> next(ink.blobs.size());
+    for (size_t i = 0; i < runs.size(); ++i)
+        ink.runs[ink.blobs[blobOf[i]].firstRun + next[blobOf[i]]++] = runs[i];
+    return ink;
+}
+
+} // namespace
+
+Ink find_ink(const Bitmap &page, const Box &wanted) {
+    const Box area = common(wanted, {0, 0, page.width(), page.height()});
+    std::vector<Run> runs;
+    Groups groups;
+    size_t above = 0;
+    for (int y = area.top; y < area.bottom; ++y) {
+        const size_t current = runs.size();
+        const uint64_t *line = page.line(y);
+        for (int x = next_pixel(line, area.left, area.right, 0); x < area.right;) {
+            const int end = next_pixel(line, x, area.right, ~uint64_t{0});
+            runs.push_back({y, x, end});
+            groups.add();
+            x = next_pixel(line, end, area.right, 0);
+        }
+        join_lines(runs, groups, above, current);
+        above = current;
+    }
+    return sort_by_blob(runs, groups);
+}
+
+} // namespace core

@@ -1,0 +1,66 @@
+// Black pixels as runs and blobs.
+//
+// A Bitmap is a copy of the page's pixels. find_ink() gives the blobs of an area: connected black pixels,
+// each with its box and its runs, in the order of their first pixels. Runs can be drawn into another
+// picture, so that a blob goes with its text line and not with a rectangle that its neighbours reach into.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace core {
+
+struct Box {
+    int left = 0, top = 0, right = 0, bottom = 0; // right and bottom are outside
+
+    int width() const { return right - left; }
+    int height() const { return bottom - top; }
+    bool empty() const { return right <= left || bottom <= top; }
+    void add(const Box &other);
+};
+
+Box common(const Box &a, const Box &b);
+// Pixels that two ranges share; negative: the gap between them.
+int overlap(int start1, int end1, int start2, int end2);
+
+// One bit for each pixel, 1 is black, the leftmost pixel in the highest bit of a 64-bit word.
+class Bitmap {
+public:
+    Bitmap() = default;
+    Bitmap(int width, int height);
+    // Copies lines of bytes whose leftmost pixel is the highest bit.
+    Bitmap(int width, int height, const uint8_t *lines, int64_t bytesPerLine);
+
+    int width() const { return m_width; }
+    int height() const { return m_height; }
+    const uint64_t *line(int y) const { return m_words.data() + size_t(y) * m_stride; }
+    uint64_t *line(int y) { return m_words.data() + size_t(y) * m_stride; }
+
+private:
+    int m_width = 0, m_height = 0, m_stride = 0;
+    std::vector<uint64_t> m_words;
+};
+
+struct Run {
+    int y, left, right;
+};
+
+struct Blob {
+    Box box;
+    int area;
+    uint32_t firstRun, runCount;
+};
+
+struct Ink {
+    std::vector<Run> runs; // blob by blob, from top to bottom
+    std::vector<Blob> blobs;
+
+    std::span<const Run> runs_of(const Blob &blob) const {
+        return {runs.data() + blob.firstRun, blob.runCount};
+    }
+};
+
+Ink find_ink(const Bitmap &page, const Box &area);
+
+} // namespace core

@@ -1,0 +1,66 @@
+#include "languages.h"
+
+#include <string_view>
+#include <vector>
+
+#include "chr.h"
+
+namespace core {
+namespace {
+
+// By number of the language; null: no model exists.
+constexpr const char *kModels[ZOV_LANGUAGES] = {
+    "eng", "deu", "fra", "nld", "nor", "swe", "fin", "dan", "isl", "por",                       // 0
+    "spa", "cat", "ita", "mlt", "ell", "pol", "ces", "slk", "hun", "slv",                       // 10
+    "hrv", "ron", "sqi", "tur", "est", "lav", "lit", "epo", "srp", "mkd",                       // 20
+    "rus", "bul", "bel", "ukr", "rus", "afr", nullptr, "eus", nullptr, nullptr,                 // 30
+    "bre", "por", nullptr, nullptr, nullptr, nullptr, "cos", nullptr, nullptr, "fao",           // 40
+    nullptr, "fry", nullptr, "gle", "gla", nullptr, nullptr, nullptr, nullptr, nullptr,         // 50
+    "ind", nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, "kmr", nullptr,       // 60
+    "lat", nullptr, "ltz", nullptr, "msa", nullptr, "mri", nullptr, nullptr, nullptr,           // 70
+    nullptr, nullptr, nullptr, "oci", nullptr, nullptr, nullptr, "oci", "que", nullptr,         // 80
+    nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, "sun",     // 90
+    "swa", nullptr, "fil", nullptr, nullptr, "ton", nullptr, "ceb", "cym", nullptr,             // 100
+    nullptr, nullptr, nullptr, nullptr};                                                        // 110
+
+} // namespace
+
+std::string model_names(const uint32_t *languages) {
+    std::string names;
+    for (int i = 0; i < ZOV_LANGUAGES; ++i) {
+        if (!languages[i] || !kModels[i] || names.find(kModels[i]) != std::string::npos)
+            continue;
+        if (!names.empty())
+            names += '+';
+        names += kModels[i];
+    }
+    return names;
+}
+
+std::string characters_of(uint32_t charsetMask) {
+    std::string characters;
+    if (!charsetMask)
+        return characters;
+    for (uint32_t i = 0; i < CHR_COUNT; ++i) {
+        uint32_t sets = 0;
+        if (ChrIsChrenabledInSet(ChrConvFromIndex(i), &sets) == ZOV_OK && (sets & charsetMask))
+            append_utf8(characters, ChrConvIndex2Unicode(i));
+    }
+    return characters;
+}
+
+void append_utf8(std::string &text, char32_t code) {
+    if (code < 0x80) {
+        text += char(code);
+        return;
+    }
+    if (code < 0x800) {
+        text += char(0xC0 | code >> 6);
+    } else {
+        text += char(0xE0 | code >> 12);
+        text += char(0x80 | (code >> 6 & 0x3F));
+    }
+    text += char(0x80 | (code & 0x3F));
+}
+
+} // namespace core

@@ -1,0 +1,17 @@
+// Models for the languages of a page.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace core {
+
+// Names of the models for the enabled languages (ZOV_LANGUAGES flags), joined by +; empty when there are none.
+std::string model_names(const uint32_t *languages);
+
+// The characters of a zone's set, in UTF-8; empty for mask 0, which allows all.
+std::string characters_of(uint32_t charsetMask);
+
+void append_utf8(std::string &text, char32_t code);
+
+} // namespace core

@@ -1,0 +1,282 @@
+// A line's baseline runs through the feet of its letters. Sizes follow from capital heights: letters that only
+// reach the x-height are scaled up by the ratio that the page itself shows. Words whose strokes are clearly thicker
+// than most, measured against their height, are bold; the weights that are handed out are the means of both kinds,
+// so that a uniform text has a uniform weight.
+#include "letters.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "chr.h"
+
+namespace core {
+namespace {
+
+// Bold text has strokes 1.5 to 2 times as thick; a page of bold text alone is known by their absolute weight.
+constexpr float kBoldRatio = 1.3f, kAlwaysBold = 19;
+
+float median(std::vector<float> values) {
+    if (values.empty())
+        return 0;
+    const auto middle = values.begin() + values.size() / 2;
+    std::nth_element(values.begin(), middle, values.end());
+    return *middle;
+}
+
+struct Baseline {
+    float slope = 0, offset = 0;
+    float at(const Box &box) const { return offset + slope * float(box.left + box.right) / 2; }
+};
+
+bool stands_on_baseline(uint16_t code) {
+    uint32_t size = 0;
+    return ChrIsAlNum(code) && ChrSizeAttrib(code, &size) == ZOV_OK && !(size & (SIZE_BELOW | SIZE_DEEP));
+}
+
+Baseline fit_baseline(const ReadLine &line) {
+    std::vector<const Box *> feet;
+    for (const ReadLetter &letter : line)
+        if (stands_on_baseline(letter.code))
+            feet.push_back(&letter.box);
+    if (feet.empty())
+        for (const ReadLetter &letter : line)
+            feet.push_back(&letter.box);
+    Baseline baseline;
+    std::vector<float> values;
+    const size_t half = (feet.size() + 1) / 2;
+    if (feet.size() >= 8) {
+        for (size_t i = 0; i + half < feet.size(); ++i)
+            values.push_back(float(feet[i + half]->bottom - feet[i]->bottom) /
+                             std::max(1.0f, float(feet[i + half]->left - feet[i]->left)));
+        baseline.slope = median(values);
+        values.clear();
+    }
+    for (const Box *box : feet)
+        values.push_back(float(box->bottom) - baseline.slope * float(box->left + box->right) / 2);
+    baseline.offset = median(values);
+    return baseline;
+}
+
+struct Word {
+    size_t first, last; // letters of the line
+    float capital = 0;  // height of a capital in pixels
+    float weight = 0;   // stroke width in hundredths of it, 0 unknown
+    bool bold = false;
+};
+
+struct Line {
+    const ReadLine *letters;
+    Baseline baseline;
+    std::vector<Word> words;
+    float capital = 0;
+};
+
+// Heights above the baseline of the letters as high as a capital (or only as an x).
+std::vector<float> heights(const Line &line, size_t first, size_t last, bool capitals) {
+    std::vector<float> result;
+    for (size_t i = first; i < last; ++i) {
+        const ReadLetter &letter = (*line.letters)[i];
+        uint32_t size = 0;
+        if (!ChrIsAlNum(letter.code) || ChrSizeAttrib(letter.code, &size) != ZOV_OK || (size & SIZE_ABOVE))
+            continue;
+        const char base = char(letter.code & 0xFF);
+        if (base == 't' || base == 'i' || base == 'j')
+            continue;
+        if (((size & SIZE_CAPITAL) != 0) == capitals)
+            result.push_back(line.baseline.at(letter.box) - float(letter.box.top));
+    }
+    return result;
+}
+
+std::vector<Word> cut_words(const ReadLine &letters) {
+    std::vector<Word> words;
+    for (size_t i = 0; i < letters.size(); ++i) {
+        if (i == 0 || letters[i].startsWord)
+            words.push_back({i, i});
+        words.back().last = i + 1;
+    }
+    return words;
+}
+
+float capital_height(const Line &line, size_t first, size_t last, float ratio) {
+    std::vector<float> values = heights(line, first, last, true);
+    for (float height : heights(line, first, last, false))
+        values.push_back(height * ratio);
+    return median(values);
+}
+
+// Capital height over x-height, from the lines that show both.
+float measure_ratio(const std::vector<Line> &lines) {
+    std::vector<float> ratios;
+    for (const Line &line : lines) {
+        const std::vector<float> capitals = heights(line, 0, line.letters->size(), true);
+        const std::vector<float> small = heights(line, 0, line.letters->size(), false);
+        if (capitals.size() >= 3 && small.size() >= 3 && median(small) > 0)
+            ratios.push_back(median(capitals) / median(small));
+    }
+    return ratios.empty() ? 1.42f : std::clamp(median(ratios), 1.2f, 1.8f);
+}
+
+bool alike(float a, float b, float tolerance) { return std::abs(a - b) <= tolerance * b; }
+
+// Sizes that differ less than measuring allows are equal: a word takes its line's, a line its zone's.
+void measure_sizes(std::vector<Line> &lines) {
+    const float ratio = measure_ratio(lines);
+    std::vector<float> all;
+    for (Line &line : lines) {
+        line.capital = capital_height(line, 0, line.letters->size(), ratio);
+        if (line.capital > 0)
+            all.push_back(line.capital);
+    }
+    const float common = median(all);
+    for (Line &line : lines) {
+        if (line.capital <= 0 || alike(line.capital, common, 0.1f))
+            line.capital = common;
+        for (Word &word : line.words) {
+            word.capital = capital_height(line, word.first, word.last, ratio);
+            if (word.capital <= 0 || word.last - word.first < 3 || alike(word.capital, line.capital, 0.2f))
+                word.capital = line.capital;
+        }
+    }
+}
+
+void measure_weights(std::vector<Line> &lines) {
+    for (Line &line : lines)
+        for (Word &word : line.words) {
+            float sum = 0;
+            int count = 0;
+            for (size_t i = word.first; i < word.last; ++i)
+                if (ChrIsAlNum((*line.letters)[i].code)) {
+                    sum += (*line.letters)[i].stroke;
+                    ++count;
+                }
+            if (count && word.capital > 0)
+                word.weight = 100 * sum / float(count) / word.capital;
+        }
+}
+
+// The weight that parts bold words from others, or infinity when the page has only one kind: the split of all
+// letters into two groups that leaves the least variance inside them.
+float bold_threshold(const std::vector<Line> &lines) {
+    std::vector<std::pair<float, int>> weights;
+    double sum = 0, count = 0;
+    for (const Line &line : lines)
+        for (const Word &word : line.words)
+            if (word.weight > 0 && word.last - word.first >= 2) {
+                const int letters = int(word.last - word.first);
+                weights.emplace_back(word.weight, letters);
+                sum += std::log(word.weight) * letters;
+                count += letters;
+            }
+    std::sort(weights.begin(), weights.end());
+    double lowSum = 0, lowCount = 0, best = 0;
+    float threshold = 0, low = 0, high = 0;
+    for (size_t i = 0; i + 1 < weights.size(); ++i) {
+        lowSum += std::log(weights[i].first) * weights[i].second;
+        lowCount += weights[i].second;
+        const double lowMean = lowSum / lowCount, highMean = (sum - lowSum) / (count - lowCount);
+        const double between = lowCount * (count - lowCount) * (highMean - lowMean) * (highMean - lowMean);
+        if (between > best) {
+            best = between;
+            threshold = std::sqrt(weights[i].first * weights[i + 1].first);
+            low = float(std::exp(lowMean));
+            high = float(std::exp(highMean));
+        }
+    }
+    if (high > low * kBoldRatio)
+        return threshold;
+    return sum > count * std::log(kAlwaysBold) ? 0 : std::numeric_limits<float>::infinity();
+}
+
+void mark_bold(std::vector<Line> &lines) {
+    const float threshold = bold_threshold(lines);
+    float sums[2] = {}, counts[2] = {};
+    for (Line &line : lines)
+        for (size_t i = 0; i < line.words.size(); ++i) {
+            Word &word = line.words[i];
+            // A dash or a single stop goes with the word before it.
+            word.bold = word.weight > 0 ? word.weight > threshold : i > 0 && line.words[i - 1].bold;
+            if (word.weight > 0) {
+                sums[word.bold] += word.weight * float(word.last - word.first);
+                counts[word.bold] += float(word.last - word.first);
+            }
+        }
+    for (Line &line : lines)
+        for (Word &word : line.words)
+            if (counts[word.bold] > 0)
+                word.weight = sums[word.bold] / counts[word.bold];
+}
+
+// One space between words; more where the gap is far wider than the line's others, as between columns.
+int spaces_before(const Line &line, size_t word, float usualGap) {
+    if (word == 0)
+        return 0;
+    const ReadLetter &last = (*line.letters)[line.words[word - 1].last - 1];
+    const ReadLetter &next = (*line.letters)[line.words[word].first];
+    const float gap = float(next.box.left - last.box.right);
+    if (gap < 3 * usualGap || gap < 2 * line.capital)
+        return 1;
+    return std::clamp(int(gap / std::max(1.0f, 0.5f * line.capital)), 1, 255);
+}
+
+float usual_gap(const Line &line) {
+    std::vector<float> gaps;
+    for (size_t i = 1; i < line.words.size(); ++i)
+        gaps.push_back(float((*line.letters)[line.words[i].first].box.left -
+                             (*line.letters)[line.words[i - 1].last - 1].box.right));
+    return median(gaps);
+}
+
+// 100 is certain; below 80 every other letter is wrong.
+uint8_t doubt_of(float confidence) { return uint8_t(std::clamp((100 - confidence) * 3.2f, 0.0f, 127.0f)); }
+
+void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolution) {
+    const float gap = usual_gap(line);
+    for (size_t w = 0; w < line.words.size(); ++w) {
+        const Word &word = line.words[w];
+        for (size_t i = word.first; i < word.last; ++i) {
+            const ReadLetter &read = (*line.letters)[i];
+            LETTER letter{};
+            letter.left = uint16_t(read.box.left);
+            letter.top = uint16_t(read.box.top);
+            letter.width = uint16_t(read.box.width());
+            letter.height = uint16_t(read.box.height());
+            letter.baseline = int16_t(std::lround(line.baseline.at(read.box)) - read.box.top);
+            letter.spaces = i == word.first ? uint8_t(spaces_before(line, w, gap)) : 0;
+            letter.code = read.code;
+            letter.zone = uint16_t(zone);
+            letter.origin = uint32_t(RM_KEL) << LETTER_ORIGIN_ENGINE_SHIFT;
+            letter.weight = uint8_t(std::clamp(std::lround(word.weight), 0L, 255L));
+            letter.doubt = read.code == CHR_REJECTED ? 127 : doubt_of(read.confidence);
+            letter.style = word.bold ? LETTER_STYLE_BOLD : 0;
+            letter.size = uint8_t(std::clamp(std::lround(100 * word.capital / float(resolution)), 1L, 254L));
+            letter.ends = i + 1 == line.letters->size() ? LETTER_END_LINE : 0;
+            letter.language = letter.language2 = -1;
+            letters.push_back(letter);
+        }
+    }
+}
+
+} // namespace
+
+std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolution) {
+    std::vector<Line> lines;
+    std::vector<int> zoneOf;
+    for (const ReadZone &zone : zones) {
+        std::vector<Line> own;
+        for (const ReadLine &letters : zone.lines)
+            own.push_back({&letters, fit_baseline(letters), cut_words(letters), 0});
+        measure_sizes(own);
+        measure_weights(own);
+        zoneOf.insert(zoneOf.end(), own.size(), zone.index);
+        lines.insert(lines.end(), std::make_move_iterator(own.begin()), std::make_move_iterator(own.end()));
+    }
+    mark_bold(lines);
+    std::vector<LETTER> letters;
+    for (size_t i = 0; i < lines.size(); ++i)
+        append(letters, lines[i], zoneOf[i], resolution);
+    return letters;
+}
+
+} // namespace core

@@ -1,0 +1,274 @@
+// Letters are taken from left to right; each goes on the line whose last letters it stands beside, or
+// starts a new one. So a line may slope or bend. Dots, accents and strokes then go to the nearest line.
+#include "lines.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+namespace core {
+namespace {
+
+// The height at which half of all letter heights, added up, is reached: specks and dots hardly count.
+int typical_height(const Ink &ink) {
+    std::vector<int> heights;
+    int64_t total = 0;
+    for (const Blob &blob : ink.blobs)
+        if (blob.box.height() < 300 && blob.box.width() < 40 * blob.box.height()) {
+            heights.push_back(blob.box.height());
+            total += blob.box.height();
+        }
+    std::sort(heights.begin(), heights.end());
+    int64_t sum = 0;
+    for (int height : heights)
+        if ((sum += height) * 2 >= total)
+            return height;
+    return 1;
+}
+
+enum class Kind { letter, mark, rule };
+
+Kind kind_of(const Blob &blob, int typical) {
+    const int width = blob.box.width(), height = blob.box.height();
+    const bool sparse = blob.area * 8LL < int64_t(width) * height;
+    if (width > 12 * typical && height < typical)
+        return Kind::rule;
+    if (height > 6 * typical && (width < typical || sparse))
+        return Kind::rule;
+    if (width > 20 * typical && sparse)
+        return Kind::rule;
+    return height * 3 < typical * 2 ? Kind::mark : Kind::letter;
+}
+
+// A line while it grows. Its course is kept so that marks can be placed anywhere along it.
+struct Growing {
+    struct Point {
+        int x;
+        float top, bottom;
+    };
+    std::vector<Point> course;
+    std::vector<uint32_t> blobs;
+
+    void add(uint32_t index, const Box &box) {
+        const int x = (box.left + box.right) / 2;
+        Point next{x, float(box.top), float(box.bottom)};
+        if (!course.empty()) {
+            const Point last = course.back();
+            const float lastHeight = last.bottom - last.top, height = next.bottom - next.top;
+            const float share = height < 2 * lastHeight && lastHeight < 2 * height ? 0.25f
+                                : height > lastHeight && course.size() == 1        ? 0.25f
+                                                                                   : 0.0f;
+            next.top = last.top + share * (next.top - last.top);
+            next.bottom = last.bottom + share * (next.bottom - last.bottom);
+        }
+        course.push_back(next);
+        blobs.push_back(index);
+    }
+
+    void join(const Ink &ink, const Growing &other) {
+        course.insert(course.end(), other.course.begin(), other.course.end());
+        std::sort(course.begin(), course.end(), [](const Point &a, const Point &b) { return a.x < b.x; });
+        blobs.insert(blobs.end(), other.blobs.begin(), other.blobs.end());
+        std::sort(blobs.begin(), blobs.end(),
+                  [&](uint32_t a, uint32_t b) { return ink.blobs[a].box.left < ink.blobs[b].box.left; });
+    }
+
+    const Point &at(int x) const {
+        const auto after = std::lower_bound(course.begin(), course.end(), x,
+                                            [](const Point &p, int value) { return p.x < value; });
+        if (after == course.begin())
+            return *after;
+        if (after == course.end() || x - (after - 1)->x < after->x - x)
+            return *(after - 1);
+        return *after;
+    }
+
+    // Share of the smaller height that the box and the line have in common; negative: apart.
+    float match(const Box &box) const {
+        const Point &p = at((box.left + box.right) / 2);
+        const float shared = std::min(p.bottom, float(box.bottom)) - std::max(p.top, float(box.top));
+        return shared / std::max(1.0f, std::min(p.bottom - p.top, float(box.height())));
+    }
+};
+
+size_t best_line(const std::vector<Growing> &lines, const Box &box, float &bestMatch, size_t except = SIZE_MAX) {
+    size_t best = SIZE_MAX;
+    bestMatch = -1e9f;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        if (i == except || lines[i].course.empty())
+            continue;
+        const float match = lines[i].match(box);
+        if (match > bestMatch) {
+            bestMatch = match;
+            best = i;
+        }
+    }
+    return best;
+}
+
+// Mean match of a line's letters with another line, where both run side by side.
+float match(const Ink &ink, const Growing &letters, const Growing &line) {
+    float sum = 0;
+    int count = 0;
+    for (uint32_t blob : letters.blobs) {
+        const Box &box = ink.blobs[blob].box;
+        const int reach = 3 * box.height();
+        if (box.right + reach < line.course.front().x || box.left - reach > line.course.back().x)
+            continue;
+        sum += std::clamp(line.match(box), -1.0f, 1.0f);
+        ++count;
+    }
+    return count ? sum / float(count) : -1.0f;
+}
+
+// A line that began with a quotation mark or a tall letter may have been started twice.
+void join_parts(const Ink &ink, std::vector<Growing> &lines) {
+    std::sort(lines.begin(), lines.end(),
+              [](const Growing &a, const Growing &b) { return a.blobs.size() > b.blobs.size(); });
+    for (size_t i = lines.size(); i-- > 1;) {
+        size_t best = 0;
+        float bestMatch = 0.4f;
+        bool found = false;
+        for (size_t j = 0; j < i; ++j) {
+            const float m = match(ink, lines[i], lines[j]);
+            if (m > bestMatch) {
+                bestMatch = m;
+                best = j;
+                found = true;
+            }
+        }
+        if (found) {
+            lines[best].join(ink, lines[i]);
+            lines.erase(lines.begin() + i);
+        }
+    }
+}
+
+// A comma, a dash or the tail of a broken g is no line of its own: its middle lies too near to another line.
+void release_marks(const Ink &ink, std::vector<Growing> &lines, std::vector<uint32_t> &marks) {
+    for (size_t i = lines.size(); i-- > 0;) {
+        if (lines[i].blobs.size() > 3)
+            continue;
+        const bool beside = std::all_of(lines[i].blobs.begin(), lines[i].blobs.end(), [&](uint32_t blob) {
+            const Box &box = ink.blobs[blob].box;
+            for (size_t j = 0; j < lines.size(); ++j) {
+                if (j == i || lines[j].blobs.size() <= lines[i].blobs.size())
+                    continue;
+                const auto &p = lines[j].at((box.left + box.right) / 2);
+                const float away = std::abs((box.top + box.bottom) / 2 - (p.top + p.bottom) / 2);
+                if (away < p.bottom - p.top && box.height() < 2 * (p.bottom - p.top))
+                    return true;
+            }
+            return false;
+        });
+        if (beside) {
+            marks.insert(marks.end(), lines[i].blobs.begin(), lines[i].blobs.end());
+            lines.erase(lines.begin() + i);
+        }
+    }
+}
+
+// Squared distance between a mark and the nearest letter of a line that stands above, below or beside it.
+int64_t distance(const Ink &ink, const Growing &line, const Box &mark, int typical) {
+    int64_t nearest = INT64_MAX;
+    const auto left_of = [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; };
+    const auto first = std::lower_bound(line.blobs.begin(), line.blobs.end(), mark.left - 4 * typical, left_of);
+    for (auto i = first; i != line.blobs.end() && ink.blobs[*i].box.left < mark.right + typical; ++i) {
+        const Box &letter = ink.blobs[*i].box;
+        const int64_t dx = std::max(0, -overlap(letter.left, letter.right, mark.left, mark.right));
+        const int64_t dy = std::max(0, -overlap(letter.top, letter.bottom, mark.top, mark.bottom));
+        nearest = std::min(nearest, dx * dx + dy * dy);
+    }
+    return nearest;
+}
+
+void place_marks(const Ink &ink, int typical, std::vector<Growing> &lines, const std::vector<uint32_t> &marks) {
+    std::vector<std::pair<size_t, uint32_t>> places;
+    for (uint32_t mark : marks) {
+        const Box &box = ink.blobs[mark].box;
+        size_t best = SIZE_MAX;
+        int64_t nearest = INT64_MAX;
+        for (size_t i = 0; i < lines.size(); ++i) {
+            const int64_t d = distance(ink, lines[i], box, typical);
+            if (d < nearest) {
+                nearest = d;
+                best = i;
+            }
+        }
+        float match;
+        if (best == SIZE_MAX)
+            best = best_line(lines, box, match);
+        if (best != SIZE_MAX)
+            places.emplace_back(best, mark);
+    }
+    for (auto [line, mark] : places)
+        lines[line].blobs.push_back(mark);
+}
+
+// Mean slope of the lines, so that short ones sort rightly among long slanted ones.
+double common_slope(const std::vector<Growing> &lines) {
+    double rise = 0, length = 0;
+    for (const Growing &line : lines) {
+        if (line.course.size() < 8)
+            continue;
+        const auto &first = line.course[3], &last = line.course.back();
+        rise += last.bottom - first.bottom;
+        length += last.x - first.x;
+    }
+    return length > 0 ? rise / length : 0;
+}
+
+} // namespace
+
+std::vector<TextLine> find_lines(const Ink &ink) {
+    const int typical = typical_height(ink);
+    std::vector<uint32_t> letters, marks;
+    for (uint32_t i = 0; i < ink.blobs.size(); ++i) {
+        const Kind kind = kind_of(ink.blobs[i], typical);
+        if (kind != Kind::rule)
+            (kind == Kind::letter ? letters : marks).push_back(i);
+    }
+    std::sort(letters.begin(), letters.end(),
+              [&](uint32_t a, uint32_t b) { return ink.blobs[a].box.left < ink.blobs[b].box.left; });
+
+    std::vector<Growing> lines;
+    for (uint32_t letter : letters) {
+        const Box &box = ink.blobs[letter].box;
+        float match;
+        size_t line = best_line(lines, box, match);
+        if (match < 0.5f) {
+            line = lines.size();
+            lines.emplace_back();
+        }
+        lines[line].add(letter, box);
+    }
+    join_parts(ink, lines);
+    release_marks(ink, lines, marks);
+    place_marks(ink, typical, lines, marks);
+
+    const double slope = common_slope(lines);
+    std::vector<std::pair<double, size_t>> order;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const auto &p = lines[i].course[lines[i].course.size() / 2];
+        order.emplace_back((p.top + p.bottom) / 2 - slope * p.x, i);
+    }
+    std::sort(order.begin(), order.end());
+    std::vector<TextLine> result;
+    for (auto [position, i] : order) {
+        TextLine line{std::move(lines[i].blobs), {}};
+        for (uint32_t blob : line.blobs)
+            line.box.add(ink.blobs[blob].box);
+        result.push_back(std::move(line));
+    }
+    return result;
+}
+
+std::vector<Band> cut_bands(const Ink &, const std::vector<TextLine> &lines, int linesPerBand) {
+    std::vector<Band> bands;
+    const size_t count = (lines.size() + linesPerBand - 1) / linesPerBand;
+    for (size_t i = 0; i < count; ++i)
+        bands.push_back({lines.size() * i / count, lines.size() * (i + 1) / count});
+    return bands;
+}
+
+} // namespace core

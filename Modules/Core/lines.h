@@ -1,0 +1,26 @@
+// Text lines of a zone, from its blobs alone.
+//
+// The engine beneath finds its own lines; these serve to cut a zone into bands that can be read side by
+// side, without cutting through a letter or a slanted line.
+#pragma once
+
+#include "ink.h"
+
+namespace core {
+
+struct TextLine {
+    std::vector<uint32_t> blobs;
+    Box box;
+};
+
+// Lines from top to bottom. Ruling lines and frames are in none.
+std::vector<TextLine> find_lines(const Ink &ink);
+
+// Bands of consecutive lines, each a range [first, last) of lines.
+struct Band {
+    size_t first, last;
+};
+
+std::vector<Band> cut_bands(const Ink &ink, const std::vector<TextLine> &lines, int linesPerBand);
+
+} // namespace core

@@ -1,0 +1,180 @@
+// Each zone is cut into bands of a few text lines; the bands of all zones are read side by side, the longest
+// first. A band's task also gives the letters their ink, so that little is left to do afterwards.
+#include "page.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+
+#include "chr.h"
+#include "lines.h"
+
+namespace core {
+namespace {
+
+constexpr int kLinesPerBand = 4;
+
+// Horizontal runs across a stroke are about as long as it is wide; those along a bar are longer and left out.
+float stroke_width(const PlacedLetter &letter) {
+    std::vector<int> lengths;
+    for (const Run &run : letter.ink)
+        lengths.push_back(run.right - run.left);
+    const auto middle = lengths.begin() + lengths.size() / 2;
+    std::nth_element(lengths.begin(), middle, lengths.end());
+    const int limit = *middle + std::max(1, *middle / 2);
+    float sum = 0;
+    int count = 0;
+    for (int length : lengths)
+        if (length <= limit) {
+            sum += float(length);
+            ++count;
+        }
+    return sum / float(count);
+}
+
+uint16_t internal_code(char32_t unicode) {
+    uint16_t code = 0;
+    if (unicode > 0xFFFF || ChrConvFromUnicode(char16_t(unicode), &code) != ZOV_OK || !code)
+        return CHR_REJECTED;
+    return code;
+}
+
+ReadLetter finish(const PlacedLetter &letter, bool startsWord) {
+    return {internal_code(letter.character->code), letter.box, letter.character->confidence, stroke_width(letter),
+            startsWord};
+}
+
+// Distance of a point from a box, in squares of pixels.
+int64_t distance(const Box &box, int x, int y) {
+    const int64_t dx = std::max({0, box.left - x, x - box.right}), dy = std::max({0, box.top - y, y - box.bottom});
+    return dx * dx + dy * dy;
+}
+
+size_t nearest_line(const std::vector<CharacterLine> &lines, const Box &box) {
+    const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
+    size_t nearest = 0;
+    int64_t least = INT64_MAX;
+    for (size_t i = 0; i < lines.size(); ++i)
+        for (const Character &character : lines[i])
+            if (const int64_t d = distance(character.rough, x, y); d < least) {
+                least = d;
+                nearest = i;
+            }
+    return nearest;
+}
+
+// The blobs of each line that was read. A text line found before goes to it as a whole when most of its blobs do;
+// so a comma stays on its line even when the rough boxes of the next one reach higher.
+std::vector<std::vector<uint32_t>> share_blobs(const std::vector<CharacterLine> &lines, const Ink &ink,
+                                               std::span<const TextLine> found) {
+    std::vector<std::vector<uint32_t>> shares(lines.size());
+    for (const TextLine &line : found) {
+        std::vector<size_t> homes, votes(lines.size());
+        for (uint32_t blob : line.blobs) {
+            homes.push_back(nearest_line(lines, ink.blobs[blob].box));
+            ++votes[homes.back()];
+        }
+        const size_t winner = std::max_element(votes.begin(), votes.end()) - votes.begin();
+        const bool clear = votes[winner] * 4 > line.blobs.size() * 3;
+        for (size_t i = 0; i < line.blobs.size(); ++i)
+            shares[clear ? winner : homes[i]].push_back(line.blobs[i]);
+    }
+    return shares;
+}
+
+struct Zone {
+    const ZoneJob *job;
+    Ink ink;
+    std::vector<TextLine> lines;
+    std::vector<Band> bands;
+    std::vector<std::vector<ReadLine>> read; // for each band
+};
+
+std::vector<ReadLine> read_band(Reader &reader, const Zone &zone, const Band &band, const ReadingMode &mode,
+                                const StopTest &stop) {
+    const std::span<const TextLine> found(zone.lines.data() + band.first, band.last - band.first);
+    Box area;
+    for (const TextLine &line : found)
+        area.add(line.box);
+    Picture picture(area);
+    for (const TextLine &line : found)
+        for (uint32_t blob : line.blobs)
+            picture.draw(zone.ink.runs_of(zone.ink.blobs[blob]));
+    const std::vector<CharacterLine> lines = reader.read(picture, mode, stop);
+    if (lines.empty())
+        return {};
+
+    const auto shares = share_blobs(lines, zone.ink, found);
+    std::vector<std::vector<PlacedLetter>> placed(lines.size());
+    LetterWidths widths;
+    for (int pass = 0; pass < 2; ++pass) { // the second one knows the font
+        if (pass > 0)
+            widths.learn(placed);
+        for (size_t i = 0; i < lines.size(); ++i)
+            placed[i] = place_letters(lines[i], zone.ink, shares[i], widths);
+    }
+    std::vector<ReadLine> result;
+    for (const std::vector<PlacedLetter> &letters : placed) {
+        ReadLine line;
+        const Character *previous = nullptr;
+        for (const PlacedLetter &letter : letters) {
+            // The first letter of a word may have been dropped for want of ink.
+            bool startsWord = !previous;
+            for (const Character *c = previous ? previous + 1 : letter.character; c <= letter.character; ++c)
+                startsWord |= c->startsWord;
+            line.push_back(finish(letter, startsWord));
+            previous = letter.character;
+        }
+        if (!line.empty())
+            result.push_back(std::move(line));
+    }
+    return result;
+}
+
+} // namespace
+
+std::vector<ReadZone> read_page(const Bitmap &page, const std::vector<ZoneJob> &jobs, const ReadingMode &mode,
+                                ReaderPool &readers, const std::function<bool(double done)> &watch) {
+    std::vector<Zone> zones(jobs.size());
+    std::atomic<bool> stopped = false;
+    const StopTest stop = [&] { return stopped.load(); };
+    std::vector<std::pair<size_t, ReaderPool::Task>> tasks; // with the number of blobs
+    for (size_t i = 0; i < jobs.size(); ++i) {
+        Zone &zone = zones[i];
+        zone.job = &jobs[i];
+        zone.ink = find_ink(page, jobs[i].area);
+        zone.lines = find_lines(zone.ink);
+        zone.bands = cut_bands(zone.ink, zone.lines, kLinesPerBand);
+        zone.read.resize(zone.bands.size());
+        for (size_t b = 0; b < zone.bands.size(); ++b) {
+            size_t blobs = 0;
+            for (size_t line = zone.bands[b].first; line < zone.bands[b].last; ++line)
+                blobs += zone.lines[line].blobs.size();
+            tasks.emplace_back(blobs, [&zone, b, &mode, &stop](Reader &reader) {
+                ReadingMode own = mode;
+                own.allowed = zone.job->allowed;
+                zone.read[b] = read_band(reader, zone, zone.bands[b], own, stop);
+            });
+        }
+    }
+    std::stable_sort(tasks.begin(), tasks.end(), [](const auto &a, const auto &b) { return a.first > b.first; });
+    std::vector<ReaderPool::Task> ordered;
+    for (auto &[blobs, task] : tasks)
+        ordered.push_back(std::move(task));
+    readers.run(std::move(ordered), [&](double done) {
+        if (!watch(done))
+            stopped = true;
+        return !stopped;
+    });
+
+    std::vector<ReadZone> result;
+    for (Zone &zone : zones) {
+        result.push_back({zone.job->index, {}});
+        for (std::vector<ReadLine> &band : zone.read)
+            for (ReadLine &line : band)
+                result.back().lines.push_back(std::move(line));
+    }
+    return result;
+}
+
+} // namespace core

@@ -1,0 +1,222 @@
+// A page is read in bands because the library's own threads gain nothing on it. They are kept off by an OpenMP
+// level of 0 in each thread here; a thread count of 1 does not do it.
+#include "reader.h"
+
+#include <leptonica/allheaders.h>
+#include <omp.h>
+#include <tesseract/baseapi.h>
+#include <tesseract/ocrclass.h>
+#include <tesseract/resultiterator.h>
+
+#include <algorithm>
+#include <atomic>
+
+namespace core {
+namespace {
+
+constexpr int kRim = 10; // white pixels around the text; without them the outermost letters suffer
+
+// Pixels [left, right) of a line of 32-bit words, the highest bit leftmost.
+void set_pixels(uint32_t *line, int left, int right) {
+    const int first = left / 32, last = (right - 1) / 32;
+    const uint32_t from = ~uint32_t{0} >> (left % 32), to = ~uint32_t{0} << (31 - (right - 1) % 32);
+    if (first == last) {
+        line[first] |= from & to;
+        return;
+    }
+    line[first] |= from;
+    std::fill(line + first + 1, line + last, ~uint32_t{0});
+    line[last] |= to;
+}
+
+// UTF-8 from the library, which is well formed.
+std::u32string decode(const char *text) {
+    std::u32string codes;
+    while (const uint8_t lead = uint8_t(*text++)) {
+        const int more = lead < 0xC0 ? 0 : lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
+        char32_t code = more == 0 ? lead : lead & (0x3F >> more);
+        for (int i = 0; i < more && *text; ++i)
+            code = code << 6 | (uint8_t(*text++) & 0x3F);
+        codes += code;
+    }
+    return codes;
+}
+
+} // namespace
+
+Picture::Picture(const Box &area)
+    : m_pix(pixCreate(area.width() + 2 * kRim, area.height() + 2 * kRim, 1)), m_left(area.left - kRim),
+      m_top(area.top - kRim) {
+    if (!m_pix)
+        throw std::bad_alloc();
+}
+
+Picture::~Picture() { pixDestroy(&m_pix); }
+
+void Picture::draw(std::span<const Run> runs) {
+    uint32_t *bits = pixGetData(m_pix);
+    const int wordsPerLine = pixGetWpl(m_pix);
+    for (const Run &run : runs)
+        set_pixels(bits + size_t(run.y - m_top) * wordsPerLine, run.left - m_left, run.right - m_left);
+}
+
+struct Reader::Engine : tesseract::TessBaseAPI {};
+
+Reader::Reader() = default;
+Reader::~Reader() = default;
+
+bool Reader::start(const std::string &languages) {
+    if (m_engine && m_languages == languages)
+        return true;
+    auto engine = std::make_unique<Engine>();
+    // The library would write its remarks to the host's standard error.
+    const std::vector<std::string> names{"debug_file"}, values{"/dev/null"};
+    if (engine->Init(nullptr, languages.c_str(), tesseract::OEM_LSTM_ONLY, nullptr, 0, &names, &values, false))
+        return false;
+    engine->SetPageSegMode(tesseract::PSM_SINGLE_BLOCK);
+    m_engine = std::move(engine);
+    m_languages = languages;
+    m_allowed.clear();
+    return true;
+}
+
+std::vector<CharacterLine> Reader::read(const Picture &picture, const ReadingMode &mode, const StopTest &stop) {
+    std::vector<CharacterLine> lines;
+    if (!start(mode.languages))
+        return lines;
+    if (m_allowed != mode.allowed) {
+        m_engine->SetVariable("tessedit_char_whitelist", mode.allowed.c_str());
+        m_allowed = mode.allowed;
+    }
+    tesseract::ETEXT_DESC monitor;
+    monitor.cancel = [](void *test, int) { return (*static_cast<const StopTest *>(test))(); };
+    monitor.cancel_this = const_cast<StopTest *>(&stop);
+
+    m_engine->SetImage(picture.pix());
+    m_engine->SetSourceResolution(mode.resolution);
+    m_engine->Recognize(&monitor);
+    const std::unique_ptr<tesseract::ResultIterator> symbol(m_engine->GetIterator());
+    if (symbol && !symbol->Empty(tesseract::RIL_SYMBOL)) {
+        do {
+            if (lines.empty() || symbol->IsAtBeginningOf(tesseract::RIL_TEXTLINE))
+                lines.emplace_back();
+            const std::unique_ptr<char[]> text(symbol->GetUTF8Text(tesseract::RIL_SYMBOL));
+            Box box;
+            if (!text || !symbol->BoundingBox(tesseract::RIL_SYMBOL, &box.left, &box.top, &box.right, &box.bottom))
+                continue;
+            const std::u32string codes = decode(text.get());
+            bool startsWord = symbol->IsAtBeginningOf(tesseract::RIL_WORD);
+            for (size_t i = 0; i < codes.size(); ++i) { // a ligature counts as its letters
+                const int width = box.width(), count = int(codes.size());
+                const Box part{picture.left() + box.left + width * int(i) / count, picture.top() + box.top,
+                               picture.left() + box.left + width * int(i + 1) / count,
+                               picture.top() + box.bottom};
+                lines.back().push_back({codes[i], part, symbol->Confidence(tesseract::RIL_SYMBOL), startsWord});
+                startsWord = false;
+            }
+        } while (symbol->Next(tesseract::RIL_SYMBOL));
+    }
+    m_engine->Clear();
+    return lines;
+}
+
+// ---- threads ----
+
+struct ReaderPool::Batch {
+    std::vector<Task> tasks;
+    size_t next = 0, done = 0, running = 0;
+    std::exception_ptr failure; // of a task, for the caller
+    std::condition_variable changed;
+};
+
+ReaderPool::ReaderPool(int threads, const std::string &languages) {
+    for (int i = 0; i < threads; ++i)
+        m_threads.emplace_back([this, languages] { work(languages); });
+}
+
+ReaderPool::~ReaderPool() {
+    {
+        std::lock_guard lock(m_mutex);
+        m_quit = true;
+    }
+    m_wake.notify_all();
+    for (std::thread &thread : m_threads)
+        thread.join();
+}
+
+void ReaderPool::work(const std::string &languages) {
+    omp_set_max_active_levels(0);
+    Reader reader;
+    const bool loaded = languages.empty() || reader.start(languages);
+    std::unique_lock lock(m_mutex);
+    m_loaded = m_loaded.value_or(true) && loaded;
+    m_wake.notify_all();
+    for (;;) {
+        m_wake.wait(lock, [&] { return m_quit || !m_batches.empty(); });
+        if (m_quit)
+            return;
+        const std::shared_ptr<Batch> batch = m_batches.front();
+        const Task task = std::move(batch->tasks[batch->next++]);
+        if (batch->next == batch->tasks.size())
+            m_batches.erase(m_batches.begin());
+        ++batch->running;
+        lock.unlock();
+        std::exception_ptr failure;
+        try {
+            task(reader);
+        } catch (...) {
+            failure = std::current_exception();
+        }
+        lock.lock();
+        if (failure)
+            batch->failure = failure;
+        --batch->running;
+        ++batch->done;
+        batch->changed.notify_all();
+    }
+}
+
+bool ReaderPool::ready() {
+    std::unique_lock lock(m_mutex);
+    m_wake.wait(lock, [&] { return m_loaded.has_value(); });
+    return *m_loaded;
+}
+
+void ReaderPool::run(std::vector<Task> tasks, const std::function<bool(double done)> &watch) {
+    if (tasks.empty())
+        return;
+    const auto batch = std::make_shared<Batch>();
+    const size_t count = tasks.size();
+    batch->tasks = std::move(tasks);
+    std::unique_lock lock(m_mutex);
+    m_batches.push_back(batch);
+    m_wake.notify_all();
+    const auto withdraw = [&] { // what is not started yet
+        std::erase(m_batches, batch);
+        batch->done += count - batch->next;
+        batch->next = count;
+    };
+    bool going = true;
+    while (batch->done < count) {
+        batch->changed.wait_for(lock, std::chrono::milliseconds(50));
+        if (!going)
+            continue;
+        const double done = double(batch->done) / double(count);
+        lock.unlock();
+        try {
+            going = watch(done);
+        } catch (...) {
+            lock.lock();
+            withdraw();
+            batch->changed.wait(lock, [&] { return batch->running == 0; });
+            throw;
+        }
+        lock.lock();
+        if (!going)
+            withdraw();
+    }
+    if (batch->failure)
+        std::rethrow_exception(batch->failure);
+}
+
+} // namespace core

@@ -1,0 +1,101 @@
+// The recognition library beneath, and the threads that drive it.
+//
+// A Picture is a piece of the page with nothing on it but the blobs to be read. Reader reads one; the models
+// are loaded once and stay. ReaderPool has a reader in each of its threads and shares the pictures of a page
+// out among them. Several pages may be in work at once.
+#pragma once
+
+#include <condition_variable>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "ink.h"
+
+struct Pix;
+
+namespace core {
+
+class Picture {
+public:
+    // Room for the area and a white rim around it.
+    explicit Picture(const Box &area);
+    ~Picture();
+    Picture(const Picture &) = delete;
+    Picture &operator=(const Picture &) = delete;
+
+    void draw(std::span<const Run> runs);
+    Pix *pix() const { return m_pix; }
+    int left() const { return m_left; }
+    int top() const { return m_top; }
+
+private:
+    Pix *m_pix;
+    int m_left, m_top;
+};
+
+// What the library says of a character. Its box is rough: the letter lies there, but its edges do not.
+struct Character {
+    char32_t code;
+    Box rough;
+    float confidence; // 0 to 100
+    bool startsWord;
+};
+
+using CharacterLine = std::vector<Character>;
+
+struct ReadingMode {
+    std::string languages = "eng"; // names of models, joined by +
+    std::string allowed;           // characters in UTF-8, empty: all
+    int resolution = 300;
+};
+
+using StopTest = std::function<bool()>;
+
+class Reader {
+public:
+    Reader();
+    ~Reader();
+    // False when the models cannot be loaded.
+    bool start(const std::string &languages);
+    // Lines from top to bottom, in page coordinates. Ends early, with what it has, when stop() says so.
+    std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop);
+
+private:
+    struct Engine;
+    std::unique_ptr<Engine> m_engine;
+    std::string m_languages, m_allowed;
+};
+
+class ReaderPool {
+public:
+    using Task = std::function<void(Reader &)>;
+
+    // The threads load these models at once, while the caller goes on; empty: at their first task.
+    ReaderPool(int threads, const std::string &languages);
+    ~ReaderPool(); // waits for the calls inside the library
+
+    // Waits until the first thread has its models; false when they cannot be loaded.
+    bool ready();
+
+    // Runs all tasks; the first ones start first. Meanwhile the calling thread calls watch(share done) every now
+    // and then; when that answers false no further task is started. What a task throws comes back at the end.
+    void run(std::vector<Task> tasks, const std::function<bool(double done)> &watch);
+
+private:
+    struct Batch;
+    void work(const std::string &languages);
+
+    std::mutex m_mutex;
+    std::condition_variable m_wake;
+    std::vector<std::shared_ptr<Batch>> m_batches;
+    bool m_quit = false;
+    std::optional<bool> m_loaded;
+    std::vector<std::thread> m_threads;
+};
+
+} // namespace core

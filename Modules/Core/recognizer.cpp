@@ -1,0 +1,90 @@
+#include "recognizer.h"
+
+#include <algorithm>
+#include <map>
+
+#include "img.h"
+#include "imgapi.h"
+#include "languages.h"
+#include "letters.h"
+#include "zovcore.h"
+
+namespace core {
+namespace {
+
+bool is_picture(char type) { return type == 'g' || type == 'G'; }
+
+std::vector<ZoneJob> jobs_of(const CImage &image) {
+    std::vector<ZoneJob> jobs;
+    std::map<uint32_t, std::string> characters; // by set
+    for (int i = 0; i < image.ZoneCount(); ++i) {
+        const CZone &zone = image.Zone(i);
+        if (is_picture(zone.type))
+            continue;
+        const auto [allowed, isNew] = characters.try_emplace(zone.charsetMask);
+        if (isNew)
+            allowed->second = characters_of(zone.charsetMask);
+        jobs.push_back({i, {zone.rect.left, zone.rect.top, zone.rect.right, zone.rect.bottom}, allowed->second});
+    }
+    return jobs;
+}
+
+// The last per cent is the manager's.
+ZOVERR report(ENGINE_PROGRESS_FN progress, uint32_t process, double share) {
+    PROGRESSMONITOR record{};
+    record.process = process;
+    record.percent = uint32_t(99 * share);
+    return progress ? progress(&record) : ZOV_OK;
+}
+
+} // namespace
+
+void Recognizer::set_languages(const uint32_t *languages) {
+    std::lock_guard lock(m_mutex);
+    m_models = model_names(languages);
+}
+
+ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver) {
+    ReadingMode mode;
+    {
+        std::lock_guard lock(m_mutex);
+        mode.languages = m_models;
+    }
+    if (mode.languages.empty())
+        return ZOV_MODULE_NOT_FOUND;
+    HIMG binary = nullptr;
+    if (const ZOVERR code = ImgGetOCRImg(handle, &binary))
+        return code;
+    CImage *image = CImage::CheckHandle(binary);
+    if (!image)
+        return ZOV_IMG_HANDLE;
+    ZOVERR stopped = report(progress, 4, 0);
+    if (stopped)
+        return stopped;
+
+    Bitmap page;
+    {
+        const BitmapLock lock(image);
+        if (!lock)
+            return ZOV_NO_MEMORY;
+        page = Bitmap(image->Width(), image->Height(), image->GetLineAddress(0),
+                      image->Height() > 1 ? image->GetLineAddress(1) - image->GetLineAddress(0) : 0);
+    }
+    mode.resolution = image->YRes();
+    const std::vector<ReadZone> zones = read_page(page, jobs_of(*image), mode, m_readers, [&](double done) {
+        stopped = report(progress, 5, done);
+        return stopped == ZOV_OK;
+    });
+    if (stopped)
+        return stopped;
+    for (const LETTER &letter : make_letters(zones, mode.resolution)) {
+        if (const ZOVERR code = deliver(&letter))
+            return code;
+        ++counts[0];
+        counts[1] += (letter.doubt & LETTER_DOUBT_MASK) >= LETTER_DOUBT_SUSPECT;
+        counts[2] += letter.code == CHR_REJECTED;
+    }
+    return ZOV_OK;
+}
+
+} // namespace core

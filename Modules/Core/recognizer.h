@@ -1,0 +1,29 @@
+// One recognition engine: its threads with their models, and the reading of an image's zones.
+#pragma once
+
+#include <mutex>
+
+#include "engine_abi.h"
+#include "reader.h"
+
+namespace core {
+
+class Recognizer {
+public:
+    explicit Recognizer(int threads) : m_readers(threads, "eng") {}
+
+    // Waits until the first models are there; false when they cannot be loaded.
+    bool ready() { return m_readers.ready(); }
+    void set_languages(const uint32_t *languages);
+
+    // May run for several images at once. progress may be null; an answer other than 0 of either callback ends the
+    // work and is the result.
+    ZOVERR recognize(HIMG image, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver);
+
+private:
+    ReaderPool m_readers;
+    std::mutex m_mutex; // of the languages
+    std::string m_models = "eng";
+};
+
+} // namespace core
