@@ -123,6 +123,8 @@ int32_t ImageAutoInvert(CImage *image, const RECT *rect)
         check(bin->RectValidate(&area));
         if (2 * black_pixels(LockedPixels(bin), area) <= RectArea(&area) || !IsAreaInverted(bin, &area))
             return;
+        if (image->GetBin() && image->GetBin()->GetLockCounter())
+            throw ZOV_IMG_LOCKED;
         delete image->DetachBin();
         check(ImageInvert(image, rect));
     });

@@ -1,0 +1,90 @@
+// White print on black is turned over, other dark areas are not.
+
+#include <doctest/doctest.h>
+
+#include "IMG/pages.h"
+#include "imgapi.h"
+#include "imgproc.h"
+#include "set_text.h"
+
+namespace {
+
+constexpr int Width = 1000, Height = 1200;
+
+bool is_dark(const Bitmap &page, const RECT &rect)
+{
+    int black = 0;
+    for (int y = rect.top; y < rect.bottom; ++y)
+        for (int x = rect.left; x < rect.right; ++x)
+            black += page.black(x, y);
+    return 2 * black > (rect.right - rect.left) * (rect.bottom - rect.top);
+}
+
+void invert(Bitmap &page, const RECT &rect)
+{
+    for (int y = rect.top; y < rect.bottom; ++y)
+        for (int x = rect.left; x < rect.right; ++x)
+            page.line(y)[x / 8] ^= uint8_t(0x80 >> x % 8);
+}
+
+} // namespace
+
+TEST_CASE("a page of white print is inverted, a dark picture is not")
+{
+    const PixPtr set = set_text(Width, Height);
+    const Bitmap text = from_pix(set.get());
+    Bitmap inverted = text, picture(Width, Height);
+    invert(inverted, text.all());
+    for (int y = 100; y < Height; ++y)
+        for (int x = 0; x < Width; ++x)
+            picture.set(x, y);
+    const struct { std::string name; const Bitmap &page; bool turns; } cases[] = {
+        {"black print", text, false}, {"white print", inverted, true}, {"picture", picture, false}};
+    for (const auto &c : cases) {
+        CAPTURE(c.name);
+        CImage image;
+        fill_page(image, c.page);
+        CHECK(IsAreaInverted(&image, nullptr) == c.turns);
+        REQUIRE(ImageAutoInvert(&image, nullptr) == 1);
+        CHECK(bitmap_of(image).bits == (c.turns ? text : c.page).bits);
+        CHECK(image.GetInversion() == c.turns);
+    }
+
+    // The same on a grey page, which is judged by its black-and-white image.
+    const PixPtr grey(pixConvert1To8(nullptr, to_pix(inverted).get(), 230, 30));
+    CImage image;
+    fill_page(image, from_pix(grey.get()), 8);
+    REQUIRE(ImageAutoInvert(&image, nullptr) == 1);
+    CHECK(bitmap_of(image).line(5)[5] == 225);
+}
+
+TEST_CASE("only the zones with white print are inverted")
+{
+    const PixPtr set = set_text(Width, Height);
+    Bitmap page = from_pix(set.get());
+    const RECT upper = {50, 50, 950, 500}, lower = {50, 600, 950, 1150};
+    invert(page, upper);
+    for (int depth : {1, 8}) {
+        CAPTURE(depth);
+        CImage image;
+        if (depth == 1)
+            fill_page(image, page);
+        else
+            fill_page(image, from_pix(PixPtr(pixConvert1To8(nullptr, to_pix(page).get(), 230, 30)).get()), 8);
+        tagZONE zone{};
+        zone.type = '1';
+        for (const RECT &rect : {upper, lower}) {
+            zone.rect = rect;
+            zone.seq = image.ZoneCount();
+            image.InsertZone(image.ZoneCount(), &zone);
+        }
+        REQUIRE(ImageAutoInvertZones(image.Handle()) == ZOV_OK);
+        CImage result;
+        if (depth == 8)
+            REQUIRE(ImageCutThreshold(&result, &image, 128, nullptr) == 1);
+        const Bitmap after = bitmap_of(depth == 1 ? image : result);
+        CHECK_FALSE(is_dark(after, upper));
+        CHECK_FALSE(is_dark(after, lower));
+    }
+    CHECK(ImageAutoInvertZones(nullptr) == ZOV_IMG_HANDLE);
+}
