@@ -62,7 +62,8 @@ ZOVERR ImgConvert2BW(CImage *image, int32_t mode, uint16_t brightness, uint16_t 
         mode != IMG_CONV_AUTO_LOWER && mode != IMG_CONV_AUTO_HINT)
         return RetImgErrorCode(ZOV_PARAMETER);
     return fill_image(out, [&] {
-        LineConversion conversion = conversion_of(image, mode == IMG_CONV_SET ? IMG_CONV_SET : IMG_CONV_AUTO, brightness);
+        LineConversion conversion =
+            conversion_of(image, mode == IMG_CONV_SET ? IMG_CONV_SET : IMG_CONV_AUTO, brightness);
         conversion.threshold = threshold;
         conversion.enhancement = enhancement;
         if (mode == IMG_CONV_GLOBAL) {

@@ -210,7 +210,8 @@ bool count_thin_pixels(const BitmapView &map, const BitmapView &page)
 {
     bool flagged = false;
     for (int y = 0; y < map.height && !flagged; ++y)
-        flagged = std::any_of(map.line(y), map.line(y) + map.width, [](uint8_t block) { return block >= BlockFlagged; });
+        flagged =
+            std::any_of(map.line(y), map.line(y) + map.width, [](uint8_t block) { return block >= BlockFlagged; });
     if (flagged)
         count_results(map, page, thin);
     return flagged;
@@ -275,7 +276,8 @@ void open_strongly(const BitmapView &map, const BitmapView &page, const BitmapVi
     }
 }
 
-void filter_blocks(const BitmapView &map, const BitmapView &page, const BitmapView *mask, const uint8_t *table, bool counting)
+void filter_blocks(const BitmapView &map, const BitmapView &page, const BitmapView *mask, const uint8_t *table,
+                   bool counting)
 {
     if (counting)
         count_results(map, page, ByTable{table});
@@ -293,7 +295,8 @@ void filter_page(const BitmapView &page, const uint8_t *table)
     for (int y = 0; y < page.height; ++y) {
         load_row(rows, page, y + 1, Edge::Repeat);
         for (int i = 0; i < rows.words(); ++i)
-            put_selected(page, y, i, look_up(table, rows[y - 1], rows[y], rows[y + 1], i, ~uint64_t(0)) & rows.inside(i),
+            put_selected(page, y, i,
+                         look_up(table, rows[y - 1], rows[y], rows[y + 1], i, ~uint64_t(0)) & rows.inside(i),
                          ~uint64_t(0));
     }
 }

@@ -16,7 +16,8 @@ template <class Marked>
 std::vector<uint8_t> neighbour_counts(const BitmapView &map, Marked marked)
 {
     const int width = map.width, pitch = width + 2;
-    std::vector<uint8_t> marks(size_t(pitch) * (map.height + 2)), across(marks.size()), counts(size_t(width) * map.height);
+    std::vector<uint8_t> marks(size_t(pitch) * (map.height + 2)), across(marks.size()),
+        counts(size_t(width) * map.height);
     for (int y = 0; y < map.height; ++y) {
         const uint8_t *line = map.line(y);
         uint8_t *out = &marks[size_t(y + 1) * pitch + 1];
@@ -136,7 +137,8 @@ void keep_majority(const BitmapView &map)
 {
     if (map.width < 3 || map.height < 3)
         return;
-    const std::vector<uint8_t> counts = neighbour_counts(map, [](uint8_t block) { return uint8_t(block & BlockMarked); });
+    const std::vector<uint8_t> counts =
+        neighbour_counts(map, [](uint8_t block) { return uint8_t(block & BlockMarked); });
     for (int y = 0; y < map.height; ++y) {
         const int majority = y == 0 || y == map.height - 1 ? 4 : 5;
         uint8_t *line = map.line(y);

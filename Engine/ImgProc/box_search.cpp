@@ -148,7 +148,8 @@ bool BoxSearch::meet(const tagZOVLINE &horizontal, const tagZOVLINE &vertical, i
 {
     const POINT h = end_of(horizontal, is_right(corner)), v = end_of(vertical, is_bottom(corner));
     const int pastX = is_right(corner) ? h.x - v.x : v.x - h.x, pastY = is_bottom(corner) ? v.y - h.y : h.y - v.y;
-    const int a = std::min(m_xres / 5, horizontal.x2 - horizontal.x1), b = std::min(m_yres / 5, vertical.y2 - vertical.y1);
+    const int a = std::min(m_xres / 5, horizontal.x2 - horizontal.x1),
+              b = std::min(m_yres / 5, vertical.y2 - vertical.y1);
     return pastX >= -(a / 4) && pastX <= a / 2 && pastY >= -(b / 4) && pastY <= b / 2;
 }
 
@@ -170,7 +171,8 @@ bool BoxSearch::mendCorner(int corner, Sides &box) const
 }
 
 // Joins the two pieces of a side when the gap is short or lines lie in it.
-bool BoxSearch::joinSide(int side, const tagZOVLINE &clockwise, const tagZOVLINE &anticlockwise, tagZOVLINE &joined) const
+bool BoxSearch::joinSide(int side, const tagZOVLINE &clockwise, const tagZOVLINE &anticlockwise,
+                         tagZOVLINE &joined) const
 {
     const bool clockwiseFirst = side == Top || side == Right, horizontal = is_horizontal(side);
     const tagZOVLINE &a = clockwiseFirst ? clockwise : anticlockwise, &b = clockwiseFirst ? anticlockwise : clockwise;

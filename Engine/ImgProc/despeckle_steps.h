@@ -27,14 +27,18 @@ bool class_blocks(const BitmapView &map);
 
 // The cleaning filters change only blocks of one class. With a mask (1 bit, the page's size) the filters tell
 // there which pixels of these blocks fall away.
-void clean_lightly(const BitmapView &map, const BitmapView &page, const BitmapView *mask);  // 2 by 2 erosion, light blocks
-void open_lightly(const BitmapView &map, const BitmapView &page, const BitmapView *mask);   // 2 by 2 opening, light blocks
-void clean_strongly(const BitmapView &map, const BitmapView &page, const BitmapView *mask); // 3 by 3 erosion, strong blocks
-void open_strongly(const BitmapView &map, const BitmapView &page, const BitmapView *mask);  // 3 by 3 opening, strong blocks
+//
+// In light blocks: 2 by 2 erosion and opening.
+void clean_lightly(const BitmapView &map, const BitmapView &page, const BitmapView *mask);
+void open_lightly(const BitmapView &map, const BitmapView &page, const BitmapView *mask);
+// In strong blocks: 3 by 3 erosion and opening.
+void clean_strongly(const BitmapView &map, const BitmapView &page, const BitmapView *mask);
+void open_strongly(const BitmapView &map, const BitmapView &page, const BitmapView *mask);
 
 // Any 3 by 3 filter by its table of 512 entries: in blocks of class 1 it sets the pixels, or, when counting, adds
 // the black results to the bytes of flagged blocks.
-void filter_blocks(const BitmapView &map, const BitmapView &page, const BitmapView *mask, const uint8_t *table, bool counting);
+void filter_blocks(const BitmapView &map, const BitmapView &page, const BitmapView *mask, const uint8_t *table,
+                   bool counting);
 void filter_page(const BitmapView &page, const uint8_t *table);
 
 #endif

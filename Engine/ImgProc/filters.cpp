@@ -121,8 +121,9 @@ ZOVERR Dilatation8GrayBW(CImage *map) { return map_step(map, spread_flags); }
 ZOVERR Speckle6(CImage *map, CImage *image, int32_t &nothing)
 {
     nothing = 1;
-    return page_step(map, image,
-                     [&](const BitmapView &blocks, const BitmapView &page) { nothing = !count_thin_pixels(blocks, page); });
+    return page_step(map, image, [&](const BitmapView &blocks, const BitmapView &page) {
+        nothing = !count_thin_pixels(blocks, page);
+    });
 }
 
 ZOVERR FilterGray8(CImage *map, int32_t &nothing)

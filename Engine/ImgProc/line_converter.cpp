@@ -140,7 +140,8 @@ void LineConverter::enlarge(LineConversion &conversion)
     m_width = conversion.size.cx;
     m_height = conversion.size.cy;
     if (enlargement != Enlargement::None && m_inputWidth > 0)
-        m_enlarger = std::make_unique<LineEnlarger>(m_inputWidth, enlargement, [this](const uint8_t *line) { cut(line); });
+        m_enlarger =
+            std::make_unique<LineEnlarger>(m_inputWidth, enlargement, [this](const uint8_t *line) { cut(line); });
 }
 
 // A palette of greys makes the image a grey one; one of colours stays with an image that is not converted.

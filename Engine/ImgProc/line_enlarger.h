@@ -14,7 +14,9 @@ enum class Enlargement { None, ByHalf, Double };
 // Width, height or resolution after the enlargement.
 inline int enlarged(int value, Enlargement enlargement)
 {
-    return enlargement == Enlargement::Double ? 2 * value : enlargement == Enlargement::ByHalf ? value + value / 2 : value;
+    if (enlargement == Enlargement::Double)
+        return 2 * value;
+    return enlargement == Enlargement::ByHalf ? value + value / 2 : value;
 }
 
 class LineEnlarger {

@@ -80,7 +80,11 @@ int LineProfile::rate(int &side)
 int LineProfile::rateDensity(uint64_t ink) const
 {
     const uint64_t area = uint64_t(m_width) * m_counts.size();
-    return ink > area * 9 / 10 ? -5 : ink > area * 8 / 10 ? -4 : ink > area * 7 / 10 ? -2 : ink > area * 6 / 10 ? -1 : 0;
+    constexpr struct { int tenths, score; } Limits[] = {{9, -5}, {8, -4}, {7, -2}, {6, -1}};
+    for (const auto &limit : Limits)
+        if (ink > area * limit.tenths / 10)
+            return limit.score;
+    return 0;
 }
 
 int LineProfile::rateWithoutPeaks(uint64_t ink, int extent, int &side) const
@@ -250,7 +254,8 @@ int32_t HistAnal(CImage *image, const RECT *rect, uint32_t *profile, PEEK *peaks
         check(image->RectValidate(&area));
         count_lines(LockedPixels(image), area, profile);
         count = 0;
-        LineProfile lines(image, area, {profile, size_t(area.bottom - area.top)}, {peaks, size_t(std::max(capacity, 0))});
+        LineProfile lines(image, area, {profile, size_t(area.bottom - area.top)},
+                          {peaks, size_t(std::max(capacity, 0))});
         score = lines.rate(side);
         count = lines.peakCount();
     });

@@ -82,7 +82,9 @@ TEST_CASE("an empty page takes its threshold from the hint, blank paper in shado
     // One dark bar on light paper; below it the paper falls from 230 to 80, and a black area follows.
     Bitmap page = grey(640, 1280, 230);
     for (int y = 0; y < 1280; ++y)
-        std::fill_n(page.line(y), 640, uint8_t(y >= 40 && y < 60 ? 30 : y > 1100 ? 10 : 230 - std::max(y - 100, 0) * 3 / 20));
+        std::fill_n(page.line(y), 640, uint8_t(y > 1100 ? 10 : 230 - std::max(y - 100, 0) * 3 / 20));
+    for (int y = 40; y < 60; ++y)
+        std::fill_n(page.line(y), 640, uint8_t(30));
     const Bitmap bw = cut(page, IMG_CONV_AUTO);
     CHECK(bw.black(300, 50));
     for (int y : {80, 400, 800, 1000})

@@ -73,15 +73,15 @@ TEST_CASE("every input becomes what the mode asks for")
         {"colour kept", 24, 0, IMG_CONV_NO, nullptr, {1, 2, 3, 4, 5, 6}, 24, {1, 2, 3, 4, 5, 6}},
         {"colour to grey", 24, 0, IMG_CONV_GRAY, nullptr, {255, 0, 0, 0, 0, 255}, 8, {76, 28}},
         {"blue first", 24, CONV_BGR, IMG_CONV_GRAY, nullptr, {255, 0, 0, 0, 0, 255}, 8, {28, 76}},
-        {"32 bits lose the first byte", 32, 0, IMG_CONV_GRAY, nullptr, {9, 1, 2, 3, 9, 4, 5, 6}, 24, {1, 2, 3, 4, 5, 6}},
+        {"32 bits lose a byte", 32, 0, IMG_CONV_GRAY, nullptr, {9, 1, 2, 3, 9, 4, 5, 6}, 24, {1, 2, 3, 4, 5, 6}},
         {"32 bits cut", 32, 0, IMG_CONV_SET, nullptr, {255, 0, 0, 0, 0, 255, 255, 255}, 1, {0x80}},
         {"mirrored", 8, CONV_FLIP_HORIZONTAL, IMG_CONV_NO, nullptr, {10, 200}, 8, {200, 10}},
     };
     for (const auto &c : cases) {
         CAPTURE(c.name);
         ZOVERR code;
-        const auto image = convert({2, 1}, c.depth, c.flags, c.mode, IMG_RESENH_NO, c.palette ? c.palette->data() : nullptr,
-                                   {c.line}, code);
+        const auto image = convert({2, 1}, c.depth, c.flags, c.mode, IMG_RESENH_NO,
+                                   c.palette ? c.palette->data() : nullptr, {c.line}, code);
         CHECK(code == ZOV_OK);
         CHECK(image->BitsPerPixel() == c.outDepth);
         CHECK(first_line(*image) == c.out);
@@ -187,8 +187,8 @@ TEST_CASE("impossible conversions are refused")
     };
     for (const auto &c : cases) {
         void *converter = nullptr;
-        CHECK(StartConv({c.width, 1}, uint16_t(c.depth), {c.dpi, c.dpi}, c.flags, c.mode, 0, 50, IMG_RESENH_AUTO, nullptr,
-                        0, &converter) == c.code);
+        CHECK(StartConv({c.width, 1}, uint16_t(c.depth), {c.dpi, c.dpi}, c.flags, c.mode, 0, 50, IMG_RESENH_AUTO,
+                        nullptr, 0, &converter) == c.code);
         CHECK(GetImgErrorCode() == c.code);
         CHECK(converter == nullptr);
     }

@@ -10,8 +10,9 @@
 // Text in several sizes, black on white, 300 dpi.
 inline PixPtr set_text(int width, int height)
 {
-    const std::string text = "The quick brown fox jumps over the lazy dog while seven wizards, 1234567890 in number, quietly "
-                             "box five dozen jugs of (very) old liquor; none of them knew why. ";
+    const std::string text =
+        "The quick brown fox jumps over the lazy dog while seven wizards, 1234567890 in number, quietly "
+        "box five dozen jugs of (very) old liquor; none of them knew why. ";
     PixPtr page(pixCreate(width, height, 1));
     pixSetResolution(page.get(), 300, 300);
     const int margin = width / 12;

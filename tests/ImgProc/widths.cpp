@@ -106,7 +106,8 @@ TEST_CASE("results do not hang on how lines lie in memory")
         auto run = [&](int bytes) {
             ZovGetImgTLS()->lineAlignment = 8 * bytes;
             Result result = filter_everything(page);
-            for (const Result &more : {search_everything(page), binarise_everything(std::mt19937(width), width, height)})
+            for (const Result &more :
+                 {search_everything(page), binarise_everything(std::mt19937(width), width, height)})
                 result.insert(result.end(), more.begin(), more.end());
             return result;
         };
