@@ -92,6 +92,31 @@ TEST_CASE("strokes are ruling lines when they are straight, thin and nearly leve
         }
 }
 
+TEST_CASE("a coarse grey page is searched at twice its size and answers in its own pixels")
+{
+    Bitmap page(900, 700);
+    draw(page, {100, 300, 500, 300, 4});
+    draw(page, {100, 400, 125, 400, 4}); // too short here, long enough at twice the size
+    const Bitmap grey = from_pix(PixPtr(pixConvert1To8(nullptr, to_pix(page).get(), 230, 30)).get());
+    CImage image;
+    REQUIRE(image.Create({900, 700}, {150, 150}, 8) == 1);
+    {
+        BitmapLock lock(&image);
+        for (int y = 0; y < 700; ++y)
+            std::copy_n(grey.line(y), 900, image.GetLineAddress(y));
+    }
+    tagZOVLINE *lines = nullptr;
+    int32_t count = 0;
+    REQUIRE(ImgSearchLine(&image, nullptr, 0, &lines, &count, 30, -1, 30, 25) == ZOV_OK);
+    CHECK(image.GetEnhancementFactor() == 2);
+    REQUIRE(count == 1);
+    CHECK(near(lines[0].x1, 100));
+    CHECK(near(lines[0].x2, 500));
+    CHECK(near(lines[0].y1, 302, 1));
+    CHECK(near(lines[0].thickness, 4, 1));
+    ZovMemFree(lines);
+}
+
 TEST_CASE("a form gives the boxes that were drawn, also with gaps")
 {
     Bitmap page(Width, Height);
