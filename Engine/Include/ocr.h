@@ -224,7 +224,8 @@ ZOVAPI ZOVERR OcrSetUserDictionary(const char *file, const char *section);
 ZOVAPI ZOVERR OcrGetUserDictionary(char *file, uint32_t fileSize, char *section, uint32_t sectionSize);
 ZOVAPI ZOVERR OcrSetVerticalDictionary(const char *file);
 ZOVAPI ZOVERR OcrGetVerticalDictionary(char *file, uint32_t size);
-ZOVAPI ZOVERR OcrSpellGetCorrWordNum(uint32_t *count);
+ZOVAPI ZOVERR OcrSpellGetCorrWordNum(uint32_t *total, uint32_t *alternatives, uint32_t *confusions,
+                                     uint32_t *wildcards);
 
 /* ---- settings of the other engines: 203 without the engine ---- */
 

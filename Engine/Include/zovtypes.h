@@ -67,6 +67,7 @@ enum tagZOVERR
     ZOV_MODULE_NOT_FOUND = 198,
     ZOV_MODULE_LOAD = 199,
     ZOV_ENTRY_MISSING = 200,
+    ZOV_NO_OUTPUT = 202,       /* text output is not started */
     ZOV_NOT_LOADED = 203,      /* the outside library for this function is not loaded */
     ZOV_ALREADY_OPEN = 204,    /* page engine: no dot-matrix support */
     ZOV_FAULT = 205,           /* an exception was caught inside a guarded call */

@@ -1,0 +1,44 @@
+// The omnifont engine.
+#pragma once
+
+#include "OCRMGR/module.h"
+#include "img.h"
+
+class OCore : public OModule {
+public:
+    OCore();
+
+    ZOVERR Use() override;
+    ZOVERR Release() override;
+    ZOVERR Recognize(HIMG image, STATISTIC *statistics, ENGINE_LETTER_FN collect) override;
+    ZOVERR DefaultSettings() override;
+
+    // Before the first start.
+    void SetResolver(ENGINE_RESOLVER resolver, uint16_t word);
+    // Every module starts with the languages enabled now.
+    ZOVERR SetLanguage();
+
+#define CORE_POINTER(result, name, arguments) result(*name) arguments = nullptr;
+    struct Entries {
+        CORE_ENTRIES(CORE_POINTER)
+    } entries; // null while it is not loaded
+#undef CORE_POINTER
+
+    // The host's settings: given to the engine after each start.
+    struct Settings {
+        uint32_t faxed = 0, sureText = 0;
+        int32_t capitals = 0, small = 0, proportional = -1;
+        uint32_t la = 1;
+        std::string tree;
+    } settings;
+
+private:
+    ZOVERR bind();
+    ZOVERR start();
+    void push_settings();
+    ZOVERR recognize_pass(CImage &image, bool dot24, STATISTIC *statistics, ENGINE_LETTER_FN collect);
+
+    ENGINE_RESOLVER resolver_ = nullptr;
+    uint16_t word_ = 0;
+    bool firstUse_ = true;
+};

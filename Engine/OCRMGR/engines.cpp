@@ -1,0 +1,84 @@
+// The objects, and those engines that have no driver: they are known by name, keep the settings that a host gives
+// them, and are never available.
+#include "OCRMGR/engines.h"
+
+#include <array>
+
+namespace {
+
+class MissingEngine : public OModule {
+public:
+    using OModule::OModule;
+
+    ZOVERR Use() override
+    {
+        SetVersion(0);
+        return SetError(ZOV_MODULE_NOT_FOUND);
+    }
+    ZOVERR Release() override { return ZOV_OK; }
+};
+
+struct Engines {
+    OCore core;
+    ODecomp decomp;
+    OSpell spell;
+    OAtmTxt output;
+    OVoter voter;
+    MissingEngine page{{"Tovan.so", MODULE_PAGE_ENGINE, RM_MTX, {1, 2, 7, 8, 9}, true}};
+    MissingEngine third{{"Glimmrok.so", MODULE_THIRD_ENGINE, RM_GLK, {1}, true}};
+    MissingEngine dot{{"Dot.so", MODULE_DOT, RM_DOT, {2}, false}};
+    MissingEngine barcode{{"Barcode.so", MODULE_BARCODE, RM_BAR, {3}, false}};
+    MissingEngine omr{{"Omr.so", MODULE_OMR, RM_OMR, {4}, false}};
+    MissingEngine handprint{{"Handprint.so", MODULE_HANDPRINT, RM_HNR, {5}, false}};
+    MissingEngine handprint2{{"Handprint2.so", MODULE_HANDPRINT2, RM_RER, {5}, true}};
+    MissingEngine braille{{"Braille.so", MODULE_BRAILLE, RM_BRA, {6}, false}};
+    MissingEngine matrix{{"Matrix.so", MODULE_MATRIX, RM_MAT, {8, 9, 10, 12, 13}, false}};
+    MissingEngine barcode2d{{"Barcode2D.so", MODULE_BARCODE2D, RM_SEA, {11, 3}, false}};
+    MissingEngine asian{{"Asian.so", MODULE_ASIAN, RM_ASN, {1, 2, 7, 8, 9}, true}};
+};
+
+// Never destroyed: a thread that was let go may still be inside one.
+Engines &engines()
+{
+    static Engines &all = *new Engines;
+    return all;
+}
+
+} // namespace
+
+OCore &core_module() { return engines().core; }
+ODecomp &decomp_module() { return engines().decomp; }
+OSpell &spell_module() { return engines().spell; }
+OAtmTxt &output_module() { return engines().output; }
+OVoter &voter_module() { return engines().voter; }
+
+OModule *engine_of(int32_t module)
+{
+    Engines &all = engines();
+    switch (module) {
+    case RM_MTX: return &all.page;
+    case RM_KEL: return &all.core;
+    case RM_DOT: return &all.dot;
+    case RM_BAR: return &all.barcode;
+    case RM_OMR: return &all.omr;
+    case RM_HNR: return &all.handprint;
+    case RM_RER: return &all.handprint2;
+    case RM_BRA: return &all.braille;
+    case RM_MAT: return &all.matrix;
+    case RM_SEA: return &all.barcode2d;
+    case RM_GLK: return &all.third;
+    case RM_ASN: return &all.asian;
+    default: return nullptr;
+    }
+}
+
+OModule *module_object(int32_t module)
+{
+    Engines &all = engines();
+    switch (module) {
+    case 11: return &all.voter;
+    case 13: return &all.asian;
+    case 14: return &all.voter;
+    default: return engine_of(module);
+    }
+}

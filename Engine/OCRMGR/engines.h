@@ -1,0 +1,14 @@
+// The module objects of the process.
+#pragma once
+
+#include "OCRMGR/core_module.h"
+#include "OCRMGR/inner_modules.h"
+
+OCore &core_module();
+ODecomp &decomp_module();
+OSpell &spell_module();
+OAtmTxt &output_module();
+OVoter &voter_module();
+
+// The engine behind a recognition module (RM_MTX to RM_ASN), null for the votes.
+OModule *engine_of(int32_t recognitionModule);

@@ -1,0 +1,60 @@
+// Module objects for the rooms of this library that the manager drives: page decomposition, spelling, output, voting.
+#pragma once
+
+#include "OCRMGR/module.h"
+#include "chk.h"
+#include "img.h"
+
+class ODecomp : public OModule {
+public:
+    ODecomp();
+    ZOVERR Use() override;
+    ZOVERR Release() override;
+    ZOVERR DefaultSettings() override;
+
+    std::atomic<uint32_t> singleColumn{0};
+};
+
+class OSpell : public OModule {
+public:
+    OSpell();
+    ZOVERR Use() override;
+    ZOVERR Release() override;
+
+    // Gives every zone its spelling switches and character set, and brings the manager's check handle up to date: a
+    // given one becomes the manager's, otherwise it is built when settings have changed. The image may be null.
+    ZOVERR SetupCheckHandle(CImage *image, HCHK given);
+    ZOVERR FreeCheckHandle();
+
+    void languages_changed() { attachLanguages_ = true; }
+    ZOVERR SetUserDictionary(const char *file, const char *section);
+    ZOVERR GetUserDictionary(char *file, uint32_t fileSize, char *section, uint32_t sectionSize) const;
+    ZOVERR SetVerticalDictionary(const char *file);
+    ZOVERR GetVerticalDictionary(char *file, uint32_t size) const;
+
+private:
+    void assign_character_sets(CImage &image);
+    ZOVERR attach_languages(HCHK *check);
+    void exchange(HDICT &dictionary, const std::string &file, bool user, HCHK check);
+    void drop_dictionaries(HCHK check);
+
+    std::atomic<bool> attachLanguages_{true};
+    bool userChanged_ = true, extensionChanged_ = true;
+    std::string userFile_, userSection_, extensionFile_;
+    HDICT user_ = nullptr, extension_ = nullptr;
+};
+
+class OAtmTxt : public OModule {
+public:
+    OAtmTxt();
+    ZOVERR Use() override;
+    ZOVERR Release() override;
+};
+
+// The vote needs two engines; it is not available.
+class OVoter : public OModule {
+public:
+    OVoter();
+    ZOVERR Use() override;
+    ZOVERR Release() override;
+};

@@ -1,0 +1,46 @@
+// One page while its engines read it.
+//
+// Engines call back without a context, on the thread that called them; page_in_work() finds their page there.
+#pragma once
+
+#include <vector>
+
+#include "img.h"
+#include "ocr.h"
+
+struct PageJob {
+    CImage *image = nullptr;           // that the engines were given
+    bool checkCharacters = false;      // the running engine knows nothing of the zones' character sets
+    int32_t fillingMethod = FM_NONE;   // of the running engine
+    uint32_t process = 0, percent = 0; // last reported
+    std::vector<LETTER> letters;
+
+    struct Check {
+        ZONE_CHECK_FN callback;
+        uintptr_t data;
+    };
+    std::vector<Check> checks; // of the host, for each zone
+};
+
+PageJob *page_in_work();
+void begin_pass(int32_t fillingMethod);
+
+// Makes a page the thread's own for as long as it lives.
+class PageScope {
+public:
+    explicit PageScope(PageJob &page);
+    ~PageScope();
+    PageScope(const PageScope &) = delete;
+    PageScope &operator=(const PageScope &) = delete;
+
+private:
+    PageJob *previous_;
+};
+
+// Runs all engines over a copy of the image, in the worker and under the time-out. The letters, the zones' findings
+// and the black-and-white image come back to `page` and the image, unless the job was given up.
+ZOVERR run_passes(CImage &image, PageJob &page, STATISTIC &statistics);
+void stop_recognition_worker();
+
+// Hands letters to the image in a block of the program allocator.
+ZOVERR attach_letters(CImage &image, const std::vector<LETTER> &letters);

@@ -1,0 +1,324 @@
+// A page from its image to its letters, and on to the result file.
+//
+// The zones are completed (filling method, filter, engine, callbacks, character sets) only for as long as the engines
+// run; the host gets them back as it gave them, with what the engines found out.
+#include <cstring>
+
+#include "API/guard.h"
+#include "OCRMGR/engines.h"
+#include "OCRMGR/page_job.h"
+#include "OCRMGR/recognition_image.h"
+#include "chr.h"
+#include "spell.h"
+#include "zovapi.h"
+
+namespace {
+
+constexpr uint16_t SOFT_HYPHEN = 173, HYPHEN = '-'; // of engines that answer Latin-1
+constexpr int32_t AUTOMATIC = -2;
+constexpr int32_t FIRST_PLUG_IN = 1000;
+
+bool keeps_letters(ZOVERR code) { return code == ZOV_OK || code == ZOV_ABORTED || code == ZOV_OCR_STOPPED; }
+
+bool wants_result_file(const char *name) { return !name || std::strcmp(name, ".") != 0; }
+
+// Puts the zones back when it goes.
+class ZoneKeeper {
+public:
+    explicit ZoneKeeper(CImage &image) : image_(image)
+    {
+        for (int32_t i = 0; i < image.ZoneCount(); ++i)
+            zones_.push_back(image.Zone(i));
+    }
+    ~ZoneKeeper()
+    {
+        for (int32_t i = 0; i < image_.ZoneCount() && size_t(i) < zones_.size(); ++i) {
+            CZone &now = image_.Zone(i), &before = zones_[size_t(i)];
+            before.reserved = now.reserved;
+            before.chk_control = now.chk_control;
+            before.userdata = now.userdata;
+            before.charsetMask = now.charsetMask;
+            before.language1 = now.language1;
+            before.language2 = now.language2;
+            now = std::move(before);
+        }
+    }
+    ZoneKeeper(const ZoneKeeper &) = delete;
+    ZoneKeeper &operator=(const ZoneKeeper &) = delete;
+
+private:
+    CImage &image_;
+    std::vector<CZone> zones_;
+};
+
+// The checks of a page's words change the spell module's language.
+class SpellLanguageKeeper {
+public:
+    SpellLanguageKeeper()
+    {
+        if (is_loaded(MODULE_SPELL))
+            SpellGetLang(&language_);
+    }
+    ~SpellLanguageKeeper()
+    {
+        if (is_loaded(MODULE_SPELL))
+            SpellSetLang(language_);
+    }
+    SpellLanguageKeeper(const SpellLanguageKeeper &) = delete;
+    SpellLanguageKeeper &operator=(const SpellLanguageKeeper &) = delete;
+
+private:
+    int32_t language_ = AUTOMATIC;
+};
+
+void complete_zones(CImage &image, uint32_t defaultFilter, PageJob &page)
+{
+    char file[512] = "", section[sizeof CZone::chk_sect] = "";
+    OcrGetUserDictionary(file, sizeof file, section, sizeof section);
+    for (int32_t i = 0; i < image.ZoneCount(); ++i) {
+        CZone &zone = image.Zone(i);
+        if (zone.fm == FM_DEFAULT)
+            zone.fm = manager().defaultMethod ? manager().defaultMethod.load() : FM_OMNIFONT;
+        if (zone.filter == 0)
+            zone.filter = static_cast<int32_t>(defaultFilter);
+        if (file[0] && section[0] && !zone.chk_sect[0])
+            image.SetZoneChkSect(i, section);
+        page.checks.push_back({zone.chk_fn, zone.cbdata});
+        if (zone.chk_fn)
+            zone.chk_fn = OcrmgrCheck;
+    }
+}
+
+void choose_engines(CImage &image)
+{
+    for (int32_t i = 0; i < image.ZoneCount(); ++i) {
+        CZone &zone = image.Zone(i);
+        if (manager().engineMode == MODE_ASIAN)
+            zone.rm = RM_ASN;
+        else if (zone.rm == RM_AUTO)
+            zone.rm = OcrGetZoneEngine(image.Handle(), i);
+        if (zone.rm >= FIRST_PLUG_IN)
+            zone.fm = FM_NO_OCR;
+        if (zone.fm == FM_BARCODE && zone.rm == RM_SEA)
+            zone.rm = RM_BAR;
+    }
+}
+
+uint16_t plain_hyphen(uint16_t code) { return code == SOFT_HYPHEN ? HYPHEN : code; }
+
+// Languages beyond the field's width are left out of it.
+uint32_t language_field(int32_t language)
+{
+    return language >= 0 && language < int32_t(LETTER_ORIGIN_LANG_MASK) ? uint32_t(language + 1) : 0;
+}
+
+// What the letter's word tells of its zone and language.
+void complete_letters(const CImage &image, std::vector<LETTER> &letters)
+{
+    constexpr uint32_t METHOD = LETTER_ORIGIN_FM_MASK << LETTER_ORIGIN_FM_SHIFT;
+    constexpr uint32_t ENGINE = LETTER_ORIGIN_ENGINE_MASK << LETTER_ORIGIN_ENGINE_SHIFT;
+    constexpr uint32_t LANGUAGE = LETTER_ORIGIN_LANG_MASK << LETTER_ORIGIN_LANG_SHIFT;
+    int32_t language = manager().spellLanguage;
+    if (language == AUTOMATIC && is_loaded(MODULE_SPELL))
+        SpellGetLang(&language);
+    for (LETTER &letter : letters) {
+        uint32_t origin = letter.origin & ~(METHOD | ENGINE);
+        if (letter.zone < image.ZoneCount()) {
+            const CZone &zone = image.Zone(letter.zone);
+            origin |= (uint32_t(zone.fm) << LETTER_ORIGIN_FM_SHIFT & METHOD) |
+                      (uint32_t(zone.rm) << LETTER_ORIGIN_ENGINE_SHIFT & ENGINE);
+        }
+        if (!(origin & LANGUAGE))
+            origin |= language_field(language) << LETTER_ORIGIN_LANG_SHIFT;
+        letter.origin = origin;
+        letter.code = plain_hyphen(letter.code);
+        letter.alt1 = plain_hyphen(letter.alt1);
+        letter.alt2 = plain_hyphen(letter.alt2);
+    }
+}
+
+void report_end(const PageJob &page)
+{
+    if (page.process != 5 || page.percent != 99)
+        return;
+    PROGRESSMONITOR last{};
+    last.process = 5;
+    last.percent = 100;
+    OcrProgress(&last);
+}
+
+// A page without letters still has its place in the result file, unless the host stopped it.
+ZOVERR finish_empty_page(CImage &image, ZOVERR code, const char *resultFile, STATISTIC &statistics)
+{
+    int32_t detail = 0;
+    char text[512] = "";
+    ZovGetLastError(&detail, text, sizeof text);
+    if (code == ZOV_OK && wants_result_file(resultFile))
+        OcrWriteAtm(image.Handle(), resultFile);
+    if (code == ZOV_OK) {
+        statistics.letters = statistics.suspects = statistics.rejects = 0;
+        code = ZOV_OCR_NO_TEXT;
+    }
+    return ZovSetError(code, detail, text);
+}
+
+ZOVERR recognize_zones(CImage &image, uint32_t defaultFilter, uint32_t *missingEngine, const char *resultFile,
+                       STATISTIC &statistics)
+{
+    PageJob page;
+    complete_zones(image, defaultFilter, page);
+    choose_engines(image);
+    if (missingEngine)
+        *missingEngine = static_cast<uint32_t>(OcrZonesMissEngine(image.Handle()));
+    OcrSetUpSpell(image.Handle(), nullptr);
+
+    ZovTrace(TRACE_LINE | TRACE_DETAIL, "OcrPassesFirst\n");
+    ZOVERR code = run_passes(image, page, statistics);
+    ZovTrace(TRACE_LINE | TRACE_DETAIL, "OcrPasses rc: %x\n", code);
+    report_end(page);
+    ChrSetEnachrs(defaultFilter);
+    if (code == ZOV_STOPPED || manager().engineMode == MODE_ASIAN)
+        return code;
+    if (page.letters.empty())
+        return finish_empty_page(image, code, resultFile, statistics);
+    if (!keeps_letters(code))
+        return code;
+    complete_letters(image, page.letters);
+    ZOVERR attached = attach_letters(image, page.letters);
+    return attached != ZOV_OK ? attached : code;
+}
+
+void replace_soft_hyphens(CImage &image)
+{
+    const auto plain = [](uint16_t code) { return code == CHR_SOFT_HYPHEN ? uint16_t(CHR_HYPHEN) : code; };
+    int32_t count = 0;
+    LETTER *letters = image.GetText(&count);
+    for (int32_t i = 0; letters && i < count; ++i) {
+        letters[i].code = plain(letters[i].code);
+        letters[i].alt1 = plain(letters[i].alt1);
+        letters[i].alt2 = plain(letters[i].alt2);
+    }
+}
+
+// The omnifont engine may correct the letters of the whole page; what it hands back replaces them.
+ZOVERR check_with_engine(CImage &image)
+{
+    char tree[1024] = "";
+    OCore &core = core_module();
+    int32_t count = 0;
+    const LETTER *letters = image.GetText(&count);
+    if (!letters || count == 0 || !core.loaded() || core.entries.CoreGetTree(tree, sizeof tree) != ZOV_OK || !tree[0])
+        return ZOV_OK;
+    PageJob page;
+    PageScope scope(page);
+    if (core.entries.CoreCheckStart(CollectLetters, 0) == static_cast<ZOVERR>(ENGINE_NOTHING_TO_CHECK))
+        return ZOV_OK;
+    for (int32_t i = 0; i < count; ++i)
+        core.entries.CoreCheckChar(&letters[i]);
+    LETTER scratch{};
+    core.entries.CoreCheckStop(image.Handle(), &scratch);
+    return attach_letters(image, page.letters);
+}
+
+// Order, word checks, result file.
+ZOVERR finish_page(CImage &image, const char *resultFile, STATISTIC &statistics)
+{
+    if (ZOVERR code = check_with_engine(image))
+        return code;
+    if (ZOVERR code = OcrAtmSort(image.Handle()))
+        return code;
+    ZOVERR code = OcrSpellAll(image.Handle(), &statistics, manager().check);
+    replace_soft_hyphens(image);
+    if (wants_result_file(resultFile)) {
+        ZOVERR written = OcrWriteAtm(image.Handle(), resultFile);
+        ZovTrace(TRACE_LINE | TRACE_DETAIL, "%x\n", written);
+        if (written != ZOV_OK || code == ZOV_OK)
+            code = written;
+    }
+    return code;
+}
+
+ZOVERR recognize_page(CImage &image, const char *resultFile, STATISTIC &statistics)
+{
+    OcrReleaseLetters(image.Handle());
+    if (image.ZoneCount() == 0)
+        if (ZOVERR code = ZovLocateZones(image.Handle(), nullptr))
+            return record(code);
+    if (manager().defaultMethod == FM_DEFAULT)
+        ZovDetectFillingMethod(image.Handle(), nullptr);
+    manager().abort = false;
+    uint32_t filter = 0, missingEngine = 0;
+    ChrGetEnachrs(&filter);
+    if (filter == 0)
+        filter = CHR_ALL;
+
+    SpellLanguageKeeper language;
+    ZOVERR code;
+    {
+        ZoneKeeper zones(image);
+        code = recognize_zones(image, filter, &missingEngine, resultFile, statistics);
+    }
+    if (code != ZOV_OK || manager().engineMode == MODE_ASIAN)
+        return code;
+    code = finish_page(image, resultFile, statistics);
+    return code == ZOV_OK && missingEngine ? ZOV_OCR_STOPPED : code;
+}
+
+} // namespace
+
+ZOVERR OcrRecognizeZones(HIMG handle, uint32_t defaultFilter, uint32_t *missingEngine, const char *resultFile,
+                         STATISTIC *statistics)
+{
+    CImage *image = CImage::CheckHandle(handle);
+    if (!image || !statistics)
+        return image ? ZOV_NULL_POINTER : ZOV_IMG_HANDLE;
+    return guarded([&] { return recognize_zones(*image, defaultFilter, missingEngine, resultFile, *statistics); });
+}
+
+ZOVERR OcrRecognize(HIMG handle, const char *resultFile, STATISTIC *given, uint32_t)
+{
+    record(ZOV_OK);
+    ZovTrace(TRACE_ENTER | TRACE_DETAIL, "OcrRecognize\n");
+    STATISTIC spare{};
+    STATISTIC &statistics = given ? *given : spare;
+    statistics.letters = statistics.suspects = statistics.rejects = 0;
+    statistics.recognitionTime = statistics.conversionTime = 0;
+    CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
+    if (!image)
+        return record(ZOV_IMG_NONE);
+    if (!has_usable_resolution(*image))
+        return record(ZOV_IMG_RESOLUTION);
+    uint32_t start = ZovGetTimeMSec();
+    ZOVERR code = guarded([&] { return recognize_page(*image, resultFile, statistics); });
+    statistics.conversionTime = ZovGetTimeMSec() - start;
+    int32_t count = 0;
+    image->GetText(&count);
+    ZovTrace(TRACE_LEAVE | TRACE_DETAIL, "OcrRecognize End nChars:%d, rc: %x\n", count, code);
+    return code;
+}
+
+ZOVERR CorvinaRec(HIMG handle, uint32_t)
+{
+    if (!is_loaded(MODULE_CORE))
+        return ZOV_OK;
+    CImage *image = CImage::CheckHandle(handle);
+    if (!image)
+        return ZOV_IMG_HANDLE;
+    return guarded([&] {
+        OCore &core = core_module();
+        if (ZOVERR code = core.Use())
+            return record(code);
+        core.entries.CoreSetTextTopWindow(1);
+        PageJob page;
+        page.image = image;
+        PageScope scope(page);
+        STATISTIC statistics{};
+        core.SetCallbackContext(OcrProgress);
+        ZOVERR code = core.Recognize(handle, &statistics, CollectLetters);
+        core.Release();
+        if (code != ZOV_OK)
+            return code;
+        ZovPutStatistics(&statistics);
+        return attach_letters(*image, page.letters);
+    });
+}

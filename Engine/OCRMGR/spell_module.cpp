@@ -1,0 +1,355 @@
+// Spelling as recognition uses it: the dictionaries of a page behind one check handle.
+#include <cstring>
+
+#include "OCRMGR/engines.h"
+#include "chr.h"
+#include "spell.h"
+
+namespace {
+
+constexpr int32_t AUTOMATIC = -2;
+constexpr size_t LONGEST_NAME = 511;
+constexpr uint32_t FILTERS = 64;
+
+// The switches in a zone's reserved byte.
+enum { ZONE_CHECK = 1, ZONE_CORRECT = 2, ZONE_SWITCHES = 7 };
+
+void copy_out(const std::string &text, char *buffer, uint32_t size)
+{
+    if (!buffer || !size)
+        return;
+    size_t length = std::min<size_t>(text.size(), size - 1);
+    std::memcpy(buffer, text.data(), length);
+    buffer[length] = 0;
+}
+
+std::string cut(const char *text) { return text ? std::string(text).substr(0, LONGEST_NAME) : std::string(); }
+
+} // namespace
+
+OSpell::OSpell() : OModule({nullptr, MODULE_SPELL, RM_NONE, {FM_NONE}, true}) {}
+
+ZOVERR OSpell::Use()
+{
+    if (loaded_)
+        return ZOV_OK;
+    ZOVERR code = Load();
+    int32_t version = -1;
+    if (code == ZOV_OK && (code = SpellInit()) == ZOV_OK) {
+        version = SpellGetVer();
+        SpellSetCallback(OcrProgress);
+        SpellSetCloseMode(0);
+    } else {
+        Unload();
+    }
+    SetVersion(version);
+    return SetError(code);
+}
+
+ZOVERR OSpell::Release()
+{
+    if (resident || !loaded_)
+        return ZOV_OK;
+    FreeCheckHandle();
+    SpellQuit();
+    Unload();
+    return ZOV_OK;
+}
+
+void OSpell::drop_dictionaries(HCHK check)
+{
+    for (HDICT *dictionary : {&user_, &extension_})
+        if (*dictionary) {
+            ChkRemoveDict(check, *dictionary);
+            ChkReleaseDict(*dictionary);
+            *dictionary = nullptr;
+        }
+}
+
+ZOVERR OSpell::FreeCheckHandle()
+{
+    HCHK check = manager().check.exchange(nullptr);
+    if (!check)
+        return ZOV_OK;
+    drop_dictionaries(check);
+    ChkFreeCheckHandle(check);
+    userFile_.clear();
+    userSection_.clear();
+    extensionFile_.clear();
+    attachLanguages_ = userChanged_ = extensionChanged_ = true;
+    return ZOV_OK;
+}
+
+// Zones with the same filter share a character set; the sets are told apart by one bit each. Zones beyond the last
+// bit may hold any character.
+void OSpell::assign_character_sets(CImage &image)
+{
+    bool used[FILTERS] = {};
+    for (int32_t i = 0; i < image.ZoneCount(); ++i) {
+        CZone &zone = image.Zone(i);
+        zone.charsetMask = 0;
+        zone.language1 = zone.language2 = -1;
+        if (zone.filter > 0 && uint32_t(zone.filter) < FILTERS)
+            used[zone.filter] = true;
+    }
+    uint32_t bit = 1;
+    for (uint32_t filter = 1; filter < FILTERS; ++filter) {
+        if (!used[filter])
+            continue;
+        if (bit) {
+            ChrSetEnachrs(filter);
+            ChrSetZoneCharset(bit);
+        }
+        for (int32_t i = 0; i < image.ZoneCount(); ++i)
+            if (image.Zone(i).filter == int32_t(filter))
+                image.Zone(i).charsetMask = bit ? bit : ~uint32_t{0};
+        bit <<= 1;
+    }
+}
+
+ZOVERR OSpell::attach_languages(HCHK *check)
+{
+    LANG_ENA languages{};
+    if (ZOVERR code = OcrGetLanguages(languages))
+        return code;
+    if (ZOVERR code = ChkAttachDicts(nullptr, 0, check))
+        return code;
+    int32_t wanted = manager().spellLanguage;
+    for (int32_t language = 0; language < ZOV_LANGUAGES; ++language) {
+        if (wanted == AUTOMATIC ? !languages[language] : language != wanted)
+            continue;
+        if (ZOVERR code = ChkAddLangDicts(*check, language)) {
+            ChkFreeCheckHandle(*check);
+            return code;
+        }
+    }
+    attachLanguages_ = false;
+    return ZOV_OK;
+}
+
+// The dictionary in the handle gives way to the one of the file, if any. A file that cannot be read is left out.
+void OSpell::exchange(HDICT &dictionary, const std::string &file, bool user, HCHK check)
+{
+    if (dictionary) {
+        if (HCHK current = manager().check)
+            ChkRemoveDict(current, dictionary);
+        ChkReleaseDict(dictionary);
+        dictionary = nullptr;
+    }
+    if (file.empty())
+        return;
+    ZOVERR code = user ? ChkLoadUserDict(file.c_str(), &dictionary, nullptr)
+                       : ChkLoadLangExtDict(file.c_str(), &dictionary);
+    if (code == ZOV_OK)
+        ChkAddDict(check, dictionary);
+}
+
+ZOVERR OSpell::SetupCheckHandle(CImage *image, HCHK given)
+{
+    ManagerState &state = manager();
+    if (state.engineMode == MODE_ASIAN)
+        return ZOV_OK;
+    if (!loaded_) {
+        ZovTrace(TRACE_LINE, "No Spell module!!!\n");
+        return ZOV_NOT_LOADED;
+    }
+    bool spell = state.spell, correct = spell && state.correction;
+    if (image) {
+        for (int32_t i = 0; i < image->ZoneCount(); ++i) {
+            char &switches = image->Zone(i).reserved;
+            switches = static_cast<char>((switches & ~ZONE_SWITCHES) | (spell ? ZONE_CHECK : 0) |
+                                         (correct ? ZONE_CORRECT : 0));
+        }
+        assign_character_sets(*image);
+    }
+    OcrSetLC(state.lc2 == 0 ? spell : state.lc2 == 1);
+    if (state.la2 != 0)
+        OcrSetLA(state.la2 == 1);
+    else if (core_module().loaded())
+        OcrSetLA(correct && core_module().entries.CoreIsEnabled(2));
+    if (!spell)
+        return ZOV_OK;
+
+    if (given) {
+        HCHK former = state.check.exchange(given);
+        if (former && former != given) {
+            drop_dictionaries(former);
+            ChkFreeCheckHandle(former);
+        }
+        attachLanguages_ = false;
+        return ZOV_OK;
+    }
+    HCHK made = nullptr;
+    if (attachLanguages_)
+        if (ZOVERR code = attach_languages(&made))
+            return code;
+    HCHK target = made ? made : state.check.load();
+    if (!target)
+        return ZOV_OK;
+    // A new handle needs the dictionaries again, whether they changed or not.
+    if (userChanged_ || made)
+        exchange(user_, userFile_, true, target);
+    if (extensionChanged_ || made)
+        exchange(extension_, extensionFile_, false, target);
+    userChanged_ = extensionChanged_ = false;
+    if (made)
+        if (HCHK former = state.check.exchange(made))
+            ChkFreeCheckHandle(former);
+    return ZOV_OK;
+}
+
+ZOVERR OSpell::SetUserDictionary(const char *file, const char *section)
+{
+    const std::string newFile = cut(file), newSection = cut(section);
+    if (newFile.empty()) {
+        userChanged_ |= !userFile_.empty();
+        userFile_.clear();
+        userSection_.clear();
+        return ZOV_OK;
+    }
+    userChanged_ |= newFile != userFile_ || newSection != userSection_;
+    userFile_ = newFile;
+    userSection_ = newSection;
+    return SpellSetUD(file, section);
+}
+
+ZOVERR OSpell::GetUserDictionary(char *file, uint32_t fileSize, char *section, uint32_t sectionSize) const
+{
+    copy_out(userFile_, file, fileSize);
+    copy_out(userSection_, section, sectionSize);
+    return ZOV_OK;
+}
+
+ZOVERR OSpell::SetVerticalDictionary(const char *file)
+{
+    const std::string name = cut(file);
+    extensionChanged_ |= name.empty() || name != extensionFile_;
+    extensionFile_ = name;
+    return ZOV_OK;
+}
+
+ZOVERR OSpell::GetVerticalDictionary(char *file, uint32_t size) const
+{
+    copy_out(extensionFile_, file, size);
+    return ZOV_OK;
+}
+
+// ---- exported ----
+
+ZOVERR OcrSetUpSpell(HIMG image, HCHK check)
+{
+    return spell_module().SetupCheckHandle(image ? CImage::CheckHandle(image) : nullptr, check);
+}
+
+ZOVERR OcrSpellSetupHCHK(uint32_t)
+{
+    return is_loaded(MODULE_SPELL) ? spell_module().SetupCheckHandle(nullptr, nullptr) : ZOV_NOT_LOADED;
+}
+
+ZOVERR OcrSetUserDictionary(const char *file, const char *section)
+{
+    return is_loaded(MODULE_SPELL) ? spell_module().SetUserDictionary(file, section) : ZOV_NOT_LOADED;
+}
+
+ZOVERR OcrGetUserDictionary(char *file, uint32_t fileSize, char *section, uint32_t sectionSize)
+{
+    return is_loaded(MODULE_SPELL) ? spell_module().GetUserDictionary(file, fileSize, section, sectionSize)
+                                   : ZOV_NOT_LOADED;
+}
+
+ZOVERR OcrSetVerticalDictionary(const char *file) { return spell_module().SetVerticalDictionary(file); }
+ZOVERR OcrGetVerticalDictionary(char *file, uint32_t size) { return spell_module().GetVerticalDictionary(file, size); }
+
+ZOVERR OcrSetSpLang(int32_t language)
+{
+    if (!is_loaded(MODULE_SPELL))
+        return ZOV_NOT_LOADED;
+    if (manager().spellLanguage.exchange(language) != language)
+        spell_module().languages_changed();
+    return ZOV_OK;
+}
+
+ZOVERR OcrGetSpLang(int32_t *language)
+{
+    return is_loaded(MODULE_SPELL) ? hand_out(manager().spellLanguage, language) : ZOV_NOT_LOADED;
+}
+
+ZOVERR OcrSetSpell(uint32_t on)
+{
+    if (!is_loaded(MODULE_SPELL))
+        return ZOV_NOT_LOADED;
+    manager().spell = on;
+    return ZOV_OK;
+}
+
+ZOVERR OcrGetSpell(uint32_t *on)
+{
+    return is_loaded(MODULE_SPELL) ? hand_out(manager().spell, on) : ZOV_NOT_LOADED;
+}
+
+ZOVERR OcrSetCorrection(uint32_t on)
+{
+    if (!is_loaded(MODULE_SPELL))
+        return ZOV_NOT_LOADED;
+    manager().correction = on;
+    return ZOV_OK;
+}
+
+ZOVERR OcrGetCorrection(uint32_t *on)
+{
+    return is_loaded(MODULE_SPELL) ? hand_out(manager().correction, on) : ZOV_NOT_LOADED;
+}
+
+ZOVERR OcrSetSuspect(uint32_t level)
+{
+    if (!is_loaded(MODULE_SPELL))
+        return ZOV_NOT_LOADED;
+    manager().suspectLevel = level;
+    SpellSetSusLevel(level);
+    return ZOV_OK;
+}
+
+ZOVERR OcrGetSuspect(uint32_t *level)
+{
+    if (!is_loaded(MODULE_SPELL))
+        return ZOV_NOT_LOADED;
+    ZOVERR code = hand_out(manager().suspectLevel, level);
+    if (code == ZOV_OK)
+        SpellGetSusLevel(level);
+    return code;
+}
+
+ZOVERR OcrSetLC(uint32_t value)
+{
+    if (!is_loaded(MODULE_SPELL))
+        return ZOV_NOT_LOADED;
+    SpellEnable(value);
+    return ZOV_OK;
+}
+
+ZOVERR OcrGetLC(uint32_t *value)
+{
+    if (!is_loaded(MODULE_SPELL))
+        return ZOV_NOT_LOADED;
+    SpellIsEnabled(value);
+    return ZOV_OK;
+}
+
+ZOVERR OcrSetLA(uint32_t value)
+{
+    core_module().settings.la = value;
+    return ZOV_OK;
+}
+
+ZOVERR OcrGetLA(uint32_t *value)
+{
+    if (!value)
+        return ZOV_NULL_POINTER;
+    *value = core_module().settings.la;
+    return ZOV_OK;
+}
+
+ZOVERR OcrSpellGetCorrWordNum(uint32_t *total, uint32_t *alternatives, uint32_t *confusions, uint32_t *wildcards)
+{
+    return is_loaded(MODULE_SPELL) ? SpellGetCorrWordNum(total, alternatives, confusions, wildcards) : ZOV_NOT_LOADED;
+}

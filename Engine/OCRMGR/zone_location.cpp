@@ -1,0 +1,144 @@
+// Finding the zones of a page, in a worker of its own. The locator works on a copy; its zones reach the image when it
+// is done.
+#include <memory>
+
+#include "API/guard.h"
+#include "API/job_worker.h"
+#include "API/page_copy.h"
+#include "OCRMGR/engines.h"
+#include "OCRMGR/recognition_image.h"
+#include "decomp.h"
+#include "imgapi.h"
+
+namespace {
+
+constexpr int32_t UNNUMBERED = 99; // and above: the locator knew no place for the zone
+
+JobWorker &worker()
+{
+    static JobWorker location;
+    return location;
+}
+
+ZOVERR locate_with(ZOVERR (*locator)(HIMG, int32_t, const RECT *), ZONE_ORIGIN origin, CImage &image, const RECT *area)
+{
+    ODecomp &decomp = decomp_module();
+    if (ZOVERR code = decomp.Use())
+        return code;
+    DecompSetCallback(ZoneProgress);
+    ZOVERR code = locator(image.Handle(), static_cast<int32_t>(decomp.singleColumn), area);
+    manager().zoneOrigin = origin;
+    decomp.Release();
+    return code;
+}
+
+// The zoning engine is another module; none is installed.
+ZOVERR locate_with_engine() { return ZOV_MODULE_NOT_FOUND; }
+
+ZOVERR locate(CImage &image, const RECT *area)
+{
+    enum { AUTOMATIC = 0, STANDARD = 2, FAST = 3 };
+    const auto decompose = [&] { return locate_with(DecompLocate, ORIGIN_DECOMP, image, area); };
+    const auto failed = [](ZOVERR code) { return code != ZOV_OK && code != ZOV_STOPPED; };
+    ManagerState &state = manager();
+    switch (state.decompMethod) {
+    case AUTOMATIC: {
+        bool engineFirst = state.tradeoff == 0;
+        ZOVERR code = engineFirst ? locate_with_engine() : decompose();
+        if (failed(code) && (engineFirst || is_loaded(MODULE_PAGE_ENGINE)))
+            code = engineFirst ? decompose() : locate_with_engine();
+        return code;
+    }
+    case STANDARD: return locate_with_engine();
+    case FAST: return locate_with(DecompLocateFast, ORIGIN_FAST, image, area);
+    default: return decompose();
+    }
+}
+
+void number_zones(CImage &image)
+{
+    int32_t last = 0;
+    for (int32_t i = 0; i < image.ZoneCount(); ++i) {
+        if (image.Zone(i).seq >= UNNUMBERED)
+            image.SetZoneSeq(i, last + 1);
+        last = image.Zone(i).seq;
+    }
+}
+
+ZOVERR locate_zones(CImage &image, const RECT *area)
+{
+    if (image.ZoneCount() > 0)
+        image.FreeZoneBuffer();
+    if (manager().engineMode == MODE_ASIAN)
+        return ZOV_MODULE_NOT_FOUND;
+    if (ZOVERR code = locate(image, area))
+        return code;
+    number_zones(image);
+    return image.ZoneCount() > 0 ? ZOV_OK : ZOV_OCR_NO_ZONES;
+}
+
+ZOVERR locate_in_worker(CImage &image, const RECT *area)
+{
+    std::shared_ptr<CImage> copy = copy_page(image);
+    if (!copy)
+        return ZOV_NO_MEMORY;
+    move_recognition_image(image, *copy);
+    const RECT wanted = area ? *area : RECT{};
+    const bool whole = !area;
+    ZOVERR code =
+        worker().run([copy, wanted, whole] { return locate_zones(*copy, whole ? nullptr : &wanted); }, manager().timeOut);
+    if (code == ZOV_TIMEOUT)
+        return code;
+    move_recognition_image(*copy, image);
+    image.CopyZones(copy.get(), 1);
+    return code;
+}
+
+} // namespace
+
+ZOVERR ZoneLocate(HIMG handle, const RECT *area)
+{
+    ZovTrace(TRACE_LINE, "OcrLocateZones\n");
+    CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
+    if (!image)
+        return record(ZOV_IMG_NONE);
+    if (!has_usable_resolution(*image))
+        return record(ZOV_IMG_RESOLUTION);
+    ZOVERR code = guarded([&] {
+        return manager().timeOut == -1 ? worker().run([&] { return locate_zones(*image, area); }, -1)
+                                       : locate_in_worker(*image, area);
+    });
+    ZovTrace(TRACE_LINE, "OcrLocateZones End: %d, %x\n", image->ZoneCount(), code);
+    return record(code);
+}
+
+ZOVERR ZoneLocateTable(HIMG handle, int32_t zone, int32_t force)
+{
+    CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
+    if (!image)
+        return record(ZOV_IMG_NONE);
+    if (image->ZoneCount() == 0)
+        return ZOV_OK;
+    ODecomp &decomp = decomp_module();
+    ZOVERR code = decomp.Use();
+    if (code == ZOV_OK) {
+        DecompSetCallback(ZoneProgress);
+        code = DecompLocateTable(handle, zone, force);
+        decomp.Release();
+    }
+    return record(code);
+}
+
+ZOVERR ZoneProgress(PROGRESSMONITOR *report)
+{
+    LPCALLBACKFN callback = manager().callback;
+    if (!callback)
+        return stop_requested() ? ZOV_STOPPED : ZOV_OK;
+    return report_to_host([&] { return callback(report); });
+}
+
+void ZoneThreadQuit(void)
+{
+    ZovTrace(TRACE_LINE | TRACE_DETAIL, "ZoneThreadQuit\n");
+    worker().stop();
+}

@@ -1,0 +1,200 @@
+// The zone list of an image as the host edits it. Zones that read one after the other are numbered by their sequence;
+// several may share a number, as the rectangles of one text block do.
+#include <cstring>
+#include <string_view>
+
+#include "API/guard.h"
+#include "OCRMGR/manager_state.h"
+#include "img.h"
+#include "imgapi.h"
+
+namespace {
+
+constexpr std::string_view TYPES = "1htgGHFcC0EO";
+constexpr int32_t FILTERS = 64;
+
+bool same(const RECT &a, const RECT &b) { return std::memcmp(&a, &b, sizeof a) == 0; }
+
+bool fits(const RECT &rect, const CImage &image)
+{
+    return rect.left >= 0 && rect.top >= 0 && rect.left <= rect.right && rect.top <= rect.bottom &&
+           rect.right <= image.Width() && rect.bottom <= image.Height();
+}
+
+// Finds the cells of a table zone; one that has none becomes a table of a single cell.
+void make_table(CImage &image, int32_t index)
+{
+    ZoneLocateTable(image.Handle(), index, 1);
+    CZone &zone = image.Zone(index);
+    if (zone.type == 't' && zone.Table())
+        return;
+    SIZE size{zone.rect.right - zone.rect.left, zone.rect.bottom - zone.rect.top}, resolution = image.Resolution();
+    if (CTable *table = ImgNewTable(&size, &resolution, 1))
+        image.Attach(index, table);
+    image.SetZoneType(index, 't');
+}
+
+// The zone keeps its table when it stays one, and its rectangle takes the cells along.
+void update_table(CImage &image, int32_t index, const CZone &wanted)
+{
+    CZone &zone = image.Zone(index);
+    if (wanted.type != 't') {
+        zone.SetTable(nullptr);
+        return;
+    }
+    if (!zone.Table())
+        make_table(image, index);
+    if (zone.Table() && !same(zone.rect, wanted.rect))
+        image.ResizeZone(index, &wanted.rect);
+}
+
+void replace(CImage &image, int32_t index, const CZone &wanted)
+{
+    CZone next = wanted;
+    CZone &zone = image.Zone(index);
+    if (!next.Table() && zone.Table())
+        next.SetTable(std::make_unique<CTable>(*zone.Table()));
+    std::memcpy(next.params, zone.params, sizeof next.params);
+    next.cbdata = zone.cbdata;
+    next.charsetMask = zone.charsetMask;
+    if (next.filter >= FILTERS || next.fm < 0)
+        next.filter = 0;
+    if (next.fm >= FM_NO_OCR)
+        next.fm = 0;
+    image.SetZone(index, &next);
+}
+
+ZOVERR check_index(const CImage *image, int32_t index)
+{
+    if (!image)
+        return ZOV_IMG_NONE;
+    if (image->ZoneCount() == 0)
+        return ZOV_OCR_NO_ZONES;
+    return index < 0 || index >= image->ZoneCount() ? ZOV_OCR_ZONE_INDEX : ZOV_OK;
+}
+
+CImage *find(HIMG image) { return image ? CImage::CheckHandle(image) : nullptr; }
+
+ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
+{
+    if (index < 0 || index > image.ZoneCount())
+        return ZOV_OCR_ZONE_INDEX;
+    if (!fits(zone.rect, image))
+        return ZOV_OCR_ZONE_INSERT;
+    if (!image.InsertZone(index, &zone))
+        return ZOV_PARAMETER;
+    CZone &added = image.Zone(index);
+    if (added.fm < 0 || added.fm >= FM_NO_OCR)
+        added.fm = 0;
+    if (added.filter >= FILTERS)
+        added.filter = 0;
+    if (TYPES.find(added.type) == TYPES.npos)
+        added.type = '1';
+    if (added.type == 't' && manager().engineMode != MODE_ASIAN)
+        make_table(image, index);
+
+    int32_t next = index > 0 ? image.Zone(index - 1).seq + 1 : 0;
+    image.SetZoneSeq(index, index);
+    for (int32_t i = index + 1; i < image.ZoneCount(); ++i)
+        if (image.Zone(i).seq >= next)
+            image.SetZoneSeq(i, image.Zone(i).seq + 1);
+    manager().zoneOrigin = ORIGIN_EDITED;
+    return ZOV_OK;
+}
+
+void remove(CImage &image, int32_t index)
+{
+    int32_t seq = image.Zone(index).seq;
+    image.DeleteZone(index);
+    manager().zoneOrigin = ORIGIN_EDITED;
+    for (int32_t i = index; i < image.ZoneCount(); ++i)
+        if (image.Zone(i).seq == seq)
+            return;
+    for (int32_t i = index; i < image.ZoneCount(); ++i)
+        if (image.Zone(i).seq > seq)
+            image.SetZoneSeq(i, image.Zone(i).seq - 1);
+}
+
+} // namespace
+
+ZOVERR ZoneGetCount(HIMG handle, int32_t *count)
+{
+    if (!count)
+        return record(ZOV_NULL_POINTER);
+    const CImage *image = find(handle);
+    *count = image ? image->ZoneCount() : 0;
+    return record(image ? ZOV_OK : ZOV_IMG_NONE);
+}
+
+ZOVERR ZoneGetInfo(HIMG handle, CZone *zone, int32_t index)
+{
+    const CImage *image = find(handle);
+    ZOVERR code = zone ? check_index(image, index) : ZOV_NULL_POINTER;
+    if (code == ZOV_OK)
+        code = guarded([&] {
+            *zone = image->Zone(index);
+            return ZOV_OK;
+        });
+    return record(code);
+}
+
+ZOVERR ZoneUpdate(HIMG handle, const CZone *zone, int32_t index)
+{
+    CImage *image = find(handle);
+    ZOVERR code = zone ? check_index(image, index) : ZOV_NULL_POINTER;
+    if (code != ZOV_OK)
+        return record(code);
+    return record(guarded([&] {
+        if (!zone->Table())
+            update_table(*image, index, *zone);
+        if (!same(image->Zone(index).rect, zone->rect) || zone->type != image->Zone(index).type)
+            manager().zoneOrigin = ORIGIN_EDITED;
+        replace(*image, index, *zone);
+        return ZOV_OK;
+    }));
+}
+
+ZOVERR ZoneInsert(HIMG handle, const CZone *zone, int32_t index)
+{
+    CImage *image = find(handle);
+    if (!image || !zone)
+        return record(image ? ZOV_NULL_POINTER : ZOV_IMG_NONE);
+    return record(guarded([&] { return insert(*image, *zone, index); }));
+}
+
+ZOVERR ZoneAddRect(HIMG handle, const RECT *rect, int32_t index)
+{
+    CImage *image = find(handle);
+    if (!rect || check_index(image, index) != ZOV_OK)
+        return record(rect ? check_index(image, index) : ZOV_NULL_POINTER);
+    tagZONE copy = image->Zone(index);
+    int32_t end = index + 1;
+    while (end < image->ZoneCount() && image->Zone(end).seq == copy.seq)
+        ++end;
+    copy.rect = *rect;
+    if (!image->InsertZone(end, &copy))
+        return record(ZOV_NO_MEMORY);
+    manager().zoneOrigin = ORIGIN_EDITED;
+    return record(ZOV_OK);
+}
+
+ZOVERR ZoneDelete(HIMG handle, int32_t index)
+{
+    CImage *image = find(handle);
+    ZOVERR code = check_index(image, index);
+    if (code == ZOV_OK)
+        remove(*image, index);
+    return record(code);
+}
+
+ZOVERR ZoneDeleteAll(HIMG handle)
+{
+    CImage *image = find(handle);
+    if (!image)
+        return record(ZOV_IMG_NONE);
+    if (image->ZoneCount() > 0) {
+        ImgFreeZoneBuffer(handle);
+        manager().zoneOrigin = ORIGIN_EDITED;
+    }
+    return record(ZOV_OK);
+}
