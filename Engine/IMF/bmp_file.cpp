@@ -1,0 +1,204 @@
+#include "IMF/bmp_file.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "imgproc.h"
+
+namespace {
+
+constexpr uint32_t FileHead = 14, InfoHead = 40;
+constexpr uint32_t CoreHead = 12; // of the first such files, with sizes in 16 bits
+
+struct Shape {
+    int64_t width = 0, height = 0;
+    uint32_t bits = 0, compression = 0, colors = 0;
+    int32_t xPerMetre = 0, yPerMetre = 0;
+};
+
+Shape shape_of(const uint8_t *head, uint32_t size)
+{
+    if (size == CoreHead)
+        return {low16(head + 4), low16(head + 6), low16(head + 10)};
+    return {int32_t(low32(head + 4)),  int32_t(low32(head + 8)),  low16(head + 14),         low32(head + 16),
+            low32(head + 32),          int32_t(low32(head + 24)), int32_t(low32(head + 28))};
+}
+
+int32_t dots_per_inch(int32_t perMetre)
+{
+    const int64_t dots = (int64_t(perMetre) * 254 + 5000) / 10000;
+    return dots > 0 ? int32_t(dots) : 300;
+}
+
+size_t row_bytes(int64_t width, uint32_t bits) { return size_t((width * bits + 31) / 32 * 4); }
+
+} // namespace
+
+BmpReader::BmpReader(ByteFile file) : ImageReader(std::move(file), FT_BMP), m_input(m_file) {}
+
+void BmpReader::read_header(int32_t, Page &page)
+{
+    uint8_t head[FileHead + InfoHead] = {};
+    m_file.seek(0);
+    const size_t got = m_file.read_some(head, sizeof head);
+    const bool named = head[0] == 'B' && head[1] == 'M'; // else the file begins with the second header
+    const uint32_t start = named ? FileHead : 0;
+    const uint32_t size = low32(head + start);
+    if (got < start + CoreHead)
+        throw ZOV_IMF_READ;
+    if (size != CoreHead && size != 40 && size != 108 && size != 124)
+        throw ZOV_IMF_FORMAT;
+    if (size != CoreHead && got < start + InfoHead)
+        throw ZOV_IMF_READ;
+
+    const Shape shape = shape_of(head + start, size);
+    if (shape.compression > 2 || (shape.bits != 1 && shape.bits != 4 && shape.bits != 8 && shape.bits != 24) ||
+        (shape.compression && shape.bits != (shape.compression == 1 ? 8u : 4u)))
+        throw ZOV_IMF_UNSUPPORTED;
+    page.width = int32_t(std::clamp<int64_t>(shape.width, 0, INT32_MAX));
+    page.height = int32_t(std::min<int64_t>(std::abs(shape.height), INT32_MAX));
+    page.bitsPerPixel = uint16_t(shape.bits);
+    page.xres = dots_per_inch(shape.xPerMetre);
+    page.yres = dots_per_inch(shape.yPerMetre);
+    page.format = FF_BMP_NO + int32_t(shape.compression);
+    page.layout = (shape.height > 0 ? CONV_FLIP_VERTICAL : 0) | (shape.bits == 24 ? CONV_BGR : 0);
+    page.fit(m_file.limit());
+
+    const size_t entrySize = size == CoreHead ? 3 : 4;
+    const uint32_t colors = shape.colors && shape.colors <= 256 ? shape.colors : shape.bits <= 8 ? 1u << shape.bits : 0;
+    if (shape.bits <= 8)
+        read_palette(page, start + size, entrySize, colors);
+    uint32_t pixels = named ? low32(head + 10) : 0;
+    if (!pixels)
+        pixels = start + size + uint32_t(entrySize) * colors;
+    m_input.start(pixels, pixels < m_file.limit() ? m_file.limit() - pixels : 0);
+    m_coding = page.format;
+    m_width = page.width;
+    m_lineBytes = size_t(page.lineBytes);
+    m_padding = row_bytes(page.width, shape.bits) - m_lineBytes;
+    m_ended = false;
+    m_pixels.resize(m_coding == FF_BMP_NO ? 0 : size_t(page.width));
+}
+
+void BmpReader::read_palette(Page &page, uint32_t position, size_t entrySize, uint32_t colors)
+{
+    uint8_t raw[4 * 256] = {};
+    m_file.seek(position);
+    m_file.read(raw, entrySize * colors);
+    Palette palette = {};
+    for (size_t i = 0; i < colors; ++i)
+        std::reverse_copy(raw + i * entrySize, raw + i * entrySize + 3, palette.begin() + ptrdiff_t(3 * i));
+    if (page.bitsPerPixel > 1)
+        page.palette = palette;
+    else
+        page.inverted = palette[0] + palette[1] + palette[2] < palette[3] + palette[4] + palette[5];
+}
+
+bool BmpReader::read_line(uint8_t *out)
+{
+    if (m_coding != FF_BMP_NO)
+        return read_runs(out);
+    const bool complete = m_input.read(out, m_lineBytes) == m_lineBytes;
+    m_input.skip(m_padding);
+    return complete;
+}
+
+// Pairs of a count and a value; a count of 0 announces pixels as they are (3 or more), or an end.
+bool BmpReader::read_runs(uint8_t *out)
+{
+    const bool halves = m_coding == FF_BMP_RLE4;
+    const size_t width = size_t(m_width);
+    std::fill(m_pixels.begin(), m_pixels.end(), 0);
+    for (size_t x = 0; !m_ended;) {
+        const int count = m_input.byte(), value = m_input.byte();
+        if (value < 0)
+            return false;
+        if (count > 0) {
+            const uint8_t pair[2] = {uint8_t(halves ? value >> 4 : value), uint8_t(halves ? value & 15 : value)};
+            for (int i = 0; i < count && x < width; ++i)
+                m_pixels[x++] = pair[i & 1];
+        } else if (value == 0) { // end of the line
+            break;
+        } else if (value == 1) { // end of the bitmap
+            m_ended = true;
+        } else if (value == 2) { // a jump to another place
+            return false;
+        } else {
+            const int bytes = halves ? (value + 1) / 2 : value;
+            for (int i = 0; i < bytes; ++i) {
+                const int pixels = m_input.byte();
+                if (pixels < 0)
+                    return false;
+                if (!halves && x < width)
+                    m_pixels[x++] = uint8_t(pixels);
+                if (halves && x < width)
+                    m_pixels[x++] = uint8_t(pixels >> 4);
+                if (halves && x < width && 2 * i + 1 < value)
+                    m_pixels[x++] = uint8_t(pixels & 15);
+            }
+            if (bytes & 1)
+                m_input.byte();
+        }
+    }
+    if (!halves) {
+        std::memcpy(out, m_pixels.data(), width);
+    } else {
+        std::memset(out, 0, m_lineBytes);
+        for (size_t x = 0; x < width; ++x)
+            out[x / 2] |= uint8_t(m_pixels[x] << (x & 1 ? 0 : 4));
+    }
+    return true;
+}
+
+// ---- writing ----
+
+void BmpWriter::start(const PageToWrite &page)
+{
+    if (m_file.size())
+        throw ZOV_IMF_NOT_EMPTY;
+    m_page = page;
+    m_lines = 0;
+    m_rowBytes = row_bytes(page.width, page.bitsPerPixel);
+    m_rows.clear();
+    m_rows.reserve(m_rowBytes * size_t(page.height));
+}
+
+void BmpWriter::line(const uint8_t *pixels)
+{
+    m_rows.insert(m_rows.end(), pixels, pixels + m_page.line_bytes());
+    m_rows.resize(m_rowBytes * size_t(++m_lines));
+}
+
+void BmpWriter::finish()
+{
+    const uint32_t bits = m_page.bitsPerPixel, colors = bits <= 8 ? 1u << bits : 0;
+    const uint32_t pixels = FileHead + InfoHead + 4 * colors;
+    std::vector<uint8_t> head(pixels);
+    head[0] = 'B';
+    head[1] = 'M';
+    put_low32(&head[2], pixels + uint32_t(m_rows.size()));
+    put_low32(&head[10], pixels);
+    uint8_t *const info = &head[FileHead];
+    put_low32(info, InfoHead);
+    put_low32(info + 4, uint32_t(m_page.width));
+    put_low32(info + 8, uint32_t(m_lines));
+    put_low16(info + 12, 1);
+    put_low16(info + 14, bits);
+    put_low32(info + 24, uint32_t(int64_t(m_page.xres) * 10000 / 254));
+    put_low32(info + 28, uint32_t(int64_t(m_page.yres) * 10000 / 254));
+    put_low32(info + 32, colors);
+    put_low32(info + 36, colors);
+    for (uint32_t i = 0; i < colors; ++i) {
+        uint8_t *const entry = info + InfoHead + 4 * i;
+        const size_t color = m_page.palette ? 3 * size_t(i) : 0;
+        for (size_t c = 0; c < 3; ++c) // 1-bit pages are white first
+            entry[2 - c] = bits == 1       ? uint8_t(i ? 0 : 255)
+                           : m_page.palette ? (*m_page.palette)[color + c]
+                                            : uint8_t(i * 255 / (colors - 1));
+    }
+    m_output.start(0);
+    m_output.write(head.data(), head.size());
+    for (int32_t row = m_lines; row-- > 0;)
+        m_output.write(m_rows.data() + m_rowBytes * size_t(row), m_rowBytes);
+    m_output.flush();
+}

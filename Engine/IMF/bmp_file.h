@@ -1,0 +1,39 @@
+// Bitmap files: plain and run-length coded ones are read, plain ones written.
+//
+// Lines come in the order of the file, usually from the bottom, and colours blue first.
+#pragma once
+
+#include "IMF/block_input.h"
+#include "IMF/image_writer.h"
+
+class BmpReader : public ImageReader {
+public:
+    explicit BmpReader(ByteFile file);
+
+protected:
+    void read_header(int32_t number, Page &page) override;
+    bool read_line(uint8_t *out) override;
+
+private:
+    void read_palette(Page &page, uint32_t position, size_t entrySize, uint32_t colors);
+    bool read_runs(uint8_t *out);
+
+    BlockInput m_input;
+    size_t m_lineBytes = 0, m_padding = 0;
+    int32_t m_width = 0;
+    int32_t m_coding = 0;  // save format: plain, or runs of 8 or 4 bits
+    bool m_ended = false;  // no more runs
+    std::vector<uint8_t> m_pixels;
+};
+
+class BmpWriter : public ImageWriter {
+public:
+    using ImageWriter::ImageWriter;
+    void start(const PageToWrite &page) override;
+    void line(const uint8_t *pixels) override;
+    void finish() override;
+
+private:
+    std::vector<uint8_t> m_rows; // from the top; the file has them from the bottom
+    size_t m_rowBytes = 0;
+};

@@ -1,0 +1,65 @@
+// An open file of the file layer, for readers and writers of image files.
+//
+// Failures are thrown as the status of the image-file functions: 515 cannot be opened, 512 cannot be read or ends too
+// early, 513 cannot be written. Positions count from `base`, where the image begins in a larger file.
+#pragma once
+
+#include <cstddef>
+#include <string>
+
+#include "zovfile.h"
+
+class ByteFile {
+public:
+    ByteFile(const std::string &path, int32_t mode); // closes the file in the end
+    explicit ByteFile(uint32_t handle, uint32_t base = 0) : m_handle(handle), m_base(base) {}
+    ~ByteFile();
+    ByteFile(ByteFile &&other) noexcept;
+    ByteFile &operator=(ByteFile &&) = delete;
+
+    // Fewer than `size` only at the end of the file.
+    size_t read_some(void *buffer, size_t size);
+    void read(void *buffer, size_t size);
+    void write(const void *data, size_t size);
+
+    void seek(uint32_t position);
+    uint32_t position() const;
+    uint32_t size() const;
+    // No position in the file lies behind it. Memory that was given without its length has no other end.
+    uint32_t limit() const { return size() ? size() : INT32_MAX; }
+    uint32_t seek_end();
+
+    uint32_t handle() const { return m_handle; }
+
+private:
+    uint32_t m_handle = 0, m_base = 0;
+    bool m_owned = false;
+};
+
+// ---- numbers in files ----
+
+inline uint16_t low16(const uint8_t *b) { return uint16_t(b[0] | b[1] << 8); }
+inline uint32_t low32(const uint8_t *b) { return low16(b) | uint32_t(low16(b + 2)) << 16; }
+inline uint16_t high16(const uint8_t *b) { return uint16_t(b[0] << 8 | b[1]); }
+inline uint32_t high32(const uint8_t *b) { return uint32_t(high16(b)) << 16 | high16(b + 2); }
+
+inline void put_low16(uint8_t *b, uint32_t value)
+{
+    b[0] = uint8_t(value);
+    b[1] = uint8_t(value >> 8);
+}
+inline void put_low32(uint8_t *b, uint32_t value)
+{
+    put_low16(b, value);
+    put_low16(b + 2, value >> 16);
+}
+inline void put_high16(uint8_t *b, uint32_t value)
+{
+    b[0] = uint8_t(value >> 8);
+    b[1] = uint8_t(value);
+}
+inline void put_high32(uint8_t *b, uint32_t value)
+{
+    put_high16(b, value >> 16);
+    put_high16(b + 2, value);
+}

@@ -1,0 +1,63 @@
+#include "IMF/fax_file.h"
+
+#include <algorithm>
+
+#include "zovtypes.h"
+
+namespace {
+
+constexpr size_t HeadSize = 296, FieldSize = 8, FirstField = 114;
+constexpr int32_t RestOfHead = 288; // what the first field says
+enum Field { Width, Height, Pages, Resolution, Coding, LastChecked = 7, BitOrder };
+
+// Blanks may stand before the digits; anything else ends them.
+int32_t number_in(const uint8_t *text)
+{
+    int32_t value = 0;
+    size_t i = 0;
+    while (i < FieldSize && text[i] == ' ')
+        ++i;
+    for (; i < FieldSize && text[i] >= '0' && text[i] <= '9'; ++i)
+        value = value * 10 + (text[i] - '0');
+    return value;
+}
+
+const uint8_t *field(const uint8_t *head, int number) { return head + FirstField + size_t(number) * FieldSize; }
+
+} // namespace
+
+bool is_fax_file(const uint8_t *head, size_t size)
+{
+    const auto digit_or_end = [](uint8_t c) { return c == 0 || (c >= '0' && c <= '9'); };
+    return size >= HeadSize && number_in(head) == RestOfHead &&
+           std::all_of(field(head, Width), field(head, LastChecked + 1), digit_or_end);
+}
+
+FaxFileReader::FaxFileReader(ByteFile file) : ImageReader(std::move(file), FT_FAX), m_input(m_file) {}
+
+void FaxFileReader::read_header(int32_t, Page &page)
+{
+    uint8_t head[HeadSize];
+    m_file.seek(0);
+    m_file.read(head, HeadSize);
+    if (number_in(head) != RestOfHead || number_in(field(head, Pages)) != 1)
+        throw ZOV_IMF_FORMAT;
+    page.width = number_in(field(head, Width));
+    page.height = number_in(field(head, Height));
+    page.xres = page.yres = number_in(field(head, Resolution));
+    if (!page.width || !page.height || !page.xres)
+        throw ZOV_IMF_FORMAT;
+    // Codings as TIFF numbers them, and the formats that stand for pages of such files.
+    struct { int32_t compression, format; } const codings[] = {{0, 126}, {3, 128}, {4, 127}};
+    const int32_t coding = number_in(field(head, Coding));
+    if (coding >= int32_t(std::size(codings)))
+        throw ZOV_IMF_UNSUPPORTED;
+    page.format = codings[coding].format;
+    page.fit(m_file.limit());
+    m_input.start(HeadSize, m_file.limit() - HeadSize, number_in(field(head, BitOrder)) != 0);
+    m_fax = std::make_unique<CG3G4>();
+    if (const ZOVERR code = m_fax->DecodeInit(BlockInput::pull, &m_input, page.width, codings[coding].compression, 0, 1, 0))
+        throw tagZOVERR(code);
+}
+
+bool FaxFileReader::read_line(uint8_t *out) { return m_fax->DecodeBuffer(out) == ZOV_OK; }

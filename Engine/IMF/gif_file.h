@@ -1,0 +1,47 @@
+// GIF files of one image that fills its screen, with one table of colours.
+#pragma once
+
+#include "IMF/block_input.h"
+#include "IMF/image_writer.h"
+#include "IMF/lzw.h"
+
+class GifReader : public ImageReader {
+public:
+    explicit GifReader(ByteFile file) : ImageReader(std::move(file), FT_GIF), m_input(m_file) {}
+
+protected:
+    void read_header(int32_t number, Page &page) override;
+    bool read_line(uint8_t *out) override;
+
+private:
+    uint8_t next_byte();
+    void skip_blocks();
+    void find_image(Page &page);
+    static int32_t pull(void *reader, uint8_t *buffer, int32_t size) noexcept;
+
+    BlockInput m_input;
+    int m_blockLeft = 0;   // of the data block begun
+    bool m_ended = false;  // there are no more
+    std::unique_ptr<LzwDecoder> m_lzw;
+    std::vector<uint8_t> m_pixels;
+};
+
+class GifWriter : public ImageWriter {
+public:
+    using ImageWriter::ImageWriter;
+    ~GifWriter() override;
+
+    // Colour pages need their bits, from which the colours are chosen.
+    void start(const PageToWrite &page) override;
+    void line(const uint8_t *pixels) override;
+    void finish() override;
+
+private:
+    Palette choose_colors();
+    void flush_block();
+    static int32_t push(void *writer, const uint8_t *data, int32_t size) noexcept;
+
+    std::unique_ptr<LzwEncoder> m_lzw;
+    uint16_t *m_map = nullptr; // of the chosen colours
+    std::vector<uint8_t> m_pixels, m_block;
+};

@@ -1,0 +1,107 @@
+#include "IMF/image_reader.h"
+
+#include <cstring>
+
+#include "API/job_worker.h"
+#include "imgproc.h"
+
+bool Page::planes() const { return layout & (CONV_PLANES | CONV_PLANE_LINES); }
+
+void Page::fit(uint32_t fileSize)
+{
+    if (width <= 0 || height <= 0)
+        throw ZOV_IMF_FORMAT;
+    const int64_t bits = int64_t(width) * bitsPerPixel;
+    const int64_t padded = bitsPerPixel == 1 ? (bits + 15) / 16 * 2 : (bits + 31) / 32 * 4;
+    const int64_t size = padded * height;
+    if (size > INT32_MAX - 65536)
+        throw ZOV_IMF_SIZE;
+    // No format packs a page tighter than this, so the file cannot hold it. Broken headers end here before they cost
+    // memory or time.
+    constexpr int64_t BlankBytes = 64 << 20, TightestPacking = 4096, BlankLines = 65536, LinesInByte = 8;
+    if (size > BlankBytes + TightestPacking * fileSize || height > BlankLines + LinesInByte * fileSize)
+        throw ZOV_IMF_READ;
+    bytesPerLine = int32_t(padded);
+    lineBytes = planes() ? width : int32_t((bits + 7) / 8);
+    lines = planes() ? 3 * height : height;
+}
+
+uint8_t Page::white() const
+{
+    if (bitsPerPixel == 1)
+        return 0;
+    if (!palette)
+        return 255;
+    int lightest = 0, best = -1;
+    for (int i = 0; i < 1 << bitsPerPixel; ++i) {
+        const int light = (*palette)[3 * i] + (*palette)[3 * i + 1] + (*palette)[3 * i + 2];
+        if (light > best) {
+            best = light;
+            lightest = i;
+        }
+    }
+    return uint8_t(bitsPerPixel == 4 ? lightest * 17 : lightest);
+}
+
+IMF_HEADER Page::header() const { return {nullptr, width, height, bytesPerLine, xres, yres, bitsPerPixel}; }
+
+int32_t ImageReader::page_count()
+{
+    if (m_pages < 0)
+        m_pages = count_pages();
+    return m_pages;
+}
+
+const Page &ImageReader::start_page(int32_t number)
+{
+    if (page_count() == 0)
+        throw ZOV_IMF_NO_PAGES;
+    if (number < 0 || number >= page_count())
+        throw m_type == FT_TIFF ? ZOV_IMF_FORMAT : ZOV_IMF_PAGE;
+    m_number = -1;
+    Page page;
+    read_header(number, page);
+    page.fit(m_file.limit());
+    m_page = page;
+    m_number = number;
+    m_line = 0;
+    return m_page;
+}
+
+ZOVERR ImageReader::line(uint8_t *out)
+{
+    ZOVERR code = ZOV_OK;
+    bool good = false;
+    try {
+        if (m_number < 0 || m_line >= m_page.lines)
+            code = ZOV_IMF_READ;
+        else
+            good = read_line(out);
+    } catch (tagZOVERR thrown) {
+        code = thrown;
+    }
+    const size_t bytes = size_t(m_page.lineBytes);
+    if (!good) {
+        std::memset(out, m_page.white(), bytes);
+    } else if (m_page.inverted) {
+        for (size_t i = 0; i < bytes; ++i)
+            out[i] = uint8_t(~out[i]);
+    }
+    if (m_line < m_page.lines)
+        ++m_line;
+    return code;
+}
+
+void ImageReader::seek_to_line(int32_t line)
+{
+    if (line < 0 || line > m_page.lines || m_number < 0)
+        throw ZOV_PARAMETER;
+    if (line < m_line)
+        start_page(m_number);
+    std::vector<uint8_t> dropped(size_t(m_page.bytesPerLine) + 4);
+    while (m_line < line) {
+        stop_point();
+        if (const ZOVERR code = this->line(dropped.data()))
+            throw code;
+    }
+}

@@ -1,0 +1,171 @@
+#include "IMF/jpeg_source.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "IMF/jpeg_errors.h"
+#include "IMF/tiff_page.h"
+
+namespace {
+
+constexpr size_t BlockSize = 16384;
+constexpr int MostScans = 500; // of a progressive image; more are made only to cost time
+constexpr size_t Marker = 2;
+
+void leave(j_common_ptr library) { std::longjmp(reinterpret_cast<JpegErrors *>(library->err)->jump, 1); }
+void say_nothing(j_common_ptr) {}
+
+} // namespace
+
+jpeg_error_mgr *JpegErrors::start()
+{
+    jpeg_std_error(&manager);
+    manager.error_exit = leave;
+    manager.output_message = say_nothing;
+    return &manager;
+}
+
+struct JpegSource::Library {
+    Library(ByteFile &file) : input(file) {}
+    ~Library()
+    {
+        if (live)
+            jpeg_destroy_decompress(&decoder);
+    }
+
+    static void begin(j_decompress_ptr) {}
+    static boolean fill(j_decompress_ptr decoder);
+    static void skip(j_decompress_ptr decoder, long count);
+    static void watch(j_common_ptr decoder);
+    void connect();
+
+    JpegErrors errors;
+    jpeg_decompress_struct decoder = {};
+    jpeg_source_mgr source = {};
+    jpeg_progress_mgr progress = {};
+    bool live = false, started = false, dead = false, empty = true, ended = false;
+    std::vector<uint8_t> tables; // of a TIFF page, without their end marker
+    bool tablesRead = true;
+    BlockInput input;
+    std::vector<uint8_t> block = std::vector<uint8_t>(BlockSize);
+};
+
+// A file that ends too early gets an end marker, so that the library delivers what there is.
+boolean JpegSource::Library::fill(j_decompress_ptr decoder)
+{
+    static const JOCTET End[Marker] = {0xFF, JPEG_EOI};
+    auto &self = *static_cast<Library *>(decoder->client_data);
+    if (!self.tablesRead) {
+        self.tablesRead = true;
+        self.source.next_input_byte = self.tables.data();
+        self.source.bytes_in_buffer = self.tables.size();
+        return TRUE;
+    }
+    const int32_t got = self.ended ? 0 : BlockInput::pull(&self.input, self.block.data(), int32_t(BlockSize));
+    if (got <= 0 && self.empty)
+        ERREXIT(decoder, JERR_INPUT_EMPTY);
+    self.empty = false;
+    self.ended = got <= 0;
+    self.source.next_input_byte = got > 0 ? self.block.data() : End;
+    self.source.bytes_in_buffer = got > 0 ? size_t(got) : Marker;
+    return TRUE;
+}
+
+void JpegSource::Library::skip(j_decompress_ptr decoder, long count)
+{
+    jpeg_source_mgr &source = *decoder->src;
+    while (count > long(source.bytes_in_buffer)) {
+        count -= long(source.bytes_in_buffer);
+        fill(decoder);
+        if (static_cast<Library *>(decoder->client_data)->ended)
+            return;
+    }
+    source.next_input_byte += count;
+    source.bytes_in_buffer -= size_t(count);
+}
+
+void JpegSource::Library::watch(j_common_ptr library)
+{
+    if (reinterpret_cast<j_decompress_ptr>(library)->input_scan_number > MostScans)
+        leave(library);
+}
+
+void JpegSource::Library::connect()
+{
+    decoder.err = errors.start();
+    jpeg_create_decompress(&decoder);
+    live = true;
+    source.init_source = begin;
+    source.fill_input_buffer = fill;
+    source.skip_input_data = skip;
+    source.resync_to_restart = jpeg_resync_to_restart;
+    source.term_source = begin;
+    progress.progress_monitor = watch;
+    decoder.src = &source;
+    decoder.progress = &progress;
+    decoder.client_data = this;
+    jpeg_read_header(&decoder, TRUE);
+}
+
+JpegSource::JpegSource() = default;
+JpegSource::~JpegSource() = default;
+
+void JpegSource::open(ByteFile &file)
+{
+    m_library = std::make_unique<Library>(file);
+    m_library->input.start(0, file.limit());
+    read_header();
+}
+
+void JpegSource::open_tiff(ByteFile &file, const TiffPage &page)
+{
+    m_library = std::make_unique<Library>(file);
+    Library &library = *m_library;
+    const TiffPage::Strip strip = page.strips[0];
+    if (page.jpegTables.size() > 2 * Marker && strip.size > Marker) {
+        library.tables.assign(page.jpegTables.begin(), page.jpegTables.end() - Marker);
+        library.tablesRead = false;
+        library.input.start(strip.offset + Marker, strip.size - Marker);
+    } else {
+        library.input.start(strip.offset, strip.size);
+    }
+    read_header();
+    if (library.decoder.num_components == 3 && !library.decoder.saw_Adobe_marker && !library.decoder.saw_JFIF_marker)
+        library.decoder.jpeg_color_space = page.photometric == TiffRgb ? JCS_RGB : JCS_YCbCr;
+}
+
+void JpegSource::read_header()
+{
+    Library &library = *m_library;
+    if (!attempt(library.errors, [&] { library.connect(); }))
+        throw ZOV_IMF_READ;
+    const jpeg_decompress_struct &decoder = library.decoder;
+    if (decoder.num_components != 1 && decoder.num_components != 3)
+        throw ZOV_IMF_UNSUPPORTED;
+    const auto dots = [&](int density) {
+        const int dots = decoder.density_unit == 1   ? density
+                         : decoder.density_unit == 2 ? density * 254 / 100
+                                                     : 0;
+        return dots ? dots : 300;
+    };
+    m_header = {int32_t(decoder.image_width), int32_t(decoder.image_height),
+                uint16_t(decoder.num_components == 3 ? 24 : 8), dots(decoder.X_density), dots(decoder.Y_density)};
+}
+
+bool JpegSource::line(uint8_t *out)
+{
+    Library &library = *m_library;
+    JSAMPROW row = out;
+    const auto read = [&] {
+        if (!library.started)
+            jpeg_start_decompress(&library.decoder);
+        library.started = true;
+        if (jpeg_read_scanlines(&library.decoder, &row, 1) != 1)
+            leave(reinterpret_cast<j_common_ptr>(&library.decoder));
+    };
+    if (library.dead || !attempt(library.errors, read)) {
+        library.dead = true;
+        throw ZOV_IMF_READ;
+    }
+    return true;
+}

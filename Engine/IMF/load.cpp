@@ -1,0 +1,93 @@
+// Pages of files as images.
+
+#include <algorithm>
+#include <utility>
+
+#include "IMF/formats.h"
+#include "IMF/image_reader.h"
+#include "IMF/pages.h"
+#include "img.h"
+#include "imgapi.h"
+
+namespace {
+
+// Builds the image from the lines that it is given.
+class Converter {
+public:
+    Converter(const Page &page, SIZE size)
+    {
+        const int32_t flags = int32_t(page.layout);
+        const uint8_t *palette = page.palette ? page.palette->data() : nullptr;
+        if (const ZOVERR code =
+                ImgStartConvP(size, page.bitsPerPixel, {page.xres, page.yres}, flags, palette, &m_handle))
+            throw tagZOVERR(code);
+    }
+    ~Converter()
+    {
+        HIMG rest = nullptr;
+        if (m_handle)
+            ImgStopConv(m_handle, &rest);
+        if (rest)
+            ImgFree(rest);
+    }
+    Converter(const Converter &) = delete;
+    Converter &operator=(const Converter &) = delete;
+
+    void line(const uint8_t *pixels)
+    {
+        if (const ZOVERR code = ImgLineConv(m_handle, pixels))
+            throw tagZOVERR(code);
+    }
+    HIMG finish()
+    {
+        HIMG image = nullptr;
+        if (const ZOVERR code = ImgStopConv(std::exchange(m_handle, nullptr), &image))
+            throw tagZOVERR(code);
+        return image;
+    }
+
+private:
+    void *m_handle = nullptr;
+};
+
+void refuse_lzw(const Page &page)
+{
+    if (uses_lzw(page.format) && !imf::lzw_allowed)
+        throw ZOV_IMF_UNSUPPORTED;
+}
+
+} // namespace
+
+// A damaged page is handed out too, its lost lines white, with the first failure.
+ZOVERR load_page(ImageReader &reader, int32_t number, HIMG &image)
+{
+    const Page &page = reader.start_page(number);
+    refuse_lzw(page);
+    Converter converter(page, {page.width, page.height});
+    std::vector<uint8_t> line(size_t(page.bytesPerLine) + 8);
+    ZOVERR failure = ZOV_OK;
+    for (int32_t y = 0; y < page.lines; ++y) {
+        const ZOVERR code = reader.line(line.data());
+        failure = failure ? failure : code;
+        converter.line(line.data());
+    }
+    image = converter.finish();
+    return failure;
+}
+
+ZOVERR load_rectangle(ImageReader &reader, int32_t number, RECT rect, HIMG &image)
+{
+    const Page &page = reader.start_page(number);
+    rect = {std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, page.width),
+            std::min(rect.bottom, page.height)};
+    if (rect.left >= rect.right || rect.top >= rect.bottom)
+        throw ZOV_PARAMETER;
+    HIMG whole = nullptr;
+    const ZOVERR failure = load_page(reader, number, whole);
+    const std::unique_ptr<CImage> source(CImage::CheckHandle(whole));
+    std::unique_ptr<CImage> part(source->ImageConstructor(1));
+    if (!part || !part->GetImageArea(source.get(), &rect, nullptr, IMG_STRETCH_DELETE))
+        throw tagZOVERR(GetImgErrorCode());
+    image = part.release()->Handle();
+    return failure;
+}

@@ -1,0 +1,32 @@
+// Whole pages between files and images, for the exported functions.
+#pragma once
+
+#include <string>
+
+#include "API/replace_file.h"
+#include "IMF/image_reader.h"
+#include "IMF/image_writer.h"
+
+class CImage;
+
+// Answer 0, or the status of a page that was handed out damaged; other failures are thrown.
+ZOVERR load_page(ImageReader &reader, int32_t number, HIMG &image);
+ZOVERR load_rectangle(ImageReader &reader, int32_t number, RECT rect, HIMG &image);
+
+// Writes an area of an image (null: all) as a page and answers its number in the file.
+int32_t write_page(ByteFile file, int32_t format, CImage &image, const RECT *rect, bool append);
+
+// The file that a page goes to: a new one, which takes the place of the old one when it is complete, or one that is there
+// and gets a further page.
+class PageTarget {
+public:
+    PageTarget(const std::string &path, bool append);
+
+    ByteFile file();
+    // Puts a new file in place.
+    void commit();
+
+private:
+    const std::string m_path;
+    std::unique_ptr<FileReplacement> m_new;
+};

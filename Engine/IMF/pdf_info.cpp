@@ -1,0 +1,176 @@
+// The text layer of a PDF page as a record, and its file: the number of letters, the letters, the number of fonts, the
+// fonts, without gaps.
+
+#include <cstring>
+#include <memory>
+
+#include "API/guard.h"
+#include "API/replace_file.h"
+#include "IMF/byte_file.h"
+#include "imf.h"
+
+namespace {
+
+struct FreeInfo {
+    void operator()(PDFINFO *info) const { ImfFreePdfInfo(info); }
+};
+
+void read_bytes(uint32_t file, void *out, uint32_t size)
+{
+    uint32_t done = 0;
+    if (const ZOVERR code = ZovRead(file, out, size, &done))
+        throw tagZOVERR(code);
+    if (done != size)
+        throw ZOV_FILE_READ;
+}
+
+void write_bytes(uint32_t file, const void *data, uint32_t size)
+{
+    uint32_t done = 0;
+    if (const ZOVERR code = ZovWrite(file, data, size, &done))
+        throw tagZOVERR(code);
+    if (done != size)
+        throw ZOV_FILE_WRITE;
+}
+
+// A number and as many records. No block is made for more than the file holds.
+void *read_records(uint32_t file, uint32_t recordSize, uint32_t &count)
+{
+    uint8_t number[4];
+    read_bytes(file, number, 4);
+    const uint32_t wanted = low32(number);
+    uint32_t size = 0, position = 0;
+    if (!wanted)
+        return nullptr;
+    ZovGetFileSize(file, &size);
+    ZovTell(file, &position);
+    if (position > size || wanted > (size - position) / recordSize)
+        throw ZOV_FILE_READ;
+    void *const records = ZovMemAlloc(ZOV_MEM_PLAIN, size_t(wanted) * recordSize);
+    if (!records)
+        throw ZOV_NO_MEMORY;
+    try {
+        read_bytes(file, records, wanted * recordSize);
+    } catch (tagZOVERR) {
+        ZovMemFree(records);
+        throw;
+    }
+    count = wanted;
+    return records;
+}
+
+void write_records(uint32_t file, const void *records, uint32_t recordSize, uint32_t count)
+{
+    uint8_t number[4];
+    put_low32(number, count);
+    write_bytes(file, number, 4);
+    if (count)
+        write_bytes(file, records, count * recordSize);
+}
+
+} // namespace
+
+// No PDF reader is built in, so no page has a text layer yet.
+ZOVERR ImfGetPdfInfo(const char *path, int32_t, PDFINFO **info)
+{
+    if (!path || !info)
+        return ZOV_NULL_POINTER;
+    *info = nullptr;
+    uint32_t file = 0;
+    if (const ZOVERR code = ZovOpen(path, ZOV_READ, &file))
+        return code;
+    char head[8];
+    uint32_t done = 0;
+    const ZOVERR code = ZovRead(file, head, sizeof head, &done);
+    ZovClose(file);
+    return code || done != sizeof head ? ZOV_IMF_READ : ZOV_OK;
+}
+
+ZOVERR ImfFreePdfInfo(PDFINFO *info)
+{
+    if (info) {
+        ZovMemFree(info->letters);
+        ZovMemFree(info->fonts);
+        delete info;
+    }
+    return ZOV_OK;
+}
+
+ZOVERR ImfGetTextFromPdfInfo(const PDFINFO *info, LETTER **letters, uint32_t *count)
+{
+    if (!info)
+        return ZOV_NULL_POINTER;
+    if (letters)
+        *letters = info->letters;
+    if (count)
+        *count = info->letterCount;
+    return ZOV_OK;
+}
+
+ZOVERR ImfGetFontsFromPdfInfo(const PDFINFO *info, void **fonts, uint32_t *count)
+{
+    if (!info)
+        return ZOV_NULL_POINTER;
+    if (fonts)
+        *fonts = info->fonts;
+    if (count)
+        *count = info->fontCount;
+    return ZOV_OK;
+}
+
+ZOVERR ImfGetAttribsFromPdfInfo(const PDFINFO *info, uint32_t *attributes)
+{
+    if (!info || !attributes)
+        return ZOV_NULL_POINTER;
+    *attributes = info->attributes;
+    return ZOV_OK;
+}
+
+ZOVERR ImfSetAttribsToPdfInfo(PDFINFO *info, uint32_t attributes)
+{
+    if (!info)
+        return ZOV_NULL_POINTER;
+    info->attributes = attributes;
+    return ZOV_OK;
+}
+
+ZOVERR ImfLoadPdfInfo(uint32_t file, PDFINFO **info)
+{
+    if (!info)
+        return ZOV_NULL_POINTER;
+    *info = nullptr;
+    return guarded([&]() -> ZOVERR {
+        std::unique_ptr<PDFINFO, FreeInfo> loaded(new PDFINFO{});
+        loaded->letters = static_cast<LETTER *>(read_records(file, sizeof(LETTER), loaded->letterCount));
+        loaded->fonts = read_records(file, PDFINFO_FONT_SIZE, loaded->fontCount);
+        *info = loaded.release();
+        return ZOV_OK;
+    });
+}
+
+ZOVERR ImfLoadPdfInfoFile(const char *path, PDFINFO **info)
+{
+    uint32_t file = 0;
+    if (const ZOVERR code = ZovOpen(path, ZOV_READ, &file))
+        return code;
+    const ZOVERR code = ImfLoadPdfInfo(file, info);
+    ZovClose(file);
+    return code;
+}
+
+// Without a record the file is empty.
+ZOVERR ImfSavePdfInfoFile(const char *path, const PDFINFO *info)
+{
+    if (!path)
+        return ZOV_NULL_POINTER;
+    return guarded([&]() -> ZOVERR {
+        FileReplacement file(path);
+        if (const ZOVERR code = file.open())
+            return code;
+        if (info) {
+            write_records(file.handle(), info->letters, sizeof(LETTER), info->letterCount);
+            write_records(file.handle(), info->fonts, PDFINFO_FONT_SIZE, info->fontCount);
+        }
+        return file.commit();
+    });
+}

@@ -1,0 +1,291 @@
+#include "IMF/png_file.h"
+
+#include <png.h>
+
+#include <algorithm>
+#include <csetjmp>
+#include <cstring>
+
+#include "imgproc.h"
+#include "kernels.h"
+#include "zovcore.h"
+
+namespace {
+
+// The library leaves by a jump when it fails, so its calls run inside attempt(), in frames that own nothing.
+struct Errors {
+    jmp_buf jump;
+    char text[200] = "";
+};
+
+void leave(png_structp png, png_const_charp text)
+{
+    auto &errors = *static_cast<Errors *>(png_get_error_ptr(png));
+    std::strncpy(errors.text, text, sizeof errors.text - 1);
+    std::longjmp(errors.jump, 1);
+}
+void say_nothing(png_structp, png_const_charp) {}
+
+template <class Work>
+bool attempt(Errors &errors, const Work &work)
+{
+    if (setjmp(errors.jump))
+        return false;
+    work();
+    return true;
+}
+
+bool all_grey(const Palette &palette)
+{
+    for (size_t i = 0; i < palette.size(); i += 3)
+        if (palette[i] != palette[i + 1] || palette[i] != palette[i + 2])
+            return false;
+    return true;
+}
+
+constexpr int32_t CoarsestDots = 100, FinestDots = 2400;
+
+int32_t dots_per_inch(png_uint_32 perMetre)
+{
+    const double dots = perMetre * 0.0254 + 0.5;
+    return dots >= CoarsestDots && dots < FinestDots + 1 ? int32_t(dots) : 300;
+}
+
+} // namespace
+
+struct PngReader::Library {
+    explicit Library(ByteFile &file) : input(file) {}
+    ~Library()
+    {
+        if (png)
+            png_destroy_read_struct(&png, &info, nullptr);
+    }
+
+    static void pull(png_structp png, png_bytep out, size_t size)
+    {
+        auto &self = *static_cast<Library *>(png_get_io_ptr(png));
+        if (!self.input_read(out, size))
+            png_error(png, "Premature End-Of-File");
+    }
+    bool input_read(uint8_t *out, size_t size) noexcept
+    {
+        try {
+            return input.read(out, size) == size;
+        } catch (...) {
+            return false;
+        }
+    }
+    void read_info();
+    void choose_form(Page &page);
+    void read_palette(Page &page, int depth);
+
+    Errors errors;
+    png_structp png = nullptr;
+    png_infop info = nullptr;
+    BlockInput input;
+    bool interlaced = false, dead = false;
+    size_t rowBytes = 0;
+    std::vector<uint8_t> body; // of an interlaced page
+    size_t nextRow = 0;
+};
+
+void PngReader::Library::read_info()
+{
+    png = png_create_read_struct(PNG_LIBPNG_VER_STRING, &errors, leave, say_nothing);
+    info = png ? png_create_info_struct(png) : nullptr;
+    if (!info)
+        std::longjmp(errors.jump, 1);
+    png_set_read_fn(png, this, pull);
+    png_read_info(png, info);
+}
+
+// Colours of an indexed page; transparent ones are mixed with white.
+void PngReader::Library::read_palette(Page &page, int depth)
+{
+    png_colorp colors = nullptr;
+    png_bytep alphas = nullptr;
+    int count = 0, alphaCount = 0;
+    png_get_PLTE(png, info, &colors, &count);
+    png_get_tRNS(png, info, &alphas, &alphaCount, nullptr);
+    Palette palette = {};
+    for (int i = 0; i < std::min(count, 256); ++i) {
+        const int alpha = i < alphaCount ? alphas[i] : 255;
+        const uint8_t channels[3] = {colors[i].red, colors[i].green, colors[i].blue};
+        for (int c = 0; c < 3; ++c)
+            palette[size_t(3 * i + c)] = uint8_t((channels[c] * alpha + 255 * (255 - alpha) + 127) / 255);
+    }
+    if (depth == 1)
+        page.inverted = palette[0] + palette[1] + palette[2] < palette[3] + palette[4] + palette[5];
+    else
+        page.palette = palette;
+}
+
+void PngReader::Library::choose_form(Page &page)
+{
+    int depth = png_get_bit_depth(png, info);
+    const int type = png_get_color_type(png, info);
+    const bool color = type & PNG_COLOR_MASK_COLOR;
+    page.inverted = false;
+    if (type == PNG_COLOR_TYPE_PALETTE) {
+        read_palette(page, depth);
+        if (depth == 2)
+            png_set_packing(png);
+    } else {
+        const bool transparent = (type & PNG_COLOR_MASK_ALPHA) || png_get_valid(png, info, PNG_INFO_tRNS);
+        if (depth == 16)
+            png_set_strip_16(png);
+        if (transparent || depth == 2)
+            png_set_expand(png);
+        if (transparent) {
+            png_color_16 white = {0, 255, 255, 255, 255};
+            png_set_background(png, &white, PNG_BACKGROUND_GAMMA_SCREEN, 0, 1);
+            depth = 8;
+        }
+        page.inverted = depth == 1;
+        if (color)
+            png_set_bgr(png);
+    }
+    page.bitsPerPixel = uint16_t(color && type != PNG_COLOR_TYPE_PALETTE ? 24 : depth == 1 || depth == 4 ? depth : 8);
+    page.layout = page.bitsPerPixel == 24 ? CONV_BGR : 0;
+}
+
+PngReader::PngReader(ByteFile file) : ImageReader(std::move(file), FT_PNG) {}
+PngReader::~PngReader() = default;
+
+void PngReader::read_header(int32_t, Page &page)
+{
+    m_library = std::make_unique<Library>(m_file);
+    Library &library = *m_library;
+    library.input.start(0, m_file.limit());
+    const auto attempt_or_fail = [&](const auto &work) {
+        if (!attempt(library.errors, work))
+            throw tagZOVERR(ZovSetError(ZOV_FILE_READ, 0, library.errors.text));
+    };
+    attempt_or_fail([&] { library.read_info(); });
+    page.width = int32_t(png_get_image_width(library.png, library.info));
+    page.height = int32_t(png_get_image_height(library.png, library.info));
+    page.xres = dots_per_inch(png_get_x_pixels_per_meter(library.png, library.info));
+    page.yres = dots_per_inch(png_get_y_pixels_per_meter(library.png, library.info));
+    page.format = FF_PNG;
+    attempt_or_fail([&] { library.choose_form(page); });
+    page.fit(m_file.limit());
+    attempt_or_fail([&] {
+        library.interlaced = png_set_interlace_handling(library.png) > 1;
+        png_read_update_info(library.png, library.info);
+        library.rowBytes = png_get_rowbytes(library.png, library.info);
+    });
+    if (library.rowBytes != size_t(page.lineBytes))
+        throw ZOV_IMF_UNSUPPORTED;
+}
+
+bool PngReader::read_line(uint8_t *out)
+{
+    Library &library = *m_library;
+    const size_t height = size_t(page().height);
+    if (library.interlaced && library.body.empty()) {
+        library.body.assign(library.rowBytes * height, 0);
+        std::vector<png_bytep> rows(height);
+        for (size_t y = 0; y < height; ++y)
+            rows[y] = library.body.data() + y * library.rowBytes;
+        library.dead = !attempt(library.errors, [&] { png_read_image(library.png, rows.data()); });
+    }
+    if (library.interlaced) {
+        std::memcpy(out, library.body.data() + library.nextRow++ * library.rowBytes, library.rowBytes);
+        if (library.dead && library.nextRow == height)
+            throw ZOV_IMF_LINE;
+        return true;
+    }
+    if (library.dead || !attempt(library.errors, [&] { png_read_row(library.png, out, nullptr); })) {
+        if (!library.dead)
+            ZovSetError(ZOV_IMF_LINE, 0, library.errors.text);
+        library.dead = true;
+        throw ZOV_IMF_LINE;
+    }
+    return true;
+}
+
+// ---- writing ----
+
+struct PngWriter::Library {
+    explicit Library(BlockOutput &output) : output(output) {}
+    ~Library()
+    {
+        if (png)
+            png_destroy_write_struct(&png, &info);
+    }
+
+    static void push(png_structp png, png_bytep data, size_t size)
+    {
+        if (BlockOutput::push(png_get_io_ptr(png), data, int32_t(size)) < 0)
+            png_error(png, "Cannot write");
+    }
+    static void flush(png_structp) {}
+    void write_info(const PageToWrite &page, bool indexed);
+
+    Errors errors;
+    png_structp png = nullptr;
+    png_infop info = nullptr;
+    BlockOutput &output;
+};
+
+void PngWriter::Library::write_info(const PageToWrite &page, bool indexed)
+{
+    png = png_create_write_struct(PNG_LIBPNG_VER_STRING, &errors, leave, say_nothing);
+    info = png ? png_create_info_struct(png) : nullptr;
+    if (!info)
+        std::longjmp(errors.jump, 1);
+    png_set_write_fn(png, &output, push, flush);
+    const bool color = page.bitsPerPixel == 24;
+    png_set_IHDR(png, info, png_uint_32(page.width), png_uint_32(page.height), color ? 8 : page.bitsPerPixel,
+                 color     ? PNG_COLOR_TYPE_RGB
+                 : indexed ? PNG_COLOR_TYPE_PALETTE
+                           : PNG_COLOR_TYPE_GRAY,
+                 PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+    png_set_pHYs(png, info, png_uint_32(page.xres / 0.0254 + 0.5), png_uint_32(page.yres / 0.0254 + 0.5),
+                 PNG_RESOLUTION_METER);
+    if (indexed) {
+        png_color colors[256];
+        for (size_t i = 0; i < 256; ++i)
+            colors[i] = {(*page.palette)[3 * i], (*page.palette)[3 * i + 1], (*page.palette)[3 * i + 2]};
+        png_set_PLTE(png, info, colors, 256);
+    }
+    png_write_info(png, info);
+}
+
+PngWriter::PngWriter(ByteFile file) : ImageWriter(std::move(file)) {}
+PngWriter::~PngWriter() = default;
+
+void PngWriter::start(const PageToWrite &page)
+{
+    if (m_file.size())
+        throw ZOV_IMF_NOT_EMPTY;
+    m_page = page;
+    m_output.start(0);
+    m_greys.reset();
+    if (page.palette && all_grey(*page.palette))
+        m_greys = page.palette;
+    if (page.bitsPerPixel == 1 || m_greys)
+        m_line.resize(page.line_bytes());
+    m_library = std::make_unique<Library>(m_output);
+    const bool indexed = page.palette && !m_greys;
+    if (!attempt(m_library->errors, [&] { m_library->write_info(page, indexed); }))
+        throw ZOV_FILE_WRITE;
+}
+
+void PngWriter::line(const uint8_t *pixels)
+{
+    if (m_page.bitsPerPixel == 1)
+        std::transform(pixels, pixels + m_line.size(), m_line.begin(), [](uint8_t b) { return uint8_t(~b); });
+    else if (m_greys)
+        std::transform(pixels, pixels + m_line.size(), m_line.begin(), [&](uint8_t i) { return (*m_greys)[3u * i]; });
+    const uint8_t *row = m_line.empty() ? pixels : m_line.data();
+    if (!attempt(m_library->errors, [&] { png_write_row(m_library->png, row); }))
+        throw ZOV_FILE_WRITE;
+}
+
+void PngWriter::finish()
+{
+    if (!attempt(m_library->errors, [&] { png_write_end(m_library->png, nullptr); }))
+        throw ZOV_FILE_WRITE;
+    m_output.flush();
+}

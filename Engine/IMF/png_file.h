@@ -1,0 +1,38 @@
+// PNG files, over the PNG library.
+//
+// Samples of 16 bits are cut to 8, transparent pixels lie on white. Colours arrive blue first. What a damaged file still
+// gives is handed out, with 521.
+#pragma once
+
+#include "IMF/block_input.h"
+#include "IMF/image_writer.h"
+
+class PngReader : public ImageReader {
+public:
+    explicit PngReader(ByteFile file);
+    ~PngReader() override;
+
+protected:
+    void read_header(int32_t number, Page &page) override;
+    bool read_line(uint8_t *out) override;
+
+private:
+    struct Library;
+    std::unique_ptr<Library> m_library;
+};
+
+class PngWriter : public ImageWriter {
+public:
+    explicit PngWriter(ByteFile file);
+    ~PngWriter() override;
+
+    void start(const PageToWrite &page) override;
+    void line(const uint8_t *pixels) override;
+    void finish() override;
+
+private:
+    struct Library;
+    std::unique_ptr<Library> m_library;
+    std::vector<uint8_t> m_line;
+    std::optional<Palette> m_greys; // 8-bit pixels become these
+};

@@ -1,0 +1,108 @@
+// Images as pages of files.
+
+#include <algorithm>
+
+#include "API/job_worker.h"
+#include "IMF/formats.h"
+#include "IMF/pages.h"
+#include "img.h"
+#include "imgapi.h"
+
+namespace {
+
+constexpr int32_t ReportEvery = 10; // per cent
+
+struct Lines {
+    Lines(CImage &source, const RECT *rect, bool blueFirst) : image(source)
+    {
+        reader = image.StartRead(rect, &bytes, IMG_ROTATE_NO, blueFirst);
+        if (!reader)
+            throw tagZOVERR(GetImgErrorCode());
+    }
+    ~Lines() { image.StopRead(reader); }
+
+    CImage &image;
+    LineReader *reader = nullptr;
+    int32_t bytes = 0;
+};
+
+void report(int32_t percent)
+{
+    if (const ZOVERR answer = ImgCallback(percent, 0))
+        throw tagZOVERR(answer);
+}
+
+bool has_content(const std::string &path)
+{
+    void *data = nullptr;
+    uint32_t size = 0;
+    if (path[0] == '*')
+        return ZovGetMemFilePtr(path.c_str(), &data, &size) == ZOV_OK && size;
+    int32_t exists = 0;
+    ZovAccess(path.c_str(), &exists);
+    return exists == 0 && ByteFile(path, ZOV_READ).size();
+}
+
+} // namespace
+
+int32_t write_page(ByteFile file, int32_t format, CImage &image, const RECT *rect, bool append)
+{
+    if (uses_lzw(format) && !imf::lzw_allowed)
+        throw ZOV_IMF_UNSUPPORTED;
+    if (append && !save_format(format).append)
+        throw ZOV_IMF_EXISTS;
+    const RECT area = rect ? *rect : image.Bounds();
+    const std::unique_ptr<ImageWriter> writer = make_writer(std::move(file), format);
+    Lines lines(image, &area, is_bmp(format));
+
+    PageToWrite page;
+    page.width = area.right - area.left;
+    page.height = area.bottom - area.top;
+    page.bitsPerPixel = image.BitsPerPixel();
+    page.xres = image.XRes();
+    page.yres = image.YRes();
+    page.format = format;
+    page.append = append;
+    if (image.IsPalette())
+        image.GetPalette(page.palette.emplace().data());
+    if (page.bitsPerPixel == 24) {
+        page.bits = image.GetLineAddress(area.top) + ptrdiff_t(3) * area.left; // locked by the reader
+        page.bytesPerLine = int32_t(image.GetLineAddress(1) - image.GetLineAddress(0));
+    }
+
+    report(0);
+    writer->start(page);
+    std::vector<uint8_t> line(size_t(lines.bytes) + 8);
+    int32_t reported = 0;
+    for (int32_t y = 0; y < page.height; ++y) {
+        stop_point();
+        if (!image.LineRead(lines.reader, line.data()))
+            throw tagZOVERR(GetImgErrorCode());
+        writer->line(line.data());
+        const int32_t percent = int32_t(int64_t(y) * 100 / page.height);
+        if (percent >= reported + ReportEvery)
+            report(reported = percent);
+    }
+    writer->finish();
+    ImgCallback(100, 0);
+    return writer->page_number();
+}
+
+PageTarget::PageTarget(const std::string &path, bool append) : m_path(path)
+{
+    if (path.empty())
+        throw ZOV_IMF_NO_FILE;
+    if (append && has_content(path))
+        return;
+    m_new = std::make_unique<FileReplacement>(path);
+    if (m_new->open())
+        throw ZOV_IMF_NO_FILE;
+}
+
+ByteFile PageTarget::file() { return m_new ? ByteFile(m_new->handle()) : ByteFile(m_path, ZOV_READ_WRITE); }
+
+void PageTarget::commit()
+{
+    if (m_new && m_new->commit())
+        throw ZOV_IMF_WRITE;
+}

@@ -1,0 +1,122 @@
+// Start, stop and the settings of the module.
+
+#include <cstring>
+#include <mutex>
+
+#include "API/guard.h"
+#include "API/thread_settings.h"
+#include "IMF/descriptions.h"
+#include "IMF/formats.h"
+
+namespace {
+
+struct Descriptions {
+    std::mutex mutex;
+    std::string read, next;
+};
+
+Descriptions &descriptions()
+{
+    static Descriptions texts;
+    return texts;
+}
+
+} // namespace
+
+std::string new_page_description()
+{
+    std::lock_guard lock(descriptions().mutex);
+    return descriptions().next;
+}
+
+void set_new_page_description(const std::string &text)
+{
+    std::lock_guard lock(descriptions().mutex);
+    descriptions().next = text;
+}
+
+std::string read_description()
+{
+    std::lock_guard lock(descriptions().mutex);
+    return descriptions().read;
+}
+
+void set_read_description(const std::string &text)
+{
+    std::lock_guard lock(descriptions().mutex);
+    descriptions().read = text;
+}
+
+ZOVERR ImfInit()
+{
+    imf::lzw_allowed = true;
+    imf::bmp_palette = true;
+    return ZOV_OK;
+}
+
+ZOVERR ImfQuit()
+{
+    return guarded([]() -> ZOVERR {
+        set_new_page_description("");
+        set_read_description("");
+        return ZOV_OK;
+    });
+}
+
+int32_t ImfGetVer() { return 1200; }
+
+ZOVERR ImfEL(int32_t on)
+{
+    imf::lzw_allowed = on != 0;
+    return ZOV_OK;
+}
+
+ZOVERR ImfEnableBMPPalette(int32_t on)
+{
+    imf::bmp_palette = on != 0;
+    return ZOV_OK;
+}
+
+ZOVERR ImfIsBMPPaletteEnabled(int32_t *on)
+{
+    if (!on)
+        return ZOV_NULL_POINTER;
+    *on = imf::bmp_palette;
+    return ZOV_OK;
+}
+
+ZOVERR ImfSetJPGQuality(int32_t quality)
+{
+    if (quality < -1 || quality > 100)
+        return ZovSetError(ZOV_PARAMETER, 0, "");
+    ZovGetThreadSettings()->jpegQuality = quality;
+    return ZOV_OK;
+}
+
+ZOVERR ImfGetJPGQuality(int32_t *quality)
+{
+    if (!quality)
+        return ZOV_NULL_POINTER;
+    *quality = ZovGetThreadSettings()->jpegQuality;
+    return ZOV_OK;
+}
+
+ZOVERR ImfSetImageDescription(const char *text)
+{
+    return guarded([&]() -> ZOVERR {
+        set_new_page_description(text ? text : "");
+        return ZOV_OK;
+    });
+}
+
+ZOVERR ImfGetImageDescription(char *buffer, size_t size)
+{
+    return guarded([&]() -> ZOVERR {
+        if (buffer && size)
+            std::strncpy(buffer, read_description().c_str(), size);
+        return ZOV_OK;
+    });
+}
+
+void ImfSetImfMode(int32_t) {}
+void ImfSetTiffMode(int32_t) {}

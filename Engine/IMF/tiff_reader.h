@@ -1,0 +1,39 @@
+// TIFF pages in all codings of the save formats.
+#pragma once
+
+#include "IMF/block_input.h"
+#include "IMF/image_reader.h"
+#include "IMF/lzw.h"
+#include "IMF/packbits.h"
+#include "IMF/tiff_page.h"
+
+class JpegSource;
+
+class TiffReader : public ImageReader {
+public:
+    explicit TiffReader(ByteFile file);
+    ~TiffReader() override;
+
+protected:
+    int32_t count_pages() override;
+    void read_header(int32_t number, Page &page) override;
+    bool read_line(uint8_t *out) override;
+
+private:
+    void start_decoder();
+    void start_strip();
+    bool decode(uint8_t *out);
+    void undo_differences(uint8_t *line) const;
+
+    std::unique_ptr<TiffChain> m_chain;
+    std::unique_ptr<TiffPage> m_tiff;
+    BlockInput m_input;
+    std::unique_ptr<CG3G4> m_fax;
+    std::unique_ptr<PackBitsDecoder> m_packBits;
+    std::unique_ptr<LzwDecoder> m_lzw;
+    std::unique_ptr<JpegSource> m_jpeg;
+    int32_t m_row = 0;      // of the current plane
+    size_t m_strip = 0;     // the next one
+    size_t m_lineBytes = 0; // as they are stored
+    std::vector<uint8_t> m_line;
+};

@@ -1,0 +1,261 @@
+#include "IMF/tiff_writer.h"
+
+#include <algorithm>
+
+#include "IMF/block_input.h"
+#include "IMF/descriptions.h"
+#include "IMF/formats.h"
+#include "IMF/jpeg_sink.h"
+#include "kernels.h"
+
+namespace {
+
+constexpr uint32_t FirstDirectory = 8;
+
+uint16_t compression_of(int32_t format)
+{
+    switch (format) {
+    case FF_TIFNO: return TiffPlain;
+    case FF_TIFPB: return TiffPackBits;
+    case FF_TIFHU: return TiffRuns;
+    case FF_TIFG31:
+    case FF_TIFG32: return TiffGroup3;
+    case FF_TIFG4: return TiffGroup4;
+    case FF_TIFLZW: return TiffLzw;
+    case FF_TIFJPG: return TiffJpeg;
+    default: throw ZOV_IMF_UNSUPPORTED;
+    }
+}
+
+// A directory and the values that lie behind it, up to the data of the page. All sizes are known before the data is:
+// the block is laid out once to learn its length and again when the numbers are complete.
+class DirectoryBlock {
+public:
+    DirectoryBlock(uint32_t position, bool highFirst, uint16_t entries)
+        : m_highFirst(highFirst), m_position(position), m_bytes(2 + 12 * size_t(entries) + 4)
+    {
+        put16(0, entries);
+    }
+
+    void entry(TiffTag tag, TiffType type, uint32_t count, uint32_t value)
+    {
+        put16(m_next, tag);
+        put16(m_next + 2, type);
+        put32(m_next + 4, count);
+        if (type == TiffShort && count == 1)
+            put16(m_next + 8, value);
+        else
+            put32(m_next + 8, value);
+        m_next += 12;
+    }
+    // A number that old readers expect in 16 bits.
+    void size_entry(TiffTag tag, uint32_t value) { entry(tag, value > UINT16_MAX ? TiffLong : TiffShort, 1, value); }
+    void text_entry(TiffTag tag, const std::string &text)
+    {
+        const size_t length = text.size() + 1;
+        entry(tag, TiffAscii, uint32_t(length), length > 4 ? end() : 0);
+        if (length > 4)
+            m_bytes.insert(m_bytes.end(), text.c_str(), text.c_str() + length);
+        else
+            std::copy_n(text.c_str(), length, m_bytes.begin() + ptrdiff_t(m_next) - 4);
+    }
+
+    // Where the next value behind the directory will lie.
+    uint32_t end() const { return m_position + uint32_t(m_bytes.size()); }
+    void value16(uint32_t value)
+    {
+        m_bytes.resize(m_bytes.size() + 2);
+        put16(m_bytes.size() - 2, value);
+    }
+    void value32(uint32_t value)
+    {
+        m_bytes.resize(m_bytes.size() + 4);
+        put32(m_bytes.size() - 4, value);
+    }
+
+    const std::vector<uint8_t> &bytes() const { return m_bytes; }
+
+private:
+    void put16(size_t at, uint32_t value) { (m_highFirst ? put_high16 : put_low16)(&m_bytes[at], value); }
+    void put32(size_t at, uint32_t value) { (m_highFirst ? put_high32 : put_low32)(&m_bytes[at], value); }
+
+    const bool m_highFirst;
+    const uint32_t m_position;
+    std::vector<uint8_t> m_bytes;
+    size_t m_next = 2; // entry
+};
+
+} // namespace
+
+TiffWriter::TiffWriter(ByteFile file) : ImageWriter(std::move(file)) {}
+TiffWriter::~TiffWriter() = default;
+
+void TiffWriter::start(const PageToWrite &page)
+{
+    if (page.bitsPerPixel > 1 && page.format != FF_TIFNO && page.format != FF_TIFPB && page.format != FF_TIFLZW &&
+        page.format != FF_TIFJPG)
+        throw ZOV_IMF_UNSUPPORTED;
+    const bool color = page.bitsPerPixel == 24;
+    const bool jpeg = page.format == FF_TIFJPG;
+    TiffOrigin origin = {BlackIsZero, 1, page.format == FF_TIFG32 ? 5u : 4u, new_page_description()};
+    if (jpeg && (color || page.palette))
+        origin.photometric = TiffYcc;
+    else if (color || page.palette)
+        origin.photometric = color ? TiffRgb : TiffPalette;
+    else if (page.bitsPerPixel == 1)
+        origin.photometric = page.photometric;
+    place(page, origin);
+    m_lines = 0;
+    start_coder(page);
+}
+
+// Finds the place of the new page.
+void TiffWriter::place(const PageToWrite &page, TiffOrigin origin)
+{
+    m_page = page;
+    m_origin = std::move(origin);
+    if (page.format == FF_TIFJPG && page.palette) { // written in colour
+        m_page.bitsPerPixel = 24;
+        m_page.palette.reset();
+    }
+    const uint32_t end = m_file.size();
+    m_chain.reset();
+    if (end) {
+        if (!page.append)
+            throw ZOV_IMF_NOT_EMPTY;
+        m_chain = std::make_unique<TiffChain>(m_file);
+        if (m_chain->broken)
+            throw ZOV_IMF_READ;
+    }
+    m_directory = end ? end : FirstDirectory;
+    m_number = m_chain ? int32_t(m_chain->directories.size()) : 0;
+    m_output.start(m_directory + uint32_t(directory(0).size()));
+}
+
+void TiffWriter::start_coder(const PageToWrite &page)
+{
+    m_fax.reset();
+    m_lzw.reset();
+    m_jpeg.reset();
+    switch (page.format) {
+    case FF_TIFHU:
+    case FF_TIFG31:
+    case FF_TIFG32:
+    case FF_TIFG4:
+        m_fax = std::make_unique<CG3G4>();
+        if (const ZOVERR code = m_fax->EncodeInit(BlockOutput::push, &m_output, page.width, page.format))
+            throw tagZOVERR(code);
+        break;
+    case FF_TIFPB: m_packed.resize(m_page.line_bytes() + m_page.line_bytes() / 64 + 2); break;
+    case FF_TIFLZW: m_lzw = std::make_unique<LzwEncoder>(BlockOutput::push, &m_output, LzwForm::Tiff, 8); break;
+    case FF_TIFJPG:
+        m_jpeg = std::make_unique<JpegSink>(m_output);
+        m_jpeg->start(page);
+        break;
+    default: break;
+    }
+}
+
+void TiffWriter::line(const uint8_t *pixels)
+{
+    const size_t bytes = m_page.line_bytes();
+    bool written = true;
+    if (m_fax)
+        written = m_fax->EncodeBuffer(pixels) == ZOV_OK;
+    else if (m_lzw)
+        written = m_lzw->write(pixels, bytes);
+    else if (m_jpeg)
+        m_jpeg->line(pixels);
+    else if (m_page.format == FF_TIFPB)
+        m_output.write(m_packed.data(), size_t(PackBitsLine(pixels, m_packed.data(), int32_t(bytes))));
+    else
+        m_output.write(pixels, bytes);
+    if (!written)
+        throw ZOV_IMF_WRITE;
+    ++m_lines;
+}
+
+void TiffWriter::finish()
+{
+    if ((m_fax && m_fax->EncodeEnd(nullptr)) || (m_lzw && !m_lzw->finish()))
+        throw ZOV_IMF_WRITE;
+    if (m_jpeg)
+        m_jpeg->finish();
+    link_page();
+}
+
+void TiffWriter::copy(const PageToWrite &page, const TiffOrigin &origin, ByteFile &source, TiffPage::Strip strip)
+{
+    place(page, origin);
+    m_lines = page.height;
+    BlockInput input(source);
+    input.start(strip.offset, strip.size);
+    std::vector<uint8_t> block(65536);
+    while (const size_t size = input.read(block.data(), block.size()))
+        m_output.write(block.data(), size);
+    if (m_output.written() + 1 < strip.size)
+        throw ZOV_IMF_WRITE;
+    link_page();
+}
+
+std::vector<uint8_t> TiffWriter::directory(uint32_t dataSize) const
+{
+    const PageToWrite &page = m_page;
+    const bool color = page.bitsPerPixel == 24;
+    const std::string &text = m_origin.description;
+    DirectoryBlock block(m_directory, m_chain && m_chain->highFirst, uint16_t(14 + !text.empty() + !!page.palette));
+
+    const uint32_t depths = block.end(), resolutions = depths + (color ? 6 : 0);
+    if (color)
+        for (int i = 0; i < 3; ++i)
+            block.value16(8);
+    for (const int32_t dots : {page.xres, page.yres}) {
+        block.value32(uint32_t(dots));
+        block.value32(1);
+    }
+    // The text and the colours come next, then the data.
+    const uint32_t textSize = text.size() > 3 ? uint32_t(text.size()) + 1 : 0;
+    const uint32_t colors = page.palette ? 1u << page.bitsPerPixel : 0;
+    const uint32_t data = block.end() + textSize + 3 * 2 * colors;
+
+    block.entry(TagSubfileType, TiffLong, 1, 0);
+    block.size_entry(TagWidth, uint32_t(page.width));
+    block.size_entry(TagHeight, uint32_t(page.height));
+    block.entry(TagBitsPerSample, TiffShort, color ? 3 : 1, color ? depths : page.bitsPerPixel);
+    block.entry(TagCompression, TiffShort, 1, compression_of(page.format));
+    block.entry(TagPhotometric, TiffShort, 1, m_origin.photometric);
+    block.entry(TagFillOrder, TiffShort, 1, m_origin.fillOrder);
+    block.entry(TagStripOffsets, TiffLong, 1, data);
+    block.entry(TagSamplesPerPixel, TiffShort, 1, color ? 3 : 1);
+    block.size_entry(TagRowsPerStrip, uint32_t(m_lines));
+    block.entry(TagStripByteCounts, TiffLong, 1, dataSize);
+    block.entry(TagXResolution, TiffRational, 1, resolutions);
+    block.entry(TagYResolution, TiffRational, 1, resolutions + 8);
+    block.entry(TagT4Options, TiffLong, 1, m_origin.t4Options);
+    if (!text.empty())
+        block.text_entry(TagDescription, text);
+    if (colors) {
+        block.entry(TagColorMap, TiffShort, 3 * colors, block.end());
+        for (size_t channel = 0; channel < 3; ++channel)
+            for (size_t i = 0; i < colors; ++i)
+                block.value16(uint32_t((*page.palette)[3 * i + channel]) << 8);
+    }
+    return block.bytes();
+}
+
+// The page is complete: its directory, then the link to it, which makes it part of the file.
+void TiffWriter::link_page()
+{
+    m_output.flush();
+    const std::vector<uint8_t> block = directory(m_output.written());
+    m_file.seek(m_directory);
+    m_file.write(block.data(), block.size());
+    if (m_chain) {
+        m_chain->write_link(m_file, m_chain->links.back(), m_directory);
+    } else {
+        uint8_t head[8] = {'I', 'I', 42, 0};
+        put_low32(head + 4, m_directory);
+        m_file.seek(0);
+        m_file.write(head, sizeof head);
+    }
+}
