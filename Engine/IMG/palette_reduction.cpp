@@ -1,0 +1,110 @@
+// From 24 bits to a palette.
+
+#include "IMG/palette_reduction.h"
+
+#include <cstring>
+#include <memory>
+#include <vector>
+
+#include "API/job_worker.h"
+#include "imf.h"
+#include "imgapi.h"
+#include "zovcore.h"
+
+namespace {
+
+// The colours met so far, found by hashing.
+class ColorTable {
+public:
+    static constexpr int Size = 256;
+
+    // -1 when there is no room for another colour.
+    int index(const uint8_t *rgb)
+    {
+        const uint32_t color = rgb[0] | rgb[1] << 8 | rgb[2] << 16;
+        int place = rgb[0] ^ rgb[1] ^ rgb[2];
+        for (int tried = 0; tried < Size; ++tried, place = (place + 1) % Size) {
+            if (m_colors[place] == color)
+                return place;
+            if (m_colors[place] == None) {
+                m_colors[place] = color;
+                ++m_count;
+                return place;
+            }
+        }
+        return -1;
+    }
+
+    int count() const { return m_count; }
+
+    void palette(uint8_t *out) const
+    {
+        for (uint32_t color : m_colors)
+            for (int i = 0; i < 3; ++i)
+                *out++ = color == None ? 0 : uint8_t(color >> 8 * i);
+    }
+
+private:
+    static constexpr uint32_t None = ~0u;
+    uint32_t m_colors[Size] = {};
+    int m_count = 0;
+
+public:
+    ColorTable() { std::fill_n(m_colors, Size, None); }
+};
+
+// The number of colours, or 0 when there are too many.
+int32_t keep_colors(CImage &out, const CImage &image, uint8_t *palette)
+{
+    ColorTable colors;
+    for (int32_t y = 0; y < image.Height(); ++y) {
+        const uint8_t *rgb = image.GetLineAddress(y);
+        uint8_t *index = out.GetLineAddress(y);
+        int last = -1;
+        for (int32_t x = 0; x < image.Width(); ++x, rgb += 3) {
+            if (last < 0 || std::memcmp(rgb, rgb - 3, 3) != 0)
+                last = colors.index(rgb);
+            if (last < 0)
+                return 0;
+            index[x] = uint8_t(last);
+        }
+    }
+    colors.palette(palette);
+    return colors.count();
+}
+
+int32_t merge_colors(CImage &out, const CImage &image, uint8_t *palette)
+{
+    constexpr size_t MapCells = 65536;
+    struct Free { void operator()(uint16_t *map) const { ZovMemFree(map); } };
+    uint8_t red[256], green[256], blue[256];
+    const std::unique_ptr<uint16_t, Free> map(QuantizeColors(image.GetLineAddress(0), image.BytesPerLine(),
+                                                             image.Width(), image.Height(), red, green, blue, 256,
+                                                             palette));
+    if (!map)
+        return SetImgErrorCode(ZOV_NO_MEMORY);
+    std::fill_n(map.get(), MapCells, 0);
+    for (int32_t y = 0; y < image.Height(); ++y) {
+        stop_point();
+        MapColorsToPalette(image.GetLineAddress(y), image.BytesPerLine(), image.Width(), out.GetLineAddress(y),
+                           out.BytesPerLine(), map.get());
+    }
+    return 256;
+}
+
+} // namespace
+
+int32_t reduce_to_palette(CImage &out, CImage &image)
+{
+    uint8_t palette[768] = {};
+    BitmapLock imageLock(&image);
+    if (!imageLock || !out.Create(image.Size(), image.Resolution(), 8))
+        return 0;
+    BitmapLock lock(&out);
+    if (!lock)
+        return 0;
+    int32_t count = keep_colors(out, image, palette);
+    if (!count)
+        count = merge_colors(out, image, palette);
+    return count && out.SetPalette(palette) ? count : 0;
+}
