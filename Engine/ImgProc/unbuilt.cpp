@@ -2,6 +2,7 @@
 // for a result; an entry leaves this file when its function arrives.
 
 #include "imgproc.h"
+#include "line_test.h"
 
 namespace {
 
@@ -13,21 +14,7 @@ ZOVERR ImgConvert2BWX(CImage *, uint16_t, int32_t, CImage *, CELLTHR **) { retur
 ZOVERR ImgCutLine(CImage *, CImage *) { return Missing; }
 ZOVERR Img3DCut(CImage *, int32_t, CImage *) { return Missing; }
 
-ZOVERR ImgTransformPoints(POINT *, int32_t, HIMG, int32_t) { return Missing; }
-int32_t PointRotateA(const SIZE *, POINT *, double) { return 0; }
-uint32_t ImgSetFpuControl(void) { return 0; }
 void ImgTestEngineFree(void) {}
-int32_t ImageDeskew(CImage *, const POINT *, int32_t) { return 0; }
-int32_t ImageDeskew2(CImage *, int32_t, const POINT *, const POINT *, int32_t) { return 0; }
-int32_t ImageRotateA(CImage *, double) { return 0; }
-int32_t DeskewPoint(POINT *, const CImage *, const POINT *, int32_t) { return 0; }
-int32_t DeskewRect(RECT *, const CImage *, const POINT *, int32_t) { return 0; }
-int32_t ImageSkewDetect(CImage *, int32_t, POINT *) { return 0; }
-int32_t ImageOrientDetect(CImage *, int32_t, int32_t *rotation)
-{
-    *rotation = IMG_ROTATE_NO;
-    return 0;
-}
 
 ZOVERR ImgIsEmpty(HIMG, int32_t *empty)
 {
@@ -43,3 +30,4 @@ int32_t TextSegmentation(CImage *, const RECT *, tagZONE **zones, uint16_t *coun
     *count = 0;
     return 0;
 }
+int test_lines(CImage &, const LinedGlyphs &, UpDownVote &, int, bool) { return 0; }

@@ -1,0 +1,249 @@
+// Where points, rectangles and zones lie after a page was straightened, and back.
+
+#include "API/thread_settings.h"
+#include "image_calls.h"
+#include "imgproc.h"
+#include "kernels.h"
+#include "slope.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int SmallestSlope = 8; // per mille; smaller ones leave sheared pages as they are
+
+// The column from which a shear measures.
+int shear_middle(int width, int depth) { return depth == 1 ? ((width + 7) / 8 + 1) / 2 * 8 : width / 2; }
+
+int away_from_zero(int slope) { return slope < 0 ? -1 : 1; }
+
+void deskew_point(POINT &point, const CImage &image, const POINT &slope, int limit)
+{
+    const Residual residual = checked_slope(slope);
+    if (std::abs(1000 * int64_t(residual.x)) < std::abs(int64_t(limit < 0 ? SmallestSlope : limit) * residual.y))
+        return;
+    const int64_t x = residual.x, y = residual.y;
+    const double tangent = double(x) / double(y);
+    const auto across = int64_t(double(y) * tangent / (tangent * tangent + 1));
+    const int middle = shear_middle(image.Width(), image.BitsPerPixel());
+    int64_t px = point.x, py = point.y;
+    if (px < middle)
+        py += (middle - px - 1) * x / y + away_from_zero(residual.x);
+    else
+        py -= (px - middle) * x / y;
+    px += py * across / y - across * image.Height() / (2 * y);
+    point = {int32_t(std::clamp<int64_t>(px, 0, image.Width())), int32_t(std::clamp<int64_t>(py, 0, image.Height()))};
+}
+
+// Zones that run into each other after the turn share the overlap.
+void part(RECT &a, RECT &b)
+{
+    RECT common;
+    if (!RIntersectRect(&common, &a, &b))
+        return;
+    if (common.right - common.left < common.bottom - common.top) {
+        RECT &left = a.left < b.left ? a : b, &right = a.left < b.left ? b : a;
+        left.right = right.left = (common.left + common.right) / 2;
+    } else {
+        RECT &upper = a.top < b.top ? a : b, &lower = a.top < b.top ? b : a;
+        upper.bottom = lower.top = (common.top + common.bottom) / 2;
+    }
+}
+
+POINT turned_point(POINT p, int rotation, int width, int height) // width and height of the turned page
+{
+    switch (rotation) {
+    case IMG_ROTATE_RIGHT: return {width - 1 - p.y, p.x};
+    case IMG_ROTATE_DOWN: return {width - 1 - p.x, height - 1 - p.y};
+    case IMG_ROTATE_LEFT: return {p.y, height - 1 - p.x};
+    default: return p;
+    }
+}
+
+int turn_back(int rotation)
+{
+    return rotation == IMG_ROTATE_RIGHT  ? int(IMG_ROTATE_LEFT)
+           : rotation == IMG_ROTATE_LEFT ? int(IMG_ROTATE_RIGHT)
+                                         : rotation;
+}
+
+int32_t rounded(double value) { return int32_t(value > 0 ? value + 0.5 : value - 0.5); }
+
+// Maps between the page as it was read and the prepared one.
+class PageMap {
+public:
+    explicit PageMap(const CImage &image)
+        : m_rotation(IMG_ROTATE_NO + image.GetRotation()), m_slope(image.GetSlope()), m_fax(image.GetFaxCorrection()),
+          m_prepared(image.Size()), m_original(image.Size()),
+          m_blended(ZovGetImgTLS()->interpolation && image.BitsPerPixel() >= 8 && !image.IsPalette()),
+          m_middle(shear_middle(image.Width(), image.BitsPerPixel())), m_tangent(m_slope * 0.001),
+          m_across(m_tangent / (1 + m_tangent * m_tangent))
+    {
+        if (m_rotation == IMG_ROTATE_RIGHT || m_rotation == IMG_ROTATE_LEFT)
+            std::swap(m_original.cx, m_original.cy);
+    }
+
+    POINT forward(POINT p) const
+    {
+        if (!m_blended && m_fax)
+            p.y *= 2;
+        p = turned_point(p, m_rotation, m_prepared.cx, m_prepared.cy);
+        if (m_blended)
+            blend_forward(p);
+        else
+            shear_forward(p);
+        return inside(p, m_prepared);
+    }
+
+    POINT backward(POINT p) const
+    {
+        if (m_blended)
+            blend_backward(p);
+        else
+            shear_backward(p);
+        p = turned_point(p, turn_back(m_rotation), m_original.cx, m_original.cy);
+        if (!m_blended && m_fax)
+            p.y /= 2;
+        return inside(p, m_original);
+    }
+
+private:
+    static constexpr double TwoShears = 0.18;
+
+    static POINT inside(POINT p, SIZE size)
+    {
+        return {std::clamp(p.x, 0, std::max(size.cx - 1, 0)), std::clamp(p.y, 0, std::max(size.cy - 1, 0))};
+    }
+
+    double from_middle_x(const POINT &p) const { return p.x - m_prepared.cx / 2; }
+    double from_middle_y(const POINT &p) const { return p.y - m_prepared.cy / 2; }
+
+    // The three shears of a larger angle: lines, columns, lines.
+    double sine() const { return m_tangent / std::sqrt(1 + m_tangent * m_tangent); }
+    double line_slope() const { return (1 / std::sqrt(1 + m_tangent * m_tangent) - 1) / sine(); }
+
+    void blend_forward(POINT &p) const
+    {
+        if (std::abs(m_tangent) < TwoShears) {
+            p.y -= rounded(from_middle_x(p) * m_tangent);
+            p.x += rounded(from_middle_y(p) * m_across);
+        } else {
+            p.x -= rounded(from_middle_y(p) * line_slope());
+            p.y -= rounded(from_middle_x(p) * sine());
+            p.x -= rounded(from_middle_y(p) * line_slope());
+        }
+    }
+
+    void blend_backward(POINT &p) const
+    {
+        if (std::abs(m_tangent) < TwoShears) {
+            p.x -= rounded(from_middle_y(p) * m_across);
+            p.y += rounded(from_middle_x(p) * m_tangent);
+        } else {
+            p.x += rounded(from_middle_y(p) * line_slope());
+            p.y += rounded(from_middle_x(p) * sine());
+            p.x += rounded(from_middle_y(p) * line_slope());
+        }
+    }
+
+    int down(int x) const
+    {
+        return x < m_middle ? int(int64_t(m_middle - x - 1) * m_slope / 1000) + away_from_zero(m_slope)
+                            : -int(int64_t(x - m_middle) * m_slope / 1000);
+    }
+
+    int right(int y) const
+    {
+        const auto across = int64_t(1000 * m_across);
+        return int(y * across / 1000 - m_prepared.cy * across / 2000);
+    }
+
+    void shear_forward(POINT &p) const
+    {
+        p.y += down(p.x);
+        p.x += right(p.y);
+    }
+
+    void shear_backward(POINT &p) const
+    {
+        p.x -= right(p.y);
+        p.y -= down(p.x);
+    }
+
+    int m_rotation, m_slope;
+    bool m_fax;
+    SIZE m_prepared, m_original;
+    bool m_blended;
+    int m_middle;
+    double m_tangent, m_across;
+};
+
+} // namespace
+
+int32_t DeskewPoint(POINT *point, const CImage *image, const POINT *slope, int32_t limit)
+{
+    ImgSetFpuControl();
+    return success_of([&] { deskew_point(*point, *image, *slope, limit); });
+}
+
+int32_t DeskewRect(RECT *rect, const CImage *image, const POINT *slope, int32_t limit)
+{
+    POINT corners[] = {{rect->left, rect->top}, {rect->right, rect->top}, {rect->left, rect->bottom}, {rect->right, rect->bottom}};
+    for (POINT &corner : corners) {
+        if (!DeskewPoint(&corner, image, slope, limit))
+            return 0;
+    }
+    *rect = {std::min(corners[0].x, corners[2].x), std::min(corners[0].y, corners[1].y),
+             std::max(corners[1].x, corners[3].x), std::max(corners[2].y, corners[3].y)};
+    return 1;
+}
+
+int32_t CImage::DeskewZones(const POINT *slope, int32_t limit)
+{
+    const int count = ZoneCount();
+    std::vector<RECT> rects;
+    for (int i = 0; i < count; ++i) {
+        rects.push_back(Zone(i).rect);
+        DeskewRect(&rects.back(), this, slope, limit);
+    }
+    for (size_t i = 0; i < rects.size(); ++i) {
+        for (size_t j = i + 1; j < rects.size(); ++j)
+            part(rects[i], rects[j]);
+    }
+    for (int i = 0; i < count; ++i)
+        SetZoneRect(i, &rects[size_t(i)]);
+    return 1;
+}
+
+ZOVERR ImgTransformPoints(POINT *points, int32_t count, HIMG handle, int32_t direction)
+{
+    ImgSetFpuControl();
+    const CImage *image = CImage::CheckHandle(handle);
+    if (!image)
+        return ZOV_IMG_HANDLE;
+    const PageMap map(*image);
+    for (int i = 0; i < count; ++i)
+        points[i] = direction == 0 ? map.forward(points[i]) : map.backward(points[i]);
+    return ZOV_OK;
+}
+
+int32_t PointRotateA(const SIZE *size, POINT *point, double degrees)
+{
+    constexpr double Radian = 3.1415926535 / 180;
+    const double angle = degrees - 360 * (std::trunc(degrees / 360) - (degrees < 0));
+    const int quarter = angle <= 45 ? 0 : angle <= 135 ? 1 : angle <= 225 ? 2 : angle <= 315 ? 3 : 4;
+    int width = size->cx, height = size->cy;
+    POINT p = *point;
+    switch (quarter) {
+    case 1: p = {p.y, width - p.x}; break;
+    case 2: p = {width - p.x, height - p.y}; break;
+    case 3: p = {height - p.y, p.x}; break;
+    }
+    if (quarter % 2)
+        std::swap(width, height);
+    const double rest = (angle - 90 * quarter) * Radian, x = p.x - width / 2, y = p.y - height / 2;
+    *point = {int32_t(x * std::cos(rest) + y * std::sin(rest)) + width / 2,
+              int32_t(y * std::cos(rest) - x * std::sin(rest)) + height / 2};
+    return 1;
+}

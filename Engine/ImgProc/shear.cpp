@@ -1,0 +1,158 @@
+#include "shear.h"
+
+#include "API/job_worker.h"
+#include "kernels.h"
+
+#include <algorithm>
+
+Bitmap::Bitmap(int width, int height, int bits_per_line)
+    : BitmapView{nullptr, width, height, (bits_per_line + 63) / 64 * 8}, m_bytes(size_t(stride) * size_t(height) + 8)
+{
+    bits = m_bytes.data();
+}
+
+namespace {
+
+// Columns that move together; the target line takes them from `lines` above.
+struct Strip {
+    int first, end; // pixels
+    int lines;
+};
+
+// Away from the middle the amount grows by one line every b / |a| columns.
+std::vector<Strip> cut_strips(ColumnRange range, int depth, int a, int b, ShearSteps &steps)
+{
+    const int width = range.end - range.first;
+    const int first_byte = depth * range.first / 8, end_byte = (depth * range.end + 7) / 8;
+    const int middle = depth < 8 ? (end_byte - first_byte + 1) / 2 * 8 / depth : (width + 1) / 2;
+    const int sign = a < 1 ? -1 : 1;
+    std::vector<Strip> strips;
+    auto add = [&](int first, int end, int lines) {
+        first = std::clamp(first, 0, width);
+        end = std::clamp(end, 0, width);
+        if (first < end)
+            strips.push_back({range.first + first, range.first + end, lines});
+    };
+    int inner = 0;
+    for (int k = 1; inner < middle; ++k) {
+        const int outer = a == 0 ? middle : int(std::min<int64_t>(int64_t(k) * b / std::abs(int64_t(a)), middle));
+        steps.push_back(range.first + middle + inner);
+        steps.push_back(range.first + middle - outer);
+        add(middle + inner, middle + outer, (k - 1) * sign);
+        add(middle - outer, middle - inner, -k * sign);
+        inner = outer;
+    }
+    std::sort(steps.begin(), steps.end());
+    return strips;
+}
+
+// Bits first to end - 1 of a line; a null source stands for a line of fill bytes.
+void copy_bits(uint8_t *to, const uint8_t *from, int first, int end, uint8_t fill)
+{
+    const int first_byte = first / 8, last_byte = (end - 1) / 8;
+    const auto merge = [&](int byte, unsigned mask) {
+        to[byte] = uint8_t((to[byte] & ~mask) | ((from ? from[byte] : fill) & mask));
+    };
+    const unsigned head = 0xFFu >> (first % 8), tail = 0xFF00u >> ((end - 1) % 8 + 1) & 0xFF;
+    if (first_byte == last_byte) {
+        merge(first_byte, head & tail);
+        return;
+    }
+    merge(first_byte, head);
+    if (from)
+        std::memcpy(to + first_byte + 1, from + first_byte + 1, size_t(last_byte - first_byte - 1));
+    else
+        std::memset(to + first_byte + 1, fill, size_t(last_byte - first_byte - 1));
+    merge(last_byte, tail);
+}
+
+// Moves n bytes of pixels to the right by a number of bits, or to the left.
+void shift_bits(uint8_t *to, const uint8_t *from, int n, int shift, uint8_t fill)
+{
+    const int distance = std::min(std::abs(shift) / 8, n), bits = std::abs(shift) % 8;
+    const auto at = [&](int i) { return i >= 0 && i < n ? from[i] : fill; };
+    if (shift >= 0) {
+        std::memset(to, fill, size_t(distance));
+        if (distance < n)
+            to[distance] = uint8_t(at(0) >> bits | unsigned(fill) << 8 >> bits);
+        for (int i = distance + 1; i < n; ++i)
+            to[i] = uint8_t((from[i - distance - 1] << 8 | from[i - distance]) >> bits);
+        return;
+    }
+    for (int i = 0; i < n - distance - 1; ++i)
+        to[i] = uint8_t((from[i + distance] << 8 | from[i + distance + 1]) >> (8 - bits));
+    if (distance < n)
+        to[n - distance - 1] = uint8_t((at(n - 1) << 8 | fill) >> (8 - bits));
+    std::memset(to + n - distance, fill, size_t(distance));
+}
+
+} // namespace
+
+ShearSteps shear_columns(const BitmapView &from, const BitmapView &to, int depth, ColumnRange range, int a, int b,
+                         uint8_t fill)
+{
+    ShearSteps steps;
+    const std::vector<Strip> strips = cut_strips(range, depth, a, b, steps);
+    for (int y = 0; y < to.height; ++y) {
+        stop_point();
+        for (const Strip &strip : strips) {
+            const int source = y - strip.lines;
+            const uint8_t *line = source >= 0 && source < from.height ? from.line(source) : nullptr;
+            copy_bits(to.line(y), line, strip.first * depth, strip.end * depth, fill);
+        }
+    }
+    return steps;
+}
+
+ShearSteps shear_rows(const BitmapView &from, const BitmapView &to, int depth, ColumnRange range, int a, int b,
+                      uint8_t fill)
+{
+    const double tangent = double(a) / b;
+    const int64_t across = int64_t(b * tangent / (tangent * tangent + 1));
+    const int half = int(to.height * across / (2 * int64_t(b)));
+    const int first = range.first * depth / 8, bits = (range.end - range.first) * depth, bytes = (bits + 7) / 8;
+    std::vector<uint8_t> line(size_t(bytes) + 1);
+
+    ShearSteps steps{0};
+    int previous = half;
+    for (int y = 0; y < to.height; ++y) {
+        const int shift = half - int(y * across / b);
+        if (shift != previous)
+            steps.push_back(y);
+        previous = shift;
+        std::memcpy(line.data(), from.line(y) + first, size_t(bytes));
+        if (bits % 8) // what lies behind the last pixel is no part of the page
+            line[size_t(bytes) - 1] = uint8_t((line[size_t(bytes) - 1] & 0xFF00 >> bits % 8) | (fill & 0xFF >> bits % 8));
+        shift_bits(to.line(y) + first, line.data(), bytes, shift * depth, fill);
+    }
+    return steps;
+}
+
+Bitmap transpose(const BitmapView &from)
+{
+    Bitmap turned(from.height, from.width, from.height);
+    transpose(from, turned);
+    return turned;
+}
+
+void transpose(const BitmapView &from, const BitmapView &to)
+{
+    for (int y = 0; y < from.height; y += 8) {
+        const int lines = std::min(8, from.height - y);
+        for (int x = 0; x < from.width; x += 8) {
+            uint64_t block = 0; // 8 by 8 pixels, a line a byte
+            for (int i = 0; i < lines; ++i)
+                block |= uint64_t(from.line(y + i)[x / 8]) << (56 - 8 * i);
+            if (block) {
+                uint64_t t = (block ^ (block >> 7)) & 0x00AA00AA00AA00AA;
+                block ^= t ^ (t << 7);
+                t = (block ^ (block >> 14)) & 0x0000CCCC0000CCCC;
+                block ^= t ^ (t << 14);
+                t = (block ^ (block >> 28)) & 0x00000000F0F0F0F0;
+                block ^= t ^ (t << 28);
+            }
+            for (int i = 0; i < std::min(8, from.width - x); ++i)
+                to.line(x + i)[y / 8] = uint8_t(block >> (56 - 8 * i));
+        }
+    }
+}

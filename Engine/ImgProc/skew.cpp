@@ -1,0 +1,281 @@
+// Finds out how a page lies: along which side its lines run, how they slope, and whether they stand on their heads.
+//
+// The boxes of the page's letters are linked into lines in both directions; the direction in which letters stand
+// closer together is that of the text. The page's slope is a trimmed mean over its lines. Ascenders and descenders tell
+// up from down, and where they do not suffice some lines are read both ways.
+
+#include "image_calls.h"
+#include "imgproc.h"
+#include "kernels.h"
+#include "line_test.h"
+#include "ocr.h"
+#include "zovcore.h"
+
+#include <algorithm>
+#include <list>
+
+namespace {
+
+constexpr int Measure = 1000; // in place of a slope: it is not known
+enum Lying { Unknown = -1, Upright = 0, TurnLeft = 1, UpsideDown = 2, TurnRight = 3 };
+
+struct PageLie {
+    int lying = Unknown;
+    int slope = 0; // per mille
+};
+
+int plausible_resolution(int dpi) { return dpi > 50 && dpi <= 2400 ? dpi : 300; }
+
+void progress_step()
+{
+    if (PreprocCallback() != ZOV_OK)
+        throw ZOV_STOPPED;
+}
+
+// Collects the boxes that can be letters.
+class LetterBoxes {
+public:
+    LetterBoxes(CImage &bin, int xres, int yres) : m_bin(bin), m_xres(xres), m_yres(yres)
+    {
+        const int x = std::min(xres / 10, bin.Width()) / 30, y = std::min(yres / 10, bin.Height()) / 30;
+        m_inner = {x, y, bin.Width() - x, bin.Height() - y};
+    }
+
+    std::vector<Glyph> collect()
+    {
+        int32_t method = FM_OMNIFONT;
+        OcrGetDefaultOcr(&method);
+        if (method == FM_DOT9)
+            collect_joined_dots();
+        else
+            search(std::max(m_yres / 25, 1), [](const RECT *box, int32_t, int32_t, void *self) {
+                static_cast<LetterBoxes *>(self)->add(*box);
+                return 1;
+            });
+        return std::move(m_glyphs);
+    }
+
+private:
+    void search(int line_step, SegmentCallback callback)
+    {
+        if (!ImageSegmentationStep(&m_bin, nullptr, callback, line_step, 0, this))
+            fail_as_image();
+    }
+
+    void add(const RECT &box)
+    {
+        const int width = box.right - box.left, height = box.bottom - box.top;
+        const int64_t wide = int64_t(width) * m_yres, high = int64_t(height) * m_xres;
+        const bool letter_size = width >= m_xres / 50 && height >= m_yres / 50 && width <= m_xres && height <= m_yres;
+        if (!letter_size || wide > 4 * high || high > 4 * wide || !RContainsRect(&m_inner, &box))
+            return;
+        Glyph glyph{(box.left + box.right) / 2, (box.top + box.bottom) / 2, width, height};
+        glyph.id = int(m_glyphs.size());
+        m_glyphs.push_back(glyph);
+    }
+
+    // Letters of dot-matrix print fall apart into dots, which lie closer together than letters do.
+    void collect_joined_dots()
+    {
+        search(1, [](const RECT *box, int32_t, int32_t, void *self) {
+            static_cast<LetterBoxes *>(self)->join_dot(*box);
+            return 1;
+        });
+        for (const RECT &box : m_open)
+            add(box);
+    }
+
+    void join_dot(RECT dot)
+    {
+        const int x = m_xres / 60, y = m_yres / 60;
+        for (auto open = m_open.begin(); open != m_open.end();) {
+            if (open->bottom + y < dot.top) {
+                add(*open);
+                open = m_open.erase(open);
+            } else if (open->left - x < dot.right && dot.left < open->right + x && open->top - y < dot.bottom) {
+                RUnionRect(&dot, &dot, &*open);
+                open = m_open.erase(open);
+            } else {
+                ++open;
+            }
+        }
+        m_open.push_front(dot);
+    }
+
+    CImage &m_bin;
+    int m_xres, m_yres;
+    RECT m_inner;
+    std::vector<Glyph> m_glyphs;
+    std::list<RECT> m_open;
+};
+
+std::vector<Glyph> exchanged(std::vector<Glyph> glyphs)
+{
+    for (Glyph &glyph : glyphs) {
+        std::swap(glyph.x, glyph.y);
+        std::swap(glyph.width, glyph.height);
+    }
+    return glyphs;
+}
+
+// How far each glyph's neighbour in the line is, by id; 0 without one.
+std::vector<int> distances(const LinedGlyphs &text)
+{
+    std::vector<int> distance(text.glyphs().size());
+    for (const Glyph &glyph : text.glyphs()) {
+        if (glyph.next >= 0)
+            distance[size_t(glyph.id)] = text.scale().normalized_width(text.glyphs()[size_t(glyph.next)].x - glyph.x);
+    }
+    return distance;
+}
+
+// True when the text runs vertically. Letters stand closer in a line than lines do, and most of them are higher than
+// wide.
+bool runs_vertically(const LinedGlyphs &horizontal, const LinedGlyphs &vertical)
+{
+    const int x = horizontal.scale().along, y = horizontal.scale().across;
+    int wide = 0, tall = 0;
+    for (const Glyph &glyph : horizontal.glyphs()) {
+        if (glyph.width < x / 20 || glyph.width > x / 4 || glyph.height < y / 20 || glyph.height > y / 4)
+            continue;
+        const int w = horizontal.scale().normalized_width(glyph.width);
+        const int h = horizontal.scale().normalized_height(glyph.height);
+        wide += w > h && w < 4 * h;
+        tall += h >= w && h < 4 * w;
+    }
+    int across = 0, down = 0;
+    const std::vector<int> right = distances(horizontal), below = distances(vertical);
+    for (size_t i = 0; i < right.size(); ++i) {
+        down += below[i] && (!right[i] || 2 * below[i] < right[i]);
+        across += right[i] && (!below[i] || 2 * right[i] < below[i]);
+    }
+    if (wide + tall < int(right.size()) / 5)
+        wide = tall = 0;
+    return int64_t(across + 1) * (tall + 1) < int64_t(down + 1) * (wide + 1);
+}
+
+bool is_enabled(const LANG_ENA &languages, std::initializer_list<int> wanted)
+{
+    return std::any_of(wanted.begin(), wanted.end(), [&](int language) { return languages[language] != 0; });
+}
+
+// Greek and Cyrillic small letters have too few ascenders to tell.
+bool letters_tell()
+{
+    LANG_ENA languages{};
+    OcrGetLanguages(languages);
+    constexpr int Greek = 14, Serbian = 28, Macedonian = 29, Moldavian = 30, Bulgarian = 31, Byelorussian = 32,
+                  Ukrainian = 33, Russian = 34;
+    return !is_enabled(languages, {Greek, Serbian, Macedonian, Moldavian, Bulgarian, Byelorussian, Ukrainian, Russian});
+}
+
+int find_up(CImage &bin, const LinedGlyphs &text, int slope, bool vertical)
+{
+    constexpr int SureOnLevelPage = 300;
+    UpDownVote vote = vote_up_down(text);
+    if (!letters_tell() || text.uneven())
+        vote.direction = vote.confidence = 0;
+    progress_step();
+    if (vote.direction == 0 || vote.confidence < SureOnLevelPage + 3 * std::abs(slope) / 2)
+        return test_lines(bin, text, vote, slope, vertical);
+    return vote.direction;
+}
+
+int find_slope(LinedGlyphs &text, int slope)
+{
+    constexpr int LinkAgain = 100; // a steeper page links better along its slope
+    if (slope != Measure)
+        return slope;
+    if (!text.estimate_slope(slope))
+        slope = 0;
+    progress_step();
+    if (std::abs(slope) > LinkAgain) {
+        text.link(slope);
+        if (int second = 0; text.estimate_slope(second))
+            slope = second;
+    }
+    return slope;
+}
+
+// `known` is what the caller knows of the rotation already; `slope` may be given too.
+PageLie find_lie(CImage &bin, int known, int slope)
+{
+    constexpr size_t FewestLetters = 20;
+    constexpr int Steepest = 270;
+    const int xres = plausible_resolution(bin.XRes()), yres = plausible_resolution(bin.YRes());
+    std::vector<Glyph> glyphs = LetterBoxes(bin, xres, yres).collect();
+    progress_step();
+    if (glyphs.size() < FewestLetters)
+        return {};
+
+    const TextScale scale(xres, yres);
+    LinedGlyphs horizontal(glyphs, scale), turned(exchanged(std::move(glyphs)), scale.exchanged());
+    horizontal.link(0);
+    turned.link(0);
+    const bool vertical = known == IMG_ROTATE_AUTO ? runs_vertically(horizontal, turned)
+                                                   : known == IMG_ROTATE_LEFT || known == IMG_ROTATE_RIGHT;
+    LinedGlyphs &text = vertical ? turned : horizontal;
+    progress_step();
+
+    // Seen along vertical text a line that falls to the right rises.
+    slope = find_slope(text, vertical && slope != Measure ? -slope : slope);
+    if (std::abs(slope) > Steepest)
+        return {};
+    text.level(slope);
+    if (vertical)
+        slope = -slope;
+    int up = known == IMG_ROTATE_NO || known == IMG_ROTATE_RIGHT ? 1 : -1;
+    if (known == IMG_ROTATE_AUTO)
+        up = find_up(bin, text, slope, vertical);
+    progress_step();
+    if (vertical)
+        return {up == 1 ? TurnRight : TurnLeft, slope};
+    return {up == -1 ? UpsideDown : Upright, slope};
+}
+
+POINT slope_point(const PageLie &lie)
+{
+    switch (lie.lying) {
+    case TurnLeft: return {1000, -lie.slope};
+    case UpsideDown: return {-lie.slope, -1000};
+    case TurnRight: return {-1000, lie.slope};
+    default: return {lie.slope, 1000};
+    }
+}
+
+int lying_for(int rotation)
+{
+    switch (rotation) {
+    case IMG_ROTATE_LEFT: return TurnLeft;
+    case IMG_ROTATE_DOWN: return UpsideDown;
+    case IMG_ROTATE_RIGHT: return TurnRight;
+    default: return Upright;
+    }
+}
+
+} // namespace
+
+int32_t ImageSkewDetect(CImage *image, int32_t rotation, POINT *slope)
+{
+    *slope = {0, 0};
+    ImgSetFpuControl();
+    return success_of([&] {
+        PageLie lie = find_lie(*check(GetBinImg(image, BIN_ENHANCED)), rotation, Measure);
+        if (lie.lying == Unknown)
+            lie = {lying_for(rotation), 0};
+        *slope = slope_point(lie);
+        ZovTrace(TRACE_LINE, "%s slope = %d\n", TraceStr(image->GetPathName()), lie.slope);
+    });
+}
+
+int32_t ImageOrientDetect(CImage *image, int32_t slope, int32_t *rotation)
+{
+    *rotation = IMG_ROTATE_NO;
+    ImgSetFpuControl();
+    return success_of([&] {
+        static constexpr int turns[] = {IMG_ROTATE_NO, IMG_ROTATE_LEFT, IMG_ROTATE_DOWN, IMG_ROTATE_RIGHT};
+        const PageLie lie = find_lie(*check(GetBinImg(image, BIN_ENHANCED)), IMG_ROTATE_AUTO, slope);
+        if (lie.lying != Unknown)
+            *rotation = turns[lie.lying];
+    });
+}

@@ -1,0 +1,37 @@
+// A page's slope, split into the quarter turn that puts the page upright and the small slope that is left.
+#pragma once
+
+#include "zovtypes.h"
+
+#include <cstdlib>
+
+struct Residual {
+    int32_t rotation; // IMG_ROTATE
+    int32_t x, y;     // x lines down over y pixels to the right; y >= |x|
+
+    int per_mille() const { return int(1000 * int64_t(x) / y); }
+    // About 30 degrees and more is no slope.
+    bool too_steep() const { return 578 * int64_t(y) <= 1000 * std::abs(int64_t(x)); }
+    bool below(int limit) const { return x == 0 || std::abs(1000 * int64_t(x)) < std::abs(int64_t(limit) * y); }
+};
+
+inline Residual split_slope(const POINT &slope)
+{
+    const int32_t x = slope.x, y = slope.y;
+    if (y >= std::abs(int64_t(x)))
+        return {IMG_ROTATE_NO, x, y};
+    if (x >= std::abs(int64_t(y)))
+        return {IMG_ROTATE_LEFT, -y, x};
+    if (-int64_t(y) >= std::abs(int64_t(x)))
+        return {IMG_ROTATE_DOWN, -x, -y};
+    return {IMG_ROTATE_RIGHT, y, -x};
+}
+
+// 211 for a point that is no slope or too steep to be one.
+inline Residual checked_slope(const POINT &slope)
+{
+    const Residual residual = split_slope(slope);
+    if (residual.y == 0 || residual.too_steep())
+        throw ZOV_PARAMETER;
+    return residual;
+}

@@ -1,0 +1,187 @@
+#include "text_lines.h"
+
+#include "stats.h"
+
+#include <algorithm>
+#include <map>
+#include <numeric>
+
+TextScale::TextScale(int along_dpi, int across_dpi) : along(along_dpi), across(across_dpi)
+{
+    const int common = std::gcd(along, across);
+    m_along_ratio = along / common;
+    m_across_ratio = across / common;
+    while (m_along_ratio > 32 || m_across_ratio > 32) {
+        m_along_ratio /= 2;
+        m_across_ratio /= 2;
+    }
+    m_along_ratio = std::max(m_along_ratio, 1);
+    m_across_ratio = std::max(m_across_ratio, 1);
+}
+
+LinedGlyphs::LinedGlyphs(std::vector<Glyph> glyphs, TextScale scale) : m_glyphs(std::move(glyphs)), m_scale(scale)
+{
+    std::sort(m_glyphs.begin(), m_glyphs.end(),
+              [](const Glyph &a, const Glyph &b) { return a.x != b.x ? a.x < b.x : a.y < b.y; });
+}
+
+// The nearest glyph to the right that stands on the same line; -1 when there is none.
+int LinedGlyphs::find_neighbour(int index, int slope) const
+{
+    const Glyph &glyph = m_glyphs[size_t(index)];
+    const int reach = glyph.x + (m_scale.height_along(glyph.height) + glyph.width) * 3 / 2;
+    for (int j = index + 1; j < int(m_glyphs.size()) && m_glyphs[size_t(j)].x <= reach; ++j) {
+        const Glyph &other = m_glyphs[size_t(j)];
+        const int distance = other.x - glyph.x, drop = distance * slope / 1000;
+        const int rise = std::abs(other.y - drop - glyph.y);
+        const int allowed = distance / 2 < glyph.width ? distance / 2 * 2 : distance / 2;
+        if (rise <= other.height / 2 && other.height <= 3 * glyph.height && glyph.height <= 3 * other.height
+            && m_scale.normalized_height(rise) <= m_scale.normalized_width(allowed))
+            return j;
+    }
+    return -1;
+}
+
+void LinedGlyphs::link(int slope)
+{
+    for (Glyph &glyph : m_glyphs)
+        glyph.next = glyph.previous = -1;
+    for (int i = 0; i < int(m_glyphs.size()); ++i) {
+        const int next = find_neighbour(i, slope);
+        if (next >= 0 && m_glyphs[size_t(next)].previous < 0) {
+            m_glyphs[size_t(i)].next = next;
+            m_glyphs[size_t(next)].previous = i;
+        }
+    }
+    count_lines();
+}
+
+void LinedGlyphs::count_lines()
+{
+    for (Glyph &first : m_glyphs) {
+        first.length = 0;
+        if (first.previous >= 0)
+            continue;
+        first.length = 1;
+        for (int i = first.next; i >= 0; i = m_glyphs[size_t(i)].next)
+            ++first.length;
+    }
+}
+
+bool LinedGlyphs::estimate_slope(int &slope)
+{
+    constexpr int ShortestLine = 5, FewLines = 4;
+    constexpr double MostVariance = 0.0005;
+    slope = 0;
+    std::vector<LineSlope> lines;
+    int in_lines = 0;
+    for (const Glyph &first : m_glyphs) {
+        if (first.length < ShortestLine)
+            continue;
+        in_lines += first.length;
+        CLMS fit;
+        const Glyph *last = &first;
+        for (const Glyph *glyph = &first; glyph; glyph = glyph->next < 0 ? nullptr : &m_glyphs[size_t(glyph->next)]) {
+            fit.Add(glyph->x, glyph->y);
+            last = glyph;
+        }
+        double line_slope = 0, intercept = 0;
+        if (fit.Calc(line_slope, intercept))
+            lines.push_back({line_slope, first.x, last->x});
+    }
+    const int count = int(lines.size());
+    if (count == 0 || (count < FewLines && 2 * in_lines < int(m_glyphs.size())))
+        return false;
+
+    std::sort(lines.begin(), lines.end(), [](const LineSlope &a, const LineSlope &b) { return a.slope < b.slope; });
+    const int trim = count < 3 ? 0 : std::max(count / 8, 1);
+    double sum = 0, squares = 0;
+    for (int i = trim; i < count - trim; ++i) {
+        sum += lines[size_t(i)].slope;
+        squares += lines[size_t(i)].slope * lines[size_t(i)].slope;
+    }
+    const double mean = sum / (count - 2 * trim), variance = squares / (count - 2 * trim) - mean * mean;
+    const double refined = refine(mean);
+    if (variance > MostVariance)
+        return false;
+    m_uneven = !fits_page(lines, refined);
+    slope = int(1000 * refined);
+    return true;
+}
+
+// Pairs of glyphs of one height tell more exactly than whole lines, whose letters rise and hang by chance.
+double LinedGlyphs::refine(double slope) const
+{
+    constexpr int ShortestLine = 3, FewestPairs = 11;
+    double sum = 0;
+    int count = 0;
+    for (const Glyph &first : m_glyphs) {
+        if (first.length < ShortestLine)
+            continue;
+        for (const Glyph *glyph = &first; glyph; glyph = glyph->next < 0 ? nullptr : &m_glyphs[size_t(glyph->next)]) {
+            add_pairs(*glyph, &Glyph::next, slope, sum, count);
+            add_pairs(*glyph, &Glyph::previous, slope, sum, count);
+        }
+    }
+    return count >= FewestPairs ? sum / count : slope;
+}
+
+void LinedGlyphs::add_pairs(const Glyph &glyph, int Glyph::*towards, double slope, double &sum, int &count) const
+{
+    constexpr int Neighbours = 5;
+    constexpr double NearSlope = 0.05;
+    int index = glyph.*towards;
+    for (int i = 0; i < Neighbours && index >= 0; ++i, index = m_glyphs[size_t(index)].*towards) {
+        const Glyph &other = m_glyphs[size_t(index)];
+        if (glyph.height > other.height && (glyph.height - other.height) * 5 > glyph.height)
+            return;
+        if (other.height > glyph.height && (other.height - glyph.height) * 5 > other.height)
+            continue;
+        if (other.x == glyph.x)
+            continue;
+        const double pair = double(other.y - glyph.y) / (other.x - glyph.x);
+        if (std::abs(pair - slope) < NearSlope) {
+            sum += pair;
+            ++count;
+            return;
+        }
+    }
+}
+
+// Compares the slopes of three parts of the page, side by side.
+bool LinedGlyphs::fits_page(const std::vector<LineSlope> &lines, double slope) const
+{
+    constexpr int Band = 8;
+    constexpr double SameSlope = 0.01;
+    struct Sum {
+        double slopes = 0;
+        int lines = 0;
+    };
+    std::map<int, Sum> bands;
+    for (const LineSlope &line : lines) {
+        for (int band = line.first / Band; band < (line.last + Band - 1) / Band; ++band) {
+            bands[band].slopes += line.slope;
+            ++bands[band].lines;
+        }
+    }
+    if (bands.empty())
+        return true;
+    const int first = bands.begin()->first, last = bands.rbegin()->first;
+    Sum thirds[3];
+    for (const auto &[band, sum] : bands) {
+        if (band == last)
+            continue;
+        Sum &third = thirds[band < (last + 2 * first) / 3 ? 0 : band < (first + 2 * last) / 3 ? 1 : 2];
+        third.slopes += sum.slopes;
+        third.lines += sum.lines;
+    }
+    return std::all_of(std::begin(thirds), std::end(thirds), [=](const Sum &third) {
+        return std::abs((third.lines ? third.slopes / third.lines : 0) - slope) < SameSlope;
+    });
+}
+
+void LinedGlyphs::level(int slope)
+{
+    for (Glyph &glyph : m_glyphs)
+        glyph.y -= int(int64_t(glyph.x) * slope / 1000);
+}

@@ -1,0 +1,74 @@
+// The characters of a page, linked into text lines, to tell how the page lies.
+//
+// Characters are the boxes of connected components. They are seen along the text: for a page whose lines run
+// vertically everything is exchanged, x for y and width for height, when the lines are found.
+#pragma once
+
+#include "img.h"
+
+#include <cmath>
+#include <vector>
+
+struct Glyph {
+    int x, y; // centre
+    int width, height;
+    int id = 0;                   // the same for both directions of reading
+    int next = -1, previous = -1; // in its line, by index
+    int length = 0;               // of the line, on its first glyph
+
+    RECT box() const { return {x - width / 2, y - height / 2, x + width / 2, y + height / 2}; }
+};
+
+// Resolutions along and across the text. Sizes are given in parts of an inch.
+struct TextScale {
+    int along, across;
+
+    int normalized_width(int width) const { return width * m_across_ratio; }
+    int normalized_height(int height) const { return height * m_along_ratio; }
+    int height_along(int height) const { return height * m_along_ratio / m_across_ratio; }
+    TextScale exchanged() const { return TextScale(across, along); }
+
+    TextScale(int along_dpi, int across_dpi);
+
+private:
+    int m_along_ratio, m_across_ratio;
+};
+
+struct TextLine {
+    int left, right, bottom, height;
+    int first; // glyph
+    bool used = false;
+};
+
+class LinedGlyphs {
+public:
+    LinedGlyphs(std::vector<Glyph> glyphs, TextScale scale);
+
+    // Links neighbours into lines that slope by so much per mille.
+    void link(int slope);
+    // Per mille; false when the lines do not tell or disagree.
+    bool estimate_slope(int &slope);
+    // Takes the slope out of the glyphs' places.
+    void level(int slope);
+
+    const std::vector<Glyph> &glyphs() const { return m_glyphs; }
+    const TextScale &scale() const { return m_scale; }
+    // Parts of the page slope differently.
+    bool uneven() const { return m_uneven; }
+
+private:
+    int find_neighbour(int index, int slope) const;
+    void count_lines();
+    double refine(double slope) const;
+    void add_pairs(const Glyph &glyph, int Glyph::*towards, double slope, double &sum, int &count) const;
+
+    struct LineSlope {
+        double slope;
+        int first, last; // where the line lies
+    };
+    bool fits_page(const std::vector<LineSlope> &lines, double slope) const;
+
+    std::vector<Glyph> m_glyphs; // from left to right
+    TextScale m_scale;
+    bool m_uneven = false;
+};
