@@ -38,9 +38,13 @@ private:
     void mend_component(int index, int x)
     {
         const int line = step(index), last = int(m_steps.size()) - 1;
+        // A component that reaches the edge of this window is too large, so nothing beyond has to be traced.
+        const int left = std::max(x - LargestCharacter, 0), right = std::min(x + LargestCharacter + 1, m_sheared.width);
+        const int top = std::max(line - LargestCharacter, 0);
+        const int bottom = std::min(line + LargestCharacter + 1, m_sheared.height);
         RECT box{};
-        const int area = ConturArea(x, line, &box, 0, 0, m_sheared.width, m_sheared.height, int(m_sheared.stride),
-                                    m_sheared.bits, index >= 3 ? step(index - 3) : -1, m_budget);
+        const int area = ConturArea(x, line, &box, left, top, right, bottom, int(m_sheared.stride), m_sheared.bits,
+                                    index >= 3 ? step(index - 3) : -1, m_budget);
         if (area <= 0 || box.right - box.left >= LargestCharacter || box.bottom - box.top >= LargestCharacter
             || box.bottom <= line || box.top == line)
             return;
