@@ -2,7 +2,6 @@
 // for a result; an entry leaves this file when its function arrives.
 
 #include "imgproc.h"
-#include "line_test.h"
 
 namespace {
 
@@ -14,7 +13,6 @@ ZOVERR ImgConvert2BWX(CImage *, uint16_t, int32_t, CImage *, CELLTHR **) { retur
 ZOVERR ImgCutLine(CImage *, CImage *) { return Missing; }
 ZOVERR Img3DCut(CImage *, int32_t, CImage *) { return Missing; }
 
-void ImgTestEngineFree(void) {}
 
 ZOVERR ImgIsEmpty(HIMG, int32_t *empty)
 {
@@ -24,10 +22,3 @@ ZOVERR ImgIsEmpty(HIMG, int32_t *empty)
 ZOVERR OcrTypeDetection(CImage *, int32_t *) { return Missing; }
 ZOVERR DotTypeDetection(CImage *, int32_t *, int32_t *) { return Missing; }
 ZOVERR ImgAutoZonePosition(CImage *) { return Missing; }
-int32_t TextSegmentation(CImage *, const RECT *, tagZONE **zones, uint16_t *count)
-{
-    *zones = nullptr;
-    *count = 0;
-    return 0;
-}
-int test_lines(CImage &, const LinedGlyphs &, UpDownVote &, int, bool) { return 0; }

@@ -1,0 +1,153 @@
+// Cuts single lines out of the page, straightens them and reads them as they stand and upside down: the way that is
+// read with less doubt is the right one. Ten lines are tried until one is clear; then their sums decide.
+
+#include "line_test.h"
+
+#include "API/job_worker.h"
+#include "image_calls.h"
+#include "imgproc.h"
+#include "line_engine.h"
+#include "zovapi.h"
+
+#include <algorithm>
+
+namespace {
+
+// A line read both ways.
+struct BothWays {
+    Reading upright, turned;
+};
+
+class LineTest {
+public:
+    LineTest(CImage &bin, const LinedGlyphs &text, UpDownVote &vote, int slope, bool vertical)
+        : m_bin(bin), m_text(text), m_vote(vote), m_slope(slope), m_vertical(vertical)
+    {
+    }
+
+    int decide()
+    {
+        constexpr int Attempts = 10, Unreadable = 150, FewLetters = 10;
+        BothWays sums;
+        for (int attempt = 0; attempt < Attempts; ++attempt) {
+            stop_point();
+            TextLine *line = longest_unused();
+            if (!line)
+                break;
+            BothWays readings;
+            if (!read(*line, readings))
+                continue;
+            if (const int clear = judge(readings))
+                return clear;
+            const Reading &up = readings.upright, &down = readings.turned;
+            if (up.doubt >= Unreadable * up.letters && down.doubt >= Unreadable * down.letters)
+                continue;
+            add(sums.upright, up);
+            add(sums.turned, down);
+        }
+        if (sums.upright.letters < FewLetters || sums.turned.letters < FewLetters)
+            return 0;
+        const int up = sums.upright.per_letter(), down = sums.turned.per_letter();
+        if (6 * up < 5 * down)
+            return 1;
+        if (6 * down < 5 * up)
+            return -1;
+        return m_vertical ? (up >= down ? -1 : 1) : 0;
+    }
+
+private:
+    static void add(Reading &sum, const Reading &reading)
+    {
+        sum.letters += reading.letters;
+        sum.doubt += reading.doubt;
+    }
+
+    TextLine *longest_unused()
+    {
+        constexpr int Shortest = 3;
+        TextLine *best = nullptr;
+        int longest = Shortest - 1;
+        for (TextLine &line : m_vote.lines) {
+            const int length = m_text.glyphs()[size_t(line.first)].length;
+            if (!line.used && length > longest) {
+                best = &line;
+                longest = length;
+            }
+        }
+        if (best)
+            best->used = true;
+        return best;
+    }
+
+    // The line's place on the page; its own coordinates are level and run along the text.
+    RECT place(const TextLine &line) const
+    {
+        const int slope = m_vertical ? -m_slope : m_slope;
+        const int left = line.bottom + line.left * slope / 1000, right = line.bottom + line.right * slope / 1000;
+        const int top = std::max(std::min(left, right) - line.height, 0), bottom = std::max(left, right);
+        RECT box = m_vertical ? RECT{top, line.left, bottom, line.right} : RECT{line.left, top, line.right, bottom};
+        return {std::max(box.left, 0), std::max(box.top, 0), std::min(box.right, m_bin.Width()),
+                std::min(box.bottom, m_bin.Height())};
+    }
+
+    bool read(const TextLine &line, BothWays &readings) const
+    {
+        const RECT box = place(line);
+        CImage copy;
+        const POINT slope = m_vertical ? POINT{-1000, m_slope} : POINT{m_slope, 1000};
+        return copy.GetImageArea(&m_bin, &box, nullptr, IMG_STRETCH_DELETE) && ImageDeskew(&copy, &slope, 0)
+               && make_zones(copy) && read_line(copy, readings.upright) && ImageRotate(&copy, IMG_ROTATE_DOWN)
+               && make_zones(copy) && read_line(copy, readings.turned);
+    }
+
+    static bool make_zones(CImage &line)
+    {
+        tagZONE *blocks = nullptr;
+        uint16_t count = 0;
+        if (!TextSegmentation(&line, nullptr, &blocks, &count) || count == 0)
+            return false;
+        while (line.ZoneCount())
+            line.DeleteZone(0);
+        for (int i = 0; i < count; ++i) {
+            tagZONE zone{};
+            zone.rect = blocks[i].rect;
+            zone.seq = i;
+            zone.fm = FM_OMNIFONT;
+            zone.rm = RM_KEL;
+            zone.filter = CHR_ALL;
+            zone.type = 'h';
+            line.InsertZone(i, &zone);
+            line.SetZoneCharSetMask(i, LineTestCharset);
+        }
+        ZovMemFree(blocks);
+        return true;
+    }
+
+    // Clear only when the better way has much less doubt; less is asked where the ascenders say the same.
+    int judge(const BothWays &readings) const
+    {
+        constexpr int Hopeless = 50, Vote = 100;
+        const Reading &up = readings.upright, &down = readings.turned;
+        const int64_t p = int64_t(down.letters) * up.doubt, q = int64_t(up.letters) * down.doubt;
+        const bool upright = p < q;
+        const Reading &better = upright ? up : down;
+        if (better.doubt > Hopeless * better.letters)
+            return 0;
+        const int direction = upright ? 1 : -1;
+        const int factor = m_vote.confidence > Vote && m_vote.direction == direction ? 5 : 7;
+        return factor * std::min(p, q) < 4 * std::max(p, q) ? direction : 0;
+    }
+
+    CImage &m_bin;
+    const LinedGlyphs &m_text;
+    UpDownVote &m_vote;
+    int m_slope;
+    bool m_vertical;
+};
+
+} // namespace
+
+int test_lines(CImage &bin, const LinedGlyphs &text, UpDownVote &vote, int slope, bool vertical)
+{
+    return LineTest(bin, text, vote, slope, vertical).decide();
+}
