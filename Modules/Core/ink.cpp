@@ -79,9 +79,9 @@ private:
 };
 
 // Joins the runs [above, current) with the runs [current, end) of the next line.
-void join_lines(const std::vector<Run> &runs, Groups &groups, size_t above, size_t current) {
+void join_lines(const std::vector<Run> &runs, Groups &groups, size_t above, size_t current, size_t end) {
     size_t up = above;
-    for (size_t i = current; i < runs.size(); ++i) {
+    for (size_t i = current; i < end; ++i) {
         while (up < current && runs[up].right < runs[i].left)
             ++up;
         for (size_t j = up; j < current && runs[j].left <= runs[i].right; ++j)
@@ -117,26 +117,77 @@ Ink sort_by_blob(const std::vector<Run> &runs, Groups &groups) {
     return ink;
 }
 
+// Runs line by line, from left to right.
+Ink join_runs(const std::vector<Run> &runs) {
+    Groups groups;
+    size_t above = 0, current = 0;
+    for (size_t i = 0; i < runs.size(); ++i) {
+        groups.add();
+        if (i + 1 < runs.size() && runs[i + 1].y == runs[i].y)
+            continue;
+        const bool follows = current > 0 && runs[current].y == runs[above].y + 1;
+        join_lines(runs, groups, follows ? above : current, current, i + 1);
+        above = current;
+        current = i + 1;
+    }
+    return sort_by_blob(runs, groups);
+}
+
 } // namespace
 
 Ink find_ink(const Bitmap &page, const Box &wanted) {
     const Box area = common(wanted, {0, 0, page.width(), page.height()});
     std::vector<Run> runs;
-    Groups groups;
-    size_t above = 0;
     for (int y = area.top; y < area.bottom; ++y) {
-        const size_t current = runs.size();
         const uint64_t *line = page.line(y);
         for (int x = next_pixel(line, area.left, area.right, 0); x < area.right;) {
             const int end = next_pixel(line, x, area.right, ~uint64_t{0});
             runs.push_back({y, x, end});
-            groups.add();
             x = next_pixel(line, end, area.right, 0);
         }
-        join_lines(runs, groups, above, current);
-        above = current;
     }
-    return sort_by_blob(runs, groups);
+    return join_runs(runs);
+}
+
+std::vector<Box> remove_rules(Ink &ink, int length, int thickness) {
+    const auto in_order = [](const Run &a, const Run &b) { return a.y != b.y ? a.y < b.y : a.left < b.left; };
+    std::vector<Run> bars;
+    for (const Run &run : ink.runs)
+        if (run.right - run.left >= length)
+            bars.push_back(run);
+    std::sort(bars.begin(), bars.end(), in_order);
+    std::vector<Box> rules; // bars that lie on each other
+    for (const Run &bar : bars) {
+        const auto below = std::find_if(rules.rbegin(), rules.rend(), [&](const Box &rule) {
+            return rule.bottom >= bar.y && 2 * overlap(rule.left, rule.right, bar.left, bar.right) > bar.right - bar.left;
+        });
+        if (below == rules.rend())
+            rules.push_back({bar.left, bar.y, bar.right, bar.y + 1});
+        else
+            below->add({bar.left, bar.y, bar.right, bar.y + 1});
+    }
+    std::erase_if(rules, [&](const Box &rule) { return rule.height() > thickness; });
+    if (rules.empty())
+        return rules;
+
+    const auto near_rule = [&](const Box &box, int margin) {
+        return std::any_of(rules.begin(), rules.end(), [&](const Box &rule) {
+            return box.top >= rule.top - margin && box.bottom <= rule.bottom + margin &&
+                   overlap(rule.left - length, rule.right + length, box.left, box.right) > 0;
+        });
+    };
+    std::vector<Run> rest;
+    for (const Run &run : ink.runs)
+        if (run.right - run.left < length / 3 || !near_rule({run.left, run.y, run.right, run.y + 1}, 1))
+            rest.push_back(run);
+    std::sort(rest.begin(), rest.end(), in_order);
+    ink = join_runs(rest);
+    // What is left of their frayed edges and slanted ends.
+    std::erase_if(ink.blobs, [&](const Blob &blob) {
+        const bool flat = blob.box.height() <= thickness && blob.box.width() >= 3 * blob.box.height();
+        return (flat || blob.box.height() <= 2) && near_rule(blob.box, thickness);
+    });
+    return rules;
 }
 
 } // namespace core

@@ -63,4 +63,8 @@ struct Ink {
 
 Ink find_ink(const Bitmap &page, const Box &area);
 
+// Takes thin horizontal rules of at least `length` pixels out of the ink, underlines that touch their letters
+// included, and answers where they were.
+std::vector<Box> remove_rules(Ink &ink, int length, int thickness);
+
 } // namespace core

@@ -249,7 +249,7 @@ void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolu
             letter.origin = uint32_t(RM_KEL) << LETTER_ORIGIN_ENGINE_SHIFT;
             letter.weight = uint8_t(std::clamp(std::lround(word.weight), 0L, 255L));
             letter.doubt = read.code == CHR_REJECTED ? 127 : doubt_of(read.confidence);
-            letter.style = word.bold ? LETTER_STYLE_BOLD : 0;
+            letter.style = uint8_t((word.bold ? LETTER_STYLE_BOLD : 0) | (read.underlined ? LETTER_STYLE_UNDERLINED : 0));
             letter.size = uint8_t(std::clamp(std::lround(100 * word.capital / float(resolution)), 1L, 254L));
             letter.ends = i + 1 == line.letters->size() ? LETTER_END_LINE : 0;
             letter.language = letter.language2 = -1;

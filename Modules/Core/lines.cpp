@@ -73,6 +73,13 @@ struct Growing {
                   [&](uint32_t a, uint32_t b) { return ink.blobs[a].box.left < ink.blobs[b].box.left; });
     }
 
+    // Keeps the blobs in their order.
+    void insert(const Ink &ink, uint32_t index) {
+        const auto place = std::lower_bound(blobs.begin(), blobs.end(), ink.blobs[index].box.left,
+                                            [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; });
+        blobs.insert(place, index);
+    }
+
     const Point &at(int x) const {
         const auto after = std::lower_bound(course.begin(), course.end(), x,
                                             [](const Point &p, int value) { return p.x < value; });
@@ -91,11 +98,15 @@ struct Growing {
     }
 };
 
-size_t best_line(const std::vector<Growing> &lines, const Box &box, float &bestMatch, size_t except = SIZE_MAX) {
+constexpr float kOtherSize = 2.8f; // a drop capital is no letter of the lines beside it, a bracket is
+
+size_t best_line(const std::vector<Growing> &lines, const Box &box, float &bestMatch) {
     size_t best = SIZE_MAX;
     bestMatch = -1e9f;
     for (size_t i = 0; i < lines.size(); ++i) {
-        if (i == except || lines[i].course.empty())
+        const auto &p = lines[i].at((box.left + box.right) / 2);
+        const float height = p.bottom - p.top, own = float(box.height());
+        if (own > kOtherSize * height || height > kOtherSize * own)
             continue;
         const float match = lines[i].match(box);
         if (match > bestMatch) {
@@ -130,7 +141,10 @@ void join_parts(const Ink &ink, std::vector<Growing> &lines) {
         float bestMatch = 0.4f;
         bool found = false;
         for (size_t j = 0; j < i; ++j) {
-            const float m = match(ink, lines[i], lines[j]);
+            // A drop capital reads with the line at its top.
+            const auto &own = lines[i].course.front(), &theirs = lines[j].at(own.x);
+            const float m = match(ink, lines[i], lines[j]) -
+                            0.1f * std::min(1.0f, std::abs(own.top - theirs.top) / (own.bottom - own.top));
             if (m > bestMatch) {
                 bestMatch = m;
                 best = j;
@@ -168,18 +182,41 @@ void release_marks(const Ink &ink, std::vector<Growing> &lines, std::vector<uint
     }
 }
 
-// Squared distance between a mark and the nearest letter of a line that stands above, below or beside it.
-int64_t distance(const Ink &ink, const Growing &line, const Box &mark, int typical) {
-    int64_t nearest = INT64_MAX;
+// How badly a mark fits a line: its distance from the line's letters around it, less the share of its height that
+// lies between their highest and their lowest point. A closing quotation mark may be nearer to the line above, and
+// the tail of a broken g lies below its own.
+float misfit(const Ink &ink, const Growing &line, const Box &mark, int typical) {
+    float nearest = 1e9f;
+    int top = INT32_MAX, bottom = 0;
     const auto left_of = [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; };
     const auto first = std::lower_bound(line.blobs.begin(), line.blobs.end(), mark.left - 4 * typical, left_of);
-    for (auto i = first; i != line.blobs.end() && ink.blobs[*i].box.left < mark.right + typical; ++i) {
+    for (auto i = first; i != line.blobs.end() && ink.blobs[*i].box.left < mark.right + 2 * typical; ++i) {
         const Box &letter = ink.blobs[*i].box;
-        const int64_t dx = std::max(0, -overlap(letter.left, letter.right, mark.left, mark.right));
-        const int64_t dy = std::max(0, -overlap(letter.top, letter.bottom, mark.top, mark.bottom));
-        nearest = std::min(nearest, dx * dx + dy * dy);
+        const float dx = float(std::max(0, -overlap(letter.left, letter.right, mark.left, mark.right)));
+        const float dy = float(std::max(0, -overlap(letter.top, letter.bottom, mark.top, mark.bottom)));
+        nearest = std::min(nearest, std::hypot(dx, dy));
+        if (letter.height() < 2 * typical) {
+            top = std::min(top, letter.top);
+            bottom = std::max(bottom, letter.bottom);
+        }
     }
-    return nearest;
+    const int inside = std::max(0, overlap(top, bottom, mark.top, mark.bottom));
+    return nearest / float(typical) - float(inside) / float(mark.height());
+}
+
+// For leaders, bullets and dashes, which stand far from all letters.
+size_t line_at_height(const std::vector<Growing> &lines, const Box &mark) {
+    size_t best = SIZE_MAX;
+    float least = 1e6f;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const auto &p = lines[i].at((mark.left + mark.right) / 2);
+        const float away = std::abs((mark.top + mark.bottom) / 2 - (p.top + p.bottom) / 2);
+        if (away < p.bottom - p.top && away < least) {
+            least = away;
+            best = i;
+        }
+    }
+    return best;
 }
 
 void place_marks(const Ink &ink, int typical, std::vector<Growing> &lines, const std::vector<uint32_t> &marks) {
@@ -187,22 +224,82 @@ void place_marks(const Ink &ink, int typical, std::vector<Growing> &lines, const
     for (uint32_t mark : marks) {
         const Box &box = ink.blobs[mark].box;
         size_t best = SIZE_MAX;
-        int64_t nearest = INT64_MAX;
+        float least = 1e6f;
         for (size_t i = 0; i < lines.size(); ++i) {
-            const int64_t d = distance(ink, lines[i], box, typical);
-            if (d < nearest) {
-                nearest = d;
+            const float m = misfit(ink, lines[i], box, typical);
+            if (m < least) {
+                least = m;
                 best = i;
             }
         }
-        float match;
         if (best == SIZE_MAX)
-            best = best_line(lines, box, match);
+            best = line_at_height(lines, box);
         if (best != SIZE_MAX)
             places.emplace_back(best, mark);
     }
     for (auto [line, mark] : places)
         lines[line].blobs.push_back(mark);
+}
+
+// The row between two lines where a blob that reaches over both is thinnest.
+int thinnest_row(const Ink &ink, const Blob &blob, int from, int to) {
+    std::vector<int> widths(size_t(std::max(1, to - from)));
+    for (const Run &run : ink.runs_of(blob))
+        if (run.y >= from && run.y < from + int(widths.size()))
+            widths[size_t(run.y - from)] += run.right - run.left;
+    return from + int(std::min_element(widths.begin(), widths.end()) - widths.begin());
+}
+
+// A blob's runs lie in the order of their rows, so both parts are blobs again. Answers the new one, the lower part.
+uint32_t split_blob(Ink &ink, uint32_t index, int row) {
+    const auto rebuild = [&](Blob &blob) {
+        blob.box = {};
+        blob.area = 0;
+        for (const Run &run : ink.runs_of(blob)) {
+            blob.box.add({run.left, run.y, run.right, run.y + 1});
+            blob.area += run.right - run.left;
+        }
+    };
+    Blob upper = ink.blobs[index], lower = upper;
+    const auto runs = ink.runs_of(upper);
+    upper.runCount = uint32_t(std::find_if(runs.begin(), runs.end(), [&](const Run &run) { return run.y >= row; }) -
+                              runs.begin());
+    lower.firstRun += upper.runCount;
+    lower.runCount -= upper.runCount;
+    rebuild(upper);
+    rebuild(lower);
+    ink.blobs[index] = upper;
+    ink.blobs.push_back(lower);
+    return uint32_t(ink.blobs.size() - 1);
+}
+
+// Where a tail touches a letter of the next line, the blob is cut. A drop capital covers two lines as well, but the
+// second one begins beside it.
+void part_touching_lines(Ink &ink, int typical, std::vector<Growing> &lines) {
+    for (size_t home = 0; home < lines.size(); ++home)
+        for (size_t i = 0; i < lines[home].blobs.size(); ++i) {
+            const uint32_t index = lines[home].blobs[i];
+            const Box box = ink.blobs[index].box;
+            const int x = (box.left + box.right) / 2;
+            if (box.height() < 2 * typical)
+                continue;
+            for (size_t other = 0; other < lines.size(); ++other) {
+                const Growing &line = lines[other];
+                if (other == home || x < line.course.front().x - typical / 2 || x > line.course.back().x + typical / 2 ||
+                    line.match(box) < 0.8f || lines[home].match(box) < 0.8f)
+                    continue;
+                const auto &own = lines[home].at(x), &theirs = line.at(x);
+                const bool above = own.top < theirs.top;
+                const int row = thinnest_row(ink, ink.blobs[index], int(above ? own.bottom : theirs.bottom),
+                                             int(above ? theirs.top : own.top));
+                if (row <= box.top || row >= box.bottom)
+                    continue;
+                const uint32_t lower = split_blob(ink, index, row);
+                lines[home].blobs[i] = above ? index : lower;
+                lines[other].insert(ink, above ? lower : index);
+                break;
+            }
+        }
 }
 
 // Mean slope of the lines, so that short ones sort rightly among long slanted ones.
@@ -220,7 +317,12 @@ double common_slope(const std::vector<Growing> &lines) {
 
 } // namespace
 
-std::vector<TextLine> find_lines(const Ink &ink) {
+std::vector<Box> take_out_rules(Ink &ink) {
+    const int typical = typical_height(ink);
+    return remove_rules(ink, 3 * typical, std::max(4, typical / 4));
+}
+
+std::vector<TextLine> find_lines(Ink &ink) {
     const int typical = typical_height(ink);
     std::vector<uint32_t> letters, marks;
     for (uint32_t i = 0; i < ink.blobs.size(); ++i) {
@@ -243,6 +345,7 @@ std::vector<TextLine> find_lines(const Ink &ink) {
         lines[line].add(letter, box);
     }
     join_parts(ink, lines);
+    part_touching_lines(ink, typical, lines);
     release_marks(ink, lines, marks);
     place_marks(ink, typical, lines, marks);
 

@@ -13,8 +13,11 @@ struct TextLine {
     Box box;
 };
 
-// Lines from top to bottom. Ruling lines and frames are in none.
-std::vector<TextLine> find_lines(const Ink &ink);
+// Removes underlines and rules to write on, and answers where they were. Letters that they joined are single again.
+std::vector<Box> take_out_rules(Ink &ink);
+
+// Lines from top to bottom. Ruling lines and frames are in none. Blobs that reach over two lines are cut in two.
+std::vector<TextLine> find_lines(Ink &ink);
 
 // Bands of consecutive lines, each a range [first, last) of lines.
 struct Band {

@@ -12,7 +12,7 @@
 namespace core {
 namespace {
 
-constexpr int kLinesPerBand = 4;
+constexpr int kLinesPerBand = 6; // fewer read worse, more keep threads waiting
 
 // Horizontal runs across a stroke are about as long as it is wide; those along a bar are longer and left out.
 float stroke_width(const PlacedLetter &letter) {
@@ -39,9 +39,17 @@ uint16_t internal_code(char32_t unicode) {
     return code;
 }
 
-ReadLetter finish(const PlacedLetter &letter, bool startsWord) {
+// A rule close to the feet of a letter.
+bool is_underlined(const Box &letter, const std::vector<Box> &rules) {
+    const int x = (letter.left + letter.right) / 2, reach = std::max(3, letter.height() / 3);
+    return std::any_of(rules.begin(), rules.end(), [&](const Box &rule) {
+        return x >= rule.left && x < rule.right && rule.top > letter.bottom - reach && rule.top <= letter.bottom + reach;
+    });
+}
+
+ReadLetter finish(const PlacedLetter &letter, bool startsWord, const std::vector<Box> &rules) {
     return {internal_code(letter.character->code), letter.box, letter.character->confidence, stroke_width(letter),
-            startsWord};
+            startsWord, is_underlined(letter.box, rules)};
 }
 
 // Distance of a point from a box, in squares of pixels.
@@ -85,6 +93,7 @@ std::vector<std::vector<uint32_t>> share_blobs(const std::vector<CharacterLine> 
 struct Zone {
     const ZoneJob *job;
     Ink ink;
+    std::vector<Box> rules;
     std::vector<TextLine> lines;
     std::vector<Band> bands;
     std::vector<std::vector<ReadLine>> read; // for each band
@@ -122,7 +131,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Zone &zone, const Band &ba
             bool startsWord = !previous;
             for (const Character *c = previous ? previous + 1 : letter.character; c <= letter.character; ++c)
                 startsWord |= c->startsWord;
-            line.push_back(finish(letter, startsWord));
+            line.push_back(finish(letter, startsWord, zone.rules));
             previous = letter.character;
         }
         if (!line.empty())
@@ -143,6 +152,7 @@ std::vector<ReadZone> read_page(const Bitmap &page, const std::vector<ZoneJob> &
         Zone &zone = zones[i];
         zone.job = &jobs[i];
         zone.ink = find_ink(page, jobs[i].area);
+        zone.rules = take_out_rules(zone.ink);
         zone.lines = find_lines(zone.ink);
         zone.bands = cut_bands(zone.ink, zone.lines, kLinesPerBand);
         zone.read.resize(zone.bands.size());

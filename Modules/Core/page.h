@@ -17,6 +17,7 @@ struct ReadLetter {
     float confidence;    // 0 to 100
     float stroke;        // width of the strokes in pixels, 0 unknown
     bool startsWord;
+    bool underlined;
 };
 
 using ReadLine = std::vector<ReadLetter>;

@@ -52,7 +52,7 @@ struct Step {
     uint8_t pieces = 0, letters = 0; // taken by the last step
 };
 
-constexpr int kMostPieces = 4, kMostLetters = 8;
+constexpr int kMostPieces = 4, kMostLetters = 200;
 
 // Mean widths of the ink of '!' to '~' in common text fonts, in hundredths of a capital's height.
 constexpr uint8_t kWidths[] = {
@@ -75,13 +75,22 @@ float usual_width(char32_t code) {
 // Dots of slanted letters stand beside their stems.
 bool has_two_parts(char32_t code) { return std::u32string_view(U"\"\u201C\u201Dij!?:;").find(code) != std::u32string_view::npos; }
 
+// Stops, hyphens and quotation marks are low; letters and digits are not.
+bool is_low(char32_t code) {
+    return std::u32string_view(U".,-_~'`\"\u2018\u2019\u201C\u201D\u2013\u2014\u2022\u2026").find(code) != std::u32string_view::npos;
+}
+bool is_high(char32_t code) {
+    return (code >= U'0' && code <= U'9') || (code >= U'A' && code <= U'Z') || (code >= U'a' && code <= U'z');
+}
+
 class Cover {
 public:
     Cover(const std::vector<Piece> &pieces, const CharacterLine &line, const LetterWidths &widths)
         : m_pieces(pieces), m_line(line), m_widths(widths), m_steps((pieces.size() + 1) * (line.size() + 1)) {
         float ink = 0, usual = 0;
         for (const Piece &piece : pieces)
-            ink += float(piece.box.width());
+            if (piece.box.width() < 5 * piece.box.height()) // no rule to write on
+                ink += float(piece.box.width());
         for (const Character &character : line)
             usual += widths.of(character.code);
         m_unit = std::max(3.0f, ink / usual);
@@ -113,6 +122,11 @@ private:
                0.25f * std::min(2.0f, std::abs(float((left + right) / 2 - middle)) / m_unit);
     }
 
+    float stature(int height, char32_t code) const {
+        const float share = float(height) / m_unit;
+        return (is_low(code) && share > 0.65f) || (is_high(code) && share < 0.4f) ? 0.8f : 0.0f;
+    }
+
     // A word starts behind a gap, and nothing else does.
     float gap(size_t i, size_t j) const {
         if (i == 0 || j == 0)
@@ -131,16 +145,22 @@ private:
             return;
         const float start = gap(i, j);
         const int left = m_pieces[i].box.left;
-        int right = 0;
+        int right = 0, height = 0;
         for (int count = 1; count <= kMostPieces && i + count <= m_pieces.size(); ++count) {
             right = std::max(right, m_pieces[i + count - 1].box.right);
             const int surplus = count - 1 - (count > 1 && has_two_parts(m_line[j].code));
-            offer(i, j, count, 1, start + fit(left, right, j, 1) + 0.4f * float(surplus));
+            height = std::max(height, m_pieces[i + count - 1].box.height());
+            offer(i, j, count, 1, start + fit(left, right, j, 1) + stature(height, m_line[j].code) + 0.4f * float(surplus));
         }
-        for (int count = 2; count <= kMostLetters && j + count <= m_line.size(); ++count) {
-            if (m_line[j + count - 1].startsWord)
-                break;
-            offer(i, j, 1, count, start + fit(left, m_pieces[i].box.right, j, count) + 0.5f * float(count - 1));
+        // Underlined words hang together, spaces and all.
+        const float width = float(m_pieces[i].box.width()) / m_unit;
+        float usual = m_widths.of(m_line[j].code), spaces = 0;
+        for (int count = 2; count <= kMostLetters && j + count <= m_line.size() && usual < 1.5f * width; ++count) {
+            const Character &last = m_line[j + count - 1];
+            usual += m_widths.of(last.code);
+            spaces += last.startsWord;
+            offer(i, j, 1, count,
+                  start + fit(left, m_pieces[i].box.right, j, count) + 0.5f * float(count - 1) + 0.5f * spaces);
         }
     }
 
