@@ -7,7 +7,6 @@ void SplitBlocks(Context &) {}
 bool CanSplitAt(const Context &, int, int) { return false; }
 ZOVERR SplitBlockAt(Context &, int, int, int, int) { return ZOV_OK; }
 ZOVERR MergeBlocks(Context &, int, int) { return ZOV_OK; }
-void DeleteBlock(Context &, int) {}
 ZOVERR AppendBlockCopy(Context &, const Block &) { return ZOV_OK; }
 int CountBlocksOverlapping(const Context &, const RECT &) { return 0; }
 int CountActiveOverlapping(const Context &, const RECT &) { return 0; }

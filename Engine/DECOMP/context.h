@@ -109,9 +109,10 @@ struct RuleBox {
 struct Segment {
     RECT rect{};
     uint32_t flags = 0;  // SegmentFlag
-    int bodyHeight = 0;  // the uncut bottom while the segment is cut
+    int bodyHeight = 0;  // height without the first letter
+    int uncutBottom = 0; // of a segment with SEGMENT_CUT
     int block = 0;
-    int line = -1;       // number inside the block while lines are built, later the index of the line
+    int line = -1;       // index of its line
 };
 
 enum SegmentFlag : uint32_t {

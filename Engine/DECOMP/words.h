@@ -1,0 +1,23 @@
+// Words of a rectangle of the page: letters that stand side by side on one text line.
+//
+// What is called a word here may be a run of words with ordinary spaces between them; a wider gap always ends it.
+#pragma once
+
+#include <vector>
+
+#include "decomp.h"
+
+class CImage;
+
+namespace decomp {
+
+struct WordsFound {
+    std::vector<DECOMPSEGM> words; // by bottom edge
+    bool fixedPitch = false;       // typewriter text
+    int pictureLikeness = 0;       // above 5 the area is rather a picture
+};
+
+// The area is clipped to the image. Without judgePicture the likeness stays 0 and the call is faster.
+WordsFound FindWords(CImage &image, const RECT &area, bool judgePicture);
+
+} // namespace decomp
