@@ -107,8 +107,8 @@ void remove(CImage &image, int32_t index)
     int32_t seq = image.Zone(index).seq;
     image.DeleteZone(index);
     manager().zoneOrigin = ORIGIN_EDITED;
-    for (int32_t i = index; i < image.ZoneCount(); ++i)
-        if (image.Zone(i).seq == seq)
+    for (int32_t i = 0; i < image.ZoneCount(); ++i)
+        if (image.Zone(i).seq == seq) // another rectangle of the same block
             return;
     for (int32_t i = index; i < image.ZoneCount(); ++i)
         if (image.Zone(i).seq > seq)

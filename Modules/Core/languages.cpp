@@ -41,6 +41,7 @@ std::string characters_of(uint32_t charsetMask) {
     std::string characters;
     if (!charsetMask)
         return characters;
+    characters = " "; // otherwise the words of a line run together
     for (uint32_t i = 0; i < CHR_COUNT; ++i) {
         uint32_t sets = 0;
         if (ChrIsChrenabledInSet(ChrConvFromIndex(i), &sets) == ZOV_OK && (sets & charsetMask))

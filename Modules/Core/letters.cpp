@@ -72,18 +72,26 @@ struct Line {
     float capital = 0;
 };
 
-// Heights above the baseline of the letters as high as a capital (or only as an x).
-std::vector<float> heights(const Line &line, size_t first, size_t last, bool capitals) {
+// Letters by height: capitals and digits, letters with an ascender, letters as high as an x.
+enum class Stature { other, capital, ascender, small };
+
+Stature stature(uint16_t code) {
+    uint32_t size = 0;
+    const char base = char(code & 0xFF);
+    if (!ChrIsAlNum(code) || ChrSizeAttrib(code, &size) != ZOV_OK || (size & SIZE_ABOVE) || base == 't' || base == 'i' ||
+        base == 'j')
+        return Stature::other;
+    if (!(size & SIZE_CAPITAL))
+        return Stature::small;
+    return ChrIsLower(code) ? Stature::ascender : Stature::capital;
+}
+
+// Heights above the baseline.
+std::vector<float> heights(const Line &line, size_t first, size_t last, Stature wanted) {
     std::vector<float> result;
     for (size_t i = first; i < last; ++i) {
         const ReadLetter &letter = (*line.letters)[i];
-        uint32_t size = 0;
-        if (!ChrIsAlNum(letter.code) || ChrSizeAttrib(letter.code, &size) != ZOV_OK || (size & SIZE_ABOVE))
-            continue;
-        const char base = char(letter.code & 0xFF);
-        if (base == 't' || base == 'i' || base == 'j')
-            continue;
-        if (((size & SIZE_CAPITAL) != 0) == capitals)
+        if (stature(letter.code) == wanted)
             result.push_back(line.baseline.at(letter.box) - float(letter.box.top));
     }
     return result;
@@ -99,33 +107,40 @@ std::vector<Word> cut_words(const ReadLine &letters) {
     return words;
 }
 
-float capital_height(const Line &line, size_t first, size_t last, float ratio) {
-    std::vector<float> values = heights(line, first, last, true);
-    for (float height : heights(line, first, last, false))
-        values.push_back(height * ratio);
+// Height of a capital over that of the other letters.
+struct Ratios {
+    float ascender, small;
+};
+
+float capital_height(const Line &line, size_t first, size_t last, const Ratios &ratios) {
+    std::vector<float> values = heights(line, first, last, Stature::capital);
+    for (float height : heights(line, first, last, Stature::ascender))
+        values.push_back(height * ratios.ascender);
+    for (float height : heights(line, first, last, Stature::small))
+        values.push_back(height * ratios.small);
     return median(values);
 }
 
-// Capital height over x-height, from the lines that show both.
-float measure_ratio(const std::vector<Line> &lines) {
+// From the lines that show both; fonts differ.
+float measure_ratio(const std::vector<Line> &lines, Stature other, float usual) {
     std::vector<float> ratios;
     for (const Line &line : lines) {
-        const std::vector<float> capitals = heights(line, 0, line.letters->size(), true);
-        const std::vector<float> small = heights(line, 0, line.letters->size(), false);
-        if (capitals.size() >= 3 && small.size() >= 3 && median(small) > 0)
-            ratios.push_back(median(capitals) / median(small));
+        const std::vector<float> capitals = heights(line, 0, line.letters->size(), Stature::capital);
+        const std::vector<float> others = heights(line, 0, line.letters->size(), other);
+        if (!capitals.empty() && others.size() >= 3 && median(others) > 0)
+            ratios.push_back(median(capitals) / median(others));
     }
-    return ratios.empty() ? 1.42f : std::clamp(median(ratios), 1.2f, 1.8f);
+    return ratios.empty() ? usual : std::clamp(median(ratios), 0.8f * usual, 1.25f * usual);
 }
 
 bool alike(float a, float b, float tolerance) { return std::abs(a - b) <= tolerance * b; }
 
 // Sizes that differ less than measuring allows are equal: a word takes its line's, a line its zone's.
 void measure_sizes(std::vector<Line> &lines) {
-    const float ratio = measure_ratio(lines);
+    const Ratios ratios{measure_ratio(lines, Stature::ascender, 0.95f), measure_ratio(lines, Stature::small, 1.42f)};
     std::vector<float> all;
     for (Line &line : lines) {
-        line.capital = capital_height(line, 0, line.letters->size(), ratio);
+        line.capital = capital_height(line, 0, line.letters->size(), ratios);
         if (line.capital > 0)
             all.push_back(line.capital);
     }
@@ -134,7 +149,7 @@ void measure_sizes(std::vector<Line> &lines) {
         if (line.capital <= 0 || alike(line.capital, common, 0.1f))
             line.capital = common;
         for (Word &word : line.words) {
-            word.capital = capital_height(line, word.first, word.last, ratio);
+            word.capital = capital_height(line, word.first, word.last, ratios);
             if (word.capital <= 0 || word.last - word.first < 3 || alike(word.capital, line.capital, 0.2f))
                 word.capital = line.capital;
         }

@@ -52,6 +52,27 @@ ReadLetter finish(const PlacedLetter &letter, bool startsWord, const std::vector
             startsWord, is_underlined(letter.box, rules)};
 }
 
+// The models tend to run numbers together. A gap far wider than the others parts them again.
+void part_numbers(ReadLine &line) {
+    std::vector<int> heights, gaps;
+    for (size_t i = 0; i < line.size(); ++i) {
+        heights.push_back(line[i].box.height());
+        if (i > 0)
+            gaps.push_back(line[i].box.left - line[i - 1].box.right);
+    }
+    if (gaps.empty())
+        return;
+    const auto middle = [](std::vector<int> &values) {
+        std::nth_element(values.begin(), values.begin() + values.size() / 2, values.end());
+        return values[values.size() / 2];
+    };
+    const std::vector<int> between = gaps;
+    const int least = std::max(middle(heights) * 2 / 5, 2 * middle(gaps));
+    for (size_t i = 1; i < line.size(); ++i)
+        if (ChrIsDigit(line[i].code) && ChrIsDigit(line[i - 1].code) && between[i - 1] > least)
+            line[i].startsWord = true;
+}
+
 // Distance of a point from a box, in squares of pixels.
 int64_t distance(const Box &box, int x, int y) {
     const int64_t dx = std::max({0, box.left - x, x - box.right}), dy = std::max({0, box.top - y, y - box.bottom});
@@ -134,6 +155,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Zone &zone, const Band &ba
             line.push_back(finish(letter, startsWord, zone.rules));
             previous = letter.character;
         }
+        part_numbers(line);
         if (!line.empty())
             result.push_back(std::move(line));
     }

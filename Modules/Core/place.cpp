@@ -146,11 +146,14 @@ private:
         const float start = gap(i, j);
         const int left = m_pieces[i].box.left;
         int right = 0, height = 0;
+        float surplus = 0;
         for (int count = 1; count <= kMostPieces && i + count <= m_pieces.size(); ++count) {
-            right = std::max(right, m_pieces[i + count - 1].box.right);
-            const int surplus = count - 1 - (count > 1 && has_two_parts(m_line[j].code));
-            height = std::max(height, m_pieces[i + count - 1].box.height());
-            offer(i, j, count, 1, start + fit(left, right, j, 1) + stature(height, m_line[j].code) + 0.4f * float(surplus));
+            const Box &last = m_pieces[i + count - 1].box;
+            if (count > 1 && !(count == 2 && has_two_parts(m_line[j].code)))
+                surplus += float(last.left - right) < 0.08f * m_unit ? 0.1f : 0.4f; // broken letters lie close
+            right = std::max(right, last.right);
+            height = std::max(height, last.height());
+            offer(i, j, count, 1, start + fit(left, right, j, 1) + stature(height, m_line[j].code) + surplus);
         }
         // Underlined words hang together, spaces and all.
         const float width = float(m_pieces[i].box.width()) / m_unit;

@@ -48,6 +48,11 @@ void Sheet::move(int x, int y) {
     m_y = y;
 }
 
+void Sheet::rule(int left, int top, int width, int height) {
+    for (int y = top; y < top + height; ++y)
+        std::fill_n(m_grey.begin() + long(y) * m_width + left, width, 255);
+}
+
 void Sheet::newline(double lines) {
     m_x = m_left;
     m_y += m_lineHeight * lines;
@@ -110,7 +115,7 @@ std::vector<uint8_t> Sheet::bits() const {
     std::vector<uint8_t> bits(size_t(bytes_per_line()) * m_height);
     for (int y = 0; y < m_height; ++y)
         for (int x = 0; x < m_width; ++x)
-            if (m_grey[size_t(y) * m_width + x] >= 128)
+            if (is_black(x, y))
                 bits[size_t(y) * bytes_per_line() + x / 8] |= 0x80 >> (x % 8);
     return bits;
 }

@@ -24,10 +24,13 @@ public:
     void newline(double lines = 1);
     void margins(int left, int right);
     void move(int x, int y);
+    void rule(int left, int top, int width, int height);
 
     int width() const { return m_width; }
     int height() const { return m_height; }
+    int resolution() const { return m_resolution; }
     int bytes_per_line() const { return (m_width + 31) / 32 * 4; }
+    bool is_black(int x, int y) const { return m_grey[size_t(y) * m_width + x] >= 128; }
     std::vector<uint8_t> bits() const; // 1 bit, black is 1
 
     std::vector<SetLetter> letters;

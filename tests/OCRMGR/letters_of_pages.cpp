@@ -1,0 +1,176 @@
+// Pages whose every letter is known, read through the whole library.
+#include <algorithm>
+#include <cstdlib>
+
+#include "page.h"
+
+namespace {
+
+const char32_t *const TEXT =
+    U"The quick brown fox jumps over the lazy dog. In 1642 a conference of both Houses was held at Westminster; the "
+    U"office of the fjord is 50% of $1,250.00! Who knows? Every good boy deserves fudge: twelve dozen quizzes vexed "
+    U"Jack-in-the-box. Illinois filling little lilies, minimum number. AVAILABLE WATERWAYS Tomorrow Yesterday Well.";
+
+struct Match {
+    const SetLetter *set;
+    const LETTER *read;
+};
+
+// Each set letter with the read one that covers most of it.
+std::vector<Match> match(const Sheet &sheet, const std::vector<LETTER> &letters)
+{
+    std::vector<Match> matches;
+    for (const SetLetter &set : sheet.letters) {
+        const LETTER *best = nullptr;
+        int most = 0;
+        for (const LETTER &read : letters) {
+            const int width = std::min(set.right, read.left + read.width) - std::max<int>(set.left, read.left);
+            const int height = std::min(set.bottom, read.top + read.height) - std::max<int>(set.top, read.top);
+            if (width > 0 && height > 0 && width * height > most) {
+                most = width * height;
+                best = &read;
+            }
+        }
+        matches.push_back({&set, best});
+    }
+    return matches;
+}
+
+// Where letters touch, the place of the cut is a matter of taste: two pixels.
+bool same_box(const SetLetter &set, const LETTER &read)
+{
+    return std::abs(set.left - read.left) <= 2 && std::abs(set.top - read.top) <= 1 &&
+           std::abs(set.right - read.left - read.width) <= 2 && std::abs(set.bottom - read.top - read.height) <= 1;
+}
+
+// All four sides of the box touch ink.
+bool is_tight(const Sheet &sheet, const LETTER &letter)
+{
+    const int left = letter.left, top = letter.top, right = left + letter.width, bottom = top + letter.height;
+    const auto ink = [&](int x0, int y0, int x1, int y1) {
+        for (int y = y0; y < y1; ++y)
+            for (int x = x0; x < x1; ++x)
+                if (sheet.is_black(x, y))
+                    return true;
+        return false;
+    };
+    return ink(left, top, right, top + 1) && ink(left, bottom - 1, right, bottom) && ink(left, top, left + 1, bottom) &&
+           ink(right - 1, top, right, bottom);
+}
+
+template <class Test>
+double share(const std::vector<Match> &matches, Test test)
+{
+    return double(std::count_if(matches.begin(), matches.end(), [&](const Match &m) { return m.read && test(m); })) /
+           double(matches.size());
+}
+
+} // namespace
+
+TEST_CASE("letters have their own tight boxes, baselines and sizes")
+{
+    struct {
+        std::string font;
+        double points, boxes;
+    } cases[] = {
+        {DEJAVU + "DejaVuSans.ttf", 10, 0.98},          {DEJAVU + "DejaVuSerif.ttf", 12, 0.98},
+        {URW + "NimbusRoman-Regular.otf", 8, 0.98},     {URW + "NimbusSans-Regular.otf", 11, 0.98},
+        {URW + "NimbusMonoPS-Regular.otf", 10, 0.98},   {URW + "NimbusRoman-Italic.otf", 12, 0.95},
+    };
+    for (const auto &c : cases) {
+        CAPTURE(c.font);
+        Sheet sheet(1800, 900, 300);
+        sheet.font(c.font, c.points);
+        sheet.write(TEXT);
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        const std::vector<LETTER> letters = page.letters();
+        const std::vector<Match> matches = match(sheet, letters);
+        CHECK(share(matches, [](const Match &m) { return same_box(*m.set, *m.read); }) >= c.boxes);
+        CHECK(std::count_if(letters.begin(), letters.end(), [&](const LETTER &l) { return is_tight(sheet, l); }) >=
+              0.98 * double(letters.size()));
+        CHECK(share(matches, [](const Match &m) {
+                  return std::abs(m.read->top + m.read->baseline - m.set->baseline) <= 1;
+              }) >= 0.98);
+        // The size counts capitals: their height in hundredths of an inch.
+        CHECK(share(matches, [](const Match &m) { return std::abs(m.read->size - m.set->capital / 3) <= 1; }) >= 0.98);
+    }
+}
+
+TEST_CASE("bold words come out bold, and only they")
+{
+    struct {
+        std::string regular, bold;
+    } fonts[] = {{DEJAVU + "DejaVuSans.ttf", DEJAVU + "DejaVuSans-Bold.ttf"},
+                 {URW + "NimbusRoman-Regular.otf", URW + "NimbusRoman-Bold.otf"},
+                 {URW + "P052-Roman.otf", URW + "P052-Bold.otf"}};
+    for (const auto &f : fonts) {
+        CAPTURE(f.regular);
+        Sheet sheet(2000, 1200, 300);
+        sheet.font(f.bold, 16, true);
+        sheet.write(U"Report on the state of things");
+        sheet.newline(1.5);
+        for (const char32_t *loud : {U"every member", U"no vote", U"it will", U"ten men", U"Mr. Harding"}) {
+            sheet.font(f.regular, 10);
+            sheet.write(U"The committee has met in the old town hall and decided that");
+            sheet.font(f.bold, 10, true);
+            sheet.write(loud);
+            sheet.font(f.regular, 10);
+            sheet.write(U"may receive a letter within a few days of the meeting.");
+        }
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        const std::vector<LETTER> letters = page.letters();
+        int bold = 0, boldRight = 0, regular = 0, regularRight = 0;
+        for (const Match &m : match(sheet, letters)) {
+            const bool isBold = m.read && (m.read->style & LETTER_STYLE_BOLD);
+            (m.set->bold ? bold : regular) += 1;
+            (m.set->bold ? boldRight : regularRight) += isBold == m.set->bold;
+        }
+        CHECK(boldRight >= 0.95 * bold);
+        CHECK(regularRight >= 0.98 * regular);
+    }
+}
+
+TEST_CASE("the words of a page come in order, with their line ends")
+{
+    Sheet sheet(1600, 700, 300);
+    sheet.font(DEJAVU + "DejaVuSerif.ttf", 11);
+    sheet.write(U"First line of the page");
+    sheet.newline();
+    sheet.write(U"and the second one.");
+    Page page(sheet);
+    page.add_whole_page();
+    STATISTIC statistics{};
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "First line of the page and the second one.");
+    const std::vector<LETTER> letters = page.letters();
+    int lines = 0, words = 0;
+    for (const LETTER &letter : letters) {
+        lines += (letter.ends & LETTER_END_LINE) != 0;
+        words += letter.spaces > 0;
+    }
+    CHECK(lines == 2);
+    CHECK(words == 7);
+    REQUIRE(ZovGetStatistics(&statistics) == ZOV_OK);
+    CHECK(statistics.letters == letters.size());
+}
+
+TEST_CASE("an underline neither joins letters nor spoils them")
+{
+    Sheet sheet(1600, 500, 200);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 12);
+    sheet.write(U"Total amount due");
+    const int width = sheet.letters.back().right - sheet.letters.front().left;
+    sheet.rule(sheet.letters.front().left, sheet.letters.front().baseline + 1, width, 3);
+    sheet.newline(2);
+    sheet.write(U"without delay");
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "Total amount due without delay");
+    for (const LETTER &letter : page.letters())
+        CHECK(((letter.style & LETTER_STYLE_UNDERLINED) != 0) == (letter.top < sheet.letters.front().baseline));
+}

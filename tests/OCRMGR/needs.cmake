@@ -1,0 +1,4 @@
+find_package(Freetype REQUIRED)
+target_link_libraries(test_OCRMGR PRIVATE Freetype::Freetype)
+add_dependencies(test_OCRMGR module_QVCore_so module_QVLineTest_so module_QVSpHunspell_so)
+set_tests_properties(OCRMGR PROPERTIES LABELS threads)

@@ -1,0 +1,86 @@
+// A started library, and pages set by the test in it.
+#pragma once
+
+#include <doctest/doctest.h>
+
+#include <string>
+#include <vector>
+
+#include "img.h"
+#include "typeset.h"
+#include "zovapi.h"
+
+inline const std::string DEJAVU = "/usr/share/fonts/truetype/dejavu/", URW = "/usr/share/fonts/opentype/urw-base35/";
+
+// Started once for all tests of the program. 195: the other engines are missing.
+inline void start_library()
+{
+    static const ZOVERR code = ZovInit(0);
+    REQUIRE((code == ZOV_OK || code == ZOV_INIT_WARNING));
+}
+
+class Page {
+public:
+    explicit Page(const Sheet &sheet)
+    {
+        start_library();
+        std::vector<uint8_t> bits = sheet.bits();
+        IMG_INFO info{sheet.width(), sheet.height(), sheet.resolution(), sheet.resolution(), sheet.bytes_per_line(), 1};
+        REQUIRE(ZovCreateImg(info.width, info.height, info.xres, info.yres, 1, &image_) == ZOV_OK);
+        SIZE size{info.width, info.height};
+        REQUIRE(ZovPutImgArea(&info, bits.data(), image_, 0, 0, &size) == ZOV_OK);
+    }
+    ~Page() { ZovFreeImg(image_); }
+    Page(const Page &) = delete;
+    Page &operator=(const Page &) = delete;
+
+    operator HIMG() const { return image_; }
+
+    void add_zone(RECT rect, int32_t filter = 0, char type = '1')
+    {
+        ZONE zone{};
+        zone.rect = rect;
+        zone.filter = filter;
+        zone.type = type;
+        int32_t count = 0;
+        ZovGetZoneCount(image_, &count);
+        REQUIRE(ZovInsertZone(image_, &zone, count) == ZOV_OK);
+    }
+    void add_whole_page()
+    {
+        IMG_INFO info{};
+        ZovGetImgInfo(image_, &info);
+        add_zone({0, 0, info.width, info.height});
+    }
+
+    std::vector<LETTER> letters() const
+    {
+        LETTER *block = nullptr;
+        int32_t count = 0;
+        REQUIRE(ZovGetLetters(image_, &block, &count) == ZOV_OK);
+        std::vector<LETTER> copy(block, block + count);
+        ZovFreeLetters(image_, block);
+        return copy;
+    }
+
+    // Words with one blank between them; for pages in plain ASCII.
+    std::string text() const
+    {
+        std::string result;
+        bool first = true;
+        for (const LETTER &letter : letters()) {
+            if (!first && letter.spaces)
+                result += ' ';
+            result += letter.code < 128 ? char(letter.code) : '?';
+            first = letter.ends & LETTER_END_LINE;
+            if (first)
+                result += ' ';
+        }
+        while (!result.empty() && result.back() == ' ')
+            result.pop_back();
+        return result;
+    }
+
+private:
+    HIMG image_ = nullptr;
+};
