@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstring>
 
+#include "block_merges.h"
 #include "pipeline.h"
 
 namespace decomp {
@@ -22,6 +23,8 @@ bool StepRuns(const char *name)
 std::vector<const char *> StepNames()
 {
     std::vector<const char *> names = PipelineStepNames();
+    const std::vector<const char *> splits = SplitStepNames();
+    names.insert(names.end(), splits.begin(), splits.end());
     for (const char *name : {"FindRuleTables", "MergeRuledBlocks", "SplitBlocks", "RunTablePasses", "MergeSplitTitles",
                              "ColumnSplit", "ExtendPictures", "OrderBlocks", "FinalBlockCleanup"})
         names.push_back(name);

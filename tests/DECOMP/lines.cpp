@@ -1,0 +1,170 @@
+// Text lines of blocks, and what they do to blocks. Letters are 20 by 30 pixels at 300 dpi.
+#include <doctest/doctest.h>
+
+#include "DECOMP/line_marks.h"
+#include "DECOMP/steps.h"
+#include "drawn_page.h"
+
+using namespace decomp;
+
+namespace {
+
+struct Text : DrawnPage {
+    Text() : DrawnPage(2480, 1800), context(*this) {}
+
+    // Letters of changing width from x to about right, without a wide gap.
+    void line(int x, int y, int right, int height = 30)
+    {
+        for (int i = 0; x + 12 <= right; ++i) {
+            const int end = std::min(x + 12 + i * 7 % 13, right);
+            frame({x, y, end, y + height}, 3);
+            x = end + 5;
+        }
+    }
+    void lines(int x, int y, int right, int count, int pitch = 50)
+    {
+        for (int i = 0; i < count; ++i)
+            line(x, y + i * pitch, right);
+    }
+    int block(RECT r, char type = TEXT)
+    {
+        const int i = AddZoneBlock(context, r);
+        context.blocks[i].type = type;
+        return i;
+    }
+    void build() { REQUIRE(LinesFromSegmentation(context, false) == ZOV_OK); }
+    const Block &operator[](int i) const { return context.blocks[i]; }
+
+    PageContext context;
+};
+
+} // namespace
+
+TEST_CASE("words far apart on one line share it, and lines know how they are aligned")
+{
+    Text page;
+    for (int i = 0; i < 10; ++i) {
+        const int left = i == 3 ? 340 : 300;        // a paragraph begins
+        page.line(left, 200 + 50 * i, i == 6 ? 800 : 1500);
+    }
+    page.line(1800, 205, 1900);                     // a little lower, far to the right
+    page.block({290, 190, 1910, 700});
+    page.build();
+    const Block &b = page[0];
+    REQUIRE(b.lineCount == 10);
+    CHECK(b.lineHeight == 30);
+    CHECK((b.flags & LEFT_ALIGNED));
+    const TextLine &first = page.context.lines[b.firstLine];
+    CHECK(first.rect.right > 1850);
+    CHECK(!(page.context.lines[b.firstLine + 3].flags & LINE_LEFT));
+    for (const Segment &word : page.context.segments) {
+        const TextLine &line = page.context.lines[word.line];
+        CHECK(word.block == 0);
+        CHECK(Contains(line.rect, word.rect));
+    }
+}
+
+TEST_CASE("a large initial does not tie its lines together")
+{
+    Text page;
+    page.frame({300, 200, 380, 330}, 12);
+    page.lines(400, 200, 1500, 3);
+    page.lines(300, 350, 1500, 5);
+    page.block({290, 190, 1510, 590});
+    page.build();
+    REQUIRE(page[0].lineCount == 8);
+    CHECK(page.context.lines[1].rect.top == 250);
+}
+
+TEST_CASE("rules in a word go, rules under it underline it")
+{
+    Text page;
+    page.lines(300, 200, 1500, 3, 80);
+    page.block({290, 190, 1510, 400});
+    const auto rule = [](int x, int y, int length) {
+        RuleLine r;
+        r.x = x, r.y = y, r.length = length;
+        return r;
+    };
+    page.context.horizontalRules = {rule(400, 215, 200), rule(295, 318, 1210)};
+    page.context.verticalRules = {rule(500, 195, 40), rule(500, 100, 600)};
+    page.build();
+    REQUIRE(page.context.horizontalRules.size() == 1);
+    CHECK(page.context.horizontalRules[0].y == 318);
+    REQUIRE(page.context.verticalRules.size() == 1);
+    CHECK(page.context.verticalRules[0].length == 600);
+    CHECK((page.context.lines[1].flags & LINE_UNDERLINED));
+    CHECK(!(page.context.lines[0].flags & LINE_UNDERLINED));
+}
+
+TEST_CASE("blocks without words go, screens and pictures stay")
+{
+    Text page;
+    page.fill({100, 100, 103, 103});
+    page.block({90, 90, 120, 120});
+    page.fill({300, 300, 900, 900});
+    page.block({300, 300, 900, 900}, PICTURE);
+    page.line(1000, 300, 1500);
+    page.block({990, 290, 1510, 340});
+    page.build();
+    REQUIRE(page.context.blockCount == 2);
+    CHECK(page[0].type == PICTURE);
+    CHECK(page[1].lineCount == 1);
+}
+
+TEST_CASE("blocks are cut where something new begins")
+{
+    struct Case { const char *what; void (*draw)(Text &); int blocks; };
+    for (const Case &k : {
+             Case{"even lines", [](Text &p) { p.lines(300, 200, 1500, 12); }, 1},
+             Case{"a heading with more space", [](Text &p) { p.line(300, 200, 900), p.lines(300, 290, 1500, 11); }, 2},
+             Case{"a last line far below", [](Text &p) { p.lines(300, 200, 1500, 11), p.line(300, 800, 1500); }, 2},
+             Case{"a gap in the middle", [](Text &p) { p.lines(300, 200, 1500, 7), p.lines(300, 620, 1500, 7); }, 2},
+             Case{"four lines are never cut", [](Text &p) { p.line(300, 200, 900), p.lines(300, 350, 1500, 3); }, 1}}) {
+        CAPTURE(k.what);
+        Text page;
+        k.draw(page);
+        page.block({290, 190, 1510, 1000});
+        page.build();
+        SplitBlocks(page.context);
+        CHECK(page.context.blockCount == k.blocks);
+        int lines = 0;
+        for (int i = 0; i < page.context.blockCount; ++i)
+            lines += page[i].lineCount;
+        CHECK(lines == int(page.context.lines.size()));
+    }
+}
+
+TEST_CASE("a cut loses no ink and goes through no word")
+{
+    Text page;
+    page.lines(300, 200, 1500, 3);
+    page.lines(300, 400, 1500, 3);
+    page.block({290, 190, 1510, 540});
+    page.build();
+    CHECK(CanSplitAt(page.context, 0, 360));
+    CHECK_FALSE(CanSplitAt(page.context, 0, 210)); // through a line
+    CHECK_FALSE(CanSplitAt(page.context, 0, 195)); // nothing above
+    page.context.reduced = ReducedBitmap(620, 450);
+    page.context.reduced.row(92)[12] = 0xff;       // something that made no word
+    CHECK_FALSE(CanSplitAt(page.context, 0, 360));
+}
+
+TEST_CASE("pieces of large type become one block")
+{
+    struct Case { const char *what; RECT second; int height; int blocks; };
+    for (const Case &k : {Case{"beside", {1250, 200, 2000, 300}, 100, 1}, Case{"below", {305, 340, 1100, 440}, 100, 1},
+                          Case{"far below", {305, 500, 1100, 600}, 100, 2}, Case{"small type", {1250, 200, 2000, 240}, 40, 2}}) {
+        CAPTURE(k.what);
+        Text page;
+        const RECT first = {300, 200, 1200, 200 + k.height};
+        for (const RECT &r : {first, k.second}) {
+            for (int x = r.left; x < r.right; x += 75)
+                page.frame({x, r.top, x + 60, r.bottom}, 12);
+            page.block(r);
+        }
+        page.build();
+        SplitBlocks(page.context);
+        CHECK(page.context.blockCount == k.blocks);
+    }
+}
