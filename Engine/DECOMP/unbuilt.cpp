@@ -45,4 +45,3 @@ int32_t FindGriddedTables(HIMG, const RECT *, tagZOVLINE **horizontal, int32_t *
 
 int32_t FindNonGriddedTables(HIMG, int32_t, const tagZOVLINE *, int32_t, const tagZOVLINE *, int32_t) { return 0; }
 int32_t TableParse(HIMG, tagZOVLINE **, int32_t *, tagZOVLINE **, int32_t *) { return 0; }
-int32_t DecompRendRayZones(HIMG) { return 0; }

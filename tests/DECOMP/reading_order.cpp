@@ -1,0 +1,129 @@
+// Reading order of drawn-up pages: blocks go in as a reader meets them least, and come out as one reads.
+#include <doctest/doctest.h>
+
+#include <string>
+
+#include "DECOMP/steps.h"
+#include "decomp.h"
+#include "img.h"
+#include "zovcore.h"
+
+using namespace decomp;
+
+namespace {
+
+const OrderPage Page = {2480, 3508, 60, 75};
+
+struct Placed {
+    char name;
+    RECT rect;
+    char type = TEXT;
+    uint8_t subKind = 0;
+};
+
+std::vector<Block> as_blocks(const std::vector<Placed> &page)
+{
+    std::vector<Block> blocks;
+    for (const Placed &p : page) {
+        Block b;
+        b.rect = p.rect;
+        b.type = p.type;
+        b.subKind = p.subKind;
+        b.active = LIVE;
+        b.sourceZone = p.name;
+        blocks.push_back(b);
+    }
+    return blocks;
+}
+
+} // namespace
+
+TEST_CASE("blocks are read column by column, and headings before their columns")
+{
+    struct Case {
+        const char *what, *order;
+        std::vector<Placed> page;
+    };
+    const Case cases[] = {
+        {"paragraphs", "abc", {{'c', {200, 1600, 2280, 2000}}, {'a', {200, 300, 2280, 800}}, {'b', {230, 900, 2000, 1500}}}},
+        {"two columns", "abcd",
+         {{'c', {1290, 300, 2280, 1500}}, {'b', {200, 1600, 1190, 3000}}, {'d', {1290, 1600, 2280, 2900}}, {'a', {200, 300, 1190, 1500}}}},
+        {"a title, two columns, a heading over both, two columns", "tabhcdf",
+         {{'d', {1290, 1900, 2280, 3000}}, {'c', {200, 1900, 1190, 3000}}, {'h', {200, 1750, 2280, 1830}}, {'b', {1290, 600, 2280, 1650}},
+          {'a', {200, 600, 1190, 1650}}, {'t', {200, 300, 2280, 400}}, {'f', {1200, 3200, 1280, 3240}}}},
+        {"three columns under a title", "tabcde",
+         {{'e', {1640, 1500, 2280, 3000}}, {'d', {1640, 500, 2280, 1400}}, {'c', {920, 500, 1560, 3000}}, {'b', {200, 1700, 840, 3000}},
+          {'a', {200, 500, 840, 1600}}, {'t', {200, 200, 2280, 400}}}},
+        {"pictures and captions follow the text", "abgcp",
+         {{'g', {200, 300, 1190, 900}, PICTURE}, {'c', {200, 920, 1190, 980}, CAPTION}, {'a', {200, 1100, 1190, 3000}},
+          {'b', {1290, 300, 2280, 2000}}, {'p', {1290, 2100, 2280, 3000}, PICTURE}}},
+        {"rules, boxes and specks are no text", "ab",
+         {{'v', {1230, 300, 1240, 3000}, RULE, VERTICAL_RULE}, {'r', {200, 290, 1190, 292}, BOX, BOX_TOP}, {'s', {500, 3100, 540, 3109}},
+          {'a', {200, 300, 1190, 3000}}, {'b', {1290, 300, 2280, 3000}}}},
+    };
+    for (const Case &k : cases) {
+        CAPTURE(k.what);
+        std::vector<Block> blocks = as_blocks(k.page);
+        REQUIRE(OrderBlocks(blocks, Page));
+        std::stable_sort(blocks.begin(), blocks.end(), [](const Block &a, const Block &b) { return a.seq < b.seq; });
+        std::string order;
+        for (const Block &b : blocks) {
+            order += char(b.sourceZone);
+            for (const Placed &p : k.page)
+                CHECK((p.name != b.sourceZone || SameRect(p.rect, b.rect)));
+        }
+        CHECK(order == k.order);
+    }
+}
+
+TEST_CASE("a heading in pieces over three columns becomes one block")
+{
+    std::vector<Block> blocks = as_blocks({{'a', {200, 600, 840, 3000}}, {'b', {920, 600, 1560, 3000}}, {'c', {1640, 600, 2280, 3000}},
+                                           {'1', {200, 300, 700, 380}}, {'2', {920, 305, 1400, 385}}, {'3', {1640, 300, 2000, 380}}});
+    REQUIRE(OrderBlocks(blocks, Page));
+    REQUIRE(blocks.size() == 4);
+    CHECK(SameRect(blocks[0].rect, {200, 300, 2000, 385}));
+}
+
+TEST_CASE("zones from elsewhere take their letters along")
+{
+    CImage image;
+    image.Create({2480, 3508}, {300, 300}, 1);
+    const auto add = [&image](RECT rect, char type) {
+        CZone zone;
+        zone.rect = rect;
+        zone.type = type;
+        image.InsertZone(image.ZoneCount(), &zone);
+    };
+    add({1290, 300, 2280, 3000}, '1');
+    add({200, 300, 1190, 1000}, '1');
+    add({200, 1000, 1190, 1500}, '1'); // goes on below the one before
+    add({200, 1700, 1190, 2500}, 't');
+    add({300, 1800, 1190, 2600}, '1'); // over the middle of the table
+    auto *letters = static_cast<LETTER *>(ZovMemAlloc(0, 4 * sizeof(LETTER)));
+    const POINT places[] = {{1500, 400}, {1230, 400}, {1235, 400}, {300, 400}};
+    for (int i = 0; i < 4; ++i) {
+        letters[i] = {};
+        letters[i].left = uint16_t(places[i].x);
+        letters[i].top = uint16_t(places[i].y);
+        letters[i].width = letters[i].height = 20;
+        letters[i].code = uint16_t('a' + i);
+    }
+    image.Attach(letters, 4);
+
+    CHECK(DecompRendRayZones(image.Handle()) == 0);
+    REQUIRE(image.ZoneCount() == 4);
+    const char types[] = {'1', '1', 't', '1'};
+    const int lefts[] = {200, 200, 200, 1290}, groups[] = {0, 0, 1, 3};
+    for (int i = 0; i < 4; ++i) {
+        CHECK(image.Zone(i).type == types[i]);
+        CHECK(image.Zone(i).rect.left == lefts[i]);
+        CHECK(image.Zone(i).seq == groups[i]);
+    }
+    int32_t count = 0;
+    letters = image.GetText(&count);
+    REQUIRE(count == 2); // two lay between the columns
+    CHECK(letters[0].code == 'a');
+    CHECK(letters[0].zone == 3);
+    CHECK(letters[1].zone == 0);
+}
