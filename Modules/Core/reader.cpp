@@ -9,7 +9,7 @@
 #include <tesseract/resultiterator.h>
 
 #include <algorithm>
-#include <atomic>
+#include <cstring>
 
 namespace core {
 namespace {
@@ -62,16 +62,33 @@ void Picture::draw(std::span<const Run> runs) {
 
 struct Reader::Engine : tesseract::TessBaseAPI {};
 
+namespace {
+
+// The library would write its remarks to the host's standard error. The switch is one for the process: set before
+// the first model is loaded, and never again, not even by the other module over the same library.
+void silence_library() {
+    static std::once_flag once;
+    std::call_once(once, [] {
+        constexpr const char *name = "debug_file", *nowhere = "/dev/null";
+        tesseract::TessBaseAPI engine;
+        engine.SetVariable("tessedit_char_whitelist", ""); // an engine can be asked only after it was told something
+        const char *current = engine.GetStringVariable(name);
+        if (!current || std::strcmp(current, nowhere) != 0)
+            engine.SetVariable(name, nowhere);
+    });
+}
+
+} // namespace
+
 Reader::Reader() = default;
 Reader::~Reader() = default;
 
 bool Reader::start(const std::string &languages) {
     if (m_engine && m_languages == languages)
         return true;
+    silence_library();
     auto engine = std::make_unique<Engine>();
-    // The library would write its remarks to the host's standard error.
-    const std::vector<std::string> names{"debug_file"}, values{"/dev/null"};
-    if (engine->Init(nullptr, languages.c_str(), tesseract::OEM_LSTM_ONLY, nullptr, 0, &names, &values, false))
+    if (engine->Init(nullptr, languages.c_str(), tesseract::OEM_LSTM_ONLY))
         return false;
     engine->SetPageSegMode(tesseract::PSM_SINGLE_BLOCK);
     m_engine = std::move(engine);

@@ -25,7 +25,7 @@ Sheet small_sheet(const char32_t *text = SENTENCE)
 // Puts a function in the place of the omnifont engine's recognition.
 class FakeEngine {
 public:
-    explicit FakeEngine(ENGINE_RECOGNIZE fake)
+    explicit FakeEngine(ENGINE_RECOGNIZE fake) : fake_(fake)
     {
         start_library();
         OCore &core = core_module();
@@ -36,7 +36,7 @@ public:
     ~FakeEngine()
     {
         OCore &core = core_module();
-        if (core.loaded())
+        if (core.*entry() == fake_) // not loaded afresh since
             core.*entry() = former_;
     }
 
@@ -45,7 +45,7 @@ private:
         static ENGINE_RECOGNIZE OModule::*entry() { return &Access::recognize_; }
     };
     static ENGINE_RECOGNIZE OModule::*entry() { return Access::entry(); }
-    ENGINE_RECOGNIZE former_;
+    ENGINE_RECOGNIZE fake_, former_;
 };
 
 std::atomic<bool> release{false};
