@@ -35,6 +35,15 @@ void despeckle_with_leptonica(Pix *page)
     const PixPtr light = own(pixErodeBrick(nullptr, page, 2, 2)), strong = own(pixErodeBrick(nullptr, page, 3, 3));
 }
 
+// Slope, orientation and rotation of a page that may lie any way.
+void straighten_with_leptonica(Pix *page)
+{
+    l_float32 angle = 0, confidence = 0, up = 0, left = 0;
+    pixFindSkew(page, &angle, &confidence);
+    pixOrientDetect(page, &up, &left, 0, 0);
+    own(pixRotate(page, angle * 3.14159265f / 180, L_ROTATE_AREA_MAP, L_BRING_IN_WHITE, 0, 0));
+}
+
 void rules_with_leptonica(Pix *page)
 {
     for (const auto &[width, height] : {std::pair{Dpi / 5, 1}, {1, Dpi / 5}}) {
@@ -94,6 +103,18 @@ int main()
             delete map;
         },
         [&] { despeckle_with_leptonica(dirty.get()); });
+
+    const PixPtr aslant = own(pixRotate(text.get(), 0.04f, L_ROTATE_SAMPLING, L_BRING_IN_WHITE, 0, 0));
+    const Bitmap slanting = from_pix(aslant.get());
+    bench::compare(
+        "slope, orientation, deskewing / the same",
+        [&] {
+            fill_page(page, slanting);
+            POINT slope = {0, 0};
+            ImageSkewDetect(&page, IMG_ROTATE_AUTO, &slope);
+            ImageDeskew(&page, &slope, -1);
+        },
+        [&] { straighten_with_leptonica(aslant.get()); });
 
     draw_table(text.get());
     fill_page(page, from_pix(text.get()));

@@ -183,7 +183,7 @@ int find_up(CImage &bin, const LinedGlyphs &text, int slope, bool vertical)
 
 int find_slope(LinedGlyphs &text, int slope)
 {
-    constexpr int LinkAgain = 100; // a steeper page links better along its slope
+    constexpr int LinkAgain = 40; // a steeper page links better along its slope
     if (slope != Measure)
         return slope;
     if (!text.estimate_slope(slope))

@@ -105,45 +105,39 @@ bool LinedGlyphs::estimate_slope(int &slope)
     if (variance > MostVariance)
         return false;
     m_uneven = !fits_page(lines, refined);
-    slope = int(1000 * refined);
+    slope = int(std::lround(1000 * refined));
     return true;
 }
 
-// Pairs of glyphs of one height tell more exactly than whole lines, whose letters rise and hang by chance.
+// Pairs of glyphs of one height tell more exactly than whole lines, whose letters rise and hang by chance. Far pairs
+// weigh most: near ones only know whole pixels.
 double LinedGlyphs::refine(double slope) const
 {
     constexpr int ShortestLine = 3, FewestPairs = 11;
-    double sum = 0;
-    int count = 0;
+    PairSum sum;
     for (const Glyph &first : m_glyphs) {
         if (first.length < ShortestLine)
             continue;
-        for (const Glyph *glyph = &first; glyph; glyph = glyph->next < 0 ? nullptr : &m_glyphs[size_t(glyph->next)]) {
-            add_pairs(*glyph, &Glyph::next, slope, sum, count);
-            add_pairs(*glyph, &Glyph::previous, slope, sum, count);
-        }
+        for (const Glyph *glyph = &first; glyph; glyph = glyph->next < 0 ? nullptr : &m_glyphs[size_t(glyph->next)])
+            add_pairs(*glyph, slope, sum);
     }
-    return count >= FewestPairs ? sum / count : slope;
+    return sum.count >= FewestPairs ? sum.across / sum.along : slope;
 }
 
-void LinedGlyphs::add_pairs(const Glyph &glyph, int Glyph::*towards, double slope, double &sum, int &count) const
+void LinedGlyphs::add_pairs(const Glyph &glyph, double slope, PairSum &sum) const
 {
-    constexpr int Neighbours = 5;
+    constexpr int Neighbours = 20;
     constexpr double NearSlope = 0.05;
-    int index = glyph.*towards;
-    for (int i = 0; i < Neighbours && index >= 0; ++i, index = m_glyphs[size_t(index)].*towards) {
+    int index = glyph.next;
+    for (int i = 0; i < Neighbours && index >= 0; ++i, index = m_glyphs[size_t(index)].next) {
         const Glyph &other = m_glyphs[size_t(index)];
-        if (glyph.height > other.height && (glyph.height - other.height) * 5 > glyph.height)
-            return;
-        if (other.height > glyph.height && (other.height - glyph.height) * 5 > other.height)
+        if (std::abs(glyph.height - other.height) * 10 > std::max(glyph.height, other.height))
             continue;
-        if (other.x == glyph.x)
-            continue;
-        const double pair = double(other.y - glyph.y) / (other.x - glyph.x);
-        if (std::abs(pair - slope) < NearSlope) {
-            sum += pair;
-            ++count;
-            return;
+        const double dx = other.x - glyph.x, dy = other.y - glyph.y;
+        if (std::abs(dy - slope * dx) < NearSlope * std::abs(dx)) {
+            sum.across += dy * dx;
+            sum.along += dx * dx;
+            ++sum.count;
         }
     }
 }

@@ -60,7 +60,11 @@ private:
     int find_neighbour(int index, int slope) const;
     void count_lines();
     double refine(double slope) const;
-    void add_pairs(const Glyph &glyph, int Glyph::*towards, double slope, double &sum, int &count) const;
+    struct PairSum {
+        double across = 0, along = 0;
+        int count = 0;
+    };
+    void add_pairs(const Glyph &glyph, double slope, PairSum &sum) const;
 
     struct LineSlope {
         double slope;

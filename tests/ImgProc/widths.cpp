@@ -92,6 +92,27 @@ Result binarise_everything(std::mt19937 random, int width, int height)
     return result;
 }
 
+Result straighten_everything(std::mt19937 random, int width, int height)
+{
+    Result result;
+    CImage image;
+    for (int depth : {1, 8, 24}) {
+        for (const POINT &slope : {POINT{100, 1000}, {-1000, 30}}) {
+            const Bitmap pixels = depth == 1 ? noise(random, width, height, 0.1) : noise_of(random, width, height, depth);
+            fill_page(image, pixels, depth);
+            CHECK(ImageDeskew(&image, &slope, 0));
+            append(result, image);
+            CHECK(ImageRotateA(&image, -7) == (depth != 1)); // 1-bit pages are not blended
+            append(result, image);
+        }
+    }
+    fill_page(image, noise(random, width, height, 0.1));
+    POINT slope = {0, 0};
+    CHECK(ImageSkewDetect(&image, IMG_ROTATE_AUTO, &slope));
+    append(result, &slope, 1);
+    return result;
+}
+
 } // namespace
 
 TEST_CASE("results do not hang on how lines lie in memory")
@@ -107,7 +128,8 @@ TEST_CASE("results do not hang on how lines lie in memory")
             ZovGetImgTLS()->lineAlignment = 8 * bytes;
             Result result = filter_everything(page);
             for (const Result &more :
-                 {search_everything(page), binarise_everything(std::mt19937(width), width, height)})
+                 {search_everything(page), binarise_everything(std::mt19937(width), width, height),
+                  straighten_everything(std::mt19937(width), width, height)})
                 result.insert(result.end(), more.begin(), more.end());
             return result;
         };

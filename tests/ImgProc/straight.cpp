@@ -1,0 +1,121 @@
+// Pages that lie turned and aslant come back upright and level, and their points and zones go along.
+
+#include <doctest/doctest.h>
+
+#include <cmath>
+
+#include "API/thread_settings.h"
+#include "IMG/pages.h"
+#include "imgapi.h"
+#include "imgproc.h"
+#include "set_text.h"
+
+namespace {
+
+constexpr double Degree = M_PI / 180;
+
+// Turned clockwise, on a sheet that holds all of it.
+PixPtr turned(Pix *page, int quarters, double degrees)
+{
+    PixPtr upright(pixRotateOrth(page, quarters));
+    const int width = pixGetWidth(upright.get()), height = pixGetHeight(upright.get());
+    return PixPtr(pixRotate(upright.get(), l_float32(degrees * Degree), L_ROTATE_SAMPLING, L_BRING_IN_WHITE, width, height));
+}
+
+// By how much the page lies turned clockwise, in degrees from -180 to 180.
+double found_angle(CImage &image)
+{
+    POINT slope = {0, 0};
+    REQUIRE(ImageSkewDetect(&image, IMG_ROTATE_AUTO, &slope));
+    return std::atan2(slope.x, slope.y) / Degree;
+}
+
+double difference(double a, double b) { return std::abs(std::remainder(a - b, 360)); }
+
+// The middle of the black pixels around a point.
+POINT middle_of_dot(const Bitmap &page, POINT near, int reach)
+{
+    long x = 0, y = 0, count = 0;
+    for (int row = std::max(near.y - reach, 0); row < std::min(near.y + reach, page.height); ++row)
+        for (int column = std::max(near.x - reach, 0); column < std::min(near.x + reach, page.width); ++column)
+            if (page.black(column, row))
+                x += column, y += row, ++count;
+    REQUIRE(count > 0);
+    return {int32_t(x / count), int32_t(y / count)};
+}
+
+} // namespace
+
+TEST_CASE("pages come back upright and level")
+{
+    const PixPtr text = set_text(1800, 1300);
+    CImage image;
+    for (int quarters = 0; quarters < 4; ++quarters) {
+        for (double degrees : {0.0, 0.3, -1.0, 2.5, -5.0, 9.0, -14.0}) {
+            CAPTURE(quarters);
+            CAPTURE(degrees);
+            fill_page(image, from_pix(turned(text.get(), quarters, degrees).get()));
+            CHECK(difference(found_angle(image), 90 * quarters + degrees) < 0.12);
+            REQUIRE(ImgPreprocess(image.Handle()) == ZOV_OK);
+            CHECK(std::abs(found_angle(image)) < std::max(0.2, degrees == 0.3 ? 0.42 : 0));
+        }
+    }
+}
+
+TEST_CASE("a page that is nearly level keeps its pixels")
+{
+    const Bitmap page = from_pix(set_text(900, 700).get());
+    CImage image;
+    fill_page(image, page);
+    const POINT slope = {5, 1000};
+    REQUIRE(ImageDeskew(&image, &slope, -1));
+    CHECK(bitmap_of(image).bits == page.bits);
+    REQUIRE(ImageDeskew(&image, &slope, 0)); // a limit of its own
+    CHECK(bitmap_of(image).bits != page.bits);
+}
+
+TEST_CASE("points and zones go with the page and come back")
+{
+    constexpr int Width = 1500, Height = 1100, Dot = 8;
+    const std::vector<POINT> dots = {{300, 250}, {1200, 240}, {760, 540}, {310, 850}, {1190, 860}};
+    for (int depth : {1, 8}) {
+        for (const POINT &slope : {POINT{90, 1000}, {-60, 1000}, {1000, -40}, {-30, -1000}, {-1000, 70}}) {
+            CAPTURE(depth);
+            CAPTURE(slope.x);
+            CAPTURE(slope.y);
+            Bitmap page(Width, Height, depth);
+            std::fill(page.bits.begin(), page.bits.end(), depth == 1 ? 0 : 255);
+            for (const POINT &dot : dots)
+                for (int y = dot.y - Dot; y < dot.y + Dot; ++y)
+                    for (int x = dot.x - Dot; x < dot.x + Dot; ++x)
+                        if (depth == 1)
+                            page.set(x, y);
+                        else
+                            page.line(y)[x] = 0;
+            CImage image;
+            fill_page(image, page, depth);
+            REQUIRE(ImgDeskewV(image.Handle(), slope, 0) == ZOV_OK);
+            Bitmap straight = bitmap_of(image);
+            if (depth == 8) {
+                Bitmap bin(straight.width, straight.height);
+                for (int y = 0; y < bin.height; ++y)
+                    for (int x = 0; x < bin.width; ++x)
+                        if (straight.line(y)[x] < 128)
+                            bin.set(x, y);
+                straight = bin;
+            }
+            for (const POINT &dot : dots) {
+                CAPTURE(dot.x);
+                CAPTURE(dot.y);
+                POINT moved = dot;
+                REQUIRE(ImgTransformPoints(&moved, 1, image.Handle(), 0) == ZOV_OK);
+                const POINT middle = middle_of_dot(straight, moved, 3 * Dot);
+                CHECK(std::abs(middle.x - moved.x) <= 2);
+                CHECK(std::abs(middle.y - moved.y) <= 2);
+                REQUIRE(ImgTransformPoints(&moved, 1, image.Handle(), 1) == ZOV_OK);
+                CHECK(std::abs(dot.x - moved.x) <= 2);
+                CHECK(std::abs(dot.y - moved.y) <= 2);
+            }
+        }
+    }
+}
