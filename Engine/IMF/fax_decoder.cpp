@@ -147,7 +147,7 @@ FaxDecoder::Outcome FaxDecoder::read_runs(Window &window, int32_t &position)
         m_input.fill(w);
         if (!black) {
             const RunPair pair = PairTable[w.bits >> (64 - PairBits)];
-            if (pair.length) {
+            if (pair.length && x + pair.white < m_width) { // else the second code belongs to the next line
                 w.drop(pair.length);
                 here[0] = x + pair.white;
                 here[1] = x = x + pair.white + pair.black;

@@ -1,0 +1,177 @@
+// Files that other programs made come in with the pixels that those programs see, and ours go out so that they read them.
+
+#include <doctest/doctest.h>
+
+#include <cmath>
+
+#include "imf.h"
+#include "pictures.h"
+
+namespace {
+
+struct LzwAllowed {
+    LzwAllowed() { ImfEL(1); }
+};
+
+Image load(const std::string &path, int page = 0)
+{
+    HIMG image = nullptr;
+    CHECK(ImfLoadPage(path.c_str(), page, &image) == ZOV_OK);
+    REQUIRE(image);
+    return Image(image);
+}
+
+// Root mean square over all samples: 0 only for the same picture, 256 for one of another size.
+double difference(const Picture &first, const Picture &second)
+{
+    const Picture a = first.colored(), b = second.colored();
+    if (a.width != b.width || a.height != b.height)
+        return 256;
+    double sum = 0;
+    for (size_t i = 0; i < a.samples.size(); ++i)
+        sum += (a.samples[i] - b.samples[i]) * (a.samples[i] - b.samples[i]);
+    return std::sqrt(sum / double(a.samples.size()));
+}
+
+} // namespace
+
+TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
+{
+    const Folder folder;
+    constexpr int Width = 1237, Height = 331;
+    write_pnm(drawn(Kind::Print, Width, Height), folder / "print.pnm");
+    write_pnm(drawn(Kind::Sixteen, Width, Height), folder / "sixteen.pnm");
+    write_pnm(drawn(Kind::Grey, Width, Height), folder / "grey.pnm");
+    write_pnm(drawn(Kind::Color, Width, Height), folder / "color.pnm");
+    REQUIRE(folder.run("pgmtopbm -threshold print.pnm >print.pbm && pnmtotiff -none print.pbm >print.tif &&"
+                       "pnmtotiff -none grey.pnm >grey.tif && pnmtotiff -none color.pnm >color.tif &&"
+                       "ppmquant 200 color.pnm >few.ppm && pnmtotiff -none -indexbits=8 few.ppm >few.tif &&"
+                       "ppmquant 14 color.pnm >fewer.ppm && pgmtopbm -threshold print.pnm | pnmtopng >print.png"));
+
+    const struct {
+        const char *command, *truth;
+        int format, depth;
+        double tolerance = 0;
+    } cases[] = {
+        {"cp print.tif x", "print", FF_TIFNO, 1},
+        {"tiffcp -c packbits print.tif x", "print", FF_TIFPB, 1},
+        {"tiffcp -c lzw print.tif x", "print", FF_TIFLZW, 1},
+        {"tiffcp -c g3:1d print.tif x", "print", FF_TIFG31, 1},
+        {"tiffcp -c g3:1d:fill print.tif x", "print", FF_TIFG31, 1},
+        {"tiffcp -c g3:2d print.tif x", "print", FF_TIFG31, 1},
+        {"tiffcp -c g3:2d:fill print.tif x", "print", FF_TIFG31, 1},
+        {"tiffcp -c g4 print.tif x", "print", FF_TIFG4, 1},
+        {"convert print.pbm -compress RLE -define tiff:rows-per-strip=9999 tif:x", "print", FF_TIFPB, 1},
+        {"tiffcp -c g4 -r 10 print.tif x", "print", FF_TIFG4, 1},
+        {"tiffcp -c g3:2d -r 10 -B print.tif x", "print", FF_TIFG31, 1},
+        {"tiffcp -c lzw -r 10 -f lsb2msb print.tif x", "print", FF_TIFLZW, 1},
+        {"tiffcp -c packbits -r 7 -f lsb2msb -B print.tif x", "print", FF_TIFPB, 1},
+        {"tiffcp -c g4 -f lsb2msb print.tif x", "print", FF_TIFG4, 1},
+        {"tiffcp -c none -f lsb2msb print.tif x", "print", FF_TIFNO, 1},
+        {"tiffcp -c none -B grey.tif x", "grey", FF_TIFNO, 8},
+        {"tiffcp -c packbits grey.tif x", "grey", FF_TIFPB, 8},
+        {"tiffcp -c lzw:2 -r 13 grey.tif x", "grey", FF_TIFLZW, 8},
+        {"tiffcp -c jpeg:90 -r 9999 grey.tif x", "x", FF_TIFJPG, 8, 0.5},
+        {"tiffcp -c none color.tif x", "color", FF_TIFNO, 24},
+        {"tiffcp -c none -p separate -r 10 color.tif x", "color", FF_TIFNO, 24},
+        {"tiffcp -c packbits -p separate -r 10 color.tif x", "color", FF_TIFPB, 24},
+        {"tiffcp -c lzw:2 -p separate -r 100 color.tif x", "color", FF_TIFLZW, 24},
+        {"tiffcp -c lzw:2 -f lsb2msb color.tif x", "color", FF_TIFLZW, 24},
+        {"tiffcp -c jpeg:r:95 -r 9999 color.tif x", "x", FF_TIFJPG, 24, 0.5},
+        {"tiffcp -c jpeg:95 -r 9999 color.tif x", "x", FF_TIFJPG, 24, 0.5},
+        {"cp few.tif x", "few", FF_TIFNO, 8},
+        {"convert sixteen.pnm -depth 4 -compress none tif:x", "sixteen", FF_TIFNO, 4},
+
+        // a fax file: width, height, pages, resolution, coding, three numbers without meaning, bit order
+        {"{ printf '288     %0106d%08d%08d%08d%08d%08d%08d%08d%08d%08d%0110d' 0 1237 331 1 200 1 0 0 0 0 0;"
+         "pbmtog3 -nofixedwidth print.pbm; } >x", "print", 128, 1},
+
+        {"ppmtobmp -windows print.pbm >x", "print", FF_BMP_NO, 1},
+        {"ppmtobmp -os2 grey.pnm >x", "grey", FF_BMP_NO, 8},
+        {"ppmtobmp -bpp=24 color.pnm >x", "color", FF_BMP_NO, 24},
+        {"ppmtobmp fewer.ppm >x", "fewer", FF_BMP_NO, 8},
+        {"convert few.ppm -type palette -compress RLE bmp3:x", "few", FF_BMP_RLE8, 8},
+
+        {"ppmtopcx print.pbm >x", "print", FF_PCX, 1},
+        {"ppmtopcx -24bit color.pnm >x", "color", FF_PCX, 24},
+        {"ppmtopcx few.ppm >x", "few", FF_PCX, 8},
+        {"ppmtopcx -packed fewer.ppm >x", "fewer", FF_PCX, 8},
+        {"convert print.pbm grey.pnm few.ppm color.pnm -adjoin dcx:x", "print", FF_DCX, 24},
+
+        {"pnmtopng print.pbm >x", "print", FF_PNG, 1},
+        {"convert print.pbm -type palette -define png:color-type=3 png:x", "print", FF_PNG, 1},
+        {"pnmtopng sixteen.pnm >x", "sixteen", FF_PNG, 4},
+        {"pnmtopng -interlace grey.pnm >x", "grey", FF_PNG, 8},
+        {"pnmtopng color.pnm >x", "color", FF_PNG, 24},
+        {"pnmtopng -interlace few.ppm >x", "few", FF_PNG, 8},
+        {"pnmtopng fewer.ppm >x", "fewer", FF_PNG, 8},
+        {"convert color.pnm -depth 16 png:x", "color", FF_PNG, 24},
+
+        {"pamtogif print.pbm >x", "print", FF_GIF, 1},
+        {"pamtogif few.ppm >x", "few", FF_GIF, 8},
+        {"pamtogif -interlace fewer.ppm >x", "fewer", FF_GIF, 8},
+        {"convert few.ppm gif:x", "few", FF_GIF, 8},
+
+        {"pnmtojpeg -quality=90 grey.pnm >x", "x", FF_JPG_GOOD, 8, 0.5},
+        {"pnmtojpeg -quality=90 -progressive color.pnm >x", "x", FF_JPG_GOOD, 24, 0.5},
+    };
+    for (const auto &c : cases) {
+        CAPTURE(std::string(c.command));
+        REQUIRE(folder.run(c.command));
+        std::string truth = c.truth;
+        if (truth == "x") // lossy: what another reader sees
+            REQUIRE(folder.run("convert x -define tiff:alpha=unspecified x.ppm"));
+        truth += std::filesystem::exists(folder / (truth + ".ppm")) ? ".ppm" : ".pnm";
+
+        IMG_INFO info;
+        int32_t format = -1, pages = 0;
+        CHECK(ImfGetPageInfo((folder / "x").c_str(), 0, &info, &format) == ZOV_OK);
+        CHECK(format == c.format);
+        CHECK(ImfGetPageCount((folder / "x").c_str(), &pages) == ZOV_OK);
+        CHECK(pages == (c.format == FF_DCX ? 4 : 1));
+        const Image image = load(folder / "x");
+        CHECK(CImage::CheckHandle(image.get())->BitsPerPixel() == c.depth);
+        CHECK(difference(picture_of(image.get()), read_pnm(folder / truth)) <= c.tolerance);
+    }
+}
+
+TEST_CASE_FIXTURE(LzwAllowed, "Other programs read our files")
+{
+    const Folder folder;
+    constexpr int Width = 1237, Height = 331;
+    const Picture print = drawn(Kind::Print, Width, Height), sixteen = drawn(Kind::Sixteen, Width, Height);
+    const Picture grey = drawn(Kind::Grey, Width, Height), color = drawn(Kind::Color, Width, Height);
+    const struct {
+        int format, depth;
+        const Picture &picture;
+        const char *reader;
+        double tolerance = 0;
+    } cases[] = {
+        {FF_TIFNO, 1, print, "tifftopnm x"},          {FF_TIFPB, 1, print, "tifftopnm x"},
+        {FF_TIFHU, 1, print, "tifftopnm x"},          {FF_TIFG31, 1, print, "tifftopnm x"},
+        {FF_TIFG32, 1, print, "tifftopnm x"},         {FF_TIFG4, 1, print, "tifftopnm x"},
+        {FF_TIFLZW, 1, print, "tifftopnm x"},         {FF_TIFNO, 4, sixteen, "tifftopnm x"},
+        {FF_TIFNO, 8, grey, "tifftopnm x"},           {FF_TIFPB, 8, grey, "tifftopnm x"},
+        {FF_TIFLZW, 8, grey, "tifftopnm x"},          {FF_TIFNO, 24, color, "tifftopnm x"},
+        {FF_TIFPB, 24, color, "tifftopnm x"},         {FF_TIFLZW, 24, color, "tifftopnm x"},
+        {FF_TIFJPG, 8, grey, "tifftopnm x", 12},      {FF_TIFJPG, 24, color, "convert x ppm:-", 25},
+        {FF_PCX, 1, print, "pcxtoppm x"},    {FF_PCX, 4, sixteen, "pcxtoppm x"},
+        {FF_PCX, 8, grey, "pcxtoppm x"},              {FF_PCX, 24, color, "pcxtoppm x"},
+        {FF_DCX, 24, color, "convert dcx:x pnm:-"},   {FF_BMP_NO, 1, print, "bmptopnm x"},
+        {FF_BMP_NO, 4, sixteen, "bmptopnm x"},        {FF_BMP_NO, 8, grey, "bmptopnm x"},
+        {FF_BMP_NO, 24, color, "bmptopnm x"},         {FF_PNG, 1, print, "pngtopnm x"},
+        {FF_PNG, 4, sixteen, "pngtopnm x"},           {FF_PNG, 8, grey, "pngtopnm x"},
+        {FF_PNG, 24, color, "pngtopnm x"},            {FF_GIF, 1, print, "giftopnm x"},
+        {FF_GIF, 4, sixteen, "giftopnm x"},           {FF_GIF, 8, grey, "giftopnm x"},
+        {FF_JPG_SUPERB, 8, grey, "jpegtopnm x", 1},   {FF_JPG_SUPERB, 24, color, "jpegtopnm x", 20},
+    };
+    for (const auto &c : cases) {
+        CAPTURE(c.format);
+        CAPTURE(c.depth);
+        const Image image = image_of(c.picture, c.depth);
+        REQUIRE(ImfForceSave((folder / "x").c_str(), c.format, image.get(), 0) == ZOV_OK);
+        REQUIRE(folder.run(std::string(c.reader) + " >x.pnm"));
+        CHECK(difference(read_pnm(folder / "x.pnm"), c.picture) <= c.tolerance);
+        CHECK(difference(picture_of(load(folder / "x").get()), c.picture) <= c.tolerance);
+    }
+}
