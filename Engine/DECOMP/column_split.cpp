@@ -1,4 +1,7 @@
 // Wide blocks split at the white gap between their columns; pictures widened to the column.
+//
+// The gap must be white over the whole height of the block. Words alone do not show it: columns with ragged edges and
+// dotted leaders have few words near it, and the lines of two columns need not stand level.
 #include "steps.h"
 
 #include "API/job_worker.h"
@@ -8,70 +11,56 @@ namespace decomp {
 
 namespace {
 
-// How many words cover each pixel column of a block, and the gaps that run through most of its lines.
-class Coverage {
-public:
-    Coverage(const Context &context, const Block &block)
-        : c(context), b(block), m_words(size_t(Width(block.rect)))
-    {
-        std::vector<int> change(m_words.size() + 1);
-        const int more = c.xres / 50, width = Width(b.rect);
-        for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
-            for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s) {
-                const RECT &r = c.segments[s].rect;
-                ++change[size_t(std::clamp(r.left - more - b.rect.left, 0, width))];
-                --change[size_t(std::clamp(r.right + more - b.rect.left, 0, width))];
-            }
-        int words = 0;
-        for (size_t x = 0; x < m_words.size(); ++x)
-            m_words[x] = words += change[x];
-    }
+// Columns of reduced pixels without ink over the whole height of a rectangle.
+std::vector<bool> white_columns(const Context &c, const RECT &r)
+{
+    const RECT area = Intersect({r.left / c.reduceX, r.top / c.reduceY, r.right / c.reduceX, r.bottom / c.reduceY},
+                                c.reduced.rect());
+    std::vector<uint8_t> ink(size_t(c.reduced.bytesPerLine()));
+    for (int y = area.top; y < area.bottom; ++y)
+        for (int i = area.left / 8; i < (area.right + 7) / 8; ++i)
+            ink[size_t(i)] |= c.reduced.row(y)[i];
+    std::vector<bool> white;
+    for (int x = area.left; x < area.right; ++x)
+        white.push_back(!(ink[size_t(x / 8)] & 0x80 >> x % 8));
+    return white;
+}
 
-    // Where the block's columns end, at most three.
-    std::vector<int> column_ends() const
-    {
-        std::vector<int> ends;
-        const int width = int(m_words.size()), most = 7 * b.lineCount / 10;
-        int level = 0, gap = -1;
-        for (int x = 0; x < width && ends.size() < 3; ++x) {
-            if (at(x) > level) {
-                level = at(x);
-                if (level > most && gap >= 0) {
-                    if (const int end = end_before(gap); end >= 0)
-                        ends.push_back(end + b.rect.left);
-                    gap = -1;
-                }
-            }
-            if (level > most && at(x) < 2 && x > width / 4 && x < 3 * width / 4)
-                level = at(gap = x);
+// Lines of a block that have a word between two positions.
+int lines_between(const Context &c, const Block &b, int left, int right)
+{
+    int count = 0;
+    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l) {
+        bool found = false;
+        for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s)
+            found |= c.segments[s].rect.left < right && c.segments[s].rect.right > left;
+        count += found;
+    }
+    return count;
+}
+
+// The left end of the widest white gap over the whole height of a block, with an inch of text at least on either side.
+// -1 for none.
+int column_end(const Context &c, const Block &b)
+{
+    const std::vector<bool> white = white_columns(c, b.rect);
+    int found = -1, widest = c.xres / 12, gap = 0; // spaces between words are narrower
+    for (size_t i = 0; i < white.size(); ++i) {
+        if (white[i]) {
+            gap += c.reduceX;
+            continue;
         }
-        return ends;
+        const int right = b.rect.left + int(i) * c.reduceX, left = right - gap;
+        if (gap >= widest && left - b.rect.left >= c.xres && b.rect.right - right >= c.xres &&
+            3 * lines_between(c, b, b.rect.left, left) >= b.lineCount &&
+            3 * lines_between(c, b, right, b.rect.right) >= b.lineCount) {
+            found = left;
+            widest = gap;
+        }
+        gap = 0;
     }
-
-private:
-    int at(int x) const { return x < 0 || x >= int(m_words.size()) ? 0 : m_words[size_t(x)]; }
-
-    // The lowest place behind a gap's start, -1 when the gap is too narrow or too wide, or no text stands beside it.
-    int end_before(int gap) const
-    {
-        const int width = int(m_words.size());
-        int lowest = gap;
-        for (int x = gap + 1; x < width && at(x) <= at(x - 1); ++x)
-            if (at(x) < at(x - 1))
-                lowest = x;
-        int last = lowest;
-        while (last + 1 < width && at(last + 1) <= at(lowest))
-            ++last;
-        if (last - lowest < c.xres / 20 || last - gap > c.xres)
-            return -1;
-        const int beside = c.xres / 6, least = b.lineCount / 2;
-        return at(gap - beside) >= least && at(last + beside) >= least ? lowest : -1;
-    }
-
-    const Context &c;
-    const Block &b;
-    std::vector<int> m_words;
-};
+    return found;
+}
 
 // A table is text in columns only when it has two, each an inch wide at least.
 bool may_be_columns(const Context &c, const Block &b)
@@ -95,18 +84,15 @@ void ColumnSplit(Context &c)
 {
     if (c.singleColumn)
         return;
-    for (int i = 0; i < c.blockCount; ++i) {
+    for (int i = 0; i < c.blockCount; ++i) { // the parts of a block come at the end and are looked at again
         stop_point();
         const Block &b = c.blocks[i];
         if (!IsTextLike(b) || b.lineCount < 6 || (b.flags & RULED) || Width(b.rect) < 2 * c.xres || b.passFlags ||
             !may_be_columns(c, b))
             continue;
-        const std::vector<int> ends = Coverage(c, b).column_ends();
-        if (ends.empty())
-            continue;
-        std::fill(std::begin(c.columnPositions), std::end(c.columnPositions), -1);
-        std::copy(ends.begin(), ends.end(), c.columnPositions);
-        if (SplitTableBlock(c, i))
+        c.columnPositions[0] = column_end(c, b);
+        c.columnPositions[1] = c.columnPositions[2] = -1;
+        if (c.columnPositions[0] >= 0 && SplitTableBlock(c, i))
             --i; // the next block has its place now
     }
 }
