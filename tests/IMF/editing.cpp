@@ -1,0 +1,132 @@
+// Editing files of many pages, and saves that do not come to their end.
+
+#include <doctest/doctest.h>
+
+#include <fstream>
+#include <iterator>
+
+#include "imf.h"
+#include "pictures.h"
+#include "zovfile.h"
+
+namespace {
+
+std::string bytes_of(const std::string &path)
+{
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+int32_t pages_of(const std::string &path)
+{
+    int32_t count = -1;
+    CHECK(ImfGetPageCount(path.c_str(), &count) == ZOV_OK);
+    return count;
+}
+
+} // namespace
+
+TEST_CASE("Pages stay what they are while a file is edited")
+{
+    const Folder folder;
+    const struct { Kind kind; const char *make; } originals[] = {
+        {Kind::Print, "pgmtopbm -threshold x.pnm | pnmtotiff -none >a.tif; tiffcp -r 9999 -c g3:2d a.tif 0.tif"},
+        {Kind::Print, "pgmtopbm -threshold x.pnm | pnmtotiff -none >a.tif; tiffcp -r 9999 -c g3:1d:fill -f lsb2msb a.tif 1.tif"},
+        {Kind::Print, "pgmtopbm -threshold x.pnm | pnmtotiff -none -miniswhite >a.tif; tiffcp -r 9999 -c g4 -B a.tif 2.tif"},
+        {Kind::Grey, "pnmtotiff -none x.pnm >a.tif; tiffcp -r 9999 -c packbits a.tif 3.tif"},
+        {Kind::Color, "ppmquant 99 x.pnm | pnmtotiff -none -indexbits=8 >a.tif; tiffcp -r 9999 -c none a.tif 4.tif"},
+        {Kind::Color, "pnmtotiff -none x.pnm >a.tif; tiffcp -r 9999 -c none -B a.tif 5.tif"},
+    };
+    const std::string book = folder / "book.tif";
+    int made = 0;
+    for (const auto &original : originals) {
+        write_pnm(drawn(original.kind, 700 + 31 * made, 200 + made), folder / "x.pnm");
+        REQUIRE(folder.run(original.make));
+        ++made;
+    }
+    const Image own = image_of(drawn(Kind::Print, 333, 222), 1);
+    REQUIRE(ImfSave((folder / "6.tif").c_str(), FF_TIFG32, own.get(), 0) == ZOV_OK);
+    const auto source = [&](int page) { return folder / (std::to_string(page) + ".tif"); };
+    const auto holds = [&](const std::string &pages) { // the original of each page, in order
+        CHECK(pages_of(book) == int32_t(pages.size()));
+        for (size_t i = 0; i < pages.size(); ++i) {
+            CAPTURE(pages);
+            CAPTURE(i);
+            CHECK(folder.run("tiffcp -c none book.tif," + std::to_string(i) + " page.tif && tiffcmp -t page.tif " + pages[i] + ".tif"));
+        }
+    };
+
+    for (int page = 0; page < 6; ++page)
+        REQUIRE(ImfAppendPage(book.c_str(), FF_KEEP, source(page).c_str(), 0) == ZOV_OK);
+    holds("012345");
+    CHECK(ImfInsertPage(own.get(), FF_TIFG32, book.c_str(), 1) == ZOV_OK);
+    holds("0612345");
+    CHECK(ImfInsertPageCopy(book.c_str(), 0, book.c_str(), 6) == ZOV_OK); // of the file itself
+    holds("50612345");
+    CHECK(ImfDeletePage(book.c_str(), 1) == ZOV_OK);
+    holds("5612345");
+    CHECK(ImfUpdatePageCopy(book.c_str(), 6, source(0).c_str(), 0) == ZOV_OK);
+    CHECK(ImfUpdatePage(own.get(), FF_TIFG32, book.c_str(), 0) == ZOV_OK);
+    holds("6612340");
+    const size_t before = bytes_of(book).size();
+    CHECK(ImfPackFile(book.c_str()) == ZOV_OK);
+    holds("6612340");
+    CHECK(bytes_of(book).size() < before);
+
+    // Refused pages leave the file as it was.
+    const std::string kept = bytes_of(book);
+    REQUIRE(folder.run("tiffcp -r 50 2.tif strips.tif; tiffcp -c lzw 2.tif lzw.tif; tiffcp -c zip 2.tif zip.tif;"
+                       "tifftopnm 2.tif | pnmtopng >picture.png; tiffcp -c jpeg -r 9999 3.tif jpeg.tif"));
+    const struct { const char *name; int32_t format; ZOVERR code; } refused[] = {
+        {"strips.tif", FF_KEEP, ZOV_IMF_FORMAT},  {"lzw.tif", FF_KEEP, ZOV_IMF_UNSUPPORTED},
+        {"zip.tif", FF_KEEP, ZOV_IMF_UNSUPPORTED}, {"picture.png", FF_KEEP, ZOV_IMF_UNSUPPORTED},
+        {"2.tif", FF_TIFHU, ZOV_IMF_UNSUPPORTED},  {"jpeg.tif", FF_KEEP, ZOV_IMF_UNSUPPORTED}, // tables apart
+        {"none.tif", FF_KEEP, ZOV_IMF_NO_FILE},
+    };
+    for (const auto &c : refused) {
+        CAPTURE(std::string(c.name));
+        CHECK(ImfAppendPage(book.c_str(), c.format, (folder / c.name).c_str(), 0) == c.code);
+        CHECK(bytes_of(book) == kept);
+    }
+    CHECK(ImfDeletePage(book.c_str(), 7) == ZOV_IMF_FORMAT);
+}
+
+TEST_CASE("A save that fails or is stopped leaves the old file whole")
+{
+    const Folder folder;
+    const Image small = image_of(drawn(Kind::Print, 300, 200), 1), grey = image_of(drawn(Kind::Grey, 300, 200), 8);
+    static int calls;
+    for (const int32_t format : {FF_TIFG4, FF_TIFNO, FF_DCX, FF_PNG, FF_BMP_NO, FF_PCX}) {
+        CAPTURE(format);
+        const std::string path = folder / "page";
+        REQUIRE(ImfSave(path.c_str(), format, small.get(), 0) == ZOV_OK);
+        const std::string before = bytes_of(path);
+        int32_t appends = 0;
+        ImfGetAppendMode(format, &appends);
+        for (int32_t append = 0; append <= appends; ++append) {
+            calls = 0;
+            ImgSetCallback([](PROGRESSMONITOR *) -> ZOVERR { return ++calls == 4 ? ZOV_STOPPED : ZOV_OK; });
+            CHECK(ImfSave(path.c_str(), format, small.get(), append) == ZOV_STOPPED);
+            ImgSetCallback(nullptr);
+            CHECK(pages_of(path) == 1);
+            CHECK(bytes_of(path).substr(0, before.size()) == before);
+        }
+        if (appends) {
+            CHECK(ImfSave(path.c_str(), format, small.get(), 1) == ZOV_OK);
+            CHECK(pages_of(path) == 2);
+        } else {
+            CHECK(ImfSave(path.c_str(), format, small.get(), 1) == ZOV_IMF_EXISTS);
+            CHECK(bytes_of(path) == before);
+        }
+    }
+    // What the format does not take is refused before anything is written.
+    const std::string path = folder / "page", before = bytes_of(path);
+    ImfEL(0);
+    CHECK(ImfSave(path.c_str(), FF_TIFLZW, grey.get(), 0) == ZOV_IMF_UNSUPPORTED);
+    ImfEL(1);
+    CHECK(ImfSave(path.c_str(), FF_TIFG4, grey.get(), 0) == ZOV_IMF_FORMAT);
+    CHECK(ImfSave(path.c_str(), FF_AWD, grey.get(), 0) == ZOV_IMF_FORMAT);
+    CHECK(ImfSave(path.c_str(), FF_TIFG4, nullptr, 0) == ZOV_PARAMETER);
+    CHECK(ImfSave((folder / "none/page").c_str(), FF_TIFG4, small.get(), 0) == ZOV_IMF_NO_FILE);
+    CHECK(bytes_of(path) == before);
+}
