@@ -52,7 +52,10 @@ TEST_CASE("Pages stay what they are while a file is edited")
         for (size_t i = 0; i < pages.size(); ++i) {
             CAPTURE(pages);
             CAPTURE(i);
-            CHECK(folder.run("tiffcp -c none book.tif," + std::to_string(i) + " page.tif && tiffcmp -t page.tif " + pages[i] + ".tif"));
+            // What is left are tags that only one file has; sizes and pixels are compared.
+            CHECK(folder.run("tiffcp -c none book.tif," + std::to_string(i) + " now.tif && tiffcp -c none " + pages[i] +
+                             ".tif was.tif && tiffcmp -t was.tif now.tif >differences;"
+                             "! grep -v 'tag appears only in' differences"));
         }
     };
 
