@@ -3,9 +3,9 @@
 #include "API/guard.h"
 #include "API/job_worker.h"
 #include "API/open_things.h"
-#include "API/page_copy.h"
 #include "API/phase_clock.h"
 #include "API/state.h"
+#include "IMG/job_copy.h"
 #include "imgapi.h"
 #include "ocr.h"
 
@@ -27,14 +27,14 @@ ZOVERR preprocess(HIMG image)
     CImage *page = CImage::CheckHandle(image);
     if (!page)
         return ZOV_IMG_HANDLE;
-    std::shared_ptr<CImage> copy = copy_page(*page);
+    std::shared_ptr<CImage> copy = copy_for_job(*page);
     if (!copy)
         return ZOV_NO_MEMORY;
     ZOVERR code =
         worker().run([copy] { return ImgPreprocess(copy->Handle()); }, api_state().preprocessTimeOut);
     if (code == ZOV_TIMEOUT)
         return code;
-    ZOVERR back = take_back(*page, *copy); // also the steps done before a stop or a failure
+    ZOVERR back = take_back(*page, copy); // also the steps done before a stop or a failure
     return code != ZOV_OK ? code : back;
 }
 

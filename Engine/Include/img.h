@@ -378,6 +378,7 @@ private:
     friend class LineWriter;
     friend struct ImageList;
     friend struct BinCache;
+    friend struct JobCopy;
 
     void moveBitmap(CImage &source);
     void invertPalette();

@@ -7,7 +7,7 @@
 
 #include "API/guard.h"
 #include "API/job_worker.h"
-#include "API/page_copy.h"
+#include "IMG/job_copy.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
 #include "OCRMGR/recognition_image.h"
@@ -73,10 +73,9 @@ struct Job {
 ZOVERR run_in_worker(CImage &image, PageJob &page, STATISTIC &statistics)
 {
     auto job = std::make_shared<Job>();
-    job->image = copy_page(image);
+    job->image = copy_for_job(image);
     if (!job->image)
         return ZOV_NO_MEMORY;
-    move_recognition_image(image, *job->image);
     job->page.image = job->image.get();
     job->page.checks = page.checks;
     job->statistics = statistics;
@@ -88,7 +87,7 @@ ZOVERR run_in_worker(CImage &image, PageJob &page, STATISTIC &statistics)
         manager().timeOut);
     if (code == ZOV_TIMEOUT)
         return code;
-    move_recognition_image(*job->image, image);
+    take_back_twin(image, *job->image);
     copy_findings(*job->image, image);
     page = std::move(job->page);
     page.image = &image;

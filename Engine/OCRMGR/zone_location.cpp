@@ -4,7 +4,7 @@
 
 #include "API/guard.h"
 #include "API/job_worker.h"
-#include "API/page_copy.h"
+#include "IMG/job_copy.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/recognition_image.h"
 #include "decomp.h"
@@ -79,18 +79,17 @@ ZOVERR locate_zones(CImage &image, const RECT *area)
 
 ZOVERR locate_in_worker(CImage &image, const RECT *area)
 {
-    std::shared_ptr<CImage> copy = copy_page(image);
+    std::shared_ptr<CImage> copy = copy_for_job(image);
     if (!copy)
         return ZOV_NO_MEMORY;
-    move_recognition_image(image, *copy);
     const RECT wanted = area ? *area : RECT{};
     const bool whole = !area;
     ZOVERR code =
         worker().run([copy, wanted, whole] { return locate_zones(*copy, whole ? nullptr : &wanted); }, manager().timeOut);
     if (code == ZOV_TIMEOUT)
         return code;
-    move_recognition_image(*copy, image);
-    image.CopyZones(copy.get(), 1);
+    take_back_twin(image, *copy);
+    take_back_zones(image, *copy);
     return code;
 }
 

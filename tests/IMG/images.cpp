@@ -7,6 +7,7 @@
 #include <random>
 #include <vector>
 
+#include "IMG/job_copy.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
@@ -198,4 +199,45 @@ TEST_CASE("a palette sets the background to its brightest entry")
     CHECK(image.GetPaddingValue() == 255);
     REQUIRE(image.Create({10, 10}, {300, 300}, 1));
     CHECK(!image.SetPalette(palette.data()));
+}
+
+TEST_CASE("a job works on a copy and hands back what it did")
+{
+    std::mt19937 random(5);
+    CImage page(1);
+    fill_page(page, noise_of(random, 400, 300, 8), 8);
+    REQUIRE(page.SetPathName("page.tif", 3));
+    tagZONE zone{};
+    zone.rect = {0, 0, 400, 300};
+    REQUIRE(page.InsertZone(0, &zone));
+    const SIZE size = {400, 300};
+    REQUIRE(page.Attach(0, ImgNewTable(&size, &size, 1)));
+    CImage *twin = GetBinImg(&page, BIN_PLAIN);
+    REQUIRE(twin);
+    const auto before = pixels_of(page), black = pixels_of(*twin);
+
+    std::shared_ptr<CImage> copy = copy_for_job(page);
+    REQUIRE(copy);
+    CHECK(pixels_of(*copy) == before);
+    CHECK(copy->Zone(0).rect.right == 400);
+    CHECK(copy->Zone(0).Table());
+    CHECK(copy->Zone(0).Table() != page.Zone(0).Table());
+    CImage *copiedTwin = copy->GetBin();
+    REQUIRE(copiedTwin);
+    CHECK(pixels_of(*copiedTwin) == black);
+    CHECK(GetBinImg(copy.get(), BIN_PLAIN) == copiedTwin); // known by how it was made, not made again
+
+    REQUIRE(ImgRotate(copy->Handle(), IMG_ROTATE_RIGHT) == ZOV_OK);
+    CHECK(page.GetRotation() == 0);
+    CHECK(pixels_of(page) == before);
+    {
+        BitmapLock lock(&page);
+        CHECK(take_back(page, copy) == ZOV_IMG_LOCKED);
+    }
+    REQUIRE(take_back(page, copy) == ZOV_OK);
+    CHECK(page.Width() == 300);
+    CHECK(page.GetRotation() == 1);
+    CHECK(page.GetPage() == 3);
+    CHECK(page.GetAutoCompress());
+    CHECK(GetBinImg(&page, BIN_PLAIN) == copiedTwin);
 }
