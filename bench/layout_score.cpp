@@ -7,7 +7,8 @@
 //   words    that lie in exactly one text zone,
 //   lines    whose words all lie in one and the same zone,
 //   zones    that hold no words of two columns,
-//   order    neighbouring lines of the truth that are neighbours when the zones are read in their order.
+//   order    neighbouring lines of the truth that are neighbours when the zones are read in their order. Cells of a
+//            table do not count among each other: the truth reads them by column, a table zone by row.
 //
 // --worst N      lists the N worst pages with their four figures
 // --held         scores the pages that are held back (every fifth); without it they are left out
@@ -83,6 +84,7 @@ struct Line { Box box; std::vector<Word> words; int block; };
 struct Truth {
     std::vector<Line> lines;
     std::vector<int> column; // for each block: the blocks of one column share a number, -1 for what is no prose
+    std::vector<bool> cell;  // for each line: no prose, with others like it on the same row
 };
 
 bool parse_box(const std::string &text, const char *tag, Box &b)
@@ -133,6 +135,13 @@ Truth read_truth(const fs::path &file)
             if (truth.column[i] >= 0 && truth.column[j] >= 0 && blocks[i].left < blocks[j].right &&
                 blocks[j].left < blocks[i].right)
                 truth.column[i] = truth.column[j];
+
+    const auto prose = [&](const Line &l) { return truth.column[size_t(l.block)] >= 0; };
+    for (const Line &l : truth.lines)
+        truth.cell.push_back(!prose(l) && std::any_of(truth.lines.begin(), truth.lines.end(), [&](const Line &other) {
+            const double middle = (other.box.top + other.box.bottom) / 2;
+            return &other != &l && !prose(other) && l.box.top < middle && middle < l.box.bottom;
+        }));
     return truth;
 }
 
@@ -219,7 +228,8 @@ Score score(const Truth &truth, const Zones &zones)
         if (placed[i].zone >= 0)
             position[placed[i].line] = int(i);
     for (size_t i = 1; i < position.size(); ++i)
-        s.order.add(position[i] >= 0 && position[i - 1] >= 0 && position[i] == position[i - 1] + 1);
+        if (!truth.cell[i] || !truth.cell[i - 1])
+            s.order.add(position[i] >= 0 && position[i - 1] >= 0 && position[i] == position[i - 1] + 1);
     return s;
 }
 
