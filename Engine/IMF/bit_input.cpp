@@ -3,7 +3,7 @@
 #include "IMF/bit_order.h"
 
 BitInput::BitInput(CODEC_READ read, void *context, bool lowFirst)
-    : m_read(read), m_context(context), m_lowFirst(lowFirst), m_buffer(8 + BlockSize + Padding)
+    : m_read(read), m_context(context), m_lowFirst(lowFirst), m_buffer(std::make_unique_for_overwrite<uint8_t[]>(8 + BlockSize + Padding))
 {
     restart();
 }
@@ -11,7 +11,7 @@ BitInput::BitInput(CODEC_READ read, void *context, bool lowFirst)
 void BitInput::restart()
 {
     m_ended = false;
-    m_lastLoad = m_buffer.data();
+    m_lastLoad = m_buffer.get();
     m_end = m_lastLoad + 1; // nothing there: the first fill() reads
     window = {0, 0, m_end};
 }
@@ -24,7 +24,7 @@ BitInput::Window BitInput::more(Window w)
         w.next = m_lastLoad;
         return w;
     }
-    uint8_t *data = m_buffer.data();
+    uint8_t *data = m_buffer.get();
     size_t size = size_t(m_end - w.next);
     std::memmove(data, w.next, size);
     while (size < 8 && !m_ended) {

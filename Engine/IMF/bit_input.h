@@ -11,7 +11,7 @@
 #include <bit>
 #include <cstdint>
 #include <cstring>
-#include <vector>
+#include <memory>
 
 #include "codecs.h"
 
@@ -72,6 +72,6 @@ private:
     CODEC_READ m_read;
     void *m_context;
     bool m_lowFirst, m_ended = false;
-    std::vector<uint8_t> m_buffer;
+    std::unique_ptr<uint8_t[]> m_buffer;
     const uint8_t *m_end, *m_lastLoad; // of the data; where eight bytes can still be loaded
 };

@@ -1,11 +1,13 @@
 // An open file of the file layer, for readers and writers of image files.
 //
 // Failures are thrown as the status of the image-file functions: 515 cannot be opened, 512 cannot be read or ends too
-// early, 513 cannot be written. Positions count from `base`, where the image begins in a larger file.
+// early, 513 cannot be written. Positions count from `base`, where the image begins in a larger file. The position is
+// this object's own: a file in memory has only one for all who have opened it, so it is set anew for every access.
 #pragma once
 
 #include <cstddef>
 #include <string>
+#include <vector>
 
 #include "zovfile.h"
 
@@ -21,19 +23,25 @@ public:
     size_t read_some(void *buffer, size_t size);
     void read(void *buffer, size_t size);
     void write(const void *data, size_t size);
+    void seek(uint32_t position) { m_position = position; }
 
-    void seek(uint32_t position);
-    uint32_t position() const;
     uint32_t size() const;
-    // No position in the file lies behind it. Memory that was given without its length has no other end.
-    uint32_t limit() const { return size() ? size() : INT32_MAX; }
-    uint32_t seek_end();
+    // Of a file that is only read: no position in it lies behind this one. Memory that was given without its length has
+    // no other end.
+    uint32_t limit();
 
     uint32_t handle() const { return m_handle; }
 
 private:
+    size_t read_file(uint32_t position, void *buffer, size_t size);
+
+    static constexpr size_t BlockSize = 4096; // headers are read in many small steps
+
     uint32_t m_handle = 0, m_base = 0;
     bool m_owned = false;
+    uint32_t m_position = 0, m_limit = 0;
+    std::vector<uint8_t> m_block;
+    uint32_t m_blockStart = 0, m_blockSize = 0;
 };
 
 // ---- numbers in files ----

@@ -6,8 +6,10 @@
 
 namespace {
 
-constexpr size_t Step = 16; // strings are copied in steps and may write up to one behind their end
+constexpr size_t Step = 32; // strings are copied in steps and may write up to one behind their end
 constexpr uint32_t Singles = 256; // the bytes themselves, at the beginning of the window
+constexpr size_t FirstRoom = 16384;
+constexpr size_t Ahead = 4096; // decoded at a time, since lines may be short
 constexpr int LongestCode = 12;
 constexpr uint32_t HashSize = 16384;
 
@@ -22,9 +24,10 @@ uint32_t slot_of(uint32_t key) { return key * 2654435761u >> 18; }
 } // namespace
 
 LzwDecoder::LzwDecoder(CODEC_READ read, void *context, LzwForm form, int codeSize)
-    : m_input(read, context, form == LzwForm::Gif), m_form(form), m_clearCode(1u << codeSize), m_table(Codes),
-      m_window(65536)
+    : m_input(read, context, form == LzwForm::Gif), m_form(form), m_clearCode(1u << codeSize),
+      m_table(std::make_unique_for_overwrite<Entry[]>(Codes))
 {
+    grow(FirstRoom);
     for (uint32_t i = 0; i < Singles; ++i) {
         m_window[i] = uint8_t(i);
         m_table[i] = {i, 1};
@@ -51,17 +54,27 @@ void LzwDecoder::clear()
 // Moves the output that the caller does not have yet down to `place`.
 void LzwDecoder::keep_rest(size_t place)
 {
-    std::memmove(m_window.data() + place, m_window.data() + m_given, m_end - m_given);
+    std::memmove(m_window.get() + place, m_window.get() + m_given, m_end - m_given);
     m_end -= m_given - place;
     m_given = place;
 }
 
+void LzwDecoder::grow(size_t room)
+{
+    auto window = std::make_unique_for_overwrite<uint8_t[]>(room);
+    if (m_window)
+        std::memcpy(window.get(), m_window.get(), m_end);
+    m_window = std::move(window);
+    m_room = room;
+}
+
 size_t LzwDecoder::read(uint8_t *out, size_t size)
 {
+    const size_t wanted = std::max(size, Ahead);
     while (m_end - m_given < size && !m_ended)
-        m_form == LzwForm::Tiff ? decode<LzwForm::Tiff>(size) : decode<LzwForm::Gif>(size);
+        m_form == LzwForm::Tiff ? decode<LzwForm::Tiff>(wanted) : decode<LzwForm::Gif>(wanted);
     const size_t count = std::min(size, m_end - m_given);
-    std::memcpy(out, m_window.data() + m_given, count);
+    std::memcpy(out, m_window.get() + m_given, count);
     m_given += count;
     return count;
 }
@@ -73,12 +86,12 @@ void LzwDecoder::decode(size_t wanted)
     if (m_next == Codes && m_given > m_tableEnd)
         keep_rest(m_tableEnd); // no string will lie there any more
     const size_t needed = m_given + wanted + Codes + Step;
-    if (m_window.size() < needed)
-        m_window.resize(2 * needed);
+    if (m_room < needed)
+        grow(2 * needed);
 
     BitInput::Window w = m_input.window;
-    uint8_t *const window = m_window.data(), *to = window + m_end, *const enough = window + m_given + wanted;
-    Entry *const table = m_table.data();
+    uint8_t *const window = m_window.get(), *to = window + m_end, *const enough = window + m_given + wanted;
+    Entry *const table = m_table.get();
     Entry previous = m_previous;
     uint32_t next = m_next;
     int width = m_width;

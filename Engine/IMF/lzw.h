@@ -31,17 +31,19 @@ private:
     template <LzwForm form> void decode(size_t wanted);
     void clear();
     void keep_rest(size_t place);
+    void grow(size_t room);
 
     static constexpr uint32_t Codes = 4096;
 
     BitInput m_input;
     const LzwForm m_form;
     const uint32_t m_clearCode;
-    std::vector<Entry> m_table;
+    std::unique_ptr<Entry[]> m_table;
     uint32_t m_next = 0;     // the code that the next string gets
     int m_width = 0;
     Entry m_previous = {};   // no length: the table is fresh
-    std::vector<uint8_t> m_window;          // all bytes, then the output since the last clear code
+    std::unique_ptr<uint8_t[]> m_window;    // all bytes, then the output since the last clear code
+    size_t m_room = 0;                      // of the window
     size_t m_given = 0, m_end = 0;          // what the caller has, what was decoded
     size_t m_tableEnd = 0;                  // of a full table: its strings lie before
     bool m_ended = false;

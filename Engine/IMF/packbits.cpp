@@ -14,7 +14,7 @@ constexpr size_t Step = 16;          // groups are copied in steps and may write
 } // namespace
 
 PackBitsDecoder::PackBitsDecoder(CODEC_READ read, void *context, bool lowFirst)
-    : m_read(read), m_context(context), m_lowFirst(lowFirst), m_input(LongestGroup + BlockSize + Step)
+    : m_read(read), m_context(context), m_lowFirst(lowFirst), m_input(std::make_unique_for_overwrite<uint8_t[]>(LongestGroup + BlockSize + Step))
 {
     restart();
 }
@@ -22,13 +22,13 @@ PackBitsDecoder::PackBitsDecoder(CODEC_READ read, void *context, bool lowFirst)
 void PackBitsDecoder::restart()
 {
     m_ended = false;
-    m_next = m_end = m_input.data();
+    m_next = m_end = m_input.get();
 }
 
 // Moves the rest to the front and appends, until the next group lies in the buffer; false when the data ends before.
 bool PackBitsDecoder::whole_group()
 {
-    uint8_t *const data = m_input.data();
+    uint8_t *const data = m_input.get();
     size_t size = size_t(m_end - m_next);
     if (!m_ended)
         std::memmove(data, m_next, size), m_next = data;

@@ -4,6 +4,7 @@
 // 257 - control; 128 means nothing. Every line begins with a control byte.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "codecs.h"
@@ -25,6 +26,7 @@ private:
     void *m_context;
     const bool m_lowFirst;
     bool m_ended = false;
-    std::vector<uint8_t> m_input, m_line;
+    std::unique_ptr<uint8_t[]> m_input;
+    std::vector<uint8_t> m_line;
     const uint8_t *m_next, *m_end;
 };
