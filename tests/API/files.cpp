@@ -68,7 +68,7 @@ TEST_CASE("any sequence of operations leaves what it leaves in an ordinary strea
             int count = below(4) ? below(200) : below(70000);
             int origin = below(3), offset = below(3000) - 1000, operation = below(3);
             long before = std::ftell(stream);
-            std::vector<char> out(count), expected(count);
+            std::vector<char> out(count + 1), expected(count + 1);
             for (char &byte : out)
                 byte = static_cast<char>(random());
             size_t done = 0;
@@ -91,7 +91,7 @@ TEST_CASE("any sequence of operations leaves what it leaves in an ordinary strea
                     REQUIRE(ZovWrite(file, out.data(), count, &part) == ZOV_OK);
                     REQUIRE(part == done);
                 } else if (operation == 1) {
-                    std::vector<char> in(count);
+                    std::vector<char> in(count + 1);
                     REQUIRE(ZovRead(file, in.data(), count, &part) == ZOV_OK);
                     REQUIRE(part == done);
                     REQUIRE(in == expected);
