@@ -1,0 +1,277 @@
+// The functions for hosts on a real page, through all rooms.
+#include <doctest/doctest.h>
+
+#include <atomic>
+#include <cstring>
+#include <filesystem>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "API/job_worker.h"
+#include "img.h"
+#include "zovapi.h"
+
+namespace {
+
+const std::string PAGE = QV_SHARED_PAGES "/phototest.tif";
+
+// The library, started; the tests that need the page end early without it.
+struct Library {
+    Library()
+    {
+        ZOVERR code = ZovInit(0);
+        REQUIRE((code == ZOV_OK || code == ZOV_INIT_WARNING));
+        ZovSetImgSource(IMG_SOURCE_FILE);
+    }
+    ~Library()
+    {
+        ZovSetCBProgMon(nullptr);
+        CHECK(ZovQuit() == ZOV_OK);
+    }
+    static bool has_page() { return std::filesystem::exists(PAGE); }
+};
+
+struct Page {
+    HIMG image = nullptr;
+    Page() { REQUIRE(ZovLoadImgFilePage(PAGE.c_str(), 0, &image) == ZOV_OK); }
+    ~Page() { CHECK(ZovFreeImg(image) == ZOV_OK); }
+    operator HIMG() const { return image; }
+    std::string bits() const
+    {
+        CImage *page = CImage::CheckHandle(image);
+        BitmapLock lock(page);
+        return std::string(reinterpret_cast<char *>(lock.bits()), size_t(page->BytesPerLine()) * page->Height());
+    }
+};
+
+std::string text_of(HIMG image)
+{
+    LETTER *letters = nullptr;
+    int32_t count = 0;
+    std::string text;
+    if (ZovGetLetters(image, &letters, &count) != ZOV_OK)
+        return text;
+    for (int32_t i = 0; i < count; ++i) {
+        if (letters[i].spaces)
+            text += ' ';
+        text += static_cast<char>(letters[i].code);
+        if (letters[i].ends & LETTER_END_LINE)
+            text += '\n';
+    }
+    ZovFreeLetters(image, letters);
+    return text;
+}
+
+} // namespace
+
+TEST_CASE("a page becomes letters and a document")
+{
+    if (!Library::has_page())
+        return;
+    Library library;
+    Page page;
+    REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    int32_t zones = 0;
+    REQUIRE(ZovGetZoneCount(page, &zones) == ZOV_OK);
+    CHECK(zones > 0);
+    std::string resultFile = "api_pages_test.atm";
+    REQUIRE(ZovRecognize(page, resultFile.c_str()) == ZOV_OK);
+    CHECK(text_of(page).find("The quick brown dog") != std::string::npos);
+
+    STATISTIC statistic;
+    REQUIRE(ZovGetStatistics(&statistic) == ZOV_OK);
+    CHECK(statistic.letters > 100);
+    CHECK(statistic.recognitionTime > 0);
+
+    void *text = nullptr;
+    uint32_t length = 0;
+    REQUIRE(ZovSetTextFormat("Text - Standard") == ZOV_OK);
+    REQUIRE(ZovConvert2Doc(resultFile.c_str(), ".") == ZOV_OK);
+    REQUIRE(ZovGetText(&text, &length) == ZOV_OK);
+    CHECK(std::string(static_cast<char *>(text), length).find("lazy fox") != std::string::npos);
+    CHECK(ZovFreeText() == ZOV_OK);
+    CHECK(ZovGetText(&text, &length) == ZOV_OK);
+    CHECK((!text && !length));
+    ZovRemove(resultFile.c_str());
+}
+
+TEST_CASE("preparing in the worker and in the calling thread give the same page")
+{
+    if (!Library::has_page())
+        return;
+    Library library;
+    ZovSetImgRotation(IMG_ROTATE_RIGHT);
+    ZovSetImgDeskew(IMG_DESKEW_SET);
+    ZovSetImgSlope(20);
+    std::string prepared[2];
+    const int32_t timeouts[2] = {60000, -1};
+    for (int i = 0; i < 2; ++i) {
+        Page page;
+        std::string before = page.bits();
+        ZONE zone{};
+        zone.rect = {10, 20, 110, 60};
+        zone.type = '1';
+        REQUIRE(ZovInsertZone(page, &zone, 0) == ZOV_OK);
+        LETTER letter{};
+        letter.code = 'x';
+        REQUIRE(ZovPutLetters(page, &letter, 1) == ZOV_OK);
+
+        ZovSetTimeOut(timeouts[i]);
+        REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
+        prepared[i] = page.bits();
+        CHECK(prepared[i] != before);
+        CImage *image = CImage::CheckHandle(page);
+        CHECK(std::string(image->GetPathName()) == PAGE);
+        CHECK(image->GetRotation() == 1);
+        CHECK(image->GetSlope() == 20);
+        CHECK(image->ZoneCount() == 1);
+        CHECK(text_of(page)[0] == 'x');
+    }
+    CHECK(prepared[0] == prepared[1]);
+    ZovSetTimeOut(180000);
+}
+
+TEST_CASE("a host stops the preparation, in its own thread")
+{
+    if (!Library::has_page())
+        return;
+    Library library;
+    static std::atomic<int> calls;
+    static std::thread::id host;
+    calls = 0;
+    host = std::this_thread::get_id();
+    Page page;
+    ZovSetCBProgMon([](PROGRESSMONITOR *record) -> ZOVERR {
+        CHECK(std::this_thread::get_id() == host);
+        CHECK(record->process == 2);
+        return ++calls == 2 ? ZOV_FAULT : ZOV_OK;
+    });
+    CHECK(ZovPreprocessImg(page) == ZOV_STOPPED);
+    CHECK(calls == 2);
+    CHECK(page.bits().size() > 0);
+    ZovSetCBProgMon(nullptr);
+    CHECK(ZovPreprocessImg(page) == ZOV_OK);
+}
+
+TEST_CASE("a preparation that takes too long leaves the page as it was")
+{
+    if (!Library::has_page())
+        return;
+    Library library;
+    Page page;
+    std::string before = page.bits();
+    for (int32_t timeout : {0, 1}) {
+        ZovSetTimeOut(timeout);
+        CHECK(ZovPreprocessImg(page) == ZOV_TIMEOUT);
+        CHECK(page.bits() == before);
+    }
+    ZovSetTimeOut(180000);
+    for (int i = 0; i < 1000 && abandoned_jobs(); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    CHECK(ZovPreprocessImg(page) == ZOV_OK);
+}
+
+TEST_CASE("one recognition at a time")
+{
+    if (!Library::has_page())
+        return;
+    Library library;
+    Page page;
+    static HIMG shared;
+    static ZOVERR second, quit;
+    shared = page;
+    second = quit = ZOV_OK;
+    ZovSetCBProgMon([](PROGRESSMONITOR *record) {
+        if (record->process >= 4) {
+            second = ZovRecognize(shared, nullptr);
+            quit = ZovQuit();
+        }
+        return ZOV_OK;
+    });
+    CHECK(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(second == ZOV_BUSY);
+    CHECK(quit == ZOV_BUSY);
+}
+
+TEST_CASE("images line by line, one reader and one writer")
+{
+    Library library;
+    IMG_INFO info{40, 3, 200, 200, 5, 1};
+    uint8_t lines[3][8] = {{1, 2, 3, 4, 5}, {6, 7, 8, 9, 10}, {11, 12, 13, 14, 15}};
+    CHECK(ZovWriteImg(lines[0]) == ZOV_NULL_POINTER);
+    REQUIRE(ZovStartWriteImg(&info) == ZOV_OK);
+    REQUIRE(ZovStartWriteImg(&info) == ZOV_OK); // drops the first
+    for (uint8_t *line : lines)
+        REQUIRE(ZovWriteImg(line) == ZOV_OK);
+    HIMG image = nullptr;
+    REQUIRE(ZovStopWriteImg(&image) == ZOV_OK);
+    CHECK(ZovStopWriteImg(&image) == ZOV_NULL_POINTER);
+
+    uint16_t lineBytes = 0;
+    uint8_t line[8] = {};
+    CHECK(ZovReadImg(line) == ZOV_NULL_POINTER);
+    REQUIRE(ZovStartReadImg(image, nullptr, IMG_ROTATE_NO, &lineBytes) == ZOV_OK);
+    for (uint8_t *expected : lines) {
+        REQUIRE(ZovReadImg(line) == ZOV_OK);
+        CHECK(std::memcmp(line, expected, 5) == 0);
+    }
+    CHECK(ZovStopReadImg() == ZOV_OK);
+    CHECK(ZovFreeImg(image) == ZOV_OK);
+    CHECK(ZovFreeImg(image) == ZOV_IMG_HANDLE);
+}
+
+TEST_CASE("zones of a host")
+{
+    Library library;
+    HIMG image = nullptr;
+    REQUIRE(ZovCreateImg(500, 400, 300, 300, 1, &image) == ZOV_OK);
+    ZONE zone{}, found{};
+    zone.rect = {10, 10, 200, 100};
+    zone.type = '1';
+    zone.fm = FM_OMNIFONT;
+    std::strcpy(zone.chk_sect, "names");
+    CHECK(ZovAddZone(image, &zone, 1) == ZOV_PARAMETER); // nothing to copy yet
+    REQUIRE(ZovAddZone(image, &zone, 0) == ZOV_OK);
+    zone.rect = {10, 200, 200, 300};
+    zone.fm = FM_BARCODE;
+    REQUIRE(ZovAddZone(image, &zone, 1) == ZOV_OK); // only the rectangle is new
+    REQUIRE(ZovGetZoneInfo(image, &found, 1) == ZOV_OK);
+    CHECK(found.rect.top == 200);
+    CHECK(found.fm == FM_OMNIFONT);
+    CHECK(std::string(found.chk_sect) == "names");
+    CHECK(ZovGetZoneInfo(image, &found, 2) == ZOV_OCR_ZONE_INDEX);
+
+    uint8_t params[40], back[40] = {};
+    std::memset(params, 7, sizeof params);
+    CHECK(ZovSetEngineSpecZoneParams(image, 0, params, sizeof params) == ZOV_OK);
+    CHECK(ZovGetEngineSpecZoneParams(image, 0, back, sizeof back) == ZOV_OK);
+    CHECK(back[15] == 7);
+    CHECK(back[16] == 0);
+    CHECK(ZovDeleteAllZone(image) == ZOV_OK);
+    CHECK(ZovFreeImg(image) == ZOV_OK);
+}
+
+TEST_CASE("characters are set and given in Unicode or internal codes")
+{
+    Library library;
+    uint16_t codes[16];
+    char16_t text[16], symbol = 0;
+    REQUIRE(ZovSetFilterPlus(u"Ä€") == ZOV_OK);
+    CHECK(ZovGetFilterPlus(text, sizeof text) == ZOV_OK);
+    CHECK(std::u16string(text).size() == 2);
+    CHECK(std::u16string(text).find(u'Ä') != std::u16string::npos);
+    CHECK(ZovGetNumbersPlusI(codes, sizeof codes) == ZOV_OK);
+    CHECK(codes[0] != u'Ä');
+    CHECK(ZovSetRejectionSymbolI(0x2041) == ZOV_OK);
+    CHECK(ZovGetRejectionSymbol(&symbol) == ZOV_OK);
+    CHECK(symbol == u'A');
+    CHECK(ZovSetLanguages(nullptr) == ZOV_PARAMETER);
+
+    uint32_t filter = 0, after = 0;
+    ZovGetDefaultFilter(&filter);
+    CHECK(ZovSetDefaultFilter(0) == ZOV_OK);
+    ZovGetDefaultFilter(&after);
+    CHECK(after == filter);
+}
