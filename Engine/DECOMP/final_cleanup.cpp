@@ -148,6 +148,19 @@ void group_blocks(Context &c)
 
 // ---- pictures ----
 
+// What is left of a picture when the side that text reaches into is cut off over its whole length.
+RECT without_side(const RECT &picture, const RECT &text)
+{
+    RECT best{};
+    for (const RECT &r : {RECT{picture.left, picture.top, text.left, picture.bottom},
+                          RECT{text.right, picture.top, picture.right, picture.bottom},
+                          RECT{picture.left, picture.top, picture.right, text.top},
+                          RECT{picture.left, text.bottom, picture.right, picture.bottom}})
+        if (!Empty(r) && Area(r) > Area(best))
+            best = r;
+    return best;
+}
+
 void carve_picture(Context &c, int i)
 {
     const auto too_small = [&](const RECT &r) { return Width(r) <= c.xres / 10 || Height(r) <= c.yres / 10; };
@@ -156,6 +169,11 @@ void carve_picture(Context &c, int i)
         const Block &b = c.blocks[k];
         if (k == i || !b.active || IsPicture(b) || !Overlap(b.rect, picture.rect))
             continue;
+        // One picture that lost up to a fifth is better than several that lost less.
+        if (const RECT most = without_side(picture.rect, b.rect); 5 * Area(most) >= 4 * Area(picture.rect)) {
+            c.blocks[i].rect = most;
+            continue;
+        }
         RECT pieces[4];
         const int count = SubtractRectFolded(c, picture.rect, b.rect, c.yres / 4, pieces);
         if (count)
