@@ -2,6 +2,7 @@
 #include <doctest/doctest.h>
 
 #include "DECOMP/line_marks.h"
+#include "DECOMP/reduced.h"
 #include "DECOMP/steps.h"
 #include "drawn_page.h"
 
@@ -165,6 +166,25 @@ TEST_CASE("pieces of large type become one block")
         }
         page.build();
         SplitBlocks(page.context);
+        CHECK(page.context.blockCount == k.blocks);
+    }
+}
+
+TEST_CASE("text in columns is split at the white gap between them")
+{
+    struct Case { const char *what; int rightColumn; int lines; bool headline; int blocks; };
+    for (const Case &k : {Case{"two columns", 1200, 10, false, 2}, Case{"a narrow one is a column of numbers", 1750, 10, false, 1},
+                          Case{"too few lines", 1200, 5, false, 1}, Case{"a line across", 1200, 10, true, 1}}) {
+        CAPTURE(k.what);
+        Text page;
+        page.lines(300, 200, k.rightColumn - 40, k.lines);
+        page.lines(k.rightColumn, 205, 1900, k.lines);
+        if (k.headline)
+            page.line(300, 150, 1900);
+        page.block({290, 140, 1910, 760});
+        page.build();
+        page.context.reduced = ReducePage(page.image.GetBitmapAddress(), page.image.BytesPerLine(), 2480, 1800, 4);
+        ColumnSplit(page.context);
         CHECK(page.context.blockCount == k.blocks);
     }
 }
