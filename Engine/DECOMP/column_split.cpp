@@ -5,7 +5,6 @@
 #include "steps.h"
 
 #include "API/job_worker.h"
-#include "block_merges.h"
 #include "img.h"
 
 namespace decomp {
@@ -40,14 +39,12 @@ int lines_between(const Context &c, const Block &b, int left, int right)
     return count;
 }
 
-struct Gap { int left = 0, right = 0; };
-
-// The widest white gap over the whole height of a block, with an inch of text at least on either side.
-Gap column_gap(const Context &c, const Block &b)
+// The left end of the widest white gap over the whole height of a block, with an inch of text at least on either side.
+// -1 for none.
+int column_end(const Context &c, const Block &b)
 {
     const std::vector<bool> white = white_columns(c, b.rect);
-    Gap found;
-    int widest = c.xres / 12, width = 0; // spaces between words are narrower
+    int found = -1, widest = c.xres / 12, width = 0; // spaces between words are narrower
     for (size_t i = 0; i < white.size(); ++i) {
         if (white[i]) {
             width += c.reduceX;
@@ -57,37 +54,12 @@ Gap column_gap(const Context &c, const Block &b)
         if (width >= widest && left - b.rect.left >= c.xres && b.rect.right - right >= c.xres &&
             3 * lines_between(c, b, b.rect.left, left) >= b.lineCount &&
             3 * lines_between(c, b, right, b.rect.right) >= b.lineCount) {
-            found = {left, right};
+            found = left;
             widest = width;
         }
         width = 0;
     }
     return found;
-}
-
-// The left column stays in place, the right one goes to the end of the table.
-void split_at(Context &c, int i, Gap gap)
-{
-    const int n = AppendCopy(c, c.blocks[i]);
-    if (n < 0)
-        return;
-    for (const int part : {i, n}) {
-        Block &b = c.blocks[part];
-        b.flags = 0;
-        b.table = nullptr;
-        b.type = b.type == TABLE ? char(TEXT) : b.type;
-    }
-    c.blocks[i].rect.right = gap.left;
-    c.blocks[n].rect.left = gap.right;
-    for (Segment &word : c.segments)
-        if (word.block == i && word.rect.left + word.rect.right > gap.left + gap.right)
-            word.block = n;
-    SortWords(c);
-    BuildLines(c);
-    for (const int part : {i, n}) {
-        BlockLeftFromLines(c, part);
-        BlockRightFromLines(c, part);
-    }
 }
 
 // A table is text in columns only when it has two, each an inch wide at least.
@@ -112,16 +84,16 @@ void ColumnSplit(Context &c)
 {
     if (c.singleColumn)
         return;
-    for (int i = 0; i < c.blockCount && c.blockCount < Context::MaxBlocks; ++i) {
+    for (int i = 0; i < c.blockCount; ++i) {
         stop_point();
         const Block &b = c.blocks[i];
         if (!IsTextLike(b) || b.lineCount < 6 || (b.flags & RULED) || Width(b.rect) < 2 * c.xres || b.passFlags ||
             !may_be_columns(c, b))
             continue;
-        if (const Gap gap = column_gap(c, b); gap.right) {
-            split_at(c, i, gap);
-            --i; // there may be more columns in it
-        }
+        c.columnPositions[0] = column_end(c, b);
+        c.columnPositions[1] = c.columnPositions[2] = -1;
+        if (c.columnPositions[0] >= 0 && SplitTableBlock(c, i))
+            --i; // its parts are at the end now and are looked at again
     }
 }
 
