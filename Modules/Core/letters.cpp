@@ -252,12 +252,14 @@ void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolu
         const Word &word = line.words[w];
         for (size_t i = word.first; i < word.last; ++i) {
             const ReadLetter &read = (*line.letters)[i];
+            const bool dropCapital = i == 0 && float(read.box.height()) > 2 * word.capital; // stands on a later line
+            const float capital = dropCapital ? float(read.box.height()) : word.capital;
             LETTER letter{};
             letter.left = uint16_t(read.box.left);
             letter.top = uint16_t(read.box.top);
             letter.width = uint16_t(read.box.width());
             letter.height = uint16_t(read.box.height());
-            letter.baseline = int16_t(std::lround(line.baseline.at(read.box)) - read.box.top);
+            letter.baseline = int16_t(dropCapital ? read.box.height() : std::lround(line.baseline.at(read.box)) - read.box.top);
             letter.spaces = i == word.first ? uint8_t(spaces_before(line, w, gap)) : 0;
             letter.code = read.code;
             letter.zone = uint16_t(zone);
@@ -265,7 +267,7 @@ void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolu
             letter.weight = uint8_t(std::clamp(std::lround(word.weight), 0L, 255L));
             letter.doubt = read.code == CHR_REJECTED ? 127 : doubt_of(read.confidence);
             letter.style = uint8_t((word.bold ? LETTER_STYLE_BOLD : 0) | (read.underlined ? LETTER_STYLE_UNDERLINED : 0));
-            letter.size = uint8_t(std::clamp(std::lround(100 * word.capital / float(resolution)), 1L, 254L));
+            letter.size = uint8_t(std::clamp(std::lround(100 * capital / float(resolution)), 1L, 254L));
             letter.ends = i + 1 == line.letters->size() ? LETTER_END_LINE : 0;
             letter.language = letter.language2 = -1;
             letters.push_back(letter);

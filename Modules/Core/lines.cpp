@@ -302,6 +302,22 @@ void part_touching_lines(Ink &ink, int typical, std::vector<Growing> &lines) {
         }
 }
 
+// A letter at the start of a line that is as high as two lines and more.
+std::vector<uint32_t> take_drop_capital(const Ink &ink, std::vector<uint32_t> &blobs, float lineHeight) {
+    std::vector<uint32_t> large;
+    if (blobs.size() < 4)
+        return large;
+    const auto first = std::min_element(blobs.begin(), blobs.end(), [&](uint32_t a, uint32_t b) {
+        return ink.blobs[a].box.left < ink.blobs[b].box.left;
+    });
+    const Box box = ink.blobs[*first].box;
+    if (float(box.height()) < kOtherSize * lineHeight || box.width() > 3 * box.height() || box.height() > 5 * box.width())
+        return large;
+    large.push_back(*first);
+    blobs.erase(first);
+    return large;
+}
+
 // Mean slope of the lines, so that short ones sort rightly among long slanted ones.
 double common_slope(const std::vector<Growing> &lines) {
     double rise = 0, length = 0;
@@ -358,7 +374,9 @@ std::vector<TextLine> find_lines(Ink &ink) {
     std::sort(order.begin(), order.end());
     std::vector<TextLine> result;
     for (auto [position, i] : order) {
-        TextLine line{std::move(lines[i].blobs), {}};
+        const auto &p = lines[i].course[lines[i].course.size() / 2];
+        TextLine line{std::move(lines[i].blobs), {}, {}};
+        line.dropCapital = take_drop_capital(ink, line.blobs, p.bottom - p.top);
         for (uint32_t blob : line.blobs)
             line.box.add(ink.blobs[blob].box);
         result.push_back(std::move(line));

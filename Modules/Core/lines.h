@@ -11,6 +11,7 @@ namespace core {
 struct TextLine {
     std::vector<uint32_t> blobs;
     Box box;
+    std::vector<uint32_t> dropCapital; // a large letter at its start that reaches over further lines; not in blobs
 };
 
 // Removes underlines and rules to write on, and answers where they were. Letters that they joined are single again.

@@ -120,6 +120,31 @@ struct Zone {
     std::vector<std::vector<ReadLine>> read; // for each band
 };
 
+// Large letters at the start of a text are read by themselves, and go before the line at their top.
+void read_drop_capitals(Reader &reader, const Zone &zone, std::span<const TextLine> found, ReadingMode mode,
+                        const StopTest &stop, std::vector<ReadLine> &lines) {
+    mode.singleLetter = true;
+    for (const TextLine &text : found) {
+        if (text.dropCapital.empty())
+            continue;
+        const Blob &blob = zone.ink.blobs[text.dropCapital.front()];
+        Picture picture(blob.box);
+        picture.draw(zone.ink.runs_of(blob));
+        const std::vector<CharacterLine> read = reader.read(picture, mode, stop);
+        const int middle = (text.box.top + text.box.bottom) / 2;
+        const auto home = std::find_if(lines.begin(), lines.end(), [&](const ReadLine &line) {
+            return line.front().box.top <= middle && line.front().box.bottom >= middle;
+        });
+        if (read.empty() || read.front().empty() || home == lines.end())
+            continue;
+        PlacedLetter letter{&read.front().front(), blob.box, {}};
+        letter.ink.assign(zone.ink.runs_of(blob).begin(), zone.ink.runs_of(blob).end());
+        ReadLetter &next = home->front();
+        next.startsWord = next.box.left - blob.box.right > next.box.height();
+        home->insert(home->begin(), finish(letter, true, zone.rules));
+    }
+}
+
 std::vector<ReadLine> read_band(Reader &reader, const Zone &zone, const Band &band, const ReadingMode &mode,
                                 const StopTest &stop) {
     const std::span<const TextLine> found(zone.lines.data() + band.first, band.last - band.first);
@@ -159,6 +184,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Zone &zone, const Band &ba
         if (!line.empty())
             result.push_back(std::move(line));
     }
+    read_drop_capitals(reader, zone, found, mode, stop, result);
     return result;
 }
 

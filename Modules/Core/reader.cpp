@@ -90,7 +90,6 @@ bool Reader::start(const std::string &languages) {
     auto engine = std::make_unique<Engine>();
     if (engine->Init(nullptr, languages.c_str(), tesseract::OEM_LSTM_ONLY))
         return false;
-    engine->SetPageSegMode(tesseract::PSM_SINGLE_BLOCK);
     m_engine = std::move(engine);
     m_languages = languages;
     m_allowed.clear();
@@ -109,6 +108,7 @@ std::vector<CharacterLine> Reader::read(const Picture &picture, const ReadingMod
     monitor.cancel = [](void *test, int) { return (*static_cast<const StopTest *>(test))(); };
     monitor.cancel_this = const_cast<StopTest *>(&stop);
 
+    m_engine->SetPageSegMode(mode.singleLetter ? tesseract::PSM_SINGLE_CHAR : tesseract::PSM_SINGLE_BLOCK);
     m_engine->SetImage(picture.pix());
     m_engine->SetSourceResolution(mode.resolution);
     m_engine->Recognize(&monitor);
