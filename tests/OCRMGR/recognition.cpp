@@ -1,6 +1,8 @@
 // What a host can count on while a page is read, and when an engine misbehaves.
 #include "page.h"
 
+#include <malloc.h>
+
 #include <atomic>
 #include <chrono>
 #include <filesystem>
@@ -202,6 +204,22 @@ TEST_CASE("pages that cannot be read")
     CHECK(ZovRecognize(page, ".") == ZOV_IMG_RESOLUTION);
     CHECK(ZovLocateZones(page, nullptr) == ZOV_IMG_RESOLUTION);
     CHECK(ZovRecognize(nullptr, ".") == ZOV_IMG_NONE);
+}
+
+TEST_CASE("page after page takes no more memory")
+{
+    const Sheet sheet = small_sheet();
+    const auto read_pages = [&](int count) {
+        for (int i = 0; i < count; ++i) {
+            Page page(sheet);
+            page.add_whole_page();
+            REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        }
+        const struct mallinfo2 memory = mallinfo2(); // none under a sanitizer
+        return memory.uordblks + memory.hblkhd;
+    };
+    const size_t before = read_pages(20), after = read_pages(20);
+    CHECK(after < before + before / 200);
 }
 
 TEST_CASE("the host's word check hears of the words, in its own thread")
