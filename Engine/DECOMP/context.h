@@ -230,9 +230,7 @@ struct Context {
     // Words and text lines of the blocks.
     Records<Segment> segments;
     Records<TextLine> lines;
-    bool tableMode = false;         // the table passes are running
     int columnPositions[3] = {-1, -1, -1}; // where SplitTableBlock cuts a block; -1 ends the list
-    std::shared_ptr<struct TableWork> tableWork; // table_passes.cpp
 
     // Second binarisation of a page that came in grey: pixels on which the two disagree.
     CImage *difference = nullptr;

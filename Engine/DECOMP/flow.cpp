@@ -266,12 +266,7 @@ void put_in_reading_order(Context &c)
 
 ZOVERR run_table_passes(Context &c, bool oneZone, bool force)
 {
-    if (!StepRuns("RunTablePasses"))
-        return ZOV_OK;
-    c.tableMode = true;
-    const ZOVERR code = RunTablePasses(c, oneZone, force);
-    c.tableMode = false;
-    return code;
+    return StepRuns("RunTablePasses") ? RunTablePasses(c, oneZone, force) : ZOV_OK;
 }
 
 } // namespace

@@ -135,10 +135,8 @@ ZOVERR PrepareGivenRuleLines(Context &, const RECT &area, const tagZOVLINE *hori
 void FindRuleTables(Context &);         // leading table blocks
 void MergeRuledBlocks(Context &);       // text between the same rules is one block
 
-// ---- table passes: table_passes.cpp, table_columns.cpp, table_rows.cpp; cells from rules: table_cells.cpp ----
+// ---- tables: table_passes.cpp, and the files that tables.h names ----
 ZOVERR RunTablePasses(Context &, bool oneZone, bool force);
-ZOVERR PrepareTablePass(Context &);
-void EndTablePass(Context &);
 // Marks the rules inside a rectangle and moves their ends onto its edges where they come close.
 struct RuleCounts { int horizontal = 0, vertical = 0; };
 RuleCounts MarkBlockRules(Context &, const RECT &);

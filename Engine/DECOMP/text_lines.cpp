@@ -341,10 +341,7 @@ ZOVERR BuildLastBlockLines(Context &c)
     append_lines(c, last);
     MarkTallLines(c, last);
     MarkLines(c, last);
-    if (!c.tableMode)
-        return ZOV_OK;
-    EndTablePass(c);
-    return PrepareTablePass(c);
+    return ZOV_OK;
 }
 
 } // namespace decomp

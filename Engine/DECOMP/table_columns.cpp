@@ -1,0 +1,318 @@
+// Columns of a block from the white gaps between its words.
+//
+// Over the width of the block, in bins of a fortieth of an inch, runs how much text stands above each other: the sum of
+// the heights of the words at that place. Gaps are valleys between two peaks. Deep valleys make a table; a few of them
+// between columns of the same width are text columns.
+
+#include "reduced.h"
+#include "stats.h"
+#include "tables.h"
+
+namespace decomp {
+
+namespace {
+
+// Dots between two words of a line, as they lead to page numbers and prices. A ruling line is a single piece of ink.
+bool has_leader(const Context &c, const RECT &space)
+{
+    const int top = space.top / c.reduceY, bottom = space.bottom / c.reduceY;
+    int pieces = 0;
+    bool ink = false;
+    for (int x = space.left / c.reduceX + 1; x < space.right / c.reduceX; ++x) {
+        const bool here = AnyInk(c.reduced, {x, top, x + 1, bottom});
+        pieces += here && !ink;
+        ink = here;
+    }
+    return pieces > 1;
+}
+
+// What stands behind leaders, up to the next gap, belongs to the text before them.
+bool is_led(const Context &c, const Block &b, const ColumnGap &gap, int end)
+{
+    int lines = 0, led = 0;
+    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l) {
+        const TextLine &line = c.lines[l];
+        for (int s = line.firstSegment; s + 1 < line.firstSegment + line.segmentCount; ++s) {
+            const RECT &word = c.segments[s].rect, &next = c.segments[s + 1].rect;
+            if (word.right > gap.right || next.left < gap.left || next.left >= end)
+                continue;
+            ++lines;
+            led += has_leader(c, {word.right, std::max(word.top, next.top), next.left, std::min(word.bottom, next.bottom)});
+            break;
+        }
+    }
+    return 2 * led > lines;
+}
+
+class Coverage {
+public:
+    Coverage(const Context &context, const Block &block, const std::vector<RECT> &words)
+        : c(context), b(block), m_bin(std::max(4, c.xres * 30 / 1200))
+    {
+        measure(words);
+        smooth();
+    }
+
+    ColumnGaps gaps()
+    {
+        ColumnGaps found;
+        if (m_first >= m_end)
+            return found;
+        find_extremes();
+        const int valley = mean_of(false, m_smooth, 0, 0, 10, 1), peak = mean_of(true, m_smooth, 10, 1, 0, 0);
+        for (Extreme &e : m_extremes)
+            move_to_end(e);
+        std::stable_sort(m_extremes.begin(), m_extremes.end(), [](const Extreme &a, const Extreme &b) { return a.bin < b.bin; });
+        alternate();
+        for (Extreme &e : m_extremes)
+            e.width = width_of(e);
+        CMean all;
+        for (int i = m_first; i < m_end; ++i)
+            all.Add(m_level[size_t(i)]);
+        m_mean = all.Get(20, 1);
+        keep_deep_valleys();
+
+        const int valleyMean = mean_of(false, m_level, 40, 1, 10, 1), peakMean = mean_of(true, m_level, 10, 1, 20, 1);
+        std::vector<const Extreme *> valleys;
+        int end = b.rect.right;
+        for (auto e = m_extremes.rbegin(); e != m_extremes.rend(); ++e)
+            if (!e->peak && level(*e) <= (valleyMean + m_mean) / 2) {
+                const ColumnGap gap = {e->left, e->right};
+                if (!is_led(c, b, gap, end)) {
+                    valleys.insert(valleys.begin(), &*e);
+                    found.gaps.insert(found.gaps.begin(), gap);
+                }
+                end = gap.left;
+            }
+
+        const size_t count = valleys.size();
+
+        found.table = count > 2 || (count > 0 && peak - valley > 3 * b.lineHeight);
+        if (found.table) {
+            std::vector<int> white; // the middles of gaps without any word
+            for (const Extreme *e : valleys)
+                if (!level(*e) && e->right - e->left <= c.xres / 3)
+                    white.push_back((e->left + e->right) / 2);
+            if (!white.empty() && white.size() <= 3 && 7 * peakMean <= 10 * m_mean && regular_columns(white)) {
+                found.table = false;
+                found.textColumns = white;
+            }
+        }
+        if (found.table && (b.flags & FIXED_PITCH))
+            found.table = std::any_of(valleys.begin(), valleys.end(), [this](const Extreme *e) { return is_wide(*e); });
+        if (found.table && count == 1)
+            found.table = single_gap_makes_table(found.gaps[0]);
+        return found;
+    }
+
+private:
+    struct Extreme {
+        bool peak;
+        int bin;
+        int left = 0, right = 0;  // the gap of a valley, in page pixels
+        int width = 1;            // bins of a valley
+    };
+
+    int level(const Extreme &e) const { return m_level[size_t(e.bin)]; }
+
+    // The mean height of the text over each bin.
+    void measure(const std::vector<RECT> &words)
+    {
+        struct Edge { int x, height; };
+        std::vector<Edge> edges;
+        for (const RECT &word : words) {
+            edges.push_back({std::max(word.left, 0), Height(word)});
+            edges.push_back({std::max(word.right, 0), -Height(word)});
+        }
+        std::stable_sort(edges.begin(), edges.end(), [](const Edge &x, const Edge &y) { return x.x < y.x; });
+        const size_t bins = edges.empty() ? 0 : size_t(edges.back().x / m_bin + 2);
+        std::vector<int64_t> sums(bins), widths(bins);
+        int64_t height = 0;
+        for (size_t i = 0; i + 1 < edges.size(); ++i) {
+            height += edges[i].height;
+            for (int x = edges[i].x; x < edges[i + 1].x;) {
+                const int bin = x / m_bin, end = std::min(edges[i + 1].x, (bin + 1) * m_bin);
+                sums[size_t(bin)] += height * (end - x);
+                widths[size_t(bin)] += end - x;
+                x = end;
+            }
+        }
+        for (size_t i = 0; i < bins; ++i)
+            m_level.push_back(int(Quotient(sums[i], widths[i])));
+        m_end = int(bins);
+        while (m_first < m_end && !m_level[size_t(m_first)])
+            ++m_first;
+        while (m_end > m_first && !m_level[size_t(m_end) - 1])
+            --m_end;
+    }
+
+    void smooth()
+    {
+        m_smooth = m_level;
+        for (const int reach : {2, 1}) {
+            const std::vector<int> before = m_smooth;
+            for (int i = m_first; i < m_end; ++i) {
+                const int first = std::max(m_first, i - reach), end = std::min(m_end, i + reach + 1);
+                int64_t sum = 0;
+                for (int k = first; k < end; ++k)
+                    sum += reach == 1 && k < i ? m_smooth[size_t(k)] : before[size_t(k)]; // the second pass trails
+                m_smooth[size_t(i)] = int(sum / (end - first));
+            }
+        }
+    }
+
+    void find_extremes()
+    {
+        bool rising = true;
+        for (int i = m_first; i < m_end; ++i) {
+            const int next = i + 1 < m_end ? m_smooth[size_t(i) + 1] : 0;
+            if (rising ? m_smooth[size_t(i)] > next : m_smooth[size_t(i)] < next) {
+                m_extremes.push_back({rising, i});
+                rising = !rising;
+            }
+        }
+    }
+
+    int mean_of(bool peaks, const std::vector<int> &levels, int percentLow, int least, int percentHigh, int most) const
+    {
+        CMean mean;
+        for (const Extreme &e : m_extremes)
+            if (e.peak == peaks)
+                mean.Add(levels[size_t(e.bin)]);
+        return mean.Get(percentLow, least, percentHigh, most);
+    }
+
+    // Smoothing has moved peaks and valleys: each goes on to where the levels themselves stop rising or falling. The
+    // flat ground of a valley is the gap.
+    void move_to_end(Extreme &e) const
+    {
+        struct Walk { int end, ground; };
+        const auto walk = [&](int step) {
+            Walk w = {e.bin, e.bin};
+            for (int next = e.bin + step; next >= m_first && next < m_end; next += step) {
+                const int change = m_level[size_t(next)] - m_level[size_t(w.end)];
+                if (e.peak ? change < 0 : change > 0)
+                    break;
+                w.end = next;
+                if (change)
+                    w.ground = next;
+            }
+            return w;
+        };
+        const Walk left = walk(-1), right = walk(1);
+        const int onLeft = m_level[size_t(left.end)], onRight = m_level[size_t(right.end)];
+        const bool toRight = e.peak ? onRight >= onLeft : onRight <= onLeft;
+        const int first = toRight && onLeft != onRight ? right.ground : left.end;
+        const int last = toRight ? right.end : left.ground;
+        e.bin = toRight ? right.end : left.end;
+        e.left = first * m_bin;
+        e.right = (last + 1) * m_bin - 1;
+    }
+
+    // Peaks and valleys take turns, from a peak on; of several in a row the most pronounced stays.
+    void alternate()
+    {
+        std::vector<Extreme> kept;
+        for (const Extreme &e : m_extremes) {
+            if (kept.empty() ? e.peak : kept.back().peak != e.peak)
+                kept.push_back(e);
+            else if (kept.empty())
+                continue;
+            else if (e.peak ? level(e) >= level(kept.back()) : level(e) < level(kept.back()))
+                kept.back() = e;
+        }
+        m_extremes = std::move(kept);
+    }
+
+    int width_of(const Extreme &valley) const
+    {
+        int width = 1;
+        for (const int step : {-1, 1})
+            for (int i = valley.bin + step, last = level(valley); i >= m_first && i < m_end; i += step, ++width) {
+                const bool extreme = std::any_of(m_extremes.begin(), m_extremes.end(), [i](const Extreme &e) { return e.bin == i; });
+                if (extreme || m_level[size_t(i)] > last + m_bin / 2)
+                    break;
+                last = m_level[size_t(i)];
+            }
+        return width;
+    }
+
+    // A valley needs a few lines of text on both sides that do not stand in it.
+    void keep_deep_valleys()
+    {
+        const int depth = b.lineHeight * std::min(b.lineCount, 4) - 17;
+        std::vector<Extreme> kept;
+        for (size_t i = 0; i < m_extremes.size(); ++i) {
+            if (kept.empty()) {
+                kept.push_back(m_extremes[i]);
+                continue;
+            }
+            if (i + 1 >= m_extremes.size())
+                break;
+            const Extreme &valley = m_extremes[i], &next = m_extremes[++i];
+            const int before = level(kept.back()), behind = level(next), bottom = level(valley);
+            const int rise = std::min(before, behind) - bottom;
+            if (rise > depth && rise > 2 * bottom && m_mean - 4 * valley.width <= std::max(before, behind)) {
+                kept.push_back(valley);
+                kept.push_back(next);
+            } else if (behind >= before) {
+                kept.back() = next;
+            }
+        }
+        m_extremes = std::move(kept);
+    }
+
+    // Columns of about the same width, each wide enough for prose.
+    bool regular_columns(const std::vector<int> &middles) const
+    {
+        std::vector<int> widths;
+        int start = m_first * m_bin;
+        for (int middle : middles) {
+            widths.push_back(middle - start);
+            start = middle;
+        }
+        widths.push_back(m_end * m_bin - start);
+        const int mean = (m_end - m_first) * m_bin / int(widths.size());
+        return mean >= 3 * c.xres / 2 && std::all_of(widths.begin(), widths.end(), [mean](int width) {
+                   return 10 * width >= 9 * mean && 10 * width <= 11 * mean;
+               });
+    }
+
+    // Typewritten text has rivers of white; the gaps of a table are wider, and so are their slopes.
+    bool is_wide(const Extreme &valley) const
+    {
+        if (valley.right - valley.left > c.xres / 5)
+            return true;
+        const int limit = (level(valley) + m_mean) / 2, far = c.xres / 3 / m_bin;
+        int left = valley.bin, right = valley.bin;
+        while (left > m_first && valley.bin - left < far && m_level[size_t(left)] <= limit)
+            --left;
+        while (right + 1 < m_end && right - valley.bin < far && m_level[size_t(right)] <= limit)
+            ++right;
+        return (right - left) * m_bin > c.xres / 3;
+    }
+
+    // A narrow first column before text that is much wider is a list.
+    bool single_gap_makes_table(const ColumnGap &gap) const
+    {
+        const int start = m_first * m_bin, end = m_end * m_bin;
+        return end - start < 2 * c.xres || gap.left - start > c.xres || end - gap.right < 5 * (gap.left - start);
+    }
+
+    const Context &c;
+    const Block &b;
+    const int m_bin;                  // pixels
+    int m_first = 0, m_end = 0;       // bins with text
+    std::vector<int> m_level, m_smooth;
+    std::vector<Extreme> m_extremes;
+    int m_mean = 0;
+};
+
+} // namespace
+
+ColumnGaps FindColumnGaps(const Context &c, const Block &b, const std::vector<RECT> &words)
+{
+    return Coverage(c, b, words).gaps();
+}
+
+} // namespace decomp
