@@ -1,4 +1,4 @@
-// The base library beside its peers: small blocks, sorting by index, sorting lists.
+// The base library and the file layer beside their peers: small blocks, sorting by index, sorting lists, reading.
 //
 // Prints the time of each in milliseconds, the best of several rounds, and how many times as fast ours is.
 
@@ -8,10 +8,12 @@
 #include <list>
 #include <random>
 
+#include "API/temporary_file.h"
 #include "baselib.h"
 #include "lists.h"
 #include "rounds.h"
 #include "stats.h"
+#include "zovfile.h"
 
 namespace {
 
@@ -107,10 +109,44 @@ void bench_lists()
         at.remove();
 }
 
+// A file of 16 MB from start to end, in pieces of one size.
+void bench_reading()
+{
+    const TemporaryFile name("bench");
+    {
+        std::vector<char> bytes(16 << 20, 'x');
+        FILE *file = std::fopen(name.name().c_str(), "wb");
+        std::fwrite(bytes.data(), 1, bytes.size(), file);
+        std::fclose(file);
+    }
+    std::vector<char> piece(1 << 20);
+    for (uint32_t size : {1u, 36u, 512u, 4096u, 65536u, 1u << 20}) {
+        char row[64];
+        std::snprintf(row, sizeof(row), "ZovRead / fread, pieces of %u", size);
+        bench::compare(
+            row,
+            [&] {
+                uint32_t file, got;
+                ZovOpen(name.name().c_str(), ZOV_READ, &file);
+                do
+                    ZovRead(file, piece.data(), size, &got);
+                while (got == size);
+                ZovClose(file);
+            },
+            [&] {
+                FILE *file = std::fopen(name.name().c_str(), "rb");
+                while (std::fread(piece.data(), 1, size, file) == size) {
+                }
+                std::fclose(file);
+            });
+    }
+}
+
 } // namespace
 
 int main()
 {
+    bench_reading();
     bench_blocks();
     bench_sorting();
     bench_lists();

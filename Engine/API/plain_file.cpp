@@ -6,9 +6,7 @@
 #include "API/plain_file.h"
 
 #include <algorithm>
-#include <atomic>
 #include <climits>
-#include <cstring>
 
 #include "Platform/files.h"
 #include "zovfile.h"
@@ -18,9 +16,9 @@ namespace {
 constexpr uint32_t FIRST_AHEAD = 4096;
 constexpr uint32_t MOST_AHEAD = 65536;
 
-std::atomic<uint32_t> writes{0};
-
 } // namespace
+
+std::atomic<uint32_t> PlainFile::s_writes{0};
 
 ZOVERR PlainFile::open(const std::string &name, int32_t mode)
 {
@@ -52,17 +50,12 @@ void PlainFile::drop_ahead()
     aheadSize_ = FIRST_AHEAD;
 }
 
-bool PlainFile::has_fresh_ahead() const
-{
-    return next_ < end_ && writesSeen_ == writes.load(std::memory_order_relaxed);
-}
-
 // False when reading failed.
 bool PlainFile::read_ahead()
 {
     if (!buffer_)
         buffer_ = std::make_unique_for_overwrite<uint8_t[]>(MOST_AHEAD);
-    writesSeen_ = writes;
+    writesSeen_ = s_writes;
     size_t got;
     bool good = platform::read_file(file_, buffer_.get(), aheadSize_, position_, got);
     next_ = 0;
@@ -71,19 +64,17 @@ bool PlainFile::read_ahead()
     return good;
 }
 
-ZOVERR PlainFile::read(void *buffer, uint32_t count, uint32_t &done)
+ZOVERR PlainFile::read_on(void *buffer, uint32_t count, uint32_t &done)
 {
     auto *target = static_cast<uint8_t *>(buffer);
     done = 0;
-    if (!has_fresh_ahead())
+    if (!is_fresh())
         next_ = end_ = 0;
     for (;;) {
-        uint32_t part = std::min(count - done, end_ - next_);
-        if (part) // there may be no buffer yet
-            std::memcpy(target + done, buffer_.get() + next_, part);
-        next_ += part;
-        done += part;
-        position_ += part;
+        if (uint32_t part = std::min(count - done, end_ - next_)) {
+            take(target + done, part);
+            done += part;
+        }
         uint32_t rest = count - done;
         if (!rest)
             return ZOV_OK;
@@ -92,6 +83,7 @@ ZOVERR PlainFile::read(void *buffer, uint32_t count, uint32_t &done)
             bool good = platform::read_file(file_, target + done, rest, hasPositions_ ? position_ : -1, got);
             done += static_cast<uint32_t>(got);
             position_ += static_cast<int64_t>(got);
+            aheadSize_ = std::min(MOST_AHEAD, aheadSize_ * 2);
             return good ? ZOV_OK : platform::file_error(ZOV_FILE_READ);
         }
         if (!read_ahead())
@@ -111,7 +103,7 @@ ZOVERR PlainFile::write(const void *data, uint32_t count, uint32_t &done)
     ZOVERR code = good ? ZOV_OK : platform::file_error(ZOV_FILE_WRITE);
     done = static_cast<uint32_t>(put);
     position_ += static_cast<int64_t>(put);
-    ++writes;
+    ++s_writes;
     drop_ahead();
     return code;
 }

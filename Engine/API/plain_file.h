@@ -1,7 +1,9 @@
 // An open file of the operating system, with its own position and a read-ahead for small reads.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
+#include <cstring>
 #include <memory>
 #include <string>
 
@@ -18,8 +20,15 @@ public:
     ZOVERR open(const std::string &name, int32_t mode);
     void close();
 
-    // Bytes that lie ready are copied without a call to the system.
-    ZOVERR read(void *buffer, uint32_t count, uint32_t &done);
+    ZOVERR read(void *buffer, uint32_t count, uint32_t &done)
+    {
+        if (count && count <= end_ - next_ && is_fresh()) { // most small reads
+            take(buffer, count);
+            done = count;
+            return ZOV_OK;
+        }
+        return read_on(buffer, count, done);
+    }
     // `done` counts what was written before a failure.
     ZOVERR write(const void *data, uint32_t count, uint32_t &done);
     ZOVERR seek(int32_t offset, int32_t origin);
@@ -27,7 +36,17 @@ public:
     ZOVERR size(uint32_t &bytes) const;
 
 private:
-    bool has_fresh_ahead() const;
+    bool is_fresh() const { return writesSeen_ == s_writes.load(std::memory_order_relaxed); }
+    void take(void *target, uint32_t count)
+    {
+        if (count == 1)
+            *static_cast<uint8_t *>(target) = buffer_[next_];
+        else
+            std::memcpy(target, buffer_.get() + next_, count);
+        next_ += count;
+        position_ += count;
+    }
+    ZOVERR read_on(void *buffer, uint32_t count, uint32_t &done);
     void drop_ahead();
     bool read_ahead();
 
@@ -40,4 +59,5 @@ private:
     uint32_t next_ = 0, end_ = 0;
     uint32_t aheadSize_ = 0;
     uint32_t writesSeen_ = 0;
+    static std::atomic<uint32_t> s_writes; // to any plain file
 };

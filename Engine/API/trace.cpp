@@ -83,10 +83,8 @@ bool trace_is_on()
     return !off;
 }
 
-void ZovTrace(int32_t kind, const char *format, ...)
+static void write_line(int32_t kind, const char *format, va_list arguments)
 {
-    if (off.load(std::memory_order_relaxed))
-        return;
     Trace &state = trace();
     std::lock_guard lock(state.mutex);
     if (!state.started)
@@ -100,10 +98,7 @@ void ZovTrace(int32_t kind, const char *format, ...)
     std::string line(form == TRACE_PLAIN ? 0 : state.depth, ' ');
     line += state.tag;
     char text[LINE_SIZE];
-    va_list arguments;
-    va_start(arguments, format);
     std::vsnprintf(text, sizeof text - line.size(), plain_format(format).c_str(), arguments);
-    va_end(arguments);
     line += text;
 
     if (form == TRACE_ENTER)
@@ -111,6 +106,16 @@ void ZovTrace(int32_t kind, const char *format, ...)
     if (kind < TRACE_DETAIL)
         state.write(state.file1, line);
     state.write(state.file2, line);
+}
+
+void ZovTrace(int32_t kind, const char *format, ...)
+{
+    if (off.load(std::memory_order_relaxed))
+        return;
+    va_list arguments;
+    va_start(arguments, format);
+    write_line(kind, format, arguments);
+    va_end(arguments);
 }
 
 ZOVERR TraceReturn(ZOVERR code)
