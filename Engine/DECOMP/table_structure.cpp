@@ -8,15 +8,13 @@ namespace decomp {
 
 namespace {
 
-constexpr int MostCuts = 255;
-
 int column_margin(const Context &c) { return c.xres * 150 / 1200; }
 int row_margin(const Context &c) { return c.yres * 75 / 1200; }
 
 class Rows {
 public:
-    Rows(const Context &context, const Block &block, const std::vector<RECT> &words)
-        : c(context), b(block), m_table(*block.table), m_words(words) {}
+    Rows(const Context &context, const Block &block, const std::vector<RECT> &words, const std::vector<ColumnGap> &gaps)
+        : c(context), b(block), m_table(*block.table), m_words(words), m_gaps(gaps) {}
 
     // Words that begin below the row before them begin a new row. Rows that overlap are only told apart when there are
     // not more of them than lines.
@@ -26,46 +24,31 @@ public:
         m_table.GetNumRows(rows);
         if (10 * rows > 6 * b.lineCount)
             return;
-        const int start = rows > 3 ? 0 : first_splitter();
-        Row row;
-        int before = 0;
-        for (const RECT &word : m_words) {
-            const int height = Height(word);
-            if (word.top < start)
-                continue;
-            if (!row.weight) {
-                row = Row(word);
-            } else if (height < c.yres / 20 && 10 * height <= 7 * b.lineHeight) {
-                continue;
-            } else if (word.top >= row.bottom && word.top >= before + b.lineHeight) {
-                rows += cut(row.bottom, word.top - row.bottom);
-                row = Row(word);
-            } else if (10 * (word.top - row.top) > 8 * b.lineHeight &&
-                       (word.top > row.centre || (word.top + word.bottom) / 2 >= row.bottom)) {
-                const int y = std::min(row.lowest, int(word.top));
-                if (int(m_doubtful.size()) < MostCuts && place_for(y, word.top - y) >= 0)
-                    m_doubtful.push_back({y, word.top - y});
-                row = Row(word);
-            } else {
-                row.add(word);
-            }
-            before = word.top;
-        }
-        if (rows >= b.lineCount || 10 * (rows + int(m_doubtful.size())) > 11 * b.lineCount)
+        find_rows(rows > 3 ? 0 : first_splitter());
+        std::erase_if(m_rows, [this](const Row &row) { return goes_on(row); });
+        for (const Row &row : m_rows)
+            rows += row.certain && cut(row);
+        const int doubtful = int(std::count_if(m_rows.begin(), m_rows.end(), [this](const Row &row) {
+            return !row.certain && place_for(row) >= 0;
+        }));
+        if (rows >= b.lineCount || 10 * (rows + doubtful) > 11 * b.lineCount)
             return;
-        for (const Cut &doubtful : m_doubtful)
-            cut(doubtful.y, doubtful.gap);
+        for (const Row &row : m_rows)
+            if (!row.certain)
+                cut(row);
     }
 
 private:
-    struct Cut { int y, gap; };
     struct Row {
-        int top = 0, bottom = 0, centre = 0, lowest = 0;
-        int64_t weight = 0;
+        int top, bottom, centre, lowest;
+        int64_t weight;
+        int free = 0, gap = 0;   // where a cut above it may lie
+        bool certain = false;
+        std::vector<int> middles; // of its words
 
-        Row() = default;
         explicit Row(const RECT &r)
-            : top(r.top), bottom(r.bottom), centre((r.top + r.bottom) / 2), lowest(r.bottom), weight(Width(r)) {}
+            : top(r.top), bottom(r.bottom), centre((r.top + r.bottom) / 2), lowest(r.bottom), weight(Width(r)),
+              middles{(r.left + r.right) / 2} {}
         void add(const RECT &r)
         {
             const int64_t more = 2 * Width(r);
@@ -75,6 +58,7 @@ private:
             bottom = mean(bottom, r.bottom);
             lowest = std::max(lowest, r.bottom);
             weight += Width(r);
+            middles.push_back((r.left + r.right) / 2);
         }
     };
 
@@ -86,22 +70,71 @@ private:
         return m_table.GetNextHSplitter(y) == ZOV_OK && 3 * y < Height(b.rect) ? b.rect.top + y : 0;
     }
 
-    // The middle of the free space for a cut between y and y + gap; -1 when there is none.
-    int place_for(int y, int gap) const
+    void find_rows(int start)
     {
-        y -= b.rect.top;
-        for (const CELL_INFO &cell : m_table.Cells()) {
-            if (cell.rect.left > 0 || y < cell.rect.top || y >= cell.rect.bottom)
+        int before = 0;
+        for (const RECT &word : m_words) {
+            if (word.top < start)
                 continue;
-            const int first = std::max(y, cell.rect.top + row_margin(c)), end = std::min(y + gap, cell.rect.bottom - row_margin(c));
-            return first < end && y + gap < cell.rect.bottom ? (first + end) / 2 : -1;
+            if (m_rows.empty()) {
+                m_rows.emplace_back(word);
+                before = word.top;
+                continue;
+            }
+            if (Height(word) < c.yres / 20 && 10 * Height(word) <= 7 * b.lineHeight)
+                continue;
+            const Row &row = m_rows.back();
+            const bool certain = word.top >= row.bottom && word.top >= before + b.lineHeight;
+            before = word.top;
+            if (certain || (10 * (word.top - row.top) > 8 * b.lineHeight &&
+                            (word.top > row.centre || (word.top + word.bottom) / 2 >= row.bottom))) {
+                Row next(word);
+                next.certain = certain;
+                next.free = certain ? row.bottom : std::min(row.lowest, int(word.top));
+                next.gap = word.top - next.free;
+                m_rows.push_back(std::move(next));
+            } else {
+                m_rows.back().add(word);
+            }
+        }
+        if (!m_rows.empty())
+            m_rows.erase(m_rows.begin()); // nothing to cut above the first
+    }
+
+    // A line that stands in one column alone, and not in the first, goes on with the text above it.
+    bool goes_on(const Row &row) const
+    {
+        std::vector<int> borders;
+        for (const ColumnGap &gap : m_gaps)
+            borders.push_back((gap.left + gap.right) / 2);
+        const int y = row.centre - b.rect.top;
+        for (const CELL_INFO &cell : m_table.Cells())
+            if (cell.rect.left > 0 && cell.rect.top <= y && y < cell.rect.bottom)
+                borders.push_back(b.rect.left + cell.rect.left);
+        const auto [first, last] = std::minmax_element(row.middles.begin(), row.middles.end());
+        const auto is_left = [](int x) { return [x](int border) { return border < x; }; };
+        return std::any_of(borders.begin(), borders.end(), is_left(*first)) &&
+               std::count_if(borders.begin(), borders.end(), is_left(*first)) ==
+                   std::count_if(borders.begin(), borders.end(), is_left(*last));
+    }
+
+    // The middle of the free space for a cut above a row; -1 when there is none.
+    int place_for(const Row &row) const
+    {
+        const int y = row.free - b.rect.top, end = y + row.gap;
+        for (const CELL_INFO &cell : m_table.Cells()) {
+            const RECT &r = cell.rect;
+            if (r.left > 0 || y < r.top || y >= r.bottom)
+                continue;
+            const int first = std::max(y, r.top + row_margin(c)), last = std::min(end, r.bottom - row_margin(c));
+            return first < last && end < r.bottom ? (first + last) / 2 : -1;
         }
         return -1;
     }
 
-    bool cut(int y, int gap)
+    bool cut(const Row &row)
     {
-        const int place = place_for(y, gap);
+        const int place = place_for(row);
         m_table.EndSelection();
         return place >= 0 && m_table.SplitCells(0, place, 0, 0, nullptr, nullptr) == ZOV_OK;
     }
@@ -110,7 +143,8 @@ private:
     const Block &b;
     CTable &m_table;
     const std::vector<RECT> &m_words;
-    std::vector<Cut> m_doubtful;
+    const std::vector<ColumnGap> &m_gaps;
+    std::vector<Row> m_rows;
 };
 
 // Gaps that a ruled column line stands in shrink to it. True when the lines are most of the columns.
@@ -204,7 +238,7 @@ ZOVERR AnalyseBlockTable(Context &c, Block &b, bool allowed)
     if (!b.table && !(b.table = c.NewTable(Width(b.rect), Height(b.rect), 32)))
         return ZOV_NO_MEMORY;
     b.type = TABLE;
-    Rows(c, b, words).split();
+    Rows(c, b, words, columns.gaps).split();
     const bool covered = lines_cover(c, b, columns.gaps);
     b.table->Sort();
     if (!covered)

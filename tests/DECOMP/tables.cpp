@@ -1,0 +1,133 @@
+// Tables: ruling lines, the cells that they form, rows and columns between words.
+#include <doctest/doctest.h>
+
+#include "DECOMP/tables.h"
+#include "decomp.h"
+#include "drawn_page.h"
+
+using namespace decomp;
+
+namespace {
+
+tagZOVLINE line(int x1, int y1, int x2, int y2, int thickness = 3)
+{
+    return {x1, y1, x2, y2, 0, uint16_t(thickness), 0};
+}
+
+// Lines of a grid, with a word in every cell.
+void draw_grid(DrawnPage &page, const std::vector<int> &xs, const std::vector<int> &ys)
+{
+    for (int y : ys)
+        page.fill({xs.front(), y, xs.back() + 4, y + 4});
+    for (int x : xs)
+        page.fill({x, ys.front(), x + 4, ys.back() + 4});
+    for (size_t row = 0; row + 1 < ys.size(); ++row)
+        for (size_t column = 0; column + 1 < xs.size(); ++column)
+            page.text({xs[column] + 30, ys[row] + 25, xs[column] + 120, ys[row] + 60});
+}
+
+const CZone *only_table(const CImage &image)
+{
+    const CZone *table = nullptr;
+    for (int i = 0; i < image.ZoneCount(); ++i)
+        if (image.Zone(i).type == TABLE) {
+            CHECK_FALSE(table);
+            table = &image.Zone(i);
+        }
+    return table;
+}
+
+} // namespace
+
+TEST_CASE("ends of ruling lines are drawn to the lines that they nearly meet, and doubles become one")
+{
+    DrawnPage page(2480, 3508);
+    struct Case { const char *what; tagZOVLINE first, second; int x, length; size_t count; };
+    const Case cases[] = {
+        {"14 pixels before a line", line(514, 1000, 1500, 1000), line(514, 1500, 1500, 1500), 500, 1000, 2},
+        {"15 pixels before it", line(515, 1000, 1500, 1000), line(515, 1500, 1500, 1500), 515, 985, 2},
+        {"10 pixels apart", line(600, 1000, 1400, 1000), line(615, 1010, 1410, 1010), 600, 800, 1},
+        {"one much shorter", line(600, 1000, 1400, 1000), line(600, 1010, 1300, 1010), 600, 800, 2},
+    };
+    for (const Case &k : cases) {
+        CAPTURE(k.what);
+        PageContext c(page);
+        const tagZOVLINE horizontal[] = {k.first, k.second}, vertical[] = {line(500, 900, 500, 1700), line(1500, 900, 1500, 1700)};
+        REQUIRE(PrepareGivenRuleLines(c, c.area, horizontal, 2, vertical, 2) == ZOV_OK);
+        REQUIRE(c.horizontalRules.size() == k.count);
+        CHECK(c.horizontalRules[0].x == k.x);
+        CHECK(c.horizontalRules[0].length == k.length);
+    }
+}
+
+TEST_CASE("cells match the drawn grid")
+{
+    struct Case { const char *what; std::vector<int> xs, ys; };
+    const Case cases[] = {
+        {"even", {300, 700, 1100, 1500, 1900}, {600, 700, 800, 900, 1000}},
+        {"uneven", {300, 450, 1300, 1600, 2200}, {600, 700, 1000, 1100, 1400, 1500}},
+    };
+    for (const Case &k : cases) {
+        CAPTURE(k.what);
+        DrawnPage page(2480, 3508);
+        draw_grid(page, k.xs, k.ys);
+        page.text({300, 2000, 2200, 3000});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        const CZone *zone = only_table(page.image);
+        REQUIRE(zone);
+        REQUIRE(zone->Table());
+        const auto &cells = zone->Table()->Cells();
+        REQUIRE(cells.size() == (k.xs.size() - 1) * (k.ys.size() - 1));
+        for (size_t i = 0; i < cells.size(); ++i) {
+            const size_t row = i / (k.xs.size() - 1), column = i % (k.xs.size() - 1);
+            const RECT &r = cells[i].rect;
+            CHECK(std::abs(zone->rect.left + r.left - k.xs[column]) <= 5);
+            CHECK(std::abs(zone->rect.left + r.right - k.xs[column + 1]) <= 5);
+            CHECK(std::abs(zone->rect.top + r.top - k.ys[row]) <= 5);
+            CHECK(std::abs(zone->rect.top + r.bottom - k.ys[row + 1]) <= 5);
+            CHECK((cells[i].leftStyle && cells[i].topStyle && cells[i].rightStyle && cells[i].bottomStyle));
+        }
+    }
+}
+
+TEST_CASE("a frame with text and the lines between text columns are no table")
+{
+    DrawnPage page(2480, 3508);
+    page.frame({200, 200, 2280, 3300}, 4);
+    page.text({250, 250, 1210, 3250});
+    page.fill({1238, 200, 1242, 3300});
+    page.text({1270, 250, 2230, 3250});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    CHECK_FALSE(only_table(page.image));
+}
+
+TEST_CASE("gaps between words make a table or text columns")
+{
+    struct Case { const char *what; std::vector<RECT> columns; bool table; size_t gaps, textColumns; };
+    const Case cases[] = {
+        {"prose", {{200, 0, 2200, 0}}, false, 0, 0},
+        {"two columns of prose", {{200, 0, 1180, 0}, {1220, 0, 2200, 0}}, false, 1, 1},
+        {"columns of 40, 30 and 30 per cent", {{200, 0, 980, 0}, {1020, 0, 1580, 0}, {1620, 0, 2200, 0}}, true, 2, 0},
+        {"numbers with wide gaps", {{200, 0, 500, 0}, {800, 0, 1000, 0}, {1300, 0, 1500, 0}, {1800, 0, 2000, 0}}, true, 3, 0},
+        {"narrow block with one gap", {{200, 0, 380, 0}, {440, 0, 650, 0}}, true, 1, 0},
+        {"a list with numbers", {{200, 0, 240, 0}, {300, 0, 2200, 0}}, false, 1, 0},
+    };
+    for (const Case &k : cases) {
+        CAPTURE(k.what);
+        DrawnPage page(2480, 3508);
+        PageContext c(page);
+        Block b;
+        b.rect = {k.columns.front().left, 500, k.columns.back().right, 1000};
+        b.lineHeight = 30;
+        b.lineCount = 10;
+        std::vector<RECT> words;
+        for (int y = 500; y < 1000; y += 50)
+            for (const RECT &column : k.columns)
+                words.push_back({column.left, y, column.right, y + 30});
+        b.lineCount = 0; // the lines are only looked at for leaders
+        const ColumnGaps found = FindColumnGaps(c, b, words);
+        CHECK(found.table == k.table);
+        CHECK(found.gaps.size() == k.gaps);
+        CHECK(found.textColumns.size() == k.textColumns);
+    }
+}
