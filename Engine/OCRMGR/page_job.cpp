@@ -1,6 +1,7 @@
 // What engines call: a letter, a report of progress, a word to be checked by the host.
 #include "OCRMGR/page_job.h"
 
+#include <cmath>
 #include <cstring>
 #include <limits>
 #include <new>
@@ -13,14 +14,15 @@ namespace {
 
 thread_local PageJob *inWork = nullptr;
 
-// From the recognition image, which may be enlarged, to the page.
+// From the recognition image, which may be enlarged, to the page. All pixels that hold ink stay in the box.
 void scale_down(LETTER &letter, float factor)
 {
-    letter.left = static_cast<uint16_t>(letter.left / factor);
-    letter.top = static_cast<uint16_t>(letter.top / factor);
-    letter.width = static_cast<uint16_t>(letter.width / factor);
-    letter.height = static_cast<uint16_t>(letter.height / factor);
-    letter.baseline = static_cast<int16_t>(letter.baseline / factor);
+    const int left = int(letter.left / factor), top = int(letter.top / factor);
+    letter.width = static_cast<uint16_t>(std::ceil((letter.left + letter.width) / factor) - left);
+    letter.height = static_cast<uint16_t>(std::ceil((letter.top + letter.height) / factor) - top);
+    letter.baseline = static_cast<int16_t>(std::lround((letter.top + letter.baseline) / factor) - top);
+    letter.left = static_cast<uint16_t>(left);
+    letter.top = static_cast<uint16_t>(top);
 }
 
 bool is_allowed(const CImage &image, const LETTER &letter)

@@ -62,7 +62,7 @@ struct Word {
     size_t first, last; // letters of the line
     float capital = 0;  // height of a capital in pixels
     float weight = 0;   // stroke width in hundredths of it, 0 unknown
-    bool bold = false;
+    bool bold = false, italic = false;
 };
 
 struct Line {
@@ -223,6 +223,30 @@ void mark_bold(std::vector<Line> &lines) {
                 word.weight = sums[word.bold] / counts[word.bold];
 }
 
+// A word that does not tell, or only with a letter or two, goes with its neighbours.
+void mark_italic(std::vector<Line> &lines) {
+    std::vector<Word *> words;
+    std::vector<bool> sure;
+    for (Line &line : lines)
+        for (Word &word : line.words) {
+            const float slant = (*line.letters)[word.first].slant;
+            word.italic = slant > 1;
+            words.push_back(&word);
+            sure.push_back(slant > 0 && word.last - word.first >= 3);
+        }
+    for (size_t i = 0; i < words.size(); ++i) {
+        if (sure[i])
+            continue;
+        const bool before = i > 0 && words[i - 1]->italic;
+        size_t next = i + 1;
+        while (next < words.size() && !sure[next])
+            ++next;
+        const bool after = next < words.size() ? words[next]->italic : before;
+        if (before == after)
+            words[i]->italic = before;
+    }
+}
+
 // One space between words; more where the gap is far wider than the line's others, as between columns.
 int spaces_before(const Line &line, size_t word, float usualGap) {
     if (word == 0)
@@ -243,8 +267,8 @@ float usual_gap(const Line &line) {
     return median(gaps);
 }
 
-// 100 is certain; below 80 every other letter is wrong.
-uint8_t doubt_of(float confidence) { return uint8_t(std::clamp((100 - confidence) * 3.2f, 0.0f, 127.0f)); }
+// The models are never surer than 99.6 per cent, and on real pages every other letter below 97 is wrong.
+uint8_t doubt_of(float confidence) { return uint8_t(std::clamp((99.6f - confidence) * 25, 0.0f, 127.0f)); }
 
 void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolution) {
     const float gap = usual_gap(line);
@@ -266,7 +290,8 @@ void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolu
             letter.origin = uint32_t(RM_KEL) << LETTER_ORIGIN_ENGINE_SHIFT;
             letter.weight = uint8_t(std::clamp(std::lround(word.weight), 0L, 255L));
             letter.doubt = read.code == CHR_REJECTED ? 127 : doubt_of(read.confidence);
-            letter.style = uint8_t((word.bold ? LETTER_STYLE_BOLD : 0) | (read.underlined ? LETTER_STYLE_UNDERLINED : 0));
+            letter.style = uint8_t((word.bold ? LETTER_STYLE_BOLD : 0) | (word.italic ? LETTER_STYLE_ITALIC : 0) |
+                                   (read.underlined ? LETTER_STYLE_UNDERLINED : 0));
             letter.size = uint8_t(std::clamp(std::lround(100 * capital / float(resolution)), 1L, 254L));
             letter.ends = i + 1 == line.letters->size() ? LETTER_END_LINE : 0;
             letter.language = letter.language2 = -1;
@@ -290,6 +315,7 @@ std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolut
         lines.insert(lines.end(), std::make_move_iterator(own.begin()), std::make_move_iterator(own.end()));
     }
     mark_bold(lines);
+    mark_italic(lines);
     std::vector<LETTER> letters;
     for (size_t i = 0; i < lines.size(); ++i)
         append(letters, lines[i], zoneOf[i], resolution);

@@ -8,6 +8,7 @@
 
 #include "chr.h"
 #include "lines.h"
+#include "slant.h"
 
 namespace core {
 namespace {
@@ -49,7 +50,7 @@ bool is_underlined(const Box &letter, const std::vector<Box> &rules) {
 
 ReadLetter finish(const PlacedLetter &letter, bool startsWord, const std::vector<Box> &rules) {
     return {internal_code(letter.character->code), letter.box, letter.character->confidence, stroke_width(letter),
-            startsWord, is_underlined(letter.box, rules)};
+            startsWord, is_underlined(letter.box, rules), 0};
 }
 
 // The models tend to run numbers together. A gap far wider than the others parts them again.
@@ -71,6 +72,17 @@ void part_numbers(ReadLine &line) {
     for (size_t i = 1; i < line.size(); ++i)
         if (ChrIsDigit(line[i].code) && ChrIsDigit(line[i - 1].code) && between[i - 1] > least)
             line[i].startsWord = true;
+}
+
+void measure_words(const std::vector<PlacedLetter> &letters, ReadLine &line) {
+    for (size_t first = 0; first < line.size();) {
+        size_t last = first + 1;
+        while (last < line.size() && !line[last].startsWord)
+            ++last;
+        const float slant = measure_slant({letters.data() + first, last - first});
+        for (; first < last; ++first)
+            line[first].slant = slant;
+    }
 }
 
 // Distance of a point from a box, in squares of pixels.
@@ -181,6 +193,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Zone &zone, const Band &ba
             previous = letter.character;
         }
         part_numbers(line);
+        measure_words(letters, line);
         if (!line.empty())
             result.push_back(std::move(line));
     }

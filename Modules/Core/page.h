@@ -18,6 +18,7 @@ struct ReadLetter {
     float stroke;        // width of the strokes in pixels, 0 unknown
     bool startsWord;
     bool underlined;
+    float slant;         // of its word, as measure_slant() tells it
 };
 
 using ReadLine = std::vector<ReadLetter>;

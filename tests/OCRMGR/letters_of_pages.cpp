@@ -134,6 +134,27 @@ TEST_CASE("bold words come out bold, and only they")
     }
 }
 
+TEST_CASE("slanted words are italic")
+{
+    Sheet sheet(2000, 700, 300);
+    int slanted = 0;
+    for (const char32_t *title : {U"Notes of a Traveller", U"Who Was Who", U"A Walk on the Wild Side"}) {
+        sheet.font(URW + "P052-Roman.otf", 11);
+        sheet.write(U"He had read Waverley and was now at work on");
+        sheet.font(URW + "P052-Italic.otf", 11);
+        const size_t before = sheet.letters.size();
+        sheet.write(title);
+        slanted += int(sheet.letters.size() - before);
+    }
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    int italic = 0;
+    for (const LETTER &letter : page.letters())
+        italic += (letter.style & LETTER_STYLE_ITALIC) != 0;
+    CHECK(italic == slanted);
+}
+
 TEST_CASE("the words of a page come in order, with their line ends")
 {
     Sheet sheet(1600, 700, 300);
