@@ -138,7 +138,7 @@ TEST_CASE("slanted words are italic")
 {
     Sheet sheet(2000, 700, 300);
     int slanted = 0;
-    for (const char32_t *title : {U"Notes of a Traveller", U"Who Was Who", U"A Walk on the Wild Side"}) {
+    for (const char32_t *title : {U"Notes of a Traveller", U"Who Was Who", U"Walks on the Wild Side"}) {
         sheet.font(URW + "P052-Roman.otf", 11);
         sheet.write(U"He had read Waverley and was now at work on");
         sheet.font(URW + "P052-Italic.otf", 11);
