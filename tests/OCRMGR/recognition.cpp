@@ -208,17 +208,25 @@ TEST_CASE("pages that cannot be read")
 
 TEST_CASE("page after page takes no more memory")
 {
-    const Sheet sheet = small_sheet();
+    // Enough zones for every thread of the engine to take part from the start.
+    constexpr int ZONES = 16, HEIGHT = 60;
+    Sheet sheet(1000, ZONES * HEIGHT, 200);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 11);
+    for (int i = 0; i < ZONES; ++i) {
+        sheet.move(50, i * HEIGHT + 40);
+        sheet.write(U"Twelve dozen quizzes");
+    }
     const auto read_pages = [&](int count) {
         for (int i = 0; i < count; ++i) {
             Page page(sheet);
-            page.add_whole_page();
+            for (int zone = 0; zone < ZONES; ++zone)
+                page.add_zone({0, zone * HEIGHT, 1000, (zone + 1) * HEIGHT});
             REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
         }
         const struct mallinfo2 memory = mallinfo2(); // none under a sanitizer
         return memory.uordblks + memory.hblkhd;
     };
-    const size_t before = read_pages(20), after = read_pages(20);
+    const size_t before = read_pages(8), after = read_pages(8);
     CHECK(after < before + before / 200);
 }
 
