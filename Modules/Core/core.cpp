@@ -15,7 +15,7 @@ CORE_ENTRIES(DECLARE)
 
 namespace {
 
-std::mutex mutex; // of all that follows
+std::mutex mutex;                             // of all that follows
 std::shared_ptr<core::Recognizer> recognizer; // a call holds its own, so that none is pulled from under it
 ENGINE_PROGRESS_FN progress;
 
@@ -26,13 +26,15 @@ struct Settings {
     int32_t language = -2;
 } settings;
 
-template <class Value> ZOVERR set(Value &place, Value value) {
+template <class Value> ZOVERR set(Value &place, Value value)
+{
     std::lock_guard lock(mutex);
     place = value;
     return ZOV_OK;
 }
 
-template <class Value> ZOVERR get(const Value &place, Value *out) {
+template <class Value> ZOVERR get(const Value &place, Value *out)
+{
     if (!out)
         return ZOV_NULL_POINTER;
     std::lock_guard lock(mutex);
@@ -40,12 +42,14 @@ template <class Value> ZOVERR get(const Value &place, Value *out) {
     return ZOV_OK;
 }
 
-std::shared_ptr<core::Recognizer> current() {
+std::shared_ptr<core::Recognizer> current()
+{
     std::lock_guard lock(mutex);
     return recognizer;
 }
 
-ZOVERR guarded(auto &&work) noexcept {
+ZOVERR guarded(auto &&work) noexcept
+{
     try {
         return work();
     } catch (const std::bad_alloc &) {
@@ -61,7 +65,8 @@ ZOVERR guarded(auto &&work) noexcept {
 
 ZOVERR CoreGetVer(int32_t *version) { return get(int32_t{1200}, version); }
 
-ZOVERR CoreInit(ENGINE_RESOLVER, uint16_t) {
+ZOVERR CoreInit(ENGINE_RESOLVER, uint16_t)
+{
     return guarded([] {
         const int threads = std::clamp(int(std::thread::hardware_concurrency()), 1, 8);
         auto made = std::make_shared<core::Recognizer>(threads);
@@ -73,14 +78,16 @@ ZOVERR CoreInit(ENGINE_RESOLVER, uint16_t) {
     });
 }
 
-ZOVERR CoreQuit() {
+ZOVERR CoreQuit()
+{
     std::shared_ptr<core::Recognizer> last;
     std::lock_guard lock(mutex);
     last.swap(recognizer);
     return ZOV_OK;
 }
 
-ZOVERR CoreSetLanguage(const uint32_t *languages) {
+ZOVERR CoreSetLanguage(const uint32_t *languages)
+{
     if (!languages)
         return ZOV_NULL_POINTER;
     return guarded([&] {
@@ -94,7 +101,8 @@ ZOVERR CoreSetLanguage(const uint32_t *languages) {
 
 ZOVERR CoreSetCallback(ENGINE_PROGRESS_FN callback) { return set(progress, callback); }
 
-ZOVERR CoreRecognize(HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver) {
+ZOVERR CoreRecognize(HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)
+{
     return guarded([&] {
         const auto engine = current();
         ENGINE_PROGRESS_FN report = nullptr;
@@ -103,7 +111,8 @@ ZOVERR CoreRecognize(HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver) {
     });
 }
 
-ZOVERR CoreTestRecognize(HIMG image, uint16_t *letters, uint16_t *rejects, ENGINE_LETTER_FN deliver) {
+ZOVERR CoreTestRecognize(HIMG image, uint16_t *letters, uint16_t *rejects, ENGINE_LETTER_FN deliver)
+{
     uint32_t counts[3] = {};
     const ZOVERR code = CoreRecognize(image, counts, deliver);
     *letters = uint16_t(std::min(counts[0], 0x7FFFu));
@@ -132,23 +141,27 @@ ZOVERR CoreSetDot24(uint32_t) { return ZOV_OK; } // the models read dot-matrix p
 ZOVERR CoreSetHCHK(HCHK) { return ZOV_OK; }      // they have their own words
 uint32_t CoreIsEnabled(uint32_t) { return 0; }
 
-ZOVERR CoreSetTextSizes(int32_t capitals, int32_t small) {
+ZOVERR CoreSetTextSizes(int32_t capitals, int32_t small)
+{
     set(settings.capitals, capitals);
     return set(settings.small, small);
 }
 
-ZOVERR CoreGetTextSizes(int32_t *capitals, int32_t *small) {
+ZOVERR CoreGetTextSizes(int32_t *capitals, int32_t *small)
+{
     const ZOVERR code = get(settings.capitals, capitals);
     return code ? code : get(settings.small, small);
 }
 
-ZOVERR CoreSetMethode(uint32_t speed, uint32_t la, int32_t language) {
+ZOVERR CoreSetMethode(uint32_t speed, uint32_t la, int32_t language)
+{
     set(settings.speed, speed);
     set(settings.la, la);
     return set(settings.language, language);
 }
 
-ZOVERR CoreGetMethode(uint32_t *speed, uint32_t *la, int32_t *language) {
+ZOVERR CoreGetMethode(uint32_t *speed, uint32_t *la, int32_t *language)
+{
     const ZOVERR code = get(settings.speed, speed);
     get(settings.la, la);
     get(settings.language, language);
@@ -158,7 +171,8 @@ ZOVERR CoreGetMethode(uint32_t *speed, uint32_t *la, int32_t *language) {
 // ---- learning ----
 
 ZOVERR CoreLoadTree(const char *name) { return name && *name ? ZOV_NOT_LOADED : ZOV_OK; }
-ZOVERR CoreGetTree(char *buffer, uint32_t size) {
+ZOVERR CoreGetTree(char *buffer, uint32_t size)
+{
     if (!buffer || !size)
         return ZOV_NULL_POINTER;
     *buffer = 0;
@@ -180,14 +194,16 @@ uintptr_t CoreDelARTChar(uintptr_t) { return ZOV_NOT_LOADED; }
 
 // ---- internal codes: the accent lies in the high byte, the base character in the low one ----
 
-uintptr_t CoreComposeInternal(uintptr_t base, uintptr_t accent) {
+uintptr_t CoreComposeInternal(uintptr_t base, uintptr_t accent)
+{
     const uint16_t code = uint16_t((accent & 0xFF) << 8 | (base & 0xFF));
     return ChrIsInternal(code) ? code : 0;
 }
 
 uintptr_t CoreCanComposeInternal(uintptr_t base, uintptr_t accent) { return CoreComposeInternal(base, accent) != 0; }
 
-uintptr_t CoreDecomposeInternal(uintptr_t code, uintptr_t base, uintptr_t accent) {
+uintptr_t CoreDecomposeInternal(uintptr_t code, uintptr_t base, uintptr_t accent)
+{
     if (!ChrIsInternal(uint16_t(code)) || !base || !accent)
         return 0;
     *reinterpret_cast<uint8_t *>(base) = uint8_t(code);
@@ -195,7 +211,8 @@ uintptr_t CoreDecomposeInternal(uintptr_t code, uintptr_t base, uintptr_t accent
     return 1;
 }
 
-uintptr_t CoreInternalLength(uintptr_t text) {
+uintptr_t CoreInternalLength(uintptr_t text)
+{
     const auto *codes = reinterpret_cast<const uint16_t *>(text);
     uintptr_t length = 0;
     while (codes && codes[length])
@@ -206,7 +223,8 @@ uintptr_t CoreInternalLength(uintptr_t text) {
 // ---- memory: blocks of the program allocator, which need no locking ----
 
 uintptr_t CoreAllocMem(uintptr_t size) { return reinterpret_cast<uintptr_t>(ZovMemAlloc(ZOV_MEM_PLAIN, size)); }
-uintptr_t CoreReAllocMem(uintptr_t block, uintptr_t size) {
+uintptr_t CoreReAllocMem(uintptr_t block, uintptr_t size)
+{
     return reinterpret_cast<uintptr_t>(ZovMemRealloc(reinterpret_cast<void *>(block), size, ZOV_MEM_PLAIN));
 }
 uintptr_t CoreFreeMem(uintptr_t block) { return uintptr_t(ZovMemFree(reinterpret_cast<void *>(block))); }

@@ -8,7 +8,8 @@
 
 namespace core {
 
-void Box::add(const Box &other) {
+void Box::add(const Box &other)
+{
     if (other.empty())
         return;
     if (empty()) {
@@ -21,19 +22,19 @@ void Box::add(const Box &other) {
     bottom = std::max(bottom, other.bottom);
 }
 
-Box common(const Box &a, const Box &b) {
-    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
-            std::min(a.bottom, b.bottom)};
+Box common(const Box &a, const Box &b)
+{
+    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right), std::min(a.bottom, b.bottom)};
 }
 
-int overlap(int start1, int end1, int start2, int end2) {
-    return std::min(end1, end2) - std::max(start1, start2);
-}
+int overlap(int start1, int end1, int start2, int end2) { return std::min(end1, end2) - std::max(start1, start2); }
 
 Bitmap::Bitmap(int width, int height)
-    : m_width(width), m_height(height), m_stride((width + 63) / 64), m_words(size_t(m_stride) * height) {}
+    : m_width(width), m_height(height), m_stride((width + 63) / 64), m_words(size_t(m_stride) * height)
+{}
 
-Bitmap::Bitmap(int width, int height, const uint8_t *lines, int64_t bytesPerLine) : Bitmap(width, height) {
+Bitmap::Bitmap(int width, int height, const uint8_t *lines, int64_t bytesPerLine) : Bitmap(width, height)
+{
     const size_t bytes = (width + 7) / 8;
     const uint64_t lastWord = width % 64 ? ~uint64_t{0} << (64 - width % 64) : ~uint64_t{0};
     for (int y = 0; y < height; ++y) {
@@ -48,7 +49,8 @@ Bitmap::Bitmap(int width, int height, const uint8_t *lines, int64_t bytesPerLine
 namespace {
 
 // Position of the next black (or white) pixel in [x, end), or end.
-int next_pixel(const uint64_t *line, int x, int end, uint64_t flip) {
+int next_pixel(const uint64_t *line, int x, int end, uint64_t flip)
+{
     while (x < end) {
         const uint64_t word = (line[x / 64] ^ flip) << (x % 64);
         if (word)
@@ -60,16 +62,19 @@ int next_pixel(const uint64_t *line, int x, int end, uint64_t flip) {
 
 class Groups {
 public:
-    uint32_t add() {
+    uint32_t add()
+    {
         m_parent.push_back(uint32_t(m_parent.size()));
         return m_parent.back();
     }
-    uint32_t root(uint32_t i) {
+    uint32_t root(uint32_t i)
+    {
         while (m_parent[i] != i)
             i = m_parent[i] = m_parent[m_parent[i]];
         return i;
     }
-    void join(uint32_t a, uint32_t b) {
+    void join(uint32_t a, uint32_t b)
+    {
         a = root(a), b = root(b);
         m_parent[std::max(a, b)] = std::min(a, b);
     }
@@ -79,7 +84,8 @@ private:
 };
 
 // Joins the runs [above, current) with the runs [current, end) of the next line.
-void join_lines(const std::vector<Run> &runs, Groups &groups, size_t above, size_t current, size_t end) {
+void join_lines(const std::vector<Run> &runs, Groups &groups, size_t above, size_t current, size_t end)
+{
     size_t up = above;
     for (size_t i = current; i < end; ++i) {
         while (up < current && runs[up].right < runs[i].left)
@@ -89,7 +95,8 @@ void join_lines(const std::vector<Run> &runs, Groups &groups, size_t above, size
     }
 }
 
-Ink sort_by_blob(const std::vector<Run> &runs, Groups &groups) {
+Ink sort_by_blob(const std::vector<Run> &runs, Groups &groups)
+{
     Ink ink;
     std::vector<uint32_t> blobOf(runs.size());
     for (size_t i = 0; i < runs.size(); ++i) {
@@ -118,7 +125,8 @@ Ink sort_by_blob(const std::vector<Run> &runs, Groups &groups) {
 }
 
 // Runs line by line, from left to right.
-Ink join_runs(const std::vector<Run> &runs) {
+Ink join_runs(const std::vector<Run> &runs)
+{
     Groups groups;
     size_t above = 0, current = 0;
     for (size_t i = 0; i < runs.size(); ++i) {
@@ -135,7 +143,8 @@ Ink join_runs(const std::vector<Run> &runs) {
 
 } // namespace
 
-Ink find_ink(const Bitmap &page, const Box &wanted) {
+Ink find_ink(const Bitmap &page, const Box &wanted)
+{
     const Box area = common(wanted, {0, 0, page.width(), page.height()});
     std::vector<Run> runs;
     for (int y = area.top; y < area.bottom; ++y) {
@@ -149,7 +158,8 @@ Ink find_ink(const Bitmap &page, const Box &wanted) {
     return join_runs(runs);
 }
 
-std::vector<Box> remove_rules(Ink &ink, int length, int thickness) {
+std::vector<Box> remove_rules(Ink &ink, int length, int thickness)
+{
     const auto in_order = [](const Run &a, const Run &b) { return a.y != b.y ? a.y < b.y : a.left < b.left; };
     std::vector<Run> bars;
     for (const Run &run : ink.runs)
@@ -159,7 +169,8 @@ std::vector<Box> remove_rules(Ink &ink, int length, int thickness) {
     std::vector<Box> rules; // bars that lie on each other
     for (const Run &bar : bars) {
         const auto below = std::find_if(rules.rbegin(), rules.rend(), [&](const Box &rule) {
-            return rule.bottom >= bar.y && 2 * overlap(rule.left, rule.right, bar.left, bar.right) > bar.right - bar.left;
+            return rule.bottom >= bar.y &&
+                   2 * overlap(rule.left, rule.right, bar.left, bar.right) > bar.right - bar.left;
         });
         if (below == rules.rend())
             rules.push_back({bar.left, bar.y, bar.right, bar.y + 1});

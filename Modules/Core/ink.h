@@ -56,9 +56,7 @@ struct Ink {
     std::vector<Run> runs; // blob by blob, from top to bottom
     std::vector<Blob> blobs;
 
-    std::span<const Run> runs_of(const Blob &blob) const {
-        return {runs.data() + blob.firstRun, blob.runCount};
-    }
+    std::span<const Run> runs_of(const Blob &blob) const { return {runs.data() + blob.firstRun, blob.runCount}; }
 };
 
 Ink find_ink(const Bitmap &page, const Box &area);

@@ -25,7 +25,8 @@ constexpr const char *kModels[ZOV_LANGUAGES] = {
 
 } // namespace
 
-std::string model_names(const uint32_t *languages) {
+std::string model_names(const uint32_t *languages)
+{
     std::string names;
     for (int i = 0; i < ZOV_LANGUAGES; ++i) {
         if (!languages[i] || !kModels[i] || names.find(kModels[i]) != std::string::npos)
@@ -37,7 +38,8 @@ std::string model_names(const uint32_t *languages) {
     return names;
 }
 
-std::string characters_of(uint32_t charsetMask) {
+std::string characters_of(uint32_t charsetMask)
+{
     std::string characters;
     if (!charsetMask)
         return characters;
@@ -50,7 +52,8 @@ std::string characters_of(uint32_t charsetMask) {
     return characters;
 }
 
-void append_utf8(std::string &text, char32_t code) {
+void append_utf8(std::string &text, char32_t code)
+{
     if (code < 0x80) {
         text += char(code);
         return;

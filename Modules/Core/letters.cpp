@@ -16,7 +16,8 @@ namespace {
 // Bold text has strokes 1.5 to 2 times as thick; a page of bold text alone is known by their absolute weight.
 constexpr float kBoldRatio = 1.3f, kAlwaysBold = 19;
 
-float median(std::vector<float> values) {
+float median(std::vector<float> values)
+{
     if (values.empty())
         return 0;
     const auto middle = values.begin() + values.size() / 2;
@@ -29,12 +30,14 @@ struct Baseline {
     float at(const Box &box) const { return offset + slope * float(box.left + box.right) / 2; }
 };
 
-bool stands_on_baseline(uint16_t code) {
+bool stands_on_baseline(uint16_t code)
+{
     uint32_t size = 0;
     return ChrIsAlNum(code) && ChrSizeAttrib(code, &size) == ZOV_OK && !(size & (SIZE_BELOW | SIZE_DEEP));
 }
 
-Baseline fit_baseline(const ReadLine &line) {
+Baseline fit_baseline(const ReadLine &line)
+{
     std::vector<const Box *> feet;
     for (const ReadLetter &letter : line)
         if (stands_on_baseline(letter.code))
@@ -75,11 +78,12 @@ struct Line {
 // Letters by height: capitals and digits, letters with an ascender, letters as high as an x.
 enum class Stature { other, capital, ascender, small };
 
-Stature stature(uint16_t code) {
+Stature stature(uint16_t code)
+{
     uint32_t size = 0;
     const char base = char(code & 0xFF);
-    if (!ChrIsAlNum(code) || ChrSizeAttrib(code, &size) != ZOV_OK || (size & SIZE_ABOVE) || base == 't' || base == 'i' ||
-        base == 'j')
+    if (!ChrIsAlNum(code) || ChrSizeAttrib(code, &size) != ZOV_OK || (size & SIZE_ABOVE) || base == 't' ||
+        base == 'i' || base == 'j')
         return Stature::other;
     if (!(size & SIZE_CAPITAL))
         return Stature::small;
@@ -87,7 +91,8 @@ Stature stature(uint16_t code) {
 }
 
 // Heights above the baseline.
-std::vector<float> heights(const Line &line, size_t first, size_t last, Stature wanted) {
+std::vector<float> heights(const Line &line, size_t first, size_t last, Stature wanted)
+{
     std::vector<float> result;
     for (size_t i = first; i < last; ++i) {
         const ReadLetter &letter = (*line.letters)[i];
@@ -97,7 +102,8 @@ std::vector<float> heights(const Line &line, size_t first, size_t last, Stature 
     return result;
 }
 
-std::vector<Word> cut_words(const ReadLine &letters) {
+std::vector<Word> cut_words(const ReadLine &letters)
+{
     std::vector<Word> words;
     for (size_t i = 0; i < letters.size(); ++i) {
         if (i == 0 || letters[i].startsWord)
@@ -112,7 +118,8 @@ struct Ratios {
     float ascender, small;
 };
 
-float capital_height(const Line &line, size_t first, size_t last, const Ratios &ratios) {
+float capital_height(const Line &line, size_t first, size_t last, const Ratios &ratios)
+{
     std::vector<float> values = heights(line, first, last, Stature::capital);
     for (float height : heights(line, first, last, Stature::ascender))
         values.push_back(height * ratios.ascender);
@@ -122,7 +129,8 @@ float capital_height(const Line &line, size_t first, size_t last, const Ratios &
 }
 
 // From the lines that show both; fonts differ.
-float measure_ratio(const std::vector<Line> &lines, Stature other, float usual) {
+float measure_ratio(const std::vector<Line> &lines, Stature other, float usual)
+{
     std::vector<float> ratios;
     for (const Line &line : lines) {
         const std::vector<float> capitals = heights(line, 0, line.letters->size(), Stature::capital);
@@ -136,7 +144,8 @@ float measure_ratio(const std::vector<Line> &lines, Stature other, float usual) 
 bool alike(float a, float b, float tolerance) { return std::abs(a - b) <= tolerance * b; }
 
 // Sizes that differ less than measuring allows are equal: a word takes its line's, a line its zone's.
-void measure_sizes(std::vector<Line> &lines) {
+void measure_sizes(std::vector<Line> &lines)
+{
     const Ratios ratios{measure_ratio(lines, Stature::ascender, 0.95f), measure_ratio(lines, Stature::small, 1.42f)};
     std::vector<float> all;
     for (Line &line : lines) {
@@ -156,7 +165,8 @@ void measure_sizes(std::vector<Line> &lines) {
     }
 }
 
-void measure_weights(std::vector<Line> &lines) {
+void measure_weights(std::vector<Line> &lines)
+{
     for (Line &line : lines)
         for (Word &word : line.words) {
             float sum = 0;
@@ -173,7 +183,8 @@ void measure_weights(std::vector<Line> &lines) {
 
 // The weight that parts bold words from others, or infinity when the page has only one kind: the split of all
 // letters into two groups that leaves the least variance inside them.
-float bold_threshold(const std::vector<Line> &lines) {
+float bold_threshold(const std::vector<Line> &lines)
+{
     std::vector<std::pair<float, int>> weights;
     double sum = 0, count = 0;
     for (const Line &line : lines)
@@ -204,7 +215,8 @@ float bold_threshold(const std::vector<Line> &lines) {
     return sum > count * std::log(kAlwaysBold) ? 0 : std::numeric_limits<float>::infinity();
 }
 
-void mark_bold(std::vector<Line> &lines) {
+void mark_bold(std::vector<Line> &lines)
+{
     const float threshold = bold_threshold(lines);
     float sums[2] = {}, counts[2] = {};
     for (Line &line : lines)
@@ -224,7 +236,8 @@ void mark_bold(std::vector<Line> &lines) {
 }
 
 // A word that does not tell, or only with a letter or two, goes with its neighbours.
-void mark_italic(std::vector<Line> &lines) {
+void mark_italic(std::vector<Line> &lines)
+{
     std::vector<Word *> words;
     std::vector<bool> sure;
     for (Line &line : lines)
@@ -248,7 +261,8 @@ void mark_italic(std::vector<Line> &lines) {
 }
 
 // One space between words; more where the gap is far wider than the line's others, as between columns.
-int spaces_before(const Line &line, size_t word, float usualGap) {
+int spaces_before(const Line &line, size_t word, float usualGap)
+{
     if (word == 0)
         return 0;
     const ReadLetter &last = (*line.letters)[line.words[word - 1].last - 1];
@@ -259,7 +273,8 @@ int spaces_before(const Line &line, size_t word, float usualGap) {
     return std::clamp(int(gap / std::max(1.0f, 0.5f * line.capital)), 1, 255);
 }
 
-float usual_gap(const Line &line) {
+float usual_gap(const Line &line)
+{
     std::vector<float> gaps;
     for (size_t i = 1; i < line.words.size(); ++i)
         gaps.push_back(float((*line.letters)[line.words[i].first].box.left -
@@ -270,7 +285,8 @@ float usual_gap(const Line &line) {
 // The models are never surer than 99.6 per cent, and on real pages every other letter below 97 is wrong.
 uint8_t doubt_of(float confidence) { return uint8_t(std::clamp((99.6f - confidence) * 25, 0.0f, 127.0f)); }
 
-void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolution) {
+void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolution)
+{
     const float gap = usual_gap(line);
     for (size_t w = 0; w < line.words.size(); ++w) {
         const Word &word = line.words[w];
@@ -283,7 +299,8 @@ void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolu
             letter.top = uint16_t(read.box.top);
             letter.width = uint16_t(read.box.width());
             letter.height = uint16_t(read.box.height());
-            letter.baseline = int16_t(dropCapital ? read.box.height() : std::lround(line.baseline.at(read.box)) - read.box.top);
+            letter.baseline =
+                int16_t(dropCapital ? read.box.height() : std::lround(line.baseline.at(read.box)) - read.box.top);
             letter.spaces = i == word.first ? uint8_t(spaces_before(line, w, gap)) : 0;
             letter.code = read.code;
             letter.zone = uint16_t(zone);
@@ -302,7 +319,8 @@ void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolu
 
 } // namespace
 
-std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolution) {
+std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolution)
+{
     std::vector<Line> lines;
     std::vector<int> zoneOf;
     for (const ReadZone &zone : zones) {

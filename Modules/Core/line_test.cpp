@@ -12,7 +12,8 @@ constexpr int kThreads = 4; // a few lines only
 std::unique_ptr<core::Recognizer> recognizer;
 } // namespace
 
-LINE_TEST_ENTRY CoreInit(ENGINE_RESOLVER, uint16_t) {
+LINE_TEST_ENTRY CoreInit(ENGINE_RESOLVER, uint16_t)
+{
     try {
         recognizer = std::make_unique<core::Recognizer>(kThreads);
         return recognizer->ready() ? ZOV_OK : ZOV_MODULE_LOAD;
@@ -21,12 +22,14 @@ LINE_TEST_ENTRY CoreInit(ENGINE_RESOLVER, uint16_t) {
     }
 }
 
-LINE_TEST_ENTRY CoreQuit() {
+LINE_TEST_ENTRY CoreQuit()
+{
     recognizer.reset();
     return ZOV_OK;
 }
 
-LINE_TEST_ENTRY CoreSetLanguage(const uint32_t *languages) {
+LINE_TEST_ENTRY CoreSetLanguage(const uint32_t *languages)
+{
     if (!recognizer)
         return ZOV_NOT_INIT;
     recognizer->set_languages(languages);
@@ -36,7 +39,8 @@ LINE_TEST_ENTRY CoreSetLanguage(const uint32_t *languages) {
 LINE_TEST_ENTRY CoreSetMethode(uint32_t, uint32_t, int32_t) { return ZOV_OK; }
 LINE_TEST_ENTRY CoreSetDot24(uint32_t) { return ZOV_OK; }
 
-LINE_TEST_ENTRY CoreTestRecognize(HIMG image, uint16_t *letters, uint16_t *rejects, ENGINE_LETTER_FN deliver) {
+LINE_TEST_ENTRY CoreTestRecognize(HIMG image, uint16_t *letters, uint16_t *rejects, ENGINE_LETTER_FN deliver)
+{
     if (!recognizer)
         return ZOV_NOT_INIT;
     try {

@@ -4,17 +4,19 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 namespace core {
 namespace {
 
+constexpr int kTallest = 1000; // pixels of a letter; what is higher frames the text
+
 // The height at which half of all letter heights, added up, is reached: specks and dots hardly count.
-int typical_height(const Ink &ink) {
+int typical_height(const Ink &ink)
+{
     std::vector<int> heights;
     int64_t total = 0;
     for (const Blob &blob : ink.blobs)
-        if (blob.box.height() < 300 && blob.box.width() < 40 * blob.box.height()) {
+        if (blob.box.height() < kTallest && blob.box.width() < 40 * blob.box.height()) {
             heights.push_back(blob.box.height());
             total += blob.box.height();
         }
@@ -28,7 +30,8 @@ int typical_height(const Ink &ink) {
 
 enum class Kind { letter, mark, rule };
 
-Kind kind_of(const Blob &blob, int typical) {
+Kind kind_of(const Blob &blob, int typical)
+{
     const int width = blob.box.width(), height = blob.box.height();
     const bool sparse = blob.area * 8LL < int64_t(width) * height;
     if (width > 12 * typical && height < typical)
@@ -49,15 +52,15 @@ struct Growing {
     std::vector<Point> course;
     std::vector<uint32_t> blobs;
 
-    void add(uint32_t index, const Box &box) {
-        const int x = (box.left + box.right) / 2;
-        Point next{x, float(box.top), float(box.bottom)};
+    // The course follows the letters slowly: capitals and descenders are only passing.
+    void add(uint32_t index, const Box &box)
+    {
+        Point next{(box.left + box.right) / 2, float(box.top), float(box.bottom)};
         if (!course.empty()) {
             const Point last = course.back();
-            const float lastHeight = last.bottom - last.top, height = next.bottom - next.top;
-            const float share = height < 2 * lastHeight && lastHeight < 2 * height ? 0.25f
-                                : height > lastHeight && course.size() == 1        ? 0.25f
-                                                                                   : 0.0f;
+            const float before = last.bottom - last.top, now = next.bottom - next.top;
+            const bool firstWasLow = course.size() == 1 && now > before; // a comma or a quotation mark
+            const float share = firstWasLow || (now < 2 * before && before < 2 * now) ? 0.25f : 0.0f;
             next.top = last.top + share * (next.top - last.top);
             next.bottom = last.bottom + share * (next.bottom - last.bottom);
         }
@@ -65,7 +68,8 @@ struct Growing {
         blobs.push_back(index);
     }
 
-    void join(const Ink &ink, const Growing &other) {
+    void join(const Ink &ink, const Growing &other)
+    {
         course.insert(course.end(), other.course.begin(), other.course.end());
         std::sort(course.begin(), course.end(), [](const Point &a, const Point &b) { return a.x < b.x; });
         blobs.insert(blobs.end(), other.blobs.begin(), other.blobs.end());
@@ -74,15 +78,17 @@ struct Growing {
     }
 
     // Keeps the blobs in their order.
-    void insert(const Ink &ink, uint32_t index) {
+    void insert(const Ink &ink, uint32_t index)
+    {
         const auto place = std::lower_bound(blobs.begin(), blobs.end(), ink.blobs[index].box.left,
                                             [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; });
         blobs.insert(place, index);
     }
 
-    const Point &at(int x) const {
-        const auto after = std::lower_bound(course.begin(), course.end(), x,
-                                            [](const Point &p, int value) { return p.x < value; });
+    const Point &at(int x) const
+    {
+        const auto after =
+            std::lower_bound(course.begin(), course.end(), x, [](const Point &p, int value) { return p.x < value; });
         if (after == course.begin())
             return *after;
         if (after == course.end() || x - (after - 1)->x < after->x - x)
@@ -91,7 +97,8 @@ struct Growing {
     }
 
     // Share of the smaller height that the box and the line have in common; negative: apart.
-    float match(const Box &box) const {
+    float match(const Box &box) const
+    {
         const Point &p = at((box.left + box.right) / 2);
         const float shared = std::min(p.bottom, float(box.bottom)) - std::max(p.top, float(box.top));
         return shared / std::max(1.0f, std::min(p.bottom - p.top, float(box.height())));
@@ -100,7 +107,8 @@ struct Growing {
 
 constexpr float kOtherSize = 2.8f; // a drop capital is no letter of the lines beside it, a bracket is
 
-size_t best_line(const std::vector<Growing> &lines, const Box &box, float &bestMatch) {
+size_t best_line(const std::vector<Growing> &lines, const Box &box, float &bestMatch)
+{
     size_t best = SIZE_MAX;
     bestMatch = -1e9f;
     for (size_t i = 0; i < lines.size(); ++i) {
@@ -118,7 +126,8 @@ size_t best_line(const std::vector<Growing> &lines, const Box &box, float &bestM
 }
 
 // Mean match of a line's letters with another line, where both run side by side.
-float match(const Ink &ink, const Growing &letters, const Growing &line) {
+float match(const Ink &ink, const Growing &letters, const Growing &line)
+{
     float sum = 0;
     int count = 0;
     for (uint32_t blob : letters.blobs) {
@@ -133,7 +142,8 @@ float match(const Ink &ink, const Growing &letters, const Growing &line) {
 }
 
 // A line that began with a quotation mark or a tall letter may have been started twice.
-void join_parts(const Ink &ink, std::vector<Growing> &lines) {
+void join_parts(const Ink &ink, std::vector<Growing> &lines)
+{
     std::sort(lines.begin(), lines.end(),
               [](const Growing &a, const Growing &b) { return a.blobs.size() > b.blobs.size(); });
     for (size_t i = lines.size(); i-- > 1;) {
@@ -159,7 +169,8 @@ void join_parts(const Ink &ink, std::vector<Growing> &lines) {
 }
 
 // A comma, a dash or the tail of a broken g is no line of its own: its middle lies too near to another line.
-void release_marks(const Ink &ink, std::vector<Growing> &lines, std::vector<uint32_t> &marks) {
+void release_marks(const Ink &ink, std::vector<Growing> &lines, std::vector<uint32_t> &marks)
+{
     for (size_t i = lines.size(); i-- > 0;) {
         if (lines[i].blobs.size() > 3)
             continue;
@@ -185,7 +196,8 @@ void release_marks(const Ink &ink, std::vector<Growing> &lines, std::vector<uint
 // How badly a mark fits a line: its distance from the line's letters around it, less the share of its height that
 // lies between their highest and their lowest point. A closing quotation mark may be nearer to the line above, and
 // the tail of a broken g lies below its own.
-float misfit(const Ink &ink, const Growing &line, const Box &mark, int typical) {
+float misfit(const Ink &ink, const Growing &line, const Box &mark, int typical)
+{
     float nearest = 1e9f;
     int top = INT32_MAX, bottom = 0;
     const auto left_of = [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; };
@@ -205,7 +217,8 @@ float misfit(const Ink &ink, const Growing &line, const Box &mark, int typical) 
 }
 
 // For leaders, bullets and dashes, which stand far from all letters.
-size_t line_at_height(const std::vector<Growing> &lines, const Box &mark) {
+size_t line_at_height(const std::vector<Growing> &lines, const Box &mark)
+{
     size_t best = SIZE_MAX;
     float least = 1e6f;
     for (size_t i = 0; i < lines.size(); ++i) {
@@ -219,7 +232,8 @@ size_t line_at_height(const std::vector<Growing> &lines, const Box &mark) {
     return best;
 }
 
-void place_marks(const Ink &ink, int typical, std::vector<Growing> &lines, const std::vector<uint32_t> &marks) {
+void place_marks(const Ink &ink, int typical, std::vector<Growing> &lines, const std::vector<uint32_t> &marks)
+{
     std::vector<std::pair<size_t, uint32_t>> places;
     for (uint32_t mark : marks) {
         const Box &box = ink.blobs[mark].box;
@@ -242,7 +256,8 @@ void place_marks(const Ink &ink, int typical, std::vector<Growing> &lines, const
 }
 
 // The row between two lines where a blob that reaches over both is thinnest.
-int thinnest_row(const Ink &ink, const Blob &blob, int from, int to) {
+int thinnest_row(const Ink &ink, const Blob &blob, int from, int to)
+{
     std::vector<int> widths(size_t(std::max(1, to - from)));
     for (const Run &run : ink.runs_of(blob))
         if (run.y >= from && run.y < from + int(widths.size()))
@@ -251,7 +266,8 @@ int thinnest_row(const Ink &ink, const Blob &blob, int from, int to) {
 }
 
 // A blob's runs lie in the order of their rows, so both parts are blobs again. Answers the new one, the lower part.
-uint32_t split_blob(Ink &ink, uint32_t index, int row) {
+uint32_t split_blob(Ink &ink, uint32_t index, int row)
+{
     const auto rebuild = [&](Blob &blob) {
         blob.box = {};
         blob.area = 0;
@@ -262,8 +278,8 @@ uint32_t split_blob(Ink &ink, uint32_t index, int row) {
     };
     Blob upper = ink.blobs[index], lower = upper;
     const auto runs = ink.runs_of(upper);
-    upper.runCount = uint32_t(std::find_if(runs.begin(), runs.end(), [&](const Run &run) { return run.y >= row; }) -
-                              runs.begin());
+    upper.runCount =
+        uint32_t(std::find_if(runs.begin(), runs.end(), [&](const Run &run) { return run.y >= row; }) - runs.begin());
     lower.firstRun += upper.runCount;
     lower.runCount -= upper.runCount;
     rebuild(upper);
@@ -275,7 +291,8 @@ uint32_t split_blob(Ink &ink, uint32_t index, int row) {
 
 // Where a tail touches a letter of the next line, the blob is cut. A drop capital covers two lines as well, but the
 // second one begins beside it.
-void part_touching_lines(Ink &ink, int typical, std::vector<Growing> &lines) {
+void part_touching_lines(Ink &ink, int typical, std::vector<Growing> &lines)
+{
     for (size_t home = 0; home < lines.size(); ++home)
         for (size_t i = 0; i < lines[home].blobs.size(); ++i) {
             const uint32_t index = lines[home].blobs[i];
@@ -285,8 +302,8 @@ void part_touching_lines(Ink &ink, int typical, std::vector<Growing> &lines) {
                 continue;
             for (size_t other = 0; other < lines.size(); ++other) {
                 const Growing &line = lines[other];
-                if (other == home || x < line.course.front().x - typical / 2 || x > line.course.back().x + typical / 2 ||
-                    line.match(box) < 0.8f || lines[home].match(box) < 0.8f)
+                if (other == home || x < line.course.front().x - typical / 2 ||
+                    x > line.course.back().x + typical / 2 || line.match(box) < 0.8f || lines[home].match(box) < 0.8f)
                     continue;
                 const auto &own = lines[home].at(x), &theirs = line.at(x);
                 const bool above = own.top < theirs.top;
@@ -303,7 +320,8 @@ void part_touching_lines(Ink &ink, int typical, std::vector<Growing> &lines) {
 }
 
 // A letter at the start of a line that is as high as two lines and more.
-std::vector<uint32_t> take_drop_capital(const Ink &ink, std::vector<uint32_t> &blobs, float lineHeight) {
+std::vector<uint32_t> take_drop_capital(const Ink &ink, std::vector<uint32_t> &blobs, float lineHeight)
+{
     std::vector<uint32_t> large;
     if (blobs.size() < 4)
         return large;
@@ -311,7 +329,8 @@ std::vector<uint32_t> take_drop_capital(const Ink &ink, std::vector<uint32_t> &b
         return ink.blobs[a].box.left < ink.blobs[b].box.left;
     });
     const Box box = ink.blobs[*first].box;
-    if (float(box.height()) < kOtherSize * lineHeight || box.width() > 3 * box.height() || box.height() > 5 * box.width())
+    if (float(box.height()) < kOtherSize * lineHeight || box.width() > 3 * box.height() ||
+        box.height() > 5 * box.width())
         return large;
     large.push_back(*first);
     blobs.erase(first);
@@ -319,7 +338,8 @@ std::vector<uint32_t> take_drop_capital(const Ink &ink, std::vector<uint32_t> &b
 }
 
 // Mean slope of the lines, so that short ones sort rightly among long slanted ones.
-double common_slope(const std::vector<Growing> &lines) {
+double common_slope(const std::vector<Growing> &lines)
+{
     double rise = 0, length = 0;
     for (const Growing &line : lines) {
         if (line.course.size() < 8)
@@ -333,12 +353,14 @@ double common_slope(const std::vector<Growing> &lines) {
 
 } // namespace
 
-std::vector<Box> take_out_rules(Ink &ink) {
+std::vector<Box> take_out_rules(Ink &ink)
+{
     const int typical = typical_height(ink);
     return remove_rules(ink, 3 * typical, std::max(4, typical / 4));
 }
 
-std::vector<TextLine> find_lines(Ink &ink) {
+std::vector<TextLine> find_lines(Ink &ink)
+{
     const int typical = typical_height(ink);
     std::vector<uint32_t> letters, marks;
     for (uint32_t i = 0; i < ink.blobs.size(); ++i) {
@@ -384,7 +406,8 @@ std::vector<TextLine> find_lines(Ink &ink) {
     return result;
 }
 
-std::vector<Band> cut_bands(const Ink &, const std::vector<TextLine> &lines, int linesPerBand) {
+std::vector<Band> cut_bands(const std::vector<TextLine> &lines, int linesPerBand)
+{
     std::vector<Band> bands;
     const size_t count = (lines.size() + linesPerBand - 1) / linesPerBand;
     for (size_t i = 0; i < count; ++i)

@@ -25,6 +25,6 @@ struct Band {
     size_t first, last;
 };
 
-std::vector<Band> cut_bands(const Ink &ink, const std::vector<TextLine> &lines, int linesPerBand);
+std::vector<Band> cut_bands(const std::vector<TextLine> &lines, int linesPerBand);
 
 } // namespace core

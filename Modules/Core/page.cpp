@@ -16,7 +16,8 @@ namespace {
 constexpr int kLinesPerBand = 6; // fewer read worse, more keep threads waiting
 
 // Horizontal runs across a stroke are about as long as it is wide; those along a bar are longer and left out.
-float stroke_width(const PlacedLetter &letter) {
+float stroke_width(const PlacedLetter &letter)
+{
     std::vector<int> lengths;
     for (const Run &run : letter.ink)
         lengths.push_back(run.right - run.left);
@@ -33,7 +34,8 @@ float stroke_width(const PlacedLetter &letter) {
     return sum / float(count);
 }
 
-uint16_t internal_code(char32_t unicode) {
+uint16_t internal_code(char32_t unicode)
+{
     uint16_t code = 0;
     if (unicode > 0xFFFF || ChrConvFromUnicode(char16_t(unicode), &code) != ZOV_OK || !code)
         return CHR_REJECTED;
@@ -41,20 +43,29 @@ uint16_t internal_code(char32_t unicode) {
 }
 
 // A rule close to the feet of a letter.
-bool is_underlined(const Box &letter, const std::vector<Box> &rules) {
+bool is_underlined(const Box &letter, const std::vector<Box> &rules)
+{
     const int x = (letter.left + letter.right) / 2, reach = std::max(3, letter.height() / 3);
     return std::any_of(rules.begin(), rules.end(), [&](const Box &rule) {
-        return x >= rule.left && x < rule.right && rule.top > letter.bottom - reach && rule.top <= letter.bottom + reach;
+        return x >= rule.left && x < rule.right && rule.top > letter.bottom - reach &&
+               rule.top <= letter.bottom + reach;
     });
 }
 
-ReadLetter finish(const PlacedLetter &letter, bool startsWord, const std::vector<Box> &rules) {
-    return {internal_code(letter.character->code), letter.box, letter.character->confidence, stroke_width(letter),
-            startsWord, is_underlined(letter.box, rules), 0};
+ReadLetter finish(const PlacedLetter &letter, bool startsWord, const std::vector<Box> &rules)
+{
+    return {internal_code(letter.character->code),
+            letter.box,
+            letter.character->confidence,
+            stroke_width(letter),
+            startsWord,
+            is_underlined(letter.box, rules),
+            0};
 }
 
 // The models tend to run numbers together. A gap far wider than the others parts them again.
-void part_numbers(ReadLine &line) {
+void part_numbers(ReadLine &line)
+{
     std::vector<int> heights, gaps;
     for (size_t i = 0; i < line.size(); ++i) {
         heights.push_back(line[i].box.height());
@@ -74,7 +85,8 @@ void part_numbers(ReadLine &line) {
             line[i].startsWord = true;
 }
 
-void measure_words(const std::vector<PlacedLetter> &letters, ReadLine &line) {
+void measure_words(const std::vector<PlacedLetter> &letters, ReadLine &line)
+{
     for (size_t first = 0; first < line.size();) {
         size_t last = first + 1;
         while (last < line.size() && !line[last].startsWord)
@@ -86,12 +98,14 @@ void measure_words(const std::vector<PlacedLetter> &letters, ReadLine &line) {
 }
 
 // Distance of a point from a box, in squares of pixels.
-int64_t distance(const Box &box, int x, int y) {
+int64_t distance(const Box &box, int x, int y)
+{
     const int64_t dx = std::max({0, box.left - x, x - box.right}), dy = std::max({0, box.top - y, y - box.bottom});
     return dx * dx + dy * dy;
 }
 
-size_t nearest_line(const std::vector<CharacterLine> &lines, const Box &box) {
+size_t nearest_line(const std::vector<CharacterLine> &lines, const Box &box)
+{
     const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
     size_t nearest = 0;
     int64_t least = INT64_MAX;
@@ -107,7 +121,8 @@ size_t nearest_line(const std::vector<CharacterLine> &lines, const Box &box) {
 // The blobs of each line that was read. A text line found before goes to it as a whole when most of its blobs do;
 // so a comma stays on its line even when the rough boxes of the next one reach higher.
 std::vector<std::vector<uint32_t>> share_blobs(const std::vector<CharacterLine> &lines, const Ink &ink,
-                                               std::span<const TextLine> found) {
+                                               std::span<const TextLine> found)
+{
     std::vector<std::vector<uint32_t>> shares(lines.size());
     for (const TextLine &line : found) {
         std::vector<size_t> homes, votes(lines.size());
@@ -134,7 +149,8 @@ struct Zone {
 
 // Large letters at the start of a text are read by themselves, and go before the line at their top.
 void read_drop_capitals(Reader &reader, const Zone &zone, std::span<const TextLine> found, ReadingMode mode,
-                        const StopTest &stop, std::vector<ReadLine> &lines) {
+                        const StopTest &stop, std::vector<ReadLine> &lines)
+{
     mode.singleLetter = true;
     for (const TextLine &text : found) {
         if (text.dropCapital.empty())
@@ -158,7 +174,8 @@ void read_drop_capitals(Reader &reader, const Zone &zone, std::span<const TextLi
 }
 
 std::vector<ReadLine> read_band(Reader &reader, const Zone &zone, const Band &band, const ReadingMode &mode,
-                                const StopTest &stop) {
+                                const StopTest &stop)
+{
     const std::span<const TextLine> found(zone.lines.data() + band.first, band.last - band.first);
     Box area;
     for (const TextLine &line : found)
@@ -204,7 +221,8 @@ std::vector<ReadLine> read_band(Reader &reader, const Zone &zone, const Band &ba
 } // namespace
 
 std::vector<ReadZone> read_page(const Bitmap &page, const std::vector<ZoneJob> &jobs, const ReadingMode &mode,
-                                ReaderPool &readers, const std::function<bool(double done)> &watch) {
+                                ReaderPool &readers, const std::function<bool(double done)> &watch)
+{
     std::vector<Zone> zones(jobs.size());
     std::atomic<bool> stopped = false;
     const StopTest stop = [&] { return stopped.load(); };
@@ -215,7 +233,7 @@ std::vector<ReadZone> read_page(const Bitmap &page, const std::vector<ZoneJob> &
         zone.ink = find_ink(page, jobs[i].area);
         zone.rules = take_out_rules(zone.ink);
         zone.lines = find_lines(zone.ink);
-        zone.bands = cut_bands(zone.ink, zone.lines, kLinesPerBand);
+        zone.bands = cut_bands(zone.lines, kLinesPerBand);
         zone.read.resize(zone.bands.size());
         for (size_t b = 0; b < zone.bands.size(); ++b) {
             size_t blobs = 0;

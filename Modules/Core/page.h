@@ -6,19 +6,19 @@
 namespace core {
 
 struct ZoneJob {
-    int index;           // in the image
+    int index; // in the image
     Box area;
     std::string allowed; // characters in UTF-8, empty: all
 };
 
 struct ReadLetter {
-    uint16_t code;       // internal
+    uint16_t code; // internal
     Box box;
-    float confidence;    // 0 to 100
-    float stroke;        // width of the strokes in pixels, 0 unknown
+    float confidence; // 0 to 100
+    float stroke;     // width of the strokes in pixels, 0 unknown
     bool startsWord;
     bool underlined;
-    float slant;         // of its word, as measure_slant() tells it
+    float slant; // of its word, as measure_slant() tells it
 };
 
 using ReadLine = std::vector<ReadLetter>;

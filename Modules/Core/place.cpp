@@ -19,10 +19,10 @@ struct Piece {
 };
 
 // Blobs whose columns mostly coincide are parts of one letter.
-std::vector<Piece> make_pieces(const Ink &ink, std::vector<uint32_t> &blobs) {
-    std::sort(blobs.begin(), blobs.end(), [&](uint32_t a, uint32_t b) {
-        return ink.blobs[a].box.left < ink.blobs[b].box.left;
-    });
+std::vector<Piece> make_pieces(const Ink &ink, std::vector<uint32_t> &blobs)
+{
+    std::sort(blobs.begin(), blobs.end(),
+              [&](uint32_t a, uint32_t b) { return ink.blobs[a].box.left < ink.blobs[b].box.left; });
     std::vector<Piece> pieces;
     for (uint32_t index : blobs) {
         const Blob &blob = ink.blobs[index];
@@ -55,38 +55,49 @@ struct Step {
 constexpr int kMostPieces = 4, kMostLetters = 200;
 
 // Mean widths of the ink of '!' to '~' in common text fonts, in hundredths of a capital's height.
-constexpr uint8_t kWidths[] = {
-    17, 42, 75, 65, 111, 97, 14, 35, 35, 52, 73, 22, 37, 18, 46, 66, 49, 66, 64, 69, 65, 66, 65, 65,
-    66, 18, 22, 70, 73, 70, 56, 111, 98, 81, 89, 93, 80, 74, 97, 95, 33, 57, 95, 77, 114, 95, 99, 78,
-    99, 90, 73, 84, 94, 96, 134, 94, 94, 83, 31, 50, 31, 67, 75, 31, 66, 71, 59, 71, 63, 48, 68, 71,
-    27, 34, 72, 27, 112, 71, 67, 71, 70, 48, 54, 43, 71, 71, 103, 70, 71, 60, 39, 10, 39, 70};
+constexpr uint8_t kWidths[] = {17,  42, 75, 65, 111, 97, 14,  35, 35, 52, 73,  22, 37,  18, 46, 66, 49,  66, 64,
+                               69,  65, 66, 65, 65,  66, 18,  22, 70, 73, 70,  56, 111, 98, 81, 89, 93,  80, 74,
+                               97,  95, 33, 57, 95,  77, 114, 95, 99, 78, 99,  90, 73,  84, 94, 96, 134, 94, 94,
+                               83,  31, 50, 31, 67,  75, 31,  66, 71, 59, 71,  63, 48,  68, 71, 27, 34,  72, 27,
+                               112, 71, 67, 71, 70,  48, 54,  43, 71, 71, 103, 70, 71,  60, 39, 10, 39,  70};
 
-float usual_width(char32_t code) {
+float usual_width(char32_t code)
+{
     if (code > ' ' && code <= '~')
         return kWidths[code - '!'] / 100.0f;
     switch (code) {
-    case U'\u2018': case U'\u2019': return 0.18f;
-    case U'\u201C': case U'\u201D': return 0.45f;
-    case U'\u2014': case U'\u2026': return 1.2f;
+    case U'\u2018':
+    case U'\u2019': return 0.18f;
+    case U'\u201C':
+    case U'\u201D': return 0.45f;
+    case U'\u2014':
+    case U'\u2026': return 1.2f;
     default: return 0.7f;
     }
 }
 
 // Dots of slanted letters stand beside their stems.
-bool has_two_parts(char32_t code) { return std::u32string_view(U"\"\u201C\u201Dij!?:;").find(code) != std::u32string_view::npos; }
+bool has_two_parts(char32_t code)
+{
+    return std::u32string_view(U"\"\u201C\u201Dij!?:;").find(code) != std::u32string_view::npos;
+}
 
 // Stops, hyphens and quotation marks are low; letters and digits are not.
-bool is_low(char32_t code) {
-    return std::u32string_view(U".,-_~'`\"\u2018\u2019\u201C\u201D\u2013\u2014\u2022\u2026").find(code) != std::u32string_view::npos;
+bool is_low(char32_t code)
+{
+    return std::u32string_view(U".,-_~'`\"\u2018\u2019\u201C\u201D\u2013\u2014\u2022\u2026").find(code) !=
+           std::u32string_view::npos;
 }
-bool is_high(char32_t code) {
+bool is_high(char32_t code)
+{
     return (code >= U'0' && code <= U'9') || (code >= U'A' && code <= U'Z') || (code >= U'a' && code <= U'z');
 }
 
 class Cover {
 public:
     Cover(const std::vector<Piece> &pieces, const CharacterLine &line, const LetterWidths &widths)
-        : m_pieces(pieces), m_line(line), m_widths(widths), m_steps((pieces.size() + 1) * (line.size() + 1)) {
+        : m_pieces(pieces), m_line(line), m_widths(widths), m_steps((pieces.size() + 1) * (line.size() + 1))
+    {
         float ink = 0, usual = 0;
         for (const Piece &piece : pieces)
             if (piece.box.width() < 5 * piece.box.height()) // no rule to write on
@@ -104,7 +115,8 @@ public:
     Step &at(size_t pieces, size_t letters) { return m_steps[pieces * (m_line.size() + 1) + letters]; }
 
 private:
-    void offer(size_t i, size_t j, int pieces, int letters, float cost) {
+    void offer(size_t i, size_t j, int pieces, int letters, float cost)
+    {
         Step &next = at(i + pieces, j + letters);
         const float total = at(i, j).cost + cost;
         if (total < next.cost)
@@ -112,7 +124,8 @@ private:
     }
 
     // The ink from left to right as letters j to j + count - 1.
-    float fit(int left, int right, size_t j, int count) const {
+    float fit(int left, int right, size_t j, int count) const
+    {
         float usual = 0;
         for (int k = 0; k < count; ++k)
             usual += m_widths.of(m_line[j + k].code);
@@ -122,20 +135,23 @@ private:
                0.25f * std::min(2.0f, std::abs(float((left + right) / 2 - middle)) / m_unit);
     }
 
-    float stature(int height, char32_t code) const {
+    float stature(int height, char32_t code) const
+    {
         const float share = float(height) / m_unit;
         return (is_low(code) && share > 0.65f) || (is_high(code) && share < 0.4f) ? 0.8f : 0.0f;
     }
 
     // A word starts behind a gap, and nothing else does.
-    float gap(size_t i, size_t j) const {
+    float gap(size_t i, size_t j) const
+    {
         if (i == 0 || j == 0)
             return 0;
         const float width = float(m_pieces[i].box.left - m_pieces[i - 1].box.right) / m_unit;
         return 0.8f * std::clamp(m_line[j].startsWord ? (0.3f - width) / 0.3f : (width - 0.35f) / 0.3f, 0.0f, 1.0f);
     }
 
-    void go_on(size_t i, size_t j) {
+    void go_on(size_t i, size_t j)
+    {
         if (i < m_pieces.size()) // noise
             offer(i, j, 1, 0, std::min(2.0f, 0.3f + 5 * float(m_pieces[i].area) / (m_unit * m_unit)));
         if (j == m_line.size())
@@ -177,7 +193,8 @@ private:
 // Columns at which to cut a piece between its letters: where their usual widths say, or beside it where the ink is
 // thinner.
 std::vector<int> find_cuts(const Box &box, const std::vector<int> &columns, std::span<const PlacedLetter> letters,
-                           const LetterWidths &widths) {
+                           const LetterWidths &widths)
+{
     float usual = 0;
     for (const PlacedLetter &letter : letters)
         usual += widths.of(letter.character->code);
@@ -203,12 +220,14 @@ std::vector<int> find_cuts(const Box &box, const std::vector<int> &columns, std:
     return cuts;
 }
 
-void take(PlacedLetter &letter, const Run &run) {
+void take(PlacedLetter &letter, const Run &run)
+{
     letter.ink.push_back(run);
     letter.box.add({run.left, run.y, run.right, run.y + 1});
 }
 
-void cut_piece(const Ink &ink, const Piece &piece, std::span<PlacedLetter> letters, const LetterWidths &widths) {
+void cut_piece(const Ink &ink, const Piece &piece, std::span<PlacedLetter> letters, const LetterWidths &widths)
+{
     std::vector<int> columns(piece.box.width() + 1);
     for (uint32_t blob : piece.blobs)
         for (const Run &run : ink.runs_of(ink.blobs[blob])) {
@@ -228,12 +247,14 @@ void cut_piece(const Ink &ink, const Piece &piece, std::span<PlacedLetter> lette
 
 } // namespace
 
-float LetterWidths::of(char32_t code) const {
+float LetterWidths::of(char32_t code) const
+{
     const auto known = m_learned.find(code);
     return known == m_learned.end() ? usual_width(code) : known->second;
 }
 
-void LetterWidths::learn(const std::vector<std::vector<PlacedLetter>> &lines) {
+void LetterWidths::learn(const std::vector<std::vector<PlacedLetter>> &lines)
+{
     std::map<char32_t, std::vector<float>> seen;
     float ink = 0, usual = 0;
     for (const auto &line : lines)
@@ -252,7 +273,8 @@ void LetterWidths::learn(const std::vector<std::vector<PlacedLetter>> &lines) {
 }
 
 std::vector<PlacedLetter> place_letters(const CharacterLine &line, const Ink &ink, std::vector<uint32_t> blobs,
-                                        const LetterWidths &widths) {
+                                        const LetterWidths &widths)
+{
     std::vector<PlacedLetter> letters;
     for (const Character &character : line)
         letters.push_back({&character, {}, {}});

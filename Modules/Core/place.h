@@ -13,7 +13,7 @@ namespace core {
 
 struct PlacedLetter {
     const Character *character;
-    Box box;               // tight
+    Box box; // tight
     std::vector<Run> ink;
 };
 

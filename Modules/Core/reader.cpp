@@ -17,7 +17,8 @@ namespace {
 constexpr int kRim = 10; // white pixels around the text; without them the outermost letters suffer
 
 // Pixels [left, right) of a line of 32-bit words, the highest bit leftmost.
-void set_pixels(uint32_t *line, int left, int right) {
+void set_pixels(uint32_t *line, int left, int right)
+{
     const int first = left / 32, last = (right - 1) / 32;
     const uint32_t from = ~uint32_t{0} >> (left % 32), to = ~uint32_t{0} << (31 - (right - 1) % 32);
     if (first == last) {
@@ -30,7 +31,8 @@ void set_pixels(uint32_t *line, int left, int right) {
 }
 
 // UTF-8 from the library, which is well formed.
-std::u32string decode(const char *text) {
+std::u32string decode(const char *text)
+{
     std::u32string codes;
     while (const uint8_t lead = uint8_t(*text++)) {
         const int more = lead < 0xC0 ? 0 : lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
@@ -46,14 +48,16 @@ std::u32string decode(const char *text) {
 
 Picture::Picture(const Box &area)
     : m_pix(pixCreate(area.width() + 2 * kRim, area.height() + 2 * kRim, 1)), m_left(area.left - kRim),
-      m_top(area.top - kRim) {
+      m_top(area.top - kRim)
+{
     if (!m_pix)
         throw std::bad_alloc();
 }
 
 Picture::~Picture() { pixDestroy(&m_pix); }
 
-void Picture::draw(std::span<const Run> runs) {
+void Picture::draw(std::span<const Run> runs)
+{
     uint32_t *bits = pixGetData(m_pix);
     const int wordsPerLine = pixGetWpl(m_pix);
     for (const Run &run : runs)
@@ -66,7 +70,8 @@ namespace {
 
 // The library would write its remarks to the host's standard error. The switch is one for the process: set before
 // the first model is loaded, and never again, not even by the other module over the same library.
-void silence_library() {
+void silence_library()
+{
     static std::once_flag once;
     std::call_once(once, [] {
         constexpr const char *name = "debug_file", *nowhere = "/dev/null";
@@ -83,7 +88,8 @@ void silence_library() {
 Reader::Reader() = default;
 Reader::~Reader() = default;
 
-bool Reader::start(const std::string &languages) {
+bool Reader::start(const std::string &languages)
+{
     if (m_engine && m_languages == languages)
         return true;
     silence_library();
@@ -96,7 +102,8 @@ bool Reader::start(const std::string &languages) {
     return true;
 }
 
-std::vector<CharacterLine> Reader::read(const Picture &picture, const ReadingMode &mode, const StopTest &stop) {
+std::vector<CharacterLine> Reader::read(const Picture &picture, const ReadingMode &mode, const StopTest &stop)
+{
     std::vector<CharacterLine> lines;
     if (!start(mode.languages))
         return lines;
@@ -126,8 +133,7 @@ std::vector<CharacterLine> Reader::read(const Picture &picture, const ReadingMod
             for (size_t i = 0; i < codes.size(); ++i) { // a ligature counts as its letters
                 const int width = box.width(), count = int(codes.size());
                 const Box part{picture.left() + box.left + width * int(i) / count, picture.top() + box.top,
-                               picture.left() + box.left + width * int(i + 1) / count,
-                               picture.top() + box.bottom};
+                               picture.left() + box.left + width * int(i + 1) / count, picture.top() + box.bottom};
                 lines.back().push_back({codes[i], part, symbol->Confidence(tesseract::RIL_SYMBOL), startsWord});
                 startsWord = false;
             }
@@ -146,12 +152,14 @@ struct ReaderPool::Batch {
     std::condition_variable changed;
 };
 
-ReaderPool::ReaderPool(int threads, const std::string &languages) {
+ReaderPool::ReaderPool(int threads, const std::string &languages)
+{
     for (int i = 0; i < threads; ++i)
         m_threads.emplace_back([this, languages] { work(languages); });
 }
 
-ReaderPool::~ReaderPool() {
+ReaderPool::~ReaderPool()
+{
     {
         std::lock_guard lock(m_mutex);
         m_quit = true;
@@ -161,7 +169,8 @@ ReaderPool::~ReaderPool() {
         thread.join();
 }
 
-void ReaderPool::work(const std::string &languages) {
+void ReaderPool::work(const std::string &languages)
+{
     omp_set_max_active_levels(0);
     Reader reader;
     const bool loaded = languages.empty() || reader.start(languages);
@@ -193,13 +202,15 @@ void ReaderPool::work(const std::string &languages) {
     }
 }
 
-bool ReaderPool::ready() {
+bool ReaderPool::ready()
+{
     std::unique_lock lock(m_mutex);
     m_wake.wait(lock, [&] { return m_loaded.has_value(); });
     return *m_loaded;
 }
 
-void ReaderPool::run(std::vector<Task> tasks, const std::function<bool(double done)> &watch) {
+void ReaderPool::run(std::vector<Task> tasks, const std::function<bool(double done)> &watch)
+{
     if (tasks.empty())
         return;
     const auto batch = std::make_shared<Batch>();

@@ -52,7 +52,7 @@ struct ReadingMode {
     std::string languages = "eng"; // names of models, joined by +
     std::string allowed;           // characters in UTF-8, empty: all
     int resolution = 300;
-    bool singleLetter = false;     // the picture holds one large letter
+    bool singleLetter = false; // the picture holds one large letter
 };
 
 using StopTest = std::function<bool()>;

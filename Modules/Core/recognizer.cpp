@@ -14,7 +14,8 @@ namespace {
 
 bool is_picture(char type) { return type == 'g' || type == 'G'; }
 
-std::vector<ZoneJob> jobs_of(const CImage &image) {
+std::vector<ZoneJob> jobs_of(const CImage &image)
+{
     std::vector<ZoneJob> jobs;
     std::map<uint32_t, std::string> characters; // by set
     for (int i = 0; i < image.ZoneCount(); ++i) {
@@ -30,7 +31,8 @@ std::vector<ZoneJob> jobs_of(const CImage &image) {
 }
 
 // The last per cent is the manager's.
-ZOVERR report(ENGINE_PROGRESS_FN progress, uint32_t process, double share) {
+ZOVERR report(ENGINE_PROGRESS_FN progress, uint32_t process, double share)
+{
     PROGRESSMONITOR record{};
     record.process = process;
     record.percent = uint32_t(99 * share);
@@ -39,12 +41,14 @@ ZOVERR report(ENGINE_PROGRESS_FN progress, uint32_t process, double share) {
 
 } // namespace
 
-void Recognizer::set_languages(const uint32_t *languages) {
+void Recognizer::set_languages(const uint32_t *languages)
+{
     std::lock_guard lock(m_mutex);
     m_models = model_names(languages);
 }
 
-ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver) {
+ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver)
+{
     ReadingMode mode;
     {
         std::lock_guard lock(m_mutex);
@@ -75,7 +79,7 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
         stopped = report(progress, 5, done);
         return stopped == ZOV_OK;
     });
-    if (stopped)
+    if (stopped && stopped != ZOV_ABORTED && stopped != ZOV_OCR_STOPPED) // these two keep what was read
         return stopped;
     for (const LETTER &letter : make_letters(zones, mode.resolution)) {
         if (const ZOVERR code = deliver(&letter))
@@ -84,7 +88,7 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
         counts[1] += (letter.doubt & LETTER_DOUBT_MASK) >= LETTER_DOUBT_SUSPECT;
         counts[2] += letter.code == CHR_REJECTED;
     }
-    return ZOV_OK;
+    return stopped;
 }
 
 } // namespace core

@@ -9,17 +9,20 @@
 namespace core {
 namespace {
 
-constexpr float kStep = 0.05f;                                       // of the shears, as run over rise
-constexpr int kLeast = -1, kUpright = 1, kItalic = 3, kMost = 6;     // in steps; italics lean by 0.2 to 0.25
+constexpr float kStep = 0.05f;                                   // of the shears, as run over rise
+constexpr int kLeast = -1, kUpright = 1, kItalic = 3, kMost = 6; // in steps; italics lean by 0.2 to 0.25
 
-bool tells_slant(char32_t code) {
-    const bool letter = (code >= U'A' && code <= U'Z') || (code >= U'a' && code <= U'z') || (code >= U'0' && code <= U'9');
+bool tells_slant(char32_t code)
+{
+    const bool letter =
+        (code >= U'A' && code <= U'Z') || (code >= U'a' && code <= U'z') || (code >= U'0' && code <= U'9');
     return letter && std::u32string_view(U"AKMNVWXYZkvwxyz1247").find(code) == std::u32string_view::npos;
 }
 
 } // namespace
 
-float measure_slant(std::span<const PlacedLetter> word) {
+float measure_slant(std::span<const PlacedLetter> word)
+{
     Box box;
     for (const PlacedLetter &letter : word)
         if (tells_slant(letter.character->code))

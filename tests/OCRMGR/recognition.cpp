@@ -116,6 +116,23 @@ TEST_CASE("a host's stop comes back with its own code and leaves no trace")
     ZovSetTimeOut(180000);
 }
 
+TEST_CASE("a host that has enough keeps the letters read so far")
+{
+    FakeEngine engine([](HIMG, uint32_t *, ENGINE_LETTER_FN collect) -> ZOVERR {
+        LETTER letter{};
+        letter.width = letter.height = 5;
+        letter.code = 0x2041;
+        collect(&letter);
+        PROGRESSMONITOR half{5, 50, 0, 0, 0, nullptr};
+        return OcrProgress(&half);
+    });
+    Page page(small_sheet());
+    page.add_whole_page();
+    Watch enough(ZOV_ABORTED);
+    CHECK(ZovRecognize(page, ".") == ZOV_ABORTED);
+    CHECK(page.text() == "A");
+}
+
 TEST_CASE("an engine that never returns is given up on time, twice, and the image may go")
 {
     release = false;

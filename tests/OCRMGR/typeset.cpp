@@ -10,7 +10,8 @@
 
 namespace {
 
-FT_Face open_font(const std::string &file) {
+FT_Face open_font(const std::string &file)
+{
     static FT_Library library = [] {
         FT_Library made;
         FT_Init_FreeType(&made);
@@ -26,41 +27,48 @@ FT_Face open_font(const std::string &file) {
 } // namespace
 
 Sheet::Sheet(int width, int height, int resolution)
-    : m_width(width), m_height(height), m_resolution(resolution), m_grey(size_t(width) * height) {
+    : m_width(width), m_height(height), m_resolution(resolution), m_grey(size_t(width) * height)
+{
     margins(resolution / 2, width - resolution / 2);
     move(m_left, resolution / 2);
 }
 
-void Sheet::font(const std::string &file, double points, bool bold) {
+void Sheet::font(const std::string &file, double points, bool bold)
+{
     m_font = file;
     m_points = points;
     m_bold = bold;
     m_lineHeight = std::max(m_lineHeight, points * m_resolution / 72 * 1.25);
 }
 
-void Sheet::margins(int left, int right) {
+void Sheet::margins(int left, int right)
+{
     m_left = left;
     m_right = right;
 }
 
-void Sheet::move(int x, int y) {
+void Sheet::move(int x, int y)
+{
     m_x = x;
     m_y = y;
 }
 
-void Sheet::rule(int left, int top, int width, int height) {
+void Sheet::rule(int left, int top, int width, int height)
+{
     for (int y = top; y < top + height; ++y)
         std::fill_n(m_grey.begin() + long(y) * m_width + left, width, 255);
 }
 
-void Sheet::newline(double lines) {
+void Sheet::newline(double lines)
+{
     m_x = m_left;
     m_y += m_lineHeight * lines;
     m_lineHeight = m_points * m_resolution / 72 * 1.25;
     ++m_line;
 }
 
-void Sheet::write(const std::u32string &text) {
+void Sheet::write(const std::u32string &text)
+{
     for (size_t start = 0; start < text.size();) {
         const size_t end = std::min(text.size(), text.find(U' ', start));
         word(text.substr(start, end - start));
@@ -68,7 +76,8 @@ void Sheet::write(const std::u32string &text) {
     }
 }
 
-void Sheet::word(const std::u32string &text) {
+void Sheet::word(const std::u32string &text)
+{
     const FT_Face face = open_font(m_font);
     FT_Set_Char_Size(face, 0, FT_F26Dot6(m_points * 64), m_resolution, m_resolution);
     double width = 0;
@@ -84,7 +93,8 @@ void Sheet::word(const std::u32string &text) {
     m_x += double(face->glyph->linearHoriAdvance) / 65536;
 }
 
-void Sheet::glyph(char32_t unicode, bool startsWord) {
+void Sheet::glyph(char32_t unicode, bool startsWord)
+{
     const FT_Face face = open_font(m_font);
     FT_Load_Char(face, U'H', FT_LOAD_NO_HINTING);
     const float capital = float(face->glyph->metrics.horiBearingY) / 64;
@@ -111,7 +121,8 @@ void Sheet::glyph(char32_t unicode, bool startsWord) {
     m_x += double(slot->linearHoriAdvance) / 65536;
 }
 
-std::vector<uint8_t> Sheet::bits() const {
+std::vector<uint8_t> Sheet::bits() const
+{
     std::vector<uint8_t> bits(size_t(bytes_per_line()) * m_height);
     for (int y = 0; y < m_height; ++y)
         for (int x = 0; x < m_width; ++x)

@@ -9,7 +9,7 @@ struct SetLetter {
     char32_t unicode;
     int left, top, right, bottom; // the ink's box
     int baseline;
-    float capital;                // height of the font's capitals in pixels
+    float capital; // height of the font's capitals in pixels
     bool startsWord, bold;
     int line;
 };
