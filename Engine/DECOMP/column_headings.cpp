@@ -21,6 +21,12 @@ bool PageOrder::starts_columns(const OrderBlock &heading, const OrderBlock &belo
            && Near(last.rect.top, below.rect.top, 2 * m_short);
 }
 
+bool PageOrder::ruled_between(const OrderBlock &left, const OrderBlock &right) const
+{
+    const RECT gap = {left.rect.right, std::min(left.rect.top, right.rect.top), right.rect.left, right.rect.bottom};
+    return std::any_of(m_gutters.begin(), m_gutters.end(), [&](const OrderBlock &rule) { return Overlap(rule.rect, gap); });
+}
+
 bool PageOrder::find_section(int list, int position, int columns, Section &section) const
 {
     const OrderBlock &heading = at(list, position), &below = at(list, position + 1);
@@ -39,6 +45,8 @@ bool PageOrder::find_section(int list, int position, int columns, Section &secti
         if (!side_by_side || std::abs(Width(below.rect) - Width(end.rect)) > 5 * m_short)
             return false;
     }
+    if (columns == 3 && last_list + 1 < lists() && Near(heading.rect.right, at(last_list + 1, 0).rect.right, m_short))
+        return false; // it spans one more
 
     section.columns = {{position + 1, position + 1}};
     for (int middle = list + 1; middle < last_list; ++middle) {
@@ -48,7 +56,8 @@ bool PageOrder::find_section(int list, int position, int columns, Section &secti
         if (first == length(middle))
             return false;
         const RECT &r = at(middle, first).rect;
-        const bool between = r.left > below.rect.right && r.right < end.rect.left;
+        const bool between = r.left > below.rect.right && r.right < end.rect.left && !ruled_between(below, at(middle, first))
+                             && !ruled_between(at(middle, first), end);
         if (columns == 3 ? !between || !Near(r.top, below.rect.top, 2 * m_short)
                          : !free_of_text({r.left, heading.rect.bottom, r.right, r.top}))
             return false;
@@ -95,7 +104,7 @@ bool PageOrder::ends_here(int list, Section &section) const
         deepest = std::max(deepest, current.bottom);
         tallest = std::max(tallest, Height(current));
     }
-    return lowest - highest < 2 * m_short / 3 && highest - deepest > m_short / 3 && tallest > m_short;
+    return lowest - highest < 2 * m_short / 3 && highest - deepest > 2 * m_short && tallest > m_short;
 }
 
 // Walks down the columns together: the one that ends highest goes on.
@@ -118,18 +127,20 @@ void PageOrder::measure(int list, Section &section) const
 void PageOrder::read_together(int list, int position, const Section &section)
 {
     OrderBlock &heading = at(list, position);
+    const size_t columns = section.columns.size();
     int end = section.columns.front().last;
-    m_sections.push_back({heading.rect.left, heading.rect.top, heading.rect.right, at(list, end).rect.bottom});
+    if (columns == 2 && !heading.text()) { // a rule or a box heads no text
+        m_sections.push_back(heading.rect);
+        return;
+    }
     if (heading.text()) {
         heading.type = SPANNING_HEADING;
-        if (section.columns.size() == 2)
-            m_two.push_back({list, heading.seq});
-        if (section.columns.size() == 3)
-            m_three.push_back({list, heading.seq});
-    } else if (section.columns.size() == 2) {
-        return; // a rule or a box heads no text
+        if (columns <= 3)
+            (columns == 2 ? m_two : m_three).push_back({list, heading.seq});
     }
-    for (int column = 1; column < int(section.columns.size()); ++column) {
+    if (columns <= 3)
+        m_sections.push_back({heading.rect.left, heading.rect.top, heading.rect.right, at(list, end).rect.bottom});
+    for (int column = 1; column < int(columns); ++column) {
         const Section::Range range = section.columns[size_t(column)];
         if (range.last < range.first)
             continue;

@@ -192,6 +192,15 @@ bool PageOrder::repair_four_columns()
         const auto found = std::find_if(members.begin(), members.end(), [&](int i) { return m_blocks[size_t(i)].rect.right <= edge; });
         return found == members.end() ? nullptr : &m_blocks[size_t(*found)];
     };
+    int shortest = m_height;
+    for (const List &list : m_lists) {
+        int height = 0;
+        for (int i : list)
+            height += Height(m_blocks[size_t(i)].rect);
+        shortest = std::min(shortest, height);
+    }
+    if (shortest < m_height / 4) // a few stray blocks are no column
+        return false;
     const OrderBlock *second = first_left_of(1, at(3, 0).rect.left);
     if (!second || !Near(at(2, 0).rect.right, at(3, 0).rect.right, m_short))
         return false;
@@ -273,7 +282,7 @@ void PageOrder::put_upper_blocks_first()
     const auto stands_above = [this](const OrderBlock &upper, const OrderBlock &lower) {
         return upper.rect.left < lower.rect.right && upper.rect.bottom <= lower.rect.top && upper.inner.left <= lower.rect.right
                && (upper.rect.left <= lower.inner.right || lower.type == PAGE_FOOTER)
-               && free_of_found_text({upper.rect.left, upper.rect.bottom, std::min(upper.rect.right, lower.rect.right), lower.rect.top});
+               && free_below(upper, std::min(upper.rect.right, lower.rect.right), lower.rect.top);
     };
     for (int list = lists() - 2; list >= 0; --list) {
         stop_point();
@@ -286,11 +295,12 @@ void PageOrder::put_upper_blocks_first()
                 });
                 if (!found)
                     continue;
-                int end = 0;
-                while (end < length(later) && at(later, end).rect.bottom <= top)
-                    ++end;
-                move_members(later, 0, end, list, position);
-                position += end;
+                for (int from = 0; from < length(later);) {
+                    if (at(later, from).rect.bottom > top)
+                        ++from;
+                    else
+                        move_members(later, from, from + 1, list, position++);
+                }
             }
         }
     }

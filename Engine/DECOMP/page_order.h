@@ -49,7 +49,8 @@ private:
     bool free_of_text(const RECT &rect) const;
     bool free(const RECT &rect) const;          // of text, pictures and captions
     bool free_of_pictures(const RECT &rect) const;
-    bool free_of_found_text(const RECT &rect) const; // where the blocks lay before they were widened
+    // Below a block, of text where it lay before it was widened; what the block lies on does not count.
+    bool free_below(const OrderBlock &block, int right, int bottom) const;
     bool free_but(const RECT &rect, int skipped) const; // rules and the lower sides of boxes do not count
 
     // ---- lists ----
@@ -91,6 +92,7 @@ private:
     void find_headings(int columns);
     bool find_section(int list, int position, int columns, Section &section) const;
     bool starts_columns(const OrderBlock &heading, const OrderBlock &below, const OrderBlock &last) const;
+    bool ruled_between(const OrderBlock &left, const OrderBlock &right) const;
     void measure(int list, Section &section) const;
     bool ends_here(int list, Section &section) const;
     void read_together(int list, int position, const Section &section);

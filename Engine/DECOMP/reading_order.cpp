@@ -91,10 +91,11 @@ bool PageOrder::free(const RECT &rect) const
     return free_of_text(rect) && free_of_pictures(rect) && none_overlaps(m_captions, rect);
 }
 
-bool PageOrder::free_of_found_text(const RECT &rect) const
+bool PageOrder::free_below(const OrderBlock &block, int right, int bottom) const
 {
+    const RECT below = {block.rect.left, block.rect.bottom, right, bottom};
     return std::none_of(m_blocks.begin(), m_blocks.end(), [&](const OrderBlock &b) {
-        return b.state != OrderBlock::Absorbed && Overlap(b.inner, rect);
+        return b.state != OrderBlock::Absorbed && Overlap(b.inner, below) && !Overlap(b.inner, block.inner);
     });
 }
 
