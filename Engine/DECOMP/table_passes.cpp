@@ -3,6 +3,8 @@
 // A pass may grow tables over the text that belongs to them; then all tables are built anew. While the passes run,
 // Block::next holds the type that a block had before.
 
+#include <optional>
+
 #include "API/job_worker.h"
 #include "img.h"
 #include "tables.h"
@@ -72,6 +74,38 @@ bool is_trivial(const CTable &table, bool allowed)
     return all_at(&RECT::left) || (!allowed && all_at(&RECT::top));
 }
 
+// What a pass found. A table that grows over its neighbours and then is none gives them back.
+class Found {
+public:
+    explicit Found(const Context &c)
+        : m_blocks(c.blocks.begin(), c.blocks.begin() + c.blockCount), m_leading(c.firstWorking), m_segments(c.segments),
+          m_lines(c.lines) {}
+
+    bool lost_table(const Context &c) const
+    {
+        return std::any_of(m_blocks.begin(), m_blocks.end(), [&](const Block &b) {
+            return b.table && std::none_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &now) {
+                return now.table && Overlap(now.rect, b.rect);
+            });
+        });
+    }
+
+    void restore(Context &c) const
+    {
+        std::copy(m_blocks.begin(), m_blocks.end(), c.blocks.begin());
+        c.blockCount = int(m_blocks.size());
+        c.firstWorking = m_leading;
+        c.segments = m_segments;
+        c.lines = m_lines;
+    }
+
+private:
+    std::vector<Block> m_blocks;
+    int m_leading;
+    Records<Segment> m_segments;
+    Records<TextLine> m_lines;
+};
+
 class Passes {
 public:
     Passes(Context &context, bool oneZone, bool force) : c(context), m_oneZone(oneZone), m_force(force) {}
@@ -79,14 +113,23 @@ public:
     ZOVERR run()
     {
         ZOVERR code = ZOV_OK;
+        std::optional<Found> before;
         for (int pass = 0; pass < MostPasses; ++pass) {
             for (int i = 0; i < c.blockCount; ++i)
                 c.blocks[i].next = c.blocks[i].type;
-            bool again = false;
-            code = pass_once(again);
+            code = try_blocks();
             ReportDecompProgress(c);
-            if (code != ZOV_OK || !again)
+            if (before && before->lost_table(c)) {
+                before->restore(c);
                 break;
+            }
+            if (code != ZOV_OK || m_oneZone || !has_table())
+                break;
+            before.emplace(c);
+            if (!merge_covered())
+                break;
+            for (int i = 0; i < c.blockCount; ++i)
+                c.blocks[i].table = nullptr;
         }
         for (int i = 0; i < c.blockCount; ++i)
             if (Block &b = c.blocks[i]; b.type == TABLE && !b.table)
@@ -95,7 +138,7 @@ public:
     }
 
 private:
-    ZOVERR pass_once(bool &again)
+    ZOVERR try_blocks()
     {
         for (int i = 0; i < c.blockCount; ++i) {
             stop_point();
@@ -107,12 +150,12 @@ private:
             if (c.columnPositions[0] >= 0 && !IsPicture(b) && b.active != GRIDDED && !m_oneZone && SplitTableBlock(c, i))
                 --i; // the next block has its place now
         }
-        if (m_oneZone || !merge_covered())
-            return ZOV_OK;
-        for (int i = 0; i < c.blockCount; ++i)
-            c.blocks[i].table = nullptr;
-        again = true;
         return ZOV_OK;
+    }
+
+    bool has_table() const
+    {
+        return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [](const Block &b) { return b.type == TABLE; });
     }
 
     bool is_candidate(int i) const
