@@ -4,6 +4,8 @@
 // the heights of the words at that place. Gaps are valleys between two peaks. Deep valleys make a table; a few of them
 // between columns of the same width are text columns.
 
+#include <utility>
+
 #include "reduced.h"
 #include "stats.h"
 #include "tables.h"
@@ -74,34 +76,29 @@ public:
 
         const int valleyMean = mean_of(false, m_level, 40, 1, 10, 1), peakMean = mean_of(true, m_level, 10, 1, 20, 1);
         std::vector<const Extreme *> valleys;
+        bool led = false;
         int end = b.rect.right;
         for (auto e = m_extremes.rbegin(); e != m_extremes.rend(); ++e)
             if (!e->peak && level(*e) <= (valleyMean + m_mean) / 2) {
-                const ColumnGap gap = {e->left, e->right};
-                if (!is_led(c, b, gap, end)) {
+                if (is_led(c, b, {e->left, e->right}, std::min(end, e->right + c.xres / 10)))
+                    led = true;
+                else
                     valleys.insert(valleys.begin(), &*e);
-                    found.gaps.insert(found.gaps.begin(), gap);
-                }
-                end = gap.left;
+                end = e->left;
             }
+        found.table = valleys.size() > 2 || (!valleys.empty() && peak - valley > 3 * b.lineHeight);
+        if (found.table && (led ? 2 * m_mean > peakMean : 10 * m_mean >= 7 * peakMean))
+            found.textColumns = text_columns(valleys);
+        if (!found.textColumns.empty())
+            found.table = false;
 
-        const size_t count = valleys.size();
-
-        found.table = count > 2 || (count > 0 && peak - valley > 3 * b.lineHeight);
-        if (found.table) {
-            std::vector<int> white; // the middles of gaps without any word
-            for (const Extreme *e : valleys)
-                if (!level(*e) && e->right - e->left <= c.xres / 3)
-                    white.push_back((e->left + e->right) / 2);
-            if (!white.empty() && white.size() <= 3 && 7 * peakMean <= 10 * m_mean && regular_columns(white)) {
-                found.table = false;
-                found.textColumns = white;
-            }
-        }
+        std::erase_if(valleys, [this](const Extreme *e) { return e->width == 1 && level(*e); }); // rivers between words
+        for (const Extreme *e : valleys)
+            found.gaps.push_back({e->left, e->right});
         if (found.table && (b.flags & FIXED_PITCH))
             found.table = std::any_of(valleys.begin(), valleys.end(), [this](const Extreme *e) { return is_wide(*e); });
-        if (found.table && count == 1)
-            found.table = single_gap_makes_table(found.gaps[0]);
+        if (found.table && valleys.size() < 2)
+            found.table = !valleys.empty() && single_gap_makes_table(found.gaps[0]);
         return found;
     }
 
@@ -262,20 +259,23 @@ private:
         m_extremes = std::move(kept);
     }
 
-    // Columns of about the same width, each wide enough for prose.
-    bool regular_columns(const std::vector<int> &middles) const
+    // Where to cut prose in columns: at narrow gaps that are nearly white, into columns of about the same width, each
+    // wide enough for prose. Empty when it is none.
+    std::vector<int> text_columns(const std::vector<const Extreme *> &valleys) const
     {
-        std::vector<int> widths;
+        std::vector<int> middles;
+        for (const Extreme *e : valleys)
+            if (20 * level(*e) <= m_mean && e->right - e->left <= c.xres / 3)
+                middles.push_back((e->left + e->right) / 2);
+        const int mean = (m_end - m_first) * m_bin / int(middles.size() + 1);
         int start = m_first * m_bin;
-        for (int middle : middles) {
-            widths.push_back(middle - start);
-            start = middle;
-        }
-        widths.push_back(m_end * m_bin - start);
-        const int mean = (m_end - m_first) * m_bin / int(widths.size());
-        return mean >= 3 * c.xres / 2 && std::all_of(widths.begin(), widths.end(), [mean](int width) {
-                   return 10 * width >= 9 * mean && 10 * width <= 11 * mean;
-               });
+        const auto regular = [&](int end) {
+            const int width = end - std::exchange(start, end);
+            return 10 * width >= 9 * mean && 10 * width <= 11 * mean;
+        };
+        if (middles.size() > 3 || 2 * mean < 3 * c.xres || !std::all_of(middles.begin(), middles.end(), regular) || !regular(m_end * m_bin))
+            return {};
+        return middles;
     }
 
     // Typewritten text has rivers of white; the gaps of a table are wider, and so are their slopes.

@@ -101,6 +101,25 @@ TEST_CASE("a frame with text and the lines between text columns are no table")
     CHECK_FALSE(only_table(page.image));
 }
 
+TEST_CASE("dots that lead to page numbers make no table")
+{
+    DrawnPage page(2480, 3508);
+    for (const int left : {300, 1300})
+        for (int line = 0; line < 40; ++line) {
+            const int y = 400 + 50 * line, end = left + 300 + line * 97 % 400;
+            page.text({left, y, end, y + 30});
+            for (int x = end + 30; x < left + 800; x += 24)
+                page.fill({x, y + 26, x + 5, y + 30});
+            page.text({left + 820, y, left + 870, y + 30});
+        }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    CHECK_FALSE(only_table(page.image));
+    for (int i = 0; i < page.image.ZoneCount(); ++i) {
+        const RECT &r = page.image.Zone(i).rect;
+        CHECK((r.right < 1300 || r.left > 1170));
+    }
+}
+
 TEST_CASE("gaps between words make a table or text columns")
 {
     struct Case { const char *what; std::vector<RECT> columns; bool table; size_t gaps, textColumns; };
@@ -119,7 +138,6 @@ TEST_CASE("gaps between words make a table or text columns")
         Block b;
         b.rect = {k.columns.front().left, 500, k.columns.back().right, 1000};
         b.lineHeight = 30;
-        b.lineCount = 10;
         std::vector<RECT> words;
         for (int y = 500; y < 1000; y += 50)
             for (const RECT &column : k.columns)
