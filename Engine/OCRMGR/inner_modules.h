@@ -5,6 +5,8 @@
 #include "chk.h"
 #include "img.h"
 
+#include <mutex>
+
 class ODecomp : public OModule {
 public:
     ODecomp();
@@ -21,9 +23,13 @@ public:
     ZOVERR Use() override;
     ZOVERR Release() override;
 
-    // Gives every zone its spelling switches and character set, and brings the manager's check handle up to date: a
-    // given one becomes the manager's, otherwise it is built when settings have changed. The image may be null.
+    // Both of the next two. The image may be null.
     ZOVERR SetupCheckHandle(CImage *image, HCHK given);
+    // Gives every zone its spelling switches and character set.
+    ZOVERR PrepareZones(CImage *image);
+    // Brings the manager's check handle up to date: a given one becomes the manager's, otherwise it is built when
+    // settings have changed.
+    ZOVERR UpdateCheckHandle(HCHK given);
     ZOVERR FreeCheckHandle();
 
     void languages_changed() { attachLanguages_ = true; }
@@ -39,6 +45,7 @@ private:
     void drop_dictionaries(HCHK check);
 
     std::atomic<bool> attachLanguages_{true};
+    mutable std::mutex mutex_; // of all that follows: the dictionaries of a first page load beside its recognition
     bool userChanged_ = true, extensionChanged_ = true;
     std::string userFile_, userSection_, extensionFile_;
     HDICT user_ = nullptr, extension_ = nullptr;

@@ -3,6 +3,7 @@
 // The zones are completed (filling method, filter, engine, callbacks, character sets) only for as long as the engines
 // run; the host gets them back as it gave them, with what the engines found out.
 #include <cstring>
+#include <future>
 
 #include "API/guard.h"
 #include "OCRMGR/engines.h"
@@ -162,6 +163,18 @@ ZOVERR finish_empty_page(CImage &image, ZOVERR code, const char *resultFile, STA
     return ZovSetError(code, detail, text);
 }
 
+// The first page does not wait for its dictionaries: they load while the engine reads, which has words of its own.
+std::future<ZOVERR> set_up_spelling(CImage &image)
+{
+    if (manager().check || manager().engineMode == MODE_ASIAN) {
+        OcrSetUpSpell(image.Handle(), nullptr);
+        return {};
+    }
+    if (spell_module().PrepareZones(&image) != ZOV_OK)
+        return {};
+    return std::async(std::launch::async, [] { return spell_module().UpdateCheckHandle(nullptr); });
+}
+
 ZOVERR recognize_zones(CImage &image, uint32_t defaultFilter, uint32_t *missingEngine, const char *resultFile,
                        STATISTIC &statistics)
 {
@@ -170,10 +183,11 @@ ZOVERR recognize_zones(CImage &image, uint32_t defaultFilter, uint32_t *missingE
     choose_engines(image);
     if (missingEngine)
         *missingEngine = static_cast<uint32_t>(OcrZonesMissEngine(image.Handle()));
-    OcrSetUpSpell(image.Handle(), nullptr);
-
+    std::future<ZOVERR> dictionaries = set_up_spelling(image);
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "OcrPassesFirst\n");
     ZOVERR code = run_passes(image, page, statistics);
+    if (dictionaries.valid())
+        dictionaries.wait();
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "OcrPasses rc: %x\n", code);
     report_end(page);
     ChrSetEnachrs(defaultFilter);

@@ -68,6 +68,7 @@ void OSpell::drop_dictionaries(HCHK check)
 
 ZOVERR OSpell::FreeCheckHandle()
 {
+    std::lock_guard lock(mutex_);
     HCHK check = manager().check.exchange(nullptr);
     if (!check)
         return ZOV_OK;
@@ -144,11 +145,9 @@ void OSpell::exchange(HDICT &dictionary, const std::string &file, bool user, HCH
         ChkAddDict(check, dictionary);
 }
 
-ZOVERR OSpell::SetupCheckHandle(CImage *image, HCHK given)
+ZOVERR OSpell::PrepareZones(CImage *image)
 {
     ManagerState &state = manager();
-    if (state.engineMode == MODE_ASIAN)
-        return ZOV_OK;
     if (!loaded_) {
         ZovTrace(TRACE_LINE, "No Spell module!!!\n");
         return ZOV_NOT_LOADED;
@@ -167,9 +166,15 @@ ZOVERR OSpell::SetupCheckHandle(CImage *image, HCHK given)
         OcrSetLA(state.la2 == 1);
     else if (core_module().loaded())
         OcrSetLA(correct && core_module().entries.CoreIsEnabled(2));
-    if (!spell)
-        return ZOV_OK;
+    return ZOV_OK;
+}
 
+ZOVERR OSpell::UpdateCheckHandle(HCHK given)
+{
+    ManagerState &state = manager();
+    if (!state.spell)
+        return ZOV_OK;
+    std::lock_guard lock(mutex_);
     if (given) {
         HCHK former = state.check.exchange(given);
         if (former && former != given) {
@@ -198,9 +203,18 @@ ZOVERR OSpell::SetupCheckHandle(CImage *image, HCHK given)
     return ZOV_OK;
 }
 
+ZOVERR OSpell::SetupCheckHandle(CImage *image, HCHK given)
+{
+    if (manager().engineMode == MODE_ASIAN)
+        return ZOV_OK;
+    ZOVERR code = PrepareZones(image);
+    return code != ZOV_OK ? code : UpdateCheckHandle(given);
+}
+
 ZOVERR OSpell::SetUserDictionary(const char *file, const char *section)
 {
     const std::string newFile = cut(file), newSection = cut(section);
+    std::lock_guard lock(mutex_);
     if (newFile.empty()) {
         userChanged_ |= !userFile_.empty();
         userFile_.clear();
@@ -215,6 +229,7 @@ ZOVERR OSpell::SetUserDictionary(const char *file, const char *section)
 
 ZOVERR OSpell::GetUserDictionary(char *file, uint32_t fileSize, char *section, uint32_t sectionSize) const
 {
+    std::lock_guard lock(mutex_);
     copy_out(userFile_, file, fileSize);
     copy_out(userSection_, section, sectionSize);
     return ZOV_OK;
@@ -223,6 +238,7 @@ ZOVERR OSpell::GetUserDictionary(char *file, uint32_t fileSize, char *section, u
 ZOVERR OSpell::SetVerticalDictionary(const char *file)
 {
     const std::string name = cut(file);
+    std::lock_guard lock(mutex_);
     extensionChanged_ |= name.empty() || name != extensionFile_;
     extensionFile_ = name;
     return ZOV_OK;
@@ -230,6 +246,7 @@ ZOVERR OSpell::SetVerticalDictionary(const char *file)
 
 ZOVERR OSpell::GetVerticalDictionary(char *file, uint32_t size) const
 {
+    std::lock_guard lock(mutex_);
     copy_out(extensionFile_, file, size);
     return ZOV_OK;
 }

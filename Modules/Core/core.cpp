@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "chr.h"
+#include "languages.h"
 #include "recognizer.h"
 #include "zovcore.h"
 
@@ -52,6 +53,8 @@ ZOVERR guarded(auto &&work) noexcept
 {
     try {
         return work();
+    } catch (const core::NoModel &) {
+        return ZOV_MODULE_NOT_FOUND;
     } catch (const std::bad_alloc &) {
         return ZOV_NO_MEMORY;
     } catch (...) {
@@ -70,7 +73,8 @@ ZOVERR CoreInit(ENGINE_RESOLVER, uint16_t)
     return guarded([] {
         const int threads = std::clamp(int(std::thread::hardware_concurrency()), 1, 8);
         auto made = std::make_shared<core::Recognizer>(threads);
-        if (!made->ready())
+        // The models load while the host goes on with its first page, unless nobody knows whether they are there.
+        if (!core::has_model("eng") && !made->ready())
             return ZOV_MODULE_LOAD;
         std::lock_guard lock(mutex);
         recognizer = std::move(made);
@@ -111,13 +115,19 @@ ZOVERR CoreRecognize(HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)
     });
 }
 
+// Reads beside a page in work, and reports nothing to its host.
 ZOVERR CoreTestRecognize(HIMG image, uint16_t *letters, uint16_t *rejects, ENGINE_LETTER_FN deliver)
 {
-    uint32_t counts[3] = {};
-    const ZOVERR code = CoreRecognize(image, counts, deliver);
-    *letters = uint16_t(std::min(counts[0], 0x7FFFu));
-    *rejects = uint16_t(std::min(counts[2], 0x7FFFu));
-    return code;
+    return guarded([&] {
+        const auto engine = current();
+        if (!engine)
+            return ZOV_NOT_INIT;
+        uint32_t counts[3] = {};
+        const ZOVERR code = engine->recognize(image, counts, nullptr, deliver);
+        *letters = uint16_t(std::min(counts[0], 0x7FFFu));
+        *rejects = uint16_t(std::min(counts[2], 0x7FFFu));
+        return code;
+    });
 }
 
 ZOVERR CoreGetWarning() { return ZOV_OK; }

@@ -1,7 +1,7 @@
 #include "languages.h"
 
-#include <string_view>
-#include <vector>
+#include <cstdlib>
+#include <filesystem>
 
 #include "chr.h"
 
@@ -36,6 +36,13 @@ std::string model_names(const uint32_t *languages)
         names += kModels[i];
     }
     return names;
+}
+
+bool has_model(const std::string &name)
+{
+    const char *chosen = std::getenv("TESSDATA_PREFIX"); // goes before the library's own folder
+    std::error_code failure;
+    return std::filesystem::exists(std::filesystem::path(chosen ? chosen : QV_MODELS) / (name + ".traineddata"), failure);
 }
 
 std::string characters_of(uint32_t charsetMask)

@@ -9,6 +9,9 @@ namespace core {
 // Names of the models for the enabled languages (ZOV_LANGUAGES flags), joined by +; empty when there are none.
 std::string model_names(const uint32_t *languages);
 
+// Whether the model's file lies where models are looked for. False may only mean that the place is not known.
+bool has_model(const std::string &name);
+
 // The characters of a zone's set, in UTF-8; empty for mask 0, which allows all.
 std::string characters_of(uint32_t charsetMask);
 

@@ -106,7 +106,7 @@ std::vector<CharacterLine> Reader::read(const Picture &picture, const ReadingMod
 {
     std::vector<CharacterLine> lines;
     if (!start(mode.languages))
-        return lines;
+        throw NoModel{};
     if (m_allowed != mode.allowed) {
         m_engine->SetVariable("tessedit_char_whitelist", mode.allowed.c_str());
         m_allowed = mode.allowed;
@@ -155,7 +155,12 @@ struct ReaderPool::Batch {
 ReaderPool::ReaderPool(int threads, const std::string &languages)
 {
     for (int i = 0; i < threads; ++i)
-        m_threads.emplace_back([this, languages] { work(languages); });
+        m_threads.emplace_back([this, languages, i] {
+            omp_set_max_active_levels(0);
+            Reader reader;
+            if (load(reader, languages, i == 0))
+                work(reader);
+        });
 }
 
 ReaderPool::~ReaderPool()
@@ -169,14 +174,26 @@ ReaderPool::~ReaderPool()
         thread.join();
 }
 
-void ReaderPool::work(const std::string &languages)
+// The first thread loads alone, so that a single line can be read as early as possible. False at the end.
+bool ReaderPool::load(Reader &reader, const std::string &languages, bool first)
 {
-    omp_set_max_active_levels(0);
-    Reader reader;
-    const bool loaded = languages.empty() || reader.start(languages);
-    std::unique_lock lock(m_mutex);
-    m_loaded = m_loaded.value_or(true) && loaded;
+    if (!first) {
+        std::unique_lock lock(m_mutex);
+        m_wake.wait(lock, [&] { return m_quit || m_loaded; });
+        if (m_quit)
+            return false;
+    }
+    const bool loaded = reader.start(languages);
+    std::lock_guard lock(m_mutex);
+    if (first)
+        m_loaded = loaded;
     m_wake.notify_all();
+    return true;
+}
+
+void ReaderPool::work(Reader &reader)
+{
+    std::unique_lock lock(m_mutex);
     for (;;) {
         m_wake.wait(lock, [&] { return m_quit || !m_batches.empty(); });
         if (m_quit)
@@ -217,7 +234,11 @@ void ReaderPool::run(std::vector<Task> tasks, const std::function<bool(double do
     const size_t count = tasks.size();
     batch->tasks = std::move(tasks);
     std::unique_lock lock(m_mutex);
-    m_batches.push_back(batch);
+    // Short work first: a single line does not wait for the rest of a page.
+    const auto longer = std::find_if(m_batches.begin(), m_batches.end(), [&](const auto &other) {
+        return other->tasks.size() - other->next > count;
+    });
+    m_batches.insert(longer, batch);
     m_wake.notify_all();
     const auto withdraw = [&] { // what is not started yet
         std::erase(m_batches, batch);

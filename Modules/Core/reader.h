@@ -57,13 +57,16 @@ struct ReadingMode {
 
 using StopTest = std::function<bool()>;
 
+// Thrown when the models for a page's languages cannot be loaded.
+struct NoModel {};
+
 class Reader {
 public:
     Reader();
     ~Reader();
     // False when the models cannot be loaded.
     bool start(const std::string &languages);
-    // Lines from top to bottom, in page coordinates. Ends early, with what it has, when stop() says so.
+    // Lines from top to bottom, in page coordinates. Loads the models when it has others. Ends early, with what it has, when stop() says so.
     std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop);
 
 private:
@@ -76,7 +79,7 @@ class ReaderPool {
 public:
     using Task = std::function<void(Reader &)>;
 
-    // The threads load these models at once, while the caller goes on; empty: at their first task.
+    // The threads load these models while the caller goes on.
     ReaderPool(int threads, const std::string &languages);
     ~ReaderPool(); // waits for the calls inside the library
 
@@ -89,7 +92,8 @@ public:
 
 private:
     struct Batch;
-    void work(const std::string &languages);
+    bool load(Reader &reader, const std::string &languages, bool first);
+    void work(Reader &reader);
 
     std::mutex m_mutex;
     std::condition_variable m_wake;

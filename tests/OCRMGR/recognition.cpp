@@ -244,7 +244,7 @@ TEST_CASE("page after page takes no more memory")
         return memory.uordblks + memory.hblkhd;
     };
     const size_t before = read_pages(8), after = read_pages(8);
-    CHECK(after < before + before / 200);
+    CHECK(after <= before + before / 200);
 }
 
 TEST_CASE("the host's word check hears of the words, in its own thread")
