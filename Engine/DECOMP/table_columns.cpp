@@ -49,9 +49,9 @@ bool is_led(const Context &c, const Block &b, const ColumnGap &gap, int end)
 class Coverage {
 public:
     Coverage(const Context &context, const Block &block, const std::vector<RECT> &words)
-        : c(context), b(block), m_bin(std::max(4, c.xres * 30 / 1200))
+        : c(context), b(block), m_words(words), m_bin(std::max(4, c.xres * 30 / 1200))
     {
-        measure(words);
+        measure();
         smooth();
     }
 
@@ -76,19 +76,16 @@ public:
 
         const int valleyMean = mean_of(false, m_level, 40, 1, 10, 1), peakMean = mean_of(true, m_level, 10, 1, 20, 1);
         std::vector<const Extreme *> valleys;
-        bool led = false;
         int end = b.rect.right;
         for (auto e = m_extremes.rbegin(); e != m_extremes.rend(); ++e)
             if (!e->peak && level(*e) <= (valleyMean + m_mean) / 2) {
-                if (is_led(c, b, {e->left, e->right}, std::min(end, e->right + c.xres / 10)))
-                    led = true;
-                else
+                if (!is_led(c, b, {e->left, e->right}, std::min(end, e->right + c.xres / 10)))
                     valleys.insert(valleys.begin(), &*e);
                 end = e->left;
             }
         found.table = valleys.size() > 2 || (!valleys.empty() && peak - valley > 3 * b.lineHeight);
-        if (found.table && (led ? 2 * m_mean > peakMean : 10 * m_mean >= 7 * peakMean))
-            found.textColumns = text_columns(valleys);
+        if (found.table)
+            found.textColumns = text_columns(valleys, valleyMean == 0 && 10 * m_mean >= 9 * peakMean);
         if (!found.textColumns.empty())
             found.table = false;
 
@@ -113,11 +110,11 @@ private:
     int level(const Extreme &e) const { return m_level[size_t(e.bin)]; }
 
     // The mean height of the text over each bin.
-    void measure(const std::vector<RECT> &words)
+    void measure()
     {
         struct Edge { int x, height; };
         std::vector<Edge> edges;
-        for (const RECT &word : words) {
+        for (const RECT &word : m_words) {
             edges.push_back({std::max(word.left, 0), Height(word)});
             edges.push_back({std::max(word.right, 0), -Height(word)});
         }
@@ -259,23 +256,60 @@ private:
         m_extremes = std::move(kept);
     }
 
-    // Where to cut prose in columns: at narrow gaps that are nearly white, into columns of about the same width, each
-    // wide enough for prose. Empty when it is none.
-    std::vector<int> text_columns(const std::vector<const Extreme *> &valleys) const
+    // Where to cut text in columns. Its lines do not stand on common rows, as those of a table do; full columns of the
+    // same width, each wide enough for prose, are text all the same.
+    std::vector<int> text_columns(const std::vector<const Extreme *> &valleys, bool full) const
     {
-        std::vector<int> middles;
-        for (const Extreme *e : valleys)
-            if (20 * level(*e) <= m_mean && e->right - e->left <= c.xres / 3)
-                middles.push_back((e->left + e->right) / 2);
-        const int mean = (m_end - m_first) * m_bin / int(middles.size() + 1);
+        std::vector<int> cuts;
+        int last = 0; // rows in common across the last cut
+        for (const Extreme *e : valleys) {
+            const int middle = (e->left + e->right) / 2, common = common_rows(middle);
+            if (10 * level(*e) > m_mean || common > 80 || middle - m_first * m_bin < c.xres || m_end * m_bin - middle < c.xres)
+                continue;
+            if (cuts.empty() || middle - cuts.back() >= c.xres)
+                cuts.push_back(middle);
+            else if (common < last) // between them are the numbers of one column
+                cuts.back() = middle;
+            else
+                continue;
+            last = common;
+        }
+        return cuts.empty() && full && valleys.size() <= 3 ? regular_columns(valleys) : cuts;
+    }
+
+    // How many lines in a hundred, on the side with fewer lines, have their like beside them.
+    int common_rows(int x) const
+    {
+        std::vector<int> sides[2]; // the middles of the lines on either side
+        for (const RECT &word : m_words) {
+            std::vector<int> &rows = sides[word.left >= x];
+            const int middle = (word.top + word.bottom) / 2;
+            if (rows.empty() || middle - rows.back() > b.lineHeight / 2)
+                rows.push_back(middle);
+        }
+        const bool swap = sides[0].size() > sides[1].size();
+        const std::vector<int> &fewer = sides[swap], &more = sides[!swap];
+        const auto common = std::count_if(fewer.begin(), fewer.end(), [&](int y) {
+            return std::any_of(more.begin(), more.end(), [&](int other) { return std::abs(other - y) <= b.lineHeight / 4; });
+        });
+        return fewer.size() < 4 ? 100 : int(100 * common / ptrdiff_t(fewer.size()));
+    }
+
+    std::vector<int> regular_columns(const std::vector<const Extreme *> &valleys) const
+    {
+        const int mean = (m_end - m_first) * m_bin / int(valleys.size() + 1);
         int start = m_first * m_bin;
         const auto regular = [&](int end) {
             const int width = end - std::exchange(start, end);
             return 10 * width >= 9 * mean && 10 * width <= 11 * mean;
         };
-        if (middles.size() > 3 || 2 * mean < 3 * c.xres || !std::all_of(middles.begin(), middles.end(), regular) || !regular(m_end * m_bin))
-            return {};
-        return middles;
+        std::vector<int> middles;
+        for (const Extreme *e : valleys) {
+            middles.push_back((e->left + e->right) / 2);
+            if (e->right - e->left > c.xres / 3 || !regular(middles.back()))
+                return {};
+        }
+        return 3 * mean >= 5 * c.xres && regular(m_end * m_bin) ? middles : std::vector<int>();
     }
 
     // Typewritten text has rivers of white; the gaps of a table are wider, and so are their slopes.
@@ -301,6 +335,7 @@ private:
 
     const Context &c;
     const Block &b;
+    const std::vector<RECT> &m_words; // by their tops
     const int m_bin;                  // pixels
     int m_first = 0, m_end = 0;       // bins with text
     std::vector<int> m_level, m_smooth;

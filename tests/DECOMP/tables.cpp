@@ -122,12 +122,14 @@ TEST_CASE("dots that lead to page numbers make no table")
 
 TEST_CASE("gaps between words make a table or text columns")
 {
+    // Of a column only left and right count; its lines begin `top` pixels below those of the first.
     struct Case { const char *what; std::vector<RECT> columns; bool table; size_t gaps, textColumns; };
     const Case cases[] = {
         {"prose", {{200, 0, 2200, 0}}, false, 0, 0},
         {"two columns of prose", {{200, 0, 1180, 0}, {1220, 0, 2200, 0}}, false, 1, 1},
         {"columns of 40, 30 and 30 per cent", {{200, 0, 980, 0}, {1020, 0, 1580, 0}, {1620, 0, 2200, 0}}, true, 2, 0},
         {"numbers with wide gaps", {{200, 0, 500, 0}, {800, 0, 1000, 0}, {1300, 0, 1500, 0}, {1800, 0, 2000, 0}}, true, 3, 0},
+        {"columns with lines of their own", {{200, 0, 980, 0}, {1020, 20, 2200, 0}}, false, 1, 1},
         {"narrow block with one gap", {{200, 0, 380, 0}, {440, 0, 650, 0}}, true, 1, 0},
         {"a list with numbers", {{200, 0, 240, 0}, {300, 0, 2200, 0}}, false, 1, 0},
     };
@@ -141,7 +143,7 @@ TEST_CASE("gaps between words make a table or text columns")
         std::vector<RECT> words;
         for (int y = 500; y < 1000; y += 50)
             for (const RECT &column : k.columns)
-                words.push_back({column.left, y, column.right, y + 30});
+                words.push_back({column.left, y + column.top, column.right, y + column.top + 30});
         b.lineCount = 0; // the lines are only looked at for leaders
         const ColumnGaps found = FindColumnGaps(c, b, words);
         CHECK(found.table == k.table);
