@@ -1,10 +1,18 @@
 // The places of processor-fault handling. The library lives in someone else's process and installs no handlers: its
 // guarded calls catch C++ exceptions, and bounds are checked instead.
+#include "API/faults.h"
+
+#include <atomic>
+
+#include "params.h"
 #include "zovapi.h"
 
 namespace {
-bool leaveToDebugger = false;
-}
+INT_THRESHOLD leaveToDebugger("_JIT", 0, nullptr, "bool");
+std::atomic<bool> seen{false};
+} // namespace
+
+bool fault_seen() { return seen; }
 
 ZOVERR ZovExceptionInit(void) { return ZOV_OK; }
 
@@ -23,4 +31,5 @@ void ZovTranslateSE(uint32_t code, void *)
 {
     if (!leaveToDebugger)
         throw static_cast<int>(code);
+    seen = true;
 }

@@ -14,6 +14,7 @@
 #include <thread>
 #include <utility>
 
+#include "API/faults.h"
 #include "API/guard.h"
 #include "API/thread_settings.h"
 #include "zovapi.h"
@@ -89,12 +90,13 @@ void serve(Job &job, std::unique_lock<std::mutex> &lock)
 // False when the job stayed silent for too long.
 bool wait_for_end(Job &job, std::chrono::milliseconds timeout, std::unique_lock<std::mutex> &lock)
 {
-    while (job.changed.wait_for(lock, timeout, [&] { return job.done || job.call; })) {
-        if (job.done)
-            return true;
-        serve(job, lock);
+    while (!job.done) {
+        if (job.call)
+            serve(job, lock);
+        else if (!job.changed.wait_for(lock, timeout, [&] { return job.done || job.call; }) && !fault_seen())
+            return false;
     }
-    return false;
+    return true;
 }
 
 } // namespace

@@ -10,9 +10,7 @@ ApiState &api_state()
     return state;
 }
 
-namespace {
-
-ThreadSettingsBlock new_settings()
+ThreadSettingsBlock default_thread_settings()
 {
     ThreadSettingsBlock settings;
     ApiState &state = api_state();
@@ -22,6 +20,8 @@ ThreadSettingsBlock new_settings()
     settings.context2 = state.context2;
     return settings;
 }
+
+namespace {
 
 std::recursive_mutex *numbered_lock(int32_t number)
 {
@@ -33,7 +33,7 @@ std::recursive_mutex *numbered_lock(int32_t number)
 
 ThreadSettingsBlock *ZovGetThreadSettings(void)
 {
-    thread_local ThreadSettingsBlock settings = new_settings();
+    thread_local ThreadSettingsBlock settings = default_thread_settings();
     return &settings;
 }
 

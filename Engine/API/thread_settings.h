@@ -43,3 +43,6 @@ struct ThreadSettingsBlock {
     LPCALLBACKFN2 callback2 = nullptr;
     void *context2 = nullptr;
 };
+
+// With the callbacks that were set last by any thread.
+ThreadSettingsBlock default_thread_settings();

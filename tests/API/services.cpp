@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "API/settext.h"
+#include "API/thread_settings.h"
 #include "zovapi.h"
 
 TEST_CASE("the last error keeps code, detail and a text that always ends")
@@ -197,4 +198,19 @@ TEST_CASE("the trace goes into files that exist, and nowhere else")
     CHECK(trace.find("API   :return 194\n") == std::string::npos); // a refused stop ends without this line
     CHECK(!fs::exists(folder / "ZOVAPI2.!"));
     fs::remove_all(folder);
+}
+
+TEST_CASE("defaults come back, and the host keeps its progress reports")
+{
+    ZovSetCBProgMon([](PROGRESSMONITOR *) { return ZOV_OK; });
+    ZovSetImgThreshold(7);
+    ZovSetImgSlope(7);
+    CHECK(ZovSetDefaults() == ZOV_OK);
+    int32_t threshold = 0, slope = 7;
+    ZovGetImgThreshold(&threshold);
+    ZovGetImgSlope(&slope);
+    CHECK(threshold == 128);
+    CHECK(slope == 0);
+    CHECK((ZovGetImgTLS()->callback != nullptr));
+    ZovSetCBProgMon(nullptr);
 }
