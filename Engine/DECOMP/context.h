@@ -145,9 +145,6 @@ struct GridColumn {
 
 struct ColumnGrid {
     RECT rect{};
-    int columnCount = 0;
-    int columnWidth = 0;
-    int meanGutter = 0;
     int firstColumn = 0, endColumn = 0;  // in Context::columns
 };
 
@@ -219,7 +216,6 @@ struct Context {
     int gridCount = 0;
     ColumnGrid grids[2];
     GridColumn columns[20];
-    int columnTextHeight = 0;
     RECT textArea{};
     RECT pieces[4] = {};            // output of SubtractRect and its kin
 

@@ -50,10 +50,10 @@ int RuleAbove(const Context &, int i);  // nearest horizontal rule, -1 none
 int RuleBelow(const Context &, int i);
 void RuleBandEnds(const Context &, int i, int rule, int &left, int &right);
 
-// ---- overlaps: overlaps.cpp; the page's column grid: column_grid.cpp ----
+// ---- overlaps: overlaps.cpp; the page's column grid: column_grid.h ----
 void ResolveOverlapsAndGrid(Context &);
 void MarkGridColumnText(Context &);     // text that stands on a grid column becomes COLUMN
-bool ColumnTextFits(Context &, int i);
+bool ColumnTextFits(const Context &, int i);
 int GridOf(const Context &, const RECT &); // first grid that overlaps, -1 none
 void MergeVerticalRuns(Context &);      // vertical_runs.cpp
 
