@@ -17,7 +17,7 @@ namespace {
 // Dots between two words of a line, as they lead to page numbers and prices. A ruling line is a single piece of ink.
 bool has_leader(const Context &c, const RECT &space)
 {
-    const int top = space.top / c.reduceY, bottom = space.bottom / c.reduceY;
+    const int top = space.top / c.reduceY, bottom = space.bottom / c.reduceY + 1;
     int pieces = 0;
     bool ink = false;
     for (int x = space.left / c.reduceX + 1; x < space.right / c.reduceX; ++x) {
@@ -39,7 +39,8 @@ bool is_led(const Context &c, const Block &b, const ColumnGap &gap, int end)
             if (word.right > gap.right || next.left < gap.left || next.left >= end)
                 continue;
             ++lines;
-            led += has_leader(c, {word.right, std::max(word.top, next.top), next.left, std::min(word.bottom, next.bottom)});
+            led += 3 * Height(word) < Height(next) || // the dots themselves were taken for a word
+                   has_leader(c, {word.right, std::max(word.top, next.top), next.left, std::min(word.bottom, next.bottom)});
             break;
         }
     }
@@ -75,12 +76,14 @@ public:
         keep_deep_valleys();
 
         const int valleyMean = mean_of(false, m_level, 40, 1, 10, 1), peakMean = mean_of(true, m_level, 10, 1, 20, 1);
-        std::vector<const Extreme *> valleys;
+        std::vector<Extreme *> valleys;
         int end = b.rect.right;
         for (auto e = m_extremes.rbegin(); e != m_extremes.rend(); ++e)
             if (!e->peak && level(*e) <= (valleyMean + m_mean) / 2) {
                 if (!is_led(c, b, {e->left, e->right}, std::min(end, e->right + c.xres / 10)))
                     valleys.insert(valleys.begin(), &*e);
+                else if (!valleys.empty())
+                    valleys.front()->behindNumbers = true;
                 end = e->left;
             }
         found.table = valleys.size() > 2 || (!valleys.empty() && peak - valley > 3 * b.lineHeight);
@@ -105,6 +108,7 @@ private:
         int bin;
         int left = 0, right = 0;  // the gap of a valley, in page pixels
         int width = 1;            // bins of a valley
+        bool behindNumbers = false; // to which leaders lead: a new column begins
     };
 
     int level(const Extreme &e) const { return m_level[size_t(e.bin)]; }
@@ -258,13 +262,13 @@ private:
 
     // Where to cut text in columns. Its lines do not stand on common rows, as those of a table do; full columns of the
     // same width, each wide enough for prose, are text all the same.
-    std::vector<int> text_columns(const std::vector<const Extreme *> &valleys, bool full) const
+    std::vector<int> text_columns(const std::vector<Extreme *> &valleys, bool full) const
     {
         std::vector<int> cuts;
         int last = 0; // rows in common across the last cut
         for (const Extreme *e : valleys) {
-            const int middle = (e->left + e->right) / 2, common = common_rows(middle);
-            if (10 * level(*e) > m_mean || common > 80 || middle - m_first * m_bin < c.xres || m_end * m_bin - middle < c.xres)
+            const int middle = (e->left + e->right) / 2, common = e->behindNumbers ? 0 : common_rows(middle);
+            if (level(*e) > std::max(m_mean / 10, b.lineHeight) || common > 80 || middle - m_first * m_bin < c.xres || m_end * m_bin - middle < c.xres)
                 continue;
             if (cuts.empty() || middle - cuts.back() >= c.xres)
                 cuts.push_back(middle);
@@ -295,7 +299,7 @@ private:
         return fewer.size() < 4 ? 100 : int(100 * common / ptrdiff_t(fewer.size()));
     }
 
-    std::vector<int> regular_columns(const std::vector<const Extreme *> &valleys) const
+    std::vector<int> regular_columns(const std::vector<Extreme *> &valleys) const
     {
         const int mean = (m_end - m_first) * m_bin / int(valleys.size() + 1);
         int start = m_first * m_bin;
