@@ -49,6 +49,22 @@ void SortWords(Context &c)
     });
 }
 
+namespace {
+
+// Moves a side of a block to its lines, unless ink lies outside them.
+void fit_side(Context &c, int i, void (*fit)(Context &, int))
+{
+    const RECT before = c.blocks[i].rect;
+    fit(c, i);
+    const RECT &r = c.blocks[i].rect;
+    const int margin = c.xres / 50;
+    if (RectHasInk(c, {before.left, r.top, r.left - margin, r.bottom}) ||
+        RectHasInk(c, {r.right + margin, r.top, before.right, r.bottom}))
+        c.blocks[i].rect = before;
+}
+
+} // namespace
+
 ZOVERR SplitBlockAt(Context &c, int i, int y, int upper, int lower)
 {
     if (!c.blocks[i].lineCount)
@@ -71,9 +87,9 @@ ZOVERR SplitBlockAt(Context &c, int i, int y, int upper, int lower)
     BlockTopFromLines(c, n);
     for (const auto &[part, how] : {std::pair(i, upper), std::pair(n, lower)}) {
         if (how & FIT_LEFT)
-            BlockLeftFromLines(c, part);
+            fit_side(c, part, BlockLeftFromLines);
         if (how & FIT_RIGHT)
-            BlockRightFromLines(c, part);
+            fit_side(c, part, BlockRightFromLines);
         if (how & MAKE_TEXT)
             c.blocks[part].type = TEXT;
     }
