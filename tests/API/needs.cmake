@@ -15,6 +15,9 @@ add_test(NAME installed_host
 add_library(api_module MODULE ${folder}/host/module.c)
 set_target_properties(api_module PROPERTIES PREFIX "" OUTPUT_NAME QVApiTest)
 target_link_libraries(api_module PRIVATE qvkit)
-add_dependencies(test_API api_module)
+add_library(api_file_manager MODULE ${folder}/host/file_manager.c)
+set_target_properties(api_file_manager PROPERTIES PREFIX "" OUTPUT_NAME ApiTestFileMan)
+target_include_directories(api_file_manager PRIVATE ${PROJECT_SOURCE_DIR}/Engine/Include)
+add_dependencies(test_API api_module api_file_manager)
 
 set_tests_properties(API PROPERTIES LABELS threads)

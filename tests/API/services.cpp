@@ -12,6 +12,8 @@
 #include "API/thread_settings.h"
 #include "zovapi.h"
 
+namespace fs = std::filesystem;
+
 TEST_CASE("the last error keeps code, detail and a text that always ends")
 {
     int32_t detail = 0;
@@ -121,7 +123,7 @@ TEST_CASE("modules and their entries")
     CHECK(entry == nullptr);
     char file[1024];
     CHECK(ZovGetModuleFileName(module, file, sizeof file) > 0);
-    CHECK(std::filesystem::path(file).filename() == "QVApiTest.so");
+    CHECK(fs::path(file).filename() == "QVApiTest.so");
     ZovFreeModule(module);
 
     for (const char *room : {ZOV_ROOM_IMG, ZOV_ROOM_CHR, "img.SO"}) {
@@ -173,31 +175,62 @@ TEST_CASE("image settings refuse what is out of range, and belong to their threa
     CHECK(page == 0);
 }
 
-// The trace looks for its files once in a process, beside its library: so a host of its own, on a copy.
+// The trace and the file-manager module are looked for once in a process, beside the library: so a host of its own,
+// on a copy of the library in a folder with further files.
+struct HostOnCopy {
+    fs::path folder = fs::absolute("host_test");
+    std::string errors;
+
+    HostOnCopy()
+    {
+        fs::remove_all(folder);
+        fs::create_directory(folder);
+        fs::copy("libqvkit.so", folder);
+    }
+    ~HostOnCopy() { fs::remove_all(folder); }
+
+    bool run()
+    {
+        std::string errorFile = folder / "errors";
+        std::string command = "./api_host " + (folder / "libqvkit.so").string() + " 2>" + errorFile;
+        bool good = std::system(command.c_str()) == 0;
+        errors = content_of(errorFile);
+        fs::remove(errorFile);
+        return good;
+    }
+    static std::string content_of(const fs::path &name)
+    {
+        std::ostringstream bytes;
+        bytes << std::ifstream(name).rdbuf();
+        return bytes.str();
+    }
+};
+
 TEST_CASE("the trace goes into files that exist, and nowhere else")
 {
-    namespace fs = std::filesystem;
-    fs::path folder = fs::absolute("trace_test");
-    fs::remove_all(folder);
-    fs::create_directory(folder);
-    fs::copy("libqvkit.so", folder);
-    std::string command = "./api_host " + (folder / "libqvkit.so").string() + " >" + (folder / "out").string() +
-                          " 2>" + (folder / "errors").string();
-    REQUIRE(std::system(command.c_str()) == 0);
-    CHECK(!fs::exists(folder / "ZOVAPI.!"));
-    CHECK(fs::file_size(folder / "errors") == 0);
+    HostOnCopy host;
+    REQUIRE(host.run());
+    CHECK(host.errors.empty());
+    CHECK(!fs::exists(host.folder / "ZOVAPI.!"));
 
-    std::ofstream(folder / "ZOVAPI.!") << "kept\n";
-    REQUIRE(std::system(command.c_str()) == 0);
-    std::ifstream file(folder / "ZOVAPI.!");
-    std::ostringstream bytes;
-    bytes << file.rdbuf();
-    std::string trace = bytes.str();
+    std::ofstream(host.folder / "ZOVAPI.!") << "kept\n";
+    REQUIRE(host.run());
+    std::string trace = HostOnCopy::content_of(host.folder / "ZOVAPI.!");
     CHECK(trace.find("kept\n\n********* Session starts: *********\n\n") == 0);
     CHECK(trace.find("API   :ZovInit(unsigned long = 0)\n") != std::string::npos);
     CHECK(trace.find("API   :return 194\n") == std::string::npos); // a refused stop ends without this line
-    CHECK(!fs::exists(folder / "ZOVAPI2.!"));
-    fs::remove_all(folder);
+    CHECK(!fs::exists(host.folder / "ZOVAPI2.!"));
+}
+
+TEST_CASE("a file-manager module beside the library serves the files")
+{
+    HostOnCopy host;
+    fs::copy("ApiTestFileMan.so", host.folder / "QVFileMan.so");
+    REQUIRE(host.run());
+    CHECK(host.errors.find("asked ") != std::string::npos);
+
+    fs::copy("QVApiTest.so", host.folder / "QVFileMan.so", fs::copy_options::overwrite_existing);
+    CHECK(host.run()); // a module without the entries is left alone
 }
 
 TEST_CASE("defaults come back, and the host keeps its progress reports")

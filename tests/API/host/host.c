@@ -16,6 +16,8 @@ static void check(int good, const char *what)
     }
 }
 
+static int32_t try_again(int32_t spare) { return spare == 0; }
+
 /* Each function under its own name and type. */
 #define BIND(name) \
     __typeof__(name) *host_##name; \
@@ -34,7 +36,7 @@ int main(int count, char **arguments)
     }
     BIND(ZovInit) BIND(ZovQuit) BIND(ZovGetVersion) BIND(ZovGetHomePath) BIND(ZovGetModulesInfo)
     BIND(ZovOpen) BIND(ZovWriteString) BIND(ZovSeek) BIND(ZovRead) BIND(ZovClose) BIND(ZovRemove)
-    BIND(ZovGetTmpFileName) BIND(ZovGetLastError) BIND(ZovLoadImg)
+    BIND(ZovGetTmpFileName) BIND(ZovGetLastError) BIND(ZovSetErrorCallback) BIND(ZovLoadImg)
 
     HIMG image = NULL;
     check(host_ZovLoadImg(&image) == ZOV_ALREADY_INIT, "loading before the start");
@@ -63,7 +65,9 @@ int main(int count, char **arguments)
     check(host_ZovGetLastError(&detail, reported, sizeof reported) == ZOV_FILE_NOT_FOUND && !strcmp(reported, name),
           "last error");
     check(host_ZovOpen(name, ZOV_READ_WRITE_CREATE, &file) == ZOV_OK, "making a file");
+    host_ZovSetErrorCallback(try_again);
     check(host_ZovWriteString(file, "one page") == ZOV_OK, "writing");
+    host_ZovSetErrorCallback(NULL);
     check(host_ZovSeek(file, -4, ZOV_FROM_END) == ZOV_OK, "seeking");
     check(host_ZovRead(file, text, sizeof text - 1, &got) == ZOV_OK && got == 4 && !strcmp(text, "page"), "reading");
     host_ZovClose(file);

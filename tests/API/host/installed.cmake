@@ -1,4 +1,5 @@
-# Installs a copy, takes the right to write away, and runs the host on it: nothing in the copy may change.
+# Installs a copy, takes the right to write away, and runs the host on it: nothing in the copy may change, and the
+# library must not need it to.
 set(copy ${BUILD}/installed_copy)
 execute_process(COMMAND chmod -R u+w ${copy} ERROR_QUIET)
 file(REMOVE_RECURSE ${copy})
@@ -6,7 +7,11 @@ execute_process(COMMAND ${CMAKE_COMMAND} --install ${BUILD} --prefix ${copy} OUT
 execute_process(COMMAND chmod -R a-w ${copy} COMMAND_ERROR_IS_FATAL ANY)
 set(list find ${copy} -printf "%p %s %T@\n")
 execute_process(COMMAND ${list} OUTPUT_VARIABLE before)
-execute_process(COMMAND ${HOST} ${copy}/lib/qvkit/libqvkit.so RESULT_VARIABLE result)
+execute_process(COMMAND id -u OUTPUT_VARIABLE user OUTPUT_STRIP_TRAILING_WHITESPACE)
+if(user EQUAL 0)  # may write everywhere, so somebody else has to run it
+  set(as_nobody setpriv --reuid=65534 --regid=65534 --clear-groups)
+endif()
+execute_process(COMMAND ${as_nobody} ${HOST} ${copy}/lib/qvkit/libqvkit.so RESULT_VARIABLE result)
 execute_process(COMMAND ${list} OUTPUT_VARIABLE after)
 if(NOT result EQUAL 0)
   message(FATAL_ERROR "the host failed: ${result}")
