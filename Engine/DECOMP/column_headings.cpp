@@ -24,7 +24,8 @@ bool PageOrder::starts_columns(const OrderBlock &heading, const OrderBlock &belo
 bool PageOrder::ruled_between(const OrderBlock &left, const OrderBlock &right) const
 {
     const RECT gap = {left.rect.right, std::min(left.rect.top, right.rect.top), right.rect.left, right.rect.bottom};
-    return std::any_of(m_gutters.begin(), m_gutters.end(), [&](const OrderBlock &rule) { return Overlap(rule.rect, gap); });
+    return std::any_of(m_gutters.begin(), m_gutters.end(),
+                       [&](const OrderBlock &rule) { return Overlap(rule.rect, gap); });
 }
 
 bool PageOrder::find_section(int list, int position, int columns, Section &section) const
@@ -40,8 +41,9 @@ bool PageOrder::find_section(int list, int position, int columns, Section &secti
         return false;
     const OrderBlock &end = at(last_list, last);
     if (columns == 2) {
-        const bool side_by_side = heading.rect.right - below.rect.right > m_short && below.rect.top - heading.rect.bottom < 3 * m_short
-                                  && !below.box() && end.inner.left - below.inner.right <= 20 * m_short;
+        const bool side_by_side = heading.rect.right - below.rect.right > m_short
+                                  && below.rect.top - heading.rect.bottom < 3 * m_short && !below.box()
+                                  && end.inner.left - below.inner.right <= 20 * m_short;
         if (!side_by_side || std::abs(Width(below.rect) - Width(end.rect)) > 5 * m_short)
             return false;
     }
@@ -56,8 +58,8 @@ bool PageOrder::find_section(int list, int position, int columns, Section &secti
         if (first == length(middle))
             return false;
         const RECT &r = at(middle, first).rect;
-        const bool between = r.left > below.rect.right && r.right < end.rect.left && !ruled_between(below, at(middle, first))
-                             && !ruled_between(at(middle, first), end);
+        const bool between = r.left > below.rect.right && r.right < end.rect.left
+                             && !ruled_between(below, at(middle, first)) && !ruled_between(at(middle, first), end);
         if (columns == 3 ? !between || !Near(r.top, below.rect.top, 2 * m_short)
                          : !free_of_text({r.left, heading.rect.bottom, r.right, r.top}))
             return false;
@@ -85,9 +87,11 @@ bool PageOrder::ends_here(int list, Section &section) const
                 continue;
             for (int c = 0; c < count; ++c) { // the others end above it
                 Section::Range &range = section.columns[size_t(c)];
-                while (c != column && range.last >= range.first && at(list + c, range.last).rect.bottom > follower->rect.top)
+                while (c != column && range.last >= range.first
+                       && at(list + c, range.last).rect.bottom > follower->rect.top)
                     --range.last;
-                while (c != column && range.last + 1 < length(list + c) && at(list + c, range.last + 1).rect.bottom <= follower->rect.top)
+                while (c != column && range.last + 1 < length(list + c)
+                       && at(list + c, range.last + 1).rect.bottom <= follower->rect.top)
                     ++range.last;
             }
             return true;
@@ -115,7 +119,9 @@ void PageOrder::measure(int list, Section &section) const
         for (int column = 0; column < int(section.columns.size()); ++column) {
             const int last = section.columns[size_t(column)].last;
             if (last + 1 < length(list + column)
-                && (highest < 0 || at(list + column, last).rect.bottom < at(list + highest, section.columns[size_t(highest)].last).rect.bottom))
+                && (highest < 0
+                    || at(list + column, last).rect.bottom
+                           < at(list + highest, section.columns[size_t(highest)].last).rect.bottom))
                 highest = column;
         }
         if (highest < 0)
@@ -171,7 +177,8 @@ void PageOrder::put_blocks_before_headings(const std::vector<Heading> &headings,
             continue;
         const auto find = [&] {
             const List &members = m_lists[size_t(record.list)];
-            return int(std::find_if(members.begin(), members.end(), [&](int i) { return m_blocks[size_t(i)].seq == record.seq; })
+            return int(std::find_if(members.begin(), members.end(),
+                                    [&](int i) { return m_blocks[size_t(i)].seq == record.seq; })
                        - members.begin());
         };
         const int last = columns == 2 ? lists() - 1 : std::min(record.list + 2, lists() - 1);
@@ -188,8 +195,10 @@ void PageOrder::put_blocks_before_headings(const std::vector<Heading> &headings,
             while (above-- > 0) {
                 const RECT r = at(later, above).rect;
                 const RECT across = {r.left, r.bottom, heading.right, heading.top};
-                const bool in_section = std::any_of(m_sections.begin(), m_sections.end(), [&](const RECT &s) { return Overlap(s, across); });
-                if ((in_section && !m_four_columns) || (columns == 2 && !free_of_text({r.left, r.bottom, r.right, heading.top})))
+                const bool in_section = std::any_of(m_sections.begin(), m_sections.end(),
+                                                    [&](const RECT &s) { return Overlap(s, across); });
+                if ((in_section && !m_four_columns)
+                    || (columns == 2 && !free_of_text({r.left, r.bottom, r.right, heading.top})))
                     break;
                 move_members(later, above, above + 1, record.list, position);
             }

@@ -46,7 +46,10 @@ void PageOrder::align_boxes()
             continue;
         int nearest = -1;
         for (int list = 0; list < lists(); ++list) {
-            if (length(list) && (nearest < 0 || std::abs(at(list, 0).rect.left - box.inner.left) < std::abs(at(nearest, 0).rect.left - box.inner.left)))
+            if (length(list)
+                && (nearest < 0
+                    || std::abs(at(list, 0).rect.left - box.inner.left)
+                           < std::abs(at(nearest, 0).rect.left - box.inner.left)))
                 nearest = list;
         }
         if (nearest < 0 || at(nearest, 0).rect.left == box.rect.left)
@@ -56,7 +59,8 @@ void PageOrder::align_boxes()
             std::erase(list, i);
         List &list = m_lists[size_t(nearest)];
         const auto last = list.empty() ? list.end() : list.end() - 1;
-        const auto place = std::find_if(list.begin(), last, [&](int member) { return m_blocks[size_t(member)].rect.bottom >= box.rect.top; });
+        const auto place = std::find_if(
+            list.begin(), last, [&](int member) { return m_blocks[size_t(member)].rect.bottom >= box.rect.top; });
         list.insert(place, i);
     }
     compact();
@@ -90,7 +94,8 @@ bool PageOrder::merge_on_band(int first_list, int first_position, bool top)
         for (int list = from; list < lists(); ++list) {
             for (int position = 0; position < length(list); ++position) {
                 const RECT &r = at(list, position).rect;
-                if (Near(r.top, head.rect.top, m_band) && Near(r.bottom, head.rect.bottom, m_band) && (!top || r.top < head.rect.bottom))
+                if (Near(r.top, head.rect.top, m_band) && Near(r.bottom, head.rect.bottom, m_band)
+                    && (!top || r.top < head.rect.bottom))
                     return Piece{list, position};
             }
         }
@@ -153,7 +158,8 @@ void PageOrder::centre_last_block()
     const int block = m_lists[size_t(lowest)].back();
     OrderBlock &b = m_blocks[size_t(block)];
     if (b.state != OrderBlock::Moved || !Near(m_right - b.rect.right, b.inner.left - m_left, 5 * m_short)
-        || !free_of_text({0, b.rect.top, b.rect.left, b.rect.bottom}) || !free_of_text({b.rect.right, b.rect.top, m_width, b.rect.bottom}))
+        || !free_of_text({0, b.rect.top, b.rect.left, b.rect.bottom})
+        || !free_of_text({b.rect.right, b.rect.top, m_width, b.rect.bottom}))
         return;
     b.rect.left = m_left;
     b.rect.right = m_right;
@@ -171,7 +177,9 @@ void PageOrder::raise_below_pictures()
     for (const OrderBlock &picture : m_pictures) {
         for (int list = 0; list < lists(); ++list) {
             int position = 0;
-            while (position < length(list) && (at(list, position).rect.left < picture.rect.left || at(list, position).rect.right > picture.rect.right))
+            while (position < length(list)
+                   && (at(list, position).rect.left < picture.rect.left
+                       || at(list, position).rect.right > picture.rect.right))
                 ++position;
             while (position < length(list) && at(list, position).rect.top < picture.rect.bottom)
                 ++position;
@@ -189,7 +197,8 @@ bool PageOrder::repair_four_columns()
 {
     const auto first_left_of = [this](int list, int edge) {
         const List &members = m_lists[size_t(list)];
-        const auto found = std::find_if(members.begin(), members.end(), [&](int i) { return m_blocks[size_t(i)].rect.right <= edge; });
+        const auto found =
+            std::find_if(members.begin(), members.end(), [&](int i) { return m_blocks[size_t(i)].rect.right <= edge; });
         return found == members.end() ? nullptr : &m_blocks[size_t(*found)];
     };
     int shortest = m_height;
@@ -243,7 +252,8 @@ void PageOrder::mark_header()
             continue;
         ++seen;
         const bool whole_width = b.rect.left == m_left && b.rect.right == m_right;
-        if (whole_width ? Height(b.rect) <= 3 * m_short : free_of_text({b.rect.right, b.rect.top, m_right, b.rect.bottom}))
+        if (whole_width ? Height(b.rect) <= 3 * m_short
+                        : free_of_text({b.rect.right, b.rect.top, m_right, b.rect.bottom}))
             b.type = PAGE_HEADER;
         if (whole_width || b.type == PAGE_HEADER)
             return;
@@ -255,7 +265,8 @@ void PageOrder::mark_footer()
     if (m_lists.empty())
         return;
     int position = length(0) - 1;
-    while (position >= 0 && (at(0, position).rule() || (at(0, position).box() && at(0, position).subKind == BOX_BOTTOM)))
+    while (position >= 0
+           && (at(0, position).rule() || (at(0, position).box() && at(0, position).subKind == BOX_BOTTOM)))
         --position;
     if (position < 0)
         return;
@@ -280,7 +291,8 @@ void PageOrder::mark_footer()
 void PageOrder::put_upper_blocks_first()
 {
     const auto stands_above = [this](const OrderBlock &upper, const OrderBlock &lower) {
-        return upper.rect.left < lower.rect.right && upper.rect.bottom <= lower.rect.top && upper.inner.left <= lower.rect.right
+        return upper.rect.left < lower.rect.right && upper.rect.bottom <= lower.rect.top
+               && upper.inner.left <= lower.rect.right
                && (upper.rect.left <= lower.inner.right || lower.type == PAGE_FOOTER)
                && free_below(upper, std::min(upper.rect.right, lower.rect.right), lower.rect.top);
     };
@@ -314,7 +326,8 @@ void PageOrder::mark_last_footer()
     const bool lowest = std::all_of(m_lists.begin(), m_lists.end(), [&](const List &list) {
         return m_blocks[size_t(list.back())].rect.bottom <= last.rect.bottom;
     });
-    if (lowest && last.text() && Height(last.rect) <= 4 * m_short && free({0, last.rect.top, last.rect.left, last.rect.bottom}))
+    if (lowest && last.text() && Height(last.rect) <= 4 * m_short
+        && free({0, last.rect.top, last.rect.left, last.rect.bottom}))
         last.type = PAGE_FOOTER;
 }
 

@@ -55,7 +55,10 @@ private:
 
     // ---- lists ----
     OrderBlock &at(int list, int position) { return m_blocks[size_t(m_lists[size_t(list)][size_t(position)])]; }
-    const OrderBlock &at(int list, int position) const { return m_blocks[size_t(m_lists[size_t(list)][size_t(position)])]; }
+    const OrderBlock &at(int list, int position) const
+    {
+        return m_blocks[size_t(m_lists[size_t(list)][size_t(position)])];
+    }
     int length(int list) const { return int(m_lists[size_t(list)].size()); }
     int lists() const { return int(m_lists.size()); }
     void compact();

@@ -103,7 +103,8 @@ bool PageOrder::free_but(const RECT &rect, int skipped) const
 {
     for (int i = 0; i < int(m_blocks.size()); ++i) {
         const OrderBlock &b = m_blocks[size_t(i)];
-        const bool counts = i != skipped && b.state != OrderBlock::Absorbed && !b.rule() && !(b.box() && b.subKind == BOX_BOTTOM);
+        const bool counts =
+            i != skipped && b.state != OrderBlock::Absorbed && !b.rule() && !(b.box() && b.subKind == BOX_BOTTOM);
         if (counts && Overlap(b.rect, rect))
             return false;
     }
@@ -125,7 +126,11 @@ void PageOrder::set_aside()
         b.inner = b.rect;
         m_left = std::min(m_left, b.rect.left);
         m_right = std::max(m_right, b.rect.right);
-        (b.type == CAPTION ? m_captions : IsPicture(b) ? m_pictures : b.type == SPANNING ? m_spanning : text).push_back(b);
+        std::vector<OrderBlock> &kind = b.type == CAPTION    ? m_captions
+                                        : IsPicture(b)       ? m_pictures
+                                        : b.type == SPANNING ? m_spanning
+                                                             : text;
+        kind.push_back(b);
     }
     m_blocks = std::move(text);
 }
@@ -135,7 +140,8 @@ void PageOrder::attach_captions()
     for (OrderBlock &picture : m_pictures) {
         for (int i = 0; i < int(m_captions.size()) && picture.link < 0; ++i) {
             OrderBlock &caption = m_captions[size_t(i)];
-            const bool near = caption.rect.top - picture.rect.bottom < m_short && picture.rect.top - caption.rect.bottom < m_short;
+            const bool near =
+                caption.rect.top - picture.rect.bottom < m_short && picture.rect.top - caption.rect.bottom < m_short;
             if (caption.link < 0 && OverlapAcross(caption.rect, picture.rect) && near)
                 picture.link = caption.link = i;
         }
@@ -147,7 +153,8 @@ void PageOrder::attach_captions()
 void PageOrder::square_stacked()
 {
     const auto bitten = [this](const RECT &strip) {
-        return std::any_of(m_spanning.begin(), m_spanning.end(), [&](const OrderBlock &b) { return Overlap(b.rect, strip); })
+        return std::any_of(m_spanning.begin(), m_spanning.end(),
+                           [&](const OrderBlock &b) { return Overlap(b.rect, strip); })
                || std::any_of(m_pictures.begin(), m_pictures.end(),
                               [&](const OrderBlock &b) { return b.subKind == 1 && Overlap(b.rect, strip); });
     };
@@ -176,7 +183,8 @@ void PageOrder::align_neighbours()
         for (OrderBlock &b : m_blocks) {
             if (&a == &b || !Near(a.rect.top, b.rect.top, m_short))
                 continue;
-            const RECT &left = a.rect.left < b.rect.left ? a.rect : b.rect, &right = a.rect.left < b.rect.left ? b.rect : a.rect;
+            const RECT &left = a.rect.left < b.rect.left ? a.rect : b.rect,
+                       &right = a.rect.left < b.rect.left ? b.rect : a.rect;
             if (!free({left.right, std::max(left.top, right.top), right.left, std::min(left.bottom, right.bottom)}))
                 continue;
             RECT &low = a.rect.top > b.rect.top ? a.rect : b.rect;
@@ -218,10 +226,12 @@ void PageOrder::absorb_rules()
 {
     for (int i = 0; i < int(m_blocks.size()); ++i) {
         OrderBlock &text = m_blocks[size_t(i)];
-        const bool line = (TypeClass(text.type) == COLUMN || text.type == SPANNING_HEADING) && Width(text.rect) >= Height(text.rect);
+        const bool line =
+            (TypeClass(text.type) == COLUMN || text.type == SPANNING_HEADING) && Width(text.rect) >= Height(text.rect);
         for (OrderBlock &rule : m_blocks) {
-            if (!line || !IsHorizontalRule(rule) || rule.state == OrderBlock::Absorbed || rule.rect.left < text.rect.right
-                || rule.rect.left - text.rect.right >= m_short || !OverlapDown(rule.rect, text.rect))
+            if (!line || !IsHorizontalRule(rule) || rule.state == OrderBlock::Absorbed
+                || rule.rect.left < text.rect.right || rule.rect.left - text.rect.right >= m_short
+                || !OverlapDown(rule.rect, text.rect))
                 continue;
             if (free_but(Bounds(text.rect, rule.rect), i)) {
                 rule.listed = true;

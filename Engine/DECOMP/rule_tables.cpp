@@ -63,7 +63,8 @@ Lines lines_of(const std::vector<RuleLine> &rules, const RECT &rect, bool vertic
 int count_partial(const Lines &lines, const Lines &crossing, bool vertical, int length, int margin)
 {
     const auto on_crossing = [&](int end) {
-        return std::any_of(crossing.full.begin(), crossing.full.end(), [&](int place) { return Near(place, end, margin); });
+        return std::any_of(crossing.full.begin(), crossing.full.end(),
+                           [&](int place) { return Near(place, end, margin); });
     };
     return int(std::count_if(lines.partial.begin(), lines.partial.end(), [&](const RuleLine *r) {
         const Along a = along(*r, vertical);
@@ -88,7 +89,8 @@ int table_class(const Context &c, const RECT &rect, int vertical, int horizontal
 // Lines at equal distances over nearly the whole page stand between text columns.
 bool column_rules(const Context &c, const RECT &rect, const std::vector<int> &vertical)
 {
-    if (Width(rect) <= c.pageWidth * 3 / 4 || Height(rect) <= c.pageHeight * 3 / 4 || vertical.size() < 2 || vertical.size() > 4)
+    if (Width(rect) <= c.pageWidth * 3 / 4 || Height(rect) <= c.pageHeight * 3 / 4 || vertical.size() < 2 ||
+        vertical.size() > 4)
         return false;
     int least = INT32_MAX, most = 0;
     for (size_t i = 1; i < vertical.size(); ++i) {
@@ -185,8 +187,9 @@ private:
         bool grown = false;
         for (size_t i = 0; i < rules.size(); ++i) {
             const RuleLine &r = rules[i];
-            const bool meets = vertical ? r.x >= m_rect.left && r.x <= m_rect.right && r.y1 <= m_rect.bottom && r.y2 >= m_rect.top
-                                        : r.y >= m_rect.top && r.y <= m_rect.bottom && r.x1 <= m_rect.right && r.x2 >= m_rect.left;
+            const bool meets =
+                vertical ? r.x >= m_rect.left && r.x <= m_rect.right && r.y1 <= m_rect.bottom && r.y2 >= m_rect.top
+                         : r.y >= m_rect.top && r.y <= m_rect.bottom && r.x1 <= m_rect.right && r.x2 >= m_rect.left;
             if (!meets || std::find(joined.begin(), joined.end(), i) != joined.end())
                 continue;
             joined.push_back(i);
@@ -227,7 +230,8 @@ void tables_in_clusters(Context &c)
         bool inTable = false;
         for (int i = 0; i < c.firstWorking; ++i) {
             const Block &b = c.blocks[i];
-            inTable |= b.active == GRIDDED && h.x1 < b.rect.right && b.rect.left < h.x2 && h.y >= b.rect.top && h.y <= b.rect.bottom;
+            inTable |= b.active == GRIDDED && h.x1 < b.rect.right && b.rect.left < h.x2 && h.y >= b.rect.top &&
+                       h.y <= b.rect.bottom;
         }
         seeds.push_back(h.length >= 2 * c.xres && !inTable);
     }
@@ -254,7 +258,8 @@ SharedRules rules_over(const Context &c, const RECT &r)
     SharedRules s;
     for (const RuleLine &h : c.horizontalRules) {
         const int end = h.x + h.length;
-        if (h.y < r.top - c.yres / 10 || h.y > r.bottom + c.yres / 10 || h.x > r.left + Width(r) / 10 || end < r.right - Width(r) / 10)
+        if (h.y < r.top - c.yres / 10 || h.y > r.bottom + c.yres / 10 || h.x > r.left + Width(r) / 10 ||
+            end < r.right - Width(r) / 10)
             continue;
         ++s.count;
         s.nearEdges += std::abs(h.y - r.top) <= c.yres / 30 || std::abs(h.y - r.bottom) <= c.yres / 30;

@@ -4,6 +4,7 @@
 // the cell when it reaches, alone or with the line that continues it, from side to side. What is cut can be cut again,
 // so this is repeated until nothing changes.
 
+#include "IMG/cells.h"
 #include "img.h"
 #include "tables.h"
 
@@ -146,10 +147,10 @@ private:
         const bool before = place - r.*way.before <= near;
         if (!before && r.*way.behind - place > near)
             return false;
-        const int covered = std::min(end_of(rule, way) - origin, r.*way.far) - std::max(rule.*way.start - origin, r.*way.near);
-        const int side = way.vertical ? (before ? 1 : 3) : (before ? 2 : 4);
-        const int style = side == 1 ? info.leftStyle : side == 2 ? info.topStyle : side == 3 ? info.rightStyle : info.bottomStyle;
-        if (!style && 3 * covered > 2 * (r.*way.far - r.*way.near))
+        const int covered =
+            std::min(end_of(rule, way) - origin, r.*way.far) - std::max(rule.*way.start - origin, r.*way.near);
+        const int side = way.vertical ? (before ? SIDE_LEFT : SIDE_RIGHT) : (before ? SIDE_TOP : SIDE_BOTTOM);
+        if (!get_border(info, side).style && 3 * covered > 2 * (r.*way.far - r.*way.near))
             m_table.SetBorderWidth(cell, side, BorderWidth(c, way, rule.thickness), 1);
         return true;
     }
@@ -161,8 +162,9 @@ private:
         const RuleWay &crossing = way.vertical ? Horizontal : Vertical;
         for (const RuleLine &next : way.rules(c)) {
             const int gap = next.*way.start - end;
-            if (!next.flags || gap < 0 || gap > way.along(c) / 2 || std::abs(next.*way.place - place) > way.across(c) / 10 ||
-                next.*way.start > side - way.along(c) / 10 || end_of(next, way) < side)
+            if (!next.flags || gap < 0 || gap > way.along(c) / 2 ||
+                std::abs(next.*way.place - place) > way.across(c) / 10 || next.*way.start > side - way.along(c) / 10 ||
+                end_of(next, way) < side)
                 continue;
             const auto &others = crossing.rules(c);
             if (std::none_of(others.begin(), others.end(), [&](const RuleLine &o) {
@@ -184,16 +186,17 @@ private:
             place = y - b.rect.top;
         }
         m_table.SelectCell(cell);
-        return m_table.SplitCells(way.vertical, place, BorderWidth(c, way, rule.thickness), 1, nullptr, nullptr) == ZOV_OK;
+        return m_table.SplitCells(way.vertical, place, BorderWidth(c, way, rule.thickness), 1, nullptr, nullptr) ==
+               ZOV_OK;
     }
 
     // Ruled edges that nearly meet are brought into line.
     void align(const RuleWay &way)
     {
-        const int near = way.across(c) / (way.vertical ? 8 : 16), side = way.vertical ? 1 : 2;
+        const int near = way.across(c) / (way.vertical ? 8 : 16), side = way.vertical ? SIDE_LEFT : SIDE_TOP;
         std::vector<int> edges;
         for (const CELL_INFO &cell : m_table.Cells())
-            if (cell.rect.*way.before > 0 && (way.vertical ? cell.leftStyle : cell.topStyle))
+            if (cell.rect.*way.before > 0 && get_border(cell, side).style)
                 edges.push_back(cell.rect.*way.before);
         std::sort(edges.begin(), edges.end());
         for (size_t first = 0, end = 0; first < edges.size(); first = end) {

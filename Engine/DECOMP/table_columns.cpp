@@ -1,8 +1,8 @@
 // Columns of a block from the white gaps between its words.
 //
 // Over the width of the block, in bins of a fortieth of an inch, runs how much text stands above each other: the sum of
-// the heights of the words at that place. Gaps are valleys between two peaks. Deep valleys make a table; a few of them
-// between columns of the same width are text columns.
+// the heights of the words at that place. Gaps are valleys between two peaks. Deep valleys make a table, unless the
+// lines on their two sides stand on rows of their own: then they lie between text columns.
 
 #include <utility>
 
@@ -38,9 +38,10 @@ bool is_led(const Context &c, const Block &b, const ColumnGap &gap, int end)
             const RECT &word = c.segments[s].rect, &next = c.segments[s + 1].rect;
             if (word.right > gap.right || next.left < gap.left || next.left >= end)
                 continue;
+            const int top = std::max(word.top, next.top), bottom = std::min(word.bottom, next.bottom);
+            const bool dots = 3 * Height(word) < Height(next); // they were taken for a word
+            led += dots || has_leader(c, {word.right, top, next.left, bottom});
             ++lines;
-            led += 3 * Height(word) < Height(next) || // the dots themselves were taken for a word
-                   has_leader(c, {word.right, std::max(word.top, next.top), next.left, std::min(word.bottom, next.bottom)});
             break;
         }
     }
@@ -63,29 +64,10 @@ public:
             return found;
         find_extremes();
         const int valley = mean_of(false, m_smooth, 0, 0, 10, 1), peak = mean_of(true, m_smooth, 10, 1, 0, 0);
-        for (Extreme &e : m_extremes)
-            move_to_end(e);
-        std::stable_sort(m_extremes.begin(), m_extremes.end(), [](const Extreme &a, const Extreme &b) { return a.bin < b.bin; });
-        alternate();
-        for (Extreme &e : m_extremes)
-            e.width = width_of(e);
-        CMean all;
-        for (int i = m_first; i < m_end; ++i)
-            all.Add(m_level[size_t(i)]);
-        m_mean = all.Get(20, 1);
-        keep_deep_valleys();
-
+        settle_extremes();
         const int valleyMean = mean_of(false, m_level, 40, 1, 10, 1), peakMean = mean_of(true, m_level, 10, 1, 20, 1);
-        std::vector<Extreme *> valleys;
-        int end = b.rect.right;
-        for (auto e = m_extremes.rbegin(); e != m_extremes.rend(); ++e)
-            if (!e->peak && level(*e) <= (valleyMean + m_mean) / 2) {
-                if (!is_led(c, b, {e->left, e->right}, std::min(end, e->right + c.xres / 10)))
-                    valleys.insert(valleys.begin(), &*e);
-                else if (!valleys.empty())
-                    valleys.front()->behindNumbers = true;
-                end = e->left;
-            }
+        std::vector<Extreme *> valleys = valleys_below((valleyMean + m_mean) / 2);
+
         found.table = valleys.size() > 2 || (!valleys.empty() && peak - valley > 3 * b.lineHeight);
         if (found.table)
             found.textColumns = text_columns(valleys, valleyMean == 0 && 10 * m_mean >= 9 * peakMean);
@@ -180,6 +162,40 @@ private:
         return mean.Get(percentLow, least, percentHigh, most);
     }
 
+    // Leaves pronounced peaks and deep valleys, in turns.
+    void settle_extremes()
+    {
+        for (Extreme &e : m_extremes)
+            move_to_end(e);
+        std::stable_sort(m_extremes.begin(), m_extremes.end(),
+                         [](const Extreme &a, const Extreme &b) { return a.bin < b.bin; });
+        alternate();
+        for (Extreme &e : m_extremes)
+            e.width = width_of(e);
+        CMean all;
+        for (int i = m_first; i < m_end; ++i)
+            all.Add(m_level[size_t(i)]);
+        m_mean = all.Get(20, 1);
+        keep_deep_valleys();
+    }
+
+    // From left to right, those between text and the numbers that leaders lead to left out.
+    std::vector<Extreme *> valleys_below(int limit)
+    {
+        std::vector<Extreme *> valleys;
+        int end = b.rect.right;
+        for (auto e = m_extremes.rbegin(); e != m_extremes.rend(); ++e) {
+            if (e->peak || level(*e) > limit)
+                continue;
+            if (!is_led(c, b, {e->left, e->right}, std::min(end, e->right + c.xres / 10)))
+                valleys.insert(valleys.begin(), &*e);
+            else if (!valleys.empty())
+                valleys.front()->behindNumbers = true;
+            end = e->left;
+        }
+        return valleys;
+    }
+
     // Smoothing has moved peaks and valleys: each goes on to where the levels themselves stop rising or falling. The
     // flat ground of a valley is the gap.
     void move_to_end(Extreme &e) const
@@ -227,7 +243,8 @@ private:
         int width = 1;
         for (const int step : {-1, 1})
             for (int i = valley.bin + step, last = level(valley); i >= m_first && i < m_end; i += step, ++width) {
-                const bool extreme = std::any_of(m_extremes.begin(), m_extremes.end(), [i](const Extreme &e) { return e.bin == i; });
+                const bool extreme =
+                    std::any_of(m_extremes.begin(), m_extremes.end(), [i](const Extreme &e) { return e.bin == i; });
                 if (extreme || m_level[size_t(i)] > last + m_bin / 2)
                     break;
                 last = m_level[size_t(i)];
@@ -268,7 +285,8 @@ private:
         int last = 0; // rows in common across the last cut
         for (const Extreme *e : valleys) {
             const int middle = (e->left + e->right) / 2, common = e->behindNumbers ? 0 : common_rows(middle);
-            if (level(*e) > std::max(m_mean / 10, b.lineHeight) || common > 80 || middle - m_first * m_bin < c.xres || m_end * m_bin - middle < c.xres)
+            if (level(*e) > std::max(m_mean / 10, b.lineHeight) || common > 80 || middle - m_first * m_bin < c.xres ||
+                m_end * m_bin - middle < c.xres)
                 continue;
             if (cuts.empty() || middle - cuts.back() >= c.xres)
                 cuts.push_back(middle);
@@ -294,7 +312,8 @@ private:
         const bool swap = sides[0].size() > sides[1].size();
         const std::vector<int> &fewer = sides[swap], &more = sides[!swap];
         const auto common = std::count_if(fewer.begin(), fewer.end(), [&](int y) {
-            return std::any_of(more.begin(), more.end(), [&](int other) { return std::abs(other - y) <= b.lineHeight / 4; });
+            return std::any_of(more.begin(), more.end(),
+                               [&](int other) { return std::abs(other - y) <= b.lineHeight / 4; });
         });
         return fewer.size() < 4 ? 100 : int(100 * common / ptrdiff_t(fewer.size()));
     }

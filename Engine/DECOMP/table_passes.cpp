@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "API/job_worker.h"
+#include "IMG/cells.h"
 #include "img.h"
 #include "tables.h"
 
@@ -24,18 +25,21 @@ bool make_table(Context &c, Block &b)
 
 int count_long(const std::vector<RuleLine> &rules, int length)
 {
-    return int(std::count_if(rules.begin(), rules.end(), [length](const RuleLine &r) { return r.flags && 2 * r.length >= length; }));
+    return int(std::count_if(rules.begin(), rules.end(),
+                             [length](const RuleLine &r) { return r.flags && 2 * r.length >= length; }));
 }
 
 // A block that did not come as a table becomes one when enough lines run through it.
 ZOVERR try_rule_table(Context &c, Block &b)
 {
     const int width = Width(b.rect), height = Height(b.rect);
-    if (b.type == BIG_PICTURE || b.type == BOX || b.type == RULE || height < c.yres || width < c.xres || 5 * width < height)
+    if (b.type == BIG_PICTURE || b.type == BOX || b.type == RULE || height < c.yres || width < c.xres ||
+        5 * width < height)
         return ZOV_OK;
     const RuleCounts rules = MarkBlockRules(c, b.rect);
     const int horizontal = count_long(c.horizontalRules, width), vertical = count_long(c.verticalRules, height);
-    if (rules.horizontal + rules.vertical < FewestRules || (horizontal < 6 && vertical < 2) || (horizontal < 3 && vertical < 3))
+    if (rules.horizontal + rules.vertical < FewestRules || (horizontal < 6 && vertical < 2) ||
+        (horizontal < 3 && vertical < 3))
         return ZOV_OK;
     if (!make_table(c, b))
         return ZOV_NO_MEMORY;
@@ -78,8 +82,10 @@ bool is_trivial(const CTable &table, bool allowed)
 class Found {
 public:
     explicit Found(const Context &c)
-        : m_blocks(c.blocks.begin(), c.blocks.begin() + c.blockCount), m_leading(c.firstWorking), m_segments(c.segments),
-          m_lines(c.lines) {}
+        : m_blocks(c.blocks.begin(), c.blocks.begin() + c.blockCount), m_leading(c.firstWorking),
+          m_segments(c.segments), m_lines(c.lines)
+    {
+    }
 
     bool lost_table(const Context &c) const
     {
@@ -147,7 +153,8 @@ private:
             if (const ZOVERR code = try_block(c.blocks[i]))
                 return code;
             const Block &b = c.blocks[i];
-            if (c.columnPositions[0] >= 0 && !IsPicture(b) && b.active != GRIDDED && !m_oneZone && SplitTableBlock(c, i))
+            if (c.columnPositions[0] >= 0 && !IsPicture(b) && b.active != GRIDDED && !m_oneZone &&
+                SplitTableBlock(c, i))
                 --i; // the next block has its place now
         }
         return ZOV_OK;
@@ -155,7 +162,8 @@ private:
 
     bool has_table() const
     {
-        return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [](const Block &b) { return b.type == TABLE; });
+        return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
+                           [](const Block &b) { return b.type == TABLE; });
     }
 
     bool is_candidate(int i) const
@@ -255,25 +263,27 @@ const RuleLine *rule_along(const Context &c, const RuleWay &way, int place, int 
 
 void set_outer_borders(const Context &c, Block &b)
 {
-    struct Side { int number; RuleWay way; int32_t RECT::*edge; uint32_t flag; };
-    for (const Side &side : {Side{1, Vertical, &RECT::left, RULE_LEFT}, Side{2, Horizontal, &RECT::top, RULE_TOP},
-                             Side{3, Vertical, &RECT::right, RULE_RIGHT}, Side{4, Horizontal, &RECT::bottom, RULE_BOTTOM}}) {
-        const RuleWay &way = side.way;
-        const RECT table = {0, 0, Width(b.rect), Height(b.rect)};
+    struct Outline { int side; RuleWay way; int32_t RECT::*edge; uint32_t flag; };
+    const Outline outlines[] = {{SIDE_LEFT, Vertical, &RECT::left, RULE_LEFT},
+                                {SIDE_TOP, Horizontal, &RECT::top, RULE_TOP},
+                                {SIDE_RIGHT, Vertical, &RECT::right, RULE_RIGHT},
+                                {SIDE_BOTTOM, Horizontal, &RECT::bottom, RULE_BOTTOM}};
+    const RECT table = {0, 0, Width(b.rect), Height(b.rect)};
+    for (const auto &[side, way, edge, flag] : outlines) {
+        const int origin = b.rect.*way.near;
         int cells = 0, ruled = 0;
         for (int i = 0; i < int(b.table->Cells().size()); ++i) {
             const RECT r = b.table->Cells()[size_t(i)].rect;
-            if (r.*side.edge != table.*side.edge)
+            if (r.*edge != table.*edge)
                 continue;
             ++cells;
-            const int origin = b.rect.*way.near;
-            if (const RuleLine *rule = rule_along(c, way, b.rect.*side.edge, origin + r.*way.near, origin + r.*way.far)) {
+            if (const RuleLine *rule = rule_along(c, way, b.rect.*edge, origin + r.*way.near, origin + r.*way.far)) {
                 ++ruled;
-                b.table->SetBorderWidth(i, side.number, BorderWidth(c, way, rule->thickness), 1);
+                b.table->SetBorderWidth(i, side, BorderWidth(c, way, rule->thickness), 1);
             }
         }
         if (2 * ruled > cells)
-            b.flags |= side.flag;
+            b.flags |= flag;
     }
 }
 

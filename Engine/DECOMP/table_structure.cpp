@@ -157,7 +157,8 @@ bool lines_cover(const Context &c, const Block &b, std::vector<ColumnGap> &gaps)
             continue;
         ++count;
         const int line = b.rect.left + x, margin = column_margin(c);
-        const auto gap = std::find_if(gaps.begin(), gaps.end(), [&](const ColumnGap &g) { return g.right + margin > line; });
+        const auto gap =
+            std::find_if(gaps.begin(), gaps.end(), [&](const ColumnGap &g) { return g.right + margin > line; });
         if (gap != gaps.end() && gap->left - margin < line)
             *gap = {line, line};
     }
@@ -185,7 +186,8 @@ bool may_cut(const Context &c, const Block &b, const CELL_INFO &cell, int x)
         const int middle = (line.rect.top + line.rect.bottom) / 2;
         if (middle < r.top || middle >= r.bottom)
             continue;
-        for (int s = line.firstSegment; s < line.firstSegment + line.segmentCount && c.segments[s].rect.left <= x - 3; ++s)
+        for (int s = line.firstSegment; s < line.firstSegment + line.segmentCount && c.segments[s].rect.left <= x - 3;
+             ++s)
             if (c.segments[s].rect.right > x + 3)
                 return cell.rect.top > 0 && is_white(c, r, x);
     }
@@ -199,8 +201,8 @@ void split_columns(const Context &c, const Block &b, const std::vector<ColumnGap
         for (const ColumnGap &gap : gaps) {
             const CELL_INFO cell = b.table->Cells()[size_t(i)];
             const int x = (gap.left + gap.right) / 2;
-            if (b.rect.left + cell.rect.left >= gap.left - margin || b.rect.left + cell.rect.right <= gap.right + margin ||
-                !may_cut(c, b, cell, x))
+            if (b.rect.left + cell.rect.left >= gap.left - margin ||
+                b.rect.left + cell.rect.right <= gap.right + margin || !may_cut(c, b, cell, x))
                 continue;
             b.table->SelectCell(i);
             if (b.table->SplitCells(1, x - b.rect.left, 0, 0, nullptr, nullptr) == ZOV_OK)

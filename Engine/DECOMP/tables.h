@@ -23,7 +23,8 @@ struct RuleWay {
     template <class C>
     auto &rules(C &c) const { return vertical ? c.verticalRules : c.horizontalRules; }
 };
-constexpr RuleWay Horizontal = {false, &RuleLine::x, &RuleLine::y, &RECT::left, &RECT::right, &RECT::top, &RECT::bottom};
+constexpr RuleWay Horizontal = {false,        &RuleLine::x, &RuleLine::y, &RECT::left,
+                                &RECT::right, &RECT::top,   &RECT::bottom};
 constexpr RuleWay Vertical = {true, &RuleLine::y, &RuleLine::x, &RECT::top, &RECT::bottom, &RECT::left, &RECT::right};
 
 // Width of a ruling line as tables have it.

@@ -34,7 +34,8 @@ std::vector<Block> zones_as_blocks(const CImage &image)
 bool starts_group(const Block &b, const Block &before)
 {
     return b.type == CAPTION || IsPicture(b) || b.rect.top > before.rect.bottom || b.rect.bottom < before.rect.top
-           || b.rect.right < before.rect.left || b.rect.left > before.rect.right || TypeClass(b.type) != TypeClass(before.type);
+           || b.rect.right < before.rect.left || b.rect.left > before.rect.right
+           || TypeClass(b.type) != TypeClass(before.type);
 }
 
 std::vector<CZone> zones_in_order(const CImage &image, const std::vector<Block> &blocks)

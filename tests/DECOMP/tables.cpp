@@ -52,7 +52,8 @@ TEST_CASE("ends of ruling lines are drawn to the lines that they nearly meet, an
     for (const Case &k : cases) {
         CAPTURE(k.what);
         PageContext c(page);
-        const tagZOVLINE horizontal[] = {k.first, k.second}, vertical[] = {line(500, 900, 500, 1700), line(1500, 900, 1500, 1700)};
+        const tagZOVLINE horizontal[] = {k.first, k.second},
+                         vertical[] = {line(500, 900, 500, 1700), line(1500, 900, 1500, 1700)};
         REQUIRE(PrepareGivenRuleLines(c, c.area, horizontal, 2, vertical, 2) == ZOV_OK);
         REQUIRE(c.horizontalRules.size() == k.count);
         CHECK(c.horizontalRules[0].x == k.x);
@@ -128,7 +129,11 @@ TEST_CASE("gaps between words make a table or text columns")
         {"prose", {{200, 0, 2200, 0}}, false, 0, 0},
         {"two columns of prose", {{200, 0, 1180, 0}, {1220, 0, 2200, 0}}, false, 1, 1},
         {"columns of 40, 30 and 30 per cent", {{200, 0, 980, 0}, {1020, 0, 1580, 0}, {1620, 0, 2200, 0}}, true, 2, 0},
-        {"numbers with wide gaps", {{200, 0, 500, 0}, {800, 0, 1000, 0}, {1300, 0, 1500, 0}, {1800, 0, 2000, 0}}, true, 3, 0},
+        {"numbers with wide gaps",
+         {{200, 0, 500, 0}, {800, 0, 1000, 0}, {1300, 0, 1500, 0}, {1800, 0, 2000, 0}},
+         true,
+         3,
+         0},
         {"columns with lines of their own", {{200, 0, 980, 0}, {1020, 20, 2200, 0}}, false, 1, 1},
         {"narrow block with one gap", {{200, 0, 380, 0}, {440, 0, 650, 0}}, true, 1, 0},
         {"a list with numbers", {{200, 0, 240, 0}, {300, 0, 2200, 0}}, false, 1, 0},
