@@ -7,13 +7,13 @@ ZOVERR ZoneLoadZones(HIMG, const char *) { return ZOV_NOT_LOADED; }
 ZOVERR ZoneLoadAppendZones(HIMG, const char *) { return ZOV_NOT_LOADED; }
 ZOVERR ZoneLoadZonesI(HIMG, const char *, int32_t) { return ZOV_NOT_LOADED; }
 ZOVERR ZoneLoadZones2(HIMG, const char *) { return ZOV_NOT_LOADED; }
-ZOVERR OcrGetSettings(char * *) { return ZOV_NOT_LOADED; }
+ZOVERR OcrGetSettings(char **) { return ZOV_NOT_LOADED; }
 ZOVERR OcrChangeSetting(const char *) { return ZOV_NOT_LOADED; }
 ZOVERR OcrChangeSettings(const char *) { return ZOV_NOT_LOADED; }
 ZOVERR OcrFreeSettingsBuffer(char *) { return ZOV_NOT_LOADED; }
 ZOVERR OcrSetVote(uint32_t, const uint32_t *, uint32_t) { return ZOV_NOT_LOADED; }
 ZOVERR OcrGetVote(uint32_t, uint32_t *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR OcrBarGetTypeName(int32_t, const char * *) { return ZOV_NOT_LOADED; }
+ZOVERR OcrBarGetTypeName(int32_t, const char **) { return ZOV_NOT_LOADED; }
 ZOVERR OcrBarSetEnabled(const uint32_t *) { return ZOV_NOT_LOADED; }
 ZOVERR OcrBarGetEnabled(uint32_t *) { return ZOV_NOT_LOADED; }
 ZOVERR OcrBarGetLastType(uint32_t *) { return ZOV_NOT_LOADED; }
@@ -30,8 +30,8 @@ ZOVERR OcrICR2GetSR(uint32_t *) { return ZOV_NOT_LOADED; }
 ZOVERR OcrSetICR2KBParam(uint32_t) { return ZOV_NOT_LOADED; }
 ZOVERR OcrOmrSetParams(uint32_t, uint32_t, int32_t) { return ZOV_NOT_LOADED; }
 ZOVERR OcrOmrGetParams(uint32_t *, uint32_t *, int32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR OcrGetFirstPlugIn(const char * *, uint32_t *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR OcrGetNextPlugIn(const char * *, uint32_t *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR OcrGetFirstImgPlugIn(const char * *, uint32_t *, uint32_t *) { return ZOV_NOT_LOADED; }
-ZOVERR OcrGetNextImgPlugIn(const char * *, uint32_t *, uint32_t *) { return ZOV_NOT_LOADED; }
+ZOVERR OcrGetFirstPlugIn(const char **, uint32_t *, uint32_t *) { return ZOV_NOT_LOADED; }
+ZOVERR OcrGetNextPlugIn(const char **, uint32_t *, uint32_t *) { return ZOV_NOT_LOADED; }
+ZOVERR OcrGetFirstImgPlugIn(const char **, uint32_t *, uint32_t *) { return ZOV_NOT_LOADED; }
+ZOVERR OcrGetNextImgPlugIn(const char **, uint32_t *, uint32_t *) { return ZOV_NOT_LOADED; }
 ZOVERR OcrFilterImg(HIMG *, uint32_t) { return ZOV_NOT_LOADED; }

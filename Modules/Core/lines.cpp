@@ -8,38 +8,43 @@
 namespace core {
 namespace {
 
-constexpr int kTallest = 1000; // pixels of a letter; what is higher frames the text
+constexpr int kLowest = 4, kTallest = 1000; // pixels of a letter; the rest is noise and frames
 
-// The height at which half of all letter heights, added up, is reached: specks and dots hardly count.
+// The height at which half of all letter heights, added up, is reached: dots hardly count.
 int typical_height(const Ink &ink)
 {
     std::vector<int> heights;
     int64_t total = 0;
-    for (const Blob &blob : ink.blobs)
-        if (blob.box.height() < kTallest && blob.box.width() < 40 * blob.box.height()) {
-            heights.push_back(blob.box.height());
-            total += blob.box.height();
+    for (const Blob &blob : ink.blobs) {
+        const int height = blob.box.height();
+        if (height >= kLowest && height < kTallest && blob.box.width() < 40 * height) {
+            heights.push_back(height);
+            total += height;
         }
+    }
     std::sort(heights.begin(), heights.end());
     int64_t sum = 0;
     for (int height : heights)
         if ((sum += height) * 2 >= total)
             return height;
-    return 1;
+    return kLowest;
 }
 
-enum class Kind { letter, mark, rule };
+enum class Kind { letter, mark, none };
 
+// Rules, frames and specks are no text. A full stop has three times the area of the largest speck.
 Kind kind_of(const Blob &blob, int typical)
 {
     const int width = blob.box.width(), height = blob.box.height();
+    if (blob.area * 100 < typical * typical)
+        return Kind::none;
     const bool sparse = blob.area * 8LL < int64_t(width) * height;
     if (width > 12 * typical && height < typical)
-        return Kind::rule;
+        return Kind::none;
     if (height > 6 * typical && (width < typical || sparse))
-        return Kind::rule;
+        return Kind::none;
     if (width > 20 * typical && sparse)
-        return Kind::rule;
+        return Kind::none;
     return height * 3 < typical * 2 ? Kind::mark : Kind::letter;
 }
 
@@ -365,7 +370,7 @@ std::vector<TextLine> find_lines(Ink &ink)
     std::vector<uint32_t> letters, marks;
     for (uint32_t i = 0; i < ink.blobs.size(); ++i) {
         const Kind kind = kind_of(ink.blobs[i], typical);
-        if (kind != Kind::rule)
+        if (kind != Kind::none)
             (kind == Kind::letter ? letters : marks).push_back(i);
     }
     std::sort(letters.begin(), letters.end(),

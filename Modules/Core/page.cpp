@@ -63,26 +63,17 @@ ReadLetter finish(const PlacedLetter &letter, bool startsWord, const std::vector
             0};
 }
 
-// The models tend to run numbers together. A gap far wider than the others parts them again.
+// The models tend to run numbers together. Between two digits of one number the gap is at most 0.3 of their height,
+// also beside a narrow 1; a space makes it 0.4 and more.
 void part_numbers(ReadLine &line)
 {
-    std::vector<int> heights, gaps;
-    for (size_t i = 0; i < line.size(); ++i) {
-        heights.push_back(line[i].box.height());
-        if (i > 0)
-            gaps.push_back(line[i].box.left - line[i - 1].box.right);
-    }
-    if (gaps.empty())
-        return;
-    const auto middle = [](std::vector<int> &values) {
-        std::nth_element(values.begin(), values.begin() + values.size() / 2, values.end());
-        return values[values.size() / 2];
-    };
-    const std::vector<int> between = gaps;
-    const int least = std::max(middle(heights) * 2 / 5, 2 * middle(gaps));
-    for (size_t i = 1; i < line.size(); ++i)
-        if (ChrIsDigit(line[i].code) && ChrIsDigit(line[i - 1].code) && between[i - 1] > least)
+    constexpr float kSpace = 0.37f;
+    for (size_t i = 1; i < line.size(); ++i) {
+        const Box &last = line[i - 1].box, &next = line[i].box;
+        if (ChrIsDigit(line[i - 1].code) && ChrIsDigit(line[i].code) &&
+            float(next.left - last.right) > kSpace * float(std::max(last.height(), next.height())))
             line[i].startsWord = true;
+    }
 }
 
 void measure_words(const std::vector<PlacedLetter> &letters, ReadLine &line)

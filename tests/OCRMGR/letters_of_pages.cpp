@@ -195,3 +195,33 @@ TEST_CASE("an underline neither joins letters nor spoils them")
     for (const LETTER &letter : page.letters())
         CHECK(((letter.style & LETTER_STYLE_UNDERLINED) != 0) == (letter.top < sheet.letters.front().baseline));
 }
+
+TEST_CASE("specks are no letters")
+{
+    Sheet sheet(1600, 500, 200);
+    sheet.font(DEJAVU + "DejaVuSerif.ttf", 11);
+    sheet.write(U"The quick brown fox jumps over the lazy dog in 1642.");
+    for (unsigned place = 1, i = 0; i < 4000; ++i) { // one pixel in two hundred
+        place = place * 1664525 + 1013904223;
+        sheet.rule(int(place >> 8) % sheet.width(), int(place >> 4) % sheet.height(), 1, 1);
+    }
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "The quick brown fox jumps over the lazy dog in 1642.");
+}
+
+TEST_CASE("lines whose letters touch are read apart")
+{
+    Sheet sheet(1600, 500, 200);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 20);
+    sheet.margins(100, 1500);
+    sheet.move(100, 150);
+    sheet.write(U"playing my big game");
+    sheet.move(100, 205); // tails and ascenders meet
+    sheet.write(U"with the old ball");
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "playing my big game with the old ball");
+}
