@@ -8,6 +8,8 @@
 #include <cstdint>
 #include <cstring>
 
+#include "kernels.h"
+
 namespace bits {
 
 inline uint64_t load_word(const uint8_t *p)
@@ -22,6 +24,14 @@ inline void store_word(uint8_t *p, uint64_t word)
     if (std::endian::native == std::endian::little)
         word = __builtin_bswap64(word);
     std::memcpy(p, &word, sizeof word);
+}
+
+// Two bytes, the left one in the lower half.
+inline uint16_t load_pair(const uint8_t *p)
+{
+    uint16_t pair;
+    std::memcpy(&pair, p, sizeof pair);
+    return std::endian::native == std::endian::little ? pair : __builtin_bswap16(pair);
 }
 
 // The bytes before `last`, at most eight, from the left; the rest is 0.
@@ -42,13 +52,29 @@ inline uint64_t first_pixels(int n) { return n <= 0 ? 0 : ~uint64_t{0} << (64 - 
 inline uint8_t first_mask(int x0) { return uint8_t(0xFF >> (x0 & 7)); }
 inline uint8_t last_mask(int x1) { return uint8_t(0xFF00 >> (x1 & 7)); }
 
-// The processors that the library must run on count no bits themselves.
-inline int count(uint64_t word)
+// The number of black pixels in whole bytes. The processors that the library must run on count no bits themselves, so
+// the bits of each byte are summed up in place, for as many words as a byte can hold; that runs in vectors.
+inline int count(const uint8_t *bytes, size_t size)
 {
-    word -= word >> 1 & 0x5555555555555555;
-    word = (word & 0x3333333333333333) + (word >> 2 & 0x3333333333333333);
-    word = (word + (word >> 4)) & 0x0F0F0F0F0F0F0F0F;
-    return int(word * 0x0101010101010101 >> 56);
+    uint32_t total = 0;
+    while (size >= 8) {
+        const size_t words = size / 8 < 31 ? size / 8 : 31;
+        uint64_t sums = 0;
+        for (size_t i = 0; i < words; i++) {
+            uint64_t word;
+            std::memcpy(&word, bytes + 8 * i, 8);
+            word -= word >> 1 & 0x5555555555555555;
+            word = (word & 0x3333333333333333) + (word >> 2 & 0x3333333333333333);
+            sums += (word + (word >> 4)) & 0x0F0F0F0F0F0F0F0F;
+        }
+        sums = (sums & 0x00FF00FF00FF00FF) + (sums >> 8 & 0x00FF00FF00FF00FF);
+        total += uint32_t(sums * 0x0001000100010001 >> 48);
+        bytes += 8 * words;
+        size -= 8 * words;
+    }
+    for (; size > 0; size--)
+        total += BitCountTable[*bytes++];
+    return int(total);
 }
 
 inline bool is_black(const uint8_t *line, int x) { return line[x >> 3] & (0x80 >> (x & 7)); }
@@ -57,10 +83,10 @@ inline const uint8_t *line_at(const uint8_t *bits, int y, int stride) { return b
 inline uint8_t *line_at(uint8_t *bits, int y, int stride) { return bits + ptrdiff_t{y} * stride; }
 
 // Calls middle(first byte, number of bytes) and edge(byte, mask) for the bytes that hold pixels x0 to x1 - 1.
-template <class Edge, class Middle>
-inline void for_span(uint8_t *line, int x0, int x1, Edge edge, Middle middle)
+template <class Byte, class Edge, class Middle>
+inline void for_span(Byte *line, int x0, int x1, Edge edge, Middle middle)
 {
-    uint8_t *first = line + (x0 >> 3), *last = line + (x1 >> 3);
+    Byte *first = line + (x0 >> 3), *last = line + (x1 >> 3);
     if (first == last) {
         edge(*first, uint8_t(first_mask(x0) & last_mask(x1)));
         return;

@@ -67,24 +67,17 @@ void InvertRectBits(uint8_t *bits, int32_t stride, int32_t x, int32_t y, int32_t
             });
 }
 
-int32_t CountBlackPixels(const uint8_t *, const uint8_t *bits, int32_t stride, int32_t x, int32_t y, int32_t width,
-                         int32_t height)
+int32_t CountBlackPixels(const uint8_t *bitCounts, const uint8_t *bits, int32_t stride, int32_t x, int32_t y,
+                         int32_t width, int32_t height)
 {
     if (width < 1)
         return 0;
     int32_t count = 0;
-    for (int32_t line = y; line < y + height; line++) {
-        const uint8_t *byte = bits::line_at(bits, line, stride) + (x >> 3);
-        const uint8_t *const last = byte + (((x & 7) + width + 7) >> 3);
-        uint64_t wanted = ~uint64_t{0} >> (x & 7);
-        for (int32_t left = (x & 7) + width; left > 0; left -= 64, byte += 8) {
-            uint64_t word = bits::load_tail(byte, last) & wanted;
-            wanted = ~uint64_t{0};
-            if (left < 64)
-                word &= bits::first_pixels(left);
-            count += bits::count(word);
-        }
-    }
+    for (int32_t line = y; line < y + height; line++)
+        bits::for_span(
+            bits::line_at(bits, line, stride), x, x + width,
+            [&](uint8_t byte, uint8_t mask) { count += bitCounts[byte & mask]; },
+            [&](const uint8_t *first, size_t size) { count += bits::count(first, size); });
     return count;
 }
 

@@ -56,6 +56,33 @@ void merge_equal_groups(bits::Writer &writer, const bits::Window &window, uint64
     }
 }
 
+// The same for pairs that fill whole bytes on both sides: each byte comes from two. The plain loop becomes vector
+// instructions.
+void merge_pairs(uint8_t *__restrict dst, const uint8_t *__restrict src, int32_t bytes, uint16_t flip)
+{
+    for (int32_t i = 0; i < bytes; i++) {
+        uint16_t pair = uint16_t(bits::load_pair(src + 2 * i) ^ flip);
+        pair = (pair | pair << 1) & 0xAAAA;
+        pair = (pair | pair << 1) & 0xCCCC;
+        pair = (pair | pair << 2) & 0xF0F0;
+        dst[i] = uint8_t(pair | pair >> 12) ^ uint8_t(flip);
+    }
+}
+
+// Whole destination bytes of groups of 2, 4 or 8 pixels.
+void merge_bytes(uint8_t *dst, const uint8_t *src, int32_t bytes, uint16_t flip, int32_t group)
+{
+    if (group == 2)
+        return merge_pairs(dst, src, bytes, flip);
+    constexpr int32_t step = 256;
+    uint8_t half[2 * step];
+    for (; bytes > 0; bytes -= step, dst += step, src += step * group) {
+        const int32_t count = std::min(bytes, step);
+        merge_bytes(half, src, 2 * count, flip, group / 2);
+        merge_pairs(dst, half, count, flip);
+    }
+}
+
 } // namespace
 
 void SampleLine(uint8_t *dst, int32_t dstX, int32_t dstWidth, const uint8_t *src, int32_t srcX, int32_t srcWidth,
@@ -97,12 +124,22 @@ void ShrinkBitsLine(uint8_t *dst, int32_t dstX, int32_t dstWidth, const uint8_t 
     // All pixels of a group are black when none is white, so the second mode looks at the inverted line.
     const uint64_t flip = mode ? ~uint64_t{0} : 0;
     const bits::Window window(src, srcX + srcWidth);
-    bits::Writer writer(dst, dstX);
     if (int32_t group = srcWidth / dstWidth; srcWidth % dstWidth == 0 && (group == 2 || group == 4 || group == 8)) {
-        merge_equal_groups(writer, window, flip, srcX, dstWidth, group);
-        writer.finish();
+        if (dstX % 8 == 0 && srcX % 8 == 0) {
+            const int32_t bytes = dstWidth / 8;
+            merge_bytes(dst + dstX / 8, src + srcX / 8, bytes, uint16_t(flip), group);
+            dstX += 8 * bytes;
+            srcX += 8 * bytes * group;
+            dstWidth -= 8 * bytes;
+        }
+        if (dstWidth > 0) {
+            bits::Writer writer(dst, dstX);
+            merge_equal_groups(writer, window, flip, srcX, dstWidth, group);
+            writer.finish();
+        }
         return;
     }
+    bits::Writer writer(dst, dstX);
     Spread groups(srcWidth, dstWidth);
     for (int32_t i = 0; i < dstWidth; i++) {
         int32_t end = srcX + groups.next();
