@@ -90,7 +90,11 @@ TEST_CASE("1-bit lines shrink as Leptonica's rank reductions, and by any other w
                     REQUIRE(shrunk.black(x, 0) == expected.black(x, y));
             }
             // Group k ends at the rounded place k * width / n, for 1-bit shrinking and grey sums alike.
-            const int x0 = int(random() % page.width), width = page.width - x0, n = 1 + int(random() % width), to = int(random() % 9);
+            int x0 = int(random() % page.width), width = page.width - x0, n = 1 + int(random() % width), to = int(random() % 9);
+            if (const int group = 2 << round % 3; round % 2 && page.width >= group) { // equal groups from a whole byte on
+                x0 = page.width >= 8 + group ? 8 : 0, to = 0;
+                n = (page.width - x0) / group, width = n * group;
+            }
             const Bitmap before = noise(random, to + n + 5, 1, 0.5);
             Bitmap shrunk = before;
             std::vector<int16_t> sums(n);

@@ -2,6 +2,7 @@
 #include "kernels.h"
 
 #include <algorithm>
+#include <array>
 
 #include "IMG/Kernels/bits.h"
 #include "IMG/Kernels/nibbles.h"
@@ -9,9 +10,55 @@
 
 namespace {
 
-int32_t count_black(const uint8_t *line, int32_t x0, int32_t x1)
+// The black pixels in each group of 2 or 4 pixels, for every byte.
+template <int group>
+constexpr auto group_counts = [] {
+    std::array<std::array<int16_t, 8 / group>, 256> counts{};
+    for (int byte = 0; byte < 256; byte++)
+        for (int i = 0; i < 8; i++)
+            counts[byte][i / group] += int16_t(byte >> (7 - i) & 1);
+    return counts;
+}();
+
+// Takes the black pixels of whole source bytes off the sums of their groups.
+template <int group>
+void subtract_bytes(int16_t *__restrict sums, const uint8_t *src, int32_t bytes)
 {
-    return CountBlackPixels(BitCountTable, line, 0, x0, 0, x1 - x0, 1);
+    for (int32_t i = 0; i < bytes; i++, sums += 8 / group)
+        for (int k = 0; k < 8 / group; k++)
+            sums[k] -= group_counts<group>[src[i]][k];
+}
+
+void subtract_black(int16_t *sums, int32_t dstWidth, const uint8_t *src, int32_t srcX, int32_t srcWidth)
+{
+    const int32_t group = srcWidth / dstWidth;
+    if (srcWidth % dstWidth == 0 && srcX % 8 == 0 && (group == 2 || group == 4)) {
+        const int32_t bytes = srcWidth / 8;
+        (group == 2 ? subtract_bytes<2> : subtract_bytes<4>)(sums, src + srcX / 8, bytes);
+        sums += 8 / group * bytes;
+        dstWidth -= 8 / group * bytes;
+        srcX += 8 * bytes;
+        srcWidth -= 8 * bytes;
+        if (dstWidth == 0)
+            return;
+    }
+    const bits::Window window(src, srcX + srcWidth);
+    Spread groups(srcWidth, dstWidth);
+    uint64_t word = 0;
+    int32_t ready = 0; // pixels of the word
+    for (int32_t column = 0; column < dstWidth; column++)
+        for (int32_t left = groups.next(); left > 0;) {
+            if (ready == 0) {
+                word = window.from(srcX);
+                ready = bits::Window::width;
+            }
+            const int32_t count = std::min({left, ready, 8});
+            sums[column] -= BitCountTable[word >> (64 - count)];
+            word <<= count;
+            ready -= count;
+            left -= count;
+            srcX += count;
+        }
 }
 
 // Adds value(i) of every source pixel i to the sum of its column.
@@ -63,13 +110,7 @@ void AccumulateLine(void *sums, int32_t dstWidth, const uint8_t *src, int32_t sr
         return;
     uint32_t *const words = static_cast<uint32_t *>(sums);
     if (depth == 1) {
-        int16_t *black = static_cast<int16_t *>(sums);
-        Spread groups(srcWidth, dstWidth);
-        for (int32_t column = 0; column < dstWidth; column++) {
-            int32_t end = srcX + groups.next();
-            black[column] = int16_t(black[column] - count_black(src, srcX, end));
-            srcX = end;
-        }
+        subtract_black(static_cast<int16_t *>(sums), dstWidth, src, srcX, srcWidth);
     } else if (depth == 4) {
         add_values(words, dstWidth, srcWidth, [=](int32_t i) { return nibbles::get(src, srcX + i) * 17u; });
     } else if (depth == 8 && palette) {
