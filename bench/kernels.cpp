@@ -112,8 +112,8 @@ void bench_threshold(Pix *pix)
     bench::compare(
         "fixed threshold",
         [&] {
-            ThresholdArea(out.bits.data(), out.stride, page.bits.data(), page.stride, 128, 0, 0, page.width, page.height, 8,
-                          0, 0, 0, 0, 0, nullptr);
+            ThresholdArea(out.bits.data(), out.stride, page.bits.data(), page.stride, 128, 0, 0, page.width,
+                          page.height, 8, 0, 0, 0, 0, 0, nullptr);
         },
         [&] {
             Pix *cut = pixThresholdToBinary(blurred, 128);
@@ -139,7 +139,8 @@ void bench_count(Pix *pix)
     const Page page(pix);
     int32_t ours = 0, theirs = 0;
     bench::compare(
-        "black pixels", [&] { ours = CountBlackPixels(BitCountTable, page.bits.data(), page.stride, 0, 0, page.width, page.height); },
+        "black pixels",
+        [&] { ours = CountBlackPixels(BitCountTable, page.bits.data(), page.stride, 0, 0, page.width, page.height); },
         [&] { pixCountPixels(pix, &theirs, nullptr); });
     if (ours != theirs)
         std::printf("  %d pixels, the peer counts %d\n", ours, theirs);

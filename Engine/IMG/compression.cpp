@@ -34,7 +34,7 @@ int32_t CImage::Compress()
         return 0;
 
     const size_t bytes = size_t(m_height) * m_bytesPerLine;
-    const size_t longestCode = m_bytesPerLine + (m_bytesPerLine + 126) / 127;
+    const size_t longestCode = m_bytesPerLine + m_bytesPerLine / 127 + 1;
     std::unique_ptr<uint8_t[]> code(new (std::nothrow) uint8_t[bytes + longestCode]);
     if (!code)
         return SetImgErrorCode(ZOV_NO_MEMORY);

@@ -91,8 +91,8 @@ public:
     {
     }
 
-    // Beside selected cells the walk stays with them as far as the table can be cut there: where a crossing line goes on
-    // over both sides.
+    // Beside selected cells the walk stays with them as far as the table can be cut there: where a crossing line goes
+    // on over both sides.
     int32_t reach(int32_t position, bool backwards) const
     {
         for (bool first = true, keep_selected = false;; first = false) {

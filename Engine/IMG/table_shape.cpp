@@ -90,8 +90,8 @@ CELL_INFO turned(const CELL_INFO &cell, SIZE size, int32_t rotation)
 
 } // namespace
 
-// What were columns are rows now, and rows have to run through: edges that nearly meet are brought into line, and a cell
-// that reaches over a row is cut there, without a border.
+// What were columns are rows now, and rows have to run through: edges that nearly meet are brought into line, and a
+// cell that reaches over a row is cut there, without a border.
 ZOVERR CTable::Rotate(int32_t rotation)
 {
     for (CELL_INFO &cell : m_cells)

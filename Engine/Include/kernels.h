@@ -303,7 +303,7 @@ ZOVAPI void ReadBitsAlong(const uint8_t *bits, int32_t stride, int32_t x, int32_
 
 /* ---- byte-run code of a line ---- */
 
-/* Answers the coded length, at most n + (n + 126) / 127. */
+/* Answers the coded length, at most n + n / 127 + 1. */
 ZOVAPI int32_t PackBitsLine(const uint8_t *src, uint8_t *dst, int32_t n);
 /* n bytes of output; both answer how many bytes of the source they take. */
 ZOVAPI int32_t UnpackBitsLine(uint8_t *dst, int32_t n, const uint8_t *src);

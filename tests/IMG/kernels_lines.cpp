@@ -45,11 +45,12 @@ TEST_CASE("thresholds cut as Leptonica does, and only inside their span")
         const int x = int(random() % width), n = 1 + int(random() % (width - x)), to = int(random() % 20);
         const Bitmap before = noise(random, to + n + int(random() % 9), height, 0.5);
         Bitmap cut = before;
-        ThresholdArea(cut.bits.data(), cut.stride, grey.bits.data(), grey.stride, uint32_t(threshold), x, 1, n, 2, depth, to,
-                      1, 0, 0, 0, nullptr);
+        ThresholdArea(cut.bits.data(), cut.stride, grey.bits.data(), grey.stride, uint32_t(threshold), x, 1, n, 2,
+                      depth, to, 1, 0, 0, 0, nullptr);
         for (int y = 0; y < height; y++)
             for (int i = 0; i < cut.stride * 8; i++)
-                REQUIRE(cut.black(i, y) == (y && i >= to && i < to + n ? expected.black(x + i - to, y) : before.black(i, y)));
+                REQUIRE(cut.black(i, y) ==
+                        (y && i >= to && i < to + n ? expected.black(x + i - to, y) : before.black(i, y)));
     }
 }
 
@@ -77,7 +78,8 @@ TEST_CASE("1-bit lines shrink as Leptonica's rank reductions, and by any other w
 {
     std::mt19937 random(8);
     for (int round = 0; round < 200; round++) {
-        const Bitmap page = noise(random, 2 + int(random() % 150), 2 + int(random() % 6), std::vector{0.1, 0.6, 0.9}[round % 3]);
+        const Bitmap page =
+            noise(random, 2 + int(random() % 150), 2 + int(random() % 6), std::vector{0.1, 0.6, 0.9}[round % 3]);
         for (int mode : {0, 1}) {
             PixPtr peer(pixReduceRankBinary2(to_pix(page).get(), mode ? 4 : 1, nullptr));
             const Bitmap expected = from_pix(peer.get());
@@ -90,8 +92,10 @@ TEST_CASE("1-bit lines shrink as Leptonica's rank reductions, and by any other w
                     REQUIRE(shrunk.black(x, 0) == expected.black(x, y));
             }
             // Group k ends at the rounded place k * width / n, for 1-bit shrinking and grey sums alike.
-            int x0 = int(random() % page.width), width = page.width - x0, n = 1 + int(random() % width), to = int(random() % 9);
-            if (const int group = 2 << round % 3; round % 2 && page.width >= group) { // equal groups from a whole byte on
+            int x0 = int(random() % page.width), width = page.width - x0, n = 1 + int(random() % width),
+                to = int(random() % 9);
+            if (const int group = 2 << round % 3;
+                round % 2 && page.width >= group) { // equal groups from a whole byte on
                 x0 = page.width >= 8 + group ? 8 : 0, to = 0;
                 n = (page.width - x0) / group, width = n * group;
             }
@@ -242,8 +246,9 @@ Bytes tiff(int width, int height, const Bytes &packed)
             file.push_back(uint8_t(value));
     };
     const uint32_t data = 10 + 8 * 12 + 4;
-    const uint32_t tags[8][2] = {{256, uint32_t(width)}, {257, uint32_t(height)},        {258, 8}, {259, 32773}, {262, 1},
-                                 {273, data},            {278, uint32_t(height)}, {279, uint32_t(packed.size())}};
+    const uint32_t tags[8][2] = {
+        {256, uint32_t(width)},  {257, uint32_t(height)},       {258, 8}, {259, 32773}, {262, 1}, {273, data},
+        {278, uint32_t(height)}, {279, uint32_t(packed.size())}};
     for (const auto &tag : tags)
         put(tag[0], 2), put(4, 2), put(1, 4), put(tag[1], 4);
     put(0, 4);
@@ -280,6 +285,12 @@ TEST_CASE("packed lines come back, also through another reader")
     REQUIRE(pix);
     CHECK(from_pix(pix.get()).bits == plain);
 
+    for (int n : {1, 126, 127, 128, 254, 508}) { // the longest code of lines without a repeat
+        Bytes line(n), packed(2 * n);
+        std::iota(line.begin(), line.end(), uint8_t(0));
+        CHECK(PackBitsLine(line.data(), packed.data(), n) <= n + n / 127 + 1);
+    }
+
     struct { Bytes line, packed; } cases[] = {
         {Bytes(128, 5), {0x81, 5}},        {Bytes(129, 5), {0x81, 5, 0, 5}}, {{1, 1}, {1, 1, 1}},
         {{1, 1, 1}, {0xFE, 1}},            {{1, 2, 2, 3}, {3, 1, 2, 2, 3}},  {{1, 2, 2, 2}, {0, 1, 0xFE, 2}},
@@ -313,8 +324,9 @@ TEST_CASE("sums become grey pixels and start again")
     again = sums;
     CHECK(out(3, [&](uint8_t *dst) { EmitMeanLine24(dst, sums.data(), std::vector<uint16_t>{2}.data(), 1, 256, 1); }) ==
           Bytes{75, 65, 55});
-    CHECK(out(3, [&](uint8_t *dst) { EmitMeanRecipLine24(dst, again.data(), std::vector<uint16_t>{32768}.data(), 1, 0); }) ==
-          Bytes{55, 65, 75});
+    CHECK(out(3, [&](uint8_t *dst) {
+              EmitMeanRecipLine24(dst, again.data(), std::vector<uint16_t>{32768}.data(), 1, 0);
+          }) == Bytes{55, 65, 75});
     const uint8_t nibbles[] = {0x12};
     AccumulateLine(sums.data(), 1, nibbles, 0, 2, BitCountTable, 4, nullptr);
     CHECK(sums[0] == 51);
@@ -324,8 +336,9 @@ TEST_CASE("sums become grey pixels and start again")
     const uint8_t *ends[] = {table.data() + 4, table.data() + 4};
     auto same = black;
     CHECK(out(2, [&](uint8_t *dst) { EmitLutLine(dst, black.data(), ends, 2); }) == Bytes{191, 0});
-    CHECK(out(2, [&](uint8_t *dst) { EmitWhiteRatioLine(dst, same.data(), std::vector<uint16_t>{4, 4}.data(), 2, 255); }) ==
-          Bytes{191, 0});
+    CHECK(out(2, [&](uint8_t *dst) {
+              EmitWhiteRatioLine(dst, same.data(), std::vector<uint16_t>{4, 4}.data(), 2, 255);
+          }) == Bytes{191, 0});
     CHECK(black == std::vector<int16_t>{0, 0});
 
     Bytes greys{200, 100, 50};
@@ -378,4 +391,20 @@ TEST_CASE("histograms")
     LineHistogram8(line, 8, 3, bands.data());
     CHECK(bands[50] + bands[256 + 220] + bands[512 + 30] == 3);
     CHECK(std::accumulate(bands.begin(), bands.end(), 0) == 8);
+}
+
+TEST_CASE("a pool hands out its items again")
+{
+    ObjectPool pool(12, 3);
+    std::vector<int *> items;
+    for (int i = 0; i < 10; i++) {
+        items.push_back(static_cast<int *>(pool.allocate()));
+        std::fill_n(items.back(), 3, i);
+    }
+    for (int i = 0; i < 10; i++)
+        CHECK(std::count(items[i], items[i] + 3, i) == 3);
+    pool.release(items[4]);
+    CHECK(pool.allocate() == items[4]);
+    PoolFreeAll(&pool);
+    CHECK(pool.allocate() != nullptr);
 }

@@ -60,7 +60,8 @@ struct Regions {
     std::vector<Region> all;
 
 private:
-    void flood(int start, bool corners, const std::function<bool(int)> &open, const std::function<void(int)> &take) const
+    void flood(int start, bool corners, const std::function<bool(int)> &open,
+               const std::function<void(int)> &take) const
     {
         std::vector<int> todo{start};
         take(start);
@@ -113,7 +114,8 @@ TEST_CASE("components of noise, in order and with their first pixel")
 {
     std::mt19937 random(3);
     for (int round = 0; round < 1500; round++) {
-        Bitmap bitmap = noise(random, 1 + int(random() % 80), 1 + int(random() % 20), std::vector{0.2, 0.4, 0.6, 0.9}[round % 4]);
+        Bitmap bitmap =
+            noise(random, 1 + int(random() % 80), 1 + int(random() % 20), std::vector{0.2, 0.4, 0.6, 0.9}[round % 4]);
         RECT part = random_part(random, bitmap);
         Regions truth(bitmap, part);
         Lists lists(part);
@@ -213,7 +215,8 @@ struct Outlines {
         std::set<int> children, expected;
         for (const Contour *child = contour.firstChild; child; child = child->nextSibling) {
             check(*child);
-            children.insert(regions.region(*child->firstCode == KONTUR_RIGHT ? child->x : child->x - 1, child->bottom - 1));
+            children.insert(
+                regions.region(*child->firstCode == KONTUR_RIGHT ? child->x : child->x - 1, child->bottom - 1));
         }
         for (int m = 1; nested && m < int(regions.all.size()); m++)
             if (regions.all[m].around == n)
@@ -236,7 +239,8 @@ TEST_CASE("all outlines of noise, single and nested")
 {
     std::mt19937 random(4);
     for (int round = 0; round < 400; round++) {
-        Bitmap bitmap = noise(random, 1 + int(random() % 30), 1 + int(random() % 16), std::vector{0.3, 0.55, 0.7}[round % 3]);
+        Bitmap bitmap =
+            noise(random, 1 + int(random() % 30), 1 + int(random() % 16), std::vector{0.3, 0.55, 0.7}[round % 3]);
         const RECT part = random_part(random, bitmap);
         const Regions regions(bitmap, part);
         const int colour = round % 2;
@@ -246,7 +250,8 @@ TEST_CASE("all outlines of noise, single and nested")
         const tagIMAGE image{bitmap.bits.data(), bitmap.width, bitmap.height, bitmap.stride, 300, 300, 1};
         for (int32_t mode : {0, 1}) {
             Outlines outlines{regions, {}, {}, mode == 1};
-            REQUIRE(ImageSegmentContour(&image, colour, &part, mode, Outlines::take, &outlines) == int(regions.all.size()) - 1);
+            REQUIRE(ImageSegmentContour(&image, colour, &part, mode, Outlines::take, &outlines) ==
+                    int(regions.all.size()) - 1);
             REQUIRE(outlines.all.size() == regions.all.size() - 1);
             REQUIRE(std::is_sorted(outlines.order.begin(), outlines.order.end()));
         }
@@ -306,7 +311,8 @@ TEST_CASE("single walks around regions of noise")
 {
     std::mt19937 random(5);
     for (int round = 0; round < 300; round++) {
-        Bitmap bitmap = noise(random, 1 + int(random() % 40), 1 + int(random() % 16), std::vector{0.3, 0.55, 0.7}[round % 3]);
+        Bitmap bitmap =
+            noise(random, 1 + int(random() % 40), 1 + int(random() % 16), std::vector{0.3, 0.55, 0.7}[round % 3]);
         uint8_t *bits = bitmap.bits.data();
         const RECT all = bitmap.all();
         const int32_t stride = bitmap.stride;
@@ -325,8 +331,8 @@ TEST_CASE("single walks around regions of noise")
                 REQUIRE(Kontur1ts(bits, stride, region.x, region.y, &all, &centroid.x, &centroid.y) == inside.area);
                 REQUIRE(Kontur1x(bits, stride, region.x, region.y, &all, Steps::take, &steps) == 0);
                 REQUIRE(Kontur1x(bits, stride, region.x, region.y, &all, Steps::take, &stopped) == 77);
-                REQUIRE(ConturArea(region.x, region.y, &box, 0, 0, all.right, all.bottom, stride, bits, -1, inside.edges) ==
-                        inside.area);
+                REQUIRE(ConturArea(region.x, region.y, &box, 0, 0, all.right, all.bottom, stride, bits, -1,
+                                   inside.edges) == inside.area);
                 REQUIRE(ConturArea(region.x, region.y, &box, 0, 0, all.right, all.bottom, stride, bits, -1,
                                    inside.edges - 1) == 0);
                 // From any pixel, also one beside a hole.
@@ -346,7 +352,8 @@ TEST_CASE("single walks around regions of noise")
                 REQUIRE(Kontur0r(bits, stride, region.x, region.y, &box) == 1);
             }
             REQUIRE(box == region.box);
-            REQUIRE(found({centroid.x, centroid.y, 0, 0}, 0, 0) == found({inside.centroid.x, inside.centroid.y, 0, 0}, 0, 0));
+            REQUIRE(found({centroid.x, centroid.y, 0, 0}, 0, 0) ==
+                    found({inside.centroid.x, inside.centroid.y, 0, 0}, 0, 0));
             REQUIRE(steps.count == inside.edges);
             REQUIRE(steps.black);
             REQUIRE(marks_fill(lines, inside, false));
@@ -359,7 +366,8 @@ TEST_CASE("components on every n-th line, and the length of outlines")
 {
     std::mt19937 random(6);
     for (int round = 0; round < 400; round++) {
-        Bitmap bitmap = noise(random, 1 + int(random() % 40), 1 + int(random() % 16), std::vector{0.3, 0.5, 0.7}[round % 3]);
+        Bitmap bitmap =
+            noise(random, 1 + int(random() % 40), 1 + int(random() % 16), std::vector{0.3, 0.5, 0.7}[round % 3]);
         const RECT part = random_part(random, bitmap);
         const Regions regions(bitmap, part);
         const int32_t step = 1 + round % 4;

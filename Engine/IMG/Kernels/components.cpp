@@ -19,7 +19,8 @@ ComponentList find_components(const uint8_t *bits, int32_t stride, RUN *runs, in
     above.runs[0] = NumberedRuns::end;
     for (int32_t y = rect.top; y < rect.bottom; y++) {
         auto list = Region::over_corners ? GetLineRuns : GetWhiteLineRuns;
-        const int32_t count = std::max(list(bits::line_at(bits, y, stride), present.runs, pairs, rect.left, rect.right), 0);
+        const int32_t count =
+            std::max(list(bits::line_at(bits, y, stride), present.runs, pairs, rect.left, rect.right), 0);
         present.runs[count] = NumberedRuns::end;
         number_runs<Region::over_corners>(components, above, present, count, y,
                                           [&](const RUN &run, int32_t) { return components.begin(run, y); });
