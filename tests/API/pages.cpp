@@ -32,17 +32,21 @@ struct Library {
     static bool has_page() { return std::filesystem::exists(PAGE); }
 };
 
+std::string bits_of(HIMG image)
+{
+    CImage *page = CImage::CheckHandle(image);
+    if (!page)
+        return {};
+    BitmapLock lock(page);
+    return std::string(reinterpret_cast<char *>(lock.bits()), size_t(page->BytesPerLine()) * page->Height());
+}
+
 struct Page {
     HIMG image = nullptr;
     Page() { REQUIRE(ZovLoadImgFilePage(PAGE.c_str(), 0, &image) == ZOV_OK); }
     ~Page() { CHECK(ZovFreeImg(image) == ZOV_OK); }
     operator HIMG() const { return image; }
-    std::string bits() const
-    {
-        CImage *page = CImage::CheckHandle(image);
-        BitmapLock lock(page);
-        return std::string(reinterpret_cast<char *>(lock.bits()), size_t(page->BytesPerLine()) * page->Height());
-    }
+    std::string bits() const { return bits_of(image); }
 };
 
 std::string text_of(HIMG image)
@@ -131,6 +135,43 @@ TEST_CASE("preparing in the worker and in the calling thread give the same page"
     }
     CHECK(prepared[0] == prepared[1]);
     ZovSetTimeOut(180000);
+}
+
+TEST_CASE("four pages at once come out as one alone")
+{
+    if (!Library::has_page())
+        return;
+    Library library;
+    auto work = [](std::string &bits, int32_t &zones, ZOVERR &code) {
+        HIMG image = nullptr;
+        ZovSetImgRotation(IMG_ROTATE_NO);
+        ZovSetImgDeskew(IMG_DESKEW_SET);
+        ZovSetImgSlope(15);
+        code = ZovLoadImgFilePage(PAGE.c_str(), 0, &image);
+        if (code == ZOV_OK)
+            code = ZovPreprocessImg(image);
+        if (code == ZOV_OK)
+            code = ZovLocateZones(image, nullptr);
+        if (code == ZOV_OK)
+            code = ZovGetZoneCount(image, &zones);
+        bits = bits_of(image);
+        ZovFreeImg(image);
+    };
+    std::string alone, together[4];
+    int32_t zones = 0, zonesTogether[4] = {};
+    ZOVERR code, codes[4] = {};
+    work(alone, zones, code);
+    REQUIRE(code == ZOV_OK);
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&, i] { work(together[i], zonesTogether[i], codes[i]); });
+    for (std::thread &thread : threads)
+        thread.join();
+    for (int i = 0; i < 4; ++i) {
+        CHECK(codes[i] == ZOV_OK);
+        CHECK(zonesTogether[i] == zones);
+        CHECK((together[i] == alone));
+    }
 }
 
 TEST_CASE("a host stops the preparation, in its own thread")
