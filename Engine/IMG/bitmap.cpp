@@ -39,7 +39,8 @@ int64_t CImage::CalcBitmapSize(SIZE size, uint16_t bitsPerPixel)
 {
     if (size.cy < 0)
         return 0;
-    return (CalcLineSize(size, bitsPerPixel) * size.cy + 3) / 4 * 4;
+    const int64_t lineSize = CalcLineSize(size, bitsPerPixel);
+    return lineSize > INT32_MAX ? INT64_MAX : (lineSize * size.cy + 3) / 4 * 4;
 }
 
 // ---- memory ----

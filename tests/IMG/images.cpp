@@ -2,9 +2,11 @@
 #include <doctest/doctest.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <memory>
 #include <random>
+#include <thread>
 #include <vector>
 
 #include "IMG/job_copy.h"
@@ -240,4 +242,36 @@ TEST_CASE("a job works on a copy and hands back what it did")
     CHECK(page.GetPage() == 3);
     CHECK(page.GetAutoCompress());
     CHECK(GetBinImg(&page, BIN_PLAIN) == copiedTwin);
+}
+
+TEST_CASE("threads make, lock and free images side by side")
+{
+    CImage shared(1);
+    std::mt19937 random(7);
+    fill_page(shared, text_like(random, 600, 300));
+    const auto contents = pixels_of(shared);
+    std::atomic<int> wrong = 0;
+    std::vector<std::thread> threads;
+    for (int t = 0; t < 4; ++t)
+        threads.emplace_back([&, t] {
+            std::vector<HIMG> pages;
+            for (int i = 0; i < 120; ++i) {
+                HIMG page = nullptr;
+                if (ImgNew(600, 300, 300, 300, 1, &page) != ZOV_OK)
+                    ++wrong;
+                pages.push_back(page);
+                BitmapLock lock(&shared); // idle in between, and then compressed by the others
+                if (!std::equal(contents.begin(), contents.begin() + 75, lock.bits()))
+                    ++wrong;
+                if (i % 5 == t)
+                    for (; !pages.empty(); pages.pop_back())
+                        wrong += ImgFree(pages.back()) != ZOV_OK;
+            }
+            for (HIMG page : pages)
+                wrong += ImgFree(page) != ZOV_OK;
+        });
+    for (std::thread &thread : threads)
+        thread.join();
+    CHECK(wrong == 0);
+    CHECK(pixels_of(shared) == contents);
 }

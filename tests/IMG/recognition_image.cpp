@@ -1,0 +1,160 @@
+// The black-and-white image that a page keeps for recognition.
+#include <doctest/doctest.h>
+
+#include <functional>
+
+#include "API/thread_settings.h"
+#include "imgapi.h"
+#include "imgproc.h"
+#include "pages.h"
+
+namespace {
+
+// Settings as a new thread has them, and again afterwards.
+struct FreshSettings {
+    FreshSettings() { ImgSetDefault(); }
+    ~FreshSettings() { ImgSetDefault(); }
+    ThreadSettingsBlock *operator->() const { return ZovGetThreadSettings(); }
+};
+
+// Grey text on a light page. In the right half everything lies in a shadow that is darker than the text on the left.
+void shaded_page(CImage &page, int resolution) {
+    std::mt19937 random(21);
+    const Bitmap text = text_like(random, 600, 600);
+    REQUIRE(page.Create({600, 600}, {resolution, resolution}, 8));
+    for (int y = 0; y < 600; y++)
+        for (int x = 0; x < 600; x++)
+            page.GetLineAddress(y)[x] = uint8_t(x < 300 ? (text.black(x, y) ? 90 : 230) : (text.black(x, y) ? 10 : 80));
+}
+
+} // namespace
+
+TEST_CASE("the recognition image is kept until settings or pixels change") {
+    FreshSettings settings;
+    CImage page;
+    shaded_page(page, 300);
+    struct { const char *what; std::function<void()> change; bool same; } steps[] = {
+        {"asked again", [] {}, true},
+        {"brightness", [&] { settings->brightness = 60; }, false},
+        {"a threshold that is not used", [&] { settings->threshold = 100; }, true},
+        {"brightness 64", [&] { settings->brightness = 64; }, false},
+        {"brightness 64, asked again", [] {}, true},
+        {"fixed threshold", [&] { settings->binarization = IMG_CONV_SET; }, false},
+        {"other threshold", [&] { settings->threshold = 150; }, false},
+        {"cleared area", [&] {
+             const RECT rect = {0, 0, 8, 8};
+             REQUIRE(ImgClearArea(page.Handle(), &rect) == ZOV_OK);
+         }, false},
+    };
+    CImage *before = GetBinImg(&page, BIN_ENHANCED);
+    REQUIRE(before);
+    CHECK(before->GetGray() == &page);
+    CHECK(GetBinImg(before, BIN_ENHANCED) == before);
+    for (auto &step : steps) {
+        CAPTURE(step.what);
+        before->SetBookSide(IMG_FLAG_FIRST_PAGE); // marks the object, whose address may be used again
+        step.change();
+        CImage *after = GetBinImg(&page, BIN_ENHANCED);
+        REQUIRE(after);
+        CHECK((after->GetBookSide() != 0) == step.same);
+        CHECK(page.GetBin() == after);
+        before = after;
+    }
+    settings->binarization = IMG_CONV_NO;
+    CHECK(!GetBinImg(&page, BIN_PLAIN));
+    CHECK(GetImgErrorCode() == ZOV_PARAMETER);
+}
+
+TEST_CASE("low resolutions are enlarged, and zones follow") {
+    FreshSettings settings;
+    for (auto [resolution, width] : {std::pair{150, 1200}, {180, 900}, {300, 600}}) {
+        CAPTURE(resolution);
+        CImage page;
+        shaded_page(page, resolution);
+        tagZONE zone{};
+        zone.rect = {100, 200, 300, 400};
+        REQUIRE(page.InsertZone(0, &zone));
+        CImage *bin = GetBinImg(&page, BIN_ENHANCED);
+        REQUIRE(bin);
+        CHECK(bin->Width() == width);
+        CHECK(bin->Zone(0).rect.top == 200 * width / 600);
+        CHECK(page.Bn2Or(page.Or2Bn(100)) == 100);
+        CHECK(GetBinImg(&page, BIN_PLAIN)->Width() == 600);
+    }
+}
+
+TEST_CASE("a 1-bit page is its own recognition image unless it needs cleaning") {
+    FreshSettings settings;
+    std::mt19937 random(23);
+    const Bitmap text = text_like(random, 600, 600);
+    CImage page;
+    fill_page(page, text);
+    CImage *cleaned = GetBinImg(&page, BIN_ENHANCED);
+    CHECK(cleaned != &page);
+    CHECK(cleaned->GetGray() == &page);
+    settings->despeckle = 0;
+    CHECK(GetBinImg(&page, BIN_ENHANCED) == &page);
+    CHECK(page.AttachBin(nullptr, 0, BINMODE_OWN));
+    settings->despeckle = 1;
+    CHECK(GetBinImg(&page, BIN_ENHANCED) == &page);
+    HIMG gray = page.Handle();
+    CHECK(ImgGetGrayImg(page.Handle(), &gray) == ZOV_OK);
+    CHECK(gray == nullptr);
+}
+
+TEST_CASE("each zone of the stronger form has thresholds of its own") {
+    FreshSettings settings;
+    settings->despeckle = 0;
+    settings->invert = IMG_INVERT_NO;
+    std::mt19937 random(21);
+    const Bitmap text = text_like(random, 600, 600);
+    CImage page;
+    shaded_page(page, 300);
+    tagZONE zone{};
+    zone.type = '1';
+    zone.rect = {304, 0, 600, 600};
+    REQUIRE(page.InsertZone(0, &zone));
+    HIMG plain = nullptr, strong = nullptr;
+    REQUIRE(ImgGetBinImg(page.Handle(), &plain) == ZOV_OK);
+    const Bitmap before = bitmap_of(*CImage::CheckHandle(plain));
+    REQUIRE(ImgGetOCRImg(page.Handle(), &strong) == ZOV_OK);
+    const Bitmap after = bitmap_of(*CImage::CheckHandle(strong));
+
+    // The zone alone, binarised, is what its place now holds.
+    HIMG part = nullptr;
+    REQUIRE(ImgBinarizeRect(page.Handle(), &zone.rect, IMG_CONV_AUTO, 50, 0, IMG_RESENH_AUTO, &part) == ZOV_OK);
+    CImage &alone = *CImage::CheckHandle(part);
+    int different = 0, changed = 0;
+    for (int y = 0; y < 600; y++)
+        for (int x = 0; x < 600; x++)
+            if (x >= 304 && x < 599 && y < 599)
+                different += alone.GetPixel(x - 304, y) != after.black(x, y);
+            else if (x < 304)
+                changed += before.black(x, y) != after.black(x, y);
+    CHECK(different == 0);
+    CHECK(changed == 0);
+    ImgFree(part);
+
+    HIMG again = nullptr;
+    CHECK(ImgGetOCRImg(page.Handle(), &again) == ZOV_OK);
+    CHECK(again == strong);
+    const RECT odd = {3, 0, 100, 100};
+    CImage nibbles;
+    REQUIRE(nibbles.Create({200, 200}, {300, 300}, 4));
+    CHECK(ImgBinarizeRect(nibbles.Handle(), &odd, IMG_CONV_SET, 50, 128, IMG_RESENH_NO, &part) == ZOV_PARAMETER);
+}
+
+TEST_CASE("a locked recognition image stays") {
+    FreshSettings settings;
+    CImage page;
+    shaded_page(page, 300);
+    CImage *bin = GetBinImg(&page, BIN_ENHANCED);
+    REQUIRE(bin);
+    BitmapLock lock(bin);
+    settings->brightness = 70;
+    CHECK(GetBinImg(&page, BIN_ENHANCED) == bin);
+    CHECK(GetBinImg(&page, BIN_RECOGNITION) == bin);
+    CHECK(ImgRotate(page.Handle(), IMG_ROTATE_RIGHT) == ZOV_IMG_LOCKED);
+    CHECK(ImgClearArea(page.Handle(), nullptr) == ZOV_IMG_LOCKED);
+    CHECK(page.GetRotation() == 0);
+}
