@@ -151,9 +151,9 @@ ZOVERR write_with_retries(const void *data, uint32_t count, uint32_t &done, Writ
 
 } // namespace
 
-void start_file_layer() { FileManager::load(); }
+void ZovFileLayerStart() { FileManager::load(); }
 
-void stop_file_layer()
+void ZovFileLayerStop()
 {
     {
         FileTable &files = table();

@@ -6,9 +6,13 @@
 #include "zovtypes.h"
 
 // Loads the file-manager module when it lies beside the library: it then serves all files but those in memory.
-void start_file_layer();
+ZOVAPI void ZovFileLayerStart();
 // Frees the files in memory and the module.
-void stop_file_layer();
+ZOVAPI void ZovFileLayerStop();
+
+// Reads one line of text, at most size - 1 characters, and ends it with a line feed however the file does; a longer
+// line comes in pieces. Null at the end of the file and when reading fails.
+ZOVAPI char *ZovReadTextLine(char *buffer, int32_t size, uint32_t handle);
 
 // Names with their "*"; a missing file is left at that.
 void remove_memory_file(const std::string &name);

@@ -1,7 +1,9 @@
 // What a host may have left open; the stop closes it.
 #pragma once
 
-void close_line_streams();          // image_lines.cpp
-void free_document_text();          // recognition.cpp
-void close_maintenance_dictionary(); // dictionary.cpp
-void stop_preprocessing();          // preprocess.cpp
+#include "zovtypes.h"
+
+void close_line_streams();             // image_lines.cpp
+void free_document_text();             // recognition.cpp
+void close_maintenance_dictionary();   // dictionary.cpp
+ZOVAPI void ZovStopPreprocessWorker(); // preprocess.cpp

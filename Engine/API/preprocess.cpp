@@ -40,7 +40,7 @@ ZOVERR preprocess(HIMG image)
 
 } // namespace
 
-void stop_preprocessing() { worker().stop(); }
+void ZovStopPreprocessWorker() { worker().stop(); }
 
 ZOVERR ZovPreprocessImg(HIMG image)
 {

@@ -116,7 +116,7 @@ ZOVERR start(int32_t parts, bool whole)
     forget_callbacks();
     api_state().preprocessTimeOut = 180000;
     ZovCreateLocks();
-    start_file_layer();
+    ZovFileLayerStart();
     if (!state.running)
         start_rooms(state, parts, !whole);
     collect_records(state);
@@ -144,11 +144,11 @@ ZOVERR stop()
     close_maintenance_dictionary();
     close_line_streams();
     free_document_text();
-    stop_preprocessing();
+    ZovStopPreprocessWorker();
     stop_rooms(state);
     ZovDeleteLocks();
     forget_callbacks();
-    stop_file_layer();
+    ZovFileLayerStop();
     api_state().initialised = false;
     ZovTrace(TRACE_LINE, "API quit OK\n");
     return TraceReturn(ZOV_OK);

@@ -14,6 +14,7 @@
 #include <thread>
 #include <vector>
 
+#include "API/file_layer.h"
 #include "API/replace_file.h"
 #include "API/temporary_file.h"
 #include "zovcore.h"
@@ -155,6 +156,20 @@ TEST_CASE("files in memory")
     CHECK(std::string(text, got) == "0123456789");
     ZovClose(file);
     CHECK(ZovGetMemFilePtr(name.c_str(), &data, &size) == ZOV_FILE_ACCESS);
+}
+
+TEST_CASE("text lines end alike, whatever system wrote them")
+{
+    uint32_t file;
+    REQUIRE(ZovOpen("*lines", ZOV_READ_WRITE_CREATE, &file) == ZOV_OK);
+    ZovWriteString(file, "ab\r\n\ncd\r\nlong line\nlast");
+    ZovSeek(file, 0, ZOV_FROM_START);
+    std::string lines;
+    char line[6];
+    while (ZovReadTextLine(line, sizeof line, file))
+        lines += std::string(line) + '|';
+    CHECK(lines == "ab\n|\n|cd\n|long |line\n|last\n|");
+    ZovRemove("*lines");
 }
 
 TEST_CASE("what cannot be opened says why, and the host may ask for another attempt")
