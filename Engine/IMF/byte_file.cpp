@@ -46,7 +46,8 @@ size_t ByteFile::read_some(void *buffer, size_t size)
             m_blockSize = uint32_t(read_file(m_position, m_block.data(), BlockSize));
         }
         done = std::min<size_t>(size, m_blockStart + m_blockSize - m_position);
-        std::memcpy(buffer, m_block.data() + (m_position - m_blockStart), done);
+        if (done)
+            std::memcpy(buffer, m_block.data() + (m_position - m_blockStart), done);
     }
     m_position += uint32_t(done);
     return done;

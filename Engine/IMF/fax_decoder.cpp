@@ -22,7 +22,7 @@ void FaxDecoder::restart()
 {
     m_input.restart();
     m_badLines = 0;
-    m_lost = m_pixelMode = false;
+    m_marked = m_pixelMode = false;
     m_whiteLeft = m_blackLeft = 0;
     m_above.count = 0;
     m_above.close(m_width);
@@ -42,7 +42,6 @@ ZOVERR FaxDecoder::line(uint8_t *out)
         std::memcpy(out, m_pixels.data(), bytes);
         return ZOV_OK;
     }
-    m_lost = m_coding.lineEnds;
     if (++m_badLines > m_coding.tolerated)
         return ZOV_IMF_LINE;
     if (m_badLines > 1)
@@ -73,7 +72,7 @@ FaxDecoder::Outcome FaxDecoder::read_line()
 }
 
 // Line ends before a line, and in two dimensions the bit behind them that tells how the line is coded. Fill bits make a
-// line end longer. Where none stands, the line may still be good.
+// line end longer. Data that has none at all is read without.
 FaxDecoder::Outcome FaxDecoder::read_marks(bool &oneDimensional)
 {
     if (!m_coding.lineEnds && !(m_coding.twoDimensional && !m_coding.pageEnd))
@@ -85,14 +84,14 @@ FaxDecoder::Outcome FaxDecoder::read_marks(bool &oneDimensional)
             skip_zeros(w);
             w.drop(1);
             ++marks;
-            m_lost = false;
+            m_marked = true;
             if (m_coding.twoDimensional) {
                 m_input.fill(w);
                 oneDimensional = int64_t(w.bits) < 0;
                 w.drop(1);
             }
-        } else if (m_lost || (m_coding.twoDimensional && !marks)) {
-            w.drop(w.zeros() + 1); // of no use without its beginning
+        } else if (!marks && (m_marked || m_coding.twoDimensional)) {
+            w.drop(w.zeros() + 1); // the rest of a damaged line
         } else {
             break;
         }
@@ -114,8 +113,12 @@ int32_t FaxDecoder::skip_zeros(Window &w)
         const int zeros = std::min(w.zeros(), w.count);
         total = std::min(total + zeros, 1 << 20);
         w.drop(zeros);
-        if (w.count || m_input.overrun(w))
+        if (w.count)
             return total;
+        if (m_input.overrun(w)) {
+            m_input.fill(w); // callers go on behind the next bit
+            return total;
+        }
     }
 }
 

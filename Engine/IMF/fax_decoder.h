@@ -52,7 +52,7 @@ private:
     FaxChanges m_line, m_above;
     std::vector<uint64_t> m_pixels; // of the last good line
     int m_badLines = 0;             // in a row
-    bool m_lost = false;            // the next line end has to be looked for
+    bool m_marked = false;          // the data has line ends
     bool m_pixelMode = false;       // the stream holds pixels as they are
     int32_t m_whiteLeft = 0, m_blackLeft = 0; // of a group of such pixels that began in the line before
 };

@@ -9,8 +9,11 @@ bool Page::planes() const { return layout & (CONV_PLANES | CONV_PLANE_LINES); }
 
 void Page::fit(uint32_t fileSize)
 {
+    constexpr int32_t WidestLine = 1 << 20;
     if (width <= 0 || height <= 0)
         throw ZOV_IMF_FORMAT;
+    if (width > WidestLine)
+        throw ZOV_IMF_SIZE;
     const int64_t bits = int64_t(width) * bitsPerPixel;
     const int64_t padded = bitsPerPixel == 1 ? (bits + 15) / 16 * 2 : (bits + 31) / 32 * 4;
     const int64_t size = padded * height;

@@ -19,6 +19,14 @@ uint32_t mirrored(uint32_t code, int width)
     return uint32_t(reversed_in_bytes(__builtin_bswap64(code)) >> (64 - width));
 }
 
+// The two places may overlap.
+void copy_step(const uint8_t *from, uint8_t *to)
+{
+    uint64_t words[Step / 8];
+    std::memcpy(words, from, Step);
+    std::memcpy(to, words, Step);
+}
+
 uint32_t slot_of(uint32_t key) { return key * 2654435761u >> 18; }
 
 } // namespace
@@ -123,7 +131,7 @@ void LzwDecoder::decode(size_t wanted)
         const Entry entry = table[code];
         const uint8_t *from = window + entry.position;
         for (uint32_t i = 0; i < entry.length; i += Step)
-            std::memcpy(to + i, from + i, Step);
+            copy_step(from + i, to + i);
         if (from + entry.length > to) // the string defined just now ends with its own first byte
             to[entry.length - 1] = *to;
         previous = {uint32_t(to - window), entry.length};

@@ -1,0 +1,181 @@
+// What comes out of files that are damaged, unusual or made to do harm.
+
+#include <doctest/doctest.h>
+
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+
+#include "codecs.h"
+#include "imf.h"
+#include "pictures.h"
+
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+Bytes read_file(const std::string &path)
+{
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void write_file(const std::string &path, const Bytes &bytes)
+{
+    std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char *>(bytes.data()), std::streamsize(bytes.size()));
+}
+
+// Rows that differ from the original; -1 for a picture of another size.
+int lost_rows(const Picture &picture, const Picture &original)
+{
+    if (picture.width != original.width || picture.height != original.height)
+        return -1;
+    int lost = 0;
+    for (int y = 0; y < picture.height; ++y) {
+        bool same = true;
+        for (int x = 0; x < picture.width && same; ++x)
+            same = picture.at(x, y) == original.at(x, y);
+        lost += !same;
+    }
+    return lost;
+}
+
+ZOVERR load(const std::string &path, Image &image, int page = 0)
+{
+    HIMG handle = nullptr;
+    const ZOVERR code = ImfLoadPage(path.c_str(), page, &handle);
+    image.reset(handle);
+    return code;
+}
+
+struct Feed {
+    Bytes data;
+    size_t next = 0;
+    static int32_t pull(void *feed, uint8_t *buffer, int32_t size)
+    {
+        auto &self = *static_cast<Feed *>(feed);
+        const size_t count = std::min(size_t(size), self.data.size() - self.next);
+        std::copy_n(self.data.begin() + ptrdiff_t(self.next), count, buffer);
+        self.next += count;
+        return int32_t(count);
+    }
+};
+
+} // namespace
+
+TEST_CASE("A damaged page gives what is left of it")
+{
+    const Folder folder;
+    ImfEL(1);
+    const Picture original = drawn(Kind::Print, 800, 400);
+    const Image image = image_of(original, 1);
+    const struct {
+        int format;
+        bool cut;       // else some bytes in the middle are wrong
+        ZOVERR code;
+        int mostLost;   // rows
+    } cases[] = {
+        {FF_TIFG31, false, ZOV_OK, 4},      {FF_TIFG32, false, ZOV_OK, 399},   {FF_TIFG4, true, ZOV_OK, 210},
+        {FF_TIFPB, true, ZOV_OK, 210},      {FF_TIFLZW, true, ZOV_OK, 250},    {FF_TIFNO, true, ZOV_IMF_READ, 210},
+        {FF_PCX, true, ZOV_IMF_LINE, 210},  {FF_BMP_NO, true, ZOV_OK, 210},    {FF_PNG, true, ZOV_IMF_LINE, 330},
+        {FF_GIF, true, ZOV_OK, 250},
+    };
+    for (const auto &c : cases) {
+        CAPTURE(c.format);
+        const std::string path = folder / "x";
+        REQUIRE(ImfSave(path.c_str(), c.format, image.get(), 0) == ZOV_OK);
+        Bytes bytes = read_file(path);
+        if (c.cut)
+            bytes.resize(bytes.size() / 2);
+        else
+            std::fill_n(bytes.begin() + ptrdiff_t(bytes.size() / 2), 9, uint8_t(0x55));
+        write_file(path, bytes);
+        Image loaded;
+        CHECK(load(path, loaded) == c.code);
+        REQUIRE(loaded);
+        const Picture picture = picture_of(loaded.get());
+        const int lost = lost_rows(picture, original);
+        CHECK(lost > 0);
+        CHECK(lost <= c.mostLost);
+        if (c.cut) // what is lost is white
+            CHECK(picture.at(400, c.format == FF_BMP_NO ? 0 : 399) == 255);
+    }
+}
+
+TEST_CASE("Broken and hostile files end in a status")
+{
+    const Folder folder;
+    const auto long_entry = [](uint16_t tag, uint16_t type, uint32_t count, uint32_t value) {
+        Bytes entry(12);
+        const uint32_t words[3] = {tag | uint32_t(type) << 16, count, value};
+        std::copy_n(reinterpret_cast<const uint8_t *>(words), 12, entry.begin());
+        return entry;
+    };
+    // One page of plain pixels; `next` is where the directory behind it should lie.
+    const auto tiff = [&](uint32_t width, uint32_t height, uint32_t offset, uint32_t next, const Bytes &further = {}) {
+        Bytes file = {'I', 'I', 42, 0, 8, 0, 0, 0, uint8_t(3 + further.size() / 12), 0};
+        for (const Bytes &part : {long_entry(256, 4, 1, width), long_entry(257, 4, 1, height), long_entry(273, 4, 1, offset),
+                                  further, Bytes{uint8_t(next), uint8_t(next >> 8), 0, 0}, Bytes(200)})
+            file.insert(file.end(), part.begin(), part.end());
+        return file;
+    };
+    Bytes fax = {'2', '8', '8', ' ', ' ', ' ', ' ', ' '};
+    fax.resize(296);
+    const struct { const char *what; Bytes file; ZOVERR code; } cases[] = {
+        {"nothing", {}, ZOV_IMF_FORMAT},
+        {"five letters", {'G', 'I', 'F', '8', '9'}, ZOV_IMF_FORMAT},
+        {"no lines", {0, 0, 0, 0}, ZOV_IMF_FORMAT},
+        {"a fax without size", fax, ZOV_IMF_FORMAT},
+        {"a chain that bites its tail", tiff(16, 8, 60, 8), ZOV_OK},
+        {"a chain that leaves the file", tiff(16, 8, 60, 60000), ZOV_OK},
+        {"a page larger than memory", tiff(1000000, 1000000, 60, 0), ZOV_IMF_SIZE},
+        {"a page larger than its file can be", tiff(40000, 400000, 60, 0), ZOV_IMF_READ},
+        {"pixels behind the end", tiff(16, 8, 60000, 0), ZOV_IMF_READ},
+        {"more strips than bytes", tiff(16, 8, 60, 0, long_entry(279, 4, 0xFFFFFFFF, 60)), ZOV_OK},
+        {"more colours than bytes", tiff(16, 8, 60, 0, long_entry(320, 3, 0xFFFFFFFF, 60)), ZOV_OK},
+        {"a coding of layered pages", tiff(16, 8, 60, 0, long_entry(259, 3, 1, 8)), ZOV_IMF_UNSUPPORTED},
+        {"a mask", tiff(16, 8, 60, 0, long_entry(254, 4, 1, 4)), ZOV_IMF_UNSUPPORTED},
+    };
+    for (const auto &c : cases) {
+        CAPTURE(std::string(c.what));
+        write_file(folder / "x", c.file);
+        Image image;
+        CHECK(load(folder / "x", image) == c.code);
+        CHECK(bool(image) == (c.code == ZOV_OK));
+    }
+    Image image;
+    CHECK(load(folder / "none", image) == ZOV_IMF_NO_FILE);
+}
+
+TEST_CASE("Fax lines: bad ones in a row, the end of a page, pixels without coding")
+{
+    // Width 8, lines of Group 3 without damage: white 3, black 5. Then lines that begin with a code that does not exist.
+    const auto bits = [](std::string text) {
+        Bytes bytes;
+        text.resize((text.size() + 7) / 8 * 8, '0');
+        for (size_t i = 0; i < text.size(); i += 8)
+            bytes.push_back(uint8_t(std::stoi(text.substr(i, 8), nullptr, 2)));
+        return bytes;
+    };
+    const std::string end = "000000000001", good = end + "1000" "0011", bad = end + "1000" "000000001" "11";
+    Feed feed = {bits(good + bad + bad + good + bad + bad + bad + good)};
+    CG3G4 group3;
+    REQUIRE(group3.DecodeInit2(Feed::pull, &feed, 8, 0, 1, 0, 0, 2) == ZOV_OK);
+    const struct { ZOVERR code; uint8_t line; } lines[] = {
+        {ZOV_OK, 0x1F}, {ZOV_OK, 0x1F}, {ZOV_OK, 0}, {ZOV_OK, 0x1F}, {ZOV_OK, 0x1F}, {ZOV_OK, 0}, {ZOV_IMF_LINE, 0},
+        {ZOV_OK, 0x1F}};
+    for (const auto &expected : lines) {
+        uint8_t line = 0;
+        CHECK(group3.DecodeBuffer(&line) == expected.code);
+        CHECK(line == expected.line);
+    }
+
+    // Into pixels as they are: 01 1 001, out again with white to come, and the rest of the line as above.
+    Feed page = {bits("0000001111" "01" "1" "001" "00000010" "1" + end + end)};
+    CG3G4 group4;
+    REQUIRE(group4.DecodeInit(Feed::pull, &page, 8, 4, 0, 1, 0) == ZOV_OK);
+    uint8_t line = 0;
+    CHECK(group4.DecodeBuffer(&line) == ZOV_OK);
+    CHECK(line == 0x64);
+    CHECK(group4.DecodeBuffer(&line) == ZOV_IMG_NOTHING_FOUND);
+}
