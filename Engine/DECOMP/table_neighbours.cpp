@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "API/job_worker.h"
+#include "tuning.h"
 
 namespace decomp {
 
@@ -86,7 +87,8 @@ bool take_beside(Context &c, int table, bool right)
         const Block &b = c.blocks[i];
         if (i == table || !IsTextLike(b) || !Overlap(b.rect, all))
             continue;
-        const bool prose = b.lineCount > 5 && (b.flags & RIGHT_ALIGNED);
+        const bool justified = (b.flags & (LEFT_ALIGNED | RIGHT_ALIGNED)) == (LEFT_ALIGNED | RIGHT_ALIGNED);
+        const bool prose = (b.lineCount > 5 && (b.flags & RIGHT_ALIGNED)) || (b.lineCount > 2 && justified);
         if (!Contains(columns, b.rect) || b.type == COLUMN || (!(b.flags & RULED) && (b.type == TABLE || prose)))
             return false;
     }
@@ -112,6 +114,8 @@ bool take_all(Context &c, bool (*take)(Context &, int, bool))
 
 bool TableNeighbourCuts(Context &c)
 {
+    if (!StepRuns("TableNeighbourCuts"))
+        return false;
     const bool adjacent = take_all(c, take_adjacent);
     return take_all(c, take_beside) || adjacent;
 }

@@ -129,7 +129,8 @@ public:
                 before->restore(c);
                 break;
             }
-            if (code != ZOV_OK || m_oneZone || !has_table())
+            // What changes after the last pass would lose its table.
+            if (code != ZOV_OK || m_oneZone || !has_table() || pass + 1 == MostPasses)
                 break;
             before.emplace(c);
             if (!merge_covered())

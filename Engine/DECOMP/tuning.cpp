@@ -25,8 +25,8 @@ std::vector<const char *> StepNames()
     std::vector<const char *> names = PipelineStepNames();
     const std::vector<const char *> splits = SplitStepNames();
     names.insert(names.end(), splits.begin(), splits.end());
-    for (const char *name : {"FindRuleTables", "MergeRuledBlocks", "SplitBlocks", "RunTablePasses", "MergeSplitTitles",
-                             "ColumnSplit", "ExtendPictures", "OrderBlocks", "FinalBlockCleanup"})
+    for (const char *name : {"FindRuleTables", "MergeRuledBlocks", "SplitBlocks", "RunTablePasses", "TableNeighbourCuts",
+                             "MergeSplitTitles", "ColumnSplit", "ExtendPictures", "OrderBlocks", "FinalBlockCleanup"})
         names.push_back(name);
     return names;
 }

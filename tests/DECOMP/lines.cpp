@@ -188,3 +188,31 @@ TEST_CASE("text in columns is split at the white gap between them")
         CHECK(page.context.blockCount == k.blocks);
     }
 }
+
+TEST_CASE("a table takes the rows and columns that belong to it")
+{
+    // Rows of three short words far apart.
+    const auto rows = [](Text &page, int x, int y, int count) {
+        for (int i = 0; i < count; ++i)
+            for (int column = 0; column < 3; ++column)
+                page.line(x + 300 * column, y + 50 * i, x + 300 * column + 90);
+    };
+    struct Case { const char *what; void (*draw)(Text &, decltype(rows)); RECT second; int blocks; };
+    for (const Case &k : {Case{"rows below", [](Text &p, decltype(rows) r) { r(p, 300, 500, 4); }, {290, 490, 1000, 690}, 1},
+                          Case{"prose below", [](Text &p, decltype(rows)) { p.lines(300, 500, 990, 4); }, {290, 490, 1000, 690}, 2},
+                          Case{"far below", [](Text &p, decltype(rows) r) { r(p, 300, 800, 4); }, {290, 790, 1000, 990}, 2},
+                          Case{"words beside", [](Text &p, decltype(rows)) { p.line(1200, 250, 1290), p.line(1200, 350, 1260); },
+                               {1190, 240, 1300, 390}, 1},
+                          Case{"prose beside", [](Text &p, decltype(rows)) { p.lines(1200, 200, 1900, 4); }, {1190, 190, 1910, 390}, 2}}) {
+        CAPTURE(k.what);
+        Text page;
+        rows(page, 300, 200, 4);
+        k.draw(page, rows);
+        page.block({290, 190, 1000, 390}, TABLE);
+        page.block(k.second);
+        page.build();
+        CHECK(TableNeighbourCuts(page.context) == (k.blocks == 1));
+        CHECK(page.context.blockCount == k.blocks);
+        CHECK((page[0].type == TEXT) == (k.blocks == 1));
+    }
+}
