@@ -12,6 +12,8 @@
 
 #include "IMG/Kernels/spread.h"
 #include "IMG/area.h"
+#include "IMG/bit_reduction.h"
+#include "IMG/equal_cells.h"
 #include "imgapi.h"
 #include "kernels.h"
 
@@ -32,6 +34,8 @@ struct Cells {
             width = uint16_t(groups.next());
     }
 
+    bool equal() const { return std::equal(widths.begin() + 1, widths.end(), widths.begin()); }
+
     std::vector<uint16_t> areas(int32_t lines) const
     {
         std::vector<uint16_t> areas(widths);
@@ -41,14 +45,15 @@ struct Cells {
     }
 };
 
-// Calls emit(destination line, lines in the group) after the last source line of each group.
+// Calls add(source line, whether it is the first of its group) for each, and emit(destination line, lines in the group)
+// after the last one.
 template <class Add, class Emit>
 void for_line_groups(const RECT &from, const RECT &to, Add add, Emit emit)
 {
     int64_t filled = 0;
     int32_t lines = 0;
     for (int32_t y = from.top, out = to.top; y < from.bottom; ++y) {
-        add(y);
+        add(y, lines == 0);
         ++lines;
         filled += height_of(to);
         if (filled >= height_of(from)) {
@@ -57,6 +62,15 @@ void for_line_groups(const RECT &from, const RECT &to, Add add, Emit emit)
             lines = 0;
         }
     }
+}
+
+// Grey levels by the number of black pixels in a cell.
+std::vector<uint8_t> levels(int32_t area, int32_t maxGray)
+{
+    std::vector<uint8_t> levels(area + 1);
+    for (int32_t black = 0; black <= area; ++black)
+        levels[black] = uint8_t(maxGray * (area - black) / area);
+    return levels;
 }
 
 // Black pixels are counted for each cell; a table gives the grey level of small cells.
@@ -69,12 +83,11 @@ public:
             return;
         const int32_t narrow = *std::min_element(m_areas.begin(), m_areas.end());
         const int32_t wide = *std::max_element(m_areas.begin(), m_areas.end());
-        m_levels.resize(narrow + wide + 2);
-        uint8_t *narrowEnd = m_levels.data() + narrow, *wideEnd = narrowEnd + 1 + wide;
-        for (int32_t black = 0; black <= narrow; ++black)
-            narrowEnd[-black] = uint8_t(maxGray * (narrow - black) / narrow);
-        for (int32_t black = 0; black <= wide; ++black)
-            wideEnd[-black] = uint8_t(maxGray * (wide - black) / wide);
+        for (int32_t area : {narrow, wide}) { // the sums are negative
+            const std::vector<uint8_t> rising = levels(area, maxGray);
+            m_levels.insert(m_levels.end(), rising.rbegin(), rising.rend());
+        }
+        const uint8_t *narrowEnd = m_levels.data() + narrow, *wideEnd = narrowEnd + 1 + wide;
         for (uint16_t area : m_areas)
             m_tables.push_back(area == narrow ? narrowEnd : wideEnd);
     }
@@ -99,11 +112,25 @@ void shrink_bits(CImage &image, const RECT &to, const CImage &source, const RECT
     const Cells cells(width_of(from), width_of(to));
     const int32_t qx = width_of(from) / width_of(to), qy = height_of(from) / height_of(to);
     const bool small = (qx + 1) * (qy + 1) < SmallCell;
+    if (small && qx <= BlackCounts::WidestCell && qy < BlackCounts::MostLines) {
+        BlackCounts counts(from.left, cells.widths);
+        std::vector<uint8_t> tables[2][2]; // by one more line, one more column
+        for (int line = 0; line < 2; ++line)
+            for (int column = 0; column < 2; ++column)
+                tables[line][column] = levels((qx + column) * (qy + line), maxGray);
+        for_line_groups(
+            from, to, [&](int32_t y, bool) { counts.add(source.GetLineAddress(y)); },
+            [&](int32_t y, int32_t lines) {
+                const auto &level = tables[lines - qy];
+                counts.emit(image.GetLineAddress(y) + to.left, level[0].data(), level[1].data());
+            });
+        return;
+    }
     const BitCells low(cells, qy, maxGray, small), high(cells, qy + 1, maxGray, small);
     std::vector<int16_t> sums(width_of(to));
     for_line_groups(
         from, to,
-        [&](int32_t y) {
+        [&](int32_t y, bool) {
             AccumulateLine(sums.data(), width_of(to), source.GetLineAddress(y), from.left, width_of(from),
                            BitCountTable, 1, nullptr);
         },
@@ -147,16 +174,19 @@ private:
     std::vector<uint8_t> m_line;
 };
 
-void add_line(std::vector<uint16_t> &sums, const uint8_t *line)
+void add_line(std::vector<uint16_t> &sums, const uint8_t *line, bool first)
 {
     uint16_t *sum = sums.data();
-    for (size_t i = 0, n = sums.size(); i < n; ++i)
-        sum[i] += line[i];
+    if (first)
+        std::copy_n(line, sums.size(), sum);
+    else
+        for (size_t i = 0, n = sums.size(); i < n; ++i)
+            sum[i] += line[i];
 }
 
-// The columns of each cell together; the column sums start again from 0.
+// The columns of each cell together.
 template <int Channels>
-void merge_columns(std::vector<uint16_t> &columns, const std::vector<uint16_t> &widths, std::vector<uint32_t> &cells)
+void merge_columns(const std::vector<uint16_t> &columns, const std::vector<uint16_t> &widths, std::vector<uint32_t> &cells)
 {
     const uint16_t *column = columns.data();
     uint32_t *cell = cells.data();
@@ -168,7 +198,6 @@ void merge_columns(std::vector<uint16_t> &columns, const std::vector<uint16_t> &
         for (int i = 0; i < Channels; ++i)
             *cell++ = sum[i];
     }
-    std::fill(columns.begin(), columns.end(), 0);
 }
 
 // For small cells the inverse of the area, so that no pixel needs a division.
@@ -193,12 +222,16 @@ void shrink_bytes(CImage &image, const RECT &to, const CImage &source, const REC
     const bool colored = line.channels() == 3;
     std::vector<uint16_t> columns(size_t(width_of(from)) * line.channels());
     std::vector<uint32_t> sums(size_t(n) * line.channels());
+    const bool equal = small && cells.equal() && qx > 1 && qx <= WidestEqualCell;
+    EqualMeans means(equal ? n : 0, qx, line.channels(), reverse);
     for_line_groups(
-        from, to, [&](int32_t y) { add_line(columns, line.at(y)); },
+        from, to, [&](int32_t y, bool first) { add_line(columns, line.at(y), first); },
         [&](int32_t y, int32_t lines) {
-            (colored ? merge_columns<3> : merge_columns<1>)(columns, cells.widths, sums);
             uint8_t *out = image.GetLineAddress(y) + ptrdiff_t(to.left) * line.channels();
             const uint16_t *divisor = (lines == qy ? low : high).data();
+            if (equal)
+                return means.emit(out, columns, divisor[0]);
+            (colored ? merge_columns<3> : merge_columns<1>)(columns, cells.widths, sums);
             if (small && colored)
                 EmitMeanRecipLine24(out, sums.data(), divisor, n, reverse);
             else if (small)

@@ -32,28 +32,26 @@ constexpr std::array<uint8_t, 256> reversed_pixels()
 constexpr auto ReversedBits = reversed_pixels<1>();
 constexpr auto ReversedNibbles = reversed_pixels<4>();
 
-// Exchanges the parts of two words that the mask selects, the higher ones of a with the lower ones of b.
-void exchange(uint64_t &a, uint64_t &b, int shift, uint64_t mask)
-{
-    const uint64_t difference = (a >> shift ^ b) & mask;
-    b ^= difference;
-    a ^= difference << shift;
-}
+using Bytes16 = uint8_t __attribute__((vector_size(16)));
 
-// Eight rows of eight bytes become eight columns.
-void turn_8x8(const uint8_t *src, ptrdiff_t srcStride, uint8_t *dst, ptrdiff_t dstStride)
+// Sixteen rows of sixteen bytes become sixteen columns: four times, each row of the upper half is interleaved with its
+// partner in the lower half.
+void turn_16x16(const uint8_t *src, ptrdiff_t srcStride, uint8_t *dst, ptrdiff_t dstStride)
 {
-    uint64_t w[8];
-    for (int i = 0; i < 8; ++i)
-        std::memcpy(&w[i], src + i * srcStride, 8);
-    for (int i = 0; i < 4; ++i)
-        exchange(w[i], w[i + 4], 32, 0x00000000FFFFFFFF);
-    for (int i : {0, 1, 4, 5})
-        exchange(w[i], w[i + 2], 16, 0x0000FFFF0000FFFF);
-    for (int i : {0, 2, 4, 6})
-        exchange(w[i], w[i + 1], 8, 0x00FF00FF00FF00FF);
-    for (int i = 0; i < 8; ++i)
-        std::memcpy(dst + i * dstStride, &w[i], 8);
+    Bytes16 rows[16], mixed[16];
+    for (int i = 0; i < 16; ++i)
+        std::memcpy(&rows[i], src + i * srcStride, 16);
+    for (int round = 0; round < 4; ++round) {
+        for (int i = 0; i < 8; ++i) {
+            const Bytes16 a = rows[i], b = rows[i + 8];
+            mixed[2 * i] = __builtin_shufflevector(a, b, 0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23);
+            mixed[2 * i + 1] =
+                __builtin_shufflevector(a, b, 8, 24, 9, 25, 10, 26, 11, 27, 12, 28, 13, 29, 14, 30, 15, 31);
+        }
+        std::copy(mixed, mixed + 16, rows);
+    }
+    for (int i = 0; i < 16; ++i)
+        std::memcpy(dst + i * dstStride, &rows[i], 16);
 }
 
 // Columns of 8-bit pixels as lines.
@@ -61,12 +59,12 @@ void turn_bytes(const uint8_t *src, ptrdiff_t srcStride, int32_t columns, int32_
                 ptrdiff_t dstStride)
 {
     int32_t y = 0;
-    for (; y + 8 <= rows; y += 8) {
+    for (; y + 16 <= rows; y += 16) {
         int32_t x = 0;
-        for (; x + 8 <= columns; x += 8)
-            turn_8x8(src + y * srcStride + x, srcStride, dst + x * dstStride + y, dstStride);
+        for (; x + 16 <= columns; x += 16)
+            turn_16x16(src + y * srcStride + x, srcStride, dst + x * dstStride + y, dstStride);
         for (; x < columns; ++x)
-            Column8ToRow(src + y * srcStride + x, dst + x * dstStride + y, 8, int32_t(srcStride), 0);
+            Column8ToRow(src + y * srcStride + x, dst + x * dstStride + y, 16, int32_t(srcStride), 0);
     }
     for (int32_t x = 0; x < columns && y < rows; ++x)
         Column8ToRow(src + y * srcStride + x, dst + x * dstStride + y, rows - y, int32_t(srcStride), 0);

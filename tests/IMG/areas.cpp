@@ -147,6 +147,26 @@ TEST_CASE("reduction to grey is the mean of the area") {
             CHECK(worst <= 2);
         }
 
+    SUBCASE("a part of a 1-bit page, in cells of uneven width") {
+        Bitmap bitmap = noise(random, 331, 200, 0.3);
+        CImage page, grey;
+        fill_page(page, bitmap);
+        const RECT part = {13, 7, 329, 190};
+        for (int across : {315, 140, 100, 61, 40, 11}) {
+            CAPTURE(across);
+            const SIZE size = {across, 50};
+            REQUIRE(grey.GetImageArea(&page, &part, &size, IMG_STRETCH_GRAY));
+            long black = 0, dark = 0; // the cells hold all pixels, each once
+            for (int y = part.top; y < part.bottom; ++y)
+                for (int x = part.left; x < part.right; ++x)
+                    black += bitmap.black(x, y);
+            for (int y = 0; y < 50; ++y)
+                for (int x = 0; x < across; ++x)
+                    dark += 255 - grey.GetPixel(x, y);
+            const double share = double(black) / (316 * 183), got = dark / (255.0 * across * 50);
+            CHECK(std::abs(share - got) < 0.01);
+        }
+    }
     SUBCASE("at any factor, also in steps and in one direction only") {
         CImage page, grey;
         REQUIRE(page.Create({700, 900}, {300, 300}, 8));

@@ -1,0 +1,26 @@
+// Counting black pixels for the reduction of 1-bit pages to grey, where the cells are small.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+class BlackCounts {
+public:
+    static constexpr int32_t WidestCell = 6;
+    static constexpr int32_t MostLines = 31; // in a cell, so that a byte holds its count
+
+    // widths: one of two neighbouring numbers for each cell.
+    BlackCounts(int32_t x, const std::vector<uint16_t> &widths);
+
+    void add(const uint8_t *line);
+    // Writes levels[number of black pixels] for each cell; those of narrow and of wide cells differ. Starts again.
+    void emit(uint8_t *out, const uint8_t *narrow, const uint8_t *wide);
+
+private:
+    template <int Width>
+    void merge(uint8_t *out, const uint8_t *narrow, const uint8_t *wide) const;
+
+    int32_t m_firstByte, m_width = 0;
+    std::vector<uint32_t> m_starts; // column of each cell, doubled, and 1 for a wide one
+    std::vector<uint8_t> m_columns; // black pixels of each column
+};
