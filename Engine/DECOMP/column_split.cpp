@@ -87,7 +87,7 @@ void ColumnSplit(Context &c)
     for (int i = 0; i < c.blockCount; ++i) {
         stop_point();
         const Block &b = c.blocks[i];
-        if (!IsTextLike(b) || b.lineCount < 6 || (b.flags & RULED) || Width(b.rect) < 2 * c.xres || b.passFlags ||
+        if (!IsTextLike(b) || b.lineCount < 4 || (b.flags & RULED) || Width(b.rect) < 2 * c.xres || b.passFlags ||
             !may_be_columns(c, b))
             continue;
         c.columnPositions[0] = column_end(c, b);

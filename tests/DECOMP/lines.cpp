@@ -174,7 +174,7 @@ TEST_CASE("text in columns is split at the white gap between them")
 {
     struct Case { const char *what; int rightColumn; int lines; bool headline; int blocks; };
     for (const Case &k : {Case{"two columns", 1200, 10, false, 2}, Case{"a narrow one is a column of numbers", 1750, 10, false, 1},
-                          Case{"too few lines", 1200, 5, false, 1}, Case{"a line across", 1200, 10, true, 1}}) {
+                          Case{"too few lines", 1200, 3, false, 1}, Case{"a line across", 1200, 10, true, 1}}) {
         CAPTURE(k.what);
         Text page;
         page.lines(300, 200, k.rightColumn - 40, k.lines);
