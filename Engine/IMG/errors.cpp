@@ -1,7 +1,7 @@
 // The image error word and progress reports of the calling thread.
 
+#include "API/job_worker.h"
 #include "API/thread_settings.h"
-#include "IMG/answers.h"
 #include "imgapi.h"
 
 ZOVERR GetImgErrorCode(void)
@@ -54,6 +54,8 @@ namespace {
 
 ZOVERR report(uint32_t stage, uint32_t percent)
 {
+    if (stop_requested()) // nobody waits for this work any more
+        return ZOV_STOPPED;
     LPCALLBACKFN callback = ZovGetImgTLS()->callback;
     if (!callback)
         return ZOV_OK;

@@ -197,7 +197,7 @@ public:
     virtual int32_t Attach(const tagIMAGE &bitmap);
     /* Hands the bitmap over; the image still refers to it. */
     virtual int32_t Detach(tagIMAGE &bitmap);
-    /* An empty page; the bitmap is white for 1 bit and has no defined content otherwise. */
+    /* A new page with all bits 0: white for 1 bit, black for the others. */
     virtual int32_t Create(SIZE size, SIZE resolution, uint16_t bitsPerPixel);
     virtual int32_t Free();
     virtual int32_t Compress();

@@ -58,6 +58,26 @@ TEST_CASE("turns and mirrorings are Leptonica's, bit for bit") {
             }
 }
 
+TEST_CASE("real pages turn and shrink as in Leptonica") {
+    for (const Bitmap &bitmap : real_pages()) {
+        CImage page, half;
+        fill_page(page, bitmap);
+        for (auto [rotation, direction] : {std::pair{IMG_ROTATE_RIGHT, 1}, {IMG_ROTATE_LEFT, -1}}) {
+            PixPtr expected(pixRotate90(to_pix(bitmap).get(), direction));
+            CHECK(turned(page, nullptr, rotation).bits == from_pix(expected.get()).bits);
+        }
+        const SIZE size = {bitmap.width / 2, bitmap.height / 2};
+        const RECT even = {0, 0, size.cx * 2, size.cy * 2};
+        REQUIRE(half.GetImageArea(&page, &even, &size, IMG_STRETCH_OR));
+        PixPtr reduced(pixReduceRankBinary2(to_pix(bitmap).get(), 1, nullptr));
+        pixSetPadBits(reduced.get(), 0);
+        CHECK(pixels_of(half) == from_pix(reduced.get()).bits);
+        REQUIRE(page.Compress());
+        CHECK(page.IsCompressed());
+        CHECK(pixels_of(page) == bitmap.bits);
+    }
+}
+
 TEST_CASE("a page turns with its zones and remembers how") {
     CImage page;
     REQUIRE(page.Create({1000, 600}, {300, 200}, 1));
