@@ -73,7 +73,8 @@ bool merge_split_pairs(Context &c)
         const int below = UpperBelowBlock(c, i), above = UpperAboveBlock(c, i);
         const bool closeBelow = below >= 0 && GapDown(c.blocks[i], c.blocks[below]) < c.unit / 2;
         const bool closeAbove = above >= 0 && GapDown(c.blocks[above], c.blocks[i]) < c.unit / 2;
-        if ((closeBelow && merge_pair_beside(c, i, below, true)) || (closeAbove && merge_pair_beside(c, i, above, false))) {
+        if ((closeBelow && merge_pair_beside(c, i, below, true)) ||
+            (closeAbove && merge_pair_beside(c, i, above, false))) {
             BuildColumnBands(c);
             i = c.upperStart - 1;
             any = true;
@@ -86,8 +87,9 @@ bool merge_split_pairs(Context &c)
 bool is_side_band(const Context &c, const Block &band, const Block &side)
 {
     const RECT &b = band.rect, &s = side.rect;
-    if (band.type == COLUMN || side.type == COLUMN || side.type == SPANNING || side.active != LIVE || s.left < c.textArea.left ||
-        s.left < b.left - 5 * Width(b) / 6 || s.top < b.top - c.unit / 5 || s.bottom > b.bottom + c.unit / 5)
+    if (band.type == COLUMN || side.type == COLUMN || side.type == SPANNING || side.active != LIVE ||
+        s.left < c.textArea.left || s.left < b.left - 5 * Width(b) / 6 || s.top < b.top - c.unit / 5 ||
+        s.bottom > b.bottom + c.unit / 5)
         return false;
     int height = 0, high = 0;
     for (int m : BandMembers(c, side))
@@ -191,8 +193,8 @@ bool link_pairs(Context &c)
         if (!may_pair(c, c.blocks[i]) || c.blocks[i].rect.right < c.textArea.left + c.unit / 6)
             continue;
         const int right = UpperRightOfBlock(c, i);
-        if (right < 0 || !may_pair(c, c.blocks[right]) || pair_score(c, i, right) < 100 || starts_fixed(c, c.blocks[i]) ||
-            starts_fixed(c, c.blocks[right]) || c.blocks[right].prev >= 0)
+        if (right < 0 || !may_pair(c, c.blocks[right]) || pair_score(c, i, right) < 400 ||
+            starts_fixed(c, c.blocks[i]) || starts_fixed(c, c.blocks[right]) || c.blocks[right].prev >= 0)
             continue;
         c.blocks[i].next = right;
         c.blocks[right].prev = i;
@@ -239,7 +241,8 @@ bool join_tables(Context &c, int t, int n, bool beside)
     if (std::max(a.left, b.left) < both.left + c.unit / 2 && std::min(a.right, b.right) > both.right - c.unit / 2)
         return false;
     RECT all = both;
-    if (FloodAbsorb(c, t, all, true) < 3 || all.left <= both.left - c.unit / 2 || all.right >= both.right + c.unit / 2)
+    if (FloodAbsorb(c, t, all, true) < 3 || all.left <= both.left - c.unit / 2 ||
+        all.right >= both.right + c.unit / 2)
         return false;
     TakeChain(c, t);
     return true;
@@ -277,7 +280,8 @@ bool merge_paired_bands(Context &c)
 
 bool MergeRows(Context &c, int band, std::vector<int> blocks, char type)
 {
-    std::stable_sort(blocks.begin(), blocks.end(), [&](int a, int b) { return c.blocks[a].rect.top < c.blocks[b].rect.top; });
+    std::stable_sort(blocks.begin(), blocks.end(),
+                     [&](int a, int b) { return c.blocks[a].rect.top < c.blocks[b].rect.top; });
     bool any = false;
     int row = -1;
     c.blocks[band].link2 = 0;

@@ -16,7 +16,9 @@ namespace {
 // What comes before what. Relations that follow from others are always in it.
 class Precedence {
 public:
-    explicit Precedence(int count) : m_words(size_t(count + 63) / 64), m_bits(size_t(count) * m_words), m_count(count) {}
+    explicit Precedence(int count) : m_words(size_t(count + 63) / 64), m_bits(size_t(count) * m_words), m_count(count)
+    {
+    }
 
     bool operator()(int a, int b) const { return m_bits[at(a) + size_t(b) / 64] >> (b % 64) & 1; }
     bool related(int a, int b) const { return (*this)(a, b) || (*this)(b, a); }
@@ -55,7 +57,8 @@ std::vector<Record> collect_records(const Context &c)
     std::vector<Record> records;
     for (int i = c.firstWorking - 1; i >= 0; --i) {
         const Block &b = c.blocks[i];
-        if (!IsLiveHorizontalRule(b) && !(IsLive(b) && b.type == BOX && (b.subKind == BOX_TOP || b.subKind == BOX_BOTTOM)))
+        if (!IsLiveHorizontalRule(b) &&
+            !(IsLive(b) && b.type == BOX && (b.subKind == BOX_TOP || b.subKind == BOX_BOTTOM)))
             continue;
         Record r{b, true, false, {}};
         r.band.inner = {FreeSpanLeft(c, i), b.rect.top, FreeSpanRight(c, i), b.rect.bottom};
@@ -123,7 +126,8 @@ std::vector<Record> sort_by_precedence(const std::vector<Record> &records)
     std::vector<int> order;
     for (int r = 0; r < int(records.size()); ++r) {
         const auto isBefore = [&](int k) {
-            return before.related(k, r) ? before(k, r) : records[size_t(k)].rect().left < records[size_t(r)].rect().left;
+            return before.related(k, r) ? before(k, r)
+                                        : records[size_t(k)].rect().left < records[size_t(r)].rect().left;
         };
         order.insert(std::find_if_not(order.begin(), order.end(), isBefore), r);
     }
@@ -168,7 +172,8 @@ private:
     static bool continues(const Record &upper, const Record &lower)
     {
         const auto meet = [](const RECT &a, const RECT &b) { return a.right > b.left && a.left < b.right; };
-        return upper.rect().bottom <= lower.rect().top && (meet(upper.span(), lower.rect()) || meet(lower.span(), upper.rect()));
+        return upper.rect().bottom <= lower.rect().top &&
+               (meet(upper.span(), lower.rect()) || meet(lower.span(), upper.rect()));
     }
 
     bool hangs_under(int k, int ancestor) const

@@ -13,7 +13,8 @@ bool absorb_strip(Context &c, int i, int strip, bool below)
         return false;
     const Block &b = c.blocks[i], &s = c.blocks[strip];
     return (below ? GapDown(b, s) : GapDown(s, b)) < c.unit / 50 && Height(s.rect) < c.unit / 15 &&
-           s.rect.left >= b.rect.left - c.unit / 15 && s.rect.right <= b.rect.right + c.unit / 15 && MergeIfFree(c, i, strip);
+           s.rect.left >= b.rect.left - c.unit / 15 && s.rect.right <= b.rect.right + c.unit / 15 &&
+           MergeIfFree(c, i, strip);
 }
 
 } // namespace
@@ -34,9 +35,12 @@ void MergeSmallBlocks(Context &c)
         const Block &b = c.blocks[i];
         if (!IsLive(b) || b.type != TEXT || !SmallerThan(b.rect, c.unit))
             continue;
-        const int left = LeftOfBlock(c, i), right = RightOfBlock(c, i), above = AboveBlock(c, i), below = BelowBlock(c, i);
-        const int toLeft = left < 0 ? FAR : GapAcross(c.blocks[left], b), toRight = right < 0 ? FAR : GapAcross(b, c.blocks[right]);
-        const int toAbove = above < 0 ? FAR : GapDown(c.blocks[above], b), toBelow = below < 0 ? FAR : GapDown(b, c.blocks[below]);
+        const int left = LeftOfBlock(c, i), right = RightOfBlock(c, i), above = AboveBlock(c, i),
+                  below = BelowBlock(c, i);
+        const int toLeft = left < 0 ? FAR : GapAcross(c.blocks[left], b),
+                  toRight = right < 0 ? FAR : GapAcross(b, c.blocks[right]);
+        const int toAbove = above < 0 ? FAR : GapDown(c.blocks[above], b),
+                  toBelow = below < 0 ? FAR : GapDown(b, c.blocks[below]);
         const int across = std::min(toLeft, toRight), down = std::min(toAbove, toBelow);
         const int beside = toRight <= toLeft ? right : left, stacked = toBelow <= toAbove ? below : above;
         const int nearest = across <= down ? beside : stacked, distance = std::min(across, down);
@@ -175,7 +179,9 @@ void MergeStacked(Context &c)
             const char other = c.blocks[k].type;
             if (!MergeIfFree(c, i, k))
                 continue;
-            a.type = a.type == MERGED || other == MERGED ? MERGED : a.type == COLUMN || other == COLUMN ? COLUMN : TEXT;
+            a.type = a.type == MERGED || other == MERGED   ? MERGED
+                     : a.type == COLUMN || other == COLUMN ? COLUMN
+                                                           : TEXT;
             merged = true;
         }
     }
@@ -223,8 +229,7 @@ void MergeClusters(Context &c)
         if (!c.blocks[i].active || !SmallerThan(c.blocks[i].rect, c.unit) || chain_cluster(c, i) <= few)
             continue;
         ChainUnionIfFreeWorking(c, i);
-        while (take_one_near(c, i)) {
-        }
+        while (take_one_near(c, i)) {}
     }
 }
 

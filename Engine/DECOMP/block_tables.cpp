@@ -92,7 +92,8 @@ bool chain_label_table(Context &c, int i, int labels)
         if (!IsWorking(c, below))
             return false;
         const Block &b = c.blocks[below];
-        if (b.type == COLUMN || !Near(b.rect.left, first.left, c.unit / 20) || b.rect.right >= c.blocks[i].inner.right)
+        if (b.type == COLUMN || !Near(b.rect.left, first.left, c.unit / 20) ||
+            b.rect.right >= c.blocks[i].inner.right)
             return false;
         text = Hull(text, b.rect);
         chain(below);
@@ -161,7 +162,8 @@ bool grow_table(Context &c, int i)
     changed |= make_table(c, CaptionAbove(c, rect().left, rect().right, rect().top, rect().top + 1, c.unit, true));
     const int below = RuleBelow(c, i);
     changed |= below >= 0 && c.blocks[below].rect.top < rect().bottom + c.unit && join_rule(c, i, below);
-    changed |= make_table(c, CaptionBelow(c, rect().left, rect().right, rect().bottom - 1, rect().bottom, c.unit, true));
+    changed |=
+        make_table(c, CaptionBelow(c, rect().left, rect().right, rect().bottom - 1, rect().bottom, c.unit, true));
     return changed;
 }
 

@@ -139,7 +139,8 @@ bool merge_sideways(Context &c, int m)
     const int beside = toRight <= toLeft ? right : left, across = std::min(toLeft, toRight);
     if (across > c.unit || down == FAR || is_fixed(c.blocks[beside]) || (!is_single(c, beside) && !is_single(c, m)))
         return false;
-    return ((across < c.unit && down < c.unit / 4) || (across < c.unit / 4 && down < 2 * c.unit)) && MergeIfFree(c, m, beside);
+    return ((across < c.unit && down < c.unit / 4) || (across < c.unit / 4 && down < 2 * c.unit)) &&
+           MergeIfFree(c, m, beside);
 }
 
 } // namespace
@@ -166,7 +167,8 @@ void DropMarginBands(Context &c)
         Block &band = c.blocks[i];
         const RECT &r = band.rect;
         const bool atLeft = r.left < c.unit / 50 && r.right < c.unit;
-        const bool atRight = r.right > c.pageWidth - c.unit / 50 && r.left > c.pageWidth - c.unit && Height(r) > 4 * c.unit;
+        const bool atRight =
+            r.right > c.pageWidth - c.unit / 50 && r.left > c.pageWidth - c.unit && Height(r) > 4 * c.unit;
         if (!IsLive(band) || (!atLeft && !atRight))
             continue;
         const std::vector<int> members = BandMembers(c, band);
@@ -214,13 +216,15 @@ void FindTextArea(Context &c)
     }
     // From the first to the last column of text; what lies outside is noise or a mark.
     c.textArea = {0, 0, c.pageWidth, c.pageHeight};
-    std::stable_sort(bands.begin(), bands.end(), [](const Block &a, const Block &b) { return a.rect.left < b.rect.left; });
+    std::stable_sort(bands.begin(), bands.end(),
+                     [](const Block &a, const Block &b) { return a.rect.left < b.rect.left; });
     for (const Block &band : bands) {
         c.textArea.left = band.rect.left;
         if (is_substantial(c, band))
             break;
     }
-    std::stable_sort(bands.begin(), bands.end(), [](const Block &a, const Block &b) { return a.rect.right > b.rect.right; });
+    std::stable_sort(bands.begin(), bands.end(),
+                     [](const Block &a, const Block &b) { return a.rect.right > b.rect.right; });
     for (const Block &band : bands) {
         c.textArea.right = band.rect.right;
         if (is_substantial(c, band))
@@ -233,7 +237,10 @@ namespace {
 // Lines of a band with one left edge and even gaps.
 class RegularLines {
 public:
-    explicit RegularLines(Context &context) : c(context), m_highest(c.pipelineMode == SIMPLE ? 4 * c.unit : c.unit / 2) {}
+    explicit RegularLines(Context &context)
+        : c(context), m_highest(c.pipelineMode == SIMPLE ? 4 * c.unit : c.unit / 2)
+    {
+    }
 
     bool merge(const std::vector<int> &members)
     {
@@ -287,8 +294,8 @@ bool merge_with_usual_gap(Context &c, int usual)
         for (int k; is_text(c.blocks[i]) && IsWorking(c, k = BelowBlock(c, i)); merged = true) {
             const Block &a = c.blocks[i], &b = c.blocks[k];
             if (!is_text(b) || std::abs(a.rect.left - b.rect.left) > c.unit ||
-                std::abs(GapDown(a, b) - usual) > c.unit / 15 || (Height(a.rect) > c.unit && Height(b.rect) > c.unit) ||
-                !MergeIfFree(c, i, k))
+                std::abs(GapDown(a, b) - usual) > c.unit / 15 ||
+                (Height(a.rect) > c.unit && Height(b.rect) > c.unit) || !MergeIfFree(c, i, k))
                 break;
         }
     return merged;

@@ -76,7 +76,8 @@ int grid_start(const Context &c, int width)
 {
     int left = FAR;
     for (int i = c.firstWorking; i < c.blockCount; ++i)
-        if (const Block &b = c.blocks[i]; b.prev & WIDE_TEXT && is_column_sized(c, b.rect) && Near(Width(b.rect), width, c.unit / 5))
+        if (const Block &b = c.blocks[i];
+            b.prev & WIDE_TEXT && is_column_sized(c, b.rect) && Near(Width(b.rect), width, c.unit / 5))
             left = std::min(left, int(b.rect.left));
     return left;
 }
@@ -177,7 +178,8 @@ bool column_beside(const Context &c, const RECT &space, GridColumn &column)
 {
     int highest = -1;
     for (int i = c.firstWorking; i < c.blockCount; ++i)
-        if (const Block &b = c.blocks[i]; b.prev & WIDE_TEXT && Overlap(b.rect, space) && Height(b.rect) > c.pageHeight / 3 &&
+        if (const Block &b = c.blocks[i]; b.prev & WIDE_TEXT && Overlap(b.rect, space) &&
+                                          Height(b.rect) > c.pageHeight / 3 &&
                                           (highest < 0 || Height(b.rect) > Height(c.blocks[highest].rect)))
             highest = i;
     return highest >= 0 && next_column(c, c.blocks[highest].rect.left, Width(c.blocks[highest].rect), column);
@@ -246,7 +248,8 @@ void find_two_columns(Context &c, int textHeight)
     int64_t height[2] = {}, area[2] = {};
     for (int i = c.firstWorking; i < c.blockCount; ++i) {
         const auto text = [&](int k) {
-            return IsWorking(c, k) && c.blocks[k].prev && c.blocks[k].type == TEXT && is_column_sized(c, c.blocks[k].rect);
+            return IsWorking(c, k) && c.blocks[k].prev && c.blocks[k].type == TEXT &&
+                   is_column_sized(c, c.blocks[k].rect);
         };
         if (!text(i))
             continue;
@@ -320,7 +323,8 @@ void FindColumnGrid(Context &c)
     separate_grids(c);
     extend_sideways(c);
     for (int i = 0; i < c.firstWorking; ++i)
-        if (const RECT &box = c.blocks[i].inner; IsLiveBox(c.blocks[i]) && Width(box) > 4 * c.unit && Height(box) > 2 * c.unit)
+        if (const RECT &box = c.blocks[i].inner;
+            IsLiveBox(c.blocks[i]) && Width(box) > 4 * c.unit && Height(box) > 2 * c.unit)
             find_columns_in_box(c, box);
     if (c.pipelineMode == PLAIN)
         find_two_columns(c, textHeight);

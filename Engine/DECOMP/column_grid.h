@@ -6,11 +6,11 @@
 
 namespace decomp {
 
-void FindColumnGrid(Context &);          // sets the mode COLUMNS when there is one
-void MarkGutterSpanners(Context &);      // blocks in the middle of two columns, and the text beside them
+void FindColumnGrid(Context &);     // sets the mode COLUMNS when there is one
+void MarkGutterSpanners(Context &); // blocks in the middle of two columns, and the text beside them
 void MarkCrossingHeadlines(Context &);
 void GrowGridsOverColumnText(Context &);
-void CaptionsIntoGrid(Context &);        // a caption that is column text
+void CaptionsIntoGrid(Context &); // a caption that is column text
 void RecheckColumnText(Context &);
 void ColumnStatistics(Context &);
 void GridArea(Context &);

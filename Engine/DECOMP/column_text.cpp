@@ -105,9 +105,8 @@ void CaptionsIntoGrid(Context &c)
             continue;
         const RECT widened = caption.rect;
         caption.rect = caption.inner;
-        const bool column = std::any_of(c.grids, c.grids + c.gridCount, [&](const ColumnGrid &grid) {
-            return on_column(c, grid, caption.rect);
-        });
+        const bool column = std::any_of(c.grids, c.grids + c.gridCount,
+                                        [&](const ColumnGrid &grid) { return on_column(c, grid, caption.rect); });
         Block text = caption;
         text.type = COLUMN;
         if (column && ColumnTextFits(c, i) && AppendCopy(c, text) >= 0)

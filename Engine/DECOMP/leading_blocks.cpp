@@ -109,7 +109,8 @@ bool extend_vertical_rule(Context &c, int i)
     RECT &rule = c.blocks[i].rect;
     for (int j = 0; j < c.blockCount; ++j) {
         const RECT piece = c.blocks[j].rect;
-        if (j == i || !IsLive(c.blocks[j]) || Width(piece) >= c.unit / 20 || !Near(piece.left, rule.left, c.unit / 20))
+        if (j == i || !IsLive(c.blocks[j]) || Width(piece) >= c.unit / 20 ||
+            !Near(piece.left, rule.left, c.unit / 20))
             continue;
         const int below = piece.top - rule.bottom, above = rule.top - piece.bottom;
         if (below >= 0 && below < c.unit / 8)
@@ -157,8 +158,7 @@ void ExtendRules(Context &c)
 {
     for (int i = 0; i < c.firstWorking; ++i)
         if (IsLiveRule(c.blocks[i]))
-            while (IsHorizontalRule(c.blocks[i]) ? extend_horizontal_rule(c, i) : extend_vertical_rule(c, i)) {
-            }
+            while (IsHorizontalRule(c.blocks[i]) ? extend_horizontal_rule(c, i) : extend_vertical_rule(c, i)) {}
 }
 
 void DropShortRules(Context &c)

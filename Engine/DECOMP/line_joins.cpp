@@ -10,7 +10,8 @@ namespace {
 int starting_column(const Context &c, const ColumnGrid &grid, const RECT &r)
 {
     for (int k = grid.firstColumn; k < grid.endColumn; ++k)
-        if (const RECT &column = c.columns[k].rect; r.left > column.left - c.unit / 6 && r.left < column.right - c.unit / 6)
+        if (const RECT &column = c.columns[k].rect;
+            r.left > column.left - c.unit / 6 && r.left < column.right - c.unit / 6)
             return k;
     return -1;
 }
@@ -60,7 +61,8 @@ bool chain_broken_line(Context &c, const ColumnGrid &grid, int i)
         const int k = column_of(c, grid, r);
         if (k < 0 || Near(r.right, c.columns[k].rect.right, c.unit / 10) || !IsLive(c.blocks[next]) ||
             c.blocks[next].type != TEXT || n.left - r.right > c.unit ||
-            (r.right < c.columns[k].rect.right && k + 1 < grid.endColumn && n.left > c.columns[k + 1].rect.left - c.unit / 10))
+            (r.right < c.columns[k].rect.right && k + 1 < grid.endColumn &&
+             n.left > c.columns[k + 1].rect.left - c.unit / 10))
             break;
         c.blocks[current].next = next;
         c.blocks[next].next = -1;
@@ -77,8 +79,8 @@ void join_breaks_in_column(Context &c, const ColumnGrid &grid, int column)
             return;
         y = std::max(y + 1, int(c.blocks[i].rect.bottom));
         const Block &b = c.blocks[i];
-        if (!IsWorking(c, i) || b.type != TEXT || !IsLive(b) || b.rect.top < area.top || b.rect.left < r.left - c.unit / 20 ||
-            column_of(c, grid, b.rect) < column)
+        if (!IsWorking(c, i) || b.type != TEXT || !IsLive(b) || b.rect.top < area.top ||
+            b.rect.left < r.left - c.unit / 20 || column_of(c, grid, b.rect) < column)
             continue;
         for (int left; IsWorking(c, left = LeftOfBlock(c, i)) && column_of(c, grid, c.blocks[left].rect) == column;)
             i = left;
@@ -104,10 +106,10 @@ void JoinHeadlinePieces(Context &c)
         for (int j = c.firstWorking; j < c.blockCount; ++j) {
             const RECT a = c.blocks[i].rect, b = c.blocks[j].rect;
             const int height = Height(a);
-            if (!IsLive(c.blocks[i]) || height >= c.unit || Width(a) <= 2 * c.unit || Width(a) <= 2 * height)
+            if (!IsLive(c.blocks[i]) || height >= c.unit / 2 || Width(a) <= 2 * c.unit || Width(a) <= 2 * height)
                 break;
-            if (i == j || !IsLive(c.blocks[j]) || b.top <= a.top - c.unit / 10 || b.bottom >= a.bottom + c.unit / 10 ||
-                std::abs(Width(a) - Width(b)) <= c.unit / 10)
+            if (i == j || !IsLive(c.blocks[j]) || b.top <= a.top - c.unit / 10 ||
+                b.bottom >= a.bottom + c.unit / 10 || std::abs(Width(a) - Width(b)) <= c.unit / 10)
                 continue;
             const int reach = std::max(c.unit / 6, 3 * height / 5);
             const bool before = b.right > a.left - reach && b.right < a.left;
@@ -150,7 +152,8 @@ void join_pieces(Context &c, const std::vector<int> &pieces)
 {
     const int first = pieces[0], most = std::min(c.unit / 3, 2 * Height(c.blocks[first].rect) / 3);
     for (size_t k = 1; k < pieces.size(); ++k) {
-        if (GapAcross(c.blocks[pieces[k - 1]], c.blocks[pieces[k]]) > most || on_own_columns(c, pieces[k - 1], pieces[k]))
+        if (GapAcross(c.blocks[pieces[k - 1]], c.blocks[pieces[k]]) > most ||
+            on_own_columns(c, pieces[k - 1], pieces[k]))
             return;
         c.blocks[pieces[k - 1]].next = pieces[k];
     }
@@ -187,7 +190,8 @@ void bridge(Context &c, int i, bool down)
 {
     const RECT r = c.blocks[i].rect;
     const auto neighbour = [&](int x) {
-        const int k = down ? BelowRect(c, {x, r.bottom, x + 1, r.bottom + 1}) : AboveRect(c, {x, r.top - 1, x + 1, r.top});
+        const int k =
+            down ? BelowRect(c, {x, r.bottom, x + 1, r.bottom + 1}) : AboveRect(c, {x, r.top - 1, x + 1, r.top});
         if (!IsWorking(c, k))
             return -1;
         const RECT &b = c.blocks[k].rect;
@@ -238,8 +242,8 @@ void MergeParagraphLines(Context &c)
             continue;
         for (int j = c.firstWorking; j < c.blockCount; ++j) {
             const RECT a = c.blocks[i].rect, b = c.blocks[j].rect;
-            if (!IsLive(c.blocks[j]) || Height(b) >= c.unit / 2 || b.top <= a.top || b.top >= a.bottom + c.unit / 10 ||
-                !similar_heights(c, height, Height(b)))
+            if (!IsLive(c.blocks[j]) || Height(b) >= c.unit / 2 || b.top <= a.top ||
+                b.top >= a.bottom + c.unit / 10 || !similar_heights(c, height, Height(b)))
                 continue;
             if ((Near(a.left, b.left, c.unit / 15) || Near(a.left + a.right, b.left + b.right, c.unit / 8)) &&
                 MergeIfFree(c, i, j))

@@ -125,9 +125,9 @@ void absorb_specks(Context &c)
         const int toLeft = taker(left) ? GapAcross(c.blocks[left], speck) : FAR;
         const int toRight = taker(right) ? GapAcross(speck, c.blocks[right]) : FAR;
         const int nearer = toRight <= toLeft ? right : left;
-        if (std::min(toLeft, toRight) < c.unit / 6 && Height(c.blocks[nearer].rect) < c.unit)
-            MergeIfFree(c, nearer, i);
-        speck.active = REMOVED;
+        const bool close = std::min(toLeft, toRight) < c.unit / 6 && Height(c.blocks[nearer].rect) < c.unit;
+        if (!close || !MergeIfFree(c, nearer, i))
+            CheckLetterContent(c, i); // the page number may be a single digit
     }
 }
 

@@ -5,7 +5,6 @@
 #include "block_kinds.h"
 #include "column_grid.h"
 #include "steps.h"
-#include "tuning.h"
 
 namespace decomp {
 
@@ -19,7 +18,8 @@ void cut_by_rule(Context &c, int r, int w)
     RECT &text = c.blocks[w].rect;
     const RECT both = Intersect(rule, text);
     const int inside = c.unit / 15;
-    if (horizontal ? rule.left >= text.left && rule.right <= text.right : rule.top >= text.top && rule.bottom <= text.bottom) {
+    if (horizontal ? rule.left >= text.left && rule.right <= text.right
+                   : rule.top >= text.top && rule.bottom <= text.bottom) {
         c.blocks[r].active = REMOVED;
         return;
     }
@@ -48,7 +48,8 @@ void cut_by_crossing_rules(Context &c)
 
 bool is_content(const Context &c, const RECT &box, const RECT &r)
 {
-    return SameColumn(box, r, c.unit / 6) && Near(box.top, r.top, c.unit / 6) && Near(box.bottom, r.bottom, c.unit / 6);
+    return SameColumn(box, r, c.unit / 6) && Near(box.top, r.top, c.unit / 6) &&
+           Near(box.bottom, r.bottom, c.unit / 6);
 }
 
 void cut_by_boxes(Context &c)
@@ -297,39 +298,10 @@ void resolve_remaining_overlaps(Context &c)
 // A piece is worth a block when it could hold a word, or when there is ink in it.
 bool keeps_piece(const Context &c, const RECT &r)
 {
-    const bool large = Height(r) > c.unit / 10 && Width(r) > c.unit / 10 &&
-                       (Height(r) > c.unit / 6 || Width(r) > c.unit / 3);
+    const bool large =
+        Height(r) > c.unit / 10 && Width(r) > c.unit / 10 && (Height(r) > c.unit / 6 || Width(r) > c.unit / 3);
     return large || RectHasInk(c, r);
 }
-
-struct OverlapStep {
-    const char *name;
-    void (*run)(Context &);
-};
-
-constexpr OverlapStep Steps[] = {
-    {"compact", CompactPipelineBlocks},
-    {"cut by rules", cut_by_crossing_rules},
-    {"cut by boxes", cut_by_boxes},
-    {"group overlaps", group_overlaps},
-    {"count overlaps", count_overlaps},
-    {"merge single partners", merge_single_partners},
-    {"resolve overlap pairs", resolve_overlap_pairs},
-    {"compact", CompactPipelineBlocks},
-    {"FindColumnGrid", FindColumnGrid},
-    {"MarkGutterSpanners", MarkGutterSpanners},
-    {"trim tall pairs", trim_tall_pairs},
-    {"MarkCrossingHeadlines", MarkCrossingHeadlines},
-    {"resolve remaining overlaps", resolve_remaining_overlaps},
-    {"GrowGridsOverColumnText", GrowGridsOverColumnText},
-    {"grid column text", MarkGridColumnText},
-    {"CaptionsIntoGrid", CaptionsIntoGrid},
-    {"RecheckColumnText", RecheckColumnText},
-    {"vertical runs", MergeVerticalRuns},
-    {"compact", CompactPipelineBlocks},
-    {"ColumnStatistics", ColumnStatistics},
-    {"GridArea", GridArea},
-};
 
 } // namespace
 
@@ -355,9 +327,27 @@ void CutBlockByRect(Context &c, int i, const RECT &rect)
 
 void ResolveOverlapsAndGrid(Context &c)
 {
-    for (const OverlapStep &step : Steps)
-        if (StepRuns(step.name))
-            step.run(c);
+    CompactPipelineBlocks(c);
+    cut_by_crossing_rules(c);
+    cut_by_boxes(c);
+    group_overlaps(c);
+    count_overlaps(c);
+    merge_single_partners(c);
+    resolve_overlap_pairs(c);
+    CompactPipelineBlocks(c);
+    FindColumnGrid(c);
+    MarkGutterSpanners(c);
+    trim_tall_pairs(c);
+    MarkCrossingHeadlines(c);
+    resolve_remaining_overlaps(c);
+    GrowGridsOverColumnText(c);
+    MarkGridColumnText(c);
+    CaptionsIntoGrid(c);
+    RecheckColumnText(c);
+    MergeVerticalRuns(c);
+    CompactPipelineBlocks(c);
+    ColumnStatistics(c);
+    GridArea(c);
 }
 
 } // namespace decomp

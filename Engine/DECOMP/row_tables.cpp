@@ -83,7 +83,8 @@ private:
             const Block &b = c.blocks[k];
             if ((k < c.firstWorking && b.type != RULE) || stops(b))
                 return;
-            if (k >= c.firstWorking && !b.mark && b.rect.top < m_rect.top + m_slack && b.rect.bottom > m_rect.bottom - m_slack)
+            if (k >= c.firstWorking && !b.mark && b.rect.top < m_rect.top + m_slack &&
+                b.rect.bottom > m_rect.bottom - m_slack)
                 add(k);
         }
     }

@@ -24,7 +24,9 @@ Gutter gutter_under(const Context &c, const Block &b)
     if (g < 0)
         return {};
     const int last = c.grids[g].endColumn - 1;
-    const auto inside = [&](int x, int column) { return x > c.columns[column].rect.left && x < c.columns[column].rect.right; };
+    const auto inside = [&](int x, int column) {
+        return x > c.columns[column].rect.left && x < c.columns[column].rect.right;
+    };
     int first = c.grids[g].firstColumn;
     while (first < last && !inside(r.left, first))
         ++first;
@@ -77,8 +79,8 @@ void take_close_below(Context &c, int i)
     const RECT &r = c.blocks[i].rect;
     for (int k = 0; k < c.blockCount; ++k) {
         const RECT &b = c.blocks[k].rect;
-        if (k == i || !IsLive(c.blocks[k]) || !same_kind(c, i, k) || b.top <= r.bottom || b.top >= r.bottom + c.unit / 5 ||
-            b.left <= r.left - c.unit / 20 || b.right >= r.right + c.unit / 20)
+        if (k == i || !IsLive(c.blocks[k]) || !same_kind(c, i, k) || b.top <= r.bottom ||
+            b.top >= r.bottom + c.unit / 5 || b.left <= r.left - c.unit / 20 || b.right >= r.right + c.unit / 20)
             continue;
         take(c, i, k);
         k = -1;

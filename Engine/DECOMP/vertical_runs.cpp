@@ -59,10 +59,7 @@ Fit fit_together(const Context &c, int i, int j, RECT &both)
 
 char merged_type(char a, char b)
 {
-    return a == b                           ? a
-           : a == COLUMN || b == COLUMN     ? char(COLUMN)
-           : a == TABLE || b == TABLE       ? char(TABLE)
-                                            : char(0);
+    return a == b ? a : a == COLUMN || b == COLUMN ? char(COLUMN) : a == TABLE || b == TABLE ? char(TABLE) : char(0);
 }
 
 // Text joins a column only where it stands in it.

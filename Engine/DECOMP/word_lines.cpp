@@ -63,7 +63,7 @@ namespace {
 // How an edge of one block lies to the next: 1 at the same height, 2 and 3 at the other's middle, 0 elsewhere.
 int edge_class(int edge, int middle, int otherEdge, int otherMiddle, int tolerance)
 {
-    return Near(edge, otherEdge, tolerance)    ? 1
+    return Near(edge, otherEdge, tolerance)     ? 1
            : Near(middle, otherEdge, tolerance) ? 2
            : Near(edge, otherMiddle, tolerance) ? 3
                                                 : 0;

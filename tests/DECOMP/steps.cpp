@@ -1,0 +1,229 @@
+// Steps of the pipeline on small block tables at 300 dpi: what they make of a typical piece of a page, and what they
+// leave alone.
+#include <doctest/doctest.h>
+
+#include <string>
+#include <vector>
+
+#include "DECOMP/column_bands.h"
+#include "DECOMP/pipeline.h"
+#include "DECOMP/steps.h"
+#include "drawn_page.h"
+
+using namespace decomp;
+
+namespace {
+
+struct Item {
+    char type;
+    RECT rect;
+};
+
+struct Page : Context {
+    explicit Page(const std::vector<Item> &items)
+    {
+        pageWidth = 2400, pageHeight = 3200;
+        area = {0, 0, pageWidth, pageHeight};
+        reduced = ReducedBitmap(pageWidth / reduceX, pageHeight / reduceY);
+        for (const auto &[type, r] : items) {
+            if (type == BOX) {
+                add(BOX, {r.left, r.top, r.right, r.top + 2}, r, BOX_TOP);
+                add(BOX, {r.left, r.bottom - 2, r.right, r.bottom}, r, BOX_BOTTOM);
+                add(BOX, {r.left, r.top, r.left + 2, r.bottom}, r, BOX_LEFT);
+                add(BOX, {r.right - 2, r.top, r.right, r.bottom}, r, BOX_RIGHT);
+            } else {
+                add(type, r, r, type != RULE ? 0 : Width(r) > Height(r) ? HORIZONTAL_RULE : VERTICAL_RULE);
+            }
+        }
+        GatherLeadingBlocks(*this);
+    }
+
+    void add(char type, RECT rect, RECT inner, int subKind)
+    {
+        Block &b = blocks[AddZoneBlock(*this, rect)];
+        b.type = type;
+        b.inner = inner;
+        b.subKind = uint8_t(subKind);
+    }
+
+    // Every block that is left, without the sides of boxes.
+    std::string text() const
+    {
+        std::string all;
+        for (int i = 0; i < blockCount; ++i)
+            if (const Block &b = blocks[i]; b.active && b.type != BOX) {
+                all += all.empty() ? "" : ", ";
+                all += b.type;
+                for (int v : {b.rect.left, b.rect.top, b.rect.right, b.rect.bottom})
+                    all += ' ' + std::to_string(v);
+            }
+        return all;
+    }
+};
+
+struct Case {
+    std::string what;
+    void (*step)(Context &);
+    std::vector<Item> blocks;
+    std::string result;
+};
+
+void check(const std::vector<Case> &cases)
+{
+    for (const Case &k : cases) {
+        CAPTURE(k.what);
+        Page page(k.blocks);
+        k.step(page);
+        CHECK(page.text() == k.result);
+    }
+}
+
+} // namespace
+
+TEST_CASE("rules, pictures and boxes")
+{
+    check({
+        {"a picture takes its labels and the picture that it touches",
+         MergePictures,
+         {{PICTURE, {500, 500, 1000, 1000}}, {PICTURE, {1005, 500, 1500, 900}}, {TEXT, {600, 600, 700, 640}},
+          {TEXT, {500, 1100, 1000, 1140}}},
+         "g 500 500 1500 1000, 0 500 1100 1000 1140"},
+        {"a rule takes the dash that continues it, except where another rule ends too",
+         ExtendRules,
+         {{RULE, {500, 500, 1000, 502}}, {RULE, {500, 800, 1400, 802}}, {TEXT, {440, 498, 480, 504}},
+          {TEXT, {1010, 498, 1060, 504}}},
+         "v 500 500 1060 502, v 500 800 1400 802, 0 440 498 480 504"},
+        {"rules with text on one side only go",
+         DropIsolatedRules,
+         {{RULE, {500, 500, 1000, 502}}, {RULE, {500, 900, 1000, 902}}, {TEXT, {500, 600, 1000, 800}},
+          {TEXT, {500, 300, 1000, 400}}},
+         "v 500 500 1000 502, 0 500 600 1000 800, 0 500 300 1000 400"},
+        {"words in a low box are one text",
+         FillSmallBoxes,
+         {{BOX, {500, 500, 1500, 700}}, {TEXT, {550, 550, 700, 600}}, {TEXT, {900, 550, 990, 600}}},
+         "0 500 502 1500 698"},
+        {"the text under a picture is its caption and gets its width",
+         FindCaptions,
+         {{PICTURE, {500, 500, 1500, 1500}}, {TEXT, {520, 1530, 1000, 1570}}, {TEXT, {500, 1800, 1500, 2500}}},
+         "g 500 500 1500 1500, c 500 1530 1500 1570, 0 500 1800 1500 2500"},
+    });
+}
+
+TEST_CASE("words, lines and paragraphs")
+{
+    check({
+        {"words of one line join; last lines of two columns do not",
+         LinkWordsOnLines,
+         {{TEXT, {100, 100, 300, 140}}, {TEXT, {330, 102, 500, 142}}, {TEXT, {600, 100, 700, 140}},
+          {TEXT, {200, 500, 970, 1400}}, {TEXT, {200, 1410, 970, 1450}}, {TEXT, {1000, 500, 1770, 1400}},
+          {TEXT, {1000, 1410, 1770, 1450}}},
+         "0 100 100 500 142, 0 600 100 700 140, 0 200 500 970 1400, 0 200 1410 970 1450, "
+         "0 1000 500 1770 1400, 0 1000 1410 1770 1450"},
+        {"a large block in the corner of another keeps its place",
+         ResolveContainment,
+         {{TEXT, {100, 100, 2000, 2000}}, {TEXT, {100, 1000, 1000, 2000}}},
+         "0 100 100 2000 1000, 0 100 1000 1000 2000, 0 1000 1000 2000 2000"},
+        {"lines with one left edge are a paragraph",
+         MergeParagraphLines,
+         {{TEXT, {100, 100, 900, 140}}, {TEXT, {100, 150, 700, 190}}, {TEXT, {300, 200, 800, 290}}},
+         "0 100 100 900 190, 0 300 200 800 290"},
+        {"halves of a headline join, paragraphs side by side do not",
+         JoinHeadlinePieces,
+         {{TEXT, {100, 100, 900, 220}}, {TEXT, {960, 100, 1500, 220}}, {TEXT, {100, 400, 900, 600}},
+          {TEXT, {960, 400, 1500, 600}}},
+         "0 100 100 1500 220, 0 100 400 900 600, 0 960 400 1500 600"},
+        {"small blocks join what is close; a footer stays alone",
+         MergeSmallBlocks,
+         {{TEXT, {100, 1000, 1000, 1500}}, {TEXT, {100, 1515, 300, 1550}}, {TEXT, {100, 2800, 1000, 3000}},
+          {TEXT, {500, 3015, 540, 3050}}},
+         "0 100 1000 1000 1550, 0 100 2800 1000 3000, 0 500 3015 540 3050"},
+        {"underlines of a part of the text belong to it",
+         AttachUnderRules,
+         {{RULE, {300, 203, 500, 205}}, {RULE, {100, 403, 900, 405}}, {TEXT, {100, 100, 900, 200}},
+          {TEXT, {100, 300, 900, 400}}},
+         "v 100 403 900 405, 0 100 100 900 225, 0 100 300 900 400"},
+    });
+}
+
+TEST_CASE("columns and overlaps")
+{
+    check({
+        {"columns of equal width make a grid, a table in the middle of two spans them",
+         [](Context &c) { ResolveOverlapsAndGrid(c), SettleSpanningBlocks(c); },
+         {{TEXT, {100, 600, 620, 3000}}, {TEXT, {660, 600, 1180, 1500}}, {TEXT, {660, 1500, 1180, 3000}},
+          {TEXT, {1220, 600, 1740, 3000}}, {TEXT, {1780, 600, 2300, 3000}}, {TABLE, {960, 1800, 1440, 2200}}},
+         "h 100 600 620 3000, h 660 600 1180 3000, h 1220 600 1740 3000, h 1780 600 2300 3000, k 960 1800 1440 2200"},
+        {"a rule that crosses a text divides it",
+         ResolveOverlapsAndGrid,
+         {{RULE, {599, 50, 601, 2000}}, {TEXT, {100, 100, 1100, 1900}}},
+         "v 599 50 601 2000, h 100 100 597 1900, h 603 100 1100 1900"},
+        {"overlapping blocks become bands",
+         ResolveOverlapsAndGrid,
+         {{TEXT, {100, 100, 1500, 1000}}, {TEXT, {800, 900, 2300, 2000}}, {TEXT, {100, 1200, 500, 2000}}},
+         "0 100 100 1500 900, 0 100 900 2300 1000, 0 100 1200 500 2000, 0 800 1000 2300 2000"},
+        {"blocks that touch and do not go together stay two",
+         MergeVerticalRuns,
+         {{TEXT, {100, 100, 900, 500}}, {MERGED, {100, 500, 900, 900}}},
+         "0 100 100 900 500, 1 100 500 900 900"},
+    });
+}
+
+TEST_CASE("tables from blocks")
+{
+    check({
+        {"narrow blocks in a box; a paragraph is no table",
+         TablesFromBoxes,
+         {{BOX, {500, 500, 1500, 1000}}, {TEXT, {550, 550, 750, 950}}, {TEXT, {850, 550, 1050, 950}},
+          {TEXT, {1150, 550, 1350, 950}}, {BOX, {500, 1500, 1500, 2000}}, {TEXT, {550, 1550, 1450, 1950}}},
+         "t 500 502 1500 998, 0 550 1550 1450 1950"},
+        {"columns of numbers side by side; text columns are no table",
+         TablesFromRows,
+         {{TEXT, {300, 1000, 360, 1500}}, {TEXT, {700, 1000, 760, 1500}}, {TEXT, {1100, 1000, 1160, 1500}},
+          {TEXT, {1500, 1000, 1560, 1500}}, {TEXT, {1900, 1000, 1960, 1500}}, {TEXT, {200, 2000, 1100, 3000}},
+          {TEXT, {1300, 2000, 2200, 3000}}},
+         "t 300 1000 1960 1500, 0 200 2000 1100 3000, 0 1300 2000 2200 3000"},
+        {"a stack of rules with text between, and its heading",
+         TablesFromRuleStacks,
+         {{RULE, {300, 1000, 2000, 1002}}, {RULE, {300, 1100, 2000, 1102}}, {RULE, {300, 1500, 2000, 1502}},
+          {RULE, {300, 1900, 2000, 1902}}, {TEXT, {320, 1020, 1900, 1080}}, {TEXT, {320, 1120, 900, 1480}},
+          {TEXT, {300, 940, 1200, 980}}},
+         "t 300 940 2000 1902"},
+        {"columns of numbers beside each other in bands",
+         [](Context &c) { BuildColumnBands(c), FindTextArea(c), MergeBands(c); },
+         {{TEXT, {300, 1000, 360, 2500}}, {TEXT, {600, 1000, 700, 2500}}, {TEXT, {300, 100, 2000, 800}}},
+         "t 300 1000 700 2500, 0 300 100 2000 800"},
+    });
+}
+
+TEST_CASE("bands and reading order")
+{
+    check({
+        {"lines with even gaps are one text",
+         [](Context &c) { BuildColumnBands(c), MergeRegularLines(c); },
+         {{TEXT, {100, 100, 800, 140}}, {TEXT, {100, 180, 700, 220}}, {TEXT, {100, 260, 760, 300}},
+          {TEXT, {100, 340, 500, 380}}},
+         "0 100 100 800 380"},
+        {"headline, then column by column; a rule parts what is above from below",
+         ComputeReadingOrder,
+         {{TEXT, {1300, 2000, 2300, 3000}}, {TEXT, {1300, 400, 2300, 900}}, {TEXT, {100, 400, 1200, 900}},
+          {TEXT, {1300, 1000, 2300, 1800}}, {TEXT, {100, 2000, 1200, 3000}}, {TEXT, {100, 1000, 1200, 1800}},
+          {TEXT, {100, 100, 2300, 300}}, {RULE, {100, 1900, 2300, 1902}}},
+         "v 100 1900 2300 1902, 0 100 100 2300 300, 0 100 400 1200 900, 0 100 1000 1200 1800, "
+         "0 1300 400 2300 900, 0 1300 1000 2300 1800, 0 100 2000 1200 3000, 0 1300 2000 2300 3000"},
+    });
+}
+
+TEST_CASE("dots are no letters")
+{
+    DrawnPage drawn(1200, 1200);
+    drawn.text({100, 100, 400, 150});
+    for (int x = 600; x < 900; x += 20)
+        drawn.fill({x, 100, x + 2, 102});
+    PageContext page(drawn);
+    AddZoneBlock(page, {100, 100, 400, 150});
+    AddZoneBlock(page, {590, 95, 910, 107});
+    CheckThinBlocks(page); // only what is thin is looked at
+    CheckLetterContent(page, 0);
+    CHECK(page.blocks[0].active == LIVE);
+    CHECK(page.blocks[1].active == REMOVED);
+}
