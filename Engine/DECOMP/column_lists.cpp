@@ -84,6 +84,20 @@ void PageOrder::merge_band(bool top)
     compact();
 }
 
+// As wide as one of the two blocks that come next towards the middle of the page.
+bool PageOrder::in_column(int list, int position, bool top) const
+{
+    const RECT &r = at(list, position).rect;
+    for (int steps = 1; steps <= 2; ++steps) {
+        const int next = top ? position + steps : position - steps;
+        if (next < 0 || next >= length(list) || (steps == 1 && at(list, next).rect.left != r.left))
+            return false;
+        if (at(list, next).rect.right == r.right)
+            return true;
+    }
+    return false;
+}
+
 bool PageOrder::merge_on_band(int first_list, int first_position, bool top)
 {
     OrderBlock &head = at(first_list, first_position);
@@ -115,16 +129,9 @@ bool PageOrder::merge_on_band(int first_list, int first_position, bool top)
         if (top ? y.list >= 0 && at(list, 0).rect.top <= edge : at(list, length(list) - 1).rect.bottom >= edge)
             return false;
     }
-    if (!top && y.list < 0 && x.position > 0 && first_position > 0 && Height(head.rect) > m_short) {
-        // Ordinary last blocks of two columns are no band.
-        const RECT &above_x = at(x.list, x.position - 1).rect, &above = at(0, first_position - 1).rect;
-        const bool same_column = second.rect.left == above_x.left && second.rect.right == above_x.right;
-        const bool same_first = head.rect.left == above.left
-                                && (head.rect.right == above.right
-                                    || (first_position > 1 && head.rect.right == at(0, first_position - 2).rect.right));
-        if (same_column && same_first)
-            return false;
-    }
+    if (y.list < 0 && Height(head.rect) > m_short && in_column(first_list, first_position, top)
+        && in_column(x.list, x.position, top))
+        return false; // the columns merely begin or end together
     if (!free({third.rect.right, third.rect.top, m_right, third.rect.bottom}))
         return false;
 
@@ -293,7 +300,7 @@ void PageOrder::put_upper_blocks_first()
     const auto stands_above = [this](const OrderBlock &upper, const OrderBlock &lower) {
         return upper.rect.left < lower.rect.right && upper.rect.bottom <= lower.rect.top
                && upper.inner.left <= lower.rect.right
-               && (upper.rect.left <= lower.inner.right || lower.type == PAGE_FOOTER)
+               && (upper.rect.left <= lower.inner.right + m_short || lower.type == PAGE_FOOTER)
                && free_below(upper, std::min(upper.rect.right, lower.rect.right), lower.rect.top);
     };
     for (int list = lists() - 2; list >= 0; --list) {

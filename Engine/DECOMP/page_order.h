@@ -72,6 +72,7 @@ private:
     void move_widened(int distance);
     void align_boxes();
     void merge_band(bool top);
+    bool in_column(int list, int position, bool top) const;
     bool merge_on_band(int first_list, int first_position, bool top);
     void centre_last_block();
     void raise_below_pictures();
