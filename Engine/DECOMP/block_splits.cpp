@@ -153,7 +153,7 @@ public:
         const int wide = 3 * mean.Get(10, 5) / 2;
         int cut = 0;
         for (int k = 1; k < b.lineCount; ++k) {
-            const bool eligible = undisturbed(k) && 2 * height(k) <= 3 * b.lineHeight && 2 * height(k - 1) <= 3 * b.lineHeight;
+            const bool eligible = undisturbed(k) && 2 * std::max(height(k), height(k - 1)) <= 3 * b.lineHeight;
             if (eligible && distance(k) <= wide)
                 continue;
             if (eligible && CanSplitAt(c, m_block, line(k).rect.top))

@@ -130,7 +130,8 @@ void ExtendPictures(Context &c)
                 continue;
             const RECT &r = c.blocks[k].rect;
             const auto free = [&](int left, int right) {
-                return right > left && right - left < c.xres / 3 && !CountBlocksOverlapping(c, {left, p.top, right, p.bottom});
+                return right > left && right - left < c.xres / 3 &&
+                       !CountBlocksOverlapping(c, {left, p.top, right, p.bottom});
             };
             if (free(r.left, p.left))
                 p.left = r.left;

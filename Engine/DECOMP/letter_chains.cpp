@@ -173,7 +173,7 @@ private:
         return part(start, line.size());
     }
 
-    // A letter that reaches up into the words of the line above would tie both lines together: the chain ends before it.
+    // A letter that reaches up into the words of the line above would tie both lines: the chain ends before it.
     void keep_off_words(std::vector<int> &chain)
     {
         RECT all{}, others{}, over{};

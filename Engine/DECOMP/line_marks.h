@@ -1,4 +1,4 @@
-// What the text lines of a block have in common: height, alignment, gaps, underlines, and rules along the block's edges.
+// What the text lines of a block have in common: height, alignment, gaps, underlines, rules along the block's edges.
 #pragma once
 
 #include "context.h"

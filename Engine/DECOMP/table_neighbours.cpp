@@ -58,7 +58,8 @@ bool take_adjacent(Context &c, int table, bool below)
         return false;
     RECT all = Bounds(t, rows.rect);
     for (int i = 0; i < c.blockCount; ++i)
-        if (const Block &b = c.blocks[i]; IsTextLike(b) && i != table && Overlap(b.rect, all) && !Contains(all, b.rect)) {
+        if (const Block &b = c.blocks[i];
+            IsTextLike(b) && i != table && Overlap(b.rect, all) && !Contains(all, b.rect)) {
             if (!(b.flags & TableLike))
                 return false;
             all = Bounds(all, b.rect);

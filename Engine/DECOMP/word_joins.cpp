@@ -90,7 +90,8 @@ private:
         for (int i = 0; i < int(text.letters.size()); ++i) {
             Letter &letter = text.letters[size_t(i)];
             const RECT &r = letter.rect;
-            if (letter.state == IN_WORD || Width(r) > text.xres / 4 || Height(r) > text.yres / 4 || text.words_over(r) != 1)
+            if (letter.state == IN_WORD || Width(r) > text.xres / 4 || Height(r) > text.yres / 4 ||
+                text.words_over(r) != 1)
                 continue;
             const auto home = std::find_if(text.words.begin(), text.words.end(),
                                            [&](const Word &w) { return w.active && Overlap(w.rect, r); });

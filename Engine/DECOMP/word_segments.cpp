@@ -132,7 +132,8 @@ int picture_likeness(CImage &image, const RECT &area, const LetterText &text, in
     if (!grouped || Width(area) < text.xres || Height(area) < text.yres)
         return 0;
     check(ImageSegmentation0(
-        &image, &area, [](const RECT *, int32_t, int32_t, void *count) { return ++*static_cast<int *>(count), 1; }, &holes));
+        &image, &area,
+        [](const RECT *, int32_t, int32_t, void *count) { return ++*static_cast<int *>(count), 1; }, &holes));
     const int perComponent = holes > 2 * components ? holes / components : 0;
     return components > 2 * int(text.letters.size()) ? components / grouped + perComponent : perComponent;
 }

@@ -80,7 +80,8 @@ TEST_CASE("the final clean-up resolves what overlaps")
 TEST_CASE("pictures are widened to the column beside them")
 {
     struct Case { const char *what; int inset; bool inTheWay; int left; };
-    for (const Case &k : {Case{"a little", 60, false, 300}, Case{"too far", 120, false, 420}, Case{"text between", 60, true, 360}}) {
+    for (const Case &k : {Case{"a little", 60, false, 300}, Case{"too far", 120, false, 420},
+                          Case{"text between", 60, true, 360}}) {
         CAPTURE(k.what);
         Blocks blocks;
         blocks.add({300 + k.inset, 100, 900, 600}, PICTURE);

@@ -155,7 +155,8 @@ TEST_CASE("pieces of large type become one block")
 {
     struct Case { const char *what; RECT second; int height; int blocks; };
     for (const Case &k : {Case{"beside", {1250, 200, 2000, 300}, 100, 1}, Case{"below", {305, 340, 1100, 440}, 100, 1},
-                          Case{"far below", {305, 500, 1100, 600}, 100, 2}, Case{"small type", {1250, 200, 2000, 240}, 40, 2}}) {
+                          Case{"far below", {305, 500, 1100, 600}, 100, 2},
+                          Case{"small type", {1250, 200, 2000, 240}, 40, 2}}) {
         CAPTURE(k.what);
         Text page;
         const RECT first = {300, 200, 1200, 200 + k.height};
@@ -173,7 +174,8 @@ TEST_CASE("pieces of large type become one block")
 TEST_CASE("text in columns is split at the white gap between them")
 {
     struct Case { const char *what; int rightColumn; int lines; bool headline; int blocks; };
-    for (const Case &k : {Case{"two columns", 1200, 10, false, 2}, Case{"a narrow one is a column of numbers", 1750, 10, false, 1},
+    for (const Case &k : {Case{"two columns", 1200, 10, false, 2},
+                          Case{"a narrow one is a column of numbers", 1750, 10, false, 1},
                           Case{"too few lines", 1200, 3, false, 1}, Case{"a line across", 1200, 10, true, 1}}) {
         CAPTURE(k.what);
         Text page;
@@ -198,12 +200,15 @@ TEST_CASE("a table takes the rows and columns that belong to it")
                 page.line(x + 300 * column, y + 50 * i, x + 300 * column + 90);
     };
     struct Case { const char *what; void (*draw)(Text &, decltype(rows)); RECT second; int blocks; };
-    for (const Case &k : {Case{"rows below", [](Text &p, decltype(rows) r) { r(p, 300, 500, 4); }, {290, 490, 1000, 690}, 1},
-                          Case{"prose below", [](Text &p, decltype(rows)) { p.lines(300, 500, 990, 4); }, {290, 490, 1000, 690}, 2},
-                          Case{"far below", [](Text &p, decltype(rows) r) { r(p, 300, 800, 4); }, {290, 790, 1000, 990}, 2},
-                          Case{"words beside", [](Text &p, decltype(rows)) { p.line(1200, 250, 1290), p.line(1200, 350, 1260); },
-                               {1190, 240, 1300, 390}, 1},
-                          Case{"prose beside", [](Text &p, decltype(rows)) { p.lines(1200, 200, 1900, 4); }, {1190, 190, 1910, 390}, 2}}) {
+    const RECT near = {290, 490, 1000, 690}, far = {290, 790, 1000, 990};
+    for (const Case &k : {
+             Case{"rows below", [](Text &p, decltype(rows) r) { r(p, 300, 500, 4); }, near, 1},
+             Case{"prose below", [](Text &p, decltype(rows)) { p.lines(300, 500, 990, 4); }, near, 2},
+             Case{"far below", [](Text &p, decltype(rows) r) { r(p, 300, 800, 4); }, far, 2},
+             Case{"words beside", [](Text &p, decltype(rows)) { p.line(1200, 250, 1290), p.line(1200, 350, 1260); },
+                  {1190, 240, 1300, 390}, 1},
+             Case{"prose beside", [](Text &p, decltype(rows)) { p.lines(1200, 200, 1900, 4); },
+                  {1190, 190, 1910, 390}, 2}}) {
         CAPTURE(k.what);
         Text page;
         rows(page, 300, 200, 4);
