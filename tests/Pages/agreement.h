@@ -1,0 +1,47 @@
+// How much of a text came out: the share of its characters in order, and the share of its words found anywhere.
+#pragma once
+
+#include <algorithm>
+#include <map>
+#include <numeric>
+#include <sstream>
+#include <string>
+#include <vector>
+
+struct Agreement {
+    double characters, words;
+};
+
+inline std::vector<std::string> words_of(const std::string &text)
+{
+    std::istringstream stream(text);
+    std::vector<std::string> words;
+    for (std::string word; stream >> word;)
+        words.push_back(word);
+    return words;
+}
+
+inline Agreement compare_texts(const std::string &truth, const std::string &found)
+{
+    const std::vector<std::string> expected = words_of(truth), read = words_of(found);
+    auto joined = [](const std::vector<std::string> &words) {
+        return std::accumulate(words.begin(), words.end(), std::string(),
+                               [](const std::string &text, const std::string &word) { return text + word + ' '; });
+    };
+    const std::string a = joined(expected), b = joined(read);
+    std::vector<int> row(b.size() + 1); // of edits between the beginnings of both texts
+    std::iota(row.begin(), row.end(), 0);
+    for (size_t i = 0; i < a.size(); ++i) {
+        int diagonal = row[0]++;
+        for (size_t j = 0; j < b.size(); ++j) {
+            const int edits = std::min(diagonal + (a[i] != b[j]), 1 + std::min(row[j], row[j + 1]));
+            diagonal = row[j + 1];
+            row[j + 1] = edits;
+        }
+    }
+    std::map<std::string, int> left;
+    for (const std::string &word : read)
+        ++left[word];
+    const auto hits = std::count_if(expected.begin(), expected.end(), [&](const std::string &word) { return left[word]-- > 0; });
+    return {std::max(0.0, 1 - double(row.back()) / double(a.size())), double(hits) / double(expected.size())};
+}

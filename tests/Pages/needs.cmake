@@ -1,0 +1,6 @@
+find_package(Freetype REQUIRED)
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(LEPTONICA REQUIRED IMPORTED_TARGET lept)
+target_sources(test_Pages PRIVATE ${CMAKE_CURRENT_SOURCE_DIR}/OCRMGR/typeset.cpp)
+target_link_libraries(test_Pages PRIVATE Freetype::Freetype PkgConfig::LEPTONICA)
+add_dependencies(test_Pages recognize all_modules)

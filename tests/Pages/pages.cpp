@@ -1,0 +1,262 @@
+// Whole pages, from an image file to the text in the document.
+
+#include <doctest/doctest.h>
+
+#include <cmath>
+#include <random>
+
+#include "ImgProc/set_text.h"
+#include "OCRMGR/typeset.h"
+#include "agreement.h"
+#include "host.h"
+
+namespace {
+
+const std::string Fonts = "/usr/share/fonts/", Serif = Fonts + "opentype/urw-base35/NimbusRoman-Regular.otf",
+                  Bold = Fonts + "opentype/urw-base35/NimbusRoman-Bold.otf",
+                  Sans = Fonts + "truetype/dejavu/DejaVuSans.ttf";
+
+const std::string Story[] = {
+    "The harbour master kept two books. In the first he wrote the names of the ships, the hour at which they passed the "
+    "outer light and the state of the tide; in the second, which nobody else was allowed to open, he wrote what he "
+    "thought of their captains.",
+    "When the old man died in the winter of 1893 both books came to the town library. The first was bound in leather and "
+    "put on a shelf beside the registers of the church. The second was read aloud, one page every Sunday, until the "
+    "families of the captains asked the mayor to put an end to it.",
+    "What is left of it today are forty pages, stained by water and almost without their ink. They tell of a brig that "
+    "carried nothing but doors, of a cook who could foretell fog, and of a pilot who had never learned to swim and saw "
+    "no reason why he should.",
+    "Visitors may look at the pages on the first Monday of each month. They are kept in a drawer that opens only when it "
+    "is lifted a little, and the librarian is glad to show how that is done."};
+
+std::string join(std::initializer_list<std::string> parts)
+{
+    std::string text;
+    for (const std::string &part : parts)
+        text += part + "\n";
+    return text;
+}
+
+void write(Sheet &sheet, const std::string &text) { sheet.write(std::u32string(text.begin(), text.end())); }
+
+PixPtr to_pix(const Sheet &sheet)
+{
+    PixPtr pix(pixCreate(sheet.width(), sheet.height(), 1));
+    pixSetResolution(pix.get(), sheet.resolution(), sheet.resolution());
+    for (int y = 0; y < sheet.height(); ++y)
+        for (int x = 0; x < sheet.width(); ++x)
+            if (sheet.is_black(x, y))
+                pixSetPixel(pix.get(), x, y, 1);
+    return pix;
+}
+
+void paragraphs(Sheet &sheet, std::initializer_list<int> numbers)
+{
+    for (int number : numbers) {
+        write(sheet, Story[number]);
+        sheet.newline(1.6);
+    }
+}
+
+// Letter paper with one paragraph after the other.
+Sheet letter(int resolution, std::initializer_list<int> numbers)
+{
+    Sheet sheet(resolution * 17 / 2, resolution * 11, resolution);
+    sheet.margins(resolution, resolution * 15 / 2);
+    sheet.move(resolution, resolution);
+    sheet.font(Serif, 12);
+    paragraphs(sheet, numbers);
+    return sheet;
+}
+
+void save(const PixPtr &page, const std::string &file) { pixWrite(file.c_str(), page.get(), IFF_TIFF_G4); }
+
+void columns(const std::string &file)
+{
+    Sheet sheet(2550, 3300, 300);
+    sheet.move(300, 400);
+    sheet.margins(300, 2250);
+    sheet.font(Bold, 28);
+    write(sheet, "The Two Books of the Harbour");
+    sheet.font(Serif, 11);
+    for (int column : {0, 1}) {
+        sheet.margins(300 + column * 1025, 1225 + column * 1025);
+        sheet.move(300 + column * 1025, 560);
+        if (column == 0)
+            paragraphs(sheet, {0, 1});
+        else
+            paragraphs(sheet, {2, 3});
+    }
+    save(to_pix(sheet), file);
+}
+
+const std::vector<std::vector<std::string>> Cells = {{"Ship", "Arrived", "Cargo", "Tons"},
+                                                     {"Aurora", "March 4", "timber", "312"},
+                                                     {"Good Hope", "March 9", "salt and wool", "148"},
+                                                     {"Marianne", "April 17", "glass", "95"},
+                                                     {"Northern Star", "May 2", "iron rails", "640"}};
+
+std::string table_text()
+{
+    std::string text = Story[0];
+    for (const auto &row : Cells)
+        for (const std::string &cell : row)
+            text += " " + cell;
+    return text + " " + Story[3];
+}
+
+void table(const std::string &file)
+{
+    constexpr int Left = 300, Top = 900, Width = 480, Height = 90;
+    Sheet sheet(2550, 3300, 300);
+    sheet.move(300, 400);
+    sheet.margins(300, 2250);
+    sheet.font(Serif, 12);
+    paragraphs(sheet, {0});
+    const int rows = int(Cells.size()), columns = int(Cells[0].size());
+    for (int row = 0; row <= rows; ++row)
+        sheet.rule(Left, Top + row * Height, columns * Width, 4);
+    for (int column = 0; column <= columns; ++column)
+        sheet.rule(Left + column * Width, Top, 4, rows * Height + 4);
+    for (int row = 0; row < rows; ++row)
+        for (int column = 0; column < columns; ++column) {
+            sheet.move(Left + column * Width + 30, Top + row * Height + 60);
+            write(sheet, Cells[size_t(row)][size_t(column)]);
+        }
+    sheet.move(300, Top + rows * Height + 150);
+    paragraphs(sheet, {3});
+    save(to_pix(sheet), file);
+}
+
+void picture(const std::string &file)
+{
+    Sheet sheet = letter(300, {0});
+    sheet.move(300, 2300);
+    paragraphs(sheet, {1});
+    PixPtr page = to_pix(sheet);
+    std::mt19937 random(5);
+    for (int y = 900; y < 2100; ++y) // a photograph of hills, printed with scattered dots
+        for (int x = 500; x < 2000; ++x)
+            if (random() % 256 < 128 + 90 * std::sin(x / 170.0) * std::cos(y / 230.0) + (y - 1500) / 20.0)
+                pixSetPixel(page.get(), x, y, 1);
+    save(page, file);
+}
+
+void skewed(const std::string &file)
+{
+    const PixPtr page = to_pix(letter(300, {0, 1, 2}));
+    save(PixPtr(pixRotate(page.get(), 0.06f, L_ROTATE_SAMPLING, L_BRING_IN_WHITE, 0, 0)), file);
+}
+
+void grey(const std::string &file)
+{
+    const PixPtr page = to_pix(letter(200, {1, 2}));
+    pixWriteJpeg(file.c_str(), scan(page.get(), 0.45).get(), 80, 0);
+}
+
+// As fax machines send it: half as many lines as columns to the inch, three pages in one file.
+void fax(const std::string &file)
+{
+    for (int number : {0, 1, 2}) {
+        const PixPtr page = to_pix(letter(200, {number}));
+        PixPtr flat(pixCreate(pixGetWidth(page.get()), pixGetHeight(page.get()) / 2, 1));
+        for (int y = 0; y < pixGetHeight(flat.get()); ++y)
+            pixRasterop(flat.get(), 0, y, pixGetWidth(page.get()), 1, PIX_SRC, page.get(), 0, 2 * y);
+        pixSetResolution(flat.get(), 204, 98);
+        pixWriteTiff(file.c_str(), flat.get(), IFF_TIFF_G4, number ? "a" : "w");
+    }
+}
+
+const struct {
+    const char *name, *file;
+    void (*draw)(const std::string &file);
+    std::string text;
+    Agreement least;
+} Pages[] = {
+    {"a headline over two columns", "columns.tif", columns,
+     join({"The Two Books of the Harbour", Story[0], Story[1], Story[2], Story[3]}), {0.99, 0.98}},
+    {"a ruled table", "table.tif", table, table_text(), {0.98, 0.97}},
+    {"a picture between paragraphs", "picture.tif", picture, join({Story[0], Story[1]}), {0.99, 0.98}},
+    {"a page that lies aslant", "skewed.tif", skewed, join({Story[0], Story[1], Story[2]}), {0.99, 0.98}},
+    {"a grey scan with a shadow", "grey.jpg", grey, join({Story[1], Story[2]}), {0.98, 0.97}},
+    {"three pages of a fax", "fax.tif", fax, join({Story[0], Story[1], Story[2]}), {0.97, 0.95}},
+};
+
+const struct {
+    const char *name, *ending;
+    Agreement least;
+} Scans[] = {
+    {"8071_093.3B", ".tif", {0.90, 0.97}}, {"pageseg1", ".tif", {0.38, 0.92}},    {"pageseg3", ".tif", {0.90, 0.97}},
+    {"table.27", ".tif", {0.84, 0.65}},    {"lucasta.047", ".jpg", {0.98, 0.98}}, {"keystone", ".png", {0.94, 0.95}},
+    {"phototest", ".tif", {0.99, 0.99}},
+};
+
+void check_page(const std::string &image, const std::string &truth, const Agreement &least)
+{
+    const Folder folder;
+    const std::string document = folder / "page.txt";
+    const Outcome outcome = recognize(image, document);
+    CAPTURE(outcome.messages);
+    REQUIRE(outcome.status == 0);
+    const std::string text = contents(document);
+    CAPTURE(text);
+    const Agreement agreement = compare_texts(truth, text);
+    CHECK(agreement.characters >= least.characters);
+    CHECK(agreement.words >= least.words);
+}
+
+} // namespace
+
+TEST_CASE("pages that the test sets come out as text")
+{
+    for (const auto &page : Pages) {
+        CAPTURE(page.name);
+        const Folder folder;
+        page.draw(folder / page.file);
+        check_page(folder / page.file, page.text, page.least);
+    }
+}
+
+TEST_CASE("scanned pages come out as text" * doctest::skip(!std::filesystem::exists(QV_SHARED_PAGES)))
+{
+    for (const auto &scan : Scans) {
+        CAPTURE(scan.name);
+        const std::string page = QV_SHARED_PAGES + std::string("/") + scan.name;
+        check_page(page + scan.ending, contents(page + ".txt"), scan.least);
+    }
+}
+
+TEST_CASE("what cannot be done is said, and an older document stays")
+{
+    const Folder folder;
+    fax(folder / "whole.tif");
+    const std::string whole = contents(folder / "whole.tif");
+    auto file = [&](const char *name, const std::string &bytes) {
+        std::ofstream(folder / name, std::ios::binary) << bytes;
+        return folder / name;
+    };
+    const std::string document = file("old.txt", "an older document");
+    const struct {
+        const char *name;
+        std::string image, document, before, message;
+    } cases[] = {
+        {"no such image", folder / "none.tif", document, "", "No such file"},
+        {"an empty image", file("empty.tif", ""), document, "", "cannot be read as an image"},
+        {"a text", file("letter.tif", "Dear Sir, the image follows by mail."), document, "", "cannot be read as an image"},
+        {"half an image", file("half.tif", whole.substr(0, whole.size() / 2)), document, "", "half.tif"},
+        {"a full disk", folder / "whole.tif", document, "trap '' XFSZ; ulimit -f 1; ", ""},
+        {"no such folder", folder / "whole.tif", folder / "none/new.txt", "", "cannot be written"},
+        {"an unknown kind of document", folder / "whole.tif", folder / "new.docx", "", "Usage"},
+    };
+    for (const auto &wrong : cases) {
+        CAPTURE(wrong.name);
+        const Outcome outcome = recognize(wrong.image, wrong.document, wrong.before);
+        CAPTURE(outcome.messages);
+        CHECK(outcome.status > 0);
+        CHECK(outcome.messages != "");
+        CHECK(outcome.messages.find(wrong.message) != std::string::npos);
+        CHECK(contents(document) == "an older document");
+    }
+    const auto files = std::distance(std::filesystem::directory_iterator(folder / "."), {});
+    CHECK(files == 5); // nothing half-written beside them
+}
