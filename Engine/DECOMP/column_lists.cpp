@@ -306,7 +306,7 @@ void PageOrder::put_upper_blocks_first()
     for (int list = lists() - 2; list >= 0; --list) {
         stop_point();
         for (int position = 0; position < length(list); ++position) {
-            for (int later = list + 1; later < lists(); ++later) {
+            for (int later = list + 1; later < lists() && at(list, position).text(); ++later) {
                 const int top = at(list, position).rect.top;
                 const auto &members = m_lists[size_t(later)];
                 const bool found = std::any_of(members.begin(), members.end(), [&](int i) {
