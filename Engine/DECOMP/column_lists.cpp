@@ -325,6 +325,46 @@ void PageOrder::put_upper_blocks_first()
     }
 }
 
+// Two columns end on the frame.
+bool PageOrder::interrupts_columns(const RECT &frame) const
+{
+    std::vector<RECT> above;
+    for (const OrderBlock &b : m_blocks) {
+        if (b.text() && b.state != OrderBlock::Absorbed && b.inner.bottom <= frame.top + m_short
+            && b.inner.left >= frame.left - m_short && b.inner.right <= frame.right + m_short)
+            above.push_back(b.inner);
+    }
+    return std::any_of(above.begin(), above.end(), [&](const RECT &left) {
+        return std::any_of(above.begin(), above.end(),
+                           [&](const RECT &right) { return left.right <= right.left && OverlapDown(left, right); });
+    });
+}
+
+// What stands in a frame across columns, as an advertisement does, is read after the columns that go on beside it.
+void PageOrder::put_inserts_last()
+{
+    for (int list = 0; list < lists(); ++list) {
+        const auto is_side = [&](int i, int side) {
+            return m_blocks[size_t(i)].box() && m_blocks[size_t(i)].subKind == side;
+        };
+        const List &members = m_lists[size_t(list)];
+        const auto top = std::find_if(members.begin(), members.end(), [&](int i) { return is_side(i, BOX_TOP); });
+        const auto bottom = std::find_if(top, members.end(), [&](int i) { return is_side(i, BOX_BOTTOM); });
+        if (bottom == members.end())
+            continue;
+        const RECT frame = Bounds(m_blocks[size_t(*top)].inner, m_blocks[size_t(*bottom)].inner);
+        int last = -1;
+        for (int later = list + 1; later < lists(); ++later) {
+            const RECT &r = at(later, 0).inner;
+            if (r.left >= frame.right - m_short && r.top < frame.top && r.bottom > frame.top)
+                last = later;
+        }
+        if (last >= 0 && interrupts_columns(frame))
+            move_members(list, int(top - members.begin()), int(bottom - members.begin()) + 1, last, length(last));
+    }
+    compact();
+}
+
 void PageOrder::mark_last_footer()
 {
     if (m_lists.empty() || m_lists.back().empty())

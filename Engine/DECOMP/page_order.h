@@ -80,6 +80,8 @@ private:
     void mark_header();
     void mark_footer();
     void put_upper_blocks_first();
+    bool interrupts_columns(const RECT &frame) const;
+    void put_inserts_last();
     void mark_last_footer();
 
     // ---- headings over several columns: column_headings.cpp ----

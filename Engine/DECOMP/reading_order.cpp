@@ -79,6 +79,7 @@ std::vector<Block> PageOrder::sorted()
     mark_footer();
     put_upper_blocks_first();
     compact();
+    put_inserts_last();
     mark_last_footer();
     return finish();
 }
