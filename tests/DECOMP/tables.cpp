@@ -156,3 +156,45 @@ TEST_CASE("gaps between words make a table or text columns")
         CHECK(found.textColumns.size() == k.textColumns);
     }
 }
+
+TEST_CASE("a zone is searched for a table on request")
+{
+    struct Case { const char *what; bool columns; int force; char type; size_t cells; };
+    for (const Case &k : {Case{"columns of numbers", true, 0, TABLE, 30}, Case{"prose", false, 0, MERGED, 0},
+                          Case{"prose that must be a table", false, 1, TABLE, 10}}) {
+        CAPTURE(k.what);
+        DrawnPage page(2480, 3508);
+        for (int line = 0; line < 10; ++line) {
+            const int y = 500 + 50 * line;
+            for (int column = 0; column < 3 && k.columns; ++column)
+                page.text({300 + 600 * column, y, 400 + 600 * column, y + 30});
+            if (!k.columns) // words of no two lines stand above each other
+                page.text({300 + line * 47 % 110, y, 2100, y + 30});
+        }
+        tagZONE zone{};
+        zone.rect = {280, 480, 2120, 1000};
+        zone.type = MERGED;
+        page.image.InsertZone(0, &zone);
+        REQUIRE(DecompLocateTable(page.image.Handle(), 0, k.force) == ZOV_OK);
+        CHECK(page.image.Zone(0).type == k.type);
+        CHECK((page.image.Zone(0).Table() ? page.image.Zone(0).Table()->Cells().size() : 0) == k.cells);
+    }
+}
+
+TEST_CASE("given ruling lines make tables of the page")
+{
+    DrawnPage page(2480, 3508);
+    std::vector<tagZOVLINE> horizontal, vertical;
+    for (int y = 600; y <= 1000; y += 100)
+        horizontal.push_back(line(300, y, 1900, y));
+    for (int x = 300; x <= 1900; x += 400)
+        vertical.push_back(line(x, 600, x, 1000));
+    draw_grid(page, {300, 700, 1100, 1500, 1900}, {600, 700, 800, 900, 1000});
+    page.text({300, 2000, 2200, 3000});
+    REQUIRE(DecompFindGriddedTables(page.image.Handle(), nullptr, horizontal.data(), int(horizontal.size()),
+                                    vertical.data(), int(vertical.size())) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 1);
+    CHECK(page.image.Zone(0).type == TABLE);
+    CHECK(std::abs(page.image.Zone(0).rect.left - 300) <= 2);
+    CHECK(std::abs(page.image.Zone(0).rect.bottom - 1000) <= 2);
+}
