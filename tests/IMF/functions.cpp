@@ -1,0 +1,215 @@
+// The exported functions beside loading and saving: lines one by one, the walk through a file, texts, containers.
+
+#include <doctest/doctest.h>
+
+#include <algorithm>
+#include <cstring>
+#include <fcntl.h>
+#include <iterator>
+#include <set>
+#include <unistd.h>
+
+#include "imf.h"
+#include "imgproc.h"
+#include "pictures.h"
+#include "zovapi.h"
+
+TEST_CASE("A page line by line")
+{
+    const Folder folder;
+    const std::string path = folder / "page", copy = folder / "copy";
+    const Picture original = drawn(Kind::Grey, 301, 90);
+    const Image image = image_of(original, 8);
+    REQUIRE(ImfSave(path.c_str(), FF_BMP_NO, image.get(), 0) == ZOV_OK);
+
+    HIMF in = nullptr, out = nullptr;
+    IMF_HEADER header;
+    int32_t type = 0;
+    uint32_t attributes = 0;
+    REQUIRE(ImfStart(path.c_str(), 1, &in, FT_DETECT) == ZOV_OK);
+    CHECK(ImfGetFileType(in, &type) == ZOV_OK);
+    CHECK(type == FT_BMP);
+    REQUIRE(ImfLoadHeader(in, 0, &header) == ZOV_OK);
+    CHECK(header.width == 301);
+    CHECK(header.height == 90);
+    CHECK(header.bytesPerLine == 304);
+    CHECK(ImfGetImageAttrib(in, &attributes) == ZOV_OK);
+    CHECK(attributes == (CONV_FLIP_VERTICAL | CONV_BGR)); // the lines come from the bottom
+
+    const auto is_row = [&](const std::vector<uint8_t> &line, int y) {
+        return std::equal(line.begin(), line.begin() + 301, original.samples.begin() + y * 301);
+    };
+    std::vector<uint8_t> line(size_t(header.bytesPerLine));
+    for (const int32_t number : {0, 50, 3, 89}) {
+        CHECK(ImfSeekToLine(in, number) == ZOV_OK);
+        CHECK(ImfLoadLine(in, line.data()) == ZOV_OK);
+        CHECK(is_row(line, 89 - number));
+    }
+    CHECK(ImfLoadLine(in, line.data()) == ZOV_IMF_LINE); // behind the last
+    uint8_t *body = nullptr;
+    REQUIRE(ImfLoadBody(in, &body) == ZOV_OK);
+    CHECK(is_row({body, body + 304}, 89));
+    ZovMemFree(body);
+
+    // Out again, in blocks of lines of which the lowest comes first.
+    REQUIRE(ImfStart(copy.c_str(), 2, &out, FF_TIFPB) == ZOV_OK);
+    CHECK(ImfSaveHeader(out, &header, 0, FF_TIFPB, 0) == ZOV_OK);
+    for (int y = 0; y < 90; y += 30) {
+        std::vector<uint8_t> block(30 * 304);
+        for (int i = 0; i < 30; ++i)
+            std::copy_n(original.samples.begin() + (y + 29 - i) * 301, 301, block.begin() + i * 304);
+        CHECK(ImfSaveLines(out, &header, block.data(), 30, FF_TIFPB) == ZOV_OK);
+    }
+    CHECK(ImfSaveEnd(out, &header, FF_TIFPB) == ZOV_OK);
+    ImfEnd(out);
+    ImfEnd(in);
+    HIMG loaded = nullptr;
+    REQUIRE(ImfLoadPage(copy.c_str(), 0, &loaded) == ZOV_OK);
+    CHECK(picture_of(Image(loaded).get()) == original);
+
+    REQUIRE(ImfStart(copy.c_str(), 2, &out, FF_TIFPB) == ZOV_OK);
+    CHECK(ImfSaveHeader(out, &header, 0, FF_TIFPB, 0) == ZOV_IMF_NOT_EMPTY);
+    ImfEnd(out);
+    CHECK(ImfStart(path.c_str(), 1, &in, 6) == ZOV_IMF_TYPE);
+    CHECK(ImfStart((folder / "x").c_str(), 2, &out, FF_KUM) == ZOV_IMF_TYPE);
+}
+
+TEST_CASE("A thread walks through a file, and a rectangle of a page")
+{
+    const Folder folder;
+    const std::string path = folder / "three.tif";
+    for (int page = 0; page < 3; ++page)
+        REQUIRE(ImfSave(path.c_str(), FF_TIFG4, image_of(drawn(Kind::Print, 100 + page, 50), 1).get(), 1) == ZOV_OK);
+    ZovSetImgFileName(path.c_str());
+    ZovSetImgFilePage(0);
+    for (const int width : {100, 101, 102, 0, 100}) { // behind the last page a failure, then from the start
+        HIMG image = nullptr;
+        CHECK(ImfLoad(&image) == (width ? ZOV_OK : ZOV_IMF_PAGE));
+        CHECK((image ? CImage::CheckHandle(image)->Width() : 0) == width);
+        ImgFree(image);
+    }
+    const RECT rect = {33, 7, 90, 1000};
+    HIMG part = nullptr;
+    REQUIRE(ImfLoadPageRect(path.c_str(), 2, &rect, &part) == ZOV_OK);
+    const Picture original = drawn(Kind::Print, 102, 50), cut = picture_of(Image(part).get());
+    CHECK(cut.width == 57);
+    REQUIRE(cut.height == 43);
+    bool same = true;
+    for (int y = 0; y < cut.height; ++y)
+        for (int x = 0; x < cut.width; ++x)
+            same &= cut.at(x, y) == original.at(x + 33, y + 7);
+    CHECK(same);
+    const RECT outside = {200, 0, 300, 10};
+    CHECK(ImfLoadPageRect(path.c_str(), 2, &outside, &part) == ZOV_PARAMETER);
+}
+
+TEST_CASE("A colour page as GIF keeps to its rectangle and to 256 colours")
+{
+    ImfEL(1);
+    Picture picture = drawn(Kind::Color, 256, 128);
+    for (int y = 0; y < 128; ++y)
+        for (int x = 0; x < 256; ++x)
+            for (int c = 0; c < 3; ++c) // noise on the left, 16 flat colours on the right
+                picture.at(x, y, c) = x < 128 ? picture.at(x, y, c) : uint8_t((x / 32 % 4 * 4 + y / 32) * (13 + c) % 256 & 0xF8);
+    const Image image = image_of(picture, 24);
+    const RECT right = {128, 0, 256, 128};
+    const char *const path = "*gif";
+    HIMG loaded = nullptr;
+    REQUIRE(ImfSaveRect(path, FF_GIF, image.get(), &right, 0) == ZOV_IMF_FORMAT); // as long as nobody forces it
+    REQUIRE(ImfForceSave(path, FF_GIF, image.get(), 0) == ZOV_OK);
+    REQUIRE(ImfLoadPage(path, 0, &loaded) == ZOV_OK);
+    const Picture seen = picture_of(Image(loaded).get());
+    double error = 0;
+    for (size_t i = 0; i < seen.samples.size(); ++i)
+        error += std::abs(seen.samples[i] - picture.samples[i]);
+    CHECK(error / double(seen.samples.size()) < 10);
+
+    // Few colours: each keeps its own cell, the mean of which lies in it.
+    uint8_t channels[3][256], palette[768], indices[128];
+    uint16_t *map = QuantizeColors(picture.samples.data() + 128 * 3, 256 * 3, 128, 128, channels[0], channels[1],
+                                   channels[2], 256, palette);
+    REQUIRE(map);
+    std::fill_n(map, 65536, uint16_t(0));
+    int worst = 0;
+    for (int y = 0; y < 128; ++y) {
+        const uint8_t *line = &picture.samples[size_t(y * 256 + 128) * 3];
+        MapColorsToPalette(line, 0, 128, indices, 0, map);
+        for (int x = 0; x < 128 * 3; ++x)
+            worst = std::max(worst, std::abs(line[x] - palette[indices[x / 3] * 3 + x % 3]));
+    }
+    CHECK(worst <= 4);
+    ZovMemFree(map);
+    ZovRemove(path);
+}
+
+TEST_CASE("Texts, names, qualities and open files")
+{
+    const Folder folder;
+    const std::string path = folder / "x.tif";
+    const Image image = image_of(drawn(Kind::Print, 64, 40), 1, 240);
+    char text[32] = "";
+    for (const char *description : {"abc", "The first page of a letter", ""}) {
+        ImfSetImageDescription(description);
+        REQUIRE(ImfSave(path.c_str(), FF_TIFNO, image.get(), 0) == ZOV_OK);
+        CHECK(folder.run("tiffinfo x.tif | sed -n 's/  ImageDescription: //p' >text; test \"$(cat text)\" = \"" +
+                         std::string(description) + "\""));
+        IMG_INFO info;
+        int32_t format;
+        CHECK(ImfGetPageInfo(path.c_str(), 0, &info, &format) == ZOV_OK);
+        CHECK(info.xres == 240);
+        CHECK(ImfGetImageDescription(text, sizeof text) == ZOV_OK);
+        CHECK(std::string(text) == description);
+    }
+
+    char name[4] = "???";
+    ImfGetFormatinfo(FF_PCX, 3, name);
+    CHECK(std::string(name, 4) == std::string("PCX\0", 4));
+    ImfGetFormatinfo(FF_DCX, sizeof text, text);
+    CHECK(std::string(text) == "NONAME");
+    CHECK(ImfSetJPGQuality(101) == ZOV_PARAMETER);
+    CHECK(ImfSetJPGQuality(-1) == ZOV_OK);
+
+    // Through a descriptor of the host's, and as a record of a container.
+    const int descriptor = open(path.c_str(), O_RDWR);
+    int32_t count = 0, format = -1;
+    HIMG loaded = nullptr;
+    CHECK(ImfGetPageCountH(descriptor, &count) == ZOV_OK);
+    CHECK(count == 1);
+    CHECK(ImfSaveH(descriptor, FF_TIFG4, image.get(), 1) == ZOV_OK);
+    CHECK(ImfLoadPageH(descriptor, 1, &loaded) == ZOV_OK);
+    CHECK(picture_of(Image(loaded).get()) == drawn(Kind::Print, 64, 40));
+    close(descriptor);
+
+    REQUIRE(folder.run("{ printf 'TQ01\\003\\000\\002\\000\\000\\000ab\\020\\000\\377\\377\\000\\000'; cat x.tif; } >box"));
+    uint32_t file = 0;
+    IMG_INFO info;
+    REQUIRE(ZovOpen((folder / "box").c_str(), ZOV_READ, &file) == ZOV_OK);
+    CHECK(ImfGetPageInfoEx(file, &info, &format) == ZOV_OK);
+    CHECK(info.width == 64);
+    ZovClose(file);
+}
+
+TEST_CASE("The text layer's file")
+{
+    const Folder folder;
+    const std::string path = folder / "info";
+    LETTER letters[2] = {};
+    letters[1].code = 0x4142;
+    uint8_t fonts[88] = {7};
+    const PDFINFO info = {2, letters, 1, fonts, 5};
+    REQUIRE(ImfSavePdfInfoFile(path.c_str(), &info) == ZOV_OK);
+    CHECK(std::filesystem::file_size(path) == 168);
+    PDFINFO *loaded = nullptr;
+    REQUIRE(ImfLoadPdfInfoFile(path.c_str(), &loaded) == ZOV_OK);
+    CHECK(loaded->letterCount == 2);
+    CHECK(std::memcmp(loaded->letters, letters, sizeof letters) == 0);
+    CHECK(std::memcmp(loaded->fonts, fonts, sizeof fonts) == 0);
+    CHECK(loaded->attributes == 0);
+    ImfFreePdfInfo(loaded);
+
+    std::filesystem::resize_file(path, 100); // less than it promises
+    CHECK(ImfLoadPdfInfoFile(path.c_str(), &loaded) == ZOV_FILE_READ);
+    CHECK(loaded == nullptr);
+    CHECK(ImfSavePdfInfoFile(path.c_str(), nullptr) == ZOV_OK);
+    CHECK(std::filesystem::file_size(path) == 0);
+}
