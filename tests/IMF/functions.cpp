@@ -2,12 +2,13 @@
 
 #include <doctest/doctest.h>
 
-#include <algorithm>
-#include <cstring>
 #include <fcntl.h>
-#include <iterator>
-#include <set>
 #include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cstring>
+#include <thread>
 
 #include "imf.h"
 #include "imgproc.h"
@@ -140,6 +141,30 @@ TEST_CASE("A colour page as GIF keeps to its rectangle and to 256 colours")
     CHECK(worst <= 4);
     ZovMemFree(map);
     ZovRemove(path);
+}
+
+TEST_CASE("Threads save and load at the same time")
+{
+    const Folder folder;
+    ImfEL(1);
+    const Picture color = drawn(Kind::Color, 200, 100), print = drawn(Kind::Print, 200, 100);
+    std::atomic<int> good = 0;
+    std::vector<std::jthread> threads;
+    for (int number = 0; number < 4; ++number)
+        threads.emplace_back([&, number] {
+            const std::string path = folder / std::to_string(number);
+            for (const int32_t format : {FF_GIF, FF_TIFLZW, FF_JPG_GOOD, FF_PNG, FF_TIFG4}) {
+                const bool bilevel = format == FF_TIFG4;
+                HIMG loaded = nullptr;
+                const Image image = image_of(bilevel ? print : color, bilevel ? 1 : 24);
+                if (ImfForceSave(path.c_str(), format, image.get(), 0) || ImfLoadPage(path.c_str(), 0, &loaded))
+                    continue;
+                const Picture seen = picture_of(Image(loaded).get());
+                good += seen == (bilevel ? print : color) || format == FF_GIF || format == FF_JPG_GOOD;
+            }
+        });
+    threads.clear();
+    CHECK(good == 20);
 }
 
 TEST_CASE("Texts, names, qualities and open files")
