@@ -302,18 +302,23 @@ private:
     // How many lines in a hundred, on the side with fewer lines, have their like beside them.
     int common_rows(int x) const
     {
-        std::vector<int> sides[2]; // the middles of the lines on either side
+        struct Row { int top, bottom; };
+        std::vector<Row> sides[2];
         for (const RECT &word : m_words) {
-            std::vector<int> &rows = sides[word.left >= x];
-            const int middle = (word.top + word.bottom) / 2;
-            if (rows.empty() || middle - rows.back() > b.lineHeight / 2)
-                rows.push_back(middle);
+            std::vector<Row> &rows = sides[word.left >= x];
+            if (!rows.empty() && (word.top + word.bottom) / 2 < rows.back().bottom)
+                rows.back().bottom = std::max(rows.back().bottom, word.bottom);
+            else
+                rows.push_back({word.top, word.bottom});
         }
         const bool swap = sides[0].size() > sides[1].size();
-        const std::vector<int> &fewer = sides[swap], &more = sides[!swap];
-        const auto common = std::count_if(fewer.begin(), fewer.end(), [&](int y) {
-            return std::any_of(more.begin(), more.end(),
-                               [&](int other) { return std::abs(other - y) <= b.lineHeight / 4; });
+        const std::vector<Row> &fewer = sides[swap], &more = sides[!swap];
+        const auto level = [](const Row &a, const Row &b) {
+            const int common = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
+            return 4 * common > 3 * std::min(a.bottom - a.top, b.bottom - b.top);
+        };
+        const auto common = std::count_if(fewer.begin(), fewer.end(), [&](const Row &row) {
+            return std::any_of(more.begin(), more.end(), [&](const Row &other) { return level(row, other); });
         });
         return fewer.size() < 4 ? 100 : int(100 * common / ptrdiff_t(fewer.size()));
     }
