@@ -3,7 +3,8 @@
 #include "IMF/bit_order.h"
 
 BitInput::BitInput(CODEC_READ read, void *context, bool lowFirst)
-    : m_read(read), m_context(context), m_lowFirst(lowFirst), m_buffer(std::make_unique_for_overwrite<uint8_t[]>(8 + BlockSize + Padding))
+    : m_read(read), m_context(context), m_lowFirst(lowFirst),
+      m_buffer(std::make_unique_for_overwrite<uint8_t[]>(8 + BlockSize + Padding))
 {
     restart();
 }

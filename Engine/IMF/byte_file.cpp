@@ -27,7 +27,8 @@ size_t ByteFile::read_file(uint32_t position, void *buffer, size_t size)
 {
     uint32_t done = 0;
     if (position > INT32_MAX - m_base || size > INT32_MAX ||
-        ZovSeek(m_handle, int32_t(m_base + position), ZOV_FROM_START) || ZovRead(m_handle, buffer, uint32_t(size), &done))
+        ZovSeek(m_handle, int32_t(m_base + position), ZOV_FROM_START) ||
+        ZovRead(m_handle, buffer, uint32_t(size), &done))
         throw ZOV_IMF_READ;
     return done;
 }

@@ -1,5 +1,5 @@
-// Files that the host has opened itself: each is opened once more through its name in the system's table of descriptors,
-// so the host's position stays where it is.
+// Files that the host has opened itself. Each is opened once more through its name in the system's table of
+// descriptors, so the host's position stays where it is.
 
 #include "API/guard.h"
 #include "IMF/formats.h"

@@ -9,7 +9,9 @@ using namespace fax;
 
 namespace {
 
-constexpr int LineEndZeros = 11, PageEndMarks = 6;
+constexpr int LineEndZeros = 11;
+constexpr int PageEndMarks = 6; // line ends in a row
+
 } // namespace
 
 FaxDecoder::FaxDecoder(CODEC_READ read, void *context, int32_t width, const Coding &coding)
@@ -44,8 +46,7 @@ ZOVERR FaxDecoder::line(uint8_t *out)
     }
     if (++m_badLines > m_coding.tolerated)
         return ZOV_IMF_LINE;
-    if (m_badLines > 1)
-        m_line.count = 0;
+    m_line.count = m_badLines > 1 ? 0 : m_line.count & ~1; // a black run without its end is not known
     m_line.close(m_width);
     paint(m_line);
     std::memcpy(out, m_pixels.data(), bytes);

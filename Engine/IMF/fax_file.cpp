@@ -56,7 +56,8 @@ void FaxFileReader::read_header(int32_t, Page &page)
     page.fit(m_file.limit());
     m_input.start(HeadSize, m_file.limit() - HeadSize, number_in(field(head, BitOrder)) != 0);
     m_fax = std::make_unique<CG3G4>();
-    if (const ZOVERR code = m_fax->DecodeInit(BlockInput::pull, &m_input, page.width, codings[coding].compression, 0, 1, 0))
+    if (const ZOVERR code =
+            m_fax->DecodeInit(BlockInput::pull, &m_input, page.width, codings[coding].compression, 0, 1, 0))
         throw tagZOVERR(code);
 }
 

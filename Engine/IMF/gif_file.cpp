@@ -75,7 +75,8 @@ void GifReader::find_image(Page &page)
     uint8_t head[ImageHead];
     if (m_input.read(head, ImageHead) != ImageHead)
         throw ZOV_IMF_READ;
-    const bool wholeScreen = !low16(head) && !low16(head + 2) && low16(head + 4) == page.width && low16(head + 6) == page.height;
+    const bool wholeScreen =
+        !low16(head) && !low16(head + 2) && low16(head + 4) == page.width && low16(head + 6) == page.height;
     if (!wholeScreen || (head[8] & 0x80))
         throw ZOV_IMF_UNSUPPORTED;
     if (head[8] & 0x40)
@@ -127,11 +128,13 @@ Palette GifWriter::choose_colors()
     if (bits == 24) {
         uint8_t channels[3][256];
         ZovMemFree(m_map);
-        m_map = !m_page.bits ? nullptr
-                             : QuantizeColors(m_page.bits, m_page.bytesPerLine, m_page.width, m_page.height, channels[0],
-                                              channels[1], channels[2], 256, palette.data());
+        m_map = nullptr;
+        if (!m_page.bits)
+            throw ZOV_IMF_UNSUPPORTED;
+        m_map = QuantizeColors(m_page.bits, m_page.bytesPerLine, m_page.width, m_page.height, channels[0], channels[1],
+                               channels[2], 256, palette.data());
         if (!m_map)
-            throw m_page.bits ? ZOV_IMF_SIZE : ZOV_IMF_UNSUPPORTED;
+            throw ZOV_IMF_SIZE;
         std::fill_n(m_map, 65536, uint16_t(0));
     } else if (m_page.palette) {
         palette = *m_page.palette;

@@ -3,8 +3,8 @@
 //   auto writer = make_writer(ByteFile(...), format);
 //   writer->start(page);  writer->line(...), from the top;  writer->finish();
 //
-// A further page becomes part of the file only in finish(): whatever ends the work before leaves the other pages as they
-// were. Failures are thrown.
+// A further page becomes part of the file only in finish(): whatever ends the work before leaves the other pages as
+// they were. Failures are thrown.
 #pragma once
 
 #include <memory>

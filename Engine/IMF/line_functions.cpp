@@ -76,8 +76,8 @@ ZOVERR ImfGetFileType(HIMF file, int32_t *type)
 
 ZOVERR ImfLoadHeader(HIMF file, int32_t page, IMF_HEADER *header)
 {
-    return recorded(
-        ask_reader(file, header, [&](ImageReader &reader, IMF_HEADER &out) { out = reader.start_page(page).header(); }));
+    const auto read = [&](ImageReader &reader, IMF_HEADER &out) { out = reader.start_page(page).header(); };
+    return recorded(ask_reader(file, header, read));
 }
 
 ZOVERR ImfLoadHeaderTmp(HIMF *file, int32_t page, IMF_HEADER *header)

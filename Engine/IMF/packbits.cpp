@@ -14,7 +14,8 @@ constexpr size_t Step = 16;          // groups are copied in steps and may write
 } // namespace
 
 PackBitsDecoder::PackBitsDecoder(CODEC_READ read, void *context, bool lowFirst)
-    : m_read(read), m_context(context), m_lowFirst(lowFirst), m_input(std::make_unique_for_overwrite<uint8_t[]>(LongestGroup + BlockSize + Step))
+    : m_read(read), m_context(context), m_lowFirst(lowFirst),
+      m_input(std::make_unique_for_overwrite<uint8_t[]>(LongestGroup + BlockSize + Step))
 {
     restart();
 }

@@ -1,7 +1,7 @@
 // PNG files, over the PNG library.
 //
-// Samples of 16 bits are cut to 8, transparent pixels lie on white. Colours arrive blue first. What a damaged file still
-// gives is handed out, with 521.
+// Samples of 16 bits are cut to 8, transparent pixels lie on white. Colours arrive blue first. What a damaged file
+// still gives is handed out, with 521.
 #pragma once
 
 #include "IMF/block_input.h"

@@ -1,8 +1,8 @@
 // Chooses the colours that stand for those of an image, and finds the nearest one for each pixel.
 //
-// Colours are counted in cells of 8 x 4 x 8 values. The space is cut into boxes, in the middle of the longest side: first
-// those with the most cells, in the second half those that reach farthest; each box gives the mean of its pixels. The
-// answers for pixels are worked out when they are first asked for, 128 neighbouring cells at a time.
+// Colours are counted in cells of 8 x 4 x 8 values. The space is cut into boxes, in the middle of the longest side:
+// first those with the most cells, in the second half those that reach farthest; each box gives the mean of its pixels.
+// The answers for pixels are worked out when they are first asked for, 128 neighbouring cells at a time.
 
 #include <algorithm>
 #include <cstring>

@@ -66,8 +66,9 @@ int32_t write_page(ByteFile file, int32_t format, CImage &image, const RECT *rec
     if (image.IsPalette())
         image.GetPalette(page.palette.emplace().data());
     if (page.bitsPerPixel == 24) {
-        page.bits = image.GetLineAddress(area.top) + ptrdiff_t(3) * area.left; // locked by the reader
-        page.bytesPerLine = int32_t(image.GetLineAddress(1) - image.GetLineAddress(0));
+        const uint8_t *first = image.GetLineAddress(area.top), *last = image.GetLineAddress(area.bottom - 1);
+        page.bits = first + ptrdiff_t(3) * area.left; // locked by the reader
+        page.bytesPerLine = last < first ? -image.BytesPerLine() : image.BytesPerLine();
     }
 
     report(0);

@@ -109,7 +109,8 @@ void TiffPage::read_strips(ByteFile &file, const TiffDirectory &directory)
             return old && entry && old->type == entry->type && old->count == entry->count &&
                    directory.value(tag, 0) == directory.value(TiffTag(entry->tag), 1);
         };
-        if (directory.value(TagJpegProcess, 0) != 1 || !repeats(TagJpegData, &offsets) || !repeats(TagJpegLength, sizes))
+        if (directory.value(TagJpegProcess, 0) != 1 || !repeats(TagJpegData, &offsets) ||
+            !repeats(TagJpegLength, sizes))
             throw ZOV_IMF_UNSUPPORTED;
     }
     for (const int tag : {515, 519, 520, 521}) // restart interval and tables of the old form

@@ -22,7 +22,8 @@ Bytes read_file(const std::string &path)
 
 void write_file(const std::string &path, const Bytes &bytes)
 {
-    std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char *>(bytes.data()), std::streamsize(bytes.size()));
+    std::ofstream file(path, std::ios::binary);
+    file.write(reinterpret_cast<const char *>(bytes.data()), std::streamsize(bytes.size()));
 }
 
 // Rows that differ from the original; -1 for a picture of another size.
@@ -114,8 +115,9 @@ TEST_CASE("Broken and hostile files end in a status")
     // One page of plain pixels; `next` is where the directory behind it should lie.
     const auto tiff = [&](uint32_t width, uint32_t height, uint32_t offset, uint32_t next, const Bytes &further = {}) {
         Bytes file = {'I', 'I', 42, 0, 8, 0, 0, 0, uint8_t(3 + further.size() / 12), 0};
-        for (const Bytes &part : {long_entry(256, 4, 1, width), long_entry(257, 4, 1, height), long_entry(273, 4, 1, offset),
-                                  further, Bytes{uint8_t(next), uint8_t(next >> 8), 0, 0}, Bytes(200)})
+        const Bytes link = {uint8_t(next), uint8_t(next >> 8), 0, 0};
+        for (const Bytes &part : {long_entry(256, 4, 1, width), long_entry(257, 4, 1, height),
+                                  long_entry(273, 4, 1, offset), further, link, Bytes(200)})
             file.insert(file.end(), part.begin(), part.end());
         return file;
     };
@@ -149,7 +151,7 @@ TEST_CASE("Broken and hostile files end in a status")
 
 TEST_CASE("Fax lines: bad ones in a row, the end of a page, pixels without coding")
 {
-    // Width 8, lines of Group 3 without damage: white 3, black 5. Then lines that begin with a code that does not exist.
+    // Lines of 8 pixels in Group 3: white 3, black 5; and white 3, black 2, then a code that does not exist.
     const auto bits = [](std::string text) {
         Bytes bytes;
         text.resize((text.size() + 7) / 8 * 8, '0');
@@ -157,12 +159,12 @@ TEST_CASE("Fax lines: bad ones in a row, the end of a page, pixels without codin
             bytes.push_back(uint8_t(std::stoi(text.substr(i, 8), nullptr, 2)));
         return bytes;
     };
-    const std::string end = "000000000001", good = end + "1000" "0011", bad = end + "1000" "000000001" "11";
+    const std::string end = "000000000001", good = end + "1000" "0011", bad = end + "1000" "11" "000000001";
     Feed feed = {bits(good + bad + bad + good + bad + bad + bad + good)};
     CG3G4 group3;
     REQUIRE(group3.DecodeInit2(Feed::pull, &feed, 8, 0, 1, 0, 0, 2) == ZOV_OK);
     const struct { ZOVERR code; uint8_t line; } lines[] = {
-        {ZOV_OK, 0x1F}, {ZOV_OK, 0x1F}, {ZOV_OK, 0}, {ZOV_OK, 0x1F}, {ZOV_OK, 0x1F}, {ZOV_OK, 0}, {ZOV_IMF_LINE, 0},
+        {ZOV_OK, 0x1F}, {ZOV_OK, 0x18}, {ZOV_OK, 0}, {ZOV_OK, 0x1F}, {ZOV_OK, 0x18}, {ZOV_OK, 0}, {ZOV_IMF_LINE, 0},
         {ZOV_OK, 0x1F}};
     for (const auto &expected : lines) {
         uint8_t line = 0;

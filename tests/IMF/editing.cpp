@@ -30,9 +30,9 @@ TEST_CASE("Pages stay what they are while a file is edited")
 {
     const Folder folder;
     const struct { Kind kind; const char *make; } originals[] = {
-        {Kind::Print, "pgmtopbm -threshold x.pnm | pnmtotiff -none >a.tif; tiffcp -r 9999 -c g3:2d a.tif 0.tif"},
-        {Kind::Print, "pgmtopbm -threshold x.pnm | pnmtotiff -none >a.tif; tiffcp -r 9999 -c g3:1d:fill -f lsb2msb a.tif 1.tif"},
-        {Kind::Print, "pgmtopbm -threshold x.pnm | pnmtotiff -none -miniswhite >a.tif; tiffcp -r 9999 -c g4 -B a.tif 2.tif"},
+        {Kind::Print, "pnmtotiff -none x.pbm >a.tif; tiffcp -r 9999 -c g3:2d a.tif 0.tif"},
+        {Kind::Print, "pnmtotiff -none x.pbm >a.tif; tiffcp -r 9999 -c g3:1d:fill -f lsb2msb a.tif 1.tif"},
+        {Kind::Print, "pnmtotiff -none -miniswhite x.pbm >a.tif; tiffcp -r 9999 -c g4 -B a.tif 2.tif"},
         {Kind::Grey, "pnmtotiff -none x.pnm >a.tif; tiffcp -r 9999 -c packbits a.tif 3.tif"},
         {Kind::Color, "ppmquant 99 x.pnm | pnmtotiff -none -indexbits=8 >a.tif; tiffcp -r 9999 -c none a.tif 4.tif"},
         {Kind::Color, "pnmtotiff -none x.pnm >a.tif; tiffcp -r 9999 -c none -B a.tif 5.tif"},
@@ -41,7 +41,7 @@ TEST_CASE("Pages stay what they are while a file is edited")
     int made = 0;
     for (const auto &original : originals) {
         write_pnm(drawn(original.kind, 700 + 31 * made, 200 + made), folder / "x.pnm");
-        REQUIRE(folder.run(original.make));
+        REQUIRE(folder.run("ppmtopgm x.pnm | pgmtopbm -threshold >x.pbm;" + std::string(original.make)));
         ++made;
     }
     const Image own = image_of(drawn(Kind::Print, 333, 222), 1);

@@ -1,4 +1,5 @@
-// Files that other programs made come in with the pixels that those programs see, and ours go out so that they read them.
+// Files that other programs made come in with the pixels that those programs see, and ours go out so that they read
+// them.
 
 #include <doctest/doctest.h>
 

@@ -111,7 +111,8 @@ TEST_CASE("A colour page as GIF keeps to its rectangle and to 256 colours")
     for (int y = 0; y < 128; ++y)
         for (int x = 0; x < 256; ++x)
             for (int c = 0; c < 3; ++c) // noise on the left, 16 flat colours on the right
-                picture.at(x, y, c) = x < 128 ? picture.at(x, y, c) : uint8_t((x / 32 % 4 * 4 + y / 32) * (13 + c) % 256 & 0xF8);
+                if (x >= 128)
+                    picture.at(x, y, c) = uint8_t((x / 32 % 4 * 4 + y / 32) * (13 + c) & 0xF8);
     const Image image = image_of(picture, 24);
     const RECT right = {128, 0, 256, 128};
     const char *const path = "*gif";
@@ -205,7 +206,8 @@ TEST_CASE("Texts, names, qualities and open files")
     CHECK(picture_of(Image(loaded).get()) == drawn(Kind::Print, 64, 40));
     close(descriptor);
 
-    REQUIRE(folder.run("{ printf 'TQ01\\003\\000\\002\\000\\000\\000ab\\020\\000\\377\\377\\000\\000'; cat x.tif; } >box"));
+    REQUIRE(folder.run("{ printf 'TQ01\\003\\000\\002\\000\\000\\000ab\\020\\000\\377\\377\\000\\000';"
+                       "cat x.tif; } >box"));
     uint32_t file = 0;
     IMG_INFO info;
     REQUIRE(ZovOpen((folder / "box").c_str(), ZOV_READ, &file) == ZOV_OK);

@@ -18,7 +18,10 @@ struct Picture {
     int width = 0, height = 0, channels = 1;
     std::vector<uint8_t> samples;
 
-    uint8_t &at(int x, int y, int c = 0) { return samples[(size_t(y) * size_t(width) + size_t(x)) * size_t(channels) + size_t(c)]; }
+    uint8_t &at(int x, int y, int c = 0)
+    {
+        return samples[(size_t(y) * size_t(width) + size_t(x)) * size_t(channels) + size_t(c)];
+    }
     uint8_t at(int x, int y, int c = 0) const { return const_cast<Picture *>(this)->at(x, y, c); }
     bool operator==(const Picture &) const = default;
 
