@@ -277,7 +277,9 @@ private:
     {
         const Block &start = c.blocks[members[first]], &before = c.blocks[members[k - 1]], &b = c.blocks[members[k]];
         const int gap = GapDown(before, b), firstGap = GapDown(start, c.blocks[members[first + 1]]);
-        return is_line(members[k]) && std::abs(b.rect.left - start.rect.left) <= c.unit / 5 && gap <= c.unit / 5 &&
+        // A headline and the small print below it are no paragraph.
+        const bool alike = 3 * std::min(Height(before.rect), Height(b.rect)) >= std::max(Height(before.rect), Height(b.rect));
+        return alike && is_line(members[k]) && std::abs(b.rect.left - start.rect.left) <= c.unit / 5 && gap <= c.unit / 5 &&
                std::abs(gap - firstGap) <= c.unit / 20;
     }
 

@@ -306,21 +306,24 @@ void PageOrder::put_upper_blocks_first()
     for (int list = lists() - 2; list >= 0; --list) {
         stop_point();
         for (int position = 0; position < length(list); ++position) {
-            for (int later = list + 1; later < lists() && at(list, position).text(); ++later) {
-                const int top = at(list, position).rect.top;
-                const auto &members = m_lists[size_t(later)];
-                const bool found = std::any_of(members.begin(), members.end(), [&](int i) {
-                    return stands_above(m_blocks[size_t(i)], at(list, position));
-                });
-                if (!found)
-                    continue;
+            if (!at(list, position).text())
+                continue;
+            const int top = at(list, position).rect.top;
+            int last = list; // column with a block right above; what ends above in the columns before it goes along
+            for (int later = list + 1; later < lists(); ++later) {
+                const List &members = m_lists[size_t(later)];
+                if (std::any_of(members.begin(), members.end(), [&](int i) {
+                        return stands_above(m_blocks[size_t(i)], at(list, position));
+                    }))
+                    last = later;
+            }
+            for (int later = list + 1; later <= last; ++later)
                 for (int from = 0; from < length(later);) {
                     if (at(later, from).rect.bottom > top)
                         ++from;
                     else
                         move_members(later, from, from + 1, list, position++);
                 }
-            }
         }
     }
 }

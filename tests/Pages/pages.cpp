@@ -3,7 +3,6 @@
 #include <doctest/doctest.h>
 
 #include <cmath>
-#include <random>
 
 #include "ImgProc/set_text.h"
 #include "OCRMGR/typeset.h"
@@ -134,11 +133,14 @@ void picture(const std::string &file)
     sheet.move(300, 2300);
     paragraphs(sheet, {1});
     PixPtr page = to_pix(sheet);
-    std::mt19937 random(5);
-    for (int y = 900; y < 2100; ++y) // a photograph of hills, printed with scattered dots
-        for (int x = 500; x < 2000; ++x)
-            if (random() % 256 < 128 + 90 * std::sin(x / 170.0) * std::cos(y / 230.0) + (y - 1500) / 20.0)
+    constexpr int Pitch = 6;
+    for (int y = 900; y < 2100; ++y) // a photograph of hills, printed as dots of different sizes
+        for (int x = 500; x < 2000; ++x) {
+            const double dark = 0.5 + 0.3 * std::sin(x / 170.0) * std::cos(y / 230.0) + (y - 1500) / 4000.0;
+            const double u = x % Pitch - Pitch / 2.0 + 0.5, v = y % Pitch - Pitch / 2.0 + 0.5;
+            if (u * u + v * v < dark * Pitch * Pitch / 2)
                 pixSetPixel(page.get(), x, y, 1);
+        }
     save(page, file);
 }
 
@@ -244,7 +246,7 @@ TEST_CASE("what cannot be done is said, and an older document stays")
         {"an empty image", file("empty.tif", ""), document, "", "cannot be read as an image"},
         {"a text", file("letter.tif", "Dear Sir, the image follows by mail."), document, "", "cannot be read as an image"},
         {"half an image", file("half.tif", whole.substr(0, whole.size() / 2)), document, "", "half.tif"},
-        {"a full disk", folder / "whole.tif", document, "trap '' XFSZ; ulimit -f 1; ", ""},
+        {"a full disk", folder / "whole.tif", document, "trap '' XFSZ; ulimit -f 0; ", ""},
         {"no such folder", folder / "whole.tif", folder / "none/new.txt", "", "cannot be written"},
         {"an unknown kind of document", folder / "whole.tif", folder / "new.docx", "", "Usage"},
     };
