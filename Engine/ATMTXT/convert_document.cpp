@@ -3,6 +3,7 @@
 // The converter writes a new file beside the document, which takes the document's place when it is complete: a
 // failed conversion leaves the older document as it was.
 
+#include <cstring>
 #include <filesystem>
 
 #include "API/replace_file.h"
@@ -27,7 +28,7 @@ int32_t report_progress(int32_t percent)
 bool same_file(const char *a, const char *b)
 {
     std::error_code missing;
-    return std::filesystem::equivalent(a, b, missing) && !missing;
+    return std::strcmp(a, b) == 0 || (std::filesystem::equivalent(a, b, missing) && !missing);
 }
 
 ZOVERR check_request(const TextOutput &output, const TXTCONVERT *request)
@@ -56,8 +57,11 @@ ZOVERR convert(TXTCONVERT *request)
     if (const ZOVERR code = converter_entry(output->home + format.library, "J3JT", write); code != ZOV_OK)
         return code;
     FileReplacement document(request->DocName);
-    if (const ZOVERR code = document.open(); code != ZOV_OK)
-        return code;
+    if (const ZOVERR code = document.open(); code != ZOV_OK) {
+        std::error_code ignored;
+        const bool older = std::filesystem::exists(request->DocName, ignored);
+        return older ? ZovSetError(ZOV_TXT_REPLACE, 0, request->DocName) : code;
+    }
     const int32_t result = write(request->ATMName, document.work_name().c_str(), format.code.c_str(), report_progress,
                                  request, &output->document, &output->paragraph, &output->character, &output->mark);
     if (result != 0)

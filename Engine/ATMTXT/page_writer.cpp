@@ -265,18 +265,18 @@ ZOVERR append_to_file(const char *file, const std::string &records)
     if (ZovOpen(file, ZOV_READ_WRITE_CREATE, &handle) != ZOV_OK)
         return ZovSetError(ZOV_FILE_NO_TEMP_NAME, 0, file);
     uint32_t old_size = 0, written = 0;
-    ZOVERR code = ZovSeek(handle, 0, ZOV_FROM_END);
-    if (code == ZOV_OK)
-        code = ZovTell(handle, &old_size);
-    if (code == ZOV_OK)
-        code = ZovWrite(handle, records.data(), uint32_t(records.size()), &written);
+    if (ZovSeek(handle, 0, ZOV_FROM_END) != ZOV_OK || ZovTell(handle, &old_size) != ZOV_OK) {
+        ZovClose(handle);
+        return ZovSetError(ZOV_FILE_SEEK, 0, file);
+    }
+    const ZOVERR code = ZovWrite(handle, records.data(), uint32_t(records.size()), &written);
     const bool whole = code == ZOV_OK && written == records.size();
     if (ZovClose(handle) == ZOV_OK && whole)
         return ZOV_OK;
     std::error_code ignored; // the failure to write is what counts
     if (file[0] != '*')
         std::filesystem::resize_file(file, old_size, ignored);
-    return ZovSetError(code == ZOV_OK ? ZOV_FILE_WRITE : code, 0, file);
+    return ZovSetError(ZOV_FILE_WRITE, 0, file);
 }
 
 } // namespace atm

@@ -151,11 +151,20 @@ private:
         if (m_right_edges.size() >= 2 && variance(m_right_edges) < SteadyEdges
             && std::abs(line.right - mean(m_right_edges)) > FarFromEdge)
             return BreakAfter;
-        if (m_count >= 3 && std::abs(line.left - previous.left) > 2 * previous.size)
+        if (m_count >= 3 && std::abs(line.left - previous.left) > 2 * previous.size && !passes_initial(line))
             return BreakBefore;
         if (std::abs(line.size - previous.size) > previous.size / 3)
             return BreakBefore;
         return m_left < line.right && line.left < m_right ? Continue : BreakBefore;
+    }
+
+    // The first line below a drop capital, which goes back to the margin.
+    bool passes_initial(const Line &line) const
+    {
+        const Line &first = m_page.lines[size_t(m_first)];
+        const LETTER &initial = m_page.letters[first.first_letter], &next = m_page.letters[first.first_letter + 1];
+        return first.last_letter > first.first_letter && initial.height > 2 * next.height
+               && std::abs(line.left - initial.left) <= 2 * line.size;
     }
 
     Page &m_page;
