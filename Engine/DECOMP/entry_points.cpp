@@ -88,20 +88,27 @@ ZOVERR DecompEnableNonGriddedTableDetection(int32_t on)
     return ZOV_OK;
 }
 
+ZOVERR decomp::LocateZones(HIMG image, bool singleColumn, const RECT *area,
+                           const std::function<void(const Context &)> &look)
+{
+    Call call(image, area);
+    call.singleColumn = singleColumn;
+    ReportDecompProgress(call);
+    check(PrepareRuleLines(call, call.area));
+    ReportDecompProgress(call);
+    call.image->FreeZoneBuffer();
+    const ZOVERR code = LocatePage(call);
+    if (code == ZOV_OK) {
+        if (look)
+            look(call);
+        ReportDecompProgress(call, 100);
+    }
+    return code;
+}
+
 ZOVERR DecompLocate(HIMG image, int32_t singleColumn, const RECT *area)
 {
-    return guarded([&] {
-        Call call(image, area);
-        call.singleColumn = singleColumn != 0;
-        decomp::ReportDecompProgress(call);
-        check(decomp::PrepareRuleLines(call, call.area));
-        decomp::ReportDecompProgress(call);
-        call.image->FreeZoneBuffer();
-        const ZOVERR code = decomp::LocatePage(call);
-        if (code == ZOV_OK)
-            decomp::ReportDecompProgress(call, 100);
-        return code;
-    });
+    return guarded([&] { return decomp::LocateZones(image, singleColumn != 0, area, nullptr); });
 }
 
 ZOVERR DecompLocateFast(HIMG image, int32_t singleColumn, const RECT *area)

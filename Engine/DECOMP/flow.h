@@ -4,12 +4,17 @@
 // the image that the black-and-white one was made from, when there is one. Failures are answered or thrown as a status.
 #pragma once
 
+#include <functional>
+
 #include "context.h"
 
 namespace decomp {
 
 // Binds the context to an image and computes its units.
 void StartPage(Context &, CImage *image, const RECT &area);
+
+// What DecompLocate does. `look`, when given, sees the context after the zones are made.
+ZOVERR LocateZones(HIMG image, bool singleColumn, const RECT *area, const std::function<void(const Context &)> &look);
 
 ZOVERR LocatePage(Context &);
 ZOVERR LocatePageFast(Context &);
