@@ -24,6 +24,10 @@ void count_sizes(const TextParagraph &paragraph, std::map<int, size_t> &sizes)
 {
     for (const TextRun &run : paragraph.runs)
         sizes[run.style.size] += run.text.size();
+    for (const TextLine &line : paragraph.lines) {
+        for (const TextRun &run : line.runs)
+            sizes[run.style.size] += run.text.size();
+    }
 }
 
 int most_frequent(const std::map<int, size_t> &sizes)
@@ -68,37 +72,58 @@ int Document::size() const
     return most_frequent(sizes);
 }
 
-void DocumentReader::add(char16_t character)
-{
-    auto &runs = paragraph().runs;
-    if (runs.empty() || !(runs.back().style == m_style))
-        runs.push_back({m_style, ""});
-    append_utf8(runs.back().text, character);
-}
-
 void DocumentReader::add_letter(const LETTER &letter)
 {
+    auto &lines = paragraph().lines;
+    if (!m_line_open) {
+        lines.emplace_back();
+        lines.back().left = letter.left;
+        lines.back().first = letter.code;
+    }
+    TextLine &line = lines.back();
+    m_first_word = (m_first_word || !m_line_open) && letter.code != CHR_SPACE;
+    m_line_open = true;
+    if (letter.code != CHR_SPACE) {
+        line.right = letter.left + letter.width;
+        line.last = letter.code;
+        if (m_first_word)
+            line.first_word = line.right - line.left;
+    }
+    if (line.runs.empty() || !(line.runs.back().style == m_style))
+        line.runs.push_back({m_style, ""});
     char16_t character = 0;
     ChrConv2Unicode(letter.code, &character);
-    if (m_divided) { // a hyphen before a small letter only divided the word
-        if (!ChrIsLower(letter.code))
-            add(u'-');
-    } else if (m_line_end) {
-        add(u' ');
-    }
-    m_divided = m_line_end = false;
-    add(character);
+    append_utf8(line.runs.back().text, character);
 }
 
-void DocumentReader::end_line() { m_line_end = !paragraph().empty(); }
+void DocumentReader::add_hyphen(const LETTER &hyphen)
+{
+    if (!m_line_open || paragraph().lines.back().last == CHR_HYPHEN) { // a dash
+        add_letter(hyphen);
+        return;
+    }
+    TextLine &line = paragraph().lines.back();
+    line.divided = line.runs.back().text.back() != ' ';
+    if (!line.divided)
+        add_letter(hyphen);
+    line.right = hyphen.left + hyphen.width;
+}
 
 void DocumentReader::end_paragraph()
 {
-    if (m_divided)
-        add(u'-');
-    m_divided = m_line_end = false;
-    if (!paragraph().empty())
+    m_line_open = false;
+    if (!paragraph().empty()) {
+        paragraph().zone_right = m_zone_right;
         m_block->paragraphs.emplace_back();
+    }
+}
+
+void DocumentReader::start_row(const std::vector<int> &fields)
+{
+    if (m_block->rows.empty())
+        m_block->rows.emplace_back();
+    if (fields.size() > 2)
+        m_block->rows.back().widths.assign(fields.begin() + 2, fields.end());
 }
 
 void DocumentReader::end_cell(bool row)
@@ -116,17 +141,13 @@ void DocumentReader::text_record(const std::string &tag)
     if (tag == "ZOV") {
         add_letter(m_reader.GetLetter());
     } else if (tag == "SHL") {
-        add_letter(m_reader.GetHyphen());
-        std::string &text = paragraph().runs.back().text;
-        text.pop_back();
-        if (text.empty())
-            paragraph().runs.pop_back();
-        m_divided = true;
+        add_hyphen(m_reader.GetHyphen());
     } else if (tag == "BNP") {
         const AtmParagraph layout = m_reader.GetParagraph();
         end_paragraph();
         paragraph().alignment = layout.alignment;
         paragraph().space_before = layout.spaceBefore;
+        paragraph().first_indent = layout.firstIndent;
     } else {
         record(tag);
     }
@@ -144,11 +165,11 @@ void DocumentReader::record(const std::string &tag)
     else if (tag == "SFS" && !fields.empty())
         m_style.size = fields[0];
     else if (tag == "SNL")
-        end_line();
+        m_line_open = false;
     else if (tag == "HNL")
         end_paragraph();
-    else if (tag == "CEL" && m_block->rows.empty())
-        m_block->rows.emplace_back();
+    else if (tag == "CEL")
+        start_row(fields);
     else if ((tag == "NEC" || tag == "NCR") && !m_block->rows.empty())
         end_cell(tag == "NCR");
 }
@@ -160,16 +181,16 @@ bool DocumentReader::read_page(Document &document)
         return false;
     if (tag != "PDT")
         throw AtmError{ZOV_TXT_RESULT_FILE};
-    m_reader.GetPage();
+    const int resolution = m_reader.GetPage().resolution;
     m_page = &document.pages.emplace_back();
     m_block = nullptr;
     for (tag = m_reader.GetTag(); tag != "EOP"; tag = m_reader.GetTag()) {
         if (tag == "APO") {
-            m_reader.GetZone();
+            m_zone_right = TwipsToPixels(m_reader.GetZone().rect.right, resolution);
             m_block = &m_page->emplace_back();
             m_block->paragraphs.emplace_back();
             m_style = TextStyle();
-            m_divided = m_line_end = false;
+            m_line_open = false;
         } else if (tag.empty() || !m_block) {
             throw AtmError{ZOV_TXT_RESULT_FILE};
         } else {
@@ -183,5 +204,6 @@ bool DocumentReader::read_page(Document &document)
         if (!block.rows.empty() && block.rows.back().cells.empty())
             block.rows.pop_back();
     }
+    let_text_flow(*m_page);
     return true;
 }

@@ -18,24 +18,39 @@ struct TextRun {
     std::string text; // UTF-8
 };
 
-struct TextParagraph {
-    int alignment = 0; // as AtmParagraph
-    int space_before = 0; // twips
+// A line as it stands on the page; lengths in pixels.
+struct TextLine {
     std::vector<TextRun> runs;
+    int left = 0, right = 0;
+    int first_word = 0;           // its width
+    uint16_t first = 0, last = 0; // internal codes of its ends
+    bool divided = false;         // its last word goes on in the next line; the hyphen is not in the text
+    bool kept = false;            // the next line stays a line of its own
+};
 
-    bool empty() const { return runs.empty(); }
+struct TextParagraph {
+    int alignment = 0;    // as AtmParagraph
+    int space_before = 0; // twips
+    int first_indent = 0; // twips
+    int zone_right = 0;   // pixels
+    std::vector<TextLine> lines; // until the text flows
+    std::vector<TextRun> runs;   // then: its words, with a line feed where a line is kept
+
+    bool empty() const { return lines.empty() && runs.empty(); }
     std::string text() const;
     int size() const; // of most of its text
 };
 
 struct TableRow {
     std::vector<std::vector<TextParagraph>> cells;
+    std::vector<int> widths; // of the cells, twips
 };
 
 // One zone of the page: text, or a table when it has rows.
 struct TextBlock {
     std::vector<TextParagraph> paragraphs;
     std::vector<TableRow> rows;
+    bool continues = false; // its first paragraph belongs to an earlier block and was joined there
 };
 
 struct Document {
@@ -43,7 +58,14 @@ struct Document {
     int size() const; // of most of its text
 };
 
-// Lines become flowing text, and words that were divided at a line end become whole.
+// Makes paragraphs of the lines of a page, as a person would read them: paragraphs that the columns tore apart are
+// joined, divided words become whole, and short lines stay lines.
+void let_text_flow(std::vector<TextBlock> &page);
+
+// Equal but for the inaccuracy with which sizes are measured.
+bool similar_size(int a, int b);
+
+// Reads a result file page by page.
 class DocumentReader {
 public:
     explicit DocumentReader(const char *file) : m_reader(file) {}
@@ -56,16 +78,16 @@ private:
     TextParagraph &paragraph() { return m_block->paragraphs.back(); }
     void record(const std::string &tag);
     void text_record(const std::string &tag);
-    void add(char16_t character);
     void add_letter(const LETTER &letter);
-    void end_line();
+    void add_hyphen(const LETTER &hyphen);
     void end_paragraph();
+    void start_row(const std::vector<int> &fields);
     void end_cell(bool row);
 
     AtmReader m_reader;
     std::vector<TextBlock> *m_page = nullptr;
     TextBlock *m_block = nullptr;
     TextStyle m_style;
-    bool m_divided = false; // the line before ended with a hyphen
-    bool m_line_end = false;
+    int m_zone_right = 0;
+    bool m_line_open = false, m_first_word = false;
 };

@@ -4,6 +4,10 @@
 
 #include "writers.h"
 
+#include <algorithm>
+#include <cctype>
+#include <cstdlib>
+
 namespace {
 
 std::string escape(const std::string &text)
@@ -16,11 +20,39 @@ std::string escape(const std::string &text)
             safe += "&lt;";
         else if (c == '>')
             safe += "&gt;";
+        else if (c == '\n')
+            safe += "<br>\n";
         else
             safe += c;
     }
     return safe;
 }
+
+// The columns of a table: their right edges. Rows may join some of them into one cell.
+class Columns {
+public:
+    explicit Columns(const std::vector<TableRow> &rows)
+    {
+        for (const TableRow &row : rows) {
+            int edge = 0;
+            for (int width : row.widths)
+                m_edges.push_back(edge += width);
+        }
+        std::sort(m_edges.begin(), m_edges.end());
+        m_edges.erase(std::unique(m_edges.begin(), m_edges.end(), same), m_edges.end());
+    }
+
+    size_t count() const { return m_edges.size(); }
+    // Of those that end at or left of an edge.
+    size_t up_to(int edge) const
+    {
+        return size_t(std::count_if(m_edges.begin(), m_edges.end(), [=](int e) { return e < edge || same(e, edge); }));
+    }
+
+private:
+    static bool same(int a, int b) { return std::abs(a - b) < 100; } // twips
+    std::vector<int> m_edges;
+};
 
 class HtmlWriter {
 public:
@@ -57,7 +89,8 @@ private:
         for (const auto &page : m_document.pages) {
             for (const TextBlock &block : page) {
                 for (const TextParagraph &paragraph : block.paragraphs) {
-                    const std::string text = paragraph.text();
+                    std::string text = paragraph.text();
+                    std::replace(text.begin(), text.end(), '\n', ' ');
                     if (heading_level(paragraph))
                         return text;
                     if (first.empty())
@@ -74,8 +107,11 @@ private:
     int heading_level(const TextParagraph &paragraph) const
     {
         constexpr size_t LongestHeading = 200;
+        constexpr std::ptrdiff_t FewestLetters = 3;
         const int percent = paragraph.size() * 100 / std::max(m_size, 1);
-        if (percent < 120 || paragraph.text().size() > LongestHeading)
+        const std::string text = paragraph.text();
+        const auto letters = std::count_if(text.begin(), text.end(), [](unsigned char c) { return c >= 0x80 || std::isalpha(c); });
+        if (percent < 120 || text.size() > LongestHeading || letters < FewestLetters)
             return 0;
         return percent >= 180 ? 1 : percent >= 140 ? 2 : 3;
     }
@@ -88,22 +124,27 @@ private:
         std::string style;
         if (paragraph.alignment > 0 && paragraph.alignment < 3)
             style = std::string("text-align: ") + alignments[paragraph.alignment];
-        if (size != m_size)
+        if (!similar_size(size, m_size))
             style += (style.empty() ? "" : "; ") + ("font-size: " + std::to_string(size)) + "pt";
         m_html += "<" + element + (style.empty() ? "" : " style=\"" + style + "\"") + ">";
         write_runs(paragraph, level != 0);
         m_html += "</" + element + ">\n";
     }
 
+    // Words of one style together.
     void write_runs(const TextParagraph &paragraph, bool heading)
     {
-        for (const TextRun &run : paragraph.runs) {
-            std::string text = escape(run.text);
-            if (run.style.underlined)
+        const auto &runs = paragraph.runs;
+        for (size_t i = 0; i < runs.size();) {
+            const TextStyle &style = runs[i].style;
+            std::string text;
+            for (; i < runs.size() && runs[i].style == style; ++i)
+                text += escape(runs[i].text);
+            if (style.underlined)
                 text = "<span style=\"text-decoration: underline\">" + text + "</span>";
-            if (run.style.italic)
+            if (style.italic)
                 text = "<em>" + text + "</em>";
-            if (run.style.bold && !heading)
+            if (style.bold && !heading)
                 text = "<strong>" + text + "</strong>";
             m_html += text;
         }
@@ -113,21 +154,31 @@ private:
     {
         if (block.rows.empty())
             return;
-        m_html += "<table>\n";
+        const Columns columns(block.rows);
+        m_html += "<table summary=\"Table with " + std::to_string(columns.count()) + " columns\">\n";
         for (const TableRow &row : block.rows) {
             m_html += "<tr>";
-            for (const auto &cell : row.cells) {
-                m_html += "<td>";
-                for (const TextParagraph &paragraph : cell) {
-                    if (&paragraph != &cell.front())
-                        m_html += "<br>";
-                    write_runs(paragraph, false);
-                }
+            int edge = 0;
+            for (size_t i = 0; i < row.cells.size(); ++i) {
+                const size_t before = columns.up_to(edge);
+                edge += i < row.widths.size() ? row.widths[i] : 0;
+                const size_t span = columns.up_to(edge) - before;
+                m_html += span > 1 ? "<td colspan=\"" + std::to_string(span) + "\">" : "<td>";
+                write_cell(row.cells[i]);
                 m_html += "</td>";
             }
             m_html += "</tr>\n";
         }
         m_html += "</table>\n";
+    }
+
+    void write_cell(const std::vector<TextParagraph> &cell)
+    {
+        for (const TextParagraph &paragraph : cell) {
+            if (&paragraph != &cell.front())
+                m_html += "<br>";
+            write_runs(paragraph, false);
+        }
     }
 
     const Document &m_document;

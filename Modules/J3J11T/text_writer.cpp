@@ -23,7 +23,7 @@ std::string write_text(const Document &document)
     };
     for (const auto &page : document.pages) {
         for (const TextBlock &block : page) {
-            bool first = true;
+            bool first = !block.continues;
             for (const TextParagraph &paragraph : block.paragraphs) {
                 if (first || paragraph.space_before > 0)
                     leave_space();

@@ -107,8 +107,7 @@ TEST_CASE("a page comes back from the result file")
     REQUIRE(document.pages.size() == 2);
     CHECK(write_text({{document.pages[0]}})
           == "Reading\n\n"
-             "The first words of this text are divided, and it goes on\n\n"
-             "the columns.\n"
+             "The first words of this text are divided, and it goes on the columns.\n"
              "A new paragraph begins with an indent.\n\n"
              "Name\t1.50\nOther\t12.25\n");
 }

@@ -262,6 +262,8 @@ TEST_CASE("what cannot be written ends in its status, and nothing is lost")
     if (fs::is_regular_file(document)) {
         request.DocName = document.c_str();
         CHECK(TxtConvert(&request) == ZOV_OK);
-        CHECK(contents(document).find("Once upon a time a king had two boys and they went together") == 0);
+        CHECK(contents(document)
+              == "Once upon a time a king had two boys and they went together into woods where nobody hears.\n"
+                 "The king was sad, and told it everybody.\n\nName\t1.50\n\t12.25\n");
     }
 }
