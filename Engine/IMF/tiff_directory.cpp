@@ -107,8 +107,10 @@ TiffChain::TiffChain(ByteFile &file)
             if (broken)
                 return;
             uint8_t count[2];
+            cut = true;
             file.seek(directory);
             file.read(count, 2);
+            cut = false;
             directories.push_back(directory); // readable, even when the file ends before its link
             const uint32_t link = directory + 2 + number16(count, highFirst) * EntrySize;
             read_link(file, link);

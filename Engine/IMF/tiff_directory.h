@@ -51,6 +51,7 @@ struct TiffChain {
     std::vector<uint32_t> directories;
     std::vector<uint32_t> links; // one more, unless the chain is broken: the last one holds 0
     bool broken = false;         // it leads out of the file, or back into itself
+    bool cut = false;            // the file ends before the next page's directory
 
     uint32_t read_link(ByteFile &file, uint32_t position) const;
     void write_link(ByteFile &file, uint32_t position, uint32_t directory) const;

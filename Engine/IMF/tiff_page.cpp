@@ -29,7 +29,7 @@ Palette color_map(const std::vector<uint32_t> &map)
 TiffPage::TiffPage(ByteFile &file, const TiffChain &chain, int32_t number)
 {
     if (number < 0 || size_t(number) >= chain.directories.size())
-        throw ZOV_IMF_FORMAT;
+        throw chain.cut ? ZOV_IMF_READ : ZOV_IMF_FORMAT;
     const TiffDirectory directory(file, chain.highFirst, chain.directories[size_t(number)]);
     for (const TiffTag needed : {TagWidth, TagHeight, TagStripOffsets})
         if (!directory.find(needed))

@@ -29,7 +29,7 @@ TiffReader::~TiffReader() = default;
 int32_t TiffReader::count_pages()
 {
     m_chain = std::make_unique<TiffChain>(m_file);
-    return int32_t(m_chain->directories.size());
+    return int32_t(m_chain->directories.size()) + m_chain->cut; // a lost page counts, so that its loss is noticed
 }
 
 void TiffReader::read_header(int32_t number, Page &page)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cstring>
 #include <map>
 #include <numeric>
 #include <sstream>
@@ -12,9 +13,20 @@ struct Agreement {
     double characters, words;
 };
 
+// One sign for all that look alike, and words divided at a line end whole again.
+inline std::string plain(std::string text)
+{
+    const char *const signs[][2] = {{"‘", "'"}, {"’", "'"}, {"“", "\""}, {"”", "\""}, {"''", "\""},
+                                    {"–", "-"}, {"—", "-"}, {"*", "•"},   {"-\n", ""}};
+    for (const auto &[sign, same] : signs)
+        for (size_t at = 0; (at = text.find(sign, at)) != std::string::npos; at += std::strlen(same))
+            text.replace(at, std::strlen(sign), same);
+    return text;
+}
+
 inline std::vector<std::string> words_of(const std::string &text)
 {
-    std::istringstream stream(text);
+    std::istringstream stream(plain(text));
     std::vector<std::string> words;
     for (std::string word; stream >> word;)
         words.push_back(word);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Spell/zone_check.h"
+#include "ocr.h"
 #include "page.h"
 #include "zovcore.h"
 #include "zovfile.h"
@@ -167,6 +168,7 @@ TEST_CASE("Suspect words are counted, also for callers of the older name")
     void *entry;
     REQUIRE(ZovGetAddr(ZOV_ROOM_SPELL, "_SpellGetSuspectWordNum@8", &entry) == ZOV_OK);
     uint32_t words;
+    OcrSetLA(0);
     CHECK(SpellGetRejectWordNum(page.handle(), &words) == ZOV_OK);
     CHECK(words == 0); // as long as checking is off
     SpellEnable(1);
