@@ -107,7 +107,7 @@ bool FaxEncoder::finish()
     if (m_format == FF_TIFG4) {
         m_output.fill_byte();
         m_output.put(0x001001, 24);
-    } else if (m_format != FF_TIFHU) {
+    } else {
         for (int i = 0; i < 6; ++i)
             put_line_end();
     }

@@ -8,7 +8,7 @@ namespace {
 
 constexpr size_t Step = 32; // strings are copied in steps and may write up to one behind their end
 constexpr uint32_t Singles = 256; // the bytes themselves, at the beginning of the window
-constexpr size_t FirstRoom = 16384;
+constexpr size_t FirstRoom = 32768;
 constexpr size_t Ahead = 4096; // decoded at a time, since lines may be short
 constexpr int LongestCode = 12;
 constexpr uint32_t HashSize = 16384;
@@ -22,9 +22,12 @@ uint32_t mirrored(uint32_t code, int width)
 // The two places may overlap.
 void copy_step(const uint8_t *from, uint8_t *to)
 {
-    uint64_t words[Step / 8];
-    std::memcpy(words, from, Step);
-    std::memcpy(to, words, Step);
+    using Half [[gnu::vector_size(Step / 2)]] = uint8_t; // stays in a register, which an array does not
+    Half first, second;
+    std::memcpy(&first, from, Step / 2);
+    std::memcpy(&second, from + Step / 2, Step / 2);
+    std::memcpy(to, &first, Step / 2);
+    std::memcpy(to + Step / 2, &second, Step / 2);
 }
 
 uint32_t slot_of(uint32_t key) { return key * 2654435761u >> 18; }
@@ -103,13 +106,18 @@ void LzwDecoder::decode(size_t wanted)
     Entry previous = m_previous;
     uint32_t next = m_next;
     int width = m_width;
-    constexpr uint32_t early = form == LzwForm::Tiff;
+    // The code at which the table is full, or the codes behind it are wider.
+    const auto turning_point = [&] {
+        constexpr uint32_t early = form == LzwForm::Tiff;
+        return width < LongestCode ? (1u << width) - early : Codes;
+    };
+    uint32_t turn = turning_point();
     bool cleared = false;
     while (to < enough) {
         if (w.count < LongestCode)
             m_input.fill(w);
         uint32_t code = uint32_t(w.bits >> (64 - width));
-        if (!early)
+        if (form == LzwForm::Gif)
             code = mirrored(code, width);
         w.drop(width);
         if (code - m_clearCode < 2) {
@@ -119,10 +127,13 @@ void LzwDecoder::decode(size_t wanted)
         }
         if (previous.length && next < Codes) {
             table[next++] = {previous.position, previous.length + 1};
-            if (next == Codes)
-                m_tableEnd = size_t(to + 1 - window);
-            else if (next + early == 1u << width && width < LongestCode)
-                ++width;
+            if (next == turn) [[unlikely]] {
+                if (next == Codes)
+                    m_tableEnd = size_t(to + 1 - window);
+                else
+                    ++width;
+                turn = turning_point();
+            }
         }
         if (code >= next || m_input.overrun(w)) {
             m_ended = true;

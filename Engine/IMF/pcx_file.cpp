@@ -83,7 +83,7 @@ void PcxReader::read_page(Page &page, uint32_t start, uint32_t end)
     m_input.start(start + HeadSize, end - start - HeadSize);
 }
 
-// 16 colours stand in the header, 256 behind the page. A ramp of greys is no palette.
+// 16 colours stand in the header, unless it holds nothing or a ramp of greys; 256 stand behind the page.
 void PcxReader::read_palette(Page &page, const uint8_t *head, uint32_t start, uint32_t end)
 {
     constexpr int WithoutPalette = 3;

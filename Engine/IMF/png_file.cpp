@@ -138,6 +138,7 @@ void PngReader::Library::choose_form(Page &page)
             png_set_expand(png);
         if (transparent) {
             png_color_16 white = {0, 255, 255, 255, 255};
+            png_set_gamma(png, 1, 1); // or a file that names its gamma is mixed lighter than other programs do
             png_set_background(png, &white, PNG_BACKGROUND_GAMMA_SCREEN, 0, 1);
             depth = 8;
         }
@@ -183,7 +184,7 @@ bool PngReader::read_line(uint8_t *out)
     Library &library = *m_library;
     const size_t height = size_t(page().height);
     if (library.interlaced && library.body.empty()) {
-        library.body.assign(library.rowBytes * height, 0);
+        library.body.assign(library.rowBytes * height, page().inverted ? uint8_t(~page().white()) : page().white());
         std::vector<png_bytep> rows(height);
         for (size_t y = 0; y < height; ++y)
             rows[y] = library.body.data() + y * library.rowBytes;

@@ -58,7 +58,7 @@ void TiffPage::read_shape(const TiffDirectory &directory)
     const std::vector<uint32_t> bits = depth ? directory.values(*depth, 4) : std::vector<uint32_t>{1};
     refuse_if(bits.empty() || bits.size() == 2 || (depth && depth->count > 4));
     for (const uint32_t sample : bits)
-        refuse_if(bits.size() > 1 ? sample != 8 : sample != 1 && sample != 4 && sample != 8);
+        refuse_if(bits.size() > 1 ? sample != 8 : sample != 1 && sample != 2 && sample != 4 && sample != 8);
     bitsPerPixel = uint16_t(bits.size() * bits[0]);
 
     const uint32_t samples = directory.value(TagSamplesPerPixel, uint32_t(bits.size()));
@@ -74,7 +74,7 @@ void TiffPage::read_shape(const TiffDirectory &directory)
     }
     refuse_if(fax && bitsPerPixel != 1);
     planes = samples > 1 && directory.value(TagPlanar, 1) != 1;
-    refuse_if(planes && samples != 3);
+    refuse_if(planes && (samples != 3 || compression == TiffJpeg || compression == TiffOldJpeg));
     predictor = uint16_t(directory.value(TagPredictor, 1));
     refuse_if(predictor > 2 || (predictor == 2 && compression == TiffLzw && bitsPerPixel < 8));
     format(); // refuses unknown codings

@@ -16,6 +16,14 @@ void rgb_of_cmyk(const uint8_t *in, uint8_t *out, int32_t pixels)
             *out++ = uint8_t(255 - std::min(in[i] + in[3], 255));
 }
 
+// Pixels of 2 bits become bytes: colour numbers stay, greys are spread out.
+void widen_pairs(const uint8_t *in, uint8_t *out, int32_t pixels, bool greys)
+{
+    const int step = greys ? 85 : 1;
+    for (int32_t x = 0; x < pixels; ++x)
+        out[x] = uint8_t((in[x / 4] >> (6 - x % 4 * 2) & 3) * step);
+}
+
 bool darker_first(const Palette &palette)
 {
     return palette[0] + palette[1] + palette[2] < palette[3] + palette[4] + palette[5];
@@ -39,7 +47,7 @@ void TiffReader::read_header(int32_t number, Page &page)
     set_read_description(tiff.description);
     page.width = tiff.width;
     page.height = tiff.height;
-    page.bitsPerPixel = tiff.bitsPerPixel == 32 ? 24 : tiff.bitsPerPixel;
+    page.bitsPerPixel = tiff.bitsPerPixel == 32 ? 24 : tiff.bitsPerPixel == 2 ? 8 : tiff.bitsPerPixel;
     page.xres = tiff.xres;
     page.yres = tiff.yres;
     page.format = tiff.format();
@@ -55,9 +63,10 @@ void TiffReader::read_header(int32_t number, Page &page)
     if (page.format == FF_TIFJPG) {
         m_jpeg = std::make_unique<JpegSource>();
         m_jpeg->open_tiff(m_file, tiff);
+        if (m_jpeg->header().bitsPerPixel != tiff.bitsPerPixel)
+            throw ZOV_IMF_UNSUPPORTED;
         page.width = m_jpeg->header().width;
         page.height = m_jpeg->header().height;
-        page.bitsPerPixel = m_jpeg->header().bitsPerPixel;
     }
     page.fit(m_file.limit());
     m_lineBytes = tiff.planes ? size_t(tiff.width) : (size_t(tiff.width) * tiff.bitsPerPixel + 7) / 8;
@@ -72,7 +81,7 @@ void TiffReader::start_decoder()
     m_lzw.reset();
     m_row = 0;
     m_strip = 0;
-    m_line.resize(tiff.bitsPerPixel == 32 ? m_lineBytes : 0);
+    m_line.resize(tiff.bitsPerPixel == 32 || tiff.bitsPerPixel == 2 ? m_lineBytes : 0);
     switch (tiff.format()) {
     case FF_TIFHU:
     case FF_TIFG31:
@@ -119,8 +128,10 @@ bool TiffReader::read_line(uint8_t *out)
         return false;
     if (m_lzw && tiff.predictor == 2)
         undo_differences(line);
-    if (!m_line.empty())
+    if (tiff.bitsPerPixel == 32)
         rgb_of_cmyk(line, out, tiff.width);
+    else if (tiff.bitsPerPixel == 2)
+        widen_pairs(line, out, tiff.width, !tiff.palette);
     return true;
 }
 

@@ -147,6 +147,15 @@ TEST_CASE("Broken and hostile files end in a status")
     }
     Image image;
     CHECK(load(folder / "none", image) == ZOV_IMF_NO_FILE);
+
+    // A JPEG stream of three colours in a page whose tags call them planes: its lines do not fit into those of a plane.
+    REQUIRE(ImfSave((folder / "x").c_str(), FF_TIFJPG, image_of(drawn(Kind::Color, 64, 32), 24).get(), 0) == ZOV_OK);
+    Bytes planes = read_file(folder / "x");
+    const Bytes entry = long_entry(284, 3, 1, 2);
+    constexpr ptrdiff_t FillOrder = 10 + 6 * 12; // a tag that can be spared
+    std::copy(entry.begin(), entry.end(), planes.begin() + FillOrder);
+    write_file(folder / "x", planes);
+    CHECK(load(folder / "x", image) == ZOV_IMF_UNSUPPORTED);
 }
 
 TEST_CASE("Fax lines: bad ones in a row, the end of a page, pixels without coding")

@@ -82,6 +82,7 @@ TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
         {"tiffcp -c jpeg:95 -r 9999 color.tif x", "x", FF_TIFJPG, 24, 0.5},
         {"cp few.tif x", "few", FF_TIFNO, 8},
         {"convert sixteen.pnm -depth 4 -compress none tif:x", "sixteen", FF_TIFNO, 4},
+        {"pamdepth 3 grey.pnm >four.pnm && pnmtotiff -none four.pnm >x", "four", FF_TIFNO, 8},
 
         // a fax file: width, height, pages, resolution, coding, three numbers without meaning, bit order
         {"{ printf '288     %0106d%08d%08d%08d%08d%08d%08d%08d%08d%08d%0110d' 0 1237 331 1 200 1 0 0 0 0 0;"
@@ -107,6 +108,8 @@ TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
         {"pnmtopng -interlace few.ppm >x", "few", FF_PNG, 8},
         {"pnmtopng fewer.ppm >x", "fewer", FF_PNG, 8},
         {"convert color.pnm -depth 16 png:x", "color", FF_PNG, 24},
+        {"convert color.pnm -alpha set -channel A -evaluate set 40% png:x &&"
+         "convert x -background white -flatten veiled.pnm", "veiled", FF_PNG, 24, 1},
 
         {"pamtogif print.pbm >x", "print", FF_GIF, 1},
         {"pamtogif few.ppm >x", "few", FF_GIF, 8},
