@@ -85,7 +85,8 @@ void pack(const std::string &path)
 {
     const int32_t pages = open_reader(path, FT_DETECT)->page_count();
     if (!pages) {
-        ZovRemove(path.c_str());
+        if (ZovRemove(path.c_str()))
+            throw ZOV_IMF_WRITE;
         return;
     }
     PageTarget target(path, false);

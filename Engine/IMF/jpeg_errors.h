@@ -1,8 +1,6 @@
-// The JPEG library leaves by a jump when it fails. Work that calls it runs inside attempt(): neither the work nor a
-// callback that may jump owns anything that needs a destructor.
+// How the JPEG library reports failures: in silence, by a jump to the attempt() that called it.
 #pragma once
 
-#include <csetjmp>
 #include <cstddef>
 #include <cstdio>
 
@@ -10,18 +8,11 @@
 
 #include <jerror.h>
 
+#include "IMF/library_jump.h"
+
 struct JpegErrors {
     jpeg_error_mgr manager; // first: the library hands this address back
     jmp_buf jump;
 
     jpeg_error_mgr *start();
 };
-
-template <class Work>
-bool attempt(JpegErrors &errors, const Work &work)
-{
-    if (setjmp(errors.jump))
-        return false;
-    work();
-    return true;
-}

@@ -3,16 +3,15 @@
 #include <png.h>
 
 #include <algorithm>
-#include <csetjmp>
 #include <cstring>
 
+#include "IMF/library_jump.h"
 #include "imgproc.h"
 #include "kernels.h"
 #include "zovcore.h"
 
 namespace {
 
-// The library leaves by a jump when it fails, so its calls run inside attempt(), in frames that own nothing.
 struct Errors {
     jmp_buf jump;
     char text[200] = "";
@@ -25,15 +24,6 @@ void leave(png_structp png, png_const_charp text)
     std::longjmp(errors.jump, 1);
 }
 void say_nothing(png_structp, png_const_charp) {}
-
-template <class Work>
-bool attempt(Errors &errors, const Work &work)
-{
-    if (setjmp(errors.jump))
-        return false;
-    work();
-    return true;
-}
 
 bool all_grey(const Palette &palette)
 {
