@@ -5,7 +5,7 @@
 // a state of its own. Otherwise this library loads models for itself.
 #include <algorithm>
 #include <array>
-#include <memory>
+#include <utility>
 
 #include "languages.h"
 #include "recognizer.h"
@@ -15,7 +15,8 @@
 
 namespace {
 
-std::unique_ptr<core::Recognizer> own;
+// Not an owning pointer: in a process that ends without CoreQuit it would be destroyed after the library beneath.
+core::Recognizer *own = nullptr;
 std::array<uint32_t, ZOV_LANGUAGES> languages = {1};
 
 // Looked up for each line: the engine may come and go.
@@ -29,7 +30,7 @@ auto find_omnifont_engine()
 ZOVERR read_alone(HIMG image, uint16_t *letters, uint16_t *rejects, ENGINE_LETTER_FN deliver)
 {
     if (!own)
-        own = std::make_unique<core::Recognizer>(1); // the lines come one by one
+        own = new core::Recognizer(1); // the lines come one by one
     own->set_languages(languages.data());
     uint32_t counts[3] = {};
     const ZOVERR code = own->recognize(image, counts, nullptr, deliver);
@@ -47,7 +48,7 @@ LINE_TEST_ENTRY CoreInit(ENGINE_RESOLVER, uint16_t)
 
 LINE_TEST_ENTRY CoreQuit()
 {
-    own.reset();
+    delete std::exchange(own, nullptr);
     return ZOV_OK;
 }
 
