@@ -189,7 +189,8 @@ void TiffWriter::copy(const PageToWrite &page, const TiffOrigin &origin, ByteFil
     place(page, origin);
     m_lines = page.height;
     BlockInput input(source);
-    input.start(strip.offset, strip.size);
+    // The limit is that of the source before this copy, which may go to the same file.
+    input.start(strip.offset, std::min(strip.size, source.limit() - strip.offset));
     std::vector<uint8_t> block(65536);
     while (const size_t size = input.read(block.data(), block.size()))
         m_output.write(block.data(), size);

@@ -92,6 +92,16 @@ TEST_CASE("Pages stay what they are while a file is edited")
         CHECK(bytes_of(book) == kept);
     }
     CHECK(ImfDeletePage(book.c_str(), 7) == ZOV_IMF_FORMAT);
+
+    // A page that claims more data than there is, copied within its file: the copy must not run after its own end.
+    const std::string liar = folder / "liar.tif";
+    REQUIRE(ImfSave(liar.c_str(), FF_TIFNO, image_of(drawn(Kind::Grey, 500, 400), 8).get(), 0) == ZOV_OK);
+    std::fstream file(liar, std::ios::binary | std::ios::in | std::ios::out);
+    file.seekp(138).write("\377\377\377\177", 4); // StripByteCounts
+    file.close();
+    CHECK(ImfInsertPageCopy(liar.c_str(), 0, liar.c_str(), 0) == ZOV_IMF_WRITE);
+    CHECK(pages_of(liar) == 1);
+    CHECK(std::filesystem::file_size(liar) < 500000);
 }
 
 TEST_CASE("A save that fails or is stopped leaves the old file whole")
