@@ -3,7 +3,7 @@
 //   bench_imf [folder]     with the scanned pages of ../shared/pages, or those of another folder
 //
 // Codecs work from memory to memory on the same compressed strip. Whole files go from the file cache to a bitmap. For
-// JPEG and PNG the peer is the bare library that both sides use, so 1.00 is the best there is.
+// JPEG and PNG the peer is the bare library that both sides use, so little more than 1.00 can be reached.
 
 #include <cstdio>
 

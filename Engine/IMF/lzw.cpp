@@ -79,15 +79,11 @@ void LzwDecoder::grow(size_t room)
     m_room = room;
 }
 
-size_t LzwDecoder::read(uint8_t *out, size_t size)
+void LzwDecoder::decode_ahead(size_t size)
 {
     const size_t wanted = std::max(size, Ahead);
     while (m_end - m_given < size && !m_ended)
         m_form == LzwForm::Tiff ? decode<LzwForm::Tiff>(wanted) : decode<LzwForm::Gif>(wanted);
-    const size_t count = std::min(size, m_end - m_given);
-    std::memcpy(out, m_window.get() + m_given, count);
-    m_given += count;
-    return count;
 }
 
 // Goes on until `wanted` bytes are there, the table is cleared or the data ends.
@@ -125,7 +121,7 @@ void LzwDecoder::decode(size_t wanted)
             m_ended = !cleared || m_input.overrun(w);
             break;
         }
-        if (previous.length && next < Codes) {
+        if (previous.length && next < Codes) [[likely]] {
             table[next++] = {previous.position, previous.length + 1};
             if (next == turn) [[unlikely]] {
                 if (next == Codes)
@@ -141,7 +137,8 @@ void LzwDecoder::decode(size_t wanted)
         }
         const Entry entry = table[code];
         const uint8_t *from = window + entry.position;
-        for (uint32_t i = 0; i < entry.length; i += Step)
+        copy_step(from, to); // nearly always enough
+        for (uint32_t i = Step; i < entry.length; i += Step)
             copy_step(from + i, to + i);
         if (from + entry.length > to) // the string defined just now ends with its own first byte
             to[entry.length - 1] = *to;

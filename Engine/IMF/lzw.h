@@ -7,6 +7,7 @@
 // TIFF packs codes highest bit first and widens them one code early; GIF does neither.
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "IMF/bit_input.h"
@@ -19,7 +20,15 @@ public:
     LzwDecoder(CODEC_READ read, void *context, LzwForm form, int codeSize); // 1 to 8
 
     // Answers how many bytes came; fewer than `size` when the data ends or is damaged.
-    size_t read(uint8_t *out, size_t size);
+    size_t read(uint8_t *out, size_t size)
+    {
+        if (m_end - m_given < size)
+            decode_ahead(size);
+        const size_t count = std::min(size, m_end - m_given);
+        std::memcpy(out, m_window.get() + m_given, count);
+        m_given += count;
+        return count;
+    }
     // The data begins anew, in another strip.
     void restart();
 
@@ -28,6 +37,7 @@ private:
         uint32_t position, length;
     };
 
+    void decode_ahead(size_t size);
     template <LzwForm form> void decode(size_t wanted);
     void clear();
     void keep_rest(size_t place);

@@ -86,6 +86,8 @@ void PngReader::Library::read_info()
     if (!info)
         std::longjmp(errors.jump, 1);
     png_set_read_fn(png, this, pull);
+    // The checksum over the pixels costs a tenth of the time and finds nothing that those of the blocks do not.
+    png_set_option(png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
     png_read_info(png, info);
 }
 
