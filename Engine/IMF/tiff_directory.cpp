@@ -91,7 +91,7 @@ double TiffDirectory::rational(TiffTag tag) const
     return below ? double(number32(raw.data(), m_highFirst)) / below : 0;
 }
 
-TiffChain::TiffChain(ByteFile &file)
+TiffChain::TiffChain(ByteFile &file, size_t wanted)
 {
     uint8_t head[4];
     file.seek(0);
@@ -102,7 +102,10 @@ TiffChain::TiffChain(ByteFile &file)
     links.push_back(4);
     std::unordered_set<uint32_t> seen;
     try {
-        while (const uint32_t directory = read_link(file, links.back())) {
+        while (directories.size() < wanted) {
+            const uint32_t directory = read_link(file, links.back());
+            if (!directory)
+                return;
             broken = !seen.insert(directory).second || seen.size() > MostPages;
             if (broken)
                 return;
@@ -141,7 +144,7 @@ void TiffChain::write_link(ByteFile &file, uint32_t position, uint32_t directory
 
 bool has_layers(ByteFile &file)
 {
-    const TiffChain chain(file);
+    const TiffChain chain(file, 1);
     if (chain.directories.empty())
         return false;
     const TiffDirectory directory(file, chain.highFirst, chain.directories[0]);

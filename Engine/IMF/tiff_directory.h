@@ -45,7 +45,8 @@ private:
 
 // Where the directories lie and which four bytes lead to each.
 struct TiffChain {
-    explicit TiffChain(ByteFile &file); // throws 524 for a file that is no TIFF
+    // Follows it to its end, or to as many pages as are wanted. Throws 524 for a file that is no TIFF.
+    explicit TiffChain(ByteFile &file, size_t wanted = SIZE_MAX);
 
     bool highFirst = false;
     std::vector<uint32_t> directories;
