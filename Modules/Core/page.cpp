@@ -8,6 +8,7 @@
 
 #include "chr.h"
 #include "lines.h"
+#include "signs.h"
 #include "slant.h"
 
 namespace core {
@@ -52,28 +53,15 @@ bool is_underlined(const Box &letter, const std::vector<Box> &rules)
     });
 }
 
-ReadLetter finish(const PlacedLetter &letter, bool startsWord, const std::vector<Box> &rules)
+ReadLetter finish(const PlacedLetter &letter, const std::vector<Box> &rules)
 {
-    return {internal_code(letter.character->code),
+    return {internal_code(letter.character.code),
             letter.box,
-            letter.character->confidence,
+            letter.character.confidence,
             stroke_width(letter),
-            startsWord,
+            letter.character.startsWord,
             is_underlined(letter.box, rules),
             0};
-}
-
-// The models tend to run numbers together. Between two digits of one number the gap is at most 0.3 of their height,
-// also beside a narrow 1; a space makes it 0.4 and more.
-void part_numbers(ReadLine &line)
-{
-    constexpr float kSpace = 0.37f;
-    for (size_t i = 1; i < line.size(); ++i) {
-        const Box &last = line[i - 1].box, &next = line[i].box;
-        if (ChrIsDigit(line[i - 1].code) && ChrIsDigit(line[i].code) &&
-            float(next.left - last.right) > kSpace * float(std::max(last.height(), next.height())))
-            line[i].startsWord = true;
-    }
 }
 
 void measure_words(const std::vector<PlacedLetter> &letters, ReadLine &line)
@@ -156,11 +144,11 @@ void read_drop_capitals(Reader &reader, const Zone &zone, std::span<const TextLi
         });
         if (read.empty() || read.front().empty() || home == lines.end())
             continue;
-        PlacedLetter letter{&read.front().front(), blob.box, {}};
+        PlacedLetter letter{read.front().front(), blob.box, {}};
         letter.ink.assign(zone.ink.runs_of(blob).begin(), zone.ink.runs_of(blob).end());
         ReadLetter &next = home->front();
         next.startsWord = next.box.left - blob.box.right > next.box.height();
-        home->insert(home->begin(), finish(letter, true, zone.rules));
+        home->insert(home->begin(), finish(letter, zone.rules));
     }
 }
 
@@ -189,18 +177,11 @@ std::vector<ReadLine> read_band(Reader &reader, const Zone &zone, const Band &ba
             placed[i] = place_letters(lines[i], zone.ink, shares[i], widths);
     }
     std::vector<ReadLine> result;
-    for (const std::vector<PlacedLetter> &letters : placed) {
+    for (std::vector<PlacedLetter> &letters : placed) {
+        correct_signs(letters, mode.allowed);
         ReadLine line;
-        const Character *previous = nullptr;
-        for (const PlacedLetter &letter : letters) {
-            // The first letter of a word may have been dropped for want of ink.
-            bool startsWord = !previous;
-            for (const Character *c = previous ? previous + 1 : letter.character; c <= letter.character; ++c)
-                startsWord |= c->startsWord;
-            line.push_back(finish(letter, startsWord, zone.rules));
-            previous = letter.character;
-        }
-        part_numbers(line);
+        for (const PlacedLetter &letter : letters)
+            line.push_back(finish(letter, zone.rules));
         measure_words(letters, line);
         if (!line.empty())
             result.push_back(std::move(line));

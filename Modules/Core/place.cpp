@@ -197,12 +197,12 @@ std::vector<int> find_cuts(const Box &box, const std::vector<int> &columns, std:
 {
     float usual = 0;
     for (const PlacedLetter &letter : letters)
-        usual += widths.of(letter.character->code);
+        usual += widths.of(letter.character.code);
     const int count = int(letters.size()), reach = std::max(2, box.height() / 4);
     std::vector<int> cuts{box.left};
     float before = 0;
     for (int i = 1; i < count; ++i) {
-        before += widths.of(letters[i - 1].character->code);
+        before += widths.of(letters[i - 1].character.code);
         const int lowest = cuts.back() + 1, highest = std::max(lowest, box.right - (count - i));
         const int aim = std::clamp(box.left + int(float(box.width()) * before / usual), lowest, highest);
         int best = aim;
@@ -259,9 +259,9 @@ void LetterWidths::learn(const std::vector<std::vector<PlacedLetter>> &lines)
     float ink = 0, usual = 0;
     for (const auto &line : lines)
         for (const PlacedLetter &letter : line) {
-            seen[letter.character->code].push_back(float(letter.box.width()));
+            seen[letter.character.code].push_back(float(letter.box.width()));
             ink += float(letter.box.width());
-            usual += usual_width(letter.character->code);
+            usual += usual_width(letter.character.code);
         }
     for (auto &[code, widths] : seen) {
         const auto middle = widths.begin() + widths.size() / 2;
@@ -277,7 +277,7 @@ std::vector<PlacedLetter> place_letters(const CharacterLine &line, const Ink &in
 {
     std::vector<PlacedLetter> letters;
     for (const Character &character : line)
-        letters.push_back({&character, {}, {}});
+        letters.push_back({character, {}, {}});
     if (blobs.empty() || letters.empty())
         return {};
     const std::vector<Piece> pieces = make_pieces(ink, blobs);
@@ -293,6 +293,12 @@ std::vector<PlacedLetter> place_letters(const CharacterLine &line, const Ink &in
                         take(letters[j], run);
         else if (step.letters > 1)
             cut_piece(ink, pieces[i], {letters.data() + j, step.letters}, widths);
+    }
+    bool startsWord = true;
+    for (PlacedLetter &letter : letters) {
+        startsWord |= letter.character.startsWord;
+        letter.character.startsWord = startsWord;
+        startsWord &= letter.ink.empty();
     }
     std::erase_if(letters, [](const PlacedLetter &letter) { return letter.ink.empty(); });
     return letters;

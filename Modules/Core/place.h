@@ -12,7 +12,7 @@
 namespace core {
 
 struct PlacedLetter {
-    const Character *character;
+    Character character;
     Box box; // tight
     std::vector<Run> ink;
 };
@@ -28,7 +28,7 @@ private:
     std::map<char32_t, float> m_learned;
 };
 
-// The line's letters in order; characters without any ink are left out.
+// The line's letters in order. Characters without any ink are left out; a word then starts with its next one.
 std::vector<PlacedLetter> place_letters(const CharacterLine &line, const Ink &ink, std::vector<uint32_t> blobs,
                                         const LetterWidths &widths);
 

@@ -25,7 +25,7 @@ float measure_slant(std::span<const PlacedLetter> word)
 {
     Box box;
     for (const PlacedLetter &letter : word)
-        if (tells_slant(letter.character->code))
+        if (tells_slant(letter.character.code))
             box.add(letter.box);
     if (box.empty())
         return 0;
@@ -34,7 +34,7 @@ float measure_slant(std::span<const PlacedLetter> word)
     for (int step = kLeast; step <= kMost; ++step) {
         std::vector<int> columns(size_t(box.width() + 2 * rim + 1));
         for (const PlacedLetter &letter : word) {
-            if (!tells_slant(letter.character->code))
+            if (!tells_slant(letter.character.code))
                 continue;
             for (const Run &run : letter.ink) {
                 const int shift = rim - box.left + int(std::lround(kStep * float(step) * float(run.y - box.top)));

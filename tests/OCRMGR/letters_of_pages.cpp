@@ -225,3 +225,29 @@ TEST_CASE("lines whose letters touch are read apart")
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
     CHECK(page.text() == "playing my big game with the old ball");
 }
+
+TEST_CASE("bullets and quotation marks come out as printed")
+{
+    const char32_t *const lines[] = {U"\u2022 Was the only plan to save it;",
+                                     U"\u2022 \u201CYes,\u201D said all the members\u2019 wives.",
+                                     U"a \u2018quiet\u2019 word: \u201CNo.\u201D",
+                                     U"o or e"};
+    for (const std::string &font : {URW + "NimbusRoman-Regular.otf", URW + "C059-Roman.otf", DEJAVU + "DejaVuSans.ttf"}) {
+        CAPTURE(font);
+        Sheet sheet(1600, 700, 300);
+        sheet.font(font, 10);
+        for (const char32_t *line : lines) {
+            sheet.write(line);
+            sheet.newline();
+        }
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        std::u32string set, read;
+        for (const SetLetter &letter : sheet.letters)
+            set += letter.unicode;
+        for (const LETTER &letter : page.letters())
+            read += letter.code;
+        CHECK((read == set));
+    }
+}

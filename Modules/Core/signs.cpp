@@ -1,0 +1,105 @@
+// A bullet comes out as any round letter ("e", "©"), a double quotation mark as two single ones, and the numbers of a
+// row as one number. Size, shape and distance tell them apart.
+#include "signs.h"
+
+#include <algorithm>
+
+namespace core {
+namespace {
+
+constexpr char32_t kBullet = U'\u2022';
+
+bool is_digit(char32_t code) { return code >= U'0' && code <= U'9'; }
+
+int gap(const PlacedLetter &last, const PlacedLetter &next) { return next.box.left - last.box.right; }
+
+// Between two digits of one number the gap is at most 0.3 of their height, also beside a narrow 1; a space makes it
+// 0.4 and more.
+void part_numbers(std::vector<PlacedLetter> &line)
+{
+    constexpr float kSpace = 0.37f;
+    for (size_t i = 1; i < line.size(); ++i) {
+        PlacedLetter &last = line[i - 1], &next = line[i];
+        if (is_digit(last.character.code) && is_digit(next.character.code) &&
+            float(gap(last, next)) > kSpace * float(std::max(last.box.height(), next.box.height())))
+            next.character.startsWord = true;
+    }
+}
+
+// As wide as high, without holes, and rounded or square.
+bool is_solid_dot(const PlacedLetter &letter)
+{
+    const int width = letter.box.width(), height = letter.box.height();
+    int area = 0;
+    for (const Run &run : letter.ink)
+        area += run.right - run.left;
+    return std::abs(width - height) <= std::max(1, height / 5) && int(letter.ink.size()) == height &&
+           area * 10 >= width * height * 7;
+}
+
+// Stands before the line's first word, at the middle of its letters.
+void mark_bullet(std::vector<PlacedLetter> &line)
+{
+    constexpr size_t kNeighbours = 12;
+    if (line.size() < 3 || !line[1].character.startsWord || !is_solid_dot(line[0]))
+        return;
+    std::vector<int> tops, bottoms;
+    for (size_t i = 1; i < line.size() && i <= kNeighbours; ++i) {
+        tops.push_back(line[i].box.top);
+        bottoms.push_back(line[i].box.bottom);
+    }
+    const auto median = [](std::vector<int> &values) {
+        std::nth_element(values.begin(), values.begin() + values.size() / 2, values.end());
+        return values[values.size() / 2];
+    };
+    const int top = median(tops), bottom = median(bottoms), height = bottom - top;
+    const Box &dot = line[0].box;
+    const int middle = (dot.top + dot.bottom) / 2;
+    if (dot.height() * 4 < height || dot.height() > height || middle < top || middle > bottom - height / 4 ||
+        gap(line[0], line[1]) * 4 < height)
+        return;
+    line[0].character.code = kBullet;
+    line[0].character.confidence = 100;
+}
+
+bool is_opening(char32_t code) { return code == U'\u2018' || code == U'\u201C'; }
+bool is_quotation_mark(char32_t code)
+{
+    return is_opening(code) || code == U'\'' || code == U'"' || code == U'\u2019' || code == U'\u201D';
+}
+
+// One stroke of a double mark, whatever it was taken for.
+bool is_single_stroke(const PlacedLetter &letter)
+{
+    return is_quotation_mark(letter.character.code) && letter.box.width() < letter.box.height();
+}
+
+// The strokes of a double mark stand about their own width apart.
+void join_quotation_marks(std::vector<PlacedLetter> &line)
+{
+    for (size_t i = 0; i + 1 < line.size(); ++i) {
+        PlacedLetter &first = line[i], &second = line[i + 1];
+        if (!is_single_stroke(first) || !is_single_stroke(second) || second.character.startsWord ||
+            gap(first, second) >= first.box.height())
+            continue;
+        const bool straight = first.character.code < 0x80 && second.character.code < 0x80;
+        const bool opening = is_opening(first.character.code) || is_opening(second.character.code);
+        first.character.code = straight ? U'"' : opening ? U'\u201C' : U'\u201D';
+        first.character.confidence = std::max(first.character.confidence, second.character.confidence);
+        first.box.add(second.box);
+        first.ink.insert(first.ink.end(), second.ink.begin(), second.ink.end());
+        line.erase(line.begin() + long(i) + 1);
+    }
+}
+
+} // namespace
+
+void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
+{
+    part_numbers(line);
+    if (allowed.empty() || allowed.find("\u2022") != allowed.npos)
+        mark_bullet(line);
+    join_quotation_marks(line);
+}
+
+} // namespace core
