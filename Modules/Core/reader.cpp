@@ -11,6 +11,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "look_alikes.h"
+
 namespace core {
 namespace {
 
@@ -93,6 +95,7 @@ bool Reader::start(const std::string &languages)
     if (m_engine && m_languages == languages)
         return true;
     silence_library();
+    const NoLookAlikes faster;
     auto engine = std::make_unique<Engine>();
     if (engine->Init(nullptr, languages.c_str(), tesseract::OEM_LSTM_ONLY))
         return false;
