@@ -43,10 +43,61 @@ void settle_cells(Page &page)
     }
 }
 
+bool starts_line(const Page &page, int i)
+{
+    return i == 0 || (page.letters[i - 1].ends & LETTER_END_LINE) || page.letters[i - 1].zone != page.letters[i].zone;
+}
+
+// Whether a letter reaches over several lines of which one begins with `beside`.
+bool is_initial(const LETTER &letter, const LETTER &beside)
+{
+    const int right = letter.left + letter.width, middle = beside.top + beside.height / 2;
+    return letter.zone == beside.zone && letter.height > 2 * beside.height && beside.left >= right
+           && beside.left - right < letter.height && letter.top <= middle && middle <= letter.top + letter.height;
+}
+
+// The first letter of the topmost line beside an initial; -1 when the letter is none.
+int line_beside(const Page &page, int initial)
+{
+    const LETTER *letters = page.letters;
+    const bool alone = (letters[initial].ends & LETTER_END_LINE) != 0;
+    if (!alone && !is_initial(letters[initial], letters[initial + 1]))
+        return -1;
+    int top = alone ? -1 : initial + 1;
+    auto consider = [&](int line) {
+        if (starts_line(page, line) && is_initial(letters[initial], letters[line]) && (top < 0 || letters[line].top < letters[top].top))
+            top = line;
+    };
+    for (int line = initial - 1; line >= 0 && letters[line].zone == letters[initial].zone; --line)
+        consider(line);
+    for (int line = initial + 1; line < page.letter_count && letters[line].zone == letters[initial].zone; ++line)
+        consider(line);
+    return top;
+}
+
+// An initial belongs to the first of the lines that stand beside it, whichever the engine read it with.
+void raise_initials(Page &page)
+{
+    LETTER *letters = page.letters;
+    for (int i = 0; i < page.letter_count; ++i) {
+        if (!starts_line(page, i) || page.zones[letters[i].zone].table())
+            continue;
+        const int line = line_beside(page, i);
+        if (line < 0)
+            continue;
+        letters[i].ends &= uint8_t(~LETTER_END_LINE);
+        if (line < i)
+            std::rotate(letters + line, letters + i, letters + i + 1);
+        else
+            std::rotate(letters + i, letters + i + 1, letters + line);
+    }
+}
+
 void build_lines(Page &page)
 {
     settle_cells(page);
     page.letters[page.letter_count - 1].ends |= LETTER_END_LINE;
+    raise_initials(page);
 
     std::map<std::pair<int, int>, int> row_lines; // lines ended so far, by zone and top of the table row
     LineBuilder builder(page);

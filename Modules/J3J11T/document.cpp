@@ -43,6 +43,13 @@ int most_frequent(const std::map<int, size_t> &sizes)
     return size;
 }
 
+// Of the text at a tab stop: left, right, centred, decimal.
+int alignment_of_tab(int kind)
+{
+    static constexpr int alignments[] = {0, 1, 2, 1};
+    return kind >= 0 && kind < 4 ? alignments[kind] : 0;
+}
+
 } // namespace
 
 std::string TextParagraph::text() const
@@ -112,10 +119,8 @@ void DocumentReader::add_hyphen(const LETTER &hyphen)
 void DocumentReader::end_paragraph()
 {
     m_line_open = false;
-    if (!paragraph().empty()) {
-        paragraph().zone_right = m_zone_right;
+    if (!paragraph().empty())
         m_block->paragraphs.emplace_back();
-    }
 }
 
 void DocumentReader::start_row(const std::vector<int> &fields)
@@ -170,6 +175,8 @@ void DocumentReader::record(const std::string &tag)
         end_paragraph();
     else if (tag == "CEL")
         start_row(fields);
+    else if (tag == "NTB" && fields.size() > 2)
+        paragraph().alignment = alignment_of_tab(fields[2]);
     else if ((tag == "NEC" || tag == "NCR") && !m_block->rows.empty())
         end_cell(tag == "NCR");
 }
@@ -186,8 +193,10 @@ bool DocumentReader::read_page(Document &document)
     m_block = nullptr;
     for (tag = m_reader.GetTag(); tag != "EOP"; tag = m_reader.GetTag()) {
         if (tag == "APO") {
-            m_zone_right = TwipsToPixels(m_reader.GetZone().rect.right, resolution);
+            const RECT rect = m_reader.GetZone().rect;
             m_block = &m_page->emplace_back();
+            m_block->rect = {TwipsToPixels(rect.left, resolution), TwipsToPixels(rect.top, resolution),
+                             TwipsToPixels(rect.right, resolution), TwipsToPixels(rect.bottom, resolution)};
             m_block->paragraphs.emplace_back();
             m_style = TextStyle();
             m_line_open = false;

@@ -32,7 +32,7 @@ struct TextParagraph {
     int alignment = 0;    // as AtmParagraph
     int space_before = 0; // twips
     int first_indent = 0; // twips
-    int zone_right = 0;   // pixels
+    int room = 0;         // how far to the right its lines could go, pixels
     std::vector<TextLine> lines; // until the text flows
     std::vector<TextRun> runs;   // then: its words, with a line feed where a line is kept
 
@@ -46,8 +46,9 @@ struct TableRow {
     std::vector<int> widths; // of the cells, twips
 };
 
-// One zone of the page: text, or a table when it has rows.
+// One zone of the page: text, a table when it has rows, or a picture when it has neither.
 struct TextBlock {
+    RECT rect{}; // pixels
     std::vector<TextParagraph> paragraphs;
     std::vector<TableRow> rows;
     bool continues = false; // its first paragraph belongs to an earlier block and was joined there
@@ -88,6 +89,5 @@ private:
     std::vector<TextBlock> *m_page = nullptr;
     TextBlock *m_block = nullptr;
     TextStyle m_style;
-    int m_zone_right = 0;
     bool m_line_open = false, m_first_word = false;
 };

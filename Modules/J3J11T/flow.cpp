@@ -4,7 +4,7 @@
 // in the middle of a sentence; captions and headlines of another size may stand between the two. Lines that end
 // although the next word would have fitted are meant to be lines: addresses, lists, signatures.
 
-#include "document.h"
+#include "lines.h"
 
 #include <algorithm>
 
@@ -12,33 +12,12 @@
 
 namespace {
 
-bool is_any_of(uint16_t code, const char16_t *characters)
-{
-    char16_t character = 0;
-    ChrConv2Unicode(code, &character);
-    return std::u16string_view(characters).find(character) != std::u16string_view::npos;
-}
-
 bool ends_in_sentence(const TextLine &line) { return ChrIsAlNum(line.last) || is_any_of(line.last, u",-–—&"); }
-
-// Whether most of the text of both is bold, and italic, or of neither.
-bool look_alike(const TextParagraph &a, const TextParagraph &b)
-{
-    auto most = [](const TextParagraph &paragraph, bool TextStyle::*style) {
-        std::ptrdiff_t more = 0;
-        for (const TextLine &line : paragraph.lines) {
-            for (const TextRun &run : line.runs)
-                more += run.style.*style ? std::ssize(run.text) : -std::ssize(run.text);
-        }
-        return more > 0;
-    };
-    return most(a, &TextStyle::bold) == most(b, &TextStyle::bold) && most(a, &TextStyle::italic) == most(b, &TextStyle::italic);
-}
 
 // The next line's first word would not have fitted.
 bool is_full(const TextParagraph &paragraph, const TextLine &next)
 {
-    int edge = paragraph.zone_right;
+    int edge = paragraph.room;
     if (paragraph.lines.size() > 1) {
         edge = 0;
         for (const TextLine &line : paragraph.lines)
@@ -47,15 +26,8 @@ bool is_full(const TextParagraph &paragraph, const TextLine &next)
     return paragraph.lines.back().right + next.first_word > edge;
 }
 
-// "a)" and "b." begin items of a list.
-bool is_item(const TextLine &line)
-{
-    const std::string &text = line.runs.front().text;
-    return text.size() > 1 && (text[1] == ')' || text[1] == '.');
-}
-
 // `nearby`: nothing but a column's end lies between the two.
-bool goes_on(const TextParagraph &paragraph, const TextParagraph &next, bool nearby)
+bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, bool nearby)
 {
     constexpr int TwipsPerPoint = 20;
     const TextLine &last = paragraph.lines.back(), &first = next.lines.front();
@@ -76,64 +48,6 @@ bool goes_on(const TextParagraph &paragraph, const TextParagraph &next, bool nea
            && next.first_indent < next_size * TwipsPerPoint / 2 && look_alike(paragraph, next);
 }
 
-void append(TextParagraph &paragraph, TextParagraph &next)
-{
-    std::move(next.lines.begin(), next.lines.end(), std::back_inserter(paragraph.lines));
-    next.lines.clear();
-}
-
-// The next word would clearly have fitted into the zone.
-bool ends_early(const TextParagraph &paragraph, const TextLine &line, const TextLine &next)
-{
-    return !line.divided && line.right + next.first_word * 5 / 4 < paragraph.zone_right;
-}
-
-// Most lines of a list or an address end early, and hardly any goes on in the next one.
-bool is_list(const std::vector<TextParagraph> &paragraphs)
-{
-    constexpr int FewestLines = 3, LinesPerLongItem = 4;
-    const TextLine *above = nullptr;
-    int lines = 0, early = 0, going_on = 0;
-    for (const TextParagraph &paragraph : paragraphs) {
-        for (const TextLine &line : paragraph.lines) {
-            early += above && ends_early(paragraph, *above, line);
-            going_on += above && (above->divided || ChrIsLower(line.first));
-            above = &line;
-            ++lines;
-        }
-    }
-    return lines >= FewestLines && 2 * early >= lines - 1 && LinesPerLongItem * going_on <= lines;
-}
-
-// One line below the other, without space between them.
-bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, bool in_list)
-{
-    const TextLine &above = paragraph.lines.back(), &below = next.lines.front();
-    const bool single = next.lines.size() == 1 && (paragraph.lines.size() == 1 || paragraph.lines.front().kept)
-                        && std::abs(above.left - below.left) < below.first_word && ends_early(paragraph, above, below);
-    return (in_list || single) && next.space_before == 0 && similar_size(paragraph.size(), next.size())
-           && !is_any_of(below.first, u"“„\"'‘«") && look_alike(paragraph, next)
-           && !goes_on(paragraph, next, true);
-}
-
-void keep_short_lines(std::vector<TextParagraph> &paragraphs)
-{
-    const bool in_list = is_list(paragraphs);
-    for (TextParagraph &paragraph : paragraphs) {
-        for (size_t i = 0; in_list && i + 1 < paragraph.lines.size(); ++i)
-            paragraph.lines[i].kept = !paragraph.lines[i].divided && !ChrIsLower(paragraph.lines[i + 1].first);
-    }
-    for (size_t p = 0; p + 1 < paragraphs.size();) {
-        if (is_next_line(paragraphs[p], paragraphs[p + 1], in_list)) {
-            paragraphs[p].lines.back().kept = true;
-            append(paragraphs[p], paragraphs[p + 1]);
-            paragraphs.erase(paragraphs.begin() + std::ptrdiff_t(p) + 1);
-        } else {
-            ++p;
-        }
-    }
-}
-
 // Where the last paragraph of a block goes on in a later block: that block, or null.
 TextBlock *continuation(std::vector<TextBlock> &page, size_t block)
 {
@@ -143,7 +57,7 @@ TextBlock *continuation(std::vector<TextBlock> &page, size_t block)
         if (page[b].paragraphs.empty())
             continue; // a picture or a table
         const TextParagraph &next = page[b].paragraphs.front();
-        if (goes_on(paragraph, next, nearby))
+        if (goes_on_in(paragraph, next, nearby))
             return &page[b];
         if (similar_size(paragraph.size(), next.size()))
             return nullptr;
@@ -157,7 +71,7 @@ void join_paragraphs(std::vector<TextBlock> &page)
     for (size_t b = 0; b < page.size(); ++b) {
         auto &paragraphs = page[b].paragraphs;
         for (size_t p = 0; p + 1 < paragraphs.size();) {
-            if (goes_on(paragraphs[p], paragraphs[p + 1], true)) {
+            if (goes_on_in(paragraphs[p], paragraphs[p + 1], true)) {
                 append(paragraphs[p], paragraphs[p + 1]);
                 paragraphs.erase(paragraphs.begin() + std::ptrdiff_t(p) + 1);
             } else {
@@ -174,30 +88,6 @@ void join_paragraphs(std::vector<TextBlock> &page)
             if (!next->paragraphs.empty())
                 break;
         }
-    }
-}
-
-// Lines set to the right or the middle end where they are meant to when there was room for the next word. Text
-// beside a picture or a drop capital looks as if it were set to the right, but most of its lines are full.
-void check_alignment(TextParagraph &paragraph)
-{
-    enum { Left, Right, Centre };
-    auto &lines = paragraph.lines;
-    if (paragraph.alignment != Right && paragraph.alignment != Centre)
-        return;
-    std::vector<int> widths;
-    for (const TextLine &line : lines)
-        widths.push_back(line.right - line.left);
-    std::sort(widths.rbegin(), widths.rend());
-    const int widest = widths[widths.size() > 3 ? 1 : 0]; // a stray mark may lengthen one line
-    size_t early = 0;
-    for (size_t i = 0; i + 1 < lines.size(); ++i)
-        early += !lines[i].divided && lines[i].right - lines[i].left + lines[i + 1].first_word * 5 / 4 < widest;
-    if (2 * early >= lines.size() - 1) {
-        for (size_t i = 0; i + 1 < lines.size(); ++i)
-            lines[i].kept = !lines[i].divided;
-    } else if (paragraph.alignment == Right) {
-        paragraph.alignment = Left;
     }
 }
 
@@ -264,97 +154,19 @@ void make_words(TextParagraph &paragraph)
     paragraph.lines.clear();
 }
 
-using Words = std::vector<TextRun *>;
-
-int count_changes(const Words &words, bool TextStyle::*style)
-{
-    int changes = 0;
-    for (size_t i = 1; i < words.size(); ++i)
-        changes += words[i]->style.*style != words[i - 1]->style.*style;
-    return changes;
-}
-
-bool flickers(const Words &words, bool TextStyle::*style)
-{
-    constexpr int FewChanges = 4, WordsPerChange = 4;
-    const int changes = count_changes(words, style);
-    return changes >= FewChanges && changes * WordsPerChange > int(words.size());
-}
-
-void use_most_frequent(const Words &words, bool TextStyle::*style)
-{
-    const auto with = std::count_if(words.begin(), words.end(), [=](const TextRun *word) { return word->style.*style; });
-    for (TextRun *word : words)
-        word->style.*style = 2 * size_t(with) > words.size();
-}
-
-constexpr bool TextStyle::*Styles[] = {&TextStyle::bold, &TextStyle::italic, &TextStyle::underlined};
-
-Words words_of(TextParagraph &paragraph)
-{
-    Words words;
-    for (TextRun &word : paragraph.runs)
-        words.push_back(&word);
-    return words;
-}
-
-// Style is measured letter by letter. A short word says little about it and follows its neighbours, and a paragraph
-// whose style changes all the time has one style.
-void settle_styles(TextParagraph &paragraph)
-{
-    constexpr size_t ShortWord = 4; // with the space behind it
-    const Words words = words_of(paragraph);
-    for (const auto style : Styles) {
-        for (size_t i = 0; i < words.size(); ++i) {
-            const bool before = words[i ? i - 1 : std::min<size_t>(1, words.size() - 1)]->style.*style;
-            const bool after = i + 1 < words.size() ? words[i + 1]->style.*style : before;
-            if (words[i]->text.size() <= ShortWord && before == after)
-                words[i]->style.*style = before;
-        }
-        if (flickers(words, style))
-            use_most_frequent(words, style);
-    }
-}
-
-// A table may set its head or a column apart: its style flickers when it does so along rows and columns.
-void settle_styles(std::vector<TableRow> &rows)
-{
-    size_t columns = 0;
-    for (const TableRow &row : rows)
-        columns = std::max(columns, row.cells.size());
-    Words along_rows, along_columns;
-    auto collect = [&rows](Words &all, size_t row, size_t column) {
-        if (column >= rows[row].cells.size())
-            return;
-        for (TextParagraph &paragraph : rows[row].cells[column]) {
-            const Words words = words_of(paragraph);
-            all.insert(all.end(), words.begin(), words.end());
-        }
-    };
-    for (size_t row = 0; row < rows.size(); ++row) {
-        for (size_t column = 0; column < columns; ++column)
-            collect(along_rows, row, column);
-    }
-    for (size_t column = 0; column < columns; ++column) {
-        for (size_t row = 0; row < rows.size(); ++row)
-            collect(along_columns, row, column);
-    }
-    for (const auto style : Styles) {
-        if (flickers(along_rows, style) && flickers(along_columns, style))
-            use_most_frequent(along_rows, style);
-    }
-}
-
 } // namespace
+
+void append(TextParagraph &paragraph, TextParagraph &next)
+{
+    std::move(next.lines.begin(), next.lines.end(), std::back_inserter(paragraph.lines));
+    next.lines.clear();
+}
 
 bool similar_size(int a, int b) { return std::abs(a - b) * 7 <= std::max(a, b); }
 
 void let_text_flow(std::vector<TextBlock> &page)
 {
-    for (TextBlock &block : page) {
-        std::for_each(block.paragraphs.begin(), block.paragraphs.end(), check_alignment);
-        keep_short_lines(block.paragraphs);
-    }
+    find_line_ends(page);
     join_paragraphs(page);
     for (TextBlock &block : page) {
         for (TextParagraph &paragraph : block.paragraphs) {

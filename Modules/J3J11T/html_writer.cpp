@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr const char *Alignments[] = {"left", "right", "center", "justify"};
+
 std::string escape(const std::string &text)
 {
     std::string safe;
@@ -118,12 +120,11 @@ private:
 
     void write_paragraph(const TextParagraph &paragraph)
     {
-        static const char *const alignments[] = {"", "right", "center", "justify"};
         const int level = heading_level(paragraph), size = paragraph.size();
         const std::string element = level ? "h" + std::to_string(level) : "p";
         std::string style;
         if (paragraph.alignment > 0 && paragraph.alignment < 3)
-            style = std::string("text-align: ") + alignments[paragraph.alignment];
+            style = std::string("text-align: ") + Alignments[paragraph.alignment];
         if (!similar_size(size, m_size))
             style += (style.empty() ? "" : "; ") + ("font-size: " + std::to_string(size)) + "pt";
         m_html += "<" + element + (style.empty() ? "" : " style=\"" + style + "\"") + ">";
@@ -163,7 +164,12 @@ private:
                 const size_t before = columns.up_to(edge);
                 edge += i < row.widths.size() ? row.widths[i] : 0;
                 const size_t span = columns.up_to(edge) - before;
-                m_html += span > 1 ? "<td colspan=\"" + std::to_string(span) + "\">" : "<td>";
+                m_html += "<td";
+                if (span > 1)
+                    m_html += " colspan=\"" + std::to_string(span) + "\"";
+                if (!row.cells[i].empty() && row.cells[i].front().alignment > 0)
+                    m_html += std::string(" style=\"text-align: ") + Alignments[row.cells[i].front().alignment] + "\"";
+                m_html += ">";
                 write_cell(row.cells[i]);
                 m_html += "</td>";
             }

@@ -53,6 +53,19 @@ Document read_back(const std::string &file)
     return document;
 }
 
+// The text that a user gets of typed letters.
+std::string plain_text(Typesetter text, const std::vector<atm::Zone> &zones)
+{
+    atm::Page page = text.page(zones);
+    std::vector<LETTER> sorted = atm::sort_page(page);
+    page = text.page(zones);
+    page.letters = sorted.data();
+    atm::lay_out_page(page);
+    const TemporaryName file;
+    REQUIRE(atm::append_to_file(file.path.c_str(), atm::page_records(page, AtmPage())) == ZOV_OK);
+    return write_text(read_back(file.path));
+}
+
 } // namespace
 
 TEST_CASE("letters are put into the order in which people read them")
@@ -110,6 +123,73 @@ TEST_CASE("a page comes back from the result file")
              "The first words of this text are divided, and it goes on the columns.\n"
              "A new paragraph begins with an indent.\n\n"
              "Name\t1.50\nOther\t12.25\n");
+}
+
+TEST_CASE("lines that end on purpose stay lines, others flow")
+{
+    struct Line {
+        int x;
+        const char *text;
+        int size = 10;
+        uint8_t style = 0;
+    };
+    const struct {
+        const char *what;
+        std::vector<Line> lines; // of a block above a column of flowing text
+        const char *text;
+    } cases[] = {
+        {"an address", {{100, "Eleanor Whitcombe"}, {100, "Public Library"}, {100, "Brunswick, Maine"}},
+         "Eleanor Whitcombe\nPublic Library\nBrunswick, Maine\n"},
+        {"a signature on the right", {{1020, "R. M. Thorne"}, {900, "Boston, June 1931"}}, "R. M. Thorne\nBoston, June 1931\n"},
+        {"a conversation", {{140, "\"You have a letter from the"}, {100, "harbour,\" he said."}, {140, "\"From whom?\""}, {140, "\"I cannot say.\""}},
+         "\"You have a letter from the harbour,\" he said.\n\"From whom?\"\n\"I cannot say.\"\n"},
+        {"a title in two sizes", {{500, "CHAPTER THREE", 16}, {460, "A letter arrives", 11}}, "CHAPTER THREE\nA letter arrives\n"},
+        {"numbered items", {{100, "1. Continue the sampling"}, {160, "at all stations"}, {100, "2. Publish what is found"}},
+         "1. Continue the sampling at all stations\n2. Publish what is found\n"},
+        {"a narrow column", {{100, "The tide that takes the"}, {100, "summer sand will bring"}, {100, "it back in May"}},
+         "The tide that takes the summer sand will bring it back in May\n"},
+    };
+    for (const auto &c : cases) {
+        CAPTURE(c.what);
+        Typesetter text;
+        RECT around{2400, 100, 0, 100};
+        for (const Line &line : c.lines) {
+            text.line(0, line.x, around.bottom, line.text, line.size, line.style);
+            around.bottom += Typesetter::LineStep;
+            around.left = std::min(around.left, line.x);
+            around.right = std::max(around.right, text.letters.back().left + Typesetter::Width);
+        }
+        text.line(1, 100, 700, "This column is much wider than what stands above it, so");
+        text.line(1, 100, 750, "that the words there had room enough.");
+        CHECK(plain_text(text, {zone(around, 0), zone({100, 700, 1260, 800}, 1)})
+              == std::string(c.text) + "\nThis column is much wider than what stands above it, so that the words there had room enough.\n");
+    }
+}
+
+TEST_CASE("an initial is read with the first line beside it")
+{
+    enum { OwnLine, SecondLine, Last };
+    for (int place : {OwnLine, SecondLine, Last}) { // where the engine read it
+        CAPTURE(place);
+        Typesetter text;
+        auto initial = [&text] {
+            text.line(0, 100, 300, "T", 40);
+            text.letters.back().width = 100;
+            text.letters.back().height = text.letters.back().baseline = 130;
+        };
+        if (place == OwnLine)
+            initial();
+        text.line(0, 220, 300, "he boat came when the");
+        if (place == SecondLine) {
+            initial();
+            text.letters.back().ends = 0;
+        }
+        text.line(0, 220, 350, "fog still lay upon the");
+        text.line(0, 100, 450, "water and the gulls slept.");
+        if (place == Last)
+            initial();
+        CHECK(plain_text(text, {zone({100, 300, 660, 480}, 0)}) == "The boat came when the fog still lay upon the water and the gulls slept.\n");
+    }
 }
 
 TEST_CASE("damaged result files end in a status")

@@ -1,6 +1,6 @@
 # The converter's reading and writing, without its module.
-target_sources(test_ATMTXT PRIVATE ${PROJECT_SOURCE_DIR}/Modules/J3J11T/document.cpp
-  ${PROJECT_SOURCE_DIR}/Modules/J3J11T/flow.cpp
-  ${PROJECT_SOURCE_DIR}/Modules/J3J11T/text_writer.cpp ${PROJECT_SOURCE_DIR}/Modules/J3J11T/html_writer.cpp)
+file(GLOB converter CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/Modules/J3J11T/*.cpp)
+list(FILTER converter EXCLUDE REGEX "/converter.cpp$")
+target_sources(test_ATMTXT PRIVATE ${converter})
 target_include_directories(test_ATMTXT PRIVATE ${PROJECT_SOURCE_DIR}/Modules/J3J11T)
 set_tests_properties(ATMTXT PROPERTIES LABELS threads)

@@ -1,0 +1,203 @@
+// Where lines end on purpose.
+//
+// A line of flowing text ends because the next word did not fit. When there was room for it, the line closes its
+// paragraph, or it is meant to be a line: of an address, a list, a poem, a signature.
+
+#include "lines.h"
+
+#include <algorithm>
+
+#include "chr.h"
+
+namespace {
+
+enum { Left, Right, Centre };
+
+// The next word would clearly have fitted.
+bool ends_early(const TextLine &line, const TextLine &next, int room)
+{
+    return !line.divided && line.right + next.first_word * 5 / 4 < room;
+}
+
+// Most lines of a list or an address end early, and hardly any goes on in the next one.
+bool is_list(const std::vector<TextParagraph> &paragraphs)
+{
+    constexpr int LinesPerLongItem = 4;
+    const TextLine *above = nullptr;
+    int lines = 0, early = 0, going_on = 0;
+    for (const TextParagraph &paragraph : paragraphs) {
+        for (const TextLine &line : paragraph.lines) {
+            early += above && ends_early(*above, line, paragraph.room);
+            going_on += above && (above->divided || goes_on(line));
+            above = &line;
+            ++lines;
+        }
+    }
+    return lines > 1 && 2 * early >= lines - 1 && LinesPerLongItem * going_on <= lines;
+}
+
+// How far the lines around one reach; text beside a picture has less room than the text below it.
+int room_around(const std::vector<int> &right_ends, size_t line)
+{
+    constexpr size_t Around = 2;
+    const size_t first = line - std::min(line, Around), end = std::min(line + Around + 1, right_ends.size());
+    return *std::max_element(right_ends.begin() + std::ptrdiff_t(first), right_ends.begin() + std::ptrdiff_t(end));
+}
+
+int size_of(const TextLine &line)
+{
+    TextParagraph alone;
+    alone.runs = line.runs;
+    return alone.size();
+}
+
+bool begins_bold(const TextLine &line)
+{
+    constexpr size_t FewestLetters = 4;
+    return line.runs.front().style.bold && line.runs.front().text.size() >= FewestLetters;
+}
+
+// A line closes a paragraph where letters of another size, an item or a new sentence begin below it. A list may end its
+// lines where it likes.
+bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool in_list)
+{
+    const TextLine &line = paragraph.lines[i], &next = paragraph.lines[i + 1];
+    if (line.divided || goes_on(next))
+        return false;
+    const int size = size_of(line), next_size = size_of(next);
+    if (4 * std::abs(size - next_size) > std::max(size, next_size))
+        return true;
+    if (in_list)
+        return false;
+    if (is_item(next) && is_item(paragraph.lines.front()))
+        return true;
+    const bool has_heads = begins_bold(next) && begins_bold(paragraph.lines.front()) && !line.runs.back().style.bold;
+    return is_any_of(line.last, u".?!:;”\"’)") && (has_heads || ends_early(line, next, room));
+}
+
+void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool in_list)
+{
+    std::vector<int> right_ends;
+    for (const TextParagraph &paragraph : paragraphs) {
+        for (const TextLine &line : paragraph.lines)
+            right_ends.push_back(line.right);
+    }
+    size_t line = 0; // of the block
+    for (size_t p = 0; p < paragraphs.size(); ++p, ++line) {
+        for (size_t i = 0; i + 1 < paragraphs[p].lines.size(); ++i, ++line) {
+            if (!closes_paragraph(paragraphs[p], i, room_around(right_ends, line), in_list))
+                continue;
+            TextParagraph rest = paragraphs[p];
+            const auto end = std::ptrdiff_t(i) + 1;
+            rest.space_before = 0;
+            rest.lines.erase(rest.lines.begin(), rest.lines.begin() + end);
+            paragraphs[p].lines.erase(paragraphs[p].lines.begin() + end, paragraphs[p].lines.end());
+            paragraphs.insert(paragraphs.begin() + std::ptrdiff_t(p) + 1, std::move(rest));
+        }
+    }
+}
+
+// One line below the other, without space between them.
+bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, bool in_list)
+{
+    const TextLine &above = paragraph.lines.back(), &below = next.lines.front();
+    const bool single = next.lines.size() == 1 && (paragraph.lines.size() == 1 || paragraph.lines.front().kept)
+                        && std::abs(above.left - below.left) < below.first_word && ends_early(above, below, paragraph.room);
+    return (in_list || single) && next.space_before == 0 && similar_size(paragraph.size(), next.size())
+           && !is_any_of(below.first, u"“„\"'‘«") && look_alike(paragraph, next)
+           && !goes_on(below);
+}
+
+// "Introduction ........ 7"
+bool has_leader(const TextLine &line)
+{
+    return std::any_of(line.runs.begin(), line.runs.end(), [](const TextRun &run) { return run.text.find("....") != run.text.npos; });
+}
+
+void keep_lines(std::vector<TextParagraph> &paragraphs, bool in_list)
+{
+    for (TextParagraph &paragraph : paragraphs) {
+        auto &lines = paragraph.lines;
+        for (size_t i = 0; i + 1 < lines.size(); ++i)
+            lines[i].kept |= (in_list && !lines[i].divided && !goes_on(lines[i + 1])) || has_leader(lines[i]);
+    }
+    for (size_t p = 0; p + 1 < paragraphs.size();) {
+        if (is_next_line(paragraphs[p], paragraphs[p + 1], in_list)) {
+            paragraphs[p].lines.back().kept = true;
+            append(paragraphs[p], paragraphs[p + 1]);
+            paragraphs.erase(paragraphs.begin() + std::ptrdiff_t(p) + 1);
+        } else {
+            ++p;
+        }
+    }
+}
+
+// Lines set to the right or the middle end where they are meant to when there was room for the next word. Text
+// beside a picture or a drop capital looks as if it were set to the right, but most of its lines are full.
+void check_alignment(TextParagraph &paragraph)
+{
+    auto &lines = paragraph.lines;
+    if (paragraph.alignment != Right && paragraph.alignment != Centre)
+        return;
+    std::vector<int> widths;
+    for (const TextLine &line : lines)
+        widths.push_back(line.right - line.left);
+    std::sort(widths.rbegin(), widths.rend());
+    const int widest = widths[widths.size() > 3 ? 1 : 0]; // a stray mark may lengthen one line
+    size_t early = 0;
+    for (size_t i = 0; i + 1 < lines.size(); ++i)
+        early += !lines[i].divided && lines[i].right - lines[i].left + lines[i + 1].first_word * 5 / 4 < widest;
+    if (2 * early >= lines.size() - 1) {
+        for (size_t i = 0; i + 1 < lines.size(); ++i)
+            lines[i].kept = !lines[i].divided;
+    } else if (paragraph.alignment == Right) {
+        paragraph.alignment = Left;
+    }
+}
+
+// Where a line stands between the edges of its column.
+int place_in_column(const TextLine &line, Span column)
+{
+    constexpr int NearShare = 20;
+    const int near = column.width() / NearShare;
+    const int before = line.left - column.left, behind = column.right - line.right;
+    if (std::abs(before - behind) < near && before > 2 * near)
+        return Centre;
+    return behind < near && before > column.width() / 2 ? Right : Left;
+}
+
+// Titles, dates and signatures: all lines are centred or stand on the right, each from an edge of its own.
+void align_in_column(TextParagraph &paragraph, Span column)
+{
+    auto &lines = paragraph.lines;
+    const int place = place_in_column(lines.front(), column);
+    const int left = lines.front().left;
+    const bool one_place = std::all_of(lines.begin(), lines.end(), [=](const TextLine &line) { return place_in_column(line, column) == place; });
+    const bool one_edge = std::all_of(lines.begin() + 1, lines.end(), [=](const TextLine &line) { return std::abs(line.left - left) < line.first_word / 2; });
+    if (place == Left || !one_place || (lines.size() > 1 && one_edge))
+        return;
+    paragraph.alignment = place;
+    for (size_t i = 0; i + 1 < lines.size(); ++i)
+        lines[i].kept |= !lines[i].divided && !goes_on(lines[i + 1]);
+}
+
+} // namespace
+
+void find_line_ends(std::vector<TextBlock> &page)
+{
+    std::vector<Span> columns;
+    for (const TextBlock &block : page)
+        columns.push_back(find_column(page, block));
+    for (size_t b = 0; b < page.size(); ++b) {
+        auto &paragraphs = page[b].paragraphs;
+        for (TextParagraph &paragraph : paragraphs) {
+            paragraph.room = columns[b].right;
+            check_alignment(paragraph);
+        }
+        const bool in_list = is_list(paragraphs);
+        split_paragraphs(paragraphs, in_list);
+        keep_lines(paragraphs, in_list);
+        for (TextParagraph &paragraph : paragraphs)
+            align_in_column(paragraph, columns[b]);
+    }
+}

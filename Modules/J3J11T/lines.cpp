@@ -1,0 +1,53 @@
+// What one line tells.
+
+#include "lines.h"
+
+#include <cctype>
+#include <string_view>
+
+#include "chr.h"
+
+bool is_any_of(uint16_t code, const char16_t *characters)
+{
+    char16_t character = 0;
+    ChrConv2Unicode(code, &character);
+    return std::u16string_view(characters).find(character) != std::u16string_view::npos;
+}
+
+bool goes_on(const TextLine &line)
+{
+    const std::string &text = line.runs.front().text;
+    const size_t end = text.find(' ');
+    const bool label = end != text.npos && end > 0 && text[end - 1] == ':'; // "cc: Accounts"
+    return ChrIsLower(line.first) && !label && !is_item(line);
+}
+
+bool is_item(const TextLine &line)
+{
+    constexpr size_t MostDigits = 3;
+    const std::string &text = line.runs.front().text;
+    if (is_any_of(line.first, u"•·*") && line.first_word * 3 < line.right - line.left)
+        return text.size() > 1;
+    size_t at = text[0] == '(';
+    const size_t start = at;
+    while (at < text.size() && std::isdigit(static_cast<unsigned char>(text[at])))
+        ++at;
+    const bool number = at > start && at - start <= MostDigits;
+    if (at == start && at < text.size() && std::isalpha(static_cast<unsigned char>(text[at])))
+        ++at; // one letter
+    const bool closed = at < text.size() && (text[at] == ')' || (number && start == 0 && text[at] == '.'));
+    return at > start && closed && (at + 1 == text.size() || text[at + 1] == ' ');
+}
+
+bool look_alike(const TextParagraph &a, const TextParagraph &b)
+{
+    auto most = [](const TextParagraph &paragraph, bool TextStyle::*style) {
+        std::ptrdiff_t more = 0;
+        for (const TextLine &line : paragraph.lines) {
+            for (const TextRun &run : line.runs)
+                more += run.style.*style ? std::ssize(run.text) : -std::ssize(run.text);
+        }
+        return more > 0;
+    };
+    return most(a, &TextStyle::bold) == most(b, &TextStyle::bold) && most(a, &TextStyle::italic) == most(b, &TextStyle::italic);
+}

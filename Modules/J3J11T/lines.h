@@ -1,0 +1,33 @@
+// What the lines of a page tell about the text: the steps of let_text_flow() and what they share.
+#pragma once
+
+#include "document.h"
+
+struct Span {
+    int left = 0, right = 0;
+    int width() const { return right - left; }
+};
+
+// The column that a block stands in.
+Span find_column(const std::vector<TextBlock> &page, const TextBlock &block);
+
+// Finds the lines that end on purpose: they end their paragraph or are kept as lines.
+void find_line_ends(std::vector<TextBlock> &page);
+
+// One style for each stretch of words.
+void settle_styles(TextParagraph &paragraph);
+void settle_styles(std::vector<TableRow> &rows);
+
+bool is_any_of(uint16_t code, const char16_t *characters);
+
+// Whether a line begins in the middle of a sentence.
+bool goes_on(const TextLine &line);
+
+// Whether a line begins an item of a list: "a)", "(12)", "3.", a bullet.
+bool is_item(const TextLine &line);
+
+// Whether most of the text of both is bold, and italic, or of neither.
+bool look_alike(const TextParagraph &a, const TextParagraph &b);
+
+// Moves the lines of the next paragraph behind those of the first.
+void append(TextParagraph &paragraph, TextParagraph &next);

@@ -1,0 +1,91 @@
+// One style for each stretch of words.
+//
+// Styles are measured letter by letter and scatter. A short word says little about its style and follows its
+// neighbours, and where the style changes all the time there is only one.
+
+#include "lines.h"
+
+#include <algorithm>
+
+namespace {
+
+using Words = std::vector<TextRun *>;
+
+int count_changes(const Words &words, bool TextStyle::*style)
+{
+    int changes = 0;
+    for (size_t i = 1; i < words.size(); ++i)
+        changes += words[i]->style.*style != words[i - 1]->style.*style;
+    return changes;
+}
+
+bool flickers(const Words &words, bool TextStyle::*style)
+{
+    constexpr int FewChanges = 4, WordsPerChange = 4;
+    const int changes = count_changes(words, style);
+    return changes >= FewChanges && changes * WordsPerChange > int(words.size());
+}
+
+void use_most_frequent(const Words &words, bool TextStyle::*style)
+{
+    const auto with = std::count_if(words.begin(), words.end(), [=](const TextRun *word) { return word->style.*style; });
+    for (TextRun *word : words)
+        word->style.*style = 2 * size_t(with) > words.size();
+}
+
+constexpr bool TextStyle::*Styles[] = {&TextStyle::bold, &TextStyle::italic, &TextStyle::underlined};
+
+Words words_of(TextParagraph &paragraph)
+{
+    Words words;
+    for (TextRun &word : paragraph.runs)
+        words.push_back(&word);
+    return words;
+}
+
+} // namespace
+
+void settle_styles(TextParagraph &paragraph)
+{
+    constexpr size_t ShortWord = 4; // with the space behind it
+    const Words words = words_of(paragraph);
+    for (const auto style : Styles) {
+        for (size_t i = 0; i < words.size(); ++i) {
+            const bool before = words[i ? i - 1 : std::min<size_t>(1, words.size() - 1)]->style.*style;
+            const bool after = i + 1 < words.size() ? words[i + 1]->style.*style : before;
+            if (words[i]->text.size() <= ShortWord && before == after)
+                words[i]->style.*style = before;
+        }
+        if (flickers(words, style))
+            use_most_frequent(words, style);
+    }
+}
+
+// A table may set its head or a column apart: its style flickers when it does so along rows and columns.
+void settle_styles(std::vector<TableRow> &rows)
+{
+    size_t columns = 0;
+    for (const TableRow &row : rows)
+        columns = std::max(columns, row.cells.size());
+    Words along_rows, along_columns;
+    auto collect = [&rows](Words &all, size_t row, size_t column) {
+        if (column >= rows[row].cells.size())
+            return;
+        for (TextParagraph &paragraph : rows[row].cells[column]) {
+            const Words words = words_of(paragraph);
+            all.insert(all.end(), words.begin(), words.end());
+        }
+    };
+    for (size_t row = 0; row < rows.size(); ++row) {
+        for (size_t column = 0; column < columns; ++column)
+            collect(along_rows, row, column);
+    }
+    for (size_t column = 0; column < columns; ++column) {
+        for (size_t row = 0; row < rows.size(); ++row)
+            collect(along_columns, row, column);
+    }
+    for (const auto style : Styles) {
+        if (flickers(along_rows, style) && flickers(along_columns, style))
+            use_most_frequent(along_rows, style);
+    }
+}
