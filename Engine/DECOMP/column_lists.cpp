@@ -294,6 +294,17 @@ void PageOrder::mark_footer()
     compact();
 }
 
+// A few words over a headline: low, close to it, and apart from the text above them.
+bool PageOrder::introduces(const OrderBlock &words, const OrderBlock &headline) const
+{
+    const RECT &w = words.inner, &h = headline.inner;
+    const int gap = h.top - w.bottom;
+    return words.text() && Height(h) <= 3 * m_short && gap >= 0 && gap <= m_short && Height(w) <= 3 * m_short && 2 * Width(w) <= Width(h)
+           && Near(w.left, h.left, m_short) && std::none_of(m_blocks.begin(), m_blocks.end(), [&](const OrderBlock &b) {
+                  return b.text() && Overlap(b.inner, {w.left, w.top - gap - m_short, w.right, w.top});
+              });
+}
+
 // A block that lies right above a wider one is read before it, though it stands in a later column.
 void PageOrder::put_upper_blocks_first()
 {
@@ -324,6 +335,12 @@ void PageOrder::put_upper_blocks_first()
                     else
                         move_members(later, from, from + 1, list, position++);
                 }
+            const auto block = m_lists[size_t(list)].begin() + position;
+            const auto words = std::find_if(m_lists[size_t(list)].begin(), block, [&](int i) {
+                return introduces(m_blocks[size_t(i)], m_blocks[size_t(*block)]);
+            });
+            if (words != block)
+                std::rotate(words, words + 1, block);
         }
     }
 }

@@ -39,23 +39,27 @@ int lines_between(const Context &c, const Block &b, int left, int right)
     return count;
 }
 
+// Spaces between words are narrower, and hardly ever stand below each other in many lines.
+int least_gap(const Context &c, int lines) { return c.xres / (lines < 8 ? 12 : 15); }
+
 // The left end of the widest white gap over the whole height of a block, with an inch of text at least on either side.
 // -1 for none.
 int column_end(const Context &c, const Block &b)
 {
     const std::vector<bool> white = white_columns(c, b.rect);
-    int found = -1, widest = c.xres / 12, width = 0; // spaces between words are narrower
+    int found = -1, widest = 0, width = 0;
     for (size_t i = 0; i < white.size(); ++i) {
         if (white[i]) {
             width += c.reduceX;
             continue;
         }
         const int right = b.rect.left + int(i) * c.reduceX, left = right - width;
-        if (width >= widest && left - b.rect.left >= c.xres && b.rect.right - right >= c.xres &&
-            3 * lines_between(c, b, b.rect.left, left) >= b.lineCount &&
-            3 * lines_between(c, b, right, b.rect.right) >= b.lineCount) {
-            found = left;
-            widest = width;
+        if (width >= widest && left - b.rect.left >= c.xres && b.rect.right - right >= c.xres) {
+            const int lines = std::min(lines_between(c, b, b.rect.left, left), lines_between(c, b, right, b.rect.right));
+            if (3 * lines >= b.lineCount && width >= least_gap(c, lines)) {
+                found = left;
+                widest = width;
+            }
         }
         width = 0;
     }

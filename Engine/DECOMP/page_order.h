@@ -79,6 +79,7 @@ private:
     bool repair_four_columns();
     void mark_header();
     void mark_footer();
+    bool introduces(const OrderBlock &words, const OrderBlock &headline) const;
     void put_upper_blocks_first();
     bool interrupts_columns(const RECT &frame) const;
     void put_inserts_last();

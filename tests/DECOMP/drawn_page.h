@@ -21,11 +21,12 @@ struct DrawnPage {
         fill(r);
         clear({r.left + thickness, r.top + thickness, r.right - thickness, r.bottom - thickness});
     }
-    // Lines of 30 pixels every 50, words of four letters.
+    // Lines of 30 pixels every 50, words of five letters. The first word of a line is shorter or not, so spaces do not
+    // stand below each other.
     void text(RECT r)
     {
-        for (int y = r.top; y + 30 <= r.bottom; y += 50)
-            for (int x = r.left, letter = 0; x + 18 <= r.right; x += ++letter % 5 ? 22 : 40)
+        for (int y = r.top, first = 0; y + 30 <= r.bottom; y += 50, first = (first + 2) % 5)
+            for (int x = r.left, letter = first; x + 18 <= r.right; x += ++letter % 5 ? 22 : 40)
                 frame({x, y + (letter % 3 ? 8 : 0), x + 18, y + 30}, 4);
     }
 };
