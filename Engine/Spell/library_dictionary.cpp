@@ -128,7 +128,16 @@ ZOVERR LibraryDictionary::find_code_set()
         return ZOV_SPELL_ENGINE;
     name[sizeof name - 1] = 0;
     m_unicode = chr::equal_ignoring_case(name, "Unicode");
-    return !m_unicode && ChrCreateTmpSet(name, &m_set) ? ZOV_SPELL_ENGINE : ZOV_OK;
+    if (m_unicode)
+        return ZOV_OK;
+    if (ChrCreateTmpSet(name, &m_set))
+        return ZOV_SPELL_ENGINE;
+    m_byteOf.assign(size_t(UINT16_MAX) + 1, 0);
+    const chr::Directory &places = chr::characters().by16[PREDEF16_UNICODE];
+    for (size_t letter = 0; letter < m_byteOf.size(); ++letter)
+        if (uint16_t index = places[uint16_t(letter)]; index < CHR_COUNT)
+            m_byteOf[letter] = char(m_set->codes[index]);
+    return ZOV_OK;
 }
 
 void LibraryDictionary::close()
@@ -156,13 +165,9 @@ bool LibraryDictionary::encode(std::u16string_view word)
         return true;
     }
     m_bytes.resize(word.size());
-    const chr::Directory &places = chr::characters().by16[PREDEF16_UNICODE];
-    for (size_t i = 0; i < word.size(); ++i) {
-        uint16_t index = places[word[i]];
-        if (index >= CHR_COUNT || !m_set->codes[index])
+    for (size_t i = 0; i < word.size(); ++i)
+        if (!(m_bytes[i] = m_byteOf[word[i]]))
             return false;
-        m_bytes[i] = char(m_set->codes[index]);
-    }
     return true;
 }
 

@@ -61,6 +61,7 @@ private:
     uint32_t m_handle = 0;
     bool m_unicode = false;
     EXPORTSET *m_set = nullptr; // of the module's 8-bit words
+    std::vector<char> m_byteOf; // each letter in that set, 0 where it lacks the letter
     std::string m_bytes;        // the word asked about last
     std::u16string m_letters;
     std::unique_ptr<WordCache> m_cache;
