@@ -3,38 +3,18 @@
 #include "API/text.h"
 #include "chk.h"
 #include "ocr.h"
-#include "spell.h"
 #include "zovapi.h"
-
-namespace {
-
-// Goes on past the additional dictionaries: they belong to a language that has one of its own.
-ZOVERR next_language(ZOVERR code, DICTDESC &dictionary, int32_t *language)
-{
-    while (code == ZOV_OK && dictionary.kind == CHK_KIND_ADDITIONAL)
-        code = ChkGetNextLangDict(&dictionary);
-    if (code == ZOV_OK && language)
-        *language = dictionary.language;
-    return code;
-}
-
-} // namespace
 
 ZOVERR ZovGetFirstSpellLanguage(int32_t *language)
 {
     ZovTrace(TRACE_LINE, "ZovGetFirstSpellLanguage(LANGUAGES * = %p);\n", language);
-    DICTDESC dictionary;
-    uint32_t count = 0;
-    ZOVERR code = ChkGetFirstLangDict(&dictionary, &count);
-    return answer_with(next_language(code, dictionary, language), "\t*pLang=%d\n", language);
+    return answer_with(OcrGetFirstSpLang(language), "\t*pLang=%d\n", language);
 }
 
 ZOVERR ZovGetNextSpellLanguage(int32_t *language)
 {
     ZovTrace(TRACE_LINE, "ZovGetNextSpellLanguage(LANGUAGES * = %p);\n", language);
-    DICTDESC dictionary;
-    ZOVERR code = ChkGetNextLangDict(&dictionary);
-    return answer_with(next_language(code, dictionary, language), "\t*pLang=%d\n", language);
+    return answer_with(OcrGetNextSpLang(language), "\t*pLang=%d\n", language);
 }
 
 ZOVERR ZovSetSpellLanguage(int32_t language)
@@ -144,5 +124,5 @@ ZOVERR ZovGetVerticalDictionaryInfo(const char *file, uint32_t *type, char *desc
 ZOVERR ZovOcrSpellGetCorrWordNum(uint32_t *total, uint32_t *alternatives, uint32_t *confusions, uint32_t *wildcards)
 {
     ZovTrace(TRACE_LINE, "ZovOcrSpellGetCorrWordNum(%p, %p, %p, %p);\n", total, alternatives, confusions, wildcards);
-    return TraceReturn(SpellGetCorrWordNum(total, alternatives, confusions, wildcards));
+    return TraceReturn(OcrSpellGetCorrWordNum(total, alternatives, confusions, wildcards));
 }

@@ -71,12 +71,24 @@ void Context::set_languages(const LANG_ENA enabled)
 
 void Context::find_enabled()
 {
-    enabled.reset();
+    enabled = enabled_with(filter);
+    trace_flags(*this);
+}
+
+CharacterSet Context::enabled_with(uint32_t otherFilter) const
+{
+    CharacterSet set;
     if (std::any_of(languages, languages + ZOV_LANGUAGES, [](uint32_t flag) { return flag != 0; }))
-        enabled = of_classes(filter) & (ofLanguages | languagesPlus);
-    if (filter & CHR_PLUS)
-        enabled |= plus;
-    enabled &= section;
+        set = of_classes(otherFilter) & (ofLanguages | languagesPlus);
+    if (otherFilter & CHR_PLUS)
+        set |= plus;
+    return set & section;
+}
+
+void Context::keep_zone_set(uint32_t bit, const CharacterSet &set)
+{
+    for (size_t i = 0; i < CHR_COUNT; ++i)
+        zones[i] = set[i] ? zones[i] | bit : zones[i] & ~bit;
     trace_flags(*this);
 }
 
@@ -92,6 +104,12 @@ ContextLock::ContextLock(HCHR context)
     : m_context((context ? *context : process_context()).context),
       m_lock((context ? *context : process_context()).mutex)
 {
+}
+
+void keep_zone_set_of(uint32_t filter, uint32_t bit)
+{
+    ContextLock lock(nullptr);
+    lock->keep_zone_set(bit, lock->enabled_with(filter));
 }
 
 }
@@ -242,9 +260,7 @@ ZOVERR HChrSetZoneCharset(HCHR context, uint32_t bit)
     if (!bit || bit & (bit - 1))
         return ZOV_CHR_ARGUMENT;
     ContextLock lock(context);
-    for (size_t i = 0; i < CHR_COUNT; ++i)
-        lock->zones[i] = lock->enabled[i] ? lock->zones[i] | bit : lock->zones[i] & ~bit;
-    trace_flags(*lock);
+    lock->keep_zone_set(bit, lock->enabled);
     return ZOV_OK;
 }
 

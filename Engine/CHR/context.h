@@ -20,6 +20,8 @@ struct Context {
 
     void set_languages(const LANG_ENA enabled);
     void find_enabled(); // after every change of what it depends on
+    CharacterSet enabled_with(uint32_t otherFilter) const;
+    void keep_zone_set(uint32_t bit, const CharacterSet &set);
     // Characters that a host may expect in the languages' texts.
     CharacterSet expected(uint32_t filter) const;
 
@@ -31,6 +33,10 @@ struct Context {
     Exporter exporter;
     size_t cursor = 0; // in the enumeration of code sets
 };
+
+// Keeps what a filter enables in the context of the process as a zone set. What the process has enabled stays as it is:
+// other threads may be asking for it.
+void keep_zone_set_of(uint32_t filter, uint32_t bit);
 
 // The context behind a handle, locked while this object lives.
 class ContextLock {

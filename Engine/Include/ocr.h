@@ -109,7 +109,7 @@ ZOVAPI ZOVERR OcrGetLanguagesCapa(uint32_t *languages); /* ZOV_LANGUAGES flags, 
 ZOVAPI ZOVERR OcrSetLanguages(const uint32_t *languages);
 ZOVAPI ZOVERR OcrGetLanguages(uint32_t *languages);
 ZOVAPI ZOVERR OcrSetLanguagesplus(const uint16_t *codes);
-ZOVAPI ZOVERR OcrGetLanguagesplus(uint16_t *buffer, uint32_t size); /* sizes in codes */
+ZOVAPI ZOVERR OcrGetLanguagesplus(uint16_t *buffer, uint32_t size); /* sizes in bytes */
 ZOVAPI ZOVERR OcrSetNumbersplus(const uint16_t *codes);
 ZOVAPI ZOVERR OcrGetNumbersplus(uint16_t *buffer, uint32_t size);
 ZOVAPI ZOVERR OcrIsChrenabled(uint16_t code, uint32_t *enabled);
@@ -208,6 +208,9 @@ ZOVAPI ZOVERR OcrGetOutputParameters(OUTDOCUMENT *document, OUTPARAGRAPH *paragr
 
 ZOVAPI ZOVERR OcrSetUpSpell(HIMG image, HCHK check);
 ZOVAPI ZOVERR OcrSpellSetupHCHK(uint32_t reserved);
+/* The languages that have a dictionary; 2314 after the last. */
+ZOVAPI ZOVERR OcrGetFirstSpLang(int32_t *language);
+ZOVAPI ZOVERR OcrGetNextSpLang(int32_t *language);
 ZOVAPI ZOVERR OcrSetSpLang(int32_t language); /* -2 automatic, -1 none */
 ZOVAPI ZOVERR OcrGetSpLang(int32_t *language);
 ZOVAPI ZOVERR OcrSetSpell(uint32_t on);

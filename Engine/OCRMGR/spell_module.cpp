@@ -1,6 +1,7 @@
 // Spelling as recognition uses it: the dictionaries of a page behind one check handle.
 #include <cstring>
 
+#include "CHR/context.h"
 #include "OCRMGR/engines.h"
 #include "chr.h"
 #include "spell.h"
@@ -21,6 +22,16 @@ void copy_out(const std::string &text, char *buffer, uint32_t size)
     size_t length = std::min<size_t>(text.size(), size - 1);
     std::memcpy(buffer, text.data(), length);
     buffer[length] = 0;
+}
+
+// Goes on past the additional dictionaries: they belong to a language that has one of its own.
+ZOVERR language_from(ZOVERR code, DICTDESC &dictionary, int32_t *language)
+{
+    while (code == ZOV_OK && dictionary.kind == CHK_KIND_ADDITIONAL)
+        code = ChkGetNextLangDict(&dictionary);
+    if (code == ZOV_OK && language)
+        *language = dictionary.language;
+    return code;
 }
 
 std::string cut(const char *text) { return text ? std::string(text).substr(0, LONGEST_NAME) : std::string(); }
@@ -97,10 +108,8 @@ void OSpell::assign_character_sets(CImage &image)
     for (uint32_t filter = 1; filter < FILTERS; ++filter) {
         if (!used[filter])
             continue;
-        if (bit) {
-            ChrSetEnachrs(filter);
-            ChrSetZoneCharset(bit);
-        }
+        if (bit)
+            chr::keep_zone_set_of(filter, bit);
         for (int32_t i = 0; i < image.ZoneCount(); ++i)
             if (image.Zone(i).filter == int32_t(filter))
                 image.Zone(i).charsetMask = bit ? bit : ~uint32_t{0};
@@ -276,6 +285,25 @@ ZOVERR OcrGetUserDictionary(char *file, uint32_t fileSize, char *section, uint32
 
 ZOVERR OcrSetVerticalDictionary(const char *file) { return spell_module().SetVerticalDictionary(file); }
 ZOVERR OcrGetVerticalDictionary(char *file, uint32_t size) { return spell_module().GetVerticalDictionary(file, size); }
+
+ZOVERR OcrGetFirstSpLang(int32_t *language)
+{
+    if (!is_loaded(MODULE_SPELL))
+        return ZOV_NOT_LOADED;
+    DICTDESC dictionary;
+    uint32_t count = 0;
+    ZOVERR code = ChkGetFirstLangDict(&dictionary, &count);
+    return language_from(code, dictionary, language);
+}
+
+ZOVERR OcrGetNextSpLang(int32_t *language)
+{
+    if (!is_loaded(MODULE_SPELL))
+        return ZOV_NOT_LOADED;
+    DICTDESC dictionary;
+    ZOVERR code = ChkGetNextLangDict(&dictionary);
+    return language_from(code, dictionary, language);
+}
 
 ZOVERR OcrSetSpLang(int32_t language)
 {

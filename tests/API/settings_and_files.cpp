@@ -180,6 +180,18 @@ TEST_CASE("what a host sets comes back")
     CHECK(symbol == u'?');
 }
 
+TEST_CASE("Languages with a dictionary are listed")
+{
+    Library library;
+    int32_t language = -1;
+    CHECK(ZovGetFirstSpellLanguage(&language) == ZOV_OK);
+    CHECK(language == 0); // English is installed with the library
+    ZOVERR end;
+    while (!(end = ZovGetNextSpellLanguage(&language)))
+        CHECK((language >= 0 && language < ZOV_LANGUAGES));
+    CHECK(end == ZOV_SPELL_NO_MORE);
+}
+
 TEST_CASE("code pages and document formats are found by name")
 {
     Library library;

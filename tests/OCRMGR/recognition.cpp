@@ -10,6 +10,7 @@
 
 #include "API/job_worker.h"
 #include "OCRMGR/engines.h"
+#include "chr.h"
 #include "ocr.h"
 
 namespace {
@@ -286,7 +287,11 @@ TEST_CASE("zones that share a filter share a character set")
     CHECK(image->Zone(1).charsetMask == 1);
     CHECK(image->Zone(2).charsetMask == 2);
     CHECK((image->Zone(0).reserved & 7) == 3);
-    ZovSetDefaultFilter(CHR_ALL);
+    uint32_t sets = 0, filter = 0;
+    CHECK(ChrIsChrenabledInSet(U2I(u'a'), &sets) == ZOV_OK); // 5 admits it, 3 does not
+    CHECK((sets & 3) == 2);
+    CHECK(OcrGetEnabledchrs(&filter) == ZOV_OK);
+    CHECK(filter == CHR_ALL); // others may be asking for it
 }
 
 TEST_CASE("the line test engine reads beside the omnifont engine and stops alone")
