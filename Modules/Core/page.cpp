@@ -10,6 +10,7 @@
 #include "lines.h"
 #include "signs.h"
 #include "slant.h"
+#include "table.h"
 
 namespace core {
 namespace {
@@ -117,8 +118,9 @@ std::vector<std::vector<uint32_t>> share_blobs(const std::vector<CharacterLine> 
     return shares;
 }
 
-struct Zone {
-    const ZoneJob *job;
+// A zone, or a column of a table.
+struct Text {
+    size_t job;
     Ink ink;
     std::vector<Box> rules;
     std::vector<TextLine> lines;
@@ -127,7 +129,7 @@ struct Zone {
 };
 
 // Large letters at the start of a text are read by themselves, and go before the line at their top.
-void read_drop_capitals(Reader &reader, const Zone &zone, std::span<const TextLine> found, ReadingMode mode,
+void read_drop_capitals(Reader &reader, const Text &zone, std::span<const TextLine> found, ReadingMode mode,
                         const StopTest &stop, std::vector<ReadLine> &lines)
 {
     mode.singleLetter = true;
@@ -152,7 +154,7 @@ void read_drop_capitals(Reader &reader, const Zone &zone, std::span<const TextLi
     }
 }
 
-std::vector<ReadLine> read_band(Reader &reader, const Zone &zone, const Band &band, const ReadingMode &mode,
+std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &band, const ReadingMode &mode,
                                 const StopTest &stop)
 {
     const std::span<const TextLine> found(zone.lines.data() + band.first, band.last - band.first);
@@ -190,34 +192,49 @@ std::vector<ReadLine> read_band(Reader &reader, const Zone &zone, const Band &ba
     return result;
 }
 
+std::vector<Text> texts_of(Bitmap &page, const std::vector<ZoneJob> &jobs, int resolution)
+{
+    std::vector<Text> texts;
+    for (size_t i = 0; i < jobs.size(); ++i) {
+        clear_borders(page, jobs[i].cells, resolution);
+        Ink ink = find_ink(page, jobs[i].area);
+        const std::vector<Box> rules = take_out_rules(ink);
+        std::vector<Ink> columns;
+        if (jobs[i].cells.empty())
+            columns.push_back(std::move(ink));
+        else
+            columns = share_ink(ink, jobs[i].cells);
+        for (Ink &column : columns) {
+            texts.push_back({i, std::move(column), rules, {}, {}, {}});
+            Text &text = texts.back();
+            text.lines = find_lines(text.ink);
+            text.bands = cut_bands(text.lines, kLinesPerBand);
+            text.read.resize(text.bands.size());
+        }
+    }
+    return texts;
+}
+
 } // namespace
 
-std::vector<ReadZone> read_page(const Bitmap &page, const std::vector<ZoneJob> &jobs, const ReadingMode &mode,
+std::vector<ReadZone> read_page(Bitmap page, const std::vector<ZoneJob> &jobs, const ReadingMode &mode,
                                 ReaderPool &readers, const std::function<bool(double done)> &watch)
 {
-    std::vector<Zone> zones(jobs.size());
+    std::vector<Text> texts = texts_of(page, jobs, mode.resolution);
     std::atomic<bool> stopped = false;
     const StopTest stop = [&] { return stopped.load(); };
     std::vector<std::pair<size_t, ReaderPool::Task>> tasks; // with the number of blobs
-    for (size_t i = 0; i < jobs.size(); ++i) {
-        Zone &zone = zones[i];
-        zone.job = &jobs[i];
-        zone.ink = find_ink(page, jobs[i].area);
-        zone.rules = take_out_rules(zone.ink);
-        zone.lines = find_lines(zone.ink);
-        zone.bands = cut_bands(zone.lines, kLinesPerBand);
-        zone.read.resize(zone.bands.size());
-        for (size_t b = 0; b < zone.bands.size(); ++b) {
+    for (Text &text : texts)
+        for (size_t b = 0; b < text.bands.size(); ++b) {
             size_t blobs = 0;
-            for (size_t line = zone.bands[b].first; line < zone.bands[b].last; ++line)
-                blobs += zone.lines[line].blobs.size();
-            tasks.emplace_back(blobs, [&zone, b, &mode, &stop](Reader &reader) {
+            for (size_t line = text.bands[b].first; line < text.bands[b].last; ++line)
+                blobs += text.lines[line].blobs.size();
+            tasks.emplace_back(blobs, [&text, b, &jobs, &mode, &stop](Reader &reader) {
                 ReadingMode own = mode;
-                own.allowed = zone.job->allowed;
-                zone.read[b] = read_band(reader, zone, zone.bands[b], own, stop);
+                own.allowed = jobs[text.job].allowed;
+                text.read[b] = read_band(reader, text, text.bands[b], own, stop);
             });
         }
-    }
     std::stable_sort(tasks.begin(), tasks.end(), [](const auto &a, const auto &b) { return a.first > b.first; });
     std::vector<ReaderPool::Task> ordered;
     for (auto &[blobs, task] : tasks)
@@ -229,12 +246,14 @@ std::vector<ReadZone> read_page(const Bitmap &page, const std::vector<ZoneJob> &
     });
 
     std::vector<ReadZone> result;
-    for (Zone &zone : zones) {
-        result.push_back({zone.job->index, {}});
-        for (std::vector<ReadLine> &band : zone.read)
-            for (ReadLine &line : band)
-                result.back().lines.push_back(std::move(line));
-    }
+    for (const ZoneJob &job : jobs)
+        result.push_back({job.index, {}});
+    for (Text &text : texts)
+        for (std::vector<ReadLine> &band : text.read)
+            std::move(band.begin(), band.end(), std::back_inserter(result[text.job].lines));
+    for (size_t i = 0; i < jobs.size(); ++i)
+        if (!jobs[i].cells.empty())
+            result[i].lines = join_columns(std::move(result[i].lines));
     return result;
 }
 

@@ -9,6 +9,7 @@ struct ZoneJob {
     int index; // in the image
     Box area;
     std::string allowed; // characters in UTF-8, empty: all
+    std::vector<Box> cells; // of a table
 };
 
 struct ReadLetter {
@@ -30,7 +31,7 @@ struct ReadZone {
 
 // The zones in the order of the jobs. watch() is called on the calling thread while the page is read; when it
 // answers false the reading ends and the result is not complete.
-std::vector<ReadZone> read_page(const Bitmap &page, const std::vector<ZoneJob> &zones, const ReadingMode &mode,
+std::vector<ReadZone> read_page(Bitmap page, const std::vector<ZoneJob> &zones, const ReadingMode &mode,
                                 ReaderPool &readers, const std::function<bool(double done)> &watch);
 
 } // namespace core

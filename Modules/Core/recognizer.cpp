@@ -25,7 +25,12 @@ std::vector<ZoneJob> jobs_of(const CImage &image)
         const auto [allowed, isNew] = characters.try_emplace(zone.charsetMask);
         if (isNew)
             allowed->second = characters_of(zone.charsetMask);
-        jobs.push_back({i, {zone.rect.left, zone.rect.top, zone.rect.right, zone.rect.bottom}, allowed->second});
+        const RECT &rect = zone.rect;
+        jobs.push_back({i, {rect.left, rect.top, rect.right, rect.bottom}, allowed->second, {}});
+        if (const CTable *table = zone.Table())
+            for (const CELL_INFO &cell : table->Cells())
+                jobs.back().cells.push_back({rect.left + cell.rect.left, rect.top + cell.rect.top,
+                                             rect.left + cell.rect.right, rect.top + cell.rect.bottom});
     }
     return jobs;
 }
@@ -75,7 +80,7 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
                       image->Height() > 1 ? image->GetLineAddress(1) - image->GetLineAddress(0) : 0);
     }
     mode.resolution = image->YRes();
-    const std::vector<ReadZone> zones = read_page(page, jobs_of(*image), mode, m_readers, [&](double done) {
+    const std::vector<ReadZone> zones = read_page(std::move(page), jobs_of(*image), mode, m_readers, [&](double done) {
         stopped = report(progress, 5, done);
         return stopped == ZOV_OK;
     });

@@ -177,7 +177,7 @@ const struct {
 } Pages[] = {
     {"a headline over two columns", "columns.tif", columns,
      join({"The Two Books of the Harbour", Story[0], Story[1], Story[2], Story[3]}), {0.99, 0.98}},
-    {"a ruled table", "table.tif", table, table_text(), {0.86, 0.84}},
+    {"a ruled table", "table.tif", table, table_text(), {0.99, 0.98}},
     {"a picture between paragraphs", "picture.tif", picture, join({Story[0], Story[1]}), {0.99, 0.98}},
     {"a page that lies aslant", "skewed.tif", skewed, join({Story[0], Story[1], Story[2]}), {0.99, 0.98}},
     {"a grey scan with a shadow", "grey.jpg", grey, join({Story[1], Story[2]}), {0.98, 0.97}},

@@ -1,0 +1,130 @@
+#include "table.h"
+
+#include <algorithm>
+#include <map>
+
+namespace core {
+namespace {
+
+// One side of a cell: a column or row of pixels from start to end.
+struct Edge {
+    bool upright;
+    int position, start, end;
+};
+
+bool is_black(const Bitmap &page, int x, int y) { return page.line(y)[x / 64] >> (63 - x % 64) & 1; }
+void whiten(Bitmap &page, int x, int y) { page.line(y)[x / 64] &= ~(uint64_t{1} << (63 - x % 64)); }
+
+// A lane along the edge belongs to a rule when it is black for the greater part. A tall letter in a low cell is not:
+// it fills less than six tenths of the height.
+void clear_edge(Bitmap &page, const Edge &edge, int reach)
+{
+    constexpr int kParts = 3, kOf = 4;
+    const int width = edge.upright ? page.width() : page.height(), length = edge.upright ? page.height() : page.width();
+    const int first = std::max(0, edge.position - reach), last = std::min(width, edge.position + reach + 1);
+    const int start = std::max(0, edge.start), end = std::min(length, edge.end);
+    std::vector<bool> ruled(size_t(std::max(0, last - first)));
+    for (int across = first; across < last; ++across) {
+        int black = 0;
+        for (int along = start; along < end; ++along)
+            black += edge.upright ? is_black(page, across, along) : is_black(page, along, across);
+        ruled[size_t(across - first)] = black * kOf > (end - start) * kParts;
+    }
+    for (int across = first; across < last; ++across) {
+        const size_t i = size_t(across - first);
+        if (ruled[i] || (i > 0 && ruled[i - 1]) || (i + 1 < ruled.size() && ruled[i + 1])) // frayed beside it
+            for (int along = start; along < end; ++along)
+                edge.upright ? whiten(page, across, along) : whiten(page, along, across);
+    }
+}
+
+int distance(const Box &box, int x, int y)
+{
+    return std::max({0, box.left - x, x - box.right}) + std::max({0, box.top - y, y - box.bottom});
+}
+
+Box box_of(const ReadLine &line)
+{
+    Box box;
+    for (const ReadLetter &letter : line)
+        box.add(letter.box);
+    return box;
+}
+
+} // namespace
+
+void clear_borders(Bitmap &page, const std::vector<Box> &cells, int resolution)
+{
+    const int reach = std::max(3, resolution / 30), longest = resolution / 3; // a long rule may lie aslant
+    for (const Box &cell : cells) {
+        const Edge edges[] = {{true, cell.left, cell.top, cell.bottom},
+                              {true, cell.right, cell.top, cell.bottom},
+                              {false, cell.top, cell.left, cell.right},
+                              {false, cell.bottom, cell.left, cell.right}};
+        for (const Edge &edge : edges) {
+            const int length = edge.end - edge.start, pieces = std::max(1, length / longest);
+            for (int i = 0; i < pieces; ++i)
+                clear_edge(page,
+                           {edge.upright, edge.position, edge.start + length * i / pieces,
+                            edge.start + length * (i + 1) / pieces},
+                           reach);
+        }
+    }
+}
+
+std::vector<Ink> share_ink(const Ink &ink, const std::vector<Box> &cells)
+{
+    std::map<std::pair<int, int>, Ink> columns; // by left and right edge
+    for (const Blob &blob : ink.blobs) {
+        const int x = (blob.box.left + blob.box.right) / 2, y = (blob.box.top + blob.box.bottom) / 2;
+        const Box &home = *std::min_element(cells.begin(), cells.end(), [&](const Box &a, const Box &b) {
+            return distance(a, x, y) < distance(b, x, y);
+        });
+        Ink &column = columns[{home.left, home.right}];
+        Blob moved = blob;
+        moved.firstRun = uint32_t(column.runs.size());
+        const std::span<const Run> runs = ink.runs_of(blob);
+        column.runs.insert(column.runs.end(), runs.begin(), runs.end());
+        column.blobs.push_back(moved);
+    }
+    std::vector<Ink> result;
+    for (auto &[edges, column] : columns)
+        result.push_back(std::move(column));
+    return result;
+}
+
+std::vector<ReadLine> join_columns(std::vector<ReadLine> lines)
+{
+    struct Row {
+        Box box;
+        ReadLine letters;
+    };
+    std::vector<Row> parts, rows;
+    for (ReadLine &line : lines)
+        parts.push_back({box_of(line), std::move(line)});
+    std::stable_sort(parts.begin(), parts.end(), [](const Row &a, const Row &b) { return a.box.top < b.box.top; });
+    for (Row &part : parts) {
+        const Box &box = part.box;
+        const auto row = std::find_if(rows.rbegin(), rows.rend(), [&](const Row &other) {
+            const int shared = overlap(other.box.top, other.box.bottom, box.top, box.bottom);
+            return 2 * shared > std::min(other.box.height(), box.height()) &&
+                   std::none_of(other.letters.begin(), other.letters.end(), [&](const ReadLetter &letter) {
+                       return overlap(letter.box.left, letter.box.right, box.left, box.right) > 0;
+                   });
+        });
+        if (row == rows.rend()) {
+            rows.push_back(std::move(part));
+            continue;
+        }
+        const auto next = std::find_if(row->letters.begin(), row->letters.end(),
+                                       [&](const ReadLetter &letter) { return letter.box.left > box.left; });
+        row->letters.insert(next, part.letters.begin(), part.letters.end());
+        row->box.add(box);
+    }
+    std::vector<ReadLine> result;
+    for (Row &row : rows)
+        result.push_back(std::move(row.letters));
+    return result;
+}
+
+} // namespace core

@@ -1,0 +1,21 @@
+// Tables: their ruling lines, and their text column by column.
+//
+// A cell's text is read with the cells above and below it, as the text of a narrow column, so that nothing beside it
+// mixes in. Afterwards the lines that stand side by side are one line again.
+#pragma once
+
+#include "ink.h"
+#include "page.h"
+
+namespace core {
+
+// Takes the ruling lines along the cells' edges from the page.
+void clear_borders(Bitmap &page, const std::vector<Box> &cells, int resolution);
+
+// The ink of each column, from left to right. A cell that is wider than those around it is a column of its own.
+std::vector<Ink> share_ink(const Ink &ink, const std::vector<Box> &cells);
+
+// Lines of all columns, from top to bottom; those at the same height become one.
+std::vector<ReadLine> join_columns(std::vector<ReadLine> lines);
+
+} // namespace core
