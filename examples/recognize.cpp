@@ -11,6 +11,7 @@
 #include <unistd.h>
 
 #include "imf.h"
+#include "resolution.h"
 #include "zovapi.h"
 
 namespace {
@@ -72,37 +73,6 @@ bool start_library()
     ImfEL(1); // GIF and LZW pages are read only when the host asks for it
     ZovSetImgSource(IMG_SOURCE_FILE);
     return complete;
-}
-
-// Recognition needs a true resolution. Photographs and many picture files claim 72 dpi or none: such a page is
-// taken as letter-sized, and its bitmap goes in again with the resolution that follows.
-ZOVERR correct_resolution(HIMG *image)
-{
-    constexpr int Least = 75, Most = 2400;
-    constexpr double LetterWidth = 8.5, LetterHeight = 11;
-    IMG_INFO info{};
-    ZOVERR code = ZovGetImgInfo(*image, &info);
-    if (code != ZOV_OK || (info.xres >= Least && info.yres >= Least && info.xres <= Most && info.yres <= Most))
-        return code;
-    void *bits = nullptr;
-    code = ZovGetImgArea(*image, nullptr, nullptr, &info, &bits);
-    if (code != ZOV_OK)
-        return code;
-    const double width = info.width < info.height ? LetterWidth : LetterHeight;
-    const double height = info.width < info.height ? LetterHeight : LetterWidth;
-    const int resolution = int(info.width / width > info.height / height ? info.width / width : info.height / height);
-    info.xres = info.yres = resolution < Least ? Least : resolution > Most ? Most : resolution;
-    ZovSetImgMemory(static_cast<uint8_t *>(bits), &info);
-    ZovSetImgSource(IMG_SOURCE_MEMORY);
-    HIMG corrected = nullptr;
-    code = ZovLoadImg(&corrected);
-    ZovSetImgSource(IMG_SOURCE_FILE);
-    ZovFreeImgArea(bits);
-    if (code == ZOV_OK) {
-        ZovFreeImg(*image);
-        *image = corrected;
-    }
-    return code;
 }
 
 // Adds one page to the result file.

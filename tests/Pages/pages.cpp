@@ -156,6 +156,15 @@ void grey(const std::string &file)
     pixWriteJpeg(file.c_str(), scan(page.get(), 0.45).get(), 80, 0);
 }
 
+// 96 dots to the inch, as on a screen, though the file does not tell.
+void screen(const std::string &file)
+{
+    const PixPtr page = to_pix(letter(288, {0, 3}));
+    const PixPtr small(pixScaleToGray3(page.get()));
+    pixSetResolution(small.get(), 0, 0);
+    pixWrite(file.c_str(), small.get(), IFF_PNG);
+}
+
 // As fax machines send it: half as many lines as columns to the inch, three pages in one file.
 void fax(const std::string &file)
 {
@@ -181,6 +190,7 @@ const struct {
     {"a picture between paragraphs", "picture.tif", picture, join({Story[0], Story[1]}), {0.99, 0.98}},
     {"a page that lies aslant", "skewed.tif", skewed, join({Story[0], Story[1], Story[2]}), {0.99, 0.98}},
     {"a grey scan with a shadow", "grey.jpg", grey, join({Story[1], Story[2]}), {0.98, 0.97}},
+    {"a picture of a screen", "screen.png", screen, join({Story[0], Story[3]}), {0.98, 0.95}},
     {"three pages of a fax", "fax.tif", fax, join({Story[0], Story[1], Story[2]}), {0.97, 0.95}},
 };
 
