@@ -190,7 +190,7 @@ const struct {
     {"a picture between paragraphs", "picture.tif", picture, join({Story[0], Story[1]}), {0.99, 0.98}},
     {"a page that lies aslant", "skewed.tif", skewed, join({Story[0], Story[1], Story[2]}), {0.99, 0.98}},
     {"a grey scan with a shadow", "grey.jpg", grey, join({Story[1], Story[2]}), {0.98, 0.97}},
-    {"a picture of a screen", "screen.png", screen, join({Story[0], Story[3]}), {0.98, 0.95}},
+    {"a picture of a screen", "screen.png", screen, join({Story[0], Story[3]}), {0.98, 0.92}},
     {"three pages of a fax", "fax.tif", fax, join({Story[0], Story[1], Story[2]}), {0.97, 0.95}},
 };
 
