@@ -167,8 +167,8 @@ void DropMarginBands(Context &c)
         Block &band = c.blocks[i];
         const RECT &r = band.rect;
         const bool atLeft = r.left < c.unit / 50 && r.right < c.unit;
-        const bool atRight =
-            r.right > c.pageWidth - c.unit / 50 && r.left > c.pageWidth - c.unit && Height(r) > 4 * c.unit;
+        const bool atRight = r.right > c.pageWidth - c.unit / 50 && r.left > c.pageWidth - c.unit &&
+                             Height(r) + c.clearedAtRight > 4 * c.unit;
         if (!IsLive(band) || (!atLeft && !atRight))
             continue;
         const std::vector<int> members = BandMembers(c, band);

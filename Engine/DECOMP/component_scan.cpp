@@ -89,6 +89,7 @@ private:
 
     void classify(const Component &);
     bool border_dirt(const RECT &) const;
+    void clear_dirt(const RECT &);
     void speck(const Component &);
     bool speck_stands_at_line_end(const RECT &) const;
     bool join_picture(const Component &);
@@ -138,7 +139,7 @@ void Scan::classify(const Component &component)
     const RECT &box = component.box;
     const int w = Width(box), h = Height(box);
     if (border_dirt(box))
-        clear(box);
+        clear_dirt(box);
     else if (w < 3 && h < 3)
         speck(component);
     else if (join_picture(component) || line(component))
@@ -155,6 +156,13 @@ bool Scan::border_dirt(const RECT &box) const
 {
     return box.right < across(8) || box.left > page.width() - across(8) ||
            box.bottom < down(c.topEdgeDark ? 8 : 25) || box.top > page.height() - down(c.bottomEdgeDark ? 8 : 25);
+}
+
+void Scan::clear_dirt(const RECT &box)
+{
+    clear(box);
+    if (box.left > page.width() - across(8) && Height(box) < down(5))
+        c.clearedAtRight += Height(box) * c.reduceY;
 }
 
 // Specks go unless they stand in a row, like dot leaders, or end a line, like full stops.

@@ -208,6 +208,7 @@ struct Context {
     ReducedBitmap reduced;
     bool topEdgeDark = false, bottomEdgeDark = false;
     int contentLeft = 0;            // leftmost ink
+    int clearedAtRight = 0;         // height of the letters and specks that were cleared at the right edge
 
     // What the pipeline knows.
     int pipelineMode = PLAIN;

@@ -306,6 +306,7 @@ ZOVERR LocatePage(Context &c)
     merge_graphic_blocks(c);
     mark_gridded_blocks(c);
     run(c, "OrderBlocks", put_in_reading_order);
+    run(c, "DivideBlocks", DivideBlocks);
     run(c, "FinalBlockCleanup", FinalBlockCleanup);
     ReportDecompProgress(c);
     SaveDebugCopies(c);

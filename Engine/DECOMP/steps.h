@@ -123,9 +123,10 @@ int CountActiveOverlapping(const Context &, const RECT &);
 bool TableNeighbourCuts(Context &);     // true when a table was rebuilt
 void MergeSplitTitles(Context &);
 
-// ---- last steps on blocks: column_split.cpp, final_cleanup.cpp ----
+// ---- last steps on blocks: column_split.cpp, inner_columns.cpp, final_cleanup.cpp ----
 void ColumnSplit(Context &);
 void ExtendPictures(Context &);
+void DivideBlocks(Context &);           // blocks in reading order that hold columns of their own
 int FinalBlockCleanup(Context &);       // answers the block count
 
 // ---- ruling lines: ruling_lines.cpp; tables that they form: rule_tables.cpp ----

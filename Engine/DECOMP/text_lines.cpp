@@ -5,6 +5,7 @@
 #include "steps.h"
 
 #include "API/job_worker.h"
+#include "block_kinds.h"
 #include "line_marks.h"
 #include "words.h"
 
@@ -255,8 +256,11 @@ void cut_at(const RECT &k, std::vector<Segment> &words)
     });
 }
 
-// Too small for text of which no word was found because its background is screened or its letters are mere strokes.
-bool is_speck(const Context &c, const RECT &r) { return Width(r) < c.xres / 4 || Height(r) < c.yres / 15; }
+// Text of which no word was found may have a screened background, or letters that are mere strokes. This is none.
+bool is_dirt(const Context &c, const RECT &r)
+{
+    return Width(r) < c.xres / 4 || Height(r) < c.yres / 15 || IsEdgeStrip(c, r);
+}
 
 // Builds words and lines of all blocks. `words` answers those of one block.
 template <class Source>
@@ -271,7 +275,7 @@ void build_from(Context &c, Source source)
         std::vector<Segment> found;
         if (IsTextLike(c.blocks[i])) {
             found = source(i);
-            if (found.empty() && IsTextLike(c.blocks[i]) && is_speck(c, c.blocks[i].rect))
+            if (found.empty() && IsTextLike(c.blocks[i]) && is_dirt(c, c.blocks[i].rect))
                 continue;
         }
         leading += i < c.firstWorking;

@@ -26,7 +26,7 @@ std::vector<const char *> StepNames()
     const std::vector<const char *> splits = SplitStepNames();
     names.insert(names.end(), splits.begin(), splits.end());
     for (const char *name : {"FindRuleTables", "MergeRuledBlocks", "SplitBlocks", "RunTablePasses", "TableNeighbourCuts",
-                             "MergeSplitTitles", "ColumnSplit", "ExtendPictures", "OrderBlocks", "FinalBlockCleanup"})
+                             "MergeSplitTitles", "ColumnSplit", "ExtendPictures", "OrderBlocks", "DivideBlocks", "FinalBlockCleanup"})
         names.push_back(name);
     return names;
 }

@@ -69,6 +69,41 @@ TEST_CASE("a page gets text and picture zones, and its old ones go")
     CHECK(pictures == 1);
 }
 
+TEST_CASE("an advertisement is read column by column, around its picture")
+{
+    DrawnPage page(2480, 3508);
+    const RECT parts[] = {
+        {200, 300, 1500, 430},                            // headline
+        {200, 450, 560, 1030},  {200, 1050, 840, 1780},   // first column
+        {1140, 450, 1500, 1030}, {860, 1050, 1500, 1780}, // second column
+        {200, 1800, 1500, 1880},                          // coupon
+        {1620, 300, 2280, 3000},                          // the article beside it
+        {600, 460, 1100, 1030}};
+    for (const RECT &part : parts)
+        &part == std::end(parts) - 1 ? page.fill(part) : page.text(part);
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == int(std::size(parts)));
+    for (int i = 0; i < page.image.ZoneCount(); ++i) {
+        const RECT r = page.image.Zone(i).rect, part = parts[i];
+        CAPTURE(i);
+        CHECK(decomp::Contains(decomp::Widened(part, 16), r));
+        CHECK(decomp::Contains(r, decomp::Widened(part, -25)));
+    }
+}
+
+TEST_CASE("the shadow of the paper and the edge of the next page are no text")
+{
+    DrawnPage page(2480, 3508);
+    page.text({200, 300, 2100, 3000});
+    for (int x = 0; x < 2480; ++x)
+        page.fill({x, x / 200, x + 1, x / 200 + 6 + x % 7});
+    page.text({2460, 400, 2480, 2200}); // at the top only the first letter of each line is on the page
+    page.text({2360, 2200, 2480, 3000});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 1);
+    CHECK(page.image.Zone(0).rect.right <= 2110);
+}
+
 TEST_CASE("failures leave the zones alone")
 {
     DrawnPage page(400, 400);
