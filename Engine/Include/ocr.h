@@ -230,7 +230,7 @@ ZOVAPI ZOVERR OcrGetVerticalDictionary(char *file, uint32_t size);
 ZOVAPI ZOVERR OcrSpellGetCorrWordNum(uint32_t *total, uint32_t *alternatives, uint32_t *confusions,
                                      uint32_t *wildcards);
 
-/* ---- settings of the other engines: 203 without the engine ---- */
+/* ---- settings of the other engines; kept whether the engine is there or not ---- */
 
 ZOVAPI ZOVERR OcrSetVote(uint32_t mode, const uint32_t *modules, uint32_t count);
 ZOVAPI ZOVERR OcrGetVote(uint32_t mode, uint32_t *modules, uint32_t *count);

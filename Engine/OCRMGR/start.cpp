@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "API/job_worker.h"
+#include "OCRMGR/engine_settings.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
 #include "OCRMGR/result_file.h"
@@ -45,6 +46,8 @@ void start_engines(OCR_RESOLVER resolver, uint16_t word)
     for (int32_t module : OTHER_ENGINES)
         engine_of(module)->Init();
     voter_module().Init();
+    static constexpr uint32_t FIRST_VOTE[] = {RM_MTX, RM_KEL};
+    OcrSetVote(1, FIRST_VOTE, 2);
 }
 
 // Keeps a failed start of an output half in its record.
@@ -225,6 +228,7 @@ ZOVERR OcrDefaultSettings(void)
 
     decomp_module().DefaultSettings();
     core_module().DefaultSettings();
+    reset_engine_settings();
     if (core_module().loaded())
         core_module().entries.CoreSetFaxed(0);
     return record(ZOV_OK);

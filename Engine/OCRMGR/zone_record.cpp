@@ -53,3 +53,19 @@ ZoneRecord zone_record(const CZone &zone)
     out.byte(zone.lineStyle);
     return bytes;
 }
+
+tagZONE zone_of_record(const RecordFields &record)
+{
+    tagZONE zone{};
+    zone.seq = static_cast<int32_t>(record.word(20));
+    zone.fm = static_cast<int32_t>(record.word(24));
+    zone.rm = static_cast<int32_t>(record.word(28));
+    zone.filter = static_cast<int32_t>(record.word(32));
+    zone.type = static_cast<char>(record.byte(36));
+    zone.reserved = static_cast<char>(record.byte(37));
+    zone.userdata = record.word(38);
+    zone.chk_control = record.word(42);
+    for (size_t i = 0; i < sizeof zone.chk_sect; ++i)
+        zone.chk_sect[i] = static_cast<char>(record.byte(50 + i));
+    return zone;
+}

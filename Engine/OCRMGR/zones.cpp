@@ -5,7 +5,7 @@
 
 #include "API/guard.h"
 #include "OCRMGR/manager_state.h"
-#include "img.h"
+#include "OCRMGR/zones.h"
 #include "imgapi.h"
 
 namespace {
@@ -14,12 +14,6 @@ constexpr std::string_view TYPES = "1htgGHFcC0EO";
 constexpr int32_t FILTERS = 64;
 
 bool same(const RECT &a, const RECT &b) { return std::memcmp(&a, &b, sizeof a) == 0; }
-
-bool fits(const RECT &rect, const CImage &image)
-{
-    return rect.left >= 0 && rect.top >= 0 && rect.left <= rect.right && rect.top <= rect.bottom &&
-           rect.right <= image.Width() && rect.bottom <= image.Height();
-}
 
 // Finds the cells of a table zone; one that has none becomes a table of a single cell.
 void make_table(CImage &image, int32_t index)
@@ -79,7 +73,7 @@ ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
 {
     if (index < 0 || index > image.ZoneCount())
         return ZOV_OCR_ZONE_INDEX;
-    if (!fits(zone.rect, image))
+    if (!lies_on(zone.rect, image))
         return ZOV_OCR_ZONE_INSERT;
     if (!image.InsertZone(index, &zone))
         return ZOV_PARAMETER;
@@ -116,6 +110,12 @@ void remove(CImage &image, int32_t index)
 }
 
 } // namespace
+
+bool lies_on(const RECT &rect, const CImage &page)
+{
+    return rect.left >= 0 && rect.top >= 0 && rect.left <= rect.right && rect.top <= rect.bottom &&
+           rect.right <= page.Width() && rect.bottom <= page.Height();
+}
 
 ZOVERR ZoneGetCount(HIMG handle, int32_t *count)
 {

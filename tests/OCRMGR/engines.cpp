@@ -97,3 +97,57 @@ TEST_CASE("settings of single engines")
     CHECK(std::string(text) == "spee"); // ended inside the buffer
     REQUIRE(ZovSetRMSpecParams(RM_KEL, nullptr) == ZOV_OK);
 }
+
+TEST_CASE("settings of engines that are not there are kept, and go back to what is usual")
+{
+    start_library();
+    BAR_ENA types{}, usual{};
+    REQUIRE(ZovGetBarTypes(usual) == ZOV_OK);
+    for (int i = 0; i < ZOV_BAR_TYPES; ++i)
+        CHECK(usual[i] == (i == 0 || i == 4 || i == 6 || i == 10 || i == 12));
+    types[7] = 1;
+    REQUIRE(ZovSetBarTypes(types) == ZOV_OK);
+    const HNR_BOXDATA box{40, 30, 5};
+    REQUIRE(ZovSetHnrParams(&box, 0) == ZOV_OK);
+    REQUIRE(ZovSetOmrParams(1, 2, 3) == ZOV_OK);
+
+    BAR_ENA got{};
+    HNR_BOXDATA gotBox{};
+    uint32_t spaces = 1, fill = 0, frame = 0;
+    int32_t sensitivity = 0;
+    REQUIRE(ZovGetBarTypes(got) == ZOV_OK);
+    REQUIRE(ZovGetHnrParams(&gotBox, &spaces) == ZOV_OK);
+    REQUIRE(ZovGetOmrParams(&fill, &frame, &sensitivity) == ZOV_OK);
+    CHECK(got[7] == 1);
+    CHECK(got[0] == 0);
+    CHECK(gotBox.width == 30);
+    CHECK(spaces == 0);
+    CHECK(frame == 2);
+    CHECK(sensitivity == 3);
+    REQUIRE(OcrDefaultSettings() == ZOV_OK);
+    REQUIRE(ZovGetBarTypes(got) == ZOV_OK);
+    CHECK(got[0] == 1);
+
+    const char *name = "";
+    REQUIRE(ZovGetBarTypeName(6, &name) == ZOV_OK);
+    CHECK(std::string(name) == "CODE 39");
+    REQUIRE(ZovGetBarTypeName(ZOV_BAR_TYPES, &name) == ZOV_OK);
+    CHECK(name == nullptr);
+    CHECK(ZovGetBarTypeName(ZOV_BAR_TYPES + 1, &name) == ZOV_PARAMETER);
+}
+
+TEST_CASE("lists of engines that vote")
+{
+    start_library();
+    uint32_t list[4] = {}, count = 0;
+    REQUIRE(ZovGetVote(1, list, &count) == ZOV_OK);
+    REQUIRE(count == 2);
+    CHECK(list[1] == RM_KEL);
+    const uint32_t three[] = {RM_GLK, RM_KEL, RM_MTX};
+    REQUIRE(ZovSetVote(15, three, 3) == ZOV_OK);
+    REQUIRE(ZovGetVote(15, list, &count) == ZOV_OK);
+    CHECK(count == 3);
+    CHECK(list[0] == RM_GLK);
+    CHECK(ZovSetVote(16, three, 3) == ZOV_PARAMETER);
+    CHECK(ZovGetVote(16, list, &count) == ZOV_PARAMETER);
+}

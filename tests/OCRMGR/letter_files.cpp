@@ -2,31 +2,10 @@
 // writes them.
 #include "page.h"
 
-#include <cstdio>
 #include <cstring>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 
+#include "files.h"
 #include "ocr.h"
-
-namespace {
-
-std::string read(const std::string &name)
-{
-    std::ifstream file(name, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
-void write(const std::string &name, const std::string &bytes) { std::ofstream(name, std::ios::binary) << bytes; }
-
-struct Folder {
-    std::string name = (std::filesystem::temp_directory_path() / "letters_XXXXXX").string();
-    Folder() { REQUIRE(mkdtemp(name.data())); }
-    ~Folder() { std::filesystem::remove_all(name); }
-};
-
-} // namespace
 
 TEST_CASE("letters of the host come back in their codes")
 {

@@ -1,0 +1,4 @@
+// The settings of single engines.
+#pragma once
+
+void reset_engine_settings();

@@ -1,0 +1,206 @@
+// Zones from text files, in pixels. Two forms: "[Zones" with a line for each zone,
+//
+//   name=left,top,right,bottom,filling method,filter,type
+//
+// and "[Main]" with a section Zone0, Zone1, ... for each: Rect=left,top,right,bottom, Properties=filling method,
+// filter,type, and for a table Row0, Row1, ...=bottom edge of the row, right edges of its cells.
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "API/guard.h"
+#include "OCRMGR/manager_state.h"
+#include "OCRMGR/old_filters.h"
+#include "OCRMGR/zones.h"
+#include "table.h"
+#include "zovfile.h"
+
+namespace {
+
+bool read_text(const char *name, std::string &text)
+{
+    uint32_t file = 0, size = 0, done = 0;
+    if (ZovOpen(name, ZOV_READ, &file) != ZOV_OK)
+        return false;
+    if (ZovGetFileSize(file, &size) == ZOV_OK)
+        text.resize(size);
+    if (size && ZovRead(file, text.data(), size, &done) != ZOV_OK)
+        done = 0;
+    text.resize(done);
+    ZovClose(file);
+    return true;
+}
+
+char lower(char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; }
+
+std::string lower(std::string text)
+{
+    std::transform(text.begin(), text.end(), text.begin(), [](char c) { return lower(c); });
+    return text;
+}
+
+// Without blanks around it, and without one pair of quotation marks.
+std::string bare(const std::string &text)
+{
+    constexpr const char *blanks = " \t\r";
+    const size_t first = text.find_first_not_of(blanks), last = text.find_last_not_of(blanks);
+    if (first == text.npos)
+        return {};
+    std::string rest = text.substr(first, last - first + 1);
+    if (rest.size() >= 2 && rest.front() == '"' && rest.back() == '"')
+        rest = rest.substr(1, rest.size() - 2);
+    return rest;
+}
+
+std::vector<std::string> lines_of(const std::string &text)
+{
+    std::vector<std::string> lines;
+    for (size_t start = 0; start < text.size();) {
+        const size_t end = std::min(text.find('\n', start), text.size());
+        lines.push_back(bare(text.substr(start, end - start)));
+        start = end + 1;
+    }
+    return lines;
+}
+
+// Numbers with one character between them.
+std::vector<int32_t> numbers(const std::string &text)
+{
+    std::vector<int32_t> values;
+    for (const char *at = text.c_str(); *at;) {
+        char *end = nullptr;
+        values.push_back(static_cast<int32_t>(std::clamp<long long>(std::strtoll(at, &end, 10), INT32_MIN, INT32_MAX)));
+        if (end == at)
+            values.pop_back();
+        at = *end ? end + 1 : end;
+    }
+    return values;
+}
+
+tagZONE zone_of(const std::vector<int32_t> &rect, const std::vector<int32_t> &properties)
+{
+    tagZONE zone{};
+    zone.rect = {rect[0], rect[1], rect[2], rect[3]};
+    zone.type = '1';
+    if (properties.size() >= 3) {
+        zone.fm = properties[0];
+        zone.filter = filter_of_old_code(properties[1]);
+        zone.type = static_cast<char>(properties[2]);
+    }
+    return zone;
+}
+
+// ---- one line for a zone ----
+
+ZOVERR load_lines(CImage &image, const std::vector<std::string> &lines)
+{
+    constexpr size_t VALUES = 7;
+    if (image.ZoneCount() > 0)
+        image.FreeZoneBuffer();
+    for (size_t i = 1; i < lines.size(); ++i) {
+        const size_t equals = lines[i].find('=');
+        if (equals == std::string::npos)
+            break;
+        const std::vector<int32_t> values = numbers(lines[i].substr(equals + 1));
+        if (values.size() < VALUES)
+            break;
+        const CZone zone(zone_of(values, {values.begin() + 4, values.end()}));
+        if (lies_on(zone.rect, image))
+            if (ZOVERR code = ZoneInsert(image.Handle(), &zone, image.ZoneCount()))
+                return code;
+    }
+    return ZOV_OK;
+}
+
+// ---- one section for a zone ----
+
+using Section = std::map<std::string, std::string>;
+
+std::map<std::string, Section> sections_of(const std::vector<std::string> &lines)
+{
+    std::map<std::string, Section> sections;
+    Section *current = nullptr;
+    for (const std::string &line : lines) {
+        const size_t equals = line.find('=');
+        if (!line.empty() && line.front() == '[')
+            current = &sections[lower(line.substr(1, line.find(']') - 1))];
+        else if (current && equals != std::string::npos)
+            current->try_emplace(lower(bare(line.substr(0, equals))), bare(line.substr(equals + 1)));
+    }
+    return sections;
+}
+
+void add_rows(CImage &image, int32_t index, const Section &section)
+{
+    const RECT zone = image.Zone(index).rect;
+    int32_t top = zone.top;
+    for (int row = 0;; ++row) {
+        const auto line = section.find("row" + std::to_string(row));
+        const std::vector<int32_t> edges = line == section.end() ? std::vector<int32_t>() : numbers(line->second);
+        if (edges.empty())
+            return;
+        int32_t left = zone.left;
+        for (size_t i = 1; i < edges.size() && edges[i] >= 1; ++i) {
+            CELL_INFO cell{};
+            cell.rect = {left, top, edges[i], edges[0]};
+            cell.reference = -1;
+            if (TableInsertCell(image.Handle(), index, &cell) != ZOV_OK)
+                break;
+            left = edges[i];
+        }
+        top = edges[0];
+    }
+}
+
+// The zones that the page has stay, behind the new ones.
+ZOVERR load_sections(CImage &image, const std::map<std::string, Section> &sections)
+{
+    for (int32_t index = 0;; ++index) {
+        const auto section = sections.find("zone" + std::to_string(index));
+        if (section == sections.end() || !section->second.contains("rect"))
+            return ZOV_OK;
+        const std::vector<int32_t> rect = numbers(section->second.at("rect"));
+        const auto found = section->second.find("properties");
+        const std::vector<int32_t> properties =
+            found == section->second.end() ? std::vector<int32_t>() : numbers(found->second);
+        if (rect.size() < 4)
+            return ZOV_FILE_READ;
+        tagZONE zone = zone_of(rect, properties);
+        zone.seq = index;
+        if (!lies_on(zone.rect, image))
+            return ZOV_OCR_ZONE_INSERT;
+        if (!image.InsertZone(index, &zone))
+            return ZOV_NO_MEMORY;
+        if (zone.type == 't')
+            add_rows(image, index, section->second);
+        if (properties.empty())
+            return ZOV_OK;
+    }
+}
+
+bool starts_with(const std::string &text, const char *start) { return lower(text.substr(0, 6)) == start; }
+
+} // namespace
+
+ZOVERR ZoneLoadZones2(HIMG handle, const char *name)
+{
+    CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
+    if (!image)
+        return record(ZOV_IMG_NONE);
+    if (!name)
+        return ZovSetError(ZOV_PARAMETER, 0, "FileName");
+    return guarded([&] {
+        std::string text;
+        if (!read_text(name, text))
+            return ZovSetError(ZOV_FILE_OPEN, 0, name);
+        const bool sections = starts_with(text, "[main]");
+        if (!sections && !starts_with(text, "[zones"))
+            return ZovSetError(ZOV_FILE_READ, 0, name);
+        const std::vector<std::string> lines = lines_of(text);
+        const ZOVERR code = sections ? load_sections(*image, sections_of(lines)) : load_lines(*image, lines);
+        manager().zoneOrigin = ORIGIN_EDITED;
+        return record(code);
+    });
+}
