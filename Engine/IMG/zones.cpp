@@ -53,6 +53,11 @@ CZone &CZone::operator=(const CZone &zone)
     return *this;
 }
 
+CTable *CZone::Table() const
+{
+    return m_table.get();
+}
+
 void CZone::Attach(CZone &zone)
 {
     if (this != &zone)
@@ -83,6 +88,16 @@ int32_t CImage::FreeZoneBuffer()
 {
     m_zones = {};
     return 1;
+}
+
+int32_t CImage::ZoneCount() const
+{
+    return int32_t(m_zones.size());
+}
+
+CZone &CImage::Zone(int32_t i) const
+{
+    return const_cast<CZone &>(m_zones[size_t(i)]);
 }
 
 int32_t CImage::InsertZone(int32_t i, const tagZONE *zone)

@@ -133,7 +133,7 @@ public:
     CZone &operator=(CZone &&zone) noexcept = default;
 
     void Attach(CZone &zone); /* takes all, the table included */
-    CTable *Table() const { return m_table.get(); }
+    CTable *Table() const;
     void SetTable(std::unique_ptr<CTable> table) { m_table = std::move(table); }
 
     uint8_t params[16];      /* for the engine */
@@ -314,8 +314,8 @@ public:
 
     /* -- zones --
      * The setters do not check the index. */
-    int32_t ZoneCount() const { return int32_t(m_zones.size()); }
-    CZone &Zone(int32_t i) const { return const_cast<CZone &>(m_zones[i]); }
+    int32_t ZoneCount() const;
+    CZone &Zone(int32_t i) const;
     int32_t InsertZone(int32_t i, const tagZONE *zone);
     int32_t DeleteZone(int32_t i);
     int32_t ReorderZones(int32_t from, int32_t to);

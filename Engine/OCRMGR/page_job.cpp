@@ -118,6 +118,7 @@ ZOVERR OcrProgress(PROGRESSMONITOR *report)
         if (inWork) {
             inWork->process = report->process;
             inWork->percent = report->percent;
+            inWork->stopped |= answer != ZOV_OK;
         }
         if (answer != ZOV_OK)
             return record(answer);

@@ -13,6 +13,7 @@ struct PageJob {
     bool checkCharacters = false;      // the running engine knows nothing of the zones' character sets
     int32_t fillingMethod = FM_NONE;   // of the running engine
     uint32_t process = 0, percent = 0; // last reported
+    bool stopped = false;              // by the host, with a code of its own
     std::vector<LETTER> letters;
 
     struct Check {

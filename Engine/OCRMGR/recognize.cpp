@@ -149,12 +149,12 @@ void report_end(const PageJob &page)
 }
 
 // A page without letters still has its place in the result file, unless the host stopped it.
-ZOVERR finish_empty_page(CImage &image, ZOVERR code, const char *resultFile, STATISTIC &statistics)
+ZOVERR finish_empty_page(CImage &image, ZOVERR code, bool stopped, const char *resultFile, STATISTIC &statistics)
 {
     int32_t detail = 0;
     char text[512] = "";
     ZovGetLastError(&detail, text, sizeof text);
-    if (code == ZOV_OK && wants_result_file(resultFile))
+    if (!stopped && wants_result_file(resultFile))
         OcrWriteAtm(image.Handle(), resultFile);
     if (code == ZOV_OK) {
         statistics.letters = statistics.suspects = statistics.rejects = 0;
@@ -194,7 +194,7 @@ ZOVERR recognize_zones(CImage &image, uint32_t defaultFilter, uint32_t *missingE
     if (code == ZOV_STOPPED || manager().engineMode == MODE_ASIAN)
         return code;
     if (page.letters.empty())
-        return finish_empty_page(image, code, resultFile, statistics);
+        return finish_empty_page(image, code, page.stopped, resultFile, statistics);
     if (!keeps_letters(code))
         return code;
     complete_letters(image, page.letters);

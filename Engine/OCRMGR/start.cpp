@@ -17,7 +17,20 @@ namespace {
 constexpr int32_t SPELLING = 2, ENGINES = 3;
 
 // In the order in which they start; they stop in the reverse order.
-constexpr int32_t OTHER_ENGINES[] = {RM_MTX, RM_GLK, RM_DOT, RM_BAR, RM_HNR, RM_RER, RM_OMR, RM_BRA, RM_MAT, RM_SEA, RM_ASN};
+constexpr struct {
+    int32_t module;
+    const char *trace;
+    bool resident; // whatever the host chose before
+} OTHER_ENGINES[] = {
+    {RM_MTX, "\n\tTovan... ", true},       {RM_GLK, "\n\tGlimmrok... ", true}, {RM_DOT, "\n\tDOT... ", false},
+    {RM_BAR, "\n\tBarCode...", false},     {RM_HNR, "\n\tIcr... ", false},     {RM_RER, "\n\tIcr2... ", false},
+    {RM_OMR, "\tOMR... ", false},          {RM_BRA, "\n\tBRAIL... ", false},   {RM_MAT, "\n\tMARTIX... ", false},
+    {RM_SEA, "\n\t2DBAR... ", false},      {RM_PLUS2W, "\n\tPLUS... ", false}, {RM_ASN, "\n\tAsian... ", false}};
+
+OModule &object_of(int32_t module)
+{
+    return module == RM_PLUS2W ? static_cast<OModule &>(voter_module()) : *engine_of(module);
+}
 
 void clear_state(ManagerState &state)
 {
@@ -33,8 +46,9 @@ void clear_state(ManagerState &state)
         state.engineMode = MODE_CHOOSE;
 }
 
-void start_resident(OModule &module)
+void start_resident(OModule &module, const char *trace)
 {
+    ZovTrace(TRACE_LINE, "%s", trace);
     module.resident = true;
     module.Init();
 }
@@ -42,10 +56,12 @@ void start_resident(OModule &module)
 void start_engines(OCR_RESOLVER resolver, uint16_t word)
 {
     core_module().SetResolver(resolver, word);
-    start_resident(core_module());
-    for (int32_t module : OTHER_ENGINES)
-        engine_of(module)->Init();
-    voter_module().Init();
+    start_resident(core_module(), "\n\tCore... ");
+    for (const auto &engine : OTHER_ENGINES) {
+        ZovTrace(TRACE_LINE, "%s", engine.trace);
+        object_of(engine.module).resident |= engine.resident;
+        object_of(engine.module).Init();
+    }
     static constexpr uint32_t FIRST_VOTE[] = {RM_MTX, RM_KEL};
     OcrSetVote(1, FIRST_VOTE, 2);
 }
@@ -61,8 +77,7 @@ bool start_half(int32_t module, ZOVERR code, int32_t version)
 
 void start_output()
 {
-    ZovTrace(TRACE_LINE, "\n\tATM... ");
-    start_resident(output_module());
+    start_resident(output_module(), "\n\tATM... ");
     if (output_module().loaded())
         start_half(MODULE_ATM, AtmInit(), AtmGetVer());
     ZovTrace(TRACE_LINE, "\n\tTXT... ");
@@ -86,9 +101,8 @@ ZOVERR stop_output()
 
 void stop_engines()
 {
-    voter_module().ForceRelease();
     std::for_each(std::rbegin(OTHER_ENGINES), std::rend(OTHER_ENGINES),
-                  [](int32_t module) { engine_of(module)->ForceRelease(); });
+                  [](const auto &engine) { object_of(engine.module).ForceRelease(); });
     core_module().ForceRelease();
 }
 
@@ -120,9 +134,9 @@ ZOVERR OcrInit(OCR_RESOLVER resolver, uint16_t word, int32_t level)
     record(ZOV_OK);
     state.records[MODULE_OCRMGR].version = MANAGER_VERSION;
 
-    start_resident(decomp_module());
+    start_resident(decomp_module(), "\n\tPage Decomp... ");
     if (whole || level >= SPELLING)
-        start_resident(spell_module());
+        start_resident(spell_module(), "\n\tSpell... ");
     if (whole || level >= ENGINES)
         start_engines(resolver, word);
     if (whole && state.engineMode != MODE_ASIAN)
@@ -178,8 +192,8 @@ ZOVERR OcrReset(void)
         return ZOV_OK;
     core_module().Reload();
     decomp_module().Reload();
-    for (int32_t module : OTHER_ENGINES)
-        engine_of(module)->Reload();
+    for (const auto &engine : OTHER_ENGINES)
+        object_of(engine.module).Reload();
     stop_recognition_worker();
     ZoneThreadQuit();
     return ZOV_OK;
