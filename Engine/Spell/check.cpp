@@ -10,19 +10,20 @@ namespace spell {
 namespace {
 
 struct Handle {
-    Dictionaries dictionaries = std::make_shared<AttachedList>();
+    HCHK name; // a number that no other handle ever gets
+    Dictionaries dictionaries;
     size_t cursor = 0;
     std::shared_ptr<Suggestions> suggestions;
 };
 
 struct Handles {
     std::mutex mutex;
-    std::vector<std::unique_ptr<Handle>> live; // a few
+    std::vector<Handle> live; // a few
+    uintptr_t last = 0;
 
     auto find(HCHK check)
     {
-        return std::find_if(live.begin(), live.end(),
-                            [&](const auto &handle) { return reinterpret_cast<HCHK>(handle.get()) == check; });
+        return std::find_if(live.begin(), live.end(), [&](const Handle &handle) { return handle.name == check; });
     }
 };
 
@@ -41,7 +42,7 @@ ZOVERR with_handle(HCHK check, Call &&call)
             return ZOV_SPELL_NO_DICTIONARY;
         std::lock_guard lock(handles().mutex);
         auto found = handles().find(check);
-        return found == handles().live.end() ? ZOV_SPELL_HANDLE : call(**found);
+        return found == handles().live.end() ? ZOV_SPELL_HANDLE : call(*found);
     });
 }
 
@@ -91,11 +92,9 @@ ZOVERR attach_all(AttachedList &list, const HDICT *dictionaries, uint32_t count)
 
 HCHK new_handle(Dictionaries dictionaries)
 {
-    auto handle = std::make_unique<Handle>();
-    handle->dictionaries = std::move(dictionaries);
-    HCHK check = reinterpret_cast<HCHK>(handle.get());
     std::lock_guard lock(handles().mutex);
-    handles().live.push_back(std::move(handle));
+    HCHK check = reinterpret_cast<HCHK>(++handles().last);
+    handles().live.push_back({check, std::move(dictionaries)});
     return check;
 }
 
@@ -157,7 +156,7 @@ ZOVERR ChkAttachDicts(const HDICT *dictionaries, uint32_t count, HCHK *check)
 
 ZOVERR ChkFreeCheckHandle(HCHK check)
 {
-    std::unique_ptr<Handle> freed; // outside the lock, as dictionaries may go with it
+    std::optional<Handle> freed; // outside the lock, as dictionaries may go with it
     return guarded([&]() -> ZOVERR {
         if (!check)
             return ZOV_SPELL_NO_DICTIONARY;

@@ -165,8 +165,10 @@ bool LibraryDictionary::encode(std::u16string_view word)
         return true;
     }
     m_bytes.resize(word.size());
-    for (size_t i = 0; i < word.size(); ++i)
-        if (!(m_bytes[i] = m_byteOf[word[i]]))
+    char *byte = m_bytes.data();
+    const char *byteOf = m_byteOf.data();
+    for (char16_t letter : word)
+        if (!(*byte++ = byteOf[letter]))
             return false;
     return true;
 }

@@ -3,9 +3,9 @@
 // Words share places by their hash; the newer one stays. A word that is too long for a place is not kept.
 #pragma once
 
+#include <array>
 #include <cstring>
 #include <string_view>
-#include <vector>
 
 #include "zovtypes.h"
 
@@ -30,8 +30,6 @@ public:
         }
     };
 
-    WordCache() : m_places(size_t(1) << Bits) {}
-
     Place &place_of(std::u16string_view word)
     {
         constexpr uint64_t Odd = 0x9E3779B97F4A7C15u;
@@ -50,7 +48,7 @@ public:
 private:
     static constexpr int Bits = 11; // a page has some hundred different words
 
-    std::vector<Place> m_places;
+    std::array<Place, size_t(1) << Bits> m_places{};
 };
 
 } // namespace spell
