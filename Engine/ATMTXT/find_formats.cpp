@@ -9,6 +9,7 @@
 #include <sstream>
 
 #include "API/replace_file.h"
+#include "API/whole_file.h"
 #include "Base/value_text.h"
 #include "convmodule.h"
 #include "converter_library.h"
@@ -73,19 +74,6 @@ std::vector<ConverterLibrary> ask_converters(const std::string &folder)
     }
     release_converter();
     return libraries;
-}
-
-std::string read_whole(const std::string &file)
-{
-    uint32_t handle = 0, size = 0, done = 0;
-    if (ZovOpen(file.c_str(), ZOV_READ, &handle) != ZOV_OK)
-        return "";
-    ZovGetFileSize(handle, &size);
-    std::string text(size, 0);
-    ZovRead(handle, text.data(), size, &done);
-    text.resize(done);
-    ZovClose(handle);
-    return text;
 }
 
 std::string next_line(std::istream &text)
@@ -166,7 +154,9 @@ std::vector<Format> find_formats(const std::string &folder)
     ZovAccess(list_file.c_str(), &exists);
     std::vector<ConverterLibrary> libraries;
     if (exists == 0) {
-        libraries = read_list(read_whole(list_file));
+        std::string list;
+        read_whole_file(list_file, list);
+        libraries = read_list(list);
     } else {
         libraries = ask_converters(folder);
         write_list(list_file, libraries);

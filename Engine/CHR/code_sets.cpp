@@ -7,6 +7,7 @@
 #include <string>
 
 #include "API/text.h"
+#include "API/whole_file.h"
 #include "CHR/names.h"
 #include "CHR/set_file.h"
 #include "Platform/files.h"
@@ -113,7 +114,7 @@ ZOVERR read_codes(const CODEPAGEINFO &info, EXPORTSET &set)
 {
     std::string text;
     SetDefinition definition;
-    if (read_text_file(platform::home_folder() + info.file, text) || size_t(info.offset) > text.size() ||
+    if (read_whole_file(platform::home_folder() + info.file, text) || size_t(info.offset) > text.size() ||
         SetFileReader(text, size_t(info.offset)).next(definition) != SetFileReader::Valid)
         return ZOV_CHR_SET_FILE;
     std::copy(definition.codes.begin(), definition.codes.end(), set.codes);
@@ -175,7 +176,7 @@ ZOVERR load_code_sets()
     auto list = built_in_sets();
     for (const std::string &file : platform::find_files(platform::home_folder() + "*.set")) {
         std::string text;
-        if (!read_text_file(platform::home_folder() + file, text))
+        if (!read_whole_file(platform::home_folder() + file, text))
             read_definitions(file.c_str(), text, *list);
     }
     find_order(*list);

@@ -5,7 +5,6 @@
 #include <cstring>
 
 #include "CHR/names.h"
-#include "zovfile.h"
 
 namespace chr {
 namespace {
@@ -199,22 +198,6 @@ SetFileReader::Found SetFileReader::next(SetDefinition &definition)
         valid = valid && read_entry(entry, definition);
     }
     return valid ? Valid : Invalid;
-}
-
-ZOVERR read_text_file(const std::string &path, std::string &text)
-{
-    uint32_t file, size = 0, done = 0;
-    ZOVERR result = ZovOpen(path.c_str(), ZOV_READ, &file);
-    if (result)
-        return result;
-    result = ZovGetFileSize(file, &size);
-    if (!result) {
-        text.resize(size);
-        result = ZovRead(file, text.data(), size, &done);
-        text.resize(done);
-    }
-    ZovClose(file);
-    return result;
 }
 
 }

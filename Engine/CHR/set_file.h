@@ -10,7 +10,6 @@
 #ifndef CHR_SET_FILE_H
 #define CHR_SET_FILE_H
 
-#include <string>
 #include <string_view>
 
 #include "CHR/code_sets.h"
@@ -35,8 +34,6 @@ private:
     std::string_view m_text;
     size_t m_position;
 };
-
-ZOVERR read_text_file(const std::string &path, std::string &text);
 
 }
 

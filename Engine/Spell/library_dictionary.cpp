@@ -202,8 +202,8 @@ std::vector<std::u16string> LibraryDictionary::suggestions(std::u16string_view w
         return {};
     ask(); // suggestions are those for the word asked about last
     if (m_unicode)
-        return suggested_unicode();
-    std::vector<std::string> words = suggested_bytes();
+        return suggested<char16_t>();
+    std::vector<std::string> words = suggested<char>();
     auto likelier = [&](const std::string &a, const std::string &b) {
         return distance(m_bytes, a) < distance(m_bytes, b);
     };
@@ -217,23 +217,11 @@ std::vector<std::u16string> LibraryDictionary::suggestions(std::u16string_view w
     return result;
 }
 
-std::vector<std::string> LibraryDictionary::suggested_bytes()
+template <class Character>
+std::vector<std::basic_string<Character>> LibraryDictionary::suggested()
 {
-    std::vector<std::string> words;
-    char text[SP_TEXT] = "";
-    uint32_t more = 0;
-    for (uint32_t end = m_module->suggestFirst(m_handle, text, &more); !end && more && words.size() < MostSuggestions;
-         end = m_module->suggestNext(m_handle, text, &more)) {
-        text[SP_TEXT - 1] = 0;
-        words.push_back(text);
-    }
-    return words;
-}
-
-std::vector<std::u16string> LibraryDictionary::suggested_unicode()
-{
-    std::vector<std::u16string> words;
-    char16_t text[SP_TEXT] = u"";
+    std::vector<std::basic_string<Character>> words;
+    Character text[SP_TEXT] = {};
     uint32_t more = 0;
     for (uint32_t end = m_module->suggestFirst(m_handle, text, &more); !end && more && words.size() < MostSuggestions;
          end = m_module->suggestNext(m_handle, text, &more)) {

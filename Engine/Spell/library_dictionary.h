@@ -49,8 +49,8 @@ private:
     void shut();
     bool encode(std::u16string_view word);
     bool ask();
-    std::vector<std::string> suggested_bytes();
-    std::vector<std::u16string> suggested_unicode();
+    template <class Character>
+    std::vector<std::basic_string<Character>> suggested();
 
     const std::string m_path; // of the module, or of the dictionary file
     const std::optional<SPLANGREC> m_list;
