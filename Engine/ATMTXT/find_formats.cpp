@@ -1,8 +1,8 @@
 // Finds out which converters are there and which formats they write.
 //
 // Each converter module is asked once; its answers are kept in "CONVLIST.TXT" beside the library, so that later
-// starts load nothing. A module that cannot be asked is passed over. The list is only put in place when it is
-// complete; where the folder cannot be written, every start asks again.
+// starts load nothing. That list is trusted for good, so it is kept only when every module has answered; one that
+// cannot be asked is passed over until then. Where the folder cannot be written, every start asks again.
 
 #include <algorithm>
 #include <cstdlib>
@@ -49,14 +49,17 @@ std::vector<std::string> find_files(const std::string &pattern)
     return files;
 }
 
-std::vector<ConverterLibrary> ask_converters(const std::string &folder)
+std::vector<ConverterLibrary> ask_converters(const std::string &folder, bool &allAnswered)
 {
     std::vector<ConverterLibrary> libraries;
+    allAnswered = true;
     for (const Family &family : Families) {
         for (const std::string &file : find_files(folder + family.pattern)) {
             CONV_GETINFO ask = nullptr;
-            if (converter_entry(folder + file, family.information_entry, ask) != ZOV_OK)
+            if (converter_entry(folder + file, family.information_entry, ask) != ZOV_OK) {
+                allAnswered = false;
                 continue;
+            }
             auto answer = [ask](uint32_t what, uint32_t index) {
                 char text[AnswerSize] = {};
                 ask(what, index, text);
@@ -158,8 +161,10 @@ std::vector<Format> find_formats(const std::string &folder)
         read_whole_file(list_file, list);
         libraries = read_list(list);
     } else {
-        libraries = ask_converters(folder);
-        write_list(list_file, libraries);
+        bool allAnswered;
+        libraries = ask_converters(folder, allAnswered);
+        if (allAnswered)
+            write_list(list_file, libraries);
     }
 
     for (const ConverterLibrary &library : libraries) {
