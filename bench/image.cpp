@@ -77,6 +77,6 @@ int main()
     for (int depth : {1, 8, 24})
         bench_turn(depth);
     for (int depth : {1, 8, 24})
-        for (int dpi : {150, 100, 75, 110})
+        for (int dpi : {150, 100, 75, 50, 110})
             bench_grey(depth, dpi);
 }

@@ -7,12 +7,12 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstring>
 #include <vector>
 
 #include "IMG/Kernels/spread.h"
 #include "IMG/area.h"
 #include "IMG/bit_reduction.h"
+#include "IMG/equal_bit_cells.h"
 #include "IMG/equal_cells.h"
 #include "imgapi.h"
 #include "kernels.h"
@@ -107,36 +107,50 @@ private:
     std::vector<const uint8_t *> m_tables;
 };
 
+// Counts the lines with counts.add(line); emit(out, lines in the group) turns the counts into grey levels.
+template <class Counts, class Emit>
+void count_bits(CImage &image, const RECT &to, const CImage &source, const RECT &from, Counts &counts, Emit emit)
+{
+    for_line_groups(
+        from, to, [&](int32_t y, bool) { counts.add(source.GetLineAddress(y)); },
+        [&](int32_t y, int32_t lines) { emit(image.GetLineAddress(y) + to.left, lines); });
+}
+
+// Cells of any size, the slow way.
+struct AnyBitCells {
+    int32_t x, width;
+    std::vector<int16_t> sums;
+
+    void add(const uint8_t *line)
+    {
+        AccumulateLine(sums.data(), int32_t(sums.size()), line, x, width, BitCountTable, 1, nullptr);
+    }
+};
+
 void shrink_bits(CImage &image, const RECT &to, const CImage &source, const RECT &from, int32_t maxGray)
 {
     const Cells cells(width_of(from), width_of(to));
     const int32_t qx = width_of(from) / width_of(to), qy = height_of(from) / height_of(to);
     const bool small = (qx + 1) * (qy + 1) < SmallCell;
-    if (small && qx <= BlackCounts::WidestCell && qy < BlackCounts::MostLines) {
+    if (EqualBitCells::can_count(cells.widths, qy + 1)) {
+        EqualBitCells counts(from.left, cells.widths);
+        count_bits(image, to, source, from, counts,
+                   [&](uint8_t *out, int32_t lines) { counts.emit(out, lines, maxGray); });
+    } else if (small && qx <= BlackCounts::WidestCell && qy < BlackCounts::MostLines) {
         BlackCounts counts(from.left, cells.widths);
         std::vector<uint8_t> tables[2][2]; // by one more line, one more column
         for (int line = 0; line < 2; ++line)
             for (int column = 0; column < 2; ++column)
                 tables[line][column] = levels((qx + column) * (qy + line), maxGray);
-        for_line_groups(
-            from, to, [&](int32_t y, bool) { counts.add(source.GetLineAddress(y)); },
-            [&](int32_t y, int32_t lines) {
-                const auto &level = tables[lines - qy];
-                counts.emit(image.GetLineAddress(y) + to.left, level[0].data(), level[1].data());
-            });
-        return;
-    }
-    const BitCells low(cells, qy, maxGray, small), high(cells, qy + 1, maxGray, small);
-    std::vector<int16_t> sums(width_of(to));
-    for_line_groups(
-        from, to,
-        [&](int32_t y, bool) {
-            AccumulateLine(sums.data(), width_of(to), source.GetLineAddress(y), from.left, width_of(from),
-                           BitCountTable, 1, nullptr);
-        },
-        [&](int32_t y, int32_t lines) {
-            (lines == qy ? low : high).emit(image.GetLineAddress(y) + to.left, sums);
+        count_bits(image, to, source, from, counts, [&](uint8_t *out, int32_t lines) {
+            counts.emit(out, tables[lines - qy][0].data(), tables[lines - qy][1].data());
         });
+    } else {
+        const BitCells low(cells, qy, maxGray, small), high(cells, qy + 1, maxGray, small);
+        AnyBitCells counts{from.left, width_of(from), std::vector<int16_t>(width_of(to))};
+        count_bits(image, to, source, from, counts,
+                   [&](uint8_t *out, int32_t lines) { (lines == qy ? low : high).emit(out, counts.sums); });
+    }
 }
 
 // ---- grey and colour ----

@@ -3,6 +3,7 @@
 
 #include <functional>
 
+#include "IMG/Kernels/spread.h"
 #include "imgapi.h"
 #include "kernels.h"
 #include "pages.h"
@@ -172,19 +173,23 @@ TEST_CASE("reduction to grey is the mean of the area") {
         CImage page, grey;
         fill_page(page, bitmap);
         const RECT part = {13, 7, 329, 190};
-        for (int across : {315, 140, 100, 61, 40, 11}) {
+        for (int across : {315, 158, 140, 105, 100, 79, 78, 61, 40, 11}) {
             CAPTURE(across);
             const SIZE size = {across, 50};
             REQUIRE(grey.GetImageArea(&page, &part, &size, IMG_STRETCH_GRAY));
-            long black = 0, dark = 0; // the cells hold all pixels, each once
-            for (int y = part.top; y < part.bottom; ++y)
-                for (int x = part.left; x < part.right; ++x)
-                    black += bitmap.black(x, y);
-            for (int y = 0; y < 50; ++y)
-                for (int x = 0; x < across; ++x)
-                    dark += 255 - grey.GetPixel(x, y);
-            const double share = double(black) / (316 * 183), got = dark / (255.0 * across * 50);
-            CHECK(std::abs(share - got) < 0.01);
+            for (int row = 0, top = part.top; row < size.cy; ++row) {
+                const int bottom = part.top + ((row + 1) * 183 + 49) / 50;
+                Spread widths(316, across);
+                for (int column = 0, left = part.left; column < across; ++column) {
+                    const int right = left + widths.next(), area = (right - left) * (bottom - top);
+                    int white = area;
+                    for (int i = 0; i < area; ++i)
+                        white -= bitmap.black(left + i % (right - left), top + i / (right - left));
+                    REQUIRE(int(grey.GetPixel(column, row)) == 255 * white / area);
+                    left = right;
+                }
+                top = bottom;
+            }
         }
     }
     SUBCASE("at any factor, also in steps and in one direction only") {
