@@ -2,6 +2,7 @@
 
 #include "API/thread_settings.h"
 #include "IMG/answers.h"
+#include "ImgProc/slope.h"
 #include "imgproc.h"
 #include "zovcore.h"
 
@@ -10,35 +11,6 @@ namespace {
 constexpr int32_t Steps = 12;       // of the progress report
 constexpr int32_t OrientSteps = 8;  // those that finding the orientation reports by itself
 constexpr int32_t Measure = 1000;   // in place of a slope: it is not known
-
-// The slope vector of a page that lies turned by `rotation` and slopes by `slope` per mille once upright.
-POINT slope_vector(int32_t rotation, int32_t slope)
-{
-    switch (rotation) {
-    case IMG_ROTATE_RIGHT: return {-1000, slope};
-    case IMG_ROTATE_LEFT: return {1000, -slope};
-    case IMG_ROTATE_DOWN: return {-slope, -1000};
-    default: return {slope, 1000};
-    }
-}
-
-void split_slope(POINT vector, int32_t &slope, int32_t &rotation)
-{
-    const int32_t x = vector.x, y = vector.y;
-    if (-y <= x && x <= y) {
-        rotation = IMG_ROTATE_NO;
-        slope = x;
-    } else if (y > x && y < -x) {
-        rotation = IMG_ROTATE_RIGHT;
-        slope = y;
-    } else if (-x <= y && y < x) {
-        rotation = IMG_ROTATE_LEFT;
-        slope = -y;
-    } else {
-        rotation = IMG_ROTATE_DOWN;
-        slope = -x;
-    }
-}
 
 // One report; false when the host wants to stop.
 bool goes_on(int32_t stepsBefore = 0)
@@ -105,7 +77,7 @@ ZOVERR straighten(CImage &image)
     case IMG_DESKEW_SET:
         if (!find_rotation(image, settings.slope, rotation))
             return failure();
-        return deskew(image, slope_vector(rotation, settings.slope), 0);
+        return deskew(image, slope_point(rotation, settings.slope), 0);
     default:
         if (!ImageSkewDetect(&image, settings.rotation, &slope))
             return failure();
@@ -170,7 +142,9 @@ ZOVERR ImgDetectSkew(HIMG handle, int32_t *slope, int32_t *rotation)
         POINT vector = {0, 1000};
         if (!ImageSkewDetect(bin, settings.rotation, &vector))
             return failure();
-        split_slope(vector, *slope, *rotation);
+        const Residual residual = split_slope(vector);
+        *slope = residual.x;
+        *rotation = residual.rotation;
         return ZOV_OK;
     });
 }

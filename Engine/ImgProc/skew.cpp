@@ -9,6 +9,7 @@
 #include "kernels.h"
 #include "line_test.h"
 #include "ocr.h"
+#include "slope.h"
 #include "zovcore.h"
 
 #include <algorithm>
@@ -17,11 +18,11 @@
 namespace {
 
 constexpr int Measure = 1000; // in place of a slope: it is not known
-enum Lying { Unknown = -1, Upright = 0, TurnLeft = 1, UpsideDown = 2, TurnRight = 3 };
 
+// What puts the page upright.
 struct PageLie {
-    int lying = Unknown;
-    int slope = 0; // per mille
+    int32_t rotation = IMG_ROTATE_AUTO; // not known
+    int slope = 0;                      // per mille
 };
 
 int plausible_resolution(int dpi) { return dpi > 50 && dpi <= 2400 ? dpi : 300; }
@@ -130,7 +131,7 @@ std::vector<int> distances(const LinedGlyphs &text)
 }
 
 // True when the text runs vertically. Letters stand closer in a line than lines do, and most of them are higher than
-// wide.
+// wide. Where that is not clear, as in columns of typewritten figures, lines of one slope tell it from lines of many.
 bool runs_vertically(const LinedGlyphs &horizontal, const LinedGlyphs &vertical)
 {
     const int x = horizontal.scale().along, y = horizontal.scale().across;
@@ -151,7 +152,9 @@ bool runs_vertically(const LinedGlyphs &horizontal, const LinedGlyphs &vertical)
     }
     if (wide + tall < int(right.size()) / 5)
         wide = tall = 0;
-    return int64_t(across + 1) * (tall + 1) < int64_t(down + 1) * (wide + 1);
+    const int evenAcross = vertical.torn() && !horizontal.torn() ? 2 : 1;
+    const int evenDown = horizontal.torn() && !vertical.torn() ? 2 : 1;
+    return evenAcross * int64_t(across + 1) * (tall + 1) < evenDown * int64_t(down + 1) * (wide + 1);
 }
 
 bool is_enabled(const LANG_ENA &languages, std::initializer_list<int> wanted)
@@ -181,20 +184,31 @@ int find_up(CImage &bin, const LinedGlyphs &text, int slope, bool vertical)
     return vote.direction;
 }
 
-int find_slope(LinedGlyphs &text, int slope)
+// Links the letters into lines, which slope by about `guess`. False when the lines do not tell their slope.
+bool follow_lines(LinedGlyphs &text, int guess, int &slope)
 {
     constexpr int LinkAgain = 40; // a steeper page links better along its slope
-    if (slope != Measure)
-        return slope;
+    text.link(guess);
     if (!text.estimate_slope(slope))
-        slope = 0;
-    progress_step();
-    if (std::abs(slope) > LinkAgain) {
+        return false;
+    if (std::abs(slope - guess) > LinkAgain) {
         text.link(slope);
         if (int second = 0; text.estimate_slope(second))
             slope = second;
     }
-    return slope;
+    return true;
+}
+
+// The same for both directions of reading.
+void measure_slopes(LinedGlyphs &horizontal, LinedGlyphs &vertical, int &across, int &down)
+{
+    for (int guess : {0, 150, -150}) { // widely set letters link only near their slope
+        const bool found = follow_lines(horizontal, guess, across);
+        if (follow_lines(vertical, -guess, down) || found)
+            return;
+    }
+    horizontal.link(0);
+    vertical.link(0);
 }
 
 // `known` is what the caller knows of the rotation already; `slope` may be given too.
@@ -210,15 +224,20 @@ PageLie find_lie(CImage &bin, int known, int slope)
 
     const TextScale scale(xres, yres);
     LinedGlyphs horizontal(glyphs, scale), turned(exchanged(std::move(glyphs)), scale.exchanged());
-    horizontal.link(0);
-    turned.link(0);
+    int across = slope, down = -slope; // seen along vertical text a line that falls to the right rises
+    if (slope == Measure) {
+        measure_slopes(horizontal, turned, across, down);
+    } else {
+        horizontal.link(across);
+        turned.link(down);
+    }
+    progress_step();
     const bool vertical = known == IMG_ROTATE_AUTO ? runs_vertically(horizontal, turned)
                                                    : known == IMG_ROTATE_LEFT || known == IMG_ROTATE_RIGHT;
     LinedGlyphs &text = vertical ? turned : horizontal;
+    slope = vertical ? down : across;
     progress_step();
 
-    // Seen along vertical text a line that falls to the right rises.
-    slope = find_slope(text, vertical && slope != Measure ? -slope : slope);
     if (std::abs(slope) > Steepest)
         return {};
     text.level(slope);
@@ -229,28 +248,8 @@ PageLie find_lie(CImage &bin, int known, int slope)
         up = find_up(bin, text, slope, vertical);
     progress_step();
     if (vertical)
-        return {up == 1 ? TurnRight : TurnLeft, slope};
-    return {up == -1 ? UpsideDown : Upright, slope};
-}
-
-POINT slope_point(const PageLie &lie)
-{
-    switch (lie.lying) {
-    case TurnLeft: return {1000, -lie.slope};
-    case UpsideDown: return {-lie.slope, -1000};
-    case TurnRight: return {-1000, lie.slope};
-    default: return {lie.slope, 1000};
-    }
-}
-
-int lying_for(int rotation)
-{
-    switch (rotation) {
-    case IMG_ROTATE_LEFT: return TurnLeft;
-    case IMG_ROTATE_DOWN: return UpsideDown;
-    case IMG_ROTATE_RIGHT: return TurnRight;
-    default: return Upright;
-    }
+        return {up == 1 ? IMG_ROTATE_RIGHT : IMG_ROTATE_LEFT, slope};
+    return {up == -1 ? IMG_ROTATE_DOWN : IMG_ROTATE_NO, slope};
 }
 
 } // namespace
@@ -261,9 +260,9 @@ int32_t ImageSkewDetect(CImage *image, int32_t rotation, POINT *slope)
     ImgSetFpuControl();
     return success_of([&] {
         PageLie lie = find_lie(*check(GetBinImg(image, BIN_ENHANCED)), rotation, Measure);
-        if (lie.lying == Unknown)
-            lie = {lying_for(rotation), 0};
-        *slope = slope_point(lie);
+        if (lie.rotation == IMG_ROTATE_AUTO)
+            lie.rotation = rotation;
+        *slope = slope_point(lie.rotation, lie.slope);
         ZovTrace(TRACE_LINE, "%s slope = %d\n", TraceStr(image->GetPathName()), lie.slope);
     });
 }
@@ -273,9 +272,8 @@ int32_t ImageOrientDetect(CImage *image, int32_t slope, int32_t *rotation)
     *rotation = IMG_ROTATE_NO;
     ImgSetFpuControl();
     return success_of([&] {
-        static constexpr int turns[] = {IMG_ROTATE_NO, IMG_ROTATE_LEFT, IMG_ROTATE_DOWN, IMG_ROTATE_RIGHT};
         const PageLie lie = find_lie(*check(GetBinImg(image, BIN_ENHANCED)), IMG_ROTATE_AUTO, slope);
-        if (lie.lying != Unknown)
-            *rotation = turns[lie.lying];
+        if (lie.rotation != IMG_ROTATE_AUTO)
+            *rotation = lie.rotation;
     });
 }

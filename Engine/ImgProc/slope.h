@@ -27,6 +27,17 @@ inline Residual split_slope(const POINT &slope)
     return {IMG_ROTATE_RIGHT, y, -x};
 }
 
+// The way back, for a slope per mille.
+inline POINT slope_point(int32_t rotation, int32_t slope)
+{
+    switch (rotation) {
+    case IMG_ROTATE_LEFT: return {1000, -slope};
+    case IMG_ROTATE_DOWN: return {-slope, -1000};
+    case IMG_ROTATE_RIGHT: return {-1000, slope};
+    default: return {slope, 1000};
+    }
+}
+
 // 211 for a point that is no slope or too steep to be one.
 inline Residual checked_slope(const POINT &slope)
 {

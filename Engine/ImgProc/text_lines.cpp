@@ -73,6 +73,7 @@ bool LinedGlyphs::estimate_slope(int &slope)
     constexpr int ShortestLine = 5, FewLines = 4;
     constexpr double MostVariance = 0.0005;
     slope = 0;
+    m_torn = false;
     std::vector<LineSlope> lines;
     int in_lines = 0;
     for (const Glyph &first : m_glyphs) {
@@ -102,7 +103,8 @@ bool LinedGlyphs::estimate_slope(int &slope)
     }
     const double mean = sum / (count - 2 * trim), variance = squares / (count - 2 * trim) - mean * mean;
     const double refined = refine(mean);
-    if (variance > MostVariance)
+    m_torn = variance > MostVariance;
+    if (m_torn)
         return false;
     m_uneven = !fits_page(lines, refined);
     slope = int(std::lround(1000 * refined));

@@ -55,6 +55,8 @@ public:
     const TextScale &scale() const { return m_scale; }
     // Parts of the page slope differently.
     bool uneven() const { return m_uneven; }
+    // There are lines, but they have no slope in common.
+    bool torn() const { return m_torn; }
 
 private:
     int find_neighbour(int index, int slope) const;
@@ -74,5 +76,5 @@ private:
 
     std::vector<Glyph> m_glyphs; // from left to right
     TextScale m_scale;
-    bool m_uneven = false;
+    bool m_uneven = false, m_torn = false;
 };

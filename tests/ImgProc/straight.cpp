@@ -62,6 +62,24 @@ TEST_CASE("pages come back upright and level")
     }
 }
 
+TEST_CASE("real pages tell how they lie, tables of typewritten figures too")
+{
+    CImage image;
+    for (const Bitmap &page : real_pages()) {
+        const bool coarse = page.width < 1500; // scanned at 150 dpi
+        const PixPtr pix(pixExpandReplicate(to_pix(page).get(), coarse ? 2 : 1));
+        fill_page(image, from_pix(pix.get()));
+        const double own = found_angle(image);
+        CHECK(std::abs(own) < 2);
+        for (auto [quarters, degrees] : {std::pair{1, 7.0}, {2, -14.0}}) {
+            CAPTURE(page.width);
+            CAPTURE(quarters);
+            fill_page(image, from_pix(turned(pix.get(), quarters, degrees).get()));
+            CHECK(difference(found_angle(image), 90 * quarters + degrees + own) < 0.12);
+        }
+    }
+}
+
 TEST_CASE("a page that is nearly level keeps its pixels")
 {
     const Bitmap page = from_pix(set_text(900, 700).get());
