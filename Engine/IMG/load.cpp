@@ -8,19 +8,12 @@
 
 #include "API/thread_settings.h"
 #include "IMG/answers.h"
+#include "IMG/resolution.h"
 #include "imf.h"
 #include "imgproc.h"
 #include "zovcore.h"
 
 namespace {
-
-constexpr int32_t LeastResolution = 75, MostResolution = 2400;
-
-bool usual_resolution(const CImage &image)
-{
-    auto usual = [](int32_t dpi) { return dpi >= LeastResolution && dpi <= MostResolution; };
-    return usual(image.XRes()) && usual(image.YRes());
-}
 
 ZOVERR load_from_file(HIMG *out)
 {
@@ -32,7 +25,7 @@ ZOVERR load_from_file(HIMG *out)
     CImage *image = CImage::CheckHandle(*out);
     if (!image)
         return ZOV_IMG_HANDLE;
-    if (!usual_resolution(*image))
+    if (!has_usable_resolution(*image))
         return ZOV_IMG_RESOLUTION;
     PDFINFO *text = nullptr;
     if (ImfGetPdfInfo(name.c_str(), page, &text) == ZOV_OK)
@@ -82,7 +75,7 @@ ZOVERR ImgLoad(HIMG *out)
         case IMG_SOURCE_SCANNER: return ZovSetError(ZOV_MODULE_NOT_FOUND, 0, "scanner");
         default: return RetImgErrorCode(ZOV_IMG_SOURCE);
         }
-        if (!code && !usual_resolution(*CImage::CheckHandle(*out)))
+        if (!code && !has_usable_resolution(*CImage::CheckHandle(*out)))
             return recorded(ZOV_IMG_RESOLUTION);
         return code;
     });

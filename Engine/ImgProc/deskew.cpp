@@ -47,11 +47,11 @@ void shear_and_mend(const BitmapView &page, ColumnRange range, const Residual &s
 {
     const size_t bytes = size_t(page.width + 7) / 8;
     const int toward = slope.x > 0 ? 1 : -1;
-    Bitmap sheared(page.width, page.height, page.width);
+    OwnedBitmap sheared(page.width, page.height, page.width);
     copy_lines(page, sheared, bytes); // columns outside the range stay
     ShearSteps steps = shear_columns(page, sheared, 1, range, -slope.x, slope.y, fill);
-    const Bitmap turned = transpose(sheared);
-    const Bitmap mended = turned;
+    const OwnedBitmap turned = transpose(sheared);
+    const OwnedBitmap mended = turned;
     mend_steps(turned, mended, steps, toward, budget);
     transpose(mended, sheared);
 
@@ -71,7 +71,7 @@ void shear(CImage &image, ColumnRange range, const Residual &slope)
         return;
     }
     const size_t bytes = (size_t(page.width) * size_t(depth) + 7) / 8;
-    Bitmap copy(page.width, page.height, page.width * depth);
+    OwnedBitmap copy(page.width, page.height, page.width * depth);
     copy_lines(page, copy, bytes);
     shear_columns(page, copy, depth, range, -slope.x, slope.y, fill);
     shear_rows(copy, page, depth, range, -slope.x, slope.y, fill);

@@ -2,12 +2,12 @@
 //
 // The search runs on the recognition image, which may be larger; lengths go there and results come back by its factor.
 
+#include "owned_bitmap.h"
 #include "chain_codes.h"
 #include "hand_out.h"
 #include "image_calls.h"
 #include "imgproc.h"
 #include "rule_search.h"
-#include "transposed.h"
 
 #include <climits>
 #include <optional>
@@ -49,8 +49,8 @@ std::vector<tagZOVLINE> search_lines(CImage *image, const RECT *area, bool verti
     const LockedPixels pixels(bin);
     std::vector<RulingLine> rules;
     if (vertical) {
-        const Transposed columns(pixels);
-        rules = RuleSearch(columns.pixels(), {bin->YRes(), bin->XRes()}, limits)
+        const OwnedBitmap columns = transpose(pixels);
+        rules = RuleSearch(columns, {bin->YRes(), bin->XRes()}, limits)
                     .run({inside.top, inside.left, inside.bottom, inside.right});
     } else {
         rules = RuleSearch(pixels, {bin->XRes(), bin->YRes()}, limits).run(inside);

@@ -5,12 +5,6 @@
 
 #include <algorithm>
 
-Bitmap::Bitmap(int width, int height, int bits_per_line)
-    : BitmapView{nullptr, width, height, (bits_per_line + 63) / 64 * 8}, m_bytes(size_t(stride) * size_t(height) + 8)
-{
-    bits = m_bytes.data();
-}
-
 namespace {
 
 // Columns that move together; the target line takes them from `lines` above.
@@ -126,33 +120,4 @@ ShearSteps shear_rows(const BitmapView &from, const BitmapView &to, int depth, C
         shift_bits(to.line(y) + first, line.data(), bytes, shift * depth, fill);
     }
     return steps;
-}
-
-Bitmap transpose(const BitmapView &from)
-{
-    Bitmap turned(from.height, from.width, from.height);
-    transpose(from, turned);
-    return turned;
-}
-
-void transpose(const BitmapView &from, const BitmapView &to)
-{
-    for (int y = 0; y < from.height; y += 8) {
-        const int lines = std::min(8, from.height - y);
-        for (int x = 0; x < from.width; x += 8) {
-            uint64_t block = 0; // 8 by 8 pixels, a line a byte
-            for (int i = 0; i < lines; ++i)
-                block |= uint64_t(from.line(y + i)[x / 8]) << (56 - 8 * i);
-            if (block) {
-                uint64_t t = (block ^ (block >> 7)) & 0x00AA00AA00AA00AA;
-                block ^= t ^ (t << 7);
-                t = (block ^ (block >> 14)) & 0x0000CCCC0000CCCC;
-                block ^= t ^ (t << 14);
-                t = (block ^ (block >> 28)) & 0x00000000F0F0F0F0;
-                block ^= t ^ (t << 28);
-            }
-            for (int i = 0; i < std::min(8, from.width - x); ++i)
-                to.line(x + i)[y / 8] = uint8_t(block >> (56 - 8 * i));
-        }
-    }
 }

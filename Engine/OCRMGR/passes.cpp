@@ -10,7 +10,6 @@
 #include "IMG/job_copy.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
-#include "OCRMGR/recognition_image.h"
 
 namespace {
 

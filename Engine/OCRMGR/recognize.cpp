@@ -6,9 +6,9 @@
 #include <future>
 
 #include "API/guard.h"
+#include "IMG/resolution.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
-#include "OCRMGR/recognition_image.h"
 #include "chr.h"
 #include "spell.h"
 #include "zovapi.h"

@@ -5,8 +5,8 @@
 #include "API/guard.h"
 #include "API/job_worker.h"
 #include "IMG/job_copy.h"
+#include "IMG/resolution.h"
 #include "OCRMGR/engines.h"
-#include "OCRMGR/recognition_image.h"
 #include "decomp.h"
 #include "imgapi.h"
 

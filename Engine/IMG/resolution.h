@@ -1,0 +1,11 @@
+// Which pages can be worked on: with 75 to 2400 dots per inch. All sizes that the library looks for follow from it.
+#pragma once
+
+#include "img.h"
+
+inline bool has_usable_resolution(const CImage &image)
+{
+    constexpr int32_t Least = 75, Most = 2400;
+    const auto usable = [](int32_t dpi) { return dpi >= Least && dpi <= Most; };
+    return usable(image.XRes()) && usable(image.YRes());
+}

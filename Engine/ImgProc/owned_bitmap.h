@@ -1,0 +1,22 @@
+// A 1-bit or deeper bitmap that lives by itself, and one with rows and columns exchanged, so that vertical things can
+// be searched like horizontal ones.
+#pragma once
+
+#include "pixel_rows.h"
+
+#include <vector>
+
+// Its first line comes first, and lines fill whole words.
+class OwnedBitmap : public BitmapView {
+public:
+    OwnedBitmap(int width, int height, int bits_per_line);
+    OwnedBitmap(const OwnedBitmap &other) : BitmapView(other), m_bytes(other.m_bytes) { bits = m_bytes.data(); }
+    OwnedBitmap(OwnedBitmap &&) = default;
+
+private:
+    std::vector<uint8_t> m_bytes;
+};
+
+// Pixel (x, y) of the new 1-bit bitmap is pixel (y, x) of the old one.
+OwnedBitmap transpose(const BitmapView &from);
+void transpose(const BitmapView &from, const OwnedBitmap &to);
