@@ -283,6 +283,7 @@ ZOVERR LocatePage(Context &c)
         return ExportBlocksInOrder(c);
     }
     compact_segment_blocks(c);
+    run(c, "GrowToFrames", GrowToFrames);
     if (const ZOVERR code = LinesFromSegmentation(c, false))
         return code;
     run(c, "SplitBlocks", SplitBlocks);

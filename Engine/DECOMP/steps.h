@@ -99,6 +99,8 @@ void MergeBands(Context &);
 void MergeRegularLines(Context &);
 void ComputeReadingOrder(Context &);    // sorts the working blocks
 
+void GrowToFrames(Context &);           // framed_text.cpp: text so close to its frame that it left with it
+
 // ---- text lines: text_lines.cpp, line_marks.cpp (words: word_segments.cpp, DecompSegment) ----
 ZOVERR LinesFromSegmentation(Context &, bool force);
 ZOVERR LinesFromWords(Context &, bool force, const RECT *words, int count);

@@ -91,6 +91,16 @@ TEST_CASE("an advertisement is read column by column, around its picture")
     }
 }
 
+TEST_CASE("text that nearly touches its frame keeps its first and last letters")
+{
+    DrawnPage page(2480, 3508);
+    page.frame({200, 400, 2280, 1510}, 3);
+    page.text({206, 406, 2276, 1500});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 1);
+    CHECK(decomp::Contains(page.image.Zone(0).rect, {206, 414, 2250, 1486}));
+}
+
 TEST_CASE("the shadow of the paper and the edge of the next page are no text")
 {
     DrawnPage page(2480, 3508);
