@@ -39,29 +39,39 @@ int lines_between(const Context &c, const Block &b, int left, int right)
     return count;
 }
 
-// Spaces between words are narrower, and hardly ever stand below each other in many lines.
-int least_gap(const Context &c, int lines) { return c.xres / (lines < 8 ? 12 : 15); }
+struct Gap { int left, right; };
 
-// The left end of the widest white gap over the whole height of a block, with an inch of text at least on either side.
-// -1 for none.
+// White gaps over the whole height of a block that are wider than the spaces between words.
+std::vector<Gap> wide_gaps(const Context &c, const Block &b)
+{
+    std::vector<Gap> gaps;
+    const std::vector<bool> white = white_columns(c, b.rect);
+    for (size_t i = 0, end = 0; i < white.size(); i = end + 1) {
+        end = i;
+        while (end < white.size() && white[end])
+            ++end;
+        const int width = int(end - i) * c.reduceX, left = b.rect.left + int(i) * c.reduceX;
+        if (i > 0 && end < white.size() && width >= c.xres / 15)
+            gaps.push_back({left, left + width});
+    }
+    return gaps;
+}
+
+// The left end of the widest gap with an inch of text at least on either side. -1 for none.
 int column_end(const Context &c, const Block &b)
 {
-    const std::vector<bool> white = white_columns(c, b.rect);
-    int found = -1, widest = 0, width = 0;
-    for (size_t i = 0; i < white.size(); ++i) {
-        if (white[i]) {
-            width += c.reduceX;
+    const std::vector<Gap> gaps = wide_gaps(c, b);
+    int found = -1, widest = 0;
+    for (const auto &[left, right] : gaps) {
+        if (right - left < widest || left - b.rect.left < c.xres || b.rect.right - right < c.xres)
             continue;
+        const int lines = std::min(lines_between(c, b, b.rect.left, left), lines_between(c, b, right, b.rect.right));
+        // Few lines may have their spaces below each other, and leaders their dots.
+        const bool sure = right - left >= c.xres / 12 || (lines >= 8 && gaps.size() < 4);
+        if (sure && 3 * lines >= b.lineCount) {
+            found = left;
+            widest = right - left;
         }
-        const int right = b.rect.left + int(i) * c.reduceX, left = right - width;
-        if (width >= widest && left - b.rect.left >= c.xres && b.rect.right - right >= c.xres) {
-            const int lines = std::min(lines_between(c, b, b.rect.left, left), lines_between(c, b, right, b.rect.right));
-            if (3 * lines >= b.lineCount && width >= least_gap(c, lines)) {
-                found = left;
-                widest = width;
-            }
-        }
-        width = 0;
     }
     return found;
 }

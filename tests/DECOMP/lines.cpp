@@ -34,6 +34,13 @@ struct Text : DrawnPage {
         return i;
     }
     void build() { REQUIRE(LinesFromSegmentation(context, false) == ZOV_OK); }
+    void split_columns()
+    {
+        block({290, 140, 1910, 760});
+        build();
+        context.reduced = ReducePage(image.GetBitmapAddress(), image.BytesPerLine(), 2480, 1800, 4);
+        ColumnSplit(context);
+    }
     const Block &operator[](int i) const { return context.blocks[i]; }
 
     PageContext context;
@@ -173,22 +180,34 @@ TEST_CASE("pieces of large type become one block")
 
 TEST_CASE("text in columns is split at the white gap between them")
 {
-    struct Case { const char *what; int rightColumn; int lines; bool headline; int blocks; };
-    for (const Case &k : {Case{"two columns", 1200, 10, false, 2},
-                          Case{"a narrow one is a column of numbers", 1750, 10, false, 1},
-                          Case{"too few lines", 1200, 3, false, 1}, Case{"a line across", 1200, 10, true, 1}}) {
+    struct Case { const char *what; int rightColumn, gap, lines; bool headline; int blocks; };
+    for (const Case &k : {Case{"two columns", 1200, 40, 10, false, 2}, Case{"close together", 1210, 24, 10, false, 2},
+                          Case{"lines too few to tell a gap from spaces", 1210, 24, 7, false, 1},
+                          Case{"a narrow one is a column of numbers", 1750, 40, 10, false, 1},
+                          Case{"too few lines", 1200, 40, 3, false, 1}, Case{"a line across", 1200, 40, 10, true, 1}}) {
         CAPTURE(k.what);
         Text page;
-        page.lines(300, 200, k.rightColumn - 40, k.lines);
+        page.lines(300, 200, k.rightColumn - k.gap, k.lines);
         page.lines(k.rightColumn, 205, 1900, k.lines);
         if (k.headline)
             page.line(300, 150, 1900);
-        page.block({290, 140, 1910, 760});
-        page.build();
-        page.context.reduced = ReducePage(page.image.GetBitmapAddress(), page.image.BytesPerLine(), 2480, 1800, 4);
-        ColumnSplit(page.context);
+        page.split_columns();
         CHECK(page.context.blockCount == k.blocks);
     }
+}
+
+TEST_CASE("dots that lead to page numbers stand below each other and part no columns")
+{
+    Text page;
+    for (int i = 0; i < 10; ++i) {
+        const int y = 200 + 50 * i, end = 700 + 70 * (i * 3 % 10);
+        page.line(300, y, end);
+        for (int x = 1796; x > end + 20; x -= 26)
+            page.fill({x, y + 26, x + 6, y + 32});
+        page.line(1840, y, 1900);
+    }
+    page.split_columns();
+    CHECK(page.context.blockCount == 1);
 }
 
 TEST_CASE("a table takes the rows and columns that belong to it")
