@@ -18,8 +18,8 @@ struct Side {
 constexpr Side Sides[] = {
     {&RECT::left, true, false}, {&RECT::right, true, true}, {&RECT::top, false, false}, {&RECT::bottom, false, true}};
 
-// Looks at the strip between a frame and a block: how far the frame's stroke reaches in, when there is ink behind it,
-// else 0.
+// Looks at the strip between a frame and a block: how far the frame's stroke reaches in, when there is ink right behind
+// it, else 0.
 int stroke_before_ink(const Context &c, const RECT &strip, const Side &side)
 {
     const int length = side.vertical ? Height(strip) : Width(strip);
@@ -31,7 +31,8 @@ int stroke_before_ink(const Context &c, const RECT &strip, const Side &side)
         std::reverse(ink.begin(), ink.end());
     const auto stroke = std::find_if(ink.begin(), ink.end(), [&](int count) { return 4 * count >= 3 * length; });
     const auto end = std::find_if(stroke, ink.end(), [&](int count) { return 2 * count < length; });
-    return std::any_of(end, ink.end(), [](int count) { return count > 0; }) ? int(end - ink.begin()) : 0;
+    const auto near = end + std::min(ink.end() - end, ptrdiff_t(2 * (side.vertical ? c.reduceX : c.reduceY)));
+    return std::any_of(end, near, [](int count) { return count > 0; }) ? int(end - ink.begin()) : 0;
 }
 
 bool is_free(const Context &c, const RECT &strip)
