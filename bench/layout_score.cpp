@@ -8,7 +8,8 @@
 //   lines    whose words all lie in one and the same zone,
 //   zones    that hold no words of two columns,
 //   order    neighbouring lines of the truth that are neighbours when the zones are read in their order. Cells of a
-//            table do not count among each other: the truth reads them by column, a table zone by row.
+//            table do not count among each other, nor do the lines of a table of contents: the truth reads all titles
+//            before their page numbers, a reader does not.
 //
 // --worst N      lists the N worst pages with their four figures
 // --held         scores the pages that are held back (every fifth); without it they are left out
@@ -80,11 +81,11 @@ Zone box(char type, double left, double top, double right, double bottom)
 
 struct Box { double left, top, right, bottom; };
 struct Word { Box box; };
-struct Line { Box box; std::vector<Word> words; int block; };
+struct Line { Box box; std::vector<Word> words; int block; bool number = false; };
 struct Truth {
     std::vector<Line> lines;
     std::vector<int> column; // for each block: the blocks of one column share a number, -1 for what is no prose
-    std::vector<bool> cell;  // for each line: no prose, with others like it on the same row
+    std::vector<bool> cell;  // for each line: no prose, with others like it on the same row, or a title with its page
 };
 
 bool parse_box(const std::string &text, const char *tag, Box &b)
@@ -118,6 +119,7 @@ Truth read_truth(const fs::path &file)
                 letters |= std::isalnum(static_cast<unsigned char>(text[i])) || text[i] < 0;
             if (letters && b.bottom - b.top > 16 && b.bottom - b.top < 3 * (b.right - b.left) + 60)
                 truth.lines.back().words.push_back({b});
+            truth.lines.back().number = text.find_first_not_of("0123456789ivx", start) == end;
         }
     }
     std::erase_if(truth.lines, [](const Line &l) { return l.words.empty(); });
@@ -137,10 +139,14 @@ Truth read_truth(const fs::path &file)
                 truth.column[i] = truth.column[j];
 
     const auto prose = [&](const Line &l) { return truth.column[size_t(l.block)] >= 0; };
+    const auto entry = [&](const Line &title, const Line &page) { // of a table of contents
+        return page.words.size() == 1 && page.number && !prose(page) && title.box.right < page.box.left;
+    };
     for (const Line &l : truth.lines)
-        truth.cell.push_back(!prose(l) && std::any_of(truth.lines.begin(), truth.lines.end(), [&](const Line &other) {
+        truth.cell.push_back(std::any_of(truth.lines.begin(), truth.lines.end(), [&](const Line &other) {
             const double middle = (other.box.top + other.box.bottom) / 2;
-            return &other != &l && !prose(other) && l.box.top < middle && middle < l.box.bottom;
+            return &other != &l && l.box.top < middle && middle < l.box.bottom &&
+                   ((!prose(l) && !prose(other)) || entry(l, other) || entry(other, l));
         }));
     return truth;
 }
