@@ -78,7 +78,7 @@ TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
         {"tiffcp -c packbits -p separate -r 10 color.tif x", "color", FF_TIFPB, 24},
         {"tiffcp -c lzw:2 -p separate -r 100 color.tif x", "color", FF_TIFLZW, 24},
         {"tiffcp -c lzw:2 -f lsb2msb color.tif x", "color", FF_TIFLZW, 24},
-        {"convert color.pnm -channel B -evaluate set 100% bright.pnm &&" // without black, of which there are two readings
+        {"convert color.pnm -channel B -evaluate set 100% bright.pnm &&" // without black, which others mix in otherwise
          "convert bright.pnm -colorspace CMYK -compress lzw tif:x", "bright", FF_TIFLZW, 24},
         {"tiffcp -c jpeg:r:95 -r 9999 color.tif x", "x", FF_TIFJPG, 24, 0.5},
         {"tiffcp -c jpeg:95 -r 9999 color.tif x", "x", FF_TIFJPG, 24, 0.5},
