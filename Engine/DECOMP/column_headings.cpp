@@ -69,6 +69,18 @@ bool PageOrder::find_section(int list, int position, int columns, Section &secti
     return true;
 }
 
+// What follows in a column, to the end of the page, is no wider than what it holds so far.
+bool PageOrder::keeps_to_column(int list, const Section::Range &range) const
+{
+    int right = 0;
+    for (int position = range.first; position <= range.last; ++position)
+        right = std::max(right, int(at(list, position).inner.right));
+    for (int position = range.last + 1; position < length(list); ++position)
+        if (at(list, position).text() && at(list, position).inner.right > right + m_short)
+            return false;
+    return true;
+}
+
 // True when what follows in one of the columns spans them again, or when all columns begin anew on one line.
 bool PageOrder::ends_here(int list, Section &section) const
 {
@@ -85,6 +97,8 @@ bool PageOrder::ends_here(int list, Section &section) const
             const OrderBlock &current = at(list + other, section.columns[size_t(other)].last);
             if (follower->rect.right < current.rect.right - m_short)
                 continue;
+            if (!next(other) && keeps_to_column(list + column, section.columns[size_t(column)]))
+                continue; // it was widened because that column has ended
             for (int c = 0; c < count; ++c) { // the others end above it
                 Section::Range &range = section.columns[size_t(c)];
                 while (c != column && range.last >= range.first

@@ -101,6 +101,7 @@ private:
     bool starts_columns(const OrderBlock &heading, const OrderBlock &below, const OrderBlock &last) const;
     bool ruled_between(const OrderBlock &left, const OrderBlock &right) const;
     void measure(int list, Section &section) const;
+    bool keeps_to_column(int list, const Section::Range &range) const;
     bool ends_here(int list, Section &section) const;
     void read_together(int list, int position, const Section &section);
     void put_blocks_before_headings(const std::vector<Heading> &headings, int columns);
