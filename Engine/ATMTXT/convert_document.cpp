@@ -35,6 +35,11 @@ ZOVERR check_request(const TextOutput &output, const TXTCONVERT *request)
 {
     if (!output.started)
         return ZovSetError(ZOV_TXT_NOT_STARTED, 0, "");
+    if (request) {
+        ZovTrace(TRACE_LINE, "ATMName  = \"%s\"\n", TraceStr(request->ATMName));
+        ZovTrace(TRACE_LINE, "DocName  = \"%s\"\n", TraceStr(request->DocName));
+        ZovTrace(TRACE_LINE, "SusChar = %04X\n", unsigned(request->SusChar));
+    }
     if (!request || !request->ATMName || !request->DocName || output.selected < 0)
         return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "");
     if (same_file(request->ATMName, request->DocName))
@@ -47,15 +52,16 @@ ZOVERR convert(TXTCONVERT *request)
     const TextOutputLock output; // one conversion at a time
     if (const ZOVERR code = check_request(*output, request); code != ZOV_OK)
         return code;
-    const Format &format = output->formats[size_t(output->selected)];
+    const Format format = output->formats[size_t(output->selected)]; // a host callback may restart the module
     if (format.route != Direct)
         return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Converters of the intermediate file are not supported");
     if (output->mark.any())
         return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Marks around suspicious characters are not supported");
 
-    CONV_DIRECT write = nullptr;
-    if (const ZOVERR code = converter_entry(output->home + format.library, "J3JT", write); code != ZOV_OK)
+    ConverterEntry entry;
+    if (const ZOVERR code = find_converter(output->home + format.library, "J3JT", entry); code != ZOV_OK)
         return code;
+    const auto write = reinterpret_cast<CONV_DIRECT>(entry.get());
     FileReplacement document(request->DocName);
     if (const ZOVERR code = document.open(); code != ZOV_OK) {
         std::error_code ignored;

@@ -6,32 +6,31 @@ namespace {
 
 std::mutex mutex;
 std::string loaded_path;
-HDYNMODULE loaded = nullptr;
+std::shared_ptr<void> loaded;
 
 void release()
 {
-    if (loaded)
-        ZovFreeModule(loaded);
-    loaded = nullptr;
+    loaded.reset();
     loaded_path.clear();
 }
 
 } // namespace
 
-ZOVERR converter_entry(const std::string &path, const char *entry, void **address)
+ZOVERR find_converter(const std::string &path, const char *function, ConverterEntry &entry)
 {
     const std::lock_guard lock(mutex);
-    *address = nullptr;
     if (path != loaded_path) {
         release();
-        if (ZovLoadModule(path.c_str(), &loaded) != ZOV_OK) {
-            loaded = nullptr;
+        HDYNMODULE module = nullptr;
+        if (ZovLoadModule(path.c_str(), &module) != ZOV_OK)
             return ZovSetError(ZOV_TXT_ENTRIES, 0, path.c_str());
-        }
+        loaded.reset(module, ZovFreeModule);
         loaded_path = path;
     }
-    if (ZovGetModuleprocaddr(loaded, entry, address) != ZOV_OK)
+    void *address = nullptr;
+    if (ZovGetModuleprocaddr(loaded.get(), function, &address) != ZOV_OK)
         return ZovSetError(ZOV_TXT_ENTRIES, 0, path.c_str());
+    entry = ConverterEntry(loaded, address);
     return ZOV_OK;
 }
 

@@ -1,21 +1,16 @@
 // Loads converter modules. The one used last stays loaded until another is needed.
 #pragma once
 
+#include <memory>
 #include <string>
 
 #include "zovcore.h"
 
-// The entry of a converter module, given by its full path; 2571, with the path as the error's text, when the module
-// cannot be loaded or lacks it.
-ZOVERR converter_entry(const std::string &path, const char *entry, void **address);
+// The address of a function; its module stays loaded as long as the entry is held.
+using ConverterEntry = std::shared_ptr<void>;
 
-template <class Function>
-ZOVERR converter_entry(const std::string &path, const char *entry, Function *&function)
-{
-    void *address = nullptr;
-    const ZOVERR code = converter_entry(path, entry, &address);
-    function = reinterpret_cast<Function *>(address);
-    return code;
-}
+// Finds the function in the module with that full path; 2571, with the path as the error's text, when the module
+// cannot be loaded or lacks it.
+ZOVERR find_converter(const std::string &path, const char *function, ConverterEntry &entry);
 
 void release_converter();

@@ -55,11 +55,12 @@ std::vector<ConverterLibrary> ask_converters(const std::string &folder, bool &al
     allAnswered = true;
     for (const Family &family : Families) {
         for (const std::string &file : find_files(folder + family.pattern)) {
-            CONV_GETINFO ask = nullptr;
-            if (converter_entry(folder + file, family.information_entry, ask) != ZOV_OK) {
+            ConverterEntry entry;
+            if (find_converter(folder + file, family.information_entry, entry) != ZOV_OK) {
                 allAnswered = false;
                 continue;
             }
+            const auto ask = reinterpret_cast<CONV_GETINFO>(entry.get());
             auto answer = [ask](uint32_t what, uint32_t index) {
                 char text[AnswerSize] = {};
                 ask(what, index, text);
@@ -149,7 +150,7 @@ std::vector<Format> find_formats(const std::string &folder)
     std::vector<Format> formats;
     for (const KnownFormat &row : KnownFormats) {
         formats.push_back({row.name ? row.name : "", row.library, row.code, row.extension ? row.extension : "",
-                           row.category, row.charset_kind, row.code_set, row.route, false});
+                           row.category, row.charset_kind, row.route, false});
     }
 
     const std::string list_file = folder + "CONVLIST.TXT";
@@ -172,7 +173,7 @@ std::vector<Format> find_formats(const std::string &folder)
         for (const Offer &offer : library.offers) {
             if (!mark_known(formats, library, offer) && formats.size() < KnownFormats.size() + MostExtraFormats) {
                 formats.push_back({offer.name, library.file, offer.code, offer.extension.empty() ? "DOC" : offer.extension,
-                                   1, 0, -1, own ? Direct : ViaIcf, true});
+                                   1, 0, own ? Direct : ViaIcf, true});
             }
         }
     }

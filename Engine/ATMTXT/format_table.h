@@ -17,18 +17,15 @@ struct KnownFormat {
     int category; // 0 plain text, 1 and 2 documents, 3 tables
     const char *extension;
     int charset_kind; // 3 Windows, 2 DOS, 1 a code set of its own
-    int code_set;     // index into ExportCodeSets, -1 none
     ConverterRoute route;
 };
 
 // In the order of enumeration; of two formats with one name the first available one counts.
 extern const std::vector<KnownFormat> KnownFormats;
 
-extern const char *const ExportCodeSets[5];
-
 struct Format {
     std::string name, library, code, extension;
-    int category = 1, charset_kind = 0, code_set = -1;
+    int category = 1, charset_kind = 0;
     ConverterRoute route = ViaIcf;
     bool available = false;
 };

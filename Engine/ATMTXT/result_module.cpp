@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <cstring>
+#include <ctime>
 
 #include "converter_library.h"
 #include "img.h"
@@ -217,7 +218,16 @@ ZOVERR read_back(const char *file, uint32_t page, HIMG handle)
 
 } // namespace
 
-int32_t AtmGetVer() { return 1200; }
+int32_t AtmGetVer()
+{
+    ZovTraceSetModuleFile("ATMTXT.!");
+    const std::time_t now = std::time(nullptr);
+    std::tm local{};
+    char date[64];
+    std::strftime(date, sizeof(date), "%a %b %d %H:%M:%S %Y", localtime_r(&now, &local));
+    ZovTrace(TRACE_LINE | TRACE_DETAIL, "\n\n\n%s\n", date);
+    return 1200;
+}
 
 ZOVERR AtmInit()
 {

@@ -24,6 +24,9 @@ struct TextOutput {
         bool any() const;
     };
 
+    // Fills the parameters as the level says, but for the marks.
+    void set_level(int new_level);
+
     bool started = false;
     LPCALLBACKFN callback = nullptr;
     std::string home; // ends in "/"
@@ -48,3 +51,7 @@ private:
 };
 
 bool text_output_started();
+
+// Writes every field of the records that are given into the trace.
+void trace_parameters(const OUTDOCUMENT *document, const OUTPARAGRAPH *paragraph, const OUTCHARACTER *character,
+                      const OUTMARK *mark);

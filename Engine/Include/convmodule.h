@@ -19,7 +19,7 @@ typedef int32_t (*CONV_GETINFO)(uint32_t what, uint32_t index, char *text);
 /* Percent done; 1 asks to stop. */
 typedef int32_t (*CONV_PROGRESS)(int32_t percent);
 
-/* Writes the document of a result file: 0, or a status from 2688 up. `code` is the converter's code. */
+/* Writes the document of a result file. The status goes to the host as it is. `code` is the converter's code. */
 typedef int32_t (*CONV_DIRECT)(const char *resultFile, const char *document, const char *code, CONV_PROGRESS progress,
                                TXTCONVERT *request, OUTDOCUMENT *outDocument, OUTPARAGRAPH *outParagraph,
                                OUTCHARACTER *outCharacter, OUTMARK *outMark);

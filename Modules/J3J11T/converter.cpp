@@ -29,7 +29,7 @@ ZOVERR write_file(const char *name, const std::string &text)
 }
 
 ZOVERR convert(const char *result_file, const char *name, const char *code, CONV_PROGRESS progress,
-               const OUTDOCUMENT &output)
+               const OUTDOCUMENT &output, const OUTPARAGRAPH &paragraphs, const OUTCHARACTER &characters)
 {
     const bool html = std::strcmp(code, Offers[0].code) == 0;
     if (!html && std::strcmp(code, Offers[1].code) != 0)
@@ -39,6 +39,7 @@ ZOVERR convert(const char *result_file, const char *name, const char *code, CONV
         if (progress && progress(reader.percent()))
             return ZOV_STOPPED;
     }
+    apply_parameters(document, paragraphs, characters);
     return write_file(name, html ? write_html(document, output.RetainpageBreaks) : write_text(document));
 }
 
@@ -60,10 +61,10 @@ ZOVAPI int32_t JTJGetInfo(uint32_t what, uint32_t index, char *text)
 }
 
 ZOVAPI int32_t J3JT(const char *resultFile, const char *document, const char *code, CONV_PROGRESS progress, TXTCONVERT *,
-                    OUTDOCUMENT *outDocument, OUTPARAGRAPH *, OUTCHARACTER *, OUTMARK *)
+                    OUTDOCUMENT *outDocument, OUTPARAGRAPH *outParagraph, OUTCHARACTER *outCharacter, OUTMARK *)
 {
     try {
-        return int32_t(convert(resultFile, document, code, progress, *outDocument));
+        return int32_t(convert(resultFile, document, code, progress, *outDocument, *outParagraph, *outCharacter));
     } catch (const AtmError &error) {
         return int32_t(error.code);
     } catch (const std::bad_alloc &) {

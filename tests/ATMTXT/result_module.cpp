@@ -10,9 +10,11 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include "ATMTXT/format_table.h"
 #include "host_page.h"
 #include "output.h"
 #include "result_file.h"
+#include "zovfile.h"
 
 namespace {
 
@@ -266,4 +268,78 @@ TEST_CASE("what cannot be written ends in its status, and nothing is lost")
               == "Once upon a time a king had two boys and they went together into woods where nobody hears.\n"
                  "The king was sad, and told it everybody.\n\nName\t1.50\n\t12.25\n");
     }
+}
+
+TEST_CASE("a host may restart the module while a document is written")
+{
+    const Modules modules;
+    const Folder folder;
+    const std::string file = folder / "result", document = folder / "document.txt";
+    const HostPage page;
+    REQUIRE(AtmSort(page.image) == ZOV_OK);
+    REQUIRE(AtmConvert(page.image, file.c_str(), 0) == ZOV_OK);
+    TxtInit([](PROGRESSMONITOR *) {
+        AtmQuit();
+        TxtReset();
+        return ZOV_OK;
+    });
+    TXTCONVERT request{file.c_str(), document.c_str(), 0};
+    REQUIRE(TxtSetTextformat("Text - Standard") == ZOV_OK);
+    CHECK(TxtConvert(&request) == ZOV_OK);
+    CHECK(contents(document).find("nobody hears.") != std::string::npos);
+}
+
+TEST_CASE("a host chooses what of the page's look is kept")
+{
+    const Modules modules;
+    const Folder folder;
+    const std::string file = folder / "result", document = folder / "document.html";
+    const HostPage page;
+    REQUIRE(AtmSort(page.image) == ZOV_OK);
+    REQUIRE(AtmConvert(page.image, file.c_str(), 0) == ZOV_OK);
+    TXTCONVERT request{file.c_str(), document.c_str(), 0};
+    REQUIRE(TxtSetTextformat("HTML 4.0") == ZOV_OK);
+    const auto has_styles = [&] {
+        REQUIRE(TxtConvert(&request) == ZOV_OK);
+        return contents(document).find("<em>") != std::string::npos;
+    };
+    CHECK(has_styles());
+    REQUIRE(TxtSetoutputLevel(2) == ZOV_OK);
+    CHECK(!has_styles());
+    OUTCHARACTER characters{};
+    REQUIRE(TxtGetoutputParameters(nullptr, nullptr, &characters, nullptr) == ZOV_OK);
+    characters.RetainItalic = 1;
+    REQUIRE(TxtSetoutputParameters(nullptr, nullptr, &characters, nullptr) == ZOV_OK);
+    CHECK(has_styles());
+}
+
+TEST_CASE("formats are found by asking the converters once")
+{
+    const Folder folder;
+    const std::string path = folder.path.string() + "/", list = folder / "CONVLIST.TXT";
+    char home[4096];
+    REQUIRE(ZovGetHomePath(home, sizeof(home)) == ZOV_OK);
+    fs::copy_file(std::string(home) + "J3J11T.DLN", folder / "J3J11T.DLN");
+    write(folder / "W4W01T.DLN", "no module at all");
+    const auto available = [&] {
+        std::string names;
+        for (const Format &format : find_formats(path))
+            names += format.available ? format.name + (format.route == Direct ? "!" : "") + "|" : "";
+        return names;
+    };
+    {
+        const FullDisk disk(10);
+        CHECK(available() == "HTML 4.0!|Text - Standard!|");
+        CHECK(folder.files() == 2); // no half list stays behind
+    }
+    CHECK(available() == "HTML 4.0!|Text - Standard!|");
+    CHECK(!fs::exists(list)); // the broken one may be mended
+    fs::remove(folder / "W4W01T.DLN");
+    CHECK(available() == "HTML 4.0!|Text - Standard!|");
+    CHECK(contents(list) == "J3J11T.DLN\n2\nHTML 4.0 converter\t3\thtml\nStandard Text converter\t21\ttxt\n");
+
+    // The list is believed from then on. Names count without regard to case, converters that nobody knows are added.
+    write(list, "w4w01t.dln\r\n2\r\nASCII (Standard), PC\t0\t\r\nASCII (Standard), MAC\t0M\t\r\n"
+                "J3J77T.DLN\r\n1\r\nNew one\t5\t\r\n");
+    CHECK(available() == "ASCII Standard for Windows|ASCII Standard for DOS|New one!|");
 }

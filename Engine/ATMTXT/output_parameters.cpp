@@ -1,0 +1,148 @@
+// How documents are written: the four records of output parameters and the levels that fill them.
+
+#include "text_output.h"
+
+#include <algorithm>
+
+#include "text_language.h"
+#include "traced.h"
+
+namespace {
+
+// The language numbers that documents use, for the recognition languages that have one.
+int output_language(int language)
+{
+    static constexpr int pairs[][2] = {
+        {0, 14},  {1, 19},  {2, 2},   {3, 11},  {4, 26},  {5, 34},  {6, 16},  {7, 10},  {8, 23},  {9, 28},
+        {10, 32}, {11, 7},  {12, 24}, {14, 21}, {15, 5},  {16, 9},  {17, 31}, {18, 22}, {20, 8},  {21, 30},
+        {22, 1},  {23, 35}, {28, 36}, {31, 37}, {34, 38}, {41, 27}, {52, 29}, {60, 6},  {89, 29}};
+    for (const auto &pair : pairs) {
+        if (pair[0] == language)
+            return pair[1];
+    }
+    return 0;
+}
+
+} // namespace
+
+void TextOutput::set_level(int new_level)
+{
+    const bool page = new_level == 0 || new_level == 3; // keeps the look of the page
+    const bool layout = page || new_level == 1;             // keeps paragraphs and fonts
+    const int by_page = page ? OUT_AUTO : OUT_PREDEFINED, by_layout = layout ? OUT_AUTO : OUT_NONE;
+    constexpr int Inch = 1440, TenPoints = 10, KeepGraphics = 4, Justified = 3;
+
+    document = {by_page, 0, 0,
+                OUT_AUTO, output_language(text_language()),
+                layout ? KeepGraphics : 0, page,
+                by_page, {Inch, Inch, Inch, Inch},
+                page, page ? OUT_TABLEUSECELLS : OUT_TABLEUSETABS};
+    paragraph = {by_layout, 0, by_layout, 0, by_layout, 1, by_layout, Justified};
+    character.take({layout ? OUT_AUTO : OUT_PREDEFINED,
+                    {"Times New Roman", "Arial", "Courier New", "Courier New", "Times New Roman"},
+                    TenPoints, layout, layout, layout});
+    level = new_level;
+}
+
+void TextOutput::Character::take(const OUTCHARACTER &from)
+{
+    std::string copies[5]; // `from` may point into our own texts
+    for (int i = 0; i < 5; ++i)
+        copies[i] = from.FontNames[i] ? from.FontNames[i] : "";
+    bool given[5];
+    for (int i = 0; i < 5; ++i)
+        given[i] = from.FontNames[i] != nullptr;
+    static_cast<OUTCHARACTER &>(*this) = from;
+    for (int i = 0; i < 5; ++i) {
+        names[i] = copies[i];
+        FontNames[i] = given[i] ? names[i].c_str() : nullptr;
+    }
+}
+
+void TextOutput::Mark::take(const OUTMARK &from)
+{
+    std::u16string copies[15];
+    for (int i = 0; i < 15; ++i)
+        copies[i] = from.texts[i] ? from.texts[i] : u"";
+    static_cast<OUTMARK &>(*this) = from;
+    for (int i = 0; i < 15; ++i) {
+        marks[i] = copies[i];
+        texts[i] = marks[i].c_str();
+    }
+}
+
+bool TextOutput::Mark::any() const
+{
+    return Col_SuspCharacter || Col_RejectionSymbol || Col_MissingSymbol || Col_SuspWord
+           || std::any_of(std::begin(marks), std::end(marks), [](const std::u16string &text) { return !text.empty(); });
+}
+
+ZOVERR TxtSetoutputLevel(int32_t level)
+{
+    return traced_call([=] {
+        const TextOutputLock output;
+        if (!output->started)
+            return ZovSetError(ZOV_TXT_NOT_STARTED, 0, "");
+        output->set_level(level);
+        return ZOV_OK;
+    }, "TxtSetoutputLevel(%d) = %04X\n", level);
+}
+
+ZOVERR TxtGetoutputLevel(int32_t *level)
+{
+    const ZOVERR code = guarded([=] {
+        const TextOutputLock output;
+        if (!output->started)
+            return ZovSetError(ZOV_TXT_NOT_STARTED, 0, "");
+        if (!level)
+            return ZOV_NULL_POINTER;
+        *level = output->level;
+        return ZOV_OK;
+    });
+    if (code == ZOV_OK)
+        ZovTrace(TRACE_LINE, "TxtGetoutputLevel(%p) = %04X, %d\n", static_cast<void *>(level), 0u, *level);
+    else
+        ZovTrace(TRACE_LINE, "TxtGetoutputLevel(%p) = %04X\n", static_cast<void *>(level), unsigned(code));
+    return code;
+}
+
+ZOVERR TxtSetoutputParameters(const OUTDOCUMENT *document, const OUTPARAGRAPH *paragraph,
+                              const OUTCHARACTER *character, const OUTMARK *mark)
+{
+    ZovTrace(TRACE_LINE, "TxtSetoutputParameters(%p, %p, %p, %p) = ????\n", static_cast<const void *>(document),
+             static_cast<const void *>(paragraph), static_cast<const void *>(character), static_cast<const void *>(mark));
+    trace_parameters(document, paragraph, character, mark);
+    return traced_call([=] {
+        const TextOutputLock output;
+        if (!output->started)
+            return ZovSetError(ZOV_TXT_NOT_STARTED, 0, "");
+        if (document)
+            output->document = *document;
+        if (paragraph)
+            output->paragraph = *paragraph;
+        if (character)
+            output->character.take(*character);
+        if (mark)
+            output->mark.take(*mark);
+        return ZOV_OK;
+    }, "TxtSetoutputParameters(%Fp, %Fp, %Fp, %Fp) = %04X\n", document, paragraph, character, mark);
+}
+
+ZOVERR TxtGetoutputParameters(OUTDOCUMENT *document, OUTPARAGRAPH *paragraph, OUTCHARACTER *character, OUTMARK *mark)
+{
+    return traced_call([=] {
+        const TextOutputLock output;
+        if (!output->started)
+            return ZovSetError(ZOV_TXT_NOT_STARTED, 0, "");
+        if (document)
+            *document = output->document;
+        if (paragraph)
+            *paragraph = output->paragraph;
+        if (character)
+            *character = output->character;
+        if (mark)
+            *mark = output->mark;
+        trace_parameters(document, paragraph, character, mark);
+        return ZOV_OK;
+    }, "TxtGetoutputParameters(%Fp, %Fp, %Fp, %Fp) = %04X\n", document, paragraph, character, mark);
+}
