@@ -1,11 +1,11 @@
 // Rotation of grey and colour pages by shears whose amounts are fractions of a pixel.
 //
-// Up to 10 degrees two shears do (columns, then lines); beyond, three give an exact rotation. A pixel is blended from
-// the two that it falls between, with weights of 16 bits.
+// A pixel is blended from the two that it falls between, with weights of 16 bits.
 
 #include "blend_rotation.h"
 
 #include "API/job_worker.h"
+#include "API/thread_settings.h"
 #include "image_calls.h"
 
 #include <cmath>
@@ -107,9 +107,13 @@ void move_columns(const BitmapView &page, int channels, double slope, uint8_t fi
 
 } // namespace
 
+bool is_blended(const CImage &image)
+{
+    return ZovGetImgTLS()->interpolation && image.BitsPerPixel() >= 8 && !image.IsPalette();
+}
+
 void rotate_by_tangent(CImage &image, double tangent)
 {
-    constexpr double TwoShears = 0.18;
     const double u = -tangent;
     if (u == 0)
         return;
@@ -117,7 +121,7 @@ void rotate_by_tangent(CImage &image, double tangent)
     const int channels = image.BitsPerPixel() / 8;
     {
         const LockedPixels page(&image);
-        if (std::abs(u) >= TwoShears) {
+        if (std::abs(u) >= SteepestTwoShears) {
             const double cosine = 1 / std::sqrt(u * u + 1), sine = cosine * u, slope = (cosine - 1) / sine;
             move_lines(page, channels, slope, fill);
             move_columns(page, channels, sine, fill);

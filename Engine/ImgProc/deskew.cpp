@@ -23,12 +23,7 @@ uint32_t ImgSetFpuControl()
 
 namespace {
 
-constexpr int SmallestBlended = 5, SmallestSheared = 8; // per mille that are worth a rotation
-
-bool is_blended(const CImage &image)
-{
-    return ZovGetImgTLS()->interpolation && image.BitsPerPixel() >= 8 && !image.IsPalette();
-}
+constexpr int SmallestBlended = 5; // per mille that are worth blending a page
 
 void check_depth(const CImage &image)
 {
@@ -91,7 +86,7 @@ void deskew(CImage &image, const POINT &slope, int limit)
     check(ImageRotate(&image, residual.rotation));
     progress_step();
     if (limit < 0)
-        limit = blended ? SmallestBlended : SmallestSheared;
+        limit = blended ? SmallestBlended : SmallestSlope;
     if (!residual.below(limit)) {
         if (blended)
             rotate_by_tangent(image, double(residual.x) / residual.y);
@@ -116,14 +111,11 @@ void rotate_degrees(CImage &image, double degrees)
 {
     if (image.BitsPerPixel() != 8 && image.BitsPerPixel() != 24)
         throw ZOV_IMG_DEPTH;
-    constexpr double Radian = 3.1415926535 / 180;
-    const double angle = degrees - 360 * (std::trunc(degrees / 360) - (degrees < 0));
     static constexpr int turns[] = {IMG_ROTATE_NO, IMG_ROTATE_LEFT, IMG_ROTATE_DOWN, IMG_ROTATE_RIGHT, IMG_ROTATE_NO};
-    const int quarter = angle <= 45 ? 0 : angle <= 135 ? 1 : angle <= 225 ? 2 : angle <= 315 ? 3 : 4;
-    check(ImageRotate(&image, turns[quarter]));
-    const double rest = angle - 90 * quarter;
-    if (rest != 0)
-        rotate_by_tangent(image, std::tan(rest * Radian));
+    const SplitAngle angle(degrees);
+    check(ImageRotate(&image, turns[angle.quarters]));
+    if (angle.rest != 0)
+        rotate_by_tangent(image, std::tan(angle.rest));
 }
 
 } // namespace
@@ -140,7 +132,7 @@ int32_t ImageDeskew2(CImage *image, int32_t column, const POINT *left, const POI
     return success_of([&] {
         checked_slope(*left);
         check_depth(*image);
-        const int depth = image->BitsPerPixel(), smallest = limit < 0 ? SmallestSheared : limit;
+        const int depth = image->BitsPerPixel(), smallest = limit < 0 ? SmallestSlope : limit;
         const int middle = std::clamp(depth * column / 8 * 8 / depth, 0, image->Width()); // at a whole byte
         shear_half(*image, {0, middle}, *left, smallest);
         shear_half(*image, {middle, image->Width()}, *right, smallest);

@@ -5,13 +5,27 @@
 
 #include "API/job_worker.h"
 #include "image_calls.h"
+#include "imf.h"
 #include "imgproc.h"
 #include "line_engine.h"
+#include "params.h"
 #include "zovapi.h"
+#include "zovfile.h"
 
 #include <algorithm>
+#include <string>
 
 namespace {
+
+INT_THRESHOLD save_test_images("deskew_savetestimage", 0, "keep the lines that are read both ways", "bool");
+
+// The lines of the next page take their places.
+void save_test_image(CImage &line, int attempt)
+{
+    char folder[4096];
+    if (save_test_images && ZovGetTmpPath(folder, sizeof folder) == ZOV_OK)
+        ImfSave((folder + std::string("deskew") + std::to_string(attempt) + ".TIF").c_str(), FF_TIFG4, line.Handle(), 0);
+}
 
 // A line read both ways.
 struct BothWays {
@@ -35,7 +49,7 @@ public:
             if (!line)
                 break;
             BothWays readings;
-            if (!read(*line, readings))
+            if (!read(*line, attempt, readings))
                 continue;
             if (const int clear = judge(readings))
                 return clear;
@@ -90,14 +104,17 @@ private:
                 std::min(box.bottom, m_bin.Height())};
     }
 
-    bool read(const TextLine &line, BothWays &readings) const
+    bool read(const TextLine &line, int attempt, BothWays &readings) const
     {
         const RECT box = place(line);
         CImage copy;
         const POINT slope = m_vertical ? POINT{-1000, m_slope} : POINT{m_slope, 1000};
-        return copy.GetImageArea(&m_bin, &box, nullptr, IMG_STRETCH_DELETE) && ImageDeskew(&copy, &slope, 0)
-               && make_zones(copy) && read_line(copy, readings.upright) && ImageRotate(&copy, IMG_ROTATE_DOWN)
-               && make_zones(copy) && read_line(copy, readings.turned);
+        if (!copy.GetImageArea(&m_bin, &box, nullptr, IMG_STRETCH_DELETE) || !ImageDeskew(&copy, &slope, 0)
+            || !make_zones(copy))
+            return false;
+        save_test_image(copy, attempt);
+        return read_line(copy, readings.upright) && ImageRotate(&copy, IMG_ROTATE_DOWN) && make_zones(copy)
+               && read_line(copy, readings.turned);
     }
 
     static bool make_zones(CImage &line)

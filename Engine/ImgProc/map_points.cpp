@@ -1,6 +1,6 @@
 // Where points, rectangles and zones lie after a page was straightened, and back.
 
-#include "API/thread_settings.h"
+#include "blend_rotation.h"
 #include "image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
@@ -10,8 +10,6 @@
 #include <cmath>
 
 namespace {
-
-constexpr int SmallestSlope = 8; // per mille; smaller ones leave sheared pages as they are
 
 // The column from which a shear measures.
 int shear_middle(int width, int depth) { return depth == 1 ? ((width + 7) / 8 + 1) / 2 * 8 : width / 2; }
@@ -76,7 +74,7 @@ public:
     explicit PageMap(const CImage &image)
         : m_rotation(IMG_ROTATE_NO + image.GetRotation()), m_slope(image.GetSlope()), m_fax(image.GetFaxCorrection()),
           m_prepared(image.Size()), m_original(image.Size()),
-          m_blended(ZovGetImgTLS()->interpolation && image.BitsPerPixel() >= 8 && !image.IsPalette()),
+          m_blended(is_blended(image)),
           m_middle(shear_middle(image.Width(), image.BitsPerPixel())), m_tangent(m_slope * 0.001),
           m_across(m_tangent / (1 + m_tangent * m_tangent))
     {
@@ -109,8 +107,6 @@ public:
     }
 
 private:
-    static constexpr double TwoShears = 0.18;
-
     static POINT inside(POINT p, SIZE size)
     {
         return {std::clamp(p.x, 0, std::max(size.cx - 1, 0)), std::clamp(p.y, 0, std::max(size.cy - 1, 0))};
@@ -125,7 +121,7 @@ private:
 
     void blend_forward(POINT &p) const
     {
-        if (std::abs(m_tangent) < TwoShears) {
+        if (std::abs(m_tangent) < SteepestTwoShears) {
             p.y -= rounded(from_middle_x(p) * m_tangent);
             p.x += rounded(from_middle_y(p) * m_across);
         } else {
@@ -137,7 +133,7 @@ private:
 
     void blend_backward(POINT &p) const
     {
-        if (std::abs(m_tangent) < TwoShears) {
+        if (std::abs(m_tangent) < SteepestTwoShears) {
             p.x -= rounded(from_middle_y(p) * m_across);
             p.y += rounded(from_middle_x(p) * m_tangent);
         } else {
@@ -230,20 +226,18 @@ ZOVERR ImgTransformPoints(POINT *points, int32_t count, HIMG handle, int32_t dir
 
 int32_t PointRotateA(const SIZE *size, POINT *point, double degrees)
 {
-    constexpr double Radian = 3.1415926535 / 180;
-    const double angle = degrees - 360 * (std::trunc(degrees / 360) - (degrees < 0));
-    const int quarter = angle <= 45 ? 0 : angle <= 135 ? 1 : angle <= 225 ? 2 : angle <= 315 ? 3 : 4;
+    const SplitAngle angle(degrees);
     int width = size->cx, height = size->cy;
     POINT p = *point;
-    switch (quarter) {
+    switch (angle.quarters) {
     case 1: p = {p.y, width - p.x}; break;
     case 2: p = {width - p.x, height - p.y}; break;
     case 3: p = {height - p.y, p.x}; break;
     }
-    if (quarter % 2)
+    if (angle.quarters % 2)
         std::swap(width, height);
-    const double rest = (angle - 90 * quarter) * Radian, x = p.x - width / 2, y = p.y - height / 2;
-    *point = {int32_t(x * std::cos(rest) + y * std::sin(rest)) + width / 2,
-              int32_t(y * std::cos(rest) - x * std::sin(rest)) + height / 2};
+    const double x = p.x - width / 2, y = p.y - height / 2;
+    const double sine = std::sin(angle.rest), cosine = std::cos(angle.rest);
+    *point = {int32_t(x * cosine + y * sine) + width / 2, int32_t(y * cosine - x * sine) + height / 2};
     return 1;
 }

@@ -3,7 +3,10 @@
 
 #include "zovtypes.h"
 
+#include <cmath>
 #include <cstdlib>
+
+constexpr int SmallestSlope = 8; // per mille; sheared pages that slope less stay as they are
 
 struct Residual {
     int32_t rotation; // IMG_ROTATE
@@ -37,6 +40,20 @@ inline POINT slope_point(int32_t rotation, int32_t slope)
     default: return {slope, 1000};
     }
 }
+
+// An angle in degrees as quarter turns to the left and the rest in radians, at most an eighth of a turn.
+struct SplitAngle {
+    int quarters; // 0 to 4
+    double rest;
+
+    explicit SplitAngle(double degrees)
+    {
+        constexpr double Radian = 3.1415926535 / 180;
+        const double angle = degrees - 360 * (std::trunc(degrees / 360) - (degrees < 0));
+        quarters = angle <= 45 ? 0 : angle <= 135 ? 1 : angle <= 225 ? 2 : angle <= 315 ? 3 : 4;
+        rest = (angle - 90 * quarters) * Radian;
+    }
+};
 
 // 211 for a point that is no slope or too steep to be one.
 inline Residual checked_slope(const POINT &slope)
