@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include <leptonica/allheaders.h>
+#include <malloc.h>
 
 #include "img.h"
 #include "rounds.h"
@@ -74,6 +75,9 @@ void bench_grey(int depth, int dpi)
 
 int main()
 {
+    // Freed pages stay with the process, or the system's clearing of new ones would outweigh the work of both.
+    mallopt(M_MMAP_THRESHOLD, 1 << 30);
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
     for (int depth : {1, 8, 24})
         bench_turn(depth);
     for (int depth : {1, 8, 24})

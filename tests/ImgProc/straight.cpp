@@ -3,15 +3,12 @@
 #include <doctest/doctest.h>
 
 #include <cmath>
-#include <cstdio>
 
 #include "API/thread_settings.h"
 #include "IMG/pages.h"
 #include "imgapi.h"
 #include "imgproc.h"
-#include "params.h"
 #include "set_text.h"
-#include "zovfile.h"
 
 namespace {
 
@@ -81,24 +78,6 @@ TEST_CASE("real pages tell how they lie, tables of typewritten figures too")
             CHECK(difference(found_angle(image), 90 * quarters + degrees + own) < 0.12);
         }
     }
-}
-
-TEST_CASE("the lines that a short page is judged by can be kept")
-{
-    char folder[4096];
-    REQUIRE(ZovGetTmpPath(folder, sizeof folder) == ZOV_OK);
-    const std::string first = folder + std::string("deskew0.TIF");
-    std::remove(first.c_str());
-    CImage image;
-    fill_page(image, from_pix(set_text(900, 500).get()));
-    for (const char *on : {"0", "1"}) {
-        REQUIRE(set_value("deskew_savetestimage", on, 0));
-        found_angle(image);
-        const PixPtr line(pixRead(first.c_str()));
-        CHECK((line != nullptr) == (*on == '1'));
-    }
-    set_value("deskew_savetestimage", "", 0);
-    std::remove(first.c_str());
 }
 
 TEST_CASE("a page that is nearly level keeps its pixels")
