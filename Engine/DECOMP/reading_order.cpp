@@ -12,7 +12,7 @@ namespace decomp {
 
 namespace {
 
-constexpr int LeastHeight = 12; // pixels; what is lower is no text
+constexpr int LeastHeight = 12; // pixels at 300 dpi; what is lower is no text
 constexpr int FirstPictureNumber = 100;
 
 template <class Blocks>
@@ -122,7 +122,7 @@ void PageOrder::set_aside()
             m_gutters.push_back(b);
             continue;
         }
-        if (b.text() && Height(b.rect) < LeastHeight)
+        if (b.text() && Height(b.rect) < std::min(LeastHeight, m_short / 5))
             continue;
         b.inner = b.rect;
         m_left = std::min(m_left, b.rect.left);

@@ -136,6 +136,15 @@ TEST_CASE("blocks are read column by column, and headings before their columns")
     }
 }
 
+TEST_CASE("a page number of 9 pixels is text at 100 dpi, a speck at 300")
+{
+    for (const auto &[page, text] : {std::pair(OrderPage{827, 1169, 40, 50}, 2), std::pair(Page, 1)}) {
+        std::vector<Block> blocks = as_blocks({{'a', {70, 100, 750, 800}}, {'n', {400, 1000, 420, 1009}}});
+        REQUIRE(OrderBlocks(blocks, page));
+        CHECK(int(blocks.size()) == text);
+    }
+}
+
 TEST_CASE("a heading in pieces over three columns becomes one block")
 {
     std::vector<Block> blocks = as_blocks({{'a', {200, 600, 840, 3000}},
