@@ -9,6 +9,7 @@
 #ifndef OCR_H
 #define OCR_H
 
+#include "chk.h"
 #include "zovtypes.h"
 
 /* ---- start, stop, state ---- */
@@ -98,6 +99,9 @@ ZOVAPI int32_t OcrGetFirstFM(int32_t module);
 ZOVAPI int32_t OcrGetNextFM(void);
 ZOVAPI ZOVERR OcrSetRMResident(int32_t module, int32_t resident);
 ZOVAPI ZOVERR OcrGetRMResident(int32_t module, int32_t *resident);
+/* 20 words, one for each module record: whether the module stays loaded. */
+ZOVAPI ZOVERR OcrSetModmanKeepDll(const uint32_t *keep, uint32_t reserved);
+ZOVAPI ZOVERR OcrGetModmanKeepDll(uint32_t *keep, uint32_t reserved);
 ZOVAPI ZOVERR OcrSetEngineSpecParams(int32_t module, const char *text, int32_t length);
 ZOVAPI ZOVERR OcrGetEngineSpecParams(int32_t module, char *buffer, int32_t size);
 
@@ -230,10 +234,42 @@ ZOVAPI ZOVERR OcrGetVerticalDictionary(char *file, uint32_t size);
 ZOVAPI ZOVERR OcrSpellGetCorrWordNum(uint32_t *total, uint32_t *alternatives, uint32_t *confusions,
                                      uint32_t *wildcards);
 
+/* Words, with the dictionaries of recognition; sizes in characters. */
+ZOVAPI ZOVERR OcrSpCheckWord(const char16_t *word, uint32_t *found);
+ZOVAPI ZOVERR OcrGetSpFirstSuggWord(const char16_t *word, char16_t *text, uint32_t size);
+ZOVAPI ZOVERR OcrGetSpNextSuggWord(char16_t *text, uint32_t size);
+ZOVAPI ZOVERR OcrSpellZoneWord(HCHK check, HIMG image, uint16_t zone, int32_t language, const char16_t *word,
+                               uint32_t reserved, uint32_t *verdict, HDICT *dictionary);
+ZOVAPI ZOVERR OcrSpellCheckSectionWord(const char *section, const char16_t *word, uint32_t *verdict);
+
+/* Spell contexts and their user dictionaries, as in spell.h. */
+ZOVAPI ZOVERR OcrInitSpLang(int32_t language, int16_t *handle);
+ZOVAPI ZOVERR OcrCloseSpLang(int16_t handle);
+ZOVAPI ZOVERR OcrSetCloseSpMode(uint32_t mode);
+ZOVAPI ZOVERR OcrGetCloseSpMode(uint32_t *mode);
+ZOVAPI ZOVERR OcrSpCheckInternalWord(const uint16_t *word, uint32_t length, int32_t *found, int16_t handle);
+ZOVAPI ZOVERR OcrGetSpFirstSuggInternalWord(uint16_t *word, uint16_t *length, int16_t handle);
+ZOVAPI ZOVERR OcrGetSpNextSuggInternalWord(uint16_t *word, uint16_t *length, int16_t handle);
+ZOVAPI ZOVERR OcrSpellSectionWord(int16_t handle, const char *section, const uint16_t *word, uint32_t length,
+                                  uint32_t *verdict);
+ZOVAPI ZOVERR OcrSpellReplaceWord(int16_t handle, const char *section, const char16_t *word, char16_t *replacement,
+                                  uint32_t size, uint32_t *verdict, uint32_t *replaced);
+ZOVAPI ZOVERR OcrSpellGetLastReplacement(int16_t handle, const char *section, char16_t *replacement, uint32_t size,
+                                         uint32_t *replaced);
+ZOVAPI ZOVERR OcrSpellCreateSect(int16_t handle, const char *section);
+ZOVAPI ZOVERR OcrSpellGetSectionIndex(int16_t handle, const char *section, uint32_t *index);
+ZOVAPI ZOVERR OcrSpellGetSectNum(int16_t handle, uint32_t *count);
+ZOVAPI ZOVERR OcrSpellGetSect(int16_t handle, uint32_t index, char *name, uint32_t size);
+ZOVAPI ZOVERR OcrSpellGetSectWordNum(int16_t handle, uint32_t index, uint32_t *count);
+ZOVAPI ZOVERR OcrSpellGetSectWord(int16_t handle, uint32_t index, uint32_t wordIndex, char16_t *word, uint32_t size,
+                                  uint32_t *attributes, char16_t *replacement, uint32_t replacementSize);
+ZOVAPI ZOVERR OcrSpellGetSectLatestInsertPos(int16_t handle, uint32_t index, int32_t *position);
+
 /* ---- settings of the other engines; kept whether the engine is there or not ---- */
 
 ZOVAPI ZOVERR OcrSetVote(uint32_t mode, const uint32_t *modules, uint32_t count);
 ZOVAPI ZOVERR OcrGetVote(uint32_t mode, uint32_t *modules, uint32_t *count);
+ZOVAPI ZOVERR OcrGetDot9Qty(uint8_t *quality); /* of the last dot-matrix print; 1 good */
 ZOVAPI ZOVERR OcrBarGetTypeName(int32_t type, const char **name);
 ZOVAPI ZOVERR OcrBarSetEnabled(const uint32_t *types); /* 19 flags */
 ZOVAPI ZOVERR OcrBarGetEnabled(uint32_t *types);

@@ -210,36 +210,3 @@ int32_t OcrGetNextFM(void)
         ++methodReached;
     return method;
 }
-
-ZOVERR OcrSetRMResident(int32_t module, int32_t resident)
-{
-    OModule *object = module_object(module);
-    if (!object)
-        return ZOV_PARAMETER;
-    object->resident = resident != 0;
-    return ZOV_OK;
-}
-
-ZOVERR OcrGetRMResident(int32_t module, int32_t *resident)
-{
-    OModule *object = module_object(module);
-    if (!object || !resident)
-        return ZOV_PARAMETER;
-    *resident = object->resident;
-    return ZOV_OK;
-}
-
-ZOVERR OcrSetEngineSpecParams(int32_t module, const char *text, int32_t length)
-{
-    OModule *object = module_object(module);
-    return object ? object->SetSpecParams(text, length) : ZOV_PARAMETER;
-}
-
-ZOVERR OcrGetEngineSpecParams(int32_t module, char *buffer, int32_t size)
-{
-    OModule *object = module_object(module);
-    if (!object)
-        return ZOV_PARAMETER;
-    object->GetSpecParams(buffer, size);
-    return ZOV_OK;
-}

@@ -91,6 +91,15 @@ TEST_CASE("settings of single engines")
     REQUIRE(OcrSetRMResident(RM_BAR, 1) == ZOV_OK);
     REQUIRE(OcrGetRMResident(RM_BAR, &resident) == ZOV_OK);
     CHECK(resident == 1);
+    uint32_t keep[20] = {};
+    REQUIRE(OcrGetModmanKeepDll(keep, 0) == ZOV_OK);
+    CHECK(keep[MODULE_BARCODE] == 1);
+    CHECK(keep[MODULE_CORE] == 1);
+    keep[MODULE_BARCODE] = keep[MODULE_CORE] = 0;
+    REQUIRE(OcrSetModmanKeepDll(keep, 0) == ZOV_OK);
+    REQUIRE(OcrGetModmanKeepDll(keep, 0) == ZOV_OK);
+    CHECK(keep[MODULE_BARCODE] == 0);
+    CHECK(keep[MODULE_CORE] == 1); // stays
     char text[5] = "";
     REQUIRE(ZovSetRMSpecParams(RM_KEL, "speed=3") == ZOV_OK);
     REQUIRE(ZovGetRMSpecParams(RM_KEL, text, sizeof text) == ZOV_OK);

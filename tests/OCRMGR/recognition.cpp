@@ -322,3 +322,19 @@ TEST_CASE("the line test engine reads beside the omnifont engine and stops alone
     ZovFreeModule(module);
     CHECK(ZovRecognize(page, ".") == ZOV_OK);
 }
+
+TEST_CASE("words are looked up in the dictionaries of recognition")
+{
+    Page page(small_sheet());
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    uint32_t found = 0;
+    REQUIRE(OcrSpCheckWord(u"receive", &found) == ZOV_OK);
+    CHECK(found == 1);
+    REQUIRE(OcrSpCheckWord(u"recieve", &found) == ZOV_OK);
+    CHECK(found == 0);
+    char16_t better[32] = u"";
+    REQUIRE(OcrGetSpFirstSuggWord(u"recieve", better, 32) == ZOV_OK);
+    REQUIRE(OcrSpCheckWord(better, &found) == ZOV_OK);
+    CHECK(found == 1);
+}
