@@ -121,12 +121,24 @@ std::vector<std::vector<uint32_t>> share_blobs(const std::vector<CharacterLine> 
 // A zone, or a column of a table.
 struct Text {
     size_t job;
+    const Shades *shades; // of the page
     Ink ink;
     std::vector<Box> rules;
     std::vector<TextLine> lines;
     std::vector<Band> bands;
     std::vector<std::vector<ReadLine>> read; // for each band
 };
+
+Picture draw(const Text &text, std::span<const uint32_t> blobs)
+{
+    Box area;
+    for (uint32_t blob : blobs)
+        area.add(text.ink.blobs[blob].box);
+    if (text.shades->empty())
+        return Picture(area, text.ink, blobs);
+    area = text.shades->around(area);
+    return Picture(area, draw_shaded(*text.shades, text.ink, blobs, text.rules, area));
+}
 
 // Large letters at the start of a text are read by themselves, and go before the line at their top.
 void read_drop_capitals(Reader &reader, const Text &zone, std::span<const TextLine> found, ReadingMode mode,
@@ -137,9 +149,7 @@ void read_drop_capitals(Reader &reader, const Text &zone, std::span<const TextLi
         if (text.dropCapital.empty())
             continue;
         const Blob &blob = zone.ink.blobs[text.dropCapital.front()];
-        Picture picture(blob.box);
-        picture.draw(zone.ink.runs_of(blob));
-        const std::vector<CharacterLine> read = reader.read(picture, mode, stop);
+        const std::vector<CharacterLine> read = reader.read(draw(zone, text.dropCapital), mode, stop);
         const int middle = (text.box.top + text.box.bottom) / 2;
         const auto home = std::find_if(lines.begin(), lines.end(), [&](const ReadLine &line) {
             return line.front().box.top <= middle && line.front().box.bottom >= middle;
@@ -158,14 +168,10 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
                                 const StopTest &stop)
 {
     const std::span<const TextLine> found(zone.lines.data() + band.first, band.last - band.first);
-    Box area;
+    std::vector<uint32_t> blobs;
     for (const TextLine &line : found)
-        area.add(line.box);
-    Picture picture(area);
-    for (const TextLine &line : found)
-        for (uint32_t blob : line.blobs)
-            picture.draw(zone.ink.runs_of(zone.ink.blobs[blob]));
-    const std::vector<CharacterLine> lines = reader.read(picture, mode, stop);
+        blobs.insert(blobs.end(), line.blobs.begin(), line.blobs.end());
+    const std::vector<CharacterLine> lines = reader.read(draw(zone, blobs), mode, stop);
     if (lines.empty())
         return {};
 
@@ -192,7 +198,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     return result;
 }
 
-std::vector<Text> texts_of(Bitmap &page, const std::vector<ZoneJob> &jobs, int resolution)
+std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector<ZoneJob> &jobs, int resolution)
 {
     std::vector<Text> texts;
     for (size_t i = 0; i < jobs.size(); ++i) {
@@ -205,7 +211,7 @@ std::vector<Text> texts_of(Bitmap &page, const std::vector<ZoneJob> &jobs, int r
         else
             columns = share_ink(ink, jobs[i].cells);
         for (Ink &column : columns) {
-            texts.push_back({i, std::move(column), rules, {}, {}, {}});
+            texts.push_back({i, &shades, std::move(column), rules, {}, {}, {}});
             Text &text = texts.back();
             text.lines = find_lines(text.ink);
             text.bands = cut_bands(text.lines, kLinesPerBand);
@@ -217,10 +223,11 @@ std::vector<Text> texts_of(Bitmap &page, const std::vector<ZoneJob> &jobs, int r
 
 } // namespace
 
-std::vector<ReadZone> read_page(Bitmap page, const std::vector<ZoneJob> &jobs, const ReadingMode &mode,
-                                ReaderPool &readers, const std::function<bool(double done)> &watch)
+std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::vector<ZoneJob> &jobs,
+                                const ReadingMode &mode, ReaderPool &readers,
+                                const std::function<bool(double done)> &watch)
 {
-    std::vector<Text> texts = texts_of(page, jobs, mode.resolution);
+    std::vector<Text> texts = texts_of(page, shades, jobs, mode.resolution);
     std::atomic<bool> stopped = false;
     const StopTest stop = [&] { return stopped.load(); };
     std::vector<std::pair<size_t, ReaderPool::Task>> tasks; // with the number of blobs

@@ -48,23 +48,34 @@ std::u32string decode(const char *text)
 
 } // namespace
 
-Picture::Picture(const Box &area)
-    : m_pix(pixCreate(area.width() + 2 * kRim, area.height() + 2 * kRim, 1)), m_left(area.left - kRim),
+Picture::Picture(const Box &area, int depth)
+    : m_pix(pixCreate(area.width() + 2 * kRim, area.height() + 2 * kRim, depth)), m_left(area.left - kRim),
       m_top(area.top - kRim)
 {
     if (!m_pix)
         throw std::bad_alloc();
 }
 
-Picture::~Picture() { pixDestroy(&m_pix); }
-
-void Picture::draw(std::span<const Run> runs)
+Picture::Picture(const Box &area, const Ink &ink, std::span<const uint32_t> blobs) : Picture(area, 1)
 {
     uint32_t *bits = pixGetData(m_pix);
     const int wordsPerLine = pixGetWpl(m_pix);
-    for (const Run &run : runs)
-        set_pixels(bits + size_t(run.y - m_top) * wordsPerLine, run.left - m_left, run.right - m_left);
+    for (uint32_t blob : blobs)
+        for (const Run &run : ink.runs_of(ink.blobs[blob]))
+            set_pixels(bits + size_t(run.y - m_top) * wordsPerLine, run.left - m_left, run.right - m_left);
 }
+
+Picture::Picture(const Box &area, const std::vector<uint8_t> &shades) : Picture(area, 8)
+{
+    pixSetAll(m_pix);
+    auto *bytes = reinterpret_cast<uint8_t *>(pixGetData(m_pix));
+    const size_t bytesPerLine = size_t(pixGetWpl(m_pix)) * sizeof(uint32_t), width = size_t(area.width());
+    for (size_t y = 0; y < size_t(area.height()); ++y)
+        std::memcpy(bytes + (y + kRim) * bytesPerLine + kRim, &shades[y * width], width);
+    pixEndianByteSwap(m_pix); // the library's words begin with their highest byte
+}
+
+Picture::~Picture() { pixDestroy(&m_pix); }
 
 struct Reader::Engine : tesseract::TessBaseAPI {};
 

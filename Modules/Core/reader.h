@@ -22,18 +22,21 @@ namespace core {
 
 class Picture {
 public:
-    // Room for the area and a white rim around it.
-    explicit Picture(const Box &area);
+    // Black blobs. There is a white rim around the area.
+    Picture(const Box &area, const Ink &ink, std::span<const uint32_t> blobs);
+    // Shades of grey, line by line; 0 is black.
+    Picture(const Box &area, const std::vector<uint8_t> &shades);
     ~Picture();
     Picture(const Picture &) = delete;
     Picture &operator=(const Picture &) = delete;
 
-    void draw(std::span<const Run> runs);
     Pix *pix() const { return m_pix; }
     int left() const { return m_left; }
     int top() const { return m_top; }
 
 private:
+    Picture(const Box &area, int depth);
+
     Pix *m_pix;
     int m_left, m_top;
 };

@@ -44,6 +44,28 @@ ZOVERR report(ENGINE_PROGRESS_FN progress, uint32_t process, double share)
     return progress ? progress(&record) : ZOV_OK;
 }
 
+Bitmap bits_of(CImage &binary)
+{
+    const BitmapLock lock(&binary);
+    if (!lock)
+        throw std::bad_alloc();
+    return Bitmap(binary.Width(), binary.Height(), binary.GetLineAddress(0),
+                  binary.Height() > 1 ? binary.GetLineAddress(1) - binary.GetLineAddress(0) : 0);
+}
+
+Shades shades_of(CImage &page, const CImage &binary)
+{
+    CImage grey;
+    if (page.BitsPerPixel() < 8 || !grey.ConvertImageArea(&page, 8, nullptr))
+        return {};
+    const BitmapLock lock(&grey);
+    if (!lock)
+        return {};
+    return Shades(grey.Width(), grey.Height(), grey.GetLineAddress(0),
+                  grey.Height() > 1 ? grey.GetLineAddress(1) - grey.GetLineAddress(0) : 0,
+                  float(binary.Width()) / float(grey.Width()));
+}
+
 } // namespace
 
 void Recognizer::set_languages(const uint32_t *languages)
@@ -71,19 +93,13 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
     if (stopped)
         return stopped;
 
-    Bitmap page;
-    {
-        const BitmapLock lock(image);
-        if (!lock)
-            return ZOV_NO_MEMORY;
-        page = Bitmap(image->Width(), image->Height(), image->GetLineAddress(0),
-                      image->Height() > 1 ? image->GetLineAddress(1) - image->GetLineAddress(0) : 0);
-    }
     mode.resolution = image->YRes();
-    const std::vector<ReadZone> zones = read_page(std::move(page), jobs_of(*image), mode, m_readers, [&](double done) {
+    const Shades shades = shades_of(*CImage::CheckHandle(handle), *image);
+    const auto watch = [&](double done) {
         stopped = report(progress, 5, done);
         return stopped == ZOV_OK;
-    });
+    };
+    const std::vector<ReadZone> zones = read_page(bits_of(*image), shades, jobs_of(*image), mode, m_readers, watch);
     if (stopped && stopped != ZOV_ABORTED && stopped != ZOV_OCR_STOPPED) // these two keep what was read
         return stopped;
     for (const LETTER &letter : make_letters(zones, mode.resolution)) {
