@@ -13,15 +13,17 @@ bool is_digit(char32_t code) { return code >= U'0' && code <= U'9'; }
 
 int gap(const PlacedLetter &last, const PlacedLetter &next) { return next.box.left - last.box.right; }
 
-// Between two digits of one number the gap is at most 0.3 of their height, also beside a narrow 1; a space makes it
-// 0.4 and more.
+// The digits of a number stand at most 0.98 of their height apart from middle to middle, or, where they are as low as
+// an x, leave a gap of at most 0.3; a space makes it 1.1 and 0.4. A gap alone does not tell: a narrow 1 has wide ones.
 void part_numbers(std::vector<PlacedLetter> &line)
 {
-    constexpr float kSpace = 0.37f;
+    constexpr float kApart = 1.04f, kGap = 0.37f;
     for (size_t i = 1; i < line.size(); ++i) {
         PlacedLetter &last = line[i - 1], &next = line[i];
-        if (is_digit(last.character.code) && is_digit(next.character.code) &&
-            float(gap(last, next)) > kSpace * float(std::max(last.box.height(), next.box.height())))
+        const float height = float(std::max(last.box.height(), next.box.height()));
+        const float apart = float(next.box.left + next.box.right - last.box.left - last.box.right) / 2;
+        if (is_digit(last.character.code) && is_digit(next.character.code) && apart > kApart * height &&
+            float(gap(last, next)) > kGap * height)
             next.character.startsWord = true;
     }
 }
@@ -37,6 +39,12 @@ bool is_solid_dot(const PlacedLetter &letter)
            area * 10 >= width * height * 7;
 }
 
+int median(std::vector<int> values)
+{
+    std::nth_element(values.begin(), values.begin() + long(values.size() / 2), values.end());
+    return values[values.size() / 2];
+}
+
 // Stands before the line's first word, at the middle of its letters.
 void mark_bullet(std::vector<PlacedLetter> &line)
 {
@@ -48,10 +56,6 @@ void mark_bullet(std::vector<PlacedLetter> &line)
         tops.push_back(line[i].box.top);
         bottoms.push_back(line[i].box.bottom);
     }
-    const auto median = [](std::vector<int> &values) {
-        std::nth_element(values.begin(), values.begin() + values.size() / 2, values.end());
-        return values[values.size() / 2];
-    };
     const int top = median(tops), bottom = median(bottoms), height = bottom - top;
     const Box &dot = line[0].box;
     const int middle = (dot.top + dot.bottom) / 2;

@@ -251,3 +251,36 @@ TEST_CASE("bullets and quotation marks come out as printed")
         CHECK((read == set));
     }
 }
+
+TEST_CASE("numbers are parted by spaces, not by the narrow ones")
+{
+    for (const std::string font : {"NimbusSans-Regular.otf", "NimbusRoman-Regular.otf", "NimbusMonoPS-Regular.otf"}) {
+        CAPTURE(font);
+        Sheet sheet(1600, 500, 300);
+        sheet.font(URW + font, 10);
+        sheet.write(U"rows 11 1110 2011 17 1 1.11 and ten more");
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == "rows 11 1110 2011 17 1 1.11 and ten more");
+    }
+}
+
+TEST_CASE("thin strokes of a grey page count")
+{
+    const struct {
+        const char *font;
+        double points;
+        int resolution;
+    } cases[] = {{"NimbusRoman-Regular.otf", 5, 300}, {"URWBookman-Light.otf", 7, 200}, {"P052-Roman.otf", 6, 200}};
+    for (const auto &c : cases) {
+        CAPTURE(c.font);
+        Sheet sheet(1600, 500, c.resolution);
+        sheet.font(URW + c.font, c.points);
+        sheet.write(U"eu eros erat et consectetuer imperdiet eleifend");
+        Page page(sheet, true);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == "eu eros erat et consectetuer imperdiet eleifend");
+    }
+}

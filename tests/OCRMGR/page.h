@@ -21,12 +21,13 @@ inline void start_library()
 
 class Page {
 public:
-    explicit Page(const Sheet &sheet)
+    explicit Page(const Sheet &sheet, bool grey = false)
     {
         start_library();
-        std::vector<uint8_t> bits = sheet.bits();
-        IMG_INFO info{sheet.width(), sheet.height(), sheet.resolution(), sheet.resolution(), sheet.bytes_per_line(), 1};
-        REQUIRE(ZovCreateImg(info.width, info.height, info.xres, info.yres, 1, &image_) == ZOV_OK);
+        std::vector<uint8_t> bits = grey ? sheet.greys() : sheet.bits();
+        IMG_INFO info{sheet.width(), sheet.height(), sheet.resolution(), sheet.resolution(),
+                      int32_t(bits.size()) / sheet.height(), uint16_t(grey ? 8 : 1)};
+        REQUIRE(ZovCreateImg(info.width, info.height, info.xres, info.yres, info.bitsPerPixel, &image_) == ZOV_OK);
         SIZE size{info.width, info.height};
         REQUIRE(ZovPutImgArea(&info, bits.data(), image_, 0, 0, &size) == ZOV_OK);
     }

@@ -130,3 +130,13 @@ std::vector<uint8_t> Sheet::bits() const
                 bits[size_t(y) * bytes_per_line() + x / 8] |= 0x80 >> (x % 8);
     return bits;
 }
+
+std::vector<uint8_t> Sheet::greys() const
+{
+    const size_t bytesPerLine = size_t(m_width + 3) / 4 * 4;
+    std::vector<uint8_t> greys(bytesPerLine * m_height, 255);
+    for (int y = 0; y < m_height; ++y)
+        for (int x = 0; x < m_width; ++x)
+            greys[size_t(y) * bytesPerLine + x] = uint8_t(255 - m_grey[size_t(y) * m_width + x]);
+    return greys;
+}

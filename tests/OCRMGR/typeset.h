@@ -32,6 +32,7 @@ public:
     int bytes_per_line() const { return (m_width + 31) / 32 * 4; }
     bool is_black(int x, int y) const { return m_grey[size_t(y) * m_width + x] >= 128; }
     std::vector<uint8_t> bits() const; // 1 bit, black is 1
+    std::vector<uint8_t> greys() const; // 8 bits, black is 0
 
     std::vector<SetLetter> letters;
 
