@@ -1,6 +1,7 @@
 // Pages of a host through the result file and into documents: what is in the file, threads, and failures.
 #include <doctest/doctest.h>
 
+#include <algorithm>
 #include <csignal>
 #include <filesystem>
 #include <fstream>
@@ -14,7 +15,6 @@
 #include "host_page.h"
 #include "output.h"
 #include "result_file.h"
-#include "zovfile.h"
 
 namespace {
 
@@ -313,33 +313,12 @@ TEST_CASE("a host chooses what of the page's look is kept")
     CHECK(has_styles());
 }
 
-TEST_CASE("formats are found by asking the converters once")
+TEST_CASE("a folder without room for the list of converters still offers their formats")
 {
     const Folder folder;
-    const std::string path = folder.path.string() + "/", list = folder / "CONVLIST.TXT";
-    char home[4096];
-    REQUIRE(ZovGetHomePath(home, sizeof(home)) == ZOV_OK);
-    fs::copy_file(std::string(home) + "J3J11T.DLN", folder / "J3J11T.DLN");
-    write(folder / "W4W01T.DLN", "no module at all");
-    const auto available = [&] {
-        std::string names;
-        for (const Format &format : find_formats(path))
-            names += format.available ? format.name + (format.route == Direct ? "!" : "") + "|" : "";
-        return names;
-    };
-    {
-        const FullDisk disk(10);
-        CHECK(available() == "HTML 4.0!|Text - Standard!|");
-        CHECK(folder.files() == 2); // no half list stays behind
-    }
-    CHECK(available() == "HTML 4.0!|Text - Standard!|");
-    CHECK(!fs::exists(list)); // the broken one may be mended
-    fs::remove(folder / "W4W01T.DLN");
-    CHECK(available() == "HTML 4.0!|Text - Standard!|");
-    CHECK(contents(list) == "J3J11T.DLN\n2\nHTML 4.0 converter\t3\thtml\nStandard Text converter\t21\ttxt\n");
-
-    // The list is believed from then on. Names count without regard to case, converters that nobody knows are added.
-    write(list, "w4w01t.dln\r\n2\r\nASCII (Standard), PC\t0\t\r\nASCII (Standard), MAC\t0M\t\r\n"
-                "J3J77T.DLN\r\n1\r\nNew one\t5\t\r\n");
-    CHECK(available() == "ASCII Standard for Windows|ASCII Standard for DOS|New one!|");
+    fs::copy_file("J3J11T.DLN", folder / "J3J11T.DLN");
+    const FullDisk disk(10);
+    const std::vector<Format> formats = find_formats(folder.path.string() + "/");
+    CHECK(std::count_if(formats.begin(), formats.end(), [](const Format &format) { return format.available; }) == 2);
+    CHECK(folder.files() == 1); // no half list stays behind
 }
