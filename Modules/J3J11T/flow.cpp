@@ -26,18 +26,22 @@ bool is_full(const TextParagraph &paragraph, const TextLine &next)
     return paragraph.lines.back().right + next.first_word > edge;
 }
 
-// `nearby`: nothing but a column's end lies between the two.
-bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, bool nearby)
+// What lies between two paragraphs: nothing, the end of a column, or text of another kind.
+enum class Between { Nothing, Column, Text };
+
+bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Between between)
 {
     constexpr int TwipsPerPoint = 20;
+    const bool nearby = between != Between::Text;
     const TextLine &last = paragraph.lines.back(), &first = next.lines.front();
     const int size = paragraph.size(), next_size = next.size();
-    const bool small = ChrIsLower(first.first) != 0, several = paragraph.lines.size() > 1;
+    const bool small = ChrIsLower(first.first) != 0;
     const bool same_size = similar_size(size, next_size) || (nearby && small && 4 * std::abs(size - next_size) <= next_size);
     if (!same_size || is_item(first) || paragraph.lines.front().kept || first.kept)
         return false;
     if (last.divided)
         return small;
+    const bool several = paragraph.lines.size() > 1 || (between == Between::Nothing && is_item(last));
     if (!ends_in_sentence(last) || !(several || (nearby && look_alike(paragraph, next))))
         return false;
     const bool full = is_full(paragraph, first);
@@ -52,16 +56,16 @@ bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, bool 
 TextBlock *continuation(std::vector<TextBlock> &page, size_t block)
 {
     const TextParagraph &paragraph = page[block].paragraphs.back();
-    bool nearby = true;
+    Between between = Between::Column;
     for (size_t b = block + 1; b < page.size(); ++b) {
         if (page[b].paragraphs.empty())
             continue; // a picture or a table
         const TextParagraph &next = page[b].paragraphs.front();
-        if (goes_on_in(paragraph, next, nearby))
+        if (goes_on_in(paragraph, next, between))
             return &page[b];
         if (similar_size(paragraph.size(), next.size()))
             return nullptr;
-        nearby = false;
+        between = Between::Text;
     }
     return nullptr;
 }
@@ -71,7 +75,7 @@ void join_paragraphs(std::vector<TextBlock> &page)
     for (size_t b = 0; b < page.size(); ++b) {
         auto &paragraphs = page[b].paragraphs;
         for (size_t p = 0; p + 1 < paragraphs.size();) {
-            if (goes_on_in(paragraphs[p], paragraphs[p + 1], true)) {
+            if (goes_on_in(paragraphs[p], paragraphs[p + 1], Between::Nothing)) {
                 append(paragraphs[p], paragraphs[p + 1]);
                 paragraphs.erase(paragraphs.begin() + std::ptrdiff_t(p) + 1);
             } else {

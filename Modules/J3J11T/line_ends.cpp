@@ -166,14 +166,18 @@ int place_in_column(const TextLine &line, Span column)
     return behind < near && before > column.width() / 2 ? Right : Left;
 }
 
-// Titles, dates and signatures: all lines are centred or stand on the right, each from an edge of its own.
+// Titles, dates and signatures: all lines are centred or stand on the right, each with a left edge of its own.
 void align_in_column(TextParagraph &paragraph, Span column)
 {
+    constexpr int SameEdgeShare = 250, FullShare = 40;
     auto &lines = paragraph.lines;
-    const int place = place_in_column(lines.front(), column);
-    const int left = lines.front().left;
+    const int left = lines.front().left, place = place_in_column(lines.front(), column);
+    if (paragraph.alignment == Centre && left - column.left < column.width() / FullShare)
+        paragraph.alignment = Left; // a hanging indent
     const bool one_place = std::all_of(lines.begin(), lines.end(), [=](const TextLine &line) { return place_in_column(line, column) == place; });
-    const bool one_edge = std::all_of(lines.begin() + 1, lines.end(), [=](const TextLine &line) { return std::abs(line.left - left) < line.first_word / 2; });
+    const bool one_edge = std::all_of(lines.begin() + 1, lines.end(), [=](const TextLine &line) {
+        return std::abs(line.left - left) < column.width() / SameEdgeShare;
+    });
     if (place == Left || !one_place || (lines.size() > 1 && one_edge))
         return;
     paragraph.alignment = place;
