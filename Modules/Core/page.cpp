@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "chr.h"
+#include "leaders.h"
 #include "lines.h"
 #include "signs.h"
 #include "slant.h"
@@ -198,12 +199,14 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     return result;
 }
 
-std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector<ZoneJob> &jobs, int resolution)
+std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector<ZoneJob> &jobs, int resolution,
+                           std::vector<std::vector<Leader>> &leaders)
 {
     std::vector<Text> texts;
     for (size_t i = 0; i < jobs.size(); ++i) {
         clear_borders(page, jobs[i].cells, resolution);
         Ink ink = find_ink(page, jobs[i].area);
+        leaders.push_back(take_out_leaders(ink));
         const std::vector<Box> rules = take_out_rules(ink);
         std::vector<Ink> columns;
         if (jobs[i].cells.empty())
@@ -227,7 +230,8 @@ std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::ve
                                 const ReadingMode &mode, ReaderPool &readers,
                                 const std::function<bool(double done)> &watch)
 {
-    std::vector<Text> texts = texts_of(page, shades, jobs, mode.resolution);
+    std::vector<std::vector<Leader>> leaders; // of each zone
+    std::vector<Text> texts = texts_of(page, shades, jobs, mode.resolution, leaders);
     std::atomic<bool> stopped = false;
     const StopTest stop = [&] { return stopped.load(); };
     std::vector<std::pair<size_t, ReaderPool::Task>> tasks; // with the number of blobs
@@ -258,9 +262,11 @@ std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::ve
     for (Text &text : texts)
         for (std::vector<ReadLine> &band : text.read)
             std::move(band.begin(), band.end(), std::back_inserter(result[text.job].lines));
-    for (size_t i = 0; i < jobs.size(); ++i)
+    for (size_t i = 0; i < jobs.size(); ++i) {
         if (!jobs[i].cells.empty())
             result[i].lines = join_columns(std::move(result[i].lines));
+        put_back_leaders(leaders[i], result[i].lines);
+    }
     return result;
 }
 
