@@ -10,6 +10,7 @@
 #include "leaders.h"
 #include "lines.h"
 #include "signs.h"
+#include "second_look.h"
 #include "slant.h"
 #include "table.h"
 
@@ -165,6 +166,16 @@ void read_drop_capitals(Reader &reader, const Text &zone, std::span<const TextLi
     }
 }
 
+int median_height(const Ink &ink, std::span<const uint32_t> blobs)
+{
+    std::vector<int> heights;
+    for (uint32_t blob : blobs)
+        heights.push_back(ink.blobs[blob].box.height());
+    const auto middle = heights.begin() + heights.size() / 2;
+    std::nth_element(heights.begin(), middle, heights.end());
+    return *middle;
+}
+
 std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &band, const ReadingMode &mode,
                                 const StopTest &stop)
 {
@@ -172,7 +183,8 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     std::vector<uint32_t> blobs;
     for (const TextLine &line : found)
         blobs.insert(blobs.end(), line.blobs.begin(), line.blobs.end());
-    const std::vector<CharacterLine> lines = reader.read(draw(zone, blobs), mode, stop);
+    const std::vector<CharacterLine> lines =
+        read_carefully(reader, draw(zone, blobs), mode, median_height(zone.ink, blobs), stop);
     if (lines.empty())
         return {};
 
@@ -204,7 +216,7 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
 {
     std::vector<Text> texts;
     for (size_t i = 0; i < jobs.size(); ++i) {
-        clear_borders(page, jobs[i].cells, resolution);
+        clean_cells(page, jobs[i].cells, resolution);
         Ink ink = find_ink(page, jobs[i].area);
         leaders.push_back(take_out_leaders(ink));
         const std::vector<Box> rules = take_out_rules(ink);

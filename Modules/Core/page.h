@@ -6,11 +6,16 @@
 
 namespace core {
 
+struct TableCell {
+    Box box;
+    bool leftRule, topRule, rightRule, bottomRule;
+};
+
 struct ZoneJob {
     int index; // in the image
     Box area;
     std::string allowed; // characters in UTF-8, empty: all
-    std::vector<Box> cells; // of a table
+    std::vector<TableCell> cells;
 };
 
 struct ReadLetter {

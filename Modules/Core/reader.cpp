@@ -81,6 +81,23 @@ struct Reader::Engine : tesseract::TessBaseAPI {};
 
 namespace {
 
+struct DestroyPix {
+    void operator()(Pix *pix) const { pixDestroy(&pix); }
+};
+using PixPtr = std::unique_ptr<Pix, DestroyPix>;
+
+// Twice as large, and grey along the edges: the steps of small letters hide their shape.
+PixPtr enlarge(Pix *picture)
+{
+    L_KERNEL *soft = kernelCreateFromString(3, 3, 1, 1, "1 2 1 2 4 2 1 2 1");
+    const PixPtr grey(pixConvertTo8(picture, 0)), smooth(pixConvolve(grey.get(), soft, 8, 1));
+    kernelDestroy(&soft);
+    PixPtr large(pixScaleGray2xLI(smooth.get()));
+    if (!large)
+        throw std::bad_alloc();
+    return large;
+}
+
 // The library would write its remarks to the host's standard error. The switch is one for the process: set before
 // the first model is loaded, and never again, not even by the other module over the same library.
 void silence_library()
@@ -130,8 +147,10 @@ std::vector<CharacterLine> Reader::read(const Picture &picture, const ReadingMod
     monitor.cancel_this = const_cast<StopTest *>(&stop);
 
     m_engine->SetPageSegMode(mode.singleLetter ? tesseract::PSM_SINGLE_CHAR : tesseract::PSM_SINGLE_BLOCK);
-    m_engine->SetImage(picture.pix());
-    m_engine->SetSourceResolution(mode.resolution);
+    const PixPtr large = mode.enlarged ? enlarge(picture.pix()) : nullptr;
+    const int scale = large ? 2 : 1;
+    m_engine->SetImage(large ? large.get() : picture.pix());
+    m_engine->SetSourceResolution(mode.resolution * scale);
     m_engine->Recognize(&monitor);
     const std::unique_ptr<tesseract::ResultIterator> symbol(m_engine->GetIterator());
     if (symbol && !symbol->Empty(tesseract::RIL_SYMBOL)) {
@@ -142,6 +161,7 @@ std::vector<CharacterLine> Reader::read(const Picture &picture, const ReadingMod
             Box box;
             if (!text || !symbol->BoundingBox(tesseract::RIL_SYMBOL, &box.left, &box.top, &box.right, &box.bottom))
                 continue;
+            box = {box.left / scale, box.top / scale, box.right / scale, box.bottom / scale};
             const std::u32string codes = decode(text.get());
             bool startsWord = symbol->IsAtBeginningOf(tesseract::RIL_WORD);
             for (size_t i = 0; i < codes.size(); ++i) { // a ligature counts as its letters

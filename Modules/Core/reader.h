@@ -56,6 +56,7 @@ struct ReadingMode {
     std::string allowed;           // characters in UTF-8, empty: all
     int resolution = 300;
     bool singleLetter = false; // the picture holds one large letter
+    bool enlarged = false;     // read at twice its size
 };
 
 using StopTest = std::function<bool()>;

@@ -29,8 +29,12 @@ std::vector<ZoneJob> jobs_of(const CImage &image)
         jobs.push_back({i, {rect.left, rect.top, rect.right, rect.bottom}, allowed->second, {}});
         if (const CTable *table = zone.Table())
             for (const CELL_INFO &cell : table->Cells())
-                jobs.back().cells.push_back({rect.left + cell.rect.left, rect.top + cell.rect.top,
-                                             rect.left + cell.rect.right, rect.top + cell.rect.bottom});
+                jobs.back().cells.push_back({{rect.left + cell.rect.left, rect.top + cell.rect.top,
+                                              rect.left + cell.rect.right, rect.top + cell.rect.bottom},
+                                             cell.leftWidth > 0,
+                                             cell.topWidth > 0,
+                                             cell.rightWidth > 0,
+                                             cell.bottomWidth > 0});
     }
     return jobs;
 }

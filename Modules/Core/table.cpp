@@ -8,12 +8,29 @@ namespace {
 
 // One side of a cell: a column or row of pixels from start to end.
 struct Edge {
+    bool ruled;
     bool upright;
     int position, start, end;
 };
 
 bool is_black(const Bitmap &page, int x, int y) { return page.line(y)[x / 64] >> (63 - x % 64) & 1; }
 void whiten(Bitmap &page, int x, int y) { page.line(y)[x / 64] &= ~(uint64_t{1} << (63 - x % 64)); }
+void invert(Bitmap &page, int x, int y) { page.line(y)[x / 64] ^= uint64_t{1} << (63 - x % 64); }
+
+// White text on a dark ground, as headings have it.
+void invert_if_dark(Bitmap &page, const Box &cell)
+{
+    const Box area = common(cell, {0, 0, page.width(), page.height()});
+    int64_t black = 0;
+    for (int y = area.top; y < area.bottom; ++y)
+        for (int x = area.left; x < area.right; ++x)
+            black += is_black(page, x, y);
+    if (black * 5 <= int64_t(area.width()) * area.height() * 3)
+        return;
+    for (int y = area.top; y < area.bottom; ++y)
+        for (int x = area.left; x < area.right; ++x)
+            invert(page, x, y);
+}
 
 // A lane along the edge belongs to a rule when it is black for the greater part. A tall letter in a low cell is not:
 // it fills less than six tenths of the height.
@@ -53,33 +70,37 @@ Box box_of(const ReadLine &line)
 
 } // namespace
 
-void clear_borders(Bitmap &page, const std::vector<Box> &cells, int resolution)
+void clean_cells(Bitmap &page, const std::vector<TableCell> &cells, int resolution)
 {
-    const int reach = std::max(3, resolution / 30), longest = resolution / 3; // a long rule may lie aslant
-    for (const Box &cell : cells) {
-        const Edge edges[] = {{true, cell.left, cell.top, cell.bottom},
-                              {true, cell.right, cell.top, cell.bottom},
-                              {false, cell.top, cell.left, cell.right},
-                              {false, cell.bottom, cell.left, cell.right}};
+    const int reach = std::max(3, resolution / 20), longest = resolution / 3; // a long rule may lie aslant
+    for (const TableCell &cell : cells)
+        invert_if_dark(page, cell.box);
+    for (const TableCell &cell : cells) {
+        const Box &box = cell.box;
+        const Edge edges[] = {{cell.leftRule, true, box.left, box.top, box.bottom},
+                              {cell.rightRule, true, box.right, box.top, box.bottom},
+                              {cell.topRule, false, box.top, box.left, box.right},
+                              {cell.bottomRule, false, box.bottom, box.left, box.right}};
         for (const Edge &edge : edges) {
-            const int length = edge.end - edge.start, pieces = std::max(1, length / longest);
+            const int length = edge.end - edge.start, pieces = edge.ruled ? std::max(1, length / longest) : 0;
             for (int i = 0; i < pieces; ++i)
                 clear_edge(page,
-                           {edge.upright, edge.position, edge.start + length * i / pieces,
+                           {true, edge.upright, edge.position, edge.start + length * i / pieces,
                             edge.start + length * (i + 1) / pieces},
                            reach);
         }
     }
 }
 
-std::vector<Ink> share_ink(const Ink &ink, const std::vector<Box> &cells)
+std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells)
 {
     std::map<std::pair<int, int>, Ink> columns; // by left and right edge
     for (const Blob &blob : ink.blobs) {
         const int x = (blob.box.left + blob.box.right) / 2, y = (blob.box.top + blob.box.bottom) / 2;
-        const Box &home = *std::min_element(cells.begin(), cells.end(), [&](const Box &a, const Box &b) {
-            return distance(a, x, y) < distance(b, x, y);
-        });
+        const auto nearer = [&](const TableCell &a, const TableCell &b) {
+            return distance(a.box, x, y) < distance(b.box, x, y);
+        };
+        const Box &home = std::min_element(cells.begin(), cells.end(), nearer)->box;
         Ink &column = columns[{home.left, home.right}];
         Blob moved = blob;
         moved.firstRun = uint32_t(column.runs.size());

@@ -9,11 +9,11 @@
 
 namespace core {
 
-// Takes the ruling lines along the cells' edges from the page.
-void clear_borders(Bitmap &page, const std::vector<Box> &cells, int resolution);
+// Takes the ruling lines between the cells from the page, and dark grounds.
+void clean_cells(Bitmap &page, const std::vector<TableCell> &cells, int resolution);
 
 // The ink of each column, from left to right. A cell that is wider than those around it is a column of its own.
-std::vector<Ink> share_ink(const Ink &ink, const std::vector<Box> &cells);
+std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells);
 
 // Lines of all columns, from top to bottom; those at the same height become one.
 std::vector<ReadLine> join_columns(std::vector<ReadLine> lines);

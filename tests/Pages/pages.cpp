@@ -95,6 +95,8 @@ const std::vector<std::vector<std::string>> Cells = {{"Ship", "Arrived", "Cargo"
                                                      {"Marianne", "April 17", "glass", "95"},
                                                      {"Northern Star", "May 2", "iron rails", "640"}};
 
+constexpr int TableLeft = 300, TableTop = 900, CellWidth = 480, CellHeight = 90;
+
 std::string table_text()
 {
     std::string text = Story[0];
@@ -104,9 +106,9 @@ std::string table_text()
     return text + " " + Story[3];
 }
 
-void table(const std::string &file)
+// Between two paragraphs, with lines of that thickness.
+PixPtr table_page(int thickness)
 {
-    constexpr int Left = 300, Top = 900, Width = 480, Height = 90;
     Sheet sheet(2550, 3300, 300);
     sheet.move(300, 400);
     sheet.margins(300, 2250);
@@ -114,17 +116,35 @@ void table(const std::string &file)
     paragraphs(sheet, {0});
     const int rows = int(Cells.size()), columns = int(Cells[0].size());
     for (int row = 0; row <= rows; ++row)
-        sheet.rule(Left, Top + row * Height, columns * Width, 4);
+        sheet.rule(TableLeft, TableTop + row * CellHeight, columns * CellWidth, thickness);
     for (int column = 0; column <= columns; ++column)
-        sheet.rule(Left + column * Width, Top, 4, rows * Height + 4);
+        sheet.rule(TableLeft + column * CellWidth, TableTop, thickness, rows * CellHeight + thickness);
     for (int row = 0; row < rows; ++row)
         for (int column = 0; column < columns; ++column) {
-            sheet.move(Left + column * Width + 30, Top + row * Height + 60);
+            sheet.move(TableLeft + column * CellWidth + 30, TableTop + row * CellHeight + 60);
             write(sheet, Cells[size_t(row)][size_t(column)]);
         }
-    sheet.move(300, Top + rows * Height + 150);
+    sheet.move(300, TableTop + rows * CellHeight + 150);
     paragraphs(sheet, {3});
-    save(to_pix(sheet), file);
+    return to_pix(sheet);
+}
+
+void table(const std::string &file) { save(table_page(4), file); }
+
+// Double lines, and headings in white on black.
+void heavy_table(const std::string &file)
+{
+    constexpr int Thickness = 12, Line = 4;
+    const PixPtr page = table_page(Thickness);
+    const int width = int(Cells[0].size()) * CellWidth, height = int(Cells.size()) * CellHeight;
+    for (int x = TableLeft; x <= TableLeft + width; x += CellWidth)
+        pixRasterop(page.get(), x + Line, TableTop + Line, Line, height + Line, PIX_CLR, nullptr, 0, 0);
+    for (int y = TableTop; y <= TableTop + height; y += CellHeight)
+        pixRasterop(page.get(), TableLeft + Line, y + Line, width + Line, Line, PIX_CLR, nullptr, 0, 0);
+    for (int x = TableLeft; x < TableLeft + width; x += CellWidth)
+        pixRasterop(page.get(), x + Thickness, TableTop + Thickness, CellWidth - Thickness, CellHeight - Thickness,
+                    PIX_NOT(PIX_DST), nullptr, 0, 0);
+    save(page, file);
 }
 
 void picture(const std::string &file)
@@ -187,6 +207,7 @@ const struct {
     {"a headline over two columns", "columns.tif", columns,
      join({"The Two Books of the Harbour", Story[0], Story[1], Story[2], Story[3]}), {0.99, 0.98}},
     {"a ruled table", "table.tif", table, table_text(), {0.99, 0.98}},
+    {"a table with double lines and dark headings", "heavy.tif", heavy_table, table_text(), {0.99, 0.98}},
     {"a picture between paragraphs", "picture.tif", picture, join({Story[0], Story[1]}), {0.99, 0.98}},
     {"a page that lies aslant", "skewed.tif", skewed, join({Story[0], Story[1], Story[2]}), {0.99, 0.98}},
     {"a grey scan with a shadow", "grey.jpg", grey, join({Story[1], Story[2]}), {0.98, 0.97}},
@@ -199,7 +220,7 @@ const struct {
     Agreement least;
 } Scans[] = {
     {"8071_093.3B", ".tif", {0.90, 0.97}}, {"pageseg1", ".tif", {0.38, 0.92}},    {"pageseg3", ".tif", {0.90, 0.97}},
-    {"table.27", ".tif", {0.84, 0.65}},    {"lucasta.047", ".jpg", {0.98, 0.98}}, {"keystone", ".png", {0.94, 0.95}},
+    {"table.27", ".tif", {0.89, 0.74}},    {"lucasta.047", ".jpg", {0.98, 0.98}}, {"keystone", ".png", {0.94, 0.95}},
     {"phototest", ".tif", {0.99, 0.99}},
 };
 
