@@ -23,14 +23,6 @@ inline bool SameColumn(const RECT &a, const RECT &b, int tolerance)
     return Near(a.left, b.left, tolerance) && Near(a.right, b.right, tolerance);
 }
 
-// Low and along the whole upper or lower edge of the page, as the shadow of the paper is.
-inline bool IsEdgeStrip(const Context &c, const RECT &r)
-{
-    const int margin = c.unit / 30;
-    return r.left < margin && r.right > c.pageWidth - margin && Height(r) < c.unit &&
-           (r.top < margin || r.bottom > c.pageHeight - margin);
-}
-
 constexpr int FAR = 0x7FFFFFFF; // distance to a neighbour that is not there
 
 } // namespace decomp

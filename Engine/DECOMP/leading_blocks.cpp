@@ -34,6 +34,13 @@ void grow_picture(Context &c, int i)
     }
 }
 
+bool is_border_strip(const Context &c, const RECT &r)
+{
+    const int margin = c.unit / 30;
+    return r.left < margin && r.right > c.pageWidth - margin && Height(r) < c.unit &&
+           (r.top < margin || r.bottom > c.pageHeight - margin);
+}
+
 // The picture fills a box and everything in it.
 void make_big_picture(Context &c, int i, const RECT &box)
 {
@@ -86,7 +93,7 @@ void MergePictures(Context &c)
     for (int i = 0; i < c.firstWorking; ++i) {
         if (!IsLivePicture(c.blocks[i]))
             continue;
-        if (IsEdgeStrip(c, c.blocks[i].rect))
+        if (is_border_strip(c, c.blocks[i].rect))
             c.blocks[i].active = REMOVED;
         else
             grow_picture(c, i);

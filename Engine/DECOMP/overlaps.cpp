@@ -71,6 +71,16 @@ void cut_by_boxes(Context &c)
     }
 }
 
+// A block over the gutter of two columns shares about half of itself with each and is part of neither.
+bool lies_on_both(const Context &c, int i, int j, int block)
+{
+    const RECT &r = c.blocks[block].rect;
+    for (int k = c.firstWorking; k < c.blockCount; ++k)
+        if (k != i && k != j && IsLive(c.blocks[k]) && 4 * Area(Intersect(c.blocks[k].rect, r)) > Area(r))
+            return true;
+    return false;
+}
+
 // Blocks that share much of one and some of the other are one. Groups are chains; Block::prev is their first block.
 void group_overlaps(Context &c)
 {
@@ -85,7 +95,7 @@ void group_overlaps(Context &c)
                 continue;
             const int64_t common = Area(Intersect(a.rect, b.rect)), areaA = Area(a.rect), areaB = Area(b.rect);
             const bool one = (common > areaA / 2 && common > areaB / 8) || (common > areaA / 8 && common > areaB / 2);
-            if (!common || common > 4 * int64_t(c.unit) * c.unit || !one)
+            if (!common || common > 4 * int64_t(c.unit) * c.unit || !one || lies_on_both(c, i, j, areaA < areaB ? i : j))
                 continue;
             int last = i;
             while (c.blocks[last].next >= 0)

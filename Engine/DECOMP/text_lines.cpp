@@ -5,7 +5,6 @@
 #include "steps.h"
 
 #include "API/job_worker.h"
-#include "block_kinds.h"
 #include "line_marks.h"
 #include "words.h"
 
@@ -256,10 +255,14 @@ void cut_at(const RECT &k, std::vector<Segment> &words)
     });
 }
 
-// Text of which no word was found may have a screened background, or letters that are mere strokes. This is none.
+// Text of which no word was found may have a screened background, or letters that are mere strokes. This is none: it is
+// too small, or a shadow of the paper's edge.
 bool is_dirt(const Context &c, const RECT &r)
 {
-    return Width(r) < c.xres / 4 || Height(r) < c.yres / 15 || IsEdgeStrip(c, r);
+    const int margin = c.unit / 30;
+    const bool shadow = Height(r) < c.unit / 4 && c.pageHeight > c.unit &&
+                        (r.top < margin || r.bottom > c.pageHeight - margin);
+    return shadow || Width(r) < c.xres / 4 || Height(r) < c.yres / 15;
 }
 
 // Builds words and lines of all blocks. `words` answers those of one block.

@@ -165,6 +165,11 @@ TEST_CASE("columns and overlaps")
          MergeVerticalRuns,
          {{TEXT, {100, 100, 900, 500}}, {MERGED, {100, 500, 900, 900}}},
          "0 100 100 900 500, 1 100 500 900 900"},
+        {"an inset over the gutter stays apart, though it lies on one column a little more",
+         ResolveOverlapsAndGrid,
+         {{TEXT, {108, 848, 1132, 2772}}, {TEXT, {1140, 848, 2172, 1644}}, {TEXT, {1140, 1672, 2172, 2772}},
+          {TEXT, {700, 852, 1584, 1144}}},
+         "h 108 848 1132 2772, h 1140 848 2172 1644, h 1140 1672 2172 2772, 0 700 852 1584 1144"},
     });
 }
 
