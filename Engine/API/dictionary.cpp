@@ -223,8 +223,8 @@ ZOVERR ZovSpellZoneWord(HIMG image, int32_t zone, const char16_t *word, int32_t 
         HCHK check = nullptr;
         HDICT found = nullptr;
         ZOVERR code = OcrGetActualHCHK(&check);
-        return code == ZOV_OK
-                   ? ChkZoneWord(image, static_cast<uint16_t>(zone), check, AUTOMATIC, word, verdict, &found)
-                   : code;
+        return code == ZOV_OK ? OcrSpellZoneWord(check, image, static_cast<uint16_t>(zone), AUTOMATIC, word,
+                                                 static_cast<uint32_t>(size), verdict, &found)
+                              : code;
     });
 }

@@ -9,7 +9,6 @@
 #include "img.h"
 #include "imgproc.h"
 #include "ocr.h"
-#include "spell.h"
 
 namespace {
 
@@ -244,6 +243,5 @@ ZOVERR ZovCheckZoneString(HIMG image, int32_t zone, const char16_t *word, uint32
     std::memcpy(section, record.chk_sect, sizeof record.chk_sect);
     if (!*section)
         return TraceReturn(ZOV_PARAMETER);
-    OcrSpellSetupHCHK(0);
-    return TraceReturn(SpellCheckSectionWord(section, word, verdict));
+    return TraceReturn(OcrSpellCheckSectionWord(section, word, verdict));
 }
