@@ -7,26 +7,26 @@ namespace decomp {
 namespace {
 
 // A large block in a corner of another: the outer one gives up the corner's rows, what is beside the corner becomes a
-// block of its own.
+// block of its own. All edges will go back by the smearing; those made here meet the corner's after that.
 bool split_around(Context &c, int outer, int corner)
 {
-    const int near = c.unit / 20;
+    const int near = c.unit / 20, x = 2 * c.smearX, y = 2 * c.smearY;
     RECT &a = c.blocks[outer].rect;
     Block rest = c.blocks[corner];
     const RECT b = rest.rect;
     if (Near(a.left, b.left, near)) {
-        rest.rect.left = b.right;
+        rest.rect.left = b.right - x;
         rest.rect.right = a.right;
     } else if (Near(a.right, b.right, near)) {
         rest.rect.left = a.left;
-        rest.rect.right = b.left;
+        rest.rect.right = b.left + x;
     } else {
         return false;
     }
     if (Near(a.top, b.top, near))
-        a.top = b.bottom;
+        a.top = b.bottom - y;
     else if (Near(a.bottom, b.bottom, near))
-        a.bottom = b.top;
+        a.bottom = b.top + y;
     else
         return false;
     AppendCopy(c, rest);
@@ -228,6 +228,7 @@ void CorrectSmearedEdges(Context &c)
             if (Empty(r))
                 b.active = REMOVED;
         }
+    c.smearX = c.smearY = 0; // a second pass finds the edges right
 }
 
 } // namespace decomp
