@@ -48,7 +48,7 @@ void grow(Context &c, RECT &text, const RECT &frame, const Side &side)
     const int from = side.last ? text.*side.edge : frame.*side.edge, to = side.last ? frame.*side.edge : text.*side.edge;
     (side.vertical ? strip.left : strip.top) = from;
     (side.vertical ? strip.right : strip.bottom) = to;
-    if (from >= to || to - from > c.unit / 4 || !is_free(c, strip))
+    if (from >= to || to - from > c.unit || !is_free(c, strip))
         return;
     if (const int stroke = stroke_before_ink(c, strip, side))
         text.*side.edge = frame.*side.edge + (side.last ? -stroke : stroke);
