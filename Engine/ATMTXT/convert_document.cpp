@@ -31,6 +31,11 @@ bool same_file(const char *a, const char *b)
     return std::strcmp(a, b) == 0 || (std::filesystem::equivalent(a, b, missing) && !missing);
 }
 
+ZOVERR no_intermediate_files()
+{
+    return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Converters of the intermediate file are not supported");
+}
+
 ZOVERR check_request(const TextOutput &output, const TXTCONVERT *request)
 {
     if (!output.started)
@@ -54,7 +59,7 @@ ZOVERR convert(TXTCONVERT *request)
         return code;
     const Format format = output->formats[size_t(output->selected)]; // a host callback may restart the module
     if (format.route != Direct)
-        return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Converters of the intermediate file are not supported");
+        return no_intermediate_files();
     if (output->mark.any())
         return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Marks around suspicious characters are not supported");
 
@@ -90,6 +95,8 @@ ZOVERR ICFConvert(TXTCONVERT *request)
         const TextOutputLock output;
         if (const ZOVERR code = check_request(*output, request); code != ZOV_OK)
             return code;
-        return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Direct call does not support!");
+        if (output->formats[size_t(output->selected)].route == Direct)
+            return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Direct call does not support!");
+        return no_intermediate_files();
     }, "ICFConvert(%Fp) = ????\n", "ICFConvert(%Fp) = %04X\n", request);
 }

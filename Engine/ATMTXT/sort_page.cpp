@@ -65,7 +65,8 @@ int line_beside(const Page &page, int initial)
         return -1;
     int top = alone ? -1 : initial + 1;
     auto consider = [&](int line) {
-        if (starts_line(page, line) && is_initial(letters[initial], letters[line]) && (top < 0 || letters[line].top < letters[top].top))
+        const bool higher = top < 0 || letters[line].top < letters[top].top;
+        if (higher && starts_line(page, line) && is_initial(letters[initial], letters[line]))
             top = line;
     };
     for (int line = initial - 1; line >= 0 && letters[line].zone == letters[initial].zone; --line)

@@ -11,8 +11,6 @@
 
 namespace {
 
-enum { Left, Right, Centre };
-
 // The next word would clearly have fitted.
 bool ends_early(const TextLine &line, const TextLine &next, int room)
 {
@@ -57,8 +55,8 @@ bool begins_bold(const TextLine &line)
     return line.runs.front().style.bold && line.runs.front().text.size() >= FewestLetters;
 }
 
-// A line closes a paragraph where letters of another size, an item or a new sentence begin below it. A list may end its
-// lines where it likes.
+// A line closes a paragraph where letters of another size, an item or a new sentence begin below it. A list may end
+// its lines where it likes.
 bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool in_list)
 {
     const TextLine &line = paragraph.lines[i], &next = paragraph.lines[i + 1];
@@ -102,24 +100,28 @@ bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, boo
 {
     const TextLine &above = paragraph.lines.back(), &below = next.lines.front();
     const bool single = next.lines.size() == 1 && (paragraph.lines.size() == 1 || paragraph.lines.front().kept)
-                        && std::abs(above.left - below.left) < below.first_word && ends_early(above, below, paragraph.room);
+                        && std::abs(above.left - below.left) < below.first_word
+                        && ends_early(above, below, paragraph.room);
     return (in_list || single) && next.space_before == 0 && similar_size(paragraph.size(), next.size())
            && !is_any_of(below.first, u"“„\"'‘«") && look_alike(paragraph, next)
-           && !goes_on(below);
+           && (!goes_on(below) || ends_early(above, below, paragraph.room));
 }
 
 // "Introduction ........ 7"
 bool has_leader(const TextLine &line)
 {
-    return std::any_of(line.runs.begin(), line.runs.end(), [](const TextRun &run) { return run.text.find("....") != run.text.npos; });
+    return std::any_of(line.runs.begin(), line.runs.end(),
+                       [](const TextRun &run) { return run.text.find("....") != run.text.npos; });
 }
 
 void keep_lines(std::vector<TextParagraph> &paragraphs, bool in_list)
 {
     for (TextParagraph &paragraph : paragraphs) {
         auto &lines = paragraph.lines;
-        for (size_t i = 0; i + 1 < lines.size(); ++i)
-            lines[i].kept |= (in_list && !lines[i].divided && !goes_on(lines[i + 1])) || has_leader(lines[i]);
+        for (size_t i = 0; i + 1 < lines.size(); ++i) {
+            const bool item_ends = !goes_on(lines[i + 1]) || ends_early(lines[i], lines[i + 1], paragraph.room);
+            lines[i].kept |= (in_list && !lines[i].divided && item_ends) || has_leader(lines[i]);
+        }
     }
     for (size_t p = 0; p + 1 < paragraphs.size();) {
         if (is_next_line(paragraphs[p], paragraphs[p + 1], in_list)) {
@@ -130,59 +132,6 @@ void keep_lines(std::vector<TextParagraph> &paragraphs, bool in_list)
             ++p;
         }
     }
-}
-
-// Lines set to the right or the middle end where they are meant to when there was room for the next word. Text
-// beside a picture or a drop capital looks as if it were set to the right, but most of its lines are full.
-void check_alignment(TextParagraph &paragraph)
-{
-    auto &lines = paragraph.lines;
-    if (paragraph.alignment != Right && paragraph.alignment != Centre)
-        return;
-    std::vector<int> widths;
-    for (const TextLine &line : lines)
-        widths.push_back(line.right - line.left);
-    std::sort(widths.rbegin(), widths.rend());
-    const int widest = widths[widths.size() > 3 ? 1 : 0]; // a stray mark may lengthen one line
-    size_t early = 0;
-    for (size_t i = 0; i + 1 < lines.size(); ++i)
-        early += !lines[i].divided && lines[i].right - lines[i].left + lines[i + 1].first_word * 5 / 4 < widest;
-    if (2 * early >= lines.size() - 1) {
-        for (size_t i = 0; i + 1 < lines.size(); ++i)
-            lines[i].kept = !lines[i].divided;
-    } else if (paragraph.alignment == Right) {
-        paragraph.alignment = Left;
-    }
-}
-
-// Where a line stands between the edges of its column.
-int place_in_column(const TextLine &line, Span column)
-{
-    constexpr int NearShare = 20;
-    const int near = column.width() / NearShare;
-    const int before = line.left - column.left, behind = column.right - line.right;
-    if (std::abs(before - behind) < near && before > 2 * near)
-        return Centre;
-    return behind < near && before > column.width() / 2 ? Right : Left;
-}
-
-// Titles, dates and signatures: all lines are centred or stand on the right, each with a left edge of its own.
-void align_in_column(TextParagraph &paragraph, Span column)
-{
-    constexpr int SameEdgeShare = 250, FullShare = 40;
-    auto &lines = paragraph.lines;
-    const int left = lines.front().left, place = place_in_column(lines.front(), column);
-    if (paragraph.alignment == Centre && left - column.left < column.width() / FullShare)
-        paragraph.alignment = Left; // a hanging indent
-    const bool one_place = std::all_of(lines.begin(), lines.end(), [=](const TextLine &line) { return place_in_column(line, column) == place; });
-    const bool one_edge = std::all_of(lines.begin() + 1, lines.end(), [=](const TextLine &line) {
-        return std::abs(line.left - left) < column.width() / SameEdgeShare;
-    });
-    if (place == Left || !one_place || (lines.size() > 1 && one_edge))
-        return;
-    paragraph.alignment = place;
-    for (size_t i = 0; i + 1 < lines.size(); ++i)
-        lines[i].kept |= !lines[i].divided && !goes_on(lines[i + 1]);
 }
 
 } // namespace

@@ -14,6 +14,11 @@ Span find_column(const std::vector<TextBlock> &page, const TextBlock &block);
 // Finds the lines that end on purpose: they end their paragraph or are kept as lines.
 void find_line_ends(std::vector<TextBlock> &page);
 
+// Whether the paragraph is set to the right or the middle as the result file says; keeps its lines when it is.
+void check_alignment(TextParagraph &paragraph);
+// Finds titles, dates and signatures by their place in the column.
+void align_in_column(TextParagraph &paragraph, Span column);
+
 // One style for each stretch of words.
 void settle_styles(TextParagraph &paragraph);
 void settle_styles(std::vector<TableRow> &rows);

@@ -140,15 +140,19 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
     } cases[] = {
         {"an address", {{100, "Eleanor Whitcombe"}, {100, "Public Library"}, {100, "Brunswick, Maine"}},
          "Eleanor Whitcombe\nPublic Library\nBrunswick, Maine\n"},
-        {"a signature on the right", {{1020, "R. M. Thorne"}, {900, "Boston, June 1931"}}, "R. M. Thorne\nBoston, June 1931\n"},
-        {"a conversation", {{140, "\"You have a letter from the"}, {100, "harbour,\" he said."}, {140, "\"From whom?\""}, {140, "\"I cannot say.\""}},
+        {"a signature on the right", {{1020, "R. M. Thorne"}, {900, "Boston, June 1931"}},
+         "R. M. Thorne\nBoston, June 1931\n"},
+        {"a conversation",
+         {{140, "\"You have a letter from the"}, {100, "harbour,\" he said."}, {140, "\"From whom?\""}, {140, "\"I cannot say.\""}},
          "\"You have a letter from the harbour,\" he said.\n\"From whom?\"\n\"I cannot say.\"\n"},
-        {"a title in two sizes", {{500, "CHAPTER THREE", 16}, {460, "A letter arrives", 11}}, "CHAPTER THREE\nA letter arrives\n"},
+        {"a title in two sizes", {{500, "CHAPTER THREE", 16}, {460, "A letter arrives", 11}},
+         "CHAPTER THREE\nA letter arrives\n"},
         {"numbered items", {{100, "1. Continue the sampling"}, {160, "at all stations"}, {100, "2. Publish what is found"}},
          "1. Continue the sampling at all stations\n2. Publish what is found\n"},
         {"a narrow column", {{100, "The tide that takes the"}, {100, "summer sand will bring"}, {100, "it back in May"}},
          "The tide that takes the summer sand will bring it back in May\n"},
     };
+    const std::string column = "This column is much wider than what stands above it, so";
     for (const auto &c : cases) {
         CAPTURE(c.what);
         Typesetter text;
@@ -159,10 +163,10 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
             around.left = std::min(around.left, line.x);
             around.right = std::max(around.right, text.letters.back().left + Typesetter::Width);
         }
-        text.line(1, 100, 700, "This column is much wider than what stands above it, so");
+        text.line(1, 100, 700, column);
         text.line(1, 100, 750, "that the words there had room enough.");
         CHECK(plain_text(text, {zone(around, 0), zone({100, 700, 1260, 800}, 1)})
-              == std::string(c.text) + "\nThis column is much wider than what stands above it, so that the words there had room enough.\n");
+              == std::string(c.text) + "\n" + column + " that the words there had room enough.\n");
     }
 }
 
@@ -188,7 +192,8 @@ TEST_CASE("an initial is read with the first line beside it")
         text.line(0, 100, 450, "water and the gulls slept.");
         if (place == Last)
             initial();
-        CHECK(plain_text(text, {zone({100, 300, 660, 480}, 0)}) == "The boat came when the fog still lay upon the water and the gulls slept.\n");
+        CHECK(plain_text(text, {zone({100, 300, 660, 480}, 0)})
+              == "The boat came when the fog still lay upon the water and the gulls slept.\n");
     }
 }
 
