@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <span>
 
 #include "chr.h"
 
@@ -181,38 +182,63 @@ void measure_weights(std::vector<Line> &lines)
         }
 }
 
-// The weight that parts bold words from others, or infinity when the page has only one kind: the split of all
-// letters into two groups that leaves the least variance inside them.
-float bold_threshold(const std::vector<Line> &lines)
+struct WordWeight {
+    float weight;
+    int letters;
+};
+
+// Two groups of words, the lighter ones being the first.
+struct Split {
+    size_t lightWords = 0;
+    float threshold = 0, light = 0, heavy = 0; // light and heavy are means
+    double lightShare = 0;                     // of all letters
+};
+
+// The split of sorted weights that leaves the least variance inside both groups.
+Split split_weights(std::span<const WordWeight> words)
 {
-    std::vector<std::pair<float, int>> weights;
     double sum = 0, count = 0;
-    for (const Line &line : lines)
-        for (const Word &word : line.words)
-            if (word.weight > 0 && word.last - word.first >= 2) {
-                const int letters = int(word.last - word.first);
-                weights.emplace_back(word.weight, letters);
-                sum += std::log(word.weight) * letters;
-                count += letters;
-            }
-    std::sort(weights.begin(), weights.end());
-    double lowSum = 0, lowCount = 0, best = 0;
-    float threshold = 0, low = 0, high = 0;
-    for (size_t i = 0; i + 1 < weights.size(); ++i) {
-        lowSum += std::log(weights[i].first) * weights[i].second;
-        lowCount += weights[i].second;
-        const double lowMean = lowSum / lowCount, highMean = (sum - lowSum) / (count - lowCount);
-        const double between = lowCount * (count - lowCount) * (highMean - lowMean) * (highMean - lowMean);
+    for (const WordWeight &word : words) {
+        sum += std::log(word.weight) * word.letters;
+        count += word.letters;
+    }
+    double lightSum = 0, lightCount = 0, best = 0;
+    Split split;
+    split.light = split.heavy = count > 0 ? float(std::exp(sum / count)) : 0;
+    for (size_t i = 0; i + 1 < words.size(); ++i) {
+        lightSum += std::log(words[i].weight) * words[i].letters;
+        lightCount += words[i].letters;
+        const double light = lightSum / lightCount, heavy = (sum - lightSum) / (count - lightCount);
+        const double between = lightCount * (count - lightCount) * (heavy - light) * (heavy - light);
         if (between > best) {
             best = between;
-            threshold = std::sqrt(weights[i].first * weights[i + 1].first);
-            low = float(std::exp(lowMean));
-            high = float(std::exp(highMean));
+            split = {i + 1, std::sqrt(words[i].weight * words[i + 1].weight), float(std::exp(light)),
+                     float(std::exp(heavy)), lightCount / count};
         }
     }
-    if (high > low * kBoldRatio)
-        return threshold;
-    return sum > count * std::log(kAlwaysBold) ? 0 : std::numeric_limits<float>::infinity();
+    return split;
+}
+
+// The weight that parts bold words from others, or infinity when the page has only one kind. A few faint words do not
+// make all others bold.
+float bold_threshold(const std::vector<Line> &lines)
+{
+    constexpr double kFewLetters = 0.05;
+    std::vector<WordWeight> words;
+    for (const Line &line : lines)
+        for (const Word &word : line.words)
+            if (word.weight > 0 && word.last - word.first >= 2)
+                words.push_back({word.weight, int(word.last - word.first)});
+    std::sort(words.begin(), words.end(), [](const WordWeight &a, const WordWeight &b) { return a.weight < b.weight; });
+    std::span<const WordWeight> rest = words;
+    Split split = split_weights(rest);
+    while (split.heavy > split.light * kBoldRatio) {
+        if (split.lightShare > kFewLetters || split.heavy > kAlwaysBold)
+            return split.threshold;
+        rest = rest.subspan(split.lightWords);
+        split = split_weights(rest);
+    }
+    return std::sqrt(split.light * split.heavy) > kAlwaysBold ? 0 : std::numeric_limits<float>::infinity();
 }
 
 void mark_bold(std::vector<Line> &lines)

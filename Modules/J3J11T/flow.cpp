@@ -40,8 +40,8 @@ bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Betwe
                            || (nearby && small && 4 * std::abs(size - next_size) <= next_size);
     if (!same_size || is_item(first) || paragraph.lines.front().kept || first.kept)
         return false;
-    if (last.divided)
-        return small;
+    if (last.divided) // "Smith-" may go on with "Jones"
+        return small || (nearby && ChrIsUpper(first.first) && look_alike(paragraph, next));
     const bool several = paragraph.lines.size() > 1 || (between == Between::Nothing && is_item(last));
     if (!ends_in_sentence(last) || !(several || (nearby && look_alike(paragraph, next))))
         return false;
@@ -71,18 +71,24 @@ TextBlock *continuation(std::vector<TextBlock> &page, size_t block)
     return nullptr;
 }
 
+void join_within(std::vector<TextParagraph> &paragraphs)
+{
+    for (size_t p = 0; p + 1 < paragraphs.size();) {
+        if (goes_on_in(paragraphs[p], paragraphs[p + 1], Between::Nothing)) {
+            append(paragraphs[p], paragraphs[p + 1]);
+            paragraphs.erase(paragraphs.begin() + std::ptrdiff_t(p) + 1);
+        } else {
+            ++p;
+        }
+    }
+}
+
 void join_paragraphs(std::vector<TextBlock> &page)
 {
+    for (TextBlock &block : page)
+        join_within(block.paragraphs);
     for (size_t b = 0; b < page.size(); ++b) {
         auto &paragraphs = page[b].paragraphs;
-        for (size_t p = 0; p + 1 < paragraphs.size();) {
-            if (goes_on_in(paragraphs[p], paragraphs[p + 1], Between::Nothing)) {
-                append(paragraphs[p], paragraphs[p + 1]);
-                paragraphs.erase(paragraphs.begin() + std::ptrdiff_t(p) + 1);
-            } else {
-                ++p;
-            }
-        }
         while (!paragraphs.empty()) {
             TextBlock *next = continuation(page, b);
             if (!next)

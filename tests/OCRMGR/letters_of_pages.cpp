@@ -134,6 +134,23 @@ TEST_CASE("bold words come out bold, and only they")
     }
 }
 
+TEST_CASE("a few thin words make no others bold")
+{
+    Sheet sheet(2000, 900, 300);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 10);
+    for (int i = 0; i < 6; ++i)
+        sheet.write(U"The committee has met in the old town hall and decided that every member may receive a letter.");
+    sheet.newline(2);
+    sheet.font(DEJAVU + "DejaVuSans-ExtraLight.ttf", 10);
+    sheet.write(U"Printed in Boston");
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const std::vector<LETTER> letters = page.letters();
+    CHECK(std::none_of(letters.begin(), letters.end(),
+                       [](const LETTER &letter) { return letter.style & LETTER_STYLE_BOLD; }));
+}
+
 TEST_CASE("slanted words are italic")
 {
     Sheet sheet(2000, 700, 300);
