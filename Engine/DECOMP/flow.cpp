@@ -287,6 +287,7 @@ ZOVERR LocatePage(Context &c)
     if (const ZOVERR code = LinesFromSegmentation(c, false))
         return code;
     run(c, "SplitBlocks", SplitBlocks);
+    run(c, "CutProseFromTables", CutProseFromTables);
     ReportDecompProgress(c);
     ZOVERR code = run_table_passes(c, false, false);
     if (code == ZOV_OK) {

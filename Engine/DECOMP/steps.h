@@ -124,6 +124,7 @@ int CountBlocksOverlapping(const Context &, const RECT &);
 int CountActiveOverlapping(const Context &, const RECT &);
 bool TableNeighbourCuts(Context &);     // true when a table was rebuilt
 void MergeSplitTitles(Context &);
+void CutProseFromTables(Context &);     // prose_cuts.cpp
 
 // ---- last steps on blocks: column_split.cpp, inner_columns.cpp, final_cleanup.cpp ----
 void ColumnSplit(Context &);

@@ -121,6 +121,22 @@ TEST_CASE("dots that lead to page numbers make no table")
     }
 }
 
+TEST_CASE("paragraphs close around a table stay out of it")
+{
+    DrawnPage page(2480, 3508);
+    page.text({200, 400, 2200, 550});
+    for (int y = 550; y < 1050; y += 50)
+        for (const int left : {200, 700, 1100, 1500, 1900})
+            page.text({left, y, left + 60 + y / 50 % 3 * 20, y + 30});
+    page.text({200, 1050, 2200, 1200});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 3);
+    CHECK(page.image.Zone(0).rect.bottom <= 550);
+    REQUIRE(page.image.GetTableInfo(1));
+    CHECK(page.image.GetTableInfo(1)->Cells().size() == 50);
+    CHECK(page.image.Zone(2).rect.top >= 1040);
+}
+
 TEST_CASE("gaps between words make a table or text columns")
 {
     // Of a column only left and right count; its lines begin `top` pixels below those of the first.
