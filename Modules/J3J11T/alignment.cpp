@@ -19,6 +19,30 @@ int place_in_column(const TextLine &line, Span column)
     return behind < near && before > column.width() / 2 ? Right : Left;
 }
 
+// Where all lines stand. Text that only has a narrow column stands left: its lines share an edge.
+int common_place(const std::vector<const TextLine *> &lines, Span column)
+{
+    constexpr int SameEdgeShare = 250;
+    const int place = place_in_column(*lines.front(), column), left = lines.front()->left;
+    const bool one_place = std::all_of(lines.begin(), lines.end(), [=](const TextLine *line) {
+        return place_in_column(*line, column) == place;
+    });
+    const bool one_edge = lines.size() > 1 && std::all_of(lines.begin(), lines.end(), [=](const TextLine *line) {
+        return std::abs(line->left - left) < column.width() / SameEdgeShare;
+    });
+    return one_place && !one_edge ? place : Left;
+}
+
+std::vector<const TextLine *> lines_of(const std::vector<TextParagraph> &paragraphs)
+{
+    std::vector<const TextLine *> lines;
+    for (const TextParagraph &paragraph : paragraphs) {
+        for (const TextLine &line : paragraph.lines)
+            lines.push_back(&line);
+    }
+    return lines;
+}
+
 } // namespace
 
 // Lines set to the right or the middle end where they are meant to when there was room for the next word. Text
@@ -28,6 +52,10 @@ void check_alignment(TextParagraph &paragraph)
     auto &lines = paragraph.lines;
     if (paragraph.alignment != Right && paragraph.alignment != Centre)
         return;
+    if (leads_to_number(lines.front())) {
+        paragraph.alignment = Left;
+        return;
+    }
     std::vector<int> widths;
     for (const TextLine &line : lines)
         widths.push_back(line.right - line.left);
@@ -44,22 +72,21 @@ void check_alignment(TextParagraph &paragraph)
     }
 }
 
-// Titles, dates and signatures: all lines are centred or stand on the right, each with a left edge of its own.
-void align_in_column(TextParagraph &paragraph, Span column)
+void align_in_column(std::vector<TextParagraph> &paragraphs, Span column)
 {
-    constexpr int SameEdgeShare = 250, FullShare = 40;
-    auto &lines = paragraph.lines;
-    const int left = lines.front().left, place = place_in_column(lines.front(), column);
-    if (paragraph.alignment == Centre && left - column.left < column.width() / FullShare)
-        paragraph.alignment = Left; // a hanging indent
-    const bool one_place = std::all_of(lines.begin(), lines.end(),
-                                       [=](const TextLine &line) { return place_in_column(line, column) == place; });
-    const bool one_edge = std::all_of(lines.begin() + 1, lines.end(), [=](const TextLine &line) {
-        return std::abs(line.left - left) < column.width() / SameEdgeShare;
-    });
-    if (place == Left || !one_place || (lines.size() > 1 && one_edge))
+    constexpr int FullShare = 40;
+    if (paragraphs.empty())
         return;
-    paragraph.alignment = place;
-    for (size_t i = 0; i + 1 < lines.size(); ++i)
-        lines[i].kept |= !lines[i].divided && !goes_on(lines[i + 1]);
+    const int common = common_place(lines_of(paragraphs), column);
+    for (TextParagraph &paragraph : paragraphs) {
+        auto &lines = paragraph.lines;
+        if (paragraph.alignment == Centre && lines.front().left - column.left < column.width() / FullShare)
+            paragraph.alignment = Left; // a hanging indent
+        const int place = common != Left ? common : common_place(lines_of({paragraph}), column);
+        if (place == Left)
+            continue;
+        paragraph.alignment = place;
+        for (size_t i = 0; i + 1 < lines.size(); ++i)
+            lines[i].kept |= !lines[i].divided && !goes_on(lines[i + 1]);
+    }
 }

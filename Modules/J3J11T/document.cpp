@@ -91,6 +91,8 @@ void DocumentReader::add_letter(const LETTER &letter)
     m_first_word = (m_first_word || !m_line_open) && letter.code != CHR_SPACE;
     m_line_open = true;
     if (letter.code != CHR_SPACE) {
+        if (!line.runs.empty() && line.runs.back().text.back() == ' ')
+            line.last_apart = letter.left - line.right > 2 * letter.height;
         line.right = letter.left + letter.width;
         line.last = letter.code;
         if (m_first_word)

@@ -24,6 +24,7 @@ struct TextLine {
     int left = 0, right = 0;
     int first_word = 0;           // its width
     uint16_t first = 0, last = 0; // internal codes of its ends
+    bool last_apart = false;      // its last word stands far behind the others, as a page number does
     bool divided = false;         // its last word goes on in the next line; the hyphen is not in the text
     bool kept = false;            // the next line stays a line of its own
 };

@@ -107,20 +107,15 @@ bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, boo
            && (!goes_on(below) || ends_early(above, below, paragraph.room));
 }
 
-// "Introduction ........ 7"
-bool has_leader(const TextLine &line)
-{
-    return std::any_of(line.runs.begin(), line.runs.end(),
-                       [](const TextRun &run) { return run.text.find("....") != run.text.npos; });
-}
-
 void keep_lines(std::vector<TextParagraph> &paragraphs, bool in_list)
 {
     for (TextParagraph &paragraph : paragraphs) {
         auto &lines = paragraph.lines;
         for (size_t i = 0; i + 1 < lines.size(); ++i) {
-            const bool item_ends = !goes_on(lines[i + 1]) || ends_early(lines[i], lines[i + 1], paragraph.room);
-            lines[i].kept |= (in_list && !lines[i].divided && item_ends) || has_leader(lines[i]);
+            const TextLine &next = lines[i + 1];
+            const bool item_ends = !goes_on(next)
+                                   || (ends_early(lines[i], next, paragraph.room) && !leads_to_number(next));
+            lines[i].kept |= (in_list && !lines[i].divided && item_ends) || leads_to_number(lines[i]);
         }
     }
     for (size_t p = 0; p + 1 < paragraphs.size();) {
@@ -150,7 +145,6 @@ void find_line_ends(std::vector<TextBlock> &page)
         const bool in_list = is_list(paragraphs);
         split_paragraphs(paragraphs, in_list);
         keep_lines(paragraphs, in_list);
-        for (TextParagraph &paragraph : paragraphs)
-            align_in_column(paragraph, columns[b]);
+        align_in_column(paragraphs, columns[b]);
     }
 }

@@ -2,6 +2,7 @@
 
 #include "lines.h"
 
+#include <algorithm>
 #include <cctype>
 #include <string_view>
 
@@ -37,6 +38,13 @@ bool is_item(const TextLine &line)
         ++at; // one letter
     const bool closed = at < text.size() && (text[at] == ')' || (number && start == 0 && text[at] == '.'));
     return at > start && closed && (at + 1 == text.size() || text[at + 1] == ' ');
+}
+
+bool leads_to_number(const TextLine &line)
+{
+    const bool dots = std::any_of(line.runs.begin(), line.runs.end(),
+                                  [](const TextRun &run) { return run.text.find("....") != run.text.npos; });
+    return dots || (line.last_apart && ChrIsDigit(line.last));
 }
 
 bool look_alike(const TextParagraph &a, const TextParagraph &b)

@@ -17,7 +17,7 @@ void find_line_ends(std::vector<TextBlock> &page);
 // Whether the paragraph is set to the right or the middle as the result file says; keeps its lines when it is.
 void check_alignment(TextParagraph &paragraph);
 // Finds titles, dates and signatures by their place in the column.
-void align_in_column(TextParagraph &paragraph, Span column);
+void align_in_column(std::vector<TextParagraph> &paragraphs, Span column);
 
 // One style for each stretch of words.
 void settle_styles(TextParagraph &paragraph);
@@ -30,6 +30,9 @@ bool goes_on(const TextLine &line);
 
 // Whether a line begins an item of a list: "a)", "(12)", "3.", a bullet.
 bool is_item(const TextLine &line);
+
+// Whether a line leads to a number at its end: "Introduction ........ 7".
+bool leads_to_number(const TextLine &line);
 
 // Whether most of the text of both is bold, and italic, or of neither.
 bool look_alike(const TextParagraph &a, const TextParagraph &b);

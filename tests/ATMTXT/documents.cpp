@@ -149,6 +149,8 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
          "CHAPTER THREE\nA letter arrives\n"},
         {"numbered items", {{100, "1. Continue the sampling"}, {160, "at all stations"}, {100, "2. Publish what is found"}},
          "1. Continue the sampling at all stations\n2. Publish what is found\n"},
+        {"a table of contents", {{100, "The Harbour in Winter           1"}, {100, "Ships and Their Names          17"}},
+         "The Harbour in Winter 1\nShips and Their Names 17\n"},
         {"a narrow column", {{100, "The tide that takes the"}, {100, "summer sand will bring"}, {100, "it back in May"}},
          "The tide that takes the summer sand will bring it back in May\n"},
     };
