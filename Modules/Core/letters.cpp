@@ -192,14 +192,20 @@ struct Split {
     size_t lightWords = 0;
     float threshold = 0, light = 0, heavy = 0; // light and heavy are means
     double lightShare = 0;                     // of all letters
+    double clearness = 0;                      // distance of the means in standard deviations inside the groups
+
+    // Any scattered weights can be cut in two, but then the halves lie within three deviations.
+    bool two_kinds() const { return heavy > light * kBoldRatio && clearness > 3; }
 };
 
 // The split of sorted weights that leaves the least variance inside both groups.
 Split split_weights(std::span<const WordWeight> words)
 {
-    double sum = 0, count = 0;
+    double sum = 0, squares = 0, count = 0;
     for (const WordWeight &word : words) {
-        sum += std::log(word.weight) * word.letters;
+        const double weight = std::log(word.weight);
+        sum += weight * word.letters;
+        squares += weight * weight * word.letters;
         count += word.letters;
     }
     double lightSum = 0, lightCount = 0, best = 0;
@@ -212,18 +218,20 @@ Split split_weights(std::span<const WordWeight> words)
         const double between = lightCount * (count - lightCount) * (heavy - light) * (heavy - light);
         if (between > best) {
             best = between;
+            const double inside = (squares - sum * sum / count - between / count) / count;
             split = {i + 1, std::sqrt(words[i].weight * words[i + 1].weight), float(std::exp(light)),
-                     float(std::exp(heavy)), lightCount / count};
+                     float(std::exp(heavy)), lightCount / count, (heavy - light) / std::sqrt(std::max(inside, 1e-9))};
         }
     }
     return split;
 }
 
-// The weight that parts bold words from others, or infinity when the page has only one kind. A few faint words do not
-// make all others bold.
+// The weight that parts bold words from others, or infinity when the page has only one kind. Faint words do not make
+// all others bold: most of a page is bold only where its strokes are thick.
 float bold_threshold(const std::vector<Line> &lines)
 {
-    constexpr double kFewLetters = 0.05;
+    constexpr double kLeastRegular = 0.3;
+    constexpr float kMeasurable = 20; // pixels of a capital; the strokes of smaller letters run thick in any scan
     std::vector<WordWeight> words;
     for (const Line &line : lines)
         for (const Word &word : line.words)
@@ -232,13 +240,17 @@ float bold_threshold(const std::vector<Line> &lines)
     std::sort(words.begin(), words.end(), [](const WordWeight &a, const WordWeight &b) { return a.weight < b.weight; });
     std::span<const WordWeight> rest = words;
     Split split = split_weights(rest);
-    while (split.heavy > split.light * kBoldRatio) {
-        if (split.lightShare > kFewLetters || split.heavy > kAlwaysBold)
+    while (split.two_kinds()) {
+        if (split.lightShare > kLeastRegular || split.heavy > kAlwaysBold)
             return split.threshold;
         rest = rest.subspan(split.lightWords);
         split = split_weights(rest);
     }
-    return std::sqrt(split.light * split.heavy) > kAlwaysBold ? 0 : std::numeric_limits<float>::infinity();
+    std::vector<float> capitals;
+    for (const Line &line : lines)
+        capitals.push_back(line.capital);
+    const bool all = median(capitals) > kMeasurable && std::sqrt(split.light * split.heavy) > kAlwaysBold;
+    return all ? 0 : std::numeric_limits<float>::infinity();
 }
 
 void mark_bold(std::vector<Line> &lines)

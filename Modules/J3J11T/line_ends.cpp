@@ -95,6 +95,12 @@ void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool in_list)
     }
 }
 
+// Items of a list may begin with a small letter; so do the ends of long ones before their page number.
+bool begins_anew(const TextLine &above, const TextLine &line, int room)
+{
+    return !goes_on(line) || (ends_early(above, line, room) && !leads_to_number(line));
+}
+
 // One line below the other, without space between them.
 bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, bool in_list)
 {
@@ -104,7 +110,7 @@ bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, boo
                         && ends_early(above, below, paragraph.room);
     return (in_list || single) && next.space_before == 0 && similar_size(paragraph.size(), next.size())
            && !is_any_of(below.first, u"“„\"'‘«") && look_alike(paragraph, next)
-           && (!goes_on(below) || ends_early(above, below, paragraph.room));
+           && begins_anew(above, below, paragraph.room);
 }
 
 void keep_lines(std::vector<TextParagraph> &paragraphs, bool in_list)
@@ -112,10 +118,8 @@ void keep_lines(std::vector<TextParagraph> &paragraphs, bool in_list)
     for (TextParagraph &paragraph : paragraphs) {
         auto &lines = paragraph.lines;
         for (size_t i = 0; i + 1 < lines.size(); ++i) {
-            const TextLine &next = lines[i + 1];
-            const bool item_ends = !goes_on(next)
-                                   || (ends_early(lines[i], next, paragraph.room) && !leads_to_number(next));
-            lines[i].kept |= (in_list && !lines[i].divided && item_ends) || leads_to_number(lines[i]);
+            const bool item_ends = in_list && !lines[i].divided && begins_anew(lines[i], lines[i + 1], paragraph.room);
+            lines[i].kept |= item_ends || leads_to_number(lines[i]);
         }
     }
     for (size_t p = 0; p + 1 < paragraphs.size();) {
