@@ -3,6 +3,8 @@
 #include "text_output.h"
 
 #include <algorithm>
+#include <set>
+#include <utility>
 
 #include "text_language.h"
 #include "traced.h"
@@ -21,6 +23,18 @@ int output_language(int language)
             return pair[1];
     }
     return 0;
+}
+
+// Pages that are laid out to the point, and tables, have no room for texts around suspicious characters.
+bool takes_mark_texts(const TextOutput &output)
+{
+    static const std::set<std::pair<std::string, std::string>> without = {
+        {"J3J11T.DLN", "2"}, {"J3J11T.DLN", "5"}, {"J3J11T.DLN", "7"}, {"J3J11T.DLN", "8"},
+        {"J3J11T.DLN", "9"}, {"J3J11T.DLN", "27"}, {"J3J07T.DLN", "0"}};
+    if (output.selected < 0)
+        return true;
+    const Format &format = output.formats[size_t(output.selected)];
+    return without.count({format.library, format.code}) == 0;
 }
 
 } // namespace
@@ -59,11 +73,11 @@ void TextOutput::Character::take(const OUTCHARACTER &from)
     }
 }
 
-void TextOutput::Mark::take(const OUTMARK &from)
+void TextOutput::Mark::take(const OUTMARK &from, bool with_texts)
 {
     std::u16string copies[15];
     for (int i = 0; i < 15; ++i)
-        copies[i] = from.texts[i] ? from.texts[i] : u"";
+        copies[i] = with_texts && from.texts[i] ? from.texts[i] : u"";
     static_cast<OUTMARK &>(*this) = from;
     for (int i = 0; i < 15; ++i) {
         marks[i] = copies[i];
@@ -123,7 +137,7 @@ ZOVERR TxtSetoutputParameters(const OUTDOCUMENT *document, const OUTPARAGRAPH *p
         if (character)
             output->character.take(*character);
         if (mark)
-            output->mark.take(*mark);
+            output->mark.take(*mark, takes_mark_texts(*output));
         return ZOV_OK;
     }, "TxtSetoutputParameters(%Fp, %Fp, %Fp, %Fp) = %04X\n", document, paragraph, character, mark);
 }

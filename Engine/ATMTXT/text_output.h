@@ -20,7 +20,7 @@ struct TextOutput {
     };
     struct Mark : OUTMARK {
         std::u16string marks[15];
-        void take(const OUTMARK &from);
+        void take(const OUTMARK &from, bool with_texts);
         bool any() const;
     };
 

@@ -1,5 +1,6 @@
 #include "document.h"
 
+#include <algorithm>
 #include <map>
 
 #include "chr.h"
@@ -170,7 +171,7 @@ void DocumentReader::record(const std::string &tag)
     else if (tag == "BUL" || tag == "EUL")
         m_style.underlined = tag == "BUL";
     else if (tag == "SFS" && !fields.empty())
-        m_style.size = fields[0];
+        m_style.size = std::clamp(fields[0], 0, 255);
     else if (tag == "SNL")
         m_line_open = false;
     else if (tag == "HNL")

@@ -46,6 +46,8 @@ bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Betwe
     if (!ends_in_sentence(last) || !(several || (nearby && look_alike(paragraph, next))))
         return false;
     const bool full = is_full(paragraph, first);
+    if (!several && !full && is_any_of(last.last, u","))
+        return false; // "Sehr geehrte Frau Klein,"
     if (small)
         return full || several || next.lines.size() > 1;
     const bool letter = ChrIsUpper(first.first) || ChrIsDigit(first.first);
