@@ -226,11 +226,16 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
         else
             columns = share_ink(ink, jobs[i].cells);
         for (Ink &column : columns) {
+            std::vector<ReadLine> dashes;
+            if (!jobs[i].cells.empty())
+                for (const PlacedLetter &dash : take_out_dashes(column, jobs[i].allowed, resolution))
+                    dashes.push_back({finish(dash, rules)});
             texts.push_back({i, &shades, std::move(column), rules, {}, {}, {}});
             Text &text = texts.back();
             text.lines = find_lines(text.ink);
             text.bands = cut_bands(text.lines, kLinesPerBand);
             text.read.resize(text.bands.size());
+            text.read.push_back(std::move(dashes));
         }
     }
     return texts;

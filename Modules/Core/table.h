@@ -6,6 +6,7 @@
 
 #include "ink.h"
 #include "page.h"
+#include "place.h"
 
 namespace core {
 
@@ -14,6 +15,9 @@ void clean_cells(Bitmap &page, const std::vector<TableCell> &cells, int resoluti
 
 // The ink of each column, from left to right. A cell that is wider than those around it is a column of its own.
 std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells);
+
+// Dashes that stand for an empty field: the models overlook one that has no letters beside it.
+std::vector<PlacedLetter> take_out_dashes(Ink &column, std::string_view allowed, int resolution);
 
 // Lines of all columns, from top to bottom; those at the same height become one.
 std::vector<ReadLine> join_columns(std::vector<ReadLine> lines);

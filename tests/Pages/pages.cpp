@@ -92,7 +92,7 @@ void columns(const std::string &file)
 const std::vector<std::vector<std::string>> Cells = {{"Ship", "Arrived", "Cargo", "Tons"},
                                                      {"Aurora", "March 4", "timber", "312"},
                                                      {"Good Hope", "March 9", "salt and wool", "148"},
-                                                     {"Marianne", "April 17", "glass", "95"},
+                                                     {"Marianne", "-", "glass", "95"},
                                                      {"Northern Star", "May 2", "iron rails", "640"}};
 
 constexpr int TableLeft = 300, TableTop = 900, CellWidth = 480, CellHeight = 90;
