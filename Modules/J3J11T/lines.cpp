@@ -2,7 +2,6 @@
 
 #include "lines.h"
 
-#include <algorithm>
 #include <cctype>
 #include <string_view>
 
@@ -42,9 +41,14 @@ bool is_item(const TextLine &line)
 
 bool leads_to_number(const TextLine &line)
 {
-    const bool dots = std::any_of(line.runs.begin(), line.runs.end(),
-                                  [](const TextRun &run) { return run.text.find("....") != run.text.npos; });
-    return dots || (line.last_apart && ChrIsDigit(line.last));
+    if (!ChrIsDigit(line.last) && !is_any_of(line.last, u"ivxlc"))
+        return false;
+    std::string text;
+    for (const TextRun &run : line.runs)
+        text += run.text;
+    const size_t dots = text.rfind("...."), word = text.rfind(' ');
+    const bool leader = dots != text.npos && (word == text.npos || word <= dots + 4);
+    return leader || (line.last_apart && ChrIsDigit(line.last));
 }
 
 bool look_alike(const TextParagraph &a, const TextParagraph &b)
