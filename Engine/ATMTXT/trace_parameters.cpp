@@ -15,7 +15,7 @@ class Lines {
 public:
     void number(const char *field, int value) { add(field, 23, std::to_string(value)); }
     void choice(const char *field, int value) { add(field, 23, value ? "TRUE" : "FALSE"); }
-    void name(const std::string &field, const char *value) { add(field, 25, '"' + std::string(TraceStr(value)) + '"'); }
+    void name(const std::string &field, const char *value) { add(field, 23, '"' + std::string(TraceStr(value)) + '"'); }
     void mode(const char *field, int value)
     {
         static const char *const names[] = {"NONE", "AUTO", "PREDEFINED"};
