@@ -184,32 +184,35 @@ int find_up(CImage &bin, const LinedGlyphs &text, int slope, bool vertical)
     return vote.direction;
 }
 
-// Links the letters into lines, which slope by about `guess`. False when the lines do not tell their slope.
-bool follow_lines(LinedGlyphs &text, int guess, int &slope)
-{
-    constexpr int LinkAgain = 40; // a steeper page links better along its slope
-    text.link(guess);
-    if (!text.estimate_slope(slope))
-        return false;
-    if (std::abs(slope - guess) > LinkAgain) {
+// The letters in one of the two directions in which they may read.
+struct Direction {
+    LinedGlyphs text;
+    int slope = 0;      // per mille
+    bool found = false; // the lines tell it
+
+    // Links letters whose lines slope by about so much.
+    void follow(int guess)
+    {
+        constexpr int LinkAgain = 40; // a steeper page links better along its slope
+        text.link(guess);
+        found = text.estimate_slope(slope);
+        if (!found || std::abs(slope - guess) <= LinkAgain)
+            return;
         text.link(slope);
         if (int second = 0; text.estimate_slope(second))
             slope = second;
     }
-    return true;
-}
 
-// The same for both directions of reading.
-void measure_slopes(LinedGlyphs &horizontal, LinedGlyphs &vertical, int &across, int &down)
-{
-    for (int guess : {0, 150, -150}) { // widely set letters link only near their slope
-        const bool found = follow_lines(horizontal, guess, across);
-        if (follow_lines(vertical, -guess, down) || found)
-            return;
+    // Widely set letters link only near their slope.
+    void search()
+    {
+        for (int guess : {150, -150})
+            if (!found)
+                follow(guess);
+        if (!found)
+            text.link(0);
     }
-    horizontal.link(0);
-    vertical.link(0);
-}
+};
 
 // `known` is what the caller knows of the rotation already; `slope` may be given too.
 PageLie find_lie(CImage &bin, int known, int slope)
@@ -223,19 +226,27 @@ PageLie find_lie(CImage &bin, int known, int slope)
         return {};
 
     const TextScale scale(xres, yres);
-    LinedGlyphs horizontal(glyphs, scale), turned(exchanged(std::move(glyphs)), scale.exchanged());
-    int across = slope, down = -slope; // seen along vertical text a line that falls to the right rises
+    Direction horizontal{LinedGlyphs(glyphs, scale)};
+    Direction turned{LinedGlyphs(exchanged(std::move(glyphs)), scale.exchanged())};
     if (slope == Measure) {
-        measure_slopes(horizontal, turned, across, down);
+        horizontal.follow(0);
+        turned.follow(0);
+        if (!horizontal.found && !turned.found) {
+            horizontal.search();
+            turned.search();
+        }
     } else {
-        horizontal.link(across);
-        turned.link(down);
+        horizontal.text.link(horizontal.slope = slope);
+        turned.text.link(turned.slope = -slope); // seen along vertical text a line that falls to the right rises
     }
     progress_step();
-    const bool vertical = known == IMG_ROTATE_AUTO ? runs_vertically(horizontal, turned)
+    const bool vertical = known == IMG_ROTATE_AUTO ? runs_vertically(horizontal.text, turned.text)
                                                    : known == IMG_ROTATE_LEFT || known == IMG_ROTATE_RIGHT;
-    LinedGlyphs &text = vertical ? turned : horizontal;
-    slope = vertical ? down : across;
+    Direction &direction = vertical ? turned : horizontal;
+    if (slope == Measure && !direction.found)
+        direction.search();
+    LinedGlyphs &text = direction.text;
+    slope = direction.slope;
     progress_step();
 
     if (std::abs(slope) > Steepest)

@@ -102,7 +102,7 @@ bool LinedGlyphs::estimate_slope(int &slope)
         squares += lines[size_t(i)].slope * lines[size_t(i)].slope;
     }
     const double mean = sum / (count - 2 * trim), variance = squares / (count - 2 * trim) - mean * mean;
-    const double refined = refine(mean);
+    const double refined = refine(refine(mean, 1), 8);
     m_torn = variance > MostVariance;
     if (m_torn)
         return false;
@@ -112,8 +112,9 @@ bool LinedGlyphs::estimate_slope(int &slope)
 }
 
 // Pairs of glyphs of one height tell more exactly than whole lines, whose letters rise and hang by chance. Far pairs
-// weigh most: near ones only know whole pixels.
-double LinedGlyphs::refine(double slope) const
+// weigh most: near ones only know whole pixels. A loose pass finds the slope; a strict one then leaves out pairs whose
+// one letter rises where the other hangs, which differ by more than a part of their height.
+double LinedGlyphs::refine(double slope, int strictness) const
 {
     constexpr int ShortestLine = 3, FewestPairs = 11;
     PairSum sum;
@@ -121,12 +122,12 @@ double LinedGlyphs::refine(double slope) const
         if (first.length < ShortestLine)
             continue;
         for (const Glyph *glyph = &first; glyph; glyph = glyph->next < 0 ? nullptr : &m_glyphs[size_t(glyph->next)])
-            add_pairs(*glyph, slope, sum);
+            add_pairs(*glyph, slope, strictness, sum);
     }
     return sum.count >= FewestPairs ? sum.across / sum.along : slope;
 }
 
-void LinedGlyphs::add_pairs(const Glyph &glyph, double slope, PairSum &sum) const
+void LinedGlyphs::add_pairs(const Glyph &glyph, double slope, int strictness, PairSum &sum) const
 {
     constexpr int Neighbours = 20;
     constexpr double NearSlope = 0.05;
@@ -136,7 +137,8 @@ void LinedGlyphs::add_pairs(const Glyph &glyph, double slope, PairSum &sum) cons
         if (std::abs(glyph.height - other.height) * 10 > std::max(glyph.height, other.height))
             continue;
         const double dx = other.x - glyph.x, dy = other.y - glyph.y;
-        if (std::abs(dy - slope * dx) < NearSlope * std::abs(dx)) {
+        const double out_of_line = std::max(double(glyph.height) / strictness, 1.0);
+        if (std::abs(dy - slope * dx) < std::min(NearSlope * std::abs(dx), out_of_line)) {
             sum.across += dy * dx;
             sum.along += dx * dx;
             ++sum.count;

@@ -61,12 +61,12 @@ public:
 private:
     int find_neighbour(int index, int slope) const;
     void count_lines();
-    double refine(double slope) const;
+    double refine(double slope, int strictness) const;
     struct PairSum {
         double across = 0, along = 0;
         int count = 0;
     };
-    void add_pairs(const Glyph &glyph, double slope, PairSum &sum) const;
+    void add_pairs(const Glyph &glyph, double slope, int strictness, PairSum &sum) const;
 
     struct LineSlope {
         double slope;
