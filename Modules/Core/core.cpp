@@ -70,6 +70,8 @@ ZOVERR CoreGetVer(int32_t *version) { return get(int32_t{1200}, version); }
 
 ZOVERR CoreInit(ENGINE_RESOLVER, uint16_t)
 {
+    static std::once_flag once;
+    std::call_once(once, [] { core::stop_at_exit([] { CoreQuit(); }); });
     return guarded([] {
         const int threads = std::clamp(int(std::thread::hardware_concurrency()), 1, 8);
         auto made = std::make_shared<core::Recognizer>(threads);

@@ -5,7 +5,8 @@
 // a state of its own. Otherwise this library loads models for itself.
 #include <algorithm>
 #include <array>
-#include <utility>
+#include <memory>
+#include <mutex>
 
 #include "languages.h"
 #include "recognizer.h"
@@ -15,8 +16,7 @@
 
 namespace {
 
-// Not an owning pointer: in a process that ends without CoreQuit it would be destroyed after the library beneath.
-core::Recognizer *own = nullptr;
+std::unique_ptr<core::Recognizer> own;
 std::array<uint32_t, ZOV_LANGUAGES> languages = {1};
 
 // Looked up for each line: the engine may come and go.
@@ -29,8 +29,10 @@ auto find_omnifont_engine()
 
 ZOVERR read_alone(HIMG image, uint16_t *letters, uint16_t *rejects, ENGINE_LETTER_FN deliver)
 {
+    static std::once_flag once;
+    std::call_once(once, [] { core::stop_at_exit([] { own.reset(); }); });
     if (!own)
-        own = new core::Recognizer(1); // the lines come one by one
+        own = std::make_unique<core::Recognizer>(1); // the lines come one by one
     own->set_languages(languages.data());
     uint32_t counts[3] = {};
     const ZOVERR code = own->recognize(image, counts, nullptr, deliver);
@@ -48,7 +50,7 @@ LINE_TEST_ENTRY CoreInit(ENGINE_RESOLVER, uint16_t)
 
 LINE_TEST_ENTRY CoreQuit()
 {
-    delete std::exchange(own, nullptr);
+    own.reset();
     return ZOV_OK;
 }
 

@@ -133,13 +133,12 @@ struct Text {
 
 Picture draw(const Text &text, std::span<const uint32_t> blobs)
 {
+    if (!text.shades->empty())
+        return Picture(draw_shaded(*text.shades, text.ink, blobs, text.rules), text.shades->enlarged());
     Box area;
     for (uint32_t blob : blobs)
         area.add(text.ink.blobs[blob].box);
-    if (text.shades->empty())
-        return Picture(area, text.ink, blobs);
-    area = text.shades->around(area);
-    return Picture(area, draw_shaded(*text.shades, text.ink, blobs, text.rules, area));
+    return Picture(area, text.ink, blobs);
 }
 
 // Large letters at the start of a text are read by themselves, and go before the line at their top.

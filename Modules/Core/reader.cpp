@@ -9,6 +9,8 @@
 #include <tesseract/resultiterator.h>
 
 #include <algorithm>
+#include <cmath>
+#include <cstdlib>
 #include <cstring>
 
 #include "look_alikes.h"
@@ -65,14 +67,23 @@ Picture::Picture(const Box &area, const Ink &ink, std::span<const uint32_t> blob
             set_pixels(bits + size_t(run.y - m_top) * wordsPerLine, run.left - m_left, run.right - m_left);
 }
 
-Picture::Picture(const Box &area, const std::vector<uint8_t> &shades) : Picture(area, 8)
+Picture::Picture(const ShadedText &text, float enlarged) : Picture(text.area, 8)
 {
     pixSetAll(m_pix);
     auto *bytes = reinterpret_cast<uint8_t *>(pixGetData(m_pix));
-    const size_t bytesPerLine = size_t(pixGetWpl(m_pix)) * sizeof(uint32_t), width = size_t(area.width());
-    for (size_t y = 0; y < size_t(area.height()); ++y)
-        std::memcpy(bytes + (y + kRim) * bytesPerLine + kRim, &shades[y * width], width);
+    const size_t bytesPerLine = size_t(pixGetWpl(m_pix)) * sizeof(uint32_t), width = size_t(text.area.width());
+    for (size_t y = 0; y < size_t(text.area.height()); ++y)
+        std::memcpy(bytes + (y + kRim) * bytesPerLine + kRim, &text.pixels[y * width], width);
     pixEndianByteSwap(m_pix); // the library's words begin with their highest byte
+    if (enlarged == 1)
+        return;
+    Pix *large = pixScaleGrayLI(m_pix, enlarged, enlarged);
+    if (!large)
+        throw std::bad_alloc();
+    pixDestroy(&m_pix);
+    m_pix = large;
+    m_left = int(std::lround(float(m_left) * enlarged));
+    m_top = int(std::lround(float(m_top) * enlarged));
 }
 
 Picture::~Picture() { pixDestroy(&m_pix); }
@@ -114,6 +125,12 @@ void silence_library()
 }
 
 } // namespace
+
+void stop_at_exit(void (*stop)())
+{
+    tesseract::TessBaseAPI::ClearPersistentCache(); // makes the models' home, which goes after all that is set up later
+    std::atexit(stop);
+}
 
 Reader::Reader() = default;
 Reader::~Reader() = default;

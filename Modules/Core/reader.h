@@ -14,7 +14,7 @@
 #include <thread>
 #include <vector>
 
-#include "ink.h"
+#include "shades.h"
 
 struct Pix;
 
@@ -24,8 +24,8 @@ class Picture {
 public:
     // Black blobs. There is a white rim around the area.
     Picture(const Box &area, const Ink &ink, std::span<const uint32_t> blobs);
-    // Shades of grey, line by line; 0 is black.
-    Picture(const Box &area, const std::vector<uint8_t> &shades);
+    // Shades of grey, made as large as the page, which is `enlarged` against them: small letters read better so.
+    Picture(const ShadedText &text, float enlarged);
     ~Picture();
     Picture(const Picture &) = delete;
     Picture &operator=(const Picture &) = delete;
@@ -60,6 +60,10 @@ struct ReadingMode {
 };
 
 using StopTest = std::function<bool()>;
+
+// For a process that ends without stopping its engines: calls `stop` while the library beneath still has its models.
+// Wanted before the first reader is made.
+void stop_at_exit(void (*stop)());
 
 // Thrown when the models for a page's languages cannot be loaded.
 struct NoModel {};

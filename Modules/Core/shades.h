@@ -15,10 +15,9 @@ public:
     Shades(int width, int height, const uint8_t *lines, int64_t bytesPerLine, float enlarged);
 
     bool empty() const { return m_pixels.empty(); }
-    // The part of the black-and-white page that a blob's box touches with its soft edges.
-    Box around(const Box &box) const;
-    // Pixels [left, right) of a line of the black-and-white page.
-    void read(int y, int left, int right, uint8_t *out) const;
+    float enlarged() const { return m_enlarged; }
+    Box page() const { return {0, 0, m_width, m_height}; }
+    const uint8_t *line(int y) const { return &m_pixels[size_t(y) * size_t(m_width)]; }
 
 private:
     int m_width = 0, m_height = 0;
@@ -26,9 +25,14 @@ private:
     std::vector<uint8_t> m_pixels;
 };
 
-// The area with the given blobs of the ink on white, line by line; ink is 0. Of the other blobs and the rules nothing
-// is left.
-std::vector<uint8_t> draw_shaded(const Shades &shades, const Ink &ink, std::span<const uint32_t> blobs,
-                                 const std::vector<Box> &rules, const Box &area);
+// A part of the page, line by line; ink is 0.
+struct ShadedText {
+    Box area; // in pixels of the shades
+    std::vector<uint8_t> pixels;
+};
+
+// The given blobs of the ink on white. Of the other blobs and the rules nothing is left.
+ShadedText draw_shaded(const Shades &shades, const Ink &ink, std::span<const uint32_t> blobs,
+                       const std::vector<Box> &rules);
 
 } // namespace core
