@@ -150,20 +150,38 @@ bool smooth(const ReducedBitmap &page, const RECT &r)
     return changes < length;
 }
 
-bool text_blocks_overlap(const Context &c)
+// Specks in each other's way do not count.
+bool text_blocks_overlap(const Context &c, int margin)
 {
+    const auto small = [&](const RECT &r) {
+        return Width(r) - 2 * margin * c.reduceX < c.unit / 10 && Height(r) - 2 * margin * c.reduceY < c.unit / 10;
+    };
     int pairs = 0;
     for (int i = c.firstWorking; i < c.blockCount; ++i)
-        for (int j = i + 1; j < c.blockCount; ++j)
-            pairs += Overlap(c.blocks[i].rect, c.blocks[j].rect);
+        for (int j = i + 1; j < c.blockCount && !small(c.blocks[i].rect); ++j)
+            pairs += !small(c.blocks[j].rect) && Overlap(c.blocks[i].rect, c.blocks[j].rect);
     return 2 * pairs > c.blockCount;
 }
+
+// No three pixels in a row, across or down: a hyphen or a digit has them.
+bool has_only_specks(const ReducedBitmap &page, const RECT &r)
+{
+    const auto ink = [&](int x, int y) { return x < r.right && y < r.bottom && (page.row(y)[x / 8] & 0x80 >> x % 8); };
+    for (int y = r.top; y < r.bottom; ++y)
+        for (int x = r.left; x < r.right; ++x)
+            if (ink(x, y) && ((ink(x + 1, y) && ink(x + 2, y)) || (ink(x, y + 1) && ink(x, y + 2))))
+                return false;
+    return true;
+}
+
+constexpr int DotsJoined = 3; // rounds after which the dots of a text have come together with it
 
 struct Smearing {
     Context &c;
     ReducedBitmap &page;
     int limit = 100; // blocks
     int margin = 0;  // how often the page was smeared
+    bool dusty = false;
 
     // One more round; true when there are still too many blocks, or blocks in each other's way.
     bool smear()
@@ -173,6 +191,8 @@ struct Smearing {
         page = DilateCross(page);
         c.blockCount = c.firstWorking;
         const std::vector<RECT> boxes = FindComponentBoxes(page);
+        if (margin == DotsJoined)
+            dusty = is_dusty(boxes);
         int64_t area = 0;
         bool full = false, fullEarly = false;
         for (const RECT &box : boxes) {
@@ -190,11 +210,31 @@ struct Smearing {
                 limit = std::max(int(limit * area / usual), limit / 4);
             full = c.blockCount - c.firstWorking >= limit;
         }
-        return full || fullEarly || text_blocks_overlap(c);
+        return full || fullEarly || text_blocks_overlap(c, margin);
+    }
+
+    // Specks far from everything else.
+    bool is_dust(const RECT &box) const
+    {
+        const int x = c.unit / (5 * c.reduceX), y = c.unit / (5 * c.reduceY);
+        const RECT r = Widened(box, -margin), around = Widened(r, x, y);
+        return Width(r) < x && Height(r) < y && 16 * CountInk(c.reduced, around) < Area(around) &&
+               has_only_specks(c.reduced, r);
+    }
+
+    // Dust lies all over the page; the specks of a picture or a screen do not.
+    bool is_dusty(const std::vector<RECT> &boxes) const
+    {
+        int specks[2][2] = {};
+        for (const RECT &box : boxes)
+            specks[box.top > page.height() / 2][box.left > page.width() / 2] += is_dust(box);
+        return std::min({specks[0][0], specks[0][1], specks[1][0], specks[1][1]}) >= 3;
     }
 
     void add(const RECT &box)
     {
+        if (dusty && is_dust(box))
+            return;
         const RECT onPage = ToPage(c, box);
         const int w = (Width(box) - 2 * margin) * c.reduceX, h = (Height(box) - 2 * margin) * c.reduceY;
         if (margin < 3 && IsLineLikeSize(c, w, h) && smooth(page, box) && OnRulingLine(c, onPage)) {

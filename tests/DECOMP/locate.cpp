@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <random>
 #include <string>
 #include <thread>
 
@@ -88,6 +89,28 @@ TEST_CASE("an advertisement is read column by column, around its picture")
         CAPTURE(i);
         CHECK(decomp::Contains(decomp::Widened(part, 16), r));
         CHECK(decomp::Contains(r, decomp::Widened(part, -25)));
+    }
+}
+
+TEST_CASE("dust does not tie columns together")
+{
+    for (unsigned seed = 1; seed <= 3; ++seed) {
+        CAPTURE(seed);
+        DrawnPage page(2480, 3508);
+        for (int y : {300, 700, 1100}) {
+            page.text({200, y, 1200, y + 340});
+            page.text({1270, y, 2270, y + 340});
+        }
+        std::minstd_rand random(seed);
+        for (int i = 0; i < 2500; ++i) {
+            const int x = int(random() % 2470), y = int(random() % 3500), size = 1 + int(random() % 3);
+            page.fill({x, y, x + size, y + size});
+        }
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        for (int i = 0; i < page.image.ZoneCount(); ++i) {
+            const RECT r = page.image.Zone(i).rect;
+            CHECK((r.right <= 1270 || r.left >= 1200 || decomp::Height(r) < 200));
+        }
     }
 }
 
