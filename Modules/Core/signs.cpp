@@ -28,6 +28,25 @@ void part_numbers(std::vector<PlacedLetter> &line)
     }
 }
 
+// The models part "7. 4" and "a /b" where no space is; a real one makes the gap 0.3 of the letters' height and more.
+// In an address they even do it where a colon or a thin font leaves more room.
+void join_at_signs(std::vector<PlacedLetter> &line)
+{
+    constexpr float kSpace = 0.25f;
+    for (size_t i = 1; i < line.size(); ++i) {
+        const PlacedLetter &last = line[i - 1];
+        PlacedLetter &next = line[i];
+        const char32_t before = last.character.code, behind = next.character.code;
+        const bool decimal = i > 1 && is_digit(line[i - 2].character.code) && (before == U'.' || before == U',') &&
+                             is_digit(behind);
+        const int height = std::max(last.box.height(), next.box.height());
+        const bool close = float(gap(last, next)) < kSpace * float(height);
+        const bool address = behind == U'/' && (before == U':' || before == U'/');
+        if (address || (close && (decimal || before == U'/' || behind == U'/')))
+            next.character.startsWord = false;
+    }
+}
+
 // As wide as high, without holes, and rounded or square.
 bool is_solid_dot(const PlacedLetter &letter)
 {
@@ -101,6 +120,7 @@ void join_quotation_marks(std::vector<PlacedLetter> &line)
 void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
 {
     part_numbers(line);
+    join_at_signs(line);
     if (allowed.empty() || allowed.find("\u2022") != allowed.npos)
         mark_bullet(line);
     join_quotation_marks(line);

@@ -284,6 +284,19 @@ TEST_CASE("numbers are parted by spaces, not by the narrow ones")
     }
 }
 
+TEST_CASE("neither a decimal point nor a slash parts a word")
+{
+    for (const char32_t *line : {U"+7.4%", U"https://ports.org/ships/tons"}) {
+        Sheet sheet(1600, 200, 300);
+        sheet.font(URW + "P052-Roman.otf", 9);
+        sheet.write(line);
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == std::string(line, line + std::char_traits<char32_t>::length(line)));
+    }
+}
+
 TEST_CASE("thin strokes of a grey page count")
 {
     const struct {
