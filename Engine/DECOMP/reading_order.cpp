@@ -176,13 +176,16 @@ void PageOrder::square_stacked()
     }
 }
 
-// Blocks side by side begin and end together.
+// Blocks side by side begin and end together. A short heading and the indented text below it are not side by side.
 void PageOrder::align_neighbours()
 {
+    const auto stacked = [this](const RECT &a, const RECT &b) {
+        return !OverlapDown(a, b) && std::max(a.left, b.left) - std::min(a.right, b.right) < m_short / 2;
+    };
     for (OrderBlock &a : m_blocks) {
         stop_point();
         for (OrderBlock &b : m_blocks) {
-            if (&a == &b || !Near(a.rect.top, b.rect.top, m_short))
+            if (&a == &b || !Near(a.rect.top, b.rect.top, m_short) || stacked(a.inner, b.inner))
                 continue;
             const RECT &left = a.rect.left < b.rect.left ? a.rect : b.rect,
                        &right = a.rect.left < b.rect.left ? b.rect : a.rect;
