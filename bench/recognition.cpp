@@ -90,18 +90,22 @@ void compare_page(const std::string &page, const char *ending, int32_t resolutio
     }
     add_zones(image, PAGES + "/" + page + ".uzn");
     std::unique_ptr<char[]> peerText;
-    bench::compare(page.c_str(), [&] { ZovRecognize(image, "."); },
-                   [&] {
-                       peer.SetInputName(file.c_str()); // it looks for the zones beside this file
-                       peer.SetImage(picture);
-                       peer.SetSourceResolution(resolution);
-                       peerText.reset(peer.GetUTF8Text());
-                   },
-                   3);
-    STATISTIC times{};
-    ZovGetStatistics(&times);
-    std::printf("    without the engine: %.1f per cent of the time\n",
-                100.0 * (times.conversionTime - times.recognitionTime) / std::max(1u, times.conversionTime));
+    double manager = 100; // per cent, of the quietest round
+    const auto ours = [&] {
+        ZovRecognize(image, ".");
+        STATISTIC times{};
+        ZovGetStatistics(&times);
+        const uint32_t all = std::max(1u, times.conversionTime);
+        manager = std::min(manager, 100.0 * (all - std::min(all, times.recognitionTime)) / all);
+    };
+    const auto theirs = [&] {
+        peer.SetInputName(file.c_str()); // it looks for the zones beside this file
+        peer.SetImage(picture);
+        peer.SetSourceResolution(resolution);
+        peerText.reset(peer.GetUTF8Text());
+    };
+    bench::compare(page.c_str(), ours, theirs, 3);
+    std::printf("    without the engine: %.1f per cent of the time\n", manager);
     print_score("ours", page, text_of(image));
     print_score("peer", page, peerText.get());
     ZovFreeImg(image);
