@@ -221,7 +221,8 @@ ZOVERR OcrSpellGetCorrWordNum(uint32_t *total, uint32_t *alternatives, uint32_t 
     return spelling([&] { return SpellGetCorrWordNum(total, alternatives, confusions, wildcards); });
 }
 
-ZOVERR OcrSpellSectionWord(int16_t handle, const char *section, const uint16_t *word, uint32_t length, uint32_t *verdict)
+ZOVERR OcrSpellSectionWord(int16_t handle, const char *section, const uint16_t *word, uint32_t length,
+                           uint32_t *verdict)
 {
     return spelling([&] { return SpellSectionWord(handle, section, word, length, verdict); });
 }

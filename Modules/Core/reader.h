@@ -74,7 +74,8 @@ public:
     ~Reader();
     // False when the models cannot be loaded.
     bool start(const std::string &languages);
-    // Lines from top to bottom, in page coordinates. Loads the models when it has others. Ends early, with what it has, when stop() says so.
+    // Lines from top to bottom, in page coordinates. Loads the models when it has others. Ends early, with what it has,
+    // when stop() says so.
     std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop);
 
 private:

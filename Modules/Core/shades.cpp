@@ -105,6 +105,8 @@ int speck_beside(const Ink &ink, std::span<const uint32_t> blobs)
     std::vector<int> heights;
     for (uint32_t blob : blobs)
         heights.push_back(ink.blobs[blob].box.height());
+    if (heights.empty())
+        return 0;
     const auto middle = heights.begin() + long(heights.size() / 2);
     std::nth_element(heights.begin(), middle, heights.end());
     return *middle * *middle / 25;

@@ -109,7 +109,8 @@ TEST_CASE("older zone files")
         {"short records", header("QZ", 16, 1) + words({40, 80, 440, 880, 0, 1, 2}, 2) + "gx", 1, 0, 33, 'g'},
         {"bare records", word(1) + pixels + words({3, 0}), 0, 0, 0, 'G'},
         {"lines", "[Zones]\r\nfirst=10,20,110,220,1,1,49\r\n", 1, 0, 31, '1'},
-        {"sections", "[Main]\r\nResolution=200,200\r\n[Zone0]\r\nRect=10,20,110,220\r\nProperties=1,6,49\r\n", 1, 0, 1, '1'},
+        {"sections", "[Main]\r\nResolution=200,200\r\n[Zone0]\r\nRect=10,20,110,220\r\nProperties=1,6,49\r\n", 1, 0, 1,
+         '1'},
     };
     for (const auto &c : cases) {
         CAPTURE(c.what);
@@ -156,7 +157,8 @@ TEST_CASE("files that are no zone files")
         write(name, file);
         CHECK(ZovLoadZones(page, name.c_str()) == ZOV_FILE_READ);
     }
-    write(name, header("QZ", 116, 1) + std::string(4, '\0') + words({400, 400, 100, 0xFFFFFFF0}) + std::string(96, '\0'));
+    write(name,
+          header("QZ", 116, 1) + std::string(4, '\0') + words({400, 400, 100, 0xFFFFFFF0}) + std::string(96, '\0'));
     CHECK(ZovLoadZones(page, name.c_str()) == ZOV_OK); // turned inside out
     CHECK(count(page) == 0);
     CHECK(ZovLoadZones(page, (folder.name + "/none").c_str()) == ZOV_FILE_OPEN);
