@@ -120,6 +120,21 @@ TEST_CASE("blocks without words go, screens and pictures stay")
     CHECK(page[1].lineCount == 1);
 }
 
+TEST_CASE("grey words among the lines of a text do not make it a picture")
+{
+    Text page;
+    for (int i = 0; i < 12; ++i) {
+        page.line(300, 300 + 50 * i, 1000);
+        for (int x = 1040; x < 1500; x += 6) // printed as dots
+            for (int y = 0; y < 30; y += 6)
+                page.fill({x, 300 + 50 * i + y, x + 2, 302 + 50 * i + y});
+    }
+    page.block({290, 290, 1510, 890});
+    page.build();
+    CHECK(page[0].type == TEXT);
+    CHECK(page[0].lineCount == 12);
+}
+
 TEST_CASE("blocks are cut where something new begins")
 {
     struct Case { const char *what; void (*draw)(Text &); int blocks; };
