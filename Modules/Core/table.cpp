@@ -17,6 +17,16 @@ bool is_black(const Bitmap &page, int x, int y) { return page.line(y)[x / 64] >>
 void whiten(Bitmap &page, int x, int y) { page.line(y)[x / 64] &= ~(uint64_t{1} << (63 - x % 64)); }
 void invert(Bitmap &page, int x, int y) { page.line(y)[x / 64] ^= uint64_t{1} << (63 - x % 64); }
 
+bool is_black(const Bitmap &page, const Edge &edge, int across, int along)
+{
+    return edge.upright ? is_black(page, across, along) : is_black(page, along, across);
+}
+
+void whiten(Bitmap &page, const Edge &edge, int across, int along)
+{
+    edge.upright ? whiten(page, across, along) : whiten(page, along, across);
+}
+
 // White text on a dark ground, as headings have it.
 void invert_if_dark(Bitmap &page, const Box &cell)
 {
@@ -33,8 +43,8 @@ void invert_if_dark(Bitmap &page, const Box &cell)
 }
 
 // A lane along the edge belongs to a rule when it is black for the greater part. A tall letter in a low cell is not:
-// it fills less than six tenths of the height.
-void clear_edge(Bitmap &page, const Edge &edge, int reach)
+// it fills less than six tenths of the height. Answers the lanes that were cleared.
+std::vector<Edge> clear_edge(Bitmap &page, const Edge &edge, int reach)
 {
     constexpr int kParts = 3, kOf = 4;
     const int width = edge.upright ? page.width() : page.height(), length = edge.upright ? page.height() : page.width();
@@ -42,17 +52,31 @@ void clear_edge(Bitmap &page, const Edge &edge, int reach)
     const int start = std::max(0, edge.start), end = std::min(length, edge.end);
     std::vector<bool> ruled(size_t(std::max(0, last - first)));
     for (int across = first; across < last; ++across) {
-        int black = 0;
+        int count = 0;
         for (int along = start; along < end; ++along)
-            black += edge.upright ? is_black(page, across, along) : is_black(page, along, across);
-        ruled[size_t(across - first)] = black * kOf > (end - start) * kParts;
+            count += is_black(page, edge, across, along);
+        ruled[size_t(across - first)] = count * kOf > (end - start) * kParts;
     }
+    std::vector<Edge> lanes;
     for (int across = first; across < last; ++across) {
         const size_t i = size_t(across - first);
-        if (ruled[i] || (i > 0 && ruled[i - 1]) || (i + 1 < ruled.size() && ruled[i + 1])) // frayed beside it
-            for (int along = start; along < end; ++along)
-                edge.upright ? whiten(page, across, along) : whiten(page, along, across);
+        if (!ruled[i] && !(i > 0 && ruled[i - 1]) && !(i + 1 < ruled.size() && ruled[i + 1])) // frayed beside it
+            continue;
+        for (int along = start; along < end; ++along)
+            whiten(page, edge, across, along);
+        lanes.push_back({true, edge.upright, across, start, end});
     }
+    return lanes;
+}
+
+// What is left of a rule that ends beside the corners of its cells.
+void clear_ends(Bitmap &page, const Edge &lane)
+{
+    const int length = lane.upright ? page.height() : page.width();
+    for (int along = lane.start - 1; along >= 0 && is_black(page, lane, lane.position, along); --along)
+        whiten(page, lane, lane.position, along);
+    for (int along = lane.end; along < length && is_black(page, lane, lane.position, along); ++along)
+        whiten(page, lane, lane.position, along);
 }
 
 int distance(const Box &box, int x, int y)
@@ -75,6 +99,7 @@ void clean_cells(Bitmap &page, const std::vector<TableCell> &cells, int resoluti
     const int reach = std::max(3, resolution / 20), longest = resolution / 3; // a long rule may lie aslant
     for (const TableCell &cell : cells)
         invert_if_dark(page, cell.box);
+    std::vector<Edge> cleared;
     for (const TableCell &cell : cells) {
         const Box &box = cell.box;
         const Edge edges[] = {{cell.leftRule, true, box.left, box.top, box.bottom},
@@ -83,13 +108,16 @@ void clean_cells(Bitmap &page, const std::vector<TableCell> &cells, int resoluti
                               {cell.bottomRule, false, box.bottom, box.left, box.right}};
         for (const Edge &edge : edges) {
             const int length = edge.end - edge.start, pieces = edge.ruled ? std::max(1, length / longest) : 0;
-            for (int i = 0; i < pieces; ++i)
-                clear_edge(page,
-                           {true, edge.upright, edge.position, edge.start + length * i / pieces,
-                            edge.start + length * (i + 1) / pieces},
-                           reach);
+            for (int i = 0; i < pieces; ++i) {
+                const Edge piece = {true, edge.upright, edge.position, edge.start + length * i / pieces,
+                                    edge.start + length * (i + 1) / pieces};
+                const std::vector<Edge> lanes = clear_edge(page, piece, reach);
+                cleared.insert(cleared.end(), lanes.begin(), lanes.end());
+            }
         }
     }
+    for (const Edge &lane : cleared)
+        clear_ends(page, lane);
 }
 
 std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells)
