@@ -8,7 +8,6 @@ namespace {
 
 // One side of a cell: a column or row of pixels from start to end.
 struct Edge {
-    bool ruled;
     bool upright;
     int position, start, end;
 };
@@ -50,6 +49,8 @@ std::vector<Edge> clear_edge(Bitmap &page, const Edge &edge, int reach)
     const int width = edge.upright ? page.width() : page.height(), length = edge.upright ? page.height() : page.width();
     const int first = std::max(0, edge.position - reach), last = std::min(width, edge.position + reach + 1);
     const int start = std::max(0, edge.start), end = std::min(length, edge.end);
+    if (start >= end) // a host's cell may lie outside the page
+        return {};
     std::vector<bool> ruled(size_t(std::max(0, last - first)));
     for (int across = first; across < last; ++across) {
         int count = 0;
@@ -64,7 +65,7 @@ std::vector<Edge> clear_edge(Bitmap &page, const Edge &edge, int reach)
             continue;
         for (int along = start; along < end; ++along)
             whiten(page, edge, across, along);
-        lanes.push_back({true, edge.upright, across, start, end});
+        lanes.push_back({edge.upright, across, start, end});
     }
     return lanes;
 }
@@ -102,14 +103,14 @@ void clean_cells(Bitmap &page, const std::vector<TableCell> &cells, int resoluti
     std::vector<Edge> cleared;
     for (const TableCell &cell : cells) {
         const Box &box = cell.box;
-        const Edge edges[] = {{cell.leftRule, true, box.left, box.top, box.bottom},
-                              {cell.rightRule, true, box.right, box.top, box.bottom},
-                              {cell.topRule, false, box.top, box.left, box.right},
-                              {cell.bottomRule, false, box.bottom, box.left, box.right}};
-        for (const Edge &edge : edges) {
-            const int length = edge.end - edge.start, pieces = edge.ruled ? std::max(1, length / longest) : 0;
+        const std::pair<bool, Edge> sides[] = {{cell.leftRule, {true, box.left, box.top, box.bottom}},
+                                               {cell.rightRule, {true, box.right, box.top, box.bottom}},
+                                               {cell.topRule, {false, box.top, box.left, box.right}},
+                                               {cell.bottomRule, {false, box.bottom, box.left, box.right}}};
+        for (const auto &[ruled, edge] : sides) {
+            const int length = edge.end - edge.start, pieces = ruled ? std::max(1, length / longest) : 0;
             for (int i = 0; i < pieces; ++i) {
-                const Edge piece = {true, edge.upright, edge.position, edge.start + length * i / pieces,
+                const Edge piece = {edge.upright, edge.position, edge.start + length * i / pieces,
                                     edge.start + length * (i + 1) / pieces};
                 const std::vector<Edge> lanes = clear_edge(page, piece, reach);
                 cleared.insert(cleared.end(), lanes.begin(), lanes.end());
