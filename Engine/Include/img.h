@@ -51,8 +51,8 @@ public:
     CTable(const CTable &) = default;
     CTable &operator=(const CTable &) = default;
 
-    void GetTableSize(SIZE &size) const { size = m_size; }
-    void GetCellNumber(int32_t *count) const { *count = int32_t(m_cells.size()); }
+    void GetTableSize(SIZE &size) const;
+    void GetCellNumber(int32_t *count) const;
     const std::vector<CELL_INFO> &Cells() const { return m_cells; }
 
     ZOVERR GetCellInfo(int32_t cell, CELL_INFO *info) const;
@@ -167,7 +167,7 @@ constexpr int32_t IMG_ROTATE_MIRROR = 128;
 
 class QV_EXPORT CImage {
 public:
-    static int32_t GetVersion() { return 1000; }
+    static int32_t GetVersion();
     static void Init();
     static void Quit(); /* deletes the images that are still registered */
 
@@ -221,29 +221,29 @@ public:
     /* -- pixels -- */
     uint8_t *LockBitmap();
     int32_t UnlockBitmap(); /* the locks that remain */
-    int32_t GetLockCounter() const { return m_locks; }
+    int32_t GetLockCounter() const;
     uint8_t *GetBitmapAddress() const;
     uint8_t *GetLineAddress(int32_t y) const;
-    int32_t IsCompressed() const { return m_compressed; }
-    int32_t GetComprMode() const { return m_compressed; }
-    int32_t GetAutoCompress() const { return m_registered; }
+    int32_t IsCompressed() const;
+    int32_t GetComprMode() const;
+    int32_t GetAutoCompress() const;
 
-    uint8_t GetFormat() const { return m_format; }
+    uint8_t GetFormat() const;
     uint8_t SetFormat(uint8_t format); /* the previous one, as all setters with a result */
     /* The pixel value of background and uncovered areas. */
-    uint32_t GetPaddingValue() const { return m_padding; }
+    uint32_t GetPaddingValue() const;
     uint32_t SetPaddingValue(uint32_t value);
 
     /* 256 entries of red, green, blue; only 8-bit images have one. */
-    int32_t IsPalette() const { return m_palette != nullptr; }
-    uint8_t *GetPaletteAddress() const { return m_palette.get(); }
+    int32_t IsPalette() const;
+    uint8_t *GetPaletteAddress() const;
     int32_t GetPalette(uint8_t *palette) const;
     /* Null removes it, GreyRamp() sets 256 greys. */
     int32_t SetPalette(const uint8_t *palette);
     static const uint8_t *GreyRamp() { return reinterpret_cast<const uint8_t *>(~uintptr_t(0)); }
-    ZOV_COLOR GetTransparentColor() const { return m_transparentColor; }
+    ZOV_COLOR GetTransparentColor() const;
     ZOV_COLOR SetTransparentColor(ZOV_COLOR color);
-    ZOV_COLOR GetPageColor() const { return m_pageColor; }
+    ZOV_COLOR GetPageColor() const;
     ZOV_COLOR SetPageColor(ZOV_COLOR color);
 
     /* -- areas; this image is the destination -- */
@@ -276,20 +276,20 @@ public:
     int32_t SetPathName(const char *name, int32_t page); /* forgets the history: a file is loaded as it lies */
     const char *GetPathName() const;
     int32_t GetPathName(const char **name, int32_t *page) const;
-    int32_t GetPage() const { return m_page; }
+    int32_t GetPage() const;
     void SetRotation(uint8_t quarterTurns); /* adds */
-    uint8_t GetRotation() const { return m_rotation; }
+    uint8_t GetRotation() const;
     void SetSlope(int32_t slope); /* adds */
-    int32_t GetSlope() const { return m_slope; }
+    int32_t GetSlope() const;
     void SetInversion(int32_t on);
-    int32_t GetInversion() const { return (m_flags & IMG_FLAG_INVERTED) != 0; }
+    int32_t GetInversion() const;
     void SetFaxCorrection();
-    int32_t GetFaxCorrection() const { return (m_flags & IMG_FLAG_FAX) != 0; }
+    int32_t GetFaxCorrection() const;
     void SetModifiedFlag(int32_t on);
-    int32_t IsModified() const { return (m_flags & IMG_FLAG_MODIFIED) != 0; }
+    int32_t IsModified() const;
     void SetBookSide(uint8_t side);
-    uint8_t GetBookSide() const { return m_flags & (IMG_FLAG_FIRST_PAGE | IMG_FLAG_SECOND_PAGE); }
-    PDFINFO *GetPdfInfo() const { return m_pdfInfo; }
+    uint8_t GetBookSide() const;
+    PDFINFO *GetPdfInfo() const;
     void SetPdfInfo(PDFINFO *info); /* takes it and frees the old one */
     void AttachPdfInfo(CImage *source);
 
@@ -297,19 +297,19 @@ public:
      * A factor of 0 is worked out from the widths. Answers 0 even when it worked. */
     int32_t AttachBin(CImage *bin, float factor, uint16_t mode);
     CImage *DetachBin(); /* now the caller's */
-    CImage *GetBin() const { return m_bin; }
-    CImage *GetGray() const { return m_gray; } /* the image that this one was made from */
-    uint16_t GetBinmode() const { return uint16_t(m_ownBin ? uint32_t(BINMODE_OWN) : m_binKey); }
-    float GetEnhancementFactor() const { return m_factor; }
-    int32_t Or2Bn(int32_t v) const { return int32_t(v * double(m_factor)); }
-    int32_t Bn2Or(int32_t v) const { return int32_t(v / double(m_factor)); }
+    CImage *GetBin() const;
+    CImage *GetGray() const; /* the image that this one was made from */
+    uint16_t GetBinmode() const;
+    float GetEnhancementFactor() const;
+    int32_t Or2Bn(int32_t v) const;
+    int32_t Bn2Or(int32_t v) const;
 
     /* -- letters; blocks of the program allocator -- */
     int32_t Attach(LETTER *letters, int32_t count); /* takes them */
     LETTER *Detach(int32_t *count);
     LETTER *GetText(int32_t *count) const;
     LETTER *InsertLetter(int32_t index, const LETTER *letter);
-    LETTER *DeleteLetter(int32_t index) { return DeleteLetters(index, 1); }
+    LETTER *DeleteLetter(int32_t index);
     LETTER *DeleteLetters(int32_t index, int32_t count);
 
     /* -- zones --
@@ -327,27 +327,27 @@ public:
     void RotateZones(int32_t rotation);
     int32_t DeskewZones(const POINT *slope, int32_t limit);
 
-    void SetZone(int32_t i, const tagZONE *zone) { m_zones[i] = *zone; }
-    void SetZone(int32_t i, const CZone *zone) { m_zones[i] = *zone; }
-    void SetZoneRect(int32_t i, const RECT *rect) { ResizeZone(i, rect); }
-    void SetZoneSeq(int32_t i, int32_t seq) { m_zones[i].seq = seq; }
-    void SetZoneFM(int32_t i, int32_t method) { m_zones[i].fm = method; }
-    void SetZoneRM(int32_t i, int32_t module) { m_zones[i].rm = module; }
-    void SetZoneFilter(int32_t i, int32_t filter) { m_zones[i].filter = filter; }
-    void SetZoneType(int32_t i, char type) { m_zones[i].type = type; }
-    void SetZoneReserved(int32_t i, char reserved) { m_zones[i].reserved = reserved; }
-    void SetZoneUserdata(int32_t i, uint32_t userdata) { m_zones[i].userdata = userdata; }
-    void SetZoneChkControl(int32_t i, uint32_t control) { m_zones[i].chk_control = control; }
-    void SetZoneChkFn(int32_t i, ZONE_CHECK_FN check) { m_zones[i].chk_fn = check; }
+    void SetZone(int32_t i, const tagZONE *zone);
+    void SetZone(int32_t i, const CZone *zone);
+    void SetZoneRect(int32_t i, const RECT *rect);
+    void SetZoneSeq(int32_t i, int32_t seq);
+    void SetZoneFM(int32_t i, int32_t method);
+    void SetZoneRM(int32_t i, int32_t module);
+    void SetZoneFilter(int32_t i, int32_t filter);
+    void SetZoneType(int32_t i, char type);
+    void SetZoneReserved(int32_t i, char reserved);
+    void SetZoneUserdata(int32_t i, uint32_t userdata);
+    void SetZoneChkControl(int32_t i, uint32_t control);
+    void SetZoneChkFn(int32_t i, ZONE_CHECK_FN check);
     void SetZoneChkSect(int32_t i, const char *section); /* 17 characters at most, then without a terminator */
-    void SetZoneCBdata(int32_t i, uintptr_t data) { m_zones[i].cbdata = data; }
-    void SetZoneCharSetMask(int32_t i, uint32_t mask) { m_zones[i].charsetMask = mask; }
+    void SetZoneCBdata(int32_t i, uintptr_t data);
+    void SetZoneCharSetMask(int32_t i, uint32_t mask);
     void SetZoneParams(int32_t i, const void *params, int32_t bytes);
     void SetZoneLang(int32_t i, int32_t language1, int32_t language2);
-    void SetZoneColor(int32_t i, ZOV_COLOR color) { m_zones[i].color = color; }
+    void SetZoneColor(int32_t i, ZOV_COLOR color);
     void SetZoneColor(int32_t i, uint8_t b0, uint8_t b1, uint8_t b2, uint8_t b3);
-    void SetZoneOrder(int32_t i, int32_t order) { m_zones[i].order = order; }
-    void SetZoneZflags(int32_t i, uint8_t flags) { m_zones[i].zflags = flags; }
+    void SetZoneOrder(int32_t i, int32_t order);
+    void SetZoneZflags(int32_t i, uint8_t flags);
     void SetZoneLineWidth(int32_t i, uint8_t width);
     void SetZoneLineStyle(int32_t i, uint8_t style);
 
