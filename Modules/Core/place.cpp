@@ -203,7 +203,7 @@ std::vector<int> find_cuts(const Box &box, const std::vector<int> &columns, std:
     float before = 0;
     for (int i = 1; i < count; ++i) {
         before += widths.of(letters[i - 1].character.code);
-        const int lowest = cuts.back() + 1, highest = std::max(lowest, box.right - (count - i));
+        const int lowest = std::min(cuts.back() + 1, box.right), highest = std::max(lowest, box.right - (count - i));
         const int aim = std::clamp(box.left + int(float(box.width()) * before / usual), lowest, highest);
         int best = aim;
         float least = std::numeric_limits<float>::max();

@@ -91,6 +91,7 @@ void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool in_list)
             rest.lines.erase(rest.lines.begin(), rest.lines.begin() + end);
             paragraphs[p].lines.erase(paragraphs[p].lines.begin() + end, paragraphs[p].lines.end());
             paragraphs.insert(paragraphs.begin() + std::ptrdiff_t(p) + 1, std::move(rest));
+            break; // the rest is the next paragraph
         }
     }
 }
