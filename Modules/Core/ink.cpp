@@ -158,6 +158,18 @@ Ink find_ink(const Bitmap &page, const Box &wanted)
     return join_runs(runs);
 }
 
+int median_height(const Ink &ink, std::span<const uint32_t> blobs)
+{
+    std::vector<int> heights;
+    for (uint32_t blob : blobs)
+        heights.push_back(ink.blobs[blob].box.height());
+    if (heights.empty())
+        return 0;
+    const auto middle = heights.begin() + long(heights.size() / 2);
+    std::nth_element(heights.begin(), middle, heights.end());
+    return *middle;
+}
+
 std::vector<Box> remove_rules(Ink &ink, int length, int thickness)
 {
     const auto in_order = [](const Run &a, const Run &b) { return a.y != b.y ? a.y < b.y : a.left < b.left; };

@@ -65,4 +65,6 @@ Ink find_ink(const Bitmap &page, const Box &area);
 // included, and answers where they were.
 std::vector<Box> remove_rules(Ink &ink, int length, int thickness);
 
+int median_height(const Ink &ink, std::span<const uint32_t> blobs);
+
 } // namespace core

@@ -165,16 +165,6 @@ void read_drop_capitals(Reader &reader, const Text &zone, std::span<const TextLi
     }
 }
 
-int median_height(const Ink &ink, std::span<const uint32_t> blobs)
-{
-    std::vector<int> heights;
-    for (uint32_t blob : blobs)
-        heights.push_back(ink.blobs[blob].box.height());
-    const auto middle = heights.begin() + heights.size() / 2;
-    std::nth_element(heights.begin(), middle, heights.end());
-    return *middle;
-}
-
 std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &band, const ReadingMode &mode,
                                 const StopTest &stop)
 {

@@ -1,5 +1,6 @@
-// A blob is copied with all that lies in its box, since what faded may lie anywhere in it. Its shades are spread
-// between those of its ink and of the paper around it; so light or shaded paper and white letters come out alike.
+// A blob is copied with all that lies in its box and around it, since what faded may lie there: the tail of a comma,
+// the other half of an o. Its shades are spread between those of its ink and of the paper around it; so light or shaded
+// paper and white letters come out alike.
 #include "shades.h"
 
 #include <algorithm>
@@ -11,6 +12,7 @@ namespace {
 
 constexpr int kSoft = 2;  // pixels around the ink that belong to its edge
 constexpr int kPaper = 5; // from it to where the paper is as light as it gets
+constexpr float kReach = 0.3f; // of the letters' height: farther, clean pages lose what scans gain
 constexpr uint8_t kWhite = 255;
 
 Box grown(const Box &box, int by, const Box &limit)
@@ -31,12 +33,14 @@ struct Levels {
 // Draws from the shades; blobs and rules come in pixels of the black-and-white page.
 class Drawing {
 public:
-    Drawing(const Shades &shades, const Ink &ink, std::span<const uint32_t> blobs) : m_shades(shades), m_ink(ink)
+    // Room for the blobs and what lies within reach of them.
+    Drawing(const Shades &shades, const Ink &ink, std::span<const uint32_t> blobs, int reach)
+        : m_shades(shades), m_ink(ink)
     {
         Box all;
         for (uint32_t blob : blobs)
             all.add(ink.blobs[blob].box);
-        m_area = grown(shrunk(all), kSoft, shades.page());
+        m_area = grown(shrunk(all), reach, shades.page());
         m_pixels.resize(size_t(m_area.width()) * size_t(m_area.height()), kWhite);
     }
 
@@ -99,19 +103,6 @@ private:
     std::vector<uint8_t> m_pixels;
 };
 
-// Pixels of what stays although it is no blob of the text: the tail of a comma may have come off.
-int speck_beside(const Ink &ink, std::span<const uint32_t> blobs)
-{
-    std::vector<int> heights;
-    for (uint32_t blob : blobs)
-        heights.push_back(ink.blobs[blob].box.height());
-    if (heights.empty())
-        return 0;
-    const auto middle = heights.begin() + long(heights.size() / 2);
-    std::nth_element(heights.begin(), middle, heights.end());
-    return *middle * *middle / 25;
-}
-
 } // namespace
 
 Shades::Shades(int width, int height, const uint8_t *lines, int64_t bytesPerLine, float enlarged)
@@ -124,14 +115,16 @@ Shades::Shades(int width, int height, const uint8_t *lines, int64_t bytesPerLine
 ShadedText draw_shaded(const Shades &shades, const Ink &ink, std::span<const uint32_t> blobs,
                        const std::vector<Box> &rules)
 {
-    const int speck = speck_beside(ink, blobs);
-    Drawing drawing(shades, ink, blobs);
+    const int height = median_height(ink, blobs);
+    const int speck = height * height / 25; // stays although it is no blob of the text: a tail that came off
+    const int reach = std::max(kSoft, int(kReach * float(height) / shades.enlarged()));
+    Drawing drawing(shades, ink, blobs, reach);
     std::vector<bool> wanted(ink.blobs.size());
     std::vector<Levels> levels;
     for (uint32_t blob : blobs) {
         wanted[blob] = true;
         levels.push_back(drawing.measure(ink.blobs[blob]));
-        drawing.copy(ink.blobs[blob].box, kSoft, levels.back());
+        drawing.copy(ink.blobs[blob].box, reach, levels.back());
     }
     for (const Box &rule : rules)
         drawing.erase(rule);
