@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kSoft = 2;  // pixels around the ink that belong to its edge
 constexpr int kPaper = 5; // from it to where the paper is as light as it gets
-constexpr float kReach = 0.3f; // of the letters' height: farther, clean pages lose what scans gain
+constexpr float kReach = 0.3f; // of the letters' height, to where faded parts are looked for
 constexpr uint8_t kWhite = 255;
 
 Box grown(const Box &box, int by, const Box &limit)
@@ -103,6 +103,18 @@ private:
     std::vector<uint8_t> m_pixels;
 };
 
+// Dots, accents and broken pieces are too small to show their own ink, and other letters surround them: they take the
+// levels of the letter before them.
+std::vector<Levels> measure_all(const Drawing &drawing, const Ink &ink, std::span<const uint32_t> blobs, int height)
+{
+    std::vector<Levels> levels;
+    for (uint32_t blob : blobs) {
+        const bool isLetter = 2 * ink.blobs[blob].box.height() >= height;
+        levels.push_back(isLetter || levels.empty() ? drawing.measure(ink.blobs[blob]) : levels.back());
+    }
+    return levels;
+}
+
 } // namespace
 
 Shades::Shades(int width, int height, const uint8_t *lines, int64_t bytesPerLine, float enlarged)
@@ -120,11 +132,10 @@ ShadedText draw_shaded(const Shades &shades, const Ink &ink, std::span<const uin
     const int reach = std::max(kSoft, int(kReach * float(height) / shades.enlarged()));
     Drawing drawing(shades, ink, blobs, reach);
     std::vector<bool> wanted(ink.blobs.size());
-    std::vector<Levels> levels;
-    for (uint32_t blob : blobs) {
-        wanted[blob] = true;
-        levels.push_back(drawing.measure(ink.blobs[blob]));
-        drawing.copy(ink.blobs[blob].box, reach, levels.back());
+    const std::vector<Levels> levels = measure_all(drawing, ink, blobs, height);
+    for (size_t i = 0; i < blobs.size(); ++i) {
+        wanted[blobs[i]] = true;
+        drawing.copy(ink.blobs[blobs[i]].box, reach, levels[i]);
     }
     for (const Box &rule : rules)
         drawing.erase(rule);
