@@ -19,6 +19,10 @@ namespace {
 
 constexpr int kLinesPerBand = 6; // fewer read worse, more keep threads waiting
 
+// A screen or noise is a crowd of specks: no text is in it, and the engine would look for it for minutes.
+constexpr int kSpeck = 2; // pixels
+constexpr size_t kCrowd = 100;
+
 // Horizontal runs across a stroke are about as long as it is wide; those along a bar are longer and left out.
 float stroke_width(const PlacedLetter &letter)
 {
@@ -172,8 +176,10 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     std::vector<uint32_t> blobs;
     for (const TextLine &line : found)
         blobs.insert(blobs.end(), line.blobs.begin(), line.blobs.end());
-    const std::vector<CharacterLine> lines =
-        read_carefully(reader, draw(zone, blobs), mode, median_height(zone.ink, blobs), stop);
+    const int height = median_height(zone.ink, blobs);
+    if (height <= kSpeck && blobs.size() >= kCrowd)
+        return {};
+    const std::vector<CharacterLine> lines = read_carefully(reader, draw(zone, blobs), mode, height, stop);
     if (lines.empty())
         return {};
 

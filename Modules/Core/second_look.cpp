@@ -21,15 +21,26 @@ float doubt(std::span<const CharacterLine> lines)
     return count ? sum / float(count) : 10;
 }
 
+// Screens, hatching and noise: even faint print leaves some characters without doubt.
+bool is_noise(std::span<const CharacterLine> lines)
+{
+    constexpr size_t kEnoughToTell = 20;
+    constexpr float kHopeless = 2.7f;
+    size_t count = 0;
+    for (const CharacterLine &line : lines)
+        count += line.size();
+    return count >= kEnoughToTell && doubt(lines) > kHopeless;
+}
+
 } // namespace
 
 std::vector<CharacterLine> read_carefully(Reader &reader, const Picture &picture, ReadingMode mode, int letterHeight,
                                           const StopTest &stop)
 {
-    constexpr int kSmall = 30; // pixels
+    constexpr int kLeast = 3, kSmall = 30; // pixels; what is lower stays unreadable when enlarged
     constexpr float kDoubtful = 0.8f, kClearly = 0.95f;
     std::vector<CharacterLine> lines = reader.read(picture, mode, stop);
-    if (letterHeight >= kSmall || doubt(lines) < kDoubtful)
+    if (letterHeight < kLeast || letterHeight >= kSmall || doubt(lines) < kDoubtful || is_noise(lines))
         return lines;
     mode.enlarged = true;
     std::vector<CharacterLine> again = reader.read(picture, mode, stop);

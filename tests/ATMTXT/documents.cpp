@@ -172,6 +172,20 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
     }
 }
 
+TEST_CASE("many titles with their authors, one below the other")
+{
+    Typesetter text;
+    std::string expected;
+    int y = 100;
+    for (int i = 0; i < 20; ++i) {
+        text.line(0, 500, y, "A LETTER ARRIVES", 16);
+        text.line(0, 460, y + Typesetter::LineStep, "Eleanor Whitcombe", 11);
+        expected += "A LETTER ARRIVES\nEleanor Whitcombe\n";
+        y += 2 * Typesetter::LineStep;
+    }
+    CHECK(plain_text(text, {zone({100, 100, 1260, y}, 0)}) == expected);
+}
+
 TEST_CASE("an initial is read with the first line beside it")
 {
     enum { OwnLine, SecondLine, Last };

@@ -228,6 +228,22 @@ TEST_CASE("specks are no letters")
     CHECK(page.text() == "The quick brown fox jumps over the lazy dog in 1642.");
 }
 
+TEST_CASE("noise is no text")
+{
+    Sheet sheet(1600, 500, 200);
+    unsigned place = 1;
+    for (int y = 0; y < sheet.height(); ++y) {
+        for (int x = 0; x < sheet.width(); ++x) {
+            place = place * 1664525 + 1013904223;
+            if (place >> 24 < 25)
+                sheet.rule(x, y, 1, 1);
+        }
+    }
+    Page page(sheet);
+    page.add_whole_page();
+    CHECK(ZovRecognize(page, ".") == ZOV_OCR_NO_TEXT);
+}
+
 TEST_CASE("lines whose letters touch are read apart")
 {
     Sheet sheet(1600, 500, 200);
