@@ -116,14 +116,15 @@ CImage &CImage::operator=(const tagIMAGE &bitmap)
 
 CImage::~CImage()
 {
+    if (m_registered) { // first, or another thread might compress what is being freed
+        ImageGuard guard;
+        ImageList::remove(*this);
+        m_registered = false;
+    }
     m_locks = 0;
     CImage::Free();
     if (m_gray && m_gray->m_bin == this)
         m_gray->m_bin = nullptr;
-    if (m_registered) {
-        ImageGuard guard;
-        ImageList::remove(*this);
-    }
     LiveImages &live = live_images();
     std::lock_guard lock(live.mutex);
     live.addresses.erase(this);
