@@ -168,7 +168,10 @@ std::vector<CharacterLine> Reader::read(const Picture &picture, const ReadingMod
     const int scale = large ? 2 : 1;
     m_engine->SetImage(large ? large.get() : picture.pix());
     m_engine->SetSourceResolution(mode.resolution * scale);
-    m_engine->Recognize(&monitor);
+    if (m_engine->Recognize(&monitor)) { // stopped: words that were not read yet must not be asked for their text
+        m_engine->Clear();
+        return lines;
+    }
     const std::unique_ptr<tesseract::ResultIterator> symbol(m_engine->GetIterator());
     if (symbol && !symbol->Empty(tesseract::RIL_SYMBOL)) {
         do {
