@@ -176,6 +176,15 @@ void grey(const std::string &file)
     pixWriteJpeg(file.c_str(), scan(page.get(), 0.45).get(), 80, 0);
 }
 
+// Thin strokes are far lighter than others, and the tails of commas nearly gone.
+void faint(const std::string &file)
+{
+    const PixPtr page = to_pix(letter(600, {1, 2})), thin(pixErodeBrick(nullptr, page.get(), 3, 2));
+    const PixPtr small(pixScaleToGray3(thin.get())), soft(pixBlockconv(small.get(), 1, 1));
+    pixSetResolution(soft.get(), 200, 200);
+    pixWriteJpeg(file.c_str(), soft.get(), 70, 0);
+}
+
 // 96 dots to the inch, as on a screen, though the file does not tell.
 void screen(const std::string &file)
 {
@@ -211,6 +220,7 @@ const struct {
     {"a picture between paragraphs", "picture.tif", picture, join({Story[0], Story[1]}), {0.99, 0.98}},
     {"a page that lies aslant", "skewed.tif", skewed, join({Story[0], Story[1], Story[2]}), {0.99, 0.98}},
     {"a grey scan with a shadow", "grey.jpg", grey, join({Story[1], Story[2]}), {0.98, 0.97}},
+    {"a faint scan", "faint.jpg", faint, join({Story[1], Story[2]}), {0.99, 0.98}},
     {"a picture of a screen", "screen.png", screen, join({Story[0], Story[3]}), {0.98, 0.92}},
     {"three pages of a fax", "fax.tif", fax, join({Story[0], Story[1], Story[2]}), {0.97, 0.95}},
 };
