@@ -9,7 +9,7 @@
 namespace core {
 namespace {
 
-constexpr size_t kFewestDots = 7;
+constexpr size_t FewestDots = 7;
 
 bool is_dot(const Blob &blob)
 {
@@ -99,7 +99,7 @@ std::vector<Leader> take_out_leaders(Ink &ink)
     std::vector<bool> used(dots.size());
     for (size_t first = 0; first < dots.size(); ++first) {
         const std::vector<size_t> row = used[first] ? std::vector<size_t>() : dots_in_row(dots, first);
-        if (row.size() < kFewestDots)
+        if (row.size() < FewestDots)
             continue;
         rows.emplace_back();
         for (size_t dot : row) {

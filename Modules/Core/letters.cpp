@@ -15,7 +15,7 @@ namespace core {
 namespace {
 
 // Bold text has strokes 1.5 to 2 times as thick; a page of bold text alone is known by their absolute weight.
-constexpr float kBoldRatio = 1.3f, kAlwaysBold = 19;
+constexpr float BoldRatio = 1.3f, AlwaysBold = 19;
 
 float median(std::vector<float> values)
 {
@@ -195,7 +195,7 @@ struct Split {
     double clearness = 0;                      // distance of the means in standard deviations inside the groups
 
     // Any scattered weights can be cut in two, but then the halves lie within three deviations.
-    bool two_kinds() const { return heavy > light * kBoldRatio && clearness > 3; }
+    bool two_kinds() const { return heavy > light * BoldRatio && clearness > 3; }
 };
 
 // The split of sorted weights that leaves the least variance inside both groups.
@@ -230,8 +230,8 @@ Split split_weights(std::span<const WordWeight> words)
 // all others bold: most of a page is bold only where its strokes are thick.
 float bold_threshold(const std::vector<Line> &lines)
 {
-    constexpr double kLeastRegular = 0.3;
-    constexpr float kMeasurable = 20; // pixels of a capital; the strokes of smaller letters run thick in any scan
+    constexpr double LeastRegular = 0.3;
+    constexpr float Measurable = 20; // pixels of a capital; the strokes of smaller letters run thick in any scan
     std::vector<WordWeight> words;
     for (const Line &line : lines)
         for (const Word &word : line.words)
@@ -241,7 +241,7 @@ float bold_threshold(const std::vector<Line> &lines)
     std::span<const WordWeight> rest = words;
     Split split = split_weights(rest);
     while (split.two_kinds()) {
-        if (split.lightShare > kLeastRegular || split.heavy > kAlwaysBold)
+        if (split.lightShare > LeastRegular || split.heavy > AlwaysBold)
             return split.threshold;
         rest = rest.subspan(split.lightWords);
         split = split_weights(rest);
@@ -249,7 +249,7 @@ float bold_threshold(const std::vector<Line> &lines)
     std::vector<float> capitals;
     for (const Line &line : lines)
         capitals.push_back(line.capital);
-    const bool all = median(capitals) > kMeasurable && std::sqrt(split.light * split.heavy) > kAlwaysBold;
+    const bool all = median(capitals) > Measurable && std::sqrt(split.light * split.heavy) > AlwaysBold;
     return all ? 0 : std::numeric_limits<float>::infinity();
 }
 

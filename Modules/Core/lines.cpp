@@ -8,7 +8,7 @@
 namespace core {
 namespace {
 
-constexpr int kLowest = 4, kTallest = 1000; // pixels of a letter; the rest is noise and frames
+constexpr int Lowest = 4, Tallest = 1000; // pixels of a letter; the rest is noise and frames
 
 // The height at which half of all letter heights, added up, is reached: dots hardly count.
 int typical_height(const Ink &ink)
@@ -17,7 +17,7 @@ int typical_height(const Ink &ink)
     int64_t total = 0;
     for (const Blob &blob : ink.blobs) {
         const int height = blob.box.height();
-        if (height >= kLowest && height < kTallest && blob.box.width() < 40 * height) {
+        if (height >= Lowest && height < Tallest && blob.box.width() < 40 * height) {
             heights.push_back(height);
             total += height;
         }
@@ -27,7 +27,7 @@ int typical_height(const Ink &ink)
     for (int height : heights)
         if ((sum += height) * 2 >= total)
             return height;
-    return kLowest;
+    return Lowest;
 }
 
 enum class Kind { letter, mark, none };
@@ -110,7 +110,7 @@ struct Growing {
     }
 };
 
-constexpr float kOtherSize = 2.8f; // a drop capital is no letter of the lines beside it, a bracket is
+constexpr float OtherSize = 2.8f; // a drop capital is no letter of the lines beside it, a bracket is
 
 size_t best_line(const std::vector<Growing> &lines, const Box &box, float &bestMatch)
 {
@@ -119,7 +119,7 @@ size_t best_line(const std::vector<Growing> &lines, const Box &box, float &bestM
     for (size_t i = 0; i < lines.size(); ++i) {
         const auto &p = lines[i].at((box.left + box.right) / 2);
         const float height = p.bottom - p.top, own = float(box.height());
-        if (own > kOtherSize * height || height > kOtherSize * own)
+        if (own > OtherSize * height || height > OtherSize * own)
             continue;
         const float match = lines[i].match(box);
         if (match > bestMatch) {
@@ -334,7 +334,7 @@ std::vector<uint32_t> take_drop_capital(const Ink &ink, std::vector<uint32_t> &b
         return ink.blobs[a].box.left < ink.blobs[b].box.left;
     });
     const Box box = ink.blobs[*first].box;
-    if (float(box.height()) < kOtherSize * lineHeight || box.width() > 3 * box.height() ||
+    if (float(box.height()) < OtherSize * lineHeight || box.width() > 3 * box.height() ||
         box.height() > 5 * box.width())
         return large;
     large.push_back(*first);

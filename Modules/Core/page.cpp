@@ -17,11 +17,11 @@
 namespace core {
 namespace {
 
-constexpr int kLinesPerBand = 6; // fewer read worse, more keep threads waiting
+constexpr int LinesPerBand = 6; // fewer read worse, more keep threads waiting
 
 // A screen or noise is a crowd of specks: no text is in it, and the engine would look for it for minutes.
-constexpr int kSpeck = 2; // pixels
-constexpr size_t kCrowd = 100;
+constexpr int Speck = 2; // pixels
+constexpr size_t Crowd = 100;
 
 // Horizontal runs across a stroke are about as long as it is wide; those along a bar are longer and left out.
 float stroke_width(const PlacedLetter &letter)
@@ -177,7 +177,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     for (const TextLine &line : found)
         blobs.insert(blobs.end(), line.blobs.begin(), line.blobs.end());
     const int height = median_height(zone.ink, blobs);
-    if (height <= kSpeck && blobs.size() >= kCrowd)
+    if (height <= Speck && blobs.size() >= Crowd)
         return {};
     const std::vector<CharacterLine> lines = read_carefully(reader, draw(zone, blobs), mode, height, stop);
     if (lines.empty())
@@ -228,7 +228,7 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
             texts.push_back({i, &shades, std::move(column), rules, {}, {}, {}});
             Text &text = texts.back();
             text.lines = find_lines(text.ink);
-            text.bands = cut_bands(text.lines, kLinesPerBand);
+            text.bands = cut_bands(text.lines, LinesPerBand);
             text.read.resize(text.bands.size());
             text.read.push_back(std::move(dashes));
         }

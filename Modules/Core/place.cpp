@@ -52,19 +52,20 @@ struct Step {
     uint8_t pieces = 0, letters = 0; // taken by the last step
 };
 
-constexpr int kMostPieces = 4, kMostLetters = 200;
+constexpr int MostPieces = 4, MostLetters = 200;
 
 // Mean widths of the ink of '!' to '~' in common text fonts, in hundredths of a capital's height.
-constexpr uint8_t kWidths[] = {17,  42, 75, 65, 111, 97, 14,  35, 35, 52, 73,  22, 37,  18, 46, 66, 49,  66, 64,
-                               69,  65, 66, 65, 65,  66, 18,  22, 70, 73, 70,  56, 111, 98, 81, 89, 93,  80, 74,
-                               97,  95, 33, 57, 95,  77, 114, 95, 99, 78, 99,  90, 73,  84, 94, 96, 134, 94, 94,
-                               83,  31, 50, 31, 67,  75, 31,  66, 71, 59, 71,  63, 48,  68, 71, 27, 34,  72, 27,
-                               112, 71, 67, 71, 70,  48, 54,  43, 71, 71, 103, 70, 71,  60, 39, 10, 39,  70};
+constexpr uint8_t UsualWidths[] = {
+     17,  42,  75,  65, 111,  97,  14,  35,  35,  52,  73,  22,  37,  18,  46,  66,  49,  66,  64,
+     69,  65,  66,  65,  65,  66,  18,  22,  70,  73,  70,  56, 111,  98,  81,  89,  93,  80,  74,
+     97,  95,  33,  57,  95,  77, 114,  95,  99,  78,  99,  90,  73,  84,  94,  96, 134,  94,  94,
+     83,  31,  50,  31,  67,  75,  31,  66,  71,  59,  71,  63,  48,  68,  71,  27,  34,  72,  27,
+    112,  71,  67,  71,  70,  48,  54,  43,  71,  71, 103,  70,  71,  60,  39,  10,  39,  70};
 
 float usual_width(char32_t code)
 {
     if (code > ' ' && code <= '~')
-        return kWidths[code - '!'] / 100.0f;
+        return UsualWidths[code - '!'] / 100.0f;
     switch (code) {
     case U'\u2018':
     case U'\u2019': return 0.18f;
@@ -163,7 +164,7 @@ private:
         const int left = m_pieces[i].box.left;
         int right = 0, height = 0;
         float surplus = 0;
-        for (int count = 1; count <= kMostPieces && i + count <= m_pieces.size(); ++count) {
+        for (int count = 1; count <= MostPieces && i + count <= m_pieces.size(); ++count) {
             const Box &last = m_pieces[i + count - 1].box;
             if (count > 1 && !(count == 2 && has_two_parts(m_line[j].code)))
                 surplus += float(last.left - right) < 0.08f * m_unit ? 0.1f : 0.4f; // broken letters lie close
@@ -174,7 +175,7 @@ private:
         // Underlined words hang together, spaces and all.
         const float width = float(m_pieces[i].box.width()) / m_unit;
         float usual = m_widths.of(m_line[j].code), spaces = 0;
-        for (int count = 2; count <= kMostLetters && j + count <= m_line.size() && usual < 1.5f * width; ++count) {
+        for (int count = 2; count <= MostLetters && j + count <= m_line.size() && usual < 1.5f * width; ++count) {
             const Character &last = m_line[j + count - 1];
             usual += m_widths.of(last.code);
             spaces += last.startsWord;

@@ -18,7 +18,7 @@
 namespace core {
 namespace {
 
-constexpr int kRim = 10; // white pixels around the text; without them the outermost letters suffer
+constexpr int Rim = 10; // white pixels around the text; without them the outermost letters suffer
 
 // Pixels [left, right) of a line of 32-bit words, the highest bit leftmost.
 void set_pixels(uint32_t *line, int left, int right)
@@ -51,8 +51,8 @@ std::u32string decode(const char *text)
 } // namespace
 
 Picture::Picture(const Box &area, int depth)
-    : m_pix(pixCreate(area.width() + 2 * kRim, area.height() + 2 * kRim, depth)), m_left(area.left - kRim),
-      m_top(area.top - kRim)
+    : m_pix(pixCreate(area.width() + 2 * Rim, area.height() + 2 * Rim, depth)), m_left(area.left - Rim),
+      m_top(area.top - Rim)
 {
     if (!m_pix)
         throw std::bad_alloc();
@@ -73,7 +73,7 @@ Picture::Picture(const ShadedText &text, float enlarged) : Picture(text.area, 8)
     auto *bytes = reinterpret_cast<uint8_t *>(pixGetData(m_pix));
     const size_t bytesPerLine = size_t(pixGetWpl(m_pix)) * sizeof(uint32_t), width = size_t(text.area.width());
     for (size_t y = 0; y < size_t(text.area.height()); ++y)
-        std::memcpy(bytes + (y + kRim) * bytesPerLine + kRim, &text.pixels[y * width], width);
+        std::memcpy(bytes + (y + Rim) * bytesPerLine + Rim, &text.pixels[y * width], width);
     pixEndianByteSwap(m_pix); // the library's words begin with their highest byte
     if (enlarged == 1)
         return;

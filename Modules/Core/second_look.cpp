@@ -24,12 +24,12 @@ float doubt(std::span<const CharacterLine> lines)
 // Screens, hatching and noise: even faint print leaves some characters without doubt.
 bool is_noise(std::span<const CharacterLine> lines)
 {
-    constexpr size_t kEnoughToTell = 20;
-    constexpr float kHopeless = 2.7f;
+    constexpr size_t EnoughToTell = 20;
+    constexpr float Hopeless = 2.7f;
     size_t count = 0;
     for (const CharacterLine &line : lines)
         count += line.size();
-    return count >= kEnoughToTell && doubt(lines) > kHopeless;
+    return count >= EnoughToTell && doubt(lines) > Hopeless;
 }
 
 } // namespace
@@ -37,17 +37,17 @@ bool is_noise(std::span<const CharacterLine> lines)
 std::vector<CharacterLine> read_carefully(Reader &reader, const Picture &picture, ReadingMode mode, int letterHeight,
                                           const StopTest &stop)
 {
-    constexpr int kLeast = 3, kSmall = 30; // pixels; what is lower stays unreadable when enlarged
-    constexpr float kDoubtful = 0.8f, kClearly = 0.95f;
+    constexpr int Least = 3, Small = 30; // pixels; what is lower stays unreadable when enlarged
+    constexpr float Doubtful = 0.8f, Clearly = 0.95f;
     std::vector<CharacterLine> lines = reader.read(picture, mode, stop);
-    if (letterHeight < kLeast || letterHeight >= kSmall || doubt(lines) < kDoubtful || is_noise(lines))
+    if (letterHeight < Least || letterHeight >= Small || doubt(lines) < Doubtful || is_noise(lines))
         return lines;
     mode.enlarged = true;
     std::vector<CharacterLine> again = reader.read(picture, mode, stop);
     if (again.size() != lines.size())
-        return doubt(again) < kClearly * doubt(lines) ? again : lines;
+        return doubt(again) < Clearly * doubt(lines) ? again : lines;
     for (size_t i = 0; i < lines.size(); ++i)
-        if (doubt({&again[i], 1}) < kClearly * doubt({&lines[i], 1}))
+        if (doubt({&again[i], 1}) < Clearly * doubt({&lines[i], 1}))
             lines[i] = std::move(again[i]);
     return lines;
 }

@@ -10,10 +10,10 @@
 namespace core {
 namespace {
 
-constexpr int kSoft = 2;  // pixels around the ink that belong to its edge
-constexpr int kPaper = 5; // from it to where the paper is as light as it gets
-constexpr float kReach = 0.3f; // of the letters' height, to where faded parts are looked for
-constexpr uint8_t kWhite = 255;
+constexpr int Soft = 2;  // pixels around the ink that belong to its edge
+constexpr int Paper = 5; // from it to where the paper is as light as it gets
+constexpr float Reach = 0.3f; // of the letters' height, to where faded parts are looked for
+constexpr uint8_t White = 255;
 
 Box grown(const Box &box, int by, const Box &limit)
 {
@@ -22,11 +22,11 @@ Box grown(const Box &box, int by, const Box &limit)
 
 // Ink and paper of a blob, and the way from one to the other.
 struct Levels {
-    int ink = 0, paper = kWhite;
+    int ink = 0, paper = White;
 
     uint8_t stretched(uint8_t shade) const
     {
-        return uint8_t(std::clamp(kWhite * (shade - ink) / (paper - ink), 0, int(kWhite)));
+        return uint8_t(std::clamp(White * (shade - ink) / (paper - ink), 0, int(White)));
     }
 };
 
@@ -41,7 +41,7 @@ public:
         for (uint32_t blob : blobs)
             all.add(ink.blobs[blob].box);
         m_area = grown(shrunk(all), reach, shades.page());
-        m_pixels.resize(size_t(m_area.width()) * size_t(m_area.height()), kWhite);
+        m_pixels.resize(size_t(m_area.width()) * size_t(m_area.height()), White);
     }
 
     void copy(const Box &box, int softness, const Levels &levels)
@@ -57,9 +57,9 @@ public:
 
     void erase(const Box &box)
     {
-        const Box part = grown(shrunk(box), kSoft, m_area);
+        const Box part = grown(shrunk(box), Soft, m_area);
         for (int y = part.top; y < part.bottom; ++y)
-            std::fill_n(line(y) + part.left - m_area.left, std::max(0, part.width()), kWhite);
+            std::fill_n(line(y) + part.left - m_area.left, std::max(0, part.width()), White);
     }
 
     // The paper is what lies around the blob, without the ink of its neighbours.
@@ -73,7 +73,7 @@ public:
         }
         const int ink = int(sum / std::max<int64_t>(1, count));
         std::vector<uint8_t> around;
-        const Box ring = grown(shrunk(blob.box), kPaper, m_shades.page());
+        const Box ring = grown(shrunk(blob.box), Paper, m_shades.page());
         for (int y : {ring.top, ring.bottom - 1})
             around.insert(around.end(), m_shades.line(y) + ring.left, m_shades.line(y) + ring.right);
         for (int y = ring.top; y < ring.bottom; ++y)
@@ -129,7 +129,7 @@ ShadedText draw_shaded(const Shades &shades, const Ink &ink, std::span<const uin
 {
     const int height = median_height(ink, blobs);
     const int speck = height * height / 25; // stays although it is no blob of the text: a tail that came off
-    const int reach = std::max(kSoft, int(kReach * float(height) / shades.enlarged()));
+    const int reach = std::max(Soft, int(Reach * float(height) / shades.enlarged()));
     Drawing drawing(shades, ink, blobs, reach);
     std::vector<bool> wanted(ink.blobs.size());
     const std::vector<Levels> levels = measure_all(drawing, ink, blobs, height);

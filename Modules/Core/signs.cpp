@@ -7,7 +7,7 @@
 namespace core {
 namespace {
 
-constexpr char32_t kBullet = U'\u2022';
+constexpr char32_t Bullet = U'\u2022';
 
 bool is_digit(char32_t code) { return code >= U'0' && code <= U'9'; }
 
@@ -17,13 +17,13 @@ int gap(const PlacedLetter &last, const PlacedLetter &next) { return next.box.le
 // an x, leave a gap of at most 0.3; a space makes it 1.1 and 0.4. A gap alone does not tell: a narrow 1 has wide ones.
 void part_numbers(std::vector<PlacedLetter> &line)
 {
-    constexpr float kApart = 1.04f, kGap = 0.37f;
+    constexpr float Apart = 1.04f, Gap = 0.37f;
     for (size_t i = 1; i < line.size(); ++i) {
         PlacedLetter &last = line[i - 1], &next = line[i];
         const float height = float(std::max(last.box.height(), next.box.height()));
         const float apart = float(next.box.left + next.box.right - last.box.left - last.box.right) / 2;
-        if (is_digit(last.character.code) && is_digit(next.character.code) && apart > kApart * height &&
-            float(gap(last, next)) > kGap * height)
+        if (is_digit(last.character.code) && is_digit(next.character.code) && apart > Apart * height &&
+            float(gap(last, next)) > Gap * height)
             next.character.startsWord = true;
     }
 }
@@ -32,7 +32,7 @@ void part_numbers(std::vector<PlacedLetter> &line)
 // In an address they even do it where a colon or a thin font leaves more room.
 void join_at_signs(std::vector<PlacedLetter> &line)
 {
-    constexpr float kSpace = 0.25f;
+    constexpr float Space = 0.25f;
     for (size_t i = 1; i < line.size(); ++i) {
         const PlacedLetter &last = line[i - 1];
         PlacedLetter &next = line[i];
@@ -40,7 +40,7 @@ void join_at_signs(std::vector<PlacedLetter> &line)
         const bool decimal = i > 1 && is_digit(line[i - 2].character.code) && (before == U'.' || before == U',') &&
                              is_digit(behind);
         const int height = std::max(last.box.height(), next.box.height());
-        const bool close = float(gap(last, next)) < kSpace * float(height);
+        const bool close = float(gap(last, next)) < Space * float(height);
         const bool address = behind == U'/' && (before == U':' || before == U'/');
         if (address || (close && (decimal || before == U'/' || behind == U'/')))
             next.character.startsWord = false;
@@ -67,11 +67,11 @@ int median(std::vector<int> values)
 // Stands before the line's first word, at the middle of its letters.
 void mark_bullet(std::vector<PlacedLetter> &line)
 {
-    constexpr size_t kNeighbours = 12;
+    constexpr size_t Neighbours = 12;
     if (line.size() < 3 || !line[1].character.startsWord || !is_solid_dot(line[0]))
         return;
     std::vector<int> tops, bottoms;
-    for (size_t i = 1; i < line.size() && i <= kNeighbours; ++i) {
+    for (size_t i = 1; i < line.size() && i <= Neighbours; ++i) {
         tops.push_back(line[i].box.top);
         bottoms.push_back(line[i].box.bottom);
     }
@@ -81,7 +81,7 @@ void mark_bullet(std::vector<PlacedLetter> &line)
     if (dot.height() * 4 < height || dot.height() > height || middle < top || middle > bottom - height / 4 ||
         gap(line[0], line[1]) * 4 < height)
         return;
-    line[0].character.code = kBullet;
+    line[0].character.code = Bullet;
     line[0].character.confidence = 100;
 }
 
