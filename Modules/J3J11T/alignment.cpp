@@ -20,7 +20,7 @@ int place_in_column(const TextLine &line, Span column)
 }
 
 // Where all lines stand. Text that only has a narrow column stands left: its lines share an edge.
-int common_place(const std::vector<const TextLine *> &lines, Span column)
+int common_place(const std::vector<TextLine *> &lines, Span column)
 {
     constexpr int SameEdgeShare = 250;
     const int place = place_in_column(*lines.front(), column), left = lines.front()->left;
@@ -33,16 +33,6 @@ int common_place(const std::vector<const TextLine *> &lines, Span column)
     return one_place && !one_edge ? place : Left;
 }
 
-std::vector<const TextLine *> lines_of(const std::vector<TextParagraph> &paragraphs)
-{
-    std::vector<const TextLine *> lines;
-    for (const TextParagraph &paragraph : paragraphs) {
-        for (const TextLine &line : paragraph.lines)
-            lines.push_back(&line);
-    }
-    return lines;
-}
-
 } // namespace
 
 // Lines set to the right or the middle end where they are meant to when there was room for the next word. Text
@@ -52,7 +42,7 @@ void check_alignment(TextParagraph &paragraph)
     auto &lines = paragraph.lines;
     if (paragraph.alignment != Right && paragraph.alignment != Centre)
         return;
-    if (leads_to_number(lines.front())) {
+    if (leads_to_number(lines.front()) || std::any_of(lines.begin(), lines.end(), is_item)) {
         paragraph.alignment = Left;
         return;
     }
@@ -72,6 +62,12 @@ void check_alignment(TextParagraph &paragraph)
     }
 }
 
+bool set_apart_alike(const TextLine &a, const TextLine &b, Span column)
+{
+    const int place = place_in_column(a, column);
+    return place != Left && place == place_in_column(b, column);
+}
+
 void align_in_column(std::vector<TextParagraph> &paragraphs, Span column)
 {
     constexpr int FullShare = 40;
@@ -82,7 +78,7 @@ void align_in_column(std::vector<TextParagraph> &paragraphs, Span column)
         auto &lines = paragraph.lines;
         if (paragraph.alignment == Centre && lines.front().left - column.left < column.width() / FullShare)
             paragraph.alignment = Left; // a hanging indent
-        const int place = common != Left ? common : common_place(lines_of({paragraph}), column);
+        const int place = common != Left ? common : common_place(lines_of({&paragraph, 1}), column);
         if (place == Left)
             continue;
         paragraph.alignment = place;

@@ -92,9 +92,14 @@ void DocumentReader::add_letter(const LETTER &letter)
     m_first_word = (m_first_word || !m_line_open) && letter.code != CHR_SPACE;
     m_line_open = true;
     if (letter.code != CHR_SPACE) {
-        if (!line.runs.empty() && line.runs.back().text.back() == ' ')
-            line.last_apart = letter.left - line.right > 2 * letter.height;
+        if (!line.runs.empty() && line.runs.back().text.back() == ' ') {
+            const int gap = letter.left - line.right;
+            line.last_apart = gap > 2 * letter.height;
+            if (line.right == line.left + line.first_word)
+                line.first_gap = gap;
+        }
         line.right = letter.left + letter.width;
+        line.baseline = letter.top + letter.baseline;
         line.last = letter.code;
         if (m_first_word)
             line.first_word = line.right - line.left;
@@ -154,7 +159,7 @@ void DocumentReader::text_record(const std::string &tag)
         const AtmParagraph layout = m_reader.GetParagraph();
         end_paragraph();
         paragraph().alignment = layout.alignment;
-        paragraph().space_before = layout.spaceBefore;
+        paragraph().apart = layout.spaceBefore > 0;
         paragraph().first_indent = layout.firstIndent;
     } else {
         record(tag);

@@ -22,16 +22,20 @@ struct TextRun {
 struct TextLine {
     std::vector<TextRun> runs;
     int left = 0, right = 0;
+    int baseline = 0;
     int first_word = 0;           // its width
+    int first_gap = 0;            // between its first two words
     uint16_t first = 0, last = 0; // internal codes of its ends
     bool last_apart = false;      // its last word stands far behind the others, as a page number does
     bool divided = false;         // its last word goes on in the next line; the hyphen is not in the text
+    bool stops_short = false;     // far from the end of its column, where no other line ends
+    bool hangs = false;           // below the text of an item, to the right of its mark
     bool kept = false;            // the next line stays a line of its own
 };
 
 struct TextParagraph {
     int alignment = 0;    // as AtmParagraph
-    int space_before = 0; // twips
+    bool apart = false;   // the page leaves space above it
     int first_indent = 0; // twips
     int room = 0;         // how far to the right its lines could go, pixels
     std::vector<TextLine> lines; // until the text flows

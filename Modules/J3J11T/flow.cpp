@@ -36,6 +36,10 @@ bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Betwe
     const TextLine &last = paragraph.lines.back(), &first = next.lines.front();
     const int size = paragraph.size(), next_size = next.size();
     const bool small = ChrIsLower(first.first) != 0;
+    if (last.stops_short)
+        return false;
+    if (between == Between::Nothing && small && first.hangs)
+        return true;
     const bool same_size = similar_size(size, next_size)
                            || (nearby && small && 4 * std::abs(size - next_size) <= next_size);
     if (!same_size || is_item(first) || paragraph.lines.front().kept || first.kept)

@@ -141,13 +141,16 @@ private:
             std::string text;
             for (; i < runs.size() && runs[i].style == style; ++i)
                 text += escape(runs[i].text);
+            const bool space = text.back() == ' '; // looks odd when underlined
+            if (space)
+                text.pop_back();
             if (style.underlined)
                 text = "<span style=\"text-decoration: underline\">" + text + "</span>";
             if (style.italic)
                 text = "<em>" + text + "</em>";
             if (style.bold && !heading)
                 text = "<strong>" + text + "</strong>";
-            m_html += text;
+            m_html += space ? text + ' ' : text;
         }
     }
 

@@ -22,15 +22,18 @@ bool is_list(const std::vector<TextParagraph> &paragraphs)
 {
     constexpr int LinesPerLongItem = 4;
     const TextLine *above = nullptr;
-    int lines = 0, early = 0, going_on = 0;
+    int lines = 0, early = 0, going_on = 0, single_words = 0;
     for (const TextParagraph &paragraph : paragraphs) {
         for (const TextLine &line : paragraph.lines) {
             early += above && ends_early(*above, line, paragraph.room);
             going_on += above && (above->divided || goes_on(line));
+            single_words += line.first_word == line.right - line.left;
             above = &line;
             ++lines;
         }
     }
+    if (lines > 2 && single_words == lines)
+        return true; // a column of numbers, for instance
     return lines > 1 && 2 * early >= lines - 1 && LinesPerLongItem * going_on <= lines;
 }
 
@@ -60,6 +63,8 @@ bool begins_bold(const TextLine &line)
 bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool in_list)
 {
     const TextLine &line = paragraph.lines[i], &next = paragraph.lines[i + 1];
+    if (line.stops_short)
+        return true;
     if (line.divided || goes_on(next))
         return false;
     const int size = size_of(line), next_size = size_of(next);
@@ -67,7 +72,7 @@ bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool i
         return true;
     if (in_list)
         return false;
-    if (is_item(next) && is_item(paragraph.lines.front()))
+    if (is_item(next) && (is_item(paragraph.lines.front()) || next.left + next.first_word < line.left))
         return true;
     const bool has_heads = begins_bold(next) && begins_bold(paragraph.lines.front()) && !line.runs.back().style.bold;
     return is_any_of(line.last, u".?!:;”\"’)") && (has_heads || ends_early(line, next, room));
@@ -76,10 +81,8 @@ bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool i
 void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool in_list)
 {
     std::vector<int> right_ends;
-    for (const TextParagraph &paragraph : paragraphs) {
-        for (const TextLine &line : paragraph.lines)
-            right_ends.push_back(line.right);
-    }
+    for (const TextLine *line : lines_of(paragraphs))
+        right_ends.push_back(line->right);
     size_t line = 0; // of the block
     for (size_t p = 0; p < paragraphs.size(); ++p, ++line) {
         for (size_t i = 0; i + 1 < paragraphs[p].lines.size(); ++i, ++line) {
@@ -87,7 +90,7 @@ void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool in_list)
                 continue;
             TextParagraph rest = paragraphs[p];
             const auto end = std::ptrdiff_t(i) + 1;
-            rest.space_before = 0;
+            rest.apart = false;
             rest.lines.erase(rest.lines.begin(), rest.lines.begin() + end);
             paragraphs[p].lines.erase(paragraphs[p].lines.begin() + end, paragraphs[p].lines.end());
             paragraphs.insert(paragraphs.begin() + std::ptrdiff_t(p) + 1, std::move(rest));
@@ -96,35 +99,66 @@ void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool in_list)
     }
 }
 
-// Items of a list may begin with a small letter; so do the ends of long ones before their page number.
-bool begins_anew(const TextLine &above, const TextLine &line, int room)
+// Between lines of one paragraph; 0 when the block has none with several lines.
+int usual_line_distance(const std::vector<TextParagraph> &paragraphs)
 {
-    return !goes_on(line) || (ends_early(above, line, room) && !leads_to_number(line));
+    std::vector<int> distances;
+    for (const TextParagraph &paragraph : paragraphs) {
+        for (size_t i = 1; i < paragraph.lines.size(); ++i)
+            distances.push_back(paragraph.lines[i].baseline - paragraph.lines[i - 1].baseline);
+    }
+    if (distances.empty())
+        return 0;
+    const auto middle = distances.begin() + std::ssize(distances) / 2;
+    std::nth_element(distances.begin(), middle, distances.end());
+    return *middle;
+}
+
+// The lines of the block tell better than the letters' size how much space is none.
+void find_spaces(std::vector<TextParagraph> &paragraphs)
+{
+    const int usual = usual_line_distance(paragraphs);
+    for (size_t p = 1; p < paragraphs.size() && usual > 0; ++p) {
+        const int distance = paragraphs[p].lines.front().baseline - paragraphs[p - 1].lines.back().baseline;
+        paragraphs[p].apart = 5 * distance > 6 * usual;
+    }
+}
+
+// Items of a list may begin with a small letter; so do the ends of long ones before their page number.
+bool begins_anew(const TextLine &above, const TextLine &line, int edge)
+{
+    const bool early = above.stops_short || ends_early(above, line, edge);
+    return !goes_on(line) || (early && !line.hangs && !leads_to_number(line));
 }
 
 // One line below the other, without space between them.
-bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, bool in_list)
+bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, bool in_list, Span column, int edge)
 {
     const TextLine &above = paragraph.lines.back(), &below = next.lines.front();
-    const bool single = next.lines.size() == 1 && (paragraph.lines.size() == 1 || paragraph.lines.front().kept)
-                        && std::abs(above.left - below.left) < below.first_word
-                        && ends_early(above, below, paragraph.room);
-    return (in_list || single) && next.space_before == 0 && similar_size(paragraph.size(), next.size())
+    const bool in_place = set_apart_alike(above, below, column)
+                          || (std::abs(above.left - below.left) < below.first_word && ends_early(above, below, column.right));
+    const bool loose = paragraph.lines.size() == 1 || paragraph.lines.front().kept
+                       || set_apart_alike(paragraph.lines.front(), above, column);
+    const bool single = next.lines.size() == 1 && loose && in_place;
+    return (in_list || single) && !next.apart && similar_size(paragraph.size(), next.size())
            && !is_any_of(below.first, u"“„\"'‘«") && look_alike(paragraph, next)
-           && begins_anew(above, below, paragraph.room);
+           && begins_anew(above, below, edge);
 }
 
-void keep_lines(std::vector<TextParagraph> &paragraphs, bool in_list)
+void keep_lines(std::vector<TextParagraph> &paragraphs, bool in_list, Span column)
 {
+    int edge = column.left; // of the text
+    for (const TextLine *line : lines_of(paragraphs))
+        edge = std::max(edge, line->right);
     for (TextParagraph &paragraph : paragraphs) {
         auto &lines = paragraph.lines;
         for (size_t i = 0; i + 1 < lines.size(); ++i) {
-            const bool item_ends = in_list && !lines[i].divided && begins_anew(lines[i], lines[i + 1], paragraph.room);
+            const bool item_ends = in_list && !lines[i].divided && begins_anew(lines[i], lines[i + 1], edge);
             lines[i].kept |= item_ends || leads_to_number(lines[i]);
         }
     }
     for (size_t p = 0; p + 1 < paragraphs.size();) {
-        if (is_next_line(paragraphs[p], paragraphs[p + 1], in_list)) {
+        if (is_next_line(paragraphs[p], paragraphs[p + 1], in_list, column, edge)) {
             paragraphs[p].lines.back().kept = true;
             append(paragraphs[p], paragraphs[p + 1]);
             paragraphs.erase(paragraphs.begin() + std::ptrdiff_t(p) + 1);
@@ -147,9 +181,11 @@ void find_line_ends(std::vector<TextBlock> &page)
             paragraph.room = columns[b].right;
             check_alignment(paragraph);
         }
+        find_line_places(paragraphs, columns[b]);
         const bool in_list = is_list(paragraphs);
         split_paragraphs(paragraphs, in_list);
-        keep_lines(paragraphs, in_list);
+        find_spaces(paragraphs);
+        keep_lines(paragraphs, in_list, columns[b]);
         align_in_column(paragraphs, columns[b]);
     }
 }

@@ -14,6 +14,16 @@ bool is_any_of(uint16_t code, const char16_t *characters)
     return std::u16string_view(characters).find(character) != std::u16string_view::npos;
 }
 
+std::vector<TextLine *> lines_of(std::span<TextParagraph> paragraphs)
+{
+    std::vector<TextLine *> lines;
+    for (TextParagraph &paragraph : paragraphs) {
+        for (TextLine &line : paragraph.lines)
+            lines.push_back(&line);
+    }
+    return lines;
+}
+
 bool goes_on(const TextLine &line)
 {
     const std::string &text = line.runs.front().text;
@@ -28,14 +38,17 @@ bool is_item(const TextLine &line)
     const std::string &text = line.runs.front().text;
     if (is_any_of(line.first, u"•·*") && line.first_word * 3 < line.right - line.left)
         return text.size() > 1;
-    size_t at = text[0] == '(';
+    if (text.starts_with("o ") && 2 * line.first_gap > 3 * line.first_word)
+        return true; // a hollow bullet
+    const bool bracket = text[0] == '(' || text[0] == '[';
+    size_t at = bracket;
     const size_t start = at;
     while (at < text.size() && std::isdigit(static_cast<unsigned char>(text[at])))
         ++at;
     const bool number = at > start && at - start <= MostDigits;
     if (at == start && at < text.size() && std::isalpha(static_cast<unsigned char>(text[at])))
         ++at; // one letter
-    const bool closed = at < text.size() && (text[at] == ')' || (number && start == 0 && text[at] == '.'));
+    const bool closed = at < text.size() && (text[at] == ')' || (number && text[at] == (bracket ? ']' : '.')));
     return at > start && closed && (at + 1 == text.size() || text[at + 1] == ' ');
 }
 

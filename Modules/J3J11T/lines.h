@@ -1,6 +1,8 @@
 // What the lines of a page tell about the text: the steps of let_text_flow() and what they share.
 #pragma once
 
+#include <span>
+
 #include "document.h"
 
 struct Span {
@@ -11,11 +13,18 @@ struct Span {
 // The column that a block stands in.
 Span find_column(const std::vector<TextBlock> &page, const TextBlock &block);
 
+std::vector<TextLine *> lines_of(std::span<TextParagraph> paragraphs);
+
+// Finds the lines that stop short and those that hang below an item.
+void find_line_places(std::vector<TextParagraph> &paragraphs, Span column);
+
 // Finds the lines that end on purpose: they end their paragraph or are kept as lines.
 void find_line_ends(std::vector<TextBlock> &page);
 
 // Whether the paragraph is set to the right or the middle as the result file says; keeps its lines when it is.
 void check_alignment(TextParagraph &paragraph);
+// Whether both lines stand on the right of their column, or both in its middle.
+bool set_apart_alike(const TextLine &a, const TextLine &b, Span column);
 // Finds titles, dates and signatures by their place in the column.
 void align_in_column(std::vector<TextParagraph> &paragraphs, Span column);
 
@@ -28,7 +37,7 @@ bool is_any_of(uint16_t code, const char16_t *characters);
 // Whether a line begins in the middle of a sentence.
 bool goes_on(const TextLine &line);
 
-// Whether a line begins an item of a list: "a)", "(12)", "3.", a bullet.
+// Whether a line begins an item of a list: "a)", "(12)", "[7]", "3.", a bullet.
 bool is_item(const TextLine &line);
 
 // Whether a line leads to a number at its end: "Introduction ........ 7".

@@ -25,7 +25,7 @@ std::string write_text(const Document &document)
         for (const TextBlock &block : page) {
             bool first = !block.continues;
             for (const TextParagraph &paragraph : block.paragraphs) {
-                if (first || paragraph.space_before > 0)
+                if (first || paragraph.apart)
                     leave_space();
                 first = false;
                 text += paragraph.text() + '\n';
