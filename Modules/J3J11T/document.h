@@ -28,7 +28,7 @@ struct TextLine {
     uint16_t first = 0, last = 0; // internal codes of its ends
     bool last_apart = false;      // its last word stands far behind the others, as a page number does
     bool divided = false;         // its last word goes on in the next line; the hyphen is not in the text
-    bool stops_short = false;     // far from the end of its column, where no other line ends
+    bool stops_short = false;     // far from the end of its column, and not along a picture
     bool hangs = false;           // below the text of an item, to the right of its mark
     bool kept = false;            // the next line stays a line of its own
 };

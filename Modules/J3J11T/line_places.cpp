@@ -2,18 +2,23 @@
 
 #include "lines.h"
 
+#include <algorithm>
+
 namespace {
 
-// Text that runs along a picture ends far from its column's end too, but line after line at about the same place.
+// Text that runs along a picture ends far from its column's end too, but line after line at the same place.
 void find_short_lines(const std::vector<TextLine *> &lines, Span column)
 {
-    constexpr int FreeShare = 4; // of the column
+    constexpr int FreeShare = 8, SamePlaceShare = 25; // of the column
     for (size_t i = 0; i + 1 < lines.size(); ++i) {
         TextLine &line = *lines[i];
-        const TextLine &next = *lines[i + 1];
-        auto ends_near = [&](const TextLine &other) { return std::abs(line.right - other.right) < next.first_word; };
-        const bool far = line.right + next.first_word + column.width() / FreeShare < column.right;
-        line.stops_short = far && !line.divided && !ends_near(next) && !(i > 0 && ends_near(*lines[i - 1]));
+        const int next_word = lines[i + 1]->first_word;
+        const int same_place = std::min(next_word, column.width() / SamePlaceShare);
+        auto ends_near = [&](const TextLine &other) { return std::abs(line.right - other.right) < same_place; };
+        const int room = column.right - line.right - next_word;
+        const bool alone = !ends_near(*lines[i + 1]) && !(i > 0 && ends_near(*lines[i - 1]));
+        const bool code = room > 0 && is_any_of(line.last, u"{}"); // of a program
+        line.stops_short = code || (room > column.width() / FreeShare && alone && !line.divided);
     }
 }
 
