@@ -106,8 +106,10 @@ CImage *BinCache::plain(int32_t enhancement) const
     std::unique_ptr<CImage> made = newImage(0);
     if (!made)
         return nullptr;
+    // The blank top of a page says nothing about its print: without a hint, the first lines of a faint page are lost.
+    const int32_t mode = settings.binarization == IMG_CONV_AUTO ? int32_t(IMG_CONV_AUTO_HINT) : settings.binarization;
     const bool built = bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) && despeckle(*made)
-                               : SetImgErrorCode(ImgConvert2BW(&image, settings.binarization,
+                               : SetImgErrorCode(ImgConvert2BW(&image, mode,
                                                                uint16_t(settings.brightness),
                                                                uint16_t(settings.threshold), enhancement, made.get()));
     return built ? keep(made.release(), key) : nullptr;

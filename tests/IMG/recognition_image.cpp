@@ -65,6 +65,25 @@ TEST_CASE("the recognition image is kept until settings or pixels change") {
     CHECK(GetImgErrorCode() == ZOV_PARAMETER);
 }
 
+TEST_CASE("faint print below an empty margin is kept") {
+    FreshSettings settings;
+    settings->despeckle = 0;
+    std::mt19937 random(21);
+    const Bitmap text = text_like(random, 600, 600);
+    CImage page;
+    REQUIRE(page.Create({600, 900}, {300, 300}, 8));
+    for (int y = 0; y < 900; y++)
+        for (int x = 0; x < 600; x++)
+            page.GetLineAddress(y)[x] = y >= 300 && text.black(x, y - 300) ? 205 : 255;
+    CImage *bin = GetBinImg(&page, BIN_PLAIN);
+    REQUIRE(bin);
+    int lost = 0;
+    for (int y = 0; y < 600; y++)
+        for (int x = 0; x < 600; x++)
+            lost += text.black(x, y) && !bin->GetPixel(x, y + 300);
+    CHECK(lost == 0);
+}
+
 TEST_CASE("low resolutions are enlarged, and zones follow") {
     FreshSettings settings;
     for (auto [resolution, width] : {std::pair{150, 1200}, {180, 900}, {300, 600}}) {
