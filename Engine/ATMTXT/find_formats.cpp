@@ -71,7 +71,8 @@ std::vector<ConverterLibrary> ask_converters(const std::string &folder, bool &al
             const int count = ask(CONV_COUNT, 0, nullptr);
             for (int i = 0; i < count; ++i) {
                 const auto index = uint32_t(i);
-                library.offers.push_back({answer(CONV_NAME, index), answer(CONV_CODE, index), answer(CONV_EXTENSION, index)});
+                library.offers.push_back(
+                    {answer(CONV_NAME, index), answer(CONV_CODE, index), answer(CONV_EXTENSION, index)});
             }
             libraries.push_back(library);
         }
@@ -172,8 +173,9 @@ std::vector<Format> find_formats(const std::string &folder)
         const bool own = same_file(library.file.substr(0, 3), "J3J"); // our own converters read the result file
         for (const Offer &offer : library.offers) {
             if (!mark_known(formats, library, offer) && formats.size() < KnownFormats.size() + MostExtraFormats) {
-                formats.push_back({offer.name, library.file, offer.code, offer.extension.empty() ? "DOC" : offer.extension,
-                                   1, 0, own ? Direct : ViaIcf, true});
+                const std::string extension = offer.extension.empty() ? "DOC" : offer.extension;
+                formats.push_back(
+                    {offer.name, library.file, offer.code, extension, 1, 0, own ? Direct : ViaIcf, true});
             }
         }
     }

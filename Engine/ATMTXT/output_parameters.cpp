@@ -124,7 +124,8 @@ ZOVERR TxtSetoutputParameters(const OUTDOCUMENT *document, const OUTPARAGRAPH *p
                               const OUTCHARACTER *character, const OUTMARK *mark)
 {
     ZovTrace(TRACE_LINE, "TxtSetoutputParameters(%p, %p, %p, %p) = ????\n", static_cast<const void *>(document),
-             static_cast<const void *>(paragraph), static_cast<const void *>(character), static_cast<const void *>(mark));
+             static_cast<const void *>(paragraph), static_cast<const void *>(character),
+             static_cast<const void *>(mark));
     trace_parameters(document, paragraph, character, mark);
     return traced_call([=] {
         const TextOutputLock output;

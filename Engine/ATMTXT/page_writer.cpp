@@ -39,7 +39,10 @@ public:
             number(value);
         end();
     }
-    void letter(const LETTER &letter) { (m_bytes += ATM_FS).append(reinterpret_cast<const char *>(&letter), sizeof(letter)); }
+    void letter(const LETTER &letter)
+    {
+        (m_bytes += ATM_FS).append(reinterpret_cast<const char *>(&letter), sizeof(letter));
+    }
 
     // A hyphen that divides a word is wrapped into a record of its own.
     void hyphen(const LETTER &hyphen)

@@ -119,7 +119,8 @@ bool near_edges(Column &column)
         if (!any && std::abs(line->right - column.right) < NearEdge)
             set(*line, TabRight, column.right - Inside);
     }
-    return std::any_of(column.lines.begin(), column.lines.end(), [](const Line *line) { return line->tab_kind != TabNone; });
+    return std::any_of(column.lines.begin(), column.lines.end(),
+                       [](const Line *line) { return line->tab_kind != TabNone; });
 }
 
 // Several lines that begin at the place where most lines begin.
@@ -168,8 +169,9 @@ bool centred_group(Column &column)
 
 void classify_tabs(const Page &page, Column &column)
 {
-    const bool settled = single_centred_line(column) || decimal_tabs(page, column, '.') || decimal_tabs(page, column, ',')
-                         || common_left(column) || near_edges(column) || left_peak(column) || centred_group(column);
+    const bool settled = single_centred_line(column) || decimal_tabs(page, column, '.')
+                         || decimal_tabs(page, column, ',') || common_left(column) || near_edges(column)
+                         || left_peak(column) || centred_group(column);
     for (Line *line : column.lines) {
         if (!settled)
             set(*line, TabLeft, line->left);

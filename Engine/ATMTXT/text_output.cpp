@@ -176,8 +176,8 @@ ZOVERR TxtGetfirstTextformat(char *name, int32_t size)
 
 ZOVERR TxtGetnextTextformat(char *name, int32_t size)
 {
-    return hand_out([=] { return next_format(*TextOutputLock(), name, size); }, TRACE_LINE, "TxtGetnextTextFormat", name,
-                    size);
+    return hand_out([=] { return next_format(*TextOutputLock(), name, size); }, TRACE_LINE, "TxtGetnextTextFormat",
+                    name, size);
 }
 
 ZOVERR TxtGetTextformatinfo(const char *name, TXTFORMATINFO *info)
@@ -196,8 +196,8 @@ ZOVERR TxtGetTextformatinfo(const char *name, TXTFORMATINFO *info)
         return ZOV_OK;
     }, "TxtGetTextFormatinfo(\"%s\", %Fp) = %04X\n", TraceStr(name), static_cast<void *>(info));
     if (code == ZOV_OK)
-        ZovTrace(TRACE_LINE, "  \"%s\", \"%s\", \"%s\", %d, %d\n", info->name, info->library, info->extension, info->Category,
-                 info->CharSetKind);
+        ZovTrace(TRACE_LINE, "  \"%s\", \"%s\", \"%s\", %d, %d\n", info->name, info->library, info->extension,
+                 info->Category, info->CharSetKind);
     return code;
 }
 

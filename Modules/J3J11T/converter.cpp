@@ -60,8 +60,9 @@ ZOVAPI int32_t JTJGetInfo(uint32_t what, uint32_t index, char *text)
     return 0;
 }
 
-ZOVAPI int32_t J3JT(const char *resultFile, const char *document, const char *code, CONV_PROGRESS progress, TXTCONVERT *,
-                    OUTDOCUMENT *outDocument, OUTPARAGRAPH *outParagraph, OUTCHARACTER *outCharacter, OUTMARK *)
+ZOVAPI int32_t J3JT(const char *resultFile, const char *document, const char *code, CONV_PROGRESS progress,
+                    TXTCONVERT *, OUTDOCUMENT *outDocument, OUTPARAGRAPH *outParagraph, OUTCHARACTER *outCharacter,
+                    OUTMARK *)
 {
     try {
         return int32_t(convert(resultFile, document, code, progress, *outDocument, *outParagraph, *outCharacter));

@@ -109,6 +109,12 @@ void DocumentReader::add_letter(const LETTER &letter)
     char16_t character = 0;
     ChrConv2Unicode(letter.code, &character);
     append_utf8(line.runs.back().text, character);
+    if (m_first_word)
+        line.start += character;
+    if (letter.code == CHR_SPACE)
+        line.end.clear();
+    else
+        line.end += character;
 }
 
 void DocumentReader::add_hyphen(const LETTER &hyphen)
@@ -196,15 +202,15 @@ bool DocumentReader::read_page(Document &document)
         return false;
     if (tag != "PDT")
         throw AtmError{ZOV_TXT_RESULT_FILE};
-    const int resolution = m_reader.GetPage().resolution;
+    const AtmPage header = m_reader.GetPage();
     m_page = &document.pages.emplace_back();
     m_block = nullptr;
     for (tag = m_reader.GetTag(); tag != "EOP"; tag = m_reader.GetTag()) {
         if (tag == "APO") {
             const RECT rect = m_reader.GetZone().rect;
             m_block = &m_page->emplace_back();
-            m_block->rect = {TwipsToPixels(rect.left, resolution), TwipsToPixels(rect.top, resolution),
-                             TwipsToPixels(rect.right, resolution), TwipsToPixels(rect.bottom, resolution)};
+            const auto pixels = [&header](int twips) { return TwipsToPixels(twips, header.resolution); };
+            m_block->rect = {pixels(rect.left), pixels(rect.top), pixels(rect.right), pixels(rect.bottom)};
             m_block->paragraphs.emplace_back();
             m_style = TextStyle();
             m_line_open = false;
@@ -221,6 +227,6 @@ bool DocumentReader::read_page(Document &document)
         if (!block.rows.empty() && block.rows.back().cells.empty())
             block.rows.pop_back();
     }
-    let_text_flow(*m_page);
+    let_text_flow(*m_page, header.language);
     return true;
 }

@@ -21,6 +21,7 @@ struct TextRun {
 // A line as it stands on the page; lengths in pixels.
 struct TextLine {
     std::vector<TextRun> runs;
+    std::u16string start, end;    // its first and last word
     int left = 0, right = 0;
     int baseline = 0;
     int first_word = 0;           // its width
@@ -66,7 +67,7 @@ struct Document {
 
 // Makes paragraphs of the lines of a page, as a person would read them: paragraphs that the columns tore apart are
 // joined, divided words become whole, and short lines stay lines.
-void let_text_flow(std::vector<TextBlock> &page);
+void let_text_flow(std::vector<TextBlock> &page, int language);
 
 // Equal but for the inaccuracy with which sizes are measured.
 bool similar_size(int a, int b);

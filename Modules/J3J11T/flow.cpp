@@ -4,7 +4,7 @@
 // in the middle of a sentence; captions and headlines of another size may stand between the two. Lines that end
 // although the next word would have fitted are meant to be lines: addresses, lists, signatures.
 
-#include "lines.h"
+#include "hyphens.h"
 
 #include <algorithm>
 
@@ -108,12 +108,6 @@ void join_paragraphs(std::vector<TextBlock> &page)
     }
 }
 
-// A hyphen at a line end belongs to the word when a name or a number follows ("Smith-Jones").
-bool keeps_hyphen(const TextLine &line, const TextLine &next)
-{
-    return !ChrIsLower(next.first) && !(ChrIsUpper(line.last) && ChrIsUpper(next.first));
-}
-
 // The words of a paragraph, each with the style of most of its letters.
 class WordBuilder {
 public:
@@ -153,7 +147,7 @@ private:
     int m_bold = 0, m_italic = 0, m_underlined = 0;
 };
 
-void make_words(TextParagraph &paragraph)
+void make_words(TextParagraph &paragraph, Hyphens &hyphens)
 {
     const int size = paragraph.size();
     WordBuilder words;
@@ -162,7 +156,7 @@ void make_words(TextParagraph &paragraph)
         const bool last = i + 1 == paragraph.lines.size();
         for (const TextRun &run : line.runs)
             words.add(run);
-        if (line.divided && (last || keeps_hyphen(line, paragraph.lines[i + 1])))
+        if (line.divided && (last || hyphens.belongs_to_word(line, paragraph.lines[i + 1])))
             words.add({line.runs.back().style, "-"});
         if (!line.divided && !last)
             words.add({{}, line.kept ? "\n" : " "});
@@ -181,18 +175,21 @@ void append(TextParagraph &paragraph, TextParagraph &next)
 
 bool similar_size(int a, int b) { return std::abs(a - b) * 7 <= std::max(a, b); }
 
-void let_text_flow(std::vector<TextBlock> &page)
+void let_text_flow(std::vector<TextBlock> &page, int language)
 {
+    Hyphens hyphens(language);
     find_line_ends(page);
     join_paragraphs(page);
     for (TextBlock &block : page) {
         for (TextParagraph &paragraph : block.paragraphs) {
-            make_words(paragraph);
+            make_words(paragraph, hyphens);
             settle_styles(paragraph);
         }
         for (TableRow &row : block.rows) {
-            for (auto &cell : row.cells)
-                std::for_each(cell.begin(), cell.end(), make_words);
+            for (auto &cell : row.cells) {
+                for (TextParagraph &paragraph : cell)
+                    make_words(paragraph, hyphens);
+            }
         }
         settle_styles(block.rows);
     }

@@ -112,7 +112,8 @@ private:
         constexpr std::ptrdiff_t FewestLetters = 3;
         const int percent = paragraph.size() * 100 / std::max(m_size, 1);
         const std::string text = paragraph.text();
-        const auto letters = std::count_if(text.begin(), text.end(), [](unsigned char c) { return c >= 0x80 || std::isalpha(c); });
+        const auto letters = std::count_if(text.begin(), text.end(),
+                                           [](unsigned char c) { return c >= 0x80 || std::isalpha(c); });
         if (percent < 120 || text.size() > LongestHeading || letters < FewestLetters)
             return 0;
         return percent >= 180 ? 1 : percent >= 140 ? 2 : 3;

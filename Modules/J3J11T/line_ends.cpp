@@ -65,7 +65,8 @@ bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool i
     const TextLine &line = paragraph.lines[i], &next = paragraph.lines[i + 1];
     if (line.stops_short)
         return true;
-    if (line.divided || goes_on(next))
+    const bool sentence_ends = is_any_of(line.last, u".?!:;”\"’)") && ends_early(line, next, room);
+    if (line.divided || (goes_on(next) && !sentence_ends))
         return false;
     const int size = size_of(line), next_size = size_of(next);
     if (4 * std::abs(size - next_size) > std::max(size, next_size))
@@ -75,7 +76,7 @@ bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool i
     if (is_item(next) && (is_item(paragraph.lines.front()) || next.left + next.first_word < line.left))
         return true;
     const bool has_heads = begins_bold(next) && begins_bold(paragraph.lines.front()) && !line.runs.back().style.bold;
-    return is_any_of(line.last, u".?!:;”\"’)") && (has_heads || ends_early(line, next, room));
+    return sentence_ends || (has_heads && is_any_of(line.last, u".?!:;”\"’)"));
 }
 
 void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool in_list)
@@ -135,8 +136,9 @@ bool begins_anew(const TextLine &above, const TextLine &line, int edge)
 bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, bool in_list, Span column, int edge)
 {
     const TextLine &above = paragraph.lines.back(), &below = next.lines.front();
+    const bool same_start = std::abs(above.left - below.left) < below.first_word;
     const bool in_place = set_apart_alike(above, below, column)
-                          || (std::abs(above.left - below.left) < below.first_word && ends_early(above, below, column.right));
+                          || (same_start && ends_early(above, below, column.right));
     const bool loose = paragraph.lines.size() == 1 || paragraph.lines.front().kept
                        || set_apart_alike(paragraph.lines.front(), above, column);
     const bool single = next.lines.size() == 1 && loose && in_place;

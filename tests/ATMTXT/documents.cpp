@@ -9,6 +9,7 @@
 
 #include "ATMTXT/page_writer.h"
 #include "output.h"
+#include "spell.h"
 #include "typesetter.h"
 #include "writers.h"
 
@@ -41,7 +42,8 @@ struct Page {
         page = text.page({zone({100, 90, 1100, 140}, 1), zone({100, 290, 500, 440}, 2),
                           zone({1300, 290, 1720, 440}, 3), zone({100, 980, 900, 1160}, 4, 't'),
                           zone({1000, 980, 1700, 1500}, 5, 'g')},
-                         {{100, 980, 500, 1070}, {500, 980, 900, 1070}, {100, 1070, 500, 1160}, {500, 1070, 900, 1160}});
+                         {{100, 980, 500, 1070}, {500, 980, 900, 1070},
+                          {100, 1070, 500, 1160}, {500, 1070, 900, 1160}});
     }
 };
 
@@ -54,7 +56,7 @@ Document read_back(const std::string &file)
 }
 
 // The text that a user gets of typed letters.
-std::string plain_text(Typesetter text, const std::vector<atm::Zone> &zones)
+std::string plain_text(Typesetter text, const std::vector<atm::Zone> &zones, int language = -1)
 {
     atm::Page page = text.page(zones);
     std::vector<LETTER> sorted = atm::sort_page(page);
@@ -62,7 +64,9 @@ std::string plain_text(Typesetter text, const std::vector<atm::Zone> &zones)
     page.letters = sorted.data();
     atm::lay_out_page(page);
     const TemporaryName file;
-    REQUIRE(atm::append_to_file(file.path.c_str(), atm::page_records(page, AtmPage())) == ZOV_OK);
+    AtmPage header;
+    header.language = language;
+    REQUIRE(atm::append_to_file(file.path.c_str(), atm::page_records(page, header)) == ZOV_OK);
     return write_text(read_back(file.path));
 }
 
@@ -143,13 +147,16 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
         {"a signature on the right", {{1020, "R. M. Thorne"}, {900, "Boston, June 1931"}},
          "R. M. Thorne\nBoston, June 1931\n"},
         {"a conversation",
-         {{140, "\"You have a letter from the"}, {100, "harbour,\" he said."}, {140, "\"From whom?\""}, {140, "\"I cannot say.\""}},
+         {{140, "\"You have a letter from the"}, {100, "harbour,\" he said."},
+          {140, "\"From whom?\""}, {140, "\"I cannot say.\""}},
          "\"You have a letter from the harbour,\" he said.\n\"From whom?\"\n\"I cannot say.\"\n"},
         {"a title in two sizes", {{500, "CHAPTER THREE", 16}, {460, "A letter arrives", 11}},
          "CHAPTER THREE\nA letter arrives\n"},
-        {"numbered items", {{100, "1. Continue the sampling"}, {160, "at all stations"}, {100, "2. Publish what is found"}},
+        {"numbered items",
+         {{100, "1. Continue the sampling"}, {160, "at all stations"}, {100, "2. Publish what is found"}},
          "1. Continue the sampling at all stations\n2. Publish what is found\n"},
-        {"a table of contents", {{100, "The Harbour in Winter           1"}, {100, "Ships and Their Names          17"}},
+        {"a table of contents",
+         {{100, "The Harbour in Winter           1"}, {100, "Ships and Their Names          17"}},
          "The Harbour in Winter 1\nShips and Their Names 17\n"},
         {"a heading above a small letter", {{100, "NAME"}, {100, "otter, an animal of clear rivers"}},
          "NAME\notter, an animal of clear rivers\n"},
@@ -159,7 +166,8 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
         {"an item over several lines",
          {{100, "1. name the changes you made to"}, {160, "each of the files"}, {100, "2. keep this list"}},
          "1. name the changes you made to each of the files\n2. keep this list\n"},
-        {"a narrow column", {{100, "The tide that takes the"}, {100, "summer sand will bring"}, {100, "it back in May"}},
+        {"a narrow column",
+         {{100, "The tide that takes the"}, {100, "summer sand will bring"}, {100, "it back in May"}},
          "The tide that takes the summer sand will bring it back in May\n"},
     };
     const std::string column = "This column is much wider than what stands above it, so";
@@ -178,6 +186,20 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
         CHECK(plain_text(text, {zone(around, 0), zone({100, 700, 1260, 800}, 1)})
               == std::string(c.text) + "\n" + column + " that the words there had room enough.\n");
     }
+}
+
+TEST_CASE("hyphens that belong to a word stay when a line ends there")
+{
+    enum { English, German };
+    REQUIRE(SpellInit() == ZOV_OK);
+    Typesetter text;
+    text.line(0, 100, 100, "the third-");
+    text.line(0, 100, 150, "party under-");
+    text.line(0, 100, 200, "standing of");
+    const std::vector<atm::Zone> zones = {zone({100, 100, 350, 250}, 0)};
+    CHECK(plain_text(text, zones, English) == "the third-party understanding of\n");
+    CHECK(plain_text(text, zones, German) == "the thirdparty understanding of\n");
+    SpellQuit();
 }
 
 TEST_CASE("many titles with their authors, one below the other")

@@ -3,5 +3,5 @@ file(GLOB converter CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/Modules/J3J11T/*.cpp
 list(FILTER converter EXCLUDE REGEX "/converter.cpp$")
 target_sources(test_ATMTXT PRIVATE ${converter})
 target_include_directories(test_ATMTXT PRIVATE ${PROJECT_SOURCE_DIR}/Modules/J3J11T)
-add_dependencies(test_ATMTXT module_J3J11T_DLN) # asked for its formats
+add_dependencies(test_ATMTXT module_J3J11T_DLN module_QVSpHunspell_so)
 set_tests_properties(ATMTXT PROPERTIES LABELS threads)

@@ -1,0 +1,43 @@
+// "full-" and "width" are words while "fullwidth" is none, so the hyphen belongs there. Names are divided at it too
+// ("Smith-Jones").
+
+#include "hyphens.h"
+
+#include <algorithm>
+
+#include "chr.h"
+
+namespace {
+
+// Languages that make one word of several: their dictionaries lack many of these words.
+bool writes_compounds(int language)
+{
+    enum { German = 1, Dutch = 3, Norwegian, Swedish, Finnish, Danish, Icelandic, Hungarian = 18, Estonian = 24 };
+    return language == German || (language >= Dutch && language <= Icelandic) || language == Hungarian
+           || language == Estonian;
+}
+
+} // namespace
+
+Hyphens::~Hyphens()
+{
+    if (m_check)
+        ChkFreeCheckHandle(m_check);
+}
+
+bool Hyphens::is_word(const std::u16string &text)
+{
+    if (!m_check && (ChkAttachDicts(nullptr, 0, &m_check) != ZOV_OK || ChkAddLangDicts(m_check, m_language) != ZOV_OK))
+        return false;
+    uint32_t verdict = 0;
+    return ChkEngineWord(m_check, text.c_str(), &verdict, nullptr, 1, nullptr) == ZOV_OK && verdict >= CHK_FOUND;
+}
+
+bool Hyphens::belongs_to_word(const TextLine &line, const TextLine &next)
+{
+    if (!ChrIsLower(next.first))
+        return !(ChrIsUpper(line.last) && ChrIsUpper(next.first));
+    constexpr size_t Shortest = 4; // many shorter parts of words are words too
+    return !writes_compounds(m_language) && std::min(line.end.size(), next.start.size()) >= Shortest
+           && !is_word(line.end + next.start) && is_word(line.end) && is_word(next.start);
+}

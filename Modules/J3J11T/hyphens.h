@@ -1,0 +1,22 @@
+#pragma once
+
+#include "chk.h"
+#include "lines.h"
+
+// Tells hyphens that belong to a word from those that only divide it, by the dictionaries of the text's language.
+class Hyphens {
+public:
+    explicit Hyphens(int language) : m_language(language) {}
+    Hyphens(const Hyphens &) = delete;
+    Hyphens &operator=(const Hyphens &) = delete;
+    ~Hyphens();
+
+    // Of the hyphen at the end of a line.
+    bool belongs_to_word(const TextLine &line, const TextLine &next);
+
+private:
+    bool is_word(const std::u16string &text);
+
+    const int m_language;
+    HCHK m_check = nullptr;
+};
