@@ -8,6 +8,7 @@
 #include "API/guard.h"
 #include "DECOMP/flow.h"
 #include "DECOMP/steps.h"
+#include "DECOMP/turned_boxes.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
@@ -94,7 +95,10 @@ ZOVERR decomp::LocateZones(HIMG image, bool singleColumn, const RECT *area,
     Call call(image, area);
     call.singleColumn = singleColumn;
     ReportDecompProgress(call);
-    check(PrepareRuleLines(call, call.area));
+    {
+        const TurnedBoxes turned(call);
+        check(PrepareRuleLines(call, call.area));
+    }
     ReportDecompProgress(call);
     call.image->FreeZoneBuffer();
     const ZOVERR code = LocatePage(call);

@@ -8,6 +8,7 @@
 #include "imgproc.h"
 #include "segmentation.h"
 #include "steps.h"
+#include "turned_boxes.h"
 #include "tuning.h"
 
 namespace decomp {
@@ -274,6 +275,7 @@ ZOVERR run_table_passes(Context &c, bool oneZone, bool force)
 ZOVERR LocatePage(Context &c)
 {
     const SecondBinarisation second(c);
+    const TurnedBoxes turned(c);
     check_table_or_columns(c);
     const bool allInOne = SegmentReducedImage(c);
     run(c, "MergeRuledBlocks", MergeRuledBlocks);

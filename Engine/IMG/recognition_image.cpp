@@ -10,6 +10,7 @@
 
 #include "API/thread_settings.h"
 #include "IMG/answers.h"
+#include "ImgProc/dark_boxes.h"
 #include "imgproc.h"
 
 namespace {
@@ -48,6 +49,16 @@ bool despeckle(CImage &image)
     const ZOVERR code = Despeckle(&image, &map);
     delete map;
     return SetImgErrorCode(code);
+}
+
+// Whole zones, and boxes inside a zone: a table's head, a bar between two paragraphs.
+void turn_light_print(CImage &image)
+{
+    ImageAutoInvertZones(image.Handle());
+    guarded([&] {
+        turn_dark_boxes(&image, find_dark_boxes(&image));
+        return ZOV_OK;
+    });
 }
 
 } // namespace
@@ -145,7 +156,7 @@ CImage *BinCache::recognition() const
     if (image.BitsPerPixel() >= 8 && inchHigh && settings.binarization == IMG_CONV_AUTO)
         binarize_zones(*bin, image, uint16_t(settings.brightness));
     if (settings.invert == IMG_INVERT_AUTO)
-        ImageAutoInvertZones(bin->Handle());
+        turn_light_print(*bin);
     return bin;
 }
 

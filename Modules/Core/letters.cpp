@@ -330,7 +330,8 @@ void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolu
         const Word &word = line.words[w];
         for (size_t i = word.first; i < word.last; ++i) {
             const ReadLetter &read = (*line.letters)[i];
-            const bool dropCapital = i == 0 && float(read.box.height()) > 2 * word.capital; // stands on a later line
+            const bool dropCapital = i == 0 && ChrIsAlNum(read.code) && // a frame's stroke may be as tall
+                                     float(read.box.height()) > 2 * word.capital; // stands on a later line
             const float capital = dropCapital ? float(read.box.height()) : word.capital;
             LETTER letter{};
             letter.left = uint16_t(read.box.left);

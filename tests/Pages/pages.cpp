@@ -95,6 +95,8 @@ const std::vector<std::vector<std::string>> Cells = {{"Ship", "Arrived", "Cargo"
                                                      {"Marianne", "-", "glass", "95"},
                                                      {"Northern Star", "May 2", "iron rails", "640"}};
 
+const std::string Headings[] = {"Ships and their captains", "Where the book is kept today"};
+
 constexpr int TableLeft = 300, TableTop = 900, CellWidth = 480, CellHeight = 90;
 
 std::string table_text()
@@ -144,6 +146,26 @@ void heavy_table(const std::string &file)
     for (int x = TableLeft; x < TableLeft + width; x += CellWidth)
         pixRasterop(page.get(), x + Thickness, TableTop + Thickness, CellWidth - Thickness, CellHeight - Thickness,
                     PIX_NOT(PIX_DST), nullptr, 0, 0);
+    save(page, file);
+}
+
+// Headings and the head of a table as white print on black bars, one bar close below the text before it.
+void dark_bars(const std::string &file)
+{
+    const PixPtr page = table_page(4);
+    const int width = int(Cells[0].size()) * CellWidth;
+    pixRasterop(page.get(), TableLeft, TableTop, width + 4, CellHeight, PIX_NOT(PIX_DST), nullptr, 0, 0);
+    Sheet sheet(2550, 400, 300);
+    sheet.font(Bold, 14);
+    sheet.move(320, 60);
+    write(sheet, Headings[0]);
+    sheet.move(320, 260);
+    write(sheet, Headings[1]);
+    const PixPtr bars = to_pix(sheet);
+    for (int top : {0, 200}) {
+        pixRasterop(bars.get(), 300, top + 10, 1950, 70, PIX_NOT(PIX_DST), nullptr, 0, 0);
+        pixRasterop(page.get(), 0, top ? 1750 : 250, 2550, 90, PIX_SRC, bars.get(), 0, top);
+    }
     save(page, file);
 }
 
@@ -217,6 +239,8 @@ const struct {
      join({"The Two Books of the Harbour", Story[0], Story[1], Story[2], Story[3]}), {0.99, 0.98}},
     {"a ruled table", "table.tif", table, table_text(), {0.99, 0.98}},
     {"a table with double lines and dark headings", "heavy.tif", heavy_table, table_text(), {0.99, 0.98}},
+    {"headings in white on black", "bars.tif", dark_bars, Headings[0] + "\n" + table_text() + "\n" + Headings[1],
+     {0.99, 0.98}},
     {"a picture between paragraphs", "picture.tif", picture, join({Story[0], Story[1]}), {0.99, 0.98}},
     {"a page that lies aslant", "skewed.tif", skewed, join({Story[0], Story[1], Story[2]}), {0.99, 0.98}},
     {"a grey scan with a shadow", "grey.jpg", grey, join({Story[1], Story[2]}), {0.98, 0.97}},
@@ -229,7 +253,7 @@ const struct {
     const char *name, *ending;
     Agreement least;
 } Scans[] = {
-    {"8071_093.3B", ".tif", {0.90, 0.97}}, {"pageseg1", ".tif", {0.38, 0.92}},    {"pageseg3", ".tif", {0.90, 0.97}},
+    {"8071_093.3B", ".tif", {0.90, 0.97}}, {"pageseg1", ".tif", {0.95, 0.94}},    {"pageseg3", ".tif", {0.90, 0.97}},
     {"table.27", ".tif", {0.92, 0.78}},    {"lucasta.047", ".jpg", {0.98, 0.98}}, {"keystone", ".png", {0.94, 0.95}},
     {"phototest", ".tif", {0.99, 0.99}},
 };
