@@ -128,8 +128,9 @@ void find_spaces(std::vector<TextParagraph> &paragraphs)
 // Items of a list may begin with a small letter; so do the ends of long ones before their page number.
 bool begins_anew(const TextLine &above, const TextLine &line, int edge)
 {
-    const bool early = above.stops_short || ends_early(above, line, edge);
-    return !goes_on(line) || (early && !line.hangs && !leads_to_number(line));
+    if (line.hangs)
+        return above.stops_short && !goes_on(line);
+    return !goes_on(line) || ((above.stops_short || ends_early(above, line, edge)) && !leads_to_number(line));
 }
 
 // One line below the other, without space between them.

@@ -155,6 +155,11 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
         {"numbered items",
          {{100, "1. Continue the sampling"}, {160, "at all stations"}, {100, "2. Publish what is found"}},
          "1. Continue the sampling at all stations\n2. Publish what is found\n"},
+        {"references",
+         {{100, "[3] Eleanor Whitcombe, Paul Harbour, Mary Thorne and John"},
+          {160, "Ashby, Boston 1931"}, {100, "[4] R. M. Thorne, 1932"}, {100, "[5] Ships"}},
+         "[3] Eleanor Whitcombe, Paul Harbour, Mary Thorne and John Ashby, Boston 1931\n"
+         "[4] R. M. Thorne, 1932\n[5] Ships\n"},
         {"a table of contents",
          {{100, "The Harbour in Winter           1"}, {100, "Ships and Their Names          17"}},
          "The Harbour in Winter 1\nShips and Their Names 17\n"},
