@@ -6,7 +6,8 @@
 
 #include <utility>
 
-#include "reduced.h"
+#include "img.h"
+#include "imgproc.h"
 #include "stats.h"
 #include "tables.h"
 
@@ -17,14 +18,15 @@ namespace {
 // Dots between two words of a line, as they lead to page numbers and prices. A ruling line is a single piece of ink.
 bool has_leader(const Context &c, const RECT &space)
 {
-    const int top = space.top / c.reduceY, bottom = space.bottom / c.reduceY + 1;
+    const RECT r = Intersect(space, {0, 0, c.pageWidth, c.pageHeight});
+    if (Empty(r))
+        return false;
+    std::vector<uint16_t> ink(size_t(Width(r)));
+    if (ImageRowHist(c.image, &r, ink.data()) != ZOV_OK)
+        return false;
     int pieces = 0;
-    bool ink = false;
-    for (int x = space.left / c.reduceX + 1; x < space.right / c.reduceX; ++x) {
-        const bool here = AnyInk(c.reduced, {x, top, x + 1, bottom});
-        pieces += here && !ink;
-        ink = here;
-    }
+    for (size_t x = 1; x < ink.size(); ++x)
+        pieces += ink[x] && !ink[x - 1];
     return pieces > 1;
 }
 

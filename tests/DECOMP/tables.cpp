@@ -104,20 +104,25 @@ TEST_CASE("a frame with text and the lines between text columns are no table")
 
 TEST_CASE("dots that lead to page numbers make no table")
 {
-    DrawnPage page(2480, 3508);
-    for (const int left : {300, 1300})
-        for (int line = 0; line < 40; ++line) {
-            const int y = 400 + 50 * line, end = left + 300 + line * 97 % 400;
-            page.text({left, y, end, y + 30});
-            for (int x = end + 30; x < left + 800; x += 24)
-                page.fill({x, y + 26, x + 5, y + 30});
-            page.text({left + 820, y, left + 870, y + 30});
+    // At 150 dpi the dots are a line on the reduced page.
+    struct Case { int dpi, pitch, dot; };
+    for (const Case &k : {Case{300, 24, 5}, Case{150, 8, 2}}) {
+        CAPTURE(k.dpi);
+        DrawnPage page(2480, 3508, k.dpi, k.dpi);
+        for (const int left : {300, 1300})
+            for (int line = 0; line < 40; ++line) {
+                const int y = 400 + 50 * line, end = left + 300 + line * 97 % 400;
+                page.text({left, y, end, y + 30});
+                for (int x = end + 30; x < left + 800; x += k.pitch)
+                    page.fill({x, y + 30 - k.dot, x + k.dot, y + 30});
+                page.text({left + 820, y, left + 870, y + 30});
+            }
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        CHECK_FALSE(only_table(page.image));
+        for (int i = 0; i < page.image.ZoneCount(); ++i) {
+            const RECT &r = page.image.Zone(i).rect;
+            CHECK((r.right < 1300 || r.left > 1170));
         }
-    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
-    CHECK_FALSE(only_table(page.image));
-    for (int i = 0; i < page.image.ZoneCount(); ++i) {
-        const RECT &r = page.image.Zone(i).rect;
-        CHECK((r.right < 1300 || r.left > 1170));
     }
 }
 
