@@ -1,5 +1,5 @@
-// A bullet comes out as any round letter ("e", "©"), a double quotation mark as two single ones, and the numbers of a
-// row as one number. Size, shape and distance tell them apart.
+// A bullet comes out as any round letter ("e", "©"), a double quotation mark as two single ones, the word "I" of a font
+// without serifs as a bar, and the numbers of a row as one number. Size, shape and distance tell them apart.
 #include "signs.h"
 
 #include <algorithm>
@@ -115,6 +115,30 @@ void join_quotation_marks(std::vector<PlacedLetter> &line)
     }
 }
 
+// A bar reaches below the line and mostly above it; what is as high as the letters around it is one of them.
+void read_bars_as_letters(std::vector<PlacedLetter> &line)
+{
+    constexpr int FewLetters = 4;
+    std::vector<int> tops, bottoms;
+    for (const PlacedLetter &letter : line)
+        if (letter.character.code != U'|') {
+            tops.push_back(letter.box.top);
+            bottoms.push_back(letter.box.bottom);
+        }
+    if (int(tops.size()) < FewLetters)
+        return;
+    std::nth_element(tops.begin(), tops.begin() + long(tops.size() / 8), tops.end());
+    const int top = tops[tops.size() / 8], bottom = median(bottoms), tolerance = std::max(1, (bottom - top) / 8);
+    for (size_t i = 0; i < line.size(); ++i) {
+        PlacedLetter &bar = line[i];
+        if (bar.character.code != U'|' || std::abs(bar.box.top - top) > tolerance ||
+            std::abs(bar.box.bottom - bottom) > tolerance)
+            continue;
+        const bool afterSmall = !bar.character.startsWord && i > 0 && line[i - 1].character.code >= U'a';
+        bar.character.code = afterSmall ? U'l' : U'I';
+    }
+}
+
 } // namespace
 
 void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
@@ -124,6 +148,8 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
     if (allowed.empty() || allowed.find("\u2022") != allowed.npos)
         mark_bullet(line);
     join_quotation_marks(line);
+    if (allowed.empty() || allowed.find('I') != allowed.npos)
+        read_bars_as_letters(line);
 }
 
 } // namespace core

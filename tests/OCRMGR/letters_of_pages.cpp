@@ -259,12 +259,13 @@ TEST_CASE("lines whose letters touch are read apart")
     CHECK(page.text() == "playing my big game with the old ball");
 }
 
-TEST_CASE("bullets, quotation marks and leaders come out as printed")
+TEST_CASE("bullets, quotation marks, leaders and single letters come out as printed")
 {
     const char32_t *const lines[] = {U"\u2022 Was the only plan to save it;",
                                      U"\u2022 \u201CYes,\u201D said all the members\u2019 wives.",
                                      U"a \u2018quiet\u2019 word: \u201CNo.\u201D",
                                      U"Harbours in winter ........................ 17",
+                                     U"I think, and I know",
                                      U"o or e"};
     for (const std::string &font : {URW + "NimbusRoman-Regular.otf", URW + "C059-Roman.otf", DEJAVU + "DejaVuSans.ttf"}) {
         CAPTURE(font);
