@@ -68,11 +68,7 @@ LineConverter::LineConverter(const LineConversion &asked)
         reportEvery(conversion);
 }
 
-LineConverter::~LineConverter()
-{
-    if (m_writer)
-        m_image->StopWrite(m_writer);
-}
+LineConverter::~LineConverter() = default;
 
 // Works out the steps; the conversion ends with the size, resolution and mode of what is written.
 void LineConverter::settle(LineConversion &conversion)
@@ -201,8 +197,10 @@ void LineConverter::openImage(const LineConversion &conversion)
         check(bool(*m_lock));
         return;
     }
-    m_writer = check(m_image->StartWrite(conversion.size, conversion.resolution, uint16_t(depth), 0, int32_t(m_layout),
-                                         m_greyPlanes, m_weights.first, m_weights.second, m_weights.third));
+    m_writer = {check(m_image->StartWrite(conversion.size, conversion.resolution, uint16_t(depth), 0,
+                                          int32_t(m_layout), m_greyPlanes, m_weights.first, m_weights.second,
+                                          m_weights.third)),
+                CloseWriter{m_image.get()}};
 }
 
 // A report for every tenth to fifth of the page.
@@ -284,7 +282,7 @@ void LineConverter::write(const uint8_t *line)
     if (m_lock)
         writeInterlaced(line);
     else
-        check(m_image->LineWrite(m_writer, line));
+        check(m_image->LineWrite(m_writer.get(), line));
     ++m_written;
 }
 
@@ -328,8 +326,8 @@ void LineConverter::finish(CImage *out)
 void LineConverter::closeWriter()
 {
     m_lock.reset();
-    if (LineWriter *writer = std::exchange(m_writer, nullptr))
-        check(m_image->StopWrite(writer));
+    if (m_writer)
+        check(m_image->StopWrite(m_writer.release()));
 }
 
 void LineConverter::convertFinished()

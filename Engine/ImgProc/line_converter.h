@@ -40,6 +40,10 @@ public:
 private:
     // How a line becomes what the next steps work on.
     enum class Input { Keep, Colour, Colour32, Strip32, Palette8, Palette4, Index4, Grey4 };
+    struct CloseWriter {
+        CImage *image;
+        void operator()(LineWriter *writer) const { image->StopWrite(writer); }
+    };
     // Three weights for the bytes of a colour, in 256ths.
     struct Weights { uint32_t first = 77, second = 150, third = 29; };
 
@@ -73,7 +77,7 @@ private:
     std::array<uint8_t, 256> m_greys;
 
     std::unique_ptr<CImage> m_image;
-    LineWriter *m_writer = nullptr;
+    std::unique_ptr<LineWriter, CloseWriter> m_writer;
     std::unique_ptr<BitmapLock> m_lock; // interlaced pages are written in place
     int m_pass = 0, m_row = 0;
 

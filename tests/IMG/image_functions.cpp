@@ -195,6 +195,8 @@ TEST_CASE("progress is reported once at the end") {
     CHECK(ImgPreprocess(page.Handle()) == ZOV_STOPPED);
     CHECK(ZovGetImgTLS()->step == -1);
     CHECK(!page.GetInversion());
+    void *converter = nullptr;
+    CHECK(ImgStartConv({100, 100}, 8, {300, 300}, 0, &converter) == ZOV_STOPPED); // leaves nothing behind
     ImgSetCallback(nullptr);
 }
 
