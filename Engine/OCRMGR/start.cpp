@@ -185,13 +185,13 @@ ZOVERR OcrQuit(int32_t level)
 }
 
 // While a call is still inside an engine, the engines stay as they are: each keeps the state of a call in that call.
+// The page decomposition has nothing to start afresh, and may be at work on another page.
 ZOVERR OcrReset(void)
 {
     manager().zoneCut = 0;
     if (abandoned_jobs() > 0)
         return ZOV_OK;
     core_module().Reload();
-    decomp_module().Reload();
     for (const auto &engine : OTHER_ENGINES)
         object_of(engine.module).Reload();
     stop_recognition_worker();
