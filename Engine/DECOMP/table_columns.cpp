@@ -83,6 +83,8 @@ public:
             found.table = std::any_of(valleys.begin(), valleys.end(), [this](const Extreme *e) { return is_wide(*e); });
         if (found.table && valleys.size() < 2)
             found.table = !valleys.empty() && single_gap_makes_table(found.gaps[0]);
+        if (found.table)
+            add_sparse_columns(found.gaps);
         return found;
     }
 
@@ -361,6 +363,34 @@ private:
     {
         const int start = m_first * m_bin, end = m_end * m_bin;
         return end - start < 2 * c.xres || gap.left - start > c.xres || end - gap.right < 5 * (gap.left - start);
+    }
+
+    // A column of a table may have words in few rows, as the credits of an account: too little for a peak. Wide gaps that
+    // no row crosses part it from its neighbours all the same.
+    void add_sparse_columns(std::vector<ColumnGap> &gaps) const
+    {
+        const std::vector<ColumnGap> known = gaps;
+        for (int i = m_first, start = i; i < m_end; start = ++i) {
+            while (i < m_end && !m_level[size_t(i)])
+                ++i;
+            const ColumnGap gap = {start * m_bin, i * m_bin - 1};
+            const auto meets = [&](const ColumnGap &k) { return k.left <= gap.right && k.right >= gap.left; };
+            if (gap.right - gap.left < c.xres / 5 || std::any_of(known.begin(), known.end(), meets) ||
+                is_led(c, b, gap, gap.right + c.xres / 10))
+                continue;
+            const auto behind =
+                std::find_if(gaps.begin(), gaps.end(), [&](const ColumnGap &g) { return g.left > gap.left; });
+            const int from = behind == gaps.begin() ? m_first * m_bin : (behind - 1)->right,
+                      to = behind == gaps.end() ? m_end * m_bin : behind->left;
+            if (words_between(from, gap.left) > 1 && words_between(gap.right, to) > 1)
+                gaps.insert(behind, gap);
+        }
+    }
+
+    int words_between(int left, int right) const
+    {
+        return int(std::count_if(m_words.begin(), m_words.end(),
+                                 [=](const RECT &word) { return word.left >= left && word.left < right; }));
     }
 
     const Context &c;

@@ -144,7 +144,8 @@ TEST_CASE("paragraphs close around a table stay out of it")
 
 TEST_CASE("gaps between words make a table or text columns")
 {
-    // Of a column only left and right count; its lines begin `top` pixels below those of the first.
+    // A column lies between left and right; its lines begin `top` pixels below those of the first. One with a bottom has
+    // words only in every such line.
     struct Case { const char *what; std::vector<RECT> columns; bool table; size_t gaps, textColumns; };
     const Case cases[] = {
         {"prose", {{200, 0, 2200, 0}}, false, 0, 0},
@@ -152,6 +153,11 @@ TEST_CASE("gaps between words make a table or text columns")
         {"columns of 40, 30 and 30 per cent", {{200, 0, 980, 0}, {1020, 0, 1580, 0}, {1620, 0, 2200, 0}}, true, 2, 0},
         {"numbers with wide gaps",
          {{200, 0, 500, 0}, {800, 0, 1000, 0}, {1300, 0, 1500, 0}, {1800, 0, 2000, 0}},
+         true,
+         3,
+         0},
+        {"an account with few credits",
+         {{200, 0, 900, 0}, {1100, 0, 1300, 0}, {1500, 0, 1700, 5}, {1900, 0, 2100, 0}},
          true,
          3,
          0},
@@ -169,8 +175,10 @@ TEST_CASE("gaps between words make a table or text columns")
         std::vector<RECT> words;
         for (int y = 500; y < 1000; y += 50)
             for (const RECT &column : k.columns)
-                words.push_back({column.left, y + column.top, column.right, y + column.top + 30});
-        b.lineCount = 0; // the lines are only looked at for leaders
+                if (!column.bottom || y / 50 % column.bottom == 0)
+                    words.push_back({column.left, y + column.top, column.right, y + column.top + 30});
+        c.lines.resize(10); // they are only looked at for leaders
+        b.lineCount = 10;
         const ColumnGaps found = FindColumnGaps(c, b, words);
         CHECK(found.table == k.table);
         CHECK(found.gaps.size() == k.gaps);
