@@ -37,6 +37,21 @@ std::string reason(ZOVERR code)
     return text;
 }
 
+// What the user can do when a page cannot be read.
+const char *advice(ZOVERR code)
+{
+    switch (code) {
+    case ZOV_IMF_UNSUPPORTED:
+    case ZOV_IMF_TYPE: return "Save it as PNG and try again.";
+    case ZOV_FILE_READ:
+    case ZOV_IMF_READ:
+    case ZOV_IMF_LINE:
+    case ZOV_IMF_TAG: return "The file is damaged or incomplete; get it anew.";
+    case ZOV_IMF_FORMAT: return "TIFF, PNG, JPEG, BMP, GIF and PCX files are read.";
+    default: return "";
+    }
+}
+
 int page_now = 0, page_count = 1;
 
 // Called while the library works; an answer other than 0 would stop it.
@@ -72,6 +87,7 @@ bool start_library()
     }
     ImfEL(1); // GIF and LZW pages are read only when the host asks for it
     ZovSetImgSource(IMG_SOURCE_FILE);
+    ZovSetImgConvMode(IMG_CONV_GRAY); // text needs no colours, and they take three times the memory
     return complete;
 }
 
@@ -97,7 +113,7 @@ int make_document(const char *file, const char *document, const char *format, co
 {
     ZOVERR code = ZovGetImgFilePageCount(file, &page_count);
     if (code != ZOV_OK) {
-        std::fprintf(stderr, "%s cannot be read as an image: %s\n", file, reason(code).c_str());
+        std::fprintf(stderr, "%s cannot be read as an image: %s. %s\n", file, reason(code).c_str(), advice(code));
         return 1;
     }
     const bool terminal = isatty(STDERR_FILENO);
@@ -111,7 +127,7 @@ int make_document(const char *file, const char *document, const char *format, co
         if (code == ZOV_OK) {
             ++pages_with_text;
         } else if (code != ZOV_OCR_NO_TEXT && code != ZOV_OCR_NO_ZONES) {
-            std::fprintf(stderr, "Page %d of %s: %s\n", page_now, file, reason(code).c_str());
+            std::fprintf(stderr, "Page %d of %s: %s. %s\n", page_now, file, reason(code).c_str(), advice(code));
             return 1;
         }
     }

@@ -310,7 +310,7 @@ TEST_CASE("what cannot be done is said, and an older document stays")
         {"no such image", folder / "none.tif", document, "", "No such file"},
         {"an empty image", file("empty.tif", ""), document, "", "cannot be read as an image"},
         {"a text", file("letter.tif", "Dear Sir, the image follows by mail."), document, "", "cannot be read as an image"},
-        {"half an image", file("half.tif", whole.substr(0, whole.size() / 2)), document, "", "half.tif"},
+        {"half an image", file("half.tif", whole.substr(0, whole.size() / 2)), document, "", "incomplete"},
         {"a full disk", folder / "whole.tif", document, "trap '' XFSZ; ulimit -f 0; ", ""},
         {"no such folder", folder / "whole.tif", folder / "none/new.txt", "", "cannot be written"},
         {"an unknown kind of document", folder / "whole.tif", folder / "new.docx", "", "Usage"},
