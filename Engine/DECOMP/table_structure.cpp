@@ -1,5 +1,7 @@
 // Rows and columns of a table from the words in it, beside those that ruling lines gave.
 
+#include <map>
+
 #include "img.h"
 #include "imgproc.h"
 #include "tables.h"
@@ -26,6 +28,8 @@ public:
             return;
         find_rows(rows > 3 ? 0 : first_splitter());
         std::erase_if(m_rows, [this](const Row &row) { return goes_on(row); });
+        if (rows > 1)
+            keep_wrapped_text();
         for (const Row &row : m_rows)
             rows += row.certain && cut(row);
         const int doubtful = int(std::count_if(m_rows.begin(), m_rows.end(), [this](const Row &row) {
@@ -116,6 +120,49 @@ private:
         return std::any_of(borders.begin(), borders.end(), is_left(*first)) &&
                std::count_if(borders.begin(), borders.end(), is_left(*first)) ==
                    std::count_if(borders.begin(), borders.end(), is_left(*last));
+    }
+
+    // Cells that ruling lines left at the height of a row, and those of them that it has words in.
+    struct Filled { int cells = 0, withWords = 0; };
+    Filled filled_by(const Row &row) const
+    {
+        Filled filled;
+        const int y = row.centre - b.rect.top;
+        for (const CELL_INFO &cell : m_table.Cells()) {
+            if (y < cell.rect.top || y >= cell.rect.bottom)
+                continue;
+            ++filled.cells;
+            filled.withWords += std::any_of(row.middles.begin(), row.middles.end(), [&](int x) {
+                return cell.rect.left <= x - b.rect.left && x - b.rect.left < cell.rect.right;
+            });
+        }
+        return filled;
+    }
+
+    // Between two row lines, text that is wrapped in its cells has further lines in only some of them; rows of a table
+    // fill most.
+    void keep_wrapped_text()
+    {
+        std::map<int, Filled> ruledRows; // by their tops
+        const auto top_of = [this](const Row &row) {
+            for (const CELL_INFO &cell : m_table.Cells())
+                if (cell.rect.left == 0 && cell.rect.top <= row.centre - b.rect.top &&
+                    row.centre - b.rect.top < cell.rect.bottom)
+                    return int(cell.rect.top);
+            return -1;
+        };
+        for (const Row &row : m_rows) {
+            if (place_for(row) < 0)
+                continue; // the first in its ruled row
+            const Filled filled = filled_by(row);
+            Filled &all = ruledRows[top_of(row)];
+            all.cells += filled.cells;
+            all.withWords += filled.withWords;
+        }
+        std::erase_if(m_rows, [&](const Row &row) {
+            const Filled all = ruledRows[top_of(row)];
+            return 3 * all.withWords < 2 * all.cells;
+        });
     }
 
     // The middle of the free space for a cut above a row; -1 when there is none.

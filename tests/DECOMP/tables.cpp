@@ -14,8 +14,8 @@ tagZOVLINE line(int x1, int y1, int x2, int y2, int thickness = 3)
     return {x1, y1, x2, y2, 0, uint16_t(thickness), 0};
 }
 
-// Lines of a grid, with a word in every cell.
-void draw_grid(DrawnPage &page, const std::vector<int> &xs, const std::vector<int> &ys)
+// Lines of a grid, with a word in every cell, and further lines below it in the inner columns when text is wrapped.
+void draw_grid(DrawnPage &page, const std::vector<int> &xs, const std::vector<int> &ys, bool wrapped = false)
 {
     for (int y : ys)
         page.fill({xs.front(), y, xs.back() + 4, y + 4});
@@ -24,6 +24,9 @@ void draw_grid(DrawnPage &page, const std::vector<int> &xs, const std::vector<in
     for (size_t row = 0; row + 1 < ys.size(); ++row)
         for (size_t column = 0; column + 1 < xs.size(); ++column)
             page.text({xs[column] + 30, ys[row] + 25, xs[column] + 120, ys[row] + 60});
+    for (size_t row = 0; wrapped && row + 1 < ys.size(); ++row)
+        for (size_t column = 1; column + 2 < xs.size(); ++column)
+            page.text({xs[column] + 30, ys[row] + 75, xs[column + 1] - 50, ys[row + 1] - 15});
 }
 
 const CZone *only_table(const CImage &image)
@@ -63,15 +66,16 @@ TEST_CASE("ends of ruling lines are drawn to the lines that they nearly meet, an
 
 TEST_CASE("cells match the drawn grid")
 {
-    struct Case { const char *what; std::vector<int> xs, ys; };
+    struct Case { const char *what; std::vector<int> xs, ys; bool wrapped = false; };
     const Case cases[] = {
+        {"with wrapped text", {300, 700, 1100, 1500, 1900}, {600, 700, 950, 1250, 1550}, true},
         {"even", {300, 700, 1100, 1500, 1900}, {600, 700, 800, 900, 1000}},
         {"uneven", {300, 450, 1300, 1600, 2200}, {600, 700, 1000, 1100, 1400, 1500}},
     };
     for (const Case &k : cases) {
         CAPTURE(k.what);
         DrawnPage page(2480, 3508);
-        draw_grid(page, k.xs, k.ys);
+        draw_grid(page, k.xs, k.ys, k.wrapped);
         page.text({300, 2000, 2200, 3000});
         REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
         const CZone *zone = only_table(page.image);
