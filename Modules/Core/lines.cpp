@@ -342,6 +342,47 @@ std::vector<uint32_t> take_drop_capital(const Ink &ink, std::vector<uint32_t> &b
     return large;
 }
 
+bool is_thin(const Box &box)
+{
+    constexpr int Thin = 6; // times as high as wide
+    return box.height() >= Thin * box.width();
+}
+
+// What four of five letters do not exceed: the height of capitals, even where few of them are in sight. Strokes, which
+// may belong to a frame, do not count.
+int high_letter(const Ink &ink, std::span<const uint32_t> letters)
+{
+    std::vector<int> heights;
+    for (uint32_t letter : letters)
+        if (const Box &box = ink.blobs[letter].box; !is_thin(box))
+            heights.push_back(box.height());
+    if (heights.empty())
+        return 0;
+    const auto high = heights.begin() + long(heights.size() * 4 / 5);
+    std::nth_element(heights.begin(), high, heights.end());
+    return *high;
+}
+
+// The strokes of a broken frame stand beside the text like the letters I, l or |, but are too high for any of them: a |
+// is 1.5 times as high as a capital. A tall I at the start of a text stands close to its word.
+void drop_frame_strokes(const Ink &ink, int capital, std::vector<uint32_t> &blobs)
+{
+    constexpr float TooHigh = 1.65f, Apart = 0.35f; // in capitals
+    const auto is_stroke = [&](const Box &box) {
+        return is_thin(box) && float(box.height()) >= TooHigh * float(capital);
+    };
+    std::vector<Box> letters;
+    for (uint32_t blob : blobs)
+        if (const Box &box = ink.blobs[blob].box; !is_stroke(box) && 2 * box.height() > capital)
+            letters.push_back(box);
+    std::erase_if(blobs, [&](uint32_t blob) {
+        const Box &box = ink.blobs[blob].box;
+        return is_stroke(box) && std::all_of(letters.begin(), letters.end(), [&](const Box &letter) {
+                   return float(-overlap(box.left, box.right, letter.left, letter.right)) > Apart * float(capital);
+               });
+    });
+}
+
 // Mean slope of the lines, so that short ones sort rightly among long slanted ones.
 double common_slope(const std::vector<Growing> &lines)
 {
@@ -391,6 +432,11 @@ std::vector<TextLine> find_lines(Ink &ink)
     part_touching_lines(ink, typical, lines);
     release_marks(ink, lines, marks);
     place_marks(ink, typical, lines, marks);
+
+    const int capital = high_letter(ink, letters);
+    for (Growing &line : lines)
+        drop_frame_strokes(ink, std::max(capital, high_letter(ink, line.blobs)), line.blobs);
+    std::erase_if(lines, [](const Growing &line) { return line.blobs.empty(); });
 
     const double slope = common_slope(lines);
     std::vector<std::pair<double, size_t>> order;

@@ -13,23 +13,53 @@ bool is_digit(char32_t code) { return code >= U'0' && code <= U'9'; }
 
 int gap(const PlacedLetter &last, const PlacedLetter &next) { return next.box.left - last.box.right; }
 
+// From the middle of a letter to that of the next.
+float step(const PlacedLetter &last, const PlacedLetter &next)
+{
+    return float(next.box.left + next.box.right - last.box.left - last.box.right) / 2;
+}
+
+template <class Value> Value median(std::vector<Value> values)
+{
+    const auto middle = values.begin() + long(values.size() / 2);
+    std::nth_element(values.begin(), middle, values.end());
+    return *middle;
+}
+
+// The step from digit to digit, which most fonts keep the same for all of them; 0 where too few stand together.
+float usual_step(const std::vector<PlacedLetter> &line)
+{
+    constexpr size_t Enough = 3;
+    std::vector<float> steps;
+    for (size_t i = 1; i < line.size(); ++i)
+        if (is_digit(line[i - 1].character.code) && is_digit(line[i].character.code) && !line[i].character.startsWord)
+            steps.push_back(step(line[i - 1], line[i]));
+    return steps.size() < Enough ? 0 : median(steps);
+}
+
 // The digits of a number stand at most 0.98 of their height apart from middle to middle, or, where they are as low as
 // an x, leave a gap of at most 0.3; a space makes it 1.1 and 0.4. A gap alone does not tell: a narrow 1 has wide ones.
+// Between two numbers the step is half as wide again as inside them.
 void part_numbers(std::vector<PlacedLetter> &line)
 {
-    constexpr float Apart = 1.04f, Gap = 0.37f;
+    constexpr float Apart = 1.04f, Gap = 0.37f, Wider = 1.25f, Same = 1.1f;
+    const float usual = usual_step(line);
     for (size_t i = 1; i < line.size(); ++i) {
         PlacedLetter &last = line[i - 1], &next = line[i];
-        const float height = float(std::max(last.box.height(), next.box.height()));
-        const float apart = float(next.box.left + next.box.right - last.box.left - last.box.right) / 2;
-        if (is_digit(last.character.code) && is_digit(next.character.code) && apart > Apart * height &&
-            float(gap(last, next)) > Gap * height)
+        if (!is_digit(last.character.code) || !is_digit(next.character.code))
+            continue;
+        const float height = float(std::max(last.box.height(), next.box.height())), apart = step(last, next);
+        if (apart > Apart * height && float(gap(last, next)) > Gap * height && apart > Wider * usual)
             next.character.startsWord = true;
+        else if (apart < Same * usual)
+            next.character.startsWord = false;
     }
 }
 
-// The models part "7. 4" and "a /b" where no space is; a real one makes the gap 0.3 of the letters' height and more.
-// In an address they even do it where a colon or a thin font leaves more room.
+bool is_small(char32_t code) { return code >= U'a' && code <= U'z'; }
+
+// The models part "7. 4", "www. ports" and "a /b" where no space is; a real one makes the gap 0.3 of the letters'
+// height and more. In an address they even do it where a colon or a thin font leaves more room.
 void join_at_signs(std::vector<PlacedLetter> &line)
 {
     constexpr float Space = 0.25f;
@@ -39,11 +69,29 @@ void join_at_signs(std::vector<PlacedLetter> &line)
         const char32_t before = last.character.code, behind = next.character.code;
         const bool decimal = i > 1 && is_digit(line[i - 2].character.code) && (before == U'.' || before == U',') &&
                              is_digit(behind);
+        const bool dotted = i > 1 && is_small(line[i - 2].character.code) && before == U'.' && is_small(behind);
         const int height = std::max(last.box.height(), next.box.height());
         const bool close = float(gap(last, next)) < Space * float(height);
         const bool address = behind == U'/' && (before == U':' || before == U'/');
-        if (address || (close && (decimal || before == U'/' || behind == U'/')))
+        if (address || (close && (decimal || dotted || before == U'/' || behind == U'/')))
             next.character.startsWord = false;
+    }
+}
+
+// What begins with a [ and ends with a bar as high ends with a ]: the hooks of a thin one are easily overlooked.
+void close_brackets(std::vector<PlacedLetter> &line)
+{
+    const PlacedLetter *open = nullptr; // in the same word
+    for (size_t i = 0; i < line.size(); ++i) {
+        Character &character = line[i].character;
+        if (character.startsWord || character.code == U']')
+            open = nullptr;
+        if (character.code == U'[')
+            open = &line[i];
+        const bool ends = i + 1 == line.size() || line[i + 1].character.startsWord;
+        if (open && ends && character.code == U'|' &&
+            std::abs(line[i].box.height() - open->box.height()) * 10 <= open->box.height())
+            character.code = U']';
     }
 }
 
@@ -56,12 +104,6 @@ bool is_solid_dot(const PlacedLetter &letter)
         area += run.right - run.left;
     return std::abs(width - height) <= std::max(1, height / 5) && int(letter.ink.size()) == height &&
            area * 10 >= width * height * 7;
-}
-
-int median(std::vector<int> values)
-{
-    std::nth_element(values.begin(), values.begin() + long(values.size() / 2), values.end());
-    return values[values.size() / 2];
 }
 
 // Stands before the line's first word, at the middle of its letters.
@@ -145,6 +187,7 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
 {
     part_numbers(line);
     join_at_signs(line);
+    close_brackets(line);
     if (allowed.empty() || allowed.find("\u2022") != allowed.npos)
         mark_bullet(line);
     join_quotation_marks(line);

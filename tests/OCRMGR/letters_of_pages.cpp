@@ -213,6 +213,23 @@ TEST_CASE("an underline neither joins letters nor spoils them")
         CHECK(((letter.style & LETTER_STYLE_UNDERLINED) != 0) == (letter.top < sheet.letters.front().baseline));
 }
 
+TEST_CASE("the strokes of a broken frame are no letters")
+{
+    Sheet sheet(1600, 500, 300);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 8);
+    for (const char32_t *line : {U"Please rush the cassette", U"Name", U"Address | City", U"immediate refund."}) {
+        sheet.write(line);
+        sheet.newline(1.5);
+    }
+    for (int y = 110; y < 400; y += 60)
+        for (int x : {135, 700})
+            sheet.rule(x, y, 5, 45);
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "Please rush the cassette Name Address | City immediate refund.");
+}
+
 TEST_CASE("specks are no letters")
 {
     Sheet sheet(1600, 500, 200);
