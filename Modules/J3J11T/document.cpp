@@ -145,6 +145,21 @@ void DocumentReader::start_row(const std::vector<int> &fields)
         m_block->rows.back().widths.assign(fields.begin() + 2, fields.end());
 }
 
+// In tables a hyphen that divides a word is a letter like others.
+void DocumentReader::end_cell_line()
+{
+    m_line_open = false;
+    if (paragraph().lines.empty())
+        return;
+    TextLine &line = paragraph().lines.back();
+    std::string &text = line.runs.back().text;
+    line.divided = line.last == CHR_HYPHEN && line.end.size() > 1 && text.size() > 1 && text.back() == '-';
+    if (line.divided) {
+        text.pop_back();
+        line.end.pop_back();
+    }
+}
+
 void DocumentReader::end_cell(bool row)
 {
     end_paragraph();
@@ -186,10 +201,10 @@ void DocumentReader::record(const std::string &tag)
     else if (tag == "SNL")
         m_line_open = false;
     else if (tag == "HNL")
-        end_paragraph();
+        m_block->rows.empty() ? end_paragraph() : end_cell_line();
     else if (tag == "CEL")
         start_row(fields);
-    else if (tag == "NTB" && fields.size() > 2)
+    else if (tag == "NTB" && fields.size() > 2 && paragraph().lines.empty())
         paragraph().alignment = alignment_of_tab(fields[2]);
     else if ((tag == "NEC" || tag == "NCR") && !m_block->rows.empty())
         end_cell(tag == "NCR");

@@ -89,6 +89,7 @@ private:
     void add_hyphen(const LETTER &hyphen);
     void end_paragraph();
     void start_row(const std::vector<int> &fields);
+    void end_cell_line();
     void end_cell(bool row);
 
     AtmReader m_reader;

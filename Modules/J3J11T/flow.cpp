@@ -185,6 +185,7 @@ void let_text_flow(std::vector<TextBlock> &page, int language)
             make_words(paragraph, hyphens);
             settle_styles(paragraph);
         }
+        find_line_ends(block.rows);
         for (TableRow &row : block.rows) {
             for (auto &cell : row.cells) {
                 for (TextParagraph &paragraph : cell)

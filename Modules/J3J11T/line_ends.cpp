@@ -192,3 +192,26 @@ void find_line_ends(std::vector<TextBlock> &page)
         align_in_column(paragraphs, columns[b]);
     }
 }
+
+// The text of a column may reach as far as its longest line. Numbers below each other are no text.
+void find_line_ends(std::vector<TableRow> &rows)
+{
+    std::vector<int> edges;
+    for (TableRow &row : rows) {
+        edges.resize(std::max(edges.size(), row.cells.size()));
+        for (size_t column = 0; column < row.cells.size(); ++column) {
+            for (const TextLine *line : lines_of(row.cells[column]))
+                edges[column] = std::max(edges[column], line->right);
+        }
+    }
+    for (TableRow &row : rows) {
+        for (size_t column = 0; column < row.cells.size(); ++column) {
+            const std::vector<TextLine *> lines = lines_of(row.cells[column]);
+            for (size_t i = 0; i + 1 < lines.size(); ++i) {
+                const TextLine &next = *lines[i + 1];
+                lines[i]->kept = ends_early(*lines[i], next, edges[column])
+                                 || (ChrIsDigit(lines[i]->last) && ChrIsDigit(next.first));
+            }
+        }
+    }
+}

@@ -2,6 +2,8 @@
 
 #include "writers.h"
 
+#include <algorithm>
+
 namespace {
 
 std::string cell_text(const std::vector<TextParagraph> &cell)
@@ -9,6 +11,7 @@ std::string cell_text(const std::vector<TextParagraph> &cell)
     std::string text;
     for (const TextParagraph &paragraph : cell)
         text += (text.empty() ? "" : " ") + paragraph.text();
+    std::replace(text.begin(), text.end(), '\n', ' '); // a line is a row
     return text;
 }
 

@@ -207,6 +207,16 @@ TEST_CASE("hyphens that belong to a word stay when a line ends there")
     SpellQuit();
 }
 
+TEST_CASE("text that is wrapped in a table cell flows")
+{
+    Typesetter text;
+    text.line(0, 100, 100, "Two wells ran dry in Au-");
+    text.line(0, 100, 150, "gust, and the water of a");
+    text.line(0, 100, 200, "third one was brown.");
+    CHECK(plain_text(text, {zone({80, 90, 620, 250}, 0, 't')})
+          == "Two wells ran dry in August, and the water of a third one was brown.\n");
+}
+
 TEST_CASE("many titles with their authors, one below the other")
 {
     Typesetter text;
