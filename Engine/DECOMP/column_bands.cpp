@@ -48,13 +48,15 @@ private:
 
 enum State { FREE_BLOCK, HEAD, MEMBER };
 
-// The stack that starts with a block. The stack of another head may join it as a whole.
+// The stack that starts with a block. The stack of another head may join it as a whole and ends it.
 void build_stack(Context &c, int head, std::vector<Span> &spans)
 {
     Span span = spans[size_t(head)];
     const auto below = [&](const RECT &r) { return BelowRect(c, {span.left, r.top, span.right, r.bottom}); };
     int current = head;
-    for (int k; IsWorking(c, k = below(c.blocks[current].rect)) && c.blocks[k].prev != MEMBER; current = k) {
+    for (int k; c.blocks[current].seq < 0 && IsWorking(c, k = below(c.blocks[current].rect)) &&
+                c.blocks[k].prev != MEMBER;
+         current = k) {
         const Span wider = span.with(spans[size_t(k)]);
         const RECT &r = c.blocks[k].rect;
         if (!wider.fits() || AboveRect(c, {wider.left, r.top, wider.right, r.bottom}) != current)

@@ -19,6 +19,15 @@ namespace {
 std::atomic<LPCALLBACKFN> g_callback;
 std::atomic<bool> g_nonGridded{true};
 
+// Failures that the host may ask about later.
+void check(ZOVERR code)
+{
+    if (code != ZOV_OK) {
+        ZovSetError(code, 0, nullptr);
+        throw code;
+    }
+}
+
 struct Call : decomp::Context {
     // Throws the image's status when there is no black-and-white image.
     Call(HIMG handle, const RECT *within, int reported = 0)
@@ -41,7 +50,7 @@ struct Call : decomp::Context {
     void choose(int zone)
     {
         if (zone < 0 || zone >= target->ZoneCount())
-            throw ZOV_PARAMETER;
+            check(ZOV_PARAMETER);
         const RECT r = target->Zone(zone).rect;
         const auto scaled = [&](int v) { return int(v * scale); };
         area = decomp::Intersect({scaled(r.left), scaled(r.top), scaled(r.right), scaled(r.bottom)}, image->Bounds());
@@ -49,14 +58,6 @@ struct Call : decomp::Context {
             throw ZOV_IMG_RECT;
     }
 };
-
-void check(ZOVERR code)
-{
-    if (code != ZOV_OK) {
-        ZovSetError(code, 0, nullptr);
-        throw code;
-    }
-}
 
 } // namespace
 
