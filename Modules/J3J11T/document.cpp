@@ -100,6 +100,7 @@ void DocumentReader::add_letter(const LETTER &letter)
         }
         line.right = letter.left + letter.width;
         line.baseline = letter.top + letter.baseline;
+        line.height = std::max<int>(line.height, letter.height);
         line.last = letter.code;
         if (m_first_word)
             line.first_word = line.right - line.left;

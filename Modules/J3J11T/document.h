@@ -23,7 +23,7 @@ struct TextLine {
     std::vector<TextRun> runs;
     std::u16string start, end;    // its first and last word
     int left = 0, right = 0;
-    int baseline = 0;
+    int baseline = 0, height = 0; // of its letters
     int first_word = 0;           // its width
     int first_gap = 0;            // between its first two words
     uint16_t first = 0, last = 0; // internal codes of its ends

@@ -37,6 +37,20 @@ bool is_list(const std::vector<TextParagraph> &paragraphs)
     return lines > 1 && 2 * early >= lines - 1 && LinesPerLongItem * going_on <= lines;
 }
 
+// Lines that end at the same place and begin at different ones, such as a sender's address.
+bool is_set_to_the_right(std::vector<TextParagraph> &paragraphs)
+{
+    const std::vector<TextLine *> lines = lines_of(paragraphs);
+    for (size_t i = 1; i < lines.size(); ++i) {
+        const TextLine &above = *lines[i - 1], &line = *lines[i];
+        const int same = std::max(line.height / 3, 1);
+        if (std::abs(above.right - line.right) > same || std::abs(above.left - line.left) <= same || above.divided
+            || goes_on(line))
+            return false;
+    }
+    return lines.size() > 2;
+}
+
 // How far the lines around one reach; text beside a picture has less room than the text below it.
 int room_around(const std::vector<int> &right_ends, size_t line)
 {
@@ -185,7 +199,7 @@ void find_line_ends(std::vector<TextBlock> &page)
             check_alignment(paragraph);
         }
         find_line_places(paragraphs, columns[b]);
-        const bool in_list = is_list(paragraphs);
+        const bool in_list = is_list(paragraphs) || is_set_to_the_right(paragraphs);
         split_paragraphs(paragraphs, in_list);
         find_spaces(paragraphs);
         keep_lines(paragraphs, in_list, columns[b]);

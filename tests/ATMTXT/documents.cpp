@@ -207,6 +207,17 @@ TEST_CASE("hyphens that belong to a word stay when a line ends there")
     SpellQuit();
 }
 
+TEST_CASE("a sender's address beside a heading keeps its lines")
+{
+    Typesetter text;
+    text.line(0, 100, 100, "INVOICE", 18);
+    text.line(1, 1100, 100, "Ashby Lamps Ltd");
+    text.line(1, 1120, 150, "7 Harbour Road");
+    text.line(1, 1080, 200, "Northport NP3 4Q");
+    CHECK(plain_text(text, {zone({100, 100, 240, 140}, 0), zone({1080, 100, 1400, 240}, 1)})
+          == "INVOICE\n\nAshby Lamps Ltd\n7 Harbour Road\nNorthport NP3 4Q\n");
+}
+
 TEST_CASE("text that is wrapped in a table cell flows")
 {
     Typesetter text;
