@@ -6,6 +6,7 @@
 
 #include "API/job_worker.h"
 #include "block_ops.h"
+#include "words.h"
 
 namespace decomp {
 
@@ -51,28 +52,53 @@ int largest_square(const Component &component)
     return largest;
 }
 
+// Ink of each row and each column of a component's box.
+struct Profiles {
+    std::vector<int> rows, columns;
+
+    explicit Profiles(const Component &component)
+        : rows(size_t(Height(component.box))), columns(size_t(Width(component.box)) + 1)
+    {
+        const RECT &box = component.box;
+        for (const Run &run : component.runs) {
+            rows[size_t(run.y - box.top)] += run.end - run.start;
+            ++columns[size_t(run.start - box.left)];
+            --columns[size_t(run.end - box.left)];
+        }
+        for (size_t x = 1; x < columns.size(); ++x)
+            columns[x] += columns[x - 1];
+        columns.pop_back();
+    }
+};
+
 // The component's box without thin strokes that stick out of it, such as the edge of the paper beside a photograph.
 RECT body(const Component &component, int thickness)
 {
-    RECT r = component.box;
-    std::vector<int> rows(size_t(Height(r))), columns(size_t(Width(r)) + 1);
-    for (const Run &run : component.runs) {
-        rows[size_t(run.y - r.top)] += run.end - run.start;
-        ++columns[size_t(run.start - r.left)];
-        --columns[size_t(run.end - r.left)];
-    }
-    for (size_t x = 1; x < columns.size(); ++x)
-        columns[x] += columns[x - 1];
-    const RECT box = r;
-    while (r.left < r.right && columns[size_t(r.left - box.left)] < thickness)
+    const RECT &box = component.box;
+    RECT r = box;
+    const Profiles ink(component);
+    while (r.left < r.right && ink.columns[size_t(r.left - box.left)] < thickness)
         ++r.left;
-    while (r.left < r.right && columns[size_t(r.right - 1 - box.left)] < thickness)
+    while (r.left < r.right && ink.columns[size_t(r.right - 1 - box.left)] < thickness)
         --r.right;
-    while (r.top < r.bottom && rows[size_t(r.top - box.top)] < thickness)
+    while (r.top < r.bottom && ink.rows[size_t(r.top - box.top)] < thickness)
         ++r.top;
-    while (r.top < r.bottom && rows[size_t(r.bottom - 1 - box.top)] < thickness)
+    while (r.top < r.bottom && ink.rows[size_t(r.bottom - 1 - box.top)] < thickness)
         --r.bottom;
     return Empty(r) ? box : r;
+}
+
+// Lines that run from side to side, in a profile of what they cross.
+int count_lines(const std::vector<int> &profile, int length)
+{
+    int lines = 0;
+    bool inside = false;
+    for (const int ink : profile) {
+        const bool full = 10 * ink >= 9 * length;
+        lines += full && !inside;
+        inside = full;
+    }
+    return lines;
 }
 
 class Scan {
@@ -101,6 +127,7 @@ private:
     bool solid_frame(const Component &, const Enclosed &) const;
     bool open_frame(const Component &, const Enclosed &) const;
     bool grid(const Component &, const Enclosed &);
+    bool dotted_grid(const Component &) const;
     bool may_be_picture(const Component &, const Enclosed &) const;
     void picture_or_text(const Component &, const Enclosed &);
 
@@ -308,10 +335,13 @@ bool Scan::grid(const Component &component, const Enclosed &enclosed)
     }
     const int boxArea = int(Area(box));
     const bool few = enclosed.large < 80;
-    if (enclosed.holeArea <= int64_t(enclosed.area) * (few ? 75 : 70) / 100 || boxArea - enclosed.area >= boxArea / 15 ||
-        enclosed.boxArea - enclosed.holeArea >= enclosed.holeArea / (few ? 8 : 6) || enclosed.largest >= enclosed.holeArea / 2)
+    const bool cells = enclosed.holeArea > int64_t(enclosed.area) * (few ? 75 : 70) / 100 &&
+                       boxArea - enclosed.area < boxArea / 15 &&
+                       enclosed.boxArea - enclosed.holeArea < enclosed.holeArea / (few ? 8 : 6) &&
+                       enclosed.largest < enclosed.holeArea / 2;
+    if (!cells && !dotted_grid(component))
         return false;
-    if (boxArea > int64_t(page.width()) * page.height() * 3 / 4 && enclosed.large < 10) {
+    if (cells && boxArea > int64_t(page.width()) * page.height() * 3 / 4 && enclosed.large < 10) {
         erase(component, enclosed); // a frame around the page
         AddBoxEdges(c, onPage);
         return true;
@@ -326,6 +356,18 @@ bool Scan::grid(const Component &component, const Enclosed &enclosed)
     MakeLineBlock(c, {r.right, r.top, r.right + 2, r.bottom}, VERTICAL_RULE);
     clear(box);
     return true;
+}
+
+// Lines of dots are no ruling lines, but whole on the reduced page. There the words of a coarse scan touch them, so
+// that no cells are left. A diagram has few words in it, a photograph much ink.
+bool Scan::dotted_grid(const Component &component) const
+{
+    if (2 * component.ink > Area(component.box))
+        return false;
+    const Profiles ink(component);
+    const int across = count_lines(ink.rows, Width(component.box)), down = count_lines(ink.columns, Height(component.box));
+    return across >= 3 && down >= 3 &&
+           2 * int(FindWords(*c.image, ToPage(c, component.box), false).words.size()) > (across - 1) * (down - 1);
 }
 
 bool Scan::may_be_picture(const Component &component, const Enclosed &enclosed) const

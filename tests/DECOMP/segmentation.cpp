@@ -57,6 +57,18 @@ TEST_CASE("components that are no text become blocks of their kind")
              p.text({450, 450, 650, 650});
          },
          "tvvvv", false},
+        {"dotted lines close around words",
+         [](DrawnPage &p) {
+             for (int y = 400; y <= 1300; y += 50)
+                 for (int x = 400; x < 1600; x += 5)
+                     p.fill({x, y, x + 2, y + 2});
+             for (int x = 400; x <= 1600; x += 300)
+                 for (int y = 400; y < 1300; y += 5)
+                     p.fill({x, y, x + 2, y + 2});
+             for (int x = 460; x < 1600; x += 300)
+                 p.text({x, 404, x + 180, 1300});
+         },
+         "tvvvv", false},
         {"dirt at the edge of the page", [](DrawnPage &p) { p.fill({0, 300, 30, 1900}); p.text(Text); }, "", true},
     };
     for (const Case &k : cases) {
