@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "chr.h"
+#include "faint.h"
 #include "leaders.h"
 #include "lines.h"
 #include "signs.h"
@@ -169,6 +170,52 @@ void read_drop_capitals(Reader &reader, const Text &zone, std::span<const TextLi
     }
 }
 
+// Most of the line's letters lie beside characters that were read.
+bool was_read(const TextLine &line, const Ink &ink, const std::vector<CharacterLine> &lines)
+{
+    int missed = 0, all = 0;
+    for (uint32_t blob : line.blobs) {
+        const Box &box = ink.blobs[blob].box;
+        const int reach = box.height();
+        const bool found = std::any_of(lines.begin(), lines.end(), [&](const CharacterLine &read) {
+            return std::any_of(read.begin(), read.end(), [&](const Character &character) {
+                const Box &rough = character.rough;
+                return overlap(rough.left - reach, rough.right + reach, box.left, box.right) > 0 &&
+                       2 * overlap(rough.top, rough.bottom, box.top, box.bottom) > box.height();
+            });
+        });
+        all += box.width();
+        missed += found ? 0 : box.width();
+    }
+    return 2 * missed < all;
+}
+
+// The library sometimes passes over a line of a block; by itself it is read. Drawings are passed over rightly: they
+// have few blobs on a line, or give several lines or doubtful letters.
+void read_overlooked(Reader &reader, const Text &zone, std::span<const TextLine> found, const ReadingMode &mode,
+                     const StopTest &stop, std::vector<CharacterLine> &lines)
+{
+    constexpr size_t EnoughToTell = 6;
+    constexpr float Sure = 95;
+    const auto middle = [](const Box &box) { return box.top + box.bottom; };
+    for (const TextLine &line : found) {
+        if (line.blobs.size() < EnoughToTell || was_read(line, zone.ink, lines))
+            continue;
+        std::vector<CharacterLine> read = reader.read(draw(zone, line.blobs), mode, stop);
+        if (read.size() != 1 || read.front().size() < EnoughToTell)
+            continue;
+        float confidence = 0;
+        for (const Character &character : read.front())
+            confidence += character.confidence / float(read.front().size());
+        if (confidence < Sure)
+            continue;
+        const auto below = std::find_if(lines.begin(), lines.end(), [&](const CharacterLine &other) {
+            return middle(other.front().rough) > middle(line.box);
+        });
+        lines.insert(below, std::move(read.front()));
+    }
+}
+
 std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &band, const ReadingMode &mode,
                                 const StopTest &stop)
 {
@@ -179,7 +226,8 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     const int height = median_height(zone.ink, blobs);
     if (height <= Speck && blobs.size() >= Crowd)
         return {};
-    const std::vector<CharacterLine> lines = read_carefully(reader, draw(zone, blobs), mode, height, stop);
+    std::vector<CharacterLine> lines = read_carefully(reader, draw(zone, blobs), mode, height, stop);
+    read_overlooked(reader, zone, found, mode, stop, lines);
     if (lines.empty())
         return {};
 
@@ -228,6 +276,7 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
             texts.push_back({i, &shades, std::move(column), rules, {}, {}, {}});
             Text &text = texts.back();
             text.lines = find_lines(text.ink);
+            find_faint_dashes(shades, rules, text.ink, text.lines);
             text.bands = cut_bands(text.lines, LinesPerBand);
             text.read.resize(text.bands.size());
             text.read.push_back(std::move(dashes));

@@ -349,3 +349,19 @@ TEST_CASE("thin strokes of a grey page count")
         CHECK(page.text() == "eu eros erat et consectetuer imperdiet eleifend");
     }
 }
+
+TEST_CASE("a faint dash is no space")
+{
+    Sheet sheet(1600, 300, 300);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 10);
+    sheet.write(U"pages 303\u2013312 and 31\u201338");
+    for (const SetLetter &letter : sheet.letters)
+        if (letter.unicode == U'\u2013')
+            sheet.rule(letter.left, letter.top, letter.right - letter.left, letter.bottom - letter.top, 110);
+    Page page(sheet, true);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    std::string text = page.text();
+    std::replace(text.begin(), text.end(), '?', '-'); // a long one is no ASCII
+    CHECK(text == "pages 303-312 and 31-38");
+}

@@ -53,10 +53,10 @@ void Sheet::move(int x, int y)
     m_y = y;
 }
 
-void Sheet::rule(int left, int top, int width, int height)
+void Sheet::rule(int left, int top, int width, int height, uint8_t blackness)
 {
     for (int y = top; y < top + height; ++y)
-        std::fill_n(m_grey.begin() + long(y) * m_width + left, width, 255);
+        std::fill_n(m_grey.begin() + long(y) * m_width + left, width, blackness);
 }
 
 void Sheet::newline(double lines)

@@ -24,7 +24,7 @@ public:
     void newline(double lines = 1);
     void margins(int left, int right);
     void move(int x, int y);
-    void rule(int left, int top, int width, int height);
+    void rule(int left, int top, int width, int height, uint8_t blackness = 255);
 
     int width() const { return m_width; }
     int height() const { return m_height; }
