@@ -17,7 +17,7 @@ public:
     {
         if (ZovGetThreadSettings()->invert != IMG_INVERT_AUTO)
             return;
-        const std::vector<RECT> boxes = find_dark_boxes(c.image);
+        const std::vector<DarkBox> boxes = find_dark_boxes(c.image);
         if (boxes.empty())
             return;
         m_turned.reset(ImageNew());

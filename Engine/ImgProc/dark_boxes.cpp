@@ -12,9 +12,9 @@
 namespace {
 
 constexpr int CellsPerInch = 18;
-constexpr int Edge = 2;           // pixels that worn or slanted sides leave outside
+constexpr int Edge = 2;           // pixels of a worn side
 constexpr int LeastLetters = 3;   // in a box
-constexpr double SolidSide = 0.95; // of its pixels are black: worn print has gaps
+constexpr double RoundedSide = 0.5, SolidSide = 0.95; // shares of its pixels that are black: worn print has gaps
 
 struct Cells {
     int size, columns, rows; // a cell is square, its size whole bytes
@@ -68,9 +68,9 @@ RECT take_region(Cells &cells, int first)
     return bounds;
 }
 
-// Moves the side with the least ink inwards until all four are black from end to end; an empty rectangle when that
-// takes more than `reach`.
-RECT shrink_to_solid(const BitmapView &page, RECT r, int reach)
+// Moves the side with the least ink inwards until all four have that share of black; an empty rectangle when that takes
+// more than `reach`.
+RECT shrink_to_sides(const BitmapView &page, RECT r, double black, int reach)
 {
     const RECT limit{r.left + reach, r.top + reach, r.right - reach, r.bottom - reach};
     const auto ink = [&](const RECT &line) { return double(black_in(page, line)) / double(RectArea(&line)); };
@@ -79,7 +79,7 @@ RECT shrink_to_solid(const BitmapView &page, RECT r, int reach)
                                 ink({r.right - 1, r.top, r.right, r.bottom}),
                                 ink({r.left, r.bottom - 1, r.right, r.bottom})};
         const auto least = std::min_element(std::begin(sides), std::end(sides));
-        if (*least >= SolidSide)
+        if (*least >= black)
             return r;
         switch (least - sides) {
         case 0: ++r.left; break;
@@ -148,9 +148,9 @@ bool rules_go_on(const BitmapView &page, const RECT &box)
 
 } // namespace
 
-std::vector<RECT> find_dark_boxes(CImage *image)
+std::vector<DarkBox> find_dark_boxes(CImage *image)
 {
-    std::vector<RECT> boxes;
+    std::vector<DarkBox> boxes;
     const LockedPixels page(image);
     Cells cells = find_dark_cells(page, image->YRes());
     for (size_t i = 0; i < cells.dark.size(); ++i) {
@@ -162,25 +162,25 @@ std::vector<RECT> find_dark_boxes(CImage *image)
         const RECT around = grown({region.left * cells.size, region.top * cells.size, region.right * cells.size,
                                    region.bottom * cells.size},
                                   cells.size, {0, 0, page.width, page.height});
-        RECT box = shrink_to_solid(page, around, 3 * cells.size);
-        box = {box.left + Edge, box.top + Edge, box.right - Edge, box.bottom - Edge};
-        if (box.right - box.left > image->XRes() / 4 && box.bottom - box.top > image->YRes() / 15 && holds_text(image, box))
-            boxes.push_back(box);
+        const RECT outside = shrink_to_sides(page, around, RoundedSide, 3 * cells.size);
+        const RECT inside = shrink_to_sides(page, outside, SolidSide, 2 * cells.size);
+        if (inside.right - inside.left > image->XRes() / 4 && inside.bottom - inside.top > image->YRes() / 15 &&
+            holds_text(image, inside))
+            boxes.push_back({inside, grown(outside, Edge, {0, 0, page.width, page.height})});
     }
     return boxes;
 }
 
-void turn_dark_boxes(CImage *image, const std::vector<RECT> &boxes)
+void turn_dark_boxes(CImage *image, const std::vector<DarkBox> &boxes)
 {
     const LockedPixels page(image);
-    for (const RECT &box : boxes) {
-        const RECT outer = grown(box, 2 * Edge, image->Bounds());
-        const bool headsTable = rules_go_on(page, outer);
-        check(image->InvertRect(&box));
-        for (const RECT &side : {RECT{outer.left, outer.top, outer.right, box.top},
-                                 RECT{outer.left, box.bottom, outer.right, outer.bottom},
-                                 RECT{outer.left, box.top, box.left, box.bottom},
-                                 RECT{box.right, box.top, outer.right, box.bottom}})
+    for (const auto &[inside, outside] : boxes) {
+        const bool headsTable = rules_go_on(page, outside);
+        check(image->InvertRect(&inside));
+        for (const RECT &side : {RECT{outside.left, outside.top, outside.right, inside.top},
+                                 RECT{outside.left, inside.bottom, outside.right, outside.bottom},
+                                 RECT{outside.left, inside.top, inside.left, inside.bottom},
+                                 RECT{inside.right, inside.top, outside.right, inside.bottom}})
             if (side.left < side.right && side.top < side.bottom) {
                 check(image->ClearRect(&side));
                 if (headsTable)

@@ -8,9 +8,15 @@
 
 #include <vector>
 
-// Inside a black-and-white image, without the outermost pixels.
-std::vector<RECT> find_dark_boxes(CImage *image);
+struct DarkBox {
+    RECT inside;  // black from side to side, but for the print
+    RECT outside; // with worn sides and rounded corners
+};
 
-void turn_dark_boxes(CImage *image, const std::vector<RECT> &boxes);
+// Of a black-and-white image.
+std::vector<DarkBox> find_dark_boxes(CImage *image);
+
+// Around the head of a table a frame stays.
+void turn_dark_boxes(CImage *image, const std::vector<DarkBox> &boxes);
 
 #endif
