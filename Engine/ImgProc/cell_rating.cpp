@@ -2,8 +2,9 @@
 //
 // Starting at 128, the threshold moves to the weighted middle of the mean below and the mean above it until it
 // stays. How far the two means lie apart, weighted by how much lies on each side, tells whether the cell has
-// contrast at all. A refinement does the same again on the part above (or below) the threshold, for pages that
-// hold three levels, such as grey print on white beside black print.
+// contrast at all; two even tints of paper, as in the rows of a table, have none. A refinement does the same again on
+// the part above (or below) the threshold, for pages that hold three levels, such as grey print on white beside black
+// print.
 
 #include "cell_rating.h"
 
@@ -52,6 +53,18 @@ public:
         const uint32_t distance = m_highMean - m_lowMean;
         const uint32_t low = m_lowCount * distance * distance / m_count;
         return m_lowCount == m_count ? low : low * (m_count - m_lowCount) / m_count;
+    }
+
+    // Nearly everything has one of two light levels: print has edges of all shades.
+    bool two_tints() const
+    {
+        constexpr uint32_t Even = 6;
+        uint32_t even = 0;
+        for (uint32_t level = 0; level < 256; ++level)
+            if (level + Even >= m_lowMean && (level <= m_lowMean + Even || level + Even >= m_highMean) &&
+                level <= m_highMean + Even)
+                even += m_histogram[level];
+        return 5 * m_lowMean >= 3 * m_highMean && 10 * even >= 9 * m_count;
     }
 
     int split() const { return m_split; }
@@ -112,7 +125,7 @@ CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules)
         return cell;
     split.settle(uint32_t(100 - rules.brightness), uint32_t(rules.brightness));
     cell.threshold = split.split();
-    cell.contrast = split.contrast() > ContrastLimit;
+    cell.contrast = split.contrast() > ContrastLimit && !split.two_tints();
     cell.paper = int(cell.contrast ? split.highMean() : split.mean());
     if (!cell.contrast)
         return cell;
