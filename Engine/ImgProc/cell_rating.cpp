@@ -56,11 +56,11 @@ public:
     }
 
     // Nearly everything has one of two light levels: print has edges of all shades.
-    bool two_tints() const
+    bool two_tints(int first = 0) const
     {
         constexpr uint32_t Even = 6;
         uint32_t even = 0;
-        for (uint32_t level = 0; level < 256; ++level)
+        for (uint32_t level = uint32_t(first); level < 256; ++level)
             if (level + Even >= m_lowMean && (level <= m_lowMean + Even || level + Even >= m_highMean) &&
                 level <= m_highMean + Even)
                 even += m_histogram[level];
@@ -108,7 +108,7 @@ bool refine(const uint16_t *histogram, bool upper, int &threshold)
             break;
         part.settle(1, 1);
         base = part.split();
-        if (part.contrast() < (upper ? ContrastLimit : 2 * ContrastLimit))
+        if (part.contrast() < (upper ? ContrastLimit : 2 * ContrastLimit) || (upper && part.two_tints(first)))
             break;
         moved = true;
     }
