@@ -18,6 +18,8 @@
 class CImage;
 class CTable;
 
+class DarkBoxes;
+
 namespace decomp {
 
 // Type characters of a block.
@@ -231,6 +233,7 @@ struct Context {
 
     // Second binarisation of a page that came in grey: pixels on which the two disagree.
     CImage *difference = nullptr;
+    const DarkBoxes *turned = nullptr; // boxes that `image` shows black on white
 
     LPCALLBACKFN callback = nullptr; // the host's progress callback
     int percent = 0;                // progress reported so far

@@ -96,12 +96,11 @@ ZOVERR decomp::LocateZones(HIMG image, bool singleColumn, const RECT *area,
     Call call(image, area);
     call.singleColumn = singleColumn;
     ReportDecompProgress(call);
-    {
-        const TurnedBoxes turned(call);
-        check(PrepareRuleLines(call, call.area));
-    }
+    CImage *page = call.image;
+    const TurnedBoxes turned(call);
+    check(PrepareRuleLines(call, call.area));
     ReportDecompProgress(call);
-    call.image->FreeZoneBuffer();
+    page->FreeZoneBuffer();
     const ZOVERR code = LocatePage(call);
     if (code == ZOV_OK) {
         if (look)

@@ -3,12 +3,12 @@
 #include "flow.h"
 
 #include "API/job_worker.h"
+#include "ImgProc/dark_boxes.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
 #include "segmentation.h"
 #include "steps.h"
-#include "turned_boxes.h"
 #include "tuning.h"
 
 namespace decomp {
@@ -45,9 +45,9 @@ class SecondBinarisation {
 public:
     explicit SecondBinarisation(Context &context) : c(context)
     {
-        CImage *source = c.image->GetGray();
+        CImage *source = c.target;
         int32_t method = 0;
-        if (!source || (source->BitsPerPixel() != 8 && source->BitsPerPixel() != 24) ||
+        if ((source->BitsPerPixel() != 8 && source->BitsPerPixel() != 24) ||
             ImgGetBinMethode(&method) != ZOV_OK || method != 0)
             return;
         m_difference.reset(ImageNew());
@@ -57,6 +57,8 @@ public:
         if (m_difference->Width() != page->Width() || m_difference->Height() != page->Height() ||
             m_difference->BytesPerLine() != page->BytesPerLine())
             return;
+        if (c.turned)
+            c.turned->clear(m_difference.get());
         merge(page);
     }
     ~SecondBinarisation()
@@ -275,7 +277,6 @@ ZOVERR run_table_passes(Context &c, bool oneZone, bool force)
 ZOVERR LocatePage(Context &c)
 {
     const SecondBinarisation second(c);
-    const TurnedBoxes turned(c);
     check_table_or_columns(c);
     const bool allInOne = SegmentReducedImage(c);
     run(c, "MergeRuledBlocks", MergeRuledBlocks);

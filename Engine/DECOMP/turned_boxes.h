@@ -1,8 +1,11 @@
-// White print on black boxes is text like any other.
+// White print on dark boxes is text like any other.
 //
 // While a TurnedBoxes lives, the steps see a copy of the page on which such boxes are black on white; the page itself
 // stays as it is. The host can switch this off together with the inversion of zones.
 #pragma once
+
+#include <memory>
+#include <optional>
 
 #include "API/thread_settings.h"
 #include "ImgProc/dark_boxes.h"
@@ -17,21 +20,27 @@ public:
     {
         if (ZovGetThreadSettings()->invert != IMG_INVERT_AUTO)
             return;
-        const std::vector<DarkBox> boxes = find_dark_boxes(c.image);
-        if (boxes.empty())
+        m_boxes.emplace(c.image, c.target, IMG_RESENH_NO);
+        if (m_boxes->empty())
             return;
-        m_turned.reset(ImageNew());
-        if (!m_turned || !m_turned->GetImageArea(c.image, nullptr, nullptr, IMG_STRETCH_DELETE))
+        m_copy.reset(ImageNew());
+        if (!m_copy || !m_copy->GetImageArea(c.image, nullptr, nullptr, IMG_STRETCH_DELETE))
             return;
-        turn_dark_boxes(m_turned.get(), boxes);
-        c.image = m_turned.get();
+        m_boxes->turn(m_copy.get());
+        c.image = m_copy.get();
+        c.turned = &*m_boxes;
     }
-    ~TurnedBoxes() { c.image = m_page; }
+    ~TurnedBoxes()
+    {
+        c.image = m_page;
+        c.turned = nullptr;
+    }
 
 private:
     Context &c;
     CImage *m_page;
-    std::unique_ptr<CImage> m_turned;
+    std::optional<DarkBoxes> m_boxes;
+    std::unique_ptr<CImage> m_copy;
 };
 
 } // namespace decomp

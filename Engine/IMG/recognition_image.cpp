@@ -52,11 +52,11 @@ bool despeckle(CImage &image)
 }
 
 // Whole zones, and boxes inside a zone: a table's head, a bar between two paragraphs.
-void turn_light_print(CImage &image)
+void turn_light_print(CImage &bin, CImage &source, int32_t enhancement)
 {
-    ImageAutoInvertZones(image.Handle());
+    ImageAutoInvertZones(bin.Handle());
     guarded([&] {
-        turn_dark_boxes(&image, find_dark_boxes(&image));
+        DarkBoxes(&bin, &source, enhancement).turn(&bin);
         return ZOV_OK;
     });
 }
@@ -156,7 +156,7 @@ CImage *BinCache::recognition() const
     if (image.BitsPerPixel() >= 8 && inchHigh && settings.binarization == IMG_CONV_AUTO)
         binarize_zones(*bin, image, uint16_t(settings.brightness));
     if (settings.invert == IMG_INVERT_AUTO)
-        turn_light_print(*bin);
+        turn_light_print(*bin, image, settings.resolutionEnhancement);
     return bin;
 }
 

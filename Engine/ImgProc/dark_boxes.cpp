@@ -1,12 +1,18 @@
 // The page is looked at in cells of an eighteenth of an inch: where neighbouring cells are mostly black there may be
 // a box. Its sides must be straight and black from end to end, which a photograph's or a thick letter's are not, and
 // nearly all the white in it must have the shapes and the even height of letters.
+//
+// White print on a middle tint, such as grey or green, is lost where the page is cut into black and white. A page that
+// has such tints is cut a second time, close below the level of its paper, and searched again.
 #include "dark_boxes.h"
 
 #include <algorithm>
-#include <cstring>
+#include <array>
+#include <functional>
+#include <numeric>
 
 #include "image_calls.h"
+#include "imgproc.h"
 #include "kernels.h"
 
 namespace {
@@ -91,39 +97,53 @@ RECT shrink_to_sides(const BitmapView &page, RECT r, double black, int reach)
     return {};
 }
 
-// White shapes on black.
-struct WhiteShapes {
+// Shapes of one colour.
+struct Shapes {
     int least, most; // heights of letters in pixels
-    std::vector<int> heights = {};
-    int64_t letters = 0, other = 0; // areas of their boxes
+    std::vector<int> letters = {}; // their heights
+    int64_t lettersArea = 0, otherArea = 0; // of their boxes
+
+    explicit Shapes(const CImage *image) : least(std::max(5, image->YRes() / 40)), most(image->YRes() / 2) {}
 
     static int32_t visit(const RECT *box, int32_t, int32_t, void *user)
     {
-        auto &self = *static_cast<WhiteShapes *>(user);
+        auto &self = *static_cast<Shapes *>(user);
         const int width = box->right - box->left, height = box->bottom - box->top;
         if (height >= self.least && height <= self.most && width <= 2 * height) {
-            self.heights.push_back(height);
-            self.letters += RectArea(box);
+            self.letters.push_back(height);
+            self.lettersArea += RectArea(box);
         } else if (height > 2 && width > 2 && height >= self.least / 2) {
-            self.other += RectArea(box);
+            self.otherArea += RectArea(box);
         }
         return 1;
     }
+
+    bool are_text()
+    {
+        if (letters.size() < LeastLetters || lettersArea < 4 * otherArea)
+            return false;
+        const auto middle = letters.begin() + long(letters.size() / 2);
+        std::nth_element(letters.begin(), middle, letters.end());
+        const int usual = *middle;
+        const auto even = std::count_if(letters.begin(), letters.end(),
+                                        [&](int height) { return 2 * height > usual && height < 2 * usual; });
+        return 4 * size_t(even) >= 3 * letters.size();
+    }
 };
 
-bool holds_text(CImage *image, const RECT &box)
+bool has_white_print(CImage *page, const RECT &area)
 {
-    WhiteShapes shapes{std::max(5, image->YRes() / 40), image->YRes() / 2};
-    check(ImageSegmentation0(image, &box, WhiteShapes::visit, &shapes));
-    std::vector<int> &heights = shapes.heights;
-    if (heights.size() < LeastLetters || shapes.letters < 4 * shapes.other)
-        return false;
-    const auto middle = heights.begin() + long(heights.size() / 2);
-    std::nth_element(heights.begin(), middle, heights.end());
-    const int usual = *middle;
-    const auto even = std::count_if(heights.begin(), heights.end(),
-                                    [&](int height) { return 2 * height > usual && height < 2 * usual; });
-    return 4 * size_t(even) >= 3 * heights.size();
+    Shapes shapes(page);
+    check(ImageSegmentation0(page, &area, Shapes::visit, &shapes));
+    return shapes.are_text();
+}
+
+// What the page's own thresholds leave of a tint are ragged pieces, not letters.
+bool has_black_print(CImage *page, const RECT &area)
+{
+    Shapes shapes(page);
+    check(ImageSegmentation(page, &area, Shapes::visit, &shapes));
+    return shapes.are_text();
 }
 
 RECT grown(const RECT &r, int by, const RECT &limit)
@@ -146,9 +166,7 @@ bool rules_go_on(const BitmapView &page, const RECT &box)
     return rules >= 2;
 }
 
-} // namespace
-
-std::vector<DarkBox> find_dark_boxes(CImage *image)
+std::vector<DarkBox> find_boxes(CImage *image)
 {
     std::vector<DarkBox> boxes;
     const LockedPixels page(image);
@@ -165,26 +183,92 @@ std::vector<DarkBox> find_dark_boxes(CImage *image)
         const RECT outside = shrink_to_sides(page, around, RoundedSide, 3 * cells.size);
         const RECT inside = shrink_to_sides(page, outside, SolidSide, 2 * cells.size);
         if (inside.right - inside.left > image->XRes() / 4 && inside.bottom - inside.top > image->YRes() / 15 &&
-            holds_text(image, inside))
+            has_white_print(image, inside))
             boxes.push_back({inside, grown(outside, Edge, {0, 0, page.width, page.height})});
     }
     return boxes;
 }
 
-void turn_dark_boxes(CImage *image, const std::vector<DarkBox> &boxes)
+// Where to cut a page between its paper and its tints; 0 when it has none. An even tint is a peak among the levels that
+// the edges of letters have.
+int tint_threshold(CImage *source)
 {
-    const LockedPixels page(image);
-    for (const auto &[inside, outside] : boxes) {
-        const bool headsTable = rules_go_on(page, outside);
-        check(image->InvertRect(&inside));
-        for (const RECT &side : {RECT{outside.left, outside.top, outside.right, inside.top},
-                                 RECT{outside.left, inside.bottom, outside.right, outside.bottom},
-                                 RECT{outside.left, inside.top, inside.left, inside.bottom},
-                                 RECT{inside.right, inside.top, outside.right, inside.bottom}})
-            if (side.left < side.right && side.top < side.bottom) {
-                check(image->ClearRect(&side));
-                if (headsTable)
-                    check(image->InvertRect(&side));
-            }
+    constexpr int LineStep = 16, Reach = 5, Apart = 3 * Reach, FewPixels = 500;
+    uint32_t levels[256] = {};
+    for (int y = 0; y < source->Height(); y += LineStep) {
+        uint32_t line[256] = {};
+        const RECT area{0, y, source->Width(), y + 1};
+        check(ImageHistogram(source, &area, line));
+        std::transform(levels, levels + 256, line, levels, std::plus<>());
     }
+    const auto around = [&](int level) {
+        return std::accumulate(levels + level - Reach, levels + level + Reach + 1, uint32_t{0});
+    };
+    const int paper = int(std::max_element(levels + 128, levels + 256) - levels);
+    const uint32_t few = std::accumulate(levels, levels + 256, uint32_t{0}) / FewPixels;
+    for (int level = paper / 4; level < paper * 3 / 4; ++level)
+        if (around(level) > few && around(level) > 2 * std::max(around(level - Apart), around(level + Apart)))
+            return paper * 4 / 5;
+    return 0;
+}
+
+bool overlap(const RECT &a, const RECT &b)
+{
+    return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+}
+
+// What lies between the inner and the outer sides.
+std::array<RECT, 4> rim(const DarkBox &box)
+{
+    const auto &[inside, outside] = box;
+    return {{{outside.left, outside.top, outside.right, inside.top},
+             {outside.left, inside.bottom, outside.right, outside.bottom},
+             {outside.left, inside.top, inside.left, inside.bottom},
+             {inside.right, inside.top, outside.right, inside.bottom}}};
+}
+
+} // namespace
+
+DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement) : m_black(find_boxes(page))
+{
+    if (!source || source->BitsPerPixel() < 8)
+        return;
+    const int threshold = tint_threshold(source);
+    if (!threshold)
+        return;
+    m_cut.reset(check(ImageNew()));
+    check_code(ImgConvert2BW(source, IMG_CONV_SET, 50, uint16_t(threshold), enhancement, m_cut.get()));
+    if (m_cut->Width() != page->Width() || m_cut->Height() != page->Height())
+        return;
+    for (const DarkBox &box : find_boxes(m_cut.get())) {
+        const bool known = std::any_of(m_black.begin(), m_black.end(),
+                                       [&](const DarkBox &black) { return overlap(black.outside, box.outside); });
+        if (!known && !has_black_print(page, box.inside))
+            m_tinted.push_back(box);
+    }
+}
+
+void DarkBoxes::turn(CImage *page) const
+{
+    const LockedPixels pixels(page);
+    for (const DarkBox &box : m_tinted)
+        check(page->CopyRect(&box.inside, m_cut.get(), &box.inside, IMG_STRETCH_DELETE));
+    for (const auto *boxes : {&m_black, &m_tinted})
+        for (const DarkBox &box : *boxes) {
+            const bool headsTable = rules_go_on(pixels, box.outside);
+            check(page->InvertRect(&box.inside));
+            for (const RECT &side : rim(box))
+                if (side.left < side.right && side.top < side.bottom) {
+                    check(page->ClearRect(&side));
+                    if (headsTable)
+                        check(page->InvertRect(&side));
+                }
+        }
+}
+
+void DarkBoxes::clear(CImage *page) const
+{
+    for (const auto *boxes : {&m_black, &m_tinted})
+        for (const DarkBox &box : *boxes)
+            check(page->ClearRect(&box.outside));
 }

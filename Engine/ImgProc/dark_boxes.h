@@ -1,4 +1,4 @@
-// Black boxes with white print on them: heading bars, heads of tables, framed notices.
+// Dark boxes with white print on them: heading bars, heads of tables, framed notices.
 //
 // Layout and recognition turn them over in their copies of a page, so that both see black text on white.
 #ifndef DARK_BOXES_H
@@ -6,17 +6,28 @@
 
 #include "img.h"
 
+#include <memory>
 #include <vector>
 
 struct DarkBox {
-    RECT inside;  // black from side to side, but for the print
+    RECT inside;  // dark from side to side, but for the print
     RECT outside; // with worn sides and rounded corners
 };
 
-// Of a black-and-white image.
-std::vector<DarkBox> find_dark_boxes(CImage *image);
+class DarkBoxes {
+public:
+    // Of a black-and-white page. The source is the grey or colour page that it was made of with this IMG_RESENH, or null.
+    DarkBoxes(CImage *page, CImage *source, int32_t enhancement);
 
-// Around the head of a table a frame stays.
-void turn_dark_boxes(CImage *image, const std::vector<DarkBox> &boxes);
+    bool empty() const { return m_black.empty() && m_tinted.empty(); }
+    // In the page or a copy of it. Around the head of a table a frame stays.
+    void turn(CImage *page) const;
+    // Whitens the boxes.
+    void clear(CImage *page) const;
+
+private:
+    std::vector<DarkBox> m_black, m_tinted;
+    std::unique_ptr<CImage> m_cut; // shows the tints as black
+};
 
 #endif

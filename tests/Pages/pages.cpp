@@ -149,24 +149,48 @@ void heavy_table(const std::string &file)
     save(page, file);
 }
 
-// Headings and the head of a table as white print on black bars, one bar close below the text before it.
-void dark_bars(const std::string &file)
+constexpr int BarLeft = 300, BarWidth = 1950, BarHeight = 70;
+constexpr int FirstBar = 260, LastBar = 1760, TableWidth = 4 * CellWidth + 4;
+
+// Headings and the head of a table as white print on black bars.
+PixPtr bars_page()
 {
-    const PixPtr page = table_page(4);
-    const int width = int(Cells[0].size()) * CellWidth;
-    pixRasterop(page.get(), TableLeft, TableTop, width + 4, CellHeight, PIX_NOT(PIX_DST), nullptr, 0, 0);
-    Sheet sheet(2550, 400, 300);
-    sheet.font(Bold, 14);
-    sheet.move(320, 60);
-    write(sheet, Headings[0]);
-    sheet.move(320, 260);
-    write(sheet, Headings[1]);
-    const PixPtr bars = to_pix(sheet);
-    for (int top : {0, 200}) {
-        pixRasterop(bars.get(), 300, top + 10, 1950, 70, PIX_NOT(PIX_DST), nullptr, 0, 0);
-        pixRasterop(page.get(), 0, top ? 1750 : 250, 2550, 90, PIX_SRC, bars.get(), 0, top);
+    PixPtr page = table_page(4);
+    pixRasterop(page.get(), TableLeft, TableTop, TableWidth, CellHeight, PIX_NOT(PIX_DST), nullptr, 0, 0);
+    for (int bar : {0, 1}) {
+        Sheet sheet(2550, BarHeight, 300);
+        sheet.font(Bold, 14);
+        sheet.move(BarLeft + 20, 50);
+        write(sheet, Headings[bar]);
+        const PixPtr heading = to_pix(sheet);
+        pixRasterop(heading.get(), BarLeft, 0, BarWidth, BarHeight, PIX_NOT(PIX_DST), nullptr, 0, 0);
+        pixRasterop(page.get(), 0, bar ? LastBar : FirstBar, 2550, BarHeight, PIX_SRC, heading.get(), 0, 0);
     }
-    save(page, file);
+    return page;
+}
+
+void dark_bars(const std::string &file) { save(bars_page(), file); }
+
+// The bars are of a middle grey, and every other row of the table of a light one.
+void tinted_bars(const std::string &file)
+{
+    const PixPtr page(pixConvert1To8(nullptr, bars_page().get(), 255, 0));
+    const auto replace = [&](int top, int width, int height, uint32_t shade, uint32_t by) {
+        for (int y = top; y < top + height; ++y)
+            for (int x = BarLeft; x < BarLeft + width; ++x) {
+                uint32_t now = 0;
+                pixGetPixel(page.get(), x, y, &now);
+                if (now == shade)
+                    pixSetPixel(page.get(), x, y, by);
+            }
+    };
+    replace(FirstBar, BarWidth, BarHeight, 0, 150);
+    replace(LastBar, BarWidth, BarHeight, 0, 165);
+    replace(TableTop, TableWidth, CellHeight, 0, 110);
+    for (int row : {1, 3})
+        replace(TableTop + row * CellHeight, TableWidth, CellHeight, 255, 225);
+    pixSetResolution(page.get(), 300, 300);
+    pixWriteJpeg(file.c_str(), page.get(), 85, 0);
 }
 
 void picture(const std::string &file)
@@ -240,6 +264,8 @@ const struct {
     {"a ruled table", "table.tif", table, table_text(), {0.99, 0.98}},
     {"a table with double lines and dark headings", "heavy.tif", heavy_table, table_text(), {0.99, 0.98}},
     {"headings in white on black", "bars.tif", dark_bars, Headings[0] + "\n" + table_text() + "\n" + Headings[1],
+     {0.99, 0.98}},
+    {"headings on tinted bars", "tints.jpg", tinted_bars, Headings[0] + "\n" + table_text() + "\n" + Headings[1],
      {0.99, 0.98}},
     {"a picture between paragraphs", "picture.tif", picture, join({Story[0], Story[1]}), {0.99, 0.98}},
     {"a page that lies aslant", "skewed.tif", skewed, join({Story[0], Story[1], Story[2]}), {0.99, 0.98}},
