@@ -299,10 +299,12 @@ bool PageOrder::introduces(const OrderBlock &words, const OrderBlock &headline) 
 {
     const RECT &w = words.inner, &h = headline.inner;
     const int gap = h.top - w.bottom;
-    return words.text() && Height(h) <= 3 * m_short && gap >= 0 && gap <= m_short && Height(w) <= 3 * m_short && 2 * Width(w) <= Width(h)
-           && Near(w.left, h.left, m_short) && std::none_of(m_blocks.begin(), m_blocks.end(), [&](const OrderBlock &b) {
-                  return b.text() && Overlap(b.inner, {w.left, w.top - gap - m_short, w.right, w.top});
-              });
+    if (!words.text() || Height(h) > 3 * m_short || gap < 0 || gap > m_short || Height(w) > 3 * m_short
+        || 2 * Width(w) > Width(h) || !Near(w.left, h.left, m_short))
+        return false;
+    const RECT above = {w.left, w.top - gap - m_short, w.right, w.top};
+    return std::none_of(m_blocks.begin(), m_blocks.end(),
+                        [&](const OrderBlock &b) { return b.text() && Overlap(b.inner, above); });
 }
 
 // A block that lies right above a wider one is read before it, though it stands in a later column.

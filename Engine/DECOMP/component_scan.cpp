@@ -254,7 +254,8 @@ void Scan::medium(const Component &component)
         return Erase(page, component.runs); // a thin stroke
     if (h > uy && component.ink < 2 * h && enclosed() < 2 * h)
         return Erase(page, component.runs);
-    if (w * c.reduceX + h * c.reduceY > c.unit && component.ink > 3 * boxArea / 4 && boxArea - enclosed() < boxArea / 15)
+    if (w * c.reduceX + h * c.reduceY > c.unit && component.ink > 3 * boxArea / 4 &&
+        boxArea - enclosed() < boxArea / 15)
         return clear(box); // a solid bar
     if (w <= ux / 5 || h <= uy / 4 || AnyInk(page, {box.left, box.top - down(25), box.right, box.top}) ||
         AnyInk(page, {box.left, box.bottom, box.right, box.bottom + down(25)}))
@@ -365,7 +366,8 @@ bool Scan::dotted_grid(const Component &component) const
     if (2 * component.ink > Area(component.box))
         return false;
     const Profiles ink(component);
-    const int across = count_lines(ink.rows, Width(component.box)), down = count_lines(ink.columns, Height(component.box));
+    const int across = count_lines(ink.rows, Width(component.box));
+    const int down = count_lines(ink.columns, Height(component.box));
     return across >= 3 && down >= 3 &&
            2 * int(FindWords(*c.image, ToPage(c, component.box), false).words.size()) > (across - 1) * (down - 1);
 }
@@ -375,10 +377,12 @@ bool Scan::may_be_picture(const Component &component, const Enclosed &enclosed) 
     const RECT &box = component.box;
     const int w = Width(box), h = Height(box);
     const int64_t boxArea = Area(box), pageArea = int64_t(page.width()) * page.height();
-    const bool touches = (box.top < 2 || box.bottom > page.height() - 5) && (box.left < 2 || box.right > page.width() - 5);
+    const bool touches =
+        (box.top < 2 || box.bottom > page.height() - 5) && (box.left < 2 || box.right > page.width() - 5);
     const bool spans = w > page.width() - 8 || h > page.height() - 8;
-    if (w >= across(2) && h >= down(2) && enclosed.area >= boxArea / 6 && !touches && enclosed.holeArea <= pageArea / 4 &&
-        enclosed.largest <= enclosed.area / 3 && (boxArea <= pageArea / 2 || component.ink >= boxArea / 2))
+    if (w >= across(2) && h >= down(2) && enclosed.area >= boxArea / 6 && !touches &&
+        enclosed.holeArea <= pageArea / 4 && enclosed.largest <= enclosed.area / 3 &&
+        (boxArea <= pageArea / 2 || component.ink >= boxArea / 2))
         return true;
     const int64_t foreign = CountInk(page, box) - component.ink;
     return !spans && w < 3 * h && h < 3 * w && foreign * 20 < boxArea;

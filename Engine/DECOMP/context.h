@@ -68,7 +68,6 @@ struct Block {
     int next = 0;        // link to another block, -1 none; in the table passes the type from before
     int prev = 0;        // scratch; at export not 0 for a table from a ruling grid
     int link2 = 0;       // scratch: band of a member, members of a band
-    int orderNext = 0;
     uint32_t passFlags = 0; // 1: captions and spanning blocks, carved out of the text they overlap
     char type = 0;
     int mark = 0;        // scratch: visited, partner count, position in the reading order
@@ -98,7 +97,6 @@ struct RuleLine {
     int length = 0;      // start plus length is the end
     uint32_t flags = 0;  // marks of the step at work
     int thickness = 0;
-    int weight = 1;
 };
 
 // A box that ruling lines close, with the thickness of its sides.
@@ -136,8 +134,6 @@ enum LineFlag : uint32_t {
     LINE_LEFT = 1, LINE_RIGHT = 2, LINE_CENTRED = 4, LINE_WIDE_GAPS = 8, LINE_INDENTED = 16, LINE_FLAT = 32,
     LINE_REACHES_OTHER = 64, LINE_TALL_START = 128, LINE_UNDERLINED = 0x100
 };
-
-constexpr int NO_BLOCK = 0x7FFFFFFF; // owner of a line or segment whose block is gone
 
 // Regular text columns of a page.
 struct GridColumn {
@@ -214,7 +210,6 @@ struct Context {
 
     // What the pipeline knows.
     int pipelineMode = PLAIN;
-    int segPasses = 0;              // how often the page was smeared
     int smearX = 0, smearY = 0;     // how far that grew each block
     int gridCount = 0;
     ColumnGrid grids[2];

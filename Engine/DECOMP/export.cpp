@@ -33,7 +33,8 @@ ZOVERR append_zone(Context &c, const Block &b)
         target->RescaleZone(at, &r);
     }
     if (target->Zone(at).type == TABLE && !target->GetTableInfo(at)) {
-        const SIZE size = {Width(target->Zone(at).rect), Height(target->Zone(at).rect)}, resolution = target->Resolution();
+        const RECT &r = target->Zone(at).rect;
+        const SIZE size = {Width(r), Height(r)}, resolution = target->Resolution();
         target->Attach(at, ImgNewTable(&size, &resolution, 1));
     }
     return ZOV_OK;

@@ -51,7 +51,8 @@ public:
             ImgGetBinMethode(&method) != ZOV_OK || method != 0)
             return;
         m_difference.reset(ImageNew());
-        if (!m_difference || ImgConvert2BW(source, IMG_CONV_AUTO_UPPER, 50, 0, IMG_RESENH_NO, m_difference.get()) != ZOV_OK)
+        if (!m_difference ||
+            ImgConvert2BW(source, IMG_CONV_AUTO_UPPER, 50, 0, IMG_RESENH_NO, m_difference.get()) != ZOV_OK)
             return;
         CImage *page = c.image;
         if (m_difference->Width() != page->Width() || m_difference->Height() != page->Height() ||
@@ -360,7 +361,8 @@ ZOVERR LocateZoneTable(Context &c, int zone, bool force, const GivenWords *words
         return ZOV_OK;
     }
     c.blocks[0].type = TABLE;
-    if (const ZOVERR code = words ? LinesFromWords(c, force, words->words, words->count) : LinesFromSegmentation(c, force))
+    if (const ZOVERR code =
+            words ? LinesFromWords(c, force, words->words, words->count) : LinesFromSegmentation(c, force))
         return code;
     if (!c.blockCount)
         return ZOV_OK;

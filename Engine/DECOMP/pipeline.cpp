@@ -161,7 +161,6 @@ std::vector<const char *> PipelineStepNames()
 
 bool RunBlockPipeline(Context &c, int smears)
 {
-    c.segPasses = smears;
     c.smearX = c.reduceX * smears;
     c.smearY = c.reduceY * smears;
     c.upperStart = Context::RecordCount;

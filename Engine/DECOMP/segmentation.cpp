@@ -142,7 +142,8 @@ bool smooth(const ReducedBitmap &page, const RECT &r)
     int changes = 0, before = 0;
     const int length = flat ? Width(r) : Height(r);
     for (int i = 0; i < length; ++i) {
-        const RECT slice = flat ? RECT{r.left + i, r.top, r.left + i + 1, r.bottom} : RECT{r.left, r.top + i, r.right, r.top + i + 1};
+        const RECT slice = flat ? RECT{r.left + i, r.top, r.left + i + 1, r.bottom}
+                                : RECT{r.left, r.top + i, r.right, r.top + i + 1};
         const int ink = CountInk(page, slice);
         changes += i ? std::abs(ink - before) : 0;
         before = ink;
@@ -253,7 +254,8 @@ void grow_leading_blocks(Context &c, int margin)
 {
     const RECT covered = {0, 0, c.pageWidth / c.reduceX * c.reduceX, c.pageHeight / c.reduceY * c.reduceY};
     for (int i = 0; i < c.firstWorking; ++i)
-        if (Block &b = c.blocks[i]; b.active && b.active != GRIDDED && (b.type == TEXT || b.type == TABLE || b.type == NOISE))
+        if (Block &b = c.blocks[i];
+            b.active && b.active != GRIDDED && (b.type == TEXT || b.type == TABLE || b.type == NOISE))
             b.rect = Intersect(Widened(b.rect, margin * c.reduceX, margin * c.reduceY), covered);
 }
 

@@ -264,7 +264,7 @@ std::vector<RECT> WordsAround(const Context &c, const RECT &block)
     const RECT around = Widened(block, 10);
     std::vector<RECT> words;
     for (const Segment &word : c.segments)
-        if (word.block != NO_BLOCK && Contains(around, word.rect))
+        if (Contains(around, word.rect))
             words.push_back(word.rect);
     std::stable_sort(words.begin(), words.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
     return words;

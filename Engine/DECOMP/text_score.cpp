@@ -40,8 +40,8 @@ struct Strips {
         int rating = 0, side = PROFILE_PLAIN;
         bool widened = false;
         for (int edge = fromRight ? r.right : r.left; fromRight ? edge >= lastRight : edge <= lastLeft;) {
-            RECT strip = fromRight ? RECT{edge - width, r.top, edge, r.bottom} : RECT{edge, r.top, edge + width, r.bottom};
-            strip = Intersect(strip, r);
+            const int left = fromRight ? edge - width : edge;
+            const RECT strip = Intersect({left, r.top, left + width, r.bottom}, r);
             if (Empty(strip))
                 break;
             rating = rate(strip, side);

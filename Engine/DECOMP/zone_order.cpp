@@ -31,9 +31,10 @@ std::vector<Block> zones_as_blocks(const CImage &image)
     return blocks;
 }
 
+// A zone goes on with the one before it when it touches that one and reaches as far down.
 bool starts_group(const Block &b, const Block &before)
 {
-    return b.type == CAPTION || IsPicture(b) || b.rect.top > before.rect.bottom || b.rect.bottom < before.rect.top
+    return b.type == CAPTION || IsPicture(b) || b.rect.top > before.rect.bottom || b.rect.bottom < before.rect.bottom
            || b.rect.right < before.rect.left || b.rect.left > before.rect.right
            || TypeClass(b.type) != TypeClass(before.type);
 }

@@ -193,7 +193,8 @@ TEST_CASE("what was found is handed out once")
         int32_t counts[5];
         RECT *segments, *lines, *boxes;
         tagZOVLINE *found, *centres;
-        GetSegm(&counts[0], &segments, &counts[1], &lines, &counts[2], &boxes, &counts[3], &found, &counts[4], &centres);
+        GetSegm(&counts[0], &segments, &counts[1], &lines, &counts[2], &boxes, &counts[3], &found,
+                &counts[4], &centres);
         CHECK(counts[3] == counts[4]);
         if (!first)
             for (int count : counts)

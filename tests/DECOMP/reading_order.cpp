@@ -180,6 +180,7 @@ TEST_CASE("zones from elsewhere take their letters along")
     add({200, 1000, 1190, 1500}, '1'); // goes on below the one before
     add({200, 1700, 1190, 2500}, 't');
     add({300, 1800, 1190, 2600}, '1'); // over the middle of the table
+    add({2280, 300, 2400, 900}, '1');  // touches the first one, but ends higher
     auto *letters = static_cast<LETTER *>(ZovMemAlloc(0, 4 * sizeof(LETTER)));
     const POINT places[] = {{1500, 400}, {1230, 400}, {1235, 400}, {300, 400}};
     for (int i = 0; i < 4; ++i) {
@@ -192,10 +193,10 @@ TEST_CASE("zones from elsewhere take their letters along")
     image.Attach(letters, 4);
 
     CHECK(DecompRendRayZones(image.Handle()) == 0);
-    REQUIRE(image.ZoneCount() == 4);
-    const char types[] = {'1', '1', 't', '1'};
-    const int lefts[] = {200, 200, 200, 1290}, groups[] = {0, 0, 1, 3};
-    for (int i = 0; i < 4; ++i) {
+    REQUIRE(image.ZoneCount() == 5);
+    const char types[] = {'1', '1', 't', '1', '1'};
+    const int lefts[] = {200, 200, 200, 1290, 2280}, groups[] = {0, 0, 1, 3, 4};
+    for (int i = 0; i < 5; ++i) {
         CHECK(image.Zone(i).type == types[i]);
         CHECK(image.Zone(i).rect.left == lefts[i]);
         CHECK(image.Zone(i).seq == groups[i]);
