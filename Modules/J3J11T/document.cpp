@@ -31,6 +31,18 @@ void count_sizes(const TextParagraph &paragraph, std::map<int, size_t> &sizes)
     }
 }
 
+void count_sizes(const TextBlock &block, std::map<int, size_t> &sizes)
+{
+    for (const TextParagraph &paragraph : block.paragraphs)
+        count_sizes(paragraph, sizes);
+    for (const TableRow &row : block.rows) {
+        for (const auto &cell : row.cells) {
+            for (const TextParagraph &paragraph : cell)
+                count_sizes(paragraph, sizes);
+        }
+    }
+}
+
 int most_frequent(const std::map<int, size_t> &sizes)
 {
     int size = TextStyle().size;
@@ -68,14 +80,19 @@ int TextParagraph::size() const
     return most_frequent(sizes);
 }
 
+int TextBlock::size() const
+{
+    std::map<int, size_t> sizes;
+    count_sizes(*this, sizes);
+    return most_frequent(sizes);
+}
+
 int Document::size() const
 {
     std::map<int, size_t> sizes;
     for (const auto &page : pages) {
-        for (const TextBlock &block : page) {
-            for (const TextParagraph &paragraph : block.paragraphs)
-                count_sizes(paragraph, sizes);
-        }
+        for (const TextBlock &block : page)
+            count_sizes(block, sizes);
     }
     return most_frequent(sizes);
 }

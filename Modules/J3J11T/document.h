@@ -58,6 +58,8 @@ struct TextBlock {
     std::vector<TextParagraph> paragraphs;
     std::vector<TableRow> rows;
     bool continues = false; // its first paragraph belongs to an earlier block and was joined there
+
+    int size() const; // of most of its text
 };
 
 struct Document {

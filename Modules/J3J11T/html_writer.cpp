@@ -160,7 +160,10 @@ private:
         if (block.rows.empty())
             return;
         const Columns columns(block.rows);
-        m_html += "<table summary=\"Table with " + std::to_string(columns.count()) + " columns\">\n";
+        m_html += "<table summary=\"Table with " + std::to_string(columns.count()) + " columns\"";
+        if (const int size = block.size(); !similar_size(size, m_size))
+            m_html += " style=\"font-size: " + std::to_string(size) + "pt\"";
+        m_html += ">\n";
         for (const TableRow &row : block.rows) {
             m_html += "<tr>";
             int edge = 0;
