@@ -41,14 +41,15 @@ bool is_list(const std::vector<TextParagraph> &paragraphs)
 bool is_set_to_the_right(std::vector<TextParagraph> &paragraphs)
 {
     const std::vector<TextLine *> lines = lines_of(paragraphs);
+    size_t going_on = 0; // the name of a web page, for instance
     for (size_t i = 1; i < lines.size(); ++i) {
         const TextLine &above = *lines[i - 1], &line = *lines[i];
         const int same = std::max(line.height / 3, 1);
-        if (std::abs(above.right - line.right) > same || std::abs(above.left - line.left) <= same || above.divided
-            || goes_on(line))
+        if (std::abs(above.right - line.right) > same || std::abs(above.left - line.left) <= same || above.divided)
             return false;
+        going_on += goes_on(line);
     }
-    return lines.size() > 2;
+    return lines.size() > 2 && 4 * going_on <= lines.size();
 }
 
 // How far the lines around one reach; text beside a picture has less room than the text below it.
