@@ -57,17 +57,35 @@ std::vector<Gap> wide_gaps(const Context &c, const Block &b)
     return gaps;
 }
 
+// Between the words of a block. Leaders and fields of a table leave larger ones, so only the smaller count.
+int space_between_words(const Context &c, const Block &b)
+{
+    std::vector<int> spaces;
+    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l) {
+        const int first = c.lines[l].firstSegment;
+        for (int s = first + 1; s < first + c.lines[l].segmentCount; ++s)
+            spaces.push_back(c.segments[s].rect.left - c.segments[s - 1].rect.right);
+    }
+    if (spaces.empty())
+        return 0;
+    const auto usual = spaces.begin() + std::ssize(spaces) / 4;
+    std::nth_element(spaces.begin(), usual, spaces.end());
+    return *usual;
+}
+
 // The left end of the widest gap with an inch of text at least on either side. -1 for none.
 int column_end(const Context &c, const Block &b)
 {
     const std::vector<Gap> gaps = wide_gaps(c, b);
+    const int space = std::min(space_between_words(c, b), b.lineHeight); // wide on typewritten pages
     int found = -1, widest = 0;
     for (const auto &[left, right] : gaps) {
         if (right - left < widest || left - b.rect.left < c.xres || b.rect.right - right < c.xres)
             continue;
         const int lines = std::min(lines_between(c, b, b.rect.left, left), lines_between(c, b, right, b.rect.right));
         // Few lines may have their spaces below each other, and leaders their dots.
-        const bool sure = right - left >= c.xres / 12 || (lines >= 8 && gaps.size() < 4);
+        const bool wide = right - left >= c.xres / 12, many = lines >= 8;
+        const bool sure = many ? wide || gaps.size() < 4 : wide && 4 * (right - left) > 5 * space;
         if (sure && 3 * lines >= b.lineCount) {
             found = left;
             widest = right - left;
