@@ -3,7 +3,9 @@
 #include "flow.h"
 
 #include "API/job_worker.h"
+#include "API/thread_settings.h"
 #include "ImgProc/dark_boxes.h"
+#include "ImgProc/dust.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
@@ -54,6 +56,8 @@ public:
         if (!m_difference ||
             ImgConvert2BW(source, IMG_CONV_AUTO_UPPER, 50, 0, IMG_RESENH_NO, m_difference.get()) != ZOV_OK)
             return;
+        if (ZovGetThreadSettings()->despeckle)
+            ClearDust(m_difference.get()); // as the page was
         CImage *page = c.image;
         if (m_difference->Width() != page->Width() || m_difference->Height() != page->Height() ||
             m_difference->BytesPerLine() != page->BytesPerLine())

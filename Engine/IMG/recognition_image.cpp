@@ -11,12 +11,13 @@
 #include "API/thread_settings.h"
 #include "IMG/answers.h"
 #include "ImgProc/dark_boxes.h"
+#include "ImgProc/dust.h"
 #include "imgproc.h"
 
 namespace {
 
 // How a twin was made. The low 16 bits hold binarisation mode, enlargement and brightness or threshold.
-constexpr uint32_t Doubled = 64, OneAndAHalf = 128, Despeckled = 256, Recognition = 0x10000;
+constexpr uint32_t Doubled = 64, OneAndAHalf = 128, Recognition = 0x10000, Despeckled = 0x20000;
 
 constexpr int32_t LowResolution = 150, MiddleResolution = 200, DespeckleResolution = 280;
 
@@ -35,12 +36,13 @@ bool wants_despeckling(const CImage &image, const ThreadSettingsBlock &settings)
 
 uint32_t key_of(const CImage &image, const ThreadSettingsBlock &settings, int32_t enhancement)
 {
+    const uint32_t cleaned = wants_despeckling(image, settings) ? Despeckled : 0;
     if (image.BitsPerPixel() == 1)
-        return wants_despeckling(image, settings) ? Despeckled : 0;
+        return cleaned;
     const int32_t level = settings.binarization == IMG_CONV_AUTO  ? settings.brightness
                           : settings.binarization == IMG_CONV_SET ? settings.threshold
                                                                   : 0;
-    return uint32_t(settings.binarization) | enlargement(image, enhancement) | uint32_t(level & 0xFF) << 8;
+    return uint32_t(settings.binarization) | enlargement(image, enhancement) | cleaned | uint32_t(level & 0xFF) << 8;
 }
 
 bool despeckle(CImage &image)
@@ -119,11 +121,13 @@ CImage *BinCache::plain(int32_t enhancement) const
         return nullptr;
     // The blank top of a page says nothing about its print: without a hint, the first lines of a faint page are lost.
     const int32_t mode = settings.binarization == IMG_CONV_AUTO ? int32_t(IMG_CONV_AUTO_HINT) : settings.binarization;
-    const bool built = bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) && despeckle(*made)
-                               : SetImgErrorCode(ImgConvert2BW(&image, mode,
-                                                               uint16_t(settings.brightness),
+    const bool built = bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE)
+                               : SetImgErrorCode(ImgConvert2BW(&image, mode, uint16_t(settings.brightness),
                                                                uint16_t(settings.threshold), enhancement, made.get()));
-    return built ? keep(made.release(), key) : nullptr;
+    if (!built || (wants_despeckling(image, settings) && !SetImgErrorCode(ClearDust(made.get()))) ||
+        (bilevel && !despeckle(*made)))
+        return nullptr;
+    return keep(made.release(), key);
 }
 
 CImage *BinCache::recognition() const

@@ -7,6 +7,7 @@
 #include "IMG/pages.h"
 #include "imgapi.h"
 #include "imgproc.h"
+#include "ImgProc/dust.h"
 #include "set_text.h"
 
 namespace {
@@ -298,4 +299,31 @@ TEST_CASE("filters refuse other depths and handles that are none")
     CHECK(Despeckle(&grey, &map) == ZOV_IMG_DEPTH);
     CHECK(Despeckle(HIMG(nullptr)) == ZOV_IMG_HANDLE);
     CHECK(ImgDilatation4(HIMG(&nothing)) == ZOV_IMG_HANDLE);
+}
+
+TEST_CASE("dust is cleared where it covers the page, dots beside print stay")
+{
+    constexpr int Width = 900, Height = 1200, PrintEnd = 600;
+    std::mt19937 random(5);
+    const Bitmap text = text_like(random, Width, PrintEnd);
+    const auto page_with_specks = [&](int end) {
+        Bitmap page(Width, Height);
+        for (int y = 0; y < PrintEnd; ++y)
+            for (int x = 0; x < Width; ++x)
+                if (text.black(x, y))
+                    page.set(x, y);
+        for (int top = 35; top < end; top += 50) // between the lines
+            for (int left = 10 + int(random() % 20); left < Width - 3; left += 30)
+                for (int i = 0; i < 9; ++i)
+                    page.set(left + i % 3, top + 8 + i / 3);
+        return page;
+    };
+    for (int end : {Height, PrintEnd}) {
+        CAPTURE(end);
+        const Bitmap page = page_with_specks(end), clean = page_with_specks(0);
+        CImage image;
+        fill_page(image, page);
+        REQUIRE(ClearDust(&image) == ZOV_OK);
+        CHECK(bitmap_of(image).bits == (end == Height ? clean : page).bits);
+    }
 }

@@ -1,0 +1,185 @@
+// Dust is told from periods and dots by where it lies: it is spread over the whole page, also where nothing is
+// printed. The dots that some printers make their letters of lie closer together.
+//
+// A speck lies alone in a white frame. All frames along 64 pixels are looked at together.
+#include "dust.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "image_calls.h"
+#include "kernels.h"
+
+namespace {
+
+constexpr int SpecksPerInch = 90; // side by side: the largest dust, smaller than the period of common print
+
+using Row = std::vector<uint64_t>; // with a white word before and after the line
+
+void load(const uint8_t *line, int width, Row &row)
+{
+    const int bytes = (width + 7) / 8;
+    for (int i = 0; 8 * i < bytes; ++i)
+        row[size_t(i) + 1] = load_pixels(line + 8 * i, bytes - 8 * i);
+    if (width % 64)
+        row[size_t(width / 64) + 1] &= ~(~uint64_t(0) >> width % 64);
+}
+
+uint64_t right_of(const Row &row, size_t i, int by) { return row[i] << by | row[i + 1] >> (64 - by); }
+uint64_t left_of(const Row &row, size_t i, int by) { return row[i] >> by | row[i - 1] << (64 - by); }
+
+// Clears every speck of up to `size` by `size` pixels and tells how many pixels that were.
+int64_t clear_specks(const BitmapView &page, int size)
+{
+    const int far = size + 1; // from one side of a frame to the other
+    const size_t words = size_t(page.width + 63) / 64 + 2;
+    const Row white(words);
+    std::vector<Row> wide(size_t(far) + 1, white), sides = wide; // ink across the frame's width; on its sides
+    const auto slot = [&](int y) { return size_t(y + far + 1) % wide.size(); };
+    Row row = white, free = white;
+    int64_t cleared = 0;
+    // Frames reach one pixel beyond the page.
+    for (int top = -1 - far; top + 1 < page.height; ++top) {
+        const int bottom = top + far;
+        Row &newWide = wide[slot(bottom)], &newSides = sides[slot(bottom)];
+        std::fill(row.begin(), row.end(), 0);
+        if (bottom >= 0 && bottom < page.height)
+            load(page.line(bottom), page.width, row);
+        for (size_t i = 1; i + 1 < words; ++i) {
+            newSides[i] = row[i] | right_of(row, i, far);
+            newWide[i] = newSides[i];
+            for (int by = 1; by < far; ++by)
+                newWide[i] |= right_of(row, i, by);
+        }
+        if (top < -1)
+            continue;
+        const Row &topWide = wide[slot(top)];
+        for (size_t i = 1; i + 1 < words; ++i) {
+            uint64_t ink = topWide[i] | newWide[i];
+            for (int y = top + 1; y < bottom; ++y)
+                ink |= sides[slot(y)][i];
+            free[i] = ~ink;
+        }
+        const int bytes = (page.width + 7) / 8;
+        for (size_t i = 1; i + 1 < words; ++i) {
+            uint64_t inside = 0;
+            for (int by = 1; by < far; ++by)
+                inside |= left_of(free, i, by);
+            if (!inside)
+                continue;
+            for (int y = std::max(0, top + 1); y < std::min(bottom, page.height); ++y) {
+                uint8_t *at = page.line(y) + 8 * (i - 1);
+                const int count = bytes - 8 * int(i - 1);
+                const uint64_t pixels = load_pixels(at, count);
+                if (pixels & inside) {
+                    cleared += std::popcount(pixels & inside);
+                    store_pixels(at, pixels & ~inside, count);
+                }
+            }
+        }
+    }
+    return cleared;
+}
+
+// Blank paper by cells, and what dust lies on it.
+class BlankPaper {
+public:
+    // `print` is the page without specks.
+    BlankPaper(const BitmapView &page, const BitmapView &print, int resolution)
+        : m_size(std::max(8, resolution / CellsPerInch / 8 * 8)), m_columns(page.width / m_size),
+          m_rows(page.height / m_size), m_ink(size_t(m_columns) * size_t(m_rows)), m_dust(m_ink.size())
+    {
+        for (int row = 0; row < m_rows; ++row)
+            for (int column = 0; column < m_columns; ++column) {
+                const int64_t ink = black_in(print, column, row);
+                m_ink[size_t(row * m_columns + column)] = ink > 0;
+                m_dust[size_t(row * m_columns + column)] = int32_t(black_in(page, column, row) - ink);
+            }
+    }
+
+    bool is_dusty() const
+    {
+        int blank = 0, dusty = 0, tiles = 0, dustyTiles = 0;
+        int64_t dust = 0;
+        for (int top = 0; top < m_rows; top += TileCells)
+            for (int left = 0; left < m_columns; left += TileCells) {
+                int blankHere = 0, dustyHere = 0;
+                for (int row = top; row < std::min(m_rows, top + TileCells); ++row)
+                    for (int column = left; column < std::min(m_columns, left + TileCells); ++column)
+                        if (is_blank(column, row)) {
+                            const int here = m_dust[size_t(row * m_columns + column)];
+                            ++blankHere;
+                            dustyHere += here > 0;
+                            dust += here;
+                        }
+                blank += blankHere;
+                dusty += dustyHere;
+                tiles += blankHere > 0;
+                dustyTiles += dustyHere > 0;
+            }
+        return LeastDust * dusty > blank && 3 * dustyTiles > 2 * tiles && PrintedDots * dust < dusty * m_size * m_size;
+    }
+
+private:
+    static constexpr int CellsPerInch = 12, TileCells = 6;
+    static constexpr int LeastDust = 20;   // one blank cell in so many, on average
+    static constexpr int PrintedDots = 12; // a cell of letters made of dots has more than this part of its area in ink
+
+    int64_t black_in(const BitmapView &bitmap, int column, int row) const
+    {
+        return CountBlackPixels(BitCountTable, bitmap.bits, int32_t(bitmap.stride), column * m_size, row * m_size,
+                                m_size, m_size);
+    }
+
+    bool is_blank(int column, int row) const
+    {
+        for (int y = std::max(0, row - 1); y < std::min(m_rows, row + 2); ++y)
+            for (int x = std::max(0, column - 1); x < std::min(m_columns, column + 2); ++x)
+                if (m_ink[size_t(y * m_columns + x)])
+                    return false;
+        return true;
+    }
+
+    const int m_size, m_columns, m_rows;
+    std::vector<uint8_t> m_ink; // of every cell: whether there is any
+    std::vector<int32_t> m_dust; // pixels
+};
+
+// A look at a strip of the page: clean ones need no more.
+bool may_be_dusty(CImage *image, int size)
+{
+    constexpr int LeastDust = 5; // pixels in a square inch
+    const int height = image->Height() / 8, top = (image->Height() - height) / 2;
+    const RECT middle = {0, top, image->Width(), top + height};
+    const std::unique_ptr<CImage> strip(check(image->ImageConstructor(0)));
+    check(strip->GetImageArea(image, &middle, nullptr, IMG_STRETCH_DELETE));
+    const LockedPixels pixels(strip.get());
+    return clear_specks(pixels, size) * image->XRes() * image->YRes() > LeastDust * RectArea(&middle);
+}
+
+// Clears specks when the page is covered with them.
+bool clear_dust(CImage *image, int size)
+{
+    const std::unique_ptr<CImage> copy(check(image->ImageConstructor(0)));
+    check(copy->GetImageArea(image, nullptr, nullptr, IMG_STRETCH_DELETE));
+    const LockedPixels page(image), print(copy.get());
+    if (!clear_specks(print, size) || !BlankPaper(page, print, image->XRes()).is_dusty())
+        return false;
+    for (int y = 0; y < page.height; ++y)
+        std::copy_n(print.line(y), (page.width + 7) / 8, page.line(y));
+    return true;
+}
+
+} // namespace
+
+ZOVERR ClearDust(CImage *image)
+{
+    return status_of([&] {
+        constexpr int LeastResolution = 280; // coarser pages have periods of that size
+        const int size = image->XRes() / SpecksPerInch;
+        if (std::min(image->XRes(), image->YRes()) < LeastResolution || image->Height() < 8)
+            return;
+        if (may_be_dusty(image, size) && clear_dust(image, size))
+            clear_dust(image, 2 * size); // of a crowd, many specks touch each other
+    });
+}
