@@ -73,52 +73,41 @@ Sets join_runs(const std::vector<Run> &runs, int reach)
 
 RECT rect_of(const Run &run) { return {run.start, run.y, run.end, run.y + 1}; }
 
-std::vector<Run> all_runs(const ReducedBitmap &bitmap)
+// A record for each component, to which `add` gives its runs.
+template <class Record, class Add>
+std::vector<Record> collect(const ReducedBitmap &bitmap, Add add)
 {
     std::vector<Run> runs;
     for (int y = 0; y < bitmap.height(); ++y)
         row_runs(bitmap.row(y), bitmap.width(), y, runs);
-    return runs;
+    Sets sets = join_runs(runs, 1);
+    std::vector<Record> found;
+    std::vector<int> number(runs.size());
+    for (size_t i = 0; i < runs.size(); ++i) {
+        const size_t head = size_t(sets.find(int(i)));
+        if (head == i) {
+            number[i] = int(found.size());
+            found.emplace_back();
+        }
+        add(found[size_t(number[head])], runs[i]);
+    }
+    return found;
 }
 
 } // namespace
 
 std::vector<Component> FindComponents(const ReducedBitmap &bitmap)
 {
-    const std::vector<Run> runs = all_runs(bitmap);
-    Sets sets = join_runs(runs, 1);
-    std::vector<Component> found;
-    std::vector<int> number(runs.size());
-    for (size_t i = 0; i < runs.size(); ++i) {
-        const int head = sets.find(int(i));
-        if (size_t(head) == i) {
-            number[i] = int(found.size());
-            found.push_back({rect_of(runs[i]), 0, {}});
-        }
-        Component &component = found[size_t(number[size_t(head)])];
-        component.box = Bounds(component.box, rect_of(runs[i]));
-        component.ink += runs[i].end - runs[i].start;
-        component.runs.push_back(runs[i]);
-    }
-    return found;
+    return collect<Component>(bitmap, [](Component &component, const Run &run) {
+        component.box = Hull(component.box, rect_of(run));
+        component.ink += run.end - run.start;
+        component.runs.push_back(run);
+    });
 }
 
 std::vector<RECT> FindComponentBoxes(const ReducedBitmap &bitmap)
 {
-    const std::vector<Run> runs = all_runs(bitmap);
-    Sets sets = join_runs(runs, 1);
-    std::vector<RECT> boxes;
-    std::vector<int> number(runs.size());
-    for (size_t i = 0; i < runs.size(); ++i) {
-        const int head = sets.find(int(i));
-        if (size_t(head) == i) {
-            number[i] = int(boxes.size());
-            boxes.push_back(rect_of(runs[i]));
-        }
-        RECT &box = boxes[size_t(number[size_t(head)])];
-        box = Bounds(box, rect_of(runs[i]));
-    }
-    return boxes;
+    return collect<RECT>(bitmap, [](RECT &box, const Run &run) { box = Hull(box, rect_of(run)); });
 }
 
 std::vector<Hole> FindHoles(const Component &component, const ReducedBitmap &page)

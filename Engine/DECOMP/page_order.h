@@ -34,7 +34,7 @@ public:
     std::vector<Block> sorted();
 
 private:
-    // ---- preparing the blocks: page_order.cpp ----
+    // ---- preparing the blocks: reading_order.cpp ----
     void set_aside();
     void attach_captions();
     void square_stacked();

@@ -25,11 +25,7 @@ bool none_overlaps(const Blocks &blocks, const RECT &rect)
 
 } // namespace
 
-bool OrderBlocks(std::vector<Block> &blocks, const OrderPage &page)
-{
-    blocks = PageOrder(blocks, page).sorted();
-    return true;
-}
+void OrderBlocks(std::vector<Block> &blocks, const OrderPage &page) { blocks = PageOrder(blocks, page).sorted(); }
 
 PageOrder::PageOrder(const std::vector<Block> &blocks, const OrderPage &page)
     : m_short(page.shortUnit), m_band(page.bandUnit), m_width(page.pageWidth), m_height(page.pageHeight)

@@ -153,8 +153,7 @@ struct OrderPage {
     int shortUnit;  // a fifth of an inch
     int bandUnit;   // a quarter of an inch
 };
-// Sorts blocks into reading order and numbers them from 1; drops what is absorbed. False on failure, then the
-// blocks are as they were.
-bool OrderBlocks(std::vector<Block> &blocks, const OrderPage &);
+// Sorts blocks into reading order and numbers them from 1; drops what is absorbed.
+void OrderBlocks(std::vector<Block> &blocks, const OrderPage &);
 
 } // namespace decomp

@@ -100,8 +100,7 @@ void order_zones(CImage &image)
     if (image.ZoneCount() == 0 || image.ZoneCount() >= MostZones)
         return;
     std::vector<Block> blocks = zones_as_blocks(image);
-    if (!OrderBlocks(blocks, {image.Width(), image.Height(), image.XRes() / 5, image.XRes() / 4}))
-        return;
+    OrderBlocks(blocks, {image.Width(), image.Height(), image.XRes() / 5, image.XRes() / 4});
     std::vector<CZone> zones = zones_in_order(image, blocks);
     while (image.ZoneCount() > int(zones.size()))
         image.DeleteZone(image.ZoneCount() - 1);

@@ -131,7 +131,7 @@ TEST_CASE("blocks are read column by column, and headings before their columns")
     for (const Case &k : cases) {
         CAPTURE(k.what);
         std::vector<Block> blocks = as_blocks(k.page);
-        REQUIRE(OrderBlocks(blocks, Page));
+        OrderBlocks(blocks, Page);
         std::stable_sort(blocks.begin(), blocks.end(), [](const Block &a, const Block &b) { return a.seq < b.seq; });
         std::string order;
         for (const Block &b : blocks) {
@@ -147,7 +147,7 @@ TEST_CASE("a page number of 9 pixels is text at 100 dpi, a speck at 300")
 {
     for (const auto &[page, text] : {std::pair(OrderPage{827, 1169, 40, 50}, 2), std::pair(Page, 1)}) {
         std::vector<Block> blocks = as_blocks({{'a', {70, 100, 750, 800}}, {'n', {400, 1000, 420, 1009}}});
-        REQUIRE(OrderBlocks(blocks, page));
+        OrderBlocks(blocks, page);
         CHECK(int(blocks.size()) == text);
     }
 }
@@ -160,7 +160,7 @@ TEST_CASE("a heading in pieces over three columns becomes one block")
                                            {'1', {200, 300, 700, 380}},
                                            {'2', {920, 305, 1400, 385}},
                                            {'3', {1640, 300, 2000, 380}}});
-    REQUIRE(OrderBlocks(blocks, Page));
+    OrderBlocks(blocks, Page);
     REQUIRE(blocks.size() == 4);
     CHECK(SameRect(blocks[0].rect, {200, 300, 2000, 385}));
 }
