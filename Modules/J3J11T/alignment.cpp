@@ -33,13 +33,25 @@ int common_place(const std::vector<TextLine *> &lines, Span column)
     return one_place && !one_edge ? place : Left;
 }
 
+bool have_one_middle(const std::vector<TextLine> &lines)
+{
+    const int twice = lines.front().left + lines.front().right;
+    return std::all_of(lines.begin(), lines.end(), [=](const TextLine &line) {
+        return 3 * std::abs(line.left + line.right - twice) < line.height;
+    });
+}
+
 } // namespace
 
 // Lines set to the right or the middle end where they are meant to when there was room for the next word. Text
 // beside a picture or a drop capital looks as if it were set to the right, but most of its lines are full.
-void check_alignment(TextParagraph &paragraph)
+void check_alignment(TextParagraph &paragraph, Span column)
 {
+    constexpr int FullShare = 40;
     auto &lines = paragraph.lines;
+    if (paragraph.alignment == Centre && lines.front().left - column.left < column.width() / FullShare
+        && !have_one_middle(lines))
+        paragraph.alignment = Left; // a hanging indent
     if (paragraph.alignment != Right && paragraph.alignment != Centre)
         return;
     if (leads_to_number(lines.front()) || std::any_of(lines.begin(), lines.end(), is_item)) {
@@ -70,14 +82,11 @@ bool set_apart_alike(const TextLine &a, const TextLine &b, Span column)
 
 void align_in_column(std::vector<TextParagraph> &paragraphs, Span column)
 {
-    constexpr int FullShare = 40;
     if (paragraphs.empty())
         return;
     const int common = common_place(lines_of(paragraphs), column);
     for (TextParagraph &paragraph : paragraphs) {
         auto &lines = paragraph.lines;
-        if (paragraph.alignment == Centre && lines.front().left - column.left < column.width() / FullShare)
-            paragraph.alignment = Left; // a hanging indent
         const int place = common != Left ? common : common_place(lines_of({&paragraph, 1}), column);
         if (place == Left)
             continue;

@@ -197,7 +197,7 @@ void find_line_ends(std::vector<TextBlock> &page)
         auto &paragraphs = page[b].paragraphs;
         for (TextParagraph &paragraph : paragraphs) {
             paragraph.room = columns[b].right;
-            check_alignment(paragraph);
+            check_alignment(paragraph, columns[b]);
         }
         find_line_places(paragraphs, columns[b]);
         const bool in_list = is_list(paragraphs) || is_set_to_the_right(paragraphs);

@@ -23,7 +23,7 @@ void find_line_ends(std::vector<TextBlock> &page);
 void find_line_ends(std::vector<TableRow> &rows);
 
 // Whether the paragraph is set to the right or the middle as the result file says; keeps its lines when it is.
-void check_alignment(TextParagraph &paragraph);
+void check_alignment(TextParagraph &paragraph, Span column);
 // Whether both lines stand on the right of their column, or both in its middle.
 bool set_apart_alike(const TextLine &a, const TextLine &b, Span column);
 // Finds titles, dates and signatures by their place in the column.
