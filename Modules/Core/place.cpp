@@ -77,10 +77,10 @@ float usual_width(char32_t code)
     }
 }
 
-// Dots of slanted letters stand beside their stems.
+// Dots of slanted letters stand beside their stems, and a double quotation mark is sometimes read as a single one.
 bool has_two_parts(char32_t code)
 {
-    return std::u32string_view(U"\"\u201C\u201Dij!?:;").find(code) != std::u32string_view::npos;
+    return std::u32string_view(U"\"\u201C\u201D\u2018\u2019'ij!?:;").find(code) != std::u32string_view::npos;
 }
 
 // Stops, hyphens and quotation marks are low; letters and digits are not.
