@@ -158,7 +158,7 @@ CImage *BinCache::recognition() const
 
     const bool inchHigh = image.Width() >= image.XRes() && image.Height() >= image.YRes();
     if (image.BitsPerPixel() >= 8 && inchHigh && settings.binarization == IMG_CONV_AUTO)
-        binarize_zones(*bin, image, uint16_t(settings.brightness));
+        binarize_zones(*bin, image, uint16_t(settings.brightness), settings.resolutionEnhancement);
     if (settings.invert == IMG_INVERT_AUTO)
         turn_light_print(*bin, image, settings.resolutionEnhancement);
     return bin;

@@ -55,7 +55,7 @@ std::unique_ptr<CImage> binarize_rect(CImage &image, const RECT &rect, int32_t m
     return made;
 }
 
-void binarize_zones(CImage &bin, CImage &source, uint16_t brightness)
+void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement)
 {
     const int32_t halves = (source.Width() / 2 + 2 * bin.Width()) / source.Width();
     const double factor = halves * 0.5;
@@ -65,8 +65,7 @@ void binarize_zones(CImage &bin, CImage &source, uint16_t brightness)
                            int32_t(zone.bottom / factor)};
         if (is_graphic(bin.Zone(i)) || width_of(rect) < SmallestZone || height_of(rect) < SmallestZone)
             continue;
-        std::unique_ptr<CImage> part =
-            binarize_rect(source, rect, IMG_CONV_AUTO, brightness, 0, IMG_RESENH_AUTO);
+        std::unique_ptr<CImage> part = binarize_rect(source, rect, IMG_CONV_AUTO, brightness, 0, enhancement);
         if (!part)
             return;
         // Odd sizes may come back one pixel larger than they went.
@@ -143,7 +142,7 @@ ZOVERR ImgBinarizeInZones(CImage *image, CImage **out)
                 ~KeepSpecks() { setting = before; }
             } keep;
             if (DecompLocateFast(bin->Handle(), 0, nullptr) == ZOV_OK)
-                binarize_zones(*bin, *image, uint16_t(ZovGetThreadSettings()->brightness));
+                binarize_zones(*bin, *image, uint16_t(ZovGetThreadSettings()->brightness), IMG_RESENH_AUTO);
             bin->FreeZoneBuffer();
         }
         *out = bin.release();

@@ -6,6 +6,7 @@
 #include "API/thread_settings.h"
 #include "imgapi.h"
 #include "imgproc.h"
+#include "kernels.h"
 #include "pages.h"
 
 namespace {
@@ -161,6 +162,36 @@ TEST_CASE("each zone of the stronger form has thresholds of its own") {
     CImage nibbles;
     REQUIRE(nibbles.Create({200, 200}, {300, 300}, 4));
     CHECK(ImgBinarizeRect(nibbles.Handle(), &odd, IMG_CONV_SET, 50, 128, IMG_RESENH_NO, &part) == ZOV_PARAMETER);
+}
+
+TEST_CASE("zones keep their place whatever enlargement is set") {
+    FreshSettings settings;
+    const RECT letter = {240, 240, 264, 264};
+    tagZONE zone{};
+    zone.type = '1';
+    zone.rect = {100, 100, 500, 500};
+    for (auto [resolution, enhancement] : {std::pair{300, IMG_RESENH_YES}, {150, IMG_RESENH_NO}, {150, IMG_RESENH_AUTO}}) {
+        CAPTURE(resolution);
+        CAPTURE(enhancement);
+        settings->resolutionEnhancement = enhancement;
+        CImage page;
+        REQUIRE(page.Create({600, 600}, {resolution, resolution}, 8));
+        REQUIRE(page.SetRect(nullptr));
+        REQUIRE(page.ClearRect(&letter));
+        REQUIRE(page.InsertZone(0, &zone));
+        CImage *bin = GetBinImg(&page, BIN_RECOGNITION);
+        REQUIRE(bin);
+        RECT ink{};
+        REQUIRE(ImageSegmentation(
+            bin, nullptr,
+            [](const RECT *box, int32_t, int32_t, void *all) {
+                return RUnionRect(static_cast<RECT *>(all), static_cast<RECT *>(all), box);
+            },
+            &ink));
+        for (auto [found, edge] : {std::pair{ink.left, letter.left}, {ink.top, letter.top}, {ink.right, letter.right},
+                                   {ink.bottom, letter.bottom}})
+            CHECK(std::abs(page.Bn2Or(found) - edge) <= 1);
+    }
 }
 
 TEST_CASE("a locked recognition image stays") {
