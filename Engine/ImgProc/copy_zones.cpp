@@ -4,6 +4,17 @@
 
 #include <algorithm>
 
+namespace {
+
+// Fits one direction of a scaled zone into an image. The last line and column stay free, but every zone keeps a pixel.
+void fit(int32_t &near, int32_t &far, int32_t size)
+{
+    far = std::max(std::min(far, size - 1), 1);
+    near = std::min(near, far - 1);
+}
+
+} // namespace
+
 int32_t CImage::CopyZones(CImage *source, float factor)
 {
     return success_of([&] {
@@ -15,11 +26,12 @@ int32_t CImage::CopyZones(CImage *source, float factor)
         for (int i = 0; i < source->ZoneCount(); ++i) {
             const RECT &from = source->Zone(i).rect;
             auto scaled = [factor](int32_t v) { return int32_t(v * double(factor)); };
-            const RECT rect = {scaled(from.left), scaled(from.top), std::min(scaled(from.right), Width() - 1),
-                               std::min(scaled(from.bottom), Height() - 1)};
-            Zone(i) = source->Zone(i);
+            RECT rect = {scaled(from.left), scaled(from.top), scaled(from.right), scaled(from.bottom)};
             if (rect.left >= Width() || rect.top >= Height())
                 throw ZOV_IMG_RECT;
+            fit(rect.left, rect.right, Width());
+            fit(rect.top, rect.bottom, Height());
+            Zone(i) = source->Zone(i);
             check(RescaleZone(i, &rect));
         }
     });

@@ -2,6 +2,8 @@
 
 #include <doctest/doctest.h>
 
+#include <cstring>
+
 #include "IMG/pages.h"
 #include "imgapi.h"
 #include "imgproc.h"
@@ -156,17 +158,20 @@ TEST_CASE("zones follow their page into another size")
     CImage page, half;
     fill_page(page, Bitmap(200, 100));
     fill_page(half, Bitmap(100, 50));
-    tagZONE zone{};
-    zone.rect = {20, 10, 200, 100};
-    zone.type = '1';
-    page.InsertZone(0, &zone);
+    const struct { RECT before, after; } zones[] = {
+        {{20, 10, 200, 100}, {10, 5, 99, 49}},
+        {{199, 0, 200, 1}, {98, 0, 99, 1}}, // a single pixel at the edge keeps one, and the others their place
+        {{40, 40, 60, 60}, {20, 20, 30, 30}},
+    };
+    for (const auto &[before, after] : zones) {
+        tagZONE zone{};
+        zone.rect = before;
+        zone.type = '1';
+        REQUIRE(page.InsertZone(page.ZoneCount(), &zone) == 1);
+    }
     REQUIRE(half.CopyZones(&page, 0.5f) == 1);
-    REQUIRE(half.ZoneCount() == 1);
-    const RECT rect = half.Zone(0).rect;
-    CHECK(rect.left == 10);
-    CHECK(rect.top == 5);
-    CHECK(rect.right == 99);
-    CHECK(rect.bottom == 49);
+    for (int i = 0; i < 3; ++i)
+        CHECK(std::memcmp(&half.Zone(i).rect, &zones[i].after, sizeof(RECT)) == 0);
     CHECK(half.CopyZones(&page, 0) == 0);
     CHECK(half.CopyZones(&page, 6) == 0); // would begin outside
 }
