@@ -1,7 +1,5 @@
 // Functions on images: each passes its call on to the image module.
 #include "API/answers.h"
-#include "API/guard.h"
-#include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
 #include "ocr.h"
@@ -21,19 +19,6 @@ void trace_rect(const RECT *rect)
     if (rect)
         ZovTrace(TRACE_LINE, "\tleft = %d,top = %d,right = %d,bottom = %d\n", rect->left, rect->top, rect->right,
                  rect->bottom);
-}
-
-// Runs `call` on the image behind the handle; 777 when there is none.
-template <class Call>
-ZOVERR with_image(HIMG handle, Call call)
-{
-    return guarded([&]() -> ZOVERR {
-        CImage *image = CImage::CheckHandle(handle);
-        if (!image)
-            return ZOV_IMG_HANDLE;
-        call(*image);
-        return ZOV_OK;
-    });
 }
 
 } // namespace
@@ -160,19 +145,12 @@ ZOVERR ZovDespeckleImg(HIMG image) { return Despeckle(image); }
 
 ZOVERR ZovIsImgPalette(HIMG image, int32_t *paletted)
 {
-    if (!paletted)
-        return ZOV_NULL_POINTER;
-    return with_image(image, [=](CImage &page) { *paletted = page.IsPalette() > 0; });
+    return paletted ? ImgIsPalette(image, paletted) : ZOV_NULL_POINTER;
 }
 
-ZOVERR ZovSetImgPalette(HIMG image, const uint8_t *palette)
-{
-    return with_image(image, [=](CImage &page) { page.SetPalette(palette); });
-}
+ZOVERR ZovSetImgPalette(HIMG image, const uint8_t *palette) { return ImgSetPalette(image, palette); }
 
 ZOVERR ZovGetImgPalette(HIMG image, uint8_t *palette)
 {
-    if (!palette)
-        return ZOV_NULL_POINTER;
-    return with_image(image, [=](CImage &page) { page.GetPalette(palette); });
+    return palette ? ImgGetPalette(image, palette) : ZOV_NULL_POINTER;
 }

@@ -348,6 +348,8 @@ TEST_CASE("functions on images")
     for (int i = 0; i < 768; ++i)
         palette[i] = static_cast<uint8_t>(i / 3);
     palette[3] = 200;
+    CHECK(ZovSetImgPalette(image, palette) == ZOV_PARAMETER); // of one bit
+    CHECK(ZovGetImgPalette(result, found) == ZOV_PARAMETER);  // none yet
     CHECK(ZovSetImgPalette(result, palette) == ZOV_OK);
     CHECK(ZovGetImgPalette(result, found) == ZOV_OK);
     CHECK(std::memcmp(palette, found, sizeof found) == 0);
