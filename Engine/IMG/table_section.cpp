@@ -63,12 +63,10 @@ public:
     // False at the end of the file.
     bool next_word(uint32_t &value)
     {
-        uint8_t bytes[2];
-        const uint32_t done = read(bytes, 2);
-        if (done == 1)
-            throw ZOV_FILE_READ;
+        uint8_t bytes[2] = {};
+        const bool complete = read(bytes, 2) == 2;
         value = bytes[0] | bytes[1] << 8;
-        return done == 2;
+        return complete;
     }
     uint32_t word()
     {
