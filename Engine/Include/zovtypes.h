@@ -362,9 +362,13 @@ enum ZOV_MODULE {
     MODULE_THIRD_ENGINE = 21, MODULE_VOTE3 = 22, MODULE_ASIAN = 23, MODULE_COUNT = 24
 };
 
+/* Of the last page. */
 typedef struct STATISTIC {
-    uint32_t letters, suspects, rejects, spare;
-    uint32_t recognitionTime, conversionTime, loadTime, preprocessTime, zoneTime; /* milliseconds */
+    uint32_t letters, suspects, rejects;
+    uint32_t corrections; /* words that the spelling changed */
+    /* In milliseconds, without the host's callbacks. The engines' time is recognitionTime; conversionTime is that of
+       the whole ZovRecognize and of the conversions after it. */
+    uint32_t recognitionTime, conversionTime, loadTime, preprocessTime, zoneTime;
 } STATISTIC;
 ZOV_STATIC_ASSERT(sizeof(STATISTIC) == 36, "statistics");
 

@@ -127,7 +127,6 @@ ZOVERR OCore::DefaultSettings()
     settings.faxed = settings.sureText = 0;
     settings.la = 1;
     settings.proportional = -1;
-    manager().spellLanguage = -2;
     return ZOV_OK;
 }
 

@@ -32,6 +32,7 @@ public:
     ZOVERR UpdateCheckHandle(HCHK given);
     ZOVERR FreeCheckHandle();
 
+    void SetLanguage(int32_t language);
     void languages_changed() { attachLanguages_ = true; }
     ZOVERR SetUserDictionary(const char *file, const char *section);
     ZOVERR GetUserDictionary(char *file, uint32_t fileSize, char *section, uint32_t sectionSize) const;

@@ -16,6 +16,8 @@ enum ENGINE_MODE : uint32_t {
 enum ZONE_ORIGIN : int32_t { ORIGIN_EDITED = -1, ORIGIN_NONE = 0, ORIGIN_DECOMP = 1, ORIGIN_PIRRA = 2, ORIGIN_FAST = 3 };
 
 inline constexpr int32_t MANAGER_VERSION = 1200;
+// Spelling language: words are checked in every language that is recognised. -1: in none.
+inline constexpr int32_t EVERY_LANGUAGE = -2;
 
 // Single words may be read and set from any thread; everything else belongs to the thread that starts the library
 // and drives it.
@@ -29,7 +31,7 @@ struct ManagerState {
 
     std::atomic<char16_t> suspectCharacter{u'^'};
     std::atomic<uint32_t> spell{1}, correction{1}, la2{0}, lc2{0}, rejectedWords{0}, suspectLevel{3};
-    std::atomic<int32_t> spellLanguage{-2};
+    std::atomic<int32_t> spellLanguage{EVERY_LANGUAGE};
     std::atomic<HCHK> check{nullptr};
 
     std::atomic<uint32_t> decompMethod{0}, nongriddedTables{1}, engineMode{MODE_CHOOSE}, tradeoff{0}, zoneCut{0};

@@ -16,7 +16,6 @@
 namespace {
 
 constexpr uint16_t SOFT_HYPHEN = 173, HYPHEN = '-'; // of engines that answer Latin-1
-constexpr int32_t AUTOMATIC = -2;
 constexpr int32_t FIRST_PLUG_IN = 1000;
 
 bool keeps_letters(ZOVERR code) { return code == ZOV_OK || code == ZOV_ABORTED || code == ZOV_OCR_STOPPED; }
@@ -69,7 +68,7 @@ public:
     SpellLanguageKeeper &operator=(const SpellLanguageKeeper &) = delete;
 
 private:
-    int32_t language_ = AUTOMATIC;
+    int32_t language_ = EVERY_LANGUAGE;
 };
 
 void complete_zones(CImage &image, uint32_t defaultFilter, PageJob &page)
@@ -120,7 +119,7 @@ void complete_letters(const CImage &image, std::vector<LETTER> &letters)
     constexpr uint32_t ENGINE = LETTER_ORIGIN_ENGINE_MASK << LETTER_ORIGIN_ENGINE_SHIFT;
     constexpr uint32_t LANGUAGE = LETTER_ORIGIN_LANG_MASK << LETTER_ORIGIN_LANG_SHIFT;
     int32_t language = manager().spellLanguage;
-    if (language == AUTOMATIC && is_loaded(MODULE_SPELL))
+    if (language == EVERY_LANGUAGE && is_loaded(MODULE_SPELL))
         SpellGetLang(&language);
     for (LETTER &letter : letters) {
         uint32_t origin = letter.origin & ~(METHOD | ENGINE);
@@ -272,9 +271,8 @@ ZOVERR recognize_page(CImage &image, const char *resultFile, STATISTIC &statisti
         ZoneKeeper zones(image);
         code = recognize_zones(image, filter, &missingEngine, resultFile, statistics);
     }
-    if (code != ZOV_OK || manager().engineMode == MODE_ASIAN)
-        return code;
-    code = finish_page(image, resultFile, statistics);
+    if (code == ZOV_OK && manager().engineMode != MODE_ASIAN) // the Asian engine writes its own document
+        code = finish_page(image, resultFile, statistics);
     return code == ZOV_OK && missingEngine ? ZOV_OCR_STOPPED : code;
 }
 

@@ -82,7 +82,7 @@ ZOVERR OcrSpellAll(HIMG image, STATISTIC *statistics, HCHK check)
         if (statistics) {
             if (manager().spell)
                 SpellGetCorrWordNum(&corrected, nullptr, nullptr, nullptr);
-            statistics->spare = corrected;
+            statistics->corrections = corrected;
         }
         return code;
     });

@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr int32_t AUTOMATIC = -2;
 constexpr size_t LONGEST_NAME = 511;
 constexpr uint32_t FILTERS = 64;
 
@@ -116,7 +115,7 @@ ZOVERR OSpell::attach_languages(HCHK *check)
         return code;
     int32_t wanted = manager().spellLanguage;
     for (int32_t language = 0; language < ZOV_LANGUAGES; ++language) {
-        if (wanted == AUTOMATIC ? !languages[language] : language != wanted)
+        if (wanted == EVERY_LANGUAGE ? !languages[language] : language != wanted)
             continue;
         if (ZOVERR code = ChkAddLangDicts(*check, language)) {
             ChkFreeCheckHandle(*check);
@@ -208,6 +207,12 @@ ZOVERR OSpell::SetupCheckHandle(CImage *image, HCHK given)
         return ZOV_OK;
     ZOVERR code = PrepareZones(image);
     return code != ZOV_OK ? code : UpdateCheckHandle(given);
+}
+
+void OSpell::SetLanguage(int32_t language)
+{
+    if (manager().spellLanguage.exchange(language) != language)
+        languages_changed();
 }
 
 ZOVERR OSpell::SetUserDictionary(const char *file, const char *section)

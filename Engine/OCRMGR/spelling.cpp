@@ -62,8 +62,7 @@ ZOVERR OcrGetVerticalDictionary(char *file, uint32_t size) { return spell_module
 ZOVERR OcrSetSpLang(int32_t language)
 {
     return spelling([&] {
-        if (manager().spellLanguage.exchange(language) != language)
-            spell_module().languages_changed();
+        spell_module().SetLanguage(language);
         return ZOV_OK;
     });
 }

@@ -234,12 +234,12 @@ ZOVERR OcrDefaultSettings(void)
     state.spell = state.correction = 1;
     state.la2 = state.lc2 = 0;
     state.suspectLevel = 3;
-    state.spellLanguage = -2;
     state.zoneCut = 0;
     state.nongriddedTables = 1;
     LANG_ENA english = {1};
     OcrSetLanguages(english);
 
+    spell_module().SetLanguage(EVERY_LANGUAGE);
     decomp_module().DefaultSettings();
     core_module().DefaultSettings();
     reset_engine_settings();

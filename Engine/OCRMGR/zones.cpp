@@ -15,6 +15,15 @@ constexpr int32_t FILTERS = 64;
 
 bool same(const RECT &a, const RECT &b) { return std::memcmp(&a, &b, sizeof a) == 0; }
 
+// What is no filling method or filter becomes the default one of its page.
+void drop_unknown_values(CZone &zone)
+{
+    if (zone.fm < 0 || zone.fm >= FM_NO_OCR)
+        zone.fm = FM_DEFAULT;
+    if (zone.filter < 0 || zone.filter >= FILTERS)
+        zone.filter = 0;
+}
+
 // Finds the cells of a table zone; one that has none becomes a table of a single cell.
 void make_table(CImage &image, int32_t index)
 {
@@ -51,10 +60,7 @@ void replace(CImage &image, int32_t index, const CZone &wanted)
     std::memcpy(next.params, zone.params, sizeof next.params);
     next.cbdata = zone.cbdata;
     next.charsetMask = zone.charsetMask;
-    if (next.filter >= FILTERS || next.fm < 0)
-        next.filter = 0;
-    if (next.fm >= FM_NO_OCR)
-        next.fm = 0;
+    drop_unknown_values(next);
     image.SetZone(index, &next);
 }
 
@@ -78,10 +84,7 @@ ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
     if (!image.InsertZone(index, &zone))
         return ZOV_PARAMETER;
     CZone &added = image.Zone(index);
-    if (added.fm < 0 || added.fm >= FM_NO_OCR)
-        added.fm = 0;
-    if (added.filter >= FILTERS)
-        added.filter = 0;
+    drop_unknown_values(added);
     if (TYPES.find(added.type) == TYPES.npos)
         added.type = '1';
     if (added.type == 't' && manager().engineMode != MODE_ASIAN)

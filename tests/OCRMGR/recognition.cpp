@@ -209,6 +209,9 @@ TEST_CASE("a zone whose engine is missing stays empty, and the page says so")
     CImage::CheckHandle(page)->SetZoneRM(1, RM_BAR);
     CHECK(ZovRecognize(page, ".") == ZOV_OCR_STOPPED);
     CHECK(page.text() == "The quick brown fox jumps over the lazy dog in 1642.");
+    OcrSetOmniFontEngineMode(MODE_ASIAN);
+    CHECK(ZovRecognize(page, ".") == ZOV_OCR_STOPPED);
+    OcrSetOmniFontEngineMode(MODE_CHOOSE);
 }
 
 TEST_CASE("pages that cannot be read")
@@ -333,6 +336,12 @@ TEST_CASE("words are looked up in the dictionaries of recognition")
     CHECK(found == 1);
     REQUIRE(OcrSpCheckWord(u"recieve", &found) == ZOV_OK);
     CHECK(found == 0);
+    REQUIRE(ZovSetSpellLanguage(-1) == ZOV_OK); // no dictionaries
+    REQUIRE(OcrSpellSetupHCHK(0) == ZOV_OK);
+    REQUIRE(OcrSpCheckWord(u"receive", &found) == ZOV_OK);
+    CHECK(found == 0);
+    REQUIRE(OcrDefaultSettings() == ZOV_OK);
+    REQUIRE(OcrSpellSetupHCHK(0) == ZOV_OK);
     char16_t better[32] = u"";
     REQUIRE(OcrGetSpFirstSuggWord(u"recieve", better, 32) == ZOV_OK);
     REQUIRE(OcrSpCheckWord(better, &found) == ZOV_OK);

@@ -28,12 +28,14 @@ TEST_CASE("zones keep their numbers in order")
     first.rect = {100, 100, 200, 200};
     first.type = '?';
     first.fm = 99;
+    first.filter = -1;
     REQUIRE(ZovInsertZone(page, &first, 0) == ZOV_OK);
     CHECK(sequence(page) == std::vector<int>{0, 1, 2, 3});
     ZONE got{};
     REQUIRE(ZovGetZoneInfo(page, &got, 0) == ZOV_OK);
     CHECK(got.type == '1');
     CHECK(got.fm == 0);
+    CHECK(got.filter == 0);
 
     // A second rectangle of zone 1 shares its number, and the others stay when one of the two goes.
     const RECT more{210, 0, 220, 50};
