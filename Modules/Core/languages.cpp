@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 
 #include "chr.h"
 
@@ -23,6 +24,12 @@ constexpr const char *Models[ZOV_LANGUAGES] = {
     "swa", nullptr, "fil", nullptr, nullptr, "ton", nullptr, "ceb", "cym", nullptr,             // 100
     nullptr, nullptr, nullptr, nullptr};                                                        // 110
 
+std::filesystem::path file_of(const std::string &model)
+{
+    const char *chosen = std::getenv("TESSDATA_PREFIX"); // goes before the library's own folder
+    return std::filesystem::path(chosen ? chosen : QV_MODELS) / (model + ".traineddata");
+}
+
 } // namespace
 
 std::string model_names(const uint32_t *languages)
@@ -40,9 +47,18 @@ std::string model_names(const uint32_t *languages)
 
 bool has_model(const std::string &name)
 {
-    const char *chosen = std::getenv("TESSDATA_PREFIX"); // goes before the library's own folder
     std::error_code failure;
-    return std::filesystem::exists(std::filesystem::path(chosen ? chosen : QV_MODELS) / (name + ".traineddata"), failure);
+    return std::filesystem::exists(file_of(name), failure);
+}
+
+std::vector<char> read_model(const std::string &name)
+{
+    std::ifstream file(file_of(name), std::ios::binary | std::ios::ate);
+    std::vector<char> bytes(file ? size_t(file.tellg()) : 0);
+    file.seekg(0);
+    if (!file.read(bytes.data(), std::streamsize(bytes.size())))
+        bytes.clear();
+    return bytes;
 }
 
 std::string characters_of(uint32_t charsetMask)

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 namespace core {
 
@@ -11,6 +12,8 @@ std::string model_names(const uint32_t *languages);
 
 // Whether the model's file lies where models are looked for. False may only mean that the place is not known.
 bool has_model(const std::string &name);
+// The bytes of that file; none when it is not there.
+std::vector<char> read_model(const std::string &name);
 
 // The characters of a zone's set, in UTF-8; empty for mask 0, which allows all.
 std::string characters_of(uint32_t charsetMask);

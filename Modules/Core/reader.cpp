@@ -12,7 +12,9 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 
+#include "languages.h"
 #include "look_alikes.h"
 
 namespace core {
@@ -124,6 +126,39 @@ void silence_library()
     });
 }
 
+// A model's file is read once for all threads; left to itself, the library does it for each, and copies it once more.
+std::shared_ptr<const std::vector<char>> bytes_of(const std::string &model)
+{
+    struct Last {
+        std::mutex mutex;
+        std::string model;
+        std::shared_ptr<const std::vector<char>> bytes;
+    };
+    static Last &last = *new Last; // threads may still load when the process ends
+    std::lock_guard lock(last.mutex);
+    if (last.model != model) {
+        last.bytes = std::make_shared<const std::vector<char>>(read_model(model));
+        last.model = model;
+    }
+    return last.bytes;
+}
+
+// For the further models of a page, and those that a model asks for itself.
+bool read_file(const char *name, std::vector<char> *bytes)
+{
+    *bytes = read_model(std::filesystem::path(name).stem().string());
+    return !bytes->empty();
+}
+
+bool load_models(tesseract::TessBaseAPI &engine, const std::string &languages)
+{
+    constexpr auto kind = tesseract::OEM_LSTM_ONLY;
+    const auto first = bytes_of(languages.substr(0, languages.find('+')));
+    return 0 == (first->empty() ? engine.Init(nullptr, languages.c_str(), kind)
+                                : engine.Init(first->data(), int(first->size()), languages.c_str(), kind, nullptr, 0,
+                                              nullptr, nullptr, false, read_file));
+}
+
 } // namespace
 
 void stop_at_exit(void (*stop)())
@@ -142,7 +177,7 @@ bool Reader::start(const std::string &languages)
     silence_library();
     const NoLookAlikes faster;
     auto engine = std::make_unique<Engine>();
-    if (engine->Init(nullptr, languages.c_str(), tesseract::OEM_LSTM_ONLY))
+    if (!load_models(*engine, languages))
         return false;
     m_engine = std::move(engine);
     m_languages = languages;
