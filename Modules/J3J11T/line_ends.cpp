@@ -80,8 +80,8 @@ bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool i
     const TextLine &line = paragraph.lines[i], &next = paragraph.lines[i + 1];
     if (line.stops_short)
         return true;
-    const bool sentence_ends = is_any_of(line.last, u".?!:;”\"’)") && ends_early(line, next, room);
-    if (line.divided || (goes_on(next) && !sentence_ends))
+    const bool sentence_ends = is_any_of(line.last, u".?!:;”\"’)"), early = ends_early(line, next, room);
+    if (line.divided || (goes_on(next) && !(sentence_ends && early)))
         return false;
     const int size = size_of(line), next_size = size_of(next);
     if (4 * std::abs(size - next_size) > std::max(size, next_size))
@@ -91,7 +91,7 @@ bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool i
     if (is_item(next) && (is_item(paragraph.lines.front()) || next.left + next.first_word < line.left))
         return true;
     const bool has_heads = begins_bold(next) && begins_bold(paragraph.lines.front()) && !line.runs.back().style.bold;
-    return sentence_ends || (has_heads && is_any_of(line.last, u".?!:;”\"’)"));
+    return sentence_ends && (early || has_heads);
 }
 
 void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool in_list)
