@@ -1,7 +1,7 @@
 // Neighbouring bands that make a table or one text.
 //
-// Three signs: two bands of different widths under (over) one that spans both; a low band beside a high one; bands whose
-// rows start and end together. Block::next and prev link the bands of the last kind.
+// Three signs: two bands of different widths under (over) one that spans both; a low band beside a high one; bands
+// whose rows start and end together. Block::next and prev link the bands of the last kind.
 #include "API/job_worker.h"
 #include "block_kinds.h"
 #include "column_bands.h"
@@ -119,7 +119,7 @@ bool merge_side_bands(Context &c)
 int64_t agreement(const Context &c, const std::vector<int> &members, int &edge, int limit, bool top)
 {
     const int sign = top ? 1 : -1; // distances count away from the page's edge
-    int best = FAR, distance = FAR, chosen = edge;
+    int best = Far, distance = Far, chosen = edge;
     for (int m : members) {
         const int end = top ? c.blocks[m].rect.top : c.blocks[m].rect.bottom;
         const int beyond = sign * (limit - end), short_of = sign * (end - edge);
@@ -135,12 +135,13 @@ int64_t agreement(const Context &c, const std::vector<int> &members, int &edge, 
     return mean > c.unit / 50 ? 10 * c.unit / mean : 500;
 }
 
-// Distance between the gap of two bands and the nearest gutter of the page's grids, in hundredths of a fifth of an inch.
+// Distance between the gap of two bands and the nearest gutter of the page's grids, in hundredths of a fifth of an
+// inch.
 int gutter_factor(const Context &c, const RECT &left, const RECT &right)
 {
     if (c.pipelineMode != COLUMNS)
         return 100;
-    int distance = FAR;
+    int distance = Far;
     for (int g = 0; g < c.gridCount; ++g)
         for (int k = c.grids[g].firstColumn; Overlap(c.grids[g].rect, left) && k + 1 < c.grids[g].endColumn; ++k)
             distance = std::min({distance, std::abs(left.right - c.columns[k].rect.right),
@@ -148,8 +149,11 @@ int gutter_factor(const Context &c, const RECT &left, const RECT &right)
     return std::clamp(distance, c.unit / 20, c.unit / 2) * 100 / (c.unit / 5);
 }
 
-// How much two bands side by side look like columns of a table: 100 is enough. Their rows start and end together, and
-// they are high, narrow and of different widths. Leaves the free rows around both in the left band's inner rectangle.
+// At 100, the authors of a paper, side by side under its title, become one block.
+constexpr int LeastPairScore = 400;
+
+// How much two bands side by side look like columns of a table. Their rows start and end together, and they are high,
+// narrow and of different widths. Leaves the free rows around both in the left band's inner rectangle.
 int64_t pair_score(Context &c, int left, int right)
 {
     Block &a = c.blocks[left];
@@ -193,7 +197,7 @@ bool link_pairs(Context &c)
         if (!may_pair(c, c.blocks[i]) || c.blocks[i].rect.right < c.textArea.left + c.unit / 6)
             continue;
         const int right = UpperRightOfBlock(c, i);
-        if (right < 0 || !may_pair(c, c.blocks[right]) || pair_score(c, i, right) < 400 ||
+        if (right < 0 || !may_pair(c, c.blocks[right]) || pair_score(c, i, right) < LeastPairScore ||
             starts_fixed(c, c.blocks[i]) || starts_fixed(c, c.blocks[right]) || c.blocks[right].prev >= 0)
             continue;
         c.blocks[i].next = right;

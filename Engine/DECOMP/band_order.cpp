@@ -1,9 +1,9 @@
 // Blocks sorted along their bands into reading order.
 //
-// Bands are compared in pairs, first by what is certain (side by side from left to right, one over the other downwards),
-// then by the free space that they reach into. Rules and boxes take part: what stands above one is read before what
-// stands below. The order then becomes a tree, in which a band hangs under the nearest one above that shares its free
-// span, so that a column is read to its end before the next one starts.
+// Bands are compared in pairs, first by what is certain (side by side from left to right, one over the other
+// downwards), then by the free space that they reach into. Rules and boxes take part: what stands above one is read
+// before what stands below. The order then becomes a tree, in which a band hangs under the nearest one above that
+// shares its free span, so that a column is read to its end before the next one starts.
 #include "API/job_worker.h"
 #include "block_kinds.h"
 #include "column_bands.h"
@@ -183,8 +183,8 @@ private:
         return k == ancestor;
     }
 
-    // A band whose first child starts left of it is read too early when other bands stand left of that child: they go in
-    // front of it.
+    // A band whose first child starts left of it is read too early when other bands stand left of that child: they go
+    // in front of it.
     bool refine()
     {
         bool changed = false;

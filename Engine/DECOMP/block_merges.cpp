@@ -7,7 +7,7 @@
 
 namespace decomp {
 
-ZOVERR MergeBlocks(Context &c, int i, int j)
+void MergeBlocks(Context &c, int i, int j)
 {
     const int low = std::min(i, j), high = std::max(i, j);
     c.blocks[low].rect = Bounds(c.blocks[low].rect, c.blocks[high].rect);
@@ -18,7 +18,7 @@ ZOVERR MergeBlocks(Context &c, int i, int j)
     for (Segment &word : c.segments)
         word.block = word.block == high ? low : word.block - (word.block > high);
     SortWords(c);
-    return BuildLines(c);
+    BuildLines(c);
 }
 
 int CountBlocksOverlapping(const Context &c, const RECT &r)

@@ -25,41 +25,36 @@ int find(const Context &c, int first, int end, Beside beside, Beyond beyond, Rea
     return found;
 }
 
+// Neither edge of a lies beyond its counterpart of b, and one lies short of it.
+bool comes_before(int a0, int a1, int b0, int b1) { return a0 <= b0 && a1 <= b1 && (a0 < b0 || a1 < b1); }
+
 } // namespace
 
 int FindLeftBlock(const Context &c, const RECT &r, int first, int end)
 {
     return find(c, first, end, [&](const RECT &b) { return OverlapDown(b, r); },
-                [&](const RECT &b) {
-                    return b.left <= r.left && b.right <= r.right && (b.left < r.left || b.right < r.right) && b.right >= 0;
-                },
+                [&](const RECT &b) { return comes_before(b.left, b.right, r.left, r.right) && b.right >= 0; },
                 [](const RECT &b) { return b.right; });
 }
 
 int FindRightBlock(const Context &c, const RECT &r, int first, int end)
 {
     return find(c, first, end, [&](const RECT &b) { return OverlapDown(b, r); },
-                [&](const RECT &b) {
-                    return b.left >= r.left && b.right >= r.right && (b.left > r.left || b.right > r.right);
-                },
+                [&](const RECT &b) { return comes_before(r.left, r.right, b.left, b.right); },
                 [](const RECT &b) { return -b.left; });
 }
 
 int FindAboveBlock(const Context &c, const RECT &r, int first, int end)
 {
     return find(c, first, end, [&](const RECT &b) { return OverlapAcross(b, r); },
-                [&](const RECT &b) {
-                    return b.top <= r.top && b.bottom <= r.bottom && (b.top < r.top || b.bottom < r.bottom) && b.bottom >= 0;
-                },
+                [&](const RECT &b) { return comes_before(b.top, b.bottom, r.top, r.bottom) && b.bottom >= 0; },
                 [](const RECT &b) { return b.bottom; });
 }
 
 int FindBelowBlock(const Context &c, const RECT &r, int first, int end)
 {
     return find(c, first, end, [&](const RECT &b) { return OverlapAcross(b, r); },
-                [&](const RECT &b) {
-                    return b.top >= r.top && b.bottom >= r.bottom && (b.top > r.top || b.bottom > r.bottom);
-                },
+                [&](const RECT &b) { return comes_before(r.top, r.bottom, b.top, b.bottom); },
                 [](const RECT &b) { return -b.top; });
 }
 
@@ -91,7 +86,8 @@ int UpperAboveRect(const Context &c, const RECT &r) { return FindAboveBlock(c, r
 int NearestAboveByBottom(const Context &c, const RECT &r)
 {
     return find(c, 0, c.blockCount, [&](const RECT &b) { return OverlapAcross(b, r); },
-                [&](const RECT &b) { return b.bottom <= r.top && b.bottom > 0; }, [](const RECT &b) { return b.bottom; });
+                [&](const RECT &b) { return b.bottom <= r.top && b.bottom > 0; },
+                [](const RECT &b) { return b.bottom; });
 }
 
 int NearestBelowByTop(const Context &c, const RECT &r)
@@ -158,7 +154,11 @@ void SetFreeSpans(Context &c)
         }
 }
 
-bool LeftAligned(const Context &c, const Block &a, const Block &b) { return Near(a.rect.left, b.rect.left, c.unit / 6); }
+bool LeftAligned(const Context &c, const Block &a, const Block &b)
+{
+    return Near(a.rect.left, b.rect.left, c.unit / 6);
+}
+
 bool Centred(const Context &c, const Block &a, const Block &b)
 {
     return Near(a.rect.left + a.rect.right, b.rect.left + b.rect.right, c.unit / 6);

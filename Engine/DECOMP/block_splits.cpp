@@ -65,13 +65,13 @@ void fit_side(Context &c, int i, void (*fit)(Context &, int))
 
 } // namespace
 
-ZOVERR SplitBlockAt(Context &c, int i, int y, int upper, int lower)
+bool SplitBlockAt(Context &c, int i, int y, int upper, int lower)
 {
     if (!c.blocks[i].lineCount)
-        return ZOV_OK;
+        return true;
     const int n = AppendCopy(c, c.blocks[i]);
     if (n < 0)
-        return ZOV_NO_MEMORY;
+        return false;
     Block &above = c.blocks[i], &below = c.blocks[n];
     above.table = nullptr;
     above.flags &= FIXED_PITCH;
@@ -81,8 +81,7 @@ ZOVERR SplitBlockAt(Context &c, int i, int y, int upper, int lower)
         if (word.block == i && word.rect.top >= y)
             word.block = n;
     SortWords(c);
-    if (const ZOVERR code = BuildLines(c))
-        return code;
+    BuildLines(c);
     BlockBottomFromLines(c, i);
     BlockTopFromLines(c, n);
     for (const auto &[part, how] : {std::pair(i, upper), std::pair(n, lower)}) {
@@ -93,22 +92,23 @@ ZOVERR SplitBlockAt(Context &c, int i, int y, int upper, int lower)
         if (how & MAKE_TEXT)
             c.blocks[part].type = TEXT;
     }
-    return ZOV_OK;
+    return true;
 }
 
-ZOVERR AppendBlockCopy(Context &c, const Block &block)
+bool AppendBlockCopy(Context &c, const Block &block)
 {
     const int n = AppendCopy(c, block);
     if (n < 0)
-        return ZOV_NO_MEMORY;
+        return false;
     if (c.blocks[n].type == TABLE)
         c.blocks[n].type = TEXT;
-    return BuildLastBlockLines(c);
+    BuildLastBlockLines(c);
+    return true;
 }
 
 namespace {
 
-constexpr int HEADING = FIT_LEFT | FIT_RIGHT | MAKE_TEXT; // what becomes of a part that stands alone
+constexpr int Heading = FIT_LEFT | FIT_RIGHT | MAKE_TEXT; // what becomes of a part that stands alone
 constexpr uint32_t Irregular = LINE_WIDE_GAPS | LINE_INDENTED | LINE_FLAT;
 constexpr uint32_t Alignment = LINE_LEFT | LINE_RIGHT | LINE_CENTRED;
 
@@ -161,7 +161,7 @@ public:
             else if (cut)
                 break;
         }
-        return cut && split(line(cut).rect.top, HEADING, 0);
+        return cut && split(line(cut).rect.top, Heading, 0);
     }
 
     // Lines at the top that stand further apart than the others.
@@ -173,7 +173,7 @@ public:
         int k = 1;
         while (k < std::min(5, b.lineCount) && value[size_t(k)] >= wide)
             ++k;
-        return k > 1 && split(line(k - 1).rect.top, HEADING, 0);
+        return k > 1 && split(line(k - 1).rect.top, Heading, 0);
     }
 
     bool cut_off_bottom_lines()
@@ -185,7 +185,7 @@ public:
         int k = last;
         while (k >= std::max(0, b.lineCount - 4) && value[size_t(k)] >= wide)
             --k;
-        return k < last && split(line(k + 1).rect.bottom, 0, HEADING);
+        return k < last && split(line(k + 1).rect.bottom, 0, Heading);
     }
 
     bool cut_at_overlapping_line()
@@ -223,7 +223,7 @@ private:
 
     bool split(int y, int upper, int lower)
     {
-        return CanSplitAt(c, m_block, y) && SplitBlockAt(c, m_block, y, upper, lower) == ZOV_OK;
+        return CanSplitAt(c, m_block, y) && SplitBlockAt(c, m_block, y, upper, lower);
     }
 
     // For each line its distance to the neighbour on one side and that one's height, and what is wide among them.
@@ -276,7 +276,7 @@ private:
             if (how != LINE_CENTRED || left < b.rect.left + c.xres / 3 || (left >= next && left <= next + c.xres / 3))
                 return;
         }
-        if (split(line(run - 1).rect.bottom, HEADING, 0))
+        if (split(line(run - 1).rect.bottom, Heading, 0))
             b.flags |= CUT_BY_ALIGNMENT;
     }
 
@@ -296,7 +296,7 @@ private:
         }
         if (k < 0 || !(line(k).flags & (LINE_WIDE_GAPS | LINE_FLAT)))
             return;
-        if (split(line(k + 1).rect.top, 0, HEADING))
+        if (split(line(k + 1).rect.top, 0, Heading))
             b.flags |= CUT_BY_ALIGNMENT;
     }
 
@@ -319,7 +319,7 @@ private:
     {
         int y = 0;
         if (const int k = b.flags & RULE_TOP ? 0 : line_below_rule(true, y); k && k <= 10 && plain(0, k))
-            split(y, HEADING, 0);
+            split(y, Heading, 0);
     }
 
     void cut_at_bottom_rule()
@@ -327,7 +327,7 @@ private:
         int y = 0;
         if (const int k = b.flags & RULE_BOTTOM ? 0 : line_below_rule(false, y);
             k && b.lineCount - k <= 10 && plain(k, b.lineCount))
-            split(y, 0, HEADING);
+            split(y, 0, Heading);
     }
 
     Context &c;

@@ -133,13 +133,13 @@ bool merge_sideways(Context &c, int m)
 {
     const Block &b = c.blocks[m];
     const auto distance = [&](int k, int (*gap)(const Block &, const Block &), bool before) {
-        return !IsWorking(c, k) ? FAR : before ? gap(c.blocks[k], b) : gap(b, c.blocks[k]);
+        return !IsWorking(c, k) ? Far : before ? gap(c.blocks[k], b) : gap(b, c.blocks[k]);
     };
     const int left = LeftOfBlock(c, m), right = RightOfBlock(c, m);
     const int toLeft = distance(left, GapAcross, true), toRight = distance(right, GapAcross, false);
     const int down = std::min(distance(AboveBlock(c, m), GapDown, true), distance(BelowBlock(c, m), GapDown, false));
     const int beside = toRight <= toLeft ? right : left, across = std::min(toLeft, toRight);
-    if (across > c.unit || down == FAR || is_fixed(c.blocks[beside]) || (!is_single(c, beside) && !is_single(c, m)))
+    if (across > c.unit || down == Far || is_fixed(c.blocks[beside]) || (!is_single(c, beside) && !is_single(c, m)))
         return false;
     return ((across < c.unit && down < c.unit / 4) || (across < c.unit / 4 && down < 2 * c.unit)) &&
            MergeIfFree(c, m, beside);
@@ -252,7 +252,7 @@ public:
             if (is_line(members[i]))
                 while (end < members.size() && continues(members, i, end))
                     ++end;
-            if (end - i >= fewest) {
+            if (end - i >= Fewest) {
                 for (size_t k = i; k < end; ++k)
                     c.blocks[members[k]].next = k + 1 < end ? members[k + 1] : -1;
                 lines += int(end - i);
@@ -268,7 +268,7 @@ public:
     int lines = 0, gaps = 0, runs = 0;
 
 private:
-    static constexpr size_t fewest = 4;
+    static constexpr size_t Fewest = 4;
 
     bool is_line(int k) const
     {
@@ -280,9 +280,9 @@ private:
         const Block &start = c.blocks[members[first]], &before = c.blocks[members[k - 1]], &b = c.blocks[members[k]];
         const int gap = GapDown(before, b), firstGap = GapDown(start, c.blocks[members[first + 1]]);
         // A headline and the small print below it are no paragraph.
-        const bool alike = 3 * std::min(Height(before.rect), Height(b.rect)) >= std::max(Height(before.rect), Height(b.rect));
-        return alike && is_line(members[k]) && std::abs(b.rect.left - start.rect.left) <= c.unit / 5 && gap <= c.unit / 5 &&
-               std::abs(gap - firstGap) <= c.unit / 20;
+        const auto [lower, higher] = std::minmax({Height(before.rect), Height(b.rect)});
+        return 3 * lower >= higher && is_line(members[k]) && std::abs(b.rect.left - start.rect.left) <= c.unit / 5 &&
+               gap <= c.unit / 5 && std::abs(gap - firstGap) <= c.unit / 20;
     }
 
     Context &c;
@@ -309,13 +309,13 @@ bool merge_with_usual_gap(Context &c, int usual)
 
 void MergeRegularLines(Context &c)
 {
-    constexpr int manyLines = 7;
+    constexpr int ManyLines = 7;
     RegularLines regular(c);
     bool merged = false;
     for (int i = c.upperStart; i < Context::RecordCount; ++i)
         if (IsLive(c.blocks[i]))
             merged |= regular.merge(BandMembers(c, c.blocks[i]));
-    if (c.pipelineMode == SIMPLE && regular.lines >= manyLines)
+    if (c.pipelineMode == SIMPLE && regular.lines >= ManyLines)
         merged |= merge_with_usual_gap(c, regular.gaps / regular.runs);
     if (merged)
         BuildColumnBands(c);

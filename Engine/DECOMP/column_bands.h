@@ -20,6 +20,4 @@ std::vector<int> BandMembers(const Context &, const Block &band); // from top to
 // The blocks that are left are the members of the band. True when any took another.
 bool MergeRows(Context &, int band, std::vector<int> blocks, char type);
 
-inline bool IsBand(const Context &c, int i) { return i >= c.upperStart; }
-
 } // namespace decomp

@@ -291,8 +291,7 @@ ZOVERR LocatePage(Context &c)
     }
     compact_segment_blocks(c);
     run(c, "GrowToFrames", GrowToFrames);
-    if (const ZOVERR code = LinesFromSegmentation(c, false))
-        return code;
+    LinesFromSegmentation(c, false);
     run(c, "SplitBlocks", SplitBlocks);
     run(c, "CutProseFromTables", CutProseFromTables);
     ReportDecompProgress(c);
@@ -364,9 +363,10 @@ ZOVERR LocateZoneTable(Context &c, int zone, bool force, const GivenWords *words
         return ZOV_OK;
     }
     c.blocks[0].type = TABLE;
-    if (const ZOVERR code =
-            words ? LinesFromWords(c, force, words->words, words->count) : LinesFromSegmentation(c, force))
-        return code;
+    if (words)
+        LinesFromWords(c, words->words, words->count);
+    else
+        LinesFromSegmentation(c, force);
     if (!c.blockCount)
         return ZOV_OK;
     const Block &b = c.blocks[0];

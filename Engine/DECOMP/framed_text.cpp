@@ -45,7 +45,8 @@ bool is_free(const Context &c, const RECT &strip)
 void grow(Context &c, RECT &text, const RECT &frame, const Side &side)
 {
     RECT strip = text;
-    const int from = side.last ? text.*side.edge : frame.*side.edge, to = side.last ? frame.*side.edge : text.*side.edge;
+    const auto [from, to] = side.last ? std::pair(text.*side.edge, frame.*side.edge)
+                                      : std::pair(frame.*side.edge, text.*side.edge);
     (side.vertical ? strip.left : strip.top) = from;
     (side.vertical ? strip.right : strip.bottom) = to;
     if (from >= to || to - from > c.unit || !is_free(c, strip))

@@ -52,8 +52,8 @@ private:
         divide({area.left, bottom, area.right, area.bottom});
     }
 
-    // Text over the whole width, without the frame around it. Large letters may be no ink of the reduced page, so no more
-    // than the width of a frame is cut off.
+    // Text over the whole width, without the frame around it. Large letters may be no ink of the reduced page, so no
+    // more than the width of a frame is cut off.
     void add_rows(const RECT &area)
     {
         RECT text = with_stops(without_margins(area), area);
@@ -148,10 +148,12 @@ private:
     {
         for (int i = 0; i < c.blockCount; ++i)
             if (const RECT picture = reduced(c.blocks[i].rect); IsPicture(c.blocks[i]) && Overlap(picture, area)) {
-                if (const int y = lightest_row(area, picture.top, uy / 10, 0); reaches(area, picture, area.top, y))
-                    return add_both(area, y);
-                if (const int y = lightest_row(area, picture.bottom, 0, uy / 10); reaches(area, picture, y, area.bottom))
-                    return add_both(area, y);
+                const int above = lightest_row(area, picture.top, uy / 10, 0);
+                if (reaches(area, picture, area.top, above))
+                    return add_both(area, above);
+                const int below = lightest_row(area, picture.bottom, 0, uy / 10);
+                if (reaches(area, picture, below, area.bottom))
+                    return add_both(area, below);
             }
         if (const RECT text = without_margins(area); !Empty(text))
             m_parts.push_back(ToPage(c, with_stops(text, area)));

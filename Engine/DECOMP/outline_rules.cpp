@@ -59,8 +59,9 @@ struct EdgeFinder {
         }
         constexpr POINT Back[4] = {{0, 1}, {-1, 0}, {0, -1}, {1, 0}};
         const POINT end = {x + Back[code].x, y + Back[code].y};
+        const auto on_page = [&](POINT p) { return POINT{p.x * c.reduceX, p.y * c.reduceY}; };
         if (straight >= minLength && edges.size() < MaxEdges)
-            edges.push_back({{start.x * c.reduceX, start.y * c.reduceY}, {end.x * c.reduceX, end.y * c.reduceY}, turnsAtStart});
+            edges.push_back({on_page(start), on_page(end), turnsAtStart});
         lastTurns.fill(0);
         ringSum = 0;
         startCode = code;
@@ -99,13 +100,12 @@ bool follows(const std::vector<Edge> &edges, size_t s, size_t t, int turn)
 void join_edges(const Context &c, std::vector<Edge> &edges)
 {
     Edge &first = edges.front(), &last = edges.back();
-    if (edges.size() > 1 && last.turn == first.turn + 4) {
-        const bool same = first.horizontal()
-            ? std::abs(first.start.y - last.end.y) <= c.unit / 15 &&
-                  first.start.x >= std::min(last.start.x, last.end.x) && first.start.x <= std::max(last.start.x, last.end.x)
-            : std::abs(first.start.x - last.end.x) <= c.unit / 15 &&
-                  first.start.y >= std::min(last.start.y, last.end.y) && first.start.y <= std::max(last.start.y, last.end.y);
-        first.removed = same;
+    if (edges.size() > 1 && last.turn == first.turn + 4) { // the walk came back to its first edge
+        const auto [along, across] = first.horizontal() ? std::pair(&POINT::x, &POINT::y)
+                                                        : std::pair(&POINT::y, &POINT::x);
+        const auto [from, to] = std::minmax({last.start.*along, last.end.*along});
+        first.removed = std::abs(first.start.*across - last.end.*across) <= c.unit / 15 &&
+                        first.start.*along >= from && first.start.*along <= to;
     }
     for (size_t s = 0; s < edges.size(); ++s) {
         if (edges[s].removed)
@@ -113,7 +113,8 @@ void join_edges(const Context &c, std::vector<Edge> &edges)
         size_t nearest = s;
         int best = c.unit / 10;
         for (size_t t = 0; t < edges.size(); ++t) {
-            const int distance = std::abs(edges[t].start.x - edges[s].end.x) + std::abs(edges[t].start.y - edges[s].end.y);
+            const POINT from = edges[s].end, to = edges[t].start;
+            const int distance = std::abs(to.x - from.x) + std::abs(to.y - from.y);
             if (t != s && follows(edges, s, t, 0) && distance < best) {
                 best = distance;
                 nearest = t;
@@ -164,7 +165,7 @@ bool make_pictures(Context &c, const std::vector<Edge> &edges)
             closed = false;
             for (size_t t = 0; t < edges.size() && !closed; ++t)
                 if ((side < 4 ? t != from : t == first) && follows(edges, from, t, 1) &&
-                    std::abs(edges[t].start.x - corner.x) < c.unit / 5 && std::abs(edges[t].start.y - corner.y) < c.unit / 5) {
+                    Near(edges[t].start.x, corner.x, c.unit / 5) && Near(edges[t].start.y, corner.y, c.unit / 5)) {
                     closed = true;
                     if (side < 4)
                         sides[side] = t;

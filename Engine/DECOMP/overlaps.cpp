@@ -95,7 +95,8 @@ void group_overlaps(Context &c)
                 continue;
             const int64_t common = Area(Intersect(a.rect, b.rect)), areaA = Area(a.rect), areaB = Area(b.rect);
             const bool one = (common > areaA / 2 && common > areaB / 8) || (common > areaA / 8 && common > areaB / 2);
-            if (!common || common > 4 * int64_t(c.unit) * c.unit || !one || lies_on_both(c, i, j, areaA < areaB ? i : j))
+            if (!common || common > 4 * int64_t(c.unit) * c.unit || !one ||
+                lies_on_both(c, i, j, areaA < areaB ? i : j))
                 continue;
             int last = i;
             while (c.blocks[last].next >= 0)
@@ -151,8 +152,8 @@ bool overlapping_pair(const Context &c, int i, int j)
     return i != j && a.mark && b.mark && a.active && b.active && Overlap(a.rect, b.rect);
 }
 
-// Blocks that overlap by a thin strip are moved apart. A thin one inside the other is text of its own only when it holds
-// letters.
+// Blocks that overlap by a thin strip are moved apart. A thin one inside the other is text of its own only when it
+// holds letters.
 bool move_apart(Context &c, int i, int j)
 {
     const RECT common = Intersect(c.blocks[i].rect, c.blocks[j].rect);
@@ -282,8 +283,8 @@ void resolve_pair(Context &c, int i, int j)
 
 void resolve_remaining_overlaps(Context &c)
 {
-    constexpr int mostSweeps = 50; // pieces of pieces: a page that needs more is hopeless
-    for (int sweep = 0; sweep < mostSweeps; ++sweep) {
+    constexpr int MostSweeps = 50; // pieces of pieces: a page that needs more is hopeless
+    for (int sweep = 0; sweep < MostSweeps; ++sweep) {
         stop_point();
         bool any = false;
         for (int i = c.firstWorking; i < c.blockCount; ++i) {

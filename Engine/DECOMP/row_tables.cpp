@@ -39,8 +39,8 @@ public:
 
     bool find()
     {
-        constexpr int mostRounds = 20; // blocks at the ends may come and go
-        for (int round = 0; round < mostRounds; ++round) {
+        constexpr int MostRounds = 20; // blocks at the ends may come and go
+        for (int round = 0; round < MostRounds; ++round) {
             walk(RightOfBlock);
             walk(LeftOfBlock);
             if (m_members.size() < FewestColumns || m_score < LeastScore)

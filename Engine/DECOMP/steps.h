@@ -102,10 +102,10 @@ void ComputeReadingOrder(Context &);    // sorts the working blocks
 void GrowToFrames(Context &);           // framed_text.cpp: text so close to its frame that it left with it
 
 // ---- text lines: text_lines.cpp, line_marks.cpp (words: word_segments.cpp, DecompSegment) ----
-ZOVERR LinesFromSegmentation(Context &, bool force);
-ZOVERR LinesFromWords(Context &, bool force, const RECT *words, int count);
-ZOVERR BuildLines(Context &);           // lines and their marks anew from the segments
-ZOVERR BuildLastBlockLines(Context &);
+void LinesFromSegmentation(Context &, bool force); // without force, blocks of specks or holes become pictures
+void LinesFromWords(Context &, const RECT *words, int count);
+void BuildLines(Context &);             // lines and their marks anew from the segments
+void BuildLastBlockLines(Context &);
 void ReindexBlocks(Context &);          // sorts blocks by seq and top; lines and segments follow
 void BlockTopFromLines(Context &, int i);
 void BlockBottomFromLines(Context &, int i);
@@ -116,10 +116,10 @@ void BlockRightFromLines(Context &, int i);
 void SplitBlocks(Context &);
 bool CanSplitAt(const Context &, int i, int y);
 enum { FIT_LEFT = 1, FIT_RIGHT = 2, MAKE_TEXT = 4 }; // what happens to a part of a cut block
-ZOVERR SplitBlockAt(Context &, int i, int y, int upper, int lower);
-ZOVERR MergeBlocks(Context &, int i, int j);
+bool SplitBlockAt(Context &, int i, int y, int upper, int lower); // false when the table is full
+void MergeBlocks(Context &, int i, int j);
 void DeleteBlock(Context &, int i);
-ZOVERR AppendBlockCopy(Context &, const Block &); // at the end, with lines of its own
+bool AppendBlockCopy(Context &, const Block &); // at the end, with lines of its own; false when the table is full
 int CountBlocksOverlapping(const Context &, const RECT &);
 int CountActiveOverlapping(const Context &, const RECT &);
 bool TableNeighbourCuts(Context &);     // true when a table was rebuilt

@@ -325,7 +325,7 @@ bool SplitTableBlock(Context &c, int i)
     DeleteBlock(c, i);
     for (const RECT &rect : parts) {
         part.rect = rect;
-        if (Empty(rect) || AppendBlockCopy(c, part) != ZOV_OK)
+        if (Empty(rect) || !AppendBlockCopy(c, part))
             continue;
         BlockLeftFromLines(c, c.blockCount - 1);
         BlockRightFromLines(c, c.blockCount - 1);

@@ -305,19 +305,17 @@ void build_from(Context &c, Source source)
 
 } // namespace
 
-ZOVERR LinesFromSegmentation(Context &c, bool force)
+void LinesFromSegmentation(Context &c, bool force)
 {
     build_from(c, [&](int i) { return words_of_block(c, i, !force); });
-    return ZOV_OK;
 }
 
-ZOVERR LinesFromWords(Context &c, bool, const RECT *words, int count)
+void LinesFromWords(Context &c, const RECT *words, int count)
 {
     build_from(c, [&](int i) { return words_in_block(c, i, words, count); });
-    return ZOV_OK;
 }
 
-ZOVERR BuildLines(Context &c)
+void BuildLines(Context &c)
 {
     c.lines.clear();
     for (int i = 0; i < c.blockCount; ++i) {
@@ -329,10 +327,9 @@ ZOVERR BuildLines(Context &c)
         MarkTallLines(c, i);
     for (int i = 0; i < c.blockCount; ++i)
         MarkLines(c, i);
-    return ZOV_OK;
 }
 
-ZOVERR BuildLastBlockLines(Context &c)
+void BuildLastBlockLines(Context &c)
 {
     const int last = c.blockCount - 1;
     Block &b = c.blocks[last];
@@ -349,7 +346,6 @@ ZOVERR BuildLastBlockLines(Context &c)
     append_lines(c, last);
     MarkTallLines(c, last);
     MarkLines(c, last);
-    return ZOV_OK;
 }
 
 } // namespace decomp

@@ -24,8 +24,8 @@ void link_runs(Context &c)
 
 enum class Fit { NONE, WHOLE, TRIMMED };
 
-// Whether the union of two blocks is free, as it is or after white edges are cut off. Blocks that overlap one of the two
-// already are not in the way.
+// Whether the union of two blocks is free, as it is or after white edges are cut off. Blocks that overlap one of the
+// two already are not in the way.
 Fit fit_together(const Context &c, int i, int j, RECT &both)
 {
     const RECT a = c.blocks[i].rect, b = c.blocks[j].rect;

@@ -33,7 +33,7 @@ struct Text : DrawnPage {
         context.blocks[i].type = type;
         return i;
     }
-    void build() { REQUIRE(LinesFromSegmentation(context, false) == ZOV_OK); }
+    void build() { LinesFromSegmentation(context, false); }
     void split_columns()
     {
         block({290, 140, 1910, 760});
