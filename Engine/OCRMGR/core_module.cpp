@@ -1,3 +1,6 @@
+// Starting the omnifont engine, and its two passes over a page: common print, then that of 24-pin printers.
+//
+// The engine may come and go; the host's settings stay here and are handed to it after every start.
 #include "OCRMGR/core_module.h"
 
 #include "OCRMGR/page_job.h"

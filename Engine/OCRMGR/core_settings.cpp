@@ -95,7 +95,10 @@ ZOVERR OcrIsEnabled(uintptr_t feature)
                : record(ZOV_NOT_LOADED);
 }
 
-uintptr_t OcrCanComposeInternal(uintptr_t a, uintptr_t b) { return engine_value(&Entries::CoreCanComposeInternal, a, b); }
+uintptr_t OcrCanComposeInternal(uintptr_t a, uintptr_t b)
+{
+    return engine_value(&Entries::CoreCanComposeInternal, a, b);
+}
 uintptr_t OcrComposeInternal(uintptr_t a, uintptr_t b) { return engine_value(&Entries::CoreComposeInternal, a, b); }
 uintptr_t OcrDecomposeInternal(uintptr_t a, uintptr_t b, uintptr_t c)
 {
@@ -106,9 +109,15 @@ uintptr_t OcrNextARTChar(uintptr_t a) { return engine_value(&Entries::CoreNextAR
 uintptr_t OcrGetARTCharBitmap(uintptr_t a) { return engine_value(&Entries::CoreGetARTCharBitmap, a); }
 uintptr_t OcrDelARTChar(uintptr_t a) { return engine_value(&Entries::CoreDelARTChar, a); }
 uintptr_t OcrGetARTChar(uintptr_t a, uintptr_t b) { return engine_value(&Entries::CoreGetARTChar, a, b); }
-uintptr_t OcrSetARTChar(uintptr_t a, uintptr_t b, uintptr_t c) { return engine_value(&Entries::CoreSetARTChar, a, b, c); }
+uintptr_t OcrSetARTChar(uintptr_t a, uintptr_t b, uintptr_t c)
+{
+    return engine_value(&Entries::CoreSetARTChar, a, b, c);
+}
 uintptr_t OcrCoreAllocMem(uintptr_t size) { return engine_value(&Entries::CoreAllocMem, size); }
-uintptr_t OcrCoreReAllocMem(uintptr_t block, uintptr_t size) { return engine_value(&Entries::CoreReAllocMem, block, size); }
+uintptr_t OcrCoreReAllocMem(uintptr_t block, uintptr_t size)
+{
+    return engine_value(&Entries::CoreReAllocMem, block, size);
+}
 uintptr_t OcrCoreFreeMem(uintptr_t block) { return engine_value(&Entries::CoreFreeMem, block); }
 uintptr_t OcrCoreLockMem(uintptr_t block) { return engine_value(&Entries::CoreLockMem, block); }
 uintptr_t OcrCoreUnlockMem(uintptr_t block) { return engine_value(&Entries::CoreUnlockMem, block); }

@@ -160,7 +160,8 @@ int32_t OcrGetZoneEngine(HIMG handle, int32_t index)
                                            : RM_NONE;
     case FM_DOT9: return mode == MODE_CHOOSE ? first_loaded({RM_DOT, RM_MTX}) : mode == MODE_CORE ? RM_DOT : RM_MTX;
     case FM_ICR:
-        return filter == CHR_DIGIT || filter == NUMBERS ? first_loaded({RM_HNR, RM_RER}) : first_loaded({RM_RER, RM_HNR});
+        return filter == CHR_DIGIT || filter == NUMBERS ? first_loaded({RM_HNR, RM_RER})
+                                                        : first_loaded({RM_RER, RM_HNR});
     case FM_DOT24: return mode == MODE_CHOOSE ? OcrVoteChoice(handle) : mode == MODE_CORE ? RM_KEL : RM_MTX;
     default: return preferred(method);
     }

@@ -1,3 +1,4 @@
+// Page decomposition, output and voting as modules; spelling has more to do and a file of its own.
 #include "OCRMGR/inner_modules.h"
 
 #include "decomp.h"

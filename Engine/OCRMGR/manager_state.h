@@ -13,7 +13,7 @@ enum ENGINE_MODE : uint32_t {
 };
 
 // Which locator made the zones of the last page.
-enum ZONE_ORIGIN : int32_t { ORIGIN_EDITED = -1, ORIGIN_NONE = 0, ORIGIN_DECOMP = 1, ORIGIN_PIRRA = 2, ORIGIN_FAST = 3 };
+enum ZONE_ORIGIN : int32_t { ORIGIN_EDITED = -1, ORIGIN_NONE = 0, ORIGIN_DECOMP = 1, ORIGIN_FAST = 3 };
 
 inline constexpr int32_t MANAGER_VERSION = 1200;
 // Spelling language: words are checked in every language that is recognised. -1: in none.

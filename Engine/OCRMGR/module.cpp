@@ -1,3 +1,5 @@
+// What all module objects have in common: loading, the records of version and error, one recognition with its counts
+// and its time.
 #include "OCRMGR/module.h"
 
 #include <algorithm>

@@ -20,7 +20,8 @@ JobWorker &worker()
 }
 
 // Recognition modules in the order in which their engines run.
-constexpr int32_t ORDER[] = {RM_KEL, RM_MTX, RM_GLK, RM_DOT, RM_HNR, RM_RER, RM_BAR, RM_OMR, RM_BRA, RM_MAT, RM_SEA, RM_ASN};
+constexpr int32_t ORDER[] = {RM_KEL, RM_MTX, RM_GLK, RM_DOT, RM_HNR, RM_RER,
+                             RM_BAR, RM_OMR, RM_BRA, RM_MAT, RM_SEA, RM_ASN};
 
 bool is_used(const CImage &image, int32_t module)
 {

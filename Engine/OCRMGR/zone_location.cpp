@@ -1,6 +1,7 @@
 // Finding the zones of a page, in a worker of its own. The locator works on a copy; its zones reach the image when it
 // is done.
 #include <memory>
+#include <optional>
 
 #include "API/guard.h"
 #include "API/job_worker.h"
@@ -32,26 +33,13 @@ ZOVERR locate_with(ZOVERR (*locator)(HIMG, int32_t, const RECT *), ZONE_ORIGIN o
     return code;
 }
 
-// The zoning engine is another module; none is installed.
-ZOVERR locate_with_engine() { return ZOV_MODULE_NOT_FOUND; }
-
 ZOVERR locate(CImage &image, const RECT *area)
 {
-    enum { AUTOMATIC = 0, STANDARD = 2, FAST = 3 };
-    const auto decompose = [&] { return locate_with(DecompLocate, ORIGIN_DECOMP, image, area); };
-    const auto failed = [](ZOVERR code) { return code != ZOV_OK && code != ZOV_STOPPED; };
-    ManagerState &state = manager();
-    switch (state.decompMethod) {
-    case AUTOMATIC: {
-        bool engineFirst = state.tradeoff == 0;
-        ZOVERR code = engineFirst ? locate_with_engine() : decompose();
-        if (failed(code) && (engineFirst || is_loaded(MODULE_PAGE_ENGINE)))
-            code = engineFirst ? decompose() : locate_with_engine();
-        return code;
-    }
-    case STANDARD: return locate_with_engine();
+    enum { WITH_ENGINE = 2, FAST = 3 }; // 0 chooses and 1 decomposes: the same, as there is no zoning engine
+    switch (manager().decompMethod) {
+    case WITH_ENGINE: return ZOV_MODULE_NOT_FOUND;
     case FAST: return locate_with(DecompLocateFast, ORIGIN_FAST, image, area);
-    default: return decompose();
+    default: return locate_with(DecompLocate, ORIGIN_DECOMP, image, area);
     }
 }
 
@@ -82,10 +70,9 @@ ZOVERR locate_in_worker(CImage &image, const RECT *area)
     std::shared_ptr<CImage> copy = copy_for_job(image);
     if (!copy)
         return ZOV_NO_MEMORY;
-    const RECT wanted = area ? *area : RECT{};
-    const bool whole = !area;
-    ZOVERR code =
-        worker().run([copy, wanted, whole] { return locate_zones(*copy, whole ? nullptr : &wanted); }, manager().timeOut);
+    const std::optional<RECT> wanted = area ? std::optional(*area) : std::nullopt; // the caller's may go
+    const auto work = [copy, wanted] { return locate_zones(*copy, wanted ? &*wanted : nullptr); };
+    const ZOVERR code = worker().run(work, manager().timeOut);
     if (code == ZOV_TIMEOUT)
         return code;
     take_back_twin(image, *copy);

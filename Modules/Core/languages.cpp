@@ -1,3 +1,4 @@
+// The models lie in the folder that TESSDATA_PREFIX names, or in that of the package.
 #include "languages.h"
 
 #include <cstdlib>

@@ -1,3 +1,4 @@
+// Between the host's image and the reader: zones become jobs, read letters become records, and the progress goes back.
 #include "recognizer.h"
 
 #include <algorithm>
