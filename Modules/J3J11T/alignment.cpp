@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "chr.h"
+
 namespace {
 
 enum { Left, Right, Centre };
@@ -39,6 +41,11 @@ bool have_one_middle(const std::vector<TextLine> &lines)
     return std::all_of(lines.begin(), lines.end(), [=](const TextLine &line) {
         return 3 * std::abs(line.left + line.right - twice) < line.height;
     });
+}
+
+bool is_number(const TextLine &line)
+{
+    return ChrIsDigit(line.first) && ChrIsDigit(line.last) && line.first_word == line.right - line.left;
 }
 
 } // namespace
@@ -93,5 +100,24 @@ void align_in_column(std::vector<TextParagraph> &paragraphs, Span column)
         paragraph.alignment = place;
         for (size_t i = 0; i + 1 < lines.size(); ++i)
             lines[i].kept |= !lines[i].divided && !goes_on(lines[i + 1]);
+    }
+}
+
+void align_numbers(std::vector<TableRow> &rows)
+{
+    std::vector<std::vector<TextParagraph *>> columns;
+    for (TableRow &row : rows) {
+        columns.resize(std::max(columns.size(), row.cells.size()));
+        for (size_t column = 0; column < row.cells.size(); ++column) {
+            auto &cell = row.cells[column];
+            if (!cell.empty() && !cell.front().lines.empty() && is_number(cell.front().lines.front()))
+                columns[column].push_back(&cell.front());
+        }
+    }
+    for (const auto &numbers : columns) {
+        const bool right = std::any_of(numbers.begin(), numbers.end(),
+                                       [](const TextParagraph *number) { return number->alignment == Right; });
+        for (TextParagraph *number : numbers)
+            number->alignment = right ? int(Right) : number->alignment;
     }
 }

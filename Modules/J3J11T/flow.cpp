@@ -186,6 +186,7 @@ void let_text_flow(std::vector<TextBlock> &page, int language)
             settle_styles(paragraph);
         }
         find_line_ends(block.rows);
+        align_numbers(block.rows);
         for (TableRow &row : block.rows) {
             for (auto &cell : row.cells) {
                 for (TextParagraph &paragraph : cell)

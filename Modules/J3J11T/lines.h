@@ -28,6 +28,8 @@ void check_alignment(TextParagraph &paragraph, Span column);
 bool set_apart_alike(const TextLine &a, const TextLine &b, Span column);
 // Finds titles, dates and signatures by their place in the column.
 void align_in_column(std::vector<TextParagraph> &paragraphs, Span column);
+// Numbers of a column stand on the right when one of them does: the longest fill the column and seem to stand left.
+void align_numbers(std::vector<TableRow> &rows);
 
 // One style for each stretch of words.
 void settle_styles(TextParagraph &paragraph);

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include "ATMTXT/page_writer.h"
+#include "lines.h"
 #include "output.h"
 #include "spell.h"
 #include "typesetter.h"
@@ -216,6 +217,24 @@ TEST_CASE("a sender's address beside a heading keeps its lines")
     text.line(1, 1080, 200, "Northport NP3 4Q");
     CHECK(plain_text(text, {zone({100, 100, 240, 140}, 0), zone({1080, 100, 1400, 240}, 1)})
           == "INVOICE\n\nAshby Lamps Ltd\n7 Harbour Road\nNorthport NP3 4Q\n");
+}
+
+TEST_CASE("numbers of a table column stand on one side")
+{
+    enum { Left, Right };
+    std::vector<TableRow> rows;
+    for (const auto &[first, alignment] : {std::pair{u'W', Left}, {u'1', Left}, {u'7', Right}, {u'3', Left}}) {
+        TextParagraph paragraph;
+        paragraph.alignment = alignment;
+        TextLine &line = paragraph.lines.emplace_back();
+        line.first = line.last = U2I(first);
+        rows.push_back({{{paragraph}}, {}});
+    }
+    align_numbers(rows);
+    std::vector<int> sides;
+    for (const TableRow &row : rows)
+        sides.push_back(row.cells[0][0].alignment);
+    CHECK(sides == std::vector<int>{Left, Right, Right, Right});
 }
 
 TEST_CASE("text that is wrapped in a table cell flows")
