@@ -8,6 +8,3 @@ inline int32_t height_of(const RECT &rect) { return rect.bottom - rect.top; }
 
 // A depth that every operation knows: 1, 4, 8 or 24.
 bool plain_depth(int32_t bitsPerPixel);
-
-// What red, green and blue weigh in grey, in 1/256.
-constexpr uint32_t RedWeight = 77, GreenWeight = 150, BlueWeight = 29;

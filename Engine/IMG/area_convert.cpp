@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "IMG/area.h"
+#include "IMG/grey.h"
 #include "imgapi.h"
 #include "imgproc.h"
 #include "kernels.h"
@@ -16,11 +17,8 @@ public:
         : m_from(source.BitsPerPixel()), m_to(depth), m_x(rect.left), m_n(width_of(rect)),
           m_palette(source.GetPaletteAddress())
     {
-        if (m_palette && depth != 24)
-            for (int i = 0; i < 256; ++i) {
-                const uint8_t *entry = m_palette + 3 * i;
-                m_greys[i] = (RedWeight * entry[0] + GreenWeight * entry[1] + BlueWeight * entry[2]) >> 8;
-            }
+        if (m_palette)
+            m_greys = greys_of(m_palette);
     }
 
     void convert(const uint8_t *line, uint8_t *out)
@@ -51,10 +49,10 @@ private:
         if (m_to == 24) {
             PalToRgbLine(line, out, m_n, m_palette);
         } else if (m_to == 8) {
-            LutLine8(line, out, m_n, m_greys);
+            LutLine8(line, out, m_n, m_greys.data());
         } else if (m_palette) {
             m_line.resize(m_n);
-            LutLine8(line, m_line.data(), m_n, m_greys);
+            LutLine8(line, m_line.data(), m_n, m_greys.data());
             Gray8To4Line(0, out, m_line.data(), m_n);
         } else {
             Gray8To4Line(0, out, line, m_n);
@@ -63,7 +61,7 @@ private:
 
     int32_t m_from, m_to, m_x, m_n;
     const uint8_t *m_palette;
-    uint8_t m_greys[256];
+    std::array<uint8_t, 256> m_greys;
     std::vector<uint8_t> m_line;
 };
 

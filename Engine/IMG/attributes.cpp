@@ -4,6 +4,7 @@
 #include <new>
 #include <utility>
 
+#include "IMG/grey.h"
 #include "IMG/registry.h"
 #include "imf.h"
 #include "imgapi.h"
@@ -32,22 +33,14 @@ ZOV_COLOR CImage::SetPageColor(ZOV_COLOR color)
 
 namespace {
 
-constexpr int PaletteBytes = 768;
-
 // The first of the brightest entries.
 uint32_t brightest(const uint8_t *palette)
 {
-    int best = -1;
-    uint32_t index = 0;
-    for (int i = 0; i < 256; ++i) {
-        const uint8_t *entry = palette + 3 * i;
-        int brightness = 77 * entry[0] + 150 * entry[1] + 29 * entry[2];
-        if (brightness > best) {
-            best = brightness;
-            index = i;
-        }
-    }
-    return index;
+    uint32_t best = 0;
+    for (uint32_t i = 1; i < 256; ++i)
+        if (brightness(palette + 3 * i) > brightness(palette + 3 * best))
+            best = i;
+    return best;
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 
 #include "IMG/answers.h"
 #include "IMG/area.h"
+#include "IMG/grey.h"
 #include "kernels.h"
 
 namespace {
@@ -43,7 +44,8 @@ ZOVERR enlarge(CImage *out, CImage *image, const RECT *rect, bool twice, bool cu
         auto larger = [=](int32_t v) { return v > INT32_MAX / 2 ? INT32_MAX : v + (twice ? v : v / 2); };
         const int32_t width = width_of(area), lines = height_of(area);
         BitmapLock imageLock(image);
-        if (!imageLock || !out->Create({larger(width), larger(lines)}, {larger(image->XRes()), larger(image->YRes())}, 8))
+        if (!imageLock ||
+            !out->Create({larger(width), larger(lines)}, {larger(image->XRes()), larger(image->YRes())}, 8))
             return failure();
         BitmapLock lock(out);
         if (!lock)

@@ -1,5 +1,5 @@
-// Reduction of grey and colour to a half, a third or a quarter: all cells are equally wide, so whole lines can be worked
-// on at once. The results are those of the general way.
+// Reduction of grey and colour to a half, a third or a quarter: all cells are equally wide, so whole lines can be
+// worked on at once. The results are those of the general way.
 #pragma once
 
 #include <cstddef>

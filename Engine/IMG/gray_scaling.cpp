@@ -200,7 +200,8 @@ void add_line(std::vector<uint16_t> &sums, const uint8_t *line, bool first)
 
 // The columns of each cell together.
 template <int Channels>
-void merge_columns(const std::vector<uint16_t> &columns, const std::vector<uint16_t> &widths, std::vector<uint32_t> &cells)
+void merge_columns(const std::vector<uint16_t> &columns, const std::vector<uint16_t> &widths,
+                   std::vector<uint32_t> &cells)
 {
     const uint16_t *column = columns.data();
     uint32_t *cell = cells.data();

@@ -4,7 +4,7 @@
 
 #include "API/thread_settings.h"
 #include "IMG/answers.h"
-#include "IMG/area.h"
+#include "IMG/grey.h"
 #include "imgproc.h"
 
 namespace {

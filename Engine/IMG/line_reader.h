@@ -8,8 +8,8 @@
 
 class LineReader {
 public:
-    // Null with the reason in the error word. rotation: IMG_ROTATE, IMG_ROTATE_MIRROR added to mirror. A rectangle whose
-    // edges are exchanged (top and bottom; for quarter turns left and right) is read the other way round.
+    // Null with the reason in the error word. rotation: IMG_ROTATE, IMG_ROTATE_MIRROR added to mirror. A rectangle
+    // whose edges are exchanged (top and bottom; for quarter turns left and right) is read the other way round.
     static std::unique_ptr<LineReader> open(CImage &image, const RECT *rect, int32_t rotation,
                                             bool exchangeColors = false);
     ~LineReader();

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "API/job_worker.h"
+#include "IMG/grey.h"
 #include "imf.h"
 #include "imgapi.h"
 #include "zovcore.h"
@@ -17,6 +18,8 @@ namespace {
 class ColorTable {
 public:
     static constexpr int Size = 256;
+
+    ColorTable() { std::fill_n(m_colors, Size, None); }
 
     // -1 when there is no room for another colour.
     int index(const uint8_t *rgb)
@@ -46,11 +49,8 @@ public:
 
 private:
     static constexpr uint32_t None = ~0u;
-    uint32_t m_colors[Size] = {};
+    uint32_t m_colors[Size];
     int m_count = 0;
-
-public:
-    ColorTable() { std::fill_n(m_colors, Size, None); }
 };
 
 // The number of colours, or 0 when there are too many.
@@ -96,7 +96,7 @@ int32_t merge_colors(CImage &out, const CImage &image, uint8_t *palette)
 
 int32_t reduce_to_palette(CImage &out, CImage &image)
 {
-    uint8_t palette[768] = {};
+    uint8_t palette[PaletteBytes] = {};
     BitmapLock imageLock(&image);
     if (!imageLock || !out.Create(image.Size(), image.Resolution(), 8))
         return 0;

@@ -47,7 +47,7 @@ ZOVERR CTable::GetCellInfo(int32_t cell, CELL_INFO *info) const
     if (!isCell(cell))
         return RetImgErrorCode(ZOV_PARAMETER);
     *info = m_cells[cell];
-    info->flags &= ~cell_selected;
+    info->flags &= ~CellSelected;
     return ZOV_OK;
 }
 
@@ -119,12 +119,12 @@ namespace {
 
 bool is_selected(const CELL_INFO &cell)
 {
-    return cell.flags & cell_selected;
+    return cell.flags & CellSelected;
 }
 
 void set_selected(CELL_INFO &cell, bool on)
 {
-    cell.flags = uint16_t(on ? cell.flags | cell_selected : cell.flags & ~cell_selected);
+    cell.flags = uint16_t(on ? cell.flags | CellSelected : cell.flags & ~CellSelected);
 }
 
 } // namespace

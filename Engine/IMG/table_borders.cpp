@@ -76,7 +76,7 @@ void CTable::NormalizeCellBorder()
 {
     for (CELL_INFO &cell : m_cells)
         for (int32_t side = SIDE_LEFT; side <= SIDE_BOTTOM; side++)
-            cell.*border_styles[side] &= 7; // the upper bits are marks of the page decomposition
+            cell.*BorderStyles[side] &= 7; // the upper bits are marks of the page decomposition
 }
 
 // ---- dragging ----
@@ -115,7 +115,7 @@ public:
     }
 
 private:
-    static bool is_selected(const CELL_INFO *cell) { return cell && cell->flags & cell_selected; }
+    static bool is_selected(const CELL_INFO *cell) { return cell && cell->flags & CellSelected; }
 
     // The cell whose edge lies on the line, next to the position in the direction of the walk.
     const CELL_INFO *touching(int32_t position, bool backwards, int32_t RECT::*edge) const

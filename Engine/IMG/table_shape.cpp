@@ -21,7 +21,7 @@ int32_t CTable::Resize(POINT shift, SIZE size)
         far = far > after - least ? after : far;
         return true;
     };
-    const int32_t across = margin(vertical_line, m_resolution), down = margin(horizontal_line, m_resolution);
+    const int32_t across = margin(VerticalLine, m_resolution), down = margin(HorizontalLine, m_resolution);
     std::vector<CELL_INFO> kept;
     for (CELL_INFO cell : m_cells) {
         RECT &r = cell.rect;
@@ -101,7 +101,7 @@ ZOVERR CTable::Rotate(int32_t rotation)
         std::swap(m_resolution.cx, m_resolution.cy);
     }
     Sort();
-    const int32_t least = margin(horizontal_line, m_resolution);
+    const int32_t least = margin(HorizontalLine, m_resolution);
     std::vector<int32_t> rows;
     for (size_t i = 0; i < m_cells.size(); i++) {
         const int32_t top = m_cells[i].rect.top;
@@ -118,7 +118,7 @@ ZOVERR CTable::Rotate(int32_t rotation)
     EndSelection();
     for (int32_t y : rows)
         for (size_t i = 0, count = m_cells.size(); i < count; i++)
-            if (can_cut(m_cells[i], horizontal_line, y, std::max(least, 1)))
-                m_cells.push_back(cut_cell(m_cells[i], horizontal_line, y, {0, 0}));
+            if (can_cut(m_cells[i], HorizontalLine, y, std::max(least, 1)))
+                m_cells.push_back(cut_cell(m_cells[i], HorizontalLine, y, {0, 0}));
     return Sort();
 }

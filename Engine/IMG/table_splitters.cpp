@@ -14,15 +14,15 @@
 ZOVERR CTable::SplitCells(int32_t vertical, int32_t position, uint8_t width, uint8_t style, SplitCallback callback,
                           void *data)
 {
-    const LineAxis &axis = vertical ? vertical_line : horizontal_line;
+    const LineAxis &axis = vertical ? VerticalLine : HorizontalLine;
     const int32_t least = margin(axis, m_resolution);
     const auto spans = [&](const CELL_INFO &cell) {
         return cell.rect.*axis.near <= position && position <= cell.rect.*axis.far;
     };
     const bool in_selection = std::any_of(m_cells.begin(), m_cells.end(), [&](const CELL_INFO &cell) {
-        return cell.flags & cell_selected && spans(cell);
+        return cell.flags & CellSelected && spans(cell);
     });
-    const auto meant = [&](const CELL_INFO &cell) { return !in_selection || cell.flags & cell_selected; };
+    const auto meant = [&](const CELL_INFO &cell) { return !in_selection || cell.flags & CellSelected; };
 
     try {
         std::vector<int32_t> crossed;

@@ -7,6 +7,7 @@
 
 #include "global_threshold.h"
 
+#include "IMG/grey.h"
 #include "image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
@@ -68,10 +69,10 @@ int page_threshold(const CImage *image, const BitmapView &pixels, const RECT &ar
     const uint8_t *palette = image->GetPaletteAddress();
     uint32_t histogram[256];
     HistogramAreaStep(histogram, pixels.bits, int32_t(pixels.stride), area.left, area.top, width, height, step, depth,
-                      77, 150, 29, palette);
+                      RedWeight, GreenWeight, BlueWeight, palette);
     const int first = histogram_threshold(histogram, bins);
     CutGlobalHistogram(uint32_t(first), histogram, pixels.bits, int32_t(pixels.stride), area.left, area.top, width,
-                       height, step, depth, 77, 150, 29, palette);
+                       height, step, depth, RedWeight, GreenWeight, BlueWeight, palette);
     return histogram_threshold(histogram, bins);
 }
 
@@ -85,8 +86,8 @@ void cut_area(CImage *out, CImage *image, const BitmapView &pixels, const RECT *
         check(out->CopyZones(image, 1));
     const LockedPixels result(out);
     ThresholdAreaPal(result.bits, int32_t(result.stride), pixels.bits, int32_t(pixels.stride), uint32_t(threshold),
-                     area.left, area.top, size.cx, size.cy, image->BitsPerPixel(), 0, 0, 77, 150, 29,
-                     image->GetPaletteAddress());
+                     area.left, area.top, size.cx, size.cy, image->BitsPerPixel(), 0, 0, RedWeight, GreenWeight,
+                     BlueWeight, image->GetPaletteAddress());
 }
 
 void check_depth(const CImage *image)

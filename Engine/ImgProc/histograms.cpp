@@ -1,5 +1,6 @@
 // Histograms of an area, and the black pixels of its lines and columns.
 
+#include "IMG/grey.h"
 #include "image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
@@ -49,8 +50,8 @@ int32_t ImageHistogram(CImage *image, const RECT *rect, uint32_t *histogram)
             histogram[0] = uint32_t(RectArea(rect) - black);
             histogram[1] = uint32_t(black);
         } else {
-            HistogramArea(histogram, pixels.bits, stride, rect->left, rect->top, width, height, depth, 77, 150, 29,
-                          image->GetPaletteAddress());
+            HistogramArea(histogram, pixels.bits, stride, rect->left, rect->top, width, height, depth, RedWeight,
+                          GreenWeight, BlueWeight, image->GetPaletteAddress());
         }
     });
 }

@@ -15,7 +15,6 @@
 namespace {
 
 constexpr uint32_t LayoutFlags = CONV_PLANE_LINES | CONV_PLANES | CONV_BGR;
-constexpr int PaletteBytes = 768;
 constexpr int LongestSide = 1 << 26; // pixels; sizes come from image files
 
 // First row and distance of the rows in each pass of an interlaced page.
@@ -149,10 +148,7 @@ void LineConverter::readPalette(LineConversion &conversion)
         m_palette.assign(conversion.palette, conversion.palette + PaletteBytes);
         return;
     }
-    for (int i = 0; i < 256; ++i) {
-        const uint8_t *colour = conversion.palette + 3 * i;
-        m_greys[i] = uint8_t((77 * colour[0] + 150 * colour[1] + 29 * colour[2]) >> 8);
-    }
+    m_greys = greys_of(conversion.palette);
 }
 
 LineConverter::Input LineConverter::chooseInput(const LineConversion &conversion)

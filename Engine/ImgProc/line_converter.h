@@ -5,6 +5,7 @@
 #include "line_enlarger.h"
 #include "local_thresholds.h"
 
+#include "IMG/grey.h"
 #include "img.h"
 #include "imgproc.h"
 
@@ -44,8 +45,7 @@ private:
         CImage *image;
         void operator()(LineWriter *writer) const { image->StopWrite(writer); }
     };
-    // Three weights for the bytes of a colour, in 256ths.
-    struct Weights { uint32_t first = 77, second = 150, third = 29; };
+    struct Weights { uint32_t first = RedWeight, second = GreenWeight, third = BlueWeight; }; // of a colour's bytes
 
     void settle(LineConversion &conversion);
     void enlarge(LineConversion &conversion);

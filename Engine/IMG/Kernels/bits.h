@@ -104,7 +104,7 @@ public:
     Window(const uint8_t *line, int end) : m_line(line), m_last(line + ((end + 7) >> 3)) {}
     uint64_t from(int x) const { return load_tail(m_line + (x >> 3), m_last) << (x & 7); }
 
-    static constexpr int width = 57;
+    static constexpr int Width = 57;
 
 private:
     const uint8_t *m_line, *m_last;

@@ -20,19 +20,19 @@ public:
     {
     }
 
-    bool up(int32_t x, int32_t y) { return step(x, y, x - !black, y, KONTUR_UP); }
-    bool down(int32_t x, int32_t y) { return step(x, y, x - black, y - 1, KONTUR_DOWN); }
+    bool up(int32_t x, int32_t y) { return step(x, y, x - !Black, y, KONTUR_UP); }
+    bool down(int32_t x, int32_t y) { return step(x, y, x - Black, y - 1, KONTUR_DOWN); }
     bool right(int32_t from, int32_t to, int32_t y)
     {
         while (from++ < to)
-            if (!step(from, y, from - 1, y - !black, KONTUR_RIGHT))
+            if (!step(from, y, from - 1, y - !Black, KONTUR_RIGHT))
                 return false;
         return true;
     }
     bool left(int32_t from, int32_t to, int32_t y)
     {
         while (from-- > to)
-            if (!step(from, y, from, y - black, KONTUR_LEFT))
+            if (!step(from, y, from, y - Black, KONTUR_LEFT))
                 return false;
         return true;
     }
@@ -40,7 +40,7 @@ public:
     int32_t result() const { return m_result; }
 
 private:
-    static constexpr bool black = Region::over_corners;
+    static constexpr bool Black = Region::OverCorners;
 
     bool step(int32_t x, int32_t y, int32_t pixelX, int32_t pixelY, int32_t direction)
     {

@@ -11,17 +11,17 @@
 #include "zovtypes.h"
 
 struct BlackRegion {
-    static constexpr bool over_corners = true;
+    static constexpr bool OverCorners = true;
     static bool holds(const uint8_t *line, int32_t x) { return bits::is_black(line, x); }
 };
 
 struct WhiteRegion {
-    static constexpr bool over_corners = false;
+    static constexpr bool OverCorners = false;
     static bool holds(const uint8_t *line, int32_t x) { return !bits::is_black(line, x); }
 };
 
 struct ValueRegion { // 8-bit pixels of one value
-    static constexpr bool over_corners = true;
+    static constexpr bool OverCorners = true;
     bool holds(const uint8_t *line, int32_t x) const { return line[x] == value; }
     uint8_t value;
 };
@@ -52,7 +52,7 @@ public:
             const bool inner = climbing ? east : west, outer = climbing ? west : east;
 
             if (outer || !inner) {
-                const bool to_left = climbing == (Region::over_corners ? outer : inner);
+                const bool to_left = climbing == (Region::OverCorners ? outer : inner);
                 const int32_t from = x;
                 x = to_left ? left_end(x, y, climbing) : right_end(x, y, climbing);
                 if (!(to_left ? path.left(from, x, y) : path.right(from, x, y)))
@@ -84,7 +84,7 @@ private:
         for (; x < m_bounds.right; x++) {
             const bool ends = !m_region.holds(below, x), meets = above && m_region.holds(above, x);
             if (ends || meets) {
-                climbing = meets && (Region::over_corners || !ends);
+                climbing = meets && (Region::OverCorners || !ends);
                 return x;
             }
         }
@@ -99,7 +99,7 @@ private:
         for (; x > m_bounds.left; x--) {
             const bool ends = !m_region.holds(above, x - 1), meets = below && m_region.holds(below, x - 1);
             if (ends || meets) {
-                climbing = !(meets && (Region::over_corners || !ends));
+                climbing = !(meets && (Region::OverCorners || !ends));
                 return x;
             }
         }
