@@ -279,12 +279,14 @@ void find_two_columns(Context &c, int textHeight)
 
 } // namespace
 
+bool StandsOnColumn(const Context &c, const ColumnGrid &grid, const RECT &r)
+{
+    return std::any_of(c.columns + grid.firstColumn, c.columns + grid.endColumn,
+                       [&](const GridColumn &column) { return SameColumn(r, column.rect, c.unit / 5); });
+}
+
 void MarkGridText(Context &c, ColumnGrid &grid)
 {
-    const auto onColumn = [&](const RECT &r) {
-        return std::any_of(c.columns + grid.firstColumn, c.columns + grid.endColumn,
-                           [&](const GridColumn &column) { return SameColumn(r, column.rect, c.unit / 5); });
-    };
     for (bool grown = true; grown;) {
         grown = false;
         for (int i = c.firstWorking; i < c.blockCount; ++i) {
@@ -292,7 +294,7 @@ void MarkGridText(Context &c, ColumnGrid &grid)
             if (!b.prev || !Overlap(b.rect, grid.rect))
                 continue;
             b.prev = NO_COLUMN;
-            if (b.type == TEXT && onColumn(b.rect)) {
+            if (b.type == TEXT && StandsOnColumn(c, grid, b.rect)) {
                 b.type = COLUMN;
                 grown |= !Contains(grid.rect, b.rect);
                 grid.rect = Bounds(grid.rect, b.rect);

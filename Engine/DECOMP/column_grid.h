@@ -15,6 +15,9 @@ void RecheckColumnText(Context &);
 void ColumnStatistics(Context &);
 void GridArea(Context &);
 
+// True when both sides of a rectangle are those of one column.
+bool StandsOnColumn(const Context &, const ColumnGrid &, const RECT &);
+
 // The text that stands on the columns of one grid becomes column text, and the grid grows over it.
 void MarkGridText(Context &, ColumnGrid &);
 

@@ -9,12 +9,6 @@ namespace {
 
 bool is_column_text(const Block &b) { return IsLive(b) && b.type == COLUMN; }
 
-bool on_column(const Context &c, const ColumnGrid &grid, const RECT &r)
-{
-    return std::any_of(c.columns + grid.firstColumn, c.columns + grid.endColumn,
-                       [&](const GridColumn &column) { return SameColumn(r, column.rect, c.unit / 5); });
-}
-
 // The nearest column text above (below) with the same edges; only a high one close by tells anything.
 int column_neighbour(const Context &c, const RECT &r, bool above)
 {
@@ -79,7 +73,7 @@ void MarkGridColumnText(Context &c)
             for (int i = c.firstWorking; i < c.blockCount; ++i) {
                 Block &b = c.blocks[i];
                 if (!IsLive(b) || b.type != TEXT || (c.gridCount > 1 && !Overlap(b.rect, grid.rect)) ||
-                    !on_column(c, grid, b.rect) || !ColumnTextFits(c, i))
+                    !StandsOnColumn(c, grid, b.rect) || !ColumnTextFits(c, i))
                     continue;
                 b.type = COLUMN;
                 grid.rect = Hull(grid.rect, b.rect);
@@ -106,7 +100,7 @@ void CaptionsIntoGrid(Context &c)
         const RECT widened = caption.rect;
         caption.rect = caption.inner;
         const bool column = std::any_of(c.grids, c.grids + c.gridCount,
-                                        [&](const ColumnGrid &grid) { return on_column(c, grid, caption.rect); });
+                                        [&](const ColumnGrid &grid) { return StandsOnColumn(c, grid, caption.rect); });
         Block text = caption;
         text.type = COLUMN;
         if (column && ColumnTextFits(c, i) && AppendCopy(c, text) >= 0)

@@ -31,7 +31,6 @@ enum BlockType : char {
     SPANNING = 'k',      // lies across grid columns
     NOISE = 'N',         // small component, perhaps noise
     TABLE = 't',
-    KEPT_TABLE = 'T',
     PICTURE = 'g',
     BIG_PICTURE = 'G',   // absorbed others, or looks strongly like a picture
     RULE = 'v',
@@ -117,7 +116,7 @@ struct Segment {
 
 enum SegmentFlag : uint32_t {
     SEGMENT_FLAT = 0x20, SEGMENT_CUT = 0x40, SEGMENT_TALL_START = 0x80, SEGMENT_UNDERLINED = 0x100,
-    SEGMENT_LINE_START = 0x2000, SEGMENT_LINE_END = 0x4000, SEGMENT_UNNUMBERED = 0x8000
+    SEGMENT_LINE_START = 0x2000, SEGMENT_LINE_END = 0x4000
 };
 
 // A text line; its segments are consecutive. The table is sorted by block, then top.

@@ -336,7 +336,7 @@ ZOVERR LocatePageFast(Context &c)
 ZOVERR LocateGriddedTables(Context &c)
 {
     check_table_or_columns(c);
-    drop_blocks(c, [](const Block &b) { return b.type != TABLE && b.type != KEPT_TABLE; });
+    drop_blocks(c, [](const Block &b) { return b.type != TABLE; });
     for (int i = 0; i < c.blockCount; ++i) {
         c.blocks[i].rect = Intersect(c.blocks[i].rect, c.area);
         c.blocks[i].table = nullptr;

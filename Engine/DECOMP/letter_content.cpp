@@ -25,7 +25,7 @@ int32_t count_component(const RECT *box, int32_t, int32_t, void *user)
 
 void CheckLetterContent(Context &c, int i)
 {
-    Content content{c.unit / 75};
+    Content content{c.unit / 75}; // the small digits that number the lines of a page are no specks
     const RECT area = Intersect(c.blocks[i].rect, {0, 0, c.pageWidth, c.pageHeight});
     if (!Empty(area))
         ImageSegmentation(c.image, &area, count_component, &content);
