@@ -143,18 +143,15 @@ ZOVERR OcrInit(OCR_RESOLVER resolver, uint16_t word, int32_t level)
         start_output();
 
     state.initialised = true;
-    int32_t detail = 0;
-    char text[512] = "";
-    ZOVERR last = ZovGetLastError(&detail, text, sizeof text);
     OcrDefaultSettings();
-    bool failed = std::any_of(state.records.begin(), state.records.end(),
-                              [](const ModuleInfoRecord &module) { return module.version == -1; });
-    if (!whole || !failed) {
+    const auto failed = std::find_if(state.records.begin(), state.records.end(),
+                                     [](const ModuleInfoRecord &module) { return module.version == -1; });
+    if (!whole || failed == state.records.end()) {
         ZovTrace(TRACE_LINE, "OCRInit: ZOV_OK;\n");
         return record(ZOV_OK);
     }
     ZovTrace(TRACE_LINE, "return API_INIT_WARN;\n");
-    ZovSetError(last, detail, text); // of the module that failed
+    record(static_cast<ZOVERR>(failed->error));
     return ZOV_INIT_WARNING;
 }
 

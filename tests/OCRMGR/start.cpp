@@ -24,6 +24,7 @@ TEST_CASE("levels of the start" * doctest::test_suite("zz"))
 
     const ZOVERR again = ZovInit(0);
     CHECK((again == ZOV_OK || again == ZOV_INIT_WARNING));
+    CHECK((ZovGetLastError(nullptr, nullptr, 0) != ZOV_OK) == (again == ZOV_INIT_WARNING));
     REQUIRE(OcrGetModInfo(&records, &count) == ZOV_OK);
     CHECK(records[MODULE_CORE].version > 0);
     CHECK(OcrGetOcrCapability(FM_OMNIFONT, 0) == 1);
