@@ -1,9 +1,7 @@
-// A page is read in bands because the library's own threads gain nothing on it. They are kept off by an OpenMP
-// level of 0 in each thread here; a thread count of 1 does not do it.
+// A page is read in bands, one to a thread, because the library's own threads gain nothing on it.
 #include "reader.h"
 
 #include <leptonica/allheaders.h>
-#include <omp.h>
 #include <tesseract/baseapi.h>
 #include <tesseract/ocrclass.h>
 #include <tesseract/resultiterator.h>
@@ -16,6 +14,7 @@
 
 #include "languages.h"
 #include "look_alikes.h"
+#include "one_thread.h"
 
 namespace core {
 namespace {
@@ -245,7 +244,7 @@ ReaderPool::ReaderPool(int threads, const std::string &languages)
 {
     for (int i = 0; i < threads; ++i)
         m_threads.emplace_back([this, languages, i] {
-            omp_set_max_active_levels(0);
+            work_alone();
             Reader reader;
             if (load(reader, languages, i == 0))
                 work(reader);
