@@ -236,7 +236,8 @@ private:
                 value[size_t(k)] = distance(later) + height(k + side);
                 mean.Add(value[size_t(k)]);
             }
-        return {value, 6 * mean.Get(10, 5) / 5};
+        const int usual = mean.Get(10, 5); // 0 when every line is disturbed: then nothing tells what is wide
+        return {value, usual ? 6 * usual / 5 : INT_MAX};
     }
 
     bool irregular() const

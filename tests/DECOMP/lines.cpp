@@ -143,6 +143,12 @@ TEST_CASE("blocks are cut where something new begins")
              Case{"a heading with more space", [](Text &p) { p.line(300, 200, 900), p.lines(300, 290, 1500, 11); }, 2},
              Case{"a last line far below", [](Text &p) { p.lines(300, 200, 1500, 11), p.line(300, 800, 1500); }, 2},
              Case{"a gap in the middle", [](Text &p) { p.lines(300, 200, 1500, 7), p.lines(300, 620, 1500, 7); }, 2},
+             Case{"every line begins with a large capital",
+                  [](Text &p) {
+                      for (int i = 0; i < 12; ++i)
+                          p.frame({300, 200 + 60 * i, 330, 250 + 60 * i}, 4), p.line(335, 220 + 60 * i, 1500);
+                  },
+                  1},
              Case{"four lines are never cut", [](Text &p) { p.line(300, 200, 900), p.lines(300, 350, 1500, 3); }, 1}}) {
         CAPTURE(k.what);
         Text page;
