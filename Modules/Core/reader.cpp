@@ -126,20 +126,33 @@ void silence_library()
 }
 
 // A model's file is read once for all threads; left to itself, the library does it for each, and copies it once more.
+struct ModelFile {
+    std::mutex mutex;
+    std::string model;
+    std::shared_ptr<const std::vector<char>> bytes;
+};
+
+ModelFile &last_file()
+{
+    static ModelFile &last = *new ModelFile; // threads may still load when the process ends
+    return last;
+}
+
 std::shared_ptr<const std::vector<char>> bytes_of(const std::string &model)
 {
-    struct Last {
-        std::mutex mutex;
-        std::string model;
-        std::shared_ptr<const std::vector<char>> bytes;
-    };
-    static Last &last = *new Last; // threads may still load when the process ends
+    ModelFile &last = last_file();
     std::lock_guard lock(last.mutex);
-    if (last.model != model) {
+    if (!last.bytes || last.model != model) {
         last.bytes = std::make_shared<const std::vector<char>>(read_model(model));
         last.model = model;
     }
     return last.bytes;
+}
+
+void forget_bytes()
+{
+    std::lock_guard lock(last_file().mutex);
+    last_file().bytes.reset();
 }
 
 // For the further models of a page, and those that a model asks for itself.
@@ -260,6 +273,7 @@ ReaderPool::~ReaderPool()
     m_wake.notify_all();
     for (std::thread &thread : m_threads)
         thread.join();
+    forget_bytes();
 }
 
 // The first thread loads alone, so that a single line can be read as early as possible. False at the end.
