@@ -14,8 +14,7 @@
 namespace core {
 namespace {
 
-// Bold text has strokes 1.5 to 2 times as thick; a page of bold text alone is known by their absolute weight.
-constexpr float BoldRatio = 1.3f, AlwaysBold = 19;
+constexpr float BoldRatio = 1.3f; // bold text has strokes 1.5 to 2 times as thick
 
 float median(std::vector<float> values)
 {
@@ -66,6 +65,7 @@ struct Word {
     size_t first, last; // letters of the line
     float capital = 0;  // height of a capital in pixels
     float weight = 0;   // stroke width in hundredths of it, 0 unknown
+    bool figures = false; // nothing but digits and signs
     bool bold = false, italic = false;
 };
 
@@ -76,8 +76,9 @@ struct Line {
     float capital = 0;
 };
 
-// Letters by height: capitals and digits, letters with an ascender, letters as high as an x.
-enum class Stature { other, capital, ascender, small };
+// Letters by height: capitals, letters with an ascender, letters as high as an x, and digits, which are as high as a
+// capital in one font and as an x in the next.
+enum class Stature { other, capital, ascender, small, figure };
 
 Stature stature(uint16_t code)
 {
@@ -86,6 +87,8 @@ Stature stature(uint16_t code)
     if (!ChrIsAlNum(code) || ChrSizeAttrib(code, &size) != ZOV_OK || (size & SIZE_ABOVE) || base == 't' ||
         base == 'i' || base == 'j')
         return Stature::other;
+    if (base >= '0' && base <= '9')
+        return Stature::figure;
     if (!(size & SIZE_CAPITAL))
         return Stature::small;
     return ChrIsLower(code) ? Stature::ascender : Stature::capital;
@@ -119,6 +122,12 @@ struct Ratios {
     float ascender, small;
 };
 
+bool has_letters(const Line &line, const Word &word)
+{
+    return std::any_of(line.letters->begin() + long(word.first), line.letters->begin() + long(word.last),
+                       [](const ReadLetter &letter) { return ChrIsAlNum(letter.code) && !ChrIsDigit(letter.code); });
+}
+
 float capital_height(const Line &line, size_t first, size_t last, const Ratios &ratios)
 {
     std::vector<float> values = heights(line, first, last, Stature::capital);
@@ -126,7 +135,7 @@ float capital_height(const Line &line, size_t first, size_t last, const Ratios &
         values.push_back(height * ratios.ascender);
     for (float height : heights(line, first, last, Stature::small))
         values.push_back(height * ratios.small);
-    return median(values);
+    return median(values.empty() ? heights(line, first, last, Stature::figure) : values);
 }
 
 // From the lines that show both; fonts differ.
@@ -160,7 +169,10 @@ void measure_sizes(std::vector<Line> &lines)
             line.capital = common;
         for (Word &word : line.words) {
             word.capital = capital_height(line, word.first, word.last, ratios);
-            if (word.capital <= 0 || word.last - word.first < 3 || alike(word.capital, line.capital, 0.2f))
+            word.figures = !has_letters(line, word);
+            const float lowFigures = median(heights(line, word.first, word.last, Stature::figure)) * ratios.small;
+            if (word.capital <= 0 || word.last - word.first < 3 || alike(word.capital, line.capital, 0.2f) ||
+                alike(lowFigures, line.capital, 0.1f))
                 word.capital = line.capital;
         }
     }
@@ -226,31 +238,24 @@ Split split_weights(std::span<const WordWeight> words)
     return split;
 }
 
-// The weight that parts bold words from others, or infinity when the page has only one kind. Faint words do not make
-// all others bold: most of a page is bold only where its strokes are thick.
+// The weight that parts bold words from others, or infinity when the page has only one kind. That one is never bold: a
+// dark print has strokes as thick as a bold one. Nor do a few faint words make all others bold.
 float bold_threshold(const std::vector<Line> &lines)
 {
     constexpr double LeastRegular = 0.3;
-    constexpr float Measurable = 20; // pixels of a capital; the strokes of smaller letters run thick in any scan
-    std::vector<WordWeight> words;
+    std::vector<WordWeight> words; // digits are left out, whose height says little about their size
     for (const Line &line : lines)
         for (const Word &word : line.words)
-            if (word.weight > 0 && word.last - word.first >= 2)
+            if (word.weight > 0 && word.last - word.first >= 2 && !word.figures)
                 words.push_back({word.weight, int(word.last - word.first)});
     std::sort(words.begin(), words.end(), [](const WordWeight &a, const WordWeight &b) { return a.weight < b.weight; });
     std::span<const WordWeight> rest = words;
-    Split split = split_weights(rest);
-    while (split.two_kinds()) {
-        if (split.lightShare > LeastRegular || split.heavy > AlwaysBold)
+    for (Split split = split_weights(rest); split.two_kinds(); split = split_weights(rest)) {
+        if (split.lightShare > LeastRegular)
             return split.threshold;
         rest = rest.subspan(split.lightWords);
-        split = split_weights(rest);
     }
-    std::vector<float> capitals;
-    for (const Line &line : lines)
-        capitals.push_back(line.capital);
-    const bool all = median(capitals) > Measurable && std::sqrt(split.light * split.heavy) > AlwaysBold;
-    return all ? 0 : std::numeric_limits<float>::infinity();
+    return std::numeric_limits<float>::infinity();
 }
 
 void mark_bold(std::vector<Line> &lines)
