@@ -238,6 +238,19 @@ Split split_weights(std::span<const WordWeight> words)
     return split;
 }
 
+// No font is half or thrice as heavy as the page's usual one: such weights come from letters that were read wrongly, and
+// a few of them would hide what the others tell. The words are sorted.
+void drop_misread(std::vector<WordWeight> &words)
+{
+    constexpr float Lightest = 0.5f, Heaviest = 2.5f;
+    if (words.empty())
+        return;
+    const float usual = words[words.size() / 2].weight;
+    std::erase_if(words, [&](const WordWeight &word) {
+        return word.weight < Lightest * usual || word.weight > Heaviest * usual;
+    });
+}
+
 // The weight that parts bold words from others, or infinity when the page has only one kind. That one is never bold: a
 // dark print has strokes as thick as a bold one. Nor do a few faint words make all others bold.
 float bold_threshold(const std::vector<Line> &lines)
@@ -249,6 +262,7 @@ float bold_threshold(const std::vector<Line> &lines)
             if (word.weight > 0 && word.last - word.first >= 2 && !word.figures)
                 words.push_back({word.weight, int(word.last - word.first)});
     std::sort(words.begin(), words.end(), [](const WordWeight &a, const WordWeight &b) { return a.weight < b.weight; });
+    drop_misread(words);
     std::span<const WordWeight> rest = words;
     for (Split split = split_weights(rest); split.two_kinds(); split = split_weights(rest)) {
         if (split.lightShare > LeastRegular)
