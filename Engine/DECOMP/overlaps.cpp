@@ -152,42 +152,33 @@ bool overlapping_pair(const Context &c, int i, int j)
     return i != j && a.mark && b.mark && a.active && b.active && Overlap(a.rect, b.rect);
 }
 
+// The sides of a rectangle seen along one axis, and those along the other.
+struct Sides {
+    int32_t RECT::*start, RECT::*end, RECT::*low, RECT::*high;
+};
+constexpr Sides Downwards = {&RECT::top, &RECT::bottom, &RECT::left, &RECT::right};
+constexpr Sides Rightwards = {&RECT::left, &RECT::right, &RECT::top, &RECT::bottom};
+
 // Blocks that overlap by a thin strip are moved apart. A thin one inside the other is text of its own only when it
 // holds letters.
 bool move_apart(Context &c, int i, int j)
 {
     const RECT common = Intersect(c.blocks[i].rect, c.blocks[j].rect);
-    const int w = Width(common), h = Height(common);
-    const auto thin = [&](int across, int along) {
-        return across < c.unit / 30 || (across < c.unit / 15 && along < c.unit / 10);
-    };
-    if (w >= h ? !thin(h, w) : !thin(w, h))
+    const auto [thickness, length] = std::minmax({Width(common), Height(common)});
+    if (thickness >= c.unit / 15 || (thickness >= c.unit / 30 && length >= c.unit / 10))
         return false;
-    if (w >= h) {
-        const bool swap = c.blocks[i].rect.top > c.blocks[j].rect.top;
-        const int lower = swap ? i : j;
-        RECT &u = c.blocks[swap ? j : i].rect, &l = c.blocks[lower].rect;
-        if (u.bottom < l.bottom)
-            u.bottom = l.top;
-        else if (l.left >= u.left && l.right <= u.right)
-            CheckLetterContent(c, lower);
-        else if (l.left >= u.left)
-            l.left = u.right;
-        else
-            l.right = u.left;
-    } else {
-        const bool swap = c.blocks[i].rect.left > c.blocks[j].rect.left;
-        const int right = swap ? i : j;
-        RECT &l = c.blocks[swap ? j : i].rect, &r = c.blocks[right].rect;
-        if (l.right < r.right)
-            l.right = r.left;
-        else if (r.top >= l.top && r.bottom <= l.bottom)
-            CheckLetterContent(c, right);
-        else if (r.top >= l.top)
-            r.top = l.bottom;
-        else
-            r.bottom = l.top;
-    }
+    const auto [start, end, low, high] = Width(common) >= Height(common) ? Downwards : Rightwards;
+    if (c.blocks[i].rect.*start > c.blocks[j].rect.*start)
+        std::swap(i, j);
+    RECT &first = c.blocks[i].rect, &second = c.blocks[j].rect;
+    if (first.*end < second.*end)
+        first.*end = second.*start;
+    else if (second.*low >= first.*low && second.*high <= first.*high)
+        CheckLetterContent(c, j);
+    else if (second.*low >= first.*low)
+        second.*low = first.*high;
+    else
+        second.*high = first.*low;
     return true;
 }
 
