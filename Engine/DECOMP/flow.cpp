@@ -3,6 +3,7 @@
 #include "flow.h"
 
 #include "API/job_worker.h"
+#include "enlargement.h"
 #include "API/thread_settings.h"
 #include "ImgProc/dark_boxes.h"
 #include "ImgProc/dust.h"
@@ -21,11 +22,16 @@ void StartPage(Context &c, CImage *image, const RECT &area)
     CImage *source = image->GetGray();
     c.target = source ? source : image;
     c.scale = source && source->GetEnhancementFactor() > 0 ? source->GetEnhancementFactor() : 1;
-    c.pageWidth = image->Width();
-    c.pageHeight = image->Height();
+    MeasurePage(c);
     c.area = Intersect(area, {0, 0, c.pageWidth, c.pageHeight});
-    c.xres = image->XRes();
-    c.yres = image->YRes();
+}
+
+void MeasurePage(Context &c)
+{
+    c.pageWidth = c.image->Width();
+    c.pageHeight = c.image->Height();
+    c.xres = c.image->XRes();
+    c.yres = c.image->YRes();
     c.unit = std::clamp(c.xres < 51 || c.xres > 2400 ? 300 : c.xres, 200, 600);
     c.reduceX = 4;
     c.reduceY = c.xres >= 2 * c.yres ? 2 : 4; // fax pages have half the lines
@@ -281,6 +287,7 @@ ZOVERR run_table_passes(Context &c, bool oneZone, bool force)
 ZOVERR LocatePage(Context &c)
 {
     const SecondBinarisation second(c);
+    const Enlargement enlargement(c);
     check_table_or_columns(c);
     const bool allInOne = SegmentReducedImage(c);
     run(c, "MergeRuledBlocks", MergeRuledBlocks);

@@ -12,6 +12,8 @@ namespace decomp {
 
 // Binds the context to an image and computes its units.
 void StartPage(Context &, CImage *image, const RECT &area);
+// Size, resolution and units of the context's image.
+void MeasurePage(Context &);
 
 // What DecompLocate does. `look`, when given, sees the context after the zones are made.
 ZOVERR LocateZones(HIMG image, bool singleColumn, const RECT *area, const std::function<void(const Context &)> &look);

@@ -203,3 +203,47 @@ TEST_CASE("what was found is handed out once")
             ZovMemFree(block);
     }
 }
+
+TEST_CASE("a coarse page keeps close columns apart, and all answers are in its own pixels")
+{
+    DrawnPage page(827, 1169, 100, 100);
+    const RECT columns[] = {{70, 100, 401, 900}, {416, 100, 747, 900}}; // 15 pixels between them
+    for (const RECT &r : columns)
+        for (int y = r.top; y < r.bottom; y += 16)
+            for (int x = r.left, letter = y / 16; x + 6 <= r.right; x += ++letter % 5 ? 7 : 12)
+                page.frame({x, y + (letter % 3 ? 3 : 0), x + 6, y + 10}, 1);
+    const std::vector<int> xs = {70, 300, 520, 747}, ys = {950, 985, 1020, 1055};
+    for (int y : ys)
+        page.fill({xs.front(), y, xs.back() + 2, y + 2});
+    for (int x : xs)
+        page.fill({x, ys.front(), x + 2, ys.back() + 2});
+    for (int x : {80, 310, 530})
+        for (int y : {962, 997, 1032})
+            for (int letter = 0; letter < 8; ++letter)
+                page.frame({x + 7 * letter, y, x + 7 * letter + 6, y + 10}, 1);
+
+    SetBeloves(1);
+    const ZOVERR code = DecompLocate(page.image.Handle(), 0, nullptr);
+    SetBeloves(0);
+    REQUIRE(code == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 3);
+    const auto near = [](const RECT &a, const RECT &b) {
+        return decomp::Contains(decomp::Widened(a, 8), b) && decomp::Contains(decomp::Widened(b, 8), a);
+    };
+    CHECK(near(page.image.Zone(0).rect, columns[0]));
+    CHECK(near(page.image.Zone(1).rect, columns[1]));
+    CHECK(near(page.image.Zone(2).rect, {xs.front(), ys.front(), xs.back(), ys.back()}));
+    REQUIRE(page.image.Zone(2).Table());
+    REQUIRE(page.image.Zone(2).Table()->Cells().size() == 9);
+    CHECK(near(page.image.Zone(2).Table()->Cells()[0].rect, {0, 0, 230, 35}));
+
+    int32_t counts[5];
+    RECT *segments, *lines, *boxes;
+    tagZOVLINE *found, *centres;
+    GetSegm(&counts[0], &segments, &counts[1], &lines, &counts[2], &boxes, &counts[3], &found, &counts[4], &centres);
+    REQUIRE(counts[1] > 0);
+    for (int i = 0; i < counts[1]; ++i)
+        CHECK(decomp::Contains(page.image.Bounds(), lines[i]));
+    for (void *block : {(void *)segments, (void *)lines, (void *)boxes, (void *)found, (void *)centres})
+        ZovMemFree(block);
+}

@@ -108,11 +108,11 @@ TEST_CASE("a frame with text and the lines between text columns are no table")
 
 TEST_CASE("dots that lead to page numbers make no table")
 {
-    // At 150 dpi the dots are a line on the reduced page.
-    struct Case { int dpi, pitch, dot; };
-    for (const Case &k : {Case{300, 24, 5}, Case{150, 8, 2}}) {
-        CAPTURE(k.dpi);
-        DrawnPage page(2480, 3508, k.dpi, k.dpi);
+    // Close dots are a line on the reduced page.
+    struct Case { int pitch, dot; };
+    for (const Case &k : {Case{24, 5}, Case{8, 2}}) {
+        CAPTURE(k.pitch);
+        DrawnPage page(2480, 3508);
         for (const int left : {300, 1300})
             for (int line = 0; line < 40; ++line) {
                 const int y = 400 + 50 * line, end = left + 300 + line * 97 % 400;

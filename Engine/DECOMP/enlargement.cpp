@@ -1,0 +1,61 @@
+// Everything that the context holds before the page is segmented is doubled.
+#include "enlargement.h"
+
+#include "flow.h"
+#include "img.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int FineResolution = 150;  // dpi; from here on, pages with large tables fall apart when they are enlarged
+constexpr int LeastResolution = 51;  // below it, the image does not know its own
+
+std::unique_ptr<CImage> doubled(CImage *image)
+{
+    auto large = std::make_unique<CImage>();
+    const SIZE size = {2 * image->Width(), 2 * image->Height()};
+    return large->GetImageArea(image, nullptr, &size, IMG_STRETCH_DELETE) ? std::move(large) : nullptr;
+}
+
+RECT doubled(const RECT &r) { return {2 * r.left, 2 * r.top, 2 * r.right, 2 * r.bottom}; }
+
+void double_rules(std::vector<RuleLine> &rules)
+{
+    for (RuleLine &r : rules)
+        for (int RuleLine::*length : {&RuleLine::x1, &RuleLine::y1, &RuleLine::x2, &RuleLine::y2, &RuleLine::x,
+                                      &RuleLine::y, &RuleLine::length, &RuleLine::thickness})
+            r.*length *= 2;
+}
+
+} // namespace
+
+Enlargement::Enlargement(Context &context) : c(context), m_image(c.image), m_difference(c.difference)
+{
+    if (std::min(c.xres, c.yres) < LeastResolution || std::max(c.xres, c.yres) >= FineResolution)
+        return;
+    m_largeImage = doubled(m_image);
+    m_largeDifference = m_difference ? doubled(m_difference) : nullptr;
+    if (!m_largeImage || (m_difference && !m_largeDifference))
+        return; // without memory it goes on in its own size
+
+    c.image = m_largeImage.get();
+    c.difference = m_largeDifference.get();
+    c.enlarged = 2;
+    c.scale *= 2;
+    c.area = doubled(c.area);
+    MeasurePage(c);
+    double_rules(c.horizontalRules);
+    double_rules(c.verticalRules);
+    for (RuleBox &box : c.boxes)
+        box = {doubled(box.rect), 2 * box.leftThickness, 2 * box.topThickness, 2 * box.rightThickness,
+               2 * box.bottomThickness};
+}
+
+Enlargement::~Enlargement()
+{
+    c.image = m_image;
+    c.difference = m_difference;
+}
+
+} // namespace decomp
