@@ -8,7 +8,7 @@ namespace decomp {
 
 namespace {
 
-constexpr int FineResolution = 150;  // dpi; from here on, pages with large tables fall apart when they are enlarged
+constexpr int FineResolution = 150;  // dpi; from here on, large tables swallow the text around them when enlarged
 constexpr int LeastResolution = 51;  // below it, the image does not know its own
 
 std::unique_ptr<CImage> doubled(CImage *image)
