@@ -70,13 +70,18 @@ void turn_bytes(const uint8_t *src, ptrdiff_t srcStride, int32_t columns, int32_
         Column8ToRow(src + y * srcStride + x, dst + x * dstStride + y, rows - y, int32_t(srcStride), 0);
 }
 
-// The same for 24 bits, row by row so that each line of the source is read once.
+// The same for 24 bits, row by row so that each line of the source is read once. Four bytes are copied at a time; the one
+// too many is overwritten by the next row, so that only the last row and column have to be exact.
 void turn_colors(const uint8_t *src, ptrdiff_t srcStride, int32_t columns, int32_t rows, uint8_t *dst,
                  ptrdiff_t dstStride)
 {
-    for (int32_t y = 0; y < rows; ++y)
-        for (int32_t x = 0; x < columns; ++x)
-            std::memcpy(dst + x * dstStride + 3 * y, src + y * srcStride + 3 * x, 3);
+    for (int32_t y = 0; y < rows; ++y, src += srcStride, dst += 3) {
+        const int32_t whole = y + 1 < rows ? columns - 1 : 0;
+        for (int32_t x = 0; x < whole; ++x)
+            std::memcpy(dst + x * dstStride, src + 3 * x, 4);
+        for (int32_t x = whole; x < columns; ++x)
+            std::memcpy(dst + x * dstStride, src + 3 * x, 3);
+    }
 }
 
 // Bits or nibbles behind the last pixel stay white.
