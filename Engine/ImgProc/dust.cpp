@@ -1,10 +1,11 @@
 // Dust is told from periods and dots by where it lies: it is spread over the whole page, also where nothing is
-// printed. The dots that some printers make their letters of lie closer together.
+// printed. The dots that some printers make their letters of lie in lines and leave more paper free.
 //
 // A speck lies alone in a white frame. All frames along 64 pixels are looked at together.
 #include "dust.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "image_calls.h"
@@ -84,10 +85,11 @@ int64_t clear_specks(const BitmapView &page, int size)
 // Blank paper by cells, and what dust lies on it.
 class BlankPaper {
 public:
-    // `print` is the page without specks.
-    BlankPaper(const BitmapView &page, const BitmapView &print, int resolution)
+    // `print` is the page without specks of up to `size` by `size` pixels.
+    BlankPaper(const BitmapView &page, const BitmapView &print, int size, int resolution)
         : m_size(std::max(8, resolution / CellsPerInch / 8 * 8)), m_columns(page.width / m_size),
-          m_rows(page.height / m_size), m_ink(size_t(m_columns) * size_t(m_rows)), m_dust(m_ink.size())
+          m_rows(page.height / m_size), m_speck(size * size), m_ink(size_t(m_columns) * size_t(m_rows)),
+          m_dust(m_ink.size())
     {
         for (int row = 0; row < m_rows; ++row)
             for (int column = 0; column < m_columns; ++column) {
@@ -117,13 +119,15 @@ public:
                 tiles += blankHere > 0;
                 dustyTiles += dustyHere > 0;
             }
-        return LeastDust * dusty > blank && 3 * dustyTiles > 2 * tiles && PrintedDots * dust < dusty * m_size * m_size;
+        const double specksInCell = double(dust) / m_speck / std::max(1, blank);
+        const double free = 1 - double(dusty) / std::max(1, blank), freeByChance = std::exp(-specksInCell);
+        return free < MostFree && 3 * dustyTiles > 2 * tiles && free < freeByChance + Uneven;
     }
 
 private:
     static constexpr int CellsPerInch = 12, TileCells = 6;
-    static constexpr int LeastDust = 20;   // one blank cell in so many, on average
-    static constexpr int PrintedDots = 12; // a cell of letters made of dots has more than this part of its area in ink
+    static constexpr double MostFree = 0.95; // of the blank cells
+    static constexpr double Uneven = 0.1;    // how much more of them dust leaves free than chance would
 
     int64_t black_in(const BitmapView &bitmap, int column, int row) const
     {
@@ -140,7 +144,7 @@ private:
         return true;
     }
 
-    const int m_size, m_columns, m_rows;
+    const int m_size, m_columns, m_rows, m_speck;
     std::vector<uint8_t> m_ink; // of every cell: whether there is any
     std::vector<int32_t> m_dust; // pixels
 };
@@ -163,7 +167,7 @@ bool clear_dust(CImage *image, int size)
     const std::unique_ptr<CImage> copy(check(image->ImageConstructor(0)));
     check(copy->GetImageArea(image, nullptr, nullptr, IMG_STRETCH_DELETE));
     const LockedPixels page(image), print(copy.get());
-    if (!clear_specks(print, size) || !BlankPaper(page, print, image->XRes()).is_dusty())
+    if (!clear_specks(print, size) || !BlankPaper(page, print, size, image->XRes()).is_dusty())
         return false;
     for (int y = 0; y < page.height; ++y)
         std::copy_n(print.line(y), (page.width + 7) / 8, page.line(y));
