@@ -103,14 +103,28 @@ private:
     std::vector<uint8_t> m_pixels;
 };
 
+int64_t distance(const Box &a, const Box &b)
+{
+    const int64_t dx = a.left + a.right - b.left - b.right, dy = a.top + a.bottom - b.top - b.bottom;
+    return dx * dx + dy * dy;
+}
+
 // Dots, accents and broken pieces are too small to show their own ink, and other letters surround them: they take the
-// levels of the letter before them.
+// levels of the nearest letter.
 std::vector<Levels> measure_all(const Drawing &drawing, const Ink &ink, std::span<const uint32_t> blobs, int height)
 {
-    std::vector<Levels> levels;
-    for (uint32_t blob : blobs) {
-        const bool isLetter = 2 * ink.blobs[blob].box.height() >= height;
-        levels.push_back(isLetter || levels.empty() ? drawing.measure(ink.blobs[blob]) : levels.back());
+    const auto box = [&](size_t i) -> const Box & { return ink.blobs[blobs[i]].box; };
+    std::vector<Levels> levels(blobs.size());
+    std::vector<size_t> letters, pieces;
+    for (size_t i = 0; i < blobs.size(); ++i)
+        (2 * box(i).height() >= height ? letters : pieces).push_back(i);
+    for (size_t letter : letters)
+        levels[letter] = drawing.measure(ink.blobs[blobs[letter]]);
+    for (size_t piece : pieces) {
+        const auto nearest = std::min_element(letters.begin(), letters.end(), [&](size_t a, size_t b) {
+            return distance(box(a), box(piece)) < distance(box(b), box(piece));
+        });
+        levels[piece] = nearest == letters.end() ? drawing.measure(ink.blobs[blobs[piece]]) : levels[*nearest];
     }
     return levels;
 }
