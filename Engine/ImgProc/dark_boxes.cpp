@@ -80,7 +80,8 @@ RECT shrink_to_sides(const BitmapView &page, RECT r, double black, int reach)
 {
     const RECT limit{r.left + reach, r.top + reach, r.right - reach, r.bottom - reach};
     const auto ink = [&](const RECT &line) { return double(black_in(page, line)) / double(RectArea(&line)); };
-    while (r.left <= limit.left && r.top <= limit.top && r.right >= limit.right && r.bottom >= limit.bottom) {
+    while (r.left <= limit.left && r.top <= limit.top && r.right >= limit.right && r.bottom >= limit.bottom &&
+           r.left < r.right && r.top < r.bottom) {
         const double sides[] = {ink({r.left, r.top, r.left + 1, r.bottom}), ink({r.left, r.top, r.right, r.top + 1}),
                                 ink({r.right - 1, r.top, r.right, r.bottom}),
                                 ink({r.left, r.bottom - 1, r.right, r.bottom})};

@@ -32,7 +32,7 @@ uint64_t left_of(const Row &row, size_t i, int by) { return row[i] >> by | row[i
 // Clears every speck of up to `size` by `size` pixels and tells how many pixels that were.
 int64_t clear_specks(const BitmapView &page, int size)
 {
-    const int far = size + 1; // from one side of a frame to the other
+    const int far = std::min(size + 1, 63); // from one side of a frame to the other; both lie in one word or the next
     const size_t words = size_t(page.width + 63) / 64 + 2;
     const Row white(words);
     std::vector<Row> wide(size_t(far) + 1, white), sides = wide; // ink across the frame's width; on its sides
