@@ -40,9 +40,7 @@ std::vector<CharacterLine> read_carefully(Reader &reader, const Picture &picture
     constexpr int Least = 3, Small = 30; // pixels; what is lower stays unreadable when enlarged
     constexpr float Doubtful = 0.8f, Clearly = 0.95f;
     std::vector<CharacterLine> lines = reader.read(picture, mode, stop);
-    if (is_noise(lines))
-        return {};
-    if (letterHeight < Least || letterHeight >= Small || doubt(lines) < Doubtful)
+    if (letterHeight < Least || letterHeight >= Small || doubt(lines) < Doubtful || is_noise(lines))
         return lines;
     mode.enlarged = true;
     std::vector<CharacterLine> again = reader.read(picture, mode, stop);

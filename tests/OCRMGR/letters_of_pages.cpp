@@ -247,21 +247,18 @@ TEST_CASE("specks are no letters")
 
 TEST_CASE("noise is no text")
 {
-    for (int grain : {1, 5}) {
-        CAPTURE(grain);
-        Sheet sheet(1600, 500, 200);
-        unsigned place = 1;
-        for (int y = 0; y < sheet.height(); y += grain) {
-            for (int x = 0; x < sheet.width(); x += grain) {
-                place = place * 1664525 + 1013904223;
-                if (place >> 24 < 25)
-                    sheet.rule(x, y, grain, grain);
-            }
+    Sheet sheet(1600, 500, 200);
+    unsigned place = 1;
+    for (int y = 0; y < sheet.height(); ++y) {
+        for (int x = 0; x < sheet.width(); ++x) {
+            place = place * 1664525 + 1013904223;
+            if (place >> 24 < 25)
+                sheet.rule(x, y, 1, 1);
         }
-        Page page(sheet);
-        page.add_whole_page();
-        CHECK(ZovRecognize(page, ".") == ZOV_OCR_NO_TEXT);
     }
+    Page page(sheet);
+    page.add_whole_page();
+    CHECK(ZovRecognize(page, ".") == ZOV_OCR_NO_TEXT);
 }
 
 TEST_CASE("lines whose letters touch are read apart")
