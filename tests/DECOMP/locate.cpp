@@ -137,6 +137,14 @@ TEST_CASE("the shadow of the paper and the edge of the next page are no text")
     CHECK(page.image.Zone(0).rect.right <= 2110);
 }
 
+TEST_CASE("a grey stroke in the last corner of the page is looked at within the page")
+{
+    DrawnPage page(400, 400);
+    for (int x = 340; x < 400; x += 4)
+        page.fill({x, 384, x + 3, 400});
+    CHECK(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+}
+
 TEST_CASE("failures leave the zones alone")
 {
     DrawnPage page(400, 400);
