@@ -64,7 +64,7 @@ public:
             if (level + Even >= m_lowMean && (level <= m_lowMean + Even || level + Even >= m_highMean) &&
                 level <= m_highMean + Even)
                 even += m_histogram[level];
-        return 5 * m_lowMean >= 3 * m_highMean && 10 * even >= 9 * m_count;
+        return 5 * m_lowMean >= 3 * m_highMean && 25 * even >= 24 * m_count;
     }
 
     int split() const { return m_split; }

@@ -231,6 +231,16 @@ void faint(const std::string &file)
     pixWriteJpeg(file.c_str(), soft.get(), 70, 0);
 }
 
+// Light grey print, straight from a program.
+void light(const std::string &file)
+{
+    const PixPtr page = to_pix(letter(600, {1, 2})), grey(pixScaleToGray2(page.get()));
+    pixMultConstantGray(grey.get(), 0.2f);
+    pixAddConstantGray(grey.get(), 204);
+    pixSetResolution(grey.get(), 300, 300);
+    pixWrite(file.c_str(), grey.get(), IFF_PNG);
+}
+
 // 96 dots to the inch, as on a screen, though the file does not tell.
 void screen(const std::string &file)
 {
@@ -271,6 +281,7 @@ const struct {
     {"a page that lies aslant", "skewed.tif", skewed, join({Story[0], Story[1], Story[2]}), {0.99, 0.98}},
     {"a grey scan with a shadow", "grey.jpg", grey, join({Story[1], Story[2]}), {0.98, 0.97}},
     {"a faint scan", "faint.jpg", faint, join({Story[1], Story[2]}), {0.99, 0.98}},
+    {"light grey print", "light.png", light, join({Story[1], Story[2]}), {0.99, 0.98}},
     {"a picture of a screen", "screen.png", screen, join({Story[0], Story[3]}), {0.98, 0.92}},
     {"three pages of a fax", "fax.tif", fax, join({Story[0], Story[1], Story[2]}), {0.97, 0.95}},
 };
