@@ -120,6 +120,7 @@ private:
     bool speck_stands_at_line_end(const RECT &) const;
     bool join_picture(const Component &);
     bool line(const Component &);
+    Component rule_below_text(const Component &) const;
     bool hairline(const Component &) const;
     void medium(const Component &);
     void large(const Component &);
@@ -234,9 +235,30 @@ bool Scan::line(const Component &component)
     const bool slanted = h <= c.unit / 6 && meanThickness < c.unit / 25 && w > 60 * meanThickness && w > c.unit / 2;
     if ((!IsLineLikeSize(c, w, h) && !slanted) || !OnRulingLine(c, box))
         return false;
+    if (const Component rule = rule_below_text(component); !rule.runs.empty()) {
+        Erase(page, rule.runs);
+        MakeLineBlock(c, ToPage(c, rule.box), HORIZONTAL_RULE);
+        return true;
+    }
     clear(component.box);
     MakeLineBlock(c, box, w <= h ? VERTICAL_RULE : HORIZONTAL_RULE);
     return true;
+}
+
+// The ruling line alone, when letters stand on it or hang from it. Words of the reduced page are shorter.
+Component Scan::rule_below_text(const Component &component) const
+{
+    Component rule;
+    for (const Run &run : component.runs)
+        if (run.end - run.start >= across(2)) {
+            const RECT r = {run.start, run.y, run.end, run.y + 1};
+            rule.box = rule.runs.empty() ? r : Bounds(rule.box, r);
+            rule.runs.push_back(run);
+            rule.ink += run.end - run.start;
+        }
+    const bool most = 2 * Width(rule.box) > Width(component.box);
+    const bool letters = component.ink - rule.ink > down(10) * across(10) && Height(component.box) > down(10);
+    return most && letters ? rule : Component();
 }
 
 bool Scan::hairline(const Component &component) const
@@ -250,8 +272,10 @@ void Scan::medium(const Component &component)
     const RECT &box = component.box;
     const int w = Width(box), h = Height(box), boxArea = int(Area(box));
     const auto enclosed = [&] { return Enclosed(component, page, smallArea).area; };
-    if (w > ux && component.ink < 2 * w && enclosed() < 2 * w)
-        return Erase(page, component.runs); // a thin stroke
+    if (w > ux && component.ink < 2 * w && enclosed() < 2 * w) {
+        const Component rule = rule_below_text(component);
+        return Erase(page, rule.runs.empty() ? component.runs : rule.runs); // a thin stroke
+    }
     if (h > uy && component.ink < 2 * h && enclosed() < 2 * h)
         return Erase(page, component.runs);
     if (w * c.reduceX + h * c.reduceY > c.unit && component.ink > 3 * boxArea / 4 &&
