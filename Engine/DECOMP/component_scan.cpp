@@ -120,7 +120,7 @@ private:
     bool speck_stands_at_line_end(const RECT &) const;
     bool join_picture(const Component &);
     bool line(const Component &);
-    Component rule_below_text(const Component &) const;
+    bool line_on_text(const Component &);
     bool hairline(const Component &) const;
     void medium(const Component &);
     void large(const Component &);
@@ -170,7 +170,7 @@ void Scan::classify(const Component &component)
         clear_dirt(box);
     else if (w < 3 && h < 3)
         speck(component);
-    else if (join_picture(component) || line(component))
+    else if (join_picture(component) || line_on_text(component) || line(component))
         return;
     else if (hairline(component))
         clear(box);
@@ -235,30 +235,32 @@ bool Scan::line(const Component &component)
     const bool slanted = h <= c.unit / 6 && meanThickness < c.unit / 25 && w > 60 * meanThickness && w > c.unit / 2;
     if ((!IsLineLikeSize(c, w, h) && !slanted) || !OnRulingLine(c, box))
         return false;
-    if (const Component rule = rule_below_text(component); !rule.runs.empty()) {
-        Erase(page, rule.runs);
-        MakeLineBlock(c, ToPage(c, rule.box), HORIZONTAL_RULE);
-        return true;
-    }
     clear(component.box);
     MakeLineBlock(c, box, w <= h ? VERTICAL_RULE : HORIZONTAL_RULE);
     return true;
 }
 
-// The ruling line alone, when letters stand on it or hang from it. Words of the reduced page are shorter.
-Component Scan::rule_below_text(const Component &component) const
+// Letters that stand on a ruling line or hang from it stay without it. No word of the reduced page is as long as a line.
+bool Scan::line_on_text(const Component &component)
 {
-    Component rule;
+    if (Width(component.box) <= ux || Height(component.box) <= down(10) || Height(component.box) > down(2))
+        return false;
+    Component line;
     for (const Run &run : component.runs)
         if (run.end - run.start >= across(2)) {
             const RECT r = {run.start, run.y, run.end, run.y + 1};
-            rule.box = rule.runs.empty() ? r : Bounds(rule.box, r);
-            rule.runs.push_back(run);
-            rule.ink += run.end - run.start;
+            line.box = line.runs.empty() ? r : Bounds(line.box, r);
+            line.runs.push_back(run);
+            line.ink += run.end - run.start;
         }
-    const bool most = 2 * Width(rule.box) > Width(component.box);
-    const bool letters = component.ink - rule.ink > down(10) * across(10) && Height(component.box) > down(10);
-    return most && letters ? rule : Component();
+    const RECT onPage = ToPage(c, line.box);
+    if (2 * Width(line.box) <= Width(component.box) || Height(line.box) > down(12) ||
+        component.ink - line.ink <= down(10) * across(10) ||
+        (!OnRulingLine(c, onPage) && Width(line.box) < 2 * ux))
+        return false;
+    Erase(page, line.runs);
+    MakeLineBlock(c, onPage, HORIZONTAL_RULE);
+    return true;
 }
 
 bool Scan::hairline(const Component &component) const
@@ -272,10 +274,8 @@ void Scan::medium(const Component &component)
     const RECT &box = component.box;
     const int w = Width(box), h = Height(box), boxArea = int(Area(box));
     const auto enclosed = [&] { return Enclosed(component, page, smallArea).area; };
-    if (w > ux && component.ink < 2 * w && enclosed() < 2 * w) {
-        const Component rule = rule_below_text(component);
-        return Erase(page, rule.runs.empty() ? component.runs : rule.runs); // a thin stroke
-    }
+    if (w > ux && component.ink < 2 * w && enclosed() < 2 * w)
+        return Erase(page, component.runs); // a thin stroke
     if (h > uy && component.ink < 2 * h && enclosed() < 2 * h)
         return Erase(page, component.runs);
     if (w * c.reduceX + h * c.reduceY > c.unit && component.ink > 3 * boxArea / 4 &&
