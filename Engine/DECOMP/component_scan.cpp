@@ -247,7 +247,7 @@ bool Scan::line_on_text(const Component &component)
         return false;
     Component line;
     for (const Run &run : component.runs)
-        if (run.end - run.start >= across(2)) {
+        if (run.end - run.start >= ux) {
             const RECT r = {run.start, run.y, run.end, run.y + 1};
             line.box = line.runs.empty() ? r : Bounds(line.box, r);
             line.runs.push_back(run);

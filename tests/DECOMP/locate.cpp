@@ -124,6 +124,27 @@ TEST_CASE("text that nearly touches its frame keeps its first and last letters")
     CHECK(decomp::Contains(page.image.Zone(0).rect, {206, 414, 2250, 1486}));
 }
 
+TEST_CASE("text above and below a ruling line that it touches is text")
+{
+    DrawnPage page(2480, 3508);
+    page.text({300, 500, 2100, 1500});
+    page.text({300, 1900, 2100, 2900});
+    const RECT lines[] = {{300, 1530, 900, 1580}, {300, 1582, 2100, 1632}};
+    for (const RECT &line : lines)
+        for (int x = line.left, letter = 0; x < line.right; x += ++letter % 5 ? 38 : 70)
+            page.frame({x, line.top, x + 32, line.bottom}, 5);
+    page.fill({300, 1579, 2100, 1583});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    for (const RECT &line : lines) {
+        bool inZone = false;
+        for (int i = 0; i < page.image.ZoneCount(); ++i) {
+            const RECT &r = page.image.Zone(i).rect;
+            inZone |= r.top <= line.top + 8 && r.bottom >= line.bottom - 8;
+        }
+        CHECK(inZone);
+    }
+}
+
 TEST_CASE("the shadow of the paper and the edge of the next page are no text")
 {
     DrawnPage page(2480, 3508);
