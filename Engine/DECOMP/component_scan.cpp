@@ -240,7 +240,8 @@ bool Scan::line(const Component &component)
     return true;
 }
 
-// Letters that stand on a ruling line or hang from it stay without it. No word of the reduced page is as long as a line.
+// Letters that stand on a ruling line or hang from it stay without it. No word of the reduced page is as long as a
+// line.
 bool Scan::line_on_text(const Component &component)
 {
     if (Width(component.box) <= ux || Height(component.box) <= down(10) || Height(component.box) > down(2))
