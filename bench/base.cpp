@@ -8,7 +8,7 @@
 #include <list>
 #include <random>
 
-#include "API/temporary_file.h"
+#include "Ground/temporary_file.h"
 #include "baselib.h"
 #include "lists.h"
 #include "rounds.h"

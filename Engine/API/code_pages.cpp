@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "API/answers.h"
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "chr.h"
 #include "zovapi.h"
 

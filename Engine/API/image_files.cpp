@@ -1,9 +1,9 @@
 // Image files: loading from the thread's source, and the functions on files, which the image-file module serves.
 #include "API/answers.h"
-#include "API/guard.h"
-#include "API/phase_clock.h"
+#include "Ground/guard.h"
+#include "Ground/page_statistics.h"
 #include "API/state.h"
-#include "API/thread_settings.h"
+#include "Ground/thread_settings.h"
 #include "imf.h"
 #include "img.h"
 #include "imgapi.h"
@@ -29,10 +29,7 @@ ZOVERR timed_load(HIMG *image, Load load)
     ZOVERR code = guarded(load);
     if (code == ZOV_FAULT)
         ZovTrace(TRACE_LINE + TRACE_DETAIL, "GPF\n");
-    {
-        std::lock_guard lock(api_state().statisticsMutex);
-        api_state().statistics.loadTime = clock.elapsed();
-    }
+    clock.store(&STATISTIC::loadTime);
     return answer_with(code, "\t*lphimg=%p\n", image);
 }
 

@@ -1,22 +1,15 @@
-// The image settings of the calling thread.
+// The image settings of the calling thread, which the image room keeps.
 #include <cstring>
 
 #include "API/answers.h"
-#include "API/text.h"
-#include "API/thread_settings.h"
+#include "Ground/text.h"
+#include "Ground/thread_settings.h"
+#include "imgapi.h"
 #include "zovapi.h"
 
 namespace {
 
 ThreadSettingsBlock &settings() { return *ZovGetThreadSettings(); }
-
-ZOVERR set_within(int32_t value, int32_t lowest, int32_t highest, int32_t &setting)
-{
-    if (value < lowest || value > highest)
-        return TraceReturn(ZOV_PARAMETER);
-    setting = value;
-    return TraceReturn(ZOV_OK);
-}
 
 } // namespace
 
@@ -56,32 +49,20 @@ ZOVERR ZovGetImgFilePage(int32_t *page)
 ZOVERR ZovSetImgSource(int32_t source)
 {
     ZovTrace(TRACE_LINE, "ZovSetImgSource(IMG_SOURCE = %d)\n", source);
-    settings().source = source;
-    return TraceReturn(ZOV_OK);
+    return TraceReturn(ImgSetImagesource(source));
 }
 
 ZOVERR ZovGetImgSource(int32_t *source)
 {
     ZovTrace(TRACE_LINE, "ZovGetImgSource(IMG_SOURCE * = %p)\n", source);
-    return hand_out(settings().source, source, "\t*lpImgsource=%d\n");
+    return answer_with(ImgGetImagesource(source), "\t*lpImgsource=%d\n", source);
 }
 
 ZOVERR ZovSetImgMemory(uint8_t *bits, const IMG_INFO *info)
 {
     ZovTrace(TRACE_LINE, "ZovSetImgMemory(BYTE * = %p,LPIMG_INFO = %p)\n", bits,
              info);
-    if (!info)
-        return TraceReturn(ZovSetError(ZOV_PARAMETER, 0, nullptr));
-    int32_t depth = info->bitsPerPixel;
-    if (depth != 1 && depth != 4 && depth != 8 && depth != 24)
-        return TraceReturn(ZovSetError(ZOV_IMG_DEPTH, 0, nullptr));
-    int64_t lineBytes = (int64_t{depth} * info->width + 7) / 8;
-    if (!bits || info->width <= 0 || info->height <= 0 || info->xres <= 0 || info->yres <= 0 ||
-        info->bytesPerLine < lineBytes)
-        return TraceReturn(ZovSetError(ZOV_PARAMETER, 0, nullptr));
-    settings().memoryBits = bits;
-    settings().memoryInfo = *info;
-    return TraceReturn(ZOV_OK);
+    return TraceReturn(ImgSetMemory(bits, info));
 }
 
 ZOVERR ZovGetImgMemory(uint8_t **bits)
@@ -103,129 +84,119 @@ ZOVERR ZovGetImgMemory2(uint8_t **bits, IMG_INFO *info)
 ZOVERR ZovSetImgConvMode(int32_t mode)
 {
     ZovTrace(TRACE_LINE, "ZovSetImgConvMode(IMG_CONVERSION = %d)\n", mode);
-    return set_within(mode, IMG_CONV_AUTO, IMG_CONV_GRAY, settings().conversion);
+    return TraceReturn(ImgSetThresholding(mode));
 }
 
 ZOVERR ZovGetImgConvMode(int32_t *mode)
 {
     ZovTrace(TRACE_LINE, "ZovGetImgConvMode(IMG_CONVERSION * = %p)\n", mode);
-    return hand_out(settings().conversion, mode, "\t*lpThresholding=%d\n");
+    return answer_with(ImgGetThresholding(mode), "\t*lpThresholding=%d\n", mode);
 }
 
 ZOVERR ZovSetImgBinarizationMode(int32_t mode)
 {
     ZovTrace(TRACE_LINE, "ZovSetImgBinarizationMode(IMG_CONVERSION = %d)\n", mode);
-    if (mode == IMG_CONV_NO)
-        return TraceReturn(ZOV_PARAMETER);
-    return set_within(mode, IMG_CONV_AUTO, IMG_CONV_GLOBAL, settings().binarization);
+    return TraceReturn(ImgSetBinMethode(mode));
 }
 
 ZOVERR ZovGetImgBinarizationMode(int32_t *mode)
 {
     ZovTrace(TRACE_LINE, "ZovGetImgBinarizationMode(IMG_CONVERSION * = %p)\n", mode);
-    return hand_out(settings().binarization, mode, "\t*pBWConversion=%d\n");
+    return answer_with(ImgGetBinMethode(mode), "\t*pBWConversion=%d\n", mode);
 }
 
 ZOVERR ZovSetImgBrightness(int32_t brightness)
 {
     ZovTrace(TRACE_LINE, "ZovSetImgBrightness(int = %d)\n", brightness);
-    return set_within(brightness, 0, 100, settings().brightness);
+    return TraceReturn(ImgSetBrightness(brightness));
 }
 
 ZOVERR ZovGetImgBrightness(int32_t *brightness)
 {
     ZovTrace(TRACE_LINE, "ZovGetImgBrightness(int * = %p)\n", brightness);
-    return hand_out(settings().brightness, brightness, "\t*lpBrightness=%d\n");
+    return answer_with(ImgGetBrightness(brightness), "\t*lpBrightness=%d\n", brightness);
 }
 
 ZOVERR ZovSetImgThreshold(int32_t threshold)
 {
     ZovTrace(TRACE_LINE, "ZOVAPI ZovSetImgThreshold(int = %d)\n", threshold);
-    return set_within(threshold, 0, 256, settings().threshold);
+    return TraceReturn(ImgSetThreshold(threshold));
 }
 
 ZOVERR ZovGetImgThreshold(int32_t *threshold)
 {
     ZovTrace(TRACE_LINE, "ZovGetImgThreshold(int * = %p)\n", threshold);
-    return hand_out(settings().threshold, threshold, "\t*lpThreshold=%d\n");
+    return answer_with(ImgGetThreshold(threshold), "\t*lpThreshold=%d\n", threshold);
 }
 
 ZOVERR ZovSetImgResolEnhancement(int32_t mode)
 {
-    settings().resolutionEnhancement = mode;
-    return TraceReturn(ZOV_OK);
+    return TraceReturn(ImgSetResolEnhancement(mode));
 }
 
 ZOVERR ZovGetImgResolEnhancement(int32_t *mode)
 {
-    if (!mode)
-        return TraceReturn(ZOV_NULL_POINTER);
-    *mode = settings().resolutionEnhancement;
-    return TraceReturn(ZOV_OK);
+    return TraceReturn(ImgGetResolEnhancement(mode));
 }
 
 ZOVERR ZovSetImgInvert(int32_t mode)
 {
     ZovTrace(TRACE_LINE, "ZovSetImgInvert(IMG_INVERT = %d)\n", mode);
-    settings().invert = mode;
-    return TraceReturn(ZOV_OK);
+    return TraceReturn(ImgSetInvert(mode));
 }
 
 ZOVERR ZovGetImgInvert(int32_t *mode)
 {
     ZovTrace(TRACE_LINE, "ZovGetImgInvert(IMG_INVERT * = %p)\n", mode);
-    return hand_out(settings().invert, mode, "\t*lpImgInvert=%d\n");
+    return answer_with(ImgGetInvert(mode), "\t*lpImgInvert=%d\n", mode);
 }
 
 ZOVERR ZovSetImgDeskew(int32_t mode)
 {
     ZovTrace(TRACE_LINE, "ZovSetImgDeskew(IMG_DESKEW = %d)\n", mode);
-    settings().deskew = mode;
-    return TraceReturn(ZOV_OK);
+    return TraceReturn(ImgSetDeskew(mode));
 }
 
 ZOVERR ZovGetImgDeskew(int32_t *mode)
 {
     ZovTrace(TRACE_LINE, "ZovGetImgDeskew(IMG_DESKEW * = %p)\n", mode);
-    return hand_out(settings().deskew, mode, "\t*pImgDeskew=%d\n");
+    return answer_with(ImgGetDeskew(mode), "\t*pImgDeskew=%d\n", mode);
 }
 
 ZOVERR ZovSetImgSlope(int32_t slope)
 {
     ZovTrace(TRACE_LINE, "ZovSetImgSlope(int = %d)\n", slope);
-    settings().slope = slope;
-    return TraceReturn(ZOV_OK);
+    return TraceReturn(ImgSetSlope(slope));
 }
 
 ZOVERR ZovGetImgSlope(int32_t *slope)
 {
     ZovTrace(TRACE_LINE, "ZovGetImgSlope(int * = %p)\n", slope);
-    return hand_out(settings().slope, slope, "\t*lpSlope=%d\n");
+    return answer_with(ImgGetSlope(slope), "\t*lpSlope=%d\n", slope);
 }
 
 ZOVERR ZovSetImgRotation(int32_t rotation)
 {
     ZovTrace(TRACE_LINE, "ZovSetImgRotation(IMG_ROTATE = %d)\n", rotation);
-    return set_within(rotation, IMG_ROTATE_AUTO, IMG_ROTATE_LEFT, settings().rotation);
+    return TraceReturn(ImgSetRotation(rotation));
 }
 
 ZOVERR ZovGetImgRotation(int32_t *rotation)
 {
     ZovTrace(TRACE_LINE, "ZovGetImgRotation(IMG_ROTATE * = %p)\n", rotation);
-    return hand_out(settings().rotation, rotation, "\t*lpImgRotate=%d\n");
+    return answer_with(ImgGetRotation(rotation), "\t*lpImgRotate=%d\n", rotation);
 }
 
 ZOVERR ZovSetImgStretchMode(int32_t mode)
 {
     ZovTrace(TRACE_LINE, "ZovSetImgStretchMode(IMG_STRETCHMODE = %d)\n", mode);
-    settings().stretchMode = mode;
-    return TraceReturn(ZOV_OK);
+    return TraceReturn(ImgSetStretchMode(mode));
 }
 
 ZOVERR ZovGetImgStretchMode(int32_t *mode)
 {
     ZovTrace(TRACE_LINE, "ZovGetImgStretchMode(IMG_STRETCHMODE * = %p)\n", mode);
-    return hand_out(settings().stretchMode, mode, "\t*pImgStretchMode=%d");
+    return answer_with(ImgGetStretchMode(mode), "\t*pImgStretchMode=%d", mode);
 }
 
 ZOVERR ZovSetImgFormat(int32_t lineOrder, int32_t padding, int32_t rgbOrder)
@@ -252,16 +223,12 @@ ZOVERR ZovGetImgFormat(int32_t *lineOrder, int32_t *padding, int32_t *rgbOrder)
 
 ZOVERR ZovSetImgDespeckleMode(int32_t mode)
 {
-    settings().despeckle = mode;
-    return TraceReturn(ZOV_OK);
+    return TraceReturn(ImgSetDespeckle(mode));
 }
 
 ZOVERR ZovGetImgDespeckleMode(int32_t *mode)
 {
-    if (!mode)
-        return TraceReturn(ZOV_NULL_POINTER);
-    *mode = settings().despeckle;
-    return TraceReturn(ZOV_OK);
+    return TraceReturn(ImgGetDespeckle(mode));
 }
 
 ZOVERR ZovSetJPGQuality(int32_t quality)

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "API/answers.h"
-#include "API/guard.h"
-#include "API/trace.h"
+#include "Ground/guard.h"
+#include "Ground/trace.h"
 #include "chr.h"
 #include "ocr.h"
 #include "zovapi.h"

@@ -1,9 +1,9 @@
 // Preparing a page: the image module's steps, in a worker under the watchdog.
 #include "API/answers.h"
-#include "API/guard.h"
-#include "API/job_worker.h"
+#include "Ground/guard.h"
+#include "Ground/job_worker.h"
 #include "API/open_things.h"
-#include "API/phase_clock.h"
+#include "Ground/page_statistics.h"
 #include "API/state.h"
 #include "IMG/job_copy.h"
 #include "imgapi.h"
@@ -47,9 +47,6 @@ ZOVERR ZovPreprocessImg(HIMG image)
     ZovTrace(TRACE_LINE, "ZovPreprocessImg(HIMG = %p)\n", image);
     PhaseClock clock(host_times().preprocess);
     ZOVERR code = guarded([image] { return preprocess(image); });
-    {
-        std::lock_guard lock(api_state().statisticsMutex);
-        api_state().statistics.preprocessTime = clock.elapsed();
-    }
+    clock.store(&STATISTIC::preprocessTime);
     return TraceReturn(ZovSetError(code, 0, nullptr));
 }

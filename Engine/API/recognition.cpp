@@ -2,11 +2,11 @@
 #include <utility>
 
 #include "API/answers.h"
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "API/open_things.h"
-#include "API/phase_clock.h"
+#include "Ground/page_statistics.h"
 #include "API/state.h"
-#include "API/temporary_file.h"
+#include "Ground/temporary_file.h"
 #include "ocr.h"
 
 namespace {
@@ -46,7 +46,6 @@ uint32_t less(uint32_t time, uint32_t part) { return time > part ? time - part :
 // Recognition counts on a copy of the record; the host's callbacks are no part of its times.
 ZOVERR recognize(HIMG image, const char *resultFile)
 {
-    ApiState &state = api_state();
     STATISTIC counted;
     ZovGetStatistics(&counted);
     uint32_t hostBefore = host_times().recognition;
@@ -54,11 +53,12 @@ ZOVERR recognize(HIMG image, const char *resultFile)
     uint32_t host = host_times().recognition - hostBefore;
     counted.recognitionTime = less(counted.recognitionTime, host);
     counted.conversionTime = less(counted.conversionTime, host);
-    std::lock_guard lock(state.statisticsMutex);
-    counted.loadTime = state.statistics.loadTime;
-    counted.preprocessTime = state.statistics.preprocessTime;
-    counted.zoneTime = state.statistics.zoneTime;
-    state.statistics = counted;
+    PageStatistics &page = page_statistics();
+    std::lock_guard lock(page.mutex);
+    counted.loadTime = page.record.loadTime;
+    counted.preprocessTime = page.record.preprocessTime;
+    counted.zoneTime = page.record.zoneTime;
+    page.record = counted;
     return code;
 }
 
@@ -82,8 +82,8 @@ ZOVERR convert(const char *resultFile, const char *document)
 {
     PhaseClock clock(host_times().recognition);
     ZOVERR code = OcrConvert2Doc(resultFile, document);
-    std::lock_guard lock(api_state().statisticsMutex);
-    api_state().statistics.conversionTime += clock.elapsed();
+    std::lock_guard lock(page_statistics().mutex);
+    page_statistics().record.conversionTime += clock.elapsed();
     return code;
 }
 
@@ -240,8 +240,8 @@ ZOVERR ZovGetStatistics(STATISTIC *statistic)
     ZovTrace(TRACE_LINE, "ZovGetStatistics(LPSTATISTIC = %p)\n", statistic);
     if (!statistic)
         return TraceReturn(ZOV_NULL_POINTER);
-    std::lock_guard lock(api_state().statisticsMutex);
-    *statistic = api_state().statistics;
+    std::lock_guard lock(page_statistics().mutex);
+    *statistic = page_statistics().record;
     return TraceReturn(ZOV_OK);
 }
 
@@ -249,7 +249,7 @@ ZOVERR ZovPutStatistics(const STATISTIC *statistic)
 {
     if (!statistic)
         return ZOV_NULL_POINTER;
-    std::lock_guard lock(api_state().statisticsMutex);
-    api_state().statistics = *statistic;
+    std::lock_guard lock(page_statistics().mutex);
+    page_statistics().record = *statistic;
     return ZOV_OK;
 }

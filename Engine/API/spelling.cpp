@@ -1,6 +1,6 @@
 // Spelling during recognition.
 #include "API/answers.h"
-#include "API/text.h"
+#include "Ground/text.h"
 #include "chk.h"
 #include "ocr.h"
 #include "zovapi.h"

@@ -6,8 +6,9 @@
 #include <algorithm>
 #include <string>
 
-#include "API/file_layer.h"
-#include "API/guard.h"
+#include "Ground/file_layer.h"
+#include "Ground/host_callbacks.h"
+#include "Ground/guard.h"
 #include "API/open_things.h"
 #include "API/output.h"
 #include "API/state.h"
@@ -95,11 +96,11 @@ void stop_rooms(Rooms &state)
 
 void forget_callbacks()
 {
-    ApiState &state = api_state();
-    std::lock_guard lock(state.callbackMutex);
-    state.callback = nullptr;
-    state.callback2 = nullptr;
-    state.context2 = nullptr;
+    HostCallbacks &host = host_callbacks();
+    std::lock_guard lock(host.mutex);
+    host.callback = nullptr;
+    host.callback2 = nullptr;
+    host.context2 = nullptr;
 }
 
 ZOVERR start(int32_t parts, bool whole)

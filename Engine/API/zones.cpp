@@ -3,12 +3,11 @@
 #include <cstring>
 
 #include "API/answers.h"
-#include "API/guard.h"
-#include "API/phase_clock.h"
-#include "API/state.h"
+#include "Ground/guard.h"
 #include "img.h"
 #include "imgproc.h"
 #include "ocr.h"
+#include "zovapi.h"
 
 namespace {
 
@@ -129,13 +128,7 @@ ZOVERR ZovLocateZones(HIMG image, const RECT *rect)
     if (rect)
         ZovTrace(TRACE_LINE, "pRect->left=%d,pRect->top=%d,pRect->right=%d,pRect->bottom=%d\n", rect->left, rect->top,
                  rect->right, rect->bottom);
-    PhaseClock clock(host_times().zones);
-    ZOVERR code = ZoneLocate(image, rect);
-    {
-        std::lock_guard lock(api_state().statisticsMutex);
-        api_state().statistics.zoneTime = clock.elapsed();
-    }
-    return TraceReturn(code);
+    return TraceReturn(ZoneLocate(image, rect));
 }
 
 ZOVERR ZovLocateTable(HIMG image, int32_t zone, int32_t force)

@@ -6,11 +6,11 @@
 #include <cstring>
 #include <filesystem>
 
-#include "API/replace_file.h"
+#include "Ground/replace_file.h"
 #include "convmodule.h"
-#include "converter_library.h"
-#include "text_output.h"
-#include "traced.h"
+#include "ATMTXT/converter_library.h"
+#include "ATMTXT/text_output.h"
+#include "ATMTXT/traced.h"
 
 namespace {
 

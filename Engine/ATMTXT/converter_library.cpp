@@ -1,4 +1,4 @@
-#include "converter_library.h"
+#include "ATMTXT/converter_library.h"
 
 #include <mutex>
 

@@ -8,12 +8,12 @@
 #include <cstdlib>
 #include <sstream>
 
-#include "API/replace_file.h"
-#include "API/whole_file.h"
+#include "Ground/replace_file.h"
+#include "Ground/whole_file.h"
 #include "Base/value_text.h"
 #include "convmodule.h"
-#include "converter_library.h"
-#include "format_table.h"
+#include "ATMTXT/converter_library.h"
+#include "ATMTXT/format_table.h"
 #include "zovfile.h"
 
 namespace {

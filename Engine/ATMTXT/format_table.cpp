@@ -1,6 +1,6 @@
 // All document formats, in the order in which hosts see them.
 
-#include "format_table.h"
+#include "ATMTXT/format_table.h"
 
 const std::vector<KnownFormat> KnownFormats = {
     {"ASCII Standard for Windows", "ASCII (Standard), PC", "W4W01T.DLN", "0", 0, "TXT", 3, ViaIcf},

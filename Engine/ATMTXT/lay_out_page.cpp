@@ -3,7 +3,7 @@
 // All distances are pixels, letter sizes points. The shape of a paragraph is judged by how much the left ends,
 // right ends and centres of its lines vary.
 
-#include "page.h"
+#include "ATMTXT/page.h"
 
 #include <algorithm>
 

@@ -1,13 +1,13 @@
 // How documents are written: the four records of output parameters and the levels that fill them.
 
-#include "text_output.h"
+#include "ATMTXT/text_output.h"
 
 #include <algorithm>
 #include <set>
 #include <utility>
 
-#include "text_language.h"
-#include "traced.h"
+#include "ATMTXT/text_language.h"
+#include "ATMTXT/traced.h"
 
 namespace {
 

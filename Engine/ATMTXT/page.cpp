@@ -1,6 +1,6 @@
 // Zones, cells and lines of a page, and the statistics that ordering and layout share.
 
-#include "page.h"
+#include "ATMTXT/page.h"
 
 #include <algorithm>
 #include <numeric>

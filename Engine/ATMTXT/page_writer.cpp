@@ -3,7 +3,7 @@
 // A page is put together in memory and appended in one piece, so that a page that cannot be written leaves the
 // pages before it readable.
 
-#include "page_writer.h"
+#include "ATMTXT/page_writer.h"
 
 #include <algorithm>
 #include <filesystem>

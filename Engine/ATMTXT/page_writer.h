@@ -4,7 +4,7 @@
 #include <string>
 
 #include "atm.h"
-#include "page.h"
+#include "ATMTXT/page.h"
 
 namespace atm {
 

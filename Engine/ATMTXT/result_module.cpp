@@ -7,12 +7,12 @@
 #include <cstring>
 #include <ctime>
 
-#include "converter_library.h"
+#include "ATMTXT/converter_library.h"
 #include "img.h"
-#include "page_writer.h"
-#include "text_language.h"
-#include "text_output.h"
-#include "traced.h"
+#include "ATMTXT/page_writer.h"
+#include "ATMTXT/text_language.h"
+#include "ATMTXT/text_output.h"
+#include "ATMTXT/traced.h"
 
 namespace {
 

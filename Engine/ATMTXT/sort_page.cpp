@@ -4,7 +4,7 @@
 // table cell changes, lines are sorted by cell and baseline and gathered into paragraphs by their shape, and the
 // letters are written out in that order with the ends of words, lines, paragraphs, cells and zones marked.
 
-#include "page.h"
+#include "ATMTXT/page.h"
 
 #include <algorithm>
 #include <map>

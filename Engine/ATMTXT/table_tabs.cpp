@@ -3,7 +3,7 @@
 // The cells of one column are judged together. A rule may settle only some of the lines; the others go through
 // the rules again.
 
-#include "page.h"
+#include "ATMTXT/page.h"
 
 #include <algorithm>
 #include <array>

@@ -1,15 +1,14 @@
-#include "text_language.h"
+#include "ATMTXT/text_language.h"
 
 #include <algorithm>
 #include <iterator>
 
 #include "chr.h"
-#include "ocr.h"
+#include "Ground/recognition_settings.h"
 
 int text_language()
 {
-    int32_t spell_language = -1;
-    OcrGetSpLang(&spell_language);
+    const int32_t spell_language = recognition_settings.spellLanguage;
     if (spell_language >= 0)
         return spell_language;
     LANG_ENA enabled{};

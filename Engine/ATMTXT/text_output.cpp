@@ -1,12 +1,12 @@
 // The output module's start and stop, the document formats and the choice of one.
 
-#include "text_output.h"
+#include "ATMTXT/text_output.h"
 
 #include <algorithm>
 #include <cstring>
 
 #include "Base/value_text.h"
-#include "traced.h"
+#include "ATMTXT/traced.h"
 #include "zovfile.h"
 
 namespace {

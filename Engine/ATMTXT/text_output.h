@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "format_table.h"
+#include "ATMTXT/format_table.h"
 #include "output.h"
 
 struct TextOutput {

@@ -3,7 +3,7 @@
 // A document sets text a little wider than paper does, so each frame takes the height that its lines will need
 // and some of the free space beside it, up to the neighbouring zones.
 
-#include "page.h"
+#include "ATMTXT/page.h"
 
 #include <algorithm>
 

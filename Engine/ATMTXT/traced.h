@@ -1,7 +1,7 @@
 // An exported call between its two trace lines; `leave` also gets the status.
 #pragma once
 
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "zovcore.h"
 
 template <class Work, class... Arguments>

@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "value_text.h"
+#include "Base/value_text.h"
 
 namespace value_text {
 

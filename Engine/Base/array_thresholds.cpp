@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "baselib.h"
-#include "value_text.h"
+#include "Base/value_text.h"
 
 using namespace value_text;
 

@@ -1,6 +1,6 @@
 // The doubly linked list.
 
-#include "list_reports.h"
+#include "Base/list_reports.h"
 #include "lists.h"
 
 void *DLIST_END::operator new(size_t size)

@@ -2,7 +2,7 @@
 
 #include <exception>
 
-#include "list_reports.h"
+#include "Base/list_reports.h"
 #include "lists.h"
 
 KEYLIST::KEYLIST() : m_content(std::make_shared<Content>()) {}

@@ -4,7 +4,7 @@
 #include <climits>
 #include <cmath>
 
-#include "value_text.h"
+#include "Base/value_text.h"
 
 using namespace value_text;
 

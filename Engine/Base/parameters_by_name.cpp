@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "value_text.h"
+#include "Base/value_text.h"
 
 extern const char *const STR_SMALL_MEMORY = "!Small Memory!";
 

@@ -1,6 +1,6 @@
 // The singly linked lists. The end node closes the ring and knows the last element.
 
-#include "list_reports.h"
+#include "Base/list_reports.h"
 #include "lists.h"
 
 struct SLIST::End : SLIST_PTR {

@@ -1,6 +1,6 @@
 // Words and numbers of parameter texts.
 
-#include "value_text.h"
+#include "Base/value_text.h"
 
 #include <algorithm>
 #include <cctype>

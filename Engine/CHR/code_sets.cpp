@@ -6,8 +6,8 @@
 #include <mutex>
 #include <string>
 
-#include "API/text.h"
-#include "API/whole_file.h"
+#include "Ground/text.h"
+#include "Ground/whole_file.h"
 #include "CHR/names.h"
 #include "CHR/set_file.h"
 #include "Platform/files.h"

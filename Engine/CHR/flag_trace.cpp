@@ -2,7 +2,7 @@
 
 #include <bitset>
 
-#include "API/trace.h"
+#include "Ground/trace.h"
 #include "CHR/context.h"
 
 namespace chr {

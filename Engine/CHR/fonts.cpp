@@ -2,7 +2,7 @@
 #include <cstring>
 #include <string>
 
-#include "API/text.h"
+#include "Ground/text.h"
 #include "CHR/code_sets.h"
 #include "Platform/fonts.h"
 

@@ -2,7 +2,7 @@
 #include <cstring>
 #include <string_view>
 
-#include "API/text.h"
+#include "Ground/text.h"
 #include "CHR/context.h"
 
 using namespace chr;

@@ -1,7 +1,7 @@
 // Start and stop of the character module.
 #include <atomic>
 
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "CHR/context.h"
 
 using namespace chr;

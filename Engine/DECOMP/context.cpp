@@ -1,5 +1,5 @@
 // Life of a decomposition's state.
-#include "context.h"
+#include "DECOMP/context.h"
 
 #include "img.h"
 

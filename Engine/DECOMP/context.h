@@ -13,7 +13,7 @@
 #include <memory>
 #include <vector>
 
-#include "rects.h"
+#include "DECOMP/rects.h"
 
 class CImage;
 class CTable;

@@ -4,7 +4,7 @@
 #include <mutex>
 #include <utility>
 
-#include "flow.h"
+#include "DECOMP/flow.h"
 
 #include "decomp.h"
 #include "zovcore.h"

@@ -1,7 +1,7 @@
 // Everything that the context holds before the page is segmented is doubled.
-#include "enlargement.h"
+#include "DECOMP/enlargement.h"
 
-#include "flow.h"
+#include "DECOMP/flow.h"
 #include "img.h"
 
 namespace decomp {

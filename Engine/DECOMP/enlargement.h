@@ -8,7 +8,7 @@
 
 #include <memory>
 
-#include "context.h"
+#include "DECOMP/context.h"
 
 namespace decomp {
 

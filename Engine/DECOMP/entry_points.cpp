@@ -5,7 +5,7 @@
 #include <atomic>
 #include <climits>
 
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "DECOMP/flow.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/turned_boxes.h"

@@ -1,5 +1,5 @@
 // Blocks become zones of the source image.
-#include "flow.h"
+#include "DECOMP/flow.h"
 
 #include "img.h"
 #include "imgapi.h"

@@ -1,18 +1,18 @@
 // Ruling lines give the first tables, the reduced page gives blocks, their text lines cut and join them, the table
 // passes look into each, and the reading order numbers what is left.
-#include "flow.h"
+#include "DECOMP/flow.h"
 
-#include "API/job_worker.h"
-#include "enlargement.h"
-#include "API/thread_settings.h"
+#include "Ground/job_worker.h"
+#include "DECOMP/enlargement.h"
+#include "Ground/thread_settings.h"
 #include "ImgProc/dark_boxes.h"
 #include "ImgProc/dust.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
-#include "segmentation.h"
-#include "steps.h"
-#include "tuning.h"
+#include "DECOMP/blocks/segmentation.h"
+#include "DECOMP/steps.h"
+#include "DECOMP/tuning.h"
 
 namespace decomp {
 

@@ -6,7 +6,7 @@
 
 #include <functional>
 
-#include "context.h"
+#include "DECOMP/context.h"
 
 namespace decomp {
 

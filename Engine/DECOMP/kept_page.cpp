@@ -1,8 +1,8 @@
 // CDecompZones: copies of the blocks, lines, words and rules of one decomposition, in pixels of the page.
 #include "decompzones.h"
 
-#include "API/guard.h"
-#include "flow.h"
+#include "Ground/guard.h"
+#include "DECOMP/flow.h"
 #include "img.h"
 #include "zovcore.h"
 

@@ -1,12 +1,12 @@
 // The steps are listed once, with the condition under which each runs. A second pass follows when the first leaves so
 // many small pictures that they must be text.
-#include "pipeline.h"
+#include "DECOMP/pipeline.h"
 
 #include <cstring>
 
-#include "API/job_worker.h"
-#include "steps.h"
-#include "tuning.h"
+#include "Ground/job_worker.h"
+#include "DECOMP/steps.h"
+#include "DECOMP/tuning.h"
 
 namespace decomp {
 

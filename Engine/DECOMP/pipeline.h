@@ -1,7 +1,7 @@
 // From raw blocks to the blocks of the page: the steps of the pipeline in their order.
 #pragma once
 
-#include "context.h"
+#include "DECOMP/context.h"
 
 namespace decomp {
 

@@ -1,6 +1,6 @@
 // Progress of a decomposition, in steps of eight percent.
-#include "API/job_worker.h"
-#include "steps.h"
+#include "Ground/job_worker.h"
+#include "DECOMP/steps.h"
 
 namespace decomp {
 

@@ -4,7 +4,7 @@
 // into the block table is left out.
 #pragma once
 
-#include "block_ops.h"
+#include "DECOMP/blocks/block_ops.h"
 #include "decomp.h"
 
 namespace decomp {

@@ -1,10 +1,10 @@
-#include "tuning.h"
+#include "DECOMP/tuning.h"
 
 #include <atomic>
 #include <cstring>
 
-#include "block_merges.h"
-#include "pipeline.h"
+#include "DECOMP/blocks/block_merges.h"
+#include "DECOMP/pipeline.h"
 
 namespace decomp {
 

@@ -7,9 +7,9 @@
 #include <memory>
 #include <optional>
 
-#include "API/thread_settings.h"
+#include "Ground/thread_settings.h"
 #include "ImgProc/dark_boxes.h"
-#include "context.h"
+#include "DECOMP/context.h"
 #include "imgapi.h"
 
 namespace decomp {

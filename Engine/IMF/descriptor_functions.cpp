@@ -1,7 +1,7 @@
 // Files that the host has opened itself. Each is opened once more through its name in the system's table of
 // descriptors, so the host's position stays where it is.
 
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "IMF/formats.h"
 #include "IMF/pages.h"
 #include "img.h"

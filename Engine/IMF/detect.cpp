@@ -7,7 +7,7 @@
 #include <cstring>
 #include <string_view>
 
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "IMF/fax_file.h"
 #include "IMF/formats.h"
 #include "IMF/tiff_directory.h"

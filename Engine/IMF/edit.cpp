@@ -2,7 +2,7 @@
 //
 // Copied pages keep their compressed data. Links are written in an order in which the file is readable at any moment.
 
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "IMF/formats.h"
 #include "IMF/pages.h"
 #include "IMF/tiff_writer.h"

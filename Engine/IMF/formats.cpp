@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "img.h"
 
 std::atomic<bool> imf::lzw_allowed{true}, imf::bmp_palette{true};

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "IMF/formats.h"
 #include "IMF/image_reader.h"
 #include "IMF/image_writer.h"

@@ -2,8 +2,8 @@
 
 #include <cstring>
 
-#include "API/guard.h"
-#include "API/thread_settings.h"
+#include "Ground/guard.h"
+#include "Ground/thread_settings.h"
 #include "IMF/formats.h"
 #include "IMF/pages.h"
 #include "img.h"

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "API/replace_file.h"
+#include "Ground/replace_file.h"
 #include "IMF/image_reader.h"
 #include "IMF/image_writer.h"
 

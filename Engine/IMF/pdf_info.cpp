@@ -4,9 +4,10 @@
 #include <cstring>
 #include <memory>
 
-#include "API/guard.h"
-#include "API/replace_file.h"
+#include "Ground/guard.h"
+#include "Ground/replace_file.h"
 #include "IMF/byte_file.h"
+#include "IMG/text_layer.h"
 #include "imf.h"
 
 namespace {
@@ -88,11 +89,7 @@ ZOVERR ImfGetPdfInfo(const char *path, int32_t, PDFINFO **info)
 
 ZOVERR ImfFreePdfInfo(PDFINFO *info)
 {
-    if (info) {
-        ZovMemFree(info->letters);
-        ZovMemFree(info->fonts);
-        delete info;
-    }
+    free_text_layer(info);
     return ZOV_OK;
 }
 

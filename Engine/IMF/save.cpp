@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "API/job_worker.h"
+#include "Ground/job_worker.h"
 #include "IMF/formats.h"
 #include "IMF/pages.h"
 #include "img.h"

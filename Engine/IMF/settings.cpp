@@ -3,8 +3,8 @@
 #include <cstring>
 #include <mutex>
 
-#include "API/guard.h"
-#include "API/thread_settings.h"
+#include "Ground/guard.h"
+#include "Ground/thread_settings.h"
 #include "IMF/descriptions.h"
 #include "IMF/formats.h"
 

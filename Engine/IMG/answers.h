@@ -1,7 +1,7 @@
 // How the flat image functions answer: a status, with the failure in the thread's image error word.
 #pragma once
 
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "img.h"
 #include "imgapi.h"
 

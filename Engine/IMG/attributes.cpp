@@ -6,7 +6,7 @@
 
 #include "IMG/grey.h"
 #include "IMG/registry.h"
-#include "imf.h"
+#include "IMG/text_layer.h"
 #include "imgapi.h"
 
 uint8_t CImage::SetFormat(uint8_t format)
@@ -149,7 +149,7 @@ void CImage::SetBookSide(uint8_t side)
 void CImage::SetPdfInfo(PDFINFO *info)
 {
     if (m_pdfInfo && m_pdfInfo != info)
-        ImfFreePdfInfo(m_pdfInfo);
+        free_text_layer(m_pdfInfo);
     m_pdfInfo = info;
 }
 

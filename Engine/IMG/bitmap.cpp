@@ -6,7 +6,7 @@
 #include <cstring>
 #include <utility>
 
-#include "API/thread_settings.h"
+#include "Ground/thread_settings.h"
 #include "IMG/registry.h"
 #include "imgapi.h"
 

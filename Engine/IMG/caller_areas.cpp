@@ -3,7 +3,7 @@
 // The caller's bitmaps have the line order, padding and colour order that the thread has set. An image whose pixels
 // change loses its black-and-white twin, or recognition would read the old page.
 
-#include "API/thread_settings.h"
+#include "Ground/thread_settings.h"
 #include "IMG/answers.h"
 #include "IMG/area.h"
 #include "imgproc.h"

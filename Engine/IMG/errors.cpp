@@ -1,7 +1,7 @@
 // The image error word and progress reports of the calling thread.
 
-#include "API/job_worker.h"
-#include "API/thread_settings.h"
+#include "Ground/job_worker.h"
+#include "Ground/thread_settings.h"
 #include "imgapi.h"
 
 ZOVERR GetImgErrorCode(void)

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "API/thread_settings.h"
+#include "Ground/thread_settings.h"
 #include "IMG/answers.h"
 #include "IMG/grey.h"
 #include "imgproc.h"

@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "API/job_worker.h"
+#include "Ground/job_worker.h"
 #include "IMG/registry.h"
 #include "imgapi.h"
 #include "imgproc.h"

@@ -6,7 +6,7 @@
 #include <memory>
 #include <vector>
 
-#include "API/job_worker.h"
+#include "Ground/job_worker.h"
 #include "IMG/grey.h"
 #include "imf.h"
 #include "imgapi.h"

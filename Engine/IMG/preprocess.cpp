@@ -1,6 +1,6 @@
 // Preparing a page: fax correction, inversion, turning upright, deskewing; and what was done, to do it again.
 
-#include "API/thread_settings.h"
+#include "Ground/thread_settings.h"
 #include "IMG/answers.h"
 #include "ImgProc/slope.h"
 #include "imgproc.h"

@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-#include "API/thread_settings.h"
+#include "Ground/thread_settings.h"
 #include "IMG/answers.h"
 #include "ImgProc/dark_boxes.h"
 #include "ImgProc/dust.h"

@@ -1,12 +1,11 @@
 // The image settings of the calling thread, one by one.
 //
-// Most are the host's own settings and go through the Zov functions; a few that only images need are kept with the
-// image error word.
+// Most are the host's own settings; a few that only images need are kept with the image error word.
 
-#include "API/thread_settings.h"
+#include "Ground/thread_settings.h"
 #include "img.h"
 #include "imgapi.h"
-#include "zovapi.h"
+#include "zovcore.h"
 
 void ImgInitTls(IMG_TLS *tls)
 {
@@ -42,84 +41,96 @@ ZOVERR ImgSetDefault(void)
     return ZOV_OK;
 }
 
-ZOVERR ImgSetImagesource(int32_t source) { return ZovSetImgSource(source); }
-ZOVERR ImgGetImagesource(int32_t *source) { return ZovGetImgSource(source); }
-ZOVERR ImgSetMemory(void *bits, const IMG_INFO *info) { return ZovSetImgMemory(static_cast<uint8_t *>(bits), info); }
-ZOVERR ImgGetMemory(void **bits, IMG_INFO *info)
-{
-    uint8_t *address = nullptr;
-    ZOVERR code = ZovGetImgMemory2(&address, info);
-    *bits = address;
-    return code;
-}
-ZOVERR ImgSetBinMethode(int32_t mode) { return ZovSetImgBinarizationMode(mode); }
-ZOVERR ImgGetBinMethode(int32_t *mode) { return ZovGetImgBinarizationMode(mode); }
-ZOVERR ImgSetThresholding(int32_t mode) { return ZovSetImgConvMode(mode); }
-ZOVERR ImgGetThresholding(int32_t *mode) { return ZovGetImgConvMode(mode); }
-ZOVERR ImgSetBrightness(int32_t brightness) { return ZovSetImgBrightness(brightness); }
-ZOVERR ImgGetBrightness(int32_t *brightness) { return ZovGetImgBrightness(brightness); }
-ZOVERR ImgSetThreshold(int32_t threshold) { return ZovSetImgThreshold(threshold); }
-ZOVERR ImgGetThreshold(int32_t *threshold) { return ZovGetImgThreshold(threshold); }
-ZOVERR ImgSetResolEnhancement(int32_t mode) { return ZovSetImgResolEnhancement(mode); }
-ZOVERR ImgGetResolEnhancement(int32_t *mode) { return ZovGetImgResolEnhancement(mode); }
-ZOVERR ImgSetInvert(int32_t mode) { return ZovSetImgInvert(mode); }
-ZOVERR ImgGetInvert(int32_t *mode) { return ZovGetImgInvert(mode); }
-ZOVERR ImgSetDeskew(int32_t mode) { return ZovSetImgDeskew(mode); }
-ZOVERR ImgGetDeskew(int32_t *mode) { return ZovGetImgDeskew(mode); }
-ZOVERR ImgSetSlope(int32_t slope) { return ZovSetImgSlope(slope); }
-ZOVERR ImgGetSlope(int32_t *slope) { return ZovGetImgSlope(slope); }
-ZOVERR ImgSetRotation(int32_t rotation) { return ZovSetImgRotation(rotation); }
-ZOVERR ImgGetRotation(int32_t *rotation) { return ZovGetImgRotation(rotation); }
-ZOVERR ImgSetStretchMode(int32_t mode) { return ZovSetImgStretchMode(mode); }
-ZOVERR ImgGetStretchMode(int32_t *mode) { return ZovGetImgStretchMode(mode); }
-ZOVERR ImgSetDespeckle(int32_t on) { return ZovSetImgDespeckleMode(on); }
-ZOVERR ImgGetDespeckle(int32_t *on) { return ZovGetImgDespeckleMode(on); }
-
-// ---- the layout of bitmaps in the caller's memory: one function sets all three ----
-
 namespace {
 
-struct Layout {
-    int32_t order, padding, rgb;
-    Layout() { ZovGetImgFormat(&order, &padding, &rgb); }
-    ZOVERR set() const { return ZovSetImgFormat(order, padding, rgb); }
-};
+ThreadSettingsBlock &settings() { return *ZovGetThreadSettings(); }
+
+ZOVERR set(int32_t value, int32_t &setting)
+{
+    setting = value;
+    return ZOV_OK;
+}
+
+ZOVERR set_within(int32_t value, int32_t lowest, int32_t highest, int32_t &setting)
+{
+    return value < lowest || value > highest ? ZOV_PARAMETER : set(value, setting);
+}
+
+ZOVERR get(int32_t setting, int32_t *value)
+{
+    if (!value)
+        return ZOV_NULL_POINTER;
+    *value = setting;
+    return ZOV_OK;
+}
 
 } // namespace
 
-ZOVERR ImgSetLineOrder(int32_t order)
+ZOVERR ImgSetImagesource(int32_t source) { return set(source, settings().source); }
+ZOVERR ImgGetImagesource(int32_t *source) { return get(settings().source, source); }
+
+ZOVERR ImgSetMemory(void *bits, const IMG_INFO *info)
 {
-    Layout layout;
-    layout.order = order;
-    return layout.set();
-}
-ZOVERR ImgGetLineOrder(int32_t *order)
-{
-    *order = Layout().order;
+    if (!info)
+        return ZovSetError(ZOV_PARAMETER, 0, nullptr);
+    const int32_t depth = info->bitsPerPixel;
+    if (depth != 1 && depth != 4 && depth != 8 && depth != 24)
+        return ZovSetError(ZOV_IMG_DEPTH, 0, nullptr);
+    const int64_t lineBytes = (int64_t{depth} * info->width + 7) / 8;
+    if (!bits || info->width <= 0 || info->height <= 0 || info->xres <= 0 || info->yres <= 0 ||
+        info->bytesPerLine < lineBytes)
+        return ZovSetError(ZOV_PARAMETER, 0, nullptr);
+    settings().memoryBits = static_cast<uint8_t *>(bits);
+    settings().memoryInfo = *info;
     return ZOV_OK;
 }
-ZOVERR ImgSetLinePadding(int32_t bytes)
+
+ZOVERR ImgGetMemory(void **bits, IMG_INFO *info)
 {
-    Layout layout;
-    layout.padding = bytes;
-    return layout.set();
-}
-ZOVERR ImgGetLinePadding(int32_t *bytes)
-{
-    *bytes = Layout().padding;
+    if (!bits || !info)
+        return ZOV_NULL_POINTER;
+    *bits = settings().memoryBits;
+    *info = settings().memoryInfo;
     return ZOV_OK;
 }
-ZOVERR ImgSetRGBOrder(int32_t order)
+
+ZOVERR ImgSetBinMethode(int32_t mode)
 {
-    Layout layout;
-    layout.rgb = order;
-    return layout.set();
+    return mode == IMG_CONV_NO ? ZOV_PARAMETER
+                               : set_within(mode, IMG_CONV_AUTO, IMG_CONV_GLOBAL, settings().binarization);
 }
-ZOVERR ImgGetRGBOrder(int32_t *order)
+ZOVERR ImgGetBinMethode(int32_t *mode) { return get(settings().binarization, mode); }
+ZOVERR ImgSetThresholding(int32_t mode) { return set_within(mode, IMG_CONV_AUTO, IMG_CONV_GRAY, settings().conversion); }
+ZOVERR ImgGetThresholding(int32_t *mode) { return get(settings().conversion, mode); }
+ZOVERR ImgSetBrightness(int32_t brightness) { return set_within(brightness, 0, 100, settings().brightness); }
+ZOVERR ImgGetBrightness(int32_t *brightness) { return get(settings().brightness, brightness); }
+ZOVERR ImgSetThreshold(int32_t threshold) { return set_within(threshold, 0, 256, settings().threshold); }
+ZOVERR ImgGetThreshold(int32_t *threshold) { return get(settings().threshold, threshold); }
+ZOVERR ImgSetResolEnhancement(int32_t mode) { return set(mode, settings().resolutionEnhancement); }
+ZOVERR ImgGetResolEnhancement(int32_t *mode) { return get(settings().resolutionEnhancement, mode); }
+ZOVERR ImgSetInvert(int32_t mode) { return set(mode, settings().invert); }
+ZOVERR ImgGetInvert(int32_t *mode) { return get(settings().invert, mode); }
+ZOVERR ImgSetDeskew(int32_t mode) { return set(mode, settings().deskew); }
+ZOVERR ImgGetDeskew(int32_t *mode) { return get(settings().deskew, mode); }
+ZOVERR ImgSetSlope(int32_t slope) { return set(slope, settings().slope); }
+ZOVERR ImgGetSlope(int32_t *slope) { return get(settings().slope, slope); }
+ZOVERR ImgSetRotation(int32_t rotation)
 {
-    *order = Layout().rgb;
-    return ZOV_OK;
+    return set_within(rotation, IMG_ROTATE_AUTO, IMG_ROTATE_LEFT, settings().rotation);
 }
+ZOVERR ImgGetRotation(int32_t *rotation) { return get(settings().rotation, rotation); }
+ZOVERR ImgSetStretchMode(int32_t mode) { return set(mode, settings().stretchMode); }
+ZOVERR ImgGetStretchMode(int32_t *mode) { return get(settings().stretchMode, mode); }
+ZOVERR ImgSetDespeckle(int32_t on) { return set(on, settings().despeckle); }
+ZOVERR ImgGetDespeckle(int32_t *on) { return get(settings().despeckle, on); }
+
+// The layout of bitmaps in the caller's memory.
+ZOVERR ImgSetLineOrder(int32_t order) { return set(order, settings().lineOrder); }
+ZOVERR ImgGetLineOrder(int32_t *order) { return get(settings().lineOrder, order); }
+ZOVERR ImgSetLinePadding(int32_t bytes) { return set(bytes, settings().padding); }
+ZOVERR ImgGetLinePadding(int32_t *bytes) { return get(settings().padding, bytes); }
+ZOVERR ImgSetRGBOrder(int32_t order) { return set(order, settings().rgbOrder); }
+ZOVERR ImgGetRGBOrder(int32_t *order) { return get(settings().rgbOrder, order); }
 
 // ---- of images only ----
 

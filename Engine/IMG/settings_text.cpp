@@ -8,7 +8,7 @@
 #include <mutex>
 #include <string>
 
-#include "API/settext.h"
+#include "Ground/settext.h"
 #include "IMG/answers.h"
 #include "zovcore.h"
 

@@ -1,6 +1,6 @@
 // New images from areas of others: another size, another depth, a palette, or several rectangles put together.
 
-#include "API/thread_settings.h"
+#include "Ground/thread_settings.h"
 #include "IMG/answers.h"
 #include "IMG/area.h"
 #include "IMG/palette_reduction.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "API/thread_settings.h"
+#include "Ground/thread_settings.h"
 #include "IMG/answers.h"
 #include "IMG/area.h"
 #include "IMG/recognition_image.h"

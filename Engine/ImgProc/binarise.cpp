@@ -1,8 +1,8 @@
 // Whole images to black and white: all of them run through the line converter or its local thresholds.
 
-#include "image_calls.h"
+#include "ImgProc/image_calls.h"
 #include "imgproc.h"
-#include "line_converter.h"
+#include "ImgProc/line_converter.h"
 
 #include <algorithm>
 

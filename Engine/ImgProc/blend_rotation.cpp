@@ -2,11 +2,11 @@
 //
 // A pixel is blended from the two that it falls between, with weights of 16 bits.
 
-#include "blend_rotation.h"
+#include "ImgProc/blend_rotation.h"
 
-#include "API/job_worker.h"
-#include "API/thread_settings.h"
-#include "image_calls.h"
+#include "Ground/job_worker.h"
+#include "Ground/thread_settings.h"
+#include "ImgProc/image_calls.h"
 
 #include <cmath>
 #include <vector>

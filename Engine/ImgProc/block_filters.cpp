@@ -4,7 +4,7 @@
 // and gives a rule the lines above, at and below the current one as they were before the filter. The filters of
 // the despeckle chain are bit formulas for 64 pixels at a time; any other filter comes as a table of 512 entries.
 
-#include "despeckle_steps.h"
+#include "ImgProc/despeckle_steps.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 // (majority), flagged areas grow by a block (spread), and at last cells of 8 by 8 blocks are classed by how many
 // thin pixels their blocks hold: clean, to be cleaned lightly, or strongly.
 
-#include "despeckle_steps.h"
+#include "ImgProc/despeckle_steps.h"
 
 #include <algorithm>
 #include <vector>

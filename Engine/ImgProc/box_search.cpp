@@ -4,7 +4,7 @@
 // Where the outline does not close by itself, the two walks together can: they may lack one side that is short and
 // stands in the image after all, leave a corner open, or have found one side as two pieces.
 
-#include "box_search.h"
+#include "ImgProc/box_search.h"
 
 #include "imgproc.h"
 #include "zovcore.h"

@@ -1,8 +1,8 @@
 // Exported entries of the box search, and reading pixels along a straight segment.
 
-#include "box_search.h"
-#include "hand_out.h"
-#include "image_calls.h"
+#include "ImgProc/box_search.h"
+#include "ImgProc/hand_out.h"
+#include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
 

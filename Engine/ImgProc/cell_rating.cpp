@@ -6,7 +6,7 @@
 // the part above (or below) the threshold, for pages that hold three levels, such as grey print on white beside black
 // print.
 
-#include "cell_rating.h"
+#include "ImgProc/cell_rating.h"
 
 #include <algorithm>
 

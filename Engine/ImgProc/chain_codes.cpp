@@ -1,9 +1,9 @@
 // Two edges of the same direction in a row are a step in that direction, a turn to the left is a diagonal step, and a
 // turn to the right belongs to the same pixel.
 
-#include "chain_codes.h"
+#include "ImgProc/chain_codes.h"
 
-#include "image_calls.h"
+#include "ImgProc/image_calls.h"
 #include "kernels.h"
 
 std::vector<uint8_t> eight_directions(const uint8_t *codes, int count)

@@ -2,7 +2,7 @@
 #ifndef CHAIN_CODES_H
 #define CHAIN_CODES_H
 
-#include "straight_edges.h"
+#include "ImgProc/straight_edges.h"
 
 #include "img.h"
 

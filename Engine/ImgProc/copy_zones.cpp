@@ -1,6 +1,6 @@
 // Zones of one image on another of a different size.
 
-#include "image_calls.h"
+#include "ImgProc/image_calls.h"
 
 #include <algorithm>
 

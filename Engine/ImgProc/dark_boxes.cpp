@@ -4,14 +4,14 @@
 //
 // White print on a middle tint, such as grey or green, is lost where the page is cut into black and white. A page that
 // has such tints is cut a second time, close below the level of its paper, and searched again.
-#include "dark_boxes.h"
+#include "ImgProc/dark_boxes.h"
 
 #include <algorithm>
 #include <array>
 #include <functional>
 #include <numeric>
 
-#include "image_calls.h"
+#include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
 

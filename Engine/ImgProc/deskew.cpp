@@ -3,12 +3,12 @@
 // Grey and colour pages are blended (unless the thread's settings say otherwise); all others are sheared, and
 // characters of slightly sloping black and white pages are mended where the shears cut them.
 
-#include "API/thread_settings.h"
-#include "blend_rotation.h"
-#include "image_calls.h"
+#include "Ground/thread_settings.h"
+#include "ImgProc/blend_rotation.h"
+#include "ImgProc/image_calls.h"
 #include "imgproc.h"
-#include "shear.h"
-#include "slope.h"
+#include "ImgProc/shear.h"
+#include "ImgProc/slope.h"
 #include "zovcore.h"
 
 #include <cfenv>

@@ -4,7 +4,7 @@
 #ifndef DESPECKLE_STEPS_H
 #define DESPECKLE_STEPS_H
 
-#include "pixel_rows.h"
+#include "ImgProc/pixel_rows.h"
 
 // A block's byte while the chain decides...
 enum {

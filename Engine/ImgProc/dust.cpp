@@ -2,13 +2,13 @@
 // printed. The dots that some printers make their letters of lie in lines and leave more paper free.
 //
 // A speck lies alone in a white frame. All frames along 64 pixels are looked at together.
-#include "dust.h"
+#include "ImgProc/dust.h"
 
 #include <algorithm>
 #include <cmath>
 #include <vector>
 
-#include "image_calls.h"
+#include "ImgProc/image_calls.h"
 #include "kernels.h"
 
 namespace {

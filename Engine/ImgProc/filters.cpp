@@ -1,9 +1,9 @@
 // The exported filters: checks, locks, and the order of the despeckle chain.
 
-#include "despeckle_steps.h"
-#include "image_calls.h"
+#include "ImgProc/despeckle_steps.h"
+#include "ImgProc/image_calls.h"
 #include "imgproc.h"
-#include "morphology.h"
+#include "ImgProc/morphology.h"
 
 #include <cstring>
 

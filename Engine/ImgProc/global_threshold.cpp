@@ -5,10 +5,10 @@
 // The second histogram shows how deep strokes and how light the gaps between them are, whatever share of the page
 // they take, so that a few thin letters count as much as a large picture.
 
-#include "global_threshold.h"
+#include "ImgProc/global_threshold.h"
 
 #include "IMG/grey.h"
-#include "image_calls.h"
+#include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
 

@@ -1,10 +1,10 @@
 // Histograms of an area, and the black pixels of its lines and columns.
 
 #include "IMG/grey.h"
-#include "image_calls.h"
+#include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
-#include "line_counts.h"
+#include "ImgProc/line_counts.h"
 
 #include <algorithm>
 #include <array>

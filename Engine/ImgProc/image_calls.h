@@ -5,10 +5,10 @@
 #ifndef IMAGE_CALLS_H
 #define IMAGE_CALLS_H
 
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "img.h"
 #include "imgapi.h"
-#include "pixel_rows.h"
+#include "ImgProc/pixel_rows.h"
 
 #include <utility>
 

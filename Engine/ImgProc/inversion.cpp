@@ -4,7 +4,7 @@
 // A dark photograph has neither before nor after. The test runs on the black-and-white image, the inversion on the
 // image itself.
 
-#include "image_calls.h"
+#include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
 

@@ -4,9 +4,9 @@
 // done on the whole image at the end: a global threshold needs the whole page, colour planes arrive one after the
 // other, and interlaced lines out of order.
 
-#include "line_converter.h"
+#include "ImgProc/line_converter.h"
 
-#include "image_calls.h"
+#include "ImgProc/image_calls.h"
 #include "kernels.h"
 
 #include <algorithm>

@@ -2,8 +2,8 @@
 #ifndef LINE_CONVERTER_H
 #define LINE_CONVERTER_H
 
-#include "line_enlarger.h"
-#include "local_thresholds.h"
+#include "ImgProc/line_enlarger.h"
+#include "ImgProc/local_thresholds.h"
 
 #include "IMG/grey.h"
 #include "img.h"

@@ -3,7 +3,7 @@
 #define LINE_COUNTS_H
 
 #include "kernels.h"
-#include "pixel_rows.h"
+#include "ImgProc/pixel_rows.h"
 
 template <class Count>
 void count_lines(const BitmapView &pixels, const RECT &area, Count *counts)

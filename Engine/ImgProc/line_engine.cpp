@@ -1,9 +1,8 @@
-#include "line_engine.h"
+#include "ImgProc/line_engine.h"
 
 #include "chr.h"
 #include "engine_abi.h"
 #include "imgproc.h"
-#include "ocr.h"
 #include "zovcore.h"
 #include "zovfile.h"
 
@@ -58,7 +57,7 @@ struct Engine {
     void prepare() const
     {
         LANG_ENA languages{};
-        OcrGetLanguages(languages);
+        ChrGetLanguages(languages);
         set_language(languages);
         set_method(2, 0, -2);
         set_dot24(0);

@@ -2,7 +2,7 @@
 // the line after next, so everything behind it waits; next to the page's first and last line the mean of two
 // lines has to do.
 
-#include "line_enlarger.h"
+#include "ImgProc/line_enlarger.h"
 
 #include "kernels.h"
 

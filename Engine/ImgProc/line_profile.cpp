@@ -4,9 +4,9 @@
 // hump is measured (its core, and whether it is solid, hollow, too tall or has a gap), and the more of them are plain
 // and alike, the higher the score. Pictures give few humps, wide ones, or ones of all heights.
 
-#include "image_calls.h"
+#include "ImgProc/image_calls.h"
 #include "imgproc.h"
-#include "line_counts.h"
+#include "ImgProc/line_counts.h"
 
 #include <algorithm>
 #include <numeric>

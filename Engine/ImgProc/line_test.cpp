@@ -1,15 +1,14 @@
 // Cuts single lines out of the page, straightens them and reads them as they stand and upside down: the way that is
 // read with less doubt is the right one. Ten lines are tried until one is clear; then their sums decide.
 
-#include "line_test.h"
+#include "ImgProc/line_test.h"
 
-#include "API/job_worker.h"
-#include "image_calls.h"
-#include "imf.h"
+#include "Ground/job_worker.h"
+#include "ImgProc/image_calls.h"
 #include "imgproc.h"
-#include "line_engine.h"
+#include "ImgProc/line_engine.h"
 #include "params.h"
-#include "zovapi.h"
+#include "zovcore.h"
 #include "zovfile.h"
 
 #include <algorithm>
@@ -23,8 +22,11 @@ INT_THRESHOLD save_test_images("deskew_savetestimage", 0, "keep the lines that a
 void save_test_image(CImage &line, int attempt)
 {
     char folder[4096];
-    if (save_test_images && ZovGetTmpPath(folder, sizeof folder) == ZOV_OK)
-        ImfSave((folder + std::string("deskew") + std::to_string(attempt) + ".TIF").c_str(), FF_TIFG4, line.Handle(), 0);
+    void *save = nullptr; // image files lie above this room
+    if (!save_test_images || ZovGetTmpPath(folder, sizeof folder) != ZOV_OK || ZovGetAddr(ZOV_ROOM_IMF, "ImfSave", &save))
+        return;
+    const std::string name = folder + std::string("deskew") + std::to_string(attempt) + ".TIF";
+    reinterpret_cast<ZOVERR (*)(const char *, int32_t, HIMG, int32_t)>(save)(name.c_str(), FF_TIFG4, line.Handle(), 0);
 }
 
 // A line read both ways.

@@ -5,7 +5,7 @@
 // high threshold is pulled down to them, because it would turn the paper around it black. A band of cells can
 // therefore be used only when the next one is known: lines come out three bands late.
 
-#include "local_thresholds.h"
+#include "ImgProc/local_thresholds.h"
 
 #include "kernels.h"
 

@@ -9,7 +9,7 @@
 #ifndef LOCAL_THRESHOLDS_H
 #define LOCAL_THRESHOLDS_H
 
-#include "cell_rating.h"
+#include "ImgProc/cell_rating.h"
 
 #include <cstdint>
 #include <functional>

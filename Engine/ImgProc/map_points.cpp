@@ -1,10 +1,10 @@
 // Where points, rectangles and zones lie after a page was straightened, and back.
 
-#include "blend_rotation.h"
-#include "image_calls.h"
+#include "ImgProc/blend_rotation.h"
+#include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
-#include "slope.h"
+#include "ImgProc/slope.h"
 
 #include <algorithm>
 #include <cmath>

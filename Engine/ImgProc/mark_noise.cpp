@@ -4,7 +4,7 @@
 // pixel to pixel for the ink there is. Both are found for 64 pixels at a time; counts are kept for each byte of
 // a word, that is for each block.
 
-#include "despeckle_steps.h"
+#include "ImgProc/despeckle_steps.h"
 
 #include <algorithm>
 #include <vector>

@@ -4,7 +4,7 @@
 // step then moves back by one pixel, line by line; a component that several steps cross is mended once for each.
 
 #include "kernels.h"
-#include "shear.h"
+#include "ImgProc/shear.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // Erosion and dilation, 64 pixels at a time: each line is combined with its own left and right neighbours once, then
 // with the lines above and below.
 
-#include "morphology.h"
+#include "ImgProc/morphology.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #ifndef MORPHOLOGY_H
 #define MORPHOLOGY_H
 
-#include "pixel_rows.h"
+#include "ImgProc/pixel_rows.h"
 
 enum class Neighbours { Four, Eight };
 

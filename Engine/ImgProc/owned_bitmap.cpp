@@ -1,7 +1,7 @@
 // Transposing works on squares of 64 by 64 pixels: their halves change places, then the halves of the quarters, and so
 // on.
 
-#include "owned_bitmap.h"
+#include "ImgProc/owned_bitmap.h"
 
 #include <algorithm>
 

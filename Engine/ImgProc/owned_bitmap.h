@@ -2,7 +2,7 @@
 // be searched like horizontal ones.
 #pragma once
 
-#include "pixel_rows.h"
+#include "ImgProc/pixel_rows.h"
 
 #include <vector>
 

@@ -1,11 +1,11 @@
 // Judging candidates: a ruling line has two straight, parallel edges close to each other and is nearly level. A short
 // one must also stand free, or the bars of large letters would count.
 
-#include "rule_search.h"
+#include "ImgProc/rule_search.h"
 
 #include "kernels.h"
 
-#include "API/job_worker.h"
+#include "Ground/job_worker.h"
 
 #include <algorithm>
 #include <climits>

@@ -2,9 +2,9 @@
 #ifndef RULE_SEARCH_H
 #define RULE_SEARCH_H
 
-#include "pixel_rows.h"
-#include "rule_tracker.h"
-#include "straight_edges.h"
+#include "ImgProc/pixel_rows.h"
+#include "ImgProc/rule_tracker.h"
+#include "ImgProc/straight_edges.h"
 
 // A ruling line through the middle of its ink, x1 < x2.
 struct RulingLine {

@@ -2,7 +2,7 @@
 // candidate. Where a segment meets several candidates they become one. A candidate ends when a line does not touch it,
 // or after many lines of which it covers less than half.
 
-#include "rule_tracker.h"
+#include "ImgProc/rule_tracker.h"
 
 #include <algorithm>
 

@@ -2,12 +2,12 @@
 //
 // The search runs on the recognition image, which may be larger; lengths go there and results come back by its factor.
 
-#include "owned_bitmap.h"
-#include "chain_codes.h"
-#include "hand_out.h"
-#include "image_calls.h"
+#include "ImgProc/owned_bitmap.h"
+#include "ImgProc/chain_codes.h"
+#include "ImgProc/hand_out.h"
+#include "ImgProc/image_calls.h"
 #include "imgproc.h"
-#include "rule_search.h"
+#include "ImgProc/rule_search.h"
 
 #include <climits>
 #include <optional>

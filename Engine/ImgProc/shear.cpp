@@ -1,6 +1,6 @@
-#include "shear.h"
+#include "ImgProc/shear.h"
 
-#include "API/job_worker.h"
+#include "Ground/job_worker.h"
 #include "kernels.h"
 
 #include <algorithm>

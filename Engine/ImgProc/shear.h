@@ -4,7 +4,7 @@
 // cut; mend_steps moves their far parts back by a pixel.
 #pragma once
 
-#include "owned_bitmap.h"
+#include "ImgProc/owned_bitmap.h"
 
 #include <vector>
 

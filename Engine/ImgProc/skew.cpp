@@ -4,12 +4,13 @@
 // closer together is that of the text. The page's slope is a trimmed mean over its lines. Ascenders and descenders tell
 // up from down, and where they do not suffice some lines are read both ways.
 
-#include "image_calls.h"
+#include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
-#include "line_test.h"
-#include "ocr.h"
-#include "slope.h"
+#include "ImgProc/line_test.h"
+#include "Ground/recognition_settings.h"
+#include "chr.h"
+#include "ImgProc/slope.h"
 #include "zovcore.h"
 
 #include <algorithm>
@@ -44,9 +45,7 @@ public:
 
     std::vector<Glyph> collect()
     {
-        int32_t method = FM_OMNIFONT;
-        OcrGetDefaultOcr(&method);
-        if (method == FM_DOT9)
+        if (recognition_settings.defaultMethod == FM_DOT9)
             collect_joined_dots();
         else
             search(std::max(m_yres / 25, 1), [](const RECT *box, int32_t, int32_t, void *self) {
@@ -166,7 +165,7 @@ bool is_enabled(const LANG_ENA &languages, std::initializer_list<int> wanted)
 bool letters_tell()
 {
     LANG_ENA languages{};
-    OcrGetLanguages(languages);
+    ChrGetLanguages(languages);
     constexpr int Greek = 14, Serbian = 28, Macedonian = 29, Moldavian = 30, Bulgarian = 31, Byelorussian = 32,
                   Ukrainian = 33, Russian = 34;
     return !is_enabled(languages, {Greek, Serbian, Macedonian, Moldavian, Bulgarian, Byelorussian, Ukrainian, Russian});

@@ -1,7 +1,7 @@
 // Fitting a line to a ragged edge. Joining comes first, because the slope of one pixel step means nothing; outliers,
 // such as letters that touch a ruling line, then fall away twice: by their direction and by their distance.
 
-#include "straight_edges.h"
+#include "ImgProc/straight_edges.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "text_lines.h"
+#include "ImgProc/text_lines.h"
 
 #include "stats.h"
 

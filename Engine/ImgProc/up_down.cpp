@@ -1,6 +1,6 @@
 // In upright Latin text more letters rise above the small ones than hang below the line.
 
-#include "up_down.h"
+#include "ImgProc/up_down.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // Which way up text stands, by its ascenders and descenders.
 #pragma once
 
-#include "text_lines.h"
+#include "ImgProc/text_lines.h"
 
 struct UpDownVote {
     int direction = 0;  // 1 upright, -1 upside down, 0 undecided

@@ -131,14 +131,6 @@ enum {
     PDFINFO_MERGED = 4
 };
 
-/* Blocks of the program allocator; null where the count is 0. */
-typedef struct PDFINFO {
-    uint32_t letterCount;
-    LETTER *letters;
-    uint32_t fontCount;
-    void *fonts; /* records of 88 bytes, the PDF reader's own */
-    uint32_t attributes;
-} PDFINFO;
 enum { PDFINFO_FONT_SIZE = 88 };
 
 /* The info stays null for other files and where there is no PDF reader. */

@@ -125,7 +125,7 @@ ZOVAPI ZOVERR apicallback(PROGRESSMONITOR *record);
 ZOVAPI ZOVERR ZovEnterCriticalSection(int32_t number);
 ZOVAPI ZOVERR ZovLeaveCriticalSection(int32_t number);
 
-/* ---- the calling thread's settings; Engine/API/thread_settings.h shows what is inside ---- */
+/* ---- the calling thread's settings; Engine/Ground/thread_settings.h shows what is inside ---- */
 
 struct ThreadSettingsBlock;
 struct IMG_TLS;

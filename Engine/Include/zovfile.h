@@ -56,7 +56,7 @@ ZOVAPI ZOVERR ZovUpdateImageFilename(uint32_t handle, const char *source, char *
 ZOVAPI ZOVERR ZovGetHomePath(char *buffer, size_t size);
 ZOVAPI ZOVERR ZovGetTmpPath(char *buffer, size_t size);
 /* The first free name of folder + prefix + number + extension; a null folder is the one for temporary files.
- * The file is not made: use Engine/API/temporary_file.h inside the library. */
+ * The file is not made: use Engine/Ground/temporary_file.h inside the library. */
 ZOVAPI ZOVERR ZovGetTmpFileName(const char *folder, const char *prefix, const char *extension, char *name,
                                 size_t size);
 

@@ -372,6 +372,15 @@ typedef struct STATISTIC {
 } STATISTIC;
 ZOV_STATIC_ASSERT(sizeof(STATISTIC) == 36, "statistics");
 
+/* Blocks of the program allocator; null where the count is 0. */
+typedef struct PDFINFO {
+    uint32_t letterCount;
+    LETTER *letters;
+    uint32_t fontCount;
+    void *fonts; /* records of 88 bytes, the PDF reader's own */
+    uint32_t attributes;
+} PDFINFO;
+
 /* ---- engine settings ---- */
 
 enum { ZOV_BAR_TYPES = 19 };

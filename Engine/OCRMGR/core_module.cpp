@@ -128,7 +128,7 @@ ZOVERR OCore::Release()
 ZOVERR OCore::DefaultSettings()
 {
     settings.faxed = settings.sureText = 0;
-    settings.la = 1;
+    recognition_settings.languageAnalysis = 1;
     settings.proportional = -1;
     return ZOV_OK;
 }
@@ -168,7 +168,7 @@ ZOVERR OCore::Recognize(HIMG handle, STATISTIC *statistics, ENGINE_LETTER_FN col
         return ZOV_IMG_HANDLE;
     const ManagerState &state = manager();
     uint32_t speed = state.tradeoff == 2 ? ENGINE_FAST : state.tradeoff == 1 ? ENGINE_BALANCED : ENGINE_ACCURATE;
-    entries.CoreSetMethode(speed, settings.la, state.spellLanguage);
+    entries.CoreSetMethode(speed, recognition_settings.languageAnalysis, recognition_settings.spellLanguage);
     entries.CoreSetDot24(0);
     entries.CoreSetHCHK(state.check);
     if (image->ZoneCount() == 0)

@@ -28,7 +28,6 @@ public:
     struct Settings {
         uint32_t faxed = 0, sureText = 0;
         int32_t capitals = 0, small = 0, proportional = -1;
-        uint32_t la = 1;
         std::string tree;
     } settings;
 

@@ -5,8 +5,8 @@
 #include <cstring>
 #include <vector>
 
-#include "API/guard.h"
-#include "API/replace_file.h"
+#include "Ground/guard.h"
+#include "Ground/replace_file.h"
 #include "OCRMGR/page_job.h"
 #include "OCRMGR/zone_record.h"
 #include "chr.h"

@@ -1,9 +1,10 @@
-// What the recognition manager keeps for the process: its settings and the records of its modules.
+// What the recognition manager keeps for the process: the records of its modules, and those settings that only it reads.
 #pragma once
 
 #include <array>
 #include <atomic>
 
+#include "Ground/recognition_settings.h"
 #include "ocr.h"
 #include "zovcore.h"
 
@@ -16,8 +17,6 @@ enum ENGINE_MODE : uint32_t {
 enum ZONE_ORIGIN : int32_t { ORIGIN_EDITED = -1, ORIGIN_NONE = 0, ORIGIN_DECOMP = 1, ORIGIN_FAST = 3 };
 
 inline constexpr int32_t MANAGER_VERSION = 1200;
-// Spelling language: words are checked in every language that is recognised. -1: in none.
-inline constexpr int32_t EVERY_LANGUAGE = -2;
 
 // Single words may be read and set from any thread; everything else belongs to the thread that starts the library
 // and drives it.
@@ -30,12 +29,11 @@ struct ManagerState {
     std::atomic<int32_t> timeOut{180000}; // milliseconds; -1: no worker
 
     std::atomic<char16_t> suspectCharacter{u'^'};
-    std::atomic<uint32_t> spell{1}, correction{1}, la2{0}, lc2{0}, rejectedWords{0}, suspectLevel{3};
-    std::atomic<int32_t> spellLanguage{EVERY_LANGUAGE};
+    std::atomic<uint32_t> correction{1}, la2{0}, lc2{0}, rejectedWords{0}, suspectLevel{3};
     std::atomic<HCHK> check{nullptr};
 
     std::atomic<uint32_t> decompMethod{0}, nongriddedTables{1}, engineMode{MODE_CHOOSE}, tradeoff{0}, zoneCut{0};
-    std::atomic<int32_t> zoneOrigin{ORIGIN_NONE}, defaultMethod{FM_OMNIFONT};
+    std::atomic<int32_t> zoneOrigin{ORIGIN_NONE};
     std::atomic<uint8_t> atmSort{1};
 };
 

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "API/guard.h"
-#include "API/job_worker.h"
+#include "Ground/guard.h"
+#include "Ground/job_worker.h"
 #include "OCRMGR/page_job.h"
 
 ZOVERR OModule::Load()

@@ -6,7 +6,7 @@
 #include <limits>
 #include <new>
 
-#include "API/job_worker.h"
+#include "Ground/job_worker.h"
 #include "OCRMGR/manager_state.h"
 #include "chr.h"
 

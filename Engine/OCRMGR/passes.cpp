@@ -5,8 +5,8 @@
 #include <memory>
 #include <utility>
 
-#include "API/guard.h"
-#include "API/job_worker.h"
+#include "Ground/guard.h"
+#include "Ground/job_worker.h"
 #include "IMG/job_copy.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"

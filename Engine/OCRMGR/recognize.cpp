@@ -5,13 +5,14 @@
 #include <cstring>
 #include <future>
 
-#include "API/guard.h"
+#include "Ground/guard.h"
+#include "Ground/page_statistics.h"
 #include "IMG/resolution.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
 #include "chr.h"
+#include "imgproc.h"
 #include "spell.h"
-#include "zovapi.h"
 
 namespace {
 
@@ -78,7 +79,7 @@ void complete_zones(CImage &image, uint32_t defaultFilter, PageJob &page)
     for (int32_t i = 0; i < image.ZoneCount(); ++i) {
         CZone &zone = image.Zone(i);
         if (zone.fm == FM_DEFAULT)
-            zone.fm = manager().defaultMethod ? manager().defaultMethod.load() : FM_OMNIFONT;
+            zone.fm = recognition_settings.defaultMethod ? recognition_settings.defaultMethod.load() : FM_OMNIFONT;
         if (zone.filter == 0)
             zone.filter = static_cast<int32_t>(defaultFilter);
         if (file[0] && section[0] && !zone.chk_sect[0])
@@ -118,7 +119,7 @@ void complete_letters(const CImage &image, std::vector<LETTER> &letters)
     constexpr uint32_t METHOD = LETTER_ORIGIN_FM_MASK << LETTER_ORIGIN_FM_SHIFT;
     constexpr uint32_t ENGINE = LETTER_ORIGIN_ENGINE_MASK << LETTER_ORIGIN_ENGINE_SHIFT;
     constexpr uint32_t LANGUAGE = LETTER_ORIGIN_LANG_MASK << LETTER_ORIGIN_LANG_SHIFT;
-    int32_t language = manager().spellLanguage;
+    int32_t language = recognition_settings.spellLanguage;
     if (language == EVERY_LANGUAGE && is_loaded(MODULE_SPELL))
         SpellGetLang(&language);
     for (LETTER &letter : letters) {
@@ -255,10 +256,10 @@ ZOVERR recognize_page(CImage &image, const char *resultFile, STATISTIC &statisti
 {
     OcrReleaseLetters(image.Handle());
     if (image.ZoneCount() == 0)
-        if (ZOVERR code = ZovLocateZones(image.Handle(), nullptr))
+        if (ZOVERR code = ZoneLocate(image.Handle(), nullptr))
             return record(code);
-    if (manager().defaultMethod == FM_DEFAULT)
-        ZovDetectFillingMethod(image.Handle(), nullptr);
+    if (recognition_settings.defaultMethod == FM_DEFAULT)
+        OcrTypeDetection(&image, nullptr);
     manager().abort = false;
     uint32_t filter = 0, missingEngine = 0;
     ChrGetEnachrs(&filter);
@@ -330,7 +331,10 @@ ZOVERR CorvinaRec(HIMG handle, uint32_t)
         core.Release();
         if (code != ZOV_OK)
             return code;
-        ZovPutStatistics(&statistics);
+        {
+            std::lock_guard lock(page_statistics().mutex);
+            page_statistics().record = statistics;
+        }
         return attach_letters(*image, page.letters);
     });
 }

@@ -1,8 +1,8 @@
 // From an image's letters to the result file and on to a document.
 #include <memory>
 
-#include "API/guard.h"
-#include "API/temporary_file.h"
+#include "Ground/guard.h"
+#include "Ground/temporary_file.h"
 #include "OCRMGR/manager_state.h"
 #include "OCRMGR/result_file.h"
 #include "chk.h"
@@ -80,7 +80,7 @@ ZOVERR OcrSpellAll(HIMG image, STATISTIC *statistics, HCHK check)
         SpellGetRejectWordNum(image, &rejected);
         manager().rejectedWords = rejected;
         if (statistics) {
-            if (manager().spell)
+            if (recognition_settings.spell)
                 SpellGetCorrWordNum(&corrected, nullptr, nullptr, nullptr);
             statistics->corrections = corrected;
         }

@@ -4,7 +4,7 @@
 // is recorded, and the others start all the same; only the full level reports it.
 #include <algorithm>
 
-#include "API/job_worker.h"
+#include "Ground/job_worker.h"
 #include "OCRMGR/engine_settings.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
@@ -227,8 +227,9 @@ ZOVERR OcrDefaultSettings(void)
     if (state.engineMode != MODE_ASIAN)
         state.engineMode = MODE_CHOOSE;
     state.tradeoff = 0;
-    state.defaultMethod = FM_OMNIFONT;
-    state.spell = state.correction = 1;
+    recognition_settings.defaultMethod = FM_OMNIFONT;
+    recognition_settings.spell = 1;
+    state.correction = 1;
     state.la2 = state.lc2 = 0;
     state.suspectLevel = 3;
     state.zoneCut = 0;

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-#include "API/guard.h"
-#include "API/replace_file.h"
+#include "Ground/guard.h"
+#include "Ground/replace_file.h"
 #include "OCRMGR/manager_state.h"
 #include "OCRMGR/old_filters.h"
 #include "OCRMGR/zone_record.h"

@@ -3,8 +3,9 @@
 #include <memory>
 #include <optional>
 
-#include "API/guard.h"
-#include "API/job_worker.h"
+#include "Ground/guard.h"
+#include "Ground/job_worker.h"
+#include "Ground/page_statistics.h"
 #include "IMG/job_copy.h"
 #include "IMG/resolution.h"
 #include "OCRMGR/engines.h"
@@ -90,10 +91,12 @@ ZOVERR ZoneLocate(HIMG handle, const RECT *area)
         return record(ZOV_IMG_NONE);
     if (!has_usable_resolution(*image))
         return record(ZOV_IMG_RESOLUTION);
+    const PhaseClock clock(host_times().zones);
     ZOVERR code = guarded([&] {
         return manager().timeOut == -1 ? worker().run([&] { return locate_zones(*image, area); }, -1)
                                        : locate_in_worker(*image, area);
     });
+    clock.store(&STATISTIC::zoneTime);
     ZovTrace(TRACE_LINE, "OcrLocateZones End: %d, %x\n", image->ZoneCount(), code);
     return record(code);
 }

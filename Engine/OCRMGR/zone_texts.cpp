@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "OCRMGR/manager_state.h"
 #include "OCRMGR/old_filters.h"
 #include "OCRMGR/zones.h"

@@ -3,7 +3,7 @@
 #include <cstring>
 #include <string_view>
 
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "OCRMGR/manager_state.h"
 #include "OCRMGR/zones.h"
 #include "imgapi.h"

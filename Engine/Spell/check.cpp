@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "Spell/suggestions.h"
 
 namespace spell {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "API/text.h"
+#include "Ground/text.h"
 #include "CHR/characters.h"
 #include "CHR/names.h"
 

@@ -2,13 +2,13 @@
 #include <mutex>
 #include <string>
 
-#include "API/guard.h"
-#include "API/text.h"
+#include "Ground/guard.h"
+#include "Ground/text.h"
 #include "Spell/registry.h"
 #include "Spell/word_lists.h"
 #include "chr.h"
 #include "imgapi.h"
-#include "ocr.h"
+#include "Ground/recognition_settings.h"
 #include "spell.h"
 #include "zovcore.h"
 #include "zovfile.h"
@@ -258,9 +258,7 @@ ZOVERR SpellGetNextFileName(char *name, uint32_t size)
 ZOVERR SpellGetRejectWordNum(HIMG image, uint32_t *words)
 {
     *words = 0;
-    uint32_t wanted = 0;
-    OcrGetLA(&wanted);
-    if (!wanted && !get(&Settings::enabled))
+    if (!recognition_settings.languageAnalysis && !get(&Settings::enabled))
         return ZOV_OK;
     LETTER *letters = nullptr;
     int32_t count = 0;

@@ -5,11 +5,11 @@
 // part by part.
 #include <algorithm>
 
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "Spell/zone_check.h"
 #include "chr.h"
 #include "img.h"
-#include "ocr.h"
+#include "Ground/recognition_settings.h"
 
 namespace spell {
 namespace {
@@ -167,9 +167,7 @@ ZOVERR ChkText(HIMG image, HCHK check)
             return ZOV_IMG_HANDLE;
         int32_t count = 0;
         LETTER *letters = page->GetText(&count);
-        uint32_t wanted = 1;
-        OcrGetSpell(&wanted);
-        if (!letters || !wanted) {
+        if (!letters || !recognition_settings.spell) {
             clear_marks(letters, letters ? count : 0);
             return ZOV_OK;
         }

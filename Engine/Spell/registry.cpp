@@ -4,7 +4,7 @@
 #include <atomic>
 #include <shared_mutex>
 
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "Spell/library_dictionary.h"
 
 namespace spell {

@@ -1,6 +1,6 @@
 // Checks of single words: by all dictionaries of a handle, by those of a language, with or without the punctuation
 // around the word.
-#include "API/guard.h"
+#include "Ground/guard.h"
 #include "Spell/check.h"
 #include "chr.h"
 

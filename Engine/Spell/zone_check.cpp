@@ -1,7 +1,7 @@
 #include "Spell/zone_check.h"
 
-#include "API/guard.h"
-#include "API/job_worker.h"
+#include "Ground/guard.h"
+#include "Ground/job_worker.h"
 #include "img.h"
 
 namespace spell {

@@ -14,9 +14,9 @@
 #include <thread>
 #include <vector>
 
-#include "API/file_layer.h"
-#include "API/replace_file.h"
-#include "API/temporary_file.h"
+#include "Ground/file_layer.h"
+#include "Ground/replace_file.h"
+#include "Ground/temporary_file.h"
 #include "zovcore.h"
 #include "zovfile.h"
 

@@ -7,8 +7,8 @@
 #include <stdexcept>
 #include <thread>
 
-#include "API/job_worker.h"
-#include "API/thread_settings.h"
+#include "Ground/job_worker.h"
+#include "Ground/thread_settings.h"
 #include "zovapi.h"
 
 using namespace std::chrono;

@@ -8,7 +8,7 @@
 #include <thread>
 #include <vector>
 
-#include "API/job_worker.h"
+#include "Ground/job_worker.h"
 #include "img.h"
 #include "zovapi.h"
 

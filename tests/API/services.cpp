@@ -8,8 +8,8 @@
 #include <string>
 #include <thread>
 
-#include "API/settext.h"
-#include "API/thread_settings.h"
+#include "Ground/settext.h"
+#include "Ground/thread_settings.h"
 #include "zovapi.h"
 
 namespace fs = std::filesystem;

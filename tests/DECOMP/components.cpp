@@ -6,7 +6,7 @@
 
 #include <leptonica/allheaders.h>
 
-#include "DECOMP/components.h"
+#include "DECOMP/blocks/components.h"
 
 using namespace decomp;
 

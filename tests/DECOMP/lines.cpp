@@ -1,8 +1,8 @@
 // Text lines of blocks, and what they do to blocks. Letters are 20 by 30 pixels at 300 dpi.
 #include <doctest/doctest.h>
 
-#include "DECOMP/line_marks.h"
-#include "DECOMP/reduced.h"
+#include "DECOMP/words/line_marks.h"
+#include "DECOMP/blocks/reduced.h"
 #include "DECOMP/steps.h"
 #include "drawn_page.h"
 

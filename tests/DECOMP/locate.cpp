@@ -7,7 +7,7 @@
 #include <string>
 #include <thread>
 
-#include "API/job_worker.h"
+#include "Ground/job_worker.h"
 #include "decomp.h"
 #include "drawn_page.h"
 #include "zovcore.h"

@@ -5,8 +5,8 @@
 
 #include <leptonica/allheaders.h>
 
-#include "DECOMP/block_ops.h"
-#include "DECOMP/reduced.h"
+#include "DECOMP/blocks/block_ops.h"
+#include "DECOMP/blocks/reduced.h"
 
 using namespace decomp;
 

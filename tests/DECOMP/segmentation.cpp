@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "DECOMP/segmentation.h"
+#include "DECOMP/blocks/segmentation.h"
 #include "DECOMP/steps.h"
 #include "drawn_page.h"
 

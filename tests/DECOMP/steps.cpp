@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "DECOMP/column_bands.h"
+#include "DECOMP/order/column_bands.h"
 #include "DECOMP/pipeline.h"
 #include "DECOMP/steps.h"
 #include "drawn_page.h"

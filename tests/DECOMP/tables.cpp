@@ -1,7 +1,7 @@
 // Tables: ruling lines, the cells that they form, rows and columns between words.
 #include <doctest/doctest.h>
 
-#include "DECOMP/tables.h"
+#include "DECOMP/tables/tables.h"
 #include "decomp.h"
 #include "drawn_page.h"
 

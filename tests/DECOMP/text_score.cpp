@@ -3,7 +3,7 @@
 
 #include <random>
 
-#include "DECOMP/segmentation.h"
+#include "DECOMP/blocks/segmentation.h"
 #include "drawn_page.h"
 
 TEST_CASE("the score tells text from pictures")

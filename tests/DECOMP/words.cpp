@@ -2,7 +2,7 @@
 #include <doctest/doctest.h>
 
 #include "DECOMP/steps.h"
-#include "DECOMP/words.h"
+#include "DECOMP/words/words.h"
 #include "drawn_page.h"
 #include "zovcore.h"
 

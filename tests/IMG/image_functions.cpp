@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "API/thread_settings.h"
+#include "Ground/thread_settings.h"
 #include "imgapi.h"
 #include "imgproc.h"
 #include "pages.h"

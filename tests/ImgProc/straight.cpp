@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "API/thread_settings.h"
+#include "Ground/thread_settings.h"
 #include "IMG/pages.h"
 #include "imgapi.h"
 #include "imgproc.h"

@@ -3,7 +3,7 @@
 
 #include <doctest/doctest.h>
 
-#include "API/thread_settings.h"
+#include "Ground/thread_settings.h"
 #include "IMG/pages.h"
 #include "imgapi.h"
 #include "imgproc.h"

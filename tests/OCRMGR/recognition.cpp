@@ -8,7 +8,7 @@
 #include <filesystem>
 #include <thread>
 
-#include "API/job_worker.h"
+#include "Ground/job_worker.h"
 #include "OCRMGR/engines.h"
 #include "chr.h"
 #include "ocr.h"

@@ -1,0 +1,403 @@
+// Steps that mend the column lists: blocks that widening put into the wrong column, bands that the columns cut into
+// pieces, headers and footers.
+
+#include <algorithm>
+
+#include "Ground/job_worker.h"
+#include "DECOMP/order/page_order.h"
+
+namespace decomp {
+
+// Widened blocks go back to the column in which they were found, `distance` lists to the right.
+void PageOrder::move_widened(int distance)
+{
+    bool first_text = true; // the page's first text stays
+    for (int list = 0; list + distance < lists(); ++list) {
+        const int target = list + distance;
+        for (int position = 0; position < length(list) && length(target) > 0;) {
+            OrderBlock &b = at(list, position);
+            const int column = at(target, 0).rect.left;
+            const bool keep = list == 0 && first_text && b.text();
+            if (keep)
+                first_text = false;
+            const bool within_previous = position >= 2 && b.inner.left > at(list, position - 1).inner.left
+                                         && b.inner.right < at(list, position - 1).inner.right;
+            if (keep || b.inner.left - b.rect.left < 2 * m_short || b.rect.right <= column
+                || !Near(b.inner.left, column, 3 * m_short / 2) || within_previous) {
+                ++position;
+                continue;
+            }
+            const int block = m_lists[size_t(list)][size_t(position)];
+            b.state = OrderBlock::Moved;
+            b.rect.left = column;
+            remove(list, position);
+            insert_by_top(target, block);
+        }
+    }
+    compact();
+}
+
+// The sides of boxes stand in the column that is nearest to them.
+void PageOrder::align_boxes()
+{
+    for (int i = 0; i < int(m_blocks.size()); ++i) {
+        OrderBlock &box = m_blocks[size_t(i)];
+        if (!box.whole_box() || box.state == OrderBlock::Absorbed)
+            continue;
+        int nearest = -1;
+        for (int list = 0; list < lists(); ++list) {
+            if (length(list)
+                && (nearest < 0
+                    || std::abs(at(list, 0).rect.left - box.inner.left)
+                           < std::abs(at(nearest, 0).rect.left - box.inner.left)))
+                nearest = list;
+        }
+        if (nearest < 0 || at(nearest, 0).rect.left == box.rect.left)
+            continue;
+        box.rect.left = at(nearest, 0).rect.left;
+        for (List &list : m_lists)
+            std::erase(list, i);
+        List &list = m_lists[size_t(nearest)];
+        const auto last = list.empty() ? list.end() : list.end() - 1;
+        const auto place = std::find_if(
+            list.begin(), last, [&](int member) { return m_blocks[size_t(member)].rect.bottom >= box.rect.top; });
+        list.insert(place, i);
+    }
+    compact();
+}
+
+// A heading or footing line that the columns cut into two or three pieces becomes one block again.
+void PageOrder::merge_band(bool top)
+{
+    if (m_lists.empty())
+        return;
+    const int count = length(0);
+    for (int i = 0; i < count; ++i) {
+        const int position = top ? i : count - 1 - i;
+        const OrderBlock &head = at(0, position);
+        if (head.rule() || (head.box() && head.subKind == BOX_TOP))
+            continue;
+        if (Height(head.rect) < 4 * m_short)
+            merge_on_band(0, position, top);
+        break;
+    }
+    compact();
+}
+
+// As wide as one of the two blocks that come next towards the middle of the page.
+bool PageOrder::in_column(int list, int position, bool top) const
+{
+    const RECT &r = at(list, position).rect;
+    for (int steps = 1; steps <= 2; ++steps) {
+        const int next = top ? position + steps : position - steps;
+        if (next < 0 || next >= length(list) || (steps == 1 && at(list, next).rect.left != r.left))
+            return false;
+        if (at(list, next).rect.right == r.right)
+            return true;
+    }
+    return false;
+}
+
+bool PageOrder::merge_on_band(int first_list, int first_position, bool top)
+{
+    OrderBlock &head = at(first_list, first_position);
+    struct Piece {
+        int list = -1, position = -1;
+    };
+    const auto find_piece = [&](int from) {
+        for (int list = from; list < lists(); ++list) {
+            for (int position = 0; position < length(list); ++position) {
+                const RECT &r = at(list, position).rect;
+                if (Near(r.top, head.rect.top, m_band) && Near(r.bottom, head.rect.bottom, m_band)
+                    && (!top || r.top < head.rect.bottom))
+                    return Piece{list, position};
+            }
+        }
+        return Piece{};
+    };
+    const Piece x = find_piece(first_list + 1);
+    if (x.list < 0)
+        return false;
+    const Piece y = find_piece(x.list + 1), last = y.list < 0 ? x : y;
+    OrderBlock &second = at(x.list, x.position), &third = at(last.list, last.position);
+
+    // No column in between may reach into the band.
+    const int edge = top ? std::max(second.rect.bottom, head.rect.bottom) : std::min(second.rect.top, head.rect.top);
+    for (int list = 1; list < last.list; ++list) {
+        if (list == x.list || length(list) == 0)
+            continue;
+        if (top ? y.list >= 0 && at(list, 0).rect.top <= edge : at(list, length(list) - 1).rect.bottom >= edge)
+            return false;
+    }
+    if (y.list < 0 && Height(head.rect) > m_short && in_column(first_list, first_position, top)
+        && in_column(x.list, x.position, top))
+        return false; // the columns merely begin or end together
+    if (!free({third.rect.right, third.rect.top, m_right, third.rect.bottom}))
+        return false;
+
+    const OrderBlock::State states[] = {head.state, second.state, third.state};
+    const RECT all = Bounds(Bounds(head.rect, second.rect), third.rect);
+    head.state = second.state = third.state = OrderBlock::Absorbed;
+    const bool apart = free(all);
+    third.state = states[2];
+    second.state = states[1];
+    head.state = states[0];
+    if (!apart)
+        return false;
+    head.rect = all;
+    head.inner = Bounds(Bounds(head.inner, second.inner), third.inner);
+    second.state = third.state = OrderBlock::Absorbed;
+    if (y.list >= 0)
+        remove(y.list, y.position);
+    remove(x.list, x.position);
+    return true;
+}
+
+void PageOrder::centre_last_block()
+{
+    int lowest = -1;
+    for (int list = 0; list < lists(); ++list) {
+        if (lowest < 0 || at(list, length(list) - 1).rect.bottom > at(lowest, length(lowest) - 1).rect.bottom)
+            lowest = list;
+    }
+    if (lowest < 0)
+        return;
+    const int block = m_lists[size_t(lowest)].back();
+    OrderBlock &b = m_blocks[size_t(block)];
+    if (b.state != OrderBlock::Moved || !Near(m_right - b.rect.right, b.inner.left - m_left, 5 * m_short)
+        || !free_of_text({0, b.rect.top, b.rect.left, b.rect.bottom})
+        || !free_of_text({b.rect.right, b.rect.top, m_width, b.rect.bottom}))
+        return;
+    b.rect.left = m_left;
+    b.rect.right = m_right;
+    b.state = OrderBlock::Present;
+    if (lowest != 0) {
+        m_lists[size_t(lowest)].pop_back();
+        m_lists[0].push_back(block);
+    }
+    compact();
+}
+
+// The text under a picture takes the picture's place at the head of its column.
+void PageOrder::raise_below_pictures()
+{
+    for (const OrderBlock &picture : m_pictures) {
+        for (int list = 0; list < lists(); ++list) {
+            int position = 0;
+            while (position < length(list)
+                   && (at(list, position).rect.left < picture.rect.left
+                       || at(list, position).rect.right > picture.rect.right))
+                ++position;
+            while (position < length(list) && at(list, position).rect.top < picture.rect.bottom)
+                ++position;
+            if (position == length(list))
+                continue;
+            RECT &r = at(list, position).rect;
+            if (free_of_text({r.left, picture.rect.top, r.right, r.top}))
+                r.top = picture.rect.top;
+        }
+    }
+}
+
+// Two wide columns whose halves were taken for four.
+bool PageOrder::repair_four_columns()
+{
+    const auto first_left_of = [this](int list, int edge) {
+        const List &members = m_lists[size_t(list)];
+        const auto found =
+            std::find_if(members.begin(), members.end(), [&](int i) { return m_blocks[size_t(i)].rect.right <= edge; });
+        return found == members.end() ? nullptr : &m_blocks[size_t(*found)];
+    };
+    int shortest = m_height;
+    for (const List &list : m_lists) {
+        int height = 0;
+        for (int i : list)
+            height += Height(m_blocks[size_t(i)].rect);
+        shortest = std::min(shortest, height);
+    }
+    if (shortest < m_height / 4) // a few stray blocks are no column
+        return false;
+    const OrderBlock *second = first_left_of(1, at(3, 0).rect.left);
+    if (!second || !Near(at(2, 0).rect.right, at(3, 0).rect.right, m_short))
+        return false;
+    const int middle = (second->rect.left + second->rect.right) / 2;
+    const auto wide = std::find_if(m_lists[0].begin(), m_lists[0].end(),
+                                   [&](int i) { return Near(m_blocks[size_t(i)].rect.right, middle, 2 * m_short); });
+    const OrderBlock *narrow = first_left_of(0, at(1, 0).rect.left);
+    if (wide == m_lists[0].end() || !narrow)
+        return false;
+
+    const RECT pattern = m_blocks[size_t(*wide)].rect, column = at(2, 0).rect;
+    const int right = narrow->rect.right, left = at(1, 0).rect.left;
+    for (int i : m_lists[0]) {
+        RECT &r = m_blocks[size_t(i)].rect;
+        if (r.left == pattern.left && r.right == pattern.right)
+            r.right = right;
+    }
+    for (int position = 0; position < length(2);) {
+        RECT &r = at(2, position).rect;
+        if (r.left != column.left || r.right != column.right) {
+            ++position;
+            continue;
+        }
+        const int block = m_lists[2][size_t(position)];
+        r.left = left;
+        remove(2, position);
+        insert_by_top(1, block);
+    }
+    return m_four_columns = true;
+}
+
+void PageOrder::mark_header()
+{
+    if (m_lists.empty())
+        return;
+    int seen = 0;
+    for (int position = 0; position < length(0) && seen < 2; ++position) {
+        OrderBlock &b = at(0, position);
+        if (b.rule() || (b.box() && b.subKind == BOX_TOP))
+            continue;
+        ++seen;
+        const bool whole_width = b.rect.left == m_left && b.rect.right == m_right;
+        if (whole_width ? Height(b.rect) <= 3 * m_short
+                        : free_of_text({b.rect.right, b.rect.top, m_right, b.rect.bottom}))
+            b.type = PAGE_HEADER;
+        if (whole_width || b.type == PAGE_HEADER)
+            return;
+    }
+}
+
+void PageOrder::mark_footer()
+{
+    if (m_lists.empty())
+        return;
+    int position = length(0) - 1;
+    while (position >= 0
+           && (at(0, position).rule() || (at(0, position).box() && at(0, position).subKind == BOX_BOTTOM)))
+        --position;
+    if (position < 0)
+        return;
+    OrderBlock &foot = at(0, position);
+    const RECT &r = foot.rect;
+    const bool whole_width = r.right == m_right;
+    if (r.left != m_left || Height(r) > (whole_width ? 3 : 2) * m_short)
+        return;
+    if (whole_width ? !free_of_pictures(r) : !free({r.right, r.top, m_right, r.bottom}))
+        return;
+    const RECT below = {r.left, r.bottom, whole_width ? r.right : m_right, m_height};
+    if (!free_but(below, -1) || !free_of_pictures(below))
+        return;
+    foot.type = PAGE_FOOTER;
+    List &first = m_lists[0];
+    m_lists.emplace_back(first.begin() + position, first.end());
+    m_lists[0].resize(size_t(position));
+    compact();
+}
+
+// A few words over a headline: low, close to it, and apart from the text above them.
+bool PageOrder::introduces(const OrderBlock &words, const OrderBlock &headline) const
+{
+    const RECT &w = words.inner, &h = headline.inner;
+    const int gap = h.top - w.bottom;
+    if (!words.text() || Height(h) > 3 * m_short || gap < 0 || gap > m_short || Height(w) > 3 * m_short
+        || 2 * Width(w) > Width(h) || !Near(w.left, h.left, m_short))
+        return false;
+    const RECT above = {w.left, w.top - gap - m_short, w.right, w.top};
+    return std::none_of(m_blocks.begin(), m_blocks.end(),
+                        [&](const OrderBlock &b) { return b.text() && Overlap(b.inner, above); });
+}
+
+// A block that lies right above a wider one is read before it, though it stands in a later column.
+void PageOrder::put_upper_blocks_first()
+{
+    const auto stands_above = [this](const OrderBlock &upper, const OrderBlock &lower) {
+        return upper.rect.left < lower.rect.right && upper.rect.bottom <= lower.rect.top
+               && upper.inner.left <= lower.rect.right
+               && (upper.rect.left <= lower.inner.right + m_short || lower.type == PAGE_FOOTER)
+               && free_below(upper, std::min(upper.rect.right, lower.rect.right), lower.rect.top);
+    };
+    for (int list = lists() - 2; list >= 0; --list) {
+        stop_point();
+        for (int position = 0; position < length(list); ++position) {
+            if (!at(list, position).text())
+                continue;
+            const int top = at(list, position).rect.top;
+            int last = list; // column with a block right above; what ends above in the columns before it goes along
+            for (int later = list + 1; later < lists(); ++later) {
+                const List &members = m_lists[size_t(later)];
+                if (std::any_of(members.begin(), members.end(), [&](int i) {
+                        return stands_above(m_blocks[size_t(i)], at(list, position));
+                    }))
+                    last = later;
+            }
+            for (int later = list + 1; later <= last; ++later)
+                for (int from = 0; from < length(later);) {
+                    if (at(later, from).rect.bottom > top)
+                        ++from;
+                    else
+                        move_members(later, from, from + 1, list, position++);
+                }
+            const auto block = m_lists[size_t(list)].begin() + position;
+            const auto words = std::find_if(m_lists[size_t(list)].begin(), block, [&](int i) {
+                return introduces(m_blocks[size_t(i)], m_blocks[size_t(*block)]);
+            });
+            if (words != block)
+                std::rotate(words, words + 1, block);
+        }
+    }
+}
+
+// Two columns end on the frame.
+bool PageOrder::interrupts_columns(const RECT &frame) const
+{
+    std::vector<RECT> above;
+    for (const OrderBlock &b : m_blocks) {
+        if (b.text() && b.state != OrderBlock::Absorbed && b.inner.bottom <= frame.top + m_short
+            && b.inner.left >= frame.left - m_short && b.inner.right <= frame.right + m_short)
+            above.push_back(b.inner);
+    }
+    return std::any_of(above.begin(), above.end(), [&](const RECT &left) {
+        return std::any_of(above.begin(), above.end(),
+                           [&](const RECT &right) { return left.right <= right.left && OverlapDown(left, right); });
+    });
+}
+
+// What stands in a frame across columns, as an advertisement does, is read after the columns that go on beside it.
+void PageOrder::put_inserts_last()
+{
+    for (int list = 0; list < lists(); ++list) {
+        const auto is_side = [&](int i, int side) {
+            return m_blocks[size_t(i)].box() && m_blocks[size_t(i)].subKind == side;
+        };
+        const List &members = m_lists[size_t(list)];
+        const auto top = std::find_if(members.begin(), members.end(), [&](int i) { return is_side(i, BOX_TOP); });
+        const auto bottom = std::find_if(top, members.end(), [&](int i) { return is_side(i, BOX_BOTTOM); });
+        if (bottom == members.end())
+            continue;
+        const RECT frame = Bounds(m_blocks[size_t(*top)].inner, m_blocks[size_t(*bottom)].inner);
+        int last = -1;
+        for (int later = list + 1; later < lists(); ++later) {
+            const RECT &r = at(later, 0).inner;
+            if (r.left >= frame.right - m_short && r.top < frame.top && r.bottom > frame.top)
+                last = later;
+        }
+        if (last >= 0 && interrupts_columns(frame))
+            move_members(list, int(top - members.begin()), int(bottom - members.begin()) + 1, last, length(last));
+    }
+    compact();
+}
+
+void PageOrder::mark_last_footer()
+{
+    if (m_lists.empty() || m_lists.back().empty())
+        return;
+    OrderBlock &last = m_blocks[size_t(m_lists.back().back())];
+    const bool lowest = std::all_of(m_lists.begin(), m_lists.end(), [&](const List &list) {
+        return m_blocks[size_t(list.back())].rect.bottom <= last.rect.bottom;
+    });
+    if (lowest && last.text() && Height(last.rect) <= 4 * m_short
+        && free({0, last.rect.top, last.rect.left, last.rect.bottom}))
+        last.type = PAGE_FOOTER;
+}
+
+} // namespace decomp

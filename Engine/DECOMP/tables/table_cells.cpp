@@ -1,0 +1,237 @@
+// Cells of a table from the ruling lines inside it.
+//
+// Each line is followed through the cells that it meets. Along an edge it becomes the edge's border; inside, it cuts
+// the cell when it reaches, alone or with the line that continues it, from side to side. What is cut can be cut again,
+// so this is repeated until nothing changes.
+
+#include "IMG/cells.h"
+#include "img.h"
+#include "DECOMP/tables/tables.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int ThinLine = 4;     // pixels; thicker lines must reach further
+constexpr int MostMisfits = 3;  // lines that end amid the cells of a real table
+
+int end_of(const RuleLine &r, const RuleWay &way) { return r.*way.start + r.length; }
+
+int mark_inside(Context &c, const RECT &rect, const RuleWay &way)
+{
+    const int along = way.along(c) / 10, across = way.across(c) / 20;
+    int count = 0;
+    for (RuleLine &r : way.rules(c)) {
+        r.flags = r.*way.place >= rect.*way.before + across && r.*way.place <= rect.*way.behind - across &&
+                  r.*way.start <= rect.*way.far - along && end_of(r, way) >= rect.*way.near + along;
+        count += int(r.flags);
+    }
+    return count;
+}
+
+// Lines close to a side of the rectangle lie on it, and the lines that ended on them go along.
+void close_sides(Context &c, const RECT &rect, const RuleWay &way, const RuleWay &crossing)
+{
+    const int near = way.across(c) / 15;
+    for (RuleLine &r : way.rules(c)) {
+        const int place = r.*way.place;
+        if (!r.flags)
+            continue;
+        if (place < rect.*way.before + near) {
+            r.*way.place = rect.*way.before;
+            for (RuleLine &other : crossing.rules(c))
+                if (other.*crossing.start == place) {
+                    other.length += place - rect.*way.before;
+                    other.*crossing.start = rect.*way.before;
+                }
+        } else if (place > rect.*way.behind - near) {
+            r.*way.place = rect.*way.behind;
+            for (RuleLine &other : crossing.rules(c))
+                if (end_of(other, crossing) == place)
+                    other.length += rect.*way.behind - place;
+        }
+    }
+}
+
+// Where a horizontal cut at y can pass between the words of a block; -1 when it can't.
+int cut_clear_of_text(const Context &c, const Block &b, int y, int left, int right)
+{
+    const int reach = c.yres / 30;
+    int low = y - reach, high = y + reach;
+    if (!b.lineCount)
+        return -1;
+    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
+        for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s) {
+            const RECT &word = c.segments[s].rect;
+            if (word.top > y || word.bottom <= y || word.right <= left || word.left >= right)
+                continue;
+            if (word.bottom <= y + reach)
+                low = std::max(low, word.bottom);
+            else if (word.top > y - reach)
+                high = std::min(high, word.top);
+            else
+                return -1;
+        }
+    if (low < high)
+        return std::clamp(y, low, high);
+    return low < high + c.yres / 50 ? (low + high) / 2 : -1;
+}
+
+class RuleCells {
+public:
+    RuleCells(const Context &context, const Block &block) : c(context), b(block), m_table(*block.table) {}
+
+    int build()
+    {
+        for (bool cut = true; cut;) {
+            cut = false;
+            m_misfits = 0;
+            for (const RuleWay &way : {Horizontal, Vertical})
+                for (const RuleLine &rule : way.rules(c))
+                    cut |= rule.flags && follow(rule, way);
+            if (m_misfits > MostMisfits && b.active != GRIDDED)
+                return 0;
+        }
+        m_table.EndSelection();
+        align(Vertical);
+        align(Horizontal);
+        return int(m_table.Cells().size());
+    }
+
+private:
+    // True when the line cut a cell.
+    bool follow(const RuleLine &rule, const RuleWay &way)
+    {
+        const int place = rule.*way.place - b.rect.*way.before, step = way.along(c) / 10;
+        const int end = end_of(rule, way) - b.rect.*way.near;
+        bool cut = false;
+        for (int at = std::max(rule.*way.start - b.rect.*way.near, 0); at < end;) {
+            const int cell = cell_at(at, place, way);
+            if (cell < 0)
+                break;
+            const RECT r = m_table.Cells()[size_t(cell)].rect;
+            const bool at_end = at >= r.*way.near + step && at > r.*way.far - step;
+            if (!at_end && !is_border(rule, way, cell, place)) {
+                const int inside = std::min(place - r.*way.before, r.*way.behind - place);
+                if (inside < way.across(c) / 10 && rule.length < way.along(c)) {
+                    ++m_misfits;
+                    break;
+                }
+                const int missing = std::max((r.*way.far - r.*way.near) / (rule.thickness < ThinLine ? 5 : 10), step);
+                if (end < r.*way.far - missing && !goes_on(rule, way, r.*way.far + b.rect.*way.near))
+                    break;
+                if (at <= r.*way.near + missing)
+                    cut |= cut_cell(rule, way, cell, place);
+            }
+            at = r.*way.far;
+        }
+        return cut;
+    }
+
+    int cell_at(int along, int across, const RuleWay &way) const
+    {
+        const auto &cells = m_table.Cells();
+        const auto found = std::find_if(cells.begin(), cells.end(), [&](const CELL_INFO &cell) {
+            return cell.rect.*way.near <= along && along < cell.rect.*way.far && cell.rect.*way.before <= across &&
+                   across < cell.rect.*way.behind;
+        });
+        return found == cells.end() ? -1 : int(found - cells.begin());
+    }
+
+    // A line along an edge of the cell is the border there, when it covers most of it.
+    bool is_border(const RuleLine &rule, const RuleWay &way, int cell, int place)
+    {
+        const CELL_INFO info = m_table.Cells()[size_t(cell)];
+        const RECT &r = info.rect;
+        const int near = way.across(c) / 16, origin = b.rect.*way.near;
+        const bool before = place - r.*way.before <= near;
+        if (!before && r.*way.behind - place > near)
+            return false;
+        const int covered =
+            std::min(end_of(rule, way) - origin, r.*way.far) - std::max(rule.*way.start - origin, r.*way.near);
+        const int side = way.vertical ? (before ? SIDE_LEFT : SIDE_RIGHT) : (before ? SIDE_TOP : SIDE_BOTTOM);
+        if (!get_border(info, side).style && 3 * covered > 2 * (r.*way.far - r.*way.near))
+            m_table.SetBorderWidth(cell, side, BorderWidth(c, way, rule.thickness), 1);
+        return true;
+    }
+
+    // Another line takes this one up, without a line between them, and reaches the far side of the cell.
+    bool goes_on(const RuleLine &rule, const RuleWay &way, int side) const
+    {
+        const int end = end_of(rule, way), place = rule.*way.place;
+        const RuleWay &crossing = way.vertical ? Horizontal : Vertical;
+        for (const RuleLine &next : way.rules(c)) {
+            const int gap = next.*way.start - end;
+            if (!next.flags || gap < 0 || gap > way.along(c) / 2 ||
+                std::abs(next.*way.place - place) > way.across(c) / 10 || next.*way.start > side - way.along(c) / 10 ||
+                end_of(next, way) < side)
+                continue;
+            const auto &others = crossing.rules(c);
+            if (std::none_of(others.begin(), others.end(), [&](const RuleLine &o) {
+                    return o.flags && o.*crossing.place >= end && o.*crossing.place <= next.*way.start &&
+                           o.*crossing.start <= place && end_of(o, crossing) >= place;
+                }))
+                return true;
+        }
+        return false;
+    }
+
+    bool cut_cell(const RuleLine &rule, const RuleWay &way, int cell, int place)
+    {
+        const RECT r = m_table.Cells()[size_t(cell)].rect;
+        if (!way.vertical) {
+            const int y = cut_clear_of_text(c, b, place + b.rect.top, r.left + b.rect.left, r.right + b.rect.left);
+            if (y < 0)
+                return false;
+            place = y - b.rect.top;
+        }
+        m_table.SelectCell(cell);
+        return m_table.SplitCells(way.vertical, place, BorderWidth(c, way, rule.thickness), 1, nullptr, nullptr) ==
+               ZOV_OK;
+    }
+
+    // Ruled edges that nearly meet are brought into line.
+    void align(const RuleWay &way)
+    {
+        const int near = way.across(c) / (way.vertical ? 8 : 16), side = way.vertical ? SIDE_LEFT : SIDE_TOP;
+        std::vector<int> edges;
+        for (const CELL_INFO &cell : m_table.Cells())
+            if (cell.rect.*way.before > 0 && get_border(cell, side).style)
+                edges.push_back(cell.rect.*way.before);
+        std::sort(edges.begin(), edges.end());
+        for (size_t first = 0, end = 0; first < edges.size(); first = end) {
+            for (end = first + 1; end < edges.size() && edges[end] - edges[end - 1] < near;)
+                ++end;
+            const int middle = (edges[first] + edges[end - 1]) / 2;
+            for (int cell = 0; cell < int(m_table.Cells().size()); ++cell)
+                if (const int edge = m_table.Cells()[size_t(cell)].rect.*way.before;
+                    edge != middle && edge >= edges[first] && edge <= edges[end - 1])
+                    m_table.MoveBorder(cell, side, middle);
+        }
+    }
+
+    const Context &c;
+    const Block &b;
+    CTable &m_table;
+    int m_misfits = 0;
+};
+
+} // namespace
+
+uint8_t BorderWidth(const Context &c, const RuleWay &way, int thickness)
+{
+    const int resolution = way.across(c);
+    return uint8_t(std::clamp<int64_t>(Quotient(thickness * int64_t(1200) + resolution / 2, resolution), 1, 128));
+}
+
+RuleCounts MarkBlockRules(Context &c, const RECT &rect)
+{
+    const RuleCounts counts = {mark_inside(c, rect, Horizontal), mark_inside(c, rect, Vertical)};
+    close_sides(c, rect, Horizontal, Vertical);
+    close_sides(c, rect, Vertical, Horizontal);
+    return counts;
+}
+
+int BuildRuleCells(Context &c, const Block &b) { return RuleCells(c, b).build(); }
+
+} // namespace decomp

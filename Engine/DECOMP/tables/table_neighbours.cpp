@@ -1,0 +1,124 @@
+// Text beside, above or below a table that belongs to it: the table gives way to a text block over all of it, which the
+// next table pass looks at.
+#include "DECOMP/steps.h"
+
+#include <optional>
+
+#include "Ground/job_worker.h"
+#include "DECOMP/tuning.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr uint32_t TableLike = WIDE_GAPS | INDENTED;
+
+// The inside of the outermost box around a block.
+std::optional<RECT> box_around(const Context &c, const RECT &rect)
+{
+    std::optional<RECT> found;
+    for (int i = 0; i < c.blockCount; ++i)
+        if (const Block &b = c.blocks[i]; b.type == BOX && Contains(b.inner, rect) &&
+                                          (!found || (Contains(b.inner, *found) && !Contains(*found, b.inner))))
+            found = b.inner;
+    return found;
+}
+
+// A text block in place of a table and of all text blocks that `joins` names.
+template <class Joins>
+void rebuild(Context &c, int table, const RECT &rect, Joins joins)
+{
+    Block whole = c.blocks[table];
+    whole.rect = rect;
+    for (int i = c.blockCount - 1; i >= 0; --i)
+        if (i == table || (IsTextLike(c.blocks[i]) && joins(c.blocks[i].rect)))
+            DeleteBlock(c, i);
+    AppendBlockCopy(c, whole);
+}
+
+// Rows of the table that stand above or below it.
+bool take_adjacent(Context &c, int table, bool below)
+{
+    const RECT t = c.blocks[table].rect;
+    int nearest = -1, best = c.yres / 2;
+    for (int i = 0; i < c.blockCount; ++i) {
+        const RECT &r = c.blocks[i].rect;
+        const int distance = below ? r.top - t.bottom : t.top - r.bottom;
+        if (i != table && IsTextLike(c.blocks[i]) && r.left <= t.right && r.right >= t.left && distance >= 0 &&
+            (distance < best || (nearest < 0 && distance == best))) {
+            nearest = i;
+            best = distance;
+        }
+    }
+    if (nearest < 0)
+        return false;
+    const Block &rows = c.blocks[nearest];
+    const std::optional<RECT> box = box_around(c, t);
+    if ((rows.flags & RULED) || !(rows.flags & TableLike) || (box && !Contains(*box, rows.rect)))
+        return false;
+    RECT all = Bounds(t, rows.rect);
+    for (int i = 0; i < c.blockCount; ++i)
+        if (const Block &b = c.blocks[i];
+            IsTextLike(b) && i != table && Overlap(b.rect, all) && !Contains(all, b.rect)) {
+            if (!(b.flags & TableLike))
+                return false;
+            all = Bounds(all, b.rect);
+            i = -1;
+        }
+    rebuild(c, table, all, [&](const RECT &r) { return Contains(all, r); });
+    return true;
+}
+
+// Columns of the table that stand beside it.
+bool take_beside(Context &c, int table, bool right)
+{
+    const RECT t = c.blocks[table].rect;
+    const std::optional<RECT> box = box_around(c, t);
+    RECT columns{};
+    for (int i = 0; i < c.blockCount; ++i) {
+        const RECT &r = c.blocks[i].rect;
+        if (i != table && IsTextLike(c.blocks[i]) && r.top <= t.bottom && r.bottom >= t.top &&
+            (right ? r.left >= t.left : r.right <= t.right) && (!box || Contains(*box, r)))
+            columns = Hull(columns, r);
+    }
+    if (Empty(columns))
+        return false;
+    const RECT all = Bounds(t, columns);
+    for (int i = 0; i < c.blockCount; ++i) {
+        const Block &b = c.blocks[i];
+        if (i == table || !IsTextLike(b) || !Overlap(b.rect, all))
+            continue;
+        const bool justified = (b.flags & (LEFT_ALIGNED | RIGHT_ALIGNED)) == (LEFT_ALIGNED | RIGHT_ALIGNED);
+        const bool prose = (b.lineCount > 5 && (b.flags & RIGHT_ALIGNED)) || (b.lineCount > 2 && justified);
+        if (!Contains(columns, b.rect) || b.type == COLUMN || (!(b.flags & RULED) && (b.type == TABLE || prose)))
+            return false;
+    }
+    rebuild(c, table, all, [&](const RECT &r) { return Overlap(r, all); });
+    return true;
+}
+
+bool take_all(Context &c, bool (*take)(Context &, int, bool))
+{
+    bool changed = false;
+    for (const bool after : {true, false})
+        for (int i = 0; i < c.blockCount; ++i) {
+            stop_point();
+            if (c.blocks[i].type == TABLE && !(c.blocks[i].flags & RULED) && take(c, i, after)) {
+                changed = true;
+                i = -1; // blocks before it may be gone as well
+            }
+        }
+    return changed;
+}
+
+} // namespace
+
+bool TableNeighbourCuts(Context &c)
+{
+    if (!StepRuns("TableNeighbourCuts"))
+        return false;
+    const bool adjacent = take_all(c, take_adjacent);
+    return take_all(c, take_beside) || adjacent;
+}
+
+} // namespace decomp

@@ -1,0 +1,336 @@
+// Every block that could be a table is tried as one, first by its ruling lines, then by the words in it.
+//
+// A pass may grow tables over the text that belongs to them; then all tables are built anew. While the passes run,
+// Block::next holds the type that a block had before.
+
+#include <optional>
+
+#include "Ground/job_worker.h"
+#include "IMG/cells.h"
+#include "img.h"
+#include "DECOMP/tables/tables.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int MostPasses = 8;
+constexpr int FewestRules = 4, FewestCells = 3;
+constexpr int FirstCells = 32; // room in a new table
+
+bool make_table(Context &c, Block &b)
+{
+    return (b.table = c.NewTable(Width(b.rect), Height(b.rect), FirstCells)) != nullptr;
+}
+
+int count_long(const std::vector<RuleLine> &rules, int length)
+{
+    return int(std::count_if(rules.begin(), rules.end(),
+                             [length](const RuleLine &r) { return r.flags && 2 * r.length >= length; }));
+}
+
+// A block that did not come as a table becomes one when enough lines run through it.
+ZOVERR try_rule_table(Context &c, Block &b)
+{
+    const int width = Width(b.rect), height = Height(b.rect);
+    if (b.type == BIG_PICTURE || b.type == BOX || b.type == RULE || height < c.yres || width < c.xres ||
+        5 * width < height)
+        return ZOV_OK;
+    const RuleCounts rules = MarkBlockRules(c, b.rect);
+    const int horizontal = count_long(c.horizontalRules, width), vertical = count_long(c.verticalRules, height);
+    if (rules.horizontal + rules.vertical < FewestRules || (horizontal < 6 && vertical < 2) ||
+        (horizontal < 3 && vertical < 3))
+        return ZOV_OK;
+    if (!make_table(c, b))
+        return ZOV_NO_MEMORY;
+    if (BuildRuleCells(c, b) < FewestCells)
+        b.table = nullptr;
+    else
+        b.type = TABLE;
+    return ZOV_OK;
+}
+
+ZOVERR make_rule_table(Context &c, Block &b)
+{
+    if (!make_table(c, b))
+        return ZOV_NO_MEMORY;
+    const RuleCounts rules = MarkBlockRules(c, b.rect);
+    if (rules.horizontal || rules.vertical)
+        BuildRuleCells(c, b);
+    return ZOV_OK;
+}
+
+bool has_tall_line(const Context &c, const Block &b)
+{
+    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
+        if (Height(c.lines[l].rect) > c.yres / 2)
+            return true;
+    return false;
+}
+
+// A single column is no table, and a single row only where a table is certain.
+bool is_trivial(const CTable &table, bool allowed)
+{
+    const auto &cells = table.Cells();
+    const auto all_at = [&](int32_t RECT::*edge) {
+        return std::all_of(cells.begin(), cells.end(), [edge](const CELL_INFO &cell) { return cell.rect.*edge == 0; });
+    };
+    return all_at(&RECT::left) || (!allowed && all_at(&RECT::top));
+}
+
+// What a pass found. A table that grows over its neighbours and then is none gives them back.
+class Found {
+public:
+    explicit Found(const Context &c)
+        : m_blocks(c.blocks.begin(), c.blocks.begin() + c.blockCount), m_leading(c.firstWorking),
+          m_segments(c.segments), m_lines(c.lines)
+    {
+    }
+
+    bool lost_table(const Context &c) const
+    {
+        return std::any_of(m_blocks.begin(), m_blocks.end(), [&](const Block &b) {
+            return b.table && std::none_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &now) {
+                return now.table && Overlap(now.rect, b.rect);
+            });
+        });
+    }
+
+    void restore(Context &c) const
+    {
+        std::copy(m_blocks.begin(), m_blocks.end(), c.blocks.begin());
+        c.blockCount = int(m_blocks.size());
+        c.firstWorking = m_leading;
+        c.segments = m_segments;
+        c.lines = m_lines;
+    }
+
+private:
+    std::vector<Block> m_blocks;
+    int m_leading;
+    Records<Segment> m_segments;
+    Records<TextLine> m_lines;
+};
+
+class Passes {
+public:
+    Passes(Context &context, bool oneZone, bool force) : c(context), m_oneZone(oneZone), m_force(force) {}
+
+    ZOVERR run()
+    {
+        ZOVERR code = ZOV_OK;
+        std::optional<Found> before;
+        for (int pass = 0; pass < MostPasses; ++pass) {
+            for (int i = 0; i < c.blockCount; ++i)
+                c.blocks[i].next = c.blocks[i].type;
+            code = try_blocks();
+            ReportDecompProgress(c);
+            if (before && before->lost_table(c)) {
+                before->restore(c);
+                break;
+            }
+            // What changes after the last pass would lose its table.
+            if (code != ZOV_OK || m_oneZone || !has_table() || pass + 1 == MostPasses)
+                break;
+            before.emplace(c);
+            if (!merge_covered())
+                break;
+            for (int i = 0; i < c.blockCount; ++i)
+                c.blocks[i].table = nullptr;
+        }
+        for (int i = 0; i < c.blockCount; ++i)
+            if (Block &b = c.blocks[i]; b.type == TABLE && !b.table)
+                b.type = b.next == TABLE ? char(TEXT) : char(b.next);
+        return code;
+    }
+
+private:
+    ZOVERR try_blocks()
+    {
+        for (int i = 0; i < c.blockCount; ++i) {
+            stop_point();
+            if (!is_candidate(i))
+                continue;
+            if (const ZOVERR code = try_block(c.blocks[i]))
+                return code;
+            const Block &b = c.blocks[i];
+            if (c.columnPositions[0] >= 0 && !IsPicture(b) && b.active != GRIDDED && !m_oneZone &&
+                SplitTableBlock(c, i))
+                --i; // the next block has its place now
+        }
+        return ZOV_OK;
+    }
+
+    bool has_table() const
+    {
+        return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
+                           [](const Block &b) { return b.type == TABLE; });
+    }
+
+    bool is_candidate(int i) const
+    {
+        const Block &b = c.blocks[i];
+        for (int k = 0; k < c.blockCount; ++k)
+            if (c.blocks[k].passFlags && (k == i || Overlap(c.blocks[k].rect, b.rect)))
+                return false;
+        const int width = Width(b.rect), height = Height(b.rect);
+        if (b.active != GRIDDED && (width < c.xres || height < c.yres / 2 || 6 * width < height))
+            return false;
+        return allowed(b) || !has_tall_line(c, b);
+    }
+
+    bool allowed(const Block &b) const { return m_force || b.active == GRIDDED; }
+
+    ZOVERR try_block(Block &b)
+    {
+        std::fill(std::begin(c.columnPositions), std::end(c.columnPositions), -1);
+        if (b.type == TABLE && !m_oneZone && b.lineCount < 2) {
+            b.type = TEXT;
+            return ZOV_OK;
+        }
+        if (b.type != TABLE && !IsPicture(b) && b.lineCount < 2)
+            return ZOV_OK;
+        if (const ZOVERR code = b.type == TABLE ? make_rule_table(c, b) : try_rule_table(c, b))
+            return code;
+        const bool ruled = b.table != nullptr;
+        if (const ZOVERR code = AnalyseBlockTable(c, b, allowed(b)))
+            return code;
+        if (b.table && !ruled) {
+            MarkBlockRules(c, b.rect);
+            BuildRuleCells(c, b);
+        }
+        if (b.table && !m_force && is_trivial(*b.table, allowed(b))) {
+            b.table = nullptr;
+            b.type = char(b.next);
+        }
+        return ZOV_OK;
+    }
+
+    // Tables that grew out of pictures take the text on them. Text that reaches far out of one shows that it is a
+    // picture after all.
+    bool merge_covered()
+    {
+        bool changed = TableNeighbourCuts(c);
+        for (int i = 0; i < c.blockCount; ++i) {
+            Block &b = c.blocks[i];
+            if (b.type != TABLE || (b.next != PICTURE && b.next != BIG_PICTURE))
+                continue;
+            const RECT around = Widened(b.rect, c.xres / 5, c.yres / 5);
+            RECT all = b.rect;
+            std::vector<int> covered;
+            for (int k = 0; k < c.blockCount && b.table; ++k) {
+                const Block &other = c.blocks[k];
+                if (k == i || !IsTextLike(other) || !Overlap(other.rect, b.rect))
+                    continue;
+                if (Contains(around, other.rect) || other.type == TABLE) {
+                    covered.push_back(k);
+                    all = Bounds(all, other.rect);
+                } else {
+                    b.table = nullptr;
+                    b.type = char(b.next);
+                }
+            }
+            if (!b.table || covered.empty())
+                continue;
+            Block whole = b;
+            whole.rect = all;
+            covered.push_back(i);
+            std::sort(covered.begin(), covered.end(), std::greater<>());
+            for (int k : covered)
+                DeleteBlock(c, k);
+            AppendBlockCopy(c, whole);
+            changed = true;
+            i = -1; // the blocks have moved
+        }
+        return TableNeighbourCuts(c) || changed;
+    }
+
+    Context &c;
+    const bool m_oneZone, m_force;
+};
+
+// ---- outer borders ----
+
+// The rule that runs along one side of a table, over a cell shortened by a tenth of an inch at both ends.
+const RuleLine *rule_along(const Context &c, const RuleWay &way, int place, int from, int to)
+{
+    const int shorter = way.along(c) / 10;
+    for (const RuleLine &r : way.rules(c))
+        if (std::abs(r.*way.place - place) <= way.across(c) / 10 && r.*way.start <= from + shorter &&
+            r.*way.start + r.length >= to - shorter)
+            return &r;
+    return nullptr;
+}
+
+void set_outer_borders(const Context &c, Block &b)
+{
+    struct Outline { int side; RuleWay way; int32_t RECT::*edge; uint32_t flag; };
+    const Outline outlines[] = {{SIDE_LEFT, Vertical, &RECT::left, RULE_LEFT},
+                                {SIDE_TOP, Horizontal, &RECT::top, RULE_TOP},
+                                {SIDE_RIGHT, Vertical, &RECT::right, RULE_RIGHT},
+                                {SIDE_BOTTOM, Horizontal, &RECT::bottom, RULE_BOTTOM}};
+    const RECT table = {0, 0, Width(b.rect), Height(b.rect)};
+    for (const auto &[side, way, edge, flag] : outlines) {
+        const int origin = b.rect.*way.near;
+        int cells = 0, ruled = 0;
+        for (int i = 0; i < int(b.table->Cells().size()); ++i) {
+            const RECT r = b.table->Cells()[size_t(i)].rect;
+            if (r.*edge != table.*edge)
+                continue;
+            ++cells;
+            if (const RuleLine *rule = rule_along(c, way, b.rect.*edge, origin + r.*way.near, origin + r.*way.far)) {
+                ++ruled;
+                b.table->SetBorderWidth(i, side, BorderWidth(c, way, rule->thickness), 1);
+            }
+        }
+        if (2 * ruled > cells)
+            b.flags |= flag;
+    }
+}
+
+} // namespace
+
+ZOVERR RunTablePasses(Context &c, bool oneZone, bool force)
+{
+    const ZOVERR code = Passes(c, oneZone, force).run();
+    for (int i = 0; i < c.blockCount; ++i)
+        if (c.blocks[i].table)
+            set_outer_borders(c, c.blocks[i]);
+    return code;
+}
+
+bool SplitTableBlock(Context &c, int i)
+{
+    constexpr int Gap = 4; // pixels between the parts
+    if (c.singleColumn) {
+        c.blocks[i].table = nullptr;
+        c.blocks[i].type = MERGED;
+        return false;
+    }
+    std::vector<RECT> parts;
+    RECT rest = c.blocks[i].rect;
+    for (int x : c.columnPositions) {
+        if (x < 0)
+            break;
+        parts.push_back({rest.left, rest.top, x, rest.bottom});
+        rest.left = x + Gap;
+    }
+    rest.right -= Gap / 2;
+    parts.push_back(rest);
+    if (parts.size() < 2 || c.blockCount + int(parts.size()) >= Context::MaxBlocks)
+        return false;
+
+    Block part = c.blocks[i];
+    part.table = nullptr;
+    DeleteBlock(c, i);
+    for (const RECT &rect : parts) {
+        part.rect = rect;
+        if (Empty(rect) || !AppendBlockCopy(c, part))
+            continue;
+        BlockLeftFromLines(c, c.blockCount - 1);
+        BlockRightFromLines(c, c.blockCount - 1);
+    }
+    return true;
+}
+
+} // namespace decomp

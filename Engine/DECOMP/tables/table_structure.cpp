@@ -1,0 +1,299 @@
+// Rows and columns of a table from the words in it, beside those that ruling lines gave.
+
+#include <map>
+
+#include "img.h"
+#include "imgproc.h"
+#include "DECOMP/tables/tables.h"
+
+namespace decomp {
+
+namespace {
+
+int column_margin(const Context &c) { return c.xres * 150 / 1200; }
+int row_margin(const Context &c) { return c.yres * 75 / 1200; }
+
+class Rows {
+public:
+    Rows(const Context &context, const Block &block, const std::vector<RECT> &words, const std::vector<ColumnGap> &gaps)
+        : c(context), b(block), m_table(*block.table), m_words(words), m_gaps(gaps) {}
+
+    // Words that begin below the row before them begin a new row. Rows that overlap are only told apart when there are
+    // not more of them than lines.
+    void split()
+    {
+        int32_t rows = 1;
+        m_table.GetNumRows(rows);
+        if (10 * rows > 6 * b.lineCount)
+            return;
+        find_rows(rows > 3 ? 0 : first_splitter());
+        std::erase_if(m_rows, [this](const Row &row) { return goes_on(row); });
+        if (rows > 1)
+            keep_wrapped_text();
+        for (const Row &row : m_rows)
+            rows += row.certain && cut(row);
+        const int doubtful = int(std::count_if(m_rows.begin(), m_rows.end(), [this](const Row &row) {
+            return !row.certain && place_for(row) >= 0;
+        }));
+        if (rows >= b.lineCount || 10 * (rows + doubtful) > 11 * b.lineCount)
+            return;
+        for (const Row &row : m_rows)
+            if (!row.certain)
+                cut(row);
+    }
+
+private:
+    struct Row {
+        int top, bottom, centre, lowest;
+        int64_t weight;
+        int free = 0, gap = 0;   // where a cut above it may lie
+        bool certain = false;
+        std::vector<int> middles; // of its words
+
+        explicit Row(const RECT &r)
+            : top(r.top), bottom(r.bottom), centre((r.top + r.bottom) / 2), lowest(r.bottom), weight(Width(r)),
+              middles{(r.left + r.right) / 2} {}
+        void add(const RECT &r)
+        {
+            const int64_t more = 2 * Width(r);
+            const auto mean = [&](int a, int b) { return int(Quotient(a * weight + b * more, weight + more)); };
+            centre = mean(centre, (r.top + r.bottom) / 2);
+            top = mean(top, r.top);
+            bottom = mean(bottom, r.bottom);
+            lowest = std::max(lowest, r.bottom);
+            weight += Width(r);
+            middles.push_back((r.left + r.right) / 2);
+        }
+    };
+
+    // The first row line in the upper third; what stands above it is a head.
+    int first_splitter()
+    {
+        int32_t y = 0;
+        m_table.StartNextHSplitter();
+        return m_table.GetNextHSplitter(y) == ZOV_OK && 3 * y < Height(b.rect) ? b.rect.top + y : 0;
+    }
+
+    void find_rows(int start)
+    {
+        int before = 0;
+        for (const RECT &word : m_words) {
+            if (word.top < start)
+                continue;
+            if (m_rows.empty()) {
+                m_rows.emplace_back(word);
+                before = word.top;
+                continue;
+            }
+            if (Height(word) < c.yres / 20 && 10 * Height(word) <= 7 * b.lineHeight)
+                continue;
+            const Row &row = m_rows.back();
+            const bool certain = word.top >= row.bottom && word.top >= before + b.lineHeight;
+            before = word.top;
+            if (certain || (10 * (word.top - row.top) > 8 * b.lineHeight &&
+                            (word.top > row.centre || (word.top + word.bottom) / 2 >= row.bottom))) {
+                Row next(word);
+                next.certain = certain;
+                next.free = certain ? row.bottom : std::min(row.lowest, int(word.top));
+                next.gap = word.top - next.free;
+                m_rows.push_back(std::move(next));
+            } else {
+                m_rows.back().add(word);
+            }
+        }
+        if (!m_rows.empty())
+            m_rows.erase(m_rows.begin()); // nothing to cut above the first
+    }
+
+    // A line that stands in one column alone, and not in the first, goes on with the text above it.
+    bool goes_on(const Row &row) const
+    {
+        std::vector<int> borders;
+        for (const ColumnGap &gap : m_gaps)
+            borders.push_back((gap.left + gap.right) / 2);
+        const int y = row.centre - b.rect.top;
+        for (const CELL_INFO &cell : m_table.Cells())
+            if (cell.rect.left > 0 && cell.rect.top <= y && y < cell.rect.bottom)
+                borders.push_back(b.rect.left + cell.rect.left);
+        const auto [first, last] = std::minmax_element(row.middles.begin(), row.middles.end());
+        const auto is_left = [](int x) { return [x](int border) { return border < x; }; };
+        return std::any_of(borders.begin(), borders.end(), is_left(*first)) &&
+               std::count_if(borders.begin(), borders.end(), is_left(*first)) ==
+                   std::count_if(borders.begin(), borders.end(), is_left(*last));
+    }
+
+    // Cells that ruling lines left at the height of a row, and those of them that it has words in.
+    struct Filled { int cells = 0, withWords = 0; };
+    Filled filled_by(const Row &row) const
+    {
+        Filled filled;
+        const int y = row.centre - b.rect.top;
+        for (const CELL_INFO &cell : m_table.Cells()) {
+            if (y < cell.rect.top || y >= cell.rect.bottom)
+                continue;
+            ++filled.cells;
+            filled.withWords += std::any_of(row.middles.begin(), row.middles.end(), [&](int x) {
+                return cell.rect.left <= x - b.rect.left && x - b.rect.left < cell.rect.right;
+            });
+        }
+        return filled;
+    }
+
+    // Between two row lines, text that is wrapped in its cells has further lines in only some of them; rows of a table
+    // fill most.
+    void keep_wrapped_text()
+    {
+        std::map<int, Filled> ruledRows; // by their tops
+        const auto top_of = [this](const Row &row) {
+            for (const CELL_INFO &cell : m_table.Cells())
+                if (cell.rect.left == 0 && cell.rect.top <= row.centre - b.rect.top &&
+                    row.centre - b.rect.top < cell.rect.bottom)
+                    return int(cell.rect.top);
+            return -1;
+        };
+        for (const Row &row : m_rows) {
+            if (place_for(row) < 0)
+                continue; // the first in its ruled row
+            const Filled filled = filled_by(row);
+            Filled &all = ruledRows[top_of(row)];
+            all.cells += filled.cells;
+            all.withWords += filled.withWords;
+        }
+        std::erase_if(m_rows, [&](const Row &row) {
+            const Filled all = ruledRows[top_of(row)];
+            return 3 * all.withWords < 2 * all.cells;
+        });
+    }
+
+    // The middle of the free space for a cut above a row; -1 when there is none.
+    int place_for(const Row &row) const
+    {
+        const int y = row.free - b.rect.top, end = y + row.gap;
+        for (const CELL_INFO &cell : m_table.Cells()) {
+            const RECT &r = cell.rect;
+            if (r.left > 0 || y < r.top || y >= r.bottom)
+                continue;
+            const int first = std::max(y, r.top + row_margin(c)), last = std::min(end, r.bottom - row_margin(c));
+            return first < last && end < r.bottom ? (first + last) / 2 : -1;
+        }
+        return -1;
+    }
+
+    bool cut(const Row &row)
+    {
+        const int place = place_for(row);
+        m_table.EndSelection();
+        return place >= 0 && m_table.SplitCells(0, place, 0, 0, nullptr, nullptr) == ZOV_OK;
+    }
+
+    const Context &c;
+    const Block &b;
+    CTable &m_table;
+    const std::vector<RECT> &m_words;
+    const std::vector<ColumnGap> &m_gaps;
+    std::vector<Row> m_rows;
+};
+
+// Gaps that a ruled column line stands in shrink to it. True when the lines are most of the columns.
+bool lines_cover(const Context &c, const Block &b, std::vector<ColumnGap> &gaps)
+{
+    int count = 0;
+    int32_t x, start, end;
+    for (b.table->StartNextVSplitter(); b.table->GetNextVSplitter(x, start, end) == ZOV_OK;) {
+        if (10 * (end - start) <= 6 * Height(b.rect))
+            continue;
+        ++count;
+        const int line = b.rect.left + x, margin = column_margin(c);
+        const auto gap =
+            std::find_if(gaps.begin(), gaps.end(), [&](const ColumnGap &g) { return g.right + margin > line; });
+        if (gap != gaps.end() && gap->left - margin < line)
+            *gap = {line, line};
+    }
+    b.table->Sort();
+    return 10 * count > 6 * int(gaps.size());
+}
+
+// Less than three black pixels in more than two of the pixel columns around x.
+bool is_white(const Context &c, const RECT &rect, int x)
+{
+    const RECT strip = Intersect({x - 3, rect.top, x + 4, rect.bottom}, {0, 0, c.pageWidth, c.pageHeight});
+    uint16_t counts[8] = {};
+    if (Empty(strip) || ImageRowHist(c.image, &strip, counts) != ZOV_OK)
+        return false;
+    return std::count_if(counts, counts + Width(strip), [](uint16_t count) { return count < 3; }) > 2;
+}
+
+// A word that stands over the gap joins the columns, unless the ink leaves the gap free: then it is two words.
+bool may_cut(const Context &c, const Block &b, const CELL_INFO &cell, int x)
+{
+    const RECT r = {b.rect.left + cell.rect.left, b.rect.top + cell.rect.top, b.rect.left + cell.rect.right,
+                    b.rect.top + cell.rect.bottom};
+    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l) {
+        const TextLine &line = c.lines[l];
+        const int middle = (line.rect.top + line.rect.bottom) / 2;
+        if (middle < r.top || middle >= r.bottom)
+            continue;
+        for (int s = line.firstSegment; s < line.firstSegment + line.segmentCount && c.segments[s].rect.left <= x - 3;
+             ++s)
+            if (c.segments[s].rect.right > x + 3)
+                return cell.rect.top > 0 && is_white(c, r, x);
+    }
+    return true;
+}
+
+void split_columns(const Context &c, const Block &b, const std::vector<ColumnGap> &gaps)
+{
+    const int margin = column_margin(c);
+    for (int i = 0; i < int(b.table->Cells().size()); ++i)
+        for (const ColumnGap &gap : gaps) {
+            const CELL_INFO cell = b.table->Cells()[size_t(i)];
+            const int x = (gap.left + gap.right) / 2;
+            if (b.rect.left + cell.rect.left >= gap.left - margin ||
+                b.rect.left + cell.rect.right <= gap.right + margin || !may_cut(c, b, cell, x))
+                continue;
+            b.table->SelectCell(i);
+            if (b.table->SplitCells(1, x - b.rect.left, 0, 0, nullptr, nullptr) == ZOV_OK)
+                ++i; // on with the right part
+        }
+}
+
+} // namespace
+
+std::vector<RECT> WordsAround(const Context &c, const RECT &block)
+{
+    const RECT around = Widened(block, 10);
+    std::vector<RECT> words;
+    for (const Segment &word : c.segments)
+        if (Contains(around, word.rect))
+            words.push_back(word.rect);
+    std::stable_sort(words.begin(), words.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+    return words;
+}
+
+ZOVERR AnalyseBlockTable(Context &c, Block &b, bool allowed)
+{
+    std::fill(std::begin(c.columnPositions), std::end(c.columnPositions), -1);
+    const std::vector<RECT> words = WordsAround(c, b.rect);
+    if (words.empty())
+        return ZOV_OK;
+    ColumnGaps columns = FindColumnGaps(c, b, words);
+    std::copy_n(columns.textColumns.begin(), std::min<size_t>(columns.textColumns.size(), 3), c.columnPositions);
+    if (!columns.table && !allowed) {
+        if (b.type == TABLE)
+            b.type = TEXT;
+        b.table = nullptr;
+        return ZOV_OK;
+    }
+    if (!b.table && !(b.table = c.NewTable(Width(b.rect), Height(b.rect), 32)))
+        return ZOV_NO_MEMORY;
+    b.type = TABLE;
+    Rows(c, b, words, columns.gaps).split();
+    const bool covered = lines_cover(c, b, columns.gaps);
+    b.table->Sort();
+    if (!covered)
+        split_columns(c, b, columns.gaps);
+    b.table->EndSelection();
+    return ZOV_OK;
+}
+
+} // namespace decomp

@@ -1,0 +1,51 @@
+// The parts of a table search.
+//
+// Every block that is large enough is tried as a table (table_passes.cpp). Ruling lines give cells (table_cells.cpp),
+// white gaps between the words tell columns (table_columns.cpp), and both cut what the lines left whole
+// (table_structure.cpp).
+#pragma once
+
+#include "DECOMP/steps.h"
+
+class CTable;
+
+namespace decomp {
+
+// A direction of ruling lines: along is where a line runs, across where it lies.
+struct RuleWay {
+    bool vertical;
+    int RuleLine::*start, RuleLine::*place;
+    int32_t RECT::*near, RECT::*far;      // sides that the line runs between
+    int32_t RECT::*before, RECT::*behind; // sides that lie beside it
+
+    int along(const Context &c) const { return vertical ? c.yres : c.xres; }
+    int across(const Context &c) const { return vertical ? c.xres : c.yres; }
+    template <class C>
+    auto &rules(C &c) const { return vertical ? c.verticalRules : c.horizontalRules; }
+};
+constexpr RuleWay Horizontal = {false,        &RuleLine::x, &RuleLine::y, &RECT::left,
+                                &RECT::right, &RECT::top,   &RECT::bottom};
+constexpr RuleWay Vertical = {true, &RuleLine::y, &RuleLine::x, &RECT::top, &RECT::bottom, &RECT::left, &RECT::right};
+
+// Width of a ruling line as tables have it.
+uint8_t BorderWidth(const Context &, const RuleWay &, int thickness);
+
+// Cuts the block's table along the marked rules. The number of cells, 0 when too many rules do not fit.
+int BuildRuleCells(Context &, const Block &);
+
+// Words in and close around a block, by their tops.
+std::vector<RECT> WordsAround(const Context &, const RECT &block);
+
+struct ColumnGap { int left, right; };
+struct ColumnGaps {
+    std::vector<ColumnGap> gaps;   // from left to right, in page pixels
+    bool table = false;
+    std::vector<int> textColumns;  // where columns of prose are to be cut
+};
+ColumnGaps FindColumnGaps(const Context &, const Block &, const std::vector<RECT> &words);
+
+// Gives the block a table, or refines the one that it has, by the words in it. Without `allowed` only what looks like
+// a table becomes one.
+ZOVERR AnalyseBlockTable(Context &, Block &, bool allowed);
+
+} // namespace decomp

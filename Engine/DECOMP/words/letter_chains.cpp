@@ -1,0 +1,259 @@
+// Letters to words, line by line from the top.
+//
+// A free letter of ordinary size is the seed of a line: what stands in its rows is taken in order of left edges until
+// a gap is too wide. Dots are kept apart from letters, so a dotted leader is a word of its own.
+#include "DECOMP/words/letters.h"
+
+#include "Ground/job_worker.h"
+#include "stats.h"
+
+namespace decomp {
+
+void LetterText::insert(Word &word, int letter)
+{
+    const int left = letters[size_t(letter)].rect.left;
+    word.letters.insert(std::upper_bound(word.letters.begin(), word.letters.end(), left,
+                                         [&](int x, int other) { return x < letters[size_t(other)].rect.left; }),
+                        letter);
+}
+
+int LetterText::words_over(const RECT &r) const
+{
+    int count = 0;
+    for (const Word &word : words)
+        count += word.active && Overlap(word.rect, r);
+    return count;
+}
+
+void LetterPitch::add_chain(const std::vector<int> &distances)
+{
+    CMean mean;
+    for (int distance : distances) {
+        mean.Add(distance);
+        ++m_histogram[std::clamp(distance, 0, 127)];
+        ++m_count;
+    }
+    if (distances.size() >= 5) {
+        m_sum += mean.Get(25, 3);
+        ++m_chains;
+    }
+}
+
+int LetterPitch::find(int xres) const
+{
+    const int pitch = m_chains > 4 ? m_sum / m_chains : 0;
+    if (pitch < std::max(1, xres / 25) || pitch >= 127)
+        return 0;
+    return 2 * (m_histogram[pitch - 1] + m_histogram[pitch] + m_histogram[pitch + 1]) > m_count ? pitch : 0;
+}
+
+namespace {
+
+class Chaining {
+public:
+    Chaining(LetterText &letters, int pitch, LetterPitch *pitches)
+        : text(letters), m_reach(pitch ? pitch * 3 / 2 : 0), m_pitches(pitches) {}
+
+    void run()
+    {
+        for (int seed; (seed = next_seed()) >= 0;) {
+            stop_point();
+            std::vector<int> chain = stretch(line_of(seed), seed);
+            keep_off_words(chain);
+            if (m_pitches)
+                m_pitches->add_chain(distances(chain));
+            make_word(std::move(chain));
+        }
+    }
+
+private:
+    const RECT &rect(int letter) const { return text.letters[size_t(letter)].rect; }
+    bool is_free(int letter) const { return text.letters[size_t(letter)].state == FREE; }
+    bool is_dot(const RECT &r) const { return Width(r) < text.xres / 23 && Height(r) < text.yres / 23; }
+
+    bool makes_seed(int letter) const
+    {
+        const RECT &r = rect(letter);
+        const int w = Width(r), h = Height(r), x = text.xres / 10, y = text.yres / 10;
+        if (!is_free(letter) || h < text.yres / 25 || h > text.yres || std::max(w, h) > 3 * std::min(w, h))
+            return false;
+        return (w <= text.xres / 2 && h <= text.yres / 4) ||
+               (r.left >= x && r.top >= y && r.right <= text.pageWidth - x && r.bottom <= text.pageHeight - y);
+    }
+
+    int next_seed()
+    {
+        m_fromDots = m_dots >= 0 && is_free(m_dots);
+        if (m_fromDots)
+            return m_dots;
+        m_dots = -1;
+        for (; m_seedStart < int(text.letters.size()); ++m_seedStart)
+            if (makes_seed(m_seedStart))
+                return m_seedStart;
+        return -1;
+    }
+
+    // Everything in the rows of the seed, by left edge.
+    std::vector<int> line_of(int seed)
+    {
+        const RECT s = rect(seed);
+        const int h = Height(s), middle = (s.top + s.bottom) / 2, count = int(text.letters.size());
+        while (m_lineStart < count && (text.letters[size_t(m_lineStart)].state == IN_WORD ||
+                                       rect(m_lineStart).top < s.top - h - text.yres / 3))
+            ++m_lineStart;
+        std::vector<int> line = {seed}, tall;
+        RECT reach = s;
+        for (int i = m_lineStart; i < count && rect(i).bottom <= s.bottom + h + h / 4; ++i) {
+            const RECT &r = rect(i);
+            if (i == seed || !is_free(i) || r.bottom <= s.top || r.top >= s.bottom || 8 * Height(r) < h ||
+                Width(r) > 8 * Height(r))
+                continue;
+            if (r.bottom < s.bottom + h && r.top > s.top - h) {
+                line.push_back(i);
+                reach = Bounds(reach, r);
+            } else if (r.top > s.top - h - h / 4 && r.bottom > middle && r.top < middle) {
+                tall.push_back(i);
+            }
+        }
+        for (int i : tall)
+            if (rect(i).left > reach.left && rect(i).right < reach.right)
+                line.push_back(i);
+        std::stable_sort(line.begin(), line.end(), [&](int a, int b) { return rect(a).left < rect(b).left; });
+        return line;
+    }
+
+    bool gap_ends(const RECT &before, const RECT &r) const
+    {
+        const int distance = (r.left + r.right) / 2 - (before.left + before.right) / 2;
+        const bool beyond = m_reach && distance > m_reach && Width(before) < m_reach;
+        if (is_dot(r))
+            return r.left - before.right > text.xres / 10 || beyond;
+        return r.left - before.right > text.xres / 12 || (beyond && Width(r) < m_reach);
+    }
+
+    // The part of the line around the seed without a wide gap. Three dots in a row end a run of letters before them
+    // and are the next seed; a letter ends a run of dots.
+    std::vector<int> stretch(const std::vector<int> &line, int seed)
+    {
+        const auto part = [&](size_t from, size_t to) {
+            return std::vector<int>(line.begin() + ptrdiff_t(from), line.begin() + ptrdiff_t(to));
+        };
+        size_t start = 0, firstDot = 0;
+        int dots = 0;
+        bool seen = false, ofDots = false;
+        for (size_t k = 0; k < line.size(); ++k) {
+            const RECT &r = rect(line[k]);
+            if (k > start && gap_ends(rect(line[k - 1]), r)) {
+                if (seen) {
+                    m_dots = -1;
+                    return part(start, k);
+                }
+                start = k;
+                dots = 0;
+            }
+            if (k == start)
+                ofDots = m_fromDots || is_dot(r);
+            seen |= line[k] == seed;
+            if (!is_dot(r)) {
+                if (ofDots && dots > 2) {
+                    m_dots = -1;
+                    return part(start, k);
+                }
+                dots = 0;
+                continue;
+            }
+            if (++dots == 1)
+                firstDot = k;
+            if (dots == 3 && !ofDots) {
+                m_dots = line[firstDot];
+                return part(start, firstDot);
+            }
+        }
+        m_dots = -1;
+        return part(start, line.size());
+    }
+
+    // A letter that reaches up into the words of the line above would tie both lines: the chain ends before it.
+    void keep_off_words(std::vector<int> &chain)
+    {
+        RECT all{}, others{}, over{};
+        size_t highest = 0;
+        for (size_t k = 0; k < chain.size(); ++k) {
+            all = Hull(all, rect(chain[k]));
+            if (rect(chain[k]).top < rect(chain[highest]).top)
+                highest = k;
+        }
+        size_t letters = 0;
+        for (const Word &word : text.words)
+            if (Overlap(word.rect, all)) {
+                over = Hull(over, word.rect);
+                letters += word.letters.size();
+            }
+        const int common = over.bottom - all.top;
+        if (letters < 5 || letters < chain.size() / 5 || common < text.yres / 50 || common < Height(over) / 4)
+            return;
+        for (size_t k = 0; k < chain.size(); ++k)
+            if (k != highest)
+                others = Hull(others, rect(chain[k]));
+        if (Overlap(others, over))
+            return;
+        m_seedStart = std::min(m_seedStart, chain[highest]);
+        chain.resize(std::max<size_t>(highest, 1));
+    }
+
+    // Between the middles of letters; letters one above the other are one.
+    std::vector<int> distances(const std::vector<int> &chain) const
+    {
+        std::vector<int> result;
+        RECT cell = rect(chain[0]);
+        int before = -1;
+        const auto close = [&] {
+            const int middle = (cell.left + cell.right) / 2;
+            if (before >= 0)
+                result.push_back(middle - before);
+            before = middle;
+        };
+        for (int letter : chain) {
+            const RECT &r = rect(letter);
+            if (r.left >= cell.right) {
+                close();
+                cell = r;
+            } else {
+                cell.right = r.right;
+            }
+        }
+        close();
+        return result;
+    }
+
+    void make_word(std::vector<int> chain)
+    {
+        Word word;
+        for (int letter : chain) {
+            text.letters[size_t(letter)].state = IN_WORD;
+            word.rect = Hull(word.rect, rect(letter));
+        }
+        word.letters = std::move(chain);
+        for (int i = m_lineStart; i < int(text.letters.size()) && rect(i).bottom <= word.rect.bottom; ++i)
+            if (text.letters[size_t(i)].state != IN_WORD && Contains(word.rect, rect(i))) {
+                text.letters[size_t(i)].state = IN_WORD;
+                text.insert(word, i);
+            }
+        const auto place = std::upper_bound(text.words.begin(), text.words.end(), word.rect.bottom,
+                                            [](int bottom, const Word &other) { return bottom < other.rect.bottom; });
+        text.words.insert(place, std::move(word));
+    }
+
+    LetterText &text;
+    int m_reach;             // one and a half pitches, 0 for proportional text
+    LetterPitch *m_pitches;
+    int m_seedStart = 0, m_lineStart = 0;
+    int m_dots = -1;         // first letter of a run of dots that was cut off
+    bool m_fromDots = false; // the seed is one
+};
+
+} // namespace
+
+void ChainLetters(LetterText &text, int pitch, LetterPitch *pitches) { Chaining(text, pitch, pitches).run(); }
+
+} // namespace decomp

@@ -1,0 +1,22 @@
+// The outer wall of exported functions: no exception leaves guarded(), each becomes a status code.
+#pragma once
+
+#include <new>
+
+#include "Ground/job_worker.h"
+
+template <class Call>
+ZOVERR guarded(Call &&call) noexcept
+{
+    try {
+        return call();
+    } catch (const JobStopped &) {
+        return ZOV_STOPPED;
+    } catch (tagZOVERR code) {
+        return code;
+    } catch (const std::bad_alloc &) {
+        return ZOV_NO_MEMORY;
+    } catch (...) {
+        return ZOV_FAULT;
+    }
+}

@@ -1,0 +1,264 @@
+// The watchdog's two sides.
+//
+// Caller and work share one Job. The caller waits for its end or for a call to the host, which it makes itself, and
+// starts its clock anew after each. When the clock runs out it marks the job as abandoned: from then on the work
+// finds a stop at every stop_point() and nobody behind its calls. Work that unwinds within GRACE gives its thread
+// back; a thread that hangs in a foreign library is let go and ends when its call does.
+#include "Ground/job_worker.h"
+
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <exception>
+#include <system_error>
+#include <thread>
+#include <utility>
+
+#include "Ground/faults.h"
+#include "Ground/guard.h"
+#include "Ground/thread_settings.h"
+
+namespace {
+
+constexpr std::chrono::milliseconds GRACE{100};
+
+struct Job {
+    JobWorker::Work work;
+    ThreadSettingsBlock settings;
+    bool inCallersThread = false;
+    std::atomic<bool> stop{false};
+
+    std::mutex mutex; // guards all below
+    std::condition_variable changed;
+    const std::function<void()> *call = nullptr; // waits to be made in the caller's thread
+    std::exception_ptr callFailure;
+    bool abandoned = false;
+    bool letGo = false; // counted in `lettingGo` until it ends
+    bool done = false;
+    ZOVERR result = ZOV_OK;
+};
+
+std::atomic<int> lettingGo{0};
+thread_local Job *current = nullptr;
+
+ZOVERR run_in_callers_thread(const JobWorker::Work &work)
+{
+    if (current) // inside a job already: its watchdog and its stop serve this work too
+        return guarded(work);
+    Job job;
+    job.inCallersThread = true;
+    current = &job;
+    ZOVERR result = guarded(work);
+    current = nullptr;
+    return result;
+}
+
+void run_in_own_thread(Job &job)
+{
+    *ZovGetThreadSettings() = job.settings;
+    current = &job;
+    ZOVERR result = guarded(job.work);
+    current = nullptr;
+    job.work = nullptr; // frees what the work owned while the caller still waits
+
+    std::lock_guard lock(job.mutex);
+    job.result = result;
+    job.done = true;
+    if (job.letGo)
+        --lettingGo;
+    job.changed.notify_all();
+}
+
+// Makes the call that the work waits for.
+void serve(Job &job, std::unique_lock<std::mutex> &lock)
+{
+    const std::function<void()> &call = *job.call;
+    lock.unlock();
+    std::exception_ptr failure;
+    try {
+        call();
+    } catch (...) {
+        failure = std::current_exception(); // thrown on in the thread that asked
+    }
+    lock.lock();
+    job.callFailure = failure;
+    job.call = nullptr;
+    job.changed.notify_all();
+}
+
+// False when the job stayed silent for too long.
+bool wait_for_end(Job &job, std::chrono::milliseconds timeout, std::unique_lock<std::mutex> &lock)
+{
+    while (!job.done) {
+        if (job.call)
+            serve(job, lock);
+        else if (!job.changed.wait_for(lock, timeout, [&] { return job.done || job.call; }) && !fault_left_to_debugger)
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+void stop_point()
+{
+    if (current && current->stop.load(std::memory_order_relaxed))
+        throw JobStopped{};
+}
+
+bool stop_requested() noexcept { return current && current->stop; }
+
+bool in_host_thread(const std::function<void()> &call)
+{
+    Job *job = current;
+    if (!job || job->inCallersThread) {
+        call();
+        return true;
+    }
+    std::unique_lock lock(job->mutex);
+    job->call = &call;
+    job->changed.notify_all();
+    job->changed.wait(lock, [&] { return !job->call || job->abandoned; });
+    if (job->call) {
+        job->call = nullptr;
+        return false;
+    }
+    if (std::exception_ptr failure = std::exchange(job->callFailure, nullptr))
+        std::rethrow_exception(failure);
+    return true;
+}
+
+ZOVERR report_to_host(const std::function<ZOVERR()> &report) noexcept
+{
+    if (stop_requested())
+        return ZOV_STOPPED;
+    ZOVERR answer = ZOV_STOPPED;
+    try {
+        in_host_thread([&] { answer = report(); });
+    } catch (...) {
+        answer = ZOV_FAULT;
+    }
+    if (answer != ZOV_OK && current)
+        current->stop = true;
+    return answer;
+}
+
+int abandoned_jobs() noexcept { return lettingGo; }
+
+// A thread that works on one job after the other.
+struct JobWorker::Thread {
+    std::mutex mutex;
+    std::condition_variable changed;
+    std::shared_ptr<Job> job;
+    bool quit = false;
+    std::thread handle;
+
+    void give(std::shared_ptr<Job> next)
+    {
+        std::lock_guard lock(mutex);
+        job = std::move(next);
+        changed.notify_one();
+    }
+
+    void end()
+    {
+        std::lock_guard lock(mutex);
+        quit = true;
+        changed.notify_one();
+    }
+
+    static void main(std::shared_ptr<Thread> self)
+    {
+        for (;;) {
+            std::shared_ptr<Job> job;
+            {
+                std::unique_lock lock(self->mutex);
+                self->changed.wait(lock, [&] { return self->job || self->quit; });
+                if (!self->job)
+                    return;
+                job = std::move(self->job);
+                self->job = nullptr;
+            }
+            run_in_own_thread(*job);
+        }
+    }
+};
+
+JobWorker::JobWorker() = default;
+
+// Does not wait for the threads: after a fork there are none, and at the end of the process they touch only what
+// they own.
+JobWorker::~JobWorker()
+{
+    for (auto &thread : idle_) {
+        thread->end();
+        thread->handle.detach();
+    }
+}
+
+void JobWorker::stop()
+{
+    std::vector<std::shared_ptr<Thread>> threads;
+    {
+        std::lock_guard lock(mutex_);
+        threads.swap(idle_);
+    }
+    for (auto &thread : threads) {
+        thread->end();
+        thread->handle.join();
+    }
+}
+
+std::shared_ptr<JobWorker::Thread> JobWorker::take_thread()
+{
+    {
+        std::lock_guard lock(mutex_);
+        if (!idle_.empty()) {
+            auto thread = std::move(idle_.back());
+            idle_.pop_back();
+            return thread;
+        }
+    }
+    auto thread = std::make_shared<Thread>();
+    thread->handle = std::thread(Thread::main, thread);
+    return thread;
+}
+
+ZOVERR JobWorker::run(Work work, int32_t timeout)
+{
+    if (timeout == 0)
+        return ZOV_TIMEOUT;
+    if (timeout < 0 || current)
+        return run_in_callers_thread(work);
+
+    std::shared_ptr<Thread> thread;
+    try {
+        thread = take_thread();
+    } catch (const std::system_error &) { // the system has no thread left
+        return run_in_callers_thread(work);
+    }
+    auto job = std::make_shared<Job>();
+    job->work = std::move(work);
+    job->settings = *ZovGetThreadSettings();
+    thread->give(job);
+
+    std::unique_lock lock(job->mutex);
+    bool inTime = wait_for_end(*job, std::chrono::milliseconds(timeout), lock);
+    if (!inTime) {
+        job->abandoned = true;
+        job->stop = true;
+        job->changed.notify_all();
+        if (!job->changed.wait_for(lock, GRACE, [&] { return job->done; })) {
+            job->letGo = true;
+            ++lettingGo;
+            thread->end();
+            thread->handle.detach();
+            return ZOV_TIMEOUT;
+        }
+    }
+    ZOVERR result = inTime ? job->result : ZOV_TIMEOUT;
+    lock.unlock();
+    std::lock_guard poolLock(mutex_);
+    idle_.push_back(std::move(thread));
+    return result;
+}

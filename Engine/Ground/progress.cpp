@@ -1,0 +1,63 @@
+// Progress: from the modules to the callbacks of the host, always in the host's thread.
+#include "Ground/job_worker.h"
+#include "Ground/page_statistics.h"
+#include "Ground/thread_settings.h"
+
+namespace {
+
+ZOVERR call_host(PROGRESSMONITOR *record)
+{
+    const ThreadSettingsBlock &settings = *ZovGetThreadSettings();
+    ZOVERR first = settings.callback ? settings.callback(record) : ZOV_OK;
+    ZOVERR second = settings.callback2 ? settings.callback2(record, settings.context2) : ZOV_OK;
+    return second != ZOV_OK ? second : first;
+}
+
+std::atomic<uint32_t> *time_of(uint32_t process)
+{
+    HostTimes &times = host_times();
+    switch (process) {
+    case 0:
+        return &times.load;
+    case 2:
+        return &times.preprocess;
+    case 3:
+        return &times.zones;
+    case 4:
+    case 5:
+    case 7:
+    case 8:
+    case 9:
+    case 10:
+        return &times.recognition;
+    default:
+        return nullptr;
+    }
+}
+
+} // namespace
+
+PageStatistics &page_statistics()
+{
+    static PageStatistics &statistics = *new PageStatistics;
+    return statistics;
+}
+
+HostTimes &host_times()
+{
+    static HostTimes &times = *new HostTimes;
+    return times;
+}
+
+ZOVERR apicallback(PROGRESSMONITOR *record)
+{
+    if (!record)
+        return ZOV_NULL_POINTER;
+    return report_to_host([record] {
+        uint32_t start = ZovGetTimeMSec();
+        ZOVERR answer = call_host(record);
+        if (std::atomic<uint32_t> *time = time_of(record->process))
+            *time += ZovGetTimeMSec() - start;
+        return answer;
+    });
+}

@@ -1,0 +1,19 @@
+#include "Ground/whole_file.h"
+
+#include "zovfile.h"
+
+ZOVERR read_whole_file(const std::string &name, std::string &content)
+{
+    uint32_t file, size = 0, done = 0;
+    ZOVERR code = ZovOpen(name.c_str(), ZOV_READ, &file);
+    if (code != ZOV_OK)
+        return code;
+    code = ZovGetFileSize(file, &size);
+    if (code == ZOV_OK) {
+        content.resize(size);
+        code = ZovRead(file, content.data(), size, &done);
+        content.resize(done);
+    }
+    ZovClose(file);
+    return code;
+}
