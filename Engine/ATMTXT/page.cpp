@@ -25,43 +25,43 @@ void Page::add_zone(const Zone &zone, const std::vector<RECT> &table_cells)
 
 void LineBuilder::start(int letter, int cell)
 {
-    m_line = Line();
-    m_line.first_letter = letter;
-    m_line.cell = cell;
-    m_line.left = m_page.letters[letter].left;
-    m_page.letters[letter].spaces = 0;
-    m_letters = m_sizes = 0;
-    m_baselines = 0;
+    line_ = Line();
+    line_.first_letter = letter;
+    line_.cell = cell;
+    line_.left = page_.letters[letter].left;
+    page_.letters[letter].spaces = 0;
+    letters_ = sizes_ = 0;
+    baselines_ = 0;
 }
 
 void LineBuilder::add(int index)
 {
-    const LETTER &letter = m_page.letters[index];
-    if (letter.spaces && index > m_line.first_letter) {
-        const LETTER &previous = m_page.letters[index - 1];
+    const LETTER &letter = page_.letters[index];
+    if (letter.spaces && index > line_.first_letter) {
+        const LETTER &previous = page_.letters[index - 1];
         const int end = previous.left + previous.width;
-        if (!m_line.first_word)
-            m_line.first_word = end - m_line.left;
-        m_line.min_gap = std::min(m_line.min_gap, letter.left - end + 2);
+        if (!line_.first_word)
+            line_.first_word = end - line_.left;
+        line_.min_gap = std::min(line_.min_gap, letter.left - end + 2);
     }
-    m_line.max_height = std::max<int>(m_line.max_height, letter.height);
-    m_line.last_letter = index;
-    m_line.right = letter.left + letter.width - 1;
-    ++m_letters;
-    m_sizes += letter.size;
-    m_baselines += letter.top + letter.baseline;
+    line_.max_height = std::max<int>(line_.max_height, letter.height);
+    line_.last_letter = index;
+    line_.right = letter.left + letter.width - 1;
+    ++letters_;
+    sizes_ += letter.size;
+    baselines_ += letter.top + letter.baseline;
 }
 
 Line LineBuilder::close()
 {
-    Line line = m_line;
+    Line line = line_;
     if (!line.first_word)
         line.first_word = line.right + 1 - line.left;
-    line.size = (m_letters / 2 + m_sizes) / m_letters;
+    line.size = (letters_ / 2 + sizes_) / letters_;
     if (line.size == 0)
-        line.size = m_page.resolution / 35;
-    line.baseline = int(m_baselines / m_letters);
-    m_line = Line();
+        line.size = page_.resolution / 35;
+    line.baseline = int(baselines_ / letters_);
+    line_ = Line();
     return line;
 }
 

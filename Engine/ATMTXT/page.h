@@ -75,18 +75,18 @@ struct Page {
 // Collects a line letter by letter.
 class LineBuilder {
 public:
-    LineBuilder(const Page &page) : m_page(page) {}
+    LineBuilder(const Page &page) : page_(page) {}
 
-    bool open() const { return m_line.first_letter >= 0; }
+    bool open() const { return line_.first_letter >= 0; }
     void start(int letter, int cell);
     void add(int letter);
     Line close(); // the next letter starts a new line
 
 private:
-    const Page &m_page;
-    Line m_line;
-    int m_letters = 0, m_sizes = 0;
-    int64_t m_baselines = 0;
+    const Page &page_;
+    Line line_;
+    int letters_ = 0, sizes_ = 0;
+    int64_t baselines_ = 0;
 };
 
 // The order of the letters, with all marks set.

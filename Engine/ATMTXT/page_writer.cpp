@@ -19,13 +19,13 @@ constexpr int DefaultSize = 10; // points, of text that holds no letters
 
 class Records {
 public:
-    explicit Records(int resolution) : m_resolution(resolution) {}
+    explicit Records(int resolution) : resolution_(resolution) {}
 
-    void begin(const char *tag) { ((m_bytes += ATM_ESC) += ATM_GS) += tag; }
-    void end() { m_bytes += ATM_RS; }
-    void text(const std::string &value) { (m_bytes += value) += ATM_US; }
+    void begin(const char *tag) { ((bytes_ += ATM_ESC) += ATM_GS) += tag; }
+    void end() { bytes_ += ATM_RS; }
+    void text(const std::string &value) { (bytes_ += value) += ATM_US; }
     void number(int value) { text(std::to_string(value)); }
-    void twips(int pixels) { number(PixelsToTwips(pixels, m_resolution)); }
+    void twips(int pixels) { number(PixelsToTwips(pixels, resolution_)); }
     void twips(const RECT &rect)
     {
         for (int side : {rect.left, rect.top, rect.right, rect.bottom})
@@ -41,7 +41,7 @@ public:
     }
     void letter(const LETTER &letter)
     {
-        (m_bytes += ATM_FS).append(reinterpret_cast<const char *>(&letter), sizeof(letter));
+        (bytes_ += ATM_FS).append(reinterpret_cast<const char *>(&letter), sizeof(letter));
     }
 
     // A hyphen that divides a word is wrapped into a record of its own.
@@ -49,145 +49,145 @@ public:
     {
         begin("SHL");
         letter(hyphen);
-        m_bytes += ATM_US;
+        bytes_ += ATM_US;
         end();
     }
 
-    std::string take() { return std::move(m_bytes); }
+    std::string take() { return std::move(bytes_); }
 
 private:
-    int m_resolution;
-    std::string m_bytes;
+    int resolution_;
+    std::string bytes_;
 };
 
 class PageWriter {
 public:
-    PageWriter(const Page &page) : m_page(page), m_records(page.resolution) {}
+    PageWriter(const Page &page) : page_(page), records_(page.resolution) {}
 
     std::string write(const AtmPage &header)
     {
         write_header(header);
-        for (const Zone &zone : m_page.zones) {
+        for (const Zone &zone : page_.zones) {
             write_zone_header(zone);
             if (zone.graphic())
                 continue;
-            m_style = m_size = 0;
-            if (m_page.letter_count == 0)
+            style_ = size_ = 0;
+            if (page_.letter_count == 0)
                 write_empty_zone();
             else if (zone.table())
                 write_table(zone);
             else
                 write_text(zone);
         }
-        m_records.empty("EOP");
-        return m_records.take();
+        records_.empty("EOP");
+        return records_.take();
     }
 
 private:
     void write_header(const AtmPage &header)
     {
-        m_records.begin("PDT");
-        m_records.text("6.0");
-        m_records.text(header.file);
-        m_records.number(header.page);
-        m_records.text(header.original);
+        records_.begin("PDT");
+        records_.text("6.0");
+        records_.text(header.file);
+        records_.number(header.page);
+        records_.text(header.original);
         for (int value : {header.originalPage, header.bitsPerPixel, header.fax, header.inversion, header.rotation,
-                          header.slope, m_page.resolution, m_page.size.cx, m_page.size.cy})
-            m_records.number(value);
-        m_records.twips(page_rectangle(m_page));
-        for (int value : {header.language, int(m_page.zones.size()), 2})
-            m_records.number(value);
-        m_records.end();
+                          header.slope, page_.resolution, page_.size.cx, page_.size.cy})
+            records_.number(value);
+        records_.twips(page_rectangle(page_));
+        for (int value : {header.language, int(page_.zones.size()), 2})
+            records_.number(value);
+        records_.end();
     }
 
     void write_zone_header(const Zone &zone)
     {
-        m_records.begin("APO");
-        m_records.number(zone.graphic() ? AtmZone::Picture : zone.table() ? AtmZone::Table : AtmZone::Text);
-        m_records.twips(zone.rect);
-        m_records.twips(zone.adjusted);
-        m_records.number(zone.seq);
-        m_records.end();
+        records_.begin("APO");
+        records_.number(zone.graphic() ? AtmZone::Picture : zone.table() ? AtmZone::Table : AtmZone::Text);
+        records_.twips(zone.rect);
+        records_.twips(zone.adjusted);
+        records_.number(zone.seq);
+        records_.end();
     }
 
     // A text zone of a page without any letter.
     void write_empty_zone()
     {
-        m_records.numbers("BNP", {0, 0, 0, 0, 0, 1});
-        m_records.numbers("SFF", {0, 0, -1});
-        m_records.numbers("SFF", {1, 1, -1});
-        m_records.numbers("SFS", {DefaultSize});
-        m_records.empty("HNL");
+        records_.numbers("BNP", {0, 0, 0, 0, 0, 1});
+        records_.numbers("SFF", {0, 0, -1});
+        records_.numbers("SFF", {1, 1, -1});
+        records_.numbers("SFS", {DefaultSize});
+        records_.empty("HNL");
     }
 
     void write_fonts(const Paragraph &paragraph)
     {
-        m_records.numbers("SFF", {paragraph.proportional, paragraph.serif, -1});
+        records_.numbers("SFF", {paragraph.proportional, paragraph.serif, -1});
     }
 
     void write_text(const Zone &zone)
     {
-        if (m_page.cells[size_t(zone.first_cell)].first_paragraph < 0) {
-            m_records.numbers("BNP", {0, 0, 0, 0, 0, 1});
-            m_records.numbers("SFS", {DefaultSize});
-            m_records.numbers("SFF", {1, 1, -1});
-            m_records.empty("HNL");
+        if (page_.cells[size_t(zone.first_cell)].first_paragraph < 0) {
+            records_.numbers("BNP", {0, 0, 0, 0, 0, 1});
+            records_.numbers("SFS", {DefaultSize});
+            records_.numbers("SFF", {1, 1, -1});
+            records_.empty("HNL");
             return;
         }
-        const Cell &cell = m_page.cells[size_t(zone.first_cell)];
+        const Cell &cell = page_.cells[size_t(zone.first_cell)];
         for (int p = cell.first_paragraph; p <= cell.last_paragraph; ++p) {
-            const Paragraph &paragraph = m_page.paragraphs[size_t(p)];
-            m_records.begin("BNP");
-            m_records.twips(paragraph.space_before);
-            m_records.number(paragraph.alignment);
+            const Paragraph &paragraph = page_.paragraphs[size_t(p)];
+            records_.begin("BNP");
+            records_.twips(paragraph.space_before);
+            records_.number(paragraph.alignment);
             for (int indent : {paragraph.left_indent, paragraph.right_indent, paragraph.first_indent})
-                m_records.twips(indent);
-            m_records.number(paragraph.line_spacing);
-            m_records.end();
+                records_.twips(indent);
+            records_.number(paragraph.line_spacing);
+            records_.end();
             write_fonts(paragraph);
             for (int l = paragraph.first_line; l <= paragraph.last_line; ++l) {
-                write_letters(m_page.lines[size_t(l)], true);
-                m_records.empty(l == paragraph.last_line ? "HNL" : "SNL");
+                write_letters(page_.lines[size_t(l)], true);
+                records_.empty(l == paragraph.last_line ? "HNL" : "SNL");
             }
         }
     }
 
     void write_table(const Zone &zone)
     {
-        m_records.numbers("SFF", {1, 1, -1});
-        m_records.numbers("SFS", {DefaultSize});
+        records_.numbers("SFF", {1, 1, -1});
+        records_.numbers("SFS", {DefaultSize});
         for (int c = zone.first_cell; c <= zone.last_cell; ++c) {
-            const RECT &rect = m_page.cells[size_t(c)].rect;
-            if (c == zone.first_cell || m_page.cells[size_t(c) - 1].rect.right != rect.left)
+            const RECT &rect = page_.cells[size_t(c)].rect;
+            if (c == zone.first_cell || page_.cells[size_t(c) - 1].rect.right != rect.left)
                 write_row(c, zone.last_cell);
-            write_cell(m_page.cells[size_t(c)]);
-            const bool more = c < zone.last_cell && m_page.cells[size_t(c) + 1].rect.left == rect.right;
-            m_records.empty(more ? "NEC" : "NCR");
+            write_cell(page_.cells[size_t(c)]);
+            const bool more = c < zone.last_cell && page_.cells[size_t(c) + 1].rect.left == rect.right;
+            records_.empty(more ? "NEC" : "NCR");
         }
     }
 
     void write_row(int first, int last)
     {
-        const RECT &rect = m_page.cells[size_t(first)].rect;
+        const RECT &rect = page_.cells[size_t(first)].rect;
         int end = first + 1;
-        while (end <= last && m_page.cells[size_t(end)].rect.top == rect.top
-               && m_page.cells[size_t(end)].rect.bottom == rect.bottom)
+        while (end <= last && page_.cells[size_t(end)].rect.top == rect.top
+               && page_.cells[size_t(end)].rect.bottom == rect.bottom)
             ++end;
-        m_records.begin("CEL");
-        m_records.number(end - first);
-        m_records.twips(rect.bottom - rect.top);
+        records_.begin("CEL");
+        records_.number(end - first);
+        records_.twips(rect.bottom - rect.top);
         for (int c = first; c < end; ++c)
-            m_records.twips(m_page.cells[size_t(c)].rect.right - m_page.cells[size_t(c)].rect.left);
-        m_records.end();
+            records_.twips(page_.cells[size_t(c)].rect.right - page_.cells[size_t(c)].rect.left);
+        records_.end();
     }
 
     void write_tab(int pixels, int kind)
     {
-        m_records.begin("NTB");
-        m_records.number(1);
-        m_records.twips(pixels);
-        m_records.number(kind);
-        m_records.end();
+        records_.begin("NTB");
+        records_.number(1);
+        records_.twips(pixels);
+        records_.number(kind);
+        records_.end();
     }
 
     void write_cell(const Cell &cell)
@@ -196,15 +196,15 @@ private:
         if (cell.first_paragraph < 0)
             write_tab(EmptyCellTab, 0);
         for (int p = cell.first_paragraph; p >= 0 && p <= cell.last_paragraph; ++p) {
-            const Paragraph &paragraph = m_page.paragraphs[size_t(p)];
+            const Paragraph &paragraph = page_.paragraphs[size_t(p)];
             write_fonts(paragraph);
             for (int l = paragraph.first_line; l <= paragraph.last_line; ++l) {
-                const Line &line = m_page.lines[size_t(l)];
+                const Line &line = page_.lines[size_t(l)];
                 if (line.tab_kind != NoTab)
                     write_tab(line.tab_position - cell.rect.left, line.tab_kind);
                 write_letters(line, false);
                 if (l != paragraph.last_line)
-                    m_records.empty("HNL");
+                    records_.empty("HNL");
             }
         }
     }
@@ -212,37 +212,37 @@ private:
     void write_letters(const Line &line, bool hyphens)
     {
         for (int i = line.first_letter; i >= 0 && i <= line.last_letter; ++i) {
-            const LETTER &letter = m_page.letters[i];
+            const LETTER &letter = page_.letters[i];
             if (letter.spaces && i > line.first_letter) {
                 LETTER space{};
                 space.code = CHR_SPACE;
-                space.language = m_page.letters[i - 1].language;
-                space.language2 = m_page.letters[i - 1].language2;
-                m_records.letter(space);
+                space.language = page_.letters[i - 1].language;
+                space.language2 = page_.letters[i - 1].language2;
+                records_.letter(space);
             }
             switch_style(letter.style, LETTER_STYLE_BOLD, "BBT", "EBT");
             switch_style(letter.style, LETTER_STYLE_ITALIC, "ITO", "ITF");
             switch_style(letter.style, LETTER_STYLE_UNDERLINED, "BUL", "EUL");
-            if (letter.size != m_size)
-                m_records.numbers("SFS", {m_size = letter.size});
+            if (letter.size != size_)
+                records_.numbers("SFS", {size_ = letter.size});
             if (hyphens && i == line.last_letter && letter.code == CHR_HYPHEN)
-                m_records.hyphen(letter);
+                records_.hyphen(letter);
             else
-                m_records.letter(letter);
+                records_.letter(letter);
         }
     }
 
     void switch_style(int style, int bit, const char *on, const char *off)
     {
-        if ((style ^ m_style) & bit) {
-            m_records.empty(style & bit ? on : off);
-            m_style ^= bit;
+        if ((style ^ style_) & bit) {
+            records_.empty(style & bit ? on : off);
+            style_ ^= bit;
         }
     }
 
-    const Page &m_page;
-    Records m_records;
-    int m_style = 0, m_size = 0;
+    const Page &page_;
+    Records records_;
+    int style_ = 0, size_ = 0;
 };
 
 // A path with control bytes would end its field early, a longer one would be cut and name another file.

@@ -119,12 +119,12 @@ public:
                 const AtmPage page = reader.GetPage();
                 if (page.version < 40)
                     throw AtmError{ZovSetError(ZOV_TXT_RESULT_FILE, 0, "Bad or missing ATM file ID")};
-                m_selected = ++m_page == int64_t(wanted);
+                selected_ = ++page_ == int64_t(wanted);
             } else if (tag == "ZOV" || tag == "SHL") {
                 const LETTER letter = tag == "ZOV" ? reader.GetLetter() : reader.GetHyphen();
-                if (m_selected)
+                if (selected_)
                     add(letter);
-            } else if (!m_selected) {
+            } else if (!selected_) {
                 reader.SkipRecord();
             } else if (tag == "EOP") {
                 end_letter(LETTER_END_ZONE);
@@ -147,35 +147,35 @@ private:
         const std::vector<int> fields = reader.GetNumbers();
         for (const auto &known : switches) {
             if (tag == known.on)
-                m_style |= known.style;
+                style_ |= known.style;
             if (tag == known.off)
-                m_style &= uint8_t(~known.style);
+                style_ &= uint8_t(~known.style);
         }
         if (tag == "APO") {
             end_letter(LETTER_END_ZONE);
-            ++m_zone;
-            m_style = 0;
+            ++zone_;
+            style_ = 0;
         } else if (tag == "BNP") {
             end_letter(0);
         } else if (tag == "SFS" && !fields.empty()) {
-            m_size = uint8_t(fields[0]);
+            size_ = uint8_t(fields[0]);
         } else if (tag == "SFF" && fields.size() >= 2) {
-            m_fonts = uint8_t((fields[0] ? LETTER_STYLE_PROPORTIONAL : 0) | (fields[1] ? LETTER_STYLE_SERIF : 0));
+            fonts_ = uint8_t((fields[0] ? LETTER_STYLE_PROPORTIONAL : 0) | (fields[1] ? LETTER_STYLE_SERIF : 0));
         }
     }
 
     void add(LETTER letter)
     {
         if (letter.code == CHR_SPACE) {
-            m_space = true;
+            space_ = true;
             return;
         }
-        if (m_space)
+        if (space_)
             letter.spaces = 1;
-        m_space = false;
-        letter.style |= m_style | m_fonts;
-        letter.size = m_size;
-        letter.zone = uint16_t(m_zone);
+        space_ = false;
+        letter.style |= style_ | fonts_;
+        letter.size = size_;
+        letter.zone = uint16_t(zone_);
         letters.push_back(letter);
     }
 
@@ -185,10 +185,10 @@ private:
             letters.back().ends |= uint8_t(LETTER_END_PARAGRAPH | LETTER_END_LINE | also);
     }
 
-    int64_t m_page = -1;
-    bool m_selected = false, m_space = false;
-    int m_zone = -1;
-    uint8_t m_style = 0, m_fonts = 0, m_size = 10;
+    int64_t page_ = -1;
+    bool selected_ = false, space_ = false;
+    int zone_ = -1;
+    uint8_t style_ = 0, fonts_ = 0, size_ = 10;
 };
 
 ZOVERR read_back(const char *file, uint32_t page, HIMG handle)

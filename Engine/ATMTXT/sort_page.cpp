@@ -127,7 +127,7 @@ void build_lines(Page &page)
 class ParagraphBuilder {
 public:
     ParagraphBuilder(Page &page, Cell &cell, int cell_index, int first, int end)
-        : m_page(page), m_cell(cell), m_cell_index(cell_index), m_end(end)
+        : page_(page), cell_(cell), m_cell_index(cell_index), end_(end)
     {
         open(first, 1);
     }
@@ -135,15 +135,15 @@ public:
     void build(bool table)
     {
         bool alone = true; // the first line after a break behind a line is compared with itself
-        for (int i = m_first; i < m_end; ++i) {
-            const Line &line = m_page.lines[size_t(i)];
-            const Line &previous = alone ? line : m_page.lines[size_t(i) - 1];
+        for (int i = first_; i < end_; ++i) {
+            const Line &line = page_.lines[size_t(i)];
+            const Line &previous = alone ? line : page_.lines[size_t(i) - 1];
             alone = false;
             switch (table ? Continue : judge(line, previous)) {
             case Continue:
-                ++m_count;
-                m_right = std::max(m_right, line.right);
-                m_left = std::min(m_left, line.left);
+                ++count_;
+                right_ = std::max(right_, line.right);
+                left_ = std::min(left_, line.left);
                 if (m_right_edges.size() < MostEdges)
                     m_right_edges.push_back(line.right);
                 break;
@@ -158,7 +158,7 @@ public:
                 break;
             }
         }
-        close(m_end - 1);
+        close(end_ - 1);
     }
 
 private:
@@ -167,62 +167,62 @@ private:
 
     void open(int line, int count)
     {
-        m_first = line;
-        m_count = count;
+        first_ = line;
+        count_ = count;
         m_right_edges.clear();
-        if (line < m_end) {
-            m_left = m_page.lines[size_t(line)].left;
-            m_right = m_page.lines[size_t(line)].right;
+        if (line < end_) {
+            left_ = page_.lines[size_t(line)].left;
+            right_ = page_.lines[size_t(line)].right;
         }
     }
 
     void close(int last)
     {
-        if (last < m_first)
+        if (last < first_)
             return;
         Paragraph paragraph;
-        paragraph.first_line = m_first;
+        paragraph.first_line = first_;
         paragraph.last_line = last;
         paragraph.cell = m_cell_index;
-        m_page.paragraphs.push_back(paragraph);
-        m_cell.last_paragraph = int(m_page.paragraphs.size()) - 1;
-        if (m_cell.first_paragraph < 0)
-            m_cell.first_paragraph = m_cell.last_paragraph;
+        page_.paragraphs.push_back(paragraph);
+        cell_.last_paragraph = int(page_.paragraphs.size()) - 1;
+        if (cell_.first_paragraph < 0)
+            cell_.first_paragraph = cell_.last_paragraph;
     }
 
     Verdict judge(const Line &line, const Line &previous) const
     {
         constexpr int SteadyEdges = 300, FarFromEdge = 100;
         const int64_t gap = int64_t(previous.min_gap) + previous.right;
-        if (line.right > m_right && line.first_word < line.right - gap)
+        if (line.right > right_ && line.first_word < line.right - gap)
             return BreakBefore;
-        if (line.first_word < m_right - gap) // the first word would have fitted on the line before
+        if (line.first_word < right_ - gap) // the first word would have fitted on the line before
             return BreakBefore;
-        if (line.right < (m_left + m_right) / 2) // a short last line
+        if (line.right < (left_ + right_) / 2) // a short last line
             return BreakAfter;
         if (m_right_edges.size() >= 2 && variance(m_right_edges) < SteadyEdges
             && std::abs(line.right - mean(m_right_edges)) > FarFromEdge)
             return BreakAfter;
-        if (m_count >= 3 && std::abs(line.left - previous.left) > 2 * previous.size && !passes_initial(line))
+        if (count_ >= 3 && std::abs(line.left - previous.left) > 2 * previous.size && !passes_initial(line))
             return BreakBefore;
         if (std::abs(line.size - previous.size) > previous.size / 3)
             return BreakBefore;
-        return m_left < line.right && line.left < m_right ? Continue : BreakBefore;
+        return left_ < line.right && line.left < right_ ? Continue : BreakBefore;
     }
 
     // The first line below a drop capital, which goes back to the margin.
     bool passes_initial(const Line &line) const
     {
-        const Line &first = m_page.lines[size_t(m_first)];
-        const LETTER &initial = m_page.letters[first.first_letter], &next = m_page.letters[first.first_letter + 1];
+        const Line &first = page_.lines[size_t(first_)];
+        const LETTER &initial = page_.letters[first.first_letter], &next = page_.letters[first.first_letter + 1];
         return first.last_letter > first.first_letter && initial.height > 2 * next.height
                && std::abs(line.left - initial.left) <= 2 * line.size;
     }
 
-    Page &m_page;
-    Cell &m_cell;
-    int m_cell_index, m_end;
-    int m_first = 0, m_count = 0, m_left = 0, m_right = 0;
+    Page &page_;
+    Cell &cell_;
+    int m_cell_index, end_;
+    int first_ = 0, count_ = 0, left_ = 0, right_ = 0;
     std::vector<int> m_right_edges;
 };
 

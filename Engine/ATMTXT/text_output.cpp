@@ -113,7 +113,7 @@ ZOVERR hand_out(const Work &work, int32_t kind, const char *function, char *name
 
 } // namespace
 
-TextOutputLock::TextOutputLock() : m_lock(mutex) {}
+TextOutputLock::TextOutputLock() : lock_(mutex) {}
 TextOutput &TextOutputLock::operator*() const { return state(); }
 
 bool text_output_started() { return TextOutputLock()->started; }

@@ -47,7 +47,7 @@ public:
     TextOutput *operator->() const { return &**this; }
 
 private:
-    std::unique_lock<std::recursive_mutex> m_lock;
+    std::unique_lock<std::recursive_mutex> lock_;
 };
 
 bool text_output_started();

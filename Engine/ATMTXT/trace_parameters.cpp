@@ -30,20 +30,20 @@ public:
     void add(std::string field, size_t width, const std::string &value)
     {
         field.resize(std::max(width, field.size()), ' ');
-        m_lines.push_back(field + " = " + value);
+        lines_.push_back(field + " = " + value);
     }
 
     // The first line opens a level and the last one closes it.
     void write() const
     {
-        for (const std::string &line : m_lines) {
-            const bool first = &line == &m_lines.front(), last = &line == &m_lines.back();
+        for (const std::string &line : lines_) {
+            const bool first = &line == &lines_.front(), last = &line == &lines_.back();
             ZovTrace(first == last ? TRACE_LINE : first ? TRACE_ENTER : TRACE_LEAVE, "%s\n", line.c_str());
         }
     }
 
 private:
-    std::vector<std::string> m_lines;
+    std::vector<std::string> lines_;
 };
 
 void add(Lines &lines, const OUTDOCUMENT &document)

@@ -16,7 +16,7 @@ constexpr std::string_view EscapeLetters = "abfnrtv", EscapeCodes = "\a\b\f\n\r\
 
 class ArrayReader {
 public:
-    ArrayReader(const ARRAY_FORM &form, unsigned char *array, int size) : m_form(form), m_array(array), m_size(size) {}
+    ArrayReader(const ARRAY_FORM &form, unsigned char *array, int size) : form_(form), array_(array), size_(size) {}
 
     bool read(const char *text)
     {
@@ -28,15 +28,15 @@ public:
     }
 
 private:
-    int room() const { return m_size - m_position; }
+    int room() const { return size_ - position_; }
 
     template <class Value>
     bool put(Value value)
     {
         if (room() < int(sizeof(value)))
             return false;
-        std::memcpy(m_array + m_position, &value, sizeof(value));
-        m_position += int(sizeof(value));
+        std::memcpy(array_ + position_, &value, sizeof(value));
+        position_ += int(sizeof(value));
         return true;
     }
 
@@ -45,9 +45,9 @@ private:
 
     void end_text(bool wide)
     {
-        const int position = m_position;
+        const int position = position_;
         put_character(0, wide);
-        m_position = position; // the next text joins this one
+        position_ = position; // the next text joins this one
     }
 
     bool set_group(const char *&text)
@@ -56,9 +56,9 @@ private:
             unsigned index = 0;
             if (*text == '[' || (!take_unsigned(text, index) && !element_name(text, index)))
                 return false;
-            if (index >= unsigned(m_size) / 4)
+            if (index >= unsigned(size_) / 4)
                 return false;
-            m_position = int(index) * 4;
+            position_ = int(index) * 4;
             put(int32_t(1));
         }
         if (*text)
@@ -69,8 +69,8 @@ private:
     bool element_name(const char *&text, unsigned &index) const
     {
         const std::string_view name = take_word(text, NameEnds);
-        for (index = 0; index < m_form.names.size(); ++index) {
-            if (same_word(m_form.names[index], name))
+        for (index = 0; index < form_.names.size(); ++index) {
+            if (same_word(form_.names[index], name))
                 return true;
         }
         return false;
@@ -148,10 +148,10 @@ private:
         return take_unsigned(text, value) && put(value);
     }
 
-    const ARRAY_FORM &m_form;
-    unsigned char *m_array;
-    int m_size;
-    int m_position = 0;
+    const ARRAY_FORM &form_;
+    unsigned char *array_;
+    int size_;
+    int position_ = 0;
 };
 
 template <class Item>

@@ -20,15 +20,15 @@ void declaration_error(const char *format, const char *name)
 } // namespace
 
 ARRAY_THRESHOLD::ARRAY_THRESHOLD(const char *name, const void *value, int size, const char *comment, const char *type)
-    : THRESHOLD(name, comment, type), m_size(size)
+    : THRESHOLD(name, comment, type), size_(size)
 {
     parse_type();
-    const int element = m_form.element_size();
+    const int element = form_.element_size();
     if (size <= 0 || size % element)
         declaration_error("ARRAY_THRESHOLD has illegal size [%s]\n", name);
-    m_value.resize(size_t(m_size) + 3);
-    copy_array(value, m_form, m_value.data(), m_size);
-    m_default = m_value;
+    value_.resize(size_t(size_) + 3);
+    copy_array(value, form_, value_.data(), size_);
+    default_ = value_;
     update();
 }
 
@@ -36,41 +36,41 @@ void ARRAY_THRESHOLD::parse_type()
 {
     while (const char *text = type_to_parse()) {
         for (text = skip(text, Separators); *text; text = skip(text, Separators)) {
-            if (take_element_type(text, m_form))
+            if (take_element_type(text, form_))
                 continue;
             if (!take_keyword(text, "set")) {
                 use_type(text);
                 take_word(text, Separators);
                 continue;
             }
-            if (m_form.element == ARRAY_FORM::Unicode || m_form.element == ARRAY_FORM::Float)
+            if (form_.element == ARRAY_FORM::Unicode || form_.element == ARRAY_FORM::Float)
                 declaration_error("ARRAY_THRESHOLD set allowed with int only [%s]\n", get_name());
-            m_form.element = ARRAY_FORM::Int;
-            m_form.is_set = true;
+            form_.element = ARRAY_FORM::Int;
+            form_.is_set = true;
             text = skip(text, Blanks);
             if (*text != ':')
                 continue;
             for (text = skip(text + 1, " \t\n,"); *text && *text != ':'; text = skip(text, " \t\n,"))
-                m_form.names.emplace_back(take_word(text, " \t\n,:"));
-            if (m_form.names.size() > size_t(m_size) / 4)
-                m_form.names.clear();
+                form_.names.emplace_back(take_word(text, " \t\n,:"));
+            if (form_.names.size() > size_t(size_) / 4)
+                form_.names.clear();
         }
     }
 }
 
 const void *ARRAY_THRESHOLD::operator=(const void *value)
 {
-    const std::vector<unsigned char> old = m_value; // `value` may be our own array
-    const void *const source = value == m_value.data() ? old.data() : value;
-    copy_array(source, m_form, m_value.data(), m_size);
+    const std::vector<unsigned char> old = value_; // `value` may be our own array
+    const void *const source = value == value_.data() ? old.data() : value;
+    copy_array(source, form_, value_.data(), size_);
     update();
-    return m_value.data();
+    return value_.data();
 }
 
 template <class Item>
 void ARRAY_THRESHOLD::store(int index, Item value)
 {
-    std::memcpy(m_value.data() + size_t(index) * sizeof(value), &value, sizeof(value));
+    std::memcpy(value_.data() + size_t(index) * sizeof(value), &value, sizeof(value));
     update();
 }
 
@@ -83,8 +83,8 @@ bool ARRAY_THRESHOLD::set_value(const char *text)
 {
     parse_type();
     if (text && !*text)
-        m_value = m_default;
-    else if (text && !read_array(text, m_form, m_value.data(), m_size))
+        value_ = default_;
+    else if (text && !read_array(text, form_, value_.data(), size_))
         return false;
     update();
     return true;
@@ -93,13 +93,13 @@ bool ARRAY_THRESHOLD::set_value(const char *text)
 char *ARRAY_THRESHOLD::get_value()
 {
     parse_type();
-    return hand_out(write_array(m_value.data(), m_form, m_size));
+    return hand_out(write_array(value_.data(), form_, size_));
 }
 
 char *ARRAY_THRESHOLD::get_symbol(unsigned index)
 {
     parse_type();
-    return index < m_form.names.size() ? hand_out(m_form.names[index]) : nullptr;
+    return index < form_.names.size() ? hand_out(form_.names[index]) : nullptr;
 }
 
 void ARRAY_THRESHOLD::free_symbol(void *text) { free_value(text); }
@@ -113,7 +113,7 @@ ARRAY_THRESHOLD *ARRAY_THRESHOLD::find_by_set(const char *name, unsigned &index,
     found = nullptr;
     global_call([](ARRAY_THRESHOLD *array) {
         array->parse_type();
-        const auto &names = array->m_form.names;
+        const auto &names = array->form_.names;
         for (unsigned i = 0; i < names.size() && !found; ++i) {
             if (same_word(names[i], wanted)) {
                 found = array;
@@ -136,16 +136,16 @@ void ARRAY_LIST::clear()
 
 void ARRAY_IT::changed()
 {
-    if (m_arrays->m_owner)
-        m_arrays->m_owner->update();
+    if (arrays_->owner_)
+        arrays_->owner_->update();
 }
 
 char *ARRAY_IT::get_value()
 {
     const ARRAY *array = **this;
-    ARRAY_FORM form = m_arrays->m_form;
+    ARRAY_FORM form = arrays_->form_;
     form.names.clear();
-    return array ? hand_out(write_array(array->m_data.data(), form, m_arrays->m_size)) : nullptr;
+    return array ? hand_out(write_array(array->data_.data(), form, arrays_->size_)) : nullptr;
 }
 
 bool ARRAY_IT::set_value(const char *text)
@@ -154,7 +154,7 @@ bool ARRAY_IT::set_value(const char *text)
         return set_raw(nullptr);
     if (text) {
         ARRAY *array = **this;
-        if (!array || !read_array(text, m_arrays->m_form, array->m_data.data(), m_arrays->m_size))
+        if (!array || !read_array(text, arrays_->form_, array->data_.data(), arrays_->size_))
             return false;
     }
     changed();
@@ -167,7 +167,7 @@ bool ARRAY_IT::set_raw(const void *data)
     if (!array)
         return false;
     if (data)
-        copy_array(data, m_arrays->m_form, array->m_data.data(), m_arrays->m_size);
+        copy_array(data, arrays_->form_, array->data_.data(), arrays_->size_);
     else
         delete static_cast<ARRAY *>(remove());
     changed();
@@ -176,9 +176,9 @@ bool ARRAY_IT::set_raw(const void *data)
 
 ARRAY_LIST_THRESHOLD::ARRAY_LIST_THRESHOLD(const char *name, ARRAY_LIST *none, int element_size, const char *comment,
                                            const char *type)
-    : THRESHOLD(name, comment, type), m_list(element_size)
+    : THRESHOLD(name, comment, type), list_(element_size)
 {
-    m_list.m_owner = this;
+    list_.owner_ = this;
     parse_type();
     *this = none;
 }
@@ -187,7 +187,7 @@ void ARRAY_LIST_THRESHOLD::parse_type()
 {
     while (const char *text = type_to_parse()) {
         for (text = skip(text, Separators); *text; text = skip(text, Separators)) {
-            if (!take_element_type(text, m_list.m_form)) {
+            if (!take_element_type(text, list_.form_)) {
                 use_type(text);
                 take_word(text, Separators);
             }
@@ -198,7 +198,7 @@ void ARRAY_LIST_THRESHOLD::parse_type()
 ARRAY_LIST_THRESHOLD::operator const ARRAY_LIST *()
 {
     parse_type();
-    return &m_list;
+    return &list_;
 }
 
 void ARRAY_LIST_THRESHOLD::operator=(const ARRAY_LIST *none)
@@ -210,18 +210,18 @@ void ARRAY_LIST_THRESHOLD::operator=(const ARRAY_LIST *none)
 
 void ARRAY_LIST_THRESHOLD::clear()
 {
-    m_list.clear();
+    list_.clear();
     update();
 }
 
 bool ARRAY_LIST_THRESHOLD::add_raw(const void *data)
 {
     parse_type();
-    auto *array = new (std::nothrow) ARRAY(m_list.m_size);
+    auto *array = new (std::nothrow) ARRAY(list_.size_);
     if (!array)
         return false;
-    copy_array(data, m_list.m_form, array->m_data.data(), m_list.m_size);
-    SLIST_ITERATOR(&m_list).append_at_end(array);
+    copy_array(data, list_.form_, array->data_.data(), list_.size_);
+    SLIST_ITERATOR(&list_).append_at_end(array);
     update();
     return true;
 }
@@ -230,14 +230,14 @@ bool ARRAY_LIST_THRESHOLD::add_value(const char *text)
 {
     parse_type();
     if (text && *text) {
-        std::vector<unsigned char> bytes(size_t(m_list.m_size) + 3);
-        if (!read_array(text, m_list.m_form, bytes.data(), m_list.m_size))
+        std::vector<unsigned char> bytes(size_t(list_.size_) + 3);
+        if (!read_array(text, list_.form_, bytes.data(), list_.size_))
             return false;
-        auto *array = new ARRAY(m_list.m_size);
-        array->m_data = bytes;
-        SLIST_ITERATOR(&m_list).append_at_end(array);
+        auto *array = new ARRAY(list_.size_);
+        array->data_ = bytes;
+        SLIST_ITERATOR(&list_).append_at_end(array);
     } else if (text) {
-        m_list.clear();
+        list_.clear();
     }
     update();
     return true;

@@ -15,15 +15,15 @@ void *DLIST_END::operator new(size_t size)
 
 void DLIST_END::operator delete(void *node) { free_small(node, sizeof(DLIST_END), "DLIST"); }
 
-DLIST::DLIST() : m_end(new DLIST_END) { m_end->next = m_end->previous = m_end; }
+DLIST::DLIST() : end_(new DLIST_END) { end_->next = end_->previous = end_; }
 
-DLIST::DLIST(const DLIST &other) : m_end(other.m_end) { ++m_end->m_owners; }
+DLIST::DLIST(const DLIST &other) : end_(other.end_) { ++end_->owners_; }
 
 DLIST &DLIST::operator=(const DLIST &other)
 {
-    ++other.m_end->m_owners;
+    ++other.end_->owners_;
     release();
-    m_end = other.m_end;
+    end_ = other.end_;
     return *this;
 }
 
@@ -31,14 +31,14 @@ DLIST::~DLIST() { release(); }
 
 void DLIST::release()
 {
-    if (--m_end->m_owners == 0)
-        delete m_end;
+    if (--end_->owners_ == 0)
+        delete end_;
 }
 
 int DLIST::size() const
 {
     int count = 0;
-    for (const DLIST_PTR *element = m_end->next; element != m_end; element = element->next)
+    for (const DLIST_PTR *element = end_->next; element != end_; element = element->next)
         ++count;
     return count;
 }
@@ -49,44 +49,44 @@ void DLIST::sort(Compare compare, Compare first)
 {
     lists::with_sort_memory([&] {
         std::vector<DLIST_PTR *> elements;
-        for (DLIST_PTR *element = m_end->next; element != m_end; element = element->next)
+        for (DLIST_PTR *element = end_->next; element != end_; element = element->next)
             elements.push_back(element);
         lists::sort_pointers(elements, compare);
         if (first)
             lists::sort_pointers(elements, first);
-        DLIST_PTR *previous = m_end;
+        DLIST_PTR *previous = end_;
         for (DLIST_PTR *element : elements) {
             previous->next = element;
             element->previous = previous;
             previous = element;
         }
-        previous->next = m_end;
-        m_end->previous = previous;
+        previous->next = end_;
+        end_->previous = previous;
     });
 }
 
 DLIST_ITERATOR &DLIST_ITERATOR::operator=(DLIST *list)
 {
-    set_at(list, list->m_end->next);
+    set_at(list, list->end_->next);
     return *this;
 }
 
 void DLIST_ITERATOR::set_at(DLIST *list, DLIST_PTR *element)
 {
-    m_list = list;
-    m_current = element;
+    list_ = list;
+    current_ = element;
 }
 
-DLIST_PTR *DLIST_ITERATOR::operator*() const { return at_end() ? lists::nothing_there() : m_current; }
+DLIST_PTR *DLIST_ITERATOR::operator*() const { return at_end() ? lists::nothing_there() : current_; }
 
 DLIST_PTR *DLIST_ITERATOR::operator[](int steps) const
 {
-    DLIST_PTR *element = m_current;
+    DLIST_PTR *element = current_;
     for (; steps > 0; --steps)
         element = element->next;
     for (; steps < 0; ++steps)
         element = element->previous;
-    return element == m_list->m_end ? nullptr : element;
+    return element == list_->end_ ? nullptr : element;
 }
 
 void DLIST_ITERATOR::link(DLIST_PTR *after, DLIST_PTR *first, DLIST_PTR *last)
@@ -100,54 +100,54 @@ void DLIST_ITERATOR::link(DLIST_PTR *after, DLIST_PTR *first, DLIST_PTR *last)
 void DLIST_ITERATOR::insert_before(DLIST_PTR *element)
 {
     lists::check_free(element);
-    link(m_current->previous, element, element);
+    link(current_->previous, element, element);
 }
 
 void DLIST_ITERATOR::insert(DLIST_PTR *element)
 {
     insert_before(element);
-    m_current = element;
+    current_ = element;
 }
 
 void DLIST_ITERATOR::append_after(DLIST_PTR *element)
 {
     lists::check_free(element);
-    link(m_current, element, element);
+    link(current_, element, element);
 }
 
 void DLIST_ITERATOR::append(DLIST_PTR *element)
 {
     append_after(element);
-    m_current = element;
+    current_ = element;
 }
 
 void DLIST_ITERATOR::append_at_end(DLIST_PTR *element)
 {
     lists::check_free(element);
-    link(m_list->m_end->previous, element, element);
+    link(list_->end_->previous, element, element);
 }
 
 void DLIST_ITERATOR::take_all(DLIST_PTR *after, DLIST *list)
 {
     if (list->empty())
         return;
-    DLIST_END *const end = list->m_end;
+    DLIST_END *const end = list->end_;
     DLIST_PTR *const first = end->next, *const last = end->previous;
     end->next = end->previous = end;
     link(after, first, last);
 }
 
-void DLIST_ITERATOR::insert_list(DLIST *list) { take_all(m_current->previous, list); }
-void DLIST_ITERATOR::append_list(DLIST *list) { take_all(m_current, list); }
+void DLIST_ITERATOR::insert_list(DLIST *list) { take_all(current_->previous, list); }
+void DLIST_ITERATOR::append_list(DLIST *list) { take_all(current_, list); }
 
 DLIST_PTR *DLIST_ITERATOR::remove()
 {
     if (at_end())
         return lists::nothing_there();
-    DLIST_PTR *const removed = m_current;
-    m_current = removed->next;
-    removed->previous->next = m_current;
-    m_current->previous = removed->previous;
+    DLIST_PTR *const removed = current_;
+    current_ = removed->next;
+    removed->previous->next = current_;
+    current_->previous = removed->previous;
     removed->next = removed->previous = nullptr;
     return removed;
 }

@@ -5,18 +5,18 @@
 #include "Base/list_reports.h"
 #include "lists.h"
 
-KEYLIST::KEYLIST() : m_content(std::make_shared<Content>()) {}
+KEYLIST::KEYLIST() : content_(std::make_shared<Content>()) {}
 
 KEYLIST::~KEYLIST() noexcept(false)
 {
-    const bool last_owner = m_content.use_count() == 1;
-    if (last_owner && m_content->present && !std::uncaught_exceptions())
+    const bool last_owner = content_.use_count() == 1;
+    if (last_owner && content_->present && !std::uncaught_exceptions())
         lists::report(lists::Misuse, "Keylist not empty\n");
 }
 
 void KEYLIST::add(int key, KEYLIST_PTR *element)
 {
-    std::vector<Chain> &bucket = m_content->buckets[key & 255];
+    std::vector<Chain> &bucket = content_->buckets[key & 255];
     const auto place = std::lower_bound(bucket.begin(), bucket.end(), key,
                                         [](const Chain &chain, int wanted) { return chain.key < wanted; });
     element->next = nullptr;
@@ -26,19 +26,19 @@ void KEYLIST::add(int key, KEYLIST_PTR *element)
     } else {
         bucket.insert(place, {key, element, element});
     }
-    ++m_content->added;
-    ++m_content->present;
+    ++content_->added;
+    ++content_->present;
 }
 
 // The first chain at or after the start of a bucket.
 void KEYLIST_ITERATOR::enter_from(int bucket)
 {
-    m_chain = 0;
-    m_previous = m_current = nullptr;
-    for (m_bucket = bucket; m_bucket < 256; ++m_bucket) {
-        const auto &chains = m_list->m_content->buckets[m_bucket];
+    chain_ = 0;
+    previous_ = current_ = nullptr;
+    for (bucket_ = bucket; bucket_ < 256; ++bucket_) {
+        const auto &chains = list_->content_->buckets[bucket_];
         if (!chains.empty()) {
-            m_current = chains.front().first;
+            current_ = chains.front().first;
             return;
         }
     }
@@ -48,12 +48,12 @@ void KEYLIST_ITERATOR::begin() { enter_from(0); }
 
 void KEYLIST_ITERATOR::set_at(int key)
 {
-    m_previous = m_current = nullptr;
-    m_bucket = key & 255;
-    const auto &chains = m_list->m_content->buckets[m_bucket];
-    for (m_chain = 0; m_chain < int(chains.size()); ++m_chain) {
-        if (chains[size_t(m_chain)].key == key) {
-            m_current = chains[size_t(m_chain)].first;
+    previous_ = current_ = nullptr;
+    bucket_ = key & 255;
+    const auto &chains = list_->content_->buckets[bucket_];
+    for (chain_ = 0; chain_ < int(chains.size()); ++chain_) {
+        if (chains[size_t(chain_)].key == key) {
+            current_ = chains[size_t(chain_)].first;
             return;
         }
     }
@@ -61,35 +61,35 @@ void KEYLIST_ITERATOR::set_at(int key)
 
 void KEYLIST_ITERATOR::smallnext()
 {
-    m_previous = m_current;
-    if (m_current)
-        m_current = m_current->next;
+    previous_ = current_;
+    if (current_)
+        current_ = current_->next;
 }
 
 void KEYLIST_ITERATOR::next()
 {
-    if (!m_current)
+    if (!current_)
         return;
     smallnext();
-    if (m_current)
+    if (current_)
         return;
-    const auto &chains = m_list->m_content->buckets[m_bucket];
-    m_previous = nullptr;
-    if (++m_chain < int(chains.size()))
-        m_current = chains[size_t(m_chain)].first;
+    const auto &chains = list_->content_->buckets[bucket_];
+    previous_ = nullptr;
+    if (++chain_ < int(chains.size()))
+        current_ = chains[size_t(chain_)].first;
     else
-        enter_from(m_bucket + 1);
+        enter_from(bucket_ + 1);
 }
 
 KEYLIST_PTR *KEYLIST_ITERATOR::remove()
 {
-    if (!m_current)
+    if (!current_)
         return lists::nothing_there();
-    SLIST_PTR *const removed = m_current, *const previous = m_previous;
-    auto &chains = m_list->m_content->buckets[m_bucket];
-    const int index = m_chain;
+    SLIST_PTR *const removed = current_, *const previous = previous_;
+    auto &chains = list_->content_->buckets[bucket_];
+    const int index = chain_;
     auto &chain = chains[size_t(index)];
-    const auto bucket = m_bucket;
+    const auto bucket = bucket_;
 
     next();
     if (previous)
@@ -100,12 +100,12 @@ KEYLIST_PTR *KEYLIST_ITERATOR::remove()
         chain.last = previous;
     if (!chain.first) {
         chains.erase(chains.begin() + index);
-        if (m_bucket == bucket && m_chain > index)
-            --m_chain;
-    } else if (m_previous == removed) {
-        m_previous = previous;
+        if (bucket_ == bucket && chain_ > index)
+            --chain_;
+    } else if (previous_ == removed) {
+        previous_ = previous;
     }
     removed->next = nullptr;
-    --m_list->m_content->present;
+    --list_->content_->present;
     return static_cast<KEYLIST_PTR *>(removed);
 }

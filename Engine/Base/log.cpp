@@ -18,34 +18,34 @@ int total_logs = 0;
 
 void LOG_CONTROL::set_file(const char *name)
 {
-    std::snprintf(m_file, sizeof(m_file), "%s", name ? name : "");
+    std::snprintf(file_, sizeof(file_), "%s", name ? name : "");
 }
 
 void LOG_CONTROL::logger(const char *format, ...)
 {
     if (!format)
         return;
-    if (m_thrown)
-        m_length = 0;
-    m_thrown = false;
+    if (thrown_)
+        length_ = 0;
+    thrown_ = false;
 
-    constexpr int Longest = sizeof(m_text) - 2; // room for a line end
+    constexpr int Longest = sizeof(text_) - 2; // room for a line end
     va_list values;
     va_start(values, format);
-    const int wanted = std::vsnprintf(m_text + m_length, size_t(Longest - m_length + 1), format, values);
+    const int wanted = std::vsnprintf(text_ + length_, size_t(Longest - length_ + 1), format, values);
     va_end(values);
-    m_length += std::clamp(wanted, 0, Longest - m_length);
+    length_ += std::clamp(wanted, 0, Longest - length_);
 
-    if (m_length && m_text[m_length - 1] == '\r')
-        --m_length;
-    else if (!m_length || m_text[m_length - 1] != '\n')
-        m_text[m_length++] = '\n';
-    m_text[m_length] = 0;
+    if (length_ && text_[length_ - 1] == '\r')
+        --length_;
+    else if (!length_ || text_[length_ - 1] != '\n')
+        text_[length_++] = '\n';
+    text_[length_] = 0;
 }
 
 void LOG_CONTROL::write_file(int code, const char *source, int line, int length) const
 {
-    std::FILE *file = m_file[0] ? std::fopen(m_file, "a") : nullptr;
+    std::FILE *file = file_[0] ? std::fopen(file_, "a") : nullptr;
     if (!file)
         return;
     const std::time_t now = std::time(nullptr);
@@ -57,37 +57,37 @@ void LOG_CONTROL::write_file(int code, const char *source, int line, int length)
         std::fprintf(file, "%d:code %d:%s line %d, time=%g @ %s", total_logs, code, source, line, seconds, date);
     else
         std::fprintf(file, "%d:code %d:Line %d, time=%g @ %s", total_logs, code, line, seconds, date);
-    std::fwrite(m_text, 1, size_t(length), file);
+    std::fwrite(text_, 1, size_t(length), file);
     std::fclose(file);
 }
 
 int LOG_CONTROL::log_action(int code, LOG_ACTION action, const char *source, int line)
 {
     ++total_logs;
-    if (m_thrown)
-        m_length = 0;
-    m_thrown = false;
-    m_text[m_length] = 0;
-    char *const last = std::strrchr(m_text, '\n');
-    const int complete = last ? int(last - m_text) + 1 : 0;
+    if (thrown_)
+        length_ = 0;
+    thrown_ = false;
+    text_[length_] = 0;
+    char *const last = std::strrchr(text_, '\n');
+    const int complete = last ? int(last - text_) + 1 : 0;
     write_file(code, source, line, complete);
 
-    const char *const rest = m_text + complete;
-    const int unfinished = m_length - complete;
-    char next[sizeof(m_text)];
+    const char *const rest = text_ + complete;
+    const int unfinished = length_ - complete;
+    char next[sizeof(text_)];
     std::memcpy(next, rest, size_t(unfinished) + 1);
-    m_text[last ? complete - 1 : 0] = 0;
+    text_[last ? complete - 1 : 0] = 0;
 
-    if (m_mode <= LOG_WARNING && (action == LOG_ERROR || (action == LOG_WARNING && m_text[0])))
-        std::fprintf(stderr, "Error: %s\n", m_text);
-    if (m_callback)
-        m_callback(code, action, m_text);
+    if (mode_ <= LOG_WARNING && (action == LOG_ERROR || (action == LOG_WARNING && text_[0])))
+        std::fprintf(stderr, "Error: %s\n", text_);
+    if (callback_)
+        callback_(code, action, text_);
     if (action < LOG_WARNING) {
-        m_thrown = true;
-        throw static_cast<char *>(m_text);
+        thrown_ = true;
+        throw static_cast<char *>(text_);
     }
-    std::memcpy(m_text, next, size_t(unfinished) + 1);
-    m_length = unfinished;
+    std::memcpy(text_, next, size_t(unfinished) + 1);
+    length_ = unfinished;
     return code;
 }
 

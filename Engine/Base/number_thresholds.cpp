@@ -66,7 +66,7 @@ bool evaluate(const char *text, std::string_view operators, char operation, cons
 } // namespace
 
 INT_THRESHOLD::INT_THRESHOLD(const char *name, int value, const char *comment, const char *type)
-    : THRESHOLD(name, comment, type), m_value(value), m_default(value)
+    : THRESHOLD(name, comment, type), value_(value), default_(value)
 {
     parse_type();
     update();
@@ -74,35 +74,35 @@ INT_THRESHOLD::INT_THRESHOLD(const char *name, int value, const char *comment, c
 
 int INT_THRESHOLD::operator=(int value)
 {
-    m_value = value;
+    value_ = value;
     update();
-    return m_value;
+    return value_;
 }
 
 bool INT_THRESHOLD::are_bits()
 {
     parse_type();
-    return m_kind == Bits;
+    return kind_ == Bits;
 }
 
 void INT_THRESHOLD::parse_type()
 {
     while (const char *text = type_to_parse()) {
         for (text = skip(text, Separators); *text; text = skip(text, Separators)) {
-            const bool open = m_kind == Plain;
+            const bool open = kind_ == Plain;
             if (take_keyword(text, "unsigned")) {
-                m_unsigned = true;
+                unsigned_ = true;
             } else if (open && take_keyword(text, "bits")) {
-                m_unsigned = true;
-                m_kind = Bits;
+                unsigned_ = true;
+                kind_ = Bits;
                 if (!parse_symbols(text, Bits))
                     return;
             } else if (open && take_keyword(text, "enum")) {
-                m_kind = Enumeration;
+                kind_ = Enumeration;
                 if (!parse_symbols(text, Enumeration))
                     return;
             } else if (open && take_keyword(text, "range")) {
-                m_kind = Ranges;
+                kind_ = Ranges;
                 if (!parse_ranges(text))
                     return;
             } else {
@@ -129,7 +129,7 @@ bool INT_THRESHOLD::parse_symbols(const char *&text, Kind kind)
             if (bit)
                 ++at;
             if (kind == Bits ? !take_unsigned(at, number) : !take_int(at, symbol.value)) {
-                m_symbols.clear();
+                symbols_.clear();
                 return false;
             }
             if (kind == Bits)
@@ -137,12 +137,12 @@ bool INT_THRESHOLD::parse_symbols(const char *&text, Kind kind)
         }
         next = kind == Enumeration ? int(unsigned(symbol.value) + 1) : symbol.value ? int(unsigned(symbol.value) * 2) : 1;
         const auto place = kind == Enumeration
-                               ? m_symbols.end()
-                               : std::upper_bound(m_symbols.begin(), m_symbols.end(), symbol,
+                               ? symbols_.end()
+                               : std::upper_bound(symbols_.begin(), symbols_.end(), symbol,
                                                   [](const Symbol &a, const Symbol &b) {
                                                       return unsigned(a.value) < unsigned(b.value);
                                                   });
-        m_symbols.insert(place, symbol);
+        symbols_.insert(place, symbol);
     }
     text = at;
     return true;
@@ -156,10 +156,10 @@ bool INT_THRESHOLD::parse_ranges(const char *&text)
     for (at = skip(at + 1, ListSeparators); *at && *at != ':'; at = skip(at, ListSeparators)) {
         Range range{};
         if (!take_int(at, range.low) || !(at = skip(at, " \t\n_"), take_int(at, range.high))) {
-            m_ranges.clear();
+            ranges_.clear();
             return false;
         }
-        m_ranges.push_back(range);
+        ranges_.push_back(range);
     }
     text = at;
     return true;
@@ -176,9 +176,9 @@ bool INT_THRESHOLD::operand(const char *&text, int &value) const
         text += 3;
         return true;
     }
-    if (m_kind == Bits || m_kind == Enumeration) {
+    if (kind_ == Bits || kind_ == Enumeration) {
         const std::string_view name = take_word(text, " \t\n+-*/%|^&<>");
-        for (const Symbol &symbol : m_symbols) {
+        for (const Symbol &symbol : symbols_) {
             if (same_word(symbol.name, name)) {
                 value = symbol.value;
                 return true;
@@ -198,10 +198,10 @@ bool INT_THRESHOLD::operand(const char *&text, int &value) const
 
 bool INT_THRESHOLD::allowed(int value) const
 {
-    if (m_kind != Ranges || m_ranges.empty())
+    if (kind_ != Ranges || ranges_.empty())
         return true;
-    return std::any_of(m_ranges.begin(), m_ranges.end(), [=, this](Range range) {
-        return m_unsigned ? unsigned(range.low) <= unsigned(value) && unsigned(value) <= unsigned(range.high)
+    return std::any_of(ranges_.begin(), ranges_.end(), [=, this](Range range) {
+        return unsigned_ ? unsigned(range.low) <= unsigned(value) && unsigned(value) <= unsigned(range.high)
                           : range.low <= value && value <= range.high;
     });
 }
@@ -212,7 +212,7 @@ bool INT_THRESHOLD::set_value(const char *text)
         update();
         return true;
     }
-    int value = m_default;
+    int value = default_;
     if (*text) {
         parse_type();
         auto read = [this](const char *&at, int &number) { return operand(at, number); };
@@ -225,25 +225,25 @@ bool INT_THRESHOLD::set_value(const char *text)
 
 std::string INT_THRESHOLD::number(int value) const
 {
-    return m_unsigned ? std::to_string(unsigned(value)) : std::to_string(value);
+    return unsigned_ ? std::to_string(unsigned(value)) : std::to_string(value);
 }
 
 char *INT_THRESHOLD::get_value()
 {
     parse_type();
-    if (m_kind == Enumeration) {
-        for (const Symbol &symbol : m_symbols) {
-            if (symbol.value == m_value)
+    if (kind_ == Enumeration) {
+        for (const Symbol &symbol : symbols_) {
+            if (symbol.value == value_)
                 return hand_out(symbol.name);
         }
     }
-    if (m_kind != Bits)
-        return hand_out(number(m_value));
+    if (kind_ != Bits)
+        return hand_out(number(value_));
 
     std::string text;
-    int rest = m_value;
-    for (auto symbol = m_symbols.rbegin(); symbol != m_symbols.rend() && (rest || text.empty()); ++symbol) {
-        const bool present = symbol->value ? (rest & symbol->value) == symbol->value : m_value == 0;
+    int rest = value_;
+    for (auto symbol = symbols_.rbegin(); symbol != symbols_.rend() && (rest || text.empty()); ++symbol) {
+        const bool present = symbol->value ? (rest & symbol->value) == symbol->value : value_ == 0;
         if (present) {
             text += text.empty() ? "" : " | ";
             text += symbol->name;
@@ -260,13 +260,13 @@ char *INT_THRESHOLD::get_value()
 char *INT_THRESHOLD::get_symbol(unsigned index)
 {
     parse_type();
-    return index < m_symbols.size() ? hand_out(m_symbols[index].name) : nullptr;
+    return index < symbols_.size() ? hand_out(symbols_[index].name) : nullptr;
 }
 
 void INT_THRESHOLD::free_symbol(void *text) { free_value(text); }
 
 FLOAT_THRESHOLD::FLOAT_THRESHOLD(const char *name, float value, const char *comment, const char *type)
-    : THRESHOLD(name, comment, type), m_value(value), m_default(value)
+    : THRESHOLD(name, comment, type), value_(value), default_(value)
 {
     parse_type();
     update();
@@ -274,15 +274,15 @@ FLOAT_THRESHOLD::FLOAT_THRESHOLD(const char *name, float value, const char *comm
 
 float FLOAT_THRESHOLD::operator=(float value)
 {
-    m_value = value;
+    value_ = value;
     update();
-    return m_value;
+    return value_;
 }
 
 bool FLOAT_THRESHOLD::match_default() const
 {
     constexpr double Same = 2.220446049250313e-15;
-    return std::abs(double(m_value) - m_default) < Same;
+    return std::abs(double(value_) - default_) < Same;
 }
 
 void FLOAT_THRESHOLD::parse_type()
@@ -291,22 +291,22 @@ void FLOAT_THRESHOLD::parse_type()
         for (text = skip(text, Separators); *text; text = skip(text, Separators)) {
             if (take_keyword(text, "unsigned"))
                 continue;
-            if (m_ranged || !take_keyword(text, "range")) {
+            if (ranged_ || !take_keyword(text, "range")) {
                 use_type(text);
                 take_word(text, Separators);
                 continue;
             }
-            m_ranged = true;
+            ranged_ = true;
             text = skip(text, Blanks);
             if (*text != ':')
                 continue;
             for (text = skip(text + 1, ListSeparators); *text && *text != ':'; text = skip(text, ListSeparators)) {
                 Range range{};
                 if (!take_float(text, range.low) || !(text = skip(text, " \t\n_"), take_float(text, range.high))) {
-                    m_ranges.clear();
+                    ranges_.clear();
                     return;
                 }
-                m_ranges.push_back(range);
+                ranges_.push_back(range);
             }
         }
     }
@@ -318,14 +318,14 @@ bool FLOAT_THRESHOLD::set_value(const char *text)
         update();
         return true;
     }
-    float value = m_default;
+    float value = default_;
     if (*text) {
         parse_type();
         if (!evaluate(text, FloatOperators, '+', take_float, value))
             return false;
-        const bool inside = std::any_of(m_ranges.begin(), m_ranges.end(),
+        const bool inside = std::any_of(ranges_.begin(), ranges_.end(),
                                         [=](Range range) { return range.low <= value && value <= range.high; });
-        if (!m_ranges.empty() && !inside)
+        if (!ranges_.empty() && !inside)
             return false;
     }
     *this = value;
@@ -335,6 +335,6 @@ bool FLOAT_THRESHOLD::set_value(const char *text)
 char *FLOAT_THRESHOLD::get_value()
 {
     char text[64];
-    std::snprintf(text, sizeof(text), "%#g", double(m_value));
+    std::snprintf(text, sizeof(text), "%#g", double(value_));
     return hand_out(text);
 }

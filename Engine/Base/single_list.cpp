@@ -20,15 +20,15 @@ struct SLIST::End : SLIST_PTR {
     static void operator delete(void *node) { free_small(node, sizeof(End), "SLIST"); }
 };
 
-SLIST::SLIST() : m_end(new End) {}
+SLIST::SLIST() : end_(new End) {}
 
-SLIST::SLIST(const SLIST &other) : m_end(other.m_end) { ++m_end->owners; }
+SLIST::SLIST(const SLIST &other) : end_(other.end_) { ++end_->owners; }
 
 SLIST &SLIST::operator=(const SLIST &other)
 {
-    ++other.m_end->owners;
+    ++other.end_->owners;
     release();
-    m_end = other.m_end;
+    end_ = other.end_;
     return *this;
 }
 
@@ -36,18 +36,18 @@ SLIST::~SLIST() { release(); }
 
 void SLIST::release()
 {
-    if (--m_end->owners == 0)
-        delete m_end;
+    if (--end_->owners == 0)
+        delete end_;
 }
 
-bool SLIST::empty() const { return m_end->next == m_end; }
-SLIST_PTR *SLIST::front() const { return empty() ? nullptr : m_end->next; }
-SLIST_PTR *SLIST::back() const { return empty() ? nullptr : m_end->last; }
+bool SLIST::empty() const { return end_->next == end_; }
+SLIST_PTR *SLIST::front() const { return empty() ? nullptr : end_->next; }
+SLIST_PTR *SLIST::back() const { return empty() ? nullptr : end_->last; }
 
 int SLIST::size() const
 {
     int count = 0;
-    for (const SLIST_PTR *element = m_end->next; element != m_end; element = element->next)
+    for (const SLIST_PTR *element = end_->next; element != end_; element = element->next)
         ++count;
     return count;
 }
@@ -56,131 +56,131 @@ void SLIST::sort(Compare compare)
 {
     lists::with_sort_memory([&] {
         std::vector<SLIST_PTR *> elements;
-        for (SLIST_PTR *element = m_end->next; element != m_end; element = element->next)
+        for (SLIST_PTR *element = end_->next; element != end_; element = element->next)
             elements.push_back(element);
         lists::sort_pointers(elements, compare);
-        SLIST_PTR *previous = m_end;
+        SLIST_PTR *previous = end_;
         for (SLIST_PTR *element : elements) {
             previous->next = element;
             previous = element;
         }
-        previous->next = m_end;
-        m_end->last = previous;
+        previous->next = end_;
+        end_->last = previous;
     });
 }
 
 SLIST_ITERATOR &SLIST_ITERATOR::operator=(SLIST *list)
 {
-    m_list = list;
+    list_ = list;
     begin();
     return *this;
 }
 
 void SLIST_ITERATOR::begin()
 {
-    m_previous = m_list->m_end;
-    m_current = m_previous->next;
+    previous_ = list_->end_;
+    current_ = previous_->next;
 }
 
 void SLIST_ITERATOR::end()
 {
-    m_previous = m_list->m_end->last;
-    m_current = m_list->m_end;
+    previous_ = list_->end_->last;
+    current_ = list_->end_;
 }
 
 void SLIST_ITERATOR::next()
 {
-    m_previous = m_current;
-    m_current = m_current->next;
+    previous_ = current_;
+    current_ = current_->next;
 }
 
-bool SLIST_ITERATOR::at_end() const { return m_current == m_list->m_end; }
-bool SLIST_ITERATOR::at_first() const { return m_current == m_list->m_end->next; }
-bool SLIST_ITERATOR::at_last() const { return m_current == m_list->m_end->last; }
+bool SLIST_ITERATOR::at_end() const { return current_ == list_->end_; }
+bool SLIST_ITERATOR::at_first() const { return current_ == list_->end_->next; }
+bool SLIST_ITERATOR::at_last() const { return current_ == list_->end_->last; }
 
-SLIST_PTR *SLIST_ITERATOR::operator*() const { return at_end() ? lists::nothing_there() : m_current; }
+SLIST_PTR *SLIST_ITERATOR::operator*() const { return at_end() ? lists::nothing_there() : current_; }
 
 SLIST_PTR *SLIST_ITERATOR::operator[](int steps) const
 {
     if (steps < -1)
         return lists::nothing_there();
-    SLIST_PTR *element = steps < 0 ? m_previous : m_current;
+    SLIST_PTR *element = steps < 0 ? previous_ : current_;
     for (; steps > 0; --steps)
         element = element->next;
-    return element == m_list->m_end ? nullptr : element;
+    return element == list_->end_ ? nullptr : element;
 }
 
 // Links the chain from `first` to `last` behind `after` and keeps the last element and the iterator right.
 void SLIST_ITERATOR::splice(SLIST_PTR *after, SLIST_PTR *first, SLIST_PTR *last)
 {
-    SLIST::End *const end = m_list->m_end;
+    SLIST::End *const end = list_->end_;
     last->next = after->next;
     after->next = first;
     if (last->next == end)
         end->last = last;
-    if (last->next == m_current)
-        m_previous = last;
+    if (last->next == current_)
+        previous_ = last;
 }
 
 void SLIST_ITERATOR::insert_before(SLIST_PTR *element)
 {
     lists::check_free(element);
-    splice(m_previous, element, element);
+    splice(previous_, element, element);
 }
 
 void SLIST_ITERATOR::insert(SLIST_PTR *element)
 {
-    SLIST_PTR *const previous = m_previous;
+    SLIST_PTR *const previous = previous_;
     insert_before(element);
-    m_previous = previous;
-    m_current = element;
+    previous_ = previous;
+    current_ = element;
 }
 
 void SLIST_ITERATOR::append_after(SLIST_PTR *element)
 {
     lists::check_free(element);
-    splice(m_current, element, element);
+    splice(current_, element, element);
 }
 
 void SLIST_ITERATOR::append(SLIST_PTR *element)
 {
     append_after(element);
-    m_previous = m_current;
-    m_current = element;
+    previous_ = current_;
+    current_ = element;
 }
 
 void SLIST_ITERATOR::append_at_end(SLIST_PTR *element)
 {
     lists::check_free(element);
-    splice(m_list->m_end->last, element, element);
+    splice(list_->end_->last, element, element);
 }
 
 void SLIST_ITERATOR::insert_list(SLIST *list)
 {
     if (list->empty())
         return;
-    SLIST_PTR *const first = list->m_end->next, *const last = list->m_end->last;
-    list->m_end->next = list->m_end->last = list->m_end;
-    splice(m_previous, first, last);
+    SLIST_PTR *const first = list->end_->next, *const last = list->end_->last;
+    list->end_->next = list->end_->last = list->end_;
+    splice(previous_, first, last);
 }
 
 void SLIST_ITERATOR::append_list(SLIST *list)
 {
     if (list->empty())
         return;
-    SLIST_PTR *const first = list->m_end->next, *const last = list->m_end->last;
-    list->m_end->next = list->m_end->last = list->m_end;
-    splice(m_current, first, last);
+    SLIST_PTR *const first = list->end_->next, *const last = list->end_->last;
+    list->end_->next = list->end_->last = list->end_;
+    splice(current_, first, last);
 }
 
 SLIST_PTR *SLIST_ITERATOR::remove()
 {
     if (at_end())
         return lists::nothing_there();
-    SLIST_PTR *const removed = m_current;
-    m_previous->next = m_current = removed->next;
+    SLIST_PTR *const removed = current_;
+    previous_->next = current_ = removed->next;
     if (at_end())
-        m_list->m_end->last = m_previous;
+        list_->end_->last = previous_;
     removed->next = nullptr;
     return removed;
 }

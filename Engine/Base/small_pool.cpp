@@ -47,20 +47,20 @@ constinit Pool pool; // static objects of other files use it while the library l
 // Costs nothing as long as the process has one thread.
 class PoolLock {
 public:
-    PoolLock() : m_taken(!platform::one_thread())
+    PoolLock() : taken_(!platform::one_thread())
     {
-        while (m_taken && pool.busy.test_and_set(std::memory_order_acquire)) {
+        while (taken_ && pool.busy.test_and_set(std::memory_order_acquire)) {
         }
     }
     ~PoolLock()
     {
-        if (m_taken)
+        if (taken_)
             pool.busy.clear(std::memory_order_release);
     }
     PoolLock(const PoolLock &) = delete;
 
 private:
-    bool m_taken;
+    bool taken_;
 };
 
 template <class... Values>

@@ -12,28 +12,28 @@
 template <class Sample>
 void TrimmedMean<Sample>::Init()
 {
-    m_count = 0;
-    m_foldedSum = 0;
-    m_foldedCount = 0;
+    count_ = 0;
+    foldedSum_ = 0;
+    foldedCount_ = 0;
 }
 
 template <class Sample>
 void TrimmedMean<Sample>::Add(Sample sample)
 {
-    Sample *const end = m_samples + kept();
-    if (m_count < Kept) {
-        Sample *place = std::upper_bound(m_samples, end, sample);
+    Sample *const end = samples_ + kept();
+    if (count_ < Kept) {
+        Sample *place = std::upper_bound(samples_, end, sample);
         std::copy_backward(place, end, end + 1);
         *place = sample;
-        ++m_count;
+        ++count_;
         return;
     }
 
-    Sample *const low = m_samples + Half - 1, *const high = m_samples + Half;
+    Sample *const low = samples_ + Half - 1, *const high = samples_ + Half;
     Sample folded = sample;
     if (sample < *low) {
         folded = *low;
-        Sample *place = std::upper_bound(m_samples, low, sample);
+        Sample *place = std::upper_bound(samples_, low, sample);
         std::copy_backward(place, low, low + 1);
         *place = sample;
     } else if (sample > *high) {
@@ -42,17 +42,17 @@ void TrimmedMean<Sample>::Add(Sample sample)
         std::copy(high + 1, place + 1, high);
         *place = sample;
     }
-    m_foldedSum += folded;
-    ++m_foldedCount;
-    ++m_count;
+    foldedSum_ += folded;
+    ++foldedCount_;
+    ++count_;
 }
 
 template <class Sample>
 auto TrimmedMean<Sample>::window(int percent, int minimum) const -> Window
 {
-    int trim = std::max(m_count * percent / 100, minimum);
-    if (2 * trim >= m_count)
-        trim = (m_count - 1) / 2;
+    int trim = std::max(count_ * percent / 100, minimum);
+    if (2 * trim >= count_)
+        trim = (count_ - 1) / 2;
     trim = std::min(trim, Half);
     return {trim, kept() - trim};
 }
@@ -60,11 +60,11 @@ auto TrimmedMean<Sample>::window(int percent, int minimum) const -> Window
 template <class Sample>
 auto TrimmedMean<Sample>::window(int percentLow, int minimumLow, int percentHigh, int minimumHigh) const -> Window
 {
-    int low = std::max(m_count * percentLow / 100, minimumLow);
-    int high = std::max(m_count * percentHigh / 100, minimumHigh);
-    if (const int both = low + high; both >= m_count) {
-        low = (m_count - 1) * low / both;
-        high = (m_count - 1) * high / both;
+    int low = std::max(count_ * percentLow / 100, minimumLow);
+    int high = std::max(count_ * percentHigh / 100, minimumHigh);
+    if (const int both = low + high; both >= count_) {
+        low = (count_ - 1) * low / both;
+        high = (count_ - 1) * high / both;
     }
     return {std::min(low, Half), kept() - std::min(high, Half)};
 }
@@ -72,23 +72,23 @@ auto TrimmedMean<Sample>::window(int percentLow, int minimumLow, int percentHigh
 template <class Sample>
 Sample TrimmedMean<Sample>::mean(Window window) const
 {
-    Sample sum = m_foldedSum;
-    int count = m_foldedCount;
+    Sample sum = foldedSum_;
+    int count = foldedCount_;
     for (int i = window.first; i < window.end; ++i, ++count)
-        sum += m_samples[i];
+        sum += samples_[i];
     return count ? sum / Sample(count) : Sample(0);
 }
 
 template <class Sample>
 Sample TrimmedMean<Sample>::Get(int percent, int minimum) const
 {
-    return m_count ? mean(window(percent, minimum)) : Sample(0);
+    return count_ ? mean(window(percent, minimum)) : Sample(0);
 }
 
 template <class Sample>
 Sample TrimmedMean<Sample>::Get(int percentLow, int minimumLow, int percentHigh, int minimumHigh) const
 {
-    return m_count ? mean(window(percentLow, minimumLow, percentHigh, minimumHigh)) : Sample(0);
+    return count_ ? mean(window(percentLow, minimumLow, percentHigh, minimumHigh)) : Sample(0);
 }
 
 template class TrimmedMean<int32_t>;
@@ -109,15 +109,15 @@ int CMean::GetDisp(int percentLow, int minimumLow, int percentHigh, int minimumH
 int CMean::deviation(Window window, int &dispersion, int &count) const
 {
     dispersion = count = 0;
-    if (m_count == 0)
+    if (count_ == 0)
         return 0;
-    count = m_foldedCount + std::max(0, window.end - window.first);
+    count = foldedCount_ + std::max(0, window.end - window.first);
     if (count == 0)
         return 0;
     const int middle = mean(window);
-    int sum = std::abs(m_foldedSum - middle * m_foldedCount);
+    int sum = std::abs(foldedSum_ - middle * foldedCount_);
     for (int i = window.first; i < window.end; ++i)
-        sum += std::abs(m_samples[i] - middle);
+        sum += std::abs(samples_[i] - middle);
     dispersion = sum / count;
     return middle;
 }
@@ -125,38 +125,38 @@ int CMean::deviation(Window window, int &dispersion, int &count) const
 CMean &CMean::operator+=(const CMean &other)
 {
     const CMean source = other; // a mean may be added to itself
-    m_foldedSum += source.m_foldedSum;
-    m_foldedCount += source.m_foldedCount;
+    foldedSum_ += source.foldedSum_;
+    foldedCount_ += source.foldedCount_;
     for (int i = 0; i < source.kept(); ++i)
-        Add(source.m_samples[i]);
+        Add(source.samples_[i]);
     return *this;
 }
 
 void CLMS::Init()
 {
-    m_xx = m_x = m_xy = m_y = 0;
-    m_count = m_band = 0;
+    xx_ = x_ = xy_ = y_ = 0;
+    count_ = band_ = 0;
 }
 
 void CLMS::Init(double slope, double intercept, double tolerance)
 {
     Init();
-    m_bandSlope = slope;
-    m_bandIntercept = intercept;
-    m_bandTolerance = tolerance;
-    m_band = 1;
+    bandSlope_ = slope;
+    bandIntercept_ = intercept;
+    bandTolerance_ = tolerance;
+    band_ = 1;
 }
 
 int CLMS::weigh(double x, double y, int sign)
 {
-    const double off = x * m_bandSlope + m_bandIntercept - y;
-    if (m_band && !(std::abs(off) <= m_bandTolerance))
+    const double off = x * bandSlope_ + bandIntercept_ - y;
+    if (band_ && !(std::abs(off) <= bandTolerance_))
         return 0;
-    m_xx += sign * x * x;
-    m_x += sign * x;
-    m_xy += sign * x * y;
-    m_y += sign * y;
-    m_count += sign;
+    xx_ += sign * x * x;
+    x_ += sign * x;
+    xy_ += sign * x * y;
+    y_ += sign * y;
+    count_ += sign;
     return 1;
 }
 
@@ -167,44 +167,44 @@ int CLMS::Calc(double &slope, double &intercept) const
 {
     constexpr double Degenerate = 0.001;
     slope = intercept = 0;
-    const double determinant = m_count * m_xx - m_x * m_x;
+    const double determinant = count_ * xx_ - x_ * x_;
     if (std::abs(determinant) < Degenerate)
         return 0;
-    slope = (m_count * m_xy - m_y * m_x) / determinant;
-    intercept = (m_y * m_xx - m_xy * m_x) / determinant;
+    slope = (count_ * xy_ - y_ * x_) / determinant;
+    intercept = (y_ * xx_ - xy_ * x_) / determinant;
     return 1;
 }
 
 void CHist::Init()
 {
-    std::fill(std::begin(m_bins), std::end(m_bins), 0);
-    m_total = 0;
+    std::fill(std::begin(bins_), std::end(bins_), 0);
+    total_ = 0;
 }
 
 void CHist::Add(int value, int weight)
 {
     if (weight <= 0)
         return;
-    m_bins[std::clamp(value, 0, Bins - 1)] += weight;
-    m_total += weight;
+    bins_[std::clamp(value, 0, Bins - 1)] += weight;
+    total_ += weight;
 }
 
 int CHist::GetMin(int &bin) const
 {
     bin = 0;
-    if (m_total == 0)
+    if (total_ == 0)
         return -1;
-    const auto least = std::min_element(std::begin(m_bins), std::end(m_bins));
-    bin = int(least - m_bins);
+    const auto least = std::min_element(std::begin(bins_), std::end(bins_));
+    bin = int(least - bins_);
     return *least;
 }
 
 int CHist::GetMax(int &bin) const
 {
     bin = 0;
-    if (m_total == 0)
+    if (total_ == 0)
         return 0;
-    const auto most = std::max_element(std::begin(m_bins), std::end(m_bins));
-    bin = int(most - m_bins);
+    const auto most = std::max_element(std::begin(bins_), std::end(bins_));
+    bin = int(most - bins_);
     return *most;
 }

@@ -26,31 +26,31 @@ THR_CB_ELT<F> *THRESHOLD<P, F>::global_calllasts = nullptr;
 
 template <class P, class F>
 THRESHOLD<P, F>::THRESHOLD(const char *name, const char *comment, const char *type)
-    : m_name(name), m_comment(comment), m_type(type), m_global(name && name[0] == '_')
+    : name_(name), comment_(comment), type_(type), global_(name && name[0] == '_')
 {
-    if (m_global)
-        ++m_name;
-    m_next = start;
+    if (global_)
+        ++name_;
+    next_ = start;
     start = self();
 }
 
 template <class P, class F>
 THRESHOLD<P, F>::THRESHOLD(const THRESHOLD &other)
-    : m_name(other.m_name), m_type_name(other.m_type_name), m_extracted(other.m_extracted),
-      m_comment(other.m_comment), m_type(other.m_type), m_global(other.m_global), m_watch(other.m_watch)
+    : name_(other.name_), m_type_name(other.m_type_name), extracted_(other.extracted_),
+      comment_(other.comment_), type_(other.type_), global_(other.global_), watch_(other.watch_)
 {
 }
 
 template <class P, class F>
 THRESHOLD<P, F> &THRESHOLD<P, F>::operator=(const THRESHOLD &other)
 {
-    m_name = other.m_name;
+    name_ = other.name_;
     m_type_name = other.m_type_name;
-    m_extracted = other.m_extracted;
-    m_comment = other.m_comment;
-    m_type = other.m_type;
-    m_global = other.m_global;
-    m_watch = other.m_watch;
+    extracted_ = other.extracted_;
+    comment_ = other.comment_;
+    type_ = other.type_;
+    global_ = other.global_;
+    watch_ = other.watch_;
     return *this;
 }
 
@@ -59,13 +59,13 @@ THRESHOLD<P, F>::~THRESHOLD()
 {
     P **link = &start;
     while (*link && *link != self())
-        link = &static_cast<THRESHOLD *>(*link)->m_next;
+        link = &static_cast<THRESHOLD *>(*link)->next_;
     if (*link) {
         call(global_calllasts, self());
-        *link = m_next;
+        *link = next_;
     }
-    while (THR_CB_ELT<F> *element = m_callbacks) {
-        m_callbacks = element->next;
+    while (THR_CB_ELT<F> *element = callbacks_) {
+        callbacks_ = element->next;
         delete element;
     }
 }
@@ -96,21 +96,21 @@ void THRESHOLD<P, F>::remove(THR_CB_ELT<F> *&list, F function)
 template <class P, class F>
 void THRESHOLD<P, F>::update()
 {
-    call(m_callbacks, self());
+    call(callbacks_, self());
     call(global_callbacks, self());
 }
 
 template <class P, class F>
 void THRESHOLD<P, F>::add_callback(F function)
 {
-    m_callbacks = new THR_CB_ELT<F>{m_callbacks, function};
+    callbacks_ = new THR_CB_ELT<F>{callbacks_, function};
     function(self());
 }
 
 template <class P, class F>
 void THRESHOLD<P, F>::remove_callback(F function)
 {
-    remove(m_callbacks, function);
+    remove(callbacks_, function);
 }
 
 template <class P, class F>
@@ -141,7 +141,7 @@ void THRESHOLD<P, F>::remove_global_calllast(F function)
 template <class P, class F>
 void THRESHOLD<P, F>::global_call(F function)
 {
-    for (P *parameter = start; parameter; parameter = static_cast<THRESHOLD *>(parameter)->m_next)
+    for (P *parameter = start; parameter; parameter = static_cast<THRESHOLD *>(parameter)->next_)
         function(parameter);
 }
 
@@ -149,7 +149,7 @@ template <class P, class F>
 P *THRESHOLD<P, F>::find_by_name(const char *name, unsigned length)
 {
     const size_t wanted = length ? length : std::strlen(name);
-    for (P *parameter = start; parameter; parameter = static_cast<THRESHOLD *>(parameter)->m_next) {
+    for (P *parameter = start; parameter; parameter = static_cast<THRESHOLD *>(parameter)->next_) {
         const char *own = parameter->get_name();
         if (own && std::strlen(own) == wanted && std::strncmp(own, name, wanted) == 0)
             return parameter;
@@ -161,7 +161,7 @@ template <class P, class F>
 const char *THRESHOLD<P, F>::get_type(bool resolve) const
 {
     if (!resolve || !m_type_name)
-        return m_type;
+        return type_;
     const THRESHOLD_TYPE *type = THRESHOLD_TYPE::find_by_name(m_type_name);
     return type ? type->get_definition() : nullptr;
 }
@@ -169,11 +169,11 @@ const char *THRESHOLD<P, F>::get_type(bool resolve) const
 template <class P, class F>
 const char *THRESHOLD<P, F>::type_to_parse()
 {
-    if (m_extracted)
+    if (extracted_)
         return nullptr;
     const char *text = get_type(true);
     if (text || !m_type_name)
-        m_extracted = true; // else the type is declared later: tried again at the next call
+        extracted_ = true; // else the type is declared later: tried again at the next call
     return text;
 }
 
@@ -183,7 +183,7 @@ void THRESHOLD<P, F>::use_type(const char *name)
     if (m_type_name) // a type may not lead to a further one
         return;
     m_type_name = name;
-    m_extracted = false;
+    extracted_ = false;
 }
 
 template class THRESHOLD<THRESHOLD_TYPE>;
@@ -193,7 +193,7 @@ template class THRESHOLD<ARRAY_THRESHOLD>;
 template class THRESHOLD<ARRAY_LIST_THRESHOLD>;
 
 THRESHOLD_TYPE::THRESHOLD_TYPE(const char *name, const char *definition)
-    : THRESHOLD(name, nullptr, nullptr), m_definition(definition)
+    : THRESHOLD(name, nullptr, nullptr), definition_(definition)
 {
 }
 

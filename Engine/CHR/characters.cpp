@@ -84,12 +84,12 @@ constinit std::atomic<uint16_t> rejected_symbol{place_of(Tilde)}, missing_symbol
 
 void Directory::add(uint16_t value, uint16_t index)
 {
-    uint16_t &page = m_page[value >> 8];
+    uint16_t &page = page_[value >> 8];
     if (!page) {
-        page = uint16_t(m_slots.size());
-        m_slots.resize(m_slots.size() + 256, CHR_COUNT);
+        page = uint16_t(slots_.size());
+        slots_.resize(slots_.size() + 256, CHR_COUNT);
     }
-    uint16_t &slot = m_slots[page + (value & 0xFF)];
+    uint16_t &slot = slots_[page + (value & 0xFF)];
     if (slot == CHR_COUNT)
         slot = index;
 }
@@ -160,7 +160,7 @@ const uint16_t *Characters::codes_of(const char16_t *letters)
 {
     if (!letters)
         return nullptr;
-    std::vector<uint16_t> &list = m_lists.emplace_back();
+    std::vector<uint16_t> &list = lists_.emplace_back();
     for (; *letters; ++letters)
         list.push_back(code_of(rows[by16[PREDEF16_UNICODE][*letters]]));
     list.push_back(0);

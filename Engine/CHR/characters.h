@@ -5,8 +5,7 @@
 //
 // Letters that were not read (0x7F7F, U+FFFD) count as the rejected symbol, which hosts may choose; so does the
 // symbol that stands for characters which a code set lacks.
-#ifndef CHR_CHARACTERS_H
-#define CHR_CHARACTERS_H
+#pragma once
 
 #include <array>
 #include <atomic>
@@ -25,14 +24,14 @@ enum { MODULE_BITS = 0x7FFE, REPLACEMENT = 0xFFFD, NO_ACCENT = 0x20 };
 // For each 16-bit value of a column the first character that has it.
 class Directory {
 public:
-    Directory() : m_slots(256, CHR_COUNT) {}
+    Directory() : slots_(256, CHR_COUNT) {}
 
-    uint16_t operator[](uint16_t value) const { return m_slots[m_page[value >> 8] + (value & 0xFF)]; }
+    uint16_t operator[](uint16_t value) const { return slots_[page_[value >> 8] + (value & 0xFF)]; }
     void add(uint16_t value, uint16_t index);
 
 private:
-    std::array<uint16_t, 256> m_page{};  // where the slots of each high byte begin; 0 is the empty page
-    std::vector<uint16_t> m_slots;
+    std::array<uint16_t, 256> page_{};  // where the slots of each high byte begin; 0 is the empty page
+    std::vector<uint16_t> slots_;
 };
 
 struct Characters {
@@ -59,7 +58,7 @@ private:
     void read_languages();
     const uint16_t *codes_of(const char16_t *letters);
 
-    std::vector<std::vector<uint16_t>> m_lists;
+    std::vector<std::vector<uint16_t>> lists_;
 };
 
 const Characters &characters();
@@ -100,5 +99,3 @@ inline uint16_t index_of_unicode(char16_t unicode)
 std::string_view similar_accents(uint8_t accent);
 
 }
-
-#endif

@@ -1,8 +1,7 @@
 // Code sets: the built-in ones, which are columns of the character table, and those of set files.
 //
 // code_sets() -> the sets known now; find_set(name) -> number of a set; make_set(number) -> a set ready for use.
-#ifndef CHR_CODE_SETS_H
-#define CHR_CODE_SETS_H
+#pragma once
 
 #include <memory>
 #include <vector>
@@ -45,5 +44,3 @@ ZOVERR built_in_value_of(uint32_t set, uint16_t index, uint16_t &value);
 char16_t from_code_page(uint32_t codePage, uint8_t byte);
 
 }
-
-#endif

@@ -1,6 +1,5 @@
 // The order of characters, by their places in the table.
-#ifndef CHR_COMPARISON_H
-#define CHR_COMPARISON_H
+#pragma once
 
 #include "CHR/characters.h"
 
@@ -9,5 +8,3 @@ namespace chr {
 ZOVERR compare_by_table(uint16_t a, uint16_t b, int32_t &difference);
 
 }
-
-#endif

@@ -101,8 +101,8 @@ CharacterSet Context::expected(uint32_t wanted) const
 }
 
 ContextLock::ContextLock(HCHR context)
-    : m_context((context ? *context : process_context()).context),
-      m_lock((context ? *context : process_context()).mutex)
+    : context_((context ? *context : process_context()).context),
+      lock_((context ? *context : process_context()).mutex)
 {
 }
 

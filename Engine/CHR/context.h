@@ -1,6 +1,5 @@
 // A character context: which characters may be read, and the code set in which they leave.
-#ifndef CHR_CONTEXT_H
-#define CHR_CONTEXT_H
+#pragma once
 
 #include <mutex>
 
@@ -42,14 +41,12 @@ void keep_zone_set_of(uint32_t filter, uint32_t bit);
 class ContextLock {
 public:
     explicit ContextLock(HCHR context);
-    Context *operator->() const { return &m_context; }
-    Context &operator*() const { return m_context; }
+    Context *operator->() const { return &context_; }
+    Context &operator*() const { return context_; }
 
 private:
-    Context &m_context;
-    std::lock_guard<std::mutex> m_lock;
+    Context &context_;
+    std::lock_guard<std::mutex> lock_;
 };
 
 }
-
-#endif

@@ -1,6 +1,5 @@
 // The list of enabled characters in the trace, after every change of them.
-#ifndef CHR_FLAG_TRACE_H
-#define CHR_FLAG_TRACE_H
+#pragma once
 
 namespace chr {
 
@@ -8,5 +7,3 @@ struct Context;
 void trace_flags(const Context &context);
 
 }
-
-#endif

@@ -1,6 +1,5 @@
 // Comparing names without regard to case; only the letters A to Z have one.
-#ifndef CHR_NAMES_H
-#define CHR_NAMES_H
+#pragma once
 
 #include <algorithm>
 #include <string_view>
@@ -15,5 +14,3 @@ inline bool equal_ignoring_case(std::string_view a, std::string_view b)
 }
 
 }
-
-#endif

@@ -167,9 +167,9 @@ bool read_entry(std::string_view line, SetDefinition &definition)
 // The next line without its end; a longer one goes on as another.
 std::string_view SetFileReader::line()
 {
-    std::string_view line = m_text.substr(m_position, LongestLine);
+    std::string_view line = text_.substr(position_, LongestLine);
     size_t end = line.find('\n');
-    m_position += end == line.npos ? line.size() : end + 1;
+    position_ += end == line.npos ? line.size() : end + 1;
     line = line.substr(0, end);
     if (!line.empty() && line.back() == '\r')
         line.remove_suffix(1);
@@ -178,21 +178,21 @@ std::string_view SetFileReader::line()
 
 SetFileReader::Found SetFileReader::next(SetDefinition &definition)
 {
-    size_t start = m_position;
+    size_t start = position_;
     std::string_view header;
     while (!is_header(header)) {
-        if (m_position >= m_text.size())
+        if (position_ >= text_.size())
             return End;
-        start = m_position;
+        start = position_;
         header = line();
     }
     bool valid = read_header(header, definition);
     definition.info.offset = int32_t(start);
-    while (m_position < m_text.size()) {
-        size_t here = m_position;
+    while (position_ < text_.size()) {
+        size_t here = position_;
         std::string_view entry = line();
         if (is_header(entry)) {
-            m_position = here;
+            position_ = here;
             break;
         }
         valid = valid && read_entry(entry, definition);

@@ -7,8 +7,7 @@
 //    129: S 6 185       what byte 185 stands for in a built-in set
 //    130: [e']          an internal code: base character, accent
 //    131: -             nothing
-#ifndef CHR_SET_FILE_H
-#define CHR_SET_FILE_H
+#pragma once
 
 #include <string_view>
 
@@ -23,7 +22,7 @@ struct SetDefinition {
 
 class SetFileReader {
 public:
-    explicit SetFileReader(std::string_view text, size_t position = 0) : m_text(text), m_position(position) {}
+    explicit SetFileReader(std::string_view text, size_t position = 0) : text_(text), position_(position) {}
 
     enum Found { End, Valid, Invalid };
     Found next(SetDefinition &definition);
@@ -31,10 +30,8 @@ public:
 private:
     std::string_view line();
 
-    std::string_view m_text;
-    size_t m_position;
+    std::string_view text_;
+    size_t position_;
 };
 
 }
-
-#endif

@@ -9,23 +9,23 @@ Context::Context() : blocks(RecordCount) {}
 
 Context::~Context()
 {
-    for (CTable *table : m_tables)
+    for (CTable *table : tables_)
         ImgDeleteTable(table);
 }
 
 CTable *Context::NewTable(int width, int height, int cells)
 {
-    m_tables.reserve(m_tables.size() + 1);
+    tables_.reserve(tables_.size() + 1);
     const SIZE size = {width, height}, resolution = {xres, yres};
     CTable *table = ImgNewTable(&size, &resolution, cells);
     if (table)
-        m_tables.push_back(table);
+        tables_.push_back(table);
     return table;
 }
 
 CTable *Context::GiveTable(CTable *table)
 {
-    std::erase(m_tables, table);
+    std::erase(tables_, table);
     return table;
 }
 

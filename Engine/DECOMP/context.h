@@ -151,21 +151,21 @@ class ReducedBitmap {
 public:
     ReducedBitmap() = default;
     ReducedBitmap(int width, int height)
-        : m_width(width), m_height(height), m_stride((width + 16) / 16 * 2),
-          m_bytes(size_t(height + 2) * size_t(m_stride) + 24) {}
+        : width_(width), height_(height), stride_((width + 16) / 16 * 2),
+          bytes_(size_t(height + 2) * size_t(stride_) + 24) {}
 
-    int width() const { return m_width; }
-    int height() const { return m_height; }
-    int bytesPerLine() const { return m_stride; }
-    bool empty() const { return m_bytes.empty(); }
-    RECT rect() const { return {0, 0, m_width, m_height}; }
+    int width() const { return width_; }
+    int height() const { return height_; }
+    int bytesPerLine() const { return stride_; }
+    bool empty() const { return bytes_.empty(); }
+    RECT rect() const { return {0, 0, width_, height_}; }
     // Rows -1 and height() may be read.
-    uint8_t *row(int y) { return m_bytes.data() + 8 + ptrdiff_t(y + 1) * m_stride; }
-    const uint8_t *row(int y) const { return m_bytes.data() + 8 + ptrdiff_t(y + 1) * m_stride; }
+    uint8_t *row(int y) { return bytes_.data() + 8 + ptrdiff_t(y + 1) * stride_; }
+    const uint8_t *row(int y) const { return bytes_.data() + 8 + ptrdiff_t(y + 1) * stride_; }
 
 private:
-    int m_width = 0, m_height = 0, m_stride = 0;
-    std::vector<uint8_t> m_bytes;
+    int width_ = 0, height_ = 0, stride_ = 0;
+    std::vector<uint8_t> bytes_;
 };
 
 enum PipelineMode { PLAIN = 0, BANDED = 1, SIMPLE = 2, COLUMNS = 3 };
@@ -239,7 +239,7 @@ struct Context {
     CTable *GiveTable(CTable *table);   // the caller owns it from now on
 
 private:
-    std::vector<CTable *> m_tables;     // not given away
+    std::vector<CTable *> tables_;     // not given away
 };
 
 inline bool IsPicture(const Block &b) { return b.type == PICTURE || b.type == BIG_PICTURE; }

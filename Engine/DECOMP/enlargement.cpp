@@ -30,17 +30,17 @@ void double_rules(std::vector<RuleLine> &rules)
 
 } // namespace
 
-Enlargement::Enlargement(Context &context) : c(context), m_image(c.image), m_difference(c.difference)
+Enlargement::Enlargement(Context &context) : c(context), image_(c.image), difference_(c.difference)
 {
     if (std::min(c.xres, c.yres) < LeastResolution || std::max(c.xres, c.yres) >= FineResolution)
         return;
-    m_largeImage = doubled(m_image);
-    m_largeDifference = m_difference ? doubled(m_difference) : nullptr;
-    if (!m_largeImage || (m_difference && !m_largeDifference))
+    largeImage_ = doubled(image_);
+    largeDifference_ = difference_ ? doubled(difference_) : nullptr;
+    if (!largeImage_ || (difference_ && !largeDifference_))
         return; // without memory it goes on in its own size
 
-    c.image = m_largeImage.get();
-    c.difference = m_largeDifference.get();
+    c.image = largeImage_.get();
+    c.difference = largeDifference_.get();
     c.enlarged = 2;
     c.scale *= 2;
     c.area = doubled(c.area);
@@ -54,8 +54,8 @@ Enlargement::Enlargement(Context &context) : c(context), m_image(c.image), m_dif
 
 Enlargement::~Enlargement()
 {
-    c.image = m_image;
-    c.difference = m_difference;
+    c.image = image_;
+    c.difference = difference_;
 }
 
 } // namespace decomp

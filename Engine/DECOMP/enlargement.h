@@ -21,8 +21,8 @@ public:
 
 private:
     Context &c;
-    CImage *const m_image, *const m_difference; // as they came
-    std::unique_ptr<CImage> m_largeImage, m_largeDifference;
+    CImage *const image_, *const difference_; // as they came
+    std::unique_ptr<CImage> largeImage_, largeDifference_;
 };
 
 } // namespace decomp

@@ -58,35 +58,35 @@ public:
         if ((source->BitsPerPixel() != 8 && source->BitsPerPixel() != 24) ||
             ImgGetBinMethode(&method) != ZOV_OK || method != 0)
             return;
-        m_difference.reset(ImageNew());
-        if (!m_difference ||
-            ImgConvert2BW(source, IMG_CONV_AUTO_UPPER, 50, 0, IMG_RESENH_NO, m_difference.get()) != ZOV_OK)
+        difference_.reset(ImageNew());
+        if (!difference_ ||
+            ImgConvert2BW(source, IMG_CONV_AUTO_UPPER, 50, 0, IMG_RESENH_NO, difference_.get()) != ZOV_OK)
             return;
         if (ZovGetThreadSettings()->despeckle)
-            ClearDust(m_difference.get()); // as the page was
+            ClearDust(difference_.get()); // as the page was
         CImage *page = c.image;
-        if (m_difference->Width() != page->Width() || m_difference->Height() != page->Height() ||
-            m_difference->BytesPerLine() != page->BytesPerLine())
+        if (difference_->Width() != page->Width() || difference_->Height() != page->Height() ||
+            difference_->BytesPerLine() != page->BytesPerLine())
             return;
         if (c.turned)
-            c.turned->clear(m_difference.get());
+            c.turned->clear(difference_.get());
         merge(page);
     }
     ~SecondBinarisation()
     {
         c.difference = nullptr;
-        c.image = m_page ? m_page : c.image;
+        c.image = page_ ? page_ : c.image;
     }
 
 private:
     // The steps see what either of the two found. The page itself stays as it is: others use it.
     void merge(CImage *page)
     {
-        m_merged.reset(ImageNew());
-        if (!m_merged || !m_merged->GetImageArea(page, nullptr, nullptr, IMG_STRETCH_DELETE) ||
-            m_merged->BytesPerLine() != page->BytesPerLine())
+        merged_.reset(ImageNew());
+        if (!merged_ || !merged_->GetImageArea(page, nullptr, nullptr, IMG_STRETCH_DELETE) ||
+            merged_->BytesPerLine() != page->BytesPerLine())
             return;
-        const BitmapLock merged(m_merged.get()), difference(m_difference.get());
+        const BitmapLock merged(merged_.get()), difference(difference_.get());
         if (!merged || !difference)
             return;
         const size_t bytes = size_t(page->BytesPerLine()) * size_t(page->Height());
@@ -95,14 +95,14 @@ private:
             difference.bits()[i] ^= merged.bits()[i];
             merged.bits()[i] = both;
         }
-        m_page = page;
-        c.image = m_merged.get();
-        c.difference = m_difference.get();
+        page_ = page;
+        c.image = merged_.get();
+        c.difference = difference_.get();
     }
 
     Context &c;
-    std::unique_ptr<CImage> m_difference, m_merged;
-    CImage *m_page = nullptr;
+    std::unique_ptr<CImage> difference_, merged_;
+    CImage *page_ = nullptr;
 };
 
 void clear_blocks(Context &c)

@@ -107,24 +107,24 @@ CDecompZones::~CDecompZones() = default;
 
 int32_t CDecompZones::DecompLocateKeepBuffers(HIMG image, int32_t singleColumn, const DC_RECT *area)
 {
-    m_page.reset();
+    page_.reset();
     return guarded([&] {
         return LocateZones(image, singleColumn != 0, area,
-                           [this](const Context &c) { m_page = std::make_unique<Page>(c); });
+                           [this](const Context &c) { page_ = std::make_unique<Page>(c); });
     });
 }
 
 int32_t CDecompZones::FreeDecompBuffers()
 {
-    m_page.reset();
+    page_.reset();
     return 0;
 }
 
-int32_t CDecompZones::GetMultiColumnInfo() const { return m_page && m_page->columns; }
+int32_t CDecompZones::GetMultiColumnInfo() const { return page_ && page_->columns; }
 
 int32_t CDecompZones::IsGriddedTable(int32_t block) const
 {
-    return m_page && block >= 0 && block < int32_t(m_page->blocks.size()) && m_page->blocks[size_t(block)].gridded;
+    return page_ && block >= 0 && block < int32_t(page_->blocks.size()) && page_->blocks[size_t(block)].gridded;
 }
 
 void CDecompZones::GetZoneRuleLines(DC_RECT rect, ZRLInfo *answer) const
@@ -143,9 +143,9 @@ void CDecompZones::GetZoneRuleLines(DC_RECT rect, ZRLInfo *answer) const
             lines = copy_out(found);
             count = lines ? int32_t(found.size()) : 0;
         };
-        if (m_page) {
-            give(inside(m_page->horizontal), answer->horizontal, answer->horizontalCount);
-            give(inside(m_page->vertical), answer->vertical, answer->verticalCount);
+        if (page_) {
+            give(inside(page_->horizontal), answer->horizontal, answer->horizontalCount);
+            give(inside(page_->vertical), answer->vertical, answer->verticalCount);
         }
         return ZOV_OK;
     });
@@ -158,17 +158,17 @@ void CDecompZones::GetZoneTextLines(DC_RECT rect, ZTLInfo *answer) const
 {
     *answer = {};
     guarded([&] {
-        if (!m_page)
+        if (!page_)
             return ZOV_OK;
-        const RECT inner = Widened(rect, -m_page->xres / 50, -m_page->yres / 100);
+        const RECT inner = Widened(rect, -page_->xres / 50, -page_->yres / 100);
         std::vector<ZoneTextLine> lines;
         std::vector<ZoneSegment> segments;
-        for (const KeptLine &line : m_page->lines) {
+        for (const KeptLine &line : page_->lines) {
             if (!Overlap(line.rect, inner))
                 continue;
             const size_t first = segments.size();
             for (int i = line.firstSegment; i < line.endSegment; ++i)
-                if (const RECT &word = m_page->segments[size_t(i)]; Overlap(word, inner))
+                if (const RECT &word = page_->segments[size_t(i)]; Overlap(word, inner))
                     segments.push_back({Intersect(word, rect), 0});
             if (segments.size() > first)
                 lines.push_back({int32_t(segments.size() - first), int32_t(first), Intersect(line.rect, rect), 0, 0});
@@ -186,10 +186,10 @@ void CDecompZones::GetTableWordSegs(int32_t block, TableWordSeg_t *answer) const
 {
     *answer = {};
     guarded([&] {
-        if (!m_page || block < 0 || block >= int32_t(m_page->blocks.size()) || !m_page->blocks[size_t(block)].table)
+        if (!page_ || block < 0 || block >= int32_t(page_->blocks.size()) || !page_->blocks[size_t(block)].table)
             return ZOV_OK;
-        const KeptBlock &kept = m_page->blocks[size_t(block)];
-        const int across = m_page->xres / 100, down = m_page->yres / 100;
+        const KeptBlock &kept = page_->blocks[size_t(block)];
+        const int across = page_->xres / 100, down = page_->yres / 100;
         std::vector<TableCellWords> cells;
         std::vector<ZoneSegment> segments;
         for (const CELL_INFO &info : kept.table->Cells()) {
@@ -198,7 +198,7 @@ void CDecompZones::GetTableWordSegs(int32_t block, TableWordSeg_t *answer) const
             const RECT inner = Widened(cell, -across, -down), outer = Widened(cell, across, down);
             TableCellWords words = {0, int32_t(segments.size()), cell, drawn_borders(info)};
             for (int i = kept.firstSegment; i < kept.endSegment; ++i)
-                if (const RECT &word = m_page->segments[size_t(i)]; Overlap(word, inner)) {
+                if (const RECT &word = page_->segments[size_t(i)]; Overlap(word, inner)) {
                     words.flags |= sides_crossed(word, outer);
                     segments.push_back({Intersect(word, cell), 0});
                     ++words.segmentCount;

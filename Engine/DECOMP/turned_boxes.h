@@ -16,31 +16,31 @@ namespace decomp {
 
 class TurnedBoxes {
 public:
-    explicit TurnedBoxes(Context &context) : c(context), m_page(context.image)
+    explicit TurnedBoxes(Context &context) : c(context), page_(context.image)
     {
         if (ZovGetThreadSettings()->invert != IMG_INVERT_AUTO)
             return;
-        m_boxes.emplace(c.image, c.target, IMG_RESENH_NO);
-        if (m_boxes->empty())
+        boxes_.emplace(c.image, c.target, IMG_RESENH_NO);
+        if (boxes_->empty())
             return;
-        m_copy.reset(ImageNew());
-        if (!m_copy || !m_copy->GetImageArea(c.image, nullptr, nullptr, IMG_STRETCH_DELETE))
+        copy_.reset(ImageNew());
+        if (!copy_ || !copy_->GetImageArea(c.image, nullptr, nullptr, IMG_STRETCH_DELETE))
             return;
-        m_boxes->turn(m_copy.get());
-        c.image = m_copy.get();
-        c.turned = &*m_boxes;
+        boxes_->turn(copy_.get());
+        c.image = copy_.get();
+        c.turned = &*boxes_;
     }
     ~TurnedBoxes()
     {
-        c.image = m_page;
+        c.image = page_;
         c.turned = nullptr;
     }
 
 private:
     Context &c;
-    CImage *m_page;
-    std::optional<DarkBoxes> m_boxes;
-    std::unique_ptr<CImage> m_copy;
+    CImage *page_;
+    std::optional<DarkBoxes> boxes_;
+    std::unique_ptr<CImage> copy_;
 };
 
 } // namespace decomp

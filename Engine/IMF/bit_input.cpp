@@ -3,47 +3,47 @@
 #include "IMF/bit_order.h"
 
 BitInput::BitInput(CODEC_READ read, void *context, bool lowFirst)
-    : m_read(read), m_context(context), m_lowFirst(lowFirst),
-      m_buffer(std::make_unique_for_overwrite<uint8_t[]>(8 + BlockSize + Padding))
+    : read_(read), context_(context), lowFirst_(lowFirst),
+      buffer_(std::make_unique_for_overwrite<uint8_t[]>(8 + BlockSize + Padding))
 {
     restart();
 }
 
 void BitInput::restart()
 {
-    m_ended = false;
-    m_lastLoad = m_buffer.get();
-    m_end = m_lastLoad + 1; // nothing there: the first fill() reads
-    window = {0, 0, m_end};
+    ended_ = false;
+    lastLoad_ = buffer_.get();
+    end_ = lastLoad_ + 1; // nothing there: the first fill() reads
+    window = {0, 0, end_};
 }
 
 // Moves the rest, at most 7 bytes, to the front and appends further data until eight bytes can be loaded. Behind the
 // end of the stream stand zeros, and the window stays among them.
 BitInput::Window BitInput::more(Window w)
 {
-    if (m_ended) {
-        w.next = m_lastLoad;
+    if (ended_) {
+        w.next = lastLoad_;
         return w;
     }
-    uint8_t *data = m_buffer.get();
-    size_t size = size_t(m_end - w.next);
+    uint8_t *data = buffer_.get();
+    size_t size = size_t(end_ - w.next);
     std::memmove(data, w.next, size);
-    while (size < 8 && !m_ended) {
-        const int32_t got = m_read(m_context, data + size, BlockSize);
+    while (size < 8 && !ended_) {
+        const int32_t got = read_(context_, data + size, BlockSize);
         if (got <= 0 || got > BlockSize) {
-            m_ended = true;
+            ended_ = true;
         } else {
-            if (m_lowFirst)
+            if (lowFirst_)
                 reverse_bit_order(data + size, size_t(got));
             size += size_t(got);
         }
     }
     w.next = data;
-    m_end = data + size;
-    m_lastLoad = m_end - 8;
-    if (m_ended) {
+    end_ = data + size;
+    lastLoad_ = end_ - 8;
+    if (ended_) {
         std::memset(data + size, 0, Padding);
-        m_lastLoad = m_end + Padding - 8;
+        lastLoad_ = end_ + Padding - 8;
     }
     return w;
 }

@@ -51,14 +51,14 @@ public:
 
     void fill(Window &w)
     {
-        if (w.next > m_lastLoad) [[unlikely]]
+        if (w.next > lastLoad_) [[unlikely]]
             w = more(w);
         w.bits |= load_high_first(w.next) >> w.count;
         w.next += (63 - w.count) >> 3;
         w.count |= 56;
     }
     // More bits were taken than there are.
-    bool overrun(const Window &w) const { return w.next > m_end && (w.next - m_end) * 8 > w.count; }
+    bool overrun(const Window &w) const { return w.next > end_ && (w.next - end_) * 8 > w.count; }
     // Forgets what was read but not used; the next bit comes from a new call.
     void restart();
 
@@ -69,9 +69,9 @@ private:
 
     static constexpr int BlockSize = 16384, Padding = 16;
 
-    CODEC_READ m_read;
-    void *m_context;
-    bool m_lowFirst, m_ended = false;
-    std::unique_ptr<uint8_t[]> m_buffer;
-    const uint8_t *m_end, *m_lastLoad; // of the data; where eight bytes can still be loaded
+    CODEC_READ read_;
+    void *context_;
+    bool lowFirst_, ended_ = false;
+    std::unique_ptr<uint8_t[]> buffer_;
+    const uint8_t *end_, *lastLoad_; // of the data; where eight bytes can still be loaded
 };

@@ -2,22 +2,22 @@
 
 bool BitOutput::make_room(size_t bytes)
 {
-    if (m_used + bytes + 8 <= m_buffer.size())
+    if (used_ + bytes + 8 <= buffer_.size())
         return true;
     if (!flush())
         return false;
-    if (m_buffer.size() < bytes + 8)
-        m_buffer.resize(bytes + 8);
+    if (buffer_.size() < bytes + 8)
+        buffer_.resize(bytes + 8);
     return true;
 }
 
 bool BitOutput::flush()
 {
-    const auto size = int32_t(m_used);
-    m_used = 0;
-    if (size && m_write(m_context, m_buffer.data(), size) != size)
+    const auto size = int32_t(used_);
+    used_ = 0;
+    if (size && write_(context_, buffer_.data(), size) != size)
         return false;
-    m_written += size;
+    written_ += size;
     return true;
 }
 

@@ -9,42 +9,42 @@
 
 class BitOutput {
 public:
-    BitOutput(CODEC_WRITE write, void *context) : m_write(write), m_context(context), m_buffer(BlockSize) {}
+    BitOutput(CODEC_WRITE write, void *context) : write_(write), context_(context), buffer_(BlockSize) {}
 
     // False when the bytes before could not be written.
     bool make_room(size_t bytes);
     // Up to 56 bits.
     void put(uint64_t code, int length)
     {
-        m_bits |= code << (64 - m_count - length);
-        m_count += length;
-        store_high_first(m_buffer.data() + m_used, m_bits);
-        m_used += size_t(m_count) >> 3;
-        m_bits <<= m_count & ~7;
-        m_count &= 7;
+        bits_ |= code << (64 - count_ - length);
+        count_ += length;
+        store_high_first(buffer_.data() + used_, bits_);
+        used_ += size_t(count_) >> 3;
+        bits_ <<= count_ & ~7;
+        count_ &= 7;
     }
     void fill_byte()
     {
-        if (m_count)
-            put(0, 8 - m_count);
+        if (count_)
+            put(0, 8 - count_);
     }
     // Bits of the byte begun.
-    int open_bits() const { return m_count; }
+    int open_bits() const { return count_; }
 
     // Writes what is left; false when that fails.
     bool finish();
-    int32_t written() const { return m_written; }
+    int32_t written() const { return written_; }
 
 private:
     bool flush();
 
     static constexpr size_t BlockSize = 16384;
 
-    CODEC_WRITE m_write;
-    void *m_context;
-    std::vector<uint8_t> m_buffer;
-    size_t m_used = 0;
-    uint64_t m_bits = 0;
-    int m_count = 0;
-    int32_t m_written = 0;
+    CODEC_WRITE write_;
+    void *context_;
+    std::vector<uint8_t> buffer_;
+    size_t used_ = 0;
+    uint64_t bits_ = 0;
+    int count_ = 0;
+    int32_t written_ = 0;
 };

@@ -7,47 +7,47 @@
 
 void BlockInput::start(uint32_t offset, uint32_t size, bool lowFirst)
 {
-    m_offset = offset;
-    m_left = size;
-    m_lowFirst = lowFirst;
-    m_next = m_end = 0;
+    offset_ = offset;
+    left_ = size;
+    lowFirst_ = lowFirst;
+    next_ = end_ = 0;
 }
 
 size_t BlockInput::read_file(uint8_t *out, size_t size)
 {
-    size = std::min<size_t>(size, m_left);
+    size = std::min<size_t>(size, left_);
     if (!size)
         return 0;
-    m_file.seek(m_offset);
-    const size_t got = m_file.read_some(out, size);
-    m_offset += uint32_t(got);
-    m_left = got ? m_left - uint32_t(got) : 0;
-    if (m_lowFirst)
+    file_.seek(offset_);
+    const size_t got = file_.read_some(out, size);
+    offset_ += uint32_t(got);
+    left_ = got ? left_ - uint32_t(got) : 0;
+    if (lowFirst_)
         reverse_bit_order(out, got);
     return got;
 }
 
 bool BlockInput::refill()
 {
-    m_buffer.resize(BlockSize);
-    m_next = 0;
-    m_end = read_file(m_buffer.data(), BlockSize);
-    return m_end > 0;
+    buffer_.resize(BlockSize);
+    next_ = 0;
+    end_ = read_file(buffer_.data(), BlockSize);
+    return end_ > 0;
 }
 
 size_t BlockInput::read(uint8_t *out, size_t size)
 {
     size_t done = 0;
     while (done < size) {
-        if (m_next == m_end && size - done >= BlockSize) {
+        if (next_ == end_ && size - done >= BlockSize) {
             const size_t got = read_file(out + done, size - done);
             return done + got;
         }
-        if (m_next == m_end && !refill())
+        if (next_ == end_ && !refill())
             break;
-        const size_t part = std::min(size - done, m_end - m_next);
-        std::memcpy(out + done, m_buffer.data() + m_next, part);
-        m_next += part;
+        const size_t part = std::min(size - done, end_ - next_);
+        std::memcpy(out + done, buffer_.data() + next_, part);
+        next_ += part;
         done += part;
     }
     return done;
@@ -55,11 +55,11 @@ size_t BlockInput::read(uint8_t *out, size_t size)
 
 void BlockInput::skip(size_t size)
 {
-    const size_t buffered = std::min(size, m_end - m_next);
-    m_next += buffered;
-    const uint32_t rest = uint32_t(std::min<size_t>(size - buffered, m_left));
-    m_offset += rest;
-    m_left -= rest;
+    const size_t buffered = std::min(size, end_ - next_);
+    next_ += buffered;
+    const uint32_t rest = uint32_t(std::min<size_t>(size - buffered, left_));
+    offset_ += rest;
+    left_ -= rest;
 }
 
 int32_t BlockInput::pull(void *input, uint8_t *buffer, int32_t size) noexcept

@@ -8,7 +8,7 @@
 
 class BlockInput {
 public:
-    explicit BlockInput(ByteFile &file) : m_file(file) {}
+    explicit BlockInput(ByteFile &file) : file_(file) {}
 
     // lowFirst: the bytes come with their bits in reverse order.
     void start(uint32_t offset, uint32_t size, bool lowFirst = false);
@@ -17,7 +17,7 @@ public:
     size_t read(uint8_t *out, size_t size);
     int byte() // -1 at the end
     {
-        return m_next < m_end || refill() ? m_buffer[m_next++] : -1;
+        return next_ < end_ || refill() ? buffer_[next_++] : -1;
     }
     void skip(size_t size);
 
@@ -30,9 +30,9 @@ private:
 
     static constexpr size_t BlockSize = 32768;
 
-    ByteFile &m_file;
-    uint32_t m_offset = 0, m_left = 0;
-    bool m_lowFirst = false;
-    std::vector<uint8_t> m_buffer;
-    size_t m_next = 0, m_end = 0;
+    ByteFile &file_;
+    uint32_t offset_ = 0, left_ = 0;
+    bool lowFirst_ = false;
+    std::vector<uint8_t> buffer_;
+    size_t next_ = 0, end_ = 0;
 };

@@ -34,13 +34,13 @@ size_t row_bytes(int64_t width, uint32_t bits) { return size_t((width * bits + 3
 
 } // namespace
 
-BmpReader::BmpReader(ByteFile file) : ImageReader(std::move(file), FT_BMP), m_input(m_file) {}
+BmpReader::BmpReader(ByteFile file) : ImageReader(std::move(file), FT_BMP), input_(file_) {}
 
 void BmpReader::read_header(int32_t, Page &page)
 {
     uint8_t head[FileHead + InfoHead] = {};
-    m_file.seek(0);
-    const size_t got = m_file.read_some(head, sizeof head);
+    file_.seek(0);
+    const size_t got = file_.read_some(head, sizeof head);
     const bool named = head[0] == 'B' && head[1] == 'M'; // else the file begins with the second header
     const uint32_t start = named ? FileHead : 0;
     const uint32_t size = low32(head + start);
@@ -62,7 +62,7 @@ void BmpReader::read_header(int32_t, Page &page)
     page.yres = dots_per_inch(shape.yPerMetre);
     page.format = FF_BMP_NO + int32_t(shape.compression);
     page.layout = (shape.height > 0 ? CONV_FLIP_VERTICAL : 0) | (shape.bits == 24 ? CONV_BGR : 0);
-    page.fit(m_file.limit());
+    page.fit(file_.limit());
 
     const size_t entrySize = size == CoreHead ? 3 : 4;
     const uint32_t colors = shape.colors && shape.colors <= 256 ? shape.colors : shape.bits <= 8 ? 1u << shape.bits : 0;
@@ -71,20 +71,20 @@ void BmpReader::read_header(int32_t, Page &page)
     uint32_t pixels = named ? low32(head + 10) : 0;
     if (!pixels)
         pixels = start + size + uint32_t(entrySize) * colors;
-    m_input.start(pixels, pixels < m_file.limit() ? m_file.limit() - pixels : 0);
-    m_coding = page.format;
-    m_width = page.width;
-    m_lineBytes = size_t(page.lineBytes);
-    m_padding = row_bytes(page.width, shape.bits) - m_lineBytes;
-    m_ended = false;
-    m_pixels.resize(m_coding == FF_BMP_NO ? 0 : size_t(page.width));
+    input_.start(pixels, pixels < file_.limit() ? file_.limit() - pixels : 0);
+    coding_ = page.format;
+    width_ = page.width;
+    lineBytes_ = size_t(page.lineBytes);
+    padding_ = row_bytes(page.width, shape.bits) - lineBytes_;
+    ended_ = false;
+    pixels_.resize(coding_ == FF_BMP_NO ? 0 : size_t(page.width));
 }
 
 void BmpReader::read_palette(Page &page, uint32_t position, size_t entrySize, uint32_t colors)
 {
     uint8_t raw[4 * 256] = {};
-    m_file.seek(position);
-    m_file.read(raw, entrySize * colors);
+    file_.seek(position);
+    file_.read(raw, entrySize * colors);
     Palette palette = {};
     for (size_t i = 0; i < colors; ++i)
         std::reverse_copy(raw + i * entrySize, raw + i * entrySize + 3, palette.begin() + ptrdiff_t(3 * i));
@@ -96,56 +96,56 @@ void BmpReader::read_palette(Page &page, uint32_t position, size_t entrySize, ui
 
 bool BmpReader::read_line(uint8_t *out)
 {
-    if (m_coding != FF_BMP_NO)
+    if (coding_ != FF_BMP_NO)
         return read_runs(out);
-    const bool complete = m_input.read(out, m_lineBytes) == m_lineBytes;
-    m_input.skip(m_padding);
+    const bool complete = input_.read(out, lineBytes_) == lineBytes_;
+    input_.skip(padding_);
     return complete;
 }
 
 // Pairs of a count and a value; a count of 0 announces pixels as they are (3 or more), or an end.
 bool BmpReader::read_runs(uint8_t *out)
 {
-    const bool halves = m_coding == FF_BMP_RLE4;
-    const size_t width = size_t(m_width);
-    std::fill(m_pixels.begin(), m_pixels.end(), 0);
-    for (size_t x = 0; !m_ended;) {
-        const int count = m_input.byte(), value = m_input.byte();
+    const bool halves = coding_ == FF_BMP_RLE4;
+    const size_t width = size_t(width_);
+    std::fill(pixels_.begin(), pixels_.end(), 0);
+    for (size_t x = 0; !ended_;) {
+        const int count = input_.byte(), value = input_.byte();
         if (value < 0)
             return false;
         if (count > 0) {
             const uint8_t pair[2] = {uint8_t(halves ? value >> 4 : value), uint8_t(halves ? value & 15 : value)};
             for (int i = 0; i < count && x < width; ++i)
-                m_pixels[x++] = pair[i & 1];
+                pixels_[x++] = pair[i & 1];
         } else if (value == 0) { // end of the line
             break;
         } else if (value == 1) { // end of the bitmap
-            m_ended = true;
+            ended_ = true;
         } else if (value == 2) { // a jump to another place
             return false;
         } else {
             const int bytes = halves ? (value + 1) / 2 : value;
             for (int i = 0; i < bytes; ++i) {
-                const int pixels = m_input.byte();
+                const int pixels = input_.byte();
                 if (pixels < 0)
                     return false;
                 if (!halves && x < width)
-                    m_pixels[x++] = uint8_t(pixels);
+                    pixels_[x++] = uint8_t(pixels);
                 if (halves && x < width)
-                    m_pixels[x++] = uint8_t(pixels >> 4);
+                    pixels_[x++] = uint8_t(pixels >> 4);
                 if (halves && x < width && 2 * i + 1 < value)
-                    m_pixels[x++] = uint8_t(pixels & 15);
+                    pixels_[x++] = uint8_t(pixels & 15);
             }
             if (bytes & 1)
-                m_input.byte();
+                input_.byte();
         }
     }
     if (!halves) {
-        std::memcpy(out, m_pixels.data(), width);
+        std::memcpy(out, pixels_.data(), width);
     } else {
-        std::memset(out, 0, m_lineBytes);
+        std::memset(out, 0, lineBytes_);
         for (size_t x = 0; x < width; ++x)
-            out[x / 2] |= uint8_t(m_pixels[x] << (x & 1 ? 0 : 4));
+            out[x / 2] |= uint8_t(pixels_[x] << (x & 1 ? 0 : 4));
     }
     return true;
 }
@@ -154,51 +154,51 @@ bool BmpReader::read_runs(uint8_t *out)
 
 void BmpWriter::start(const PageToWrite &page)
 {
-    if (m_file.size())
+    if (file_.size())
         throw ZOV_IMF_NOT_EMPTY;
-    m_page = page;
-    m_lines = 0;
-    m_rowBytes = row_bytes(page.width, page.bitsPerPixel);
-    m_rows.clear();
-    m_rows.reserve(m_rowBytes * size_t(page.height));
+    page_ = page;
+    lines_ = 0;
+    rowBytes_ = row_bytes(page.width, page.bitsPerPixel);
+    rows_.clear();
+    rows_.reserve(rowBytes_ * size_t(page.height));
 }
 
 void BmpWriter::line(const uint8_t *pixels)
 {
-    m_rows.insert(m_rows.end(), pixels, pixels + m_page.line_bytes());
-    m_rows.resize(m_rowBytes * size_t(++m_lines));
+    rows_.insert(rows_.end(), pixels, pixels + page_.line_bytes());
+    rows_.resize(rowBytes_ * size_t(++lines_));
 }
 
 void BmpWriter::finish()
 {
-    const uint32_t bits = m_page.bitsPerPixel, colors = bits <= 8 ? 1u << bits : 0;
+    const uint32_t bits = page_.bitsPerPixel, colors = bits <= 8 ? 1u << bits : 0;
     const uint32_t pixels = FileHead + InfoHead + 4 * colors;
     std::vector<uint8_t> head(pixels);
     head[0] = 'B';
     head[1] = 'M';
-    put_low32(&head[2], pixels + uint32_t(m_rows.size()));
+    put_low32(&head[2], pixels + uint32_t(rows_.size()));
     put_low32(&head[10], pixels);
     uint8_t *const info = &head[FileHead];
     put_low32(info, InfoHead);
-    put_low32(info + 4, uint32_t(m_page.width));
-    put_low32(info + 8, uint32_t(m_lines));
+    put_low32(info + 4, uint32_t(page_.width));
+    put_low32(info + 8, uint32_t(lines_));
     put_low16(info + 12, 1);
     put_low16(info + 14, bits);
-    put_low32(info + 24, uint32_t(int64_t(m_page.xres) * 10000 / 254));
-    put_low32(info + 28, uint32_t(int64_t(m_page.yres) * 10000 / 254));
+    put_low32(info + 24, uint32_t(int64_t(page_.xres) * 10000 / 254));
+    put_low32(info + 28, uint32_t(int64_t(page_.yres) * 10000 / 254));
     put_low32(info + 32, colors);
     put_low32(info + 36, colors);
     for (uint32_t i = 0; i < colors; ++i) {
         uint8_t *const entry = info + InfoHead + 4 * i;
-        const size_t color = m_page.palette ? 3 * size_t(i) : 0;
+        const size_t color = page_.palette ? 3 * size_t(i) : 0;
         for (size_t c = 0; c < 3; ++c) // 1-bit pages are white first
             entry[2 - c] = bits == 1       ? uint8_t(i ? 0 : 255)
-                           : m_page.palette ? (*m_page.palette)[color + c]
+                           : page_.palette ? (*page_.palette)[color + c]
                                             : uint8_t(i * 255 / (colors - 1));
     }
-    m_output.start(0);
-    m_output.write(head.data(), head.size());
-    for (int32_t row = m_lines; row-- > 0;)
-        m_output.write(m_rows.data() + m_rowBytes * size_t(row), m_rowBytes);
-    m_output.flush();
+    output_.start(0);
+    output_.write(head.data(), head.size());
+    for (int32_t row = lines_; row-- > 0;)
+        output_.write(rows_.data() + rowBytes_ * size_t(row), rowBytes_);
+    output_.flush();
 }

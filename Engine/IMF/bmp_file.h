@@ -18,12 +18,12 @@ private:
     void read_palette(Page &page, uint32_t position, size_t entrySize, uint32_t colors);
     bool read_runs(uint8_t *out);
 
-    BlockInput m_input;
-    size_t m_lineBytes = 0, m_padding = 0;
-    int32_t m_width = 0;
-    int32_t m_coding = 0;  // save format: plain, or runs of 8 or 4 bits
-    bool m_ended = false;  // no more runs
-    std::vector<uint8_t> m_pixels;
+    BlockInput input_;
+    size_t lineBytes_ = 0, padding_ = 0;
+    int32_t width_ = 0;
+    int32_t coding_ = 0;  // save format: plain, or runs of 8 or 4 bits
+    bool ended_ = false;  // no more runs
+    std::vector<uint8_t> pixels_;
 };
 
 class BmpWriter : public ImageWriter {
@@ -34,6 +34,6 @@ public:
     void finish() override;
 
 private:
-    std::vector<uint8_t> m_rows; // from the top; the file has them from the bottom
-    size_t m_rowBytes = 0;
+    std::vector<uint8_t> rows_; // from the top; the file has them from the bottom
+    size_t rowBytes_ = 0;
 };

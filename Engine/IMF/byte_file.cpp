@@ -4,31 +4,31 @@
 #include <cstring>
 #include <utility>
 
-ByteFile::ByteFile(const std::string &path, int32_t mode) : m_owned(true)
+ByteFile::ByteFile(const std::string &path, int32_t mode) : owned_(true)
 {
-    if (ZovOpen(path.c_str(), mode, &m_handle))
+    if (ZovOpen(path.c_str(), mode, &handle_))
         throw ZOV_IMF_NO_FILE;
 }
 
 ByteFile::ByteFile(ByteFile &&other) noexcept
-    : m_handle(other.m_handle), m_base(other.m_base), m_owned(std::exchange(other.m_owned, false)),
-      m_position(other.m_position), m_limit(other.m_limit), m_block(std::move(other.m_block)),
-      m_blockStart(other.m_blockStart), m_blockSize(other.m_blockSize)
+    : handle_(other.handle_), base_(other.base_), owned_(std::exchange(other.owned_, false)),
+      position_(other.position_), limit_(other.limit_), block_(std::move(other.block_)),
+      blockStart_(other.blockStart_), blockSize_(other.blockSize_)
 {
 }
 
 ByteFile::~ByteFile()
 {
-    if (m_owned)
-        ZovClose(m_handle);
+    if (owned_)
+        ZovClose(handle_);
 }
 
 size_t ByteFile::read_file(uint32_t position, void *buffer, size_t size)
 {
     uint32_t done = 0;
-    if (position > INT32_MAX - m_base || size > INT32_MAX ||
-        ZovSeek(m_handle, int32_t(m_base + position), ZOV_FROM_START) ||
-        ZovRead(m_handle, buffer, uint32_t(size), &done))
+    if (position > INT32_MAX - base_ || size > INT32_MAX ||
+        ZovSeek(handle_, int32_t(base_ + position), ZOV_FROM_START) ||
+        ZovRead(handle_, buffer, uint32_t(size), &done))
         throw ZOV_IMF_READ;
     return done;
 }
@@ -37,20 +37,20 @@ size_t ByteFile::read_some(void *buffer, size_t size)
 {
     size_t done = 0;
     if (size >= BlockSize) {
-        done = read_file(m_position, buffer, size);
+        done = read_file(position_, buffer, size);
     } else {
-        const uint64_t end = uint64_t(m_position) + size;
-        if (m_position < m_blockStart || end > m_blockStart + m_blockSize) {
-            m_blockSize = 0;
-            m_block.resize(BlockSize);
-            m_blockStart = m_position;
-            m_blockSize = uint32_t(read_file(m_position, m_block.data(), BlockSize));
+        const uint64_t end = uint64_t(position_) + size;
+        if (position_ < blockStart_ || end > blockStart_ + blockSize_) {
+            blockSize_ = 0;
+            block_.resize(BlockSize);
+            blockStart_ = position_;
+            blockSize_ = uint32_t(read_file(position_, block_.data(), BlockSize));
         }
-        done = std::min<size_t>(size, m_blockStart + m_blockSize - m_position);
+        done = std::min<size_t>(size, blockStart_ + blockSize_ - position_);
         if (done)
-            std::memcpy(buffer, m_block.data() + (m_position - m_blockStart), done);
+            std::memcpy(buffer, block_.data() + (position_ - blockStart_), done);
     }
-    m_position += uint32_t(done);
+    position_ += uint32_t(done);
     return done;
 }
 
@@ -63,27 +63,27 @@ void ByteFile::read(void *buffer, size_t size)
 void ByteFile::write(const void *data, size_t size)
 {
     uint32_t done = 0;
-    m_blockSize = 0;
-    if (m_position > INT32_MAX - m_base || size > INT32_MAX ||
-        ZovSeek(m_handle, int32_t(m_base + m_position), ZOV_FROM_START) ||
-        ZovWrite(m_handle, data, uint32_t(size), &done) || done != size)
+    blockSize_ = 0;
+    if (position_ > INT32_MAX - base_ || size > INT32_MAX ||
+        ZovSeek(handle_, int32_t(base_ + position_), ZOV_FROM_START) ||
+        ZovWrite(handle_, data, uint32_t(size), &done) || done != size)
         throw ZOV_IMF_WRITE;
-    m_position += done;
+    position_ += done;
 }
 
 uint32_t ByteFile::size() const
 {
     uint32_t size = 0;
-    if (ZovGetFileSize(m_handle, &size) || size < m_base || size > INT32_MAX)
+    if (ZovGetFileSize(handle_, &size) || size < base_ || size > INT32_MAX)
         throw ZOV_IMF_READ;
-    return size - m_base;
+    return size - base_;
 }
 
 uint32_t ByteFile::limit()
 {
-    if (!m_limit) {
+    if (!limit_) {
         const uint32_t end = size();
-        m_limit = end ? end : INT32_MAX;
+        limit_ = end ? end : INT32_MAX;
     }
-    return m_limit;
+    return limit_;
 }

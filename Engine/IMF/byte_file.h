@@ -14,7 +14,7 @@
 class ByteFile {
 public:
     ByteFile(const std::string &path, int32_t mode); // closes the file in the end
-    explicit ByteFile(uint32_t handle, uint32_t base = 0) : m_handle(handle), m_base(base) {}
+    explicit ByteFile(uint32_t handle, uint32_t base = 0) : handle_(handle), base_(base) {}
     ~ByteFile();
     ByteFile(ByteFile &&other) noexcept;
     ByteFile &operator=(ByteFile &&) = delete;
@@ -23,25 +23,25 @@ public:
     size_t read_some(void *buffer, size_t size);
     void read(void *buffer, size_t size);
     void write(const void *data, size_t size);
-    void seek(uint32_t position) { m_position = position; }
+    void seek(uint32_t position) { position_ = position; }
 
     uint32_t size() const;
     // Of a file that is only read: no position in it lies behind this one. Memory that was given without its length has
     // no other end.
     uint32_t limit();
 
-    uint32_t handle() const { return m_handle; }
+    uint32_t handle() const { return handle_; }
 
 private:
     size_t read_file(uint32_t position, void *buffer, size_t size);
 
     static constexpr size_t BlockSize = 4096; // headers are read in many small steps
 
-    uint32_t m_handle = 0, m_base = 0;
-    bool m_owned = false;
-    uint32_t m_position = 0, m_limit = 0;
-    std::vector<uint8_t> m_block;
-    uint32_t m_blockStart = 0, m_blockSize = 0;
+    uint32_t handle_ = 0, base_ = 0;
+    bool owned_ = false;
+    uint32_t position_ = 0, limit_ = 0;
+    std::vector<uint8_t> block_;
+    uint32_t blockStart_ = 0, blockSize_ = 0;
 };
 
 // ---- numbers in files ----

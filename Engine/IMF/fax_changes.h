@@ -8,7 +8,7 @@
 #include <vector>
 
 struct FaxChanges {
-    explicit FaxChanges(int32_t width) : m_store(size_t(width) + Before + Behind, -1), at(m_store.data() + Before)
+    explicit FaxChanges(int32_t width) : store_(size_t(width) + Before + Behind, -1), at(store_.data() + Before)
     {
         close(width);
     }
@@ -30,7 +30,7 @@ struct FaxChanges {
 
 private:
     static constexpr int Before = 2, Behind = 12; // lists are copied in groups of four
-    std::vector<int32_t> m_store;
+    std::vector<int32_t> store_;
 
 public:
     int32_t *at;

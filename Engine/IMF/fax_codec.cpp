@@ -40,7 +40,7 @@ ZOVERR CG3G4::DecodeInit(CODEC_READ read, void *context, int32_t width, int32_t 
     }
     if (!read || width <= 0 || width > WidestLine)
         return ZOV_PARAMETER;
-    return make(m_decoder, read, context, width, coding);
+    return make(decoder_, read, context, width, coding);
 }
 
 ZOVERR CG3G4::DecodeInit2(CODEC_READ read, void *context, int32_t width, int32_t k, int32_t eolPerLine,
@@ -54,39 +54,39 @@ ZOVERR CG3G4::DecodeInit2(CODEC_READ read, void *context, int32_t width, int32_t
     coding.tolerated = tolerated;
     if (!read || width <= 0 || width > WidestLine)
         return ZOV_PARAMETER;
-    return make(m_decoder, read, context, width, coding);
+    return make(decoder_, read, context, width, coding);
 }
 
-ZOVERR CG3G4::DecodeBuffer(uint8_t *line) { return m_decoder ? m_decoder->line(line) : ZOV_PARAMETER; }
+ZOVERR CG3G4::DecodeBuffer(uint8_t *line) { return decoder_ ? decoder_->line(line) : ZOV_PARAMETER; }
 
 void CG3G4::Reset()
 {
-    if (m_decoder)
-        m_decoder->restart();
-    if (m_encoder)
-        m_encoder->restart();
+    if (decoder_)
+        decoder_->restart();
+    if (encoder_)
+        encoder_->restart();
 }
 
 ZOVERR CG3G4::EncodeInit(CODEC_WRITE write, void *context, int32_t width, int32_t format)
 {
     if (!write || width <= 0 || width > WidestLine || format < FF_TIFHU || format > FF_TIFG4)
         return ZOV_PARAMETER;
-    return make(m_encoder, write, context, width, format);
+    return make(encoder_, write, context, width, format);
 }
 
 ZOVERR CG3G4::EncodeBuffer(const uint8_t *line)
 {
-    if (!m_encoder)
+    if (!encoder_)
         return ZOV_PARAMETER;
-    return m_encoder->line(line) ? ZOV_OK : ZOV_IMF_WRITE;
+    return encoder_->line(line) ? ZOV_OK : ZOV_IMF_WRITE;
 }
 
 ZOVERR CG3G4::EncodeEnd(int32_t *bytes)
 {
-    if (!m_encoder)
+    if (!encoder_)
         return ZOV_PARAMETER;
-    const bool complete = m_encoder->finish();
+    const bool complete = encoder_->finish();
     if (bytes)
-        *bytes = m_encoder->written();
+        *bytes = encoder_->written();
     return complete ? ZOV_OK : ZOV_IMF_WRITE;
 }

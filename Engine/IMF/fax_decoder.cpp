@@ -15,60 +15,60 @@ constexpr int PageEndMarks = 6; // line ends in a row
 } // namespace
 
 FaxDecoder::FaxDecoder(CODEC_READ read, void *context, int32_t width, const Coding &coding)
-    : m_input(read, context, coding.lowFirst), m_width(width), m_coding(coding), m_line(width), m_above(width),
-      m_pixels(size_t(width) / 64 + 2)
+    : input_(read, context, coding.lowFirst), width_(width), coding_(coding), line_(width), above_(width),
+      pixels_(size_t(width) / 64 + 2)
 {
 }
 
 void FaxDecoder::restart()
 {
-    m_input.restart();
-    m_badLines = 0;
-    m_marked = m_pixelMode = false;
-    m_whiteLeft = m_blackLeft = 0;
-    m_above.count = 0;
-    m_above.close(m_width);
-    paint(m_above);
+    input_.restart();
+    badLines_ = 0;
+    marked_ = pixelMode_ = false;
+    whiteLeft_ = blackLeft_ = 0;
+    above_.count = 0;
+    above_.close(width_);
+    paint(above_);
 }
 
 ZOVERR FaxDecoder::line(uint8_t *out)
 {
-    const size_t bytes = size_t(m_width + 7) / 8;
+    const size_t bytes = size_t(width_ + 7) / 8;
     const Outcome outcome = read_line();
     if (outcome == PageEnd)
         return ZOV_IMG_NOTHING_FOUND;
-    if (m_input.overrun(m_input.window))
+    if (input_.overrun(input_.window))
         return ZOV_IMF_READ;
     if (outcome == Good) {
-        m_badLines = 0;
-        std::memcpy(out, m_pixels.data(), bytes);
+        badLines_ = 0;
+        std::memcpy(out, pixels_.data(), bytes);
         return ZOV_OK;
     }
-    if (++m_badLines > m_coding.tolerated)
+    if (++badLines_ > coding_.tolerated)
         return ZOV_IMF_LINE;
-    m_line.count = m_badLines > 1 ? 0 : m_line.count & ~1; // a black run without its end is not known
-    m_line.close(m_width);
-    paint(m_line);
-    std::memcpy(out, m_pixels.data(), bytes);
-    paint(m_above);
+    line_.count = badLines_ > 1 ? 0 : line_.count & ~1; // a black run without its end is not known
+    line_.close(width_);
+    paint(line_);
+    std::memcpy(out, pixels_.data(), bytes);
+    paint(above_);
     return ZOV_OK;
 }
 
 FaxDecoder::Outcome FaxDecoder::read_line()
 {
-    bool oneDimensional = !m_coding.twoDimensional;
+    bool oneDimensional = !coding_.twoDimensional;
     if (const Outcome outcome = read_marks(oneDimensional); outcome != Good)
         return outcome;
-    m_line.count = 0;
-    Window w = m_input.window;
+    line_.count = 0;
+    Window w = input_.window;
     Outcome outcome;
     int32_t x = -1;
     do
-        outcome = m_pixelMode ? read_pixels(w, x) : oneDimensional ? read_runs(w, x) : read_changes(w, x);
+        outcome = pixelMode_ ? read_pixels(w, x) : oneDimensional ? read_runs(w, x) : read_changes(w, x);
     while (outcome == OtherMode);
-    if (m_coding.wholeBytes)
+    if (coding_.wholeBytes)
         w.drop_to_byte();
-    m_input.window = w;
+    input_.window = w;
     return outcome;
 }
 
@@ -76,33 +76,33 @@ FaxDecoder::Outcome FaxDecoder::read_line()
 // line end longer. Data that has none at all is read without.
 FaxDecoder::Outcome FaxDecoder::read_marks(bool &oneDimensional)
 {
-    if (!m_coding.lineEnds && !(m_coding.twoDimensional && !m_coding.pageEnd))
+    if (!coding_.lineEnds && !(coding_.twoDimensional && !coding_.pageEnd))
         return Good;
-    Window w = m_input.window;
+    Window w = input_.window;
     int marks = 0;
-    for (m_input.fill(w); m_coding.lineEnds && marks < PageEndMarks && !m_input.overrun(w); m_input.fill(w)) {
+    for (input_.fill(w); coding_.lineEnds && marks < PageEndMarks && !input_.overrun(w); input_.fill(w)) {
         if (w.zeros() >= LineEndZeros) {
             skip_zeros(w);
             w.drop(1);
             ++marks;
-            m_marked = true;
-            if (m_coding.twoDimensional) {
-                m_input.fill(w);
+            marked_ = true;
+            if (coding_.twoDimensional) {
+                input_.fill(w);
                 oneDimensional = int64_t(w.bits) < 0;
                 w.drop(1);
             }
-        } else if (!marks && (m_marked || m_coding.twoDimensional)) {
+        } else if (!marks && (marked_ || coding_.twoDimensional)) {
             w.drop(w.zeros() + 1); // the rest of a damaged line
         } else {
             break;
         }
     }
-    if (!m_coding.lineEnds) {
+    if (!coding_.lineEnds) {
         oneDimensional = int64_t(w.bits) < 0;
         w.drop(1);
     }
-    m_input.window = w;
-    return marks == PageEndMarks || (marks > 1 && m_input.overrun(w)) ? PageEnd : Good;
+    input_.window = w;
+    return marks == PageEndMarks || (marks > 1 && input_.overrun(w)) ? PageEnd : Good;
 }
 
 // Answers their number; the next bit is then a 1, or the stream has ended.
@@ -110,14 +110,14 @@ int32_t FaxDecoder::skip_zeros(Window &w)
 {
     int32_t total = 0;
     for (;;) {
-        m_input.fill(w);
+        input_.fill(w);
         const int zeros = std::min(w.zeros(), w.count);
         total = std::min(total + zeros, 1 << 20);
         w.drop(zeros);
         if (w.count)
             return total;
-        if (m_input.overrun(w)) {
-            m_input.fill(w); // callers go on behind the next bit
+        if (input_.overrun(w)) {
+            input_.fill(w); // callers go on behind the next bit
             return total;
         }
     }
@@ -134,10 +134,10 @@ inline int32_t FaxDecoder::read_run(Window &w, bool black)
         if (code.run < 0)
             return code.run;
         w.drop(code.length);
-        run = std::min(run + code.run, m_width);
+        run = std::min(run + code.run, width_);
         if (code.run < 64)
             return run;
-        m_input.fill(w);
+        input_.fill(w);
     }
 }
 
@@ -145,13 +145,13 @@ FaxDecoder::Outcome FaxDecoder::read_runs(Window &window, int32_t &position)
 {
     Window w = window;
     int32_t x = std::max(position, 0);
-    int32_t *here = m_line.at + m_line.count;
+    int32_t *here = line_.at + line_.count;
     Outcome outcome = Good;
-    for (bool black = m_line.count & 1; x < m_width;) {
-        m_input.fill(w);
+    for (bool black = line_.count & 1; x < width_;) {
+        input_.fill(w);
         if (!black) {
             const RunPair pair = PairTable[w.bits >> (64 - PairBits)];
-            if (pair.length && x + pair.white < m_width) { // else the second code belongs to the next line
+            if (pair.length && x + pair.white < width_) { // else the second code belongs to the next line
                 w.drop(pair.length);
                 here[0] = x + pair.white;
                 here[1] = x = x + pair.white + pair.black;
@@ -161,22 +161,22 @@ FaxDecoder::Outcome FaxDecoder::read_runs(Window &window, int32_t &position)
         }
         const int32_t run = read_run(w, black);
         if (run < 0) {
-            m_pixelMode = run == Uncompressed;
-            outcome = m_pixelMode ? OtherMode : Bad;
+            pixelMode_ = run == Uncompressed;
+            outcome = pixelMode_ ? OtherMode : Bad;
             if (run != LineEnd)
-                w.drop(m_pixelMode ? UncompressedWord.length : 1);
+                w.drop(pixelMode_ ? UncompressedWord.length : 1);
             break;
         }
         x += run;
         black = !black;
-        if (run || here == m_line.at)
+        if (run || here == line_.at)
             *here++ = x;
         else
             --here;
     }
     window = w;
     position = x;
-    m_line.count = int32_t(here - m_line.at);
+    line_.count = int32_t(here - line_.at);
     if (outcome == Good)
         finish_line();
     return outcome;
@@ -187,14 +187,14 @@ FaxDecoder::Outcome FaxDecoder::read_changes(Window &window, int32_t &position)
 {
     Window w = window;
     int32_t x = position;
-    const int32_t *above = m_above.at + (m_line.count & 1), *const aboveEnd = m_above.at + m_above.count;
+    const int32_t *above = above_.at + (line_.count & 1), *const aboveEnd = above_.at + above_.count;
     while (*above <= x)
         above += 2;
-    int32_t *here = m_line.at + m_line.count;
+    int32_t *here = line_.at + line_.count;
     bool same = x < 0;
     Outcome outcome = Good;
     for (;;) {
-        m_input.fill(w);
+        input_.fill(w);
         if (int64_t(w.bits) < 0) { // a row of ones: each change lies below the one above
             const int32_t changes = std::min(std::countl_one(w.bits), w.count);
             const int32_t left = above < aboveEnd ? int32_t(aboveEnd - above) : 0;
@@ -216,7 +216,7 @@ FaxDecoder::Outcome FaxDecoder::read_changes(Window &window, int32_t &position)
         if (code.mode == Vertical) {
             const int32_t change = *above + code.offset;
             w.drop(code.length);
-            if (change >= m_width)
+            if (change >= width_)
                 break;
             if (change <= x) {
                 outcome = Bad;
@@ -226,24 +226,24 @@ FaxDecoder::Outcome FaxDecoder::read_changes(Window &window, int32_t &position)
             above = above[-1] > x ? above - 1 : above + 1;
         } else if (code.mode == Horizontal) {
             w.drop(code.length);
-            const bool black = (here - m_line.at) & 1;
+            const bool black = (here - line_.at) & 1;
             const int32_t first = read_run(w, black);
             const int32_t second = first < 0 ? first : read_run(w, !black);
             x = std::max(x, 0);
-            if (second < 0 || x + first + second > m_width) {
+            if (second < 0 || x + first + second > width_) {
                 outcome = Bad;
                 break;
             }
-            m_line.count = int32_t(here - m_line.at);
-            m_line.add(x += first);
-            m_line.add(x += second);
-            here = m_line.at + m_line.count;
-            if (x >= m_width)
+            line_.count = int32_t(here - line_.at);
+            line_.add(x += first);
+            line_.add(x += second);
+            here = line_.at + line_.count;
+            if (x >= width_)
                 break;
         } else if (code.mode == Pass) {
             w.drop(code.length);
             x = above[1];
-            if (x >= m_width)
+            if (x >= width_)
                 break;
             above += 2;
         } else {
@@ -255,10 +255,10 @@ FaxDecoder::Outcome FaxDecoder::read_changes(Window &window, int32_t &position)
     }
     window = w;
     position = x;
-    m_line.count = int32_t(here - m_line.at);
+    line_.count = int32_t(here - line_.at);
     if (outcome == OtherMode)
         return read_other_mode(window, x);
-    if (outcome == Good && !(same && m_line.count == m_above.count)) // else the line above once more
+    if (outcome == Good && !(same && line_.count == above_.count)) // else the line above once more
         finish_line();
     return outcome;
 }
@@ -269,11 +269,11 @@ FaxDecoder::Outcome FaxDecoder::read_other_mode(Window &w, int32_t x)
     for (const CodeWord word : {UncompressedWord, ShortUncompressedWord}) {
         if (w.bits >> (64 - word.length) == word.code) {
             w.drop(word.length);
-            m_pixelMode = true;
+            pixelMode_ = true;
             return OtherMode;
         }
     }
-    if (m_coding.lineEnds)
+    if (coding_.lineEnds)
         return Bad; // with the bits left for the search for the next line
     const int32_t zeros = skip_zeros(w);
     w.drop(1);
@@ -287,12 +287,12 @@ FaxDecoder::Outcome FaxDecoder::read_pixels(Window &w, int32_t &x)
     x = std::max(x, 0);
     bool last = false, black = false;
     for (;;) {
-        int32_t white = std::exchange(m_whiteLeft, 0), blackPixels = std::exchange(m_blackLeft, 0);
+        int32_t white = std::exchange(whiteLeft_, 0), blackPixels = std::exchange(blackLeft_, 0);
         if (!white && !blackPixels) {
-            m_input.fill(w);
+            input_.fill(w);
             const int zeros = w.zeros();
             if (zeros > 10) {
-                m_pixelMode = false;
+                pixelMode_ = false;
                 return Bad;
             }
             last = zeros > 5;
@@ -302,26 +302,26 @@ FaxDecoder::Outcome FaxDecoder::read_pixels(Window &w, int32_t &x)
             if (last) {
                 black = int64_t(w.bits) < 0;
                 w.drop(1);
-                m_pixelMode = false;
+                pixelMode_ = false;
             }
         }
-        const int32_t room = m_width - x, whiteHere = std::min(white, room);
+        const int32_t room = width_ - x, whiteHere = std::min(white, room);
         const int32_t blackHere = std::min(blackPixels, room - whiteHere);
-        m_whiteLeft = last ? 0 : white - whiteHere;
-        m_blackLeft = blackPixels - blackHere;
-        if (whiteHere && (m_line.count & 1))
-            m_line.add(x);
+        whiteLeft_ = last ? 0 : white - whiteHere;
+        blackLeft_ = blackPixels - blackHere;
+        if (whiteHere && (line_.count & 1))
+            line_.add(x);
         x += whiteHere;
-        if (blackHere && !(m_line.count & 1))
-            m_line.add(x);
+        if (blackHere && !(line_.count & 1))
+            line_.add(x);
         x += blackHere;
-        if (x >= m_width) {
+        if (x >= width_) {
             finish_line();
             return Good;
         }
         if (last) {
-            if (black != bool(m_line.count & 1))
-                m_line.add(x);
+            if (black != bool(line_.count & 1))
+                line_.add(x);
             return OtherMode;
         }
     }
@@ -330,15 +330,15 @@ FaxDecoder::Outcome FaxDecoder::read_pixels(Window &w, int32_t &x)
 // Makes the line the one above the next.
 void FaxDecoder::finish_line()
 {
-    m_line.close(m_width);
-    paint(m_line);
-    std::swap(m_line, m_above);
+    line_.close(width_);
+    paint(line_);
+    std::swap(line_, above_);
 }
 
 // One word of pixels at a time, first pixel highest, as the bytes of a line have them.
 void FaxDecoder::paint(const FaxChanges &line)
 {
-    uint64_t *word = m_pixels.data(), *const end = word + m_pixels.size() - 1;
+    uint64_t *word = pixels_.data(), *const end = word + pixels_.size() - 1;
     uint64_t *const begin = word;
     uint64_t pixels = 0;
     for (int32_t i = 0; i < line.count; i += 2) {

@@ -46,13 +46,13 @@ private:
     void finish_line();
     void paint(const FaxChanges &line);
 
-    BitInput m_input;
-    const int32_t m_width;
-    const Coding m_coding;
-    FaxChanges m_line, m_above;
-    std::vector<uint64_t> m_pixels; // of the last good line
-    int m_badLines = 0;             // in a row
-    bool m_marked = false;          // the data has line ends
-    bool m_pixelMode = false;       // the stream holds pixels as they are
-    int32_t m_whiteLeft = 0, m_blackLeft = 0; // of a group of such pixels that began in the line before
+    BitInput input_;
+    const int32_t width_;
+    const Coding coding_;
+    FaxChanges line_, above_;
+    std::vector<uint64_t> pixels_; // of the last good line
+    int badLines_ = 0;             // in a row
+    bool marked_ = false;          // the data has line ends
+    bool pixelMode_ = false;       // the stream holds pixels as they are
+    int32_t whiteLeft_ = 0, blackLeft_ = 0; // of a group of such pixels that began in the line before
 };

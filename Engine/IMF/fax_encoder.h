@@ -13,7 +13,7 @@ public:
     bool line(const uint8_t *pixels);
     bool finish();
     void restart();
-    int32_t written() const { return m_output.written(); }
+    int32_t written() const { return output_.written(); }
 
 private:
     void put_line_end();
@@ -21,8 +21,8 @@ private:
     void put_runs();
     void put_changes();
 
-    BitOutput m_output;
-    const int32_t m_width, m_format;
-    FaxChanges m_line, m_above;
-    bool m_alone = true; // the next line is coded without the one above
+    BitOutput output_;
+    const int32_t width_, format_;
+    FaxChanges line_, above_;
+    bool alone_ = true; // the next line is coded without the one above
 };

@@ -33,13 +33,13 @@ bool is_fax_file(const uint8_t *head, size_t size)
            std::all_of(field(head, Width), field(head, LastChecked + 1), digit_or_end);
 }
 
-FaxFileReader::FaxFileReader(ByteFile file) : ImageReader(std::move(file), FT_FAX), m_input(m_file) {}
+FaxFileReader::FaxFileReader(ByteFile file) : ImageReader(std::move(file), FT_FAX), input_(file_) {}
 
 void FaxFileReader::read_header(int32_t, Page &page)
 {
     uint8_t head[HeadSize];
-    m_file.seek(0);
-    m_file.read(head, HeadSize);
+    file_.seek(0);
+    file_.read(head, HeadSize);
     if (number_in(head) != RestOfHead || number_in(field(head, Pages)) != 1)
         throw ZOV_IMF_FORMAT;
     page.width = number_in(field(head, Width));
@@ -53,12 +53,12 @@ void FaxFileReader::read_header(int32_t, Page &page)
     if (coding >= int32_t(std::size(codings)))
         throw ZOV_IMF_UNSUPPORTED;
     page.format = codings[coding].format;
-    page.fit(m_file.limit());
-    m_input.start(HeadSize, m_file.limit() - HeadSize, number_in(field(head, BitOrder)) != 0);
-    m_fax = std::make_unique<CG3G4>();
+    page.fit(file_.limit());
+    input_.start(HeadSize, file_.limit() - HeadSize, number_in(field(head, BitOrder)) != 0);
+    fax_ = std::make_unique<CG3G4>();
     if (const ZOVERR code =
-            m_fax->DecodeInit(BlockInput::pull, &m_input, page.width, codings[coding].compression, 0, 1, 0))
+            fax_->DecodeInit(BlockInput::pull, &input_, page.width, codings[coding].compression, 0, 1, 0))
         throw tagZOVERR(code);
 }
 
-bool FaxFileReader::read_line(uint8_t *out) { return m_fax->DecodeBuffer(out) == ZOV_OK; }
+bool FaxFileReader::read_line(uint8_t *out) { return fax_->DecodeBuffer(out) == ZOV_OK; }

@@ -17,6 +17,6 @@ protected:
     bool read_line(uint8_t *out) override;
 
 private:
-    BlockInput m_input;
-    std::unique_ptr<CG3G4> m_fax;
+    BlockInput input_;
+    std::unique_ptr<CG3G4> fax_;
 };

@@ -7,7 +7,7 @@
 
 class GifReader : public ImageReader {
 public:
-    explicit GifReader(ByteFile file) : ImageReader(std::move(file), FT_GIF), m_input(m_file) {}
+    explicit GifReader(ByteFile file) : ImageReader(std::move(file), FT_GIF), input_(file_) {}
 
 protected:
     void read_header(int32_t number, Page &page) override;
@@ -19,11 +19,11 @@ private:
     void find_image(Page &page);
     static int32_t pull(void *reader, uint8_t *buffer, int32_t size) noexcept;
 
-    BlockInput m_input;
-    int m_blockLeft = 0;   // of the data block begun
-    bool m_ended = false;  // there are no more
-    std::unique_ptr<LzwDecoder> m_lzw;
-    std::vector<uint8_t> m_pixels;
+    BlockInput input_;
+    int blockLeft_ = 0;   // of the data block begun
+    bool ended_ = false;  // there are no more
+    std::unique_ptr<LzwDecoder> lzw_;
+    std::vector<uint8_t> pixels_;
 };
 
 class GifWriter : public ImageWriter {
@@ -41,7 +41,7 @@ private:
     void flush_block();
     static int32_t push(void *writer, const uint8_t *data, int32_t size) noexcept;
 
-    std::unique_ptr<LzwEncoder> m_lzw;
-    uint16_t *m_map = nullptr; // of the chosen colours
-    std::vector<uint8_t> m_pixels, m_block;
+    std::unique_ptr<LzwEncoder> lzw_;
+    uint16_t *map_ = nullptr; // of the chosen colours
+    std::vector<uint8_t> pixels_, block_;
 };

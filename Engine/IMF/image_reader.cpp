@@ -50,9 +50,9 @@ IMF_HEADER Page::header() const { return {nullptr, width, height, bytesPerLine, 
 
 int32_t ImageReader::page_count()
 {
-    if (m_pages < 0)
-        m_pages = count_pages();
-    return m_pages;
+    if (pages_ < 0)
+        pages_ = count_pages();
+    return pages_;
 }
 
 const Page &ImageReader::start_page(int32_t number)
@@ -60,15 +60,15 @@ const Page &ImageReader::start_page(int32_t number)
     if (page_count() == 0)
         throw ZOV_IMF_NO_PAGES;
     if (number < 0 || number >= page_count())
-        throw m_type == FT_TIFF ? ZOV_IMF_FORMAT : ZOV_IMF_PAGE;
-    m_number = -1;
+        throw type_ == FT_TIFF ? ZOV_IMF_FORMAT : ZOV_IMF_PAGE;
+    number_ = -1;
     Page page;
     read_header(number, page);
-    page.fit(m_file.limit());
-    m_page = page;
-    m_number = number;
-    m_line = 0;
-    return m_page;
+    page.fit(file_.limit());
+    page_ = page;
+    number_ = number;
+    line_ = 0;
+    return page_;
 }
 
 ZOVERR ImageReader::line(uint8_t *out)
@@ -76,33 +76,33 @@ ZOVERR ImageReader::line(uint8_t *out)
     ZOVERR code = ZOV_OK;
     bool good = false;
     try {
-        if (m_number < 0 || m_line >= m_page.lines)
+        if (number_ < 0 || line_ >= page_.lines)
             code = ZOV_IMF_READ;
         else
             good = read_line(out);
     } catch (tagZOVERR thrown) {
         code = thrown;
     }
-    const size_t bytes = size_t(m_page.lineBytes);
+    const size_t bytes = size_t(page_.lineBytes);
     if (!good) {
-        std::memset(out, m_page.white(), bytes);
-    } else if (m_page.inverted) {
+        std::memset(out, page_.white(), bytes);
+    } else if (page_.inverted) {
         for (size_t i = 0; i < bytes; ++i)
             out[i] = uint8_t(~out[i]);
     }
-    if (m_line < m_page.lines)
-        ++m_line;
+    if (line_ < page_.lines)
+        ++line_;
     return code;
 }
 
 void ImageReader::seek_to_line(int32_t line)
 {
-    if (line < 0 || line > m_page.lines || m_number < 0)
+    if (line < 0 || line > page_.lines || number_ < 0)
         throw ZOV_PARAMETER;
-    if (line < m_line)
-        start_page(m_number);
-    std::vector<uint8_t> dropped(size_t(m_page.bytesPerLine) + 4);
-    while (m_line < line) {
+    if (line < line_)
+        start_page(number_);
+    std::vector<uint8_t> dropped(size_t(page_.bytesPerLine) + 4);
+    while (line_ < line) {
         stop_point();
         if (const ZOVERR code = this->line(dropped.data()))
             throw code;

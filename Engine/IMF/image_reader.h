@@ -39,13 +39,13 @@ struct Page {
 
 class ImageReader {
 public:
-    ImageReader(ByteFile file, int32_t type) : m_file(std::move(file)), m_type(type) {}
+    ImageReader(ByteFile file, int32_t type) : file_(std::move(file)), type_(type) {}
     virtual ~ImageReader() = default;
 
-    int32_t type() const { return m_type; }
+    int32_t type() const { return type_; }
     int32_t page_count();
     const Page &start_page(int32_t number);
-    const Page &page() const { return m_page; }
+    const Page &page() const { return page_; }
 
     // Always writes page().lineBytes. 521 and other failures: the line, and what follows, is lost.
     ZOVERR line(uint8_t *out);
@@ -57,13 +57,13 @@ protected:
     // False for a line that is damaged while the rest may be good. Throws when nothing more can be read.
     virtual bool read_line(uint8_t *out) = 0;
 
-    ByteFile m_file;
+    ByteFile file_;
 
 private:
-    const int32_t m_type;
-    int32_t m_pages = -1, m_number = -1;
-    Page m_page;
-    int32_t m_line = 0;
+    const int32_t type_;
+    int32_t pages_ = -1, number_ = -1;
+    Page page_;
+    int32_t line_ = 0;
 };
 
 // type: a code of tagIMF_FILETYPE, or FT_DETECT.

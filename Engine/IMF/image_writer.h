@@ -28,7 +28,7 @@ struct PageToWrite {
 
 class ImageWriter {
 public:
-    explicit ImageWriter(ByteFile file) : m_file(std::move(file)), m_output(m_file) {}
+    explicit ImageWriter(ByteFile file) : file_(std::move(file)), output_(file_) {}
     virtual ~ImageWriter() = default;
 
     virtual void start(const PageToWrite &page) = 0;
@@ -36,14 +36,14 @@ public:
     virtual void line(const uint8_t *pixels) = 0;
     virtual void finish() = 0;
 
-    int32_t page_number() const { return m_number; }
+    int32_t page_number() const { return number_; }
 
 protected:
-    ByteFile m_file;
-    BlockOutput m_output;
-    PageToWrite m_page;
-    int32_t m_number = 0; // that the page has got in its file
-    int32_t m_lines = 0;  // written so far
+    ByteFile file_;
+    BlockOutput output_;
+    PageToWrite page_;
+    int32_t number_ = 0; // that the page has got in its file
+    int32_t lines_ = 0;  // written so far
 };
 
 // Throws 517 for formats that have no writer.

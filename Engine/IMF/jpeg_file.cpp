@@ -6,8 +6,8 @@ JpegReader::JpegReader(ByteFile file) : ImageReader(std::move(file), FT_JPEG) {}
 
 void JpegReader::read_header(int32_t, Page &page)
 {
-    m_source.open(m_file);
-    const JpegSource::Header &header = m_source.header();
+    source_.open(file_);
+    const JpegSource::Header &header = source_.header();
     page.width = header.width;
     page.height = header.height;
     page.bitsPerPixel = header.bitsPerPixel;
@@ -18,15 +18,15 @@ void JpegReader::read_header(int32_t, Page &page)
 
 void JpegWriter::start(const PageToWrite &page)
 {
-    if (m_file.size())
+    if (file_.size())
         throw ZOV_IMF_NOT_EMPTY;
-    m_page = page;
-    m_output.start(0);
-    m_sink.start(page);
+    page_ = page;
+    output_.start(0);
+    sink_.start(page);
 }
 
 void JpegWriter::finish()
 {
-    m_sink.finish();
-    m_output.flush();
+    sink_.finish();
+    output_.flush();
 }

@@ -11,19 +11,19 @@ public:
 
 protected:
     void read_header(int32_t number, Page &page) override;
-    bool read_line(uint8_t *out) override { return m_source.line(out); }
+    bool read_line(uint8_t *out) override { return source_.line(out); }
 
 private:
-    JpegSource m_source;
+    JpegSource source_;
 };
 
 class JpegWriter : public ImageWriter {
 public:
-    explicit JpegWriter(ByteFile file) : ImageWriter(std::move(file)), m_sink(m_output) {}
+    explicit JpegWriter(ByteFile file) : ImageWriter(std::move(file)), sink_(output_) {}
     void start(const PageToWrite &page) override;
-    void line(const uint8_t *pixels) override { m_sink.line(pixels); }
+    void line(const uint8_t *pixels) override { sink_.line(pixels); }
     void finish() override;
 
 private:
-    JpegSink m_sink;
+    JpegSink sink_;
 };

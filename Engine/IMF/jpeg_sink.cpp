@@ -88,12 +88,12 @@ void JpegSink::Library::connect(const PageToWrite &page, bool color)
     jpeg_start_compress(&encoder, TRUE);
 }
 
-JpegSink::JpegSink(BlockOutput &output) : m_library(std::make_unique<Library>(output)) {}
+JpegSink::JpegSink(BlockOutput &output) : library_(std::make_unique<Library>(output)) {}
 JpegSink::~JpegSink() = default;
 
 void JpegSink::start(const PageToWrite &page)
 {
-    Library &library = *m_library;
+    Library &library = *library_;
     if (page.bitsPerPixel != 4 && page.bitsPerPixel != 8 && page.bitsPerPixel != 24)
         throw ZOV_IMF_UNSUPPORTED;
     library.palette = page.bitsPerPixel == 8 ? page.palette : std::nullopt;
@@ -107,7 +107,7 @@ void JpegSink::start(const PageToWrite &page)
 
 void JpegSink::line(const uint8_t *pixels)
 {
-    Library &library = *m_library;
+    Library &library = *library_;
     const uint8_t *samples = library.widened.empty() ? pixels : library.widened.data();
     if (library.palette) {
         PalToRgbLine(pixels, library.widened.data(), library.width, library.palette->data());
@@ -123,7 +123,7 @@ void JpegSink::line(const uint8_t *pixels)
 
 void JpegSink::finish()
 {
-    Library &library = *m_library;
+    Library &library = *library_;
     if (!attempt(library.errors, [&] { jpeg_finish_compress(&library.encoder); }))
         throw ZOV_IMF_WRITE;
 }

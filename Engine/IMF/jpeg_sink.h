@@ -15,5 +15,5 @@ public:
 
 private:
     struct Library;
-    std::unique_ptr<Library> m_library;
+    std::unique_ptr<Library> library_;
 };

@@ -112,15 +112,15 @@ JpegSource::~JpegSource() = default;
 
 void JpegSource::open(ByteFile &file)
 {
-    m_library = std::make_unique<Library>(file);
-    m_library->input.start(0, file.limit());
+    library_ = std::make_unique<Library>(file);
+    library_->input.start(0, file.limit());
     read_header();
 }
 
 void JpegSource::open_tiff(ByteFile &file, const TiffPage &page)
 {
-    m_library = std::make_unique<Library>(file);
-    Library &library = *m_library;
+    library_ = std::make_unique<Library>(file);
+    Library &library = *library_;
     const TiffPage::Strip strip = page.strips[0];
     if (page.jpegTables.size() > 2 * Marker && strip.size > Marker) {
         library.tables.assign(page.jpegTables.begin(), page.jpegTables.end() - Marker);
@@ -136,7 +136,7 @@ void JpegSource::open_tiff(ByteFile &file, const TiffPage &page)
 
 void JpegSource::read_header()
 {
-    Library &library = *m_library;
+    Library &library = *library_;
     if (!attempt(library.errors, [&] { library.connect(); }))
         throw ZOV_IMF_READ;
     const jpeg_decompress_struct &decoder = library.decoder;
@@ -148,13 +148,13 @@ void JpegSource::read_header()
                                                      : 0;
         return dots ? dots : 300;
     };
-    m_header = {int32_t(decoder.image_width), int32_t(decoder.image_height),
+    header_ = {int32_t(decoder.image_width), int32_t(decoder.image_height),
                 uint16_t(decoder.num_components == 3 ? 24 : 8), dots(decoder.X_density), dots(decoder.Y_density)};
 }
 
 bool JpegSource::line(uint8_t *out)
 {
-    Library &library = *m_library;
+    Library &library = *library_;
     JSAMPROW row = out;
     const auto read = [&] {
         if (!library.started)

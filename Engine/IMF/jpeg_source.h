@@ -22,7 +22,7 @@ public:
         uint16_t bitsPerPixel; // 8 or 24
         int32_t xres, yres;
     };
-    const Header &header() const { return m_header; }
+    const Header &header() const { return header_; }
 
     // The first call starts the decoder. Throws 512 when nothing more can be read.
     bool line(uint8_t *out);
@@ -31,6 +31,6 @@ private:
     struct Library;
     void read_header();
 
-    std::unique_ptr<Library> m_library;
-    Header m_header = {};
+    std::unique_ptr<Library> library_;
+    Header header_ = {};
 };

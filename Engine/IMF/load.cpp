@@ -19,14 +19,14 @@ public:
         const int32_t flags = int32_t(page.layout);
         const uint8_t *palette = page.palette ? page.palette->data() : nullptr;
         if (const ZOVERR code =
-                ImgStartConvP(size, page.bitsPerPixel, {page.xres, page.yres}, flags, palette, &m_handle))
+                ImgStartConvP(size, page.bitsPerPixel, {page.xres, page.yres}, flags, palette, &handle_))
             throw tagZOVERR(code);
     }
     ~Converter()
     {
         HIMG rest = nullptr;
-        if (m_handle)
-            ImgStopConv(m_handle, &rest);
+        if (handle_)
+            ImgStopConv(handle_, &rest);
         if (rest)
             ImgFree(rest);
     }
@@ -35,19 +35,19 @@ public:
 
     void line(const uint8_t *pixels)
     {
-        if (const ZOVERR code = ImgLineConv(m_handle, pixels))
+        if (const ZOVERR code = ImgLineConv(handle_, pixels))
             throw tagZOVERR(code);
     }
     HIMG finish()
     {
         HIMG image = nullptr;
-        if (const ZOVERR code = ImgStopConv(std::exchange(m_handle, nullptr), &image))
+        if (const ZOVERR code = ImgStopConv(std::exchange(handle_, nullptr), &image))
             throw tagZOVERR(code);
         return image;
     }
 
 private:
-    void *m_handle = nullptr;
+    void *handle_ = nullptr;
 };
 
 void refuse_lzw(const Page &page)

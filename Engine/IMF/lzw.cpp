@@ -35,73 +35,73 @@ uint32_t slot_of(uint32_t key) { return key * 2654435761u >> 18; }
 } // namespace
 
 LzwDecoder::LzwDecoder(CODEC_READ read, void *context, LzwForm form, int codeSize)
-    : m_input(read, context, form == LzwForm::Gif), m_form(form), m_clearCode(1u << codeSize),
-      m_table(std::make_unique_for_overwrite<Entry[]>(Codes))
+    : input_(read, context, form == LzwForm::Gif), form_(form), clearCode_(1u << codeSize),
+      table_(std::make_unique_for_overwrite<Entry[]>(Codes))
 {
     grow(FirstRoom);
     for (uint32_t i = 0; i < Singles; ++i) {
-        m_window[i] = uint8_t(i);
-        m_table[i] = {i, 1};
+        window_[i] = uint8_t(i);
+        table_[i] = {i, 1};
     }
     restart();
 }
 
 void LzwDecoder::restart()
 {
-    m_input.restart();
-    m_ended = false;
-    m_given = m_end = Singles;
+    input_.restart();
+    ended_ = false;
+    given_ = end_ = Singles;
     clear();
 }
 
 void LzwDecoder::clear()
 {
-    m_next = m_clearCode + 2;
-    m_width = std::countr_zero(m_clearCode) + 1;
-    m_previous = {};
+    next_ = clearCode_ + 2;
+    width_ = std::countr_zero(clearCode_) + 1;
+    previous_ = {};
     keep_rest(Singles);
 }
 
 // Moves the output that the caller does not have yet down to `place`.
 void LzwDecoder::keep_rest(size_t place)
 {
-    std::memmove(m_window.get() + place, m_window.get() + m_given, m_end - m_given);
-    m_end -= m_given - place;
-    m_given = place;
+    std::memmove(window_.get() + place, window_.get() + given_, end_ - given_);
+    end_ -= given_ - place;
+    given_ = place;
 }
 
 void LzwDecoder::grow(size_t room)
 {
     auto window = std::make_unique_for_overwrite<uint8_t[]>(room);
-    if (m_window)
-        std::memcpy(window.get(), m_window.get(), m_end);
-    m_window = std::move(window);
-    m_room = room;
+    if (window_)
+        std::memcpy(window.get(), window_.get(), end_);
+    window_ = std::move(window);
+    room_ = room;
 }
 
 void LzwDecoder::decode_ahead(size_t size)
 {
     const size_t wanted = std::max(size, Ahead);
-    while (m_end - m_given < size && !m_ended)
-        m_form == LzwForm::Tiff ? decode<LzwForm::Tiff>(wanted) : decode<LzwForm::Gif>(wanted);
+    while (end_ - given_ < size && !ended_)
+        form_ == LzwForm::Tiff ? decode<LzwForm::Tiff>(wanted) : decode<LzwForm::Gif>(wanted);
 }
 
 // Goes on until `wanted` bytes are there, the table is cleared or the data ends.
 template <LzwForm form>
 void LzwDecoder::decode(size_t wanted)
 {
-    if (m_next == Codes && m_given > m_tableEnd)
-        keep_rest(m_tableEnd); // no string will lie there any more
-    const size_t needed = m_given + wanted + Codes + Step;
-    if (m_room < needed)
+    if (next_ == Codes && given_ > tableEnd_)
+        keep_rest(tableEnd_); // no string will lie there any more
+    const size_t needed = given_ + wanted + Codes + Step;
+    if (room_ < needed)
         grow(2 * needed);
 
-    BitInput::Window w = m_input.window;
-    uint8_t *const window = m_window.get(), *to = window + m_end, *const enough = window + m_given + wanted;
-    Entry *const table = m_table.get();
-    Entry previous = m_previous;
-    uint32_t next = m_next;
-    int width = m_width;
+    BitInput::Window w = input_.window;
+    uint8_t *const window = window_.get(), *to = window + end_, *const enough = window + given_ + wanted;
+    Entry *const table = table_.get();
+    Entry previous = previous_;
+    uint32_t next = next_;
+    int width = width_;
     // The code at which the table is full, or the codes behind it are wider.
     const auto turning_point = [&] {
         constexpr uint32_t early = form == LzwForm::Tiff;
@@ -111,28 +111,28 @@ void LzwDecoder::decode(size_t wanted)
     bool cleared = false;
     while (to < enough) {
         if (w.count < LongestCode)
-            m_input.fill(w);
+            input_.fill(w);
         uint32_t code = uint32_t(w.bits >> (64 - width));
         if (form == LzwForm::Gif)
             code = mirrored(code, width);
         w.drop(width);
-        if (code - m_clearCode < 2) {
-            cleared = code == m_clearCode;
-            m_ended = !cleared || m_input.overrun(w);
+        if (code - clearCode_ < 2) {
+            cleared = code == clearCode_;
+            ended_ = !cleared || input_.overrun(w);
             break;
         }
         if (previous.length && next < Codes) [[likely]] {
             table[next++] = {previous.position, previous.length + 1};
             if (next == turn) [[unlikely]] {
                 if (next == Codes)
-                    m_tableEnd = size_t(to + 1 - window);
+                    tableEnd_ = size_t(to + 1 - window);
                 else
                     ++width;
                 turn = turning_point();
             }
         }
-        if (code >= next || m_input.overrun(w)) {
-            m_ended = true;
+        if (code >= next || input_.overrun(w)) {
+            ended_ = true;
             break;
         }
         const Entry entry = table[code];
@@ -145,70 +145,70 @@ void LzwDecoder::decode(size_t wanted)
         previous = {uint32_t(to - window), entry.length};
         to += entry.length;
     }
-    m_input.window = w;
-    m_end = size_t(to - window);
-    m_previous = previous;
-    m_next = next;
-    m_width = width;
+    input_.window = w;
+    end_ = size_t(to - window);
+    previous_ = previous;
+    next_ = next;
+    width_ = width;
     if (cleared)
         clear();
 }
 
 LzwEncoder::LzwEncoder(CODEC_WRITE write, void *context, LzwForm form, int codeSize)
-    : m_write(write), m_context(context), m_form(form), m_clearCode(1u << codeSize),
-      m_output(form == LzwForm::Gif ? write_low_first : write, form == LzwForm::Gif ? this : context),
-      m_strings(HashSize)
+    : write_(write), context_(context), form_(form), clearCode_(1u << codeSize),
+      output_(form == LzwForm::Gif ? write_low_first : write, form == LzwForm::Gif ? this : context),
+      strings_(HashSize)
 {
 }
 
 int32_t LzwEncoder::write_low_first(void *encoder, const uint8_t *data, int32_t size)
 {
     auto &self = *static_cast<LzwEncoder *>(encoder);
-    self.m_block.assign(data, data + size);
-    reverse_bit_order(self.m_block.data(), self.m_block.size());
-    return self.m_write(self.m_context, self.m_block.data(), size);
+    self.block_.assign(data, data + size);
+    reverse_bit_order(self.block_.data(), self.block_.size());
+    return self.write_(self.context_, self.block_.data(), size);
 }
 
 void LzwEncoder::put(uint32_t code)
 {
-    m_output.put(m_form == LzwForm::Gif ? mirrored(code, m_width) : code, m_width);
+    output_.put(form_ == LzwForm::Gif ? mirrored(code, width_) : code, width_);
 }
 
 void LzwEncoder::clear()
 {
-    std::fill(m_strings.begin(), m_strings.end(), 0);
-    m_next = m_clearCode + 2;
-    m_width = std::countr_zero(m_clearCode) + 1;
+    std::fill(strings_.begin(), strings_.end(), 0);
+    next_ = clearCode_ + 2;
+    width_ = std::countr_zero(clearCode_) + 1;
 }
 
 bool LzwEncoder::write(const uint8_t *data, size_t size)
 {
-    if (!m_output.make_room(2 * size + 64)) // two codes a byte at most
+    if (!output_.make_room(2 * size + 64)) // two codes a byte at most
         return false;
     size_t i = 0;
-    if (m_prefix < 0 && size) {
+    if (prefix_ < 0 && size) {
         clear();
-        put(m_clearCode);
-        m_prefix = data[i++];
+        put(clearCode_);
+        prefix_ = data[i++];
     }
-    const uint32_t last = m_form == LzwForm::Tiff ? 4094 : 4096;
+    const uint32_t last = form_ == LzwForm::Tiff ? 4094 : 4096;
     for (; i < size; ++i) {
-        const uint32_t key = uint32_t(m_prefix) << 8 | data[i];
+        const uint32_t key = uint32_t(prefix_) << 8 | data[i];
         uint32_t slot = slot_of(key);
-        while (m_strings[slot] && m_strings[slot] >> LongestCode != key)
+        while (strings_[slot] && strings_[slot] >> LongestCode != key)
             slot = (slot + 1) % HashSize;
-        if (m_strings[slot]) {
-            m_prefix = int32_t(m_strings[slot] & 4095);
+        if (strings_[slot]) {
+            prefix_ = int32_t(strings_[slot] & 4095);
             continue;
         }
-        put(uint32_t(m_prefix));
-        m_prefix = data[i];
-        m_strings[slot] = key << LongestCode | m_next++;
-        if (m_next == last) {
-            put(m_clearCode);
+        put(uint32_t(prefix_));
+        prefix_ = data[i];
+        strings_[slot] = key << LongestCode | next_++;
+        if (next_ == last) {
+            put(clearCode_);
             clear();
-        } else if (m_next > 1u << m_width || (m_form == LzwForm::Tiff && m_next == 1u << m_width)) {
-            ++m_width;
+        } else if (next_ > 1u << width_ || (form_ == LzwForm::Tiff && next_ == 1u << width_)) {
+            ++width_;
         }
     }
     return true;
@@ -216,17 +216,17 @@ bool LzwEncoder::write(const uint8_t *data, size_t size)
 
 bool LzwEncoder::finish()
 {
-    if (!m_output.make_room(64))
+    if (!output_.make_room(64))
         return false;
-    if (m_prefix < 0) {
+    if (prefix_ < 0) {
         clear();
-        put(m_clearCode);
+        put(clearCode_);
     } else {
-        put(uint32_t(m_prefix));
+        put(uint32_t(prefix_));
         // The reader defines one more string before it reads the end code.
-        if (++m_next > 1u << m_width || (m_form == LzwForm::Tiff && m_next == 1u << m_width))
-            m_width = std::min(m_width + 1, LongestCode);
+        if (++next_ > 1u << width_ || (form_ == LzwForm::Tiff && next_ == 1u << width_))
+            width_ = std::min(width_ + 1, LongestCode);
     }
-    put(m_clearCode + 1);
-    return m_output.finish();
+    put(clearCode_ + 1);
+    return output_.finish();
 }

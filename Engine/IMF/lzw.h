@@ -22,11 +22,11 @@ public:
     // Answers how many bytes came; fewer than `size` when the data ends or is damaged.
     size_t read(uint8_t *out, size_t size)
     {
-        if (m_end - m_given < size)
+        if (end_ - given_ < size)
             decode_ahead(size);
-        const size_t count = std::min(size, m_end - m_given);
-        std::memcpy(out, m_window.get() + m_given, count);
-        m_given += count;
+        const size_t count = std::min(size, end_ - given_);
+        std::memcpy(out, window_.get() + given_, count);
+        given_ += count;
         return count;
     }
     // The data begins anew, in another strip.
@@ -45,18 +45,18 @@ private:
 
     static constexpr uint32_t Codes = 4096;
 
-    BitInput m_input;
-    const LzwForm m_form;
-    const uint32_t m_clearCode;
-    std::unique_ptr<Entry[]> m_table;
-    uint32_t m_next = 0;     // the code that the next string gets
-    int m_width = 0;
-    Entry m_previous = {};   // no length: the table is fresh
-    std::unique_ptr<uint8_t[]> m_window;    // all bytes, then the output since the last clear code
-    size_t m_room = 0;                      // of the window
-    size_t m_given = 0, m_end = 0;          // what the caller has, what was decoded
-    size_t m_tableEnd = 0;                  // of a full table: its strings lie before
-    bool m_ended = false;
+    BitInput input_;
+    const LzwForm form_;
+    const uint32_t clearCode_;
+    std::unique_ptr<Entry[]> table_;
+    uint32_t next_ = 0;     // the code that the next string gets
+    int width_ = 0;
+    Entry previous_ = {};   // no length: the table is fresh
+    std::unique_ptr<uint8_t[]> window_;    // all bytes, then the output since the last clear code
+    size_t room_ = 0;                      // of the window
+    size_t given_ = 0, end_ = 0;          // what the caller has, what was decoded
+    size_t tableEnd_ = 0;                  // of a full table: its strings lie before
+    bool ended_ = false;
 };
 
 class LzwEncoder {
@@ -66,21 +66,21 @@ public:
     // False when the data cannot be written.
     bool write(const uint8_t *data, size_t size);
     bool finish();
-    int32_t written() const { return m_output.written(); }
+    int32_t written() const { return output_.written(); }
 
 private:
     void put(uint32_t code);
     void clear();
     static int32_t write_low_first(void *encoder, const uint8_t *data, int32_t size);
 
-    CODEC_WRITE m_write;
-    void *m_context;
-    const LzwForm m_form;
-    const uint32_t m_clearCode;
-    BitOutput m_output;
-    std::vector<uint32_t> m_strings; // hashed: prefix, byte, code
-    std::vector<uint8_t> m_block;
-    int32_t m_prefix = -1;           // the string begun; -1 none
-    uint32_t m_next = 0;
-    int m_width = 0;
+    CODEC_WRITE write_;
+    void *context_;
+    const LzwForm form_;
+    const uint32_t clearCode_;
+    BitOutput output_;
+    std::vector<uint32_t> strings_; // hashed: prefix, byte, code
+    std::vector<uint8_t> block_;
+    int32_t prefix_ = -1;           // the string begun; -1 none
+    uint32_t next_ = 0;
+    int width_ = 0;
 };

@@ -14,51 +14,51 @@ constexpr size_t Step = 16;          // groups are copied in steps and may write
 } // namespace
 
 PackBitsDecoder::PackBitsDecoder(CODEC_READ read, void *context, bool lowFirst)
-    : m_read(read), m_context(context), m_lowFirst(lowFirst),
-      m_input(std::make_unique_for_overwrite<uint8_t[]>(LongestGroup + BlockSize + Step))
+    : read_(read), context_(context), lowFirst_(lowFirst),
+      input_(std::make_unique_for_overwrite<uint8_t[]>(LongestGroup + BlockSize + Step))
 {
     restart();
 }
 
 void PackBitsDecoder::restart()
 {
-    m_ended = false;
-    m_next = m_end = m_input.get();
+    ended_ = false;
+    next_ = end_ = input_.get();
 }
 
 // Moves the rest to the front and appends, until the next group lies in the buffer; false when the data ends before.
 bool PackBitsDecoder::whole_group()
 {
-    uint8_t *const data = m_input.get();
-    size_t size = size_t(m_end - m_next);
-    if (!m_ended)
-        std::memmove(data, m_next, size), m_next = data;
-    while (size < LongestGroup && !m_ended) {
-        const int32_t got = m_read(m_context, data + size, int32_t(BlockSize));
-        m_ended = got <= 0 || size_t(got) > BlockSize;
-        if (!m_ended) {
-            if (m_lowFirst)
+    uint8_t *const data = input_.get();
+    size_t size = size_t(end_ - next_);
+    if (!ended_)
+        std::memmove(data, next_, size), next_ = data;
+    while (size < LongestGroup && !ended_) {
+        const int32_t got = read_(context_, data + size, int32_t(BlockSize));
+        ended_ = got <= 0 || size_t(got) > BlockSize;
+        if (!ended_) {
+            if (lowFirst_)
                 reverse_bit_order(data + size, size_t(got));
             size += size_t(got);
         }
     }
-    m_end = m_next + size;
-    return size > 0 && (*m_next == 128 || size > (*m_next < 128 ? *m_next + size_t(1) : 1));
+    end_ = next_ + size;
+    return size > 0 && (*next_ == 128 || size > (*next_ < 128 ? *next_ + size_t(1) : 1));
 }
 
 bool PackBitsDecoder::line(uint8_t *out, size_t length)
 {
-    if (m_line.size() < length + LongestGroup + Step)
-        m_line.resize(length + LongestGroup + Step);
-    uint8_t *to = m_line.data(), *const end = to + length;
-    const uint8_t *next = m_next, *inputEnd = m_end;
+    if (line_.size() < length + LongestGroup + Step)
+        line_.resize(length + LongestGroup + Step);
+    uint8_t *to = line_.data(), *const end = to + length;
+    const uint8_t *next = next_, *inputEnd = end_;
     while (to < end) {
         if (inputEnd - next < ptrdiff_t(LongestGroup)) [[unlikely]] {
-            m_next = next;
+            next_ = next;
             if (!whole_group())
                 return false;
-            next = m_next;
-            inputEnd = m_end;
+            next = next_;
+            inputEnd = end_;
         }
         const unsigned control = *next++;
         if (control < 128) {
@@ -75,7 +75,7 @@ bool PackBitsDecoder::line(uint8_t *out, size_t length)
             to += count;
         }
     }
-    m_next = next;
-    std::memcpy(out, m_line.data(), length);
+    next_ = next;
+    std::memcpy(out, line_.data(), length);
     return true;
 }

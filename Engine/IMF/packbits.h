@@ -22,11 +22,11 @@ public:
 private:
     bool whole_group();
 
-    CODEC_READ m_read;
-    void *m_context;
-    const bool m_lowFirst;
-    bool m_ended = false;
-    std::unique_ptr<uint8_t[]> m_input;
-    std::vector<uint8_t> m_line;
-    const uint8_t *m_next, *m_end;
+    CODEC_READ read_;
+    void *context_;
+    const bool lowFirst_;
+    bool ended_ = false;
+    std::unique_ptr<uint8_t[]> input_;
+    std::vector<uint8_t> line_;
+    const uint8_t *next_, *end_;
 };

@@ -27,6 +27,6 @@ public:
     void commit();
 
 private:
-    const std::string m_path;
-    std::unique_ptr<FileReplacement> m_new;
+    const std::string path_;
+    std::unique_ptr<FileReplacement> new_;
 };

@@ -51,15 +51,15 @@ std::vector<uint32_t> dcx_table(ByteFile &file)
 
 void PcxReader::read_header(int32_t, Page &page)
 {
-    read_page(page, 0, m_file.limit());
+    read_page(page, 0, file_.limit());
     page.format = FF_PCX;
 }
 
 void PcxReader::read_page(Page &page, uint32_t start, uint32_t end)
 {
     uint8_t head[HeadSize];
-    m_file.seek(start);
-    m_file.read(head, HeadSize);
+    file_.seek(start);
+    file_.read(head, HeadSize);
     const int version = head[1], depth = head[3], planes = head[65];
     if (head[0] != 10 || version > 5 || version == 1 || head[2] != 1)
         throw ZOV_IMF_FORMAT;
@@ -74,13 +74,13 @@ void PcxReader::read_page(Page &page, uint32_t start, uint32_t end)
     page.inverted = bits == 1;
     page.layout = planes == 3 ? CONV_PLANE_LINES : 0;
     page.fit(end - start);
-    m_planeBytes = low16(head + 66);
-    if (m_planeBytes < size_t(page.lineBytes))
+    planeBytes_ = low16(head + 66);
+    if (planeBytes_ < size_t(page.lineBytes))
         throw ZOV_IMF_FORMAT;
-    m_row.resize(m_planeBytes * size_t(planes));
-    m_plane = 0;
+    row_.resize(planeBytes_ * size_t(planes));
+    plane_ = 0;
     read_palette(page, head, start, end);
-    m_input.start(start + HeadSize, end - start - HeadSize);
+    input_.start(start + HeadSize, end - start - HeadSize);
 }
 
 // 16 colours stand in the header, unless it holds nothing or a ramp of greys; 256 stand behind the page.
@@ -95,11 +95,11 @@ void PcxReader::read_palette(Page &page, const uint8_t *head, uint32_t start, ui
             page.palette = palette;
     } else if (page.bitsPerPixel == 8 && head[1] == 5 && end - start > HeadSize + PaletteSize) {
         uint8_t mark = 0;
-        m_file.seek(end - PaletteSize);
-        m_file.read(&mark, 1);
+        file_.seek(end - PaletteSize);
+        file_.read(&mark, 1);
         if (mark != PaletteMark)
             return;
-        m_file.read(palette.data(), palette.size());
+        file_.read(palette.data(), palette.size());
         page.palette = palette;
     }
 }
@@ -107,12 +107,12 @@ void PcxReader::read_palette(Page &page, const uint8_t *head, uint32_t start, ui
 // A byte above 192 is a count for the byte behind it. Runs go on from plane to plane but end with their row.
 void PcxReader::read_row()
 {
-    uint8_t *to = m_row.data(), *const end = to + m_row.size();
+    uint8_t *to = row_.data(), *const end = to + row_.size();
     while (to < end) {
-        int value = m_input.byte(), count = 1;
+        int value = input_.byte(), count = 1;
         if (value >= 192) {
             count = value & 63;
-            value = m_input.byte();
+            value = input_.byte();
         }
         if (value < 0)
             throw ZOV_IMF_LINE;
@@ -124,27 +124,27 @@ void PcxReader::read_row()
 
 bool PcxReader::read_line(uint8_t *out)
 {
-    if (m_plane == 0)
+    if (plane_ == 0)
         read_row();
-    std::memcpy(out, m_row.data() + m_plane * m_planeBytes, size_t(page().lineBytes));
-    m_plane = (m_plane + 1) % (m_row.size() / m_planeBytes);
+    std::memcpy(out, row_.data() + plane_ * planeBytes_, size_t(page().lineBytes));
+    plane_ = (plane_ + 1) % (row_.size() / planeBytes_);
     return true;
 }
 
 int32_t DcxReader::count_pages()
 {
-    m_pages = dcx_table(m_file);
-    return int32_t(m_pages.size());
+    pages_ = dcx_table(file_);
+    return int32_t(pages_.size());
 }
 
 void DcxReader::read_header(int32_t number, Page &page)
 {
     // A page ends where the next one in the file begins, whatever their order in the table.
-    const uint32_t start = m_pages[size_t(number)];
-    uint32_t end = m_file.limit();
+    const uint32_t start = pages_[size_t(number)];
+    uint32_t end = file_.limit();
     if (start >= end)
         throw ZOV_IMF_READ;
-    for (const uint32_t other : m_pages)
+    for (const uint32_t other : pages_)
         if (other > start)
             end = std::min(end, other);
     read_page(page, start, end);
@@ -155,7 +155,7 @@ void DcxReader::read_header(int32_t number, Page &page)
 
 void PcxWriter::start(const PageToWrite &page)
 {
-    if (m_file.size())
+    if (file_.size())
         throw ZOV_IMF_NOT_EMPTY;
     start_page(page, 0);
 }
@@ -164,93 +164,93 @@ void PcxWriter::start_page(const PageToWrite &page, uint32_t position)
 {
     if (page.width > UINT16_MAX + 1 || page.height > UINT16_MAX + 1)
         throw ZOV_IMF_SIZE;
-    m_page = page;
-    m_lines = 0;
-    m_start = position;
-    m_plane.resize((page.bitsPerPixel == 24 ? size_t(page.width) : page.line_bytes()) + 1);
-    m_output.start(position + HeadSize);
+    page_ = page;
+    lines_ = 0;
+    start_ = position;
+    plane_.resize((page.bitsPerPixel == 24 ? size_t(page.width) : page.line_bytes()) + 1);
+    output_.start(position + HeadSize);
 }
 
 void PcxWriter::line(const uint8_t *pixels)
 {
-    const size_t bytes = m_plane.size() - 1;
-    for (int plane = 0; plane < (m_page.bitsPerPixel == 24 ? 3 : 1); ++plane) {
-        if (m_page.bitsPerPixel == 24)
-            Column8ToRow(pixels + plane, m_plane.data(), m_page.width, 3, 1);
-        else if (m_page.bitsPerPixel == 1)
-            std::transform(pixels, pixels + bytes, m_plane.begin(), [](uint8_t b) { return uint8_t(~b); });
+    const size_t bytes = plane_.size() - 1;
+    for (int plane = 0; plane < (page_.bitsPerPixel == 24 ? 3 : 1); ++plane) {
+        if (page_.bitsPerPixel == 24)
+            Column8ToRow(pixels + plane, plane_.data(), page_.width, 3, 1);
+        else if (page_.bitsPerPixel == 1)
+            std::transform(pixels, pixels + bytes, plane_.begin(), [](uint8_t b) { return uint8_t(~b); });
         else
-            std::copy_n(pixels, bytes, m_plane.begin());
-        m_plane[bytes] = 0; // makes the length even
+            std::copy_n(pixels, bytes, plane_.begin());
+        plane_[bytes] = 0; // makes the length even
         write_runs((bytes + 1) / 2 * 2);
     }
-    ++m_lines;
+    ++lines_;
 }
 
 void PcxWriter::write_runs(size_t bytes)
 {
     for (size_t i = 0; i < bytes;) {
-        const uint8_t value = m_plane[i];
+        const uint8_t value = plane_[i];
         size_t count = 1;
-        while (count < 63 && i + count < bytes && m_plane[i + count] == value)
+        while (count < 63 && i + count < bytes && plane_[i + count] == value)
             ++count;
         if (count > 1 || value >= 192)
-            m_output.byte(uint8_t(192 + count));
-        m_output.byte(value);
+            output_.byte(uint8_t(192 + count));
+        output_.byte(value);
         i += count;
     }
 }
 
 void PcxWriter::finish()
 {
-    const uint32_t bits = m_page.bitsPerPixel;
+    const uint32_t bits = page_.bitsPerPixel;
     if (bits == 8) {
-        m_output.byte(PaletteMark);
-        if (m_page.palette)
-            m_output.write(m_page.palette->data(), m_page.palette->size());
-        for (int i = 0; i < 3 * 256 && !m_page.palette; ++i)
-            m_output.byte(uint8_t(i / 3));
+        output_.byte(PaletteMark);
+        if (page_.palette)
+            output_.write(page_.palette->data(), page_.palette->size());
+        for (int i = 0; i < 3 * 256 && !page_.palette; ++i)
+            output_.byte(uint8_t(i / 3));
     }
-    m_output.flush();
+    output_.flush();
 
     uint8_t head[HeadSize] = {10, uint8_t(bits == 1 ? 3 : 5), 1, uint8_t(bits == 24 ? 8 : bits)};
-    put_low16(head + 8, uint32_t(m_page.width - 1));
-    put_low16(head + 10, uint32_t(m_lines - 1));
-    put_low16(head + 12, uint32_t(m_page.xres));
-    put_low16(head + 14, uint32_t(m_page.yres));
+    put_low16(head + 8, uint32_t(page_.width - 1));
+    put_low16(head + 10, uint32_t(lines_ - 1));
+    put_low16(head + 12, uint32_t(page_.xres));
+    put_low16(head + 14, uint32_t(page_.yres));
     for (uint32_t i = 0; i < 48 && bits == 4; ++i)
         head[SmallPalette + i] = uint8_t(i / 3 * 17);
     head[65] = bits == 24 ? 3 : 1;
-    put_low16(head + 66, uint32_t(m_plane.size() / 2 * 2));
+    put_low16(head + 66, uint32_t(plane_.size() / 2 * 2));
     put_low16(head + 68, bits == 1 || bits == 24 ? 1 : 2);
-    m_file.seek(m_start);
-    m_file.write(head, HeadSize);
+    file_.seek(start_);
+    file_.write(head, HeadSize);
 }
 
 void DcxWriter::start(const PageToWrite &page)
 {
-    const uint32_t end = m_file.size();
-    m_newFile = end == 0;
-    if (!m_newFile && !page.append)
+    const uint32_t end = file_.size();
+    newFile_ = end == 0;
+    if (!newFile_ && !page.append)
         throw ZOV_IMF_NOT_EMPTY;
-    m_number = m_newFile ? 0 : int32_t(dcx_table(m_file).size());
-    if (m_number >= int32_t(MostDcxPages))
+    number_ = newFile_ ? 0 : int32_t(dcx_table(file_).size());
+    if (number_ >= int32_t(MostDcxPages))
         throw ZOV_IMF_PAGE;
-    m_position = m_newFile ? FirstDcxPage : end;
-    start_page(page, m_position);
+    position_ = newFile_ ? FirstDcxPage : end;
+    start_page(page, position_);
 }
 
 void DcxWriter::finish()
 {
     PcxWriter::finish();
-    if (m_newFile) {
+    if (newFile_) {
         uint8_t table[FirstDcxPage] = {};
         put_low32(table, DcxMagic);
-        m_file.seek(0);
-        m_file.write(table, sizeof table);
+        file_.seek(0);
+        file_.write(table, sizeof table);
     }
     uint8_t number[4];
-    put_low32(number, m_position);
-    m_file.seek(4 + 4 * uint32_t(m_number));
-    m_file.write(number, 4);
+    put_low32(number, position_);
+    file_.seek(4 + 4 * uint32_t(number_));
+    file_.write(number, 4);
 }

@@ -8,7 +8,7 @@
 
 class PcxReader : public ImageReader {
 public:
-    explicit PcxReader(ByteFile file, int32_t type = FT_PCX) : ImageReader(std::move(file), type), m_input(m_file) {}
+    explicit PcxReader(ByteFile file, int32_t type = FT_PCX) : ImageReader(std::move(file), type), input_(file_) {}
 
 protected:
     void read_header(int32_t number, Page &page) override;
@@ -21,9 +21,9 @@ private:
 
     void read_row();
 
-    BlockInput m_input;
-    std::vector<uint8_t> m_row; // all planes
-    size_t m_planeBytes = 0, m_plane = 0;
+    BlockInput input_;
+    std::vector<uint8_t> row_; // all planes
+    size_t planeBytes_ = 0, plane_ = 0;
 };
 
 class DcxReader : public PcxReader {
@@ -35,7 +35,7 @@ protected:
     void read_header(int32_t number, Page &page) override;
 
 private:
-    std::vector<uint32_t> m_pages;
+    std::vector<uint32_t> pages_;
 };
 
 class PcxWriter : public ImageWriter {
@@ -51,8 +51,8 @@ protected:
 private:
     void write_runs(size_t bytes);
 
-    uint32_t m_start = 0;
-    std::vector<uint8_t> m_plane;
+    uint32_t start_ = 0;
+    std::vector<uint8_t> plane_;
 };
 
 class DcxWriter : public PcxWriter {
@@ -62,6 +62,6 @@ public:
     void finish() override;
 
 private:
-    uint32_t m_position = 0;
-    bool m_newFile = false;
+    uint32_t position_ = 0;
+    bool newFile_ = false;
 };

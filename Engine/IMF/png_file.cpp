@@ -147,9 +147,9 @@ PngReader::~PngReader() = default;
 
 void PngReader::read_header(int32_t, Page &page)
 {
-    m_library = std::make_unique<Library>(m_file);
-    Library &library = *m_library;
-    library.input.start(0, m_file.limit());
+    library_ = std::make_unique<Library>(file_);
+    Library &library = *library_;
+    library.input.start(0, file_.limit());
     const auto attempt_or_fail = [&](const auto &work) {
         if (!attempt(library.errors, work))
             throw tagZOVERR(ZovSetError(ZOV_FILE_READ, 0, library.errors.text));
@@ -161,7 +161,7 @@ void PngReader::read_header(int32_t, Page &page)
     page.yres = dots_per_inch(png_get_y_pixels_per_meter(library.png, library.info));
     page.format = FF_PNG;
     attempt_or_fail([&] { library.choose_form(page); });
-    page.fit(m_file.limit());
+    page.fit(file_.limit());
     attempt_or_fail([&] {
         library.interlaced = png_set_interlace_handling(library.png) > 1;
         png_read_update_info(library.png, library.info);
@@ -173,7 +173,7 @@ void PngReader::read_header(int32_t, Page &page)
 
 bool PngReader::read_line(uint8_t *out)
 {
-    Library &library = *m_library;
+    Library &library = *library_;
     const size_t height = size_t(page().height);
     if (library.interlaced && library.body.empty()) {
         library.body.assign(library.rowBytes * height, page().inverted ? uint8_t(~page().white()) : page().white());
@@ -250,35 +250,35 @@ PngWriter::~PngWriter() = default;
 
 void PngWriter::start(const PageToWrite &page)
 {
-    if (m_file.size())
+    if (file_.size())
         throw ZOV_IMF_NOT_EMPTY;
-    m_page = page;
-    m_output.start(0);
-    m_greys.reset();
+    page_ = page;
+    output_.start(0);
+    greys_.reset();
     if (page.palette && all_grey(*page.palette))
-        m_greys = page.palette;
-    if (page.bitsPerPixel == 1 || m_greys)
-        m_line.resize(page.line_bytes());
-    m_library = std::make_unique<Library>(m_output);
-    const bool indexed = page.palette && !m_greys;
-    if (!attempt(m_library->errors, [&] { m_library->write_info(page, indexed); }))
+        greys_ = page.palette;
+    if (page.bitsPerPixel == 1 || greys_)
+        line_.resize(page.line_bytes());
+    library_ = std::make_unique<Library>(output_);
+    const bool indexed = page.palette && !greys_;
+    if (!attempt(library_->errors, [&] { library_->write_info(page, indexed); }))
         throw ZOV_FILE_WRITE;
 }
 
 void PngWriter::line(const uint8_t *pixels)
 {
-    if (m_page.bitsPerPixel == 1)
-        std::transform(pixels, pixels + m_line.size(), m_line.begin(), [](uint8_t b) { return uint8_t(~b); });
-    else if (m_greys)
-        std::transform(pixels, pixels + m_line.size(), m_line.begin(), [&](uint8_t i) { return (*m_greys)[3u * i]; });
-    const uint8_t *row = m_line.empty() ? pixels : m_line.data();
-    if (!attempt(m_library->errors, [&] { png_write_row(m_library->png, row); }))
+    if (page_.bitsPerPixel == 1)
+        std::transform(pixels, pixels + line_.size(), line_.begin(), [](uint8_t b) { return uint8_t(~b); });
+    else if (greys_)
+        std::transform(pixels, pixels + line_.size(), line_.begin(), [&](uint8_t i) { return (*greys_)[3u * i]; });
+    const uint8_t *row = line_.empty() ? pixels : line_.data();
+    if (!attempt(library_->errors, [&] { png_write_row(library_->png, row); }))
         throw ZOV_FILE_WRITE;
 }
 
 void PngWriter::finish()
 {
-    if (!attempt(m_library->errors, [&] { png_write_end(m_library->png, nullptr); }))
+    if (!attempt(library_->errors, [&] { png_write_end(library_->png, nullptr); }))
         throw ZOV_FILE_WRITE;
-    m_output.flush();
+    output_.flush();
 }

@@ -18,7 +18,7 @@ protected:
 
 private:
     struct Library;
-    std::unique_ptr<Library> m_library;
+    std::unique_ptr<Library> library_;
 };
 
 class PngWriter : public ImageWriter {
@@ -32,7 +32,7 @@ public:
 
 private:
     struct Library;
-    std::unique_ptr<Library> m_library;
-    std::vector<uint8_t> m_line;
-    std::optional<Palette> m_greys; // 8-bit pixels become these
+    std::unique_ptr<Library> library_;
+    std::vector<uint8_t> line_;
+    std::optional<Palette> greys_; // 8-bit pixels become these
 };

@@ -89,21 +89,21 @@ int32_t write_page(ByteFile file, int32_t format, CImage &image, const RECT *rec
     return writer->page_number();
 }
 
-PageTarget::PageTarget(const std::string &path, bool append) : m_path(path)
+PageTarget::PageTarget(const std::string &path, bool append) : path_(path)
 {
     if (path.empty())
         throw ZOV_IMF_NO_FILE;
     if (append && has_content(path))
         return;
-    m_new = std::make_unique<FileReplacement>(path);
-    if (m_new->open())
+    new_ = std::make_unique<FileReplacement>(path);
+    if (new_->open())
         throw ZOV_IMF_NO_FILE;
 }
 
-ByteFile PageTarget::file() { return m_new ? ByteFile(m_new->handle()) : ByteFile(m_path, ZOV_READ_WRITE); }
+ByteFile PageTarget::file() { return new_ ? ByteFile(new_->handle()) : ByteFile(path_, ZOV_READ_WRITE); }
 
 void PageTarget::commit()
 {
-    if (m_new && m_new->commit())
+    if (new_ && new_->commit())
         throw ZOV_IMF_WRITE;
 }

@@ -13,8 +13,8 @@ protected:
     bool read_line(uint8_t *out) override;
 
 private:
-    BlockInput m_input;
-    size_t m_lineBytes = 0;
+    BlockInput input_;
+    size_t lineBytes_ = 0;
 };
 
 class SimpleWriter : public ImageWriter {

@@ -21,26 +21,26 @@ uint32_t size_of(uint16_t type)
 
 } // namespace
 
-TiffDirectory::TiffDirectory(ByteFile &file, bool highFirst, uint32_t position) : m_file(file), m_highFirst(highFirst)
+TiffDirectory::TiffDirectory(ByteFile &file, bool highFirst, uint32_t position) : file_(file), highFirst_(highFirst)
 {
     uint8_t count[2];
     file.seek(position);
     file.read(count, 2);
     std::vector<uint8_t> raw(size_t(number16(count, highFirst)) * EntrySize);
     file.read(raw.data(), raw.size());
-    m_entries.reserve(raw.size() / EntrySize);
+    entries_.reserve(raw.size() / EntrySize);
     for (size_t at = 0; at < raw.size(); at += EntrySize) {
         const uint8_t *b = raw.data() + at;
         TiffEntry entry = {number16(b, highFirst), number16(b + 2, highFirst), number32(b + 4, highFirst), 0};
         const bool inside = uint64_t(entry.count) * size_of(entry.type) <= 4;
         entry.position = inside ? position + 2 + uint32_t(at) + 8 : number32(b + 8, highFirst);
-        m_entries.push_back(entry);
+        entries_.push_back(entry);
     }
 }
 
 const TiffEntry *TiffDirectory::find(TiffTag tag) const
 {
-    for (const TiffEntry &entry : m_entries)
+    for (const TiffEntry &entry : entries_)
         if (entry.tag == tag)
             return &entry;
     return nullptr;
@@ -55,12 +55,12 @@ uint32_t TiffDirectory::value(TiffTag tag, uint32_t missing) const
 
 std::vector<uint8_t> TiffDirectory::bytes(const TiffEntry &entry, size_t most) const
 {
-    const uint32_t end = m_file.limit();
+    const uint32_t end = file_.limit();
     const uint64_t wanted = uint64_t(std::min<size_t>(entry.count, most)) * size_of(entry.type);
     std::vector<uint8_t> bytes(entry.position < end ? std::min<uint64_t>(wanted, end - entry.position) : 0);
     if (!bytes.empty()) {
-        m_file.seek(entry.position);
-        bytes.resize(m_file.read_some(bytes.data(), bytes.size()));
+        file_.seek(entry.position);
+        bytes.resize(file_.read_some(bytes.data(), bytes.size()));
     }
     return bytes;
 }
@@ -74,7 +74,7 @@ std::vector<uint32_t> TiffDirectory::values(const TiffEntry &entry, size_t most)
     std::vector<uint32_t> values(raw.size() / size);
     for (size_t i = 0; i < values.size(); ++i) {
         const uint8_t *b = raw.data() + i * size;
-        values[i] = size == 1 ? *b : size == 2 ? number16(b, m_highFirst) : number32(b, m_highFirst);
+        values[i] = size == 1 ? *b : size == 2 ? number16(b, highFirst_) : number32(b, highFirst_);
     }
     return values;
 }
@@ -87,8 +87,8 @@ double TiffDirectory::rational(TiffTag tag) const
     const std::vector<uint8_t> raw = bytes(*entry, 1);
     if (raw.size() < 8)
         throw ZOV_IMF_READ;
-    const uint32_t below = number32(raw.data() + 4, m_highFirst);
-    return below ? double(number32(raw.data(), m_highFirst)) / below : 0;
+    const uint32_t below = number32(raw.data() + 4, highFirst_);
+    return below ? double(number32(raw.data(), highFirst_)) / below : 0;
 }
 
 TiffChain::TiffChain(ByteFile &file, size_t wanted)

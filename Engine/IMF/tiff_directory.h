@@ -38,9 +38,9 @@ public:
     double rational(TiffTag tag) const; // 0 when there is none
 
 private:
-    ByteFile &m_file;
-    const bool m_highFirst;
-    std::vector<TiffEntry> m_entries;
+    ByteFile &file_;
+    const bool highFirst_;
+    std::vector<TiffEntry> entries_;
 };
 
 // Where the directories lie and which four bytes lead to each.

@@ -31,19 +31,19 @@ bool darker_first(const Palette &palette)
 
 } // namespace
 
-TiffReader::TiffReader(ByteFile file) : ImageReader(std::move(file), FT_TIFF), m_input(m_file) {}
+TiffReader::TiffReader(ByteFile file) : ImageReader(std::move(file), FT_TIFF), input_(file_) {}
 TiffReader::~TiffReader() = default;
 
 int32_t TiffReader::count_pages()
 {
-    m_chain = std::make_unique<TiffChain>(m_file);
-    return int32_t(m_chain->directories.size()) + m_chain->cut; // a lost page counts, so that its loss is noticed
+    chain_ = std::make_unique<TiffChain>(file_);
+    return int32_t(chain_->directories.size()) + chain_->cut; // a lost page counts, so that its loss is noticed
 }
 
 void TiffReader::read_header(int32_t number, Page &page)
 {
-    m_tiff = std::make_unique<TiffPage>(m_file, *m_chain, number);
-    const TiffPage &tiff = *m_tiff;
+    tiff_ = std::make_unique<TiffPage>(file_, *chain_, number);
+    const TiffPage &tiff = *tiff_;
     set_read_description(tiff.description);
     page.width = tiff.width;
     page.height = tiff.height;
@@ -59,74 +59,74 @@ void TiffReader::read_header(int32_t number, Page &page)
     } else {
         page.inverted = tiff.photometric == WhiteIsZero;
     }
-    m_jpeg.reset();
+    jpeg_.reset();
     if (page.format == FF_TIFJPG) {
-        m_jpeg = std::make_unique<JpegSource>();
-        m_jpeg->open_tiff(m_file, tiff);
-        if (m_jpeg->header().bitsPerPixel != tiff.bitsPerPixel)
+        jpeg_ = std::make_unique<JpegSource>();
+        jpeg_->open_tiff(file_, tiff);
+        if (jpeg_->header().bitsPerPixel != tiff.bitsPerPixel)
             throw ZOV_IMF_UNSUPPORTED;
-        page.width = m_jpeg->header().width;
-        page.height = m_jpeg->header().height;
+        page.width = jpeg_->header().width;
+        page.height = jpeg_->header().height;
     }
-    page.fit(m_file.limit());
-    m_lineBytes = tiff.planes ? size_t(tiff.width) : (size_t(tiff.width) * tiff.bitsPerPixel + 7) / 8;
+    page.fit(file_.limit());
+    lineBytes_ = tiff.planes ? size_t(tiff.width) : (size_t(tiff.width) * tiff.bitsPerPixel + 7) / 8;
     start_decoder();
 }
 
 void TiffReader::start_decoder()
 {
-    const TiffPage &tiff = *m_tiff;
-    m_fax.reset();
-    m_packBits.reset();
-    m_lzw.reset();
-    m_row = 0;
-    m_strip = 0;
-    m_line.resize(tiff.bitsPerPixel == 32 || tiff.bitsPerPixel == 2 ? m_lineBytes : 0);
+    const TiffPage &tiff = *tiff_;
+    fax_.reset();
+    packBits_.reset();
+    lzw_.reset();
+    row_ = 0;
+    strip_ = 0;
+    line_.resize(tiff.bitsPerPixel == 32 || tiff.bitsPerPixel == 2 ? lineBytes_ : 0);
     switch (tiff.format()) {
     case FF_TIFHU:
     case FF_TIFG31:
     case FF_TIFG4:
-        m_fax = std::make_unique<CG3G4>();
-        if (const ZOVERR code = m_fax->DecodeInit(BlockInput::pull, &m_input, tiff.width, tiff.compression,
+        fax_ = std::make_unique<CG3G4>();
+        if (const ZOVERR code = fax_->DecodeInit(BlockInput::pull, &input_, tiff.width, tiff.compression,
                                                   int32_t(tiff.t4Options), 1, 0))
             throw tagZOVERR(code);
         break;
-    case FF_TIFPB: m_packBits = std::make_unique<PackBitsDecoder>(BlockInput::pull, &m_input, false); break;
-    case FF_TIFLZW: m_lzw = std::make_unique<LzwDecoder>(BlockInput::pull, &m_input, LzwForm::Tiff, 8); break;
+    case FF_TIFPB: packBits_ = std::make_unique<PackBitsDecoder>(BlockInput::pull, &input_, false); break;
+    case FF_TIFLZW: lzw_ = std::make_unique<LzwDecoder>(BlockInput::pull, &input_, LzwForm::Tiff, 8); break;
     default: break;
     }
 }
 
 void TiffReader::start_strip()
 {
-    const TiffPage &tiff = *m_tiff;
+    const TiffPage &tiff = *tiff_;
     TiffPage::Strip strip = {0, 0};
-    if (m_strip < tiff.strips.size())
-        strip = tiff.strips[m_strip++];
+    if (strip_ < tiff.strips.size())
+        strip = tiff.strips[strip_++];
     if (tiff.strips.size() == 1) // its length is often wrong, and not needed
-        strip.size = m_file.limit() - strip.offset;
-    m_input.start(strip.offset, strip.size, tiff.fillOrder == 2);
-    if (m_fax)
-        m_fax->Reset();
-    if (m_packBits)
-        m_packBits->restart();
-    if (m_lzw)
-        m_lzw->restart();
+        strip.size = file_.limit() - strip.offset;
+    input_.start(strip.offset, strip.size, tiff.fillOrder == 2);
+    if (fax_)
+        fax_->Reset();
+    if (packBits_)
+        packBits_->restart();
+    if (lzw_)
+        lzw_->restart();
 }
 
 bool TiffReader::read_line(uint8_t *out)
 {
-    const TiffPage &tiff = *m_tiff;
-    if (m_jpeg)
-        return m_jpeg->line(out);
-    if (m_row == tiff.height) // of a plane
-        m_row = 0;
-    if (m_row++ % tiff.rowsPerStrip == 0)
+    const TiffPage &tiff = *tiff_;
+    if (jpeg_)
+        return jpeg_->line(out);
+    if (row_ == tiff.height) // of a plane
+        row_ = 0;
+    if (row_++ % tiff.rowsPerStrip == 0)
         start_strip();
-    uint8_t *const line = m_line.empty() ? out : m_line.data();
+    uint8_t *const line = line_.empty() ? out : line_.data();
     if (!decode(line))
         return false;
-    if (m_lzw && tiff.predictor == 2)
+    if (lzw_ && tiff.predictor == 2)
         undo_differences(line);
     if (tiff.bitsPerPixel == 32)
         rgb_of_cmyk(line, out, tiff.width);
@@ -137,13 +137,13 @@ bool TiffReader::read_line(uint8_t *out)
 
 bool TiffReader::decode(uint8_t *out)
 {
-    if (m_fax)
-        return m_fax->DecodeBuffer(out) == ZOV_OK;
-    if (m_packBits)
-        return m_packBits->line(out, m_lineBytes);
-    if (m_lzw)
-        return m_lzw->read(out, m_lineBytes) == m_lineBytes;
-    if (m_input.read(out, m_lineBytes) != m_lineBytes)
+    if (fax_)
+        return fax_->DecodeBuffer(out) == ZOV_OK;
+    if (packBits_)
+        return packBits_->line(out, lineBytes_);
+    if (lzw_)
+        return lzw_->read(out, lineBytes_) == lineBytes_;
+    if (input_.read(out, lineBytes_) != lineBytes_)
         throw ZOV_IMF_READ;
     return true;
 }
@@ -151,7 +151,7 @@ bool TiffReader::decode(uint8_t *out)
 // Each byte was stored as its distance from the same colour of the pixel before.
 void TiffReader::undo_differences(uint8_t *line) const
 {
-    const size_t sample = m_tiff->planes ? 1 : m_tiff->bitsPerPixel / 8;
-    for (size_t i = sample; i < m_lineBytes; ++i)
+    const size_t sample = tiff_->planes ? 1 : tiff_->bitsPerPixel / 8;
+    for (size_t i = sample; i < lineBytes_; ++i)
         line[i] = uint8_t(line[i] + line[i - sample]);
 }

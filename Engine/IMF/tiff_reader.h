@@ -25,15 +25,15 @@ private:
     bool decode(uint8_t *out);
     void undo_differences(uint8_t *line) const;
 
-    std::unique_ptr<TiffChain> m_chain;
-    std::unique_ptr<TiffPage> m_tiff;
-    BlockInput m_input;
-    std::unique_ptr<CG3G4> m_fax;
-    std::unique_ptr<PackBitsDecoder> m_packBits;
-    std::unique_ptr<LzwDecoder> m_lzw;
-    std::unique_ptr<JpegSource> m_jpeg;
-    int32_t m_row = 0;      // of the current plane
-    size_t m_strip = 0;     // the next one
-    size_t m_lineBytes = 0; // as they are stored
-    std::vector<uint8_t> m_line;
+    std::unique_ptr<TiffChain> chain_;
+    std::unique_ptr<TiffPage> tiff_;
+    BlockInput input_;
+    std::unique_ptr<CG3G4> fax_;
+    std::unique_ptr<PackBitsDecoder> packBits_;
+    std::unique_ptr<LzwDecoder> lzw_;
+    std::unique_ptr<JpegSource> jpeg_;
+    int32_t row_ = 0;      // of the current plane
+    size_t strip_ = 0;     // the next one
+    size_t lineBytes_ = 0; // as they are stored
+    std::vector<uint8_t> line_;
 };

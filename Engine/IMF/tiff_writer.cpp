@@ -32,21 +32,21 @@ uint16_t compression_of(int32_t format)
 class DirectoryBlock {
 public:
     DirectoryBlock(uint32_t position, bool highFirst, uint16_t entries)
-        : m_highFirst(highFirst), m_position(position), m_bytes(2 + 12 * size_t(entries) + 4)
+        : highFirst_(highFirst), position_(position), bytes_(2 + 12 * size_t(entries) + 4)
     {
         put16(0, entries);
     }
 
     void entry(TiffTag tag, TiffType type, uint32_t count, uint32_t value)
     {
-        put16(m_next, tag);
-        put16(m_next + 2, type);
-        put32(m_next + 4, count);
+        put16(next_, tag);
+        put16(next_ + 2, type);
+        put32(next_ + 4, count);
         if (type == TiffShort && count == 1)
-            put16(m_next + 8, value);
+            put16(next_ + 8, value);
         else
-            put32(m_next + 8, value);
-        m_next += 12;
+            put32(next_ + 8, value);
+        next_ += 12;
     }
     // A number that old readers expect in 16 bits.
     void size_entry(TiffTag tag, uint32_t value) { entry(tag, value > UINT16_MAX ? TiffLong : TiffShort, 1, value); }
@@ -55,34 +55,34 @@ public:
         const size_t length = text.size() + 1;
         entry(tag, TiffAscii, uint32_t(length), length > 4 ? end() : 0);
         if (length > 4)
-            m_bytes.insert(m_bytes.end(), text.c_str(), text.c_str() + length);
+            bytes_.insert(bytes_.end(), text.c_str(), text.c_str() + length);
         else
-            std::copy_n(text.c_str(), length, m_bytes.begin() + ptrdiff_t(m_next) - 4);
+            std::copy_n(text.c_str(), length, bytes_.begin() + ptrdiff_t(next_) - 4);
     }
 
     // Where the next value behind the directory will lie.
-    uint32_t end() const { return m_position + uint32_t(m_bytes.size()); }
+    uint32_t end() const { return position_ + uint32_t(bytes_.size()); }
     void value16(uint32_t value)
     {
-        m_bytes.resize(m_bytes.size() + 2);
-        put16(m_bytes.size() - 2, value);
+        bytes_.resize(bytes_.size() + 2);
+        put16(bytes_.size() - 2, value);
     }
     void value32(uint32_t value)
     {
-        m_bytes.resize(m_bytes.size() + 4);
-        put32(m_bytes.size() - 4, value);
+        bytes_.resize(bytes_.size() + 4);
+        put32(bytes_.size() - 4, value);
     }
 
-    const std::vector<uint8_t> &bytes() const { return m_bytes; }
+    const std::vector<uint8_t> &bytes() const { return bytes_; }
 
 private:
-    void put16(size_t at, uint32_t value) { (m_highFirst ? put_high16 : put_low16)(&m_bytes[at], value); }
-    void put32(size_t at, uint32_t value) { (m_highFirst ? put_high32 : put_low32)(&m_bytes[at], value); }
+    void put16(size_t at, uint32_t value) { (highFirst_ ? put_high16 : put_low16)(&bytes_[at], value); }
+    void put32(size_t at, uint32_t value) { (highFirst_ ? put_high32 : put_low32)(&bytes_[at], value); }
 
-    const bool m_highFirst;
-    const uint32_t m_position;
-    std::vector<uint8_t> m_bytes;
-    size_t m_next = 2; // entry
+    const bool highFirst_;
+    const uint32_t position_;
+    std::vector<uint8_t> bytes_;
+    size_t next_ = 2; // entry
 };
 
 } // namespace
@@ -105,52 +105,52 @@ void TiffWriter::start(const PageToWrite &page)
     else if (page.bitsPerPixel == 1)
         origin.photometric = page.photometric;
     place(page, origin);
-    m_lines = 0;
+    lines_ = 0;
     start_coder(page);
 }
 
 // Finds the place of the new page.
 void TiffWriter::place(const PageToWrite &page, TiffOrigin origin)
 {
-    m_page = page;
-    m_origin = std::move(origin);
+    page_ = page;
+    origin_ = std::move(origin);
     if (page.format == FF_TIFJPG && page.palette) { // written in colour
-        m_page.bitsPerPixel = 24;
-        m_page.palette.reset();
+        page_.bitsPerPixel = 24;
+        page_.palette.reset();
     }
-    const uint32_t end = m_file.size();
-    m_chain.reset();
+    const uint32_t end = file_.size();
+    chain_.reset();
     if (end) {
         if (!page.append)
             throw ZOV_IMF_NOT_EMPTY;
-        m_chain = std::make_unique<TiffChain>(m_file);
-        if (m_chain->broken)
+        chain_ = std::make_unique<TiffChain>(file_);
+        if (chain_->broken)
             throw ZOV_IMF_READ;
     }
-    m_directory = end ? end : FirstDirectory;
-    m_number = m_chain ? int32_t(m_chain->directories.size()) : 0;
-    m_output.start(m_directory + uint32_t(directory(0).size()));
+    directory_ = end ? end : FirstDirectory;
+    number_ = chain_ ? int32_t(chain_->directories.size()) : 0;
+    output_.start(directory_ + uint32_t(directory(0).size()));
 }
 
 void TiffWriter::start_coder(const PageToWrite &page)
 {
-    m_fax.reset();
-    m_lzw.reset();
-    m_jpeg.reset();
+    fax_.reset();
+    lzw_.reset();
+    jpeg_.reset();
     switch (page.format) {
     case FF_TIFHU:
     case FF_TIFG31:
     case FF_TIFG32:
     case FF_TIFG4:
-        m_fax = std::make_unique<CG3G4>();
-        if (const ZOVERR code = m_fax->EncodeInit(BlockOutput::push, &m_output, page.width, page.format))
+        fax_ = std::make_unique<CG3G4>();
+        if (const ZOVERR code = fax_->EncodeInit(BlockOutput::push, &output_, page.width, page.format))
             throw tagZOVERR(code);
         break;
-    case FF_TIFPB: m_packed.resize(m_page.line_bytes() + m_page.line_bytes() / 64 + 2); break;
-    case FF_TIFLZW: m_lzw = std::make_unique<LzwEncoder>(BlockOutput::push, &m_output, LzwForm::Tiff, 8); break;
+    case FF_TIFPB: packed_.resize(page_.line_bytes() + page_.line_bytes() / 64 + 2); break;
+    case FF_TIFLZW: lzw_ = std::make_unique<LzwEncoder>(BlockOutput::push, &output_, LzwForm::Tiff, 8); break;
     case FF_TIFJPG:
-        m_jpeg = std::make_unique<JpegSink>(m_output);
-        m_jpeg->start(page);
+        jpeg_ = std::make_unique<JpegSink>(output_);
+        jpeg_->start(page);
         break;
     default: break;
     }
@@ -158,53 +158,53 @@ void TiffWriter::start_coder(const PageToWrite &page)
 
 void TiffWriter::line(const uint8_t *pixels)
 {
-    const size_t bytes = m_page.line_bytes();
+    const size_t bytes = page_.line_bytes();
     bool written = true;
-    if (m_fax)
-        written = m_fax->EncodeBuffer(pixels) == ZOV_OK;
-    else if (m_lzw)
-        written = m_lzw->write(pixels, bytes);
-    else if (m_jpeg)
-        m_jpeg->line(pixels);
-    else if (m_page.format == FF_TIFPB)
-        m_output.write(m_packed.data(), size_t(PackBitsLine(pixels, m_packed.data(), int32_t(bytes))));
+    if (fax_)
+        written = fax_->EncodeBuffer(pixels) == ZOV_OK;
+    else if (lzw_)
+        written = lzw_->write(pixels, bytes);
+    else if (jpeg_)
+        jpeg_->line(pixels);
+    else if (page_.format == FF_TIFPB)
+        output_.write(packed_.data(), size_t(PackBitsLine(pixels, packed_.data(), int32_t(bytes))));
     else
-        m_output.write(pixels, bytes);
+        output_.write(pixels, bytes);
     if (!written)
         throw ZOV_IMF_WRITE;
-    ++m_lines;
+    ++lines_;
 }
 
 void TiffWriter::finish()
 {
-    if ((m_fax && m_fax->EncodeEnd(nullptr)) || (m_lzw && !m_lzw->finish()))
+    if ((fax_ && fax_->EncodeEnd(nullptr)) || (lzw_ && !lzw_->finish()))
         throw ZOV_IMF_WRITE;
-    if (m_jpeg)
-        m_jpeg->finish();
+    if (jpeg_)
+        jpeg_->finish();
     link_page();
 }
 
 void TiffWriter::copy(const PageToWrite &page, const TiffOrigin &origin, ByteFile &source, TiffPage::Strip strip)
 {
     place(page, origin);
-    m_lines = page.height;
+    lines_ = page.height;
     BlockInput input(source);
     // The limit is that of the source before this copy, which may go to the same file.
     input.start(strip.offset, std::min(strip.size, source.limit() - strip.offset));
     std::vector<uint8_t> block(65536);
     while (const size_t size = input.read(block.data(), block.size()))
-        m_output.write(block.data(), size);
-    if (m_output.written() + 1 < strip.size)
+        output_.write(block.data(), size);
+    if (output_.written() + 1 < strip.size)
         throw ZOV_IMF_WRITE;
     link_page();
 }
 
 std::vector<uint8_t> TiffWriter::directory(uint32_t dataSize) const
 {
-    const PageToWrite &page = m_page;
+    const PageToWrite &page = page_;
     const bool color = page.bitsPerPixel == 24;
-    const std::string &text = m_origin.description;
-    DirectoryBlock block(m_directory, m_chain && m_chain->highFirst, uint16_t(14 + !text.empty() + !!page.palette));
+    const std::string &text = origin_.description;
+    DirectoryBlock block(directory_, chain_ && chain_->highFirst, uint16_t(14 + !text.empty() + !!page.palette));
 
     const uint32_t depths = block.end(), resolutions = depths + (color ? 6 : 0);
     if (color)
@@ -224,15 +224,15 @@ std::vector<uint8_t> TiffWriter::directory(uint32_t dataSize) const
     block.size_entry(TagHeight, uint32_t(page.height));
     block.entry(TagBitsPerSample, TiffShort, color ? 3 : 1, color ? depths : page.bitsPerPixel);
     block.entry(TagCompression, TiffShort, 1, compression_of(page.format));
-    block.entry(TagPhotometric, TiffShort, 1, m_origin.photometric);
-    block.entry(TagFillOrder, TiffShort, 1, m_origin.fillOrder);
+    block.entry(TagPhotometric, TiffShort, 1, origin_.photometric);
+    block.entry(TagFillOrder, TiffShort, 1, origin_.fillOrder);
     block.entry(TagStripOffsets, TiffLong, 1, data);
     block.entry(TagSamplesPerPixel, TiffShort, 1, color ? 3 : 1);
-    block.size_entry(TagRowsPerStrip, uint32_t(m_lines));
+    block.size_entry(TagRowsPerStrip, uint32_t(lines_));
     block.entry(TagStripByteCounts, TiffLong, 1, dataSize);
     block.entry(TagXResolution, TiffRational, 1, resolutions);
     block.entry(TagYResolution, TiffRational, 1, resolutions + 8);
-    block.entry(TagT4Options, TiffLong, 1, m_origin.t4Options);
+    block.entry(TagT4Options, TiffLong, 1, origin_.t4Options);
     if (!text.empty())
         block.text_entry(TagDescription, text);
     if (colors) {
@@ -247,16 +247,16 @@ std::vector<uint8_t> TiffWriter::directory(uint32_t dataSize) const
 // The page is complete: its directory, then the link to it, which makes it part of the file.
 void TiffWriter::link_page()
 {
-    m_output.flush();
-    const std::vector<uint8_t> block = directory(m_output.written());
-    m_file.seek(m_directory);
-    m_file.write(block.data(), block.size());
-    if (m_chain) {
-        m_chain->write_link(m_file, m_chain->links.back(), m_directory);
+    output_.flush();
+    const std::vector<uint8_t> block = directory(output_.written());
+    file_.seek(directory_);
+    file_.write(block.data(), block.size());
+    if (chain_) {
+        chain_->write_link(file_, chain_->links.back(), directory_);
     } else {
         uint8_t head[8] = {'I', 'I', 42, 0};
-        put_low32(head + 4, m_directory);
-        m_file.seek(0);
-        m_file.write(head, sizeof head);
+        put_low32(head + 4, directory_);
+        file_.seek(0);
+        file_.write(head, sizeof head);
     }
 }

@@ -32,11 +32,11 @@ private:
     std::vector<uint8_t> directory(uint32_t dataSize) const;
     void link_page();
 
-    std::unique_ptr<TiffChain> m_chain; // of the file so far; none for a new one
-    TiffOrigin m_origin = {};
-    uint32_t m_directory = 0; // of the new page
-    std::unique_ptr<CG3G4> m_fax;
-    std::unique_ptr<LzwEncoder> m_lzw;
-    std::unique_ptr<JpegSink> m_jpeg;
-    std::vector<uint8_t> m_packed;
+    std::unique_ptr<TiffChain> chain_; // of the file so far; none for a new one
+    TiffOrigin origin_ = {};
+    uint32_t directory_ = 0; // of the new page
+    std::unique_ptr<CG3G4> fax_;
+    std::unique_ptr<LzwEncoder> lzw_;
+    std::unique_ptr<JpegSink> jpeg_;
+    std::vector<uint8_t> packed_;
 };

@@ -14,23 +14,23 @@ namespace {
 class DepthConversion {
 public:
     DepthConversion(const CImage &source, const RECT &rect, int32_t depth)
-        : m_from(source.BitsPerPixel()), m_to(depth), m_x(rect.left), m_n(width_of(rect)),
-          m_palette(source.GetPaletteAddress())
+        : from_(source.BitsPerPixel()), to_(depth), x_(rect.left), n_(width_of(rect)),
+          palette_(source.GetPaletteAddress())
     {
-        if (m_palette)
-            m_greys = greys_of(m_palette);
+        if (palette_)
+            greys_ = greys_of(palette_);
     }
 
     void convert(const uint8_t *line, uint8_t *out)
     {
-        switch (m_from) {
+        switch (from_) {
         case 1: bits(line, out); break;
         case 4:
-            (m_to == 8 ? Gray4To8Line : Gray4To24Line)(line + m_x / 2, out, m_x % 2, m_n);
+            (to_ == 8 ? Gray4To8Line : Gray4To24Line)(line + x_ / 2, out, x_ % 2, n_);
             break;
-        case 8: bytes(line + m_x, out); break;
+        case 8: bytes(line + x_, out); break;
         default:
-            (m_to == 8 ? RgbToGrayLine : RgbToGray4Line)(line + 3 * ptrdiff_t(m_x), out, m_n, RedWeight, GreenWeight,
+            (to_ == 8 ? RgbToGrayLine : RgbToGray4Line)(line + 3 * ptrdiff_t(x_), out, n_, RedWeight, GreenWeight,
                                                          BlueWeight);
         }
     }
@@ -38,38 +38,38 @@ public:
 private:
     void bits(const uint8_t *line, uint8_t *out) const
     {
-        const int32_t first = m_x % 8, end = first + m_n;
+        const int32_t first = x_ % 8, end = first + n_;
         const int32_t middle = end / 8 - 1;
-        auto expand = m_to == 4 ? Bits1To4Line : m_to == 8 ? Bits1To8Line : Bits1To24Line;
-        expand(line + m_x / 8, out, first, middle, end % 8);
+        auto expand = to_ == 4 ? Bits1To4Line : to_ == 8 ? Bits1To8Line : Bits1To24Line;
+        expand(line + x_ / 8, out, first, middle, end % 8);
     }
 
     void bytes(const uint8_t *line, uint8_t *out)
     {
-        if (m_to == 24) {
-            PalToRgbLine(line, out, m_n, m_palette);
-        } else if (m_to == 8) {
-            LutLine8(line, out, m_n, m_greys.data());
-        } else if (m_palette) {
-            m_line.resize(m_n);
-            LutLine8(line, m_line.data(), m_n, m_greys.data());
-            Gray8To4Line(0, out, m_line.data(), m_n);
+        if (to_ == 24) {
+            PalToRgbLine(line, out, n_, palette_);
+        } else if (to_ == 8) {
+            LutLine8(line, out, n_, greys_.data());
+        } else if (palette_) {
+            line_.resize(n_);
+            LutLine8(line, line_.data(), n_, greys_.data());
+            Gray8To4Line(0, out, line_.data(), n_);
         } else {
-            Gray8To4Line(0, out, line, m_n);
+            Gray8To4Line(0, out, line, n_);
         }
     }
 
-    int32_t m_from, m_to, m_x, m_n;
-    const uint8_t *m_palette;
-    std::array<uint8_t, 256> m_greys;
-    std::vector<uint8_t> m_line;
+    int32_t from_, to_, x_, n_;
+    const uint8_t *palette_;
+    std::array<uint8_t, 256> greys_;
+    std::vector<uint8_t> line_;
 };
 
 } // namespace
 
 int32_t CImage::ConvertImageArea(CImage *source, uint16_t bitsPerPixel, const RECT *rect)
 {
-    if (source->m_bitsPerPixel == bitsPerPixel && !source->m_palette)
+    if (source->bitsPerPixel_ == bitsPerPixel && !source->palette_)
         return GetImageArea(source, rect, nullptr, IMG_STRETCH_DELETE);
     if (bitsPerPixel == 1)
         return ImageCutThreshold(this, source, 128, rect);
@@ -78,7 +78,7 @@ int32_t CImage::ConvertImageArea(CImage *source, uint16_t bitsPerPixel, const RE
     const RECT from = rect ? *rect : source->Bounds();
     if (!source->RectValidate(&from))
         return 0;
-    if (!plain_depth(source->m_bitsPerPixel) || !plain_depth(bitsPerPixel))
+    if (!plain_depth(source->bitsPerPixel_) || !plain_depth(bitsPerPixel))
         return SetImgErrorCode(ZOV_IMG_DEPTH);
     if (source == this)
         return SetImgErrorCode(ZOV_PARAMETER);
@@ -90,7 +90,7 @@ int32_t CImage::ConvertImageArea(CImage *source, uint16_t bitsPerPixel, const RE
     if (!lock)
         return 0;
     DepthConversion line(*source, from, bitsPerPixel);
-    for (int32_t y = 0; y < m_height; ++y)
+    for (int32_t y = 0; y < height_; ++y)
         line.convert(source->GetLineAddress(from.top + y), GetLineAddress(y));
     return 1;
 }

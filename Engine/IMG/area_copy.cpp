@@ -25,32 +25,32 @@ constexpr int ExchangedColors = 25; // the kernels' depth for 24 bits with the o
 class LineCopy {
 public:
     LineCopy(const CImage &to, const RECT &toRect, const CImage &from, const RECT &fromRect, int32_t mode)
-        : m_depth(to.BitsPerPixel()), m_mode(mode), m_toX(toRect.left), m_toWidth(width_of(toRect)),
-          m_fromX(fromRect.left), m_fromWidth(width_of(fromRect)),
-          m_kernelDepth(m_depth == 24 && (to.GetFormat() ^ from.GetFormat()) & IMG_FORMAT_BGR ? ExchangedColors
-                                                                                               : m_depth)
+        : depth_(to.BitsPerPixel()), mode_(mode), toX_(toRect.left), toWidth_(width_of(toRect)),
+          fromX_(fromRect.left), fromWidth_(width_of(fromRect)),
+          kernelDepth_(depth_ == 24 && (to.GetFormat() ^ from.GetFormat()) & IMG_FORMAT_BGR ? ExchangedColors
+                                                                                               : depth_)
     {
     }
 
     void copy(uint8_t *to, const uint8_t *from) const
     {
-        if (m_toWidth > m_fromWidth)
-            ReplicateLine(to, m_toX, m_toWidth, from, m_fromX, m_fromWidth, m_kernelDepth);
-        else if (m_toWidth < m_fromWidth && m_mode != IMG_STRETCH_DELETE)
-            ShrinkBitsLine(to, m_toX, m_toWidth, from, m_fromX, m_fromWidth, m_mode == IMG_STRETCH_OR ? 0 : 1);
-        else if (m_toWidth < m_fromWidth || m_kernelDepth == ExchangedColors)
-            SampleLine(to, m_toX, m_toWidth, from, m_fromX, m_fromWidth, m_kernelDepth);
+        if (toWidth_ > fromWidth_)
+            ReplicateLine(to, toX_, toWidth_, from, fromX_, fromWidth_, kernelDepth_);
+        else if (toWidth_ < fromWidth_ && mode_ != IMG_STRETCH_DELETE)
+            ShrinkBitsLine(to, toX_, toWidth_, from, fromX_, fromWidth_, mode_ == IMG_STRETCH_OR ? 0 : 1);
+        else if (toWidth_ < fromWidth_ || kernelDepth_ == ExchangedColors)
+            SampleLine(to, toX_, toWidth_, from, fromX_, fromWidth_, kernelDepth_);
         else
-            CopyBitSpan(to, m_toX * m_depth, from, m_fromX * m_depth, m_toWidth * m_depth);
+            CopyBitSpan(to, toX_ * depth_, from, fromX_ * depth_, toWidth_ * depth_);
     }
 
     void repeat(uint8_t *to, const uint8_t *written) const
     {
-        CopyBitSpan(to, m_toX * m_depth, written, m_toX * m_depth, m_toWidth * m_depth);
+        CopyBitSpan(to, toX_ * depth_, written, toX_ * depth_, toWidth_ * depth_);
     }
 
 private:
-    int32_t m_depth, m_mode, m_toX, m_toWidth, m_fromX, m_fromWidth, m_kernelDepth;
+    int32_t depth_, mode_, toX_, toWidth_, fromX_, fromWidth_, kernelDepth_;
 };
 
 // The lines y to end - 1 as one: black where any of them is, or where all are.
@@ -68,7 +68,7 @@ void merge_lines(std::vector<uint8_t> &merged, const CImage &image, const RECT &
 int32_t CImage::CopyRect(const RECT *rect, CImage *source, const RECT *sourceRect, int32_t stretchMode)
 {
     const RECT to = rect ? *rect : Bounds(), from = sourceRect ? *sourceRect : source->Bounds();
-    if (source->m_bitsPerPixel != m_bitsPerPixel)
+    if (source->bitsPerPixel_ != bitsPerPixel_)
         return SetImgErrorCode(ZOV_IMG_DEPTH);
     if (!source->RectValidate(&from) || !RectValidate(&to))
         return 0;
@@ -76,18 +76,18 @@ int32_t CImage::CopyRect(const RECT *rect, CImage *source, const RECT *sourceRec
         return SetImgErrorCode(ZOV_PARAMETER);
     const int32_t toHeight = height_of(to), fromHeight = height_of(from);
     const bool sameSize = toHeight == fromHeight && width_of(to) == width_of(from);
-    if (!sameSize && !plain_depth(m_bitsPerPixel))
+    if (!sameSize && !plain_depth(bitsPerPixel_))
         return SetImgErrorCode(ZOV_IMG_DEPTH);
     BitmapLock lock(this), sourceLock(source);
     if (!lock || !sourceLock)
         return 0;
 
     const bool shrinks = toHeight < fromHeight || width_of(to) < width_of(from);
-    const int32_t mode = shrinks && m_bitsPerPixel == 1 ? stretchMode : int32_t(IMG_STRETCH_DELETE);
+    const int32_t mode = shrinks && bitsPerPixel_ == 1 ? stretchMode : int32_t(IMG_STRETCH_DELETE);
     const LineCopy line(*this, to, *source, from, mode);
     if (toHeight < fromHeight) {
         Spread groups(fromHeight, toHeight);
-        std::vector<uint8_t> merged(mode ? source->m_bytesPerLine : 0);
+        std::vector<uint8_t> merged(mode ? source->bytesPerLine_ : 0);
         int32_t next = from.top + (mode ? 0 : fromHeight / toHeight / 2);
         for (int32_t y = to.top; y < to.bottom; ++y) {
             const int32_t first = next;
@@ -128,18 +128,18 @@ int32_t CImage::GetImageArea(CImage *source, const RECT *rect, const SIZE *size,
     if (to.cx < 1 || to.cy < 1 || source == this)
         return SetImgErrorCode(ZOV_PARAMETER);
 
-    const int32_t sourceDepth = source->m_bitsPerPixel;
+    const int32_t sourceDepth = source->bitsPerPixel_;
     int32_t mode = to.cx >= area.cx && to.cy >= area.cy ? int32_t(IMG_STRETCH_DELETE) : stretchMode;
     if (!plain_depth(sourceDepth) || (sourceDepth != 1 && mode != IMG_STRETCH_GRAY))
         mode = IMG_STRETCH_DELETE;
     const bool grey = mode == IMG_STRETCH_GRAY;
-    const bool colored = sourceDepth == 24 || source->m_palette;
-    const SIZE resolution = {scaled_resolution(source->m_xres, to.cx, area.cx),
-                             scaled_resolution(source->m_yres, to.cy, area.cy)};
+    const bool colored = sourceDepth == 24 || source->palette_;
+    const SIZE resolution = {scaled_resolution(source->xres_, to.cx, area.cx),
+                             scaled_resolution(source->yres_, to.cy, area.cy)};
     BitmapLock sourceLock(source); // creating an image may put idle ones to rest
     if (!sourceLock || !Create(to, resolution, !grey ? sourceDepth : colored ? 24 : 8))
         return 0;
-    if (m_bitsPerPixel == 8 && !SetPalette(source->m_palette.get()))
+    if (bitsPerPixel_ == 8 && !SetPalette(source->palette_.get()))
         return 0;
     const RECT whole = Bounds();
     return grey ? Scale2Gray(&whole, source, &from, 255) : CopyRect(&whole, source, &from, mode);

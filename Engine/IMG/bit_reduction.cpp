@@ -18,22 +18,22 @@ constexpr auto Spread = [] {
 
 } // namespace
 
-BlackCounts::BlackCounts(int32_t x, const std::vector<uint16_t> &widths) : m_firstByte(x / 8)
+BlackCounts::BlackCounts(int32_t x, const std::vector<uint16_t> &widths) : firstByte_(x / 8)
 {
-    m_width = *std::min_element(widths.begin(), widths.end());
+    width_ = *std::min_element(widths.begin(), widths.end());
     uint32_t column = x % 8;
     for (uint16_t width : widths) {
-        m_starts.push_back(2 * column + (width > m_width));
+        starts_.push_back(2 * column + (width > width_));
         column += width;
     }
-    m_columns.resize((column + 7) / 8 * 8 + 1); // the last cell may look at a pixel that it does not use
+    columns_.resize((column + 7) / 8 * 8 + 1); // the last cell may look at a pixel that it does not use
 }
 
 void BlackCounts::add(const uint8_t *line)
 {
-    uint8_t *columns = m_columns.data();
-    const uint8_t *byte = line + m_firstByte;
-    for (size_t i = 0; i + 8 <= m_columns.size(); i += 8) {
+    uint8_t *columns = columns_.data();
+    const uint8_t *byte = line + firstByte_;
+    for (size_t i = 0; i + 8 <= columns_.size(); i += 8) {
         uint64_t counts, pixels;
         std::memcpy(&counts, columns + i, 8);
         std::memcpy(&pixels, Spread[*byte++].data(), 8);
@@ -46,8 +46,8 @@ template <int Width>
 void BlackCounts::merge(uint8_t *out, const uint8_t *narrow, const uint8_t *wide) const
 {
     const uint8_t *const levels[2] = {narrow, wide};
-    for (uint32_t start : m_starts) {
-        const uint8_t *column = m_columns.data() + start / 2;
+    for (uint32_t start : starts_) {
+        const uint8_t *column = columns_.data() + start / 2;
         int black = column[Width] & -int(start % 2);
         for (int i = 0; i < Width; ++i)
             black += column[i];
@@ -57,7 +57,7 @@ void BlackCounts::merge(uint8_t *out, const uint8_t *narrow, const uint8_t *wide
 
 void BlackCounts::emit(uint8_t *out, const uint8_t *narrow, const uint8_t *wide)
 {
-    switch (m_width) {
+    switch (width_) {
     case 1: merge<1>(out, narrow, wide); break;
     case 2: merge<2>(out, narrow, wide); break;
     case 3: merge<3>(out, narrow, wide); break;
@@ -65,5 +65,5 @@ void BlackCounts::emit(uint8_t *out, const uint8_t *narrow, const uint8_t *wide)
     case 5: merge<5>(out, narrow, wide); break;
     default: merge<6>(out, narrow, wide); break;
     }
-    std::fill(m_columns.begin(), m_columns.end(), 0);
+    std::fill(columns_.begin(), columns_.end(), 0);
 }

@@ -20,7 +20,7 @@ private:
     template <int Width>
     void merge(uint8_t *out, const uint8_t *narrow, const uint8_t *wide) const;
 
-    int32_t m_firstByte, m_width = 0;
-    std::vector<uint32_t> m_starts; // column of each cell, doubled, and 1 for a wide one
-    std::vector<uint8_t> m_columns; // black pixels of each column
+    int32_t firstByte_, width_ = 0;
+    std::vector<uint32_t> starts_; // column of each cell, doubled, and 1 for a wide one
+    std::vector<uint8_t> columns_; // black pixels of each column
 };

@@ -48,52 +48,52 @@ int64_t CImage::CalcBitmapSize(SIZE size, uint16_t bitsPerPixel)
 uint8_t *CImage::AllocBitmap(size_t bytes)
 {
     ImageGuard guard;
-    if (m_bits) {
+    if (bits_) {
         SetImgErrorCode(ZOV_IMG_LOCKED);
         return nullptr;
     }
-    m_bits = static_cast<uint8_t *>(ZovMemAlloc(ZOV_MEM_ZERO, bytes));
-    if (!m_bits) {
+    bits_ = static_cast<uint8_t *>(ZovMemAlloc(ZOV_MEM_ZERO, bytes));
+    if (!bits_) {
         SetImgErrorCode(ZOV_NO_MEMORY);
         return nullptr;
     }
-    m_ownsBitmap = true;
-    m_allocated = bytes;
-    return m_bits;
+    ownsBitmap_ = true;
+    allocated_ = bytes;
+    return bits_;
 }
 
 uint8_t *CImage::ReAllocBitmap(size_t bytes)
 {
     ImageGuard guard;
-    if (!m_bits)
+    if (!bits_)
         return AllocBitmap(bytes);
-    if (!m_ownsBitmap) {
+    if (!ownsBitmap_) {
         SetImgErrorCode(ZOV_IMG_LOCKED);
         return nullptr;
     }
-    void *block = ZovMemRealloc(m_bits, bytes, ZOV_MEM_ZERO);
+    void *block = ZovMemRealloc(bits_, bytes, ZOV_MEM_ZERO);
     if (!block) {
         SetImgErrorCode(ZOV_NO_MEMORY);
         return nullptr;
     }
-    m_bits = static_cast<uint8_t *>(block);
-    m_allocated = bytes;
-    return m_bits;
+    bits_ = static_cast<uint8_t *>(block);
+    allocated_ = bytes;
+    return bits_;
 }
 
 void CImage::FreeBitmap()
 {
     ImageGuard guard;
-    if (m_ownsBitmap && m_bits)
-        ZovMemFree(m_bits);
-    m_bits = nullptr;
-    m_allocated = 0;
-    m_compressed = 0;
+    if (ownsBitmap_ && bits_)
+        ZovMemFree(bits_);
+    bits_ = nullptr;
+    allocated_ = 0;
+    compressed_ = 0;
 }
 
 bool CImage::IsBitmap() const
 {
-    return m_bits != nullptr;
+    return bits_ != nullptr;
 }
 
 const char *CImage::GetAllocClassName() const
@@ -113,37 +113,37 @@ int32_t CImage::Create(SIZE size, SIZE resolution, uint16_t bitsPerPixel)
         return SetImgErrorCode(ZOV_NO_MEMORY);
     {
         ImageGuard guard;
-        m_bitsPerPixel = bitsPerPixel;
-        m_width = size.cx;
-        m_height = size.cy;
-        m_xres = resolution.cx;
-        m_yres = resolution.cy;
-        m_bytesPerLine = int32_t(lineSize);
+        bitsPerPixel_ = bitsPerPixel;
+        width_ = size.cx;
+        height_ = size.cy;
+        xres_ = resolution.cx;
+        yres_ = resolution.cy;
+        bytesPerLine_ = int32_t(lineSize);
         if (size.cy > 0 && !AllocBitmap(size_t(bytes)))
             return SetImgErrorCode(ZOV_NO_MEMORY);
-        m_padding = background(bitsPerPixel);
-        m_streams = 0;
-        m_slope = 0;
-        m_rotation = m_flags = 0;
-        if (m_registered)
+        padding_ = background(bitsPerPixel);
+        streams_ = 0;
+        slope_ = 0;
+        rotation_ = flags_ = 0;
+        if (registered_)
             ImageList::touch(*this);
     }
-    if (m_registered)
+    if (registered_)
         CompressAll();
     return 1;
 }
 
 int32_t CImage::Free()
 {
-    if (m_locks > 0)
+    if (locks_ > 0)
         return SetImgErrorCode(ZOV_IMG_LOCKED);
-    delete m_bin;
-    m_bin = nullptr;
+    delete bin_;
+    bin_ = nullptr;
     FreeBitmap();
     FreeZoneBuffer();
-    m_path.reset();
+    path_.reset();
     Attach(static_cast<LETTER *>(nullptr), 0);
-    m_palette.reset();
+    palette_.reset();
     SetPdfInfo(nullptr);
     return 1;
 }
@@ -160,51 +160,51 @@ uint8_t *CImage::LockBitmap()
             SetImgErrorCode(ZOV_IMG_NO_BITMAP);
             return nullptr;
         }
-        ++m_locks;
-        m_incompressible = false;
-        if (m_registered)
+        ++locks_;
+        incompressible_ = false;
+        if (registered_)
             ImageList::touch(*this);
     }
-    if (m_registered)
+    if (registered_)
         CompressAll();
-    return m_bits;
+    return bits_;
 }
 
 int32_t CImage::UnlockBitmap()
 {
     ImageGuard guard;
-    return m_locks > 0 ? --m_locks : 0;
+    return locks_ > 0 ? --locks_ : 0;
 }
 
 uint8_t *CImage::GetBitmapAddress() const
 {
-    if (m_registered ? m_locks == 0 : m_compressed) {
+    if (registered_ ? locks_ == 0 : compressed_) {
         SetImgErrorCode(ZOV_IMG_LOCKED);
         return nullptr;
     }
-    return m_bits;
+    return bits_;
 }
 
 uint8_t *CImage::GetLineAddress(int32_t y) const
 {
-    const ZOVERR refusal = m_registered && m_locks == 0  ? ZOV_IMG_LOCKED
-                           : m_compressed                ? ZOV_IMG_COMPRESSED
-                           : !m_bits                     ? ZOV_IMG_NO_BITMAP
-                           : y < 0 || y >= m_height      ? ZOV_PARAMETER
+    const ZOVERR refusal = registered_ && locks_ == 0  ? ZOV_IMG_LOCKED
+                           : compressed_                ? ZOV_IMG_COMPRESSED
+                           : !bits_                     ? ZOV_IMG_NO_BITMAP
+                           : y < 0 || y >= height_      ? ZOV_PARAMETER
                                                          : ZOV_OK;
     if (refusal) {
         SetImgErrorCode(refusal);
         return nullptr;
     }
-    return m_bits + ptrdiff_t(m_format & IMG_FORMAT_BOTTOMUP ? m_height - 1 - y : y) * m_bytesPerLine;
+    return bits_ + ptrdiff_t(format_ & IMG_FORMAT_BOTTOMUP ? height_ - 1 - y : y) * bytesPerLine_;
 }
 
 int32_t CImage::RectValidate(const RECT *rect) const
 {
     if (!IsBitmap())
         return SetImgErrorCode(ZOV_IMG_NO_BITMAP);
-    const bool inside = 0 <= rect->left && rect->left < rect->right && rect->right <= m_width && 0 <= rect->top &&
-                        rect->top < rect->bottom && rect->bottom <= m_height;
+    const bool inside = 0 <= rect->left && rect->left < rect->right && rect->right <= width_ && 0 <= rect->top &&
+                        rect->top < rect->bottom && rect->bottom <= height_;
     return inside ? 1 : SetImgErrorCode(ZOV_IMG_RECT);
 }
 
@@ -213,19 +213,19 @@ int32_t CImage::RectValidate(const RECT *rect) const
 void CImage::moveBitmap(CImage &source)
 {
     ImageGuard guard;
-    m_bits = std::exchange(source.m_bits, nullptr);
-    m_allocated = std::exchange(source.m_allocated, 0);
-    m_compressed = std::exchange(source.m_compressed, 0);
-    m_ownsBitmap = std::exchange(source.m_ownsBitmap, false);
-    m_bitsPerPixel = source.m_bitsPerPixel;
-    m_bytesPerLine = source.m_bytesPerLine;
-    m_width = source.m_width;
-    m_height = source.m_height;
-    m_xres = source.m_xres;
-    m_yres = source.m_yres;
-    m_format = source.m_format;
-    m_locks = m_streams = 0;
-    m_incompressible = false;
+    bits_ = std::exchange(source.bits_, nullptr);
+    allocated_ = std::exchange(source.allocated_, 0);
+    compressed_ = std::exchange(source.compressed_, 0);
+    ownsBitmap_ = std::exchange(source.ownsBitmap_, false);
+    bitsPerPixel_ = source.bitsPerPixel_;
+    bytesPerLine_ = source.bytesPerLine_;
+    width_ = source.width_;
+    height_ = source.height_;
+    xres_ = source.xres_;
+    yres_ = source.yres_;
+    format_ = source.format_;
+    locks_ = streams_ = 0;
+    incompressible_ = false;
 }
 
 int32_t CImage::Attach(CImage &source)
@@ -240,21 +240,21 @@ int32_t CImage::Attach(CImage &source)
     else if (!GetImageArea(&source, nullptr, nullptr, IMG_STRETCH_DELETE))
         return 0;
 
-    m_factor = 1;
+    factor_ = 1;
     int32_t letters = 0;
     LETTER *text = source.Detach(&letters);
     Attach(text, letters);
-    m_palette = std::move(source.m_palette);
-    m_zones = std::exchange(source.m_zones, {});
-    m_path = std::move(source.m_path);
+    palette_ = std::move(source.palette_);
+    zones_ = std::exchange(source.zones_, {});
+    path_ = std::move(source.path_);
     AttachPdfInfo(&source);
-    m_page = source.m_page;
-    m_padding = source.m_padding;
-    m_slope = source.m_slope;
-    m_rotation = source.m_rotation;
-    m_flags = source.m_flags;
-    m_transparentColor = source.m_transparentColor;
-    m_pageColor = source.m_pageColor;
+    page_ = source.page_;
+    padding_ = source.padding_;
+    slope_ = source.slope_;
+    rotation_ = source.rotation_;
+    flags_ = source.flags_;
+    transparentColor_ = source.transparentColor_;
+    pageColor_ = source.pageColor_;
     if (!moves)
         source.Free();
     return 1;
@@ -264,7 +264,7 @@ int32_t CImage::AttachBitmap(CImage &source)
 {
     if (&source == this)
         return 1;
-    if (m_locks > 0 || std::strcmp(GetAllocClassName(), source.GetAllocClassName()) != 0)
+    if (locks_ > 0 || std::strcmp(GetAllocClassName(), source.GetAllocClassName()) != 0)
         return SetImgErrorCode(ZOV_IMG_LOCKED);
     FreeBitmap();
     moveBitmap(source);
@@ -279,19 +279,19 @@ int32_t CImage::Attach(const tagIMAGE &bitmap)
     if (!Free())
         return 0;
     ImageGuard guard;
-    m_bits = bitmap.bits;
-    m_bytesPerLine = bitmap.bytesPerLine;
-    m_width = bitmap.width;
-    m_height = bitmap.height;
-    m_xres = bitmap.xres;
-    m_yres = bitmap.yres;
-    m_bitsPerPixel = bitmap.bitsPerPixel;
-    m_padding = background(bitmap.bitsPerPixel);
-    m_ownsBitmap = false;
-    m_streams = 0;
-    m_factor = 1;
-    m_page = m_slope = 0;
-    m_rotation = m_flags = m_format = 0;
+    bits_ = bitmap.bits;
+    bytesPerLine_ = bitmap.bytesPerLine;
+    width_ = bitmap.width;
+    height_ = bitmap.height;
+    xres_ = bitmap.xres;
+    yres_ = bitmap.yres;
+    bitsPerPixel_ = bitmap.bitsPerPixel;
+    padding_ = background(bitmap.bitsPerPixel);
+    ownsBitmap_ = false;
+    streams_ = 0;
+    factor_ = 1;
+    page_ = slope_ = 0;
+    rotation_ = flags_ = format_ = 0;
     return 1;
 }
 
@@ -300,7 +300,7 @@ int32_t CImage::Detach(tagIMAGE &bitmap)
     ImageGuard guard;
     if (!Decompress())
         return 0;
-    bitmap = {m_bits, m_width, m_height, m_bytesPerLine, m_xres, m_yres, m_bitsPerPixel};
-    m_ownsBitmap = false;
+    bitmap = {bits_, width_, height_, bytesPerLine_, xres_, yres_, bitsPerPixel_};
+    ownsBitmap_ = false;
     return 1;
 }

@@ -19,14 +19,14 @@ uint8_t callers_format(const ThreadSettingsBlock &settings)
 // New bitmaps of this thread have lines padded as the caller wants them.
 class CallersPadding {
 public:
-    explicit CallersPadding(int32_t bytes) : m_before(ZovGetImgTLS()->lineAlignment)
+    explicit CallersPadding(int32_t bytes) : before_(ZovGetImgTLS()->lineAlignment)
     {
         ZovGetImgTLS()->lineAlignment = 8 * bytes;
     }
-    ~CallersPadding() { ZovGetImgTLS()->lineAlignment = m_before; }
+    ~CallersPadding() { ZovGetImgTLS()->lineAlignment = before_; }
 
 private:
-    int32_t m_before;
+    int32_t before_;
 };
 
 // Makes a copy with copy(new image) and hands its bitmap to the caller.

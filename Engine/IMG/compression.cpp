@@ -22,31 +22,31 @@ constexpr int MinLines = 256;
 int32_t CImage::Compress()
 {
     ImageGuard guard;
-    if (m_locks > 0)
+    if (locks_ > 0)
         return SetImgErrorCode(ZOV_IMG_LOCKED);
     if (!IsBitmap())
         return SetImgErrorCode(ZOV_IMG_NO_BITMAP);
-    if (m_compressed || m_bitsPerPixel != 1 || m_bytesPerLine < MinLineBytes || m_height < MinLines || !m_ownsBitmap)
+    if (compressed_ || bitsPerPixel_ != 1 || bytesPerLine_ < MinLineBytes || height_ < MinLines || !ownsBitmap_)
         return 1;
-    if (m_streams > 0)
+    if (streams_ > 0)
         return SetImgErrorCode(ZOV_IMG_LOCKED);
-    if (m_incompressible)
+    if (incompressible_)
         return 0;
 
-    const size_t bytes = size_t(m_height) * m_bytesPerLine;
-    const size_t longestCode = m_bytesPerLine + m_bytesPerLine / 127 + 1;
+    const size_t bytes = size_t(height_) * bytesPerLine_;
+    const size_t longestCode = bytesPerLine_ + bytesPerLine_ / 127 + 1;
     std::unique_ptr<uint8_t[]> code(new (std::nothrow) uint8_t[bytes + longestCode]);
     if (!code)
         return SetImgErrorCode(ZOV_NO_MEMORY);
     size_t used = 0;
-    for (int32_t y = 0; y < m_height && used < bytes; ++y)
-        used += PackBitsLine(m_bits + size_t(y) * m_bytesPerLine, code.get() + used, m_bytesPerLine);
+    for (int32_t y = 0; y < height_ && used < bytes; ++y)
+        used += PackBitsLine(bits_ + size_t(y) * bytesPerLine_, code.get() + used, bytesPerLine_);
     if (used >= bytes) {
-        m_incompressible = true;
+        incompressible_ = true;
         return 0;
     }
-    std::memcpy(m_bits, code.get(), used);
-    m_compressed = 1;
+    std::memcpy(bits_, code.get(), used);
+    compressed_ = 1;
     ReAllocBitmap(used); // a block that does not shrink holds the code as well
     return 1;
 }
@@ -56,18 +56,18 @@ int32_t CImage::Decompress()
     ImageGuard guard;
     if (!IsBitmap())
         return SetImgErrorCode(ZOV_IMG_NO_BITMAP);
-    if (!m_compressed)
+    if (!compressed_)
         return 1;
-    const size_t codeBytes = m_allocated;
+    const size_t codeBytes = allocated_;
     std::unique_ptr<uint8_t[]> code(new (std::nothrow) uint8_t[codeBytes]);
     if (!code)
         return SetImgErrorCode(ZOV_NO_MEMORY);
-    std::memcpy(code.get(), m_bits, codeBytes);
-    if (!ReAllocBitmap(size_t(m_height) * m_bytesPerLine))
+    std::memcpy(code.get(), bits_, codeBytes);
+    if (!ReAllocBitmap(size_t(height_) * bytesPerLine_))
         return 0;
     const uint8_t *next = code.get();
-    for (int32_t y = 0; y < m_height; ++y)
-        next += UnpackBitsLine(m_bits + size_t(y) * m_bytesPerLine, m_bytesPerLine, next);
-    m_compressed = 0;
+    for (int32_t y = 0; y < height_; ++y)
+        next += UnpackBitsLine(bits_ + size_t(y) * bytesPerLine_, bytesPerLine_, next);
+    compressed_ = 0;
     return 1;
 }

@@ -102,23 +102,23 @@ bool EqualBitCells::can_count(const std::vector<uint16_t> &widths, int32_t lines
 EqualBitCells::EqualBitCells(int32_t x, const std::vector<uint16_t> &widths)
 {
     for (uint16_t width : widths) {
-        if (m_runs.empty() || m_runs.back().width != width)
-            m_runs.push_back({x, 0, width, 0, {}});
-        ++m_runs.back().cells;
+        if (runs_.empty() || runs_.back().width != width)
+            runs_.push_back({x, 0, width, 0, {}});
+        ++runs_.back().cells;
         x += width;
     }
-    for (Run &run : m_runs) {
+    for (Run &run : runs_) {
         run.words = (size_t(run.cells) * run.width + 63) / 64;
         run.counts.resize(run.words * 4);
-        m_line.resize(std::max(m_line.size(), 8 * run.words + 8));
+        line_.resize(std::max(line_.size(), 8 * run.words + 8));
     }
 }
 
 void EqualBitCells::add(const uint8_t *line)
 {
-    const uint8_t *pixels = m_line.data();
-    for (Run &run : m_runs) {
-        CopyBits(m_line.data(), line, run.x, run.cells * run.width);
+    const uint8_t *pixels = line_.data();
+    for (Run &run : runs_) {
+        CopyBits(line_.data(), line, run.x, run.cells * run.width);
         uint64_t *counts = run.counts.data();
         switch (run.width) {
         case 2: add_words<2>(pixels, counts, run.words); break;
@@ -131,7 +131,7 @@ void EqualBitCells::add(const uint8_t *line)
 
 void EqualBitCells::emit(uint8_t *out, int32_t lines, int32_t maxGray)
 {
-    for (Run &run : m_runs) {
+    for (Run &run : runs_) {
         const int32_t area = run.width * lines;
         const uint16_t scale = uint16_t((maxGray * 256 + area - 1) / area);
         const uint8_t *counts = reinterpret_cast<const uint8_t *>(run.counts.data());

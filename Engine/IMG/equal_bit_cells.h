@@ -26,6 +26,6 @@ private:
         std::vector<uint64_t> counts; // a byte for each cell; see equal_bit_cells.cpp for their order
     };
 
-    std::vector<Run> m_runs;
-    std::vector<uint8_t> m_line; // the pixels of a run, from a whole byte on
+    std::vector<Run> runs_;
+    std::vector<uint8_t> line_; // the pixels of a run, from a whole byte on
 };

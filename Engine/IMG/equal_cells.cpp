@@ -41,15 +41,15 @@ void pick_colors(uint8_t *out, const uint8_t *means, int32_t cells)
 
 void EqualMeans::emit(uint8_t *out, const std::vector<uint16_t> &columns, uint16_t inverse)
 {
-    const size_t count = columns.size() - size_t(m_width - 1) * m_channels;
-    auto run = m_width == 2 ? running_means<2> : m_width == 3 ? running_means<3> : running_means<4>;
-    run(m_means.data(), columns.data(), count, m_channels, inverse);
+    const size_t count = columns.size() - size_t(width_ - 1) * channels_;
+    auto run = width_ == 2 ? running_means<2> : width_ == 3 ? running_means<3> : running_means<4>;
+    run(means_.data(), columns.data(), count, channels_, inverse);
 
-    if (m_channels == 1) {
-        (m_width == 2 ? pick<2> : m_width == 3 ? pick<3> : pick<4>)(out, m_means.data(), m_cells);
+    if (channels_ == 1) {
+        (width_ == 2 ? pick<2> : width_ == 3 ? pick<3> : pick<4>)(out, means_.data(), cells_);
         return;
     }
-    (m_width == 2 ? pick_colors<2> : m_width == 3 ? pick_colors<3> : pick_colors<4>)(out, m_means.data(), m_cells);
-    if (m_reverse)
-        SwapRgbLine(out, out, m_cells);
+    (width_ == 2 ? pick_colors<2> : width_ == 3 ? pick_colors<3> : pick_colors<4>)(out, means_.data(), cells_);
+    if (reverse_)
+        SwapRgbLine(out, out, cells_);
 }

@@ -11,8 +11,8 @@ constexpr int32_t WidestEqualCell = 4;
 class EqualMeans {
 public:
     EqualMeans(int32_t cells, int32_t width, int32_t channels, bool reverseColors)
-        : m_cells(cells), m_width(width), m_channels(channels), m_reverse(reverseColors),
-          m_means(size_t(cells) * width * channels)
+        : cells_(cells), width_(width), channels_(channels), reverse_(reverseColors),
+          means_(size_t(cells) * width * channels)
     {
     }
 
@@ -20,7 +20,7 @@ public:
     void emit(uint8_t *out, const std::vector<uint16_t> &columns, uint16_t inverse);
 
 private:
-    int32_t m_cells, m_width, m_channels;
-    bool m_reverse;
-    std::vector<uint8_t> m_means;
+    int32_t cells_, width_, channels_;
+    bool reverse_;
+    std::vector<uint8_t> means_;
 };

@@ -77,34 +77,34 @@ std::vector<uint8_t> levels(int32_t area, int32_t maxGray)
 class BitCells {
 public:
     BitCells(const Cells &cells, int32_t lines, int32_t maxGray, bool small)
-        : m_areas(cells.areas(lines)), m_maxGray(maxGray)
+        : areas_(cells.areas(lines)), maxGray_(maxGray)
     {
         if (!small)
             return;
-        const int32_t narrow = *std::min_element(m_areas.begin(), m_areas.end());
-        const int32_t wide = *std::max_element(m_areas.begin(), m_areas.end());
+        const int32_t narrow = *std::min_element(areas_.begin(), areas_.end());
+        const int32_t wide = *std::max_element(areas_.begin(), areas_.end());
         for (int32_t area : {narrow, wide}) { // the sums are negative
             const std::vector<uint8_t> rising = levels(area, maxGray);
-            m_levels.insert(m_levels.end(), rising.rbegin(), rising.rend());
+            levels_.insert(levels_.end(), rising.rbegin(), rising.rend());
         }
-        const uint8_t *narrowEnd = m_levels.data() + narrow, *wideEnd = narrowEnd + 1 + wide;
-        for (uint16_t area : m_areas)
-            m_tables.push_back(area == narrow ? narrowEnd : wideEnd);
+        const uint8_t *narrowEnd = levels_.data() + narrow, *wideEnd = narrowEnd + 1 + wide;
+        for (uint16_t area : areas_)
+            tables_.push_back(area == narrow ? narrowEnd : wideEnd);
     }
 
     void emit(uint8_t *out, std::vector<int16_t> &sums) const
     {
-        if (m_tables.empty())
-            EmitWhiteRatioLine(out, sums.data(), m_areas.data(), int32_t(sums.size()), m_maxGray);
+        if (tables_.empty())
+            EmitWhiteRatioLine(out, sums.data(), areas_.data(), int32_t(sums.size()), maxGray_);
         else
-            EmitLutLine(out, sums.data(), m_tables.data(), int32_t(sums.size()));
+            EmitLutLine(out, sums.data(), tables_.data(), int32_t(sums.size()));
     }
 
 private:
-    std::vector<uint16_t> m_areas;
-    int32_t m_maxGray;
-    std::vector<uint8_t> m_levels;
-    std::vector<const uint8_t *> m_tables;
+    std::vector<uint16_t> areas_;
+    int32_t maxGray_;
+    std::vector<uint8_t> levels_;
+    std::vector<const uint8_t *> tables_;
 };
 
 // Counts the lines with counts.add(line); emit(out, lines in the group) turns the counts into grey levels.
@@ -159,33 +159,33 @@ void shrink_bits(CImage &image, const RECT &to, const CImage &source, const RECT
 class ByteLine {
 public:
     ByteLine(const CImage &source, const RECT &rect)
-        : m_source(source), m_rect(rect), m_palette(source.GetPaletteAddress()),
-          m_channels(source.BitsPerPixel() == 24 || m_palette ? 3 : 1)
+        : source_(source), rect_(rect), palette_(source.GetPaletteAddress()),
+          channels_(source.BitsPerPixel() == 24 || palette_ ? 3 : 1)
     {
-        if (source.BitsPerPixel() == 4 || m_palette)
-            m_line.resize(size_t(m_channels) * width_of(rect));
+        if (source.BitsPerPixel() == 4 || palette_)
+            line_.resize(size_t(channels_) * width_of(rect));
     }
 
-    int32_t channels() const { return m_channels; }
+    int32_t channels() const { return channels_; }
 
     const uint8_t *at(int32_t y)
     {
-        const uint8_t *line = m_source.GetLineAddress(y);
-        if (m_line.empty())
-            return line + ptrdiff_t(m_rect.left) * m_channels;
-        if (m_palette)
-            PalToRgbLine(line + m_rect.left, m_line.data(), width_of(m_rect), m_palette);
+        const uint8_t *line = source_.GetLineAddress(y);
+        if (line_.empty())
+            return line + ptrdiff_t(rect_.left) * channels_;
+        if (palette_)
+            PalToRgbLine(line + rect_.left, line_.data(), width_of(rect_), palette_);
         else
-            Gray4To8Line(line + m_rect.left / 2, m_line.data(), m_rect.left % 2, width_of(m_rect));
-        return m_line.data();
+            Gray4To8Line(line + rect_.left / 2, line_.data(), rect_.left % 2, width_of(rect_));
+        return line_.data();
     }
 
 private:
-    const CImage &m_source;
-    const RECT m_rect;
-    const uint8_t *m_palette;
-    const int32_t m_channels;
-    std::vector<uint8_t> m_line;
+    const CImage &source_;
+    const RECT rect_;
+    const uint8_t *palette_;
+    const int32_t channels_;
+    std::vector<uint8_t> line_;
 };
 
 void add_line(std::vector<uint16_t> &sums, const uint8_t *line, bool first)
@@ -279,9 +279,9 @@ int32_t copy_as_grey(CImage &image, const RECT &to, CImage &source, const RECT &
 int32_t CImage::Scale2Gray(const RECT *rect, CImage *source, const RECT *sourceRect, uint16_t maxGray)
 {
     const RECT to = *rect, from = *sourceRect;
-    const int32_t depth = source->m_bitsPerPixel;
-    const bool colored = depth == 24 || source->m_palette;
-    if (!plain_depth(depth) || m_bitsPerPixel != (colored ? 24 : 8))
+    const int32_t depth = source->bitsPerPixel_;
+    const bool colored = depth == 24 || source->palette_;
+    if (!plain_depth(depth) || bitsPerPixel_ != (colored ? 24 : 8))
         return SetImgErrorCode(ZOV_IMG_DEPTH);
     if (width_of(to) < 1 || height_of(to) < 1)
         return SetImgErrorCode(ZOV_PARAMETER);
@@ -311,7 +311,7 @@ int32_t CImage::Scale2Gray(const RECT *rect, CImage *source, const RECT *sourceR
     if (area.cx > int64_t(MostMerged) * size.cx || area.cy > int64_t(MostMerged) * size.cy) {
         CImage smaller;
         const SIZE half = {std::max(size.cx, area.cx / 128), std::max(size.cy, area.cy / 128)};
-        if (!smaller.Create(half, Resolution(), m_bitsPerPixel))
+        if (!smaller.Create(half, Resolution(), bitsPerPixel_))
             return 0;
         const RECT whole = smaller.Bounds();
         return smaller.Scale2Gray(&whole, source, &from, maxGray) &&

@@ -14,49 +14,49 @@ struct JobCopy {
             SetImgErrorCode(ZOV_NO_MEMORY);
             return nullptr;
         }
-        copy->m_format = image.m_format;
+        copy->format_ = image.format_;
         if (!copy->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) ||
-            !copy->SetPathName(image.m_path.get(), image.m_page))
+            !copy->SetPathName(image.path_.get(), image.page_))
             return nullptr;
-        copy->m_zones = image.m_zones;
-        copy->m_xres = image.m_xres;
-        copy->m_yres = image.m_yres;
-        copy->m_slope = image.m_slope;
-        copy->m_rotation = image.m_rotation;
-        copy->m_flags = image.m_flags;
-        copy->m_padding = image.m_padding;
-        copy->m_transparentColor = image.m_transparentColor;
-        copy->m_pageColor = image.m_pageColor;
-        copy->m_ownBin = image.m_ownBin || image.m_gray; // the copy's own source is not there to ask
-        if (image.m_bin) {
-            std::unique_ptr<CImage> bin = make(*image.m_bin);
+        copy->zones_ = image.zones_;
+        copy->xres_ = image.xres_;
+        copy->yres_ = image.yres_;
+        copy->slope_ = image.slope_;
+        copy->rotation_ = image.rotation_;
+        copy->flags_ = image.flags_;
+        copy->padding_ = image.padding_;
+        copy->transparentColor_ = image.transparentColor_;
+        copy->pageColor_ = image.pageColor_;
+        copy->ownBin_ = image.ownBin_ || image.gray_; // the copy's own source is not there to ask
+        if (image.bin_) {
+            std::unique_ptr<CImage> bin = make(*image.bin_);
             if (!bin)
                 return nullptr;
-            bin->m_ownBin = false;
-            copy->keepBin(bin.release(), image.m_factor, image.m_bin->m_binKey);
+            bin->ownBin_ = false;
+            copy->keepBin(bin.release(), image.factor_, image.bin_->binKey_);
         }
         return copy;
     }
 
     static void moveTwin(CImage &from, CImage &to)
     {
-        if (!from.m_bin || (to.m_bin && to.m_bin->GetLockCounter() > 0))
+        if (!from.bin_ || (to.bin_ && to.bin_->GetLockCounter() > 0))
             return;
-        delete to.m_bin;
-        const uint32_t key = from.m_bin->m_binKey;
-        to.keepBin(from.DetachBin(), from.m_factor, key);
+        delete to.bin_;
+        const uint32_t key = from.bin_->binKey_;
+        to.keepBin(from.DetachBin(), from.factor_, key);
     }
 
-    static void moveZones(CImage &from, CImage &to) { to.m_zones = std::exchange(from.m_zones, {}); }
+    static void moveZones(CImage &from, CImage &to) { to.zones_ = std::exchange(from.zones_, {}); }
 
     static ZOVERR takeBack(CImage &image, CImage &copy)
     {
-        if (image.m_locks > 0 || (image.m_bin && image.m_bin->m_locks > 0))
+        if (image.locks_ > 0 || (image.bin_ && image.bin_->locks_ > 0))
             return RetImgErrorCode(ZOV_IMG_LOCKED);
         int32_t count = 0;
         LETTER *letters = image.Detach(&count);
         copy.Attach(letters, count);
-        if (copy.m_rotation == image.m_rotation)
+        if (copy.rotation_ == image.rotation_)
             copy.AttachPdfInfo(&image);
         if (!image.Attach(copy))
             return failure();

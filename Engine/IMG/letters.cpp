@@ -15,67 +15,67 @@ constexpr int32_t Step = 1024;
 
 int32_t CImage::Attach(LETTER *letters, int32_t count)
 {
-    if (m_letters && m_letters != letters)
-        ZovMemFree(m_letters);
-    m_letters = letters;
-    m_letterCount = m_letterCapacity = letters ? count : 0;
+    if (letters_ && letters_ != letters)
+        ZovMemFree(letters_);
+    letters_ = letters;
+    letterCount_ = letterCapacity_ = letters ? count : 0;
     return 1;
 }
 
 LETTER *CImage::Detach(int32_t *count)
 {
-    *count = std::exchange(m_letterCount, 0);
-    m_letterCapacity = 0;
-    return std::exchange(m_letters, nullptr);
+    *count = std::exchange(letterCount_, 0);
+    letterCapacity_ = 0;
+    return std::exchange(letters_, nullptr);
 }
 
 LETTER *CImage::GetText(int32_t *count) const
 {
-    *count = m_letterCount;
-    return m_letters;
+    *count = letterCount_;
+    return letters_;
 }
 
 LETTER *CImage::InsertLetter(int32_t index, const LETTER *letter)
 {
-    if (index < 0 || index > m_letterCount) {
+    if (index < 0 || index > letterCount_) {
         SetImgErrorCode(ZOV_PARAMETER);
         return nullptr;
     }
     const LETTER copy = *letter; // it may lie in this array
-    if (m_letterCount >= m_letterCapacity) {
-        const int64_t capacity = (int64_t(m_letterCount) / Step + 1) * Step;
+    if (letterCount_ >= letterCapacity_) {
+        const int64_t capacity = (int64_t(letterCount_) / Step + 1) * Step;
         void *block = capacity > INT32_MAX ? nullptr
-                      : m_letters          ? ZovMemRealloc(m_letters, capacity * sizeof(LETTER), ZOV_MEM_ZERO)
+                      : letters_          ? ZovMemRealloc(letters_, capacity * sizeof(LETTER), ZOV_MEM_ZERO)
                                            : ZovMemAlloc(ZOV_MEM_ZERO, capacity * sizeof(LETTER));
         if (!block) {
             SetImgErrorCode(ZOV_NO_MEMORY);
             return nullptr;
         }
-        m_letters = static_cast<LETTER *>(block);
-        m_letterCapacity = int32_t(capacity);
+        letters_ = static_cast<LETTER *>(block);
+        letterCapacity_ = int32_t(capacity);
     }
-    std::memmove(m_letters + index + 1, m_letters + index, (m_letterCount - index) * sizeof(LETTER));
-    m_letters[index] = copy;
-    ++m_letterCount;
-    return m_letters;
+    std::memmove(letters_ + index + 1, letters_ + index, (letterCount_ - index) * sizeof(LETTER));
+    letters_[index] = copy;
+    ++letterCount_;
+    return letters_;
 }
 
 LETTER *CImage::DeleteLetters(int32_t index, int32_t count)
 {
-    if (index < 0 || index >= m_letterCount || count < 0) {
+    if (index < 0 || index >= letterCount_ || count < 0) {
         SetImgErrorCode(ZOV_PARAMETER);
         return nullptr;
     }
-    count = std::min(count, m_letterCount - index);
-    const int32_t behind = m_letterCount - index - count;
-    std::memmove(m_letters + index, m_letters + index + count, behind * sizeof(LETTER));
-    m_letterCount -= count;
-    if (m_letterCapacity - m_letterCount > Step) {
-        const int32_t capacity = std::max(m_letterCapacity - Step, 1);
-        if (void *block = ZovMemRealloc(m_letters, capacity * sizeof(LETTER), ZOV_MEM_PLAIN)) {
-            m_letters = static_cast<LETTER *>(block);
-            m_letterCapacity = capacity;
+    count = std::min(count, letterCount_ - index);
+    const int32_t behind = letterCount_ - index - count;
+    std::memmove(letters_ + index, letters_ + index + count, behind * sizeof(LETTER));
+    letterCount_ -= count;
+    if (letterCapacity_ - letterCount_ > Step) {
+        const int32_t capacity = std::max(letterCapacity_ - Step, 1);
+        if (void *block = ZovMemRealloc(letters_, capacity * sizeof(LETTER), ZOV_MEM_PLAIN)) {
+            letters_ = static_cast<LETTER *>(block);
+            letterCapacity_ = capacity;
         }
     }
-    return m_letters;
+    return letters_;
 }

@@ -121,127 +121,127 @@ std::unique_ptr<LineReader> LineReader::open(CImage &image, const RECT *rect, in
         return nullptr;
     }
     std::unique_ptr<LineReader> reader(new LineReader(image));
-    if (!reader->m_lock)
+    if (!reader->lock_)
         return nullptr;
-    reader->m_exchange = exchangeColors && depth == 24;
+    reader->exchange_ = exchangeColors && depth == 24;
     reader->start(area, rotation, mirror);
     return reader;
 }
 
-LineReader::LineReader(CImage &image) : m_image(image), m_lock(&image), m_depth(image.BitsPerPixel())
+LineReader::LineReader(CImage &image) : image_(image), lock_(&image), depth_(image.BitsPerPixel())
 {
     ImageGuard guard;
-    ++image.m_streams;
+    ++image.streams_;
 }
 
 LineReader::~LineReader()
 {
     ImageGuard guard;
-    if (m_image.m_streams > 0)
-        --m_image.m_streams;
+    if (image_.streams_ > 0)
+        --image_.streams_;
 }
 
 void LineReader::start(const RECT &rect, int32_t rotation, bool backwards)
 {
     const int32_t width = rect.right - rect.left, height = rect.bottom - rect.top;
-    const ptrdiff_t downwards = m_image.GetFormat() & IMG_FORMAT_BOTTOMUP ? -ptrdiff_t(m_image.BytesPerLine())
-                                                                        : m_image.BytesPerLine();
-    m_turned = rotation == IMG_ROTATE_RIGHT || rotation == IMG_ROTATE_LEFT;
-    m_reversed = rotation == IMG_ROTATE_DOWN;
-    m_left = rect.left;
-    m_right = rect.right;
-    m_pixels = m_turned ? height : width;
-    m_linesLeft = m_turned ? width : height;
-    m_lineBytes = int32_t((int64_t(m_pixels) * m_depth + 7) / 8);
+    const ptrdiff_t downwards = image_.GetFormat() & IMG_FORMAT_BOTTOMUP ? -ptrdiff_t(image_.BytesPerLine())
+                                                                        : image_.BytesPerLine();
+    turned_ = rotation == IMG_ROTATE_RIGHT || rotation == IMG_ROTATE_LEFT;
+    reversed_ = rotation == IMG_ROTATE_DOWN;
+    left_ = rect.left;
+    right_ = rect.right;
+    pixels_ = turned_ ? height : width;
+    linesLeft_ = turned_ ? width : height;
+    lineBytes_ = int32_t((int64_t(pixels_) * depth_ + 7) / 8);
 
     // Right reads its columns upwards, Left downwards; a half turn begins with the last row, Left with the last column.
     const bool upwards = rotation == IMG_ROTATE_RIGHT;
-    m_first = m_image.GetLineAddress(!m_turned ? 0 : upwards ? rect.bottom - 1 : rect.top);
-    m_stride = upwards ? -downwards : downwards;
+    first_ = image_.GetLineAddress(!turned_ ? 0 : upwards ? rect.bottom - 1 : rect.top);
+    stride_ = upwards ? -downwards : downwards;
     const bool fromEnd = (rotation == IMG_ROTATE_DOWN || rotation == IMG_ROTATE_LEFT) != backwards;
-    const int32_t begin = m_turned ? rect.left : rect.top, end = m_turned ? rect.right : rect.bottom;
-    m_position = fromEnd ? end - 1 : begin;
-    m_step = fromEnd ? -1 : 1;
-    if (m_turned && m_depth != 4)
-        m_block.resize(size_t(BlockColumns) * m_lineBytes);
-    else if (m_reversed)
-        m_block.resize(size_t(m_lineBytes) + 1);
+    const int32_t begin = turned_ ? rect.left : rect.top, end = turned_ ? rect.right : rect.bottom;
+    position_ = fromEnd ? end - 1 : begin;
+    step_ = fromEnd ? -1 : 1;
+    if (turned_ && depth_ != 4)
+        block_.resize(size_t(BlockColumns) * lineBytes_);
+    else if (reversed_)
+        block_.resize(size_t(lineBytes_) + 1);
 }
 
 int32_t LineReader::read(uint8_t *out)
 {
     stop_point();
-    if (m_linesLeft <= 0) {
+    if (linesLeft_ <= 0) {
         SetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
         return 0;
     }
-    if (m_turned)
+    if (turned_)
         readColumn(out);
     else
         readRow(out);
-    if (m_depth < 8)
-        clear_tail(out, m_pixels, m_depth);
-    if (m_exchange)
-        for (uint8_t *pixel = out, *end = out + m_lineBytes; pixel < end; pixel += 3)
+    if (depth_ < 8)
+        clear_tail(out, pixels_, depth_);
+    if (exchange_)
+        for (uint8_t *pixel = out, *end = out + lineBytes_; pixel < end; pixel += 3)
             std::swap(pixel[0], pixel[2]);
-    m_position += m_step;
-    --m_linesLeft;
-    return m_lineBytes;
+    position_ += step_;
+    --linesLeft_;
+    return lineBytes_;
 }
 
 void LineReader::readRow(uint8_t *out)
 {
-    const int64_t firstBit = int64_t(m_left) * m_depth;
-    const uint8_t *row = m_first + m_position * m_stride + firstBit / 8;
+    const int64_t firstBit = int64_t(left_) * depth_;
+    const uint8_t *row = first_ + position_ * stride_ + firstBit / 8;
     const int offset = int(firstBit % 8);
-    if (!m_reversed) {
+    if (!reversed_) {
         if (offset)
-            ShiftCopyBits(out, row, m_pixels * m_depth, offset);
+            ShiftCopyBits(out, row, pixels_ * depth_, offset);
         else
-            std::memcpy(out, row, m_lineBytes);
+            std::memcpy(out, row, lineBytes_);
         return;
     }
-    switch (m_depth) {
+    switch (depth_) {
     case 1:
     case 4: { // mirrored from the byte that holds the left edge on; what lies before that edge ends up behind the line
-        const auto &table = m_depth == 1 ? ReversedBits : ReversedNibbles;
-        ReverseBitsLine(table.data(), row, m_pixels * m_depth + offset, m_block.data());
-        std::memcpy(out, m_block.data(), m_lineBytes);
+        const auto &table = depth_ == 1 ? ReversedBits : ReversedNibbles;
+        ReverseBitsLine(table.data(), row, pixels_ * depth_ + offset, block_.data());
+        std::memcpy(out, block_.data(), lineBytes_);
         break;
     }
-    case 8: Column8ToRow(row, out, m_pixels, 1, -1); break;
-    case 24: Column24ToRow(row, out, m_pixels, 3, 1); break;
+    case 8: Column8ToRow(row, out, pixels_, 1, -1); break;
+    case 24: Column24ToRow(row, out, pixels_, 3, 1); break;
     }
 }
 
 void LineReader::readColumn(uint8_t *out)
 {
-    if (m_depth == 4) {
-        Column4ToRow(m_first, int32_t(m_stride), m_position, m_pixels, out, 0);
+    if (depth_ == 4) {
+        Column4ToRow(first_, int32_t(stride_), position_, pixels_, out, 0);
         return;
     }
-    if (m_position < m_blockStart || m_position >= m_blockEnd)
+    if (position_ < blockStart_ || position_ >= blockEnd_)
         turnBlock();
-    std::memcpy(out, m_block.data() + size_t(m_position - m_blockStart) * m_lineBytes, m_lineBytes);
+    std::memcpy(out, block_.data() + size_t(position_ - blockStart_) * lineBytes_, lineBytes_);
 }
 
-// Line i of the block is column m_blockStart + i.
+// Line i of the block is column blockStart_ + i.
 void LineReader::turnBlock()
 {
-    m_blockStart = m_position / BlockColumns * BlockColumns;
-    m_blockEnd = m_blockStart + BlockColumns;
-    if (m_depth == 1) {
-        for (int32_t x = m_blockStart; x < m_blockEnd && x < m_right; x += 8)
-            if (x + 8 > m_left) {
-                uint8_t *lastLine = m_block.data() + size_t(x - m_blockStart + 7) * m_lineBytes;
-                BitColumnToRowsLeft(m_first, int32_t(m_stride), x, m_pixels, lastLine, -m_lineBytes);
+    blockStart_ = position_ / BlockColumns * BlockColumns;
+    blockEnd_ = blockStart_ + BlockColumns;
+    if (depth_ == 1) {
+        for (int32_t x = blockStart_; x < blockEnd_ && x < right_; x += 8)
+            if (x + 8 > left_) {
+                uint8_t *lastLine = block_.data() + size_t(x - blockStart_ + 7) * lineBytes_;
+                BitColumnToRowsLeft(first_, int32_t(stride_), x, pixels_, lastLine, -lineBytes_);
             }
         return;
     }
-    const int32_t from = std::max(m_blockStart, m_left), columns = std::min(m_blockEnd, m_right) - from;
-    const uint8_t *src = m_first + ptrdiff_t(from) * m_depth / 8;
-    uint8_t *dst = m_block.data() + size_t(from - m_blockStart) * m_lineBytes;
-    (m_depth == 8 ? turn_bytes : turn_colors)(src, m_stride, columns, m_pixels, dst, m_lineBytes);
+    const int32_t from = std::max(blockStart_, left_), columns = std::min(blockEnd_, right_) - from;
+    const uint8_t *src = first_ + ptrdiff_t(from) * depth_ / 8;
+    uint8_t *dst = block_.data() + size_t(from - blockStart_) * lineBytes_;
+    (depth_ == 8 ? turn_bytes : turn_colors)(src, stride_, columns, pixels_, dst, lineBytes_);
 }
 
 // ---- as members of the image ----

@@ -16,9 +16,9 @@ public:
     LineReader(const LineReader &) = delete;
     LineReader &operator=(const LineReader &) = delete;
 
-    int32_t bytesPerLine() const { return m_lineBytes; }
-    int32_t pixels() const { return m_pixels; } // of a line
-    int32_t linesLeft() const { return m_linesLeft; }
+    int32_t bytesPerLine() const { return lineBytes_; }
+    int32_t pixels() const { return pixels_; } // of a line
+    int32_t linesLeft() const { return linesLeft_; }
     // Answers the bytes written; 0 after the last line (780).
     int32_t read(uint8_t *out);
 
@@ -29,20 +29,20 @@ private:
     void readColumn(uint8_t *out);
     void turnBlock();
 
-    CImage &m_image;
-    BitmapLock m_lock;
-    const int32_t m_depth;
-    bool m_exchange = false;
-    bool m_turned = false;    // a quarter turn: the lines are columns of the image
-    bool m_reversed = false;  // pixels from right to left
-    int32_t m_pixels = 0, m_lineBytes = 0, m_linesLeft = 0;
-    int32_t m_position = 0, m_step = 1; // the next row or column, and the way to the one after it
+    CImage &image_;
+    BitmapLock lock_;
+    const int32_t depth_;
+    bool exchange_ = false;
+    bool turned_ = false;    // a quarter turn: the lines are columns of the image
+    bool reversed_ = false;  // pixels from right to left
+    int32_t pixels_ = 0, lineBytes_ = 0, linesLeft_ = 0;
+    int32_t position_ = 0, step_ = 1; // the next row or column, and the way to the one after it
 
-    const uint8_t *m_first = nullptr; // where row 0, or the first pixel's row of a turned line, begins
-    ptrdiff_t m_stride = 0;
-    int32_t m_left = 0, m_right = 0;
+    const uint8_t *first_ = nullptr; // where row 0, or the first pixel's row of a turned line, begins
+    ptrdiff_t stride_ = 0;
+    int32_t left_ = 0, right_ = 0;
 
     // Turned lines are made for a block of neighbouring columns at a time. A mirrored row is made here as well.
-    std::vector<uint8_t> m_block;
-    int32_t m_blockStart = 0, m_blockEnd = 0;
+    std::vector<uint8_t> block_;
+    int32_t blockStart_ = 0, blockEnd_ = 0;
 };

@@ -38,11 +38,11 @@ std::unique_ptr<LineWriter> LineWriter::open(CImage &image, SIZE size, SIZE reso
 }
 
 LineWriter::LineWriter(CImage &image, int32_t expectedLines, const Format &format)
-    : m_image(image), m_format(format), m_expected(expectedLines)
+    : image_(image), format_(format), expected_(expectedLines)
 {
     ImageGuard guard;
-    ++m_image.m_locks;
-    ++m_image.m_streams;
+    ++image_.locks_;
+    ++image_.streams_;
 }
 
 LineWriter::~LineWriter()
@@ -53,58 +53,58 @@ LineWriter::~LineWriter()
 // The address of a line of the new bitmap, which grows when it has to.
 uint8_t *LineWriter::room(int32_t line)
 {
-    const int64_t stride = m_image.m_bytesPerLine;
-    if (line >= m_capacity) {
-        int64_t lines = std::max<int64_t>(line + int64_t(1), m_capacity ? m_capacity * int64_t(2)
-                                                             : m_expected ? m_expected
+    const int64_t stride = image_.bytesPerLine_;
+    if (line >= capacity_) {
+        int64_t lines = std::max<int64_t>(line + int64_t(1), capacity_ ? capacity_ * int64_t(2)
+                                                             : expected_ ? expected_
                                                                           : FirstLines);
         lines = std::min(lines, MaxBitmap / stride);
-        if (lines <= line || !m_image.ReAllocBitmap(size_t(lines * stride))) {
+        if (lines <= line || !image_.ReAllocBitmap(size_t(lines * stride))) {
             SetImgErrorCode(ZOV_NO_MEMORY);
             return nullptr;
         }
-        m_capacity = int32_t(lines);
+        capacity_ = int32_t(lines);
     }
-    return m_image.m_bits + line * stride;
+    return image_.bits_ + line * stride;
 }
 
 bool LineWriter::write(const uint8_t *line)
 {
     stop_point();
-    if (m_failed || !m_open)
+    if (failed_ || !open_)
         return false;
-    int32_t target = m_received, plane = 0;
-    if (m_format.layout & CONV_PLANES) {
-        plane = m_received / m_expected;
-        target = m_received % m_expected;
+    int32_t target = received_, plane = 0;
+    if (format_.layout & CONV_PLANES) {
+        plane = received_ / expected_;
+        target = received_ % expected_;
         if (plane > 2)
             return SetImgErrorCode(ZOV_PARAMETER);
-    } else if (m_format.layout & CONV_PLANE_LINES) {
-        plane = m_received % 3;
-        target = m_received / 3;
+    } else if (format_.layout & CONV_PLANE_LINES) {
+        plane = received_ % 3;
+        target = received_ / 3;
     }
     uint8_t *out = room(target);
     if (!out) {
-        m_failed = true;
-        m_image.FreeBitmap();
+        failed_ = true;
+        image_.FreeBitmap();
         return false;
     }
     store(line, out, plane);
-    ++m_received;
+    ++received_;
     return true;
 }
 
 void LineWriter::store(const uint8_t *line, uint8_t *out, int32_t plane) const
 {
-    const int32_t width = m_image.m_width, depth = m_image.m_bitsPerPixel;
-    const uint32_t *weights = m_format.weights;
-    const bool bgr = m_format.layout & CONV_BGR;
-    if (m_format.layout & Planes) {
-        if (m_format.grey)
+    const int32_t width = image_.width_, depth = image_.bitsPerPixel_;
+    const uint32_t *weights = format_.weights;
+    const bool bgr = format_.layout & CONV_BGR;
+    if (format_.layout & Planes) {
+        if (format_.grey)
             AddScaledLine8(out, line, width, weights[plane]);
         else
             Column8ToRow(line, out + plane, width, 1, 3);
-    } else if (m_format.grey) {
+    } else if (format_.grey) {
         RgbToGrayLine(line, out, width, weights[bgr ? 2 : 0], weights[1], weights[bgr ? 0 : 2]);
     } else if (bgr) {
         SwapRgbLine(line, out, width);
@@ -118,27 +118,27 @@ void LineWriter::store(const uint8_t *line, uint8_t *out, int32_t plane) const
 
 bool LineWriter::finish()
 {
-    if (!m_open)
-        return !m_failed;
-    m_open = false;
+    if (!open_)
+        return !failed_;
+    open_ = false;
     {
         ImageGuard guard;
-        --m_image.m_locks;
-        if (m_image.m_streams > 0)
-            --m_image.m_streams;
-        const int32_t height = m_format.layout & Planes ? m_received / 3 : m_received;
-        if (m_image.m_bits && height == 0)
-            m_image.FreeBitmap();
-        if (m_image.m_bits) {
-            m_image.m_height = height;
-            const size_t bytes = (size_t(height) * m_image.m_bytesPerLine + 3) / 4 * 4;
-            if (bytes != m_image.m_allocated)
-                m_image.ReAllocBitmap(bytes);
+        --image_.locks_;
+        if (image_.streams_ > 0)
+            --image_.streams_;
+        const int32_t height = format_.layout & Planes ? received_ / 3 : received_;
+        if (image_.bits_ && height == 0)
+            image_.FreeBitmap();
+        if (image_.bits_) {
+            image_.height_ = height;
+            const size_t bytes = (size_t(height) * image_.bytesPerLine_ + 3) / 4 * 4;
+            if (bytes != image_.allocated_)
+                image_.ReAllocBitmap(bytes);
         }
     }
-    if (m_format.compress && m_image.m_bits)
-        m_image.Compress();
-    return !m_failed;
+    if (format_.compress && image_.bits_)
+        image_.Compress();
+    return !failed_;
 }
 
 // ---- as members of the image ----
@@ -153,7 +153,7 @@ LineWriter *CImage::StartWrite(SIZE size, SIZE resolution, uint16_t bitsPerPixel
 
 int32_t CImage::LineWrite(LineWriter *writer, const uint8_t *line)
 {
-    return writer->write(line) ? m_bytesPerLine : 0;
+    return writer->write(line) ? bytesPerLine_ : 0;
 }
 
 int32_t CImage::StopWrite(LineWriter *writer)

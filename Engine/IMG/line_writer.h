@@ -28,10 +28,10 @@ private:
     uint8_t *room(int32_t line);
     void store(const uint8_t *line, uint8_t *out, int32_t plane) const;
 
-    CImage &m_image;
-    Format m_format;
-    int32_t m_expected;      // 0 unknown
-    int32_t m_received = 0;  // lines of the source
-    int32_t m_capacity = 0;  // lines that the bitmap has room for
-    bool m_failed = false, m_open = true;
+    CImage &image_;
+    Format format_;
+    int32_t expected_;      // 0 unknown
+    int32_t received_ = 0;  // lines of the source
+    int32_t capacity_ = 0;  // lines that the bitmap has room for
+    bool failed_ = false, open_ = true;
 };

@@ -19,7 +19,7 @@ class ColorTable {
 public:
     static constexpr int Size = 256;
 
-    ColorTable() { std::fill_n(m_colors, Size, None); }
+    ColorTable() { std::fill_n(colors_, Size, None); }
 
     // -1 when there is no room for another colour.
     int index(const uint8_t *rgb)
@@ -27,30 +27,30 @@ public:
         const uint32_t color = rgb[0] | rgb[1] << 8 | rgb[2] << 16;
         int place = rgb[0] ^ rgb[1] ^ rgb[2];
         for (int tried = 0; tried < Size; ++tried, place = (place + 1) % Size) {
-            if (m_colors[place] == color)
+            if (colors_[place] == color)
                 return place;
-            if (m_colors[place] == None) {
-                m_colors[place] = color;
-                ++m_count;
+            if (colors_[place] == None) {
+                colors_[place] = color;
+                ++count_;
                 return place;
             }
         }
         return -1;
     }
 
-    int count() const { return m_count; }
+    int count() const { return count_; }
 
     void palette(uint8_t *out) const
     {
-        for (uint32_t color : m_colors)
+        for (uint32_t color : colors_)
             for (int i = 0; i < 3; ++i)
                 *out++ = color == None ? 0 : uint8_t(color >> 8 * i);
     }
 
 private:
     static constexpr uint32_t None = ~0u;
-    uint32_t m_colors[Size];
-    int m_count = 0;
+    uint32_t colors_[Size];
+    int count_ = 0;
 };
 
 // The number of colours, or 0 when there are too many.

@@ -70,20 +70,20 @@ struct BinCache {
     CImage &image;
     const ThreadSettingsBlock &settings;
 
-    bool locked() const { return image.m_bin && image.m_bin->GetLockCounter() > 0; }
-    bool holds(uint32_t key) const { return image.m_bin && image.m_bin->m_binKey == key; }
+    bool locked() const { return image.bin_ && image.bin_->GetLockCounter() > 0; }
+    bool holds(uint32_t key) const { return image.bin_ && image.bin_->binKey_ == key; }
 
     CImage *withZones() const
     {
         if (!locked())
-            image.m_bin->CopyZones(&image, image.m_factor);
-        return image.m_bin;
+            image.bin_->CopyZones(&image, image.factor_);
+        return image.bin_;
     }
 
     CImage *keep(CImage *bin, uint32_t key) const
     {
-        if (image.m_bin != bin)
-            delete image.m_bin; // clears the pointer itself
+        if (image.bin_ != bin)
+            delete image.bin_; // clears the pointer itself
         image.keepBin(bin, 0, key);
         return bin;
     }
@@ -103,7 +103,7 @@ struct BinCache {
 CImage *BinCache::plain(int32_t enhancement) const
 {
     if (locked())
-        return image.m_bin;
+        return image.bin_;
     const uint32_t key = key_of(image, settings, enhancement);
     if (holds(key))
         return withZones();
@@ -133,7 +133,7 @@ CImage *BinCache::plain(int32_t enhancement) const
 CImage *BinCache::recognition() const
 {
     if (locked())
-        return image.m_bin;
+        return image.bin_;
     const uint32_t key = key_of(image, settings, settings.resolutionEnhancement) | Recognition;
     if (holds(key))
         return withZones();

@@ -39,7 +39,7 @@ int32_t CImage::ClearRect(const RECT *rect)
     RECT bits;
     if (!lock || !memory_area(*this, rect, bits))
         return 0;
-    ::ClearRect(lock.bits(), m_bytesPerLine, &bits);
+    ::ClearRect(lock.bits(), bytesPerLine_, &bits);
     SetModifiedFlag(1);
     return 1;
 }
@@ -50,7 +50,7 @@ int32_t CImage::SetRect(const RECT *rect)
     RECT bits;
     if (!lock || !memory_area(*this, rect, bits))
         return 0;
-    SetRectBits(lock.bits(), m_bytesPerLine, bits.left, bits.top, bits.right - bits.left, bits.bottom - bits.top);
+    SetRectBits(lock.bits(), bytesPerLine_, bits.left, bits.top, bits.right - bits.left, bits.bottom - bits.top);
     SetModifiedFlag(1);
     return 1;
 }
@@ -62,10 +62,10 @@ int32_t CImage::InvertRect(const RECT *rect)
     if (!lock || !memory_area(*this, rect, bits))
         return 0;
     const bool whole = covers(*this, rect);
-    if (whole && m_palette)
+    if (whole && palette_)
         invertPalette();
     else
-        InvertRectBits(lock.bits(), m_bytesPerLine, bits.left, bits.top, bits.right - bits.left,
+        InvertRectBits(lock.bits(), bytesPerLine_, bits.left, bits.top, bits.right - bits.left,
                        bits.bottom - bits.top);
     if (whole)
         SetInversion(!GetInversion());
@@ -124,9 +124,9 @@ int32_t CImage::FlipVertical()
     BitmapLock lock(this);
     if (!lock)
         return 0;
-    for (int32_t top = 0, bottom = m_height - 1; top < bottom; ++top, --bottom) {
-        uint8_t *line = lock.bits() + ptrdiff_t(top) * m_bytesPerLine;
-        std::swap_ranges(line, line + m_bytesPerLine, lock.bits() + ptrdiff_t(bottom) * m_bytesPerLine);
+    for (int32_t top = 0, bottom = height_ - 1; top < bottom; ++top, --bottom) {
+        uint8_t *line = lock.bits() + ptrdiff_t(top) * bytesPerLine_;
+        std::swap_ranges(line, line + bytesPerLine_, lock.bits() + ptrdiff_t(bottom) * bytesPerLine_);
     }
     return 1;
 }
@@ -138,7 +138,7 @@ int32_t CImage::FlipHorizontal()
     if (!reader)
         return 0;
     std::vector<uint8_t> line(reader->bytesPerLine());
-    for (int32_t y = 0; y < m_height; ++y) {
+    for (int32_t y = 0; y < height_; ++y) {
         reader->read(line.data());
         std::copy(line.begin(), line.end(), GetLineAddress(y));
     }

@@ -35,20 +35,20 @@ std::atomic<CreateImgCallback> create_image = create_plain;
 
 void ImageList::add(CImage &image)
 {
-    image.m_previous = nullptr;
-    image.m_next = s_head;
+    image.previous_ = nullptr;
+    image.next_ = s_head;
     if (s_head)
-        s_head->m_previous = &image;
+        s_head->previous_ = &image;
     s_head = &image;
     ++s_count;
 }
 
 void ImageList::remove(CImage &image)
 {
-    (image.m_previous ? image.m_previous->m_next : s_head) = image.m_next;
-    if (image.m_next)
-        image.m_next->m_previous = image.m_previous;
-    image.m_previous = image.m_next = nullptr;
+    (image.previous_ ? image.previous_->next_ : s_head) = image.next_;
+    if (image.next_)
+        image.next_->previous_ = image.previous_;
+    image.previous_ = image.next_ = nullptr;
     --s_count;
 }
 
@@ -67,14 +67,14 @@ int ImageList::s_count = 0;
 
 CImage::CImage() : CImage(0) {}
 
-CImage::CImage(int32_t registered) : m_registered(registered != 0)
+CImage::CImage(int32_t registered) : registered_(registered != 0)
 {
     LiveImages &live = live_images();
     {
         std::lock_guard lock(live.mutex);
         live.addresses.insert(this);
     }
-    if (m_registered) {
+    if (registered_) {
         ImageGuard guard;
         ImageList::add(*this);
     }
@@ -82,19 +82,19 @@ CImage::CImage(int32_t registered) : m_registered(registered != 0)
 
 CImage::CImage(const CImage &image) : CImage(0)
 {
-    m_bits = image.m_bits;
-    m_width = image.m_width;
-    m_height = image.m_height;
-    m_bytesPerLine = image.m_bytesPerLine;
-    m_xres = image.m_xres;
-    m_yres = image.m_yres;
-    m_bitsPerPixel = image.m_bitsPerPixel;
-    m_compressed = image.m_compressed;
-    m_allocated = image.m_allocated;
-    m_padding = image.m_padding;
-    m_transparentColor = image.m_transparentColor;
-    m_pageColor = image.m_pageColor;
-    m_ownsBitmap = false;
+    bits_ = image.bits_;
+    width_ = image.width_;
+    height_ = image.height_;
+    bytesPerLine_ = image.bytesPerLine_;
+    xres_ = image.xres_;
+    yres_ = image.yres_;
+    bitsPerPixel_ = image.bitsPerPixel_;
+    compressed_ = image.compressed_;
+    allocated_ = image.allocated_;
+    padding_ = image.padding_;
+    transparentColor_ = image.transparentColor_;
+    pageColor_ = image.pageColor_;
+    ownsBitmap_ = false;
 }
 
 CImage::CImage(const tagIMAGE &bitmap) : CImage(0)
@@ -116,15 +116,15 @@ CImage &CImage::operator=(const tagIMAGE &bitmap)
 
 CImage::~CImage()
 {
-    if (m_registered) { // first, or another thread might compress what is being freed
+    if (registered_) { // first, or another thread might compress what is being freed
         ImageGuard guard;
         ImageList::remove(*this);
-        m_registered = false;
+        registered_ = false;
     }
-    m_locks = 0;
+    locks_ = 0;
     CImage::Free();
-    if (m_gray && m_gray->m_bin == this)
-        m_gray->m_bin = nullptr;
+    if (gray_ && gray_->bin_ == this)
+        gray_->bin_ = nullptr;
     LiveImages &live = live_images();
     std::lock_guard lock(live.mutex);
     live.addresses.erase(this);
@@ -166,18 +166,18 @@ void CImage::Quit()
         ZovTrace(TRACE_LINE, "HIMG deleted!!\n");
         delete image;
     }
-    ZovTrace(TRACE_LINE, ImageList::count() == 0 ? "OK\n" : "m_nImage != 0!!\n");
+    ZovTrace(TRACE_LINE, ImageList::count() == 0 ? "OK\n" : "nImage_ != 0!!\n");
 }
 
 int32_t CImage::SetAutoCompress(int32_t registered)
 {
-    if (registered && !m_ownsBitmap)
+    if (registered && !ownsBitmap_)
         return SetImgErrorCode(ZOV_IMG_LOCKED);
     ImageGuard guard;
-    if (bool(registered) == m_registered)
+    if (bool(registered) == registered_)
         return 1;
-    m_registered = registered != 0;
-    if (m_registered)
+    registered_ = registered != 0;
+    if (registered_)
         ImageList::add(*this);
     else
         ImageList::remove(*this);
@@ -189,7 +189,7 @@ void CImage::CompressAll()
     ImageGuard guard;
     int idle = 0;
     for (CImage *image = ImageList::first(); image; image = ImageList::next(*image))
-        if (image->m_locks == 0 && image->m_streams == 0 && image->IsBitmap() && ++idle > ImageList::KeptIdle)
+        if (image->locks_ == 0 && image->streams_ == 0 && image->IsBitmap() && ++idle > ImageList::KeptIdle)
             image->Compress();
 }
 

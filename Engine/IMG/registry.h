@@ -25,7 +25,7 @@ struct ImageList {
     static void remove(CImage &image);
     static void touch(CImage &image); // back to the head
     static CImage *first() { return s_head; }
-    static CImage *next(const CImage &image) { return image.m_next; }
+    static CImage *next(const CImage &image) { return image.next_; }
     static int count() { return s_count; }
 
 private:

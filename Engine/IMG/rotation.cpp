@@ -8,12 +8,12 @@
 
 void CImage::RotateZones(int32_t rotation)
 {
-    if (m_gray) // its zones come from there
+    if (gray_) // its zones come from there
         return;
-    for (CZone &zone : m_zones) {
+    for (CZone &zone : zones_) {
         if (zone.Table())
             zone.Table()->Rotate(rotation);
-        zone.rect = turned(zone.rect, m_width, m_height, rotation);
+        zone.rect = turned(zone.rect, width_, height_, rotation);
     }
 }
 
@@ -24,20 +24,20 @@ int32_t CImage::RotateImageArea(CImage *source, const RECT *rect, int32_t rotati
     const int32_t turn = rotation & ~IMG_ROTATE_MIRROR;
     if (turn < IMG_ROTATE_NO || turn > IMG_ROTATE_LEFT || source == this)
         return SetImgErrorCode(ZOV_PARAMETER);
-    const bool exchange = (m_format ^ source->m_format) & IMG_FORMAT_BGR;
+    const bool exchange = (format_ ^ source->format_) & IMG_FORMAT_BGR;
     std::unique_ptr<LineReader> reader = LineReader::open(*source, rect, rotation, exchange);
     if (!reader)
         return 0;
     SIZE resolution = source->Resolution();
     if (swaps_sides(rotation))
         std::swap(resolution.cx, resolution.cy);
-    if (!Create({reader->pixels(), reader->linesLeft()}, resolution, source->m_bitsPerPixel) ||
-        (m_bitsPerPixel == 8 && !SetPalette(source->m_palette.get())))
+    if (!Create({reader->pixels(), reader->linesLeft()}, resolution, source->bitsPerPixel_) ||
+        (bitsPerPixel_ == 8 && !SetPalette(source->palette_.get())))
         return 0;
     BitmapLock lock(this);
     if (!lock)
         return 0;
-    for (int32_t y = 0; y < m_height; ++y)
+    for (int32_t y = 0; y < height_; ++y)
         reader->read(GetLineAddress(y));
     return 1;
 }

@@ -24,29 +24,29 @@ void ImgDeleteTable(CTable *table)
     delete table;
 }
 
-CTable::CTable(const SIZE &size, const SIZE &resolution, int32_t capacity) : m_size(size), m_resolution(resolution)
+CTable::CTable(const SIZE &size, const SIZE &resolution, int32_t capacity) : size_(size), resolution_(resolution)
 {
     if (capacity < 1)
         return;
-    m_cells.reserve(capacity);
+    cells_.reserve(capacity);
     CELL_INFO cell{};
     cell.rect = {0, 0, size.cx, size.cy};
     cell.reference = -1;
-    m_cells.push_back(cell);
+    cells_.push_back(cell);
 }
 
 // ---- cells ----
 
 bool CTable::isCell(int32_t cell) const
 {
-    return cell >= 0 && cell < int32_t(m_cells.size());
+    return cell >= 0 && cell < int32_t(cells_.size());
 }
 
 ZOVERR CTable::GetCellInfo(int32_t cell, CELL_INFO *info) const
 {
     if (!isCell(cell))
         return RetImgErrorCode(ZOV_PARAMETER);
-    *info = m_cells[cell];
+    *info = cells_[cell];
     info->flags &= ~CellSelected;
     return ZOV_OK;
 }
@@ -55,7 +55,7 @@ ZOVERR CTable::SetCellColor(int32_t cell, ZOV_COLOR color)
 {
     if (!isCell(cell))
         return RetImgErrorCode(ZOV_PARAMETER);
-    m_cells[cell].color = color;
+    cells_[cell].color = color;
     return ZOV_OK;
 }
 
@@ -63,7 +63,7 @@ ZOVERR CTable::GetCellColor(int32_t cell, ZOV_COLOR *color) const
 {
     if (!isCell(cell))
         return RetImgErrorCode(ZOV_PARAMETER);
-    *color = m_cells[cell].color;
+    *color = cells_[cell].color;
     return ZOV_OK;
 }
 
@@ -71,14 +71,14 @@ ZOVERR CTable::SetCellReference(int32_t cell, int32_t reference)
 {
     if (!isCell(cell))
         return RetImgErrorCode(ZOV_PARAMETER);
-    m_cells[cell].reference = reference;
+    cells_[cell].reference = reference;
     return ZOV_OK;
 }
 
 ZOVERR CTable::InsertCell(const CELL_INFO *info)
 {
     const RECT &r = info->rect;
-    if (r.left < 0 || r.left > r.right || r.right > m_size.cx || r.top < 0 || r.top > r.bottom || r.bottom > m_size.cy)
+    if (r.left < 0 || r.left > r.right || r.right > size_.cx || r.top < 0 || r.top > r.bottom || r.bottom > size_.cy)
         return RetImgErrorCode(ZOV_PARAMETER);
     CELL_INFO cell{};
     cell.rect = r;
@@ -90,7 +90,7 @@ ZOVERR CTable::InsertCell(const CELL_INFO *info)
             set_border(cell, side, border);
     }
     try {
-        m_cells.push_back(cell);
+        cells_.push_back(cell);
     } catch (const std::bad_alloc &) {
         return RetImgErrorCode(ZOV_NO_MEMORY);
     }
@@ -99,7 +99,7 @@ ZOVERR CTable::InsertCell(const CELL_INFO *info)
 
 ZOVERR CTable::Sort()
 {
-    std::stable_sort(m_cells.begin(), m_cells.end(), [](const CELL_INFO &a, const CELL_INFO &b) {
+    std::stable_sort(cells_.begin(), cells_.end(), [](const CELL_INFO &a, const CELL_INFO &b) {
         return std::tie(a.rect.top, a.rect.left) < std::tie(b.rect.top, b.rect.left);
     });
     return ZOV_OK;
@@ -107,7 +107,7 @@ ZOVERR CTable::Sort()
 
 ZOVERR CTable::VSort()
 {
-    std::stable_sort(m_cells.begin(), m_cells.end(), [](const CELL_INFO &a, const CELL_INFO &b) {
+    std::stable_sort(cells_.begin(), cells_.end(), [](const CELL_INFO &a, const CELL_INFO &b) {
         return std::tie(a.rect.left, a.rect.top) < std::tie(b.rect.left, b.rect.top);
     });
     return ZOV_OK;
@@ -134,20 +134,20 @@ ZOVERR CTable::SelectCell(int32_t cell)
     if (!isCell(cell))
         return RetImgErrorCode(ZOV_PARAMETER);
     EndSelection();
-    set_selected(m_cells[cell], true);
+    set_selected(cells_[cell], true);
     return ZOV_OK;
 }
 
 ZOVERR CTable::SelectCells(const RECT *rect)
 {
-    for (CELL_INFO &cell : m_cells)
+    for (CELL_INFO &cell : cells_)
         set_selected(cell, ROverlapRect(&cell.rect, rect));
     return ZOV_OK;
 }
 
 ZOVERR CTable::EndSelection()
 {
-    for (CELL_INFO &cell : m_cells)
+    for (CELL_INFO &cell : cells_)
         set_selected(cell, false);
     return ZOV_OK;
 }
@@ -158,11 +158,11 @@ ZOVERR CTable::GetSelectedRect(RECT *rect)
 {
     *rect = {};
     RECT all{};
-    for (const CELL_INFO &cell : m_cells)
+    for (const CELL_INFO &cell : cells_)
         if (is_selected(cell))
             RUnionRect(&all, &all, &cell.rect);
-    const bool whole_rows = all.left == 0 && all.right == m_size.cx;
-    for (const CELL_INFO &cell : m_cells) {
+    const bool whole_rows = all.left == 0 && all.right == size_.cx;
+    for (const CELL_INFO &cell : cells_) {
         const bool as_high = cell.rect.top == all.top && cell.rect.bottom == all.bottom;
         if (is_selected(cell) ? !whole_rows && !as_high : ROverlapRect(&cell.rect, &all))
             return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
@@ -178,8 +178,8 @@ ZOVERR CTable::MergeCells()
     RECT all;
     if (const ZOVERR code = GetSelectedRect(&all))
         return code;
-    const auto first = std::find_if(m_cells.begin(), m_cells.end(), is_selected);
+    const auto first = std::find_if(cells_.begin(), cells_.end(), is_selected);
     first->rect = all;
-    m_cells.erase(std::remove_if(first + 1, m_cells.end(), is_selected), m_cells.end());
+    cells_.erase(std::remove_if(first + 1, cells_.end(), is_selected), cells_.end());
     return Sort();
 }

@@ -14,10 +14,10 @@ ZOVERR CTable::GetPointInfo(POINT point, int32_t toleranceX, int32_t toleranceY,
             return 0;
         return value >= size && value < size + tolerance ? size - 1 : value;
     };
-    const int32_t x = pull_in(point.x, m_size.cx, toleranceX), y = pull_in(point.y, m_size.cy, toleranceY);
+    const int32_t x = pull_in(point.x, size_.cx, toleranceX), y = pull_in(point.y, size_.cy, toleranceY);
     *cell = *side = 0;
-    for (size_t i = 0; i < m_cells.size(); i++) {
-        const RECT &r = m_cells[i].rect;
+    for (size_t i = 0; i < cells_.size(); i++) {
+        const RECT &r = cells_[i].rect;
         if (x < r.left || x >= r.right || y < r.top || y >= r.bottom)
             continue;
         *cell = int32_t(i);
@@ -39,7 +39,7 @@ ZOVERR CTable::GetTabPosition(POINT point, int32_t *x)
     int32_t cell, side;
     if (const ZOVERR code = GetPointInfo(point, 0, 0, &cell, &side))
         return code;
-    *x = m_cells[cell].rect.right;
+    *x = cells_[cell].rect.right;
     return ZOV_OK;
 }
 
@@ -55,18 +55,18 @@ bool CTable::setBorder(int32_t cell, int32_t side, uint8_t width, uint8_t style)
 {
     const LineAxis &axis = line_of_side(side);
     const bool near = side == axis.near_side;
-    const RECT own = m_cells[cell].rect;
+    const RECT own = cells_[cell].rect;
     const int32_t line = own.*(near ? axis.near : axis.far), start = own.*axis.start, end = own.*axis.end;
     const auto faces = [&](const CELL_INFO &other) {
         return other.rect.*(near ? axis.far : axis.near) == line && other.rect.*axis.start < end &&
                other.rect.*axis.end > start;
     };
-    for (const CELL_INFO &other : m_cells)
+    for (const CELL_INFO &other : cells_)
         if (faces(other) && (other.rect.*axis.start < start || other.rect.*axis.end > end))
             return false;
     const Border border = line_border(width, style);
-    set_border(m_cells[cell], side, border);
-    for (CELL_INFO &other : m_cells)
+    set_border(cells_[cell], side, border);
+    for (CELL_INFO &other : cells_)
         if (faces(other))
             set_border(other, near ? axis.far_side : axis.near_side, border);
     return true;
@@ -74,7 +74,7 @@ bool CTable::setBorder(int32_t cell, int32_t side, uint8_t width, uint8_t style)
 
 void CTable::NormalizeCellBorder()
 {
-    for (CELL_INFO &cell : m_cells)
+    for (CELL_INFO &cell : cells_)
         for (int32_t side = SIDE_LEFT; side <= SIDE_BOTTOM; side++)
             cell.*BorderStyles[side] &= 7; // the upper bits are marks of the page decomposition
 }
@@ -87,7 +87,7 @@ namespace {
 class LineWalk {
 public:
     LineWalk(const std::vector<CELL_INFO> &cells, const LineAxis &axis, int32_t line)
-        : m_cells(cells), m_axis(axis), m_line(line)
+        : cells_(cells), axis_(axis), line_(line)
     {
     }
 
@@ -96,8 +96,8 @@ public:
     int32_t reach(int32_t position, bool backwards) const
     {
         for (bool first = true, keep_selected = false;; first = false) {
-            const CELL_INFO *before = touching(position, backwards, m_axis.far);
-            const CELL_INFO *behind = touching(position, backwards, m_axis.near);
+            const CELL_INFO *before = touching(position, backwards, axis_.far);
+            const CELL_INFO *behind = touching(position, backwards, axis_.near);
             if (!before && !behind)
                 return position;
             const bool selected = is_selected(before) || is_selected(behind);
@@ -108,7 +108,7 @@ public:
                     return position;
                 keep_selected = false;
             }
-            const int32_t RECT::*next = backwards ? m_axis.start : m_axis.end;
+            const int32_t RECT::*next = backwards ? axis_.start : axis_.end;
             const int32_t a = (before ? before : behind)->rect.*next, b = (behind ? behind : before)->rect.*next;
             position = backwards ? std::min(a, b) : std::max(a, b);
         }
@@ -120,9 +120,9 @@ private:
     // The cell whose edge lies on the line, next to the position in the direction of the walk.
     const CELL_INFO *touching(int32_t position, bool backwards, int32_t RECT::*edge) const
     {
-        for (const CELL_INFO &cell : m_cells) {
-            const int32_t start = cell.rect.*m_axis.start, end = cell.rect.*m_axis.end;
-            if (cell.rect.*edge == m_line &&
+        for (const CELL_INFO &cell : cells_) {
+            const int32_t start = cell.rect.*axis_.start, end = cell.rect.*axis_.end;
+            if (cell.rect.*edge == line_ &&
                 (backwards ? start < position && end >= position : start <= position && end > position))
                 return &cell;
         }
@@ -131,15 +131,15 @@ private:
 
     bool crossed(int32_t position, bool backwards) const
     {
-        const int32_t RECT::*end = backwards ? m_axis.end : m_axis.start;
-        const CELL_INFO *before = touching(position, backwards, m_axis.far);
-        const CELL_INFO *behind = touching(position, backwards, m_axis.near);
+        const int32_t RECT::*end = backwards ? axis_.end : axis_.start;
+        const CELL_INFO *before = touching(position, backwards, axis_.far);
+        const CELL_INFO *behind = touching(position, backwards, axis_.near);
         return before && behind && before->rect.*end == position && behind->rect.*end == position;
     }
 
-    const std::vector<CELL_INFO> &m_cells;
-    const LineAxis &m_axis;
-    const int32_t m_line;
+    const std::vector<CELL_INFO> &cells_;
+    const LineAxis &axis_;
+    const int32_t line_;
 };
 
 } // namespace
@@ -150,16 +150,16 @@ ZOVERR CTable::DragBorder(int32_t cell, int32_t side, int32_t &position, int32_t
     if (!isCell(cell))
         return RetImgErrorCode(ZOV_PARAMETER);
     const LineAxis &axis = line_of_side(side);
-    const RECT own = m_cells[cell].rect;
+    const RECT own = cells_[cell].rect;
     position = own.*(side == axis.near_side ? axis.near : axis.far);
-    const LineWalk walk(m_cells, axis, position);
+    const LineWalk walk(cells_, axis, position);
     start = walk.reach(own.*axis.end, true);
     end = walk.reach(own.*axis.start, false);
 
-    const int32_t least = margin(axis, m_resolution);
+    const int32_t least = margin(axis, resolution_);
     minimum = 0;
-    maximum = axis.near == &RECT::left ? m_size.cx : m_size.cy;
-    for (const CELL_INFO &other : m_cells) {
+    maximum = axis.near == &RECT::left ? size_.cx : size_.cy;
+    for (const CELL_INFO &other : cells_) {
         const RECT &r = other.rect;
         if (r.*axis.start < start || r.*axis.end > end)
             continue;
@@ -181,7 +181,7 @@ ZOVERR CTable::MoveBorder(int32_t cell, int32_t side, int32_t position)
     if (position < minimum || position > maximum)
         return RetImgErrorCode(ZOV_PARAMETER);
     const LineAxis &axis = line_of_side(side);
-    for (CELL_INFO &other : m_cells) {
+    for (CELL_INFO &other : cells_) {
         if (other.rect.*axis.start < start || other.rect.*axis.end > end)
             continue;
         for (int32_t RECT::*edge : {axis.near, axis.far})
@@ -195,24 +195,24 @@ ZOVERR CTable::MoveBorder(int32_t cell, int32_t side, int32_t position)
 
 ZOVERR CTable::StartNextBorder()
 {
-    m_cursor = 0;
-    m_side = SIDE_LEFT;
+    cursor_ = 0;
+    side_ = SIDE_LEFT;
     return ZOV_OK;
 }
 
 // Each border is told by the cell to its right or below it.
 ZOVERR CTable::GetNextBorder(POINT *from, POINT *to, uint8_t *width)
 {
-    for (; isCell(m_cursor); m_cursor++, m_side = SIDE_LEFT) {
-        const CELL_INFO &cell = m_cells[m_cursor];
-        for (; m_side <= SIDE_TOP; m_side++) {
-            const LineAxis &axis = line_of_side(m_side);
+    for (; isCell(cursor_); cursor_++, side_ = SIDE_LEFT) {
+        const CELL_INFO &cell = cells_[cursor_];
+        for (; side_ <= SIDE_TOP; side_++) {
+            const LineAxis &axis = line_of_side(side_);
             if (cell.rect.*axis.near == 0)
                 continue;
             *from = {cell.rect.left, cell.rect.top};
-            *to = m_side == SIDE_LEFT ? POINT{cell.rect.left, cell.rect.bottom} : POINT{cell.rect.right, cell.rect.top};
-            *width = get_border(cell, m_side).width;
-            m_side++;
+            *to = side_ == SIDE_LEFT ? POINT{cell.rect.left, cell.rect.bottom} : POINT{cell.rect.right, cell.rect.top};
+            *width = get_border(cell, side_).width;
+            side_++;
             return ZOV_OK;
         }
     }

@@ -41,24 +41,24 @@ public:
     ZOVERR write(uint32_t file) const
     {
         uint32_t done = 0;
-        const ZOVERR code = ZovWrite(file, m_bytes.data(), uint32_t(m_bytes.size()), &done);
-        return code || done == m_bytes.size() ? code : ZOVERR(ZOV_FILE_WRITE);
+        const ZOVERR code = ZovWrite(file, bytes_.data(), uint32_t(bytes_.size()), &done);
+        return code || done == bytes_.size() ? code : ZOVERR(ZOV_FILE_WRITE);
     }
 
 private:
     void put(uint32_t value, int bytes)
     {
         for (; bytes > 0; bytes--, value >>= 8)
-            m_bytes.push_back(uint8_t(value));
+            bytes_.push_back(uint8_t(value));
     }
 
-    std::vector<uint8_t> m_bytes;
+    std::vector<uint8_t> bytes_;
 };
 
 // Reads the parts of the section; a failure is thrown as its status.
 class SectionReader {
 public:
-    explicit SectionReader(uint32_t file) : m_file(file) {}
+    explicit SectionReader(uint32_t file) : file_(file) {}
 
     // False at the end of the file.
     bool next_word(uint32_t &value)
@@ -94,7 +94,7 @@ private:
     uint32_t read(uint8_t *bytes, uint32_t count)
     {
         uint32_t done = 0;
-        if (const ZOVERR code = ZovRead(m_file, bytes, count, &done))
+        if (const ZOVERR code = ZovRead(file_, bytes, count, &done))
             throw code;
         return done;
     }
@@ -104,7 +104,7 @@ private:
         return int32_t(std::min<uint64_t>(units * uint32_t(resolution) / UnitsPerInch, INT32_MAX));
     }
 
-    uint32_t m_file;
+    uint32_t file_;
 };
 
 } // namespace
@@ -115,11 +115,11 @@ ZOVERR CImage::SaveTableInfo(uint32_t file, int32_t select, uint32_t userdata) c
         const auto selected = [&](const CZone &zone) { return !select || zone.userdata == userdata; };
         SectionWriter section;
         section.word(3);
-        section.word(uint32_t(std::count_if(m_zones.begin(), m_zones.end(), [&](const CZone &zone) {
+        section.word(uint32_t(std::count_if(zones_.begin(), zones_.end(), [&](const CZone &zone) {
             return selected(zone) && zone.Table();
         })));
         uint32_t place = 0;
-        for (const CZone &zone : m_zones) {
+        for (const CZone &zone : zones_) {
             if (!selected(zone))
                 continue;
             if (const CTable *table = zone.Table()) {
@@ -139,7 +139,7 @@ ZOVERR CImage::LoadTableInfo(uint32_t file, int32_t first)
 {
     return flat([&]() -> ZOVERR {
         for (int32_t i = std::max(first, 0); i < ZoneCount(); i++)
-            m_zones[i].SetTable(nullptr);
+            zones_[i].SetTable(nullptr);
         SectionReader section(file);
         uint32_t version, place;
         if (!section.next_word(version))
@@ -154,7 +154,7 @@ ZOVERR CImage::LoadTableInfo(uint32_t file, int32_t first)
             const int64_t target = int64_t{first} + place;
             if (target < 0 || target >= ZoneCount())
                 return RetImgErrorCode(ZOV_PARAMETER);
-            CZone &zone = m_zones[size_t(target)];
+            CZone &zone = zones_[size_t(target)];
             const RECT all{0, 0, zone.rect.right - zone.rect.left, zone.rect.bottom - zone.rect.top};
             std::vector<CELL_INFO> cells;
             for (uint32_t count = section.word(); count > 0; count--) {

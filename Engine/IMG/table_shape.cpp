@@ -21,17 +21,17 @@ int32_t CTable::Resize(POINT shift, SIZE size)
         far = far > after - least ? after : far;
         return true;
     };
-    const int32_t across = margin(VerticalLine, m_resolution), down = margin(HorizontalLine, m_resolution);
+    const int32_t across = margin(VerticalLine, resolution_), down = margin(HorizontalLine, resolution_);
     std::vector<CELL_INFO> kept;
-    for (CELL_INFO cell : m_cells) {
+    for (CELL_INFO cell : cells_) {
         RECT &r = cell.rect;
-        move(r.left, r.right, shift.x, m_size.cx, size.cx);
-        move(r.top, r.bottom, shift.y, m_size.cy, size.cy);
+        move(r.left, r.right, shift.x, size_.cx, size.cx);
+        move(r.top, r.bottom, shift.y, size_.cy, size.cy);
         if (fits(r.left, r.right, across, size.cx) && fits(r.top, r.bottom, down, size.cy))
             kept.push_back(cell);
     }
-    m_cells = std::move(kept);
-    m_size = size;
+    cells_ = std::move(kept);
+    size_ = size;
     Sort();
     return 1;
 }
@@ -42,13 +42,13 @@ int32_t CTable::Rescale(SIZE size)
         if (before > 0) // a zone without recognition may have been empty
             value = int32_t(value * (double(after) / before) + 0.5);
     };
-    for (CELL_INFO &cell : m_cells) {
-        scale(cell.rect.left, m_size.cx, size.cx);
-        scale(cell.rect.right, m_size.cx, size.cx);
-        scale(cell.rect.top, m_size.cy, size.cy);
-        scale(cell.rect.bottom, m_size.cy, size.cy);
+    for (CELL_INFO &cell : cells_) {
+        scale(cell.rect.left, size_.cx, size.cx);
+        scale(cell.rect.right, size_.cx, size.cx);
+        scale(cell.rect.top, size_.cy, size.cy);
+        scale(cell.rect.bottom, size_.cy, size.cy);
     }
-    m_size = size;
+    size_ = size;
     return 1;
 }
 
@@ -94,31 +94,31 @@ CELL_INFO turned(const CELL_INFO &cell, SIZE size, int32_t rotation)
 // cell that reaches over a row is cut there, without a border.
 ZOVERR CTable::Rotate(int32_t rotation)
 {
-    for (CELL_INFO &cell : m_cells)
-        cell = turned(cell, m_size, rotation);
+    for (CELL_INFO &cell : cells_)
+        cell = turned(cell, size_, rotation);
     if (swaps_sides(rotation)) {
-        std::swap(m_size.cx, m_size.cy);
-        std::swap(m_resolution.cx, m_resolution.cy);
+        std::swap(size_.cx, size_.cy);
+        std::swap(resolution_.cx, resolution_.cy);
     }
     Sort();
-    const int32_t least = margin(HorizontalLine, m_resolution);
+    const int32_t least = margin(HorizontalLine, resolution_);
     std::vector<int32_t> rows;
-    for (size_t i = 0; i < m_cells.size(); i++) {
-        const int32_t top = m_cells[i].rect.top;
+    for (size_t i = 0; i < cells_.size(); i++) {
+        const int32_t top = cells_[i].rect.top;
         if (rows.empty() || top >= rows.back() + std::max(least, 1)) {
             rows.push_back(top);
             continue;
         }
-        for (CELL_INFO &cell : m_cells)
+        for (CELL_INFO &cell : cells_)
             for (int32_t RECT::*edge : {&RECT::top, &RECT::bottom})
                 if (cell.rect.*edge == top)
                     cell.rect.*edge = rows.back();
     }
-    std::erase_if(m_cells, [](const CELL_INFO &cell) { return RIsRectEmpty(&cell.rect); });
+    std::erase_if(cells_, [](const CELL_INFO &cell) { return RIsRectEmpty(&cell.rect); });
     EndSelection();
     for (int32_t y : rows)
-        for (size_t i = 0, count = m_cells.size(); i < count; i++)
-            if (can_cut(m_cells[i], HorizontalLine, y, std::max(least, 1)))
-                m_cells.push_back(cut_cell(m_cells[i], HorizontalLine, y, {0, 0}));
+        for (size_t i = 0, count = cells_.size(); i < count; i++)
+            if (can_cut(cells_[i], HorizontalLine, y, std::max(least, 1)))
+                cells_.push_back(cut_cell(cells_[i], HorizontalLine, y, {0, 0}));
     return Sort();
 }

@@ -15,11 +15,11 @@ ZOVERR CTable::SplitCells(int32_t vertical, int32_t position, uint8_t width, uin
                           void *data)
 {
     const LineAxis &axis = vertical ? VerticalLine : HorizontalLine;
-    const int32_t least = margin(axis, m_resolution);
+    const int32_t least = margin(axis, resolution_);
     const auto spans = [&](const CELL_INFO &cell) {
         return cell.rect.*axis.near <= position && position <= cell.rect.*axis.far;
     };
-    const bool in_selection = std::any_of(m_cells.begin(), m_cells.end(), [&](const CELL_INFO &cell) {
+    const bool in_selection = std::any_of(cells_.begin(), cells_.end(), [&](const CELL_INFO &cell) {
         return cell.flags & CellSelected && spans(cell);
     });
     const auto meant = [&](const CELL_INFO &cell) { return !in_selection || cell.flags & CellSelected; };
@@ -27,7 +27,7 @@ ZOVERR CTable::SplitCells(int32_t vertical, int32_t position, uint8_t width, uin
     try {
         std::vector<int32_t> crossed;
         for (int32_t i = 0; isCell(i); i++) {
-            const CELL_INFO &cell = m_cells[i];
+            const CELL_INFO &cell = cells_[i];
             if (!spans(cell) || (vertical && !meant(cell)))
                 continue;
             if (can_cut(cell, axis, position, least))
@@ -37,13 +37,13 @@ ZOVERR CTable::SplitCells(int32_t vertical, int32_t position, uint8_t width, uin
         }
         if (crossed.empty())
             return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
-        m_cells.reserve(m_cells.size() + crossed.size());
+        cells_.reserve(cells_.size() + crossed.size());
         for (int32_t i : crossed) {
-            CELL_INFO &cell = m_cells[i];
+            CELL_INFO &cell = cells_[i];
             CELL_INFO far = cut_cell(cell, axis, position, meant(cell) ? line_border(width, style) : Border{0, 0});
             if (callback && cell.reference >= 0)
                 far.reference = callback(data, cell.reference);
-            m_cells.push_back(far);
+            cells_.push_back(far);
         }
     } catch (const std::bad_alloc &) {
         return RetImgErrorCode(ZOV_NO_MEMORY);
@@ -77,8 +77,8 @@ uint8_t top_styles(const std::vector<CELL_INFO> &cells, int32_t first, int32_t e
 ZOVERR CTable::StartNextHSplitter()
 {
     Sort();
-    for (m_cursor = 0; isCell(m_cursor) && m_cells[m_cursor].rect.top <= 0;)
-        m_cursor++;
+    for (cursor_ = 0; isCell(cursor_) && cells_[cursor_].rect.top <= 0;)
+        cursor_++;
     return ZOV_OK;
 }
 
@@ -91,36 +91,36 @@ ZOVERR CTable::GetNextHSplitter(int32_t &y)
 
 ZOVERR CTable::GetNextHSplitter(int32_t &y, int32_t &start, int32_t &end, int32_t &firstCell, uint8_t &style)
 {
-    if (!isCell(m_cursor))
+    if (!isCell(cursor_))
         return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
-    firstCell = m_cursor;
-    m_cursor = group_end(m_cells, firstCell, &RECT::top);
-    y = m_cells[firstCell].rect.top;
-    start = m_cells[firstCell].rect.left;
-    end = m_cells[m_cursor - 1].rect.right;
-    style = top_styles(m_cells, firstCell, m_cursor);
+    firstCell = cursor_;
+    cursor_ = group_end(cells_, firstCell, &RECT::top);
+    y = cells_[firstCell].rect.top;
+    start = cells_[firstCell].rect.left;
+    end = cells_[cursor_ - 1].rect.right;
+    style = top_styles(cells_, firstCell, cursor_);
     return ZOV_OK;
 }
 
 ZOVERR CTable::StartPrevHSplitter()
 {
     Sort();
-    m_cursor = int32_t(m_cells.size()) - 1;
+    cursor_ = int32_t(cells_.size()) - 1;
     return ZOV_OK;
 }
 
 ZOVERR CTable::GetPrevHSplitter(int32_t &y, int32_t &start, int32_t &end, int32_t &firstCell, uint8_t &style)
 {
-    if (!isCell(m_cursor))
+    if (!isCell(cursor_))
         return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
-    const int32_t last = m_cursor;
-    y = m_cells[last].rect.top;
-    while (isCell(m_cursor) && m_cells[m_cursor].rect.top == y)
-        m_cursor--;
-    firstCell = m_cursor + 1;
-    start = m_cells[firstCell].rect.left;
-    end = m_cells[last].rect.right;
-    style = top_styles(m_cells, firstCell, last + 1);
+    const int32_t last = cursor_;
+    y = cells_[last].rect.top;
+    while (isCell(cursor_) && cells_[cursor_].rect.top == y)
+        cursor_--;
+    firstCell = cursor_ + 1;
+    start = cells_[firstCell].rect.left;
+    end = cells_[last].rect.right;
+    style = top_styles(cells_, firstCell, last + 1);
     return ZOV_OK;
 }
 
@@ -128,7 +128,7 @@ ZOVERR CTable::GetNumRows(int32_t &rows)
 {
     int32_t y;
     StartNextHSplitter();
-    for (rows = 1; isCell(m_cursor); rows++)
+    for (rows = 1; isCell(cursor_); rows++)
         GetNextHSplitter(y);
     return ZOV_OK;
 }
@@ -136,7 +136,7 @@ ZOVERR CTable::GetNumRows(int32_t &rows)
 ZOVERR CTable::GetHSplitters(int32_t *ys)
 {
     StartNextHSplitter();
-    while (isCell(m_cursor))
+    while (isCell(cursor_))
         GetNextHSplitter(*ys++);
     return ZOV_OK;
 }
@@ -144,20 +144,20 @@ ZOVERR CTable::GetHSplitters(int32_t *ys)
 ZOVERR CTable::StartNextVSplitter()
 {
     VSort();
-    for (m_cursor = 0; isCell(m_cursor) && m_cells[m_cursor].rect.left <= 0;)
-        m_cursor++;
+    for (cursor_ = 0; isCell(cursor_) && cells_[cursor_].rect.left <= 0;)
+        cursor_++;
     return ZOV_OK;
 }
 
 ZOVERR CTable::GetNextVSplitter(int32_t &x, int32_t &start, int32_t &end)
 {
-    if (!isCell(m_cursor))
+    if (!isCell(cursor_))
         return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
-    const RECT &first = m_cells[m_cursor].rect;
+    const RECT &first = cells_[cursor_].rect;
     x = first.left;
     start = first.top;
-    m_cursor = group_end(m_cells, m_cursor, &RECT::left);
-    end = m_cells[m_cursor - 1].rect.bottom;
+    cursor_ = group_end(cells_, cursor_, &RECT::left);
+    end = cells_[cursor_ - 1].rect.bottom;
     return ZOV_OK;
 }
 
@@ -165,7 +165,7 @@ ZOVERR CTable::GetNumColumns(int32_t &columns)
 {
     int32_t x, start, end;
     StartNextVSplitter();
-    for (columns = 1; isCell(m_cursor); columns++)
+    for (columns = 1; isCell(cursor_); columns++)
         GetNextVSplitter(x, start, end);
     return Sort();
 }
@@ -174,7 +174,7 @@ ZOVERR CTable::GetVSplitters(int32_t *xs)
 {
     int32_t start, end;
     StartNextVSplitter();
-    while (isCell(m_cursor))
+    while (isCell(cursor_))
         GetNextVSplitter(*xs++, start, end);
     return Sort();
 }
@@ -186,15 +186,15 @@ ZOVERR CTable::GetVSplitters(int32_t *xs)
 ZOVERR CTable::DeleteVSplitter(int32_t x, int32_t y0, int32_t y1)
 {
     Sort();
-    for (size_t i = 0; i + 1 < m_cells.size(); i++) {
-        CELL_INFO &cell = m_cells[i];
-        const CELL_INFO &next = m_cells[i + 1];
+    for (size_t i = 0; i + 1 < cells_.size(); i++) {
+        CELL_INFO &cell = cells_[i];
+        const CELL_INFO &next = cells_[i + 1];
         if (cell.rect.right != x || y0 >= cell.rect.bottom || y1 <= cell.rect.top || next.rect.left != x ||
             next.rect.top != cell.rect.top || next.rect.bottom != cell.rect.bottom)
             continue;
         cell.rect.right = next.rect.right;
         set_border(cell, SIDE_RIGHT, get_border(next, SIDE_RIGHT));
-        m_cells.erase(m_cells.begin() + ptrdiff_t(i) + 1);
+        cells_.erase(cells_.begin() + ptrdiff_t(i) + 1);
     }
     return ZOV_OK;
 }
@@ -203,20 +203,20 @@ ZOVERR CTable::DeleteHSplitter(int32_t y, int32_t *done)
 {
     VSort();
     const auto meets_next = [&](size_t i) {
-        return i + 1 < m_cells.size() && m_cells[i].rect.bottom == y && m_cells[i + 1].rect.top == y;
+        return i + 1 < cells_.size() && cells_[i].rect.bottom == y && cells_[i + 1].rect.top == y;
     };
-    for (size_t i = 0; i < m_cells.size(); i++) {
-        const RECT &upper = m_cells[i].rect;
-        if (meets_next(i) && (m_cells[i + 1].rect.left != upper.left || m_cells[i + 1].rect.right != upper.right)) {
+    for (size_t i = 0; i < cells_.size(); i++) {
+        const RECT &upper = cells_[i].rect;
+        if (meets_next(i) && (cells_[i + 1].rect.left != upper.left || cells_[i + 1].rect.right != upper.right)) {
             *done = 0;
             return ZOV_OK;
         }
     }
-    for (size_t i = 0; i < m_cells.size(); i++)
+    for (size_t i = 0; i < cells_.size(); i++)
         if (meets_next(i)) {
-            m_cells[i].rect.bottom = m_cells[i + 1].rect.bottom;
-            set_border(m_cells[i], SIDE_BOTTOM, get_border(m_cells[i + 1], SIDE_BOTTOM));
-            m_cells.erase(m_cells.begin() + ptrdiff_t(i) + 1);
+            cells_[i].rect.bottom = cells_[i + 1].rect.bottom;
+            set_border(cells_[i], SIDE_BOTTOM, get_border(cells_[i + 1], SIDE_BOTTOM));
+            cells_.erase(cells_.begin() + ptrdiff_t(i) + 1);
         }
     *done = 1;
     return ZOV_OK;

@@ -37,7 +37,7 @@ CZone &CZone::operator=(const CZone &zone)
 {
     if (this == &zone)
         return *this;
-    std::unique_ptr<CTable> table(zone.m_table ? new CTable(*zone.m_table) : nullptr);
+    std::unique_ptr<CTable> table(zone.table_ ? new CTable(*zone.table_) : nullptr);
     tagZONE::operator=(zone);
     std::copy(std::begin(zone.params), std::end(zone.params), params);
     cbdata = zone.cbdata;
@@ -49,13 +49,13 @@ CZone &CZone::operator=(const CZone &zone)
     zflags = zone.zflags;
     lineWidth = zone.lineWidth;
     lineStyle = zone.lineStyle;
-    m_table = std::move(table);
+    table_ = std::move(table);
     return *this;
 }
 
 CTable *CZone::Table() const
 {
-    return m_table.get();
+    return table_.get();
 }
 
 void CZone::Attach(CZone &zone)
@@ -77,7 +77,7 @@ int32_t CImage::ReAllocZoneBuffer(int32_t count)
     if (count < 0)
         return SetImgErrorCode(ZOV_PARAMETER);
     try {
-        m_zones.resize(count);
+        zones_.resize(count);
     } catch (const std::exception &) {
         return SetImgErrorCode(ZOV_NO_MEMORY);
     }
@@ -86,18 +86,18 @@ int32_t CImage::ReAllocZoneBuffer(int32_t count)
 
 int32_t CImage::FreeZoneBuffer()
 {
-    m_zones = {};
+    zones_ = {};
     return 1;
 }
 
 int32_t CImage::ZoneCount() const
 {
-    return int32_t(m_zones.size());
+    return int32_t(zones_.size());
 }
 
 CZone &CImage::Zone(int32_t i) const
 {
-    return const_cast<CZone &>(m_zones[size_t(i)]);
+    return const_cast<CZone &>(zones_[size_t(i)]);
 }
 
 int32_t CImage::InsertZone(int32_t i, const tagZONE *zone)
@@ -105,7 +105,7 @@ int32_t CImage::InsertZone(int32_t i, const tagZONE *zone)
     if (i < 0 || i > ZoneCount())
         return SetImgErrorCode(ZOV_PARAMETER);
     try {
-        m_zones.insert(m_zones.begin() + i, CZone(*zone));
+        zones_.insert(zones_.begin() + i, CZone(*zone));
     } catch (const std::bad_alloc &) {
         return SetImgErrorCode(ZOV_NO_MEMORY);
     }
@@ -116,7 +116,7 @@ int32_t CImage::DeleteZone(int32_t i)
 {
     if (i < 0 || i >= ZoneCount())
         return SetImgErrorCode(ZOV_PARAMETER);
-    m_zones.erase(m_zones.begin() + i);
+    zones_.erase(zones_.begin() + i);
     return 1;
 }
 
@@ -125,7 +125,7 @@ int32_t CImage::ReorderZones(int32_t from, int32_t to)
     if (from < 0 || from >= ZoneCount() || to < 0 || to > ZoneCount())
         return SetImgErrorCode(ZOV_PARAMETER);
     to = std::min(to, ZoneCount() - 1);
-    const auto zones = m_zones.begin();
+    const auto zones = zones_.begin();
     if (from < to)
         std::rotate(zones + from, zones + from + 1, zones + to + 1);
     else
@@ -153,7 +153,7 @@ int32_t CImage::ResizeZone(int32_t i, const RECT *rect)
 {
     if (i < 0 || i >= ZoneCount() || !inside(*rect, Size()) || rect->left >= rect->right || rect->top >= rect->bottom)
         return SetImgErrorCode(ZOV_PARAMETER);
-    CZone &zone = m_zones[i];
+    CZone &zone = zones_[i];
     const SIZE before = size_of(zone.rect), after = size_of(*rect);
     if (zone.Table() && (before.cx != after.cx || before.cy != after.cy))
         zone.Table()->Resize({rect->left - zone.rect.left, rect->top - zone.rect.top}, after);
@@ -165,7 +165,7 @@ int32_t CImage::RescaleZone(int32_t i, const RECT *rect)
 {
     if (i < 0 || i >= ZoneCount() || !inside(*rect, Size()))
         return SetImgErrorCode(ZOV_PARAMETER);
-    CZone &zone = m_zones[i];
+    CZone &zone = zones_[i];
     const SIZE before = size_of(zone.rect), after = size_of(*rect);
     const int32_t least = zone.fm == FM_NONE ? 0 : 1;
     if (after.cx < least || after.cy < least)
@@ -180,40 +180,40 @@ int32_t CImage::RescaleZone(int32_t i, const RECT *rect)
 
 void CImage::SetZoneChkSect(int32_t i, const char *section)
 {
-    char (&field)[17] = m_zones[i].chk_sect;
+    char (&field)[17] = zones_[i].chk_sect;
     std::memset(field, 0, sizeof field);
     std::memcpy(field, section, strnlen(section, sizeof field));
 }
 
 void CImage::SetZoneParams(int32_t i, const void *params, int32_t bytes)
 {
-    std::memcpy(m_zones[i].params, params, std::clamp<int32_t>(bytes, 0, sizeof m_zones[i].params));
+    std::memcpy(zones_[i].params, params, std::clamp<int32_t>(bytes, 0, sizeof zones_[i].params));
 }
 
 void CImage::SetZoneLang(int32_t i, int32_t language1, int32_t language2)
 {
-    m_zones[i].language1 = language1;
-    m_zones[i].language2 = language2;
+    zones_[i].language1 = language1;
+    zones_[i].language2 = language2;
 }
 
 void CImage::SetZoneColor(int32_t i, uint8_t b0, uint8_t b1, uint8_t b2, uint8_t b3)
 {
     const uint8_t bytes[4] = {b0, b1, b2, b3};
-    std::memcpy(&m_zones[i].color, bytes, sizeof bytes);
+    std::memcpy(&zones_[i].color, bytes, sizeof bytes);
 }
 
 void CImage::SetZoneLineWidth(int32_t i, uint8_t width)
 {
-    m_zones[i].lineWidth = width;
+    zones_[i].lineWidth = width;
     if (width == 0)
-        m_zones[i].lineStyle = 0;
+        zones_[i].lineStyle = 0;
 }
 
 void CImage::SetZoneLineStyle(int32_t i, uint8_t style)
 {
-    m_zones[i].lineStyle = style;
+    zones_[i].lineStyle = style;
     if (style == 0)
-        m_zones[i].lineWidth = 0;
+        zones_[i].lineWidth = 0;
 }
 
 // ---- tables ----
@@ -224,14 +224,14 @@ CTable *CImage::GetTableInfo(int32_t i) const
         SetImgErrorCode(ZOV_PARAMETER);
         return nullptr;
     }
-    return m_zones[i].Table();
+    return zones_[i].Table();
 }
 
 int32_t CImage::Attach(int32_t zone, CTable *table)
 {
     if (zone < 0 || zone >= ZoneCount())
         return SetImgErrorCode(ZOV_PARAMETER);
-    if (m_zones[zone].Table() != table)
-        m_zones[zone].SetTable(std::unique_ptr<CTable>(table));
+    if (zones_[zone].Table() != table)
+        zones_[zone].SetTable(std::unique_ptr<CTable>(table));
     return 1;
 }

@@ -27,17 +27,17 @@ POINT swapped(POINT point) { return {point.y, point.x}; }
 
 BoxSearch::BoxSearch(const CImage *image, CImage *bin, std::span<const tagZOVLINE> horizontal,
                      std::span<const tagZOVLINE> vertical, Shortest shortest)
-    : m_image(image), m_bin(bin), m_horizontal(horizontal), m_vertical(vertical), m_shortest(shortest),
-      m_xres(image->Bn2Or(bin->XRes())), m_yres(image->Bn2Or(bin->YRes()))
+    : image_(image), bin_(bin), horizontal_(horizontal), vertical_(vertical), shortest_(shortest),
+      xres_(image->Bn2Or(bin->XRes())), yres_(image->Bn2Or(bin->YRes()))
 {
 }
 
 std::vector<tagZOVBOX> BoxSearch::run() const
 {
     std::vector<tagZOVBOX> boxes;
-    for (int top = 0; top < int(m_horizontal.size()); ++top) {
+    for (int top = 0; top < int(horizontal_.size()); ++top) {
         Sides box;
-        if (m_horizontal[top].x2 - m_horizontal[top].x1 < m_shortest.horizontal || !findBox(top, box))
+        if (horizontal_[top].x2 - horizontal_[top].x1 < shortest_.horizontal || !findBox(top, box))
             continue;
         const RECT rect = {std::min(box[Left].x1, box[Left].x2), std::min(box[Top].y1, box[Top].y2),
                            std::max(box[Right].x1, box[Right].x2), std::max(box[Bottom].y1, box[Bottom].y2)};
@@ -72,14 +72,14 @@ bool BoxSearch::findBox(int top, Sides &box) const
 BoxSearch::Outline BoxSearch::clockwise(int top, bool &closed, bool &lost) const
 {
     Outline outline;
-    outline.sides[Top] = m_horizontal[top];
+    outline.sides[Top] = horizontal_[top];
     outline.indices[Top] = top;
     outline.found = 1;
     for (int side = Right; side <= Left; ++side) {
         const int line = next(outline, side - 1, side, side - 1);
         if (line < 0)
             return outline;
-        outline.sides[side] = is_horizontal(side) ? m_horizontal[line] : m_vertical[line];
+        outline.sides[side] = is_horizontal(side) ? horizontal_[line] : vertical_[line];
         outline.indices[side] = line;
         ++outline.found;
     }
@@ -94,13 +94,13 @@ BoxSearch::Outline BoxSearch::clockwise(int top, bool &closed, bool &lost) const
 BoxSearch::Outline BoxSearch::anticlockwise(int top) const
 {
     Outline outline;
-    outline.sides[Top] = m_horizontal[top];
+    outline.sides[Top] = horizontal_[top];
     for (int known = 4; known > 0; --known) {
         const int side = known - 1;
         const int line = next(outline, known % 4, side, side);
         if (line < 0)
             return outline;
-        outline.sides[side] = is_horizontal(side) ? m_horizontal[line] : m_vertical[line];
+        outline.sides[side] = is_horizontal(side) ? horizontal_[line] : vertical_[line];
         outline.indices[side] = line;
         ++outline.found;
     }
@@ -117,20 +117,20 @@ int BoxSearch::next(const Outline &outline, int known, int wanted, int corner) c
     const int line = nearest(outline, wanted, toSecond, end_of(from, fromSecond));
     if (line < 0)
         return line;
-    return (fromHorizontal ? meet(from, m_vertical[line], corner) : meet(m_horizontal[line], from, corner)) ? line : -1;
+    return (fromHorizontal ? meet(from, vertical_[line], corner) : meet(horizontal_[line], from, corner)) ? line : -1;
 }
 
 // The line whose end lies nearest to a point, without those of the outline.
 int BoxSearch::nearest(const Outline &outline, int side, bool secondEnd, POINT point) const
 {
     const bool horizontal = is_horizontal(side);
-    const std::span<const tagZOVLINE> lines = horizontal ? m_horizontal : m_vertical;
+    const std::span<const tagZOVLINE> lines = horizontal ? horizontal_ : vertical_;
     const int taken = outline.indices[side], opposite = outline.indices[(side + 2) % 4];
     int best = -1, bestDistance = 0;
     for (int i = 0; i < int(lines.size()); ++i) {
         const tagZOVLINE &line = lines[i];
         const int length = horizontal ? line.x2 - line.x1 : line.y2 - line.y1;
-        if (i == taken || i == opposite || length < (horizontal ? m_shortest.horizontal : m_shortest.vertical))
+        if (i == taken || i == opposite || length < (horizontal ? shortest_.horizontal : shortest_.vertical))
             continue;
         const POINT end = end_of(line, secondEnd);
         const int dx = std::abs(end.x - point.x), dy = std::abs(end.y - point.y);
@@ -148,8 +148,8 @@ bool BoxSearch::meet(const tagZOVLINE &horizontal, const tagZOVLINE &vertical, i
 {
     const POINT h = end_of(horizontal, is_right(corner)), v = end_of(vertical, is_bottom(corner));
     const int pastX = is_right(corner) ? h.x - v.x : v.x - h.x, pastY = is_bottom(corner) ? v.y - h.y : h.y - v.y;
-    const int a = std::min(m_xres / 5, horizontal.x2 - horizontal.x1),
-              b = std::min(m_yres / 5, vertical.y2 - vertical.y1);
+    const int a = std::min(xres_ / 5, horizontal.x2 - horizontal.x1),
+              b = std::min(yres_ / 5, vertical.y2 - vertical.y1);
     return pastX >= -(a / 4) && pastX <= a / 2 && pastY >= -(b / 4) && pastY <= b / 2;
 }
 
@@ -191,7 +191,7 @@ bool BoxSearch::joinSide(int side, const tagZOVLINE &clockwise, const tagZOVLINE
 // Length of the lines that lie on a segment.
 int BoxSearch::covered(bool horizontal, POINT from, POINT to) const
 {
-    const int tolerance = (horizontal ? m_yres : m_xres) / 50;
+    const int tolerance = (horizontal ? yres_ : xres_) / 50;
     if (!horizontal) {
         from = swapped(from);
         to = swapped(to);
@@ -201,7 +201,7 @@ int BoxSearch::covered(bool horizontal, POINT from, POINT to) const
         return std::abs(y - point.y) <= tolerance;
     };
     int length = 0;
-    for (const tagZOVLINE &line : horizontal ? m_horizontal : m_vertical) {
+    for (const tagZOVLINE &line : horizontal ? horizontal_ : vertical_) {
         const POINT a = horizontal ? end_of(line, false) : swapped(end_of(line, false));
         const POINT b = horizontal ? end_of(line, true) : swapped(end_of(line, true));
         if (a.x >= from.x && b.x <= to.x && liesOn(a) && liesOn(b))
@@ -233,7 +233,7 @@ bool BoxSearch::findMissingSide(int side, Sides &box) const
         to = {top.x1 + bottom.thickness, top.y1};
         found = {bottom.x1, bottom.y1, top.x1, top.y1, 0, 0, 0};
     }
-    if (length > m_xres / 2 || !isMostlyBlack(from, to))
+    if (length > xres_ / 2 || !isMostlyBlack(from, to))
         return false;
     found.thickness = top.thickness;
     box[side] = found;
@@ -244,7 +244,7 @@ bool BoxSearch::isMostlyBlack(POINT from, POINT to) const
 {
     uint8_t *pixels = nullptr;
     int32_t count = 0;
-    if (!ImgReadLine(m_bin, m_image->Or2Bn(from.x), m_image->Or2Bn(from.y), m_image->Or2Bn(to.x), m_image->Or2Bn(to.y),
+    if (!ImgReadLine(bin_, image_->Or2Bn(from.x), image_->Or2Bn(from.y), image_->Or2Bn(to.x), image_->Or2Bn(to.y),
                      &pixels, &count))
         return false;
     const std::unique_ptr<uint8_t, int32_t (*)(const void *)> owned(pixels, [](const void *block) {

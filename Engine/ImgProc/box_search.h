@@ -1,6 +1,5 @@
 // Boxes that ruling lines form: frames, cells, tables.
-#ifndef BOX_SEARCH_H
-#define BOX_SEARCH_H
+#pragma once
 
 #include "img.h"
 
@@ -41,11 +40,9 @@ private:
     bool findMissingSide(int side, Sides &box) const;
     bool isMostlyBlack(POINT from, POINT to) const;
 
-    const CImage *m_image;
-    CImage *m_bin;
-    const std::span<const tagZOVLINE> m_horizontal, m_vertical;
-    const Shortest m_shortest;
-    const int m_xres, m_yres; // of the caller's image
+    const CImage *image_;
+    CImage *bin_;
+    const std::span<const tagZOVLINE> horizontal_, vertical_;
+    const Shortest shortest_;
+    const int xres_, yres_; // of the caller's image
 };
-
-#endif

@@ -20,15 +20,15 @@ constexpr uint32_t ContrastLimit = 200;
 class SplitHistogram {
 public:
     SplitHistogram(const uint16_t *histogram, int first, int last, int split)
-        : m_histogram(histogram), m_split(split)
+        : histogram_(histogram), split_(split)
     {
         for (int level = first; level <= split; ++level)
             addLow(level, 1);
-        m_count = m_lowCount;
-        m_moment = m_lowMoment;
+        count_ = lowCount_;
+        moment_ = lowMoment_;
         for (int level = split + 1; level <= last; ++level) {
-            m_count += m_histogram[level];
-            m_moment += uint32_t(level) * m_histogram[level];
+            count_ += histogram_[level];
+            moment_ += uint32_t(level) * histogram_[level];
         }
     }
 
@@ -37,10 +37,10 @@ public:
     {
         const uint32_t weights = lowWeight + highWeight;
         for (int step = 0; step < MaxSteps; ++step) {
-            m_lowMean = m_lowCount ? m_lowMoment / m_lowCount : uint32_t(m_split);
-            m_highMean = m_count > m_lowCount ? (m_moment - m_lowMoment) / (m_count - m_lowCount) : uint32_t(m_split);
-            const int next = int((lowWeight * m_lowMean + highWeight * m_highMean + weights / 2) / weights);
-            if (next == m_split)
+            lowMean_ = lowCount_ ? lowMoment_ / lowCount_ : uint32_t(split_);
+            highMean_ = count_ > lowCount_ ? (moment_ - lowMoment_) / (count_ - lowCount_) : uint32_t(split_);
+            const int next = int((lowWeight * lowMean_ + highWeight * highMean_ + weights / 2) / weights);
+            if (next == split_)
                 return;
             moveTo(next);
         }
@@ -48,11 +48,11 @@ public:
 
     uint32_t contrast() const
     {
-        if (m_lowCount == 0)
+        if (lowCount_ == 0)
             return 1;
-        const uint32_t distance = m_highMean - m_lowMean;
-        const uint32_t low = m_lowCount * distance * distance / m_count;
-        return m_lowCount == m_count ? low : low * (m_count - m_lowCount) / m_count;
+        const uint32_t distance = highMean_ - lowMean_;
+        const uint32_t low = lowCount_ * distance * distance / count_;
+        return lowCount_ == count_ ? low : low * (count_ - lowCount_) / count_;
     }
 
     // Nearly everything has one of two light levels: print has edges of all shades.
@@ -61,36 +61,36 @@ public:
         constexpr uint32_t Even = 6;
         uint32_t even = 0;
         for (uint32_t level = uint32_t(first); level < 256; ++level)
-            if (level + Even >= m_lowMean && (level <= m_lowMean + Even || level + Even >= m_highMean) &&
-                level <= m_highMean + Even)
-                even += m_histogram[level];
-        return 5 * m_lowMean >= 3 * m_highMean && 25 * even >= 24 * m_count;
+            if (level + Even >= lowMean_ && (level <= lowMean_ + Even || level + Even >= highMean_) &&
+                level <= highMean_ + Even)
+                even += histogram_[level];
+        return 5 * lowMean_ >= 3 * highMean_ && 25 * even >= 24 * count_;
     }
 
-    int split() const { return m_split; }
-    uint32_t mean() const { return m_moment / m_count; }
-    uint32_t highMean() const { return m_highMean; }
-    uint32_t count() const { return m_count; }
+    int split() const { return split_; }
+    uint32_t mean() const { return moment_ / count_; }
+    uint32_t highMean() const { return highMean_; }
+    uint32_t count() const { return count_; }
 
 private:
     void addLow(int level, int sign)
     {
-        m_lowCount += uint32_t(sign) * m_histogram[level];
-        m_lowMoment += uint32_t(sign * level) * m_histogram[level];
+        lowCount_ += uint32_t(sign) * histogram_[level];
+        lowMoment_ += uint32_t(sign * level) * histogram_[level];
     }
 
     void moveTo(int next)
     {
-        while (m_split < next)
-            addLow(++m_split, 1);
-        while (m_split > next)
-            addLow(m_split--, -1);
+        while (split_ < next)
+            addLow(++split_, 1);
+        while (split_ > next)
+            addLow(split_--, -1);
     }
 
-    const uint16_t *m_histogram;
-    int m_split;
-    uint32_t m_count = 0, m_moment = 0, m_lowCount = 0, m_lowMoment = 0;
-    uint32_t m_lowMean = 0, m_highMean = 0;
+    const uint16_t *histogram_;
+    int split_;
+    uint32_t count_ = 0, moment_ = 0, lowCount_ = 0, lowMoment_ = 0;
+    uint32_t lowMean_ = 0, highMean_ = 0;
 };
 
 // Splits the part beyond the threshold again and again; the last level that still had contrast beyond it holds.

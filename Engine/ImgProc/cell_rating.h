@@ -1,6 +1,5 @@
 // The threshold of one square cell of a grey page, from the histogram of its darkest pixels.
-#ifndef CELL_RATING_H
-#define CELL_RATING_H
+#pragma once
 
 #include <cstdint>
 
@@ -18,5 +17,3 @@ struct RatingRules {
 };
 
 CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules);
-
-#endif

@@ -1,6 +1,5 @@
 // The outline of a black shape as directions and as straight pieces.
-#ifndef CHAIN_CODES_H
-#define CHAIN_CODES_H
+#pragma once
 
 #include "ImgProc/straight_edges.h"
 
@@ -14,5 +13,3 @@ std::vector<uint8_t> eight_directions(const uint8_t *codes, int count);
 
 // The outline of the shape that holds a black pixel, in straight pieces placed end to end.
 std::vector<PlacedVector> outline_vectors(CImage *image, POINT pixel);
-
-#endif

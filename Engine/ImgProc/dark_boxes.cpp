@@ -230,31 +230,31 @@ std::array<RECT, 4> rim(const DarkBox &box)
 
 } // namespace
 
-DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement) : m_black(find_boxes(page))
+DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement) : black_(find_boxes(page))
 {
     if (!source || source->BitsPerPixel() < 8)
         return;
     const int threshold = tint_threshold(source);
     if (!threshold)
         return;
-    m_cut.reset(check(ImageNew()));
-    check_code(ImgConvert2BW(source, IMG_CONV_SET, 50, uint16_t(threshold), enhancement, m_cut.get()));
-    if (m_cut->Width() != page->Width() || m_cut->Height() != page->Height())
+    cut_.reset(check(ImageNew()));
+    check_code(ImgConvert2BW(source, IMG_CONV_SET, 50, uint16_t(threshold), enhancement, cut_.get()));
+    if (cut_->Width() != page->Width() || cut_->Height() != page->Height())
         return;
-    for (const DarkBox &box : find_boxes(m_cut.get())) {
-        const bool known = std::any_of(m_black.begin(), m_black.end(),
+    for (const DarkBox &box : find_boxes(cut_.get())) {
+        const bool known = std::any_of(black_.begin(), black_.end(),
                                        [&](const DarkBox &black) { return overlap(black.outside, box.outside); });
         if (!known && !has_black_print(page, box.inside))
-            m_tinted.push_back(box);
+            tinted_.push_back(box);
     }
 }
 
 void DarkBoxes::turn(CImage *page) const
 {
     const LockedPixels pixels(page);
-    for (const DarkBox &box : m_tinted)
-        check(page->CopyRect(&box.inside, m_cut.get(), &box.inside, IMG_STRETCH_DELETE));
-    for (const auto *boxes : {&m_black, &m_tinted})
+    for (const DarkBox &box : tinted_)
+        check(page->CopyRect(&box.inside, cut_.get(), &box.inside, IMG_STRETCH_DELETE));
+    for (const auto *boxes : {&black_, &tinted_})
         for (const DarkBox &box : *boxes) {
             const bool headsTable = rules_go_on(pixels, box.outside);
             check(page->InvertRect(&box.inside));
@@ -269,7 +269,7 @@ void DarkBoxes::turn(CImage *page) const
 
 void DarkBoxes::clear(CImage *page) const
 {
-    for (const auto *boxes : {&m_black, &m_tinted})
+    for (const auto *boxes : {&black_, &tinted_})
         for (const DarkBox &box : *boxes)
             check(page->ClearRect(&box.outside));
 }

@@ -1,8 +1,7 @@
 // Dark boxes with white print on them: heading bars, heads of tables, framed notices.
 //
 // Layout and recognition turn them over in their copies of a page, so that both see black text on white.
-#ifndef DARK_BOXES_H
-#define DARK_BOXES_H
+#pragma once
 
 #include "img.h"
 
@@ -19,15 +18,13 @@ public:
     // Of a black-and-white page. The source is the grey or colour page that it was made of with this IMG_RESENH, or null.
     DarkBoxes(CImage *page, CImage *source, int32_t enhancement);
 
-    bool empty() const { return m_black.empty() && m_tinted.empty(); }
+    bool empty() const { return black_.empty() && tinted_.empty(); }
     // In the page or a copy of it. Around the head of a table a frame stays.
     void turn(CImage *page) const;
     // Whitens the boxes.
     void clear(CImage *page) const;
 
 private:
-    std::vector<DarkBox> m_black, m_tinted;
-    std::unique_ptr<CImage> m_cut; // shows the tints as black
+    std::vector<DarkBox> black_, tinted_;
+    std::unique_ptr<CImage> cut_; // shows the tints as black
 };
-
-#endif

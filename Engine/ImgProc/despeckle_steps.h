@@ -1,8 +1,7 @@
 // The steps of the despeckle chain on plain bitmaps: finding noisy blocks, judging them, cleaning them.
 //
 // The block map is an 8-bit bitmap with one byte for every 8 by 8 pixels of the page.
-#ifndef DESPECKLE_STEPS_H
-#define DESPECKLE_STEPS_H
+#pragma once
 
 #include "ImgProc/pixel_rows.h"
 
@@ -40,5 +39,3 @@ void open_strongly(const BitmapView &map, const BitmapView &page, const BitmapVi
 void filter_blocks(const BitmapView &map, const BitmapView &page, const BitmapView *mask, const uint8_t *table,
                    bool counting);
 void filter_page(const BitmapView &page, const uint8_t *table);
-
-#endif

@@ -87,15 +87,15 @@ class BlankPaper {
 public:
     // `print` is the page without specks of up to `size` by `size` pixels.
     BlankPaper(const BitmapView &page, const BitmapView &print, int size, int resolution)
-        : m_size(std::max(8, resolution / CellsPerInch / 8 * 8)), m_columns(page.width / m_size),
-          m_rows(page.height / m_size), m_speck(size * size), m_ink(size_t(m_columns) * size_t(m_rows)),
-          m_dust(m_ink.size())
+        : size_(std::max(8, resolution / CellsPerInch / 8 * 8)), columns_(page.width / size_),
+          rows_(page.height / size_), speck_(size * size), ink_(size_t(columns_) * size_t(rows_)),
+          dust_(ink_.size())
     {
-        for (int row = 0; row < m_rows; ++row)
-            for (int column = 0; column < m_columns; ++column) {
+        for (int row = 0; row < rows_; ++row)
+            for (int column = 0; column < columns_; ++column) {
                 const int64_t ink = black_in(print, column, row);
-                m_ink[size_t(row * m_columns + column)] = ink > 0;
-                m_dust[size_t(row * m_columns + column)] = int32_t(black_in(page, column, row) - ink);
+                ink_[size_t(row * columns_ + column)] = ink > 0;
+                dust_[size_t(row * columns_ + column)] = int32_t(black_in(page, column, row) - ink);
             }
     }
 
@@ -103,13 +103,13 @@ public:
     {
         int blank = 0, dusty = 0, tiles = 0, dustyTiles = 0;
         int64_t dust = 0;
-        for (int top = 0; top < m_rows; top += TileCells)
-            for (int left = 0; left < m_columns; left += TileCells) {
+        for (int top = 0; top < rows_; top += TileCells)
+            for (int left = 0; left < columns_; left += TileCells) {
                 int blankHere = 0, dustyHere = 0;
-                for (int row = top; row < std::min(m_rows, top + TileCells); ++row)
-                    for (int column = left; column < std::min(m_columns, left + TileCells); ++column)
+                for (int row = top; row < std::min(rows_, top + TileCells); ++row)
+                    for (int column = left; column < std::min(columns_, left + TileCells); ++column)
                         if (is_blank(column, row)) {
-                            const int here = m_dust[size_t(row * m_columns + column)];
+                            const int here = dust_[size_t(row * columns_ + column)];
                             ++blankHere;
                             dustyHere += here > 0;
                             dust += here;
@@ -119,7 +119,7 @@ public:
                 tiles += blankHere > 0;
                 dustyTiles += dustyHere > 0;
             }
-        const double specksInCell = double(dust) / m_speck / std::max(1, blank);
+        const double specksInCell = double(dust) / speck_ / std::max(1, blank);
         const double free = 1 - double(dusty) / std::max(1, blank), freeByChance = std::exp(-specksInCell);
         return free < MostFree && 3 * dustyTiles > 2 * tiles && free < freeByChance + Uneven;
     }
@@ -131,22 +131,22 @@ private:
 
     int64_t black_in(const BitmapView &bitmap, int column, int row) const
     {
-        return CountBlackPixels(BitCountTable, bitmap.bits, int32_t(bitmap.stride), column * m_size, row * m_size,
-                                m_size, m_size);
+        return CountBlackPixels(BitCountTable, bitmap.bits, int32_t(bitmap.stride), column * size_, row * size_,
+                                size_, size_);
     }
 
     bool is_blank(int column, int row) const
     {
-        for (int y = std::max(0, row - 1); y < std::min(m_rows, row + 2); ++y)
-            for (int x = std::max(0, column - 1); x < std::min(m_columns, column + 2); ++x)
-                if (m_ink[size_t(y * m_columns + x)])
+        for (int y = std::max(0, row - 1); y < std::min(rows_, row + 2); ++y)
+            for (int x = std::max(0, column - 1); x < std::min(columns_, column + 2); ++x)
+                if (ink_[size_t(y * columns_ + x)])
                     return false;
         return true;
     }
 
-    const int m_size, m_columns, m_rows, m_speck;
-    std::vector<uint8_t> m_ink; // of every cell: whether there is any
-    std::vector<int32_t> m_dust; // pixels
+    const int size_, columns_, rows_, speck_;
+    std::vector<uint8_t> ink_; // of every cell: whether there is any
+    std::vector<int32_t> dust_; // pixels
 };
 
 // A look at a strip of the page: clean ones need no more.

@@ -1,6 +1,5 @@
 // Arrays for the caller of an exported function, who frees them with the program allocator.
-#ifndef HAND_OUT_H
-#define HAND_OUT_H
+#pragma once
 
 #include "zovcore.h"
 
@@ -22,5 +21,3 @@ void hand_out(const std::vector<Item> &items, Item **array, int32_t *count)
     *array = block;
     *count = int32_t(items.size());
 }
-
-#endif

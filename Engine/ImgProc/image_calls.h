@@ -2,8 +2,7 @@
 //
 // Inside this room a failure is thrown as its status. The image functions beneath leave theirs in the thread's image
 // error word; check() turns that into an exception as well.
-#ifndef IMAGE_CALLS_H
-#define IMAGE_CALLS_H
+#pragma once
 
 #include "Ground/guard.h"
 #include "img.h"
@@ -61,15 +60,13 @@ inline BitmapView pixels_of(const CImage *image, uint8_t *bits)
 // The pixels of an image, locked for as long as the object lives.
 class LockedPixels : public BitmapView {
 public:
-    explicit LockedPixels(CImage *image) : m_lock(image)
+    explicit LockedPixels(CImage *image) : lock_(image)
     {
-        if (!m_lock)
+        if (!lock_)
             fail_as_image();
-        static_cast<BitmapView &>(*this) = pixels_of(image, m_lock.bits());
+        static_cast<BitmapView &>(*this) = pixels_of(image, lock_.bits());
     }
 
 private:
-    BitmapLock m_lock;
+    BitmapLock lock_;
 };
-
-#endif

@@ -15,13 +15,13 @@ namespace {
 // Counts components between a twentieth of an inch and an inch.
 class LetterCount {
 public:
-    explicit LetterCount(const CImage *image) : m_xres(sane(image->XRes())), m_yres(sane(image->YRes())) {}
+    explicit LetterCount(const CImage *image) : xres_(sane(image->XRes())), yres_(sane(image->YRes())) {}
 
     int on(CImage *image, const RECT *rect)
     {
-        m_count = 0;
-        check(ImageSegmentationStep(image, rect, visit, m_yres / 20, 0, this));
-        return m_count;
+        count_ = 0;
+        check(ImageSegmentationStep(image, rect, visit, yres_ / 20, 0, this));
+        return count_;
     }
 
     int onInverted(CImage *image, const RECT *rect)
@@ -39,13 +39,13 @@ private:
     {
         auto *self = static_cast<LetterCount *>(user);
         const int width = box->right - box->left, height = box->bottom - box->top;
-        self->m_count += width >= self->m_xres / 20 && width <= self->m_xres && height >= self->m_yres / 20 &&
-                         height <= self->m_yres;
+        self->count_ += width >= self->xres_ / 20 && width <= self->xres_ && height >= self->yres_ / 20 &&
+                         height <= self->yres_;
         return 1;
     }
 
-    const int m_xres, m_yres;
-    int m_count = 0;
+    const int xres_, yres_;
+    int count_ = 0;
 };
 
 int64_t black_pixels(const BitmapView &pixels, const RECT &area)

@@ -46,22 +46,22 @@ std::unique_ptr<CImage> new_image()
 } // namespace
 
 LineConverter::LineConverter(const LineConversion &asked)
-    : m_inputWidth(asked.size.cx), m_mode(asked.mode), m_threshold(std::min(asked.threshold, 255)),
-      m_brightness(asked.brightness), m_flags(asked.flags)
+    : inputWidth_(asked.size.cx), mode_(asked.mode), threshold_(std::min(asked.threshold, 255)),
+      brightness_(asked.brightness), flags_(asked.flags)
 {
     LineConversion conversion = asked;
     settle(conversion);
-    m_converted.resize(size_t(m_inputWidth) * 3 + 8);
-    m_bits.resize(size_t(m_width) / 8 + 8);
+    converted_.resize(size_t(inputWidth_) * 3 + 8);
+    bits_.resize(size_t(width_) / 8 + 8);
     openImage(conversion);
-    if (m_mode == IMG_CONV_AUTO) {
+    if (mode_ == IMG_CONV_AUTO) {
         LocalThresholds::Rules rules;
-        rules.brightness = std::min(m_brightness, 100);
-        rules.refineUpper = m_flags & CONV_REFINE_UPPER;
-        rules.refineLower = m_flags & CONV_REFINE_LOWER;
+        rules.brightness = std::min(brightness_, 100);
+        rules.refineUpper = flags_ & CONV_REFINE_UPPER;
+        rules.refineLower = flags_ & CONV_REFINE_LOWER;
         rules.hint = conversion.hint;
-        m_local = std::make_unique<LocalThresholds>(
-            m_width, rules, [this](int, const uint8_t *bits, const uint8_t *) { write(bits); });
+        local_ = std::make_unique<LocalThresholds>(
+            width_, rules, [this](int, const uint8_t *bits, const uint8_t *) { write(bits); });
     }
     if (conversion.progress)
         reportEvery(conversion);
@@ -91,26 +91,26 @@ void LineConverter::settle(LineConversion &conversion)
     if (conversion.mode == IMG_CONV_GRAY && depth != 24 && !conversion.palette)
         conversion.mode = IMG_CONV_NO;
     if (depth >= 24)
-        m_layout = layout;
+        layout_ = layout;
     if (depth >= 24 && conversion.mode != IMG_CONV_NO && layout == CONV_BGR) {
-        std::swap(m_weights.first, m_weights.third);
-        m_layout = 0;
+        std::swap(weights_.first, weights_.third);
+        layout_ = 0;
     }
     if (conversion.palette)
         readPalette(conversion);
 
-    m_mode = conversion.mode;
-    m_input = chooseInput(conversion);
-    if (m_mode == IMG_CONV_GRAY && m_input != Input::Keep)
-        m_mode = IMG_CONV_NO;
-    if (planes && m_mode != IMG_CONV_NO) {
-        m_greyPlanes = true;
-        m_depth = 8;
-        m_laterMode = m_mode == IMG_CONV_GRAY ? IMG_CONV_NO : m_mode;
-        m_mode = IMG_CONV_NO;
-    } else if (m_mode == IMG_CONV_GLOBAL || conversion.flags & CONV_INTERLACED) {
-        m_laterMode = m_mode;
-        m_mode = IMG_CONV_NO;
+    mode_ = conversion.mode;
+    input_ = chooseInput(conversion);
+    if (mode_ == IMG_CONV_GRAY && input_ != Input::Keep)
+        mode_ = IMG_CONV_NO;
+    if (planes && mode_ != IMG_CONV_NO) {
+        greyPlanes_ = true;
+        depth_ = 8;
+        laterMode_ = mode_ == IMG_CONV_GRAY ? IMG_CONV_NO : mode_;
+        mode_ = IMG_CONV_NO;
+    } else if (mode_ == IMG_CONV_GLOBAL || conversion.flags & CONV_INTERLACED) {
+        laterMode_ = mode_;
+        mode_ = IMG_CONV_NO;
     }
 }
 
@@ -123,7 +123,7 @@ void LineConverter::enlarge(LineConversion &conversion)
         enlargement = Enlargement::None;
     const bool planes = conversion.depth == 24 && conversion.flags & (CONV_PLANE_LINES | CONV_PLANES);
     if (enlargement != Enlargement::None && (conversion.mode == IMG_CONV_GLOBAL || planes)) {
-        m_enlargeLater = true;
+        enlargeLater_ = true;
         enlargement = Enlargement::None;
     }
     if (conversion.depth == 32)
@@ -132,11 +132,11 @@ void LineConverter::enlarge(LineConversion &conversion)
     conversion.size = {enlarged(conversion.size.cx, enlargement), enlarged(conversion.size.cy, enlargement)};
     conversion.resolution = {enlarged(conversion.resolution.cx, enlargement),
                              enlarged(conversion.resolution.cy, enlargement)};
-    m_width = conversion.size.cx;
-    m_height = conversion.size.cy;
-    if (enlargement != Enlargement::None && m_inputWidth > 0)
-        m_enlarger =
-            std::make_unique<LineEnlarger>(m_inputWidth, enlargement, [this](const uint8_t *line) { cut(line); });
+    width_ = conversion.size.cx;
+    height_ = conversion.size.cy;
+    if (enlargement != Enlargement::None && inputWidth_ > 0)
+        enlarger_ =
+            std::make_unique<LineEnlarger>(inputWidth_, enlargement, [this](const uint8_t *line) { cut(line); });
 }
 
 // A palette of greys makes the image a grey one; one of colours stays with an image that is not converted.
@@ -145,28 +145,28 @@ void LineConverter::readPalette(LineConversion &conversion)
     if (conversion.mode == IMG_CONV_NO && is_grey(conversion.palette))
         conversion.mode = IMG_CONV_GRAY;
     if (conversion.mode == IMG_CONV_NO) {
-        m_palette.assign(conversion.palette, conversion.palette + PaletteBytes);
+        palette_.assign(conversion.palette, conversion.palette + PaletteBytes);
         return;
     }
-    m_greys = greys_of(conversion.palette);
+    greys_ = greys_of(conversion.palette);
 }
 
 LineConverter::Input LineConverter::chooseInput(const LineConversion &conversion)
 {
     const int depth = conversion.depth;
-    const bool unchanged = m_mode == IMG_CONV_NO;
-    m_depth = 8;
+    const bool unchanged = mode_ == IMG_CONV_NO;
+    depth_ = 8;
     if (depth == 1) {
-        m_mode = IMG_CONV_NO;
-        m_depth = 1;
+        mode_ = IMG_CONV_NO;
+        depth_ = 1;
         return Input::Keep;
     }
     if (depth == 4) {
         if (conversion.palette)
             return unchanged ? Input::Index4 : Input::Palette4;
-        if (m_mode == IMG_CONV_AUTO || m_mode == IMG_CONV_GLOBAL || m_enlarger)
+        if (mode_ == IMG_CONV_AUTO || mode_ == IMG_CONV_GLOBAL || enlarger_)
             return Input::Grey4;
-        m_depth = 4;
+        depth_ = 4;
         return Input::Keep;
     }
     if (depth == 8)
@@ -174,40 +174,40 @@ LineConverter::Input LineConverter::chooseInput(const LineConversion &conversion
     if (depth == 32) {
         if (!unchanged)
             return Input::Colour32;
-        m_depth = 24;
+        depth_ = 24;
         return Input::Strip32;
     }
-    if (!unchanged && !(m_layout & (CONV_PLANE_LINES | CONV_PLANES)))
+    if (!unchanged && !(layout_ & (CONV_PLANE_LINES | CONV_PLANES)))
         return Input::Colour;
-    m_depth = 24;
+    depth_ = 24;
     return Input::Keep;
 }
 
 void LineConverter::openImage(const LineConversion &conversion)
 {
-    m_image = new_image();
-    const int depth = m_mode == IMG_CONV_NO ? m_depth : 1;
-    if (m_flags & CONV_INTERLACED) {
-        check(m_image->Create(conversion.size, conversion.resolution, uint16_t(depth)));
-        m_lock = std::make_unique<BitmapLock>(m_image.get());
-        check(bool(*m_lock));
+    image_ = new_image();
+    const int depth = mode_ == IMG_CONV_NO ? depth_ : 1;
+    if (flags_ & CONV_INTERLACED) {
+        check(image_->Create(conversion.size, conversion.resolution, uint16_t(depth)));
+        lock_ = std::make_unique<BitmapLock>(image_.get());
+        check(bool(*lock_));
         return;
     }
-    m_writer = {check(m_image->StartWrite(conversion.size, conversion.resolution, uint16_t(depth), 0,
-                                          int32_t(m_layout), m_greyPlanes, m_weights.first, m_weights.second,
-                                          m_weights.third)),
-                CloseWriter{m_image.get()}};
+    writer_ = {check(image_->StartWrite(conversion.size, conversion.resolution, uint16_t(depth), 0,
+                                          int32_t(layout_), greyPlanes_, weights_.first, weights_.second,
+                                          weights_.third)),
+                CloseWriter{image_.get()}};
 }
 
 // A report for every tenth to fifth of the page.
 void LineConverter::reportEvery(const LineConversion &conversion)
 {
-    m_expected = m_height > 0 ? m_height : 11 * conversion.resolution.cy;
-    if (m_layout & (CONV_PLANE_LINES | CONV_PLANES))
-        m_expected *= 3;
-    const int lineBytes = (m_width * m_depth + 7) / 8;
-    m_reportStep = std::min(m_expected, 1048576 / (lineBytes + 1));
-    m_reportStep = std::max({std::min(m_reportStep, m_expected / 5), m_expected / 10, 1});
+    expected_ = height_ > 0 ? height_ : 11 * conversion.resolution.cy;
+    if (layout_ & (CONV_PLANE_LINES | CONV_PLANES))
+        expected_ *= 3;
+    const int lineBytes = (width_ * depth_ + 7) / 8;
+    reportStep_ = std::min(expected_, 1048576 / (lineBytes + 1));
+    reportStep_ = std::max({std::min(reportStep_, expected_ / 5), expected_ / 10, 1});
     check_code(ImgCallback(0, 0));
 }
 
@@ -216,24 +216,24 @@ void LineConverter::reportEvery(const LineConversion &conversion)
 template <class Work>
 void LineConverter::unlessFailed(Work work)
 {
-    if (m_failure != ZOV_OK)
-        throw m_failure;
-    m_failure = ZOV_FAULT; // until the work is done
+    if (failure_ != ZOV_OK)
+        throw failure_;
+    failure_ = ZOV_FAULT; // until the work is done
     try {
         work();
     } catch (tagZOVERR code) {
-        m_failure = code;
+        failure_ = code;
         throw;
     }
-    m_failure = ZOV_OK;
+    failure_ = ZOV_OK;
 }
 
 void LineConverter::take(const uint8_t *line)
 {
     unlessFailed([&] {
         const uint8_t *grey = convert(line);
-        if (m_enlarger)
-            m_enlarger->take(grey);
+        if (enlarger_)
+            enlarger_->take(grey);
         else
             cut(grey);
     });
@@ -241,15 +241,15 @@ void LineConverter::take(const uint8_t *line)
 
 const uint8_t *LineConverter::convert(const uint8_t *line)
 {
-    uint8_t *out = m_converted.data();
-    const int n = m_inputWidth;
-    switch (m_input) {
+    uint8_t *out = converted_.data();
+    const int n = inputWidth_;
+    switch (input_) {
     case Input::Keep: return line;
-    case Input::Colour: RgbToGrayLine(line, out, n, m_weights.first, m_weights.second, m_weights.third); break;
-    case Input::Colour32: Rgb32ToGrayLine(line, out, n, m_weights.first, m_weights.second, m_weights.third); break;
+    case Input::Colour: RgbToGrayLine(line, out, n, weights_.first, weights_.second, weights_.third); break;
+    case Input::Colour32: Rgb32ToGrayLine(line, out, n, weights_.first, weights_.second, weights_.third); break;
     case Input::Strip32: Rgb32To24Line(line, out, n); break;
-    case Input::Palette8: LutLine8(line, out, n, m_greys.data()); break;
-    case Input::Palette4: Lut4Line(line, out, n, m_greys.data()); break;
+    case Input::Palette8: LutLine8(line, out, n, greys_.data()); break;
+    case Input::Palette4: Lut4Line(line, out, n, greys_.data()); break;
     case Input::Index4: Split4To8Line(line, out, n); break;
     case Input::Grey4: Gray4To8Line(line, out, 0, n); break;
     }
@@ -258,38 +258,38 @@ const uint8_t *LineConverter::convert(const uint8_t *line)
 
 void LineConverter::cut(const uint8_t *line)
 {
-    if (m_mode == IMG_CONV_AUTO) {
-        m_local->take(line);
-    } else if (m_mode == IMG_CONV_SET) {
-        ThresholdArea(m_bits.data(), 0, line, 0, uint32_t(m_threshold), 0, 0, m_width, 1, m_depth, 0, 0,
-                      m_weights.first, m_weights.second, m_weights.third, nullptr);
-        write(m_bits.data());
+    if (mode_ == IMG_CONV_AUTO) {
+        local_->take(line);
+    } else if (mode_ == IMG_CONV_SET) {
+        ThresholdArea(bits_.data(), 0, line, 0, uint32_t(threshold_), 0, 0, width_, 1, depth_, 0, 0,
+                      weights_.first, weights_.second, weights_.third, nullptr);
+        write(bits_.data());
     } else {
         write(line);
     }
-    ++m_received;
-    if (m_reportStep && m_received % m_reportStep == 0)
-        check_code(ImgCallback(int32_t(std::min<int64_t>(100, int64_t(m_received) * 100 / m_expected)), 0));
+    ++received_;
+    if (reportStep_ && received_ % reportStep_ == 0)
+        check_code(ImgCallback(int32_t(std::min<int64_t>(100, int64_t(received_) * 100 / expected_)), 0));
     stop_point();
 }
 
 void LineConverter::write(const uint8_t *line)
 {
-    if (m_lock)
+    if (lock_)
         writeInterlaced(line);
     else
-        check(m_image->LineWrite(m_writer.get(), line));
-    ++m_written;
+        check(image_->LineWrite(writer_.get(), line));
+    ++written_;
 }
 
 void LineConverter::writeInterlaced(const uint8_t *line)
 {
-    while (m_pass < 4 && m_row >= m_height) // low pages have empty passes
-        m_row = ++m_pass < 4 ? PassStart[m_pass] : 0;
-    if (m_pass == 4)
+    while (pass_ < 4 && row_ >= height_) // low pages have empty passes
+        row_ = ++pass_ < 4 ? PassStart[pass_] : 0;
+    if (pass_ == 4)
         throw ZOV_PARAMETER;
-    std::memcpy(pixels_of(m_image.get(), m_lock->bits()).line(m_row), line, size_t(m_width * m_depth + 7) / 8);
-    m_row += PassStep[m_pass];
+    std::memcpy(pixels_of(image_.get(), lock_->bits()).line(row_), line, size_t(width_ * depth_ + 7) / 8);
+    row_ += PassStep[pass_];
 }
 
 // ---- the end ----
@@ -297,41 +297,41 @@ void LineConverter::writeInterlaced(const uint8_t *line)
 void LineConverter::finish(CImage *out)
 {
     unlessFailed([&] {
-        if (m_enlarger)
-            m_enlarger->finish();
-        if (m_local)
-            m_local->finish();
-        if (m_written == 0)
+        if (enlarger_)
+            enlarger_->finish();
+        if (local_)
+            local_->finish();
+        if (written_ == 0)
             throw ZOV_PARAMETER;
         closeWriter();
-        if (m_laterMode != IMG_CONV_NO)
+        if (laterMode_ != IMG_CONV_NO)
             convertFinished();
-        if (!m_palette.empty())
-            check(m_image->SetPalette(m_palette.data()));
-        if (m_flags & CONV_FLIP_VERTICAL)
-            check(m_image->FlipVertical());
-        if (m_flags & CONV_FLIP_HORIZONTAL)
-            check(m_image->FlipHorizontal());
+        if (!palette_.empty())
+            check(image_->SetPalette(palette_.data()));
+        if (flags_ & CONV_FLIP_VERTICAL)
+            check(image_->FlipVertical());
+        if (flags_ & CONV_FLIP_HORIZONTAL)
+            check(image_->FlipHorizontal());
         if (out)
-            check(out->Attach(*m_image));
-        if (m_reportStep)
+            check(out->Attach(*image_));
+        if (reportStep_)
             check_code(ImgCallback(100, 0));
     });
 }
 
 void LineConverter::closeWriter()
 {
-    m_lock.reset();
-    if (m_writer)
-        check(m_image->StopWrite(m_writer.release()));
+    lock_.reset();
+    if (writer_)
+        check(image_->StopWrite(writer_.release()));
 }
 
 void LineConverter::convertFinished()
 {
-    const std::unique_ptr<CImage> result(check(m_image->ImageConstructor(0)));
-    check_code(ImgConvert2BW(m_image.get(), m_laterMode, uint16_t(m_brightness), uint16_t(m_threshold),
-                             m_enlargeLater ? IMG_RESENH_YES : IMG_RESENH_NO, result.get()));
-    check(m_image->Attach(*result));
+    const std::unique_ptr<CImage> result(check(image_->ImageConstructor(0)));
+    check_code(ImgConvert2BW(image_.get(), laterMode_, uint16_t(brightness_), uint16_t(threshold_),
+                             enlargeLater_ ? IMG_RESENH_YES : IMG_RESENH_NO, result.get()));
+    check(image_->Attach(*result));
 }
 
 // ---- the exported line interface ----

@@ -1,6 +1,5 @@
 // Builds an image from lines as they arrive, in black and white, in grey, or as they are.
-#ifndef LINE_CONVERTER_H
-#define LINE_CONVERTER_H
+#pragma once
 
 #include "ImgProc/line_enlarger.h"
 #include "ImgProc/local_thresholds.h"
@@ -63,30 +62,28 @@ private:
     template <class Work>
     void unlessFailed(Work work);
 
-    ZOVERR m_failure = ZOV_OK;
-    int m_inputWidth;
-    int m_width = 0, m_height = 0, m_depth = 8; // of the lines written before they are cut
-    int m_mode, m_laterMode = IMG_CONV_NO;      // while lines arrive, and on the whole image at the end
-    bool m_enlargeLater = false;
-    int m_threshold, m_brightness;
-    uint32_t m_flags, m_layout = 0;
-    bool m_greyPlanes = false; // colour planes that the writer adds up to grey
-    Input m_input = Input::Keep;
-    Weights m_weights;
-    std::vector<uint8_t> m_palette; // to put on the finished image
-    std::array<uint8_t, 256> m_greys;
+    ZOVERR failure_ = ZOV_OK;
+    int inputWidth_;
+    int width_ = 0, height_ = 0, depth_ = 8; // of the lines written before they are cut
+    int mode_, laterMode_ = IMG_CONV_NO;      // while lines arrive, and on the whole image at the end
+    bool enlargeLater_ = false;
+    int threshold_, brightness_;
+    uint32_t flags_, layout_ = 0;
+    bool greyPlanes_ = false; // colour planes that the writer adds up to grey
+    Input input_ = Input::Keep;
+    Weights weights_;
+    std::vector<uint8_t> palette_; // to put on the finished image
+    std::array<uint8_t, 256> greys_;
 
-    std::unique_ptr<CImage> m_image;
-    std::unique_ptr<LineWriter, CloseWriter> m_writer;
-    std::unique_ptr<BitmapLock> m_lock; // interlaced pages are written in place
-    int m_pass = 0, m_row = 0;
+    std::unique_ptr<CImage> image_;
+    std::unique_ptr<LineWriter, CloseWriter> writer_;
+    std::unique_ptr<BitmapLock> lock_; // interlaced pages are written in place
+    int pass_ = 0, row_ = 0;
 
-    std::vector<uint8_t> m_converted, m_bits;
-    std::unique_ptr<LineEnlarger> m_enlarger;
-    std::unique_ptr<LocalThresholds> m_local;
+    std::vector<uint8_t> converted_, bits_;
+    std::unique_ptr<LineEnlarger> enlarger_;
+    std::unique_ptr<LocalThresholds> local_;
 
-    int m_received = 0, m_written = 0;
-    int m_expected = 0, m_reportStep = 0; // 0: no reports
+    int received_ = 0, written_ = 0;
+    int expected_ = 0, reportStep_ = 0; // 0: no reports
 };
-
-#endif

@@ -1,6 +1,5 @@
 // Black pixels of every line of an area, as 16- or 32-bit counts.
-#ifndef LINE_COUNTS_H
-#define LINE_COUNTS_H
+#pragma once
 
 #include "kernels.h"
 #include "ImgProc/pixel_rows.h"
@@ -11,5 +10,3 @@ void count_lines(const BitmapView &pixels, const RECT &area, Count *counts)
     for (int y = area.top; y < area.bottom; ++y)
         *counts++ = Count(CountBlackPixels(BitCountTable, pixels.line(y), 0, area.left, 0, area.right - area.left, 1));
 }
-
-#endif

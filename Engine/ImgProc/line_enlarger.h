@@ -2,8 +2,7 @@
 //
 // New pixels and lines are estimated from the four nearest old ones, so that thin strokes of coarse scans keep
 // their form. Lines come out up to two lines late.
-#ifndef LINE_ENLARGER_H
-#define LINE_ENLARGER_H
+#pragma once
 
 #include <cstdint>
 #include <functional>
@@ -30,18 +29,16 @@ public:
     void finish();
 
 private:
-    const uint8_t *row(int line) const { return m_rows.data() + size_t(line & 3) * m_newWidth; }
+    const uint8_t *row(int line) const { return rows_.data() + size_t(line & 3) * newWidth_; }
     void widen(const uint8_t *line, uint8_t *out) const;
     bool waits(int line) const;
     void between(int line); // the new line after this one
     void meanAfter(int line);
 
-    const int m_width, m_newWidth;
-    const bool m_double;
-    const Sink m_sink;
-    int m_taken = 0;
-    std::vector<uint8_t> m_rows; // the last four lines, widened
-    std::vector<uint8_t> m_middle;
+    const int width_, newWidth_;
+    const bool double_;
+    const Sink sink_;
+    int taken_ = 0;
+    std::vector<uint8_t> rows_; // the last four lines, widened
+    std::vector<uint8_t> middle_;
 };
-
-#endif

@@ -17,18 +17,18 @@ namespace {
 class LineProfile {
 public:
     LineProfile(const CImage *image, const RECT &area, std::span<const uint32_t> counts, std::span<PEEK> peaks)
-        : m_xres(image->XRes()), m_yres(image->YRes()), m_width(area.right - area.left), m_counts(counts),
-          m_room(peaks)
+        : xres_(image->XRes()), yres_(image->YRes()), width_(area.right - area.left), counts_(counts),
+          room_(peaks)
     {
     }
 
     int rate(int &side);
-    int peakCount() const { return m_peaks; }
+    int peakCount() const { return peaks_; }
 
 private:
     struct Hump { int left, right; bool dropped; };
 
-    int lines() const { return int(m_counts.size()); }
+    int lines() const { return int(counts_.size()); }
     int rateDensity(uint64_t ink) const;
     int rateWithoutPeaks(uint64_t ink, int extent, int &side) const;
     void findPeaks();
@@ -39,18 +39,18 @@ private:
     uint32_t mean(int first, int last) const;
     int rateRegularity(int &side) const;
 
-    const int m_xres, m_yres, m_width;
-    const std::span<const uint32_t> m_counts;
-    const std::span<PEEK> m_room;
-    int m_peaks = 0;
-    int m_widthSum = 0;
+    const int xres_, yres_, width_;
+    const std::span<const uint32_t> counts_;
+    const std::span<PEEK> room_;
+    int peaks_ = 0;
+    int widthSum_ = 0;
 };
 
 int LineProfile::rate(int &side)
 {
     int first = -1, last = -1;
     for (int y = 1; y < lines(); ++y)
-        if (m_counts[y] > uint32_t(m_width / 1024)) {
+        if (counts_[y] > uint32_t(width_ / 1024)) {
             first = first < 0 ? y : first;
             last = y;
         }
@@ -58,19 +58,19 @@ int LineProfile::rate(int &side)
         side = PROFILE_EMPTY;
         return 0;
     }
-    if (last - first < m_yres / 2)
+    if (last - first < yres_ / 2)
         return 1;
-    const uint64_t ink = std::accumulate(m_counts.begin() + 1, m_counts.end(), uint64_t(0));
+    const uint64_t ink = std::accumulate(counts_.begin() + 1, counts_.end(), uint64_t(0));
     if (const int score = rateDensity(ink))
         return score;
 
     findPeaks();
-    if (m_peaks == 0)
+    if (peaks_ == 0)
         return rateWithoutPeaks(ink, last - first, side);
-    const int width = m_widthSum / m_peaks;
-    if (width > m_yres)
-        return width > 2 * m_yres || m_peaks >= 3 ? -2 : -1;
-    if (width > m_yres / 4)
+    const int width = widthSum_ / peaks_;
+    if (width > yres_)
+        return width > 2 * yres_ || peaks_ >= 3 ? -2 : -1;
+    if (width > yres_ / 4)
         side = PROFILE_TALL_LINES;
     measurePeaks();
     return rateRegularity(side);
@@ -79,7 +79,7 @@ int LineProfile::rate(int &side)
 // Text never covers most of its area.
 int LineProfile::rateDensity(uint64_t ink) const
 {
-    const uint64_t area = uint64_t(m_width) * m_counts.size();
+    const uint64_t area = uint64_t(width_) * counts_.size();
     constexpr struct { int tenths, score; } Limits[] = {{9, -5}, {8, -4}, {7, -2}, {6, -1}};
     for (const auto &limit : Limits)
         if (ink > area * limit.tenths / 10)
@@ -89,36 +89,36 @@ int LineProfile::rateDensity(uint64_t ink) const
 
 int LineProfile::rateWithoutPeaks(uint64_t ink, int extent, int &side) const
 {
-    if (ink < uint64_t(m_xres) * m_yres / 20) {
+    if (ink < uint64_t(xres_) * yres_ / 20) {
         side = PROFILE_EMPTY;
         return 0;
     }
-    return extent <= m_yres ? -3 : extent <= 2 * m_yres ? -4 : -5;
+    return extent <= yres_ ? -3 : extent <= 2 * yres_ ? -4 : -5;
 }
 
 // A peak rises from a valley of less than a quarter of its height.
 void LineProfile::findPeaks()
 {
-    uint32_t lowest = m_counts[0]; // since the last peak
+    uint32_t lowest = counts_[0]; // since the last peak
     int y = 1;
-    while (y < lines() - 1 && m_peaks < int(m_room.size())) {
-        const uint32_t count = m_counts[y];
+    while (y < lines() - 1 && peaks_ < int(room_.size())) {
+        const uint32_t count = counts_[y];
         lowest = std::min(lowest, count);
         int next = y + 1; // behind the lines of equal count
-        while (next < lines() && m_counts[next] == count)
+        while (next < lines() && counts_[next] == count)
             ++next;
-        const bool summit = count > m_counts[y - 1] && (next == lines() || count > m_counts[next]);
-        if (!summit || count <= uint32_t(m_xres / 32) || lowest >= count / 4) {
+        const bool summit = count > counts_[y - 1] && (next == lines() || count > counts_[next]);
+        if (!summit || count <= uint32_t(xres_ / 32) || lowest >= count / 4) {
             y = next;
             continue;
         }
         const Hump hump = measureHump(next - 1, next, lowest);
-        if (hump.dropped || hump.right - hump.left < m_yres / 32) {
+        if (hump.dropped || hump.right - hump.left < yres_ / 32) {
             y = hump.right;
             continue;
         }
-        m_room[m_peaks++] = {0, 0, next - 1, 0, 0, 0};
-        m_widthSum += hump.right - hump.left;
+        room_[peaks_++] = {0, 0, next - 1, 0, 0, 0};
+        widthSum_ += hump.right - hump.left;
         lowest = count;
         y = next;
     }
@@ -127,14 +127,14 @@ void LineProfile::findPeaks()
 // Where the hump falls below a quarter of its height on both sides. It is dropped when a higher line follows first.
 LineProfile::Hump LineProfile::measureHump(int peak, int next, uint32_t &lowest) const
 {
-    const uint32_t height = m_counts[peak];
-    const int stop = m_peaks ? m_room[m_peaks - 1].peak : 0;
+    const uint32_t height = counts_[peak];
+    const int stop = peaks_ ? room_[peaks_ - 1].peak : 0;
     int left = peak - 1, right = next;
-    while (left > stop && m_counts[left] >= height / 4)
+    while (left > stop && counts_[left] >= height / 4)
         --left;
-    for (; right < lines() && m_counts[right] >= height / 4; ++right) {
-        lowest = std::min(lowest, m_counts[right]);
-        if (m_counts[right] > height)
+    for (; right < lines() && counts_[right] >= height / 4; ++right) {
+        lowest = std::min(lowest, counts_[right]);
+        if (counts_[right] > height)
             return {left, right, true};
     }
     return {left, right, false};
@@ -142,10 +142,10 @@ LineProfile::Hump LineProfile::measureHump(int peak, int next, uint32_t &lowest)
 
 void LineProfile::measurePeaks()
 {
-    for (int i = 0; i < m_peaks; ++i) {
-        PEEK &peak = m_room[i];
-        peak.leftValley = valley(peak.peak, i ? m_room[i - 1].peak : 0);
-        peak.rightValley = valley(peak.peak, i + 1 < m_peaks ? m_room[i + 1].peak : lines() - 1);
+    for (int i = 0; i < peaks_; ++i) {
+        PEEK &peak = room_[i];
+        peak.leftValley = valley(peak.peak, i ? room_[i - 1].peak : 0);
+        peak.rightValley = valley(peak.peak, i + 1 < peaks_ ? room_[i + 1].peak : lines() - 1);
         measureCore(peak);
     }
 }
@@ -153,11 +153,11 @@ void LineProfile::measurePeaks()
 // The lowest line on the way; a line counts as lower only when it is so clearly.
 int LineProfile::valley(int from, int to) const
 {
-    const uint32_t tolerance = uint32_t(m_width / 32);
+    const uint32_t tolerance = uint32_t(width_ / 32);
     const int step = to < from ? -1 : 1;
     int lowest = from;
     for (int y = from; y != to + step; y += step)
-        if (m_counts[y] + tolerance < m_counts[lowest])
+        if (counts_[y] + tolerance < counts_[lowest])
             lowest = y;
     return lowest;
 }
@@ -166,7 +166,7 @@ uint32_t LineProfile::mean(int first, int last) const
 {
     uint32_t sum = 0;
     for (int y = first; y <= last; ++y)
-        sum += m_counts[y];
+        sum += counts_[y];
     return sum / uint32_t(std::max(last - first, 1));
 }
 
@@ -174,38 +174,38 @@ void LineProfile::measureCore(PEEK &peak) const
 {
     const uint32_t average = mean(peak.leftValley, peak.rightValley);
     int start = peak.leftValley, end = peak.rightValley;
-    while (start < end && m_counts[start] <= average)
+    while (start < end && counts_[start] <= average)
         ++start;
-    while (end > start && m_counts[end] <= average)
+    while (end > start && counts_[end] <= average)
         --end;
     peak.coreStart = start;
     peak.coreEnd = end;
-    if (m_counts[peak.peak] >= uint32_t(15 * int64_t(m_width) / 16)) {
-        if (peak.rightValley - peak.leftValley < m_yres / 20)
+    if (counts_[peak.peak] >= uint32_t(15 * int64_t(width_) / 16)) {
+        if (peak.rightValley - peak.leftValley < yres_ / 20)
             return; // a ruling line
         peak.flags |= PEEK_SOLID;
     }
 
     int risen = start, falling = end;
-    while (risen < end && m_counts[risen + 1] > m_counts[risen])
+    while (risen < end && counts_[risen + 1] > counts_[risen])
         ++risen;
-    while (falling > risen && m_counts[falling - 1] > m_counts[falling])
+    while (falling > risen && counts_[falling - 1] > counts_[falling])
         --falling;
     const uint32_t core = mean(risen, falling);
-    if (5 * (m_counts[risen] + m_counts[falling]) < 9 * core)
+    if (5 * (counts_[risen] + counts_[falling]) < 9 * core)
         peak.flags |= PEEK_HOLLOW;
-    if (end - start > m_yres)
+    if (end - start > yres_)
         peak.flags |= PEEK_TALL;
-    if (std::any_of(&m_counts[start], &m_counts[end] + 1, [core](uint32_t count) { return 20 * count < 9 * core; }))
+    if (std::any_of(&counts_[start], &counts_[end] + 1, [core](uint32_t count) { return 20 * count < 9 * core; }))
         peak.flags |= PEEK_GAP;
 }
 
 int LineProfile::rateRegularity(int &side) const
 {
-    const int n = m_peaks;
+    const int n = peaks_;
     int plain = 0;
     int64_t sum = 0, squares = 0;
-    for (const PEEK &peak : m_room.first(n)) {
+    for (const PEEK &peak : room_.first(n)) {
         if (peak.flags)
             continue;
         const int64_t height = peak.coreEnd - peak.coreStart;
@@ -234,7 +234,7 @@ int LineProfile::rateRegularity(int &side) const
         return -2;
     if (plain != 1)
         return 0;
-    if (height > m_yres)
+    if (height > yres_)
         return -1;
     side = PROFILE_SINGLE_LINE;
     return 0;

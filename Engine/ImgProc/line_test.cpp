@@ -37,7 +37,7 @@ struct BothWays {
 class LineTest {
 public:
     LineTest(CImage &bin, const LinedGlyphs &text, UpDownVote &vote, int slope, bool vertical)
-        : m_bin(bin), m_text(text), m_vote(vote), m_slope(slope), m_vertical(vertical)
+        : bin_(bin), text_(text), vote_(vote), slope_(slope), vertical_(vertical)
     {
     }
 
@@ -68,7 +68,7 @@ public:
             return 1;
         if (6 * down < 5 * up)
             return -1;
-        return m_vertical ? (up >= down ? -1 : 1) : 0;
+        return vertical_ ? (up >= down ? -1 : 1) : 0;
     }
 
 private:
@@ -83,8 +83,8 @@ private:
         constexpr int Shortest = 3;
         TextLine *best = nullptr;
         int longest = Shortest - 1;
-        for (TextLine &line : m_vote.lines) {
-            const int length = m_text.glyphs()[size_t(line.first)].length;
+        for (TextLine &line : vote_.lines) {
+            const int length = text_.glyphs()[size_t(line.first)].length;
             if (!line.used && length > longest) {
                 best = &line;
                 longest = length;
@@ -98,20 +98,20 @@ private:
     // The line's place on the page; its own coordinates are level and run along the text.
     RECT place(const TextLine &line) const
     {
-        const int slope = m_vertical ? -m_slope : m_slope;
+        const int slope = vertical_ ? -slope_ : slope_;
         const int left = line.bottom + line.left * slope / 1000, right = line.bottom + line.right * slope / 1000;
         const int top = std::max(std::min(left, right) - line.height, 0), bottom = std::max(left, right);
-        RECT box = m_vertical ? RECT{top, line.left, bottom, line.right} : RECT{line.left, top, line.right, bottom};
-        return {std::max(box.left, 0), std::max(box.top, 0), std::min(box.right, m_bin.Width()),
-                std::min(box.bottom, m_bin.Height())};
+        RECT box = vertical_ ? RECT{top, line.left, bottom, line.right} : RECT{line.left, top, line.right, bottom};
+        return {std::max(box.left, 0), std::max(box.top, 0), std::min(box.right, bin_.Width()),
+                std::min(box.bottom, bin_.Height())};
     }
 
     bool read(const TextLine &line, int attempt, BothWays &readings) const
     {
         const RECT box = place(line);
         CImage copy;
-        const POINT slope = m_vertical ? POINT{-1000, m_slope} : POINT{m_slope, 1000};
-        if (!copy.GetImageArea(&m_bin, &box, nullptr, IMG_STRETCH_DELETE) || !ImageDeskew(&copy, &slope, 0)
+        const POINT slope = vertical_ ? POINT{-1000, slope_} : POINT{slope_, 1000};
+        if (!copy.GetImageArea(&bin_, &box, nullptr, IMG_STRETCH_DELETE) || !ImageDeskew(&copy, &slope, 0)
             || !make_zones(copy))
             return false;
         save_test_image(copy, attempt);
@@ -153,15 +153,15 @@ private:
         if (better.doubt > Hopeless * better.letters)
             return 0;
         const int direction = upright ? 1 : -1;
-        const int factor = m_vote.confidence > Vote && m_vote.direction == direction ? 5 : 7;
+        const int factor = vote_.confidence > Vote && vote_.direction == direction ? 5 : 7;
         return factor * std::min(p, q) < 4 * std::max(p, q) ? direction : 0;
     }
 
-    CImage &m_bin;
-    const LinedGlyphs &m_text;
-    UpDownVote &m_vote;
-    int m_slope;
-    bool m_vertical;
+    CImage &bin_;
+    const LinedGlyphs &text_;
+    UpDownVote &vote_;
+    int slope_;
+    bool vertical_;
 };
 
 } // namespace

@@ -38,37 +38,37 @@ void least_of_four(const uint8_t *__restrict values, int count, uint8_t *__restr
 void LocalThresholds::follow_neighbours(bool follow) { follow_neighbour_cells = follow; }
 
 LocalThresholds::LocalThresholds(int width, const Rules &rules, Sink sink)
-    : m_width(width), m_cells((width + CellSize - 1) / CellSize), m_stride(m_cells * CellSize), m_rules(rules),
-      m_sink(std::move(sink)), m_follow(follow_neighbour_cells), m_lines(size_t(Bands) * CellSize * m_stride),
-      m_darkest(m_width), m_minima(size_t(m_stride) / 4), m_histograms(size_t(m_cells) * 256), m_above(m_cells),
-      m_current(m_cells), m_below(m_cells), m_newest(m_cells), m_aboveLevels(size_t(m_cells) * Steps),
-      m_currentLevels(m_aboveLevels), m_belowLevels(m_aboveLevels), m_thresholds(m_aboveLevels),
-      m_bits(size_t(m_stride) / 8 + 4)
+    : width_(width), cells_((width + CellSize - 1) / CellSize), stride_(cells_ * CellSize), rules_(rules),
+      sink_(std::move(sink)), follow_(follow_neighbour_cells), lines_(size_t(Bands) * CellSize * stride_),
+      darkest_(width_), minima_(size_t(stride_) / 4), histograms_(size_t(cells_) * 256), above_(cells_),
+      current_(cells_), below_(cells_), newest_(cells_), aboveLevels_(size_t(cells_) * Steps),
+      currentLevels_(aboveLevels_), belowLevels_(aboveLevels_), thresholds_(aboveLevels_),
+      bits_(size_t(stride_) / 8 + 4)
 {
 }
 
 void LocalThresholds::take(const uint8_t *line)
 {
-    if (m_received >= Bands * CellSize)
+    if (received_ >= Bands * CellSize)
         produce();
-    std::memcpy(slot(m_band, m_line), line, size_t(m_width));
-    ++m_received;
-    ++m_line;
-    if (m_line % 4 == 0)
+    std::memcpy(slot(band_, line_), line, size_t(width_));
+    ++received_;
+    ++line_;
+    if (line_ % 4 == 0)
         fold(4);
-    if (m_line == CellSize)
+    if (line_ == CellSize)
         completeBand(true);
 }
 
 void LocalThresholds::finish()
 {
-    if (m_received == 0)
+    if (received_ == 0)
         return;
-    if (m_line % 4 != 0)
-        fold(m_line % 4);
-    const int rest = m_line; // lines of a last, partial band
+    if (line_ % 4 != 0)
+        fold(line_ % 4);
+    const int rest = line_; // lines of a last, partial band
     for (int behind = Bands; behind >= 0; --behind) {
-        int lines = m_received >= behind * CellSize ? CellSize : 0;
+        int lines = received_ >= behind * CellSize ? CellSize : 0;
         if (behind == Bands && lines)
             lines -= rest; // the oldest band was begun already
         if (behind == 0)
@@ -82,46 +82,46 @@ void LocalThresholds::finish()
 // Counts the darkest pixel of every four columns of the last lines.
 void LocalThresholds::fold(int lines)
 {
-    std::copy_n(slot(m_band, m_line - 1), m_width, m_darkest.begin());
-    for (int i = m_line - lines; i < m_line - 1; ++i) {
-        const uint8_t *line = slot(m_band, i);
-        uint8_t *darkest = m_darkest.data();
-        for (int x = 0, width = m_width; x < width; ++x)
+    std::copy_n(slot(band_, line_ - 1), width_, darkest_.begin());
+    for (int i = line_ - lines; i < line_ - 1; ++i) {
+        const uint8_t *line = slot(band_, i);
+        uint8_t *darkest = darkest_.data();
+        for (int x = 0, width = width_; x < width; ++x)
             darkest[x] = std::min(darkest[x], line[x]);
     }
-    least_of_four(m_darkest.data(), m_width, m_minima.data());
-    LineHistogram8(m_minima.data(), (m_width + 3) / 4, CellSize / 4, m_histograms.data());
+    least_of_four(darkest_.data(), width_, minima_.data());
+    LineHistogram8(minima_.data(), (width_ + 3) / 4, CellSize / 4, histograms_.data());
 }
 
 // The rows of cells move on by one band. Without fresh lines the newest band repeats the one before it.
 void LocalThresholds::completeBand(bool fresh)
 {
-    std::swap(m_above, m_current);
-    std::swap(m_current, m_below);
-    std::swap(m_below, m_newest);
-    if (fresh && m_completed == 0)
-        for (Cell &cell : m_below)
-            cell.filled = m_rules.hint, cell.paper = 0;
+    std::swap(above_, current_);
+    std::swap(current_, below_);
+    std::swap(below_, newest_);
+    if (fresh && completed_ == 0)
+        for (Cell &cell : below_)
+            cell.filled = rules_.hint, cell.paper = 0;
     if (fresh) {
         rateNewest();
     } else {
-        m_newest = m_below;
+        newest_ = below_;
     }
-    borrow(m_newest, m_below);
-    if (m_completed++ == 0)
-        m_below = m_newest;
+    borrow(newest_, below_);
+    if (completed_++ == 0)
+        below_ = newest_;
     else
-        smooth(m_current, m_below, m_newest);
-    m_band = (m_band + 1) % Bands;
-    m_line = 0;
+        smooth(current_, below_, newest_);
+    band_ = (band_ + 1) % Bands;
+    line_ = 0;
 }
 
 void LocalThresholds::rateNewest()
 {
-    for (int i = 0; i < m_cells; ++i) {
-        uint16_t *histogram = m_histograms.data() + size_t(i) * 256;
-        const CellRating rating = rate_cell(histogram, m_rules);
-        Cell &cell = m_newest[i];
+    for (int i = 0; i < cells_; ++i) {
+        uint16_t *histogram = histograms_.data() + size_t(i) * 256;
+        const CellRating rating = rate_cell(histogram, rules_);
+        Cell &cell = newest_[i];
         cell.raw = cell.filled = cell.final = rating.threshold;
         cell.contrast = rating.contrast;
         cell.refined = rating.refined;
@@ -137,26 +137,26 @@ void LocalThresholds::borrow(Row &row, const Row &before) const
         cell.filled = cell.raw;
         cell.paper = cell.level;
     }
-    if (!m_follow)
+    if (!follow_)
         return;
-    for (int first = 0; first < m_cells;) {
+    for (int first = 0; first < cells_;) {
         if (row[first].contrast) {
             ++first;
             continue;
         }
         int end = first;
-        while (end < m_cells && !row[end].contrast)
+        while (end < cells_ && !row[end].contrast)
             ++end;
         int threshold = 256;
         if (first > 0)
             threshold = row[first - 1].final;
-        if (end < m_cells)
+        if (end < cells_)
             threshold = std::min(threshold, row[end].final);
         if (threshold == 256) {
             int sum = 0;
             for (const Cell &cell : before)
                 sum += cell.filled;
-            threshold = sum / m_cells;
+            threshold = sum / cells_;
         }
         for (int i = first; i < end; ++i)
             row[i].filled = threshold;
@@ -183,23 +183,23 @@ void LocalThresholds::keepPaper(Row &row, const Row &before, int first, int end)
             follow(row[i], row[i - 1]);
     }
     for (int i = end - 1; i >= first; --i)
-        if (i + 1 < m_cells)
+        if (i + 1 < cells_)
             follow(row[i], row[i + 1]);
 }
 
 // Lowers cells that stand alone with a high threshold, first down the page, then along the row.
 void LocalThresholds::smooth(const Row &above, Row &row, const Row &below) const
 {
-    for (int i = 0; i < m_cells; ++i) {
+    for (int i = 0; i < cells_; ++i) {
         Cell &cell = row[i];
         const int up = above[i].filled, down = below[i].filled;
         cell.final = cell.filled;
-        if (m_follow && !cell.refined && 2 * cell.filled - up - down > LoneHeight)
+        if (follow_ && !cell.refined && 2 * cell.filled - up - down > LoneHeight)
             cell.final = std::min(up, down);
     }
-    if (!m_follow)
+    if (!follow_)
         return;
-    for (int i = 1, left = row[0].final; i + 1 < m_cells; ++i) {
+    for (int i = 1, left = row[0].final; i + 1 < cells_; ++i) {
         Cell &cell = row[i];
         const int own = cell.final, right = row[i + 1].final;
         if (!cell.refined && 2 * own - left - right > LoneHeight)
@@ -211,29 +211,29 @@ void LocalThresholds::smooth(const Row &above, Row &row, const Row &below) const
 // Hands out the oldest line that is held.
 void LocalThresholds::produce()
 {
-    const int y = m_produced++;
+    const int y = produced_++;
     const int lineInBand = y % CellSize;
     if (y == 0)
-        m_above = m_current;
+        above_ = current_;
     if (lineInBand == 0) {
-        spread(m_above, m_aboveLevels);
-        spread(m_current, m_currentLevels);
-        spread(m_below, m_belowLevels);
+        spread(above_, aboveLevels_);
+        spread(current_, currentLevels_);
+        spread(below_, belowLevels_);
     }
     if (y % Step == 0)
         mixThresholds(lineInBand);
-    CutLineByThresholds(m_bits.data(), slot(y / CellSize % Bands, lineInBand), m_width, m_thresholds.data());
-    m_sink(y, m_bits.data(), m_thresholds.data());
+    CutLineByThresholds(bits_.data(), slot(y / CellSize % Bands, lineInBand), width_, thresholds_.data());
+    sink_(y, bits_.data(), thresholds_.data());
 }
 
 // Thresholds along the line: each step of a cell lies between the cell and its nearer neighbour.
 void LocalThresholds::spread(const Row &row, Levels &levels) const
 {
     constexpr int Whole = Steps - 1, Half = Steps / 2;
-    for (int i = 0; i < m_cells; ++i) {
+    for (int i = 0; i < cells_; ++i) {
         const int own = row[i].final;
         const int left = i > 0 ? row[i - 1].final : own;
-        const int right = i + 1 < m_cells ? row[i + 1].final : own;
+        const int right = i + 1 < cells_ ? row[i + 1].final : own;
         uint8_t *out = levels.data() + size_t(i) * Steps;
         for (int j = 0; j < Half; ++j) {
             const int weight = Half - 1 - j;
@@ -252,11 +252,11 @@ void LocalThresholds::mixThresholds(int lineInBand)
     constexpr int Whole = Steps - 1, Half = CellSize / 2;
     const bool upper = lineInBand < Half;
     const uint16_t weight = uint16_t(upper ? Whole - (lineInBand + Half) / Step : (lineInBand - Half) / Step);
-    const uint8_t *other = upper ? m_aboveLevels.data() : m_belowLevels.data();
-    const uint8_t *own = m_currentLevels.data();
-    uint8_t *out = m_thresholds.data();
+    const uint8_t *other = upper ? aboveLevels_.data() : belowLevels_.data();
+    const uint8_t *own = currentLevels_.data();
+    uint8_t *out = thresholds_.data();
     const uint16_t ownWeight = uint16_t(Whole - weight);
-    for (size_t i = 0, count = m_thresholds.size(); i < count; ++i) {
+    for (size_t i = 0, count = thresholds_.size(); i < count; ++i) {
         const uint16_t level = uint16_t(uint16_t(other[i] * weight + own[i] * ownWeight) / uint16_t(Whole));
         out[i] = uint8_t(std::max<uint16_t>(level, 1));
     }

@@ -6,8 +6,7 @@
 //
 // The sink receives the lines in order, up to three bands of 64 lines late; most of a small page comes out only
 // in finish(). Memory is that of three bands, never the page.
-#ifndef LOCAL_THRESHOLDS_H
-#define LOCAL_THRESHOLDS_H
+#pragma once
 
 #include "ImgProc/cell_rating.h"
 
@@ -41,7 +40,7 @@ private:
     using Row = std::vector<Cell>;
     using Levels = std::vector<uint8_t>;
 
-    uint8_t *slot(int band, int line) { return m_lines.data() + (size_t(band) * CellSize + line) * m_stride; }
+    uint8_t *slot(int band, int line) { return lines_.data() + (size_t(band) * CellSize + line) * stride_; }
     void fold(int lines);
     void completeBand(bool fresh);
     void rateNewest();
@@ -57,25 +56,23 @@ private:
     static constexpr int Steps = CellSize / Step; // in a cell
     static constexpr int Bands = 3;
 
-    const int m_width, m_cells, m_stride;
-    const Rules m_rules;
-    const Sink m_sink;
-    const bool m_follow;
+    const int width_, cells_, stride_;
+    const Rules rules_;
+    const Sink sink_;
+    const bool follow_;
 
-    std::vector<uint8_t> m_lines; // three bands of grey lines, used in turn
-    int m_band = 0;               // the one being filled
-    int m_line = 0;               // the next line in it
-    int m_received = 0, m_produced = 0, m_completed = 0;
+    std::vector<uint8_t> lines_; // three bands of grey lines, used in turn
+    int band_ = 0;               // the one being filled
+    int line_ = 0;               // the next line in it
+    int received_ = 0, produced_ = 0, completed_ = 0;
 
-    std::vector<uint8_t> m_darkest;     // of the last four lines in each column
-    std::vector<uint8_t> m_minima;      // of 4 by 4 pixels, one row
-    std::vector<uint16_t> m_histograms; // 256 levels for each cell of the band being filled
+    std::vector<uint8_t> darkest_;     // of the last four lines in each column
+    std::vector<uint8_t> minima_;      // of 4 by 4 pixels, one row
+    std::vector<uint16_t> histograms_; // 256 levels for each cell of the band being filled
 
-    // The band whose lines come out next is m_current; m_newest is the latest that is complete.
-    Row m_above, m_current, m_below, m_newest;
-    Levels m_aboveLevels, m_currentLevels, m_belowLevels; // the rows' thresholds, interpolated along the line
-    Levels m_thresholds;
-    std::vector<uint8_t> m_bits;
+    // The band whose lines come out next is current_; newest_ is the latest that is complete.
+    Row above_, current_, below_, newest_;
+    Levels aboveLevels_, currentLevels_, belowLevels_; // the rows' thresholds, interpolated along the line
+    Levels thresholds_;
+    std::vector<uint8_t> bits_;
 };
-
-#endif

@@ -72,38 +72,38 @@ int32_t rounded(double value) { return int32_t(value > 0 ? value + 0.5 : value -
 class PageMap {
 public:
     explicit PageMap(const CImage &image)
-        : m_rotation(IMG_ROTATE_NO + image.GetRotation()), m_slope(image.GetSlope()), m_fax(image.GetFaxCorrection()),
-          m_prepared(image.Size()), m_original(image.Size()),
-          m_blended(is_blended(image)),
-          m_middle(shear_middle(image.Width(), image.BitsPerPixel())), m_tangent(m_slope * 0.001),
-          m_across(m_tangent / (1 + m_tangent * m_tangent))
+        : rotation_(IMG_ROTATE_NO + image.GetRotation()), slope_(image.GetSlope()), fax_(image.GetFaxCorrection()),
+          prepared_(image.Size()), original_(image.Size()),
+          blended_(is_blended(image)),
+          middle_(shear_middle(image.Width(), image.BitsPerPixel())), tangent_(slope_ * 0.001),
+          across_(tangent_ / (1 + tangent_ * tangent_))
     {
-        if (m_rotation == IMG_ROTATE_RIGHT || m_rotation == IMG_ROTATE_LEFT)
-            std::swap(m_original.cx, m_original.cy);
+        if (rotation_ == IMG_ROTATE_RIGHT || rotation_ == IMG_ROTATE_LEFT)
+            std::swap(original_.cx, original_.cy);
     }
 
     POINT forward(POINT p) const
     {
-        if (!m_blended && m_fax)
+        if (!blended_ && fax_)
             p.y *= 2;
-        p = turned_point(p, m_rotation, m_prepared.cx, m_prepared.cy);
-        if (m_blended)
+        p = turned_point(p, rotation_, prepared_.cx, prepared_.cy);
+        if (blended_)
             blend_forward(p);
         else
             shear_forward(p);
-        return inside(p, m_prepared);
+        return inside(p, prepared_);
     }
 
     POINT backward(POINT p) const
     {
-        if (m_blended)
+        if (blended_)
             blend_backward(p);
         else
             shear_backward(p);
-        p = turned_point(p, turn_back(m_rotation), m_original.cx, m_original.cy);
-        if (!m_blended && m_fax)
+        p = turned_point(p, turn_back(rotation_), original_.cx, original_.cy);
+        if (!blended_ && fax_)
             p.y /= 2;
-        return inside(p, m_original);
+        return inside(p, original_);
     }
 
 private:
@@ -112,18 +112,18 @@ private:
         return {std::clamp(p.x, 0, std::max(size.cx - 1, 0)), std::clamp(p.y, 0, std::max(size.cy - 1, 0))};
     }
 
-    double from_middle_x(const POINT &p) const { return p.x - m_prepared.cx / 2; }
-    double from_middle_y(const POINT &p) const { return p.y - m_prepared.cy / 2; }
+    double from_middle_x(const POINT &p) const { return p.x - prepared_.cx / 2; }
+    double from_middle_y(const POINT &p) const { return p.y - prepared_.cy / 2; }
 
     // The three shears of a larger angle: lines, columns, lines.
-    double sine() const { return m_tangent / std::sqrt(1 + m_tangent * m_tangent); }
-    double line_slope() const { return (1 / std::sqrt(1 + m_tangent * m_tangent) - 1) / sine(); }
+    double sine() const { return tangent_ / std::sqrt(1 + tangent_ * tangent_); }
+    double line_slope() const { return (1 / std::sqrt(1 + tangent_ * tangent_) - 1) / sine(); }
 
     void blend_forward(POINT &p) const
     {
-        if (std::abs(m_tangent) < SteepestTwoShears) {
-            p.y -= rounded(from_middle_x(p) * m_tangent);
-            p.x += rounded(from_middle_y(p) * m_across);
+        if (std::abs(tangent_) < SteepestTwoShears) {
+            p.y -= rounded(from_middle_x(p) * tangent_);
+            p.x += rounded(from_middle_y(p) * across_);
         } else {
             p.x -= rounded(from_middle_y(p) * line_slope());
             p.y -= rounded(from_middle_x(p) * sine());
@@ -133,9 +133,9 @@ private:
 
     void blend_backward(POINT &p) const
     {
-        if (std::abs(m_tangent) < SteepestTwoShears) {
-            p.x -= rounded(from_middle_y(p) * m_across);
-            p.y += rounded(from_middle_x(p) * m_tangent);
+        if (std::abs(tangent_) < SteepestTwoShears) {
+            p.x -= rounded(from_middle_y(p) * across_);
+            p.y += rounded(from_middle_x(p) * tangent_);
         } else {
             p.x += rounded(from_middle_y(p) * line_slope());
             p.y += rounded(from_middle_x(p) * sine());
@@ -145,14 +145,14 @@ private:
 
     int down(int x) const
     {
-        return x < m_middle ? int(int64_t(m_middle - x - 1) * m_slope / 1000) + away_from_zero(m_slope)
-                            : -int(int64_t(x - m_middle) * m_slope / 1000);
+        return x < middle_ ? int(int64_t(middle_ - x - 1) * slope_ / 1000) + away_from_zero(slope_)
+                            : -int(int64_t(x - middle_) * slope_ / 1000);
     }
 
     int right(int y) const
     {
-        const auto across = int64_t(1000 * m_across);
-        return int(y * across / 1000 - m_prepared.cy * across / 2000);
+        const auto across = int64_t(1000 * across_);
+        return int(y * across / 1000 - prepared_.cy * across / 2000);
     }
 
     void shear_forward(POINT &p) const
@@ -167,12 +167,12 @@ private:
         p.y -= down(p.x);
     }
 
-    int m_rotation, m_slope;
-    bool m_fax;
-    SIZE m_prepared, m_original;
-    bool m_blended;
-    int m_middle;
-    double m_tangent, m_across;
+    int rotation_, slope_;
+    bool fax_;
+    SIZE prepared_, original_;
+    bool blended_;
+    int middle_;
+    double tangent_, across_;
 };
 
 } // namespace

@@ -20,33 +20,33 @@ struct BlockRow {
 class NoiseFinder {
 public:
     NoiseFinder(const BitmapView &map, const BitmapView &page)
-        : m_map(map), m_page(page), m_rows(page.width), m_blocks(m_rows.words()), m_windows(m_rows.words() + 1),
-          m_carried(m_rows.words())
+        : map_(map), page_(page), rows_(page.width), blocks_(rows_.words()), windows_(rows_.words() + 1),
+          carried_(rows_.words())
     {
     }
 
     void run()
     {
         for (int y = 0; y < 3; ++y)
-            m_rows.load(y, m_page.line(y));
-        for (int y = 2; y <= m_page.height - 2; ++y) {
-            m_rows.load(y + 1, m_page.line(y + 1));
+            rows_.load(y, page_.line(y));
+        for (int y = 2; y <= page_.height - 2; ++y) {
+            rows_.load(y + 1, page_.line(y + 1));
             findSpecks(y);
             countChanges(y);
             if (y % 8 == 7)
                 closeBlocks(y / 8, true);
         }
-        if ((m_page.height - 1) % 8 != 0)
-            closeBlocks((m_page.height - 2) / 8, false);
+        if ((page_.height - 1) % 8 != 0)
+            closeBlocks((page_.height - 2) / 8, false);
     }
 
 private:
     // Windows of 2 by 2 pixels on lines y - 1 and y; each is held at the place of its right column.
     void findSpecks(int y)
     {
-        const uint64_t *above = m_rows[y - 2], *upper = m_rows[y - 1], *lower = m_rows[y], *below = m_rows[y + 1];
-        const int words = m_rows.words();
-        uint64_t *__restrict windows = m_windows.data();
+        const uint64_t *above = rows_[y - 2], *upper = rows_[y - 1], *lower = rows_[y], *below = rows_[y + 1];
+        const int words = rows_.words();
+        uint64_t *__restrict windows = windows_.data();
         for (int i = 0; i < words; ++i) {
             const uint64_t upperLeft = left_of(upper, i), lowerLeft = left_of(lower, i);
             const uint64_t beforeUpper = upper[i] >> 2 | upper[i - 1] << 62;
@@ -58,9 +58,9 @@ private:
             windows[i] = (upperLeft | upper[i] | lowerLeft | lower[i]) & ~touching;
         }
         windows[0] &= ~(uint64_t(1) << 63);
-        windows[words - 1] &= m_rows.inside(words - 1);
+        windows[words - 1] &= rows_.inside(words - 1);
 
-        uint64_t *__restrict specks = m_blocks.specks.data(), *__restrict carried = m_carried.data();
+        uint64_t *__restrict specks = blocks_.specks.data(), *__restrict carried = carried_.data();
         for (int i = 0; i < words; ++i) {
             const uint64_t either = windows[i] | right_of(windows, i);
             specks[i] |= carried[i] | (upper[i] & either);
@@ -70,9 +70,9 @@ private:
 
     void countChanges(int y)
     {
-        const uint64_t *up = m_rows[y - 1], *here = m_rows[y], *down = m_rows[y + 1];
-        const int words = m_rows.words();
-        uint64_t *__restrict ink = m_blocks.ink.data(), *__restrict changes = m_blocks.changes.data();
+        const uint64_t *up = rows_[y - 1], *here = rows_[y], *down = rows_[y + 1];
+        const int words = rows_.words();
+        uint64_t *__restrict ink = blocks_.ink.data(), *__restrict changes = blocks_.changes.data();
         const uint64_t last = changes[words - 1];
         auto count = [&](int i, uint64_t inside) {
             const uint64_t across = (here[i] ^ left_of(here, i)) & (here[i] ^ right_of(here, i)) & inside;
@@ -83,30 +83,30 @@ private:
             ink[i] += bits_in_bytes(here[i]);
             changes[i] += count(i, ~uint64_t(0));
         }
-        changes[words - 1] = last + count(words - 1, m_rows.inside(words - 1));
+        changes[words - 1] = last + count(words - 1, rows_.inside(words - 1));
     }
 
     // Marks the blocks of a row and begins the next.
     void closeBlocks(int row, bool complete)
     {
-        uint8_t *marks = m_map.line(row);
-        for (int x = 0; x < m_map.width; ++x) {
+        uint8_t *marks = map_.line(row);
+        for (int x = 0; x < map_.width; ++x) {
             const int shift = 56 - x % 8 * 8;
-            if (m_blocks.specks[x / 8] >> shift & 255)
+            if (blocks_.specks[x / 8] >> shift & 255)
                 marks[x] = BlockMarked;
-            const int ink = int(m_blocks.ink[x / 8] >> shift & 255);
-            const int changes = int(m_blocks.changes[x / 8] >> shift & 255);
+            const int ink = int(blocks_.ink[x / 8] >> shift & 255);
+            const int changes = int(blocks_.changes[x / 8] >> shift & 255);
             if (complete && x > 0 && ink < 62 && (65 - ink) / 2 + 1 < changes)
                 marks[x] = 5 * ink + 1 < 3 * changes ? BlockMarked | BlockDithered : BlockMarked;
         }
-        for (std::vector<uint64_t> *counts : {&m_blocks.specks, &m_blocks.ink, &m_blocks.changes})
+        for (std::vector<uint64_t> *counts : {&blocks_.specks, &blocks_.ink, &blocks_.changes})
             std::fill(counts->begin(), counts->end(), 0);
     }
 
-    const BitmapView m_map, m_page;
-    PixelRows m_rows;
-    BlockRow m_blocks;
-    std::vector<uint64_t> m_windows, m_carried;
+    const BitmapView map_, page_;
+    PixelRows rows_;
+    BlockRow blocks_;
+    std::vector<uint64_t> windows_, carried_;
 };
 
 } // namespace

@@ -1,6 +1,5 @@
 // Erosion and dilation of whole 1-bit bitmaps by a pixel's neighbours. Beyond the edges all is white.
-#ifndef MORPHOLOGY_H
-#define MORPHOLOGY_H
+#pragma once
 
 #include "ImgProc/pixel_rows.h"
 
@@ -8,5 +7,3 @@ enum class Neighbours { Four, Eight };
 
 void erode(const BitmapView &page, Neighbours neighbours);
 void dilate(const BitmapView &page, Neighbours neighbours);
-
-#endif

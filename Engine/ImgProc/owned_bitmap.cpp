@@ -6,9 +6,9 @@
 #include <algorithm>
 
 OwnedBitmap::OwnedBitmap(int width, int height, int bits_per_line)
-    : BitmapView{nullptr, width, height, (bits_per_line + 63) / 64 * 8}, m_bytes(size_t(stride) * size_t(height) + 8)
+    : BitmapView{nullptr, width, height, (bits_per_line + 63) / 64 * 8}, bytes_(size_t(stride) * size_t(height) + 8)
 {
-    bits = m_bytes.data();
+    bits = bytes_.data();
 }
 
 namespace {

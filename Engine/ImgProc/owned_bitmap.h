@@ -10,11 +10,11 @@
 class OwnedBitmap : public BitmapView {
 public:
     OwnedBitmap(int width, int height, int bits_per_line);
-    OwnedBitmap(const OwnedBitmap &other) : BitmapView(other), m_bytes(other.m_bytes) { bits = m_bytes.data(); }
+    OwnedBitmap(const OwnedBitmap &other) : BitmapView(other), bytes_(other.bytes_) { bits = bytes_.data(); }
     OwnedBitmap(OwnedBitmap &&) = default;
 
 private:
-    std::vector<uint8_t> m_bytes;
+    std::vector<uint8_t> bytes_;
 };
 
 // Pixel (x, y) of the new 1-bit bitmap is pixel (y, x) of the old one.

@@ -3,8 +3,7 @@
 // The leftmost pixel is the highest bit of the first word, so that a whole word of pixels meets its left or right
 // neighbours by one shift. What lies beyond the line is white. Four lines are kept; line y takes the place of
 // line y - 4.
-#ifndef PIXEL_ROWS_H
-#define PIXEL_ROWS_H
+#pragma once
 
 #include <bit>
 #include <cstdint>
@@ -56,34 +55,34 @@ public:
     static constexpr int Kept = 4;
 
     explicit PixelRows(int width)
-        : m_width(width), m_words((width + 63) / 64), m_pitch(m_words + 2), m_data(size_t(m_pitch) * Kept)
+        : width_(width), words_((width + 63) / 64), pitch_(words_ + 2), data_(size_t(pitch_) * Kept)
     {
     }
 
-    uint64_t *operator[](int y) { return m_data.data() + (y & (Kept - 1)) * m_pitch + 1; }
-    int words() const { return m_words; }
+    uint64_t *operator[](int y) { return data_.data() + (y & (Kept - 1)) * pitch_ + 1; }
+    int words() const { return words_; }
     // The pixels of word i that lie inside the line.
     uint64_t inside(int i) const
     {
-        return i + 1 < m_words || m_width % 64 == 0 ? ~uint64_t(0) : ~(~uint64_t(0) >> (m_width % 64));
+        return i + 1 < words_ || width_ % 64 == 0 ? ~uint64_t(0) : ~(~uint64_t(0) >> (width_ % 64));
     }
 
     void load(int y, const uint8_t *line)
     {
         uint64_t *row = (*this)[y];
-        const int bytes = (m_width + 7) / 8, whole = bytes / 8;
+        const int bytes = (width_ + 7) / 8, whole = bytes / 8;
         for (int i = 0; i < whole; ++i)
             row[i] = load_pixels(line + 8 * i);
         if (bytes % 8)
             row[whole] = load_pixels(line + 8 * whole, bytes % 8);
-        row[m_words - 1] &= inside(m_words - 1);
-        row[m_words] = 0;
+        row[words_ - 1] &= inside(words_ - 1);
+        row[words_] = 0;
     }
 
     void store(int y, uint8_t *line)
     {
         const uint64_t *row = (*this)[y];
-        const int bytes = (m_width + 7) / 8, whole = bytes / 8;
+        const int bytes = (width_ + 7) / 8, whole = bytes / 8;
         for (int i = 0; i < whole; ++i)
             store_pixels(line + 8 * i, row[i]);
         if (bytes % 8)
@@ -93,22 +92,20 @@ public:
     void fill(int y, uint64_t pixels)
     {
         uint64_t *row = (*this)[y];
-        for (int i = 0; i < m_words; ++i)
+        for (int i = 0; i < words_; ++i)
             row[i] = pixels & inside(i);
-        row[m_words] = 0;
+        row[words_] = 0;
     }
 
     // The pixel right of the line repeats its last one.
     void repeatLast(int y)
     {
         uint64_t *row = (*this)[y];
-        const uint64_t last = row[(m_width - 1) / 64] >> (63 - (m_width - 1) % 64) & 1;
-        row[m_width / 64] |= last << (63 - m_width % 64);
+        const uint64_t last = row[(width_ - 1) / 64] >> (63 - (width_ - 1) % 64) & 1;
+        row[width_ / 64] |= last << (63 - width_ % 64);
     }
 
 private:
-    int m_width, m_words, m_pitch;
-    std::vector<uint64_t> m_data; // a white word before and after each row
+    int width_, words_, pitch_;
+    std::vector<uint64_t> data_; // a white word before and after each row
 };
-
-#endif

@@ -10,9 +10,9 @@ namespace {
 
 class JoinTest {
 public:
-    explicit JoinTest(RuleResolution resolution) : m_along(resolution.along), m_across(resolution.across) {}
+    explicit JoinTest(RuleResolution resolution) : along_(resolution.along), across_(resolution.across) {}
 
-    bool thinEnough(const RulingLine &rule) const { return rule.thickness <= std::max(m_across / 30, 1); }
+    bool thinEnough(const RulingLine &rule) const { return rule.thickness <= std::max(across_ / 30, 1); }
 
     bool continues(const RulingLine &a, const RulingLine &b) const
     {
@@ -24,14 +24,14 @@ private:
 
     bool beginsNearEnd(const RulingLine &a, const RulingLine &b) const
     {
-        const int back = std::min(m_along / 4, a.length() / 4);
-        const int hair = std::max(m_across / 200, 1);
-        int gap = m_along / 10;
+        const int back = std::min(along_ / 4, a.length() / 4);
+        const int hair = std::max(across_ / 200, 1);
+        int gap = along_ / 10;
         if (a.thickness <= hair && b.thickness <= hair)
-            gap += m_along / 5;
+            gap += along_ / 5;
         if (!a.thinEnd || !b.thinStart)
             gap = 1;
-        return b.x1 >= a.x2 - back && b.x1 <= a.x2 + gap && std::abs(b.y1 - a.y2) <= m_across / 15 + a.thickness &&
+        return b.x1 >= a.x2 - back && b.x1 <= a.x2 + gap && std::abs(b.y1 - a.y2) <= across_ / 15 + a.thickness &&
                b.x1 + b.length() / 4 >= a.x2;
     }
 
@@ -39,14 +39,14 @@ private:
     {
         const int expected = a.y1 + int(int64_t(b.x1 - a.x1) * (a.y2 - a.y1) / std::max(a.length(), 1));
         const int distance = std::abs(b.y1 - expected), gap = b.x1 - a.x2;
-        const int tolerance = int(int64_t(a.length()) * m_across / (300 * int64_t(m_along))) + m_across / 30;
+        const int tolerance = int(int64_t(a.length()) * across_ / (300 * int64_t(along_))) + across_ / 30;
         if (distance > tolerance && (distance > 2 * tolerance || b.x1 < a.x1 + a.length() / 4 || a.x2 > b.x2))
             return false;
         return distance <= std::max(gap / 10, 4) && gap <= std::max(a.length(), b.length()) / 6 &&
                2 * std::abs(b.y1 - a.y2) <= std::abs(gap);
     }
 
-    const int m_along, m_across;
+    const int along_, across_;
 };
 
 void extend(RulingLine &a, const RulingLine &b)

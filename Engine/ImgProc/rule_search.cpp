@@ -89,13 +89,13 @@ bool edge_pieces(const std::vector<int> &edge, int missing, int thickness, std::
 }
 
 RuleSearch::RuleSearch(const BitmapView &page, RuleResolution resolution, const RuleLimits &limits)
-    : m_page(page), m_resolution(resolution), m_limits(limits)
+    : page_(page), resolution_(resolution), limits_(limits)
 {
 }
 
 std::vector<RulingLine> RuleSearch::run(const RECT &area)
 {
-    RuleTracker tracker(m_limits.joining, 2 * m_resolution.along / 3);
+    RuleTracker tracker(limits_.joining, 2 * resolution_.along / 3);
     std::vector<RUN> runs(size_t(area.right - area.left) / 2 + 3);
     std::vector<RuleCandidate> closed;
     auto judgeClosed = [&] {
@@ -104,59 +104,59 @@ std::vector<RulingLine> RuleSearch::run(const RECT &area)
         closed.clear();
     };
     for (int y = area.top; y < area.bottom; ++y) {
-        const int count = GetLineRuns(m_page.line(y), runs.data(), int(runs.size()), area.left, area.right);
+        const int count = GetLineRuns(page_.line(y), runs.data(), int(runs.size()), area.left, area.right);
         tracker.take(y, {runs.data(), size_t(count)}, closed);
         judgeClosed();
         stop_point();
     }
     tracker.finish(area.bottom, closed);
     judgeClosed();
-    join_rules(m_rules, m_resolution);
-    return std::move(m_rules);
+    join_rules(rules_, resolution_);
+    return std::move(rules_);
 }
 
 void RuleSearch::judge(const RuleTracker &tracker, const RuleCandidate &candidate)
 {
     const int length = candidate.end - candidate.start;
-    if (length < m_limits.minLength || (m_limits.maxLength != -1 && length > m_limits.maxLength))
+    if (length < limits_.minLength || (limits_.maxLength != -1 && length > limits_.maxLength))
         return;
     readEdges(tracker, candidate);
     if (liesAtBorder(candidate))
         return;
     const int meanThickness = std::max(int(double(candidate.area) / length + 0.5), 1);
-    if (!findPieces(meanThickness) || !m_topEdge.fit(m_top, candidate.start, m_pieces) ||
-        !m_bottomEdge.fit(m_bottom, candidate.start, m_pieces) || !edgesAgree(length))
+    if (!findPieces(meanThickness) || !topEdge_.fit(top_, candidate.start, pieces_) ||
+        !bottomEdge_.fit(bottom_, candidate.start, pieces_) || !edgesAgree(length))
         return;
 
-    const StraightLine &top = m_topEdge.line(), &bottom = m_bottomEdge.line();
+    const StraightLine &top = topEdge_.line(), &bottom = bottomEdge_.line();
     const double middle = (candidate.start + candidate.end) / 2;
     const double distance = middle * (bottom.slope - top.slope) + (bottom.intercept - top.intercept);
     const double slope = (top.slope + bottom.slope) / 2, intercept = (top.intercept + bottom.intercept) / 2;
     RulingLine rule{};
     rule.thickness = std::max(int(distance + 0.5), 1);
-    if (rule.thickness > m_limits.maxThickness)
+    if (rule.thickness > limits_.maxThickness)
         return;
     rule.x1 = candidate.start;
     rule.x2 = candidate.end;
-    rule.y1 = std::clamp(int(rule.x1 * slope + intercept), 0, m_page.height - 1);
-    rule.y2 = std::clamp(int(rule.x2 * slope + intercept), 0, m_page.height - 1);
-    if (length < 2 * m_resolution.along && !standsFree(rule))
+    rule.y1 = std::clamp(int(rule.x1 * slope + intercept), 0, page_.height - 1);
+    rule.y2 = std::clamp(int(rule.x2 * slope + intercept), 0, page_.height - 1);
+    if (length < 2 * resolution_.along && !standsFree(rule))
         return;
-    const EdgePiece &first = m_pieces.front(), &last = m_pieces.back();
-    rule.thinStart = runs_out(m_top, m_bottom, first.from, std::min(first.from + 5, first.end));
-    rule.thinEnd = runs_out(m_top, m_bottom, std::max(last.end - 5, last.from), last.end);
-    m_rules.push_back(rule);
+    const EdgePiece &first = pieces_.front(), &last = pieces_.back();
+    rule.thinStart = runs_out(top_, bottom_, first.from, std::min(first.from + 5, first.end));
+    rule.thinEnd = runs_out(top_, bottom_, std::max(last.end - 5, last.from), last.end);
+    rules_.push_back(rule);
 }
 
 void RuleSearch::readEdges(const RuleTracker &tracker, const RuleCandidate &candidate)
 {
     const size_t length = size_t(candidate.end - candidate.start);
-    m_top.assign(length, NoTop);
-    m_bottom.assign(length, NoBottom);
+    top_.assign(length, NoTop);
+    bottom_.assign(length, NoBottom);
     tracker.eachRun(candidate, [&](int y, const RUN &run) {
         for (int i = run.start - candidate.start; i < run.end - candidate.start; ++i) {
-            m_top[i] = std::min(m_top[i], y);
-            m_bottom[i] = std::max(m_bottom[i], y + 1);
+            top_[i] = std::min(top_[i], y);
+            bottom_[i] = std::max(bottom_[i], y + 1);
         }
     });
 }
@@ -164,35 +164,35 @@ void RuleSearch::readEdges(const RuleTracker &tracker, const RuleCandidate &cand
 // More than half of it within the first or last lines of the page.
 bool RuleSearch::liesAtBorder(const RuleCandidate &candidate) const
 {
-    const std::ptrdiff_t half = std::ptrdiff_t(m_top.size()) / 2;
-    if (candidate.first < Border && std::count_if(m_top.begin(), m_top.end(), [](int y) { return y < Border; }) > half)
+    const std::ptrdiff_t half = std::ptrdiff_t(top_.size()) / 2;
+    if (candidate.first < Border && std::count_if(top_.begin(), top_.end(), [](int y) { return y < Border; }) > half)
         return true;
-    const int far = m_page.height - Border;
+    const int far = page_.height - Border;
     return candidate.last > far &&
-           std::count_if(m_bottom.begin(), m_bottom.end(), [far](int y) { return y > far; }) > half;
+           std::count_if(bottom_.begin(), bottom_.end(), [far](int y) { return y > far; }) > half;
 }
 
 bool RuleSearch::findPieces(int thickness)
 {
-    return edge_pieces(m_bottom, NoBottom, thickness, m_pieces) && !m_pieces.empty();
+    return edge_pieces(bottom_, NoBottom, thickness, pieces_) && !pieces_.empty();
 }
 
 bool RuleSearch::edgesAgree(int length) const
 {
-    const int top = m_topEdge.length(), bottom = m_bottomEdge.length();
+    const int top = topEdge_.length(), bottom = bottomEdge_.length();
     if (top + bottom < length || top < length / 4 || bottom < length / 4)
         return false;
-    const double slope = m_topEdge.line().slope, difference = std::fabs(slope - m_bottomEdge.line().slope);
-    const double steepest = m_limits.maxSlope / 1000.0;
+    const double slope = topEdge_.line().slope, difference = std::fabs(slope - bottomEdge_.line().slope);
+    const double steepest = limits_.maxSlope / 1000.0;
     if (slope <= -steepest || slope > steepest)
         return false;
     const double tolerance = length > 4 ? std::max(2.0 / (length - 4), 0.02) : 0.02;
-    return difference <= tolerance && (length <= m_resolution.along || difference < 0.015);
+    return difference <= tolerance && (length <= resolution_.along || difference < 0.015);
 }
 
 bool RuleSearch::standsFree(const RulingLine &rule) const
 {
-    const SideMeasure below = measure_side(m_page, rule, 1), above = measure_side(m_page, rule, -1);
+    const SideMeasure below = measure_side(page_, rule, 1), above = measure_side(page_, rule, -1);
     auto clear = [](const SideMeasure &side) { return side.unevenness < 0.2 && side.attachments < 0.5; };
     auto passable = [](const SideMeasure &side) { return side.unevenness < 1 && side.attachments < 1; };
     return clear(below) || clear(above) || (passable(below) && passable(above));

@@ -1,6 +1,5 @@
 // The horizontal ruling lines of a 1-bit bitmap; for vertical ones it comes transposed.
-#ifndef RULE_SEARCH_H
-#define RULE_SEARCH_H
+#pragma once
 
 #include "ImgProc/pixel_rows.h"
 #include "ImgProc/rule_tracker.h"
@@ -40,16 +39,16 @@ private:
     bool edgesAgree(int length) const;
     bool standsFree(const RulingLine &rule) const;
 
-    const BitmapView m_page;
-    const RuleResolution m_resolution;
-    const RuleLimits m_limits;
+    const BitmapView page_;
+    const RuleResolution resolution_;
+    const RuleLimits limits_;
 
     // The candidate in work: the first line of its ink and the line behind the last, for each position.
-    std::vector<int> m_top, m_bottom;
-    std::vector<EdgePiece> m_pieces;
-    EdgeFit m_topEdge, m_bottomEdge;
+    std::vector<int> top_, bottom_;
+    std::vector<EdgePiece> pieces_;
+    EdgeFit topEdge_, bottomEdge_;
 
-    std::vector<RulingLine> m_rules;
+    std::vector<RulingLine> rules_;
 };
 
 // Positions from to end - 1 that have ink; false when there are too many pieces for a line of this thickness.
@@ -57,5 +56,3 @@ bool edge_pieces(const std::vector<int> &edge, int missing, int thickness, std::
 
 // Joins lines that continue each other.
 void join_rules(std::vector<RulingLine> &rules, RuleResolution resolution);
-
-#endif

@@ -33,37 +33,37 @@ void RuleTracker::finish(int y, std::vector<RuleCandidate> &closed) { closeEnded
 // Gives a segment to the first candidate that it meets; further ones take over the earlier.
 void RuleTracker::place(int y, std::span<const RUN> runs)
 {
-    const int start = runs.front().start, end = runs.back().end, segment = int(m_segments.size());
-    m_segments.push_back({y, int(m_runs.size()), int(m_runs.size() + runs.size()), -1});
-    m_runs.insert(m_runs.end(), runs.begin(), runs.end());
+    const int start = runs.front().start, end = runs.back().end, segment = int(segments_.size());
+    segments_.push_back({y, int(runs_.size()), int(runs_.size() + runs.size()), -1});
+    runs_.insert(runs_.end(), runs.begin(), runs.end());
 
     int owner = -1;
-    for (int i = 0; i < int(m_open.size()); ++i) {
-        Open &candidate = m_open[i];
+    for (int i = 0; i < int(open_.size()); ++i) {
+        Open &candidate = open_[i];
         if (candidate.segments < 0 || !meets(candidate, y, start, end))
             continue;
         if (owner >= 0) {
-            absorb(candidate, m_open[owner]);
-            m_open[owner].segments = -1;
+            absorb(candidate, open_[owner]);
+            open_[owner].segments = -1;
         } else {
             candidate.start = std::min(candidate.start, start);
             candidate.end = std::max(candidate.end, end);
             candidate.coverage += end - start;
             candidate.area += end - start;
             candidate.touched = true;
-            m_segments[candidate.lastSegment].next = segment;
+            segments_[candidate.lastSegment].next = segment;
             candidate.lastSegment = segment;
         }
         owner = i;
     }
     if (owner < 0)
-        m_open.push_back({{start, end, y, y, end - start, segment}, segment, end - start, 0, true});
+        open_.push_back({{start, end, y, y, end - start, segment}, segment, end - start, 0, true});
 }
 
 bool RuleTracker::meets(const Open &candidate, int y, int start, int end) const
 {
     const int length = candidate.end - candidate.start;
-    const int reach = length <= m_shortLimit ? GapWithin : m_joining;
+    const int reach = length <= shortLimit_ ? GapWithin : joining_;
     return start - reach <= candidate.end && end + reach >= candidate.start &&
            ((end - start) / 2 <= length || y - candidate.first <= FreeLines);
 }
@@ -76,14 +76,14 @@ void RuleTracker::absorb(Open &candidate, const Open &other)
     candidate.area += other.area;
     candidate.coverage += other.coverage;
     candidate.touched = true;
-    m_segments[candidate.lastSegment].next = other.segments;
+    segments_[candidate.lastSegment].next = other.segments;
     candidate.lastSegment = other.lastSegment;
 }
 
 void RuleTracker::closeEnded(int y, std::vector<RuleCandidate> &closed)
 {
     size_t kept = 0;
-    for (Open &candidate : m_open) {
+    for (Open &candidate : open_) {
         if (candidate.segments < 0)
             continue; // taken over by another
         const bool thin = 2 * candidate.coverage < candidate.end - candidate.start;
@@ -94,11 +94,11 @@ void RuleTracker::closeEnded(int y, std::vector<RuleCandidate> &closed)
         }
         candidate.coverage = 0;
         candidate.touched = false;
-        m_open[kept++] = candidate;
+        open_[kept++] = candidate;
     }
-    m_open.resize(kept);
-    if (m_open.empty() && closed.empty()) { // nobody refers to the pieces any more
-        m_segments.clear();
-        m_runs.clear();
+    open_.resize(kept);
+    if (open_.empty() && closed.empty()) { // nobody refers to the pieces any more
+        segments_.clear();
+        runs_.clear();
     }
 }

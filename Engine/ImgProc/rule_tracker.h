@@ -1,6 +1,5 @@
 // Follows long stretches of ink from line to line: what may be a horizontal ruling line.
-#ifndef RULE_TRACKER_H
-#define RULE_TRACKER_H
+#pragma once
 
 #include "kernels.h"
 
@@ -18,7 +17,7 @@ struct RuleCandidate {
 class RuleTracker {
 public:
     // joining: how far apart pieces of a long line may lie; shortLimit: up to which length a candidate is not long.
-    RuleTracker(int joining, int shortLimit) : m_joining(joining), m_shortLimit(shortLimit) {}
+    RuleTracker(int joining, int shortLimit) : joining_(joining), shortLimit_(shortLimit) {}
 
     // The black runs of the next line. Candidates that end before it go to `closed`.
     void take(int y, std::span<const RUN> runs, std::vector<RuleCandidate> &closed);
@@ -28,9 +27,9 @@ public:
     template <class Visit>
     void eachRun(const RuleCandidate &candidate, Visit visit) const
     {
-        for (int i = candidate.segments; i >= 0; i = m_segments[i].next)
-            for (int run = m_segments[i].firstRun; run < m_segments[i].endRun; ++run)
-                visit(m_segments[i].line, m_runs[run]);
+        for (int i = candidate.segments; i >= 0; i = segments_[i].next)
+            for (int run = segments_[i].firstRun; run < segments_[i].endRun; ++run)
+                visit(segments_[i].line, runs_[run]);
     }
 
 private:
@@ -48,10 +47,8 @@ private:
     void absorb(Open &candidate, const Open &other);
     void closeEnded(int y, std::vector<RuleCandidate> &closed);
 
-    const int m_joining, m_shortLimit;
-    std::vector<Open> m_open;
-    std::vector<Segment> m_segments;
-    std::vector<RUN> m_runs;
+    const int joining_, shortLimit_;
+    std::vector<Open> open_;
+    std::vector<Segment> segments_;
+    std::vector<RUN> runs_;
 };
-
-#endif

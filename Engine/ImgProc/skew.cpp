@@ -37,10 +37,10 @@ void progress_step()
 // Collects the boxes that can be letters.
 class LetterBoxes {
 public:
-    LetterBoxes(CImage &bin, int xres, int yres) : m_bin(bin), m_xres(xres), m_yres(yres)
+    LetterBoxes(CImage &bin, int xres, int yres) : bin_(bin), xres_(xres), yres_(yres)
     {
         const int x = std::min(xres / 10, bin.Width()) / 30, y = std::min(yres / 10, bin.Height()) / 30;
-        m_inner = {x, y, bin.Width() - x, bin.Height() - y};
+        inner_ = {x, y, bin.Width() - x, bin.Height() - y};
     }
 
     std::vector<Glyph> collect()
@@ -48,30 +48,30 @@ public:
         if (recognition_settings.defaultMethod == FM_DOT9)
             collect_joined_dots();
         else
-            search(std::max(m_yres / 25, 1), [](const RECT *box, int32_t, int32_t, void *self) {
+            search(std::max(yres_ / 25, 1), [](const RECT *box, int32_t, int32_t, void *self) {
                 static_cast<LetterBoxes *>(self)->add(*box);
                 return 1;
             });
-        return std::move(m_glyphs);
+        return std::move(glyphs_);
     }
 
 private:
     void search(int line_step, SegmentCallback callback)
     {
-        if (!ImageSegmentationStep(&m_bin, nullptr, callback, line_step, 0, this))
+        if (!ImageSegmentationStep(&bin_, nullptr, callback, line_step, 0, this))
             fail_as_image();
     }
 
     void add(const RECT &box)
     {
         const int width = box.right - box.left, height = box.bottom - box.top;
-        const int64_t wide = int64_t(width) * m_yres, high = int64_t(height) * m_xres;
-        const bool letter_size = width >= m_xres / 50 && height >= m_yres / 50 && width <= m_xres && height <= m_yres;
-        if (!letter_size || wide > 4 * high || high > 4 * wide || !RContainsRect(&m_inner, &box))
+        const int64_t wide = int64_t(width) * yres_, high = int64_t(height) * xres_;
+        const bool letter_size = width >= xres_ / 50 && height >= yres_ / 50 && width <= xres_ && height <= yres_;
+        if (!letter_size || wide > 4 * high || high > 4 * wide || !RContainsRect(&inner_, &box))
             return;
         Glyph glyph{(box.left + box.right) / 2, (box.top + box.bottom) / 2, width, height};
-        glyph.id = int(m_glyphs.size());
-        m_glyphs.push_back(glyph);
+        glyph.id = int(glyphs_.size());
+        glyphs_.push_back(glyph);
     }
 
     // Letters of dot-matrix print fall apart into dots, which lie closer together than letters do.
@@ -81,32 +81,32 @@ private:
             static_cast<LetterBoxes *>(self)->join_dot(*box);
             return 1;
         });
-        for (const RECT &box : m_open)
+        for (const RECT &box : open_)
             add(box);
     }
 
     void join_dot(RECT dot)
     {
-        const int x = m_xres / 60, y = m_yres / 60;
-        for (auto open = m_open.begin(); open != m_open.end();) {
+        const int x = xres_ / 60, y = yres_ / 60;
+        for (auto open = open_.begin(); open != open_.end();) {
             if (open->bottom + y < dot.top) {
                 add(*open);
-                open = m_open.erase(open);
+                open = open_.erase(open);
             } else if (open->left - x < dot.right && dot.left < open->right + x && open->top - y < dot.bottom) {
                 RUnionRect(&dot, &dot, &*open);
-                open = m_open.erase(open);
+                open = open_.erase(open);
             } else {
                 ++open;
             }
         }
-        m_open.push_front(dot);
+        open_.push_front(dot);
     }
 
-    CImage &m_bin;
-    int m_xres, m_yres;
-    RECT m_inner;
-    std::vector<Glyph> m_glyphs;
-    std::list<RECT> m_open;
+    CImage &bin_;
+    int xres_, yres_;
+    RECT inner_;
+    std::vector<Glyph> glyphs_;
+    std::list<RECT> open_;
 };
 
 std::vector<Glyph> exchanged(std::vector<Glyph> glyphs)

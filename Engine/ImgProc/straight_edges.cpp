@@ -17,34 +17,34 @@ double square(double value) { return value * value; }
 // One vector that grows by the vectors that follow it.
 class Joint {
 public:
-    explicit Joint(const EdgeVector &first) : m_sum(first), m_last(first), m_left(first), m_right(first) {}
+    explicit Joint(const EdgeVector &first) : sum_(first), last_(first), left_(first), right_(first) {}
 
     // `next` follows the vector, if there is one.
     bool accepts(const EdgeVector &vector, const EdgeVector *next) const
     {
-        if (dot(m_sum, vector) < 0 || dot(m_last, vector) < 0)
+        if (dot(sum_, vector) < 0 || dot(last_, vector) < 0)
             return false;
-        const double turn = cross(m_sum, vector), length = dot(vector, vector);
-        if (std::fabs(turn) * square(turn) > 4 * dot(m_sum, m_sum) * length)
+        const double turn = cross(sum_, vector), length = dot(vector, vector);
+        if (std::fabs(turn) * square(turn) > 4 * dot(sum_, sum_) * length)
             return false;
         if (next && std::fabs(cross(vector, *next)) < std::fabs(turn))
             return false; // it goes better with its successor
-        return inCone(vector, length, m_left) && inCone(vector, length, m_right);
+        return inCone(vector, length, left_) && inCone(vector, length, right_);
     }
 
     void add(const EdgeVector &vector)
     {
-        m_sum = {m_sum.dx + vector.dx, m_sum.dy + vector.dy};
-        m_last = vector;
-        if (cross(m_left, vector) < 0)
-            m_left = vector;
-        if (cross(m_right, vector) > 0)
-            m_right = vector;
+        sum_ = {sum_.dx + vector.dx, sum_.dy + vector.dy};
+        last_ = vector;
+        if (cross(left_, vector) < 0)
+            left_ = vector;
+        if (cross(right_, vector) > 0)
+            right_ = vector;
     }
 
-    bool isParallel(const EdgeVector &vector) const { return cross(m_sum, vector) == 0; }
-    double squareLength() const { return dot(m_sum, m_sum); }
-    const EdgeVector &sum() const { return m_sum; }
+    bool isParallel(const EdgeVector &vector) const { return cross(sum_, vector) == 0; }
+    double squareLength() const { return dot(sum_, sum_); }
+    const EdgeVector &sum() const { return sum_; }
 
 private:
     // Within 30 degrees of a direction that was joined before.
@@ -53,8 +53,8 @@ private:
         return 0.25 * length * dot(extreme, extreme) >= square(cross(extreme, vector));
     }
 
-    EdgeVector m_sum, m_last;
-    EdgeVector m_left, m_right; // the extreme directions so far
+    EdgeVector sum_, last_;
+    EdgeVector left_, right_; // the extreme directions so far
 };
 
 // One pass over the list. `limited` tells that a long vector refused one that was not parallel.
@@ -128,29 +128,29 @@ void simplify(std::vector<EdgeVector> &vectors)
 
 bool EdgeFit::fit(std::span<const int> profile, int along, std::span<const EdgePiece> pieces)
 {
-    m_kept.clear();
+    kept_.clear();
     if (profile.size() < 2)
         return false;
     for (const EdgePiece &piece : pieces)
         collect(profile, along, piece);
-    if (m_kept.empty())
+    if (kept_.empty())
         return false;
     const double slope = keepMainDirection();
     const double offset = keepMainOffset(slope);
-    if (!least_squares(m_kept, m_line))
-        m_line = {slope, offset};
+    if (!least_squares(kept_, line_))
+        line_ = {slope, offset};
     return true;
 }
 
 // Only vectors of some length that go along count.
 void EdgeFit::collect(std::span<const int> profile, int along, const EdgePiece &piece)
 {
-    edge_vectors(profile.subspan(piece.from, piece.end - piece.from), m_vectors);
-    simplify(m_vectors);
+    edge_vectors(profile.subspan(piece.from, piece.end - piece.from), vectors_);
+    simplify(vectors_);
     double x = piece.from + along, y = profile[piece.from];
-    for (const EdgeVector &v : m_vectors) {
+    for (const EdgeVector &v : vectors_) {
         if (v.dx >= 4 && v.dy > -0.5 * v.dx && v.dy <= 0.5 * v.dx)
-            m_kept.push_back({x, y, v.dx, v.dy});
+            kept_.push_back({x, y, v.dx, v.dy});
         x += v.dx;
         y += v.dy;
     }
@@ -159,7 +159,7 @@ void EdgeFit::collect(std::span<const int> profile, int along, const EdgePiece &
 // The mean slope without a fifth of the length at either end; vectors that lie far from it are dropped.
 double EdgeFit::keepMainDirection()
 {
-    std::vector<PlacedVector> sorted = m_kept;
+    std::vector<PlacedVector> sorted = kept_;
     std::sort(sorted.begin(), sorted.end(),
               [](const PlacedVector &a, const PlacedVector &b) { return a.slope() < b.slope(); });
     double total = 0;
@@ -176,7 +176,7 @@ double EdgeFit::keepMainDirection()
         sum += sorted[i].dy;
     }
     const double slope = sum / weight, low = sorted[first].slope(), high = sorted[last].slope();
-    std::erase_if(m_kept, [&](const PlacedVector &v) {
+    std::erase_if(kept_, [&](const PlacedVector &v) {
         return std::fabs(v.slope() - slope) > 0.1 && (v.slope() < low || v.slope() > high);
     });
     return slope;
@@ -189,7 +189,7 @@ double EdgeFit::keepMainOffset(double slope)
     auto offset_of = [slope](const PlacedVector &v) { return (v.y + v.dy / 2) - (v.x + v.dx / 2) * slope; };
     std::vector<Offset> offsets;
     double total = 0;
-    for (const PlacedVector &v : m_kept) {
+    for (const PlacedVector &v : kept_) {
         offsets.push_back({offset_of(v), v.dx});
         total += v.dx;
     }
@@ -198,14 +198,14 @@ double EdgeFit::keepMainOffset(double slope)
     for (double passed = offsets[0].weight; middle + 1 < offsets.size() && passed < total / 2;)
         passed += offsets[++middle].weight;
     const double main = offsets[middle].value;
-    std::erase_if(m_kept, [&](const PlacedVector &v) { return std::fabs(offset_of(v) - main) >= 5; });
+    std::erase_if(kept_, [&](const PlacedVector &v) { return std::fabs(offset_of(v) - main) >= 5; });
     return main;
 }
 
 int EdgeFit::length() const
 {
     int length = 0;
-    for (const PlacedVector &v : m_kept)
+    for (const PlacedVector &v : kept_)
         length += int(v.dx + 0.5);
     return length;
 }

@@ -2,8 +2,7 @@
 //
 // An edge comes as a profile, one value for each position along it. It is smoothed into short vectors, which are
 // joined as long as they go the same way; the vectors that agree with each other give the line.
-#ifndef STRAIGHT_EDGES_H
-#define STRAIGHT_EDGES_H
+#pragma once
 
 #include <cstdint>
 #include <span>
@@ -35,9 +34,9 @@ public:
     // `along` is added to the positions. False when the edge is too crooked for a line.
     bool fit(std::span<const int> profile, int along, std::span<const EdgePiece> pieces);
 
-    const StraightLine &line() const { return m_line; }
+    const StraightLine &line() const { return line_; }
     // The vectors that lie on it, and how much of the edge they cover.
-    const std::vector<PlacedVector> &vectors() const { return m_kept; }
+    const std::vector<PlacedVector> &vectors() const { return kept_; }
     int length() const;
 
 private:
@@ -45,9 +44,7 @@ private:
     double keepMainDirection();
     double keepMainOffset(double slope);
 
-    std::vector<EdgeVector> m_vectors;
-    std::vector<PlacedVector> m_kept;
-    StraightLine m_line{};
+    std::vector<EdgeVector> vectors_;
+    std::vector<PlacedVector> kept_;
+    StraightLine line_{};
 };
-
-#endif

@@ -10,38 +10,38 @@ constexpr size_t MostBlocks = 128;
 
 bool TextBlocks::near_border(const RECT &box) const
 {
-    const int x = m_inches.across(10), y = m_inches.down(10);
-    return box.left < x || box.top < y || box.right > m_inches.width - x || box.bottom > m_inches.height - y;
+    const int x = inches_.across(10), y = inches_.down(10);
+    return box.left < x || box.top < y || box.right > inches_.width - x || box.bottom > inches_.height - y;
 }
 
 bool TextBlocks::is_seed(const LetterBox &letter) const
 {
     const int width = letter.width(), height = letter.height();
-    if (letter.state != LetterBox::Free || height < m_inches.down(25) || height > m_inches.yres)
+    if (letter.state != LetterBox::Free || height < inches_.down(25) || height > inches_.yres)
         return false;
     if (std::max(width, height) > 3 * std::min(width, height))
         return false;
-    return (width <= m_inches.across(2) && height <= m_inches.down(4)) || !near_border(letter);
+    return (width <= inches_.across(2) && height <= inches_.down(4)) || !near_border(letter);
 }
 
 int TextBlocks::next_seed(int from) const
 {
-    while (from < int(m_letters.size()) && !is_seed(m_letters[size_t(from)]))
+    while (from < int(letters_.size()) && !is_seed(letters_[size_t(from)]))
         ++from;
     return from;
 }
 
 TextBlocks::Letters TextBlocks::letters_beside(int seed) const
 {
-    const LetterBox &own = m_letters[size_t(seed)];
+    const LetterBox &own = letters_[size_t(seed)];
     const int height = own.height(), quarter = height / 4, middle = (own.top + own.bottom) / 2;
     Letters line{seed}, candidates;
     RECT extent = own;
-    for (int i = 0; i < int(m_letters.size()); ++i) {
-        const LetterBox &letter = m_letters[size_t(i)];
+    for (int i = 0; i < int(letters_.size()); ++i) {
+        const LetterBox &letter = letters_[size_t(i)];
         if (letter.bottom > own.bottom + height + quarter)
             break;
-        if (i == seed || letter.state == LetterBox::Taken || letter.top < own.top - height - m_inches.points_down(24))
+        if (i == seed || letter.state == LetterBox::Taken || letter.top < own.top - height - inches_.points_down(24))
             continue;
         const bool beside = letter.bottom > own.top && letter.top < own.bottom;
         if (beside && 8 * letter.height() >= height && letter.width() <= 8 * letter.height()
@@ -54,11 +54,11 @@ TextBlocks::Letters TextBlocks::letters_beside(int seed) const
         }
     }
     for (int i : candidates) {
-        if (m_letters[size_t(i)].left > extent.left && m_letters[size_t(i)].right < extent.right)
+        if (letters_[size_t(i)].left > extent.left && letters_[size_t(i)].right < extent.right)
             line.push_back(i);
     }
     std::stable_sort(line.begin(), line.end(),
-                     [this](int a, int b) { return m_letters[size_t(a)].left < m_letters[size_t(b)].left; });
+                     [this](int a, int b) { return letters_[size_t(a)].left < letters_[size_t(b)].left; });
     return line;
 }
 
@@ -68,7 +68,7 @@ TextBlocks::Letters TextBlocks::piece_with(int seed, Letters line) const
     Letters piece;
     bool found = false;
     for (int i : line) {
-        const bool gap = !piece.empty() && m_letters[size_t(i)].left > m_letters[size_t(piece.back())].right + m_inches.across(5);
+        const bool gap = !piece.empty() && letters_[size_t(i)].left > letters_[size_t(piece.back())].right + inches_.across(5);
         if (gap && found)
             break;
         if (gap)
@@ -84,8 +84,8 @@ TextBlocks::Letters TextBlocks::on_band(const Letters &line) const
 {
     std::vector<int> tops, bottoms;
     for (int i : line) {
-        tops.push_back(m_letters[size_t(i)].top);
-        bottoms.push_back(m_letters[size_t(i)].bottom);
+        tops.push_back(letters_[size_t(i)].top);
+        bottoms.push_back(letters_[size_t(i)].bottom);
     }
     std::sort(tops.begin(), tops.end());
     std::sort(bottoms.rbegin(), bottoms.rend());
@@ -93,7 +93,7 @@ TextBlocks::Letters TextBlocks::on_band(const Letters &line) const
     const int top = tops[quarter], bottom = bottoms[quarter], half = (bottom - top) / 2;
     Letters kept;
     std::copy_if(line.begin(), line.end(), std::back_inserter(kept), [&](int i) {
-        const LetterBox &letter = m_letters[size_t(i)];
+        const LetterBox &letter = letters_[size_t(i)];
         return letter.top < bottom && letter.bottom > top && letter.top > top - half && letter.bottom < bottom + half;
     });
     return kept.empty() ? line : kept;
@@ -107,9 +107,9 @@ TextBlocks::Letters TextBlocks::without_stacked(const Letters &line) const
     std::vector<int> place(line.size());
     size_t pairs = 0;
     for (size_t a = 0; a < line.size(); ++a) {
-        const LetterBox &first = m_letters[size_t(line[a])];
-        for (size_t b = a + 1; b < line.size() && m_letters[size_t(line[b])].left < first.right; ++b) {
-            const LetterBox &second = m_letters[size_t(line[b])];
+        const LetterBox &first = letters_[size_t(line[a])];
+        for (size_t b = a + 1; b < line.size() && letters_[size_t(line[b])].left < first.right; ++b) {
+            const LetterBox &second = letters_[size_t(line[b])];
             if (second.bottom <= first.top || first.bottom <= second.top) {
                 const bool first_below = second.bottom <= first.top;
                 place[a] |= first_below ? BelowOther : AboveOther;
@@ -130,18 +130,18 @@ TextBlocks::Letters TextBlocks::without_stacked(const Letters &line) const
 
 bool TextBlocks::build_lines()
 {
-    for (int seed = next_seed(0); seed < int(m_letters.size()); seed = next_seed(seed)) {
+    for (int seed = next_seed(0); seed < int(letters_.size()); seed = next_seed(seed)) {
         const Letters line = without_stacked(on_band(piece_with(seed, letters_beside(seed))));
-        if (m_blocks.size() == MostBlocks)
+        if (blocks_.size() == MostBlocks)
             return false;
         LetterBlock block;
-        static_cast<RECT &>(block) = m_letters[size_t(line.front())];
+        static_cast<RECT &>(block) = letters_[size_t(line.front())];
         for (int i : line)
             take(block, i);
-        m_letters[size_t(seed)].state = LetterBox::Taken; // also when the line let go of it
-        const auto place = std::upper_bound(m_blocks.begin(), m_blocks.end(), block,
+        letters_[size_t(seed)].state = LetterBox::Taken; // also when the line let go of it
+        const auto place = std::upper_bound(blocks_.begin(), blocks_.end(), block,
                                             [](const LetterBlock &a, const LetterBlock &b) { return a.bottom < b.bottom; });
-        m_blocks.insert(place, std::move(block));
+        blocks_.insert(place, std::move(block));
     }
     return true;
 }

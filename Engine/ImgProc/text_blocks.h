@@ -39,8 +39,8 @@ public:
 
     // False when the page holds too many lines to be divided this way.
     bool find();
-    const std::vector<LetterBlock> &blocks() const { return m_blocks; }
-    const std::vector<LetterBox> &letters() const { return m_letters; }
+    const std::vector<LetterBlock> &blocks() const { return blocks_; }
+    const std::vector<LetterBox> &letters() const { return letters_; }
 
 private:
     using Letters = std::vector<int>;
@@ -75,7 +75,7 @@ private:
     void take_specks();
     void drop_unlikely();
 
-    std::vector<LetterBox> m_letters; // by their bottoms
-    PageInches m_inches;
-    std::vector<LetterBlock> m_blocks; // by their bottoms
+    std::vector<LetterBox> letters_; // by their bottoms
+    PageInches inches_;
+    std::vector<LetterBlock> blocks_; // by their bottoms
 };

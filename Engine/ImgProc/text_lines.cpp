@@ -19,24 +19,24 @@ TextScale::TextScale(int along_dpi, int across_dpi) : along(along_dpi), across(a
     m_across_ratio = std::max(m_across_ratio, 1);
 }
 
-LinedGlyphs::LinedGlyphs(std::vector<Glyph> glyphs, TextScale scale) : m_glyphs(std::move(glyphs)), m_scale(scale)
+LinedGlyphs::LinedGlyphs(std::vector<Glyph> glyphs, TextScale scale) : glyphs_(std::move(glyphs)), scale_(scale)
 {
-    std::sort(m_glyphs.begin(), m_glyphs.end(),
+    std::sort(glyphs_.begin(), glyphs_.end(),
               [](const Glyph &a, const Glyph &b) { return a.x != b.x ? a.x < b.x : a.y < b.y; });
 }
 
 // The nearest glyph to the right that stands on the same line; -1 when there is none.
 int LinedGlyphs::find_neighbour(int index, int slope) const
 {
-    const Glyph &glyph = m_glyphs[size_t(index)];
-    const int reach = glyph.x + (m_scale.height_along(glyph.height) + glyph.width) * 3 / 2;
-    for (int j = index + 1; j < int(m_glyphs.size()) && m_glyphs[size_t(j)].x <= reach; ++j) {
-        const Glyph &other = m_glyphs[size_t(j)];
+    const Glyph &glyph = glyphs_[size_t(index)];
+    const int reach = glyph.x + (scale_.height_along(glyph.height) + glyph.width) * 3 / 2;
+    for (int j = index + 1; j < int(glyphs_.size()) && glyphs_[size_t(j)].x <= reach; ++j) {
+        const Glyph &other = glyphs_[size_t(j)];
         const int distance = other.x - glyph.x, drop = distance * slope / 1000;
         const int rise = std::abs(other.y - drop - glyph.y);
         const int allowed = distance / 2 < glyph.width ? distance / 2 * 2 : distance / 2;
         if (rise <= other.height / 2 && other.height <= 3 * glyph.height && glyph.height <= 3 * other.height
-            && m_scale.normalized_height(rise) <= m_scale.normalized_width(allowed))
+            && scale_.normalized_height(rise) <= scale_.normalized_width(allowed))
             return j;
     }
     return -1;
@@ -44,13 +44,13 @@ int LinedGlyphs::find_neighbour(int index, int slope) const
 
 void LinedGlyphs::link(int slope)
 {
-    for (Glyph &glyph : m_glyphs)
+    for (Glyph &glyph : glyphs_)
         glyph.next = glyph.previous = -1;
-    for (int i = 0; i < int(m_glyphs.size()); ++i) {
+    for (int i = 0; i < int(glyphs_.size()); ++i) {
         const int next = find_neighbour(i, slope);
-        if (next >= 0 && m_glyphs[size_t(next)].previous < 0) {
-            m_glyphs[size_t(i)].next = next;
-            m_glyphs[size_t(next)].previous = i;
+        if (next >= 0 && glyphs_[size_t(next)].previous < 0) {
+            glyphs_[size_t(i)].next = next;
+            glyphs_[size_t(next)].previous = i;
         }
     }
     count_lines();
@@ -58,12 +58,12 @@ void LinedGlyphs::link(int slope)
 
 void LinedGlyphs::count_lines()
 {
-    for (Glyph &first : m_glyphs) {
+    for (Glyph &first : glyphs_) {
         first.length = 0;
         if (first.previous >= 0)
             continue;
         first.length = 1;
-        for (int i = first.next; i >= 0; i = m_glyphs[size_t(i)].next)
+        for (int i = first.next; i >= 0; i = glyphs_[size_t(i)].next)
             ++first.length;
     }
 }
@@ -73,16 +73,16 @@ bool LinedGlyphs::estimate_slope(int &slope)
     constexpr int ShortestLine = 5, FewLines = 4;
     constexpr double MostVariance = 0.0005;
     slope = 0;
-    m_torn = false;
+    torn_ = false;
     std::vector<LineSlope> lines;
     int in_lines = 0;
-    for (const Glyph &first : m_glyphs) {
+    for (const Glyph &first : glyphs_) {
         if (first.length < ShortestLine)
             continue;
         in_lines += first.length;
         CLMS fit;
         const Glyph *last = &first;
-        for (const Glyph *glyph = &first; glyph; glyph = glyph->next < 0 ? nullptr : &m_glyphs[size_t(glyph->next)]) {
+        for (const Glyph *glyph = &first; glyph; glyph = glyph->next < 0 ? nullptr : &glyphs_[size_t(glyph->next)]) {
             fit.Add(glyph->x, glyph->y);
             last = glyph;
         }
@@ -91,7 +91,7 @@ bool LinedGlyphs::estimate_slope(int &slope)
             lines.push_back({line_slope, first.x, last->x});
     }
     const int count = int(lines.size());
-    if (count == 0 || (count < FewLines && 2 * in_lines < int(m_glyphs.size())))
+    if (count == 0 || (count < FewLines && 2 * in_lines < int(glyphs_.size())))
         return false;
 
     std::sort(lines.begin(), lines.end(), [](const LineSlope &a, const LineSlope &b) { return a.slope < b.slope; });
@@ -103,10 +103,10 @@ bool LinedGlyphs::estimate_slope(int &slope)
     }
     const double mean = sum / (count - 2 * trim), variance = squares / (count - 2 * trim) - mean * mean;
     const double refined = refine(refine(mean, 1), 8);
-    m_torn = variance > MostVariance;
-    if (m_torn)
+    torn_ = variance > MostVariance;
+    if (torn_)
         return false;
-    m_uneven = !fits_page(lines, refined);
+    uneven_ = !fits_page(lines, refined);
     slope = int(std::lround(1000 * refined));
     return true;
 }
@@ -118,10 +118,10 @@ double LinedGlyphs::refine(double slope, int strictness) const
 {
     constexpr int ShortestLine = 3, FewestPairs = 11;
     PairSum sum;
-    for (const Glyph &first : m_glyphs) {
+    for (const Glyph &first : glyphs_) {
         if (first.length < ShortestLine)
             continue;
-        for (const Glyph *glyph = &first; glyph; glyph = glyph->next < 0 ? nullptr : &m_glyphs[size_t(glyph->next)])
+        for (const Glyph *glyph = &first; glyph; glyph = glyph->next < 0 ? nullptr : &glyphs_[size_t(glyph->next)])
             add_pairs(*glyph, slope, strictness, sum);
     }
     return sum.count >= FewestPairs ? sum.across / sum.along : slope;
@@ -132,8 +132,8 @@ void LinedGlyphs::add_pairs(const Glyph &glyph, double slope, int strictness, Pa
     constexpr int Neighbours = 20;
     constexpr double NearSlope = 0.05;
     int index = glyph.next;
-    for (int i = 0; i < Neighbours && index >= 0; ++i, index = m_glyphs[size_t(index)].next) {
-        const Glyph &other = m_glyphs[size_t(index)];
+    for (int i = 0; i < Neighbours && index >= 0; ++i, index = glyphs_[size_t(index)].next) {
+        const Glyph &other = glyphs_[size_t(index)];
         if (std::abs(glyph.height - other.height) * 10 > std::max(glyph.height, other.height))
             continue;
         const double dx = other.x - glyph.x, dy = other.y - glyph.y;
@@ -180,6 +180,6 @@ bool LinedGlyphs::fits_page(const std::vector<LineSlope> &lines, double slope) c
 
 void LinedGlyphs::level(int slope)
 {
-    for (Glyph &glyph : m_glyphs)
+    for (Glyph &glyph : glyphs_)
         glyph.y -= int(int64_t(glyph.x) * slope / 1000);
 }

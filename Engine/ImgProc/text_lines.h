@@ -51,12 +51,12 @@ public:
     // Takes the slope out of the glyphs' places.
     void level(int slope);
 
-    const std::vector<Glyph> &glyphs() const { return m_glyphs; }
-    const TextScale &scale() const { return m_scale; }
+    const std::vector<Glyph> &glyphs() const { return glyphs_; }
+    const TextScale &scale() const { return scale_; }
     // Parts of the page slope differently.
-    bool uneven() const { return m_uneven; }
+    bool uneven() const { return uneven_; }
     // There are lines, but they have no slope in common.
-    bool torn() const { return m_torn; }
+    bool torn() const { return torn_; }
 
 private:
     int find_neighbour(int index, int slope) const;
@@ -74,7 +74,7 @@ private:
     };
     bool fits_page(const std::vector<LineSlope> &lines, double slope) const;
 
-    std::vector<Glyph> m_glyphs; // from left to right
-    TextScale m_scale;
-    bool m_uneven = false, m_torn = false;
+    std::vector<Glyph> glyphs_; // from left to right
+    TextScale scale_;
+    bool uneven_ = false, torn_ = false;
 };

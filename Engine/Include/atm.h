@@ -100,12 +100,12 @@ private:
     int number();
     void record_end();
 
-    std::string m_file;
-    uint32_t m_handle = 0;
-    std::vector<char> m_buffer;
-    size_t m_position = 0, m_end = 0;
-    int64_t m_read = 0, m_size = 0;
-    AtmPage m_page;
+    std::string file_;
+    uint32_t handle_ = 0;
+    std::vector<char> buffer_;
+    size_t position_ = 0, end_ = 0;
+    int64_t read_ = 0, size_ = 0;
+    AtmPage page_;
 };
 
 #endif

@@ -62,24 +62,24 @@ public:
     constexpr LOG_CONTROL() = default;
 
     void set_file(const char *name); /* null or empty: none */
-    void set_mode(LOG_ACTION mode) { m_mode = mode; } /* 0 and 1 also write to standard error */
-    void set_callback(Callback callback) { m_callback = callback; }
+    void set_mode(LOG_ACTION mode) { mode_ = mode; } /* 0 and 1 also write to standard error */
+    void set_callback(Callback callback) { callback_ = callback; }
 
     /* Gathers text for the next report, a line a call; a text that ends with a carriage return is continued. */
     void logger(const char *format, ...) __attribute__((format(printf, 2, 3)));
     /* Reports the lines gathered; answers the code if it returns at all. */
     int log_action(int code, LOG_ACTION action, const char *source, int line);
-    const char *get_msg() const { return m_text; }
+    const char *get_msg() const { return text_; }
 
 private:
     void write_file(int code, const char *source, int line, int length) const;
 
-    LOG_ACTION m_mode = LOG_QUIET;
-    int m_length = 0;
-    bool m_thrown = false; /* the text went out as an exception and is still being read */
-    char m_file[1024] = {};
-    char m_text[1024] = {};
-    Callback m_callback = nullptr;
+    LOG_ACTION mode_ = LOG_QUIET;
+    int length_ = 0;
+    bool thrown_ = false; /* the text went out as an exception and is still being read */
+    char file_[1024] = {};
+    char text_[1024] = {};
+    Callback callback_ = nullptr;
 };
 
 extern QV_EXPORT LOG_CONTROL global_log;

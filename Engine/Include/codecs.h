@@ -56,8 +56,8 @@ private:
     CG3G4(const CG3G4 &) = delete;
     CG3G4 &operator=(const CG3G4 &) = delete;
 
-    std::unique_ptr<FaxDecoder> m_decoder;
-    std::unique_ptr<FaxEncoder> m_encoder;
+    std::unique_ptr<FaxDecoder> decoder_;
+    std::unique_ptr<FaxEncoder> encoder_;
 };
 
 #endif

@@ -82,7 +82,7 @@ public:
 
 private:
     struct Page;
-    std::unique_ptr<Page> m_page;
+    std::unique_ptr<Page> page_;
 };
 #endif
 #endif

@@ -45,7 +45,7 @@ public:
     /* One cell that covers everything, or none with a capacity below 1. */
     CTable(const SIZE &size, const SIZE &resolution, int32_t capacity);
     CTable(const SIZE &size, const SIZE &resolution, std::vector<CELL_INFO> cells)
-        : m_size(size), m_resolution(resolution), m_cells(std::move(cells))
+        : size_(size), resolution_(resolution), cells_(std::move(cells))
     {
     }
     CTable(const CTable &) = default;
@@ -53,7 +53,7 @@ public:
 
     void GetTableSize(SIZE &size) const;
     void GetCellNumber(int32_t *count) const;
-    const std::vector<CELL_INFO> &Cells() const { return m_cells; }
+    const std::vector<CELL_INFO> &Cells() const { return cells_; }
 
     ZOVERR GetCellInfo(int32_t cell, CELL_INFO *info) const;
     ZOVERR SetCellColor(int32_t cell, ZOV_COLOR color);
@@ -107,9 +107,9 @@ private:
     bool isCell(int32_t cell) const;
     bool setBorder(int32_t cell, int32_t side, uint8_t width, uint8_t style);
 
-    SIZE m_size, m_resolution;
-    std::vector<CELL_INFO> m_cells;
-    int32_t m_cursor = 0, m_side = 0; /* of the one walk at a time */
+    SIZE size_, resolution_;
+    std::vector<CELL_INFO> cells_;
+    int32_t cursor_ = 0, side_ = 0; /* of the one walk at a time */
 };
 
 /* Null when memory runs out. Deleting null does nothing. */
@@ -134,7 +134,7 @@ public:
 
     void Attach(CZone &zone); /* takes all, the table included */
     CTable *Table() const;
-    void SetTable(std::unique_ptr<CTable> table) { m_table = std::move(table); }
+    void SetTable(std::unique_ptr<CTable> table) { table_ = std::move(table); }
 
     uint8_t params[16];      /* for the engine */
     uintptr_t cbdata;        /* for the check callback */
@@ -146,7 +146,7 @@ public:
     uint8_t lineWidth, lineStyle;
 
 private:
-    std::unique_ptr<CTable> m_table;
+    std::unique_ptr<CTable> table_;
 };
 
 /* ---- images ---- */
@@ -206,15 +206,15 @@ public:
     virtual const char *GetAllocClassName() const;
 
     /* -- shape -- */
-    int32_t Width() const { return m_width; }
-    int32_t Height() const { return m_height; }
-    int32_t BytesPerLine() const { return m_bytesPerLine; }
-    int32_t XRes() const { return m_xres; }
-    int32_t YRes() const { return m_yres; }
-    uint16_t BitsPerPixel() const { return m_bitsPerPixel; }
-    SIZE Size() const { return {m_width, m_height}; }
-    SIZE Resolution() const { return {m_xres, m_yres}; }
-    RECT Bounds() const { return {0, 0, m_width, m_height}; }
+    int32_t Width() const { return width_; }
+    int32_t Height() const { return height_; }
+    int32_t BytesPerLine() const { return bytesPerLine_; }
+    int32_t XRes() const { return xres_; }
+    int32_t YRes() const { return yres_; }
+    uint16_t BitsPerPixel() const { return bitsPerPixel_; }
+    SIZE Size() const { return {width_, height_}; }
+    SIZE Resolution() const { return {xres_, yres_}; }
+    RECT Bounds() const { return {0, 0, width_, height_}; }
     /* 1 when the rectangle is not empty and lies inside. */
     int32_t RectValidate(const RECT *rect) const;
 
@@ -384,57 +384,57 @@ private:
     void invertPalette();
     void keepBin(CImage *bin, float factor, uint32_t key);
 
-    uint8_t *m_bits = nullptr;
-    int32_t m_width = 0, m_height = 0;
-    int32_t m_bytesPerLine = 0;
-    int32_t m_xres = 300, m_yres = 300;
-    uint16_t m_bitsPerPixel = 1;
-    std::vector<CZone> m_zones;
-    std::unique_ptr<uint8_t[]> m_palette;
-    uint32_t m_padding = 0;
+    uint8_t *bits_ = nullptr;
+    int32_t width_ = 0, height_ = 0;
+    int32_t bytesPerLine_ = 0;
+    int32_t xres_ = 300, yres_ = 300;
+    uint16_t bitsPerPixel_ = 1;
+    std::vector<CZone> zones_;
+    std::unique_ptr<uint8_t[]> palette_;
+    uint32_t padding_ = 0;
 
-    int32_t m_locks = 0, m_streams = 0;
-    int32_t m_compressed = 0;
-    bool m_incompressible = false; /* tried since the last lock */
-    size_t m_allocated = 0; /* bytes of the block */
-    bool m_ownsBitmap = true;
-    bool m_registered = false;
-    CImage *m_previous = nullptr, *m_next = nullptr; /* in the list of registered images */
+    int32_t locks_ = 0, streams_ = 0;
+    int32_t compressed_ = 0;
+    bool incompressible_ = false; /* tried since the last lock */
+    size_t allocated_ = 0; /* bytes of the block */
+    bool ownsBitmap_ = true;
+    bool registered_ = false;
+    CImage *previous_ = nullptr, *next_ = nullptr; /* in the list of registered images */
 
-    uint32_t m_binKey = 0; /* of a black-and-white image: how it was made */
-    bool m_ownBin = false;
-    CImage *m_bin = nullptr, *m_gray = nullptr;
-    float m_factor = 1;
+    uint32_t binKey_ = 0; /* of a black-and-white image: how it was made */
+    bool ownBin_ = false;
+    CImage *bin_ = nullptr, *gray_ = nullptr;
+    float factor_ = 1;
 
-    LETTER *m_letters = nullptr;
-    int32_t m_letterCapacity = 0, m_letterCount = 0;
+    LETTER *letters_ = nullptr;
+    int32_t letterCapacity_ = 0, letterCount_ = 0;
 
-    std::unique_ptr<char[]> m_path;
-    int32_t m_page = 0;
-    int32_t m_slope = 0;
-    uint8_t m_rotation = 0, m_flags = 0, m_format = 0;
-    ZOV_COLOR m_transparentColor = 0, m_pageColor = 0;
-    PDFINFO *m_pdfInfo = nullptr;
+    std::unique_ptr<char[]> path_;
+    int32_t page_ = 0;
+    int32_t slope_ = 0;
+    uint8_t rotation_ = 0, flags_ = 0, format_ = 0;
+    ZOV_COLOR transparentColor_ = 0, pageColor_ = 0;
+    PDFINFO *pdfInfo_ = nullptr;
 };
 
 /* The bits of an image for as long as the object lives. */
 class BitmapLock {
 public:
-    explicit BitmapLock(CImage *image) : m_image(image), m_bits(image->LockBitmap()) {}
+    explicit BitmapLock(CImage *image) : image_(image), bits_(image->LockBitmap()) {}
     ~BitmapLock()
     {
-        if (m_bits)
-            m_image->UnlockBitmap();
+        if (bits_)
+            image_->UnlockBitmap();
     }
     BitmapLock(const BitmapLock &) = delete;
     BitmapLock &operator=(const BitmapLock &) = delete;
 
-    explicit operator bool() const { return m_bits != nullptr; }
-    uint8_t *bits() const { return m_bits; }
+    explicit operator bool() const { return bits_ != nullptr; }
+    uint8_t *bits() const { return bits_; }
 
 private:
-    CImage *m_image;
-    uint8_t *m_bits;
+    CImage *image_;
+    uint8_t *bits_;
 };
 
 /* ---- functions on images ---- */

@@ -211,9 +211,9 @@ public:
 
 private:
     struct Link { Link *next; };
-    uint32_t m_itemSize, m_itemsPerBlock;
-    Link *m_free = nullptr;
-    Link *m_blocks = nullptr;
+    uint32_t itemSize_, itemsPerBlock_;
+    Link *free_ = nullptr;
+    Link *blocks_ = nullptr;
 };
 extern "C" QV_EXPORT void PoolFreeAll(ObjectPool *pool);
 

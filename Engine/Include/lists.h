@@ -49,7 +49,7 @@ private:
     void release();
 
     struct End; /* the end node, its next is the first element */
-    End *m_end;
+    End *end_;
     friend class SLIST_ITERATOR;
 };
 
@@ -67,7 +67,7 @@ public:
     bool at_first() const;
     bool at_last() const;
     bool at_end() const;
-    bool empty() const { return m_list->empty(); }
+    bool empty() const { return list_->empty(); }
 
     void insert_before(SLIST_PTR *element); /* the current element stays */
     void insert(SLIST_PTR *element);        /* the new one becomes current */
@@ -81,8 +81,8 @@ public:
 private:
     void splice(SLIST_PTR *after, SLIST_PTR *first, SLIST_PTR *last);
 
-    SLIST *m_list = nullptr;
-    SLIST_PTR *m_previous = nullptr, *m_current = nullptr;
+    SLIST *list_ = nullptr;
+    SLIST_PTR *previous_ = nullptr, *current_ = nullptr;
 };
 
 class QV_EXPORT ISLIST : public SLIST {
@@ -125,7 +125,7 @@ public:
     void operator delete(void *node);
 
 private:
-    int m_owners = 1;
+    int owners_ = 1;
     friend class DLIST;
 };
 
@@ -138,17 +138,17 @@ public:
     DLIST &operator=(const DLIST &other);
     ~DLIST();
 
-    bool empty() const { return m_end->next == m_end; }
+    bool empty() const { return end_->next == end_; }
     int size() const;
-    DLIST_PTR *front() const { return empty() ? nullptr : m_end->next; }
-    DLIST_PTR *back() const { return empty() ? nullptr : m_end->previous; }
+    DLIST_PTR *front() const { return empty() ? nullptr : end_->next; }
+    DLIST_PTR *back() const { return empty() ? nullptr : end_->previous; }
     void sort(Compare compare);
     void sort(Compare compare, Compare first); /* by `first`, equal elements by `compare` */
 
 private:
     void release();
 
-    DLIST_END *m_end;
+    DLIST_END *end_;
     friend class DLIST_ITERATOR;
 };
 
@@ -158,18 +158,18 @@ public:
     DLIST_ITERATOR(DLIST *list) { *this = list; }
     DLIST_ITERATOR &operator=(DLIST *list);
     void set_at(DLIST *list, DLIST_PTR *element);
-    void set_at(DLIST_PTR *element) { m_current = element; }
+    void set_at(DLIST_PTR *element) { current_ = element; }
 
-    void begin() { m_current = m_list->m_end->next; }
-    void end() { m_current = m_list->m_end; }
-    void next() { m_current = m_current->next; }
-    void prev() { m_current = m_current->previous; }
+    void begin() { current_ = list_->end_->next; }
+    void end() { current_ = list_->end_; }
+    void next() { current_ = current_->next; }
+    void prev() { current_ = current_->previous; }
     DLIST_PTR *operator*() const;
     DLIST_PTR *operator[](int steps) const;
-    bool at_first() const { return m_current == m_list->m_end->next; }
-    bool at_last() const { return m_current == m_list->m_end->previous; }
-    bool at_end() const { return m_current == m_list->m_end; }
-    bool empty() const { return m_list->empty(); }
+    bool at_first() const { return current_ == list_->end_->next; }
+    bool at_last() const { return current_ == list_->end_->previous; }
+    bool at_end() const { return current_ == list_->end_; }
+    bool empty() const { return list_->empty(); }
 
     void insert_before(DLIST_PTR *element);
     void insert(DLIST_PTR *element);
@@ -184,8 +184,8 @@ private:
     static void link(DLIST_PTR *after, DLIST_PTR *first, DLIST_PTR *last);
     void take_all(DLIST_PTR *after, DLIST *list);
 
-    DLIST *m_list = nullptr;
-    DLIST_PTR *m_current = nullptr;
+    DLIST *list_ = nullptr;
+    DLIST_PTR *current_ = nullptr;
 };
 
 class QV_EXPORT KEYLIST_PTR : public SLIST_PTR {};
@@ -199,7 +199,7 @@ public:
     ~KEYLIST() noexcept(false);
 
     void add(int key, KEYLIST_PTR *element);
-    int size() const { return m_content->added; } /* elements ever added */
+    int size() const { return content_->added; } /* elements ever added */
 
 private:
     struct Chain {
@@ -211,28 +211,28 @@ private:
         int added = 0;
         int present = 0;
     };
-    std::shared_ptr<Content> m_content;
+    std::shared_ptr<Content> content_;
     friend class KEYLIST_ITERATOR;
 };
 
 class QV_EXPORT KEYLIST_ITERATOR {
 public:
-    KEYLIST_ITERATOR(KEYLIST *list) : m_list(list) { begin(); }
+    KEYLIST_ITERATOR(KEYLIST *list) : list_(list) { begin(); }
 
     void begin();
     void set_at(int key); /* the first element of the key; at the end when it is absent */
     void next();
     void smallnext(); /* stays within the key */
-    KEYLIST_PTR *operator*() const { return static_cast<KEYLIST_PTR *>(m_current); }
-    bool at_end() const { return !m_current; }
+    KEYLIST_PTR *operator*() const { return static_cast<KEYLIST_PTR *>(current_); }
+    bool at_end() const { return !current_; }
     KEYLIST_PTR *remove();
 
 private:
     void enter_from(int bucket);
 
-    KEYLIST *m_list;
-    int m_bucket = 0, m_chain = 0;
-    SLIST_PTR *m_previous = nullptr, *m_current = nullptr;
+    KEYLIST *list_;
+    int bucket_ = 0, chain_ = 0;
+    SLIST_PTR *previous_ = nullptr, *current_ = nullptr;
 };
 
 #endif

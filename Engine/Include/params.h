@@ -38,11 +38,11 @@ struct THR_CB_ELT {
 template <class Parameter, class Function = void (*)(Parameter *)>
 class QV_EXPORT THRESHOLD {
 public:
-    const char *get_name() const { return m_name; }
-    const char *get_comment() const { return m_comment; }
+    const char *get_name() const { return name_; }
+    const char *get_comment() const { return comment_; }
     const char *get_type(bool resolve) const;
-    bool is_global() const { return m_global; }
-    bool &watch() { return m_watch; } /* marked in a parameter file */
+    bool is_global() const { return global_; }
+    bool &watch() { return watch_; } /* marked in a parameter file */
 
     void add_callback(Function function); /* and calls it once */
     void remove_callback(Function function);
@@ -76,38 +76,38 @@ private:
     static void call(THR_CB_ELT<Function> *list, Parameter *parameter);
     static void remove(THR_CB_ELT<Function> *&list, Function function);
 
-    Parameter *m_next = nullptr;
-    const char *m_name;
+    Parameter *next_ = nullptr;
+    const char *name_;
     const char *m_type_name = nullptr;
-    bool m_extracted = false;
-    const char *m_comment;
-    const char *m_type;
-    THR_CB_ELT<Function> *m_callbacks = nullptr;
-    bool m_global;
-    bool m_watch = false;
+    bool extracted_ = false;
+    const char *comment_;
+    const char *type_;
+    THR_CB_ELT<Function> *callbacks_ = nullptr;
+    bool global_;
+    bool watch_ = false;
 };
 
 /* A named description that many parameters may use; it must be the last word of theirs. */
 class QV_EXPORT THRESHOLD_TYPE : public THRESHOLD<THRESHOLD_TYPE> {
 public:
     THRESHOLD_TYPE(const char *name, const char *definition);
-    const char *get_definition() const { return m_definition; }
+    const char *get_definition() const { return definition_; }
 
 private:
-    const char *m_definition;
+    const char *definition_;
 };
 
 class QV_EXPORT INT_THRESHOLD : public THRESHOLD<INT_THRESHOLD> {
 public:
     INT_THRESHOLD(const char *name, int value, const char *comment = nullptr, const char *type = nullptr);
 
-    operator int() const { return m_value; }
-    const int *operator&() const { return &m_value; }
+    operator int() const { return value_; }
+    const int *operator&() const { return &value_; }
     int operator=(int value);
-    int operator++() { return *this = m_value + 1; }
-    int operator--() { return *this = m_value - 1; }
+    int operator++() { return *this = value_ + 1; }
+    int operator--() { return *this = value_ - 1; }
 
-    bool match_default() const { return m_value == m_default; }
+    bool match_default() const { return value_ == default_; }
     bool are_bits();
     bool set_value(const char *text);
     char *get_value(); /* freed with free_value */
@@ -131,19 +131,19 @@ private:
     bool allowed(int value) const;
     std::string number(int value) const;
 
-    int m_value, m_default;
-    bool m_unsigned = false;
-    Kind m_kind = Plain;
-    std::vector<Symbol> m_symbols;
-    std::vector<Range> m_ranges;
+    int value_, default_;
+    bool unsigned_ = false;
+    Kind kind_ = Plain;
+    std::vector<Symbol> symbols_;
+    std::vector<Range> ranges_;
 };
 
 class QV_EXPORT FLOAT_THRESHOLD : public THRESHOLD<FLOAT_THRESHOLD> {
 public:
     FLOAT_THRESHOLD(const char *name, float value, const char *comment = nullptr, const char *type = nullptr);
 
-    operator float() const { return m_value; }
-    const float *operator&() const { return &m_value; }
+    operator float() const { return value_; }
+    const float *operator&() const { return &value_; }
     float operator=(float value);
 
     bool match_default() const;
@@ -156,9 +156,9 @@ private:
     };
     void parse_type();
 
-    float m_value, m_default;
-    bool m_ranged = false;
-    std::vector<Range> m_ranges;
+    float value_, default_;
+    bool ranged_ = false;
+    std::vector<Range> ranges_;
 };
 
 /* How the bytes of an array are written as text. */
@@ -177,11 +177,11 @@ public:
     ARRAY_THRESHOLD(const char *name, const void *value, int size, const char *comment = nullptr,
                     const char *type = nullptr);
 
-    operator const char *() const { return reinterpret_cast<const char *>(m_value.data()); }
-    operator const char16_t *() const { return reinterpret_cast<const char16_t *>(m_value.data()); }
-    operator const int *() const { return reinterpret_cast<const int *>(m_value.data()); }
-    operator const float *() const { return reinterpret_cast<const float *>(m_value.data()); }
-    const void *operator&() const { return m_value.data(); }
+    operator const char *() const { return reinterpret_cast<const char *>(value_.data()); }
+    operator const char16_t *() const { return reinterpret_cast<const char16_t *>(value_.data()); }
+    operator const int *() const { return reinterpret_cast<const int *>(value_.data()); }
+    operator const float *() const { return reinterpret_cast<const float *>(value_.data()); }
+    const void *operator&() const { return value_.data(); }
     const void *operator=(const void *value);
 
     void set_char(int index, char value);
@@ -193,7 +193,7 @@ public:
     int get_int(int index) const { return static_cast<const int *>(*this)[index]; }
     float get_float(int index) const { return static_cast<const float *>(*this)[index]; }
 
-    bool match_default() const { return m_value == m_default; }
+    bool match_default() const { return value_ == default_; }
     bool set_value(const char *text);
     char *get_value();
     char *get_symbol(unsigned index);
@@ -206,35 +206,35 @@ private:
     template <class Item>
     void store(int index, Item value);
 
-    std::vector<unsigned char> m_value, m_default; /* m_size bytes and an end */
-    int m_size;
-    ARRAY_FORM m_form;
+    std::vector<unsigned char> value_, default_; /* size_ bytes and an end */
+    int size_;
+    ARRAY_FORM form_;
 };
 
 class ARRAY_LIST_THRESHOLD;
 
 class QV_EXPORT ARRAY : public SLIST_PTR {
 public:
-    explicit ARRAY(int size) : m_data(size_t(size) + 3) {}
-    const void *data() const { return m_data.data(); }
+    explicit ARRAY(int size) : data_(size_t(size) + 3) {}
+    const void *data() const { return data_.data(); }
 
 private:
-    std::vector<unsigned char> m_data;
+    std::vector<unsigned char> data_;
     friend class ARRAY_IT;
     friend class ARRAY_LIST_THRESHOLD;
 };
 
 class QV_EXPORT ARRAY_LIST : public SLIST {
 public:
-    explicit ARRAY_LIST(int element_size) : m_size(element_size) {}
+    explicit ARRAY_LIST(int element_size) : size_(element_size) {}
     ~ARRAY_LIST();
 
 private:
     void clear();
 
-    int m_size;
-    ARRAY_FORM m_form;
-    ARRAY_LIST_THRESHOLD *m_owner = nullptr;
+    int size_;
+    ARRAY_FORM form_;
+    ARRAY_LIST_THRESHOLD *owner_ = nullptr;
     friend class ARRAY_IT;
     friend class ARRAY_LIST_THRESHOLD;
 };
@@ -242,7 +242,7 @@ private:
 class QV_EXPORT ARRAY_IT : public SLIST_ITERATOR {
 public:
     ARRAY_IT() = default;
-    ARRAY_IT(ARRAY_LIST *list) : SLIST_ITERATOR(list), m_arrays(list) {}
+    ARRAY_IT(ARRAY_LIST *list) : SLIST_ITERATOR(list), arrays_(list) {}
 
     ARRAY *operator*() const { return static_cast<ARRAY *>(SLIST_ITERATOR::operator*()); }
     char *get_value();
@@ -252,7 +252,7 @@ public:
 private:
     void changed();
 
-    ARRAY_LIST *m_arrays = nullptr;
+    ARRAY_LIST *arrays_ = nullptr;
 };
 
 class QV_EXPORT ARRAY_LIST_THRESHOLD : public THRESHOLD<ARRAY_LIST_THRESHOLD> {
@@ -263,19 +263,19 @@ public:
     ARRAY_LIST_THRESHOLD &operator=(const ARRAY_LIST_THRESHOLD &) = delete;
 
     operator const ARRAY_LIST *();
-    ARRAY_LIST *operator&() { return &m_list; }
+    ARRAY_LIST *operator&() { return &list_; }
     void operator=(const ARRAY_LIST *none);
 
     void clear();
     bool add_raw(const void *data);
     bool add_value(const char *text);
-    bool match_default() const { return m_list.empty(); }
+    bool match_default() const { return list_.empty(); }
     char *get_value() { return nullptr; } /* lists are read through ARRAY_IT */
 
 private:
     void parse_type();
 
-    ARRAY_LIST m_list;
+    ARRAY_LIST list_;
     friend class ARRAY_IT;
 };
 

@@ -38,12 +38,12 @@ protected:
     Window window(int percent, int minimum) const;
     Window window(int percentLow, int minimumLow, int percentHigh, int minimumHigh) const;
     Sample mean(Window window) const;
-    int kept() const { return m_count < Kept ? m_count : Kept; }
+    int kept() const { return count_ < Kept ? count_ : Kept; }
 
-    int32_t m_count;       /* samples added */
-    Sample m_foldedSum;
-    int32_t m_foldedCount;
-    Sample m_samples[Kept]; /* ascending */
+    int32_t count_;       /* samples added */
+    Sample foldedSum_;
+    int32_t foldedCount_;
+    Sample samples_[Kept]; /* ascending */
 };
 
 extern template class TrimmedMean<int32_t>;
@@ -88,10 +88,10 @@ public:
 private:
     int weigh(double x, double y, int sign);
 
-    double m_xx, m_x, m_xy, m_y;
-    double m_bandSlope = 0, m_bandIntercept = 0, m_bandTolerance = 0;
-    int32_t m_count;
-    int32_t m_band;
+    double xx_, x_, xy_, y_;
+    double bandSlope_ = 0, bandIntercept_ = 0, bandTolerance_ = 0;
+    int32_t count_;
+    int32_t band_;
 };
 
 /* 128 bins; values beyond the ends count in the outer ones. */
@@ -112,8 +112,8 @@ public:
 
 private:
     static constexpr int Bins = 128;
-    int32_t m_bins[Bins];
-    int32_t m_total;
+    int32_t bins_[Bins];
+    int32_t total_;
 };
 
 /* Sorts items 0 to count - 1 through callbacks: compare answers a negative value when a belongs before b.

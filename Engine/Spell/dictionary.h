@@ -21,13 +21,13 @@ public:
     // The likeliest first.
     virtual std::vector<std::u16string> suggestions(std::u16string_view word) = 0;
 
-    const DICTDESC &description() const { return m_description; }
-    uint32_t id() const { return m_id; }
+    const DICTDESC &description() const { return description_; }
+    uint32_t id() const { return id_; }
     HDICT handle() { return reinterpret_cast<HDICT>(this); }
 
 protected:
-    DICTDESC m_description = {};
-    uint32_t m_id = 0;
+    DICTDESC description_ = {};
+    uint32_t id_ = 0;
 };
 
 } // namespace spell

@@ -51,72 +51,72 @@ int distance(std::string_view word, std::string_view suggestion)
 SpellModule::SpellModule(const std::string &path)
 {
     std::string why;
-    m_module = platform::open_library(path.c_str(), why);
-    if (!m_module)
+    module_ = platform::open_library(path.c_str(), why);
+    if (!module_)
         return;
     SP_WILDFIRST_FN *wildFirst;
     SP_WILDNEXT_FN *wildNext;
-    complete = bind(m_module, "SP_Init", init) && bind(m_module, "SP_Close", close) &&
-               bind(m_module, "SP_GetCodePage", codePage) && bind(m_module, "SP_IsGoodWord", isGoodWord) &&
-               bind(m_module, "SP_SuggFirst", suggestFirst) && bind(m_module, "SP_SuggNext", suggestNext) &&
-               bind(m_module, "SP_WildFirst", wildFirst) && bind(m_module, "SP_WildNext", wildNext);
-    bind(m_module, "SP_Load", load);
+    complete = bind(module_, "SP_Init", init) && bind(module_, "SP_Close", close) &&
+               bind(module_, "SP_GetCodePage", codePage) && bind(module_, "SP_IsGoodWord", isGoodWord) &&
+               bind(module_, "SP_SuggFirst", suggestFirst) && bind(module_, "SP_SuggNext", suggestNext) &&
+               bind(module_, "SP_WildFirst", wildFirst) && bind(module_, "SP_WildNext", wildNext);
+    bind(module_, "SP_Load", load);
 }
 
 SpellModule::~SpellModule()
 {
-    if (m_module)
-        platform::close_library(m_module);
+    if (module_)
+        platform::close_library(module_);
 }
 
-LibraryDictionary::LibraryDictionary(const WordList &list) : m_path(list.module), m_list(list.record)
+LibraryDictionary::LibraryDictionary(const WordList &list) : path_(list.module), list_(list.record)
 {
-    m_description.handle = handle();
-    m_description.language = int32_t(list.record.language);
-    m_description.kind = list.record.additional ? CHK_KIND_ADDITIONAL : CHK_KIND_LANGUAGE;
-    copy_text(m_description.text, sizeof m_description.text, list.record.text);
-    m_id = dictionary_id(list.record);
+    description_.handle = handle();
+    description_.language = int32_t(list.record.language);
+    description_.kind = list.record.additional ? CHK_KIND_ADDITIONAL : CHK_KIND_LANGUAGE;
+    copy_text(description_.text, sizeof description_.text, list.record.text);
+    id_ = dictionary_id(list.record);
 }
 
-LibraryDictionary::LibraryDictionary(const std::string &file) : m_path(file)
+LibraryDictionary::LibraryDictionary(const std::string &file) : path_(file)
 {
-    m_description.kind = CHK_KIND_ADDITIONAL;
+    description_.kind = CHK_KIND_ADDITIONAL;
 }
 
 LibraryDictionary::~LibraryDictionary() { close(); }
 
 ZOVERR LibraryDictionary::open()
 {
-    std::lock_guard lock(m_mutex);
-    if (m_open)
+    std::lock_guard lock(mutex_);
+    if (open_)
         return ZOV_OK;
-    if (!m_module)
-        m_module = std::make_unique<SpellModule>(m_list ? m_path : file_module());
-    ZOVERR result = m_module->complete ? m_list ? open_list() : open_file() : ZOV_SPELL_MODULE;
+    if (!module_)
+        module_ = std::make_unique<SpellModule>(list_ ? path_ : file_module());
+    ZOVERR result = module_->complete ? list_ ? open_list() : open_file() : ZOV_SPELL_MODULE;
     if (result) {
-        m_module = nullptr;
+        module_ = nullptr;
         return result;
     }
-    m_open = true;
+    open_ = true;
     result = find_code_set();
     if (result)
         shut();
     else
-        m_cache = std::make_unique<WordCache>();
+        cache_ = std::make_unique<WordCache>();
     return result;
 }
 
-ZOVERR LibraryDictionary::open_list() { return m_module->init(&*m_list, &m_handle) ? ZOV_SPELL_MODULE : ZOV_OK; }
+ZOVERR LibraryDictionary::open_list() { return module_->init(&*list_, &handle_) ? ZOV_SPELL_MODULE : ZOV_OK; }
 
 ZOVERR LibraryDictionary::open_file()
 {
     SPFILEINFO info = {};
-    if (!m_module->load || m_module->load(m_path.c_str(), &m_handle, &info))
+    if (!module_->load || module_->load(path_.c_str(), &handle_, &info))
         return ZOV_SPELL_MODULE;
-    if (!m_description.text[0]) { // later openings change nothing that others may be reading
+    if (!description_.text[0]) { // later openings change nothing that others may be reading
         info.text[sizeof info.text - 1] = 0;
-        m_description.language = int32_t(info.language);
-        copy_text(m_description.text, sizeof m_description.text, info.text);
+        description_.language = int32_t(info.language);
+        copy_text(description_.text, sizeof description_.text, info.text);
     }
     return ZOV_OK;
 }
@@ -124,49 +124,49 @@ ZOVERR LibraryDictionary::open_file()
 ZOVERR LibraryDictionary::find_code_set()
 {
     char name[SetNameSize] = "";
-    if (m_module->codePage(m_handle, name, sizeof name))
+    if (module_->codePage(handle_, name, sizeof name))
         return ZOV_SPELL_ENGINE;
     name[sizeof name - 1] = 0;
-    m_unicode = chr::equal_ignoring_case(name, "Unicode");
-    if (m_unicode)
+    unicode_ = chr::equal_ignoring_case(name, "Unicode");
+    if (unicode_)
         return ZOV_OK;
-    if (ChrCreateTmpSet(name, &m_set))
+    if (ChrCreateTmpSet(name, &set_))
         return ZOV_SPELL_ENGINE;
-    m_byteOf.assign(size_t(UINT16_MAX) + 1, 0);
+    byteOf_.assign(size_t(UINT16_MAX) + 1, 0);
     const chr::Directory &places = chr::characters().by16[PREDEF16_UNICODE];
-    for (size_t letter = 0; letter < m_byteOf.size(); ++letter)
+    for (size_t letter = 0; letter < byteOf_.size(); ++letter)
         if (uint16_t index = places[uint16_t(letter)]; index < CHR_COUNT)
-            m_byteOf[letter] = char(m_set->codes[index]);
+            byteOf_[letter] = char(set_->codes[index]);
     return ZOV_OK;
 }
 
 void LibraryDictionary::close()
 {
-    std::lock_guard lock(m_mutex);
-    if (m_open)
+    std::lock_guard lock(mutex_);
+    if (open_)
         shut();
 }
 
 void LibraryDictionary::shut()
 {
-    m_module->close(m_handle);
-    m_module = nullptr;
-    ChrFreeTmpSet(m_set);
-    m_set = nullptr;
-    m_cache = nullptr;
-    m_open = false;
+    module_->close(handle_);
+    module_ = nullptr;
+    ChrFreeTmpSet(set_);
+    set_ = nullptr;
+    cache_ = nullptr;
+    open_ = false;
 }
 
 // False when the module's code set lacks a letter.
 bool LibraryDictionary::encode(std::u16string_view word)
 {
-    if (m_unicode) {
-        m_letters = word;
+    if (unicode_) {
+        letters_ = word;
         return true;
     }
-    m_bytes.resize(word.size());
-    char *byte = m_bytes.data();
-    const char *byteOf = m_byteOf.data();
+    bytes_.resize(word.size());
+    char *byte = bytes_.data();
+    const char *byteOf = byteOf_.data();
     for (char16_t letter : word)
         if (!(*byte++ = byteOf[letter]))
             return false;
@@ -176,17 +176,17 @@ bool LibraryDictionary::encode(std::u16string_view word)
 bool LibraryDictionary::ask()
 {
     uint32_t found = 0;
-    const void *word = m_unicode ? static_cast<const void *>(m_letters.c_str()) : m_bytes.c_str();
-    return !m_module->isGoodWord(m_handle, word, &found) && found;
+    const void *word = unicode_ ? static_cast<const void *>(letters_.c_str()) : bytes_.c_str();
+    return !module_->isGoodWord(handle_, word, &found) && found;
 }
 
 ZOVERR LibraryDictionary::check(std::u16string_view word, uint32_t &verdict)
 {
-    std::lock_guard lock(m_mutex);
+    std::lock_guard lock(mutex_);
     verdict = CHK_NOT_CHECKED;
-    if (!m_open)
+    if (!open_)
         return ZOV_OK;
-    WordCache::Place &place = m_cache->place_of(word);
+    WordCache::Place &place = cache_->place_of(word);
     bool isKnown = place.holds(word);
     bool good = isKnown ? place.good : encode(word) && ask();
     if (!isKnown)
@@ -197,21 +197,21 @@ ZOVERR LibraryDictionary::check(std::u16string_view word, uint32_t &verdict)
 
 std::vector<std::u16string> LibraryDictionary::suggestions(std::u16string_view word)
 {
-    std::lock_guard lock(m_mutex);
-    if (!m_open || !encode(word))
+    std::lock_guard lock(mutex_);
+    if (!open_ || !encode(word))
         return {};
     ask(); // suggestions are those for the word asked about last
-    if (m_unicode)
+    if (unicode_)
         return suggested<char16_t>();
     std::vector<std::string> words = suggested<char>();
     auto likelier = [&](const std::string &a, const std::string &b) {
-        return distance(m_bytes, a) < distance(m_bytes, b);
+        return distance(bytes_, a) < distance(bytes_, b);
     };
     std::stable_sort(words.begin(), words.end(), likelier);
     std::vector<std::u16string> result;
     for (const std::string &bytes : words) {
         char16_t text[SP_TEXT];
-        if (!ChrConvTmpSetFromBit82UnicodeString(bytes.c_str(), m_set, text))
+        if (!ChrConvTmpSetFromBit82UnicodeString(bytes.c_str(), set_, text))
             result.push_back(text);
     }
     return result;
@@ -223,8 +223,8 @@ std::vector<std::basic_string<Character>> LibraryDictionary::suggested()
     std::vector<std::basic_string<Character>> words;
     Character text[SP_TEXT] = {};
     uint32_t more = 0;
-    for (uint32_t end = m_module->suggestFirst(m_handle, text, &more); !end && more && words.size() < MostSuggestions;
-         end = m_module->suggestNext(m_handle, text, &more)) {
+    for (uint32_t end = module_->suggestFirst(handle_, text, &more); !end && more && words.size() < MostSuggestions;
+         end = module_->suggestNext(handle_, text, &more)) {
         text[SP_TEXT - 1] = 0;
         words.push_back(text);
     }

@@ -28,7 +28,7 @@ struct SpellModule {
     SP_SUGGEST_FN *suggestFirst = nullptr, *suggestNext = nullptr;
 
 private:
-    void *m_module = nullptr;
+    void *module_ = nullptr;
 };
 
 class LibraryDictionary : public Dictionary {
@@ -52,19 +52,19 @@ private:
     template <class Character>
     std::vector<std::basic_string<Character>> suggested();
 
-    const std::string m_path; // of the module, or of the dictionary file
-    const std::optional<SPLANGREC> m_list;
+    const std::string path_; // of the module, or of the dictionary file
+    const std::optional<SPLANGREC> list_;
 
-    std::mutex m_mutex; // for all that follows
-    std::unique_ptr<SpellModule> m_module;
-    bool m_open = false;
-    uint32_t m_handle = 0;
-    bool m_unicode = false;
-    EXPORTSET *m_set = nullptr; // of the module's 8-bit words
-    std::vector<char> m_byteOf; // each letter in that set, 0 where it lacks the letter
-    std::string m_bytes;        // the word asked about last
-    std::u16string m_letters;
-    std::unique_ptr<WordCache> m_cache;
+    std::mutex mutex_; // for all that follows
+    std::unique_ptr<SpellModule> module_;
+    bool open_ = false;
+    uint32_t handle_ = 0;
+    bool unicode_ = false;
+    EXPORTSET *set_ = nullptr; // of the module's 8-bit words
+    std::vector<char> byteOf_; // each letter in that set, 0 where it lacks the letter
+    std::string bytes_;        // the word asked about last
+    std::u16string letters_;
+    std::unique_ptr<WordCache> cache_;
 };
 
 } // namespace spell

@@ -86,7 +86,7 @@ void accept_parts(LETTER *letters, const Word &word, const AttachedList &diction
 
 class PageCheck {
 public:
-    PageCheck(CImage &image, const AttachedList &dictionaries) : m_image(image), m_dictionaries(dictionaries) {}
+    PageCheck(CImage &image, const AttachedList &dictionaries) : image_(image), dictionaries_(dictionaries) {}
 
     void check(LETTER *letters, const Word &word) const
     {
@@ -102,7 +102,7 @@ public:
         for (size_t i = word.first; i <= word.last; ++i)
             letters[i].doubt |= LETTER_DOUBT_WORD;
         if (word.parts.size() > 1 && word.parts.size() <= MostDivided + 1)
-            accept_parts(letters, word, m_dictionaries);
+            accept_parts(letters, word, dictionaries_);
     }
 
 private:
@@ -121,11 +121,11 @@ private:
     ZOVERR ask_whole(int32_t zone, const std::u16string &text, Answer &answer) const
     {
         answer = {CHK_NOT_FOUND, nullptr};
-        return is_checkable(text) ? check_zone_word(m_image, zone, m_dictionaries, ANY_LANGUAGE, text, answer) : ZOV_OK;
+        return is_checkable(text) ? check_zone_word(image_, zone, dictionaries_, ANY_LANGUAGE, text, answer) : ZOV_OK;
     }
 
-    CImage &m_image;
-    const AttachedList &m_dictionaries;
+    CImage &image_;
+    const AttachedList &dictionaries_;
 };
 
 void clear_marks(LETTER *letters, int32_t count)

@@ -11,7 +11,7 @@ namespace spell {
 class Suggestions {
 public:
     Suggestions(std::u16string_view word, Dictionaries dictionaries)
-        : m_word(word), m_dictionaries(std::move(dictionaries))
+        : word_(word), dictionaries_(std::move(dictionaries))
     {
     }
 
@@ -19,14 +19,14 @@ public:
     bool next(std::u16string &suggestion);
 
 private:
-    const std::u16string m_word;
-    const Dictionaries m_dictionaries;
+    const std::u16string word_;
+    const Dictionaries dictionaries_;
 
-    std::mutex m_mutex; // for all that follows
-    size_t m_dictionary = 0;
-    bool m_asked = false, m_listed = false; // of this dictionary: whether it knows the word, what it suggests
-    std::vector<std::u16string> m_words;
-    size_t m_next = 0;
+    std::mutex mutex_; // for all that follows
+    size_t dictionary_ = 0;
+    bool asked_ = false, listed_ = false; // of this dictionary: whether it knows the word, what it suggests
+    std::vector<std::u16string> words_;
+    size_t next_ = 0;
 };
 
 } // namespace spell

@@ -42,13 +42,13 @@ public:
         }
         for (char16_t letter : word)
             hash = hash << 16 ^ letter ^ hash >> 48;
-        return m_places[hash * Odd >> (64 - Bits)];
+        return places_[hash * Odd >> (64 - Bits)];
     }
 
 private:
     static constexpr int Bits = 11; // a page has some hundred different words
 
-    std::array<Place, size_t(1) << Bits> m_places{};
+    std::array<Place, size_t(1) << Bits> places_{};
 };
 
 } // namespace spell

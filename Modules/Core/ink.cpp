@@ -30,7 +30,7 @@ Box common(const Box &a, const Box &b)
 int overlap(int start1, int end1, int start2, int end2) { return std::min(end1, end2) - std::max(start1, start2); }
 
 Bitmap::Bitmap(int width, int height)
-    : m_width(width), m_height(height), m_stride((width + 63) / 64), m_words(size_t(m_stride) * height)
+    : width_(width), height_(height), stride_((width + 63) / 64), words_(size_t(stride_) * height)
 {}
 
 Bitmap::Bitmap(int width, int height, const uint8_t *lines, int64_t bytesPerLine) : Bitmap(width, height)
@@ -40,9 +40,9 @@ Bitmap::Bitmap(int width, int height, const uint8_t *lines, int64_t bytesPerLine
     for (int y = 0; y < height; ++y) {
         uint64_t *to = line(y);
         std::memcpy(to, lines + y * bytesPerLine, bytes);
-        for (int i = 0; i < m_stride; ++i)
+        for (int i = 0; i < stride_; ++i)
             to[i] = __builtin_bswap64(to[i]);
-        to[m_stride - 1] &= lastWord;
+        to[stride_ - 1] &= lastWord;
     }
 }
 
@@ -64,23 +64,23 @@ class Groups {
 public:
     uint32_t add()
     {
-        m_parent.push_back(uint32_t(m_parent.size()));
-        return m_parent.back();
+        parent_.push_back(uint32_t(parent_.size()));
+        return parent_.back();
     }
     uint32_t root(uint32_t i)
     {
-        while (m_parent[i] != i)
-            i = m_parent[i] = m_parent[m_parent[i]];
+        while (parent_[i] != i)
+            i = parent_[i] = parent_[parent_[i]];
         return i;
     }
     void join(uint32_t a, uint32_t b)
     {
         a = root(a), b = root(b);
-        m_parent[std::max(a, b)] = std::min(a, b);
+        parent_[std::max(a, b)] = std::min(a, b);
     }
 
 private:
-    std::vector<uint32_t> m_parent;
+    std::vector<uint32_t> parent_;
 };
 
 // Joins the runs [above, current) with the runs [current, end) of the next line.

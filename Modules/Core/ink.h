@@ -32,14 +32,14 @@ public:
     // Copies lines of bytes whose leftmost pixel is the highest bit.
     Bitmap(int width, int height, const uint8_t *lines, int64_t bytesPerLine);
 
-    int width() const { return m_width; }
-    int height() const { return m_height; }
-    const uint64_t *line(int y) const { return m_words.data() + size_t(y) * m_stride; }
-    uint64_t *line(int y) { return m_words.data() + size_t(y) * m_stride; }
+    int width() const { return width_; }
+    int height() const { return height_; }
+    const uint64_t *line(int y) const { return words_.data() + size_t(y) * stride_; }
+    uint64_t *line(int y) { return words_.data() + size_t(y) * stride_; }
 
 private:
-    int m_width = 0, m_height = 0, m_stride = 0;
-    std::vector<uint64_t> m_words;
+    int width_ = 0, height_ = 0, stride_ = 0;
+    std::vector<uint64_t> words_;
 };
 
 struct Run {

@@ -97,7 +97,7 @@ bool is_high(char32_t code)
 class Cover {
 public:
     Cover(const std::vector<Piece> &pieces, const CharacterLine &line, const LetterWidths &widths)
-        : m_pieces(pieces), m_line(line), m_widths(widths), m_steps((pieces.size() + 1) * (line.size() + 1))
+        : pieces_(pieces), line_(line), widths_(widths), steps_((pieces.size() + 1) * (line.size() + 1))
     {
         float ink = 0, usual = 0;
         for (const Piece &piece : pieces)
@@ -105,7 +105,7 @@ public:
                 ink += float(piece.box.width());
         for (const Character &character : line)
             usual += widths.of(character.code);
-        m_unit = std::max(3.0f, ink / usual);
+        unit_ = std::max(3.0f, ink / usual);
         at(0, 0).cost = 0;
         for (size_t i = 0; i <= pieces.size(); ++i)
             for (size_t j = 0; j <= line.size(); ++j)
@@ -113,7 +113,7 @@ public:
                     go_on(i, j);
     }
 
-    Step &at(size_t pieces, size_t letters) { return m_steps[pieces * (m_line.size() + 1) + letters]; }
+    Step &at(size_t pieces, size_t letters) { return steps_[pieces * (line_.size() + 1) + letters]; }
 
 private:
     void offer(size_t i, size_t j, int pieces, int letters, float cost)
@@ -129,16 +129,16 @@ private:
     {
         float usual = 0;
         for (int k = 0; k < count; ++k)
-            usual += m_widths.of(m_line[j + k].code);
-        const float width = float(right - left) / m_unit;
-        const int middle = (m_line[j].rough.left + m_line[j + count - 1].rough.right) / 2;
+            usual += widths_.of(line_[j + k].code);
+        const float width = float(right - left) / unit_;
+        const int middle = (line_[j].rough.left + line_[j + count - 1].rough.right) / 2;
         return std::min(1.2f, std::abs(width - usual) / (0.25f + 0.35f * usual)) +
-               0.25f * std::min(2.0f, std::abs(float((left + right) / 2 - middle)) / m_unit);
+               0.25f * std::min(2.0f, std::abs(float((left + right) / 2 - middle)) / unit_);
     }
 
     float stature(int height, char32_t code) const
     {
-        const float share = float(height) / m_unit;
+        const float share = float(height) / unit_;
         return (is_low(code) && share > 0.65f) || (is_high(code) && share < 0.4f) ? 0.8f : 0.0f;
     }
 
@@ -147,48 +147,48 @@ private:
     {
         if (i == 0 || j == 0)
             return 0;
-        const float width = float(m_pieces[i].box.left - m_pieces[i - 1].box.right) / m_unit;
-        return 0.8f * std::clamp(m_line[j].startsWord ? (0.3f - width) / 0.3f : (width - 0.35f) / 0.3f, 0.0f, 1.0f);
+        const float width = float(pieces_[i].box.left - pieces_[i - 1].box.right) / unit_;
+        return 0.8f * std::clamp(line_[j].startsWord ? (0.3f - width) / 0.3f : (width - 0.35f) / 0.3f, 0.0f, 1.0f);
     }
 
     void go_on(size_t i, size_t j)
     {
-        if (i < m_pieces.size()) // noise
-            offer(i, j, 1, 0, std::min(2.0f, 0.3f + 5 * float(m_pieces[i].area) / (m_unit * m_unit)));
-        if (j == m_line.size())
+        if (i < pieces_.size()) // noise
+            offer(i, j, 1, 0, std::min(2.0f, 0.3f + 5 * float(pieces_[i].area) / (unit_ * unit_)));
+        if (j == line_.size())
             return;
         offer(i, j, 0, 1, 1.5f); // a character without ink
-        if (i == m_pieces.size())
+        if (i == pieces_.size())
             return;
         const float start = gap(i, j);
-        const int left = m_pieces[i].box.left;
+        const int left = pieces_[i].box.left;
         int right = 0, height = 0;
         float surplus = 0;
-        for (int count = 1; count <= MostPieces && i + count <= m_pieces.size(); ++count) {
-            const Box &last = m_pieces[i + count - 1].box;
-            if (count > 1 && !(count == 2 && has_two_parts(m_line[j].code)))
-                surplus += float(last.left - right) < 0.08f * m_unit ? 0.1f : 0.4f; // broken letters lie close
+        for (int count = 1; count <= MostPieces && i + count <= pieces_.size(); ++count) {
+            const Box &last = pieces_[i + count - 1].box;
+            if (count > 1 && !(count == 2 && has_two_parts(line_[j].code)))
+                surplus += float(last.left - right) < 0.08f * unit_ ? 0.1f : 0.4f; // broken letters lie close
             right = std::max(right, last.right);
             height = std::max(height, last.height());
-            offer(i, j, count, 1, start + fit(left, right, j, 1) + stature(height, m_line[j].code) + surplus);
+            offer(i, j, count, 1, start + fit(left, right, j, 1) + stature(height, line_[j].code) + surplus);
         }
         // Underlined words hang together, spaces and all.
-        const float width = float(m_pieces[i].box.width()) / m_unit;
-        float usual = m_widths.of(m_line[j].code), spaces = 0;
-        for (int count = 2; count <= MostLetters && j + count <= m_line.size() && usual < 1.5f * width; ++count) {
-            const Character &last = m_line[j + count - 1];
-            usual += m_widths.of(last.code);
+        const float width = float(pieces_[i].box.width()) / unit_;
+        float usual = widths_.of(line_[j].code), spaces = 0;
+        for (int count = 2; count <= MostLetters && j + count <= line_.size() && usual < 1.5f * width; ++count) {
+            const Character &last = line_[j + count - 1];
+            usual += widths_.of(last.code);
             spaces += last.startsWord;
             offer(i, j, 1, count,
-                  start + fit(left, m_pieces[i].box.right, j, count) + 0.5f * float(count - 1) + 0.5f * spaces);
+                  start + fit(left, pieces_[i].box.right, j, count) + 0.5f * float(count - 1) + 0.5f * spaces);
         }
     }
 
-    const std::vector<Piece> &m_pieces;
-    const CharacterLine &m_line;
-    const LetterWidths &m_widths;
-    std::vector<Step> m_steps;
-    float m_unit; // a capital's height, more or less
+    const std::vector<Piece> &pieces_;
+    const CharacterLine &line_;
+    const LetterWidths &widths_;
+    std::vector<Step> steps_;
+    float unit_; // a capital's height, more or less
 };
 
 // Columns at which to cut a piece between its letters: where their usual widths say, or beside it where the ink is
@@ -250,8 +250,8 @@ void cut_piece(const Ink &ink, const Piece &piece, std::span<PlacedLetter> lette
 
 float LetterWidths::of(char32_t code) const
 {
-    const auto known = m_learned.find(code);
-    return known == m_learned.end() ? usual_width(code) : known->second;
+    const auto known = learned_.find(code);
+    return known == learned_.end() ? usual_width(code) : known->second;
 }
 
 void LetterWidths::learn(const std::vector<std::vector<PlacedLetter>> &lines)
@@ -269,7 +269,7 @@ void LetterWidths::learn(const std::vector<std::vector<PlacedLetter>> &lines)
         std::nth_element(widths.begin(), middle, widths.end());
         // A letter seen once may have been placed wrongly.
         const float trust = float(widths.size()) / float(widths.size() + 1);
-        m_learned[code] = trust * *middle * usual / ink + (1 - trust) * usual_width(code);
+        learned_[code] = trust * *middle * usual / ink + (1 - trust) * usual_width(code);
     }
 }
 

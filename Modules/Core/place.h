@@ -25,7 +25,7 @@ public:
     void learn(const std::vector<std::vector<PlacedLetter>> &lines);
 
 private:
-    std::map<char32_t, float> m_learned;
+    std::map<char32_t, float> learned_;
 };
 
 // The line's letters in order. Characters without any ink are left out; a word then starts with its next one.

@@ -52,42 +52,42 @@ std::u32string decode(const char *text)
 } // namespace
 
 Picture::Picture(const Box &area, int depth)
-    : m_pix(pixCreate(area.width() + 2 * Rim, area.height() + 2 * Rim, depth)), m_left(area.left - Rim),
-      m_top(area.top - Rim)
+    : pix_(pixCreate(area.width() + 2 * Rim, area.height() + 2 * Rim, depth)), left_(area.left - Rim),
+      top_(area.top - Rim)
 {
-    if (!m_pix)
+    if (!pix_)
         throw std::bad_alloc();
 }
 
 Picture::Picture(const Box &area, const Ink &ink, std::span<const uint32_t> blobs) : Picture(area, 1)
 {
-    uint32_t *bits = pixGetData(m_pix);
-    const int wordsPerLine = pixGetWpl(m_pix);
+    uint32_t *bits = pixGetData(pix_);
+    const int wordsPerLine = pixGetWpl(pix_);
     for (uint32_t blob : blobs)
         for (const Run &run : ink.runs_of(ink.blobs[blob]))
-            set_pixels(bits + size_t(run.y - m_top) * wordsPerLine, run.left - m_left, run.right - m_left);
+            set_pixels(bits + size_t(run.y - top_) * wordsPerLine, run.left - left_, run.right - left_);
 }
 
 Picture::Picture(const ShadedText &text, float enlarged) : Picture(text.area, 8)
 {
-    pixSetAll(m_pix);
-    auto *bytes = reinterpret_cast<uint8_t *>(pixGetData(m_pix));
-    const size_t bytesPerLine = size_t(pixGetWpl(m_pix)) * sizeof(uint32_t), width = size_t(text.area.width());
+    pixSetAll(pix_);
+    auto *bytes = reinterpret_cast<uint8_t *>(pixGetData(pix_));
+    const size_t bytesPerLine = size_t(pixGetWpl(pix_)) * sizeof(uint32_t), width = size_t(text.area.width());
     for (size_t y = 0; y < size_t(text.area.height()); ++y)
         std::memcpy(bytes + (y + Rim) * bytesPerLine + Rim, &text.pixels[y * width], width);
-    pixEndianByteSwap(m_pix); // the library's words begin with their highest byte
+    pixEndianByteSwap(pix_); // the library's words begin with their highest byte
     if (enlarged == 1)
         return;
-    Pix *large = pixScaleGrayLI(m_pix, enlarged, enlarged);
+    Pix *large = pixScaleGrayLI(pix_, enlarged, enlarged);
     if (!large)
         throw std::bad_alloc();
-    pixDestroy(&m_pix);
-    m_pix = large;
-    m_left = int(std::lround(float(m_left) * enlarged));
-    m_top = int(std::lround(float(m_top) * enlarged));
+    pixDestroy(&pix_);
+    pix_ = large;
+    left_ = int(std::lround(float(left_) * enlarged));
+    top_ = int(std::lround(float(top_) * enlarged));
 }
 
-Picture::~Picture() { pixDestroy(&m_pix); }
+Picture::~Picture() { pixDestroy(&pix_); }
 
 struct Reader::Engine : tesseract::TessBaseAPI {};
 
@@ -184,16 +184,16 @@ Reader::~Reader() = default;
 
 bool Reader::start(const std::string &languages)
 {
-    if (m_engine && m_languages == languages)
+    if (engine_ && languages_ == languages)
         return true;
     silence_library();
     const NoLookAlikes faster;
     auto engine = std::make_unique<Engine>();
     if (!load_models(*engine, languages))
         return false;
-    m_engine = std::move(engine);
-    m_languages = languages;
-    m_allowed.clear();
+    engine_ = std::move(engine);
+    languages_ = languages;
+    allowed_.clear();
     return true;
 }
 
@@ -202,24 +202,24 @@ std::vector<CharacterLine> Reader::read(const Picture &picture, const ReadingMod
     std::vector<CharacterLine> lines;
     if (!start(mode.languages))
         throw NoModel{};
-    if (m_allowed != mode.allowed) {
-        m_engine->SetVariable("tessedit_char_whitelist", mode.allowed.c_str());
-        m_allowed = mode.allowed;
+    if (allowed_ != mode.allowed) {
+        engine_->SetVariable("tessedit_char_whitelist", mode.allowed.c_str());
+        allowed_ = mode.allowed;
     }
     tesseract::ETEXT_DESC monitor;
     monitor.cancel = [](void *test, int) { return (*static_cast<const StopTest *>(test))(); };
     monitor.cancel_this = const_cast<StopTest *>(&stop);
 
-    m_engine->SetPageSegMode(mode.singleLetter ? tesseract::PSM_SINGLE_CHAR : tesseract::PSM_SINGLE_BLOCK);
+    engine_->SetPageSegMode(mode.singleLetter ? tesseract::PSM_SINGLE_CHAR : tesseract::PSM_SINGLE_BLOCK);
     const PixPtr large = mode.enlarged ? enlarge(picture.pix()) : nullptr;
     const int scale = large ? 2 : 1;
-    m_engine->SetImage(large ? large.get() : picture.pix());
-    m_engine->SetSourceResolution(mode.resolution * scale);
-    if (m_engine->Recognize(&monitor)) { // stopped: words that were not read yet must not be asked for their text
-        m_engine->Clear();
+    engine_->SetImage(large ? large.get() : picture.pix());
+    engine_->SetSourceResolution(mode.resolution * scale);
+    if (engine_->Recognize(&monitor)) { // stopped: words that were not read yet must not be asked for their text
+        engine_->Clear();
         return lines;
     }
-    const std::unique_ptr<tesseract::ResultIterator> symbol(m_engine->GetIterator());
+    const std::unique_ptr<tesseract::ResultIterator> symbol(engine_->GetIterator());
     if (symbol && !symbol->Empty(tesseract::RIL_SYMBOL)) {
         do {
             if (lines.empty() || symbol->IsAtBeginningOf(tesseract::RIL_TEXTLINE))
@@ -240,7 +240,7 @@ std::vector<CharacterLine> Reader::read(const Picture &picture, const ReadingMod
             }
         } while (symbol->Next(tesseract::RIL_SYMBOL));
     }
-    m_engine->Clear();
+    engine_->Clear();
     return lines;
 }
 
@@ -256,7 +256,7 @@ struct ReaderPool::Batch {
 ReaderPool::ReaderPool(int threads, const std::string &languages)
 {
     for (int i = 0; i < threads; ++i)
-        m_threads.emplace_back([this, languages, i] {
+        threads_.emplace_back([this, languages, i] {
             work_alone();
             Reader reader;
             if (load(reader, languages, i == 0))
@@ -267,11 +267,11 @@ ReaderPool::ReaderPool(int threads, const std::string &languages)
 ReaderPool::~ReaderPool()
 {
     {
-        std::lock_guard lock(m_mutex);
-        m_quit = true;
+        std::lock_guard lock(mutex_);
+        quit_ = true;
     }
-    m_wake.notify_all();
-    for (std::thread &thread : m_threads)
+    wake_.notify_all();
+    for (std::thread &thread : threads_)
         thread.join();
     forget_bytes();
 }
@@ -280,30 +280,30 @@ ReaderPool::~ReaderPool()
 bool ReaderPool::load(Reader &reader, const std::string &languages, bool first)
 {
     if (!first) {
-        std::unique_lock lock(m_mutex);
-        m_wake.wait(lock, [&] { return m_quit || m_loaded; });
-        if (m_quit)
+        std::unique_lock lock(mutex_);
+        wake_.wait(lock, [&] { return quit_ || loaded_; });
+        if (quit_)
             return false;
     }
     const bool loaded = reader.start(languages);
-    std::lock_guard lock(m_mutex);
+    std::lock_guard lock(mutex_);
     if (first)
-        m_loaded = loaded;
-    m_wake.notify_all();
+        loaded_ = loaded;
+    wake_.notify_all();
     return true;
 }
 
 void ReaderPool::work(Reader &reader)
 {
-    std::unique_lock lock(m_mutex);
+    std::unique_lock lock(mutex_);
     for (;;) {
-        m_wake.wait(lock, [&] { return m_quit || !m_batches.empty(); });
-        if (m_quit)
+        wake_.wait(lock, [&] { return quit_ || !batches_.empty(); });
+        if (quit_)
             return;
-        const std::shared_ptr<Batch> batch = m_batches.front();
+        const std::shared_ptr<Batch> batch = batches_.front();
         const Task task = std::move(batch->tasks[batch->next++]);
         if (batch->next == batch->tasks.size())
-            m_batches.erase(m_batches.begin());
+            batches_.erase(batches_.begin());
         ++batch->running;
         lock.unlock();
         std::exception_ptr failure;
@@ -323,9 +323,9 @@ void ReaderPool::work(Reader &reader)
 
 bool ReaderPool::ready()
 {
-    std::unique_lock lock(m_mutex);
-    m_wake.wait(lock, [&] { return m_loaded.has_value(); });
-    return *m_loaded;
+    std::unique_lock lock(mutex_);
+    wake_.wait(lock, [&] { return loaded_.has_value(); });
+    return *loaded_;
 }
 
 void ReaderPool::run(std::vector<Task> tasks, const std::function<bool(double done)> &watch)
@@ -335,15 +335,15 @@ void ReaderPool::run(std::vector<Task> tasks, const std::function<bool(double do
     const auto batch = std::make_shared<Batch>();
     const size_t count = tasks.size();
     batch->tasks = std::move(tasks);
-    std::unique_lock lock(m_mutex);
+    std::unique_lock lock(mutex_);
     // Short work first: a single line does not wait for the rest of a page.
-    const auto longer = std::find_if(m_batches.begin(), m_batches.end(), [&](const auto &other) {
+    const auto longer = std::find_if(batches_.begin(), batches_.end(), [&](const auto &other) {
         return other->tasks.size() - other->next > count;
     });
-    m_batches.insert(longer, batch);
-    m_wake.notify_all();
+    batches_.insert(longer, batch);
+    wake_.notify_all();
     const auto withdraw = [&] { // what is not started yet
-        std::erase(m_batches, batch);
+        std::erase(batches_, batch);
         batch->done += count - batch->next;
         batch->next = count;
     };

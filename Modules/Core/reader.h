@@ -30,15 +30,15 @@ public:
     Picture(const Picture &) = delete;
     Picture &operator=(const Picture &) = delete;
 
-    Pix *pix() const { return m_pix; }
-    int left() const { return m_left; }
-    int top() const { return m_top; }
+    Pix *pix() const { return pix_; }
+    int left() const { return left_; }
+    int top() const { return top_; }
 
 private:
     Picture(const Box &area, int depth);
 
-    Pix *m_pix;
-    int m_left, m_top;
+    Pix *pix_;
+    int left_, top_;
 };
 
 // What the library says of a character. Its box is rough: the letter lies there, but its edges do not.
@@ -80,8 +80,8 @@ public:
 
 private:
     struct Engine;
-    std::unique_ptr<Engine> m_engine;
-    std::string m_languages, m_allowed;
+    std::unique_ptr<Engine> engine_;
+    std::string languages_, allowed_;
 };
 
 class ReaderPool {
@@ -104,12 +104,12 @@ private:
     bool load(Reader &reader, const std::string &languages, bool first);
     void work(Reader &reader);
 
-    std::mutex m_mutex;
-    std::condition_variable m_wake;
-    std::vector<std::shared_ptr<Batch>> m_batches;
-    bool m_quit = false;
-    std::optional<bool> m_loaded;
-    std::vector<std::thread> m_threads;
+    std::mutex mutex_;
+    std::condition_variable wake_;
+    std::vector<std::shared_ptr<Batch>> batches_;
+    bool quit_ = false;
+    std::optional<bool> loaded_;
+    std::vector<std::thread> threads_;
 };
 
 } // namespace core

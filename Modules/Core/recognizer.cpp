@@ -75,16 +75,16 @@ Shades shades_of(CImage &page, const CImage &binary)
 
 void Recognizer::set_languages(const uint32_t *languages)
 {
-    std::lock_guard lock(m_mutex);
-    m_models = model_names(languages);
+    std::lock_guard lock(mutex_);
+    models_ = model_names(languages);
 }
 
 ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver)
 {
     ReadingMode mode;
     {
-        std::lock_guard lock(m_mutex);
-        mode.languages = m_models;
+        std::lock_guard lock(mutex_);
+        mode.languages = models_;
     }
     if (mode.languages.empty())
         return ZOV_MODULE_NOT_FOUND;
@@ -104,7 +104,7 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
         stopped = report(progress, 5, done);
         return stopped == ZOV_OK;
     };
-    const std::vector<ReadZone> zones = read_page(bits_of(*image), shades, jobs_of(*image), mode, m_readers, watch);
+    const std::vector<ReadZone> zones = read_page(bits_of(*image), shades, jobs_of(*image), mode, readers_, watch);
     if (stopped && stopped != ZOV_ABORTED && stopped != ZOV_OCR_STOPPED) // these two keep what was read
         return stopped;
     for (const LETTER &letter : make_letters(zones, mode.resolution)) {

@@ -10,10 +10,10 @@ namespace core {
 
 class Recognizer {
 public:
-    explicit Recognizer(int threads) : m_readers(threads, "eng") {}
+    explicit Recognizer(int threads) : readers_(threads, "eng") {}
 
     // Waits until the first models are there; false when they cannot be loaded.
-    bool ready() { return m_readers.ready(); }
+    bool ready() { return readers_.ready(); }
     void set_languages(const uint32_t *languages);
 
     // May run for several images at once. progress may be null; an answer other than 0 of either callback ends the
@@ -21,9 +21,9 @@ public:
     ZOVERR recognize(HIMG image, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver);
 
 private:
-    ReaderPool m_readers;
-    std::mutex m_mutex; // of the languages
-    std::string m_models = "eng";
+    ReaderPool readers_;
+    std::mutex mutex_; // of the languages
+    std::string models_ = "eng";
 };
 
 } // namespace core

@@ -35,72 +35,72 @@ class Drawing {
 public:
     // Room for the blobs and what lies within reach of them.
     Drawing(const Shades &shades, const Ink &ink, std::span<const uint32_t> blobs, int reach)
-        : m_shades(shades), m_ink(ink)
+        : shades_(shades), ink_(ink)
     {
         Box all;
         for (uint32_t blob : blobs)
             all.add(ink.blobs[blob].box);
-        m_area = grown(shrunk(all), reach, shades.page());
-        m_pixels.resize(size_t(m_area.width()) * size_t(m_area.height()), White);
+        area_ = grown(shrunk(all), reach, shades.page());
+        pixels_.resize(size_t(area_.width()) * size_t(area_.height()), White);
     }
 
     void copy(const Box &box, int softness, const Levels &levels)
     {
-        const Box part = grown(shrunk(box), softness, m_area);
+        const Box part = grown(shrunk(box), softness, area_);
         for (int y = part.top; y < part.bottom; ++y) {
-            const uint8_t *from = m_shades.line(y);
+            const uint8_t *from = shades_.line(y);
             uint8_t *to = line(y);
             for (int x = part.left; x < part.right; ++x)
-                to[x - m_area.left] = std::min(to[x - m_area.left], levels.stretched(from[x]));
+                to[x - area_.left] = std::min(to[x - area_.left], levels.stretched(from[x]));
         }
     }
 
     void erase(const Box &box)
     {
-        const Box part = grown(shrunk(box), Soft, m_area);
+        const Box part = grown(shrunk(box), Soft, area_);
         for (int y = part.top; y < part.bottom; ++y)
-            std::fill_n(line(y) + part.left - m_area.left, std::max(0, part.width()), White);
+            std::fill_n(line(y) + part.left - area_.left, std::max(0, part.width()), White);
     }
 
     // The paper is what lies around the blob, without the ink of its neighbours.
     Levels measure(const Blob &blob) const
     {
         int64_t sum = 0, count = 0;
-        for (const Run &run : m_ink.runs_of(blob)) {
-            const Box part = common(shrunk({run.left, run.y, run.right, run.y + 1}), m_area);
+        for (const Run &run : ink_.runs_of(blob)) {
+            const Box part = common(shrunk({run.left, run.y, run.right, run.y + 1}), area_);
             for (int x = part.left; x < part.right; ++x, ++count)
-                sum += m_shades.line(part.top)[x];
+                sum += shades_.line(part.top)[x];
         }
         const int ink = int(sum / std::max<int64_t>(1, count));
         std::vector<uint8_t> around;
-        const Box ring = grown(shrunk(blob.box), Paper, m_shades.page());
+        const Box ring = grown(shrunk(blob.box), Paper, shades_.page());
         for (int y : {ring.top, ring.bottom - 1})
-            around.insert(around.end(), m_shades.line(y) + ring.left, m_shades.line(y) + ring.right);
+            around.insert(around.end(), shades_.line(y) + ring.left, shades_.line(y) + ring.right);
         for (int y = ring.top; y < ring.bottom; ++y)
             for (int x : {ring.left, ring.right - 1})
-                around.push_back(m_shades.line(y)[x]);
+                around.push_back(shades_.line(y)[x]);
         const auto quarter = around.begin() + long(around.size() / 4);
         std::nth_element(around.begin(), quarter, around.end(),
                          [&](uint8_t a, uint8_t b) { return std::abs(a - ink) > std::abs(b - ink); });
         return {ink, *quarter == ink ? ink + 1 : *quarter};
     }
 
-    ShadedText take() { return {m_area, std::move(m_pixels)}; }
+    ShadedText take() { return {area_, std::move(pixels_)}; }
 
 private:
     Box shrunk(const Box &box) const
     {
-        const float by = m_shades.enlarged();
+        const float by = shades_.enlarged();
         return by == 1 ? box
                        : Box{int(float(box.left) / by), int(float(box.top) / by), int(std::ceil(float(box.right) / by)),
                              int(std::ceil(float(box.bottom) / by))};
     }
-    uint8_t *line(int y) { return &m_pixels[size_t(y - m_area.top) * size_t(m_area.width())]; }
+    uint8_t *line(int y) { return &pixels_[size_t(y - area_.top) * size_t(area_.width())]; }
 
-    const Shades &m_shades;
-    const Ink &m_ink;
-    Box m_area;
-    std::vector<uint8_t> m_pixels;
+    const Shades &shades_;
+    const Ink &ink_;
+    Box area_;
+    std::vector<uint8_t> pixels_;
 };
 
 int64_t distance(const Box &a, const Box &b)
@@ -132,10 +132,10 @@ std::vector<Levels> measure_all(const Drawing &drawing, const Ink &ink, std::spa
 } // namespace
 
 Shades::Shades(int width, int height, const uint8_t *lines, int64_t bytesPerLine, float enlarged)
-    : m_width(width), m_height(height), m_enlarged(enlarged), m_pixels(size_t(width) * size_t(height))
+    : width_(width), height_(height), enlarged_(enlarged), pixels_(size_t(width) * size_t(height))
 {
     for (int y = 0; y < height; ++y)
-        std::memcpy(&m_pixels[size_t(y) * size_t(width)], lines + y * bytesPerLine, size_t(width));
+        std::memcpy(&pixels_[size_t(y) * size_t(width)], lines + y * bytesPerLine, size_t(width));
 }
 
 ShadedText draw_shaded(const Shades &shades, const Ink &ink, std::span<const uint32_t> blobs,

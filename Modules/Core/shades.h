@@ -14,15 +14,15 @@ public:
     // Copies lines of bytes. `enlarged` is the width of the black-and-white page over that of the lines.
     Shades(int width, int height, const uint8_t *lines, int64_t bytesPerLine, float enlarged);
 
-    bool empty() const { return m_pixels.empty(); }
-    float enlarged() const { return m_enlarged; }
-    Box page() const { return {0, 0, m_width, m_height}; }
-    const uint8_t *line(int y) const { return &m_pixels[size_t(y) * size_t(m_width)]; }
+    bool empty() const { return pixels_.empty(); }
+    float enlarged() const { return enlarged_; }
+    Box page() const { return {0, 0, width_, height_}; }
+    const uint8_t *line(int y) const { return &pixels_[size_t(y) * size_t(width_)]; }
 
 private:
-    int m_width = 0, m_height = 0;
-    float m_enlarged = 1;
-    std::vector<uint8_t> m_pixels;
+    int width_ = 0, height_ = 0;
+    float enlarged_ = 1;
+    std::vector<uint8_t> pixels_;
 };
 
 // A part of the page, line by line; ink is 0.

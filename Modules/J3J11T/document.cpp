@@ -122,8 +122,8 @@ void DocumentReader::add_letter(const LETTER &letter)
         if (m_first_word)
             line.first_word = line.right - line.left;
     }
-    if (line.runs.empty() || !(line.runs.back().style == m_style))
-        line.runs.push_back({m_style, ""});
+    if (line.runs.empty() || !(line.runs.back().style == style_))
+        line.runs.push_back({style_, ""});
     char16_t character = 0;
     ChrConv2Unicode(letter.code, &character);
     append_utf8(line.runs.back().text, character);
@@ -152,15 +152,15 @@ void DocumentReader::end_paragraph()
 {
     m_line_open = false;
     if (!paragraph().empty())
-        m_block->paragraphs.emplace_back();
+        block_->paragraphs.emplace_back();
 }
 
 void DocumentReader::start_row(const std::vector<int> &fields)
 {
-    if (m_block->rows.empty())
-        m_block->rows.emplace_back();
+    if (block_->rows.empty())
+        block_->rows.emplace_back();
     if (fields.size() > 2)
-        m_block->rows.back().widths.assign(fields.begin() + 2, fields.end());
+        block_->rows.back().widths.assign(fields.begin() + 2, fields.end());
 }
 
 // In tables a hyphen that divides a word is a letter like others.
@@ -181,21 +181,21 @@ void DocumentReader::end_cell_line()
 void DocumentReader::end_cell(bool row)
 {
     end_paragraph();
-    m_block->paragraphs.pop_back(); // the open one is empty
-    m_block->rows.back().cells.push_back(std::move(m_block->paragraphs));
-    m_block->paragraphs.assign(1, {});
+    block_->paragraphs.pop_back(); // the open one is empty
+    block_->rows.back().cells.push_back(std::move(block_->paragraphs));
+    block_->paragraphs.assign(1, {});
     if (row)
-        m_block->rows.emplace_back();
+        block_->rows.emplace_back();
 }
 
 void DocumentReader::text_record(const std::string &tag)
 {
     if (tag == "ZOV") {
-        add_letter(m_reader.GetLetter());
+        add_letter(reader_.GetLetter());
     } else if (tag == "SHL") {
-        add_hyphen(m_reader.GetHyphen());
+        add_hyphen(reader_.GetHyphen());
     } else if (tag == "BNP") {
-        const AtmParagraph layout = m_reader.GetParagraph();
+        const AtmParagraph layout = reader_.GetParagraph();
         end_paragraph();
         paragraph().alignment = layout.alignment;
         paragraph().apart = layout.spaceBefore > 0;
@@ -207,59 +207,59 @@ void DocumentReader::text_record(const std::string &tag)
 
 void DocumentReader::record(const std::string &tag)
 {
-    const std::vector<int> fields = m_reader.GetNumbers();
+    const std::vector<int> fields = reader_.GetNumbers();
     if (tag == "BBT" || tag == "EBT")
-        m_style.bold = tag == "BBT";
+        style_.bold = tag == "BBT";
     else if (tag == "ITO" || tag == "ITF")
-        m_style.italic = tag == "ITO";
+        style_.italic = tag == "ITO";
     else if (tag == "BUL" || tag == "EUL")
-        m_style.underlined = tag == "BUL";
+        style_.underlined = tag == "BUL";
     else if (tag == "SFS" && !fields.empty())
-        m_style.size = std::clamp(fields[0], 0, 255);
+        style_.size = std::clamp(fields[0], 0, 255);
     else if (tag == "SNL")
         m_line_open = false;
     else if (tag == "HNL")
-        m_block->rows.empty() ? end_paragraph() : end_cell_line();
+        block_->rows.empty() ? end_paragraph() : end_cell_line();
     else if (tag == "CEL")
         start_row(fields);
     else if (tag == "NTB" && fields.size() > 2 && paragraph().lines.empty())
         paragraph().alignment = alignment_of_tab(fields[2]);
-    else if ((tag == "NEC" || tag == "NCR") && !m_block->rows.empty())
+    else if ((tag == "NEC" || tag == "NCR") && !block_->rows.empty())
         end_cell(tag == "NCR");
 }
 
 bool DocumentReader::read_page(Document &document)
 {
-    std::string tag = m_reader.GetTag();
+    std::string tag = reader_.GetTag();
     if (tag.empty())
         return false;
     if (tag != "PDT")
         throw AtmError{ZOV_TXT_RESULT_FILE};
-    const AtmPage header = m_reader.GetPage();
-    m_page = &document.pages.emplace_back();
-    m_block = nullptr;
-    for (tag = m_reader.GetTag(); tag != "EOP"; tag = m_reader.GetTag()) {
+    const AtmPage header = reader_.GetPage();
+    page_ = &document.pages.emplace_back();
+    block_ = nullptr;
+    for (tag = reader_.GetTag(); tag != "EOP"; tag = reader_.GetTag()) {
         if (tag == "APO") {
-            const RECT rect = m_reader.GetZone().rect;
-            m_block = &m_page->emplace_back();
+            const RECT rect = reader_.GetZone().rect;
+            block_ = &page_->emplace_back();
             const auto pixels = [&header](int twips) { return TwipsToPixels(twips, header.resolution); };
-            m_block->rect = {pixels(rect.left), pixels(rect.top), pixels(rect.right), pixels(rect.bottom)};
-            m_block->paragraphs.emplace_back();
-            m_style = TextStyle();
+            block_->rect = {pixels(rect.left), pixels(rect.top), pixels(rect.right), pixels(rect.bottom)};
+            block_->paragraphs.emplace_back();
+            style_ = TextStyle();
             m_line_open = false;
-        } else if (tag.empty() || !m_block) {
+        } else if (tag.empty() || !block_) {
             throw AtmError{ZOV_TXT_RESULT_FILE};
         } else {
             text_record(tag);
         }
     }
-    m_reader.SkipRecord();
-    for (TextBlock &block : *m_page) { // what stayed open is empty
+    reader_.SkipRecord();
+    for (TextBlock &block : *page_) { // what stayed open is empty
         if (!block.paragraphs.empty() && block.paragraphs.back().empty())
             block.paragraphs.pop_back();
         if (!block.rows.empty() && block.rows.back().cells.empty())
             block.rows.pop_back();
     }
-    let_text_flow(*m_page, header.language);
+    let_text_flow(*page_, header.language);
     return true;
 }

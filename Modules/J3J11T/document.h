@@ -77,14 +77,14 @@ bool similar_size(int a, int b);
 // Reads a result file page by page.
 class DocumentReader {
 public:
-    explicit DocumentReader(const char *file) : m_reader(file) {}
+    explicit DocumentReader(const char *file) : reader_(file) {}
 
     // Reads the next page into the document; false at the end.
     bool read_page(Document &document);
-    int percent() const { return m_reader.percent(); }
+    int percent() const { return reader_.percent(); }
 
 private:
-    TextParagraph &paragraph() { return m_block->paragraphs.back(); }
+    TextParagraph &paragraph() { return block_->paragraphs.back(); }
     void record(const std::string &tag);
     void text_record(const std::string &tag);
     void add_letter(const LETTER &letter);
@@ -94,9 +94,9 @@ private:
     void end_cell_line();
     void end_cell(bool row);
 
-    AtmReader m_reader;
-    std::vector<TextBlock> *m_page = nullptr;
-    TextBlock *m_block = nullptr;
-    TextStyle m_style;
+    AtmReader reader_;
+    std::vector<TextBlock> *page_ = nullptr;
+    TextBlock *block_ = nullptr;
+    TextStyle style_;
     bool m_line_open = false, m_first_word = false;
 };

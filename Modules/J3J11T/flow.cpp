@@ -114,13 +114,13 @@ public:
     void add(const TextRun &run)
     {
         for (char c : run.text) {
-            m_text += c;
+            text_ += c;
             if (c == ' ' || c == '\n') {
                 end_word();
             } else {
-                m_bold += run.style.bold ? 1 : -1;
-                m_italic += run.style.italic ? 1 : -1;
-                m_underlined += run.style.underlined ? 1 : -1;
+                bold_ += run.style.bold ? 1 : -1;
+                italic_ += run.style.italic ? 1 : -1;
+                underlined_ += run.style.underlined ? 1 : -1;
             }
         }
     }
@@ -128,23 +128,23 @@ public:
     std::vector<TextRun> take(int size)
     {
         end_word();
-        for (TextRun &word : m_words)
+        for (TextRun &word : words_)
             word.style.size = size;
-        return std::move(m_words);
+        return std::move(words_);
     }
 
 private:
     void end_word()
     {
-        if (!m_text.empty())
-            m_words.push_back({{m_bold > 0, m_italic > 0, m_underlined > 0, 0}, m_text});
-        m_text.clear();
-        m_bold = m_italic = m_underlined = 0;
+        if (!text_.empty())
+            words_.push_back({{bold_ > 0, italic_ > 0, underlined_ > 0, 0}, text_});
+        text_.clear();
+        bold_ = italic_ = underlined_ = 0;
     }
 
-    std::vector<TextRun> m_words;
-    std::string m_text;
-    int m_bold = 0, m_italic = 0, m_underlined = 0;
+    std::vector<TextRun> words_;
+    std::string text_;
+    int bold_ = 0, italic_ = 0, underlined_ = 0;
 };
 
 void make_words(TextParagraph &paragraph, Hyphens &hyphens)

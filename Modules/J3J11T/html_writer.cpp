@@ -38,48 +38,48 @@ public:
         for (const TableRow &row : rows) {
             int edge = 0;
             for (int width : row.widths)
-                m_edges.push_back(edge += width);
+                edges_.push_back(edge += width);
         }
-        std::sort(m_edges.begin(), m_edges.end());
-        m_edges.erase(std::unique(m_edges.begin(), m_edges.end(), same), m_edges.end());
+        std::sort(edges_.begin(), edges_.end());
+        edges_.erase(std::unique(edges_.begin(), edges_.end(), same), edges_.end());
     }
 
-    size_t count() const { return m_edges.size(); }
+    size_t count() const { return edges_.size(); }
     // Of those that end at or left of an edge.
     size_t up_to(int edge) const
     {
-        return size_t(std::count_if(m_edges.begin(), m_edges.end(), [=](int e) { return e < edge || same(e, edge); }));
+        return size_t(std::count_if(edges_.begin(), edges_.end(), [=](int e) { return e < edge || same(e, edge); }));
     }
 
 private:
     static bool same(int a, int b) { return std::abs(a - b) < 100; } // twips
-    std::vector<int> m_edges;
+    std::vector<int> edges_;
 };
 
 class HtmlWriter {
 public:
-    HtmlWriter(const Document &document) : m_document(document), m_size(document.size()) {}
+    HtmlWriter(const Document &document) : document_(document), size_(document.size()) {}
 
     std::string write(bool page_breaks)
     {
-        m_html = "<!DOCTYPE HTML PUBLIC \"-//W3C//DTD HTML 4.01//EN\" \"http://www.w3.org/TR/html4/strict.dtd\">\n"
+        html_ = "<!DOCTYPE HTML PUBLIC \"-//W3C//DTD HTML 4.01//EN\" \"http://www.w3.org/TR/html4/strict.dtd\">\n"
                  "<html>\n<head>\n<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\">\n<title>"
-                 + escape(title()) + "</title>\n<style type=\"text/css\">\nbody { font-size: " + std::to_string(m_size)
+                 + escape(title()) + "</title>\n<style type=\"text/css\">\nbody { font-size: " + std::to_string(size_)
                  + "pt; max-width: 50em; margin: 2em auto; }\n"
                    "table { border-collapse: collapse; margin: 1em 0; }\n"
                    "td { border: 1px solid #888; padding: 0.2em 0.5em; vertical-align: top; }\n"
                    "</style>\n</head>\n<body>\n";
-        for (const auto &page : m_document.pages) {
-            const bool break_before = page_breaks && &page != &m_document.pages.front();
-            m_html += break_before ? "<div style=\"page-break-before: always\">\n" : "<div>\n";
+        for (const auto &page : document_.pages) {
+            const bool break_before = page_breaks && &page != &document_.pages.front();
+            html_ += break_before ? "<div style=\"page-break-before: always\">\n" : "<div>\n";
             for (const TextBlock &block : page) {
                 for (const TextParagraph &paragraph : block.paragraphs)
                     write_paragraph(paragraph);
                 write_table(block);
             }
-            m_html += "</div>\n";
+            html_ += "</div>\n";
         }
-        return m_html + "</body>\n</html>\n";
+        return html_ + "</body>\n</html>\n";
     }
 
 private:
@@ -88,7 +88,7 @@ private:
     {
         constexpr size_t Longest = 80;
         std::string first;
-        for (const auto &page : m_document.pages) {
+        for (const auto &page : document_.pages) {
             for (const TextBlock &block : page) {
                 for (const TextParagraph &paragraph : block.paragraphs) {
                     std::string text = paragraph.text();
@@ -110,7 +110,7 @@ private:
     {
         constexpr size_t LongestHeading = 200;
         constexpr std::ptrdiff_t FewestLetters = 3;
-        const int percent = paragraph.size() * 100 / std::max(m_size, 1);
+        const int percent = paragraph.size() * 100 / std::max(size_, 1);
         const std::string text = paragraph.text();
         const auto letters = std::count_if(text.begin(), text.end(),
                                            [](unsigned char c) { return c >= 0x80 || std::isalpha(c); });
@@ -126,11 +126,11 @@ private:
         std::string style;
         if (paragraph.alignment > 0 && paragraph.alignment < 3)
             style = std::string("text-align: ") + Alignments[paragraph.alignment];
-        if (!similar_size(size, m_size))
+        if (!similar_size(size, size_))
             style += (style.empty() ? "" : "; ") + ("font-size: " + std::to_string(size)) + "pt";
-        m_html += "<" + element + (style.empty() ? "" : " style=\"" + style + "\"") + ">";
+        html_ += "<" + element + (style.empty() ? "" : " style=\"" + style + "\"") + ">";
         write_runs(paragraph, level != 0);
-        m_html += "</" + element + ">\n";
+        html_ += "</" + element + ">\n";
     }
 
     // Words of one style together.
@@ -151,7 +151,7 @@ private:
                 text = "<em>" + text + "</em>";
             if (style.bold && !heading)
                 text = "<strong>" + text + "</strong>";
-            m_html += space ? text + ' ' : text;
+            html_ += space ? text + ' ' : text;
         }
     }
 
@@ -160,43 +160,43 @@ private:
         if (block.rows.empty())
             return;
         const Columns columns(block.rows);
-        m_html += "<table summary=\"Table with " + std::to_string(columns.count()) + " columns\"";
-        if (const int size = block.size(); !similar_size(size, m_size))
-            m_html += " style=\"font-size: " + std::to_string(size) + "pt\"";
-        m_html += ">\n";
+        html_ += "<table summary=\"Table with " + std::to_string(columns.count()) + " columns\"";
+        if (const int size = block.size(); !similar_size(size, size_))
+            html_ += " style=\"font-size: " + std::to_string(size) + "pt\"";
+        html_ += ">\n";
         for (const TableRow &row : block.rows) {
-            m_html += "<tr>";
+            html_ += "<tr>";
             int edge = 0;
             for (size_t i = 0; i < row.cells.size(); ++i) {
                 const size_t before = columns.up_to(edge);
                 edge += i < row.widths.size() ? row.widths[i] : 0;
                 const size_t span = columns.up_to(edge) - before;
-                m_html += "<td";
+                html_ += "<td";
                 if (span > 1)
-                    m_html += " colspan=\"" + std::to_string(span) + "\"";
+                    html_ += " colspan=\"" + std::to_string(span) + "\"";
                 if (!row.cells[i].empty() && row.cells[i].front().alignment > 0)
-                    m_html += std::string(" style=\"text-align: ") + Alignments[row.cells[i].front().alignment] + "\"";
-                m_html += ">";
+                    html_ += std::string(" style=\"text-align: ") + Alignments[row.cells[i].front().alignment] + "\"";
+                html_ += ">";
                 write_cell(row.cells[i]);
-                m_html += "</td>";
+                html_ += "</td>";
             }
-            m_html += "</tr>\n";
+            html_ += "</tr>\n";
         }
-        m_html += "</table>\n";
+        html_ += "</table>\n";
     }
 
     void write_cell(const std::vector<TextParagraph> &cell)
     {
         for (const TextParagraph &paragraph : cell) {
             if (&paragraph != &cell.front())
-                m_html += "<br>";
+                html_ += "<br>";
             write_runs(paragraph, false);
         }
     }
 
-    const Document &m_document;
-    int m_size;
-    std::string m_html;
+    const Document &document_;
+    int size_;
+    std::string html_;
 };
 
 } // namespace

@@ -21,16 +21,16 @@ bool writes_compounds(int language)
 
 Hyphens::~Hyphens()
 {
-    if (m_check)
-        ChkFreeCheckHandle(m_check);
+    if (check_)
+        ChkFreeCheckHandle(check_);
 }
 
 bool Hyphens::is_word(const std::u16string &text)
 {
-    if (!m_check && (ChkAttachDicts(nullptr, 0, &m_check) != ZOV_OK || ChkAddLangDicts(m_check, m_language) != ZOV_OK))
+    if (!check_ && (ChkAttachDicts(nullptr, 0, &check_) != ZOV_OK || ChkAddLangDicts(check_, language_) != ZOV_OK))
         return false;
     uint32_t verdict = 0;
-    return ChkEngineWord(m_check, text.c_str(), &verdict, nullptr, 1, nullptr) == ZOV_OK && verdict >= CHK_FOUND;
+    return ChkEngineWord(check_, text.c_str(), &verdict, nullptr, 1, nullptr) == ZOV_OK && verdict >= CHK_FOUND;
 }
 
 bool Hyphens::belongs_to_word(const TextLine &line, const TextLine &next)
@@ -38,6 +38,6 @@ bool Hyphens::belongs_to_word(const TextLine &line, const TextLine &next)
     if (!ChrIsLower(next.first))
         return !(ChrIsUpper(line.last) && ChrIsUpper(next.first));
     constexpr size_t Shortest = 4; // many shorter parts of words are words too
-    return !writes_compounds(m_language) && std::min(line.end.size(), next.start.size()) >= Shortest
+    return !writes_compounds(language_) && std::min(line.end.size(), next.start.size()) >= Shortest
            && !is_word(line.end + next.start) && is_word(line.end) && is_word(next.start);
 }

@@ -6,7 +6,7 @@
 // Tells hyphens that belong to a word from those that only divide it, by the dictionaries of the text's language.
 class Hyphens {
 public:
-    explicit Hyphens(int language) : m_language(language) {}
+    explicit Hyphens(int language) : language_(language) {}
     Hyphens(const Hyphens &) = delete;
     Hyphens &operator=(const Hyphens &) = delete;
     ~Hyphens();
@@ -17,6 +17,6 @@ public:
 private:
     bool is_word(const std::u16string &text);
 
-    const int m_language;
-    HCHK m_check = nullptr;
+    const int language_;
+    HCHK check_ = nullptr;
 };

@@ -27,28 +27,28 @@ std::vector<std::string> read_letters(const std::string &affixes, bool utf8)
 }
 
 Dictionary::Dictionary(const DictionaryFiles &files)
-    : m_affixes(files.affixes), m_words(files.affixes.c_str(), files.words.c_str()),
-      m_coding(int32_t(files.record.language), m_words.get_dict_encoding())
+    : affixes_(files.affixes), words_(files.affixes.c_str(), files.words.c_str()),
+      coding_(int32_t(files.record.language), words_.get_dict_encoding())
 {
 }
 
-bool Dictionary::knows(const void *word) { return m_coding.to_dictionary(word, m_word) && m_words.spell(m_word); }
+bool Dictionary::knows(const void *word) { return coding_.to_dictionary(word, word_) && words_.spell(word_); }
 
 void Dictionary::suggest()
 {
-    m_found = m_words.suggest(m_word);
-    m_next = 0;
+    found_ = words_.suggest(word_);
+    next_ = 0;
 }
 
 void Dictionary::match(const void *pattern)
 {
     constexpr int MostWildcards = 2; // each multiplies the work by the number of letters
-    if (m_letters.empty())
-        m_letters = read_letters(m_affixes, m_words.get_dict_encoding() == "UTF-8");
-    m_found.clear();
-    m_next = 0;
+    if (letters_.empty())
+        letters_ = read_letters(affixes_, words_.get_dict_encoding() == "UTF-8");
+    found_.clear();
+    next_ = 0;
     std::string word;
-    if (m_coding.to_dictionary(pattern, word) && std::count(word.begin(), word.end(), '?') <= MostWildcards)
+    if (coding_.to_dictionary(pattern, word) && std::count(word.begin(), word.end(), '?') <= MostWildcards)
         match_from(0, word);
 }
 
@@ -56,18 +56,18 @@ void Dictionary::match_from(size_t place, std::string word)
 {
     place = word.find('?', place);
     if (place == word.npos) {
-        if (m_words.spell(word))
-            m_found.push_back(word);
+        if (words_.spell(word))
+            found_.push_back(word);
         return;
     }
-    for (const std::string &letter : m_letters)
+    for (const std::string &letter : letters_)
         match_from(place + letter.size(), std::string(word).replace(place, 1, letter));
 }
 
 bool Dictionary::next(void *word)
 {
-    while (m_next < m_found.size())
-        if (m_coding.from_dictionary(m_found[m_next++], word))
+    while (next_ < found_.size())
+        if (coding_.from_dictionary(found_[next_++], word))
             return true;
     return false;
 }

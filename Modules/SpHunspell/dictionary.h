@@ -13,7 +13,7 @@ class Dictionary {
 public:
     explicit Dictionary(const DictionaryFiles &files);
 
-    const WordCoding &coding() const { return m_coding; }
+    const WordCoding &coding() const { return coding_; }
     bool knows(const void *word);
 
     // Words to hand out one after the other.
@@ -24,11 +24,11 @@ public:
 private:
     void match_from(size_t place, std::string word);
 
-    std::string m_affixes;
-    Hunspell m_words;
-    WordCoding m_coding;
-    std::string m_word;
-    std::vector<std::string> m_letters; // that patterns are tried with, frequent ones first
-    std::vector<std::string> m_found;
-    size_t m_next = 0;
+    std::string affixes_;
+    Hunspell words_;
+    WordCoding coding_;
+    std::string word_;
+    std::vector<std::string> letters_; // that patterns are tried with, frequent ones first
+    std::vector<std::string> found_;
+    size_t next_ = 0;
 };

@@ -73,36 +73,36 @@ void append_utf8(char16_t letter, std::string &text)
 }
 
 WordCoding::WordCoding(int32_t language, const std::string &dictionaryEncoding)
-    : m_set(set_for(language)), m_unicode(m_set == "Unicode"), m_utf8(dictionaryEncoding == "UTF-8")
+    : set_(set_for(language)), unicode_(set_ == "Unicode"), utf8_(dictionaryEncoding == "UTF-8")
 {
-    if (!m_utf8)
-        m_letters = letters_of(dictionaryEncoding);
-    for (int byte = 1; byte < 256 && !m_unicode; ++byte) {
+    if (!utf8_)
+        letters_ = letters_of(dictionaryEncoding);
+    for (int byte = 1; byte < 256 && !unicode_; ++byte) {
         char16_t letter;
-        if (ChrConv8_2_Unicode(uint8_t(byte), m_set.c_str(), &letter))
+        if (ChrConv8_2_Unicode(uint8_t(byte), set_.c_str(), &letter))
             continue;
-        m_bytes.emplace(letter, char(byte));
-        encode(letter, m_encoded[size_t(byte)]);
+        bytes_.emplace(letter, char(byte));
+        encode(letter, encoded_[size_t(byte)]);
     }
 }
 
 bool WordCoding::encode(char16_t letter, std::string &encoded) const
 {
-    if (m_utf8) {
+    if (utf8_) {
         append_utf8(letter, encoded);
         return true;
     }
-    auto place = std::find(m_letters.begin() + 1, m_letters.end(), letter);
-    if (place == m_letters.end())
+    auto place = std::find(letters_.begin() + 1, letters_.end(), letter);
+    if (place == letters_.end())
         return false;
-    encoded += char(place - m_letters.begin());
+    encoded += char(place - letters_.begin());
     return true;
 }
 
 bool WordCoding::to_dictionary(const void *word, std::string &encoded) const
 {
     encoded.clear();
-    if (m_unicode) {
+    if (unicode_) {
         for (auto letter = static_cast<const char16_t *>(word); *letter; ++letter)
             if (!encode(*letter, encoded))
                 return false;
@@ -116,9 +116,9 @@ bool WordCoding::to_dictionary(const void *word, std::string &encoded) const
         return true;
     }
     for (char byte : bytes) {
-        if (m_encoded[uint8_t(byte)].empty())
+        if (encoded_[uint8_t(byte)].empty())
             return false;
-        encoded += m_encoded[uint8_t(byte)];
+        encoded += encoded_[uint8_t(byte)];
     }
     return true;
 }
@@ -128,8 +128,8 @@ std::u16string WordCoding::decode(const std::string &encoded) const
     std::u16string word;
     for (size_t i = 0; i < encoded.size(); ++i) {
         uint8_t byte = uint8_t(encoded[i]);
-        if (!m_utf8) {
-            word += m_letters[byte];
+        if (!utf8_) {
+            word += letters_[byte];
         } else if (byte < 0x80) {
             word += char16_t(byte);
         } else if (byte >= 0xC0) {
@@ -149,14 +149,14 @@ bool WordCoding::from_dictionary(const std::string &encoded, void *word) const
     std::u16string letters = decode(encoded);
     if (letters.size() >= SP_TEXT || letters.find(u'\0') != letters.npos)
         return false;
-    if (m_unicode) {
+    if (unicode_) {
         std::memcpy(word, letters.c_str(), (letters.size() + 1) * sizeof(char16_t));
         return true;
     }
     char *byte = static_cast<char *>(word);
     for (char16_t letter : letters) {
-        auto found = m_bytes.find(letter);
-        if (found == m_bytes.end())
+        auto found = bytes_.find(letter);
+        if (found == bytes_.end())
             return false;
         *byte++ = found->second;
     }

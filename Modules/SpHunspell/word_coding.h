@@ -13,8 +13,8 @@ class WordCoding {
 public:
     WordCoding(int32_t language, const std::string &dictionaryEncoding);
 
-    const std::string &set() const { return m_set; }
-    bool is_unicode() const { return m_unicode; }
+    const std::string &set() const { return set_; }
+    bool is_unicode() const { return unicode_; }
 
     // False when the dictionary cannot hold the word.
     bool to_dictionary(const void *word, std::string &encoded) const;
@@ -25,10 +25,10 @@ private:
     bool encode(char16_t letter, std::string &encoded) const;
     std::u16string decode(const std::string &encoded) const;
 
-    std::string m_set;
-    bool m_unicode = false;
-    std::array<std::string, 256> m_encoded;         // each byte of the set as the dictionary writes it
-    std::unordered_map<char16_t, char> m_bytes;     // of the set
-    bool m_utf8;
-    std::array<char16_t, 256> m_letters{};          // of a dictionary in an 8-bit encoding
+    std::string set_;
+    bool unicode_ = false;
+    std::array<std::string, 256> encoded_;         // each byte of the set as the dictionary writes it
+    std::unordered_map<char16_t, char> bytes_;     // of the set
+    bool utf8_;
+    std::array<char16_t, 256> letters_{};          // of a dictionary in an 8-bit encoding
 };

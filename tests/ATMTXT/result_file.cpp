@@ -12,48 +12,48 @@ constexpr int SPACE = 0x2020, HYPHEN = 0x202D, GRAPHIC = 2, TABLE = 1;
 
 class Parser {
 public:
-    explicit Parser(const std::string &bytes) : m_bytes(bytes) {}
+    explicit Parser(const std::string &bytes) : bytes_(bytes) {}
 
     std::vector<Page> pages()
     {
         std::vector<Page> pages;
-        while (m_at < m_bytes.size())
+        while (at_ < bytes_.size())
             pages.push_back(page());
         return pages;
     }
 
 private:
-    const std::string &m_bytes;
-    size_t m_at = 0;
-    bool m_bold = false, m_italic = false, m_underlined = false;
-    int m_size = 0;
+    const std::string &bytes_;
+    size_t at_ = 0;
+    bool bold_ = false, italic_ = false, underlined_ = false;
+    int size_ = 0;
 
     void expect(bool holds, const std::string &what) const
     {
         if (!holds)
-            throw std::runtime_error("at byte " + std::to_string(m_at) + ": " + what);
+            throw std::runtime_error("at byte " + std::to_string(at_) + ": " + what);
     }
 
     unsigned char byte()
     {
-        expect(m_at < m_bytes.size(), "the file ends too early");
-        return static_cast<unsigned char>(m_bytes[m_at++]);
+        expect(at_ < bytes_.size(), "the file ends too early");
+        return static_cast<unsigned char>(bytes_[at_++]);
     }
 
     // The tag that comes next; "letter" for a bare letter.
     std::string next() const
     {
-        expect(m_at < m_bytes.size(), "the file ends too early");
-        if (m_bytes[m_at] == FS)
+        expect(at_ < bytes_.size(), "the file ends too early");
+        if (bytes_[at_] == FS)
             return "letter";
-        expect(m_at + 5 <= m_bytes.size() && m_bytes[m_at] == ESC && m_bytes[m_at + 1] == GS, "a record begins here");
-        return m_bytes.substr(m_at + 2, 3);
+        expect(at_ + 5 <= bytes_.size() && bytes_[at_] == ESC && bytes_[at_ + 1] == GS, "a record begins here");
+        return bytes_.substr(at_ + 2, 3);
     }
 
     std::vector<std::string> fields(const std::string &tag)
     {
         expect(next() == tag, tag + " comes here, not " + next());
-        m_at += 5;
+        at_ += 5;
         std::vector<std::string> fields;
         std::string field;
         for (unsigned char c = byte(); c != RS; c = byte()) {
@@ -101,8 +101,8 @@ private:
     {
         Zone zone;
         zone.header = numbers("APO", 10);
-        m_bold = m_italic = m_underlined = false;
-        m_size = 0;
+        bold_ = italic_ = underlined_ = false;
+        size_ = 0;
         if (zone.header[0] == TABLE && next() != "BNP") { // it is there when the page has no text at all
             table(zone);
         } else if (zone.header[0] != GRAPHIC) {
@@ -182,7 +182,7 @@ private:
         std::vector<Letter> line;
         for (;;) {
             bool space = false;
-            if (next() == "letter" && m_at + 14 < m_bytes.size() && m_bytes.substr(m_at + 1 + CODE, 2) == "  ") {
+            if (next() == "letter" && at_ + 14 < bytes_.size() && bytes_.substr(at_ + 1 + CODE, 2) == "  ") {
                 const Letter blank = letter();
                 expect(!line.empty(), "a line begins with a letter");
                 for (int i = 0; i < 36; ++i)
@@ -193,11 +193,11 @@ private:
                            "a space holds its code and the languages before it");
                 space = true;
             }
-            const bool announced = switch_style("BBT", "EBT", m_bold) | switch_style("ITO", "ITF", m_italic)
-                                   | switch_style("BUL", "EUL", m_underlined) | announce_size();
+            const bool announced = switch_style("BBT", "EBT", bold_) | switch_style("ITO", "ITF", italic_)
+                                   | switch_style("BUL", "EUL", underlined_) | announce_size();
             const bool divides = next() == "SHL";
             if (divides)
-                m_at += 5;
+                at_ += 5;
             else if (next() != "letter") {
                 expect(!space && !announced, "a letter follows");
                 return line;
@@ -206,9 +206,9 @@ private:
             Letter &last = line.back();
             last.divides = divides;
             const int style = last.bytes[STYLE];
-            expect(m_bold == bool(style & 0x08) && m_italic == bool(style & 0x02) && m_underlined == bool(style & 0x80),
+            expect(bold_ == bool(style & 0x08) && italic_ == bool(style & 0x02) && underlined_ == bool(style & 0x80),
                    "the letter's style was announced");
-            expect(m_size == last.bytes[SIZE], "the letter's size was announced");
+            expect(size_ == last.bytes[SIZE], "the letter's size was announced");
             expect(space == (line.size() > 1 && last.bytes[SPACES]), "a space where the letter has one before it");
             if (divides) {
                 expect(may_divide && last.word(CODE) == HYPHEN && byte() == US && byte() == RS, "a dividing hyphen");
@@ -239,8 +239,8 @@ private:
         if (next() != "SFS")
             return false;
         const int size = numbers("SFS", 1)[0];
-        expect(size != m_size, "a size is announced when it changes");
-        m_size = size;
+        expect(size != size_, "a size is announced when it changes");
+        size_ = size;
         return true;
     }
 };

@@ -21,19 +21,19 @@ struct Start {
 // The byte of a character in a code page of the system's converter, 0 none.
 class SystemConverter {
 public:
-    explicit SystemConverter(const char *codePage) : m_converter(iconv_open(codePage, "UTF-16LE")) {}
-    ~SystemConverter() { iconv_close(m_converter); }
-    bool known() const { return m_converter != iconv_t(-1); }
+    explicit SystemConverter(const char *codePage) : converter_(iconv_open(codePage, "UTF-16LE")) {}
+    ~SystemConverter() { iconv_close(converter_); }
+    bool known() const { return converter_ != iconv_t(-1); }
     uint8_t operator()(char16_t unicode) const
     {
         char byte = 0, *in = reinterpret_cast<char *>(&unicode), *out = &byte;
         size_t inSize = sizeof unicode, outSize = 1;
-        iconv(m_converter, nullptr, nullptr, nullptr, nullptr);
-        return iconv(m_converter, &in, &inSize, &out, &outSize) == 0 ? uint8_t(byte) : uint8_t(0);
+        iconv(converter_, nullptr, nullptr, nullptr, nullptr);
+        return iconv(converter_, &in, &inSize, &out, &outSize) == 0 ? uint8_t(byte) : uint8_t(0);
     }
 
 private:
-    iconv_t m_converter;
+    iconv_t converter_;
 };
 
 using Differences = std::map<char16_t, uint8_t>;

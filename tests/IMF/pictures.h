@@ -158,17 +158,17 @@ public:
     Folder()
     {
         std::string name = (std::filesystem::temp_directory_path() / "imf-XXXXXX").string();
-        m_path = mkdtemp(name.data());
+        path_ = mkdtemp(name.data());
     }
-    ~Folder() { std::filesystem::remove_all(m_path); }
+    ~Folder() { std::filesystem::remove_all(path_); }
 
-    std::string operator/(const std::string &name) const { return m_path + "/" + name; }
+    std::string operator/(const std::string &name) const { return path_ + "/" + name; }
     // Runs a command in the folder; false when it fails.
     bool run(const std::string &command) const
     {
-        return std::system(("cd " + m_path + " && { " + command + " ; } >log 2>&1").c_str()) == 0;
+        return std::system(("cd " + path_ + " && { " + command + " ; } >log 2>&1").c_str()) == 0;
     }
 
 private:
-    std::string m_path;
+    std::string path_;
 };

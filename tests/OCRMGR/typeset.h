@@ -26,11 +26,11 @@ public:
     void move(int x, int y);
     void rule(int left, int top, int width, int height, uint8_t blackness = 255);
 
-    int width() const { return m_width; }
-    int height() const { return m_height; }
-    int resolution() const { return m_resolution; }
-    int bytes_per_line() const { return (m_width + 31) / 32 * 4; }
-    bool is_black(int x, int y) const { return m_grey[size_t(y) * m_width + x] >= 128; }
+    int width() const { return width_; }
+    int height() const { return height_; }
+    int resolution() const { return resolution_; }
+    int bytes_per_line() const { return (width_ + 31) / 32 * 4; }
+    bool is_black(int x, int y) const { return grey_[size_t(y) * width_ + x] >= 128; }
     std::vector<uint8_t> bits() const; // 1 bit, black is 1
     std::vector<uint8_t> greys() const; // 8 bits, black is 0
 
@@ -40,10 +40,10 @@ private:
     void word(const std::u32string &text);
     void glyph(char32_t unicode, bool startsWord);
 
-    int m_width, m_height, m_resolution;
-    std::vector<uint8_t> m_grey; // 0 white
-    std::string m_font;
-    double m_points = 12, m_x = 0, m_y = 0, m_lineHeight = 0;
-    int m_left = 0, m_right = 0, m_line = 0;
-    bool m_bold = false;
+    int width_, height_, resolution_;
+    std::vector<uint8_t> grey_; // 0 white
+    std::string font_;
+    double points_ = 12, x_ = 0, y_ = 0, lineHeight_ = 0;
+    int left_ = 0, right_ = 0, line_ = 0;
+    bool bold_ = false;
 };

@@ -16,13 +16,13 @@ public:
     Folder()
     {
         std::string name = (std::filesystem::temp_directory_path() / "pagesXXXXXX").string();
-        m_path = mkdtemp(name.data());
+        path_ = mkdtemp(name.data());
     }
-    ~Folder() { std::filesystem::remove_all(m_path); }
-    std::string operator/(const std::string &name) const { return (m_path / name).string(); }
+    ~Folder() { std::filesystem::remove_all(path_); }
+    std::string operator/(const std::string &name) const { return (path_ / name).string(); }
 
 private:
-    std::filesystem::path m_path;
+    std::filesystem::path path_;
 };
 
 inline std::string contents(const std::string &file)

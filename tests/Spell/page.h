@@ -11,7 +11,7 @@ public:
     // Lines end with "\n"; a hyphen there divides a word. Every letter awaits its check.
     explicit Page(const std::u16string &text, const tagZONE &zone = {})
     {
-        m_image.InsertZone(0, &zone);
+        image_.InsertZone(0, &zone);
         int32_t count = 0;
         LETTER letter = {};
         for (size_t i = 0; i < text.size(); ++i) {
@@ -23,24 +23,24 @@ public:
             letter.doubt = LETTER_DOUBT_WORD;
             letter.language = -1;
             letter.ends = i + 1 == text.size() || text[i + 1] == u'\n' ? LETTER_END_LINE : 0;
-            m_image.InsertLetter(count++, &letter);
+            image_.InsertLetter(count++, &letter);
             letter = {};
         }
     }
 
-    HIMG handle() const { return m_image.Handle(); }
-    CImage &image() { return m_image; }
+    HIMG handle() const { return image_.Handle(); }
+    CImage &image() { return image_; }
     LETTER *letters() const
     {
         int32_t count;
-        return m_image.GetText(&count);
+        return image_.GetText(&count);
     }
 
     // The letters that are still marked, without punctuation, a space between words.
     std::u16string suspects() const
     {
         int32_t count;
-        LETTER *letters = m_image.GetText(&count);
+        LETTER *letters = image_.GetText(&count);
         std::u16string words;
         for (int32_t i = 0; i < count; ++i) {
             bool marked = letters[i].doubt & LETTER_DOUBT_WORD;
@@ -54,5 +54,5 @@ public:
     }
 
 private:
-    CImage m_image;
+    CImage image_;
 };

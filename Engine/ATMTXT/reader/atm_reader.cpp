@@ -17,35 +17,35 @@ constexpr int MostFields = 4096; // of one record of numbers
 
 } // namespace
 
-AtmReader::AtmReader(const char *file) : m_file(file ? file : ""), m_buffer(BufferSize)
+AtmReader::AtmReader(const char *file) : file_(file ? file : ""), buffer_(BufferSize)
 {
-    if (m_file.empty())
+    if (file_.empty())
         fail(ZOV_TXT_UNAVAILABLE, "");
-    if (ZovOpen(file, ZOV_READ, &m_handle) != ZOV_OK)
+    if (ZovOpen(file, ZOV_READ, &handle_) != ZOV_OK)
         fail(ZOV_FILE_NOT_FOUND, file);
     uint32_t size = 0;
-    ZovGetFileSize(m_handle, &size);
-    m_size = size;
+    ZovGetFileSize(handle_, &size);
+    size_ = size;
 }
 
-AtmReader::~AtmReader() { ZovClose(m_handle); }
+AtmReader::~AtmReader() { ZovClose(handle_); }
 
 bool AtmReader::fill()
 {
     uint32_t count = 0;
-    if (ZovRead(m_handle, m_buffer.data(), BufferSize, &count) != ZOV_OK)
-        fail(ZOV_FILE_READ, m_file.c_str());
-    m_position = 0;
-    m_end = count;
-    m_read += count;
+    if (ZovRead(handle_, buffer_.data(), BufferSize, &count) != ZOV_OK)
+        fail(ZOV_FILE_READ, file_.c_str());
+    position_ = 0;
+    end_ = count;
+    read_ += count;
     return count != 0;
 }
 
 char AtmReader::byte()
 {
-    if (m_position == m_end && !fill())
-        fail(ZOV_TXT_START, m_file.c_str()); // the file ends inside a record
-    return m_buffer[m_position++];
+    if (position_ == end_ && !fill())
+        fail(ZOV_TXT_START, file_.c_str()); // the file ends inside a record
+    return buffer_[position_++];
 }
 
 void AtmReader::bytes(void *target, size_t count)
@@ -71,12 +71,12 @@ int AtmReader::number() { return int(std::strtol(text(LongestNumber).c_str(), nu
 void AtmReader::record_end()
 {
     if (byte() != ATM_RS)
-        fail(ZOV_TXT_RESULT_FILE, m_file.c_str());
+        fail(ZOV_TXT_RESULT_FILE, file_.c_str());
 }
 
 std::string AtmReader::GetTag()
 {
-    if (m_position == m_end && !fill())
+    if (position_ == end_ && !fill())
         return "";
     const char first = byte();
     if (first == ATM_FS)
@@ -119,9 +119,9 @@ AtmPage AtmReader::GetPage()
     const int format = number();
     record_end();
     if (page.resolution < 1)
-        fail(ZOV_TXT_RESULT_FILE, m_file.c_str());
+        fail(ZOV_TXT_RESULT_FILE, file_.c_str());
     page.letterSize = page.version >= 40 ? int(sizeof(LETTER)) : format ? 11 : 15;
-    m_page = page;
+    page_ = page;
     return page;
 }
 
@@ -132,7 +132,7 @@ AtmZone AtmReader::GetZone()
     for (int *field : {&zone.rect.left, &zone.rect.top, &zone.rect.right, &zone.rect.bottom})
         *field = number();
     zone.adjusted = zone.rect;
-    if (m_page.version > 30) {
+    if (page_.version > 30) {
         for (int *field : {&zone.adjusted.left, &zone.adjusted.top, &zone.adjusted.right, &zone.adjusted.bottom})
             *field = number();
     }
@@ -155,12 +155,12 @@ std::vector<int> AtmReader::GetNumbers()
 {
     std::vector<int> numbers;
     while (true) {
-        if (m_position == m_end && !fill())
-            fail(ZOV_TXT_START, m_file.c_str());
-        if (m_buffer[m_position] == ATM_RS)
+        if (position_ == end_ && !fill())
+            fail(ZOV_TXT_START, file_.c_str());
+        if (buffer_[position_] == ATM_RS)
             break;
         if (numbers.size() == MostFields)
-            fail(ZOV_TXT_RESULT_FILE, m_file.c_str());
+            fail(ZOV_TXT_RESULT_FILE, file_.c_str());
         numbers.push_back(number());
     }
     record_end();
@@ -171,14 +171,14 @@ AtmRow AtmReader::GetRow()
 {
     std::vector<int> numbers = GetNumbers();
     if (numbers.size() < 2)
-        fail(ZOV_TXT_RESULT_FILE, m_file.c_str());
+        fail(ZOV_TXT_RESULT_FILE, file_.c_str());
     return {numbers[1], {numbers.begin() + 2, numbers.end()}};
 }
 
 LETTER AtmReader::GetLetter()
 {
     LETTER letter{};
-    if (m_page.letterSize == int(sizeof(letter))) {
+    if (page_.letterSize == int(sizeof(letter))) {
         bytes(&letter, sizeof(letter));
         return letter;
     }
@@ -186,7 +186,7 @@ LETTER AtmReader::GetLetter()
     uint16_t code = 0;
     char rest[16];
     bytes(&code, sizeof(code));
-    bytes(rest, size_t(m_page.letterSize) - sizeof(code));
+    bytes(rest, size_t(page_.letterSize) - sizeof(code));
     letter.code = code;
     letter.language = letter.language2 = -1;
     return letter;
@@ -195,7 +195,7 @@ LETTER AtmReader::GetLetter()
 LETTER AtmReader::GetHyphen()
 {
     if (byte() != ATM_FS)
-        fail(ZOV_TXT_RESULT_FILE, m_file.c_str());
+        fail(ZOV_TXT_RESULT_FILE, file_.c_str());
     const LETTER letter = GetLetter();
     SkipRecord();
     return letter;
@@ -207,4 +207,4 @@ void AtmReader::SkipRecord()
     }
 }
 
-int AtmReader::percent() const { return m_size > 0 ? int((m_read - int64_t(m_end - m_position)) * 100 / m_size) : 0; }
+int AtmReader::percent() const { return size_ > 0 ? int((read_ - int64_t(end_ - position_)) * 100 / size_) : 0; }

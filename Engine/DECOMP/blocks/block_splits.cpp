@@ -116,7 +116,7 @@ constexpr uint32_t Alignment = LINE_LEFT | LINE_RIGHT | LINE_CENTRED;
 // upper part.
 class Cutter {
 public:
-    Cutter(Context &context, int block) : c(context), b(context.blocks[block]), m_block(block) {}
+    Cutter(Context &context, int block) : c(context), b(context.blocks[block]), block_(block) {}
 
     // ---- blocks of which many lines are irregular: tables, lists, forms ----
 
@@ -156,7 +156,7 @@ public:
             const bool eligible = undisturbed(k) && 2 * std::max(height(k), height(k - 1)) <= 3 * b.lineHeight;
             if (eligible && distance(k) <= wide)
                 continue;
-            if (eligible && CanSplitAt(c, m_block, line(k).rect.top))
+            if (eligible && CanSplitAt(c, block_, line(k).rect.top))
                 cut = k;
             else if (cut)
                 break;
@@ -223,7 +223,7 @@ private:
 
     bool split(int y, int upper, int lower)
     {
-        return CanSplitAt(c, m_block, y) && SplitBlockAt(c, m_block, y, upper, lower);
+        return CanSplitAt(c, block_, y) && SplitBlockAt(c, block_, y, upper, lower);
     }
 
     // For each line its distance to the neighbour on one side and that one's height, and what is wide among them.
@@ -333,7 +333,7 @@ private:
 
     Context &c;
     Block &b;
-    int m_block;
+    int block_;
 };
 
 // Cuts every block, the new ones too, until nothing is left to cut.

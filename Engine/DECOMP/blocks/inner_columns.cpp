@@ -25,7 +25,7 @@ public:
     std::vector<RECT> parts_of(const Block &b)
     {
         divide(Intersect(reduced(b.rect), c.reduced.rect()));
-        return std::move(m_parts);
+        return std::move(parts_);
     }
 
 private:
@@ -45,7 +45,7 @@ private:
         const int slack = uy / 12; // letters reach into the next line
         const int top = gutter.top == area.top ? area.top : lightest_row(area, gutter.top, 0, slack);
         const int bottom = gutter.bottom == area.bottom ? area.bottom : lightest_row(area, gutter.bottom, slack, 0);
-        m_divided = true;
+        divided_ = true;
         divide({area.left, area.top, area.right, top});
         add_column({area.left, top, gutter.left, bottom});
         add_column({gutter.right, top, area.right, bottom});
@@ -63,7 +63,7 @@ private:
             text.left = area.left;
         if (area.right - text.right > ux / 6)
             text.right = area.right;
-        m_parts.push_back(ToPage(c, text));
+        parts_.push_back(ToPage(c, text));
     }
 
     // Full stops and commas are no ink of the reduced page.
@@ -119,7 +119,7 @@ private:
         const RECT text = without_margins(side);
         if (Width(text) < ux || 5 * Height(text) < 4 * Height(side))
             return false;
-        const int least = m_divided ? 0 : Width(text) / 4;
+        const int least = divided_ ? 0 : Width(text) / 4;
         int rows = 0;
         for (int y = text.top; y < text.bottom; ++y)
             rows += row_ink(text, y) > least;
@@ -156,7 +156,7 @@ private:
                     return add_both(area, below);
             }
         if (const RECT text = without_margins(area); !Empty(text))
-            m_parts.push_back(ToPage(c, with_stops(text, area)));
+            parts_.push_back(ToPage(c, with_stops(text, area)));
     }
 
     // Between two rows, text stands above or below the picture.
@@ -187,8 +187,8 @@ private:
 
     const Context &c;
     const int ux, uy; // an inch in reduced pixels
-    bool m_divided = false;
-    std::vector<RECT> m_parts; // in pixels of the page
+    bool divided_ = false;
+    std::vector<RECT> parts_; // in pixels of the page
 };
 
 bool may_hold_columns(const Context &c, const Block &b)

@@ -16,31 +16,31 @@ namespace {
 // What comes before what. Relations that follow from others are always in it.
 class Precedence {
 public:
-    explicit Precedence(int count) : m_words(size_t(count + 63) / 64), m_bits(size_t(count) * m_words), m_count(count)
+    explicit Precedence(int count) : words_(size_t(count + 63) / 64), bits_(size_t(count) * words_), count_(count)
     {
     }
 
-    bool operator()(int a, int b) const { return m_bits[at(a) + size_t(b) / 64] >> (b % 64) & 1; }
+    bool operator()(int a, int b) const { return bits_[at(a) + size_t(b) / 64] >> (b % 64) & 1; }
     bool related(int a, int b) const { return (*this)(a, b) || (*this)(b, a); }
 
     void add(int a, int b)
     {
         if ((*this)(a, b))
             return;
-        for (int i = 0; i < m_count; ++i)
+        for (int i = 0; i < count_; ++i)
             if (i == a || (*this)(i, a)) {
-                for (size_t w = 0; w < m_words; ++w)
-                    m_bits[at(i) + w] |= m_bits[at(b) + w];
-                m_bits[at(i) + size_t(b) / 64] |= uint64_t(1) << (b % 64);
+                for (size_t w = 0; w < words_; ++w)
+                    bits_[at(i) + w] |= bits_[at(b) + w];
+                bits_[at(i) + size_t(b) / 64] |= uint64_t(1) << (b % 64);
             }
     }
 
 private:
-    size_t at(int row) const { return size_t(row) * m_words; }
+    size_t at(int row) const { return size_t(row) * words_; }
 
-    size_t m_words;
-    std::vector<uint64_t> m_bits;
-    int m_count;
+    size_t words_;
+    std::vector<uint64_t> bits_;
+    int count_;
 };
 
 struct Record {
@@ -142,12 +142,12 @@ class Tree {
 public:
     // The records must be in order; they take the place of the bands, so that they can be searched.
     Tree(Context &context, const std::vector<Record> &records)
-        : c(context), m_records(records), m_parent(records.size(), -1), m_children(records.size() + 1)
+        : c(context), records_(records), parent_(records.size(), -1), children_(records.size() + 1)
     {
         c.upperStart = Context::RecordCount - count();
         for (int k = 0; k < count(); ++k) {
             c.blocks[c.upperStart + k] = record(k).band;
-            int &p = m_parent[size_t(k)];
+            int &p = parent_[size_t(k)];
             for (p = k - 1; p >= 0 && !continues(record(p), record(k));)
                 --p;
             children(p).push_back(k);
@@ -165,9 +165,9 @@ public:
     }
 
 private:
-    int count() const { return int(m_records.size()); }
-    const Record &record(int k) const { return m_records[size_t(k)]; }
-    std::vector<int> &children(int k) { return m_children[size_t(k + 1)]; } // of -1: the top level
+    int count() const { return int(records_.size()); }
+    const Record &record(int k) const { return records_[size_t(k)]; }
+    std::vector<int> &children(int k) { return children_[size_t(k + 1)]; } // of -1: the top level
 
     static bool continues(const Record &upper, const Record &lower)
     {
@@ -179,7 +179,7 @@ private:
     bool hangs_under(int k, int ancestor) const
     {
         while (k >= 0 && k != ancestor)
-            k = m_parent[size_t(k)];
+            k = parent_[size_t(k)];
         return k == ancestor;
     }
 
@@ -189,18 +189,18 @@ private:
     {
         bool changed = false;
         for (int k = 0; k < count() && !record(k).spanning; ++k) {
-            const int p = m_parent[size_t(k)];
+            const int p = parent_[size_t(k)];
             if (record(k).separator || p < 0 || children(p)[0] != k || record(p).rect().left <= record(k).rect().left)
                 continue;
             const RECT &r = record(k).rect();
             const int above = UpperAboveRect(c, {r.left, r.top, record(p).rect().left, r.top + 1}) - c.upperStart;
             const int left = UpperLeftOfBlock(c, c.upperStart + k) - c.upperStart;
-            if (above < 0 || left < 0 || m_parent[size_t(left)] != above || hangs_under(p, above))
+            if (above < 0 || left < 0 || parent_[size_t(left)] != above || hangs_under(p, above))
                 continue;
             std::vector<int> &from = children(above), &to = children(p);
             const auto first = std::find(from.begin(), from.end(), left);
             for (auto moved = first; moved != from.end(); ++moved)
-                m_parent[size_t(*moved)] = p;
+                parent_[size_t(*moved)] = p;
             to.insert(to.begin(), first, from.end());
             from.erase(first, from.end());
             changed = true;
@@ -210,16 +210,16 @@ private:
 
     void visit(int k, std::vector<int> &all) const
     {
-        for (int child : m_children[size_t(k + 1)]) {
+        for (int child : children_[size_t(k + 1)]) {
             all.push_back(child);
             visit(child, all);
         }
     }
 
     Context &c;
-    const std::vector<Record> &m_records;
-    std::vector<int> m_parent;
-    std::vector<std::vector<int>> m_children;
+    const std::vector<Record> &records_;
+    std::vector<int> parent_;
+    std::vector<std::vector<int>> children_;
 };
 
 } // namespace

@@ -28,8 +28,8 @@ public:
     {
         for (int i = 0; i < c.firstWorking; ++i)
             if (IsLiveHorizontalRule(c.blocks[i]))
-                m_rects.emplace_back(i, c.blocks[i].rect);
-        for (const auto &[i, rect] : m_rects) {
+                rects_.emplace_back(i, c.blocks[i].rect);
+        for (const auto &[i, rect] : rects_) {
             const int left = FreeSpanLeft(c, i), right = FreeSpanRight(c, i);
             c.blocks[i].rect.left = left;
             c.blocks[i].rect.right = right;
@@ -37,13 +37,13 @@ public:
     }
     ~StretchedRules()
     {
-        for (const auto &[i, rect] : m_rects)
+        for (const auto &[i, rect] : rects_)
             c.blocks[i].rect = rect;
     }
 
 private:
     Context &c;
-    std::vector<std::pair<int, RECT>> m_rects;
+    std::vector<std::pair<int, RECT>> rects_;
 };
 
 enum State { FREE_BLOCK, HEAD, MEMBER };
@@ -240,7 +240,7 @@ namespace {
 class RegularLines {
 public:
     explicit RegularLines(Context &context)
-        : c(context), m_highest(c.pipelineMode == SIMPLE ? 4 * c.unit : c.unit / 2)
+        : c(context), highest_(c.pipelineMode == SIMPLE ? 4 * c.unit : c.unit / 2)
     {
     }
 
@@ -273,7 +273,7 @@ private:
     bool is_line(int k) const
     {
         const Block &b = c.blocks[k];
-        return TypeClass(b.type) == COLUMN && Height(b.rect) <= m_highest;
+        return TypeClass(b.type) == COLUMN && Height(b.rect) <= highest_;
     }
     bool continues(const std::vector<int> &members, size_t first, size_t k) const
     {
@@ -286,7 +286,7 @@ private:
     }
 
     Context &c;
-    const int m_highest;
+    const int highest_;
 };
 
 // On a simple page, other text with the same gap as most lines goes on in the same way.

@@ -17,21 +17,21 @@ constexpr int MostMoves = 1000;
 // The block below the heading begins the first column, `last` the last one.
 bool PageOrder::starts_columns(const OrderBlock &heading, const OrderBlock &below, const OrderBlock &last) const
 {
-    return last.rect.top > heading.rect.bottom && Near(last.rect.right, heading.rect.right, m_short)
-           && Near(last.rect.top, below.rect.top, 2 * m_short);
+    return last.rect.top > heading.rect.bottom && Near(last.rect.right, heading.rect.right, short_)
+           && Near(last.rect.top, below.rect.top, 2 * short_);
 }
 
 bool PageOrder::ruled_between(const OrderBlock &left, const OrderBlock &right) const
 {
     const RECT gap = {left.rect.right, std::min(left.rect.top, right.rect.top), right.rect.left, right.rect.bottom};
-    return std::any_of(m_gutters.begin(), m_gutters.end(),
+    return std::any_of(gutters_.begin(), gutters_.end(),
                        [&](const OrderBlock &rule) { return Overlap(rule.rect, gap); });
 }
 
 bool PageOrder::find_section(int list, int position, int columns, Section &section) const
 {
     const OrderBlock &heading = at(list, position), &below = at(list, position + 1);
-    if (!Near(heading.rect.left, below.rect.left, m_short))
+    if (!Near(heading.rect.left, below.rect.left, short_))
         return false;
     const int last_list = list + columns - 1;
     int last = 0;
@@ -41,13 +41,13 @@ bool PageOrder::find_section(int list, int position, int columns, Section &secti
         return false;
     const OrderBlock &end = at(last_list, last);
     if (columns == 2) {
-        const bool side_by_side = heading.rect.right - below.rect.right > m_short
-                                  && below.rect.top - heading.rect.bottom < 3 * m_short && !below.box()
-                                  && end.inner.left - below.inner.right <= 20 * m_short;
-        if (!side_by_side || std::abs(Width(below.rect) - Width(end.rect)) > 5 * m_short)
+        const bool side_by_side = heading.rect.right - below.rect.right > short_
+                                  && below.rect.top - heading.rect.bottom < 3 * short_ && !below.box()
+                                  && end.inner.left - below.inner.right <= 20 * short_;
+        if (!side_by_side || std::abs(Width(below.rect) - Width(end.rect)) > 5 * short_)
             return false;
     }
-    if (columns == 3 && last_list + 1 < lists() && Near(heading.rect.right, at(last_list + 1, 0).rect.right, m_short))
+    if (columns == 3 && last_list + 1 < lists() && Near(heading.rect.right, at(last_list + 1, 0).rect.right, short_))
         return false; // it spans one more
 
     section.columns = {{position + 1, position + 1}};
@@ -60,7 +60,7 @@ bool PageOrder::find_section(int list, int position, int columns, Section &secti
         const RECT &r = at(middle, first).rect;
         const bool between = r.left > below.rect.right && r.right < end.rect.left
                              && !ruled_between(below, at(middle, first)) && !ruled_between(at(middle, first), end);
-        if (columns == 3 ? !between || !Near(r.top, below.rect.top, 2 * m_short)
+        if (columns == 3 ? !between || !Near(r.top, below.rect.top, 2 * short_)
                          : !free_of_text({r.left, heading.rect.bottom, r.right, r.top}))
             return false;
         section.columns.push_back({first, first});
@@ -76,7 +76,7 @@ bool PageOrder::keeps_to_column(int list, const Section::Range &range) const
     for (int position = range.first; position <= range.last; ++position)
         right = std::max(right, int(at(list, position).inner.right));
     for (int position = range.last + 1; position < length(list); ++position)
-        if (at(list, position).text() && at(list, position).inner.right > right + m_short)
+        if (at(list, position).text() && at(list, position).inner.right > right + short_)
             return false;
     return true;
 }
@@ -95,7 +95,7 @@ bool PageOrder::ends_here(int list, Section &section) const
             continue;
         for (int other = column + 1; other < count; ++other) {
             const OrderBlock &current = at(list + other, section.columns[size_t(other)].last);
-            if (follower->rect.right < current.rect.right - m_short)
+            if (follower->rect.right < current.rect.right - short_)
                 continue;
             if (!next(other) && keeps_to_column(list + column, section.columns[size_t(column)]))
                 continue; // it was widened because that column has ended
@@ -122,7 +122,7 @@ bool PageOrder::ends_here(int list, Section &section) const
         deepest = std::max(deepest, current.bottom);
         tallest = std::max(tallest, Height(current));
     }
-    return lowest - highest < 2 * m_short / 3 && highest - deepest > 2 * m_short && tallest > m_short;
+    return lowest - highest < 2 * short_ / 3 && highest - deepest > 2 * short_ && tallest > short_;
 }
 
 // Walks down the columns together: the one that ends highest goes on.
@@ -150,16 +150,16 @@ void PageOrder::read_together(int list, int position, const Section &section)
     const size_t columns = section.columns.size();
     int end = section.columns.front().last;
     if (columns == 2 && !heading.text()) { // a rule or a box heads no text
-        m_sections.push_back(heading.rect);
+        sections_.push_back(heading.rect);
         return;
     }
     if (heading.text()) {
         heading.type = SPANNING_HEADING;
         if (columns <= 3)
-            (columns == 2 ? m_two : m_three).push_back({list, heading.seq});
+            (columns == 2 ? two_ : three_).push_back({list, heading.seq});
     }
     if (columns <= 3)
-        m_sections.push_back({heading.rect.left, heading.rect.top, heading.rect.right, at(list, end).rect.bottom});
+        sections_.push_back({heading.rect.left, heading.rect.top, heading.rect.right, at(list, end).rect.bottom});
     for (int column = 1; column < int(columns); ++column) {
         const Section::Range range = section.columns[size_t(column)];
         if (range.last < range.first)
@@ -190,9 +190,9 @@ void PageOrder::put_blocks_before_headings(const std::vector<Heading> &headings,
         if (record.list >= lists())
             continue;
         const auto find = [&] {
-            const List &members = m_lists[size_t(record.list)];
+            const List &members = lists_[size_t(record.list)];
             return int(std::find_if(members.begin(), members.end(),
-                                    [&](int i) { return m_blocks[size_t(i)].seq == record.seq; })
+                                    [&](int i) { return blocks_[size_t(i)].seq == record.seq; })
                        - members.begin());
         };
         const int last = columns == 2 ? lists() - 1 : std::min(record.list + 2, lists() - 1);
@@ -201,7 +201,7 @@ void PageOrder::put_blocks_before_headings(const std::vector<Heading> &headings,
             if (position == length(record.list) || length(later) == 0)
                 break;
             const RECT heading = at(record.list, position).rect;
-            if (heading.right - at(later, 0).rect.left <= m_short)
+            if (heading.right - at(later, 0).rect.left <= short_)
                 break;
             int above = 0;
             while (above < length(later) && at(later, above).rect.top < heading.top)
@@ -209,7 +209,7 @@ void PageOrder::put_blocks_before_headings(const std::vector<Heading> &headings,
             while (above-- > 0) {
                 const RECT r = at(later, above).rect;
                 const RECT across = {r.left, r.bottom, heading.right, heading.top};
-                const bool in_section = std::any_of(m_sections.begin(), m_sections.end(),
+                const bool in_section = std::any_of(sections_.begin(), sections_.end(),
                                                     [&](const RECT &s) { return Overlap(s, across); });
                 if ((in_section && !m_four_columns)
                     || (columns == 2 && !free_of_text({r.left, r.bottom, r.right, heading.top})))

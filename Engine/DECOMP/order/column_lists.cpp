@@ -22,12 +22,12 @@ void PageOrder::move_widened(int distance)
                 first_text = false;
             const bool within_previous = position >= 2 && b.inner.left > at(list, position - 1).inner.left
                                          && b.inner.right < at(list, position - 1).inner.right;
-            if (keep || b.inner.left - b.rect.left < 2 * m_short || b.rect.right <= column
-                || !Near(b.inner.left, column, 3 * m_short / 2) || within_previous) {
+            if (keep || b.inner.left - b.rect.left < 2 * short_ || b.rect.right <= column
+                || !Near(b.inner.left, column, 3 * short_ / 2) || within_previous) {
                 ++position;
                 continue;
             }
-            const int block = m_lists[size_t(list)][size_t(position)];
+            const int block = lists_[size_t(list)][size_t(position)];
             b.state = OrderBlock::Moved;
             b.rect.left = column;
             remove(list, position);
@@ -40,8 +40,8 @@ void PageOrder::move_widened(int distance)
 // The sides of boxes stand in the column that is nearest to them.
 void PageOrder::align_boxes()
 {
-    for (int i = 0; i < int(m_blocks.size()); ++i) {
-        OrderBlock &box = m_blocks[size_t(i)];
+    for (int i = 0; i < int(blocks_.size()); ++i) {
+        OrderBlock &box = blocks_[size_t(i)];
         if (!box.whole_box() || box.state == OrderBlock::Absorbed)
             continue;
         int nearest = -1;
@@ -55,12 +55,12 @@ void PageOrder::align_boxes()
         if (nearest < 0 || at(nearest, 0).rect.left == box.rect.left)
             continue;
         box.rect.left = at(nearest, 0).rect.left;
-        for (List &list : m_lists)
+        for (List &list : lists_)
             std::erase(list, i);
-        List &list = m_lists[size_t(nearest)];
+        List &list = lists_[size_t(nearest)];
         const auto last = list.empty() ? list.end() : list.end() - 1;
         const auto place = std::find_if(
-            list.begin(), last, [&](int member) { return m_blocks[size_t(member)].rect.bottom >= box.rect.top; });
+            list.begin(), last, [&](int member) { return blocks_[size_t(member)].rect.bottom >= box.rect.top; });
         list.insert(place, i);
     }
     compact();
@@ -69,7 +69,7 @@ void PageOrder::align_boxes()
 // A heading or footing line that the columns cut into two or three pieces becomes one block again.
 void PageOrder::merge_band(bool top)
 {
-    if (m_lists.empty())
+    if (lists_.empty())
         return;
     const int count = length(0);
     for (int i = 0; i < count; ++i) {
@@ -77,7 +77,7 @@ void PageOrder::merge_band(bool top)
         const OrderBlock &head = at(0, position);
         if (head.rule() || (head.box() && head.subKind == BOX_TOP))
             continue;
-        if (Height(head.rect) < 4 * m_short)
+        if (Height(head.rect) < 4 * short_)
             merge_on_band(0, position, top);
         break;
     }
@@ -108,7 +108,7 @@ bool PageOrder::merge_on_band(int first_list, int first_position, bool top)
         for (int list = from; list < lists(); ++list) {
             for (int position = 0; position < length(list); ++position) {
                 const RECT &r = at(list, position).rect;
-                if (Near(r.top, head.rect.top, m_band) && Near(r.bottom, head.rect.bottom, m_band)
+                if (Near(r.top, head.rect.top, band_) && Near(r.bottom, head.rect.bottom, band_)
                     && (!top || r.top < head.rect.bottom))
                     return Piece{list, position};
             }
@@ -129,10 +129,10 @@ bool PageOrder::merge_on_band(int first_list, int first_position, bool top)
         if (top ? y.list >= 0 && at(list, 0).rect.top <= edge : at(list, length(list) - 1).rect.bottom >= edge)
             return false;
     }
-    if (y.list < 0 && Height(head.rect) > m_short && in_column(first_list, first_position, top)
+    if (y.list < 0 && Height(head.rect) > short_ && in_column(first_list, first_position, top)
         && in_column(x.list, x.position, top))
         return false; // the columns merely begin or end together
-    if (!free({third.rect.right, third.rect.top, m_right, third.rect.bottom}))
+    if (!free({third.rect.right, third.rect.top, right_, third.rect.bottom}))
         return false;
 
     const OrderBlock::State states[] = {head.state, second.state, third.state};
@@ -162,18 +162,18 @@ void PageOrder::centre_last_block()
     }
     if (lowest < 0)
         return;
-    const int block = m_lists[size_t(lowest)].back();
-    OrderBlock &b = m_blocks[size_t(block)];
-    if (b.state != OrderBlock::Moved || !Near(m_right - b.rect.right, b.inner.left - m_left, 5 * m_short)
+    const int block = lists_[size_t(lowest)].back();
+    OrderBlock &b = blocks_[size_t(block)];
+    if (b.state != OrderBlock::Moved || !Near(right_ - b.rect.right, b.inner.left - left_, 5 * short_)
         || !free_of_text({0, b.rect.top, b.rect.left, b.rect.bottom})
-        || !free_of_text({b.rect.right, b.rect.top, m_width, b.rect.bottom}))
+        || !free_of_text({b.rect.right, b.rect.top, width_, b.rect.bottom}))
         return;
-    b.rect.left = m_left;
-    b.rect.right = m_right;
+    b.rect.left = left_;
+    b.rect.right = right_;
     b.state = OrderBlock::Present;
     if (lowest != 0) {
-        m_lists[size_t(lowest)].pop_back();
-        m_lists[0].push_back(block);
+        lists_[size_t(lowest)].pop_back();
+        lists_[0].push_back(block);
     }
     compact();
 }
@@ -181,7 +181,7 @@ void PageOrder::centre_last_block()
 // The text under a picture takes the picture's place at the head of its column.
 void PageOrder::raise_below_pictures()
 {
-    for (const OrderBlock &picture : m_pictures) {
+    for (const OrderBlock &picture : pictures_) {
         for (int list = 0; list < lists(); ++list) {
             int position = 0;
             while (position < length(list)
@@ -203,34 +203,34 @@ void PageOrder::raise_below_pictures()
 bool PageOrder::repair_four_columns()
 {
     const auto first_left_of = [this](int list, int edge) {
-        const List &members = m_lists[size_t(list)];
+        const List &members = lists_[size_t(list)];
         const auto found =
-            std::find_if(members.begin(), members.end(), [&](int i) { return m_blocks[size_t(i)].rect.right <= edge; });
-        return found == members.end() ? nullptr : &m_blocks[size_t(*found)];
+            std::find_if(members.begin(), members.end(), [&](int i) { return blocks_[size_t(i)].rect.right <= edge; });
+        return found == members.end() ? nullptr : &blocks_[size_t(*found)];
     };
-    int shortest = m_height;
-    for (const List &list : m_lists) {
+    int shortest = height_;
+    for (const List &list : lists_) {
         int height = 0;
         for (int i : list)
-            height += Height(m_blocks[size_t(i)].rect);
+            height += Height(blocks_[size_t(i)].rect);
         shortest = std::min(shortest, height);
     }
-    if (shortest < m_height / 4) // a few stray blocks are no column
+    if (shortest < height_ / 4) // a few stray blocks are no column
         return false;
     const OrderBlock *second = first_left_of(1, at(3, 0).rect.left);
-    if (!second || !Near(at(2, 0).rect.right, at(3, 0).rect.right, m_short))
+    if (!second || !Near(at(2, 0).rect.right, at(3, 0).rect.right, short_))
         return false;
     const int middle = (second->rect.left + second->rect.right) / 2;
-    const auto wide = std::find_if(m_lists[0].begin(), m_lists[0].end(),
-                                   [&](int i) { return Near(m_blocks[size_t(i)].rect.right, middle, 2 * m_short); });
+    const auto wide = std::find_if(lists_[0].begin(), lists_[0].end(),
+                                   [&](int i) { return Near(blocks_[size_t(i)].rect.right, middle, 2 * short_); });
     const OrderBlock *narrow = first_left_of(0, at(1, 0).rect.left);
-    if (wide == m_lists[0].end() || !narrow)
+    if (wide == lists_[0].end() || !narrow)
         return false;
 
-    const RECT pattern = m_blocks[size_t(*wide)].rect, column = at(2, 0).rect;
+    const RECT pattern = blocks_[size_t(*wide)].rect, column = at(2, 0).rect;
     const int right = narrow->rect.right, left = at(1, 0).rect.left;
-    for (int i : m_lists[0]) {
-        RECT &r = m_blocks[size_t(i)].rect;
+    for (int i : lists_[0]) {
+        RECT &r = blocks_[size_t(i)].rect;
         if (r.left == pattern.left && r.right == pattern.right)
             r.right = right;
     }
@@ -240,7 +240,7 @@ bool PageOrder::repair_four_columns()
             ++position;
             continue;
         }
-        const int block = m_lists[2][size_t(position)];
+        const int block = lists_[2][size_t(position)];
         r.left = left;
         remove(2, position);
         insert_by_top(1, block);
@@ -250,7 +250,7 @@ bool PageOrder::repair_four_columns()
 
 void PageOrder::mark_header()
 {
-    if (m_lists.empty())
+    if (lists_.empty())
         return;
     int seen = 0;
     for (int position = 0; position < length(0) && seen < 2; ++position) {
@@ -258,9 +258,9 @@ void PageOrder::mark_header()
         if (b.rule() || (b.box() && b.subKind == BOX_TOP))
             continue;
         ++seen;
-        const bool whole_width = b.rect.left == m_left && b.rect.right == m_right;
-        if (whole_width ? Height(b.rect) <= 3 * m_short
-                        : free_of_text({b.rect.right, b.rect.top, m_right, b.rect.bottom}))
+        const bool whole_width = b.rect.left == left_ && b.rect.right == right_;
+        if (whole_width ? Height(b.rect) <= 3 * short_
+                        : free_of_text({b.rect.right, b.rect.top, right_, b.rect.bottom}))
             b.type = PAGE_HEADER;
         if (whole_width || b.type == PAGE_HEADER)
             return;
@@ -269,7 +269,7 @@ void PageOrder::mark_header()
 
 void PageOrder::mark_footer()
 {
-    if (m_lists.empty())
+    if (lists_.empty())
         return;
     int position = length(0) - 1;
     while (position >= 0
@@ -279,18 +279,18 @@ void PageOrder::mark_footer()
         return;
     OrderBlock &foot = at(0, position);
     const RECT &r = foot.rect;
-    const bool whole_width = r.right == m_right;
-    if (r.left != m_left || Height(r) > (whole_width ? 3 : 2) * m_short)
+    const bool whole_width = r.right == right_;
+    if (r.left != left_ || Height(r) > (whole_width ? 3 : 2) * short_)
         return;
-    if (whole_width ? !free_of_pictures(r) : !free({r.right, r.top, m_right, r.bottom}))
+    if (whole_width ? !free_of_pictures(r) : !free({r.right, r.top, right_, r.bottom}))
         return;
-    const RECT below = {r.left, r.bottom, whole_width ? r.right : m_right, m_height};
+    const RECT below = {r.left, r.bottom, whole_width ? r.right : right_, height_};
     if (!free_but(below, -1) || !free_of_pictures(below))
         return;
     foot.type = PAGE_FOOTER;
-    List &first = m_lists[0];
-    m_lists.emplace_back(first.begin() + position, first.end());
-    m_lists[0].resize(size_t(position));
+    List &first = lists_[0];
+    lists_.emplace_back(first.begin() + position, first.end());
+    lists_[0].resize(size_t(position));
     compact();
 }
 
@@ -299,11 +299,11 @@ bool PageOrder::introduces(const OrderBlock &words, const OrderBlock &headline) 
 {
     const RECT &w = words.inner, &h = headline.inner;
     const int gap = h.top - w.bottom;
-    if (!words.text() || Height(h) > 3 * m_short || gap < 0 || gap > m_short || Height(w) > 3 * m_short
-        || 2 * Width(w) > Width(h) || !Near(w.left, h.left, m_short))
+    if (!words.text() || Height(h) > 3 * short_ || gap < 0 || gap > short_ || Height(w) > 3 * short_
+        || 2 * Width(w) > Width(h) || !Near(w.left, h.left, short_))
         return false;
-    const RECT above = {w.left, w.top - gap - m_short, w.right, w.top};
-    return std::none_of(m_blocks.begin(), m_blocks.end(),
+    const RECT above = {w.left, w.top - gap - short_, w.right, w.top};
+    return std::none_of(blocks_.begin(), blocks_.end(),
                         [&](const OrderBlock &b) { return b.text() && Overlap(b.inner, above); });
 }
 
@@ -313,7 +313,7 @@ void PageOrder::put_upper_blocks_first()
     const auto stands_above = [this](const OrderBlock &upper, const OrderBlock &lower) {
         return upper.rect.left < lower.rect.right && upper.rect.bottom <= lower.rect.top
                && upper.inner.left <= lower.rect.right
-               && (upper.rect.left <= lower.inner.right + m_short || lower.type == PAGE_FOOTER)
+               && (upper.rect.left <= lower.inner.right + short_ || lower.type == PAGE_FOOTER)
                && free_below(upper, std::min(upper.rect.right, lower.rect.right), lower.rect.top);
     };
     for (int list = lists() - 2; list >= 0; --list) {
@@ -324,9 +324,9 @@ void PageOrder::put_upper_blocks_first()
             const int top = at(list, position).rect.top;
             int last = list; // column with a block right above; what ends above in the columns before it goes along
             for (int later = list + 1; later < lists(); ++later) {
-                const List &members = m_lists[size_t(later)];
+                const List &members = lists_[size_t(later)];
                 if (std::any_of(members.begin(), members.end(), [&](int i) {
-                        return stands_above(m_blocks[size_t(i)], at(list, position));
+                        return stands_above(blocks_[size_t(i)], at(list, position));
                     }))
                     last = later;
             }
@@ -337,9 +337,9 @@ void PageOrder::put_upper_blocks_first()
                     else
                         move_members(later, from, from + 1, list, position++);
                 }
-            const auto block = m_lists[size_t(list)].begin() + position;
-            const auto words = std::find_if(m_lists[size_t(list)].begin(), block, [&](int i) {
-                return introduces(m_blocks[size_t(i)], m_blocks[size_t(*block)]);
+            const auto block = lists_[size_t(list)].begin() + position;
+            const auto words = std::find_if(lists_[size_t(list)].begin(), block, [&](int i) {
+                return introduces(blocks_[size_t(i)], blocks_[size_t(*block)]);
             });
             if (words != block)
                 std::rotate(words, words + 1, block);
@@ -351,9 +351,9 @@ void PageOrder::put_upper_blocks_first()
 bool PageOrder::interrupts_columns(const RECT &frame) const
 {
     std::vector<RECT> above;
-    for (const OrderBlock &b : m_blocks) {
-        if (b.text() && b.state != OrderBlock::Absorbed && b.inner.bottom <= frame.top + m_short
-            && b.inner.left >= frame.left - m_short && b.inner.right <= frame.right + m_short)
+    for (const OrderBlock &b : blocks_) {
+        if (b.text() && b.state != OrderBlock::Absorbed && b.inner.bottom <= frame.top + short_
+            && b.inner.left >= frame.left - short_ && b.inner.right <= frame.right + short_)
             above.push_back(b.inner);
     }
     return std::any_of(above.begin(), above.end(), [&](const RECT &left) {
@@ -367,18 +367,18 @@ void PageOrder::put_inserts_last()
 {
     for (int list = 0; list < lists(); ++list) {
         const auto is_side = [&](int i, int side) {
-            return m_blocks[size_t(i)].box() && m_blocks[size_t(i)].subKind == side;
+            return blocks_[size_t(i)].box() && blocks_[size_t(i)].subKind == side;
         };
-        const List &members = m_lists[size_t(list)];
+        const List &members = lists_[size_t(list)];
         const auto top = std::find_if(members.begin(), members.end(), [&](int i) { return is_side(i, BOX_TOP); });
         const auto bottom = std::find_if(top, members.end(), [&](int i) { return is_side(i, BOX_BOTTOM); });
         if (bottom == members.end())
             continue;
-        const RECT frame = Bounds(m_blocks[size_t(*top)].inner, m_blocks[size_t(*bottom)].inner);
+        const RECT frame = Bounds(blocks_[size_t(*top)].inner, blocks_[size_t(*bottom)].inner);
         int last = -1;
         for (int later = list + 1; later < lists(); ++later) {
             const RECT &r = at(later, 0).inner;
-            if (r.left >= frame.right - m_short && r.top < frame.top && r.bottom > frame.top)
+            if (r.left >= frame.right - short_ && r.top < frame.top && r.bottom > frame.top)
                 last = later;
         }
         if (last >= 0 && interrupts_columns(frame))
@@ -389,13 +389,13 @@ void PageOrder::put_inserts_last()
 
 void PageOrder::mark_last_footer()
 {
-    if (m_lists.empty() || m_lists.back().empty())
+    if (lists_.empty() || lists_.back().empty())
         return;
-    OrderBlock &last = m_blocks[size_t(m_lists.back().back())];
-    const bool lowest = std::all_of(m_lists.begin(), m_lists.end(), [&](const List &list) {
-        return m_blocks[size_t(list.back())].rect.bottom <= last.rect.bottom;
+    OrderBlock &last = blocks_[size_t(lists_.back().back())];
+    const bool lowest = std::all_of(lists_.begin(), lists_.end(), [&](const List &list) {
+        return blocks_[size_t(list.back())].rect.bottom <= last.rect.bottom;
     });
-    if (lowest && last.text() && Height(last.rect) <= 4 * m_short
+    if (lowest && last.text() && Height(last.rect) <= 4 * short_
         && free({0, last.rect.top, last.rect.left, last.rect.bottom}))
         last.type = PAGE_FOOTER;
 }

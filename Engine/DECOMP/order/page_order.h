@@ -54,13 +54,13 @@ private:
     bool free_but(const RECT &rect, int skipped) const; // rules and the lower sides of boxes do not count
 
     // ---- lists ----
-    OrderBlock &at(int list, int position) { return m_blocks[size_t(m_lists[size_t(list)][size_t(position)])]; }
+    OrderBlock &at(int list, int position) { return blocks_[size_t(lists_[size_t(list)][size_t(position)])]; }
     const OrderBlock &at(int list, int position) const
     {
-        return m_blocks[size_t(m_lists[size_t(list)][size_t(position)])];
+        return blocks_[size_t(lists_[size_t(list)][size_t(position)])];
     }
-    int length(int list) const { return int(m_lists[size_t(list)].size()); }
-    int lists() const { return int(m_lists.size()); }
+    int length(int list) const { return int(lists_[size_t(list)].size()); }
+    int lists() const { return int(lists_.size()); }
     void compact();
     void remove(int list, int position);
     // Before the first member that ends at or below the block's top.
@@ -106,14 +106,14 @@ private:
     void read_together(int list, int position, const Section &section);
     void put_blocks_before_headings(const std::vector<Heading> &headings, int columns);
 
-    std::vector<OrderBlock> m_blocks, m_pictures, m_captions, m_spanning, m_gutters;
-    std::vector<List> m_lists;
-    int m_short, m_band; // a fifth and a quarter of an inch
-    int m_width, m_height;
-    int m_left = 0, m_right = 0; // edges of the text
+    std::vector<OrderBlock> blocks_, pictures_, captions_, spanning_, gutters_;
+    std::vector<List> lists_;
+    int short_, band_; // a fifth and a quarter of an inch
+    int width_, height_;
+    int left_ = 0, right_ = 0; // edges of the text
     bool m_four_columns = false;
-    std::vector<Heading> m_two, m_three;
-    std::vector<RECT> m_sections;
+    std::vector<Heading> two_, three_;
+    std::vector<RECT> sections_;
 };
 
 } // namespace decomp

@@ -28,10 +28,10 @@ bool none_overlaps(const Blocks &blocks, const RECT &rect)
 void OrderBlocks(std::vector<Block> &blocks, const OrderPage &page) { blocks = PageOrder(blocks, page).sorted(); }
 
 PageOrder::PageOrder(const std::vector<Block> &blocks, const OrderPage &page)
-    : m_short(page.shortUnit), m_band(page.bandUnit), m_width(page.pageWidth), m_height(page.pageHeight)
+    : short_(page.shortUnit), band_(page.bandUnit), width_(page.pageWidth), height_(page.pageHeight)
 {
     for (const Block &block : blocks)
-        m_blocks.emplace_back(block);
+        blocks_.emplace_back(block);
 }
 
 std::vector<Block> PageOrder::sorted()
@@ -43,7 +43,7 @@ std::vector<Block> PageOrder::sorted()
     extend_edges();
     absorb_rules();
     centre_blocks();
-    if (m_blocks.empty())
+    if (blocks_.empty())
         return finish();
     build_lists();
 
@@ -57,19 +57,19 @@ std::vector<Block> PageOrder::sorted()
     if (lists() == 4 && repair_four_columns())
         compact();
 
-    m_right = 0;
-    for (const OrderBlock &b : m_blocks) {
+    right_ = 0;
+    for (const OrderBlock &b : blocks_) {
         if (b.state != OrderBlock::Absorbed)
-            m_right = std::max(m_right, b.rect.right);
+            right_ = std::max(right_, b.rect.right);
     }
-    if (!m_lists.empty())
-        m_left = at(0, 0).rect.left;
+    if (!lists_.empty())
+        left_ = at(0, 0).rect.left;
     for (int columns = 2; columns <= 5; ++columns) {
         find_headings(columns);
         compact();
     }
-    put_blocks_before_headings(m_two, 2);
-    put_blocks_before_headings(m_three, 3);
+    put_blocks_before_headings(two_, 2);
+    put_blocks_before_headings(three_, 3);
     compact();
     mark_header();
     mark_footer();
@@ -80,26 +80,26 @@ std::vector<Block> PageOrder::sorted()
     return finish();
 }
 
-bool PageOrder::free_of_text(const RECT &rect) const { return none_overlaps(m_blocks, rect); }
-bool PageOrder::free_of_pictures(const RECT &rect) const { return none_overlaps(m_pictures, rect); }
+bool PageOrder::free_of_text(const RECT &rect) const { return none_overlaps(blocks_, rect); }
+bool PageOrder::free_of_pictures(const RECT &rect) const { return none_overlaps(pictures_, rect); }
 
 bool PageOrder::free(const RECT &rect) const
 {
-    return free_of_text(rect) && free_of_pictures(rect) && none_overlaps(m_captions, rect);
+    return free_of_text(rect) && free_of_pictures(rect) && none_overlaps(captions_, rect);
 }
 
 bool PageOrder::free_below(const OrderBlock &block, int right, int bottom) const
 {
     const RECT below = {block.rect.left, block.rect.bottom, right, bottom};
-    return std::none_of(m_blocks.begin(), m_blocks.end(), [&](const OrderBlock &b) {
+    return std::none_of(blocks_.begin(), blocks_.end(), [&](const OrderBlock &b) {
         return b.state != OrderBlock::Absorbed && Overlap(b.inner, below) && !Overlap(b.inner, block.inner);
     });
 }
 
 bool PageOrder::free_but(const RECT &rect, int skipped) const
 {
-    for (int i = 0; i < int(m_blocks.size()); ++i) {
-        const OrderBlock &b = m_blocks[size_t(i)];
+    for (int i = 0; i < int(blocks_.size()); ++i) {
+        const OrderBlock &b = blocks_[size_t(i)];
         const bool counts =
             i != skipped && b.state != OrderBlock::Absorbed && !b.rule() && !(b.box() && b.subKind == BOX_BOTTOM);
         if (counts && Overlap(b.rect, rect))
@@ -111,34 +111,34 @@ bool PageOrder::free_but(const RECT &rect, int skipped) const
 // Pictures, captions, spanning blocks and the rules between columns are ordered apart from the text.
 void PageOrder::set_aside()
 {
-    m_left = m_width;
+    left_ = width_;
     std::vector<OrderBlock> text;
-    for (OrderBlock &b : m_blocks) {
+    for (OrderBlock &b : blocks_) {
         if (b.rule() && b.subKind == VERTICAL_RULE) {
-            m_gutters.push_back(b);
+            gutters_.push_back(b);
             continue;
         }
-        if (b.text() && Height(b.rect) < std::min(LeastHeight, m_short / 5))
+        if (b.text() && Height(b.rect) < std::min(LeastHeight, short_ / 5))
             continue;
         b.inner = b.rect;
-        m_left = std::min(m_left, b.rect.left);
-        m_right = std::max(m_right, b.rect.right);
-        std::vector<OrderBlock> &kind = b.type == CAPTION    ? m_captions
-                                        : IsPicture(b)       ? m_pictures
-                                        : b.type == SPANNING ? m_spanning
+        left_ = std::min(left_, b.rect.left);
+        right_ = std::max(right_, b.rect.right);
+        std::vector<OrderBlock> &kind = b.type == CAPTION    ? captions_
+                                        : IsPicture(b)       ? pictures_
+                                        : b.type == SPANNING ? spanning_
                                                              : text;
         kind.push_back(b);
     }
-    m_blocks = std::move(text);
+    blocks_ = std::move(text);
 }
 
 void PageOrder::attach_captions()
 {
-    for (OrderBlock &picture : m_pictures) {
-        for (int i = 0; i < int(m_captions.size()) && picture.link < 0; ++i) {
-            OrderBlock &caption = m_captions[size_t(i)];
+    for (OrderBlock &picture : pictures_) {
+        for (int i = 0; i < int(captions_.size()) && picture.link < 0; ++i) {
+            OrderBlock &caption = captions_[size_t(i)];
             const bool near =
-                caption.rect.top - picture.rect.bottom < m_short && picture.rect.top - caption.rect.bottom < m_short;
+                caption.rect.top - picture.rect.bottom < short_ && picture.rect.top - caption.rect.bottom < short_;
             if (caption.link < 0 && OverlapAcross(caption.rect, picture.rect) && near)
                 picture.link = caption.link = i;
         }
@@ -150,21 +150,21 @@ void PageOrder::attach_captions()
 void PageOrder::square_stacked()
 {
     const auto bitten = [this](const RECT &strip) {
-        return std::any_of(m_spanning.begin(), m_spanning.end(),
+        return std::any_of(spanning_.begin(), spanning_.end(),
                            [&](const OrderBlock &b) { return Overlap(b.rect, strip); })
-               || std::any_of(m_pictures.begin(), m_pictures.end(),
+               || std::any_of(pictures_.begin(), pictures_.end(),
                               [&](const OrderBlock &b) { return b.subKind == 1 && Overlap(b.rect, strip); });
     };
-    for (OrderBlock &upper : m_blocks) {
-        for (OrderBlock &lower : m_blocks) {
+    for (OrderBlock &upper : blocks_) {
+        for (OrderBlock &lower : blocks_) {
             if (&upper == &lower || upper.rect.bottom != lower.rect.top)
                 continue;
             RECT &narrow = Width(upper.rect) < Width(lower.rect) ? upper.rect : lower.rect;
             const RECT &wide = &narrow == &upper.rect ? lower.rect : upper.rect;
-            if (Near(upper.rect.left, lower.rect.left, m_short)) {
+            if (Near(upper.rect.left, lower.rect.left, short_)) {
                 if (bitten({narrow.right, narrow.top, wide.right, narrow.bottom}))
                     narrow.right = wide.right;
-            } else if (Near(upper.rect.right, lower.rect.right, m_short)) {
+            } else if (Near(upper.rect.right, lower.rect.right, short_)) {
                 if (bitten({wide.left, narrow.top, narrow.left, narrow.bottom}))
                     narrow.left = wide.left;
             }
@@ -176,12 +176,12 @@ void PageOrder::square_stacked()
 void PageOrder::align_neighbours()
 {
     const auto stacked = [this](const RECT &a, const RECT &b) {
-        return !OverlapDown(a, b) && std::max(a.left, b.left) - std::min(a.right, b.right) < m_short / 2;
+        return !OverlapDown(a, b) && std::max(a.left, b.left) - std::min(a.right, b.right) < short_ / 2;
     };
-    for (OrderBlock &a : m_blocks) {
+    for (OrderBlock &a : blocks_) {
         stop_point();
-        for (OrderBlock &b : m_blocks) {
-            if (&a == &b || !Near(a.rect.top, b.rect.top, m_short) || stacked(a.inner, b.inner))
+        for (OrderBlock &b : blocks_) {
+            if (&a == &b || !Near(a.rect.top, b.rect.top, short_) || stacked(a.inner, b.inner))
                 continue;
             const RECT &left = a.rect.left < b.rect.left ? a.rect : b.rect,
                        &right = a.rect.left < b.rect.left ? b.rect : a.rect;
@@ -203,19 +203,19 @@ void PageOrder::align_neighbours()
 // An edge moves out to that of another block where nothing stands between.
 void PageOrder::extend_edges()
 {
-    const int far = 3 * m_short; // how far a box may follow
-    for (OrderBlock &a : m_blocks) {
+    const int far = 3 * short_; // how far a box may follow
+    for (OrderBlock &a : blocks_) {
         stop_point();
-        for (const OrderBlock &b : m_blocks) {
+        for (const OrderBlock &b : blocks_) {
             if (&a == &b || Overlap(a.rect, b.rect))
                 continue;
             RECT &own = a.rect;
             const RECT &other = b.rect;
             if (own.left > other.left && own.left < other.right && free({other.left, own.top, own.left, own.bottom})
-                && (!a.whole_box() || own.left - other.left <= far || other.left == m_left))
+                && (!a.whole_box() || own.left - other.left <= far || other.left == left_))
                 own.left = other.left;
             if (own.right < other.right && own.right > other.left && free({own.right, own.top, other.right, own.bottom})
-                && (!a.whole_box() || other.right - own.right <= far || other.right == m_right))
+                && (!a.whole_box() || other.right - own.right <= far || other.right == right_))
                 own.right = other.right;
         }
     }
@@ -224,13 +224,13 @@ void PageOrder::extend_edges()
 // A short rule behind a line of text belongs to it.
 void PageOrder::absorb_rules()
 {
-    for (int i = 0; i < int(m_blocks.size()); ++i) {
-        OrderBlock &text = m_blocks[size_t(i)];
+    for (int i = 0; i < int(blocks_.size()); ++i) {
+        OrderBlock &text = blocks_[size_t(i)];
         const bool line =
             (TypeClass(text.type) == COLUMN || text.type == SPANNING_HEADING) && Width(text.rect) >= Height(text.rect);
-        for (OrderBlock &rule : m_blocks) {
+        for (OrderBlock &rule : blocks_) {
             if (!line || !IsHorizontalRule(rule) || rule.state == OrderBlock::Absorbed
-                || rule.rect.left < text.rect.right || rule.rect.left - text.rect.right >= m_short
+                || rule.rect.left < text.rect.right || rule.rect.left - text.rect.right >= short_
                 || !OverlapDown(rule.rect, text.rect))
                 continue;
             if (free_but(Bounds(text.rect, rule.rect), i)) {
@@ -246,16 +246,16 @@ void PageOrder::absorb_rules()
 // A block that stands alone in the middle of the page takes its whole width.
 void PageOrder::centre_blocks()
 {
-    for (int i = 0; i < int(m_blocks.size()); ++i) {
-        OrderBlock &b = m_blocks[size_t(i)];
+    for (int i = 0; i < int(blocks_.size()); ++i) {
+        OrderBlock &b = blocks_[size_t(i)];
         RECT &r = b.rect;
-        const bool centred = Near(m_right - r.right, r.left - m_left, 5 * m_short);
+        const bool centred = Near(right_ - r.right, r.left - left_, 5 * short_);
         const bool left_free = free_of_text({0, r.top, r.left, r.bottom});
-        if (centred && !b.whole_box() && left_free && free_of_text({r.right, r.top, m_width, r.bottom})) {
-            r.left = m_left;
-            r.right = m_right;
-        } else if (!centred && r.right == m_right && left_free) {
-            r.left = m_left;
+        if (centred && !b.whole_box() && left_free && free_of_text({r.right, r.top, width_, r.bottom})) {
+            r.left = left_;
+            r.right = right_;
+        } else if (!centred && r.right == right_ && left_free) {
+            r.left = left_;
         }
         b.seq = i;
     }
@@ -263,51 +263,51 @@ void PageOrder::centre_blocks()
 
 void PageOrder::build_lists()
 {
-    for (int seed = 0; seed < int(m_blocks.size()); ++seed) {
-        if (m_blocks[size_t(seed)].listed)
+    for (int seed = 0; seed < int(blocks_.size()); ++seed) {
+        if (blocks_[size_t(seed)].listed)
             continue;
-        const RECT first = m_blocks[size_t(seed)].rect;
+        const RECT first = blocks_[size_t(seed)].rect;
         List list;
-        for (int i = 0; i < int(m_blocks.size()); ++i) {
-            OrderBlock &b = m_blocks[size_t(i)];
-            if (!b.listed && std::abs(b.rect.left - first.left) <= m_short) {
+        for (int i = 0; i < int(blocks_.size()); ++i) {
+            OrderBlock &b = blocks_[size_t(i)];
+            if (!b.listed && std::abs(b.rect.left - first.left) <= short_) {
                 b.listed = true;
                 list.push_back(i);
             }
         }
         std::stable_sort(list.begin(), list.end(), [this](int a, int b) {
-            return m_blocks[size_t(a)].rect.top < m_blocks[size_t(b)].rect.top;
+            return blocks_[size_t(a)].rect.top < blocks_[size_t(b)].rect.top;
         });
-        m_lists.push_back(std::move(list));
+        lists_.push_back(std::move(list));
     }
-    std::stable_sort(m_lists.begin(), m_lists.end(), [this](const List &a, const List &b) {
-        return m_blocks[size_t(a.front())].rect.left < m_blocks[size_t(b.front())].rect.left;
+    std::stable_sort(lists_.begin(), lists_.end(), [this](const List &a, const List &b) {
+        return blocks_[size_t(a.front())].rect.left < blocks_[size_t(b.front())].rect.left;
     });
 }
 
 void PageOrder::compact()
 {
-    std::erase_if(m_lists, [](const List &list) { return list.empty(); });
+    std::erase_if(lists_, [](const List &list) { return list.empty(); });
 }
 
 void PageOrder::remove(int list, int position)
 {
-    List &members = m_lists[size_t(list)];
+    List &members = lists_[size_t(list)];
     members.erase(members.begin() + position);
 }
 
 void PageOrder::insert_by_top(int list, int block)
 {
-    List &members = m_lists[size_t(list)];
-    const int top = m_blocks[size_t(block)].rect.top;
+    List &members = lists_[size_t(list)];
+    const int top = blocks_[size_t(block)].rect.top;
     const auto place = std::find_if(members.begin(), members.end(),
-                                    [&](int member) { return m_blocks[size_t(member)].rect.bottom >= top; });
+                                    [&](int member) { return blocks_[size_t(member)].rect.bottom >= top; });
     members.insert(place, block);
 }
 
 void PageOrder::move_members(int from_list, int from, int end, int to_list, int position)
 {
-    List &source = m_lists[size_t(from_list)], &target = m_lists[size_t(to_list)];
+    List &source = lists_[size_t(from_list)], &target = lists_[size_t(to_list)];
     const List moved(source.begin() + from, source.begin() + end);
     source.erase(source.begin() + from, source.begin() + end);
     target.insert(target.begin() + position, moved.begin(), moved.end());
@@ -321,25 +321,25 @@ std::vector<Block> PageOrder::finish() const
         order.back().rect = block.inner;
         order.back().seq = seq;
     };
-    for (const List &list : m_lists) {
+    for (const List &list : lists_) {
         for (int i : list) {
-            const OrderBlock &b = m_blocks[size_t(i)];
+            const OrderBlock &b = blocks_[size_t(i)];
             if (b.state != OrderBlock::Absorbed && b.text())
                 add(b, int(order.size()) + 1);
         }
     }
-    for (const OrderBlock &b : m_spanning)
+    for (const OrderBlock &b : spanning_)
         add(b, int(order.size()) + 1);
 
     int number = std::max(FirstPictureNumber, int(order.size()) + 1);
-    std::vector<int> caption_numbers(m_captions.size());
-    for (const OrderBlock &picture : m_pictures) {
+    std::vector<int> caption_numbers(captions_.size());
+    for (const OrderBlock &picture : pictures_) {
         add(picture, number++);
         if (picture.link >= 0)
             caption_numbers[size_t(picture.link)] = number++;
     }
-    for (size_t i = 0; i < m_captions.size(); ++i)
-        add(m_captions[i], caption_numbers[i] ? caption_numbers[i] : number++);
+    for (size_t i = 0; i < captions_.size(); ++i)
+        add(captions_[i], caption_numbers[i] ? caption_numbers[i] : number++);
     return order;
 }
 

@@ -18,18 +18,18 @@ public:
     Lines(const Context &context, const Block &block) : c(context), b(block)
     {
         for (int l = 0; l < b.lineCount; ++l) {
-            m_fields.push_back(fields(c.lines[b.firstLine + l]));
-            if (m_fields.back().size() >= FewestFields)
-                m_rows.push_back(size_t(l));
+            fields_.push_back(fields(c.lines[b.firstLine + l]));
+            if (fields_.back().size() >= FewestFields)
+                rows_.push_back(size_t(l));
         }
-        for (const std::vector<Span> &line : m_fields)
-            m_kinds.push_back(kind(line));
+        for (const std::vector<Span> &line : fields_)
+            kinds_.push_back(kind(line));
     }
 
     bool mixed() const
     {
         constexpr size_t FewestRows = 3;
-        return m_rows.size() >= FewestRows && std::count(m_kinds.begin(), m_kinds.end(), Kind::Prose) > 0;
+        return rows_.size() >= FewestRows && std::count(kinds_.begin(), kinds_.end(), Kind::Prose) > 0;
     }
 
     // Where one kind ends and the other begins, with the kind above.
@@ -38,9 +38,9 @@ public:
     {
         settle();
         std::vector<Cut> found;
-        for (size_t l = 1; l < m_kinds.size(); ++l)
-            if (m_kinds[l] != m_kinds[l - 1])
-                found.push_back({rect(l).top, m_kinds[l - 1]});
+        for (size_t l = 1; l < kinds_.size(); ++l)
+            if (kinds_[l] != kinds_[l - 1])
+                found.push_back({rect(l).top, kinds_[l - 1]});
         return found;
     }
 
@@ -75,18 +75,18 @@ private:
     // Two gaps and more of most rows. A heading may stand over two columns, and a cell may have several long lines.
     bool covers_gaps(const Span &field) const
     {
-        const auto covered = std::count_if(m_rows.begin(), m_rows.end(), [&](size_t row) {
+        const auto covered = std::count_if(rows_.begin(), rows_.end(), [&](size_t row) {
             int gaps = 0;
-            for (size_t f = 1; f < m_fields[row].size(); ++f)
-                gaps += m_fields[row][f - 1].right > field.left && m_fields[row][f].left < field.right;
+            for (size_t f = 1; f < fields_[row].size(); ++f)
+                gaps += fields_[row][f - 1].right > field.left && fields_[row][f].left < field.right;
             return gaps >= 2;
         });
-        return 2 * size_t(covered) > m_rows.size();
+        return 2 * size_t(covered) > rows_.size();
     }
 
     void settle()
     {
-        const std::vector<Kind> kinds = m_kinds;
+        const std::vector<Kind> kinds = kinds_;
         for (size_t l = 0; l < kinds.size(); ++l) {
             if (kinds[l] != Kind::Either)
                 continue;
@@ -95,15 +95,15 @@ private:
                 ++next;
             const int above = l ? rect(l).top - rect(l - 1).bottom : INT32_MAX;
             const int below = next < kinds.size() ? rect(l + 1).top - rect(l).bottom : INT32_MAX;
-            m_kinds[l] = above <= below ? m_kinds[l - 1] : kinds[next];
+            kinds_[l] = above <= below ? kinds_[l - 1] : kinds[next];
         }
     }
 
     const Context &c;
     const Block &b;
-    std::vector<std::vector<Span>> m_fields;
-    std::vector<size_t> m_rows;
-    std::vector<Kind> m_kinds;
+    std::vector<std::vector<Span>> fields_;
+    std::vector<size_t> rows_;
+    std::vector<Kind> kinds_;
 };
 
 } // namespace

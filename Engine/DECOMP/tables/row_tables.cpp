@@ -30,10 +30,10 @@ bool score_narrowness(Context &c)
 
 class Row {
 public:
-    Row(Context &context, int first) : c(context), m_slack(c.unit / 6) { add(first); }
+    Row(Context &context, int first) : c(context), slack_(c.unit / 6) { add(first); }
     ~Row()
     {
-        for (int k : m_members)
+        for (int k : members_)
             c.blocks[k].mark = 0;
     }
 
@@ -43,48 +43,48 @@ public:
         for (int round = 0; round < MostRounds; ++round) {
             walk(RightOfBlock);
             walk(LeftOfBlock);
-            if (m_members.size() < FewestColumns || m_score < LeastScore)
+            if (members_.size() < FewestColumns || score_ < LeastScore)
                 return false;
             if (!extend())
-                return m_score > 0 && is_table();
+                return score_ > 0 && is_table();
         }
         return false;
     }
 
     void make_table()
     {
-        for (int k : m_members)
+        for (int k : members_)
             c.blocks[k].active = REMOVED;
-        Block &table = c.blocks[m_members[0]];
+        Block &table = c.blocks[members_[0]];
         table.active = LIVE;
         table.type = TABLE;
-        table.rect = m_rect;
+        table.rect = rect_;
     }
 
 private:
     void add(int k)
     {
         Block &b = c.blocks[k];
-        m_members.push_back(k);
-        m_rect = Hull(m_rect, b.rect);
-        m_score += b.next + 1;
+        members_.push_back(k);
+        rect_ = Hull(rect_, b.rect);
+        score_ += b.next + 1;
         b.mark = 1;
     }
 
     bool stops(const Block &b) const
     {
-        return b.rect.top < m_rect.top - m_slack || b.rect.bottom > m_rect.bottom + m_slack ||
+        return b.rect.top < rect_.top - slack_ || b.rect.bottom > rect_.bottom + slack_ ||
                (Width(b.rect) >= c.unit && (b.type == COLUMN || b.active == GRIDDED));
     }
 
     void walk(int (*neighbour)(const Context &, int))
     {
-        for (int k = neighbour(c, m_members[0]); k >= 0; k = neighbour(c, k)) {
+        for (int k = neighbour(c, members_[0]); k >= 0; k = neighbour(c, k)) {
             const Block &b = c.blocks[k];
             if ((k < c.firstWorking && b.type != RULE) || stops(b))
                 return;
-            if (k >= c.firstWorking && !b.mark && b.rect.top < m_rect.top + m_slack &&
-                b.rect.bottom > m_rect.bottom - m_slack)
+            if (k >= c.firstWorking && !b.mark && b.rect.top < rect_.top + slack_ &&
+                b.rect.bottom > rect_.bottom - slack_)
                 add(k);
         }
     }
@@ -96,16 +96,16 @@ private:
         bool changed = false;
         for (int k = 0; k < c.blockCount; ++k) {
             const Block &b = c.blocks[k];
-            if (!IsLive(b) || b.mark || !Overlap(b.rect, m_rect))
+            if (!IsLive(b) || b.mark || !Overlap(b.rect, rect_))
                 continue;
-            if (IsWorking(c, k) && !Contains(Widened(m_rect, m_slack), b.rect)) {
+            if (IsWorking(c, k) && !Contains(Widened(rect_, slack_), b.rect)) {
                 if (!drop_end(b.rect)) {
-                    m_score = 0;
+                    score_ = 0;
                     return false;
                 }
                 continue;
             }
-            changed |= !IsWorking(c, k) || !Contains(m_rect, b.rect);
+            changed |= !IsWorking(c, k) || !Contains(rect_, b.rect);
             add(k);
         }
         return changed;
@@ -115,14 +115,14 @@ private:
     {
         const auto byLeft = [&](int a, int b) { return c.blocks[a].rect.left < c.blocks[b].rect.left; };
         const auto byRight = [&](int a, int b) { return c.blocks[a].rect.right < c.blocks[b].rect.right; };
-        if (m_members.size() < 2)
+        if (members_.size() < 2)
             return false;
-        const auto others = m_members.begin() + 1;
-        for (const auto end : {std::min_element(others, m_members.end(), byLeft),
-                               std::max_element(others, m_members.end(), byRight)}) {
+        const auto others = members_.begin() + 1;
+        for (const auto end : {std::min_element(others, members_.end(), byLeft),
+                               std::max_element(others, members_.end(), byRight)}) {
             RECT rest{};
             int score = 0;
-            for (int k : m_members)
+            for (int k : members_)
                 if (k != *end) {
                     rest = Hull(rest, c.blocks[k].rect);
                     score += c.blocks[k].next + 1;
@@ -130,9 +130,9 @@ private:
             if (Overlap(rest, other))
                 continue;
             c.blocks[*end].mark = 0;
-            m_members.erase(end);
-            m_rect = rest;
-            m_score = score;
+            members_.erase(end);
+            rect_ = rest;
+            score_ = score;
             return true;
         }
         return false;
@@ -141,7 +141,7 @@ private:
     // Wide gaps and columns of different widths speak for a table.
     int gap_score() const
     {
-        std::vector<int> order = m_members;
+        std::vector<int> order = members_;
         std::stable_sort(order.begin(), order.end(),
                          [&](int a, int b) { return c.blocks[a].rect.left < c.blocks[b].rect.left; });
         int score = 0;
@@ -149,22 +149,22 @@ private:
             score += 4 * std::max(GapAcross(c.blocks[order[k - 1]], c.blocks[order[k]]), 0) / c.unit;
         for (size_t a = 0; a < order.size(); ++a)
             for (size_t b = a + 1; b < order.size(); ++b)
-                score += std::abs(Width(c.blocks[order[a]].rect) - Width(c.blocks[order[b]].rect)) > m_slack;
+                score += std::abs(Width(c.blocks[order[a]].rect) - Width(c.blocks[order[b]].rect)) > slack_;
         return score;
     }
 
     bool is_table() const
     {
-        const int height = Height(m_rect);
-        const int score = m_score + (c.pageWidth + height) / Width(m_rect) + gap_score();
+        const int height = Height(rect_);
+        const int score = score_ + (c.pageWidth + height) / Width(rect_) + gap_score();
         return score >= (height < 2 * c.unit ? 25 : height < 5 * c.unit ? 40 : 60);
     }
 
     Context &c;
-    const int m_slack;
-    std::vector<int> m_members; // the block that the row was started from comes first
-    RECT m_rect{};
-    int m_score = 0;
+    const int slack_;
+    std::vector<int> members_; // the block that the row was started from comes first
+    RECT rect_{};
+    int score_ = 0;
 };
 
 } // namespace

@@ -141,28 +141,28 @@ void tables_in_boxes(Context &c)
 // Lines that hang together, grown from a horizontal one.
 class Cluster {
 public:
-    Cluster(const Context &context, size_t seed) : c(context), m_horizontal{seed}
+    Cluster(const Context &context, size_t seed) : c(context), horizontal_{seed}
     {
         const RuleLine &h = c.horizontalRules[seed];
-        m_rect = {h.x1, h.y, h.x2, h.y};
-        while (grow(c.verticalRules, m_vertical, true) | grow(c.horizontalRules, m_horizontal, false)) {
+        rect_ = {h.x1, h.y, h.x2, h.y};
+        while (grow(c.verticalRules, vertical_, true) | grow(c.horizontalRules, horizontal_, false)) {
         }
     }
 
-    const RECT &rect() const { return m_rect; }
+    const RECT &rect() const { return rect_; }
 
     // With many lines a single one that sticks out does not widen the table.
     RECT table() const
     {
-        RECT r = m_rect;
-        if (m_horizontal.size() > 5) {
-            r.left = second(m_horizontal, [this](size_t i) { return c.horizontalRules[i].x1; });
-            r.right = -second(m_horizontal, [this](size_t i) { return -c.horizontalRules[i].x2; });
+        RECT r = rect_;
+        if (horizontal_.size() > 5) {
+            r.left = second(horizontal_, [this](size_t i) { return c.horizontalRules[i].x1; });
+            r.right = -second(horizontal_, [this](size_t i) { return -c.horizontalRules[i].x2; });
         }
-        if (m_vertical.size() > 4) {
-            const int seed = c.horizontalRules[m_horizontal[0]].y;
-            r.top = std::min(seed, second(m_vertical, [this](size_t i) { return c.verticalRules[i].y1; }));
-            r.bottom = std::max(seed, -second(m_vertical, [this](size_t i) { return -c.verticalRules[i].y2; }));
+        if (vertical_.size() > 4) {
+            const int seed = c.horizontalRules[horizontal_[0]].y;
+            r.top = std::min(seed, second(vertical_, [this](size_t i) { return c.verticalRules[i].y1; }));
+            r.bottom = std::max(seed, -second(vertical_, [this](size_t i) { return -c.verticalRules[i].y2; }));
         }
         return r;
     }
@@ -170,11 +170,11 @@ public:
     // The seed, and the lines that share an upright one with it.
     std::vector<size_t> connected() const
     {
-        std::vector<size_t> found = {m_horizontal[0]};
-        for (size_t v : m_vertical) {
-            if (!cross(c.horizontalRules[m_horizontal[0]], c.verticalRules[v]))
+        std::vector<size_t> found = {horizontal_[0]};
+        for (size_t v : vertical_) {
+            if (!cross(c.horizontalRules[horizontal_[0]], c.verticalRules[v]))
                 continue;
-            for (size_t h : m_horizontal)
+            for (size_t h : horizontal_)
                 if (cross(c.horizontalRules[h], c.verticalRules[v]))
                     found.push_back(h);
         }
@@ -188,15 +188,15 @@ private:
         for (size_t i = 0; i < rules.size(); ++i) {
             const RuleLine &r = rules[i];
             const bool meets =
-                vertical ? r.x >= m_rect.left && r.x <= m_rect.right && r.y1 <= m_rect.bottom && r.y2 >= m_rect.top
-                         : r.y >= m_rect.top && r.y <= m_rect.bottom && r.x1 <= m_rect.right && r.x2 >= m_rect.left;
+                vertical ? r.x >= rect_.left && r.x <= rect_.right && r.y1 <= rect_.bottom && r.y2 >= rect_.top
+                         : r.y >= rect_.top && r.y <= rect_.bottom && r.x1 <= rect_.right && r.x2 >= rect_.left;
             if (!meets || std::find(joined.begin(), joined.end(), i) != joined.end())
                 continue;
             joined.push_back(i);
             if (vertical)
-                m_rect = Bounds(m_rect, {m_rect.left, r.y1, m_rect.right, r.y2});
+                rect_ = Bounds(rect_, {rect_.left, r.y1, rect_.right, r.y2});
             else
-                m_rect = Bounds(m_rect, {r.x1, m_rect.top, r.x2, m_rect.bottom});
+                rect_ = Bounds(rect_, {r.x1, rect_.top, r.x2, rect_.bottom});
             grown = true;
         }
         return grown;
@@ -219,8 +219,8 @@ private:
     }
 
     const Context &c;
-    RECT m_rect{};
-    std::vector<size_t> m_horizontal, m_vertical; // the seed comes first
+    RECT rect_{};
+    std::vector<size_t> horizontal_, vertical_; // the seed comes first
 };
 
 void tables_in_clusters(Context &c)

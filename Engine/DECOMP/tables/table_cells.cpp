@@ -79,23 +79,23 @@ int cut_clear_of_text(const Context &c, const Block &b, int y, int left, int rig
 
 class RuleCells {
 public:
-    RuleCells(const Context &context, const Block &block) : c(context), b(block), m_table(*block.table) {}
+    RuleCells(const Context &context, const Block &block) : c(context), b(block), table_(*block.table) {}
 
     int build()
     {
         for (bool cut = true; cut;) {
             cut = false;
-            m_misfits = 0;
+            misfits_ = 0;
             for (const RuleWay &way : {Horizontal, Vertical})
                 for (const RuleLine &rule : way.rules(c))
                     cut |= rule.flags && follow(rule, way);
-            if (m_misfits > MostMisfits && b.active != GRIDDED)
+            if (misfits_ > MostMisfits && b.active != GRIDDED)
                 return 0;
         }
-        m_table.EndSelection();
+        table_.EndSelection();
         align(Vertical);
         align(Horizontal);
-        return int(m_table.Cells().size());
+        return int(table_.Cells().size());
     }
 
 private:
@@ -109,12 +109,12 @@ private:
             const int cell = cell_at(at, place, way);
             if (cell < 0)
                 break;
-            const RECT r = m_table.Cells()[size_t(cell)].rect;
+            const RECT r = table_.Cells()[size_t(cell)].rect;
             const bool at_end = at >= r.*way.near + step && at > r.*way.far - step;
             if (!at_end && !is_border(rule, way, cell, place)) {
                 const int inside = std::min(place - r.*way.before, r.*way.behind - place);
                 if (inside < way.across(c) / 10 && rule.length < way.along(c)) {
-                    ++m_misfits;
+                    ++misfits_;
                     break;
                 }
                 const int missing = std::max((r.*way.far - r.*way.near) / (rule.thickness < ThinLine ? 5 : 10), step);
@@ -130,7 +130,7 @@ private:
 
     int cell_at(int along, int across, const RuleWay &way) const
     {
-        const auto &cells = m_table.Cells();
+        const auto &cells = table_.Cells();
         const auto found = std::find_if(cells.begin(), cells.end(), [&](const CELL_INFO &cell) {
             return cell.rect.*way.near <= along && along < cell.rect.*way.far && cell.rect.*way.before <= across &&
                    across < cell.rect.*way.behind;
@@ -141,7 +141,7 @@ private:
     // A line along an edge of the cell is the border there, when it covers most of it.
     bool is_border(const RuleLine &rule, const RuleWay &way, int cell, int place)
     {
-        const CELL_INFO info = m_table.Cells()[size_t(cell)];
+        const CELL_INFO info = table_.Cells()[size_t(cell)];
         const RECT &r = info.rect;
         const int near = way.across(c) / 16, origin = b.rect.*way.near;
         const bool before = place - r.*way.before <= near;
@@ -151,7 +151,7 @@ private:
             std::min(end_of(rule, way) - origin, r.*way.far) - std::max(rule.*way.start - origin, r.*way.near);
         const int side = way.vertical ? (before ? SIDE_LEFT : SIDE_RIGHT) : (before ? SIDE_TOP : SIDE_BOTTOM);
         if (!get_border(info, side).style && 3 * covered > 2 * (r.*way.far - r.*way.near))
-            m_table.SetBorderWidth(cell, side, BorderWidth(c, way, rule.thickness), 1);
+            table_.SetBorderWidth(cell, side, BorderWidth(c, way, rule.thickness), 1);
         return true;
     }
 
@@ -178,15 +178,15 @@ private:
 
     bool cut_cell(const RuleLine &rule, const RuleWay &way, int cell, int place)
     {
-        const RECT r = m_table.Cells()[size_t(cell)].rect;
+        const RECT r = table_.Cells()[size_t(cell)].rect;
         if (!way.vertical) {
             const int y = cut_clear_of_text(c, b, place + b.rect.top, r.left + b.rect.left, r.right + b.rect.left);
             if (y < 0)
                 return false;
             place = y - b.rect.top;
         }
-        m_table.SelectCell(cell);
-        return m_table.SplitCells(way.vertical, place, BorderWidth(c, way, rule.thickness), 1, nullptr, nullptr) ==
+        table_.SelectCell(cell);
+        return table_.SplitCells(way.vertical, place, BorderWidth(c, way, rule.thickness), 1, nullptr, nullptr) ==
                ZOV_OK;
     }
 
@@ -195,7 +195,7 @@ private:
     {
         const int near = way.across(c) / (way.vertical ? 8 : 16), side = way.vertical ? SIDE_LEFT : SIDE_TOP;
         std::vector<int> edges;
-        for (const CELL_INFO &cell : m_table.Cells())
+        for (const CELL_INFO &cell : table_.Cells())
             if (cell.rect.*way.before > 0 && get_border(cell, side).style)
                 edges.push_back(cell.rect.*way.before);
         std::sort(edges.begin(), edges.end());
@@ -203,17 +203,17 @@ private:
             for (end = first + 1; end < edges.size() && edges[end] - edges[end - 1] < near;)
                 ++end;
             const int middle = (edges[first] + edges[end - 1]) / 2;
-            for (int cell = 0; cell < int(m_table.Cells().size()); ++cell)
-                if (const int edge = m_table.Cells()[size_t(cell)].rect.*way.before;
+            for (int cell = 0; cell < int(table_.Cells().size()); ++cell)
+                if (const int edge = table_.Cells()[size_t(cell)].rect.*way.before;
                     edge != middle && edge >= edges[first] && edge <= edges[end - 1])
-                    m_table.MoveBorder(cell, side, middle);
+                    table_.MoveBorder(cell, side, middle);
         }
     }
 
     const Context &c;
     const Block &b;
-    CTable &m_table;
-    int m_misfits = 0;
+    CTable &table_;
+    int misfits_ = 0;
 };
 
 } // namespace

@@ -53,7 +53,7 @@ bool is_led(const Context &c, const Block &b, const ColumnGap &gap, int end)
 class Coverage {
 public:
     Coverage(const Context &context, const Block &block, const std::vector<RECT> &words)
-        : c(context), b(block), m_words(words), m_bin(std::max(4, c.xres * 30 / 1200))
+        : c(context), b(block), words_(words), bin_(std::max(4, c.xres * 30 / 1200))
     {
         measure();
         smooth();
@@ -62,17 +62,17 @@ public:
     ColumnGaps gaps()
     {
         ColumnGaps found;
-        if (m_first >= m_end)
+        if (first_ >= end_)
             return found;
         find_extremes();
-        const int valley = mean_of(false, m_smooth, 0, 0, 10, 1), peak = mean_of(true, m_smooth, 10, 1, 0, 0);
+        const int valley = mean_of(false, smooth_, 0, 0, 10, 1), peak = mean_of(true, smooth_, 10, 1, 0, 0);
         settle_extremes();
-        const int valleyMean = mean_of(false, m_level, 40, 1, 10, 1), peakMean = mean_of(true, m_level, 10, 1, 20, 1);
-        std::vector<Extreme *> valleys = valleys_below((valleyMean + m_mean) / 2);
+        const int valleyMean = mean_of(false, level_, 40, 1, 10, 1), peakMean = mean_of(true, level_, 10, 1, 20, 1);
+        std::vector<Extreme *> valleys = valleys_below((valleyMean + mean_) / 2);
 
         found.table = valleys.size() > 2 || (!valleys.empty() && peak - valley > 3 * b.lineHeight);
         if (found.table)
-            found.textColumns = text_columns(valleys, valleyMean == 0 && 10 * m_mean >= 9 * peakMean);
+            found.textColumns = text_columns(valleys, valleyMean == 0 && 10 * mean_ >= 9 * peakMean);
         if (!found.textColumns.empty())
             found.table = false;
 
@@ -97,50 +97,50 @@ private:
         bool behindNumbers = false; // to which leaders lead: a new column begins
     };
 
-    int level(const Extreme &e) const { return m_level[size_t(e.bin)]; }
+    int level(const Extreme &e) const { return level_[size_t(e.bin)]; }
 
     // The mean height of the text over each bin.
     void measure()
     {
         struct Edge { int x, height; };
         std::vector<Edge> edges;
-        for (const RECT &word : m_words) {
+        for (const RECT &word : words_) {
             edges.push_back({std::max(word.left, 0), Height(word)});
             edges.push_back({std::max(word.right, 0), -Height(word)});
         }
         std::stable_sort(edges.begin(), edges.end(), [](const Edge &x, const Edge &y) { return x.x < y.x; });
-        const size_t bins = edges.empty() ? 0 : size_t(edges.back().x / m_bin + 2);
+        const size_t bins = edges.empty() ? 0 : size_t(edges.back().x / bin_ + 2);
         std::vector<int64_t> sums(bins), widths(bins);
         int64_t height = 0;
         for (size_t i = 0; i + 1 < edges.size(); ++i) {
             height += edges[i].height;
             for (int x = edges[i].x; x < edges[i + 1].x;) {
-                const int bin = x / m_bin, end = std::min(edges[i + 1].x, (bin + 1) * m_bin);
+                const int bin = x / bin_, end = std::min(edges[i + 1].x, (bin + 1) * bin_);
                 sums[size_t(bin)] += height * (end - x);
                 widths[size_t(bin)] += end - x;
                 x = end;
             }
         }
         for (size_t i = 0; i < bins; ++i)
-            m_level.push_back(int(Quotient(sums[i], widths[i])));
-        m_end = int(bins);
-        while (m_first < m_end && !m_level[size_t(m_first)])
-            ++m_first;
-        while (m_end > m_first && !m_level[size_t(m_end) - 1])
-            --m_end;
+            level_.push_back(int(Quotient(sums[i], widths[i])));
+        end_ = int(bins);
+        while (first_ < end_ && !level_[size_t(first_)])
+            ++first_;
+        while (end_ > first_ && !level_[size_t(end_) - 1])
+            --end_;
     }
 
     void smooth()
     {
-        m_smooth = m_level;
+        smooth_ = level_;
         for (const int reach : {2, 1}) {
-            const std::vector<int> before = m_smooth;
-            for (int i = m_first; i < m_end; ++i) {
-                const int first = std::max(m_first, i - reach), end = std::min(m_end, i + reach + 1);
+            const std::vector<int> before = smooth_;
+            for (int i = first_; i < end_; ++i) {
+                const int first = std::max(first_, i - reach), end = std::min(end_, i + reach + 1);
                 int64_t sum = 0;
                 for (int k = first; k < end; ++k)
-                    sum += reach == 1 && k < i ? m_smooth[size_t(k)] : before[size_t(k)]; // the second pass trails
-                m_smooth[size_t(i)] = int(sum / (end - first));
+                    sum += reach == 1 && k < i ? smooth_[size_t(k)] : before[size_t(k)]; // the second pass trails
+                smooth_[size_t(i)] = int(sum / (end - first));
             }
         }
     }
@@ -148,10 +148,10 @@ private:
     void find_extremes()
     {
         bool rising = true;
-        for (int i = m_first; i < m_end; ++i) {
-            const int next = i + 1 < m_end ? m_smooth[size_t(i) + 1] : 0;
-            if (rising ? m_smooth[size_t(i)] > next : m_smooth[size_t(i)] < next) {
-                m_extremes.push_back({rising, i});
+        for (int i = first_; i < end_; ++i) {
+            const int next = i + 1 < end_ ? smooth_[size_t(i) + 1] : 0;
+            if (rising ? smooth_[size_t(i)] > next : smooth_[size_t(i)] < next) {
+                extremes_.push_back({rising, i});
                 rising = !rising;
             }
         }
@@ -160,7 +160,7 @@ private:
     int mean_of(bool peaks, const std::vector<int> &levels, int percentLow, int least, int percentHigh, int most) const
     {
         CMean mean;
-        for (const Extreme &e : m_extremes)
+        for (const Extreme &e : extremes_)
             if (e.peak == peaks)
                 mean.Add(levels[size_t(e.bin)]);
         return mean.Get(percentLow, least, percentHigh, most);
@@ -169,17 +169,17 @@ private:
     // Leaves pronounced peaks and deep valleys, in turns.
     void settle_extremes()
     {
-        for (Extreme &e : m_extremes)
+        for (Extreme &e : extremes_)
             move_to_end(e);
-        std::stable_sort(m_extremes.begin(), m_extremes.end(),
+        std::stable_sort(extremes_.begin(), extremes_.end(),
                          [](const Extreme &a, const Extreme &b) { return a.bin < b.bin; });
         alternate();
-        for (Extreme &e : m_extremes)
+        for (Extreme &e : extremes_)
             e.width = width_of(e);
         CMean all;
-        for (int i = m_first; i < m_end; ++i)
-            all.Add(m_level[size_t(i)]);
-        m_mean = all.Get(20, 1);
+        for (int i = first_; i < end_; ++i)
+            all.Add(level_[size_t(i)]);
+        mean_ = all.Get(20, 1);
         keep_deep_valleys();
     }
 
@@ -188,7 +188,7 @@ private:
     {
         std::vector<Extreme *> valleys;
         int end = b.rect.right;
-        for (auto e = m_extremes.rbegin(); e != m_extremes.rend(); ++e) {
+        for (auto e = extremes_.rbegin(); e != extremes_.rend(); ++e) {
             if (e->peak || level(*e) > limit)
                 continue;
             if (!is_led(c, b, {e->left, e->right}, std::min(end, e->right + c.xres / 10)))
@@ -207,8 +207,8 @@ private:
         struct Walk { int end, ground; };
         const auto walk = [&](int step) {
             Walk w = {e.bin, e.bin};
-            for (int next = e.bin + step; next >= m_first && next < m_end; next += step) {
-                const int change = m_level[size_t(next)] - m_level[size_t(w.end)];
+            for (int next = e.bin + step; next >= first_ && next < end_; next += step) {
+                const int change = level_[size_t(next)] - level_[size_t(w.end)];
                 if (e.peak ? change < 0 : change > 0)
                     break;
                 w.end = next;
@@ -218,20 +218,20 @@ private:
             return w;
         };
         const Walk left = walk(-1), right = walk(1);
-        const int onLeft = m_level[size_t(left.end)], onRight = m_level[size_t(right.end)];
+        const int onLeft = level_[size_t(left.end)], onRight = level_[size_t(right.end)];
         const bool toRight = e.peak ? onRight >= onLeft : onRight <= onLeft;
         const int first = toRight && onLeft != onRight ? right.ground : left.end;
         const int last = toRight ? right.end : left.ground;
         e.bin = toRight ? right.end : left.end;
-        e.left = first * m_bin;
-        e.right = (last + 1) * m_bin - 1;
+        e.left = first * bin_;
+        e.right = (last + 1) * bin_ - 1;
     }
 
     // Peaks and valleys take turns, from a peak on; of several in a row the most pronounced stays.
     void alternate()
     {
         std::vector<Extreme> kept;
-        for (const Extreme &e : m_extremes) {
+        for (const Extreme &e : extremes_) {
             if (kept.empty() ? e.peak : kept.back().peak != e.peak)
                 kept.push_back(e);
             else if (kept.empty())
@@ -239,19 +239,19 @@ private:
             else if (e.peak ? level(e) >= level(kept.back()) : level(e) < level(kept.back()))
                 kept.back() = e;
         }
-        m_extremes = std::move(kept);
+        extremes_ = std::move(kept);
     }
 
     int width_of(const Extreme &valley) const
     {
         int width = 1;
         for (const int step : {-1, 1})
-            for (int i = valley.bin + step, last = level(valley); i >= m_first && i < m_end; i += step, ++width) {
+            for (int i = valley.bin + step, last = level(valley); i >= first_ && i < end_; i += step, ++width) {
                 const bool extreme =
-                    std::any_of(m_extremes.begin(), m_extremes.end(), [i](const Extreme &e) { return e.bin == i; });
-                if (extreme || m_level[size_t(i)] > last + m_bin / 2)
+                    std::any_of(extremes_.begin(), extremes_.end(), [i](const Extreme &e) { return e.bin == i; });
+                if (extreme || level_[size_t(i)] > last + bin_ / 2)
                     break;
-                last = m_level[size_t(i)];
+                last = level_[size_t(i)];
             }
         return width;
     }
@@ -261,24 +261,24 @@ private:
     {
         const int depth = b.lineHeight * std::min(b.lineCount, 4) - 17;
         std::vector<Extreme> kept;
-        for (size_t i = 0; i < m_extremes.size(); ++i) {
+        for (size_t i = 0; i < extremes_.size(); ++i) {
             if (kept.empty()) {
-                kept.push_back(m_extremes[i]);
+                kept.push_back(extremes_[i]);
                 continue;
             }
-            if (i + 1 >= m_extremes.size())
+            if (i + 1 >= extremes_.size())
                 break;
-            const Extreme &valley = m_extremes[i], &next = m_extremes[++i];
+            const Extreme &valley = extremes_[i], &next = extremes_[++i];
             const int before = level(kept.back()), behind = level(next), bottom = level(valley);
             const int rise = std::min(before, behind) - bottom;
-            if (rise > depth && rise > 2 * bottom && m_mean - 4 * valley.width <= std::max(before, behind)) {
+            if (rise > depth && rise > 2 * bottom && mean_ - 4 * valley.width <= std::max(before, behind)) {
                 kept.push_back(valley);
                 kept.push_back(next);
             } else if (behind >= before) {
                 kept.back() = next;
             }
         }
-        m_extremes = std::move(kept);
+        extremes_ = std::move(kept);
     }
 
     // Where to cut text in columns. Its lines do not stand on common rows, as those of a table do; full columns of the
@@ -289,8 +289,8 @@ private:
         int last = 0; // rows in common across the last cut
         for (const Extreme *e : valleys) {
             const int middle = (e->left + e->right) / 2, common = e->behindNumbers ? 0 : common_rows(middle);
-            if (level(*e) > std::max(m_mean / 10, b.lineHeight) || common > 80 || middle - m_first * m_bin < c.xres ||
-                m_end * m_bin - middle < c.xres)
+            if (level(*e) > std::max(mean_ / 10, b.lineHeight) || common > 80 || middle - first_ * bin_ < c.xres ||
+                end_ * bin_ - middle < c.xres)
                 continue;
             if (cuts.empty() || middle - cuts.back() >= c.xres)
                 cuts.push_back(middle);
@@ -308,7 +308,7 @@ private:
     {
         struct Row { int top, bottom; };
         std::vector<Row> sides[2];
-        for (const RECT &word : m_words) {
+        for (const RECT &word : words_) {
             std::vector<Row> &rows = sides[word.left >= x];
             if (!rows.empty() && (word.top + word.bottom) / 2 < rows.back().bottom)
                 rows.back().bottom = std::max(rows.back().bottom, word.bottom);
@@ -329,8 +329,8 @@ private:
 
     std::vector<int> regular_columns(const std::vector<Extreme *> &valleys) const
     {
-        const int mean = (m_end - m_first) * m_bin / int(valleys.size() + 1);
-        int start = m_first * m_bin;
+        const int mean = (end_ - first_) * bin_ / int(valleys.size() + 1);
+        int start = first_ * bin_;
         const auto regular = [&](int end) {
             const int width = end - std::exchange(start, end);
             return 10 * width >= 9 * mean && 10 * width <= 11 * mean;
@@ -341,7 +341,7 @@ private:
             if (e->right - e->left > c.xres / 3 || !regular(middles.back()))
                 return {};
         }
-        return 3 * mean >= 5 * c.xres && regular(m_end * m_bin) ? middles : std::vector<int>();
+        return 3 * mean >= 5 * c.xres && regular(end_ * bin_) ? middles : std::vector<int>();
     }
 
     // Typewritten text has rivers of white; the gaps of a table are wider, and so are their slopes.
@@ -349,19 +349,19 @@ private:
     {
         if (valley.right - valley.left > c.xres / 5)
             return true;
-        const int limit = (level(valley) + m_mean) / 2, far = c.xres / 3 / m_bin;
+        const int limit = (level(valley) + mean_) / 2, far = c.xres / 3 / bin_;
         int left = valley.bin, right = valley.bin;
-        while (left > m_first && valley.bin - left < far && m_level[size_t(left)] <= limit)
+        while (left > first_ && valley.bin - left < far && level_[size_t(left)] <= limit)
             --left;
-        while (right + 1 < m_end && right - valley.bin < far && m_level[size_t(right)] <= limit)
+        while (right + 1 < end_ && right - valley.bin < far && level_[size_t(right)] <= limit)
             ++right;
-        return (right - left) * m_bin > c.xres / 3;
+        return (right - left) * bin_ > c.xres / 3;
     }
 
     // A narrow first column before text that is much wider is a list.
     bool single_gap_makes_table(const ColumnGap &gap) const
     {
-        const int start = m_first * m_bin, end = m_end * m_bin;
+        const int start = first_ * bin_, end = end_ * bin_;
         return end - start < 2 * c.xres || gap.left - start > c.xres || end - gap.right < 5 * (gap.left - start);
     }
 
@@ -370,18 +370,18 @@ private:
     void add_sparse_columns(std::vector<ColumnGap> &gaps) const
     {
         const std::vector<ColumnGap> known = gaps;
-        for (int i = m_first, start = i; i < m_end; start = ++i) {
-            while (i < m_end && !m_level[size_t(i)])
+        for (int i = first_, start = i; i < end_; start = ++i) {
+            while (i < end_ && !level_[size_t(i)])
                 ++i;
-            const ColumnGap gap = {start * m_bin, i * m_bin - 1};
+            const ColumnGap gap = {start * bin_, i * bin_ - 1};
             const auto meets = [&](const ColumnGap &k) { return k.left <= gap.right && k.right >= gap.left; };
             if (gap.right - gap.left < c.xres / 5 || std::any_of(known.begin(), known.end(), meets) ||
                 is_led(c, b, gap, gap.right + c.xres / 10))
                 continue;
             const auto behind =
                 std::find_if(gaps.begin(), gaps.end(), [&](const ColumnGap &g) { return g.left > gap.left; });
-            const int from = behind == gaps.begin() ? m_first * m_bin : (behind - 1)->right,
-                      to = behind == gaps.end() ? m_end * m_bin : behind->left;
+            const int from = behind == gaps.begin() ? first_ * bin_ : (behind - 1)->right,
+                      to = behind == gaps.end() ? end_ * bin_ : behind->left;
             if (words_between(from, gap.left) > 1 && words_between(gap.right, to) > 1)
                 gaps.insert(behind, gap);
         }
@@ -389,18 +389,18 @@ private:
 
     int words_between(int left, int right) const
     {
-        return int(std::count_if(m_words.begin(), m_words.end(),
+        return int(std::count_if(words_.begin(), words_.end(),
                                  [=](const RECT &word) { return word.left >= left && word.left < right; }));
     }
 
     const Context &c;
     const Block &b;
-    const std::vector<RECT> &m_words; // by their tops
-    const int m_bin;                  // pixels
-    int m_first = 0, m_end = 0;       // bins with text
-    std::vector<int> m_level, m_smooth;
-    std::vector<Extreme> m_extremes;
-    int m_mean = 0;
+    const std::vector<RECT> &words_; // by their tops
+    const int bin_;                  // pixels
+    int first_ = 0, end_ = 0;       // bins with text
+    std::vector<int> level_, smooth_;
+    std::vector<Extreme> extremes_;
+    int mean_ = 0;
 };
 
 } // namespace

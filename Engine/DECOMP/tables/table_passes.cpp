@@ -82,14 +82,14 @@ bool is_trivial(const CTable &table, bool allowed)
 class Found {
 public:
     explicit Found(const Context &c)
-        : m_blocks(c.blocks.begin(), c.blocks.begin() + c.blockCount), m_leading(c.firstWorking),
-          m_segments(c.segments), m_lines(c.lines)
+        : blocks_(c.blocks.begin(), c.blocks.begin() + c.blockCount), leading_(c.firstWorking),
+          segments_(c.segments), lines_(c.lines)
     {
     }
 
     bool lost_table(const Context &c) const
     {
-        return std::any_of(m_blocks.begin(), m_blocks.end(), [&](const Block &b) {
+        return std::any_of(blocks_.begin(), blocks_.end(), [&](const Block &b) {
             return b.table && std::none_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &now) {
                 return now.table && Overlap(now.rect, b.rect);
             });
@@ -98,23 +98,23 @@ public:
 
     void restore(Context &c) const
     {
-        std::copy(m_blocks.begin(), m_blocks.end(), c.blocks.begin());
-        c.blockCount = int(m_blocks.size());
-        c.firstWorking = m_leading;
-        c.segments = m_segments;
-        c.lines = m_lines;
+        std::copy(blocks_.begin(), blocks_.end(), c.blocks.begin());
+        c.blockCount = int(blocks_.size());
+        c.firstWorking = leading_;
+        c.segments = segments_;
+        c.lines = lines_;
     }
 
 private:
-    std::vector<Block> m_blocks;
-    int m_leading;
-    Records<Segment> m_segments;
-    Records<TextLine> m_lines;
+    std::vector<Block> blocks_;
+    int leading_;
+    Records<Segment> segments_;
+    Records<TextLine> lines_;
 };
 
 class Passes {
 public:
-    Passes(Context &context, bool oneZone, bool force) : c(context), m_oneZone(oneZone), m_force(force) {}
+    Passes(Context &context, bool oneZone, bool force) : c(context), oneZone_(oneZone), force_(force) {}
 
     ZOVERR run()
     {
@@ -130,7 +130,7 @@ public:
                 break;
             }
             // What changes after the last pass would lose its table.
-            if (code != ZOV_OK || m_oneZone || !has_table() || pass + 1 == MostPasses)
+            if (code != ZOV_OK || oneZone_ || !has_table() || pass + 1 == MostPasses)
                 break;
             before.emplace(c);
             if (!merge_covered())
@@ -154,7 +154,7 @@ private:
             if (const ZOVERR code = try_block(c.blocks[i]))
                 return code;
             const Block &b = c.blocks[i];
-            if (c.columnPositions[0] >= 0 && !IsPicture(b) && b.active != GRIDDED && !m_oneZone &&
+            if (c.columnPositions[0] >= 0 && !IsPicture(b) && b.active != GRIDDED && !oneZone_ &&
                 SplitTableBlock(c, i))
                 --i; // the next block has its place now
         }
@@ -179,12 +179,12 @@ private:
         return allowed(b) || !has_tall_line(c, b);
     }
 
-    bool allowed(const Block &b) const { return m_force || b.active == GRIDDED; }
+    bool allowed(const Block &b) const { return force_ || b.active == GRIDDED; }
 
     ZOVERR try_block(Block &b)
     {
         std::fill(std::begin(c.columnPositions), std::end(c.columnPositions), -1);
-        if (b.type == TABLE && !m_oneZone && b.lineCount < 2) {
+        if (b.type == TABLE && !oneZone_ && b.lineCount < 2) {
             b.type = TEXT;
             return ZOV_OK;
         }
@@ -199,7 +199,7 @@ private:
             MarkBlockRules(c, b.rect);
             BuildRuleCells(c, b);
         }
-        if (b.table && !m_force && is_trivial(*b.table, allowed(b))) {
+        if (b.table && !force_ && is_trivial(*b.table, allowed(b))) {
             b.table = nullptr;
             b.type = char(b.next);
         }
@@ -246,7 +246,7 @@ private:
     }
 
     Context &c;
-    const bool m_oneZone, m_force;
+    const bool oneZone_, force_;
 };
 
 // ---- outer borders ----

@@ -16,28 +16,28 @@ int row_margin(const Context &c) { return c.yres * 75 / 1200; }
 class Rows {
 public:
     Rows(const Context &context, const Block &block, const std::vector<RECT> &words, const std::vector<ColumnGap> &gaps)
-        : c(context), b(block), m_table(*block.table), m_words(words), m_gaps(gaps) {}
+        : c(context), b(block), table_(*block.table), words_(words), gaps_(gaps) {}
 
     // Words that begin below the row before them begin a new row. Rows that overlap are only told apart when there are
     // not more of them than lines.
     void split()
     {
         int32_t rows = 1;
-        m_table.GetNumRows(rows);
+        table_.GetNumRows(rows);
         if (10 * rows > 6 * b.lineCount)
             return;
         find_rows(rows > 3 ? 0 : first_splitter());
-        std::erase_if(m_rows, [this](const Row &row) { return goes_on(row); });
+        std::erase_if(rows_, [this](const Row &row) { return goes_on(row); });
         if (rows > 1)
             keep_wrapped_text();
-        for (const Row &row : m_rows)
+        for (const Row &row : rows_)
             rows += row.certain && cut(row);
-        const int doubtful = int(std::count_if(m_rows.begin(), m_rows.end(), [this](const Row &row) {
+        const int doubtful = int(std::count_if(rows_.begin(), rows_.end(), [this](const Row &row) {
             return !row.certain && place_for(row) >= 0;
         }));
         if (rows >= b.lineCount || 10 * (rows + doubtful) > 11 * b.lineCount)
             return;
-        for (const Row &row : m_rows)
+        for (const Row &row : rows_)
             if (!row.certain)
                 cut(row);
     }
@@ -70,24 +70,24 @@ private:
     int first_splitter()
     {
         int32_t y = 0;
-        m_table.StartNextHSplitter();
-        return m_table.GetNextHSplitter(y) == ZOV_OK && 3 * y < Height(b.rect) ? b.rect.top + y : 0;
+        table_.StartNextHSplitter();
+        return table_.GetNextHSplitter(y) == ZOV_OK && 3 * y < Height(b.rect) ? b.rect.top + y : 0;
     }
 
     void find_rows(int start)
     {
         int before = 0;
-        for (const RECT &word : m_words) {
+        for (const RECT &word : words_) {
             if (word.top < start)
                 continue;
-            if (m_rows.empty()) {
-                m_rows.emplace_back(word);
+            if (rows_.empty()) {
+                rows_.emplace_back(word);
                 before = word.top;
                 continue;
             }
             if (Height(word) < c.yres / 20 && 10 * Height(word) <= 7 * b.lineHeight)
                 continue;
-            const Row &row = m_rows.back();
+            const Row &row = rows_.back();
             const bool certain = word.top >= row.bottom && word.top >= before + b.lineHeight;
             before = word.top;
             if (certain || (10 * (word.top - row.top) > 8 * b.lineHeight &&
@@ -96,23 +96,23 @@ private:
                 next.certain = certain;
                 next.free = certain ? row.bottom : std::min(row.lowest, int(word.top));
                 next.gap = word.top - next.free;
-                m_rows.push_back(std::move(next));
+                rows_.push_back(std::move(next));
             } else {
-                m_rows.back().add(word);
+                rows_.back().add(word);
             }
         }
-        if (!m_rows.empty())
-            m_rows.erase(m_rows.begin()); // nothing to cut above the first
+        if (!rows_.empty())
+            rows_.erase(rows_.begin()); // nothing to cut above the first
     }
 
     // A line that stands in one column alone, and not in the first, goes on with the text above it.
     bool goes_on(const Row &row) const
     {
         std::vector<int> borders;
-        for (const ColumnGap &gap : m_gaps)
+        for (const ColumnGap &gap : gaps_)
             borders.push_back((gap.left + gap.right) / 2);
         const int y = row.centre - b.rect.top;
-        for (const CELL_INFO &cell : m_table.Cells())
+        for (const CELL_INFO &cell : table_.Cells())
             if (cell.rect.left > 0 && cell.rect.top <= y && y < cell.rect.bottom)
                 borders.push_back(b.rect.left + cell.rect.left);
         const auto [first, last] = std::minmax_element(row.middles.begin(), row.middles.end());
@@ -128,7 +128,7 @@ private:
     {
         Filled filled;
         const int y = row.centre - b.rect.top;
-        for (const CELL_INFO &cell : m_table.Cells()) {
+        for (const CELL_INFO &cell : table_.Cells()) {
             if (y < cell.rect.top || y >= cell.rect.bottom)
                 continue;
             ++filled.cells;
@@ -145,13 +145,13 @@ private:
     {
         std::map<int, Filled> ruledRows; // by their tops
         const auto top_of = [this](const Row &row) {
-            for (const CELL_INFO &cell : m_table.Cells())
+            for (const CELL_INFO &cell : table_.Cells())
                 if (cell.rect.left == 0 && cell.rect.top <= row.centre - b.rect.top &&
                     row.centre - b.rect.top < cell.rect.bottom)
                     return int(cell.rect.top);
             return -1;
         };
-        for (const Row &row : m_rows) {
+        for (const Row &row : rows_) {
             if (place_for(row) < 0)
                 continue; // the first in its ruled row
             const Filled filled = filled_by(row);
@@ -159,7 +159,7 @@ private:
             all.cells += filled.cells;
             all.withWords += filled.withWords;
         }
-        std::erase_if(m_rows, [&](const Row &row) {
+        std::erase_if(rows_, [&](const Row &row) {
             const Filled all = ruledRows[top_of(row)];
             return 3 * all.withWords < 2 * all.cells;
         });
@@ -169,7 +169,7 @@ private:
     int place_for(const Row &row) const
     {
         const int y = row.free - b.rect.top, end = y + row.gap;
-        for (const CELL_INFO &cell : m_table.Cells()) {
+        for (const CELL_INFO &cell : table_.Cells()) {
             const RECT &r = cell.rect;
             if (r.left > 0 || y < r.top || y >= r.bottom)
                 continue;
@@ -182,16 +182,16 @@ private:
     bool cut(const Row &row)
     {
         const int place = place_for(row);
-        m_table.EndSelection();
-        return place >= 0 && m_table.SplitCells(0, place, 0, 0, nullptr, nullptr) == ZOV_OK;
+        table_.EndSelection();
+        return place >= 0 && table_.SplitCells(0, place, 0, 0, nullptr, nullptr) == ZOV_OK;
     }
 
     const Context &c;
     const Block &b;
-    CTable &m_table;
-    const std::vector<RECT> &m_words;
-    const std::vector<ColumnGap> &m_gaps;
-    std::vector<Row> m_rows;
+    CTable &table_;
+    const std::vector<RECT> &words_;
+    const std::vector<ColumnGap> &gaps_;
+    std::vector<Row> rows_;
 };
 
 // Gaps that a ruled column line stands in shrink to it. True when the lines are most of the columns.

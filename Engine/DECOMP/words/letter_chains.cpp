@@ -30,21 +30,21 @@ void LetterPitch::add_chain(const std::vector<int> &distances)
     CMean mean;
     for (int distance : distances) {
         mean.Add(distance);
-        ++m_histogram[std::clamp(distance, 0, 127)];
-        ++m_count;
+        ++histogram_[std::clamp(distance, 0, 127)];
+        ++count_;
     }
     if (distances.size() >= 5) {
-        m_sum += mean.Get(25, 3);
-        ++m_chains;
+        sum_ += mean.Get(25, 3);
+        ++chains_;
     }
 }
 
 int LetterPitch::find(int xres) const
 {
-    const int pitch = m_chains > 4 ? m_sum / m_chains : 0;
+    const int pitch = chains_ > 4 ? sum_ / chains_ : 0;
     if (pitch < std::max(1, xres / 25) || pitch >= 127)
         return 0;
-    return 2 * (m_histogram[pitch - 1] + m_histogram[pitch] + m_histogram[pitch + 1]) > m_count ? pitch : 0;
+    return 2 * (histogram_[pitch - 1] + histogram_[pitch] + histogram_[pitch + 1]) > count_ ? pitch : 0;
 }
 
 namespace {
@@ -52,7 +52,7 @@ namespace {
 class Chaining {
 public:
     Chaining(LetterText &letters, int pitch, LetterPitch *pitches)
-        : text(letters), m_reach(pitch ? pitch * 3 / 2 : 0), m_pitches(pitches) {}
+        : text(letters), reach_(pitch ? pitch * 3 / 2 : 0), pitches_(pitches) {}
 
     void run()
     {
@@ -60,8 +60,8 @@ public:
             stop_point();
             std::vector<int> chain = stretch(line_of(seed), seed);
             keep_off_words(chain);
-            if (m_pitches)
-                m_pitches->add_chain(distances(chain));
+            if (pitches_)
+                pitches_->add_chain(distances(chain));
             make_word(std::move(chain));
         }
     }
@@ -83,13 +83,13 @@ private:
 
     int next_seed()
     {
-        m_fromDots = m_dots >= 0 && is_free(m_dots);
-        if (m_fromDots)
-            return m_dots;
-        m_dots = -1;
-        for (; m_seedStart < int(text.letters.size()); ++m_seedStart)
-            if (makes_seed(m_seedStart))
-                return m_seedStart;
+        fromDots_ = dots_ >= 0 && is_free(dots_);
+        if (fromDots_)
+            return dots_;
+        dots_ = -1;
+        for (; seedStart_ < int(text.letters.size()); ++seedStart_)
+            if (makes_seed(seedStart_))
+                return seedStart_;
         return -1;
     }
 
@@ -98,12 +98,12 @@ private:
     {
         const RECT s = rect(seed);
         const int h = Height(s), middle = (s.top + s.bottom) / 2, count = int(text.letters.size());
-        while (m_lineStart < count && (text.letters[size_t(m_lineStart)].state == IN_WORD ||
-                                       rect(m_lineStart).top < s.top - h - text.yres / 3))
-            ++m_lineStart;
+        while (lineStart_ < count && (text.letters[size_t(lineStart_)].state == IN_WORD ||
+                                       rect(lineStart_).top < s.top - h - text.yres / 3))
+            ++lineStart_;
         std::vector<int> line = {seed}, tall;
         RECT reach = s;
-        for (int i = m_lineStart; i < count && rect(i).bottom <= s.bottom + h + h / 4; ++i) {
+        for (int i = lineStart_; i < count && rect(i).bottom <= s.bottom + h + h / 4; ++i) {
             const RECT &r = rect(i);
             if (i == seed || !is_free(i) || r.bottom <= s.top || r.top >= s.bottom || 8 * Height(r) < h ||
                 Width(r) > 8 * Height(r))
@@ -125,10 +125,10 @@ private:
     bool gap_ends(const RECT &before, const RECT &r) const
     {
         const int distance = (r.left + r.right) / 2 - (before.left + before.right) / 2;
-        const bool beyond = m_reach && distance > m_reach && Width(before) < m_reach;
+        const bool beyond = reach_ && distance > reach_ && Width(before) < reach_;
         if (is_dot(r))
             return r.left - before.right > text.xres / 10 || beyond;
-        return r.left - before.right > text.xres / 12 || (beyond && Width(r) < m_reach);
+        return r.left - before.right > text.xres / 12 || (beyond && Width(r) < reach_);
     }
 
     // The part of the line around the seed without a wide gap. Three dots in a row end a run of letters before them
@@ -145,18 +145,18 @@ private:
             const RECT &r = rect(line[k]);
             if (k > start && gap_ends(rect(line[k - 1]), r)) {
                 if (seen) {
-                    m_dots = -1;
+                    dots_ = -1;
                     return part(start, k);
                 }
                 start = k;
                 dots = 0;
             }
             if (k == start)
-                ofDots = m_fromDots || is_dot(r);
+                ofDots = fromDots_ || is_dot(r);
             seen |= line[k] == seed;
             if (!is_dot(r)) {
                 if (ofDots && dots > 2) {
-                    m_dots = -1;
+                    dots_ = -1;
                     return part(start, k);
                 }
                 dots = 0;
@@ -165,11 +165,11 @@ private:
             if (++dots == 1)
                 firstDot = k;
             if (dots == 3 && !ofDots) {
-                m_dots = line[firstDot];
+                dots_ = line[firstDot];
                 return part(start, firstDot);
             }
         }
-        m_dots = -1;
+        dots_ = -1;
         return part(start, line.size());
     }
 
@@ -197,7 +197,7 @@ private:
                 others = Hull(others, rect(chain[k]));
         if (Overlap(others, over))
             return;
-        m_seedStart = std::min(m_seedStart, chain[highest]);
+        seedStart_ = std::min(seedStart_, chain[highest]);
         chain.resize(std::max<size_t>(highest, 1));
     }
 
@@ -234,7 +234,7 @@ private:
             word.rect = Hull(word.rect, rect(letter));
         }
         word.letters = std::move(chain);
-        for (int i = m_lineStart; i < int(text.letters.size()) && rect(i).bottom <= word.rect.bottom; ++i)
+        for (int i = lineStart_; i < int(text.letters.size()) && rect(i).bottom <= word.rect.bottom; ++i)
             if (text.letters[size_t(i)].state != IN_WORD && Contains(word.rect, rect(i))) {
                 text.letters[size_t(i)].state = IN_WORD;
                 text.insert(word, i);
@@ -245,11 +245,11 @@ private:
     }
 
     LetterText &text;
-    int m_reach;             // one and a half pitches, 0 for proportional text
-    LetterPitch *m_pitches;
-    int m_seedStart = 0, m_lineStart = 0;
-    int m_dots = -1;         // first letter of a run of dots that was cut off
-    bool m_fromDots = false; // the seed is one
+    int reach_;             // one and a half pitches, 0 for proportional text
+    LetterPitch *pitches_;
+    int seedStart_ = 0, lineStart_ = 0;
+    int dots_ = -1;         // first letter of a run of dots that was cut off
+    bool fromDots_ = false; // the seed is one
 };
 
 } // namespace

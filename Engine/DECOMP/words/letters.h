@@ -44,9 +44,9 @@ public:
     int find(int xres) const;
 
 private:
-    int m_histogram[128] = {};
-    int m_count = 0;
-    int m_chains = 0, m_sum = 0;
+    int histogram_[128] = {};
+    int count_ = 0;
+    int chains_ = 0, sum_ = 0;
 };
 
 // Makes words of all letters. With a pitch, narrow letters further apart than one and a half of it are not neighbours.

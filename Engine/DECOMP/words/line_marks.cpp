@@ -14,7 +14,7 @@ namespace {
 class BlockMarks {
 public:
     BlockMarks(Context &context, int block)
-        : c(context), b(context.blocks[block]), m_end(b.firstLine + b.lineCount) {}
+        : c(context), b(context.blocks[block]), end_(b.firstLine + b.lineCount) {}
 
     void run()
     {
@@ -32,7 +32,7 @@ private:
     void measure_height()
     {
         CMean height;
-        for (int i = b.firstLine; i < m_end; ++i)
+        for (int i = b.firstLine; i < end_; ++i)
             for (int s = line(i).firstSegment; s < line(i).firstSegment + line(i).segmentCount; ++s)
                 if (const RECT &r = c.segments[s].rect; Width(r) >= c.xres / 5 && Height(r) >= c.yres / 25)
                     height.Add(Height(r));
@@ -55,12 +55,12 @@ private:
         if (n < 8)
             return own;
         int64_t sum = 0;
-        for (int i = b.firstLine; i < m_end; ++i)
+        for (int i = b.firstLine; i < end_; ++i)
             sum += value(line(i).rect);
         const int mean = int(sum / n);
         CLMS points;
         int count = 0;
-        for (int i = b.firstLine + 1; i < m_end; ++i) {
+        for (int i = b.firstLine + 1; i < end_; ++i) {
             const RECT &r = line(i).rect;
             const int v = value(r);
             if (Near(v, mean, c.xres / 5) && std::abs(v - value(line(i - 1).rect)) <= c.xres / 30)
@@ -70,7 +70,7 @@ private:
         if (count <= 3 || !points.Calc(edge.slope, edge.intercept))
             return own;
         int outside = 0;
-        for (int i = b.firstLine; i < m_end; ++i)
+        for (int i = b.firstLine; i < end_; ++i)
             outside += std::abs(value(line(i).rect) - edge.at(line(i).rect)) > c.xres / 10;
         return outside < std::max(n / 6, 2) ? edge : own;
     }
@@ -82,7 +82,7 @@ private:
         const Edge centre = fit(middle);
         const int close = c.xres / 20, n = b.lineCount, most = 2 * n / 3 + n / 12;
         int lefts = 0, rights = 0, centres = 0;
-        for (int i = b.firstLine; i < m_end; ++i) {
+        for (int i = b.firstLine; i < end_; ++i) {
             TextLine &l = line(i);
             if (Near(l.rect.left, left.at(l.rect), close))
                 l.flags |= LINE_LEFT;
@@ -102,7 +102,7 @@ private:
         if (lefts >= most || rights >= most || centres < most)
             return;
         b.flags |= CENTRED;
-        for (int i = b.firstLine; i < m_end; ++i)
+        for (int i = b.firstLine; i < end_; ++i)
             if (full(line(i)))
                 line(i).flags ^= LINE_LEFT | LINE_RIGHT | LINE_CENTRED;
     }
@@ -126,7 +126,7 @@ private:
     // A gap is no accident when the next line has one there too, or no text at all.
     bool confirms(int neighbour, int least, int left, int right)
     {
-        if (neighbour < b.firstLine || neighbour >= m_end)
+        if (neighbour < b.firstLine || neighbour >= end_)
             return false;
         const TextLine &l = line(neighbour);
         return left < l.rect.left || right > l.rect.right ||
@@ -137,7 +137,7 @@ private:
     {
         const int wide = int(Quotient(2 * int64_t(b.lineHeight) * c.xres, c.yres)), n = b.lineCount;
         int wideLines = 0, wideGaps = 0, indented = 0;
-        for (int i = b.firstLine; i < m_end; ++i) {
+        for (int i = b.firstLine; i < end_; ++i) {
             TextLine &l = line(i);
             if (l.rect.left > b.rect.left + 2 * wide && !(l.flags & (LINE_RIGHT | LINE_CENTRED))) {
                 l.flags |= LINE_INDENTED;
@@ -171,9 +171,9 @@ private:
     void find_underlines()
     {
         const int across = c.xres / 50, down = c.yres / 50;
-        for (int i = b.firstLine; i < m_end; ++i) {
+        for (int i = b.firstLine; i < end_; ++i) {
             TextLine &l = line(i);
-            const int limit = i + 1 < m_end ? line(i + 1).rect.top : b.rect.bottom;
+            const int limit = i + 1 < end_ ? line(i + 1).rect.top : b.rect.bottom;
             int found = 0;
             for (int s = l.firstSegment; s < l.firstSegment + l.segmentCount; ++s) {
                 Segment &word = c.segments[s];
@@ -241,7 +241,7 @@ private:
 
     Context &c;
     Block &b;
-    int m_end; // behind the last line
+    int end_; // behind the last line
 };
 
 } // namespace

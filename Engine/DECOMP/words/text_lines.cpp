@@ -29,14 +29,14 @@ public:
     LineBuilder(Context &context, int block) : c(context), b(context.blocks[block])
     {
         const auto [first, end] = words_of(c, block);
-        m_first = c.segments.begin() + first;
-        m_end = c.segments.begin() + end;
+        first_ = c.segments.begin() + first;
+        end_ = c.segments.begin() + end;
     }
 
     // Numbers the block's lines and sorts its words by line. Answers the number of lines.
     int run()
     {
-        for (auto s = m_first; s != m_end; ++s) {
+        for (auto s = first_; s != end_; ++s) {
             if (s->flags & SEGMENT_CUT)
                 s->rect.bottom = s->uncutBottom;
             s->flags = 0;
@@ -44,10 +44,10 @@ public:
         place_words();
         if (cut_tall_words())
             place_words();
-        b.lineCount = m_lines;
-        if (m_lines < 2)
+        b.lineCount = lines_;
+        if (lines_ < 2)
             b.flags &= ~uint32_t(FIXED_PITCH);
-        return m_lines;
+        return lines_;
     }
 
 private:
@@ -62,9 +62,9 @@ private:
 
     void place_words()
     {
-        std::stable_sort(m_first, m_end, [](const Segment &x, const Segment &y) { return x.rect.left < y.rect.left; });
+        std::stable_sort(first_, end_, [](const Segment &x, const Segment &y) { return x.rect.left < y.rect.left; });
         std::vector<Segment *> starts;
-        for (auto s = m_first; s != m_end; ++s) {
+        for (auto s = first_; s != end_; ++s) {
             s->flags &= ~uint32_t(SEGMENT_LINE_START | SEGMENT_LINE_END);
             if (Height(s->rect) < c.yres / 30 && Width(s->rect) > c.xres / 4)
                 s->flags |= SEGMENT_FLAT;
@@ -75,17 +75,17 @@ private:
         }
         std::stable_sort(starts.begin(), starts.end(),
                          [](const Segment *x, const Segment *y) { return x->rect.bottom < y->rect.bottom; });
-        m_lines = 0;
+        lines_ = 0;
         for (Segment *s : starts)
-            s->line = m_lines++;
-        for (auto s = m_first; s != m_end; ++s)
+            s->line = lines_++;
+        for (auto s = first_; s != end_; ++s)
             if (!(s->flags & SEGMENT_LINE_START))
                 s->line = line_for(s);
-        std::stable_sort(m_first, m_end, [](const Segment &x, const Segment &y) {
+        std::stable_sort(first_, end_, [](const Segment &x, const Segment &y) {
             return x.line != y.line ? x.line < y.line : x.rect.left < y.rect.left;
         });
-        for (auto s = m_first; s != m_end; ++s)
-            if (s + 1 == m_end || s[1].line != s->line)
+        for (auto s = first_; s != end_; ++s)
+            if (s + 1 == end_ || s[1].line != s->line)
                 s->flags |= SEGMENT_LINE_END;
     }
 
@@ -94,7 +94,7 @@ private:
     {
         const Band band = band_of(s);
         const RECT before = {b.rect.left, band.top, s.rect.left, band.bottom};
-        for (auto o = m_first; o != m_end && o->rect.left < s.rect.left; ++o)
+        for (auto o = first_; o != end_ && o->rect.left < s.rect.left; ++o)
             if (Overlap(o->rect, before)) {
                 const int common = std::min(o->rect.bottom, band.bottom) - std::max(o->rect.top, band.top);
                 if (2 * common > band.bottom - band.top || 2 * common > Height(o->rect))
@@ -110,7 +110,7 @@ private:
         for (const int least : {height / 8, 0}) {
             const Segment *above = nullptr, *below = nullptr; // reach the band's top, its bottom
             int commonAbove = 0, commonBelow = 0;
-            for (auto o = s; o != m_first && !(above && below);) {
+            for (auto o = s; o != first_ && !(above && below);) {
                 --o;
                 const int common = std::min(o->rect.bottom, band.bottom) - std::max(o->rect.top, band.top);
                 if (common <= 0)
@@ -129,11 +129,11 @@ private:
                 }
             }
             if (above && below)
-                return (commonAbove > commonBelow && above != &*m_first && below != &*m_first ? above : below)->line;
+                return (commonAbove > commonBelow && above != &*first_ && below != &*first_ ? above : below)->line;
             if (above || below)
                 return (above ? above : below)->line;
         }
-        return m_first->line;
+        return first_->line;
     }
 
     // A word much taller than its line, such as one with a large initial, would tie several lines together: its bottom
@@ -141,12 +141,12 @@ private:
     bool cut_tall_words()
     {
         bool cut = false;
-        for (auto first = m_first, end = first; first != m_end; first = end) {
+        for (auto first = first_, end = first; first != end_; first = end) {
             int64_t widths = 0, area = 0;
             int body = 0;
             bool flat = false;
             auto tallest = first;
-            for (end = first; end != m_end && end->line == first->line; ++end) {
+            for (end = first; end != end_ && end->line == first->line; ++end) {
                 widths += Width(end->rect);
                 area += Area(end->rect);
                 body = std::max(body, end->bodyHeight);
@@ -174,8 +174,8 @@ private:
 
     Context &c;
     Block &b;
-    int m_lines = 0;
-    Records<Segment>::iterator m_first, m_end;
+    int lines_ = 0;
+    Records<Segment>::iterator first_, end_;
 };
 
 // Line records of a block whose words are sorted by line; they go to the end of the table.

@@ -101,49 +101,49 @@ inline void for_span(Byte *line, int x0, int x1, Edge edge, Middle middle)
 // Pixels of a line from x on, 57 of them at least, in the highest bits; white behind the byte of pixel end - 1.
 class Window {
 public:
-    Window(const uint8_t *line, int end) : m_line(line), m_last(line + ((end + 7) >> 3)) {}
-    uint64_t from(int x) const { return load_tail(m_line + (x >> 3), m_last) << (x & 7); }
+    Window(const uint8_t *line, int end) : line_(line), last_(line + ((end + 7) >> 3)) {}
+    uint64_t from(int x) const { return load_tail(line_ + (x >> 3), last_) << (x & 7); }
 
     static constexpr int Width = 57;
 
 private:
-    const uint8_t *m_line, *m_last;
+    const uint8_t *line_, *last_;
 };
 
 // Writes pixels from x on and keeps those before and after. Nothing is complete before finish().
 class Writer {
 public:
     Writer(uint8_t *line, int x)
-        : m_byte(line + (x >> 3)), m_pending(x & 7), m_word(uint64_t{*m_byte} << 56 & first_pixels(m_pending)) {}
+        : byte_(line + (x >> 3)), pending_(x & 7), word_(uint64_t{*byte_} << 56 & first_pixels(pending_)) {}
 
     // The first n (up to 32) pixels of the word; the others must be white.
     void put(uint64_t word, int n)
     {
-        m_word |= word >> m_pending;
-        m_pending += n;
-        if (m_pending >= 32) {
+        word_ |= word >> pending_;
+        pending_ += n;
+        if (pending_ >= 32) {
             store(4);
-            m_pending -= 32;
+            pending_ -= 32;
         }
     }
 
     void finish()
     {
-        store(m_pending >> 3);
-        if (m_pending & 7)
-            *m_byte = uint8_t(m_word >> 56 | (*m_byte & first_mask(m_pending)));
+        store(pending_ >> 3);
+        if (pending_ & 7)
+            *byte_ = uint8_t(word_ >> 56 | (*byte_ & first_mask(pending_)));
     }
 
 private:
     void store(int bytes)
     {
-        for (; bytes > 0; bytes--, m_word <<= 8)
-            *m_byte++ = uint8_t(m_word >> 56);
+        for (; bytes > 0; bytes--, word_ <<= 8)
+            *byte_++ = uint8_t(word_ >> 56);
     }
 
-    uint8_t *m_byte;
-    int m_pending;
-    uint64_t m_word;
+    uint8_t *byte_;
+    int pending_;
+    uint64_t word_;
 };
 
 } // namespace bits

@@ -24,14 +24,14 @@ class ComponentList {
 public:
     int32_t begin(const RUN &run, int32_t y, int32_t around = 0)
     {
-        const int32_t number = int32_t(m_all.size());
-        m_all.push_back({number, run.start, {run.start, y, run.end, y + 1}, around, run});
+        const int32_t number = int32_t(all_.size());
+        all_.push_back({number, run.start, {run.start, y, run.end, y + 1}, around, run});
         return number;
     }
 
     void extend(int32_t number, const RUN &run, int32_t y)
     {
-        Component &component = m_all[number];
+        Component &component = all_[number];
         component.box.left = std::min(component.box.left, run.start);
         component.box.right = std::max(component.box.right, run.end);
         component.box.bottom = y + 1;
@@ -40,8 +40,8 @@ public:
 
     int32_t find(int32_t number)
     {
-        while (m_all[number].number != number)
-            number = m_all[number].number = m_all[m_all[number].number].number;
+        while (all_[number].number != number)
+            number = all_[number].number = all_[all_[number].number].number;
         return number;
     }
 
@@ -52,17 +52,17 @@ public:
             return a;
         if (a > b)
             std::swap(a, b);
-        m_all[b].number = a;
-        RUnionRect(&m_all[a].box, &m_all[a].box, &m_all[b].box);
+        all_[b].number = a;
+        RUnionRect(&all_[a].box, &all_[a].box, &all_[b].box);
         return a;
     }
 
-    int32_t size() const { return int32_t(m_all.size()); }
-    const Component &operator[](int32_t number) const { return m_all[number]; }
-    bool stays(int32_t number) const { return m_all[number].number == number; }
+    int32_t size() const { return int32_t(all_.size()); }
+    const Component &operator[](int32_t number) const { return all_[number]; }
+    bool stays(int32_t number) const { return all_[number].number == number; }
 
 private:
-    std::vector<Component> m_all;
+    std::vector<Component> all_;
 };
 
 // The runs of a line, closed by one that lies behind everything, and the components they belong to.

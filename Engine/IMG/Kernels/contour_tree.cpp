@@ -38,7 +38,7 @@ struct Outline : Contour {
 // The objects and holes of a rectangle.
 class Nesting {
 public:
-    Nesting(const uint8_t *bits, int32_t stride, const RECT &rect, bool white) : m_rect(rect)
+    Nesting(const uint8_t *bits, int32_t stride, const RECT &rect, bool white) : rect_(rect)
     {
         const int32_t room = (rect.right - rect.left + 1) / 2 + 2;
         std::vector<RUN> runs(4 * size_t(room));
@@ -47,7 +47,7 @@ public:
         Line above{part(0), part(1)}, present{part(2), part(3)};
 
         components.begin({rect.left - 1, rect.right + 1}, rect.top - 1); // the ground
-        m_hole.push_back(true);
+        hole_.push_back(true);
         fill_gaps(above, 0);
         above.gaps.numbers[0] = Ground;
         for (int32_t y = rect.top; y <= rect.bottom; y++) { // the line below the last one closes all
@@ -60,7 +60,7 @@ public:
         }
     }
 
-    bool is_hole(int32_t number) const { return m_hole[number]; }
+    bool is_hole(int32_t number) const { return hole_[number]; }
 
     ComponentList components;
 
@@ -73,12 +73,12 @@ private:
     void fill_gaps(Line &line, int32_t count) const
     {
         RUN *const objects = line.objects.runs, *const gaps = line.gaps.runs;
-        gaps[0].start = m_rect.left - 1;
+        gaps[0].start = rect_.left - 1;
         for (int32_t i = 0; i < count; i++) {
             gaps[i].end = objects[i].start;
             gaps[i + 1].start = objects[i].end;
         }
-        gaps[count].end = m_rect.right + 1;
+        gaps[count].end = rect_.right + 1;
         gaps[count + 1] = objects[count] = NumberedRuns::End;
     }
 
@@ -86,17 +86,17 @@ private:
     {
         fill_gaps(present, count);
         number_runs<1>(components, above.objects, present.objects, count, y, [&](const RUN &run, int32_t next) {
-            m_hole.push_back(false);
+            hole_.push_back(false);
             return components.begin(run, y, above.gaps.numbers[next]);
         });
         number_runs<0>(components, above.gaps, present.gaps, count + 1, y, [&](const RUN &run, int32_t next) {
-            m_hole.push_back(true);
+            hole_.push_back(true);
             return components.begin(run, y, above.objects.numbers[next - 1]);
         });
     }
 
-    const RECT m_rect;
-    std::vector<bool> m_hole;
+    const RECT rect_;
+    std::vector<bool> hole_;
 };
 
 // The chain from one point of the lowest line on, and the area inside.
@@ -120,51 +120,51 @@ struct ClosedChain {
 template <class Object>
 class Outlines {
 public:
-    Outlines(const uint8_t *bits, int32_t stride, const RECT &rect, bool white) : m_walk(bits, stride, rect)
+    Outlines(const uint8_t *bits, int32_t stride, const RECT &rect, bool white) : walk_(bits, stride, rect)
     {
         Nesting nesting(bits, stride, rect, white);
         ComponentList &components = nesting.components;
         std::vector<int32_t> places(components.size(), -1); // by component number
         for (int32_t i = Ground + 1; i < components.size(); i++)
             if (components.stays(i)) {
-                places[i] = int32_t(m_all.size());
-                m_all.push_back(outline_of(components[i], nesting.is_hole(i)));
-                m_around.push_back(components.find(components[i].around));
+                places[i] = int32_t(all_.size());
+                all_.push_back(outline_of(components[i], nesting.is_hole(i)));
+                around_.push_back(components.find(components[i].around));
             }
-        for (int32_t &around : m_around)
+        for (int32_t &around : around_)
             around = places[around];
-        m_order.resize(m_all.size());
-        std::iota(m_order.begin(), m_order.end(), 0);
-        std::sort(m_order.begin(), m_order.end(), [&](int32_t a, int32_t b) {
-            return std::tie(m_all[a].bottom, m_all[a].x) < std::tie(m_all[b].bottom, m_all[b].x);
+        order_.resize(all_.size());
+        std::iota(order_.begin(), order_.end(), 0);
+        std::sort(order_.begin(), order_.end(), [&](int32_t a, int32_t b) {
+            return std::tie(all_[a].bottom, all_[a].x) < std::tie(all_[b].bottom, all_[b].x);
         });
     }
 
     // Both answer the number of outlines closed when the callback stopped them, or all.
     int32_t hand_over_each(ContourCallback callback, void *user)
     {
-        for (size_t i = 0; i < m_order.size(); i++) {
-            m_codes.clear();
-            Outline &outline = m_all[m_order[i]];
+        for (size_t i = 0; i < order_.size(); i++) {
+            codes_.clear();
+            Outline &outline = all_[order_[i]];
             walk(outline);
             point_to_codes(outline);
             if (callback(&outline, user))
                 return int32_t(i + 1);
         }
-        return int32_t(m_order.size());
+        return int32_t(order_.size());
     }
 
     int32_t hand_over_trees(ContourCallback callback, void *user)
     {
-        for (int32_t i : m_order)
-            if (m_around[i] >= 0)
-                append_child(m_all[m_around[i]], m_all[i]);
+        for (int32_t i : order_)
+            if (around_[i] >= 0)
+                append_child(all_[around_[i]], all_[i]);
         std::vector<Outline *> tree;
-        for (size_t i = 0; i < m_order.size(); i++) {
-            if (m_around[m_order[i]] >= 0)
+        for (size_t i = 0; i < order_.size(); i++) {
+            if (around_[order_[i]] >= 0)
                 continue;
-            m_codes.clear();
-            tree.assign(1, &m_all[m_order[i]]);
+            codes_.clear();
+            tree.assign(1, &all_[order_[i]]);
             for (size_t next = 0; next < tree.size(); next++) {
                 walk(*tree[next]);
                 for (Contour *child = tree[next]->firstChild; child; child = child->nextSibling)
@@ -175,7 +175,7 @@ public:
             if (callback(tree[0], user))
                 return int32_t(i + 1);
         }
-        return int32_t(m_order.size());
+        return int32_t(order_.size());
     }
 
 private:
@@ -204,27 +204,27 @@ private:
     {
         const int32_t edge = outline.last.end - outline.last.start;
         const int32_t x = outline.hole ? outline.last.end : outline.last.start;
-        outline.codes = m_codes.size();
-        ClosedChain chain{m_codes};
+        outline.codes = codes_.size();
+        ClosedChain chain{codes_};
         chain.add(outline.hole ? KONTUR_RIGHT : KONTUR_LEFT, edge);
         chain.add(KONTUR_UP, 1);
-        m_walk.run(x, outline.bottom - 1, chain);
-        m_codes.resize(m_codes.size() - size_t(edge) - 1);
-        outline.end = m_codes.size();
+        walk_.run(x, outline.bottom - 1, chain);
+        codes_.resize(codes_.size() - size_t(edge) - 1);
+        outline.end = codes_.size();
         outline.area = int32_t(std::abs(chain.area));
     }
 
     void point_to_codes(Outline &outline)
     {
-        outline.firstCode = m_codes.data() + outline.codes;
-        outline.lastCode = m_codes.data() + outline.end - 1;
+        outline.firstCode = codes_.data() + outline.codes;
+        outline.lastCode = codes_.data() + outline.end - 1;
     }
 
-    RegionWalk<Object> m_walk;
-    std::vector<Outline> m_all;
-    std::vector<int32_t> m_around; // the outline around each, -1 none
-    std::vector<int32_t> m_order;  // as they close
-    std::vector<uint8_t> m_codes;
+    RegionWalk<Object> walk_;
+    std::vector<Outline> all_;
+    std::vector<int32_t> around_; // the outline around each, -1 none
+    std::vector<int32_t> order_;  // as they close
+    std::vector<uint8_t> codes_;
 };
 
 template <class Object>

@@ -6,40 +6,40 @@
 #include <new>
 
 ObjectPool::ObjectPool(uint32_t itemSize, uint32_t itemsPerBlock)
-    : m_itemSize((std::max<uint32_t>(itemSize, sizeof(Link)) + 7) & ~7u), m_itemsPerBlock(itemsPerBlock) {}
+    : itemSize_((std::max<uint32_t>(itemSize, sizeof(Link)) + 7) & ~7u), itemsPerBlock_(itemsPerBlock) {}
 
 ObjectPool::~ObjectPool() { releaseAll(); }
 
 void *ObjectPool::allocate()
 {
-    if (!m_free) {
+    if (!free_) {
         // The first eight bytes of a block lead to the next block.
-        char *block = static_cast<char *>(std::malloc(sizeof(Link) + size_t{m_itemSize} * m_itemsPerBlock));
+        char *block = static_cast<char *>(std::malloc(sizeof(Link) + size_t{itemSize_} * itemsPerBlock_));
         if (!block)
             return nullptr;
-        m_blocks = new (block) Link{m_blocks};
-        for (size_t i = m_itemsPerBlock; i-- > 0;)
-            m_free = new (block + sizeof(Link) + i * m_itemSize) Link{m_free};
+        blocks_ = new (block) Link{blocks_};
+        for (size_t i = itemsPerBlock_; i-- > 0;)
+            free_ = new (block + sizeof(Link) + i * itemSize_) Link{free_};
     }
-    Link *item = m_free;
-    m_free = item->next;
+    Link *item = free_;
+    free_ = item->next;
     return item;
 }
 
 void ObjectPool::release(void *item)
 {
     if (item)
-        m_free = new (item) Link{m_free};
+        free_ = new (item) Link{free_};
 }
 
 void ObjectPool::releaseAll()
 {
-    while (m_blocks) {
-        Link *block = m_blocks;
-        m_blocks = block->next;
+    while (blocks_) {
+        Link *block = blocks_;
+        blocks_ = block->next;
         std::free(block);
     }
-    m_free = nullptr;
+    free_ = nullptr;
 }
 
 void PoolFreeAll(ObjectPool *pool) { pool->releaseAll(); }

@@ -16,7 +16,7 @@ template <class Region>
 class StepPath {
 public:
     StepPath(uint8_t *bits, int32_t stride, KonturStepCallback step, void *user)
-        : m_bits(bits), m_stride(stride), m_step(step), m_user(user)
+        : bits_(bits), stride_(stride), step_(step), user_(user)
     {
     }
 
@@ -37,22 +37,22 @@ public:
         return true;
     }
 
-    int32_t result() const { return m_result; }
+    int32_t result() const { return result_; }
 
 private:
     static constexpr bool Black = Region::OverCorners;
 
     bool step(int32_t x, int32_t y, int32_t pixelX, int32_t pixelY, int32_t direction)
     {
-        uint8_t *pixel = bits::line_at(m_bits, pixelY, m_stride) + (pixelX >> 3);
-        m_result = m_step(x, y, pixel, uint8_t(0x80 >> (pixelX & 7)), direction, m_stride, m_user);
-        return m_result == 0;
+        uint8_t *pixel = bits::line_at(bits_, pixelY, stride_) + (pixelX >> 3);
+        result_ = step_(x, y, pixel, uint8_t(0x80 >> (pixelX & 7)), direction, stride_, user_);
+        return result_ == 0;
     }
 
-    uint8_t *m_bits;
-    int32_t m_stride, m_result = 0;
-    KonturStepCallback m_step;
-    void *m_user;
+    uint8_t *bits_;
+    int32_t stride_, result_ = 0;
+    KonturStepCallback step_;
+    void *user_;
 };
 
 template <class Region>

@@ -6,18 +6,18 @@
 class Spread {
 public:
     Spread(int32_t large, int32_t small)
-        : m_share(large / small), m_rest(2 * int64_t{large % small}), m_round(2 * int64_t{small}), m_error(small) {}
+        : share_(large / small), rest_(2 * int64_t{large % small}), round_(2 * int64_t{small}), error_(small) {}
 
     int32_t next()
     {
-        m_error -= m_rest;
-        if (m_error > 0)
-            return m_share;
-        m_error += m_round;
-        return m_share + 1;
+        error_ -= rest_;
+        if (error_ > 0)
+            return share_;
+        error_ += round_;
+        return share_ + 1;
     }
 
 private:
-    int32_t m_share;
-    int64_t m_rest, m_round, m_error;
+    int32_t share_;
+    int64_t rest_, round_, error_;
 };

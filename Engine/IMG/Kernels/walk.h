@@ -30,7 +30,7 @@ template <class Region>
 class RegionWalk {
 public:
     RegionWalk(const uint8_t *bits, int32_t stride, const RECT &bounds, Region region = {})
-        : m_bits(bits), m_stride(stride), m_bounds(bounds), m_region(region)
+        : bits_(bits), stride_(stride), bounds_(bounds), region_(region)
     {
     }
 
@@ -45,10 +45,10 @@ public:
         for (bool climbing = true;;) {
             // The next line on the way, and its pixels on both sides of the edge walked.
             const int32_t next = climbing ? y - 1 : y;
-            const bool exists = next >= m_bounds.top && next < m_bounds.bottom;
-            const uint8_t *line = bits::line_at(m_bits, next, m_stride);
-            const bool west = exists && x > m_bounds.left && m_region.holds(line, x - 1);
-            const bool east = exists && x < m_bounds.right && m_region.holds(line, x);
+            const bool exists = next >= bounds_.top && next < bounds_.bottom;
+            const uint8_t *line = bits::line_at(bits_, next, stride_);
+            const bool west = exists && x > bounds_.left && region_.holds(line, x - 1);
+            const bool east = exists && x < bounds_.right && region_.holds(line, x);
             const bool inner = climbing ? east : west, outer = climbing ? west : east;
 
             if (outer || !inner) {
@@ -69,20 +69,20 @@ public:
 private:
     bool borders(int32_t x, int32_t y) const
     {
-        if (x < m_bounds.left || x >= m_bounds.right || y < m_bounds.top || y >= m_bounds.bottom)
+        if (x < bounds_.left || x >= bounds_.right || y < bounds_.top || y >= bounds_.bottom)
             return false;
-        const uint8_t *line = bits::line_at(m_bits, y, m_stride);
-        return m_region.holds(line, x) && (x == m_bounds.left || !m_region.holds(line, x - 1));
+        const uint8_t *line = bits::line_at(bits_, y, stride_);
+        return region_.holds(line, x) && (x == bounds_.left || !region_.holds(line, x - 1));
     }
 
     // Rightwards the region lies below, leftwards above. The walk turns where it ends or where the line on the other
     // side begins to belong to it; when both happen at one corner, only a region joined over corners goes on there.
     int32_t right_end(int32_t x, int32_t y, bool &climbing) const
     {
-        const uint8_t *below = bits::line_at(m_bits, y, m_stride);
-        const uint8_t *above = y > m_bounds.top ? below - m_stride : nullptr;
-        for (; x < m_bounds.right; x++) {
-            const bool ends = !m_region.holds(below, x), meets = above && m_region.holds(above, x);
+        const uint8_t *below = bits::line_at(bits_, y, stride_);
+        const uint8_t *above = y > bounds_.top ? below - stride_ : nullptr;
+        for (; x < bounds_.right; x++) {
+            const bool ends = !region_.holds(below, x), meets = above && region_.holds(above, x);
             if (ends || meets) {
                 climbing = meets && (Region::OverCorners || !ends);
                 return x;
@@ -94,10 +94,10 @@ private:
 
     int32_t left_end(int32_t x, int32_t y, bool &climbing) const
     {
-        const uint8_t *above = bits::line_at(m_bits, y - 1, m_stride);
-        const uint8_t *below = y < m_bounds.bottom ? above + m_stride : nullptr;
-        for (; x > m_bounds.left; x--) {
-            const bool ends = !m_region.holds(above, x - 1), meets = below && m_region.holds(below, x - 1);
+        const uint8_t *above = bits::line_at(bits_, y - 1, stride_);
+        const uint8_t *below = y < bounds_.bottom ? above + stride_ : nullptr;
+        for (; x > bounds_.left; x--) {
+            const bool ends = !region_.holds(above, x - 1), meets = below && region_.holds(below, x - 1);
             if (ends || meets) {
                 climbing = !(meets && (Region::OverCorners || !ends));
                 return x;
@@ -107,8 +107,8 @@ private:
         return x;
     }
 
-    const uint8_t *m_bits;
-    int32_t m_stride;
-    RECT m_bounds;
-    Region m_region;
+    const uint8_t *bits_;
+    int32_t stride_;
+    RECT bounds_;
+    Region region_;
 };
