@@ -1,0 +1,48 @@
+// A process group of our own: starting it, asking whether it still runs, ending it.
+#pragma once
+
+#include <unistd.h>
+
+#include <utility>
+
+#include "child_process.h"
+
+namespace child_process {
+
+class Descriptor {
+public:
+    Descriptor() = default;
+    explicit Descriptor(int file) : m_file(file) {}
+    Descriptor(Descriptor &&other) noexcept : m_file(std::exchange(other.m_file, -1)) {}
+    Descriptor &operator=(Descriptor &&other) noexcept
+    {
+        std::swap(m_file, other.m_file);
+        return *this;
+    }
+    ~Descriptor() { reset(); }
+
+    void reset()
+    {
+        if (m_file >= 0)
+            close(std::exchange(m_file, -1));
+    }
+    int release() { return std::exchange(m_file, -1); }
+    operator int() const { return m_file; }
+
+private:
+    int m_file = -1;
+};
+
+struct Streams {
+    int input, output, messages;
+};
+
+// The process, which leads its group; -1 leaves the reason in errno. Bound to the thread, it ends when that does.
+pid_t start_group(const Program &program, const Streams &streams, bool bound_to_thread);
+
+bool has_ended(pid_t process);
+
+// Ends the whole group and waits for it. False when nobody knows how the process itself ended.
+bool end_group(pid_t process, int *status);
+
+} // namespace child_process

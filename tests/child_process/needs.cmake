@@ -1,0 +1,1 @@
+target_link_libraries(test_child_process PRIVATE child_process)
