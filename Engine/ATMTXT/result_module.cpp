@@ -60,7 +60,7 @@ AtmPage header_of(const CImage &image)
     header.bitsPerPixel = image.BitsPerPixel();
     header.fax = image.GetFaxCorrection();
     header.inversion = image.GetInversion();
-    header.rotation = image.GetRotation();
+    header.rotation = IMG_ROTATE_NO + image.GetRotation();
     header.slope = image.GetSlope();
     header.language = text_language();
     return header;

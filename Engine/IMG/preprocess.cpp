@@ -217,6 +217,6 @@ ZOVERR ImgDoPreproc(HIMG handle, const IMG_PREPROC *steps)
             return failure();
         if (ZOVERR code = rotate(image, steps->rotation))
             return code;
-        return deskew(image, {steps->slope, 1000}, -1);
+        return deskew(image, {steps->slope, 1000}, 0); // also a slope so small that only a host's setting corrects it
     });
 }

@@ -13,7 +13,7 @@
  *
  * Lengths are twips (1/1440 inch) by the image's horizontal resolution.
  *
- * This header and ATMTXT/reader/atm_reader.cpp are compiled into converter modules as well.
+ * This header and the files of ATMTXT/reader are compiled into converter modules as well.
  */
 #ifndef ATM_H
 #define ATM_H
@@ -41,7 +41,9 @@ struct AtmPage {
     std::string original; /* the file of the grey or colour original */
     int originalPage = 0;
     int bitsPerPixel = 1;
-    int fax = 0, inversion = 0, rotation = 0, slope = 0;
+    int fax = 0, inversion = 0; /* done to the page before it was recognised: 0 or 1 */
+    int rotation = IMG_ROTATE_NO; /* IMG_ROTATE */
+    int slope = 0;              /* per mille */
     int resolution = 300, width = 0, height = 0;
     RECT rect{};          /* around all zones, twips */
     int language = -1;
@@ -107,6 +109,12 @@ private:
     int64_t read_ = 0, size_ = 0;
     AtmPage page_;
 };
+
+/* The page's picture as it was recognised: the file that the page names, or one of that name beside the result file,
+ * loaded again, turned and straightened. 1 bit, 8 or 24 bits a pixel; 0 is what the file has. The caller frees it with
+ * ImgFree. 2575: the page names no file, or the file holds another page by now. Thread settings for straightening are
+ * those of the recognition. */
+ZOVERR AtmLoadImage(const AtmPage &page, const char *resultFile, int bitsPerPixel, HIMG *image);
 
 #endif
 #endif

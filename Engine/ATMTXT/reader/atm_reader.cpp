@@ -116,6 +116,8 @@ AtmPage AtmReader::GetPage()
                        &page.height, &page.rect.left, &page.rect.top, &page.rect.right, &page.rect.bottom,
                        &page.language, &page.zones})
         *field = number();
+    if (page.rotation == 0) // in files of earlier versions
+        page.rotation = IMG_ROTATE_NO;
     const int format = number();
     record_end();
     if (page.resolution < 1)

@@ -1,0 +1,124 @@
+// The picture of a recognised page, made again: its file is loaded as it lies, and what was done to the page before it
+// was recognised is done again, so that places in the result file hold without any mapping. Uses only exported
+// functions, since converter modules are built with it too.
+
+#include <filesystem>
+
+#include "atm.h"
+#include "imf.h"
+#include "imgapi.h"
+#include "zovapi.h"
+#include "zovcore.h"
+#include "zovfile.h"
+
+namespace {
+
+constexpr size_t LongestName = 4096;
+
+struct Source {
+    std::string file;
+    int page;
+};
+
+// While it lives, files are loaded in the given way.
+class Loading {
+public:
+    explicit Loading(int32_t mode)
+    {
+        ZovGetImgConvMode(&m_before);
+        ZovSetImgConvMode(mode);
+    }
+    ~Loading() { ZovSetImgConvMode(m_before); }
+    Loading(const Loading &) = delete;
+    Loading &operator=(const Loading &) = delete;
+
+private:
+    int32_t m_before = IMG_CONV_NO;
+};
+
+// A file manager of the host's may know the image under another name.
+std::string host_name(const std::string &file, const char *resultFile)
+{
+    uint32_t handle = 0;
+    if (ZovOpen(resultFile, ZOV_READ, &handle) != ZOV_OK)
+        return file;
+    std::string name(LongestName, '\0');
+    const ZOVERR code = ZovUpdateImageFilename(handle, file.c_str(), name.data(), name.size());
+    ZovClose(handle);
+    return code == ZOV_OK ? name.c_str() : file;
+}
+
+// The name as it is, and in the result file's folder: hosts give names without folders, and files move together.
+std::vector<std::string> possible_names(const std::string &file, const char *resultFile)
+{
+    const std::filesystem::path folder = std::filesystem::path(resultFile).parent_path();
+    const std::string bare = file.substr(file.find_last_of("/\\") + 1);
+    return {host_name(file, resultFile), folder / file, folder / bare};
+}
+
+// As it was recognised; an image of another size is not that page.
+ZOVERR prepare(HIMG image, const AtmPage &page)
+{
+    const IMG_PREPROC steps{page.rotation, page.slope, page.fax, page.inversion};
+    IMG_INFO info{};
+    ZOVERR code = ImgDoPreproc(image, &steps);
+    if (code == ZOV_OK)
+        code = ImgGetInfo(image, &info);
+    if (code == ZOV_OK && (info.width != page.width || info.height != page.height))
+        code = ZOV_TXT_PICTURE;
+    return code;
+}
+
+ZOVERR to_depth(HIMG &image, int bitsPerPixel)
+{
+    IMG_INFO info{};
+    ZOVERR code = ImgGetInfo(image, &info);
+    if (code != ZOV_OK || !bitsPerPixel || info.bitsPerPixel == bitsPerPixel)
+        return code;
+    HIMG changed = nullptr;
+    code = ImgTransform(image, nullptr, nullptr, uint16_t(bitsPerPixel), &changed);
+    if (code == ZOV_OK) {
+        ImgFree(image);
+        image = changed;
+    }
+    return code;
+}
+
+ZOVERR load(const std::string &file, int number, const AtmPage &page, int bitsPerPixel, HIMG *image)
+{
+    HIMG loaded = nullptr;
+    ZOVERR code = ImfLoadPage(file.c_str(), number, &loaded);
+    if (!loaded)
+        return code;
+    code = prepare(loaded, page); // a damaged page comes as far as it could be read, as it did for recognition
+    if (code == ZOV_OK)
+        code = to_depth(loaded, bitsPerPixel);
+    if (code == ZOV_OK)
+        *image = loaded;
+    else
+        ImgFree(loaded);
+    return code;
+}
+
+} // namespace
+
+ZOVERR AtmLoadImage(const AtmPage &page, const char *resultFile, int bitsPerPixel, HIMG *image)
+{
+    *image = nullptr;
+    Source sources[] = {{page.original, page.originalPage}, {page.file, page.page}};
+    if (bitsPerPixel == 1)
+        std::swap(sources[0], sources[1]);
+    const Loading loading(bitsPerPixel == 8 ? IMG_CONV_GRAY : IMG_CONV_NO);
+    ZOVERR first = ZOV_OK;
+    for (const Source &source : sources) {
+        if (source.file.empty())
+            continue;
+        for (const std::string &name : possible_names(source.file, resultFile)) {
+            const ZOVERR code = load(name, source.page, page, bitsPerPixel, image);
+            if (code == ZOV_OK)
+                return ZOV_OK;
+            first = first ? first : code;
+        }
+    }
+    return first ? first : ZOV_TXT_PICTURE;
+}
