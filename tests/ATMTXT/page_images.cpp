@@ -1,0 +1,129 @@
+// The picture of a page, loaded again from what the result file says.
+#include <doctest/doctest.h>
+
+#include <filesystem>
+
+#include <unistd.h>
+
+#include "atm.h"
+#include "imf.h"
+#include "img.h"
+#include "imgapi.h"
+#include "output.h"
+#include "zovapi.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+struct Image {
+    HIMG handle = nullptr;
+    ~Image() { ImgFree(handle); }
+
+    std::string pixels() const
+    {
+        CImage &image = *CImage::CheckHandle(handle);
+        const BitmapLock lock(&image);
+        std::string all = std::to_string(image.Width()) + "x" + std::to_string(image.BitsPerPixel()) + ":";
+        for (int y = 0; y < image.Height(); ++y)
+            all.append(reinterpret_cast<const char *>(image.GetLineAddress(y)),
+                       size_t(image.Width() * image.BitsPerPixel() / 8));
+        return all;
+    }
+};
+
+struct Folder {
+    fs::path path = fs::temp_directory_path() / ("qvkit-pictures-" + std::to_string(getpid()));
+    Folder() { fs::create_directories(path / "moved"); }
+    ~Folder() { fs::remove_all(path); }
+    std::string operator/(const char *name) const { return (path / name).string(); }
+};
+
+// Strokes of a slope and length that no turn repeats.
+void write_page(const std::string &file, int depth, int lines = 150, int yres = 200)
+{
+    Image image;
+    REQUIRE(ImgNew(210, lines, 200, yres, uint16_t(depth), &image.handle) == ZOV_OK);
+    CImage &page = *CImage::CheckHandle(image.handle);
+    {
+        const BitmapLock lock(&page);
+        for (int y = 0; y < lines; ++y) {
+            for (int x = 0; x < 210 * depth / 8; ++x)
+                page.GetLineAddress(y)[x] = uint8_t(y % 20 < 9 && x * 5 / depth % 7 < 4 ? 255 - (x * 3 + y) % 90 : 0);
+        }
+    }
+    REQUIRE(ImfSave(file.c_str(), FF_TIFNO, image.handle, 0) == ZOV_OK);
+}
+
+AtmPage written_header(HIMG image, const std::string &result)
+{
+    ZONE zone{};
+    zone.rect = {10, 10, 60, 60};
+    zone.type = 'g';
+    REQUIRE(ZovInsertZone(image, &zone, 0) == ZOV_OK);
+    REQUIRE(AtmConvert(image, result.c_str(), 0) == ZOV_OK);
+    AtmReader reader(result.c_str());
+    REQUIRE(reader.GetTag() == "PDT");
+    return reader.GetPage();
+}
+
+} // namespace
+
+TEST_CASE("a page's picture comes back as it was recognised")
+{
+    const Folder folder;
+    const std::string file = folder / "page.tif", result = folder / "result";
+    AtmInit();
+    const struct {
+        int depth, rotation, slope, invert, yres;
+    } cases[] = {{1, IMG_ROTATE_NO, 0, IMG_INVERT_NO, 200},    {1, IMG_ROTATE_RIGHT, 0, IMG_INVERT_YES, 200},
+                 {1, IMG_ROTATE_DOWN, 35, IMG_INVERT_NO, 200}, {1, IMG_ROTATE_LEFT, -35, IMG_INVERT_NO, 200},
+                 {1, IMG_ROTATE_NO, 5, IMG_INVERT_NO, 200},    {8, IMG_ROTATE_RIGHT, 20, IMG_INVERT_YES, 200},
+                 {24, IMG_ROTATE_LEFT, -3, IMG_INVERT_NO, 200}, {1, IMG_ROTATE_NO, 20, IMG_INVERT_NO, 98}};
+    for (const auto &c : cases) {
+        CAPTURE(c.depth);
+        CAPTURE(c.rotation);
+        CAPTURE(c.slope);
+        write_page(file, c.depth, 150, c.yres);
+        fs::remove(result);
+        Image recognised, again;
+        REQUIRE(ImfLoadPage(file.c_str(), 0, &recognised.handle) == ZOV_OK);
+        ZovSetImgRotation(c.rotation);
+        ZovSetImgDeskew(IMG_DESKEW_SET);
+        ZovSetImgSlope(c.slope);
+        ZovSetImgInvert(c.invert);
+        REQUIRE(ImgPreprocess(recognised.handle) == ZOV_OK);
+        const AtmPage page = written_header(recognised.handle, result);
+        CHECK(page.rotation == c.rotation);
+        REQUIRE(AtmLoadImage(page, result.c_str(), 0, &again.handle) == ZOV_OK);
+        CHECK((again.pixels() == recognised.pixels()));
+    }
+    ImgSetDefault();
+}
+
+TEST_CASE("the picture is looked for beside the result file, and another picture is none")
+{
+    const Folder folder;
+    const std::string file = folder / "page.tif", moved = folder / "moved/page.tif", result = folder / "moved/result";
+    write_page(file, 8);
+    AtmPage page;
+    page.file = page.original = file;
+    page.width = 210;
+    page.height = 150;
+    Image image;
+    CHECK(AtmLoadImage(page, result.c_str(), 1, &image.handle) == ZOV_OK);
+    CHECK(CImage::CheckHandle(image.handle)->BitsPerPixel() == 1);
+
+    fs::rename(file, moved);
+    for (const std::string &name : {file, std::string("page.tif"), std::string("C:\\scans\\page.tif")}) {
+        Image found;
+        page.original = name;
+        CHECK(AtmLoadImage(page, result.c_str(), 0, &found.handle) == ZOV_OK);
+    }
+    Image none;
+    write_page(moved, 8, 160);
+    CHECK(AtmLoadImage(page, result.c_str(), 0, &none.handle) != ZOV_OK);
+    CHECK(!none.handle);
+    page.file = page.original = "";
+    CHECK(AtmLoadImage(page, result.c_str(), 0, &none.handle) == ZOV_TXT_PICTURE);
+}
