@@ -119,6 +119,8 @@ pid_t start_group(const Program &program, const Streams &streams, bool bound_to_
         errno = EINVAL;
         return -1;
     }
+    if (access(program.path.c_str(), X_OK) != 0) // the thread sanitizer's vfork brings no error back from the other side
+        return -1;
     std::vector<std::string> arguments = program.arguments;
     arguments.insert(arguments.begin(), program.path);
     const std::vector<std::string> variables = environment(program.variables);
