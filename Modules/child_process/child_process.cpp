@@ -23,80 +23,80 @@ constexpr size_t MostMessages = 4096;
 // Asks the callback, however often it is asked itself, once in a step.
 class Pace {
 public:
-    explicit Pace(const GoesOn &goes_on) : m_goes_on(goes_on) {}
+    explicit Pace(const GoesOn &goes_on) : goes_on_(goes_on) {}
     bool goes_on()
     {
-        if (!m_goes_on || Clock::now() < m_next)
+        if (!goes_on_ || Clock::now() < next_)
             return true;
-        const bool answer = m_goes_on();
-        m_next = Clock::now() + std::chrono::milliseconds(Step);
+        const bool answer = goes_on_();
+        next_ = Clock::now() + std::chrono::milliseconds(Step);
         return answer;
     }
 
 private:
-    const GoesOn &m_goes_on;
-    Clock::time_point m_next = Clock::now();
+    const GoesOn &goes_on_;
+    Clock::time_point next_ = Clock::now();
 };
 
 class Group {
 public:
-    explicit Group(pid_t process) : m_process(process) {}
+    explicit Group(pid_t process) : process_(process) {}
     ~Group() { end(nullptr); }
     Group(const Group &) = delete;
     Group &operator=(const Group &) = delete;
 
-    bool ended() const { return has_ended(m_process); }
+    bool ended() const { return has_ended(process_); }
     bool end(int *status)
     {
-        const pid_t process = std::exchange(m_process, -1);
+        const pid_t process = std::exchange(process_, -1);
         return process > 0 && end_group(process, status);
     }
 
 private:
-    pid_t m_process;
+    pid_t process_;
 };
 
 // What comes out of a program, up to a number of bytes.
 class Outlet {
 public:
-    Outlet(std::string &text, size_t most) : m_text(text), m_most(most) {}
+    Outlet(std::string &text, size_t most) : text_(text), most_(most) {}
 
     bool open()
     {
         int ends[2];
         if (pipe2(ends, O_CLOEXEC) != 0)
             return false;
-        m_reader = Descriptor(ends[0]);
+        reader_ = Descriptor(ends[0]);
         writer = Descriptor(ends[1]);
-        return fcntl(m_reader, F_SETFL, O_NONBLOCK) == 0;
+        return fcntl(reader_, F_SETFL, O_NONBLOCK) == 0;
     }
 
-    int reader() const { return m_reader; }
-    bool overflown() const { return m_overflown; }
+    int reader() const { return reader_; }
+    bool overflown() const { return overflown_; }
 
     // True when there was something; closes at the end.
     bool read_some()
     {
         char buffer[65536];
-        const ssize_t count = m_reader < 0 ? 0 : read(m_reader, buffer, sizeof(buffer));
+        const ssize_t count = reader_ < 0 ? 0 : read(reader_, buffer, sizeof(buffer));
         if (count > 0) {
-            const size_t room = m_most - m_text.size();
-            m_text.append(buffer, std::min(size_t(count), room));
-            m_overflown |= size_t(count) > room;
+            const size_t room = most_ - text_.size();
+            text_.append(buffer, std::min(size_t(count), room));
+            overflown_ |= size_t(count) > room;
             return true;
         }
         if (count == 0 || (errno != EAGAIN && errno != EINTR))
-            m_reader.reset();
+            reader_.reset();
         return false;
     }
 
     Descriptor writer;
 
 private:
-    std::string &m_text;
-    size_t m_most;
-    Descriptor m_reader;
-    bool m_overflown = false;
+    std::string &text_;
+    size_t most_;
+    Descriptor reader_;
+    bool overflown_ = false;
 };
 
 // In memory: the program may read it at any pace or not at all, and nobody waits for it.
@@ -185,29 +185,29 @@ Outcome run_program(const Program &program, std::string_view input, const Limits
     return outcome;
 }
 
-ChildProcess::ChildProcess(const Program &program) : m_owner(getpid())
+ChildProcess::ChildProcess(const Program &program) : owner_(getpid())
 {
     int ends[2];
     const Descriptor nowhere(open("/dev/null", O_RDWR | O_CLOEXEC));
     if (nowhere < 0 || socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) {
-        m_start_error = errno;
+        start_error_ = errno;
         return;
     }
     Descriptor ours(ends[0]);
     const Descriptor theirs(ends[1]);
-    m_process = start_group(program, {theirs, nowhere, nowhere}, false);
-    if (m_process < 0)
-        m_start_error = errno;
+    process_ = start_group(program, {theirs, nowhere, nowhere}, false);
+    if (process_ < 0)
+        start_error_ = errno;
     else
-        m_socket = ours.release();
+        socket_ = ours.release();
 }
 
 void ChildProcess::end()
 {
-    if (m_socket >= 0)
-        close(std::exchange(m_socket, -1));
-    const pid_t process = std::exchange(m_process, -1);
-    if (process > 0 && m_owner == getpid()) // a host that forked has a copy of this, but not the program
+    if (socket_ >= 0)
+        close(std::exchange(socket_, -1));
+    const pid_t process = std::exchange(process_, -1);
+    if (process > 0 && owner_ == getpid()) // a host that forked has a copy of this, but not the program
         end_group(process, nullptr);
 }
 
@@ -223,13 +223,13 @@ bool ChildProcess::transfer(char *bytes, size_t size, bool sends, const GoesOn &
     } guard{this};
     Pace pace(goes_on);
     while (size > 0) {
-        const ssize_t count = sends ? ::send(m_socket, bytes, size, MSG_DONTWAIT | MSG_NOSIGNAL)
-                                    : recv(m_socket, bytes, size, MSG_DONTWAIT);
+        const ssize_t count = sends ? ::send(socket_, bytes, size, MSG_DONTWAIT | MSG_NOSIGNAL)
+                                    : recv(socket_, bytes, size, MSG_DONTWAIT);
         if (count > 0) {
             bytes += count;
             size -= size_t(count);
         } else if (count < 0 && (errno == EAGAIN || errno == EINTR)) {
-            pollfd file{m_socket, short(sends ? POLLOUT : POLLIN), 0};
+            pollfd file{socket_, short(sends ? POLLOUT : POLLIN), 0};
             poll(&file, 1, Step);
         } else {
             return false;
@@ -255,7 +255,7 @@ std::chrono::milliseconds ChildProcess::processor_time() const
 {
     clockid_t clock;
     timespec time{};
-    if (m_process < 0 || clock_getcpuclockid(m_process, &clock) != 0 || clock_gettime(clock, &time) != 0)
+    if (process_ < 0 || clock_getcpuclockid(process_, &clock) != 0 || clock_gettime(clock, &time) != 0)
         return {};
     return std::chrono::milliseconds(int64_t(time.tv_sec) * 1000 + time.tv_nsec / 1000000);
 }

@@ -68,7 +68,7 @@ public:
     ChildProcess &operator=(const ChildProcess &) = delete;
 
     // 0 after a start; else errno.
-    int start_error() const { return m_start_error; }
+    int start_error() const { return start_error_; }
 
     // All bytes or a failure, after which the program has ended: it died, closed the socket or was stopped.
     bool send(const void *data, size_t size, const GoesOn &goes_on = {});
@@ -82,8 +82,8 @@ public:
 private:
     bool transfer(char *bytes, size_t size, bool sends, const GoesOn &goes_on);
 
-    pid_t m_process = -1, m_owner = -1;
-    int m_socket = -1, m_start_error = 0;
+    pid_t process_ = -1, owner_ = -1;
+    int socket_ = -1, start_error_ = 0;
 };
 
 } // namespace child_process

@@ -12,25 +12,25 @@ namespace child_process {
 class Descriptor {
 public:
     Descriptor() = default;
-    explicit Descriptor(int file) : m_file(file) {}
-    Descriptor(Descriptor &&other) noexcept : m_file(std::exchange(other.m_file, -1)) {}
+    explicit Descriptor(int file) : file_(file) {}
+    Descriptor(Descriptor &&other) noexcept : file_(std::exchange(other.file_, -1)) {}
     Descriptor &operator=(Descriptor &&other) noexcept
     {
-        std::swap(m_file, other.m_file);
+        std::swap(file_, other.file_);
         return *this;
     }
     ~Descriptor() { reset(); }
 
     void reset()
     {
-        if (m_file >= 0)
-            close(std::exchange(m_file, -1));
+        if (file_ >= 0)
+            close(std::exchange(file_, -1));
     }
-    int release() { return std::exchange(m_file, -1); }
-    operator int() const { return m_file; }
+    int release() { return std::exchange(file_, -1); }
+    operator int() const { return file_; }
 
 private:
-    int m_file = -1;
+    int file_ = -1;
 };
 
 struct Streams {

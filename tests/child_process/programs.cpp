@@ -26,23 +26,23 @@ size_t open_files()
 // A pipe whose other end every process of the program inherits: it closes with the last of them.
 class Nothing {
 public:
-    Nothing() { REQUIRE(pipe2(m_ends, O_CLOEXEC) == 0); }
-    ~Nothing() { close(m_ends[0]); }
-    int lifeline() const { return m_ends[1]; }
+    Nothing() { REQUIRE(pipe2(ends_, O_CLOEXEC) == 0); }
+    ~Nothing() { close(ends_[0]); }
+    int lifeline() const { return ends_[1]; }
 
     void is_left()
     {
-        close(m_ends[1]);
-        pollfd end{m_ends[0], POLLIN, 0};
+        close(ends_[1]);
+        pollfd end{ends_[0], POLLIN, 0};
         CHECK(poll(&end, 1, 1000) == 1);
-        CHECK(open_files() == m_files + 1);
+        CHECK(open_files() == files_ + 1);
         CHECK(waitpid(-1, nullptr, WNOHANG) == -1);
         CHECK(errno == ECHILD);
     }
 
 private:
-    int m_ends[2];
-    size_t m_files = open_files();
+    int ends_[2];
+    size_t files_ = open_files();
 };
 
 Program shell(const std::string &script, const Nothing &nothing)

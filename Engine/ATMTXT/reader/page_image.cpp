@@ -25,15 +25,15 @@ class Loading {
 public:
     explicit Loading(int32_t mode)
     {
-        ZovGetImgConvMode(&m_before);
+        ZovGetImgConvMode(&before_);
         ZovSetImgConvMode(mode);
     }
-    ~Loading() { ZovSetImgConvMode(m_before); }
+    ~Loading() { ZovSetImgConvMode(before_); }
     Loading(const Loading &) = delete;
     Loading &operator=(const Loading &) = delete;
 
 private:
-    int32_t m_before = IMG_CONV_NO;
+    int32_t before_ = IMG_CONV_NO;
 };
 
 // A file manager of the host's may know the image under another name.
