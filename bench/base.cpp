@@ -17,12 +17,12 @@
 
 namespace {
 
-constexpr unsigned Items = 200000;
+constexpr unsigned ITEMS = 200000;
 
 std::vector<int> random_items()
 {
     std::mt19937 random(1);
-    std::vector<int> items(Items);
+    std::vector<int> items(ITEMS);
     for (int &item : items)
         item = int(random() >> 1);
     return items;
@@ -48,15 +48,15 @@ int compare_elements(const DLIST_PTR **a, const DLIST_PTR **b)
 void bench_blocks()
 {
     std::mt19937 random(2);
-    std::vector<int> sizes(Items);
+    std::vector<int> sizes(ITEMS);
     for (int &size : sizes)
         size = int(random() % 128) + 1;
-    std::vector<void *> blocks(Items);
+    std::vector<void *> blocks(ITEMS);
     auto run = [&](auto take, auto give) {
         for (int repeat = 0; repeat < 5; ++repeat) {
-            for (unsigned i = 0; i < Items; ++i)
+            for (unsigned i = 0; i < ITEMS; ++i)
                 blocks[i] = take(sizes[i]);
-            for (unsigned i = 0; i < Items; ++i)
+            for (unsigned i = 0; i < ITEMS; ++i)
                 give(blocks[i], sizes[i]);
         }
     };
@@ -74,23 +74,23 @@ void bench_sorting()
         "QSort / qsort_r",
         [&] {
             items = unsorted;
-            QSort(items.data(), Items, sizeof(int), compare_items);
+            QSort(items.data(), ITEMS, sizeof(int), compare_items);
         },
         [&] {
             items = unsorted;
-            qsort_r(items.data(), Items, sizeof(int), compare_with_context, nullptr);
+            qsort_r(items.data(), ITEMS, sizeof(int), compare_with_context, nullptr);
         });
 }
 
 void bench_lists()
 {
     const std::vector<int> unsorted = random_items();
-    std::vector<Element> elements(Items);
+    std::vector<Element> elements(ITEMS);
     DLIST list;
     DLIST_ITERATOR at(&list);
     for (Element &element : elements)
         at.append_at_end(&element);
-    std::list<int> peer(Items);
+    std::list<int> peer(ITEMS);
     bench::compare(
         "DLIST::sort / std::list::sort",
         [&] {

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr char Affixes[] = "/usr/share/hunspell/en_US.aff", Words[] = "/usr/share/hunspell/en_US.dic";
+constexpr char AFFIXES[] = "/usr/share/hunspell/en_US.aff", WORDS[] = "/usr/share/hunspell/en_US.dic";
 
 void fail(const char *what)
 {
@@ -67,7 +67,7 @@ void bench_conversion(const char *name, const char *set, const char *codePage, c
 // Entries of the dictionary in any order, without their affixes.
 std::vector<std::string> distinct_words(size_t count)
 {
-    std::ifstream file(Words);
+    std::ifstream file(WORDS);
     std::vector<std::string> words;
     std::string line;
     std::getline(file, line);
@@ -132,7 +132,7 @@ int main()
     for (ZOVERR end = ChkGetFirstLangDict(&dictionary, &count); !end; end = ChkGetNextLangDict(&dictionary))
         if (std::string(dictionary.text).ends_with("en_US"))
             ChkAddDict(check, dictionary.handle);
-    Hunspell peer(Affixes, Words);
+    Hunspell peer(AFFIXES, WORDS);
     const std::vector<std::string> known = distinct_words(20000);
     bench_words("20000 different words", check, peer, known);
     bench_words("20000 words of text", check, peer, words_of_a_page(known, 20000));

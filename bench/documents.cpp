@@ -23,7 +23,7 @@ double best_of(int rounds, const Work &work)
 // Prints a line for a page.
 void measure(const std::string &page, const std::string &folder)
 {
-    constexpr int Rounds = 20, Recognitions = 3;
+    constexpr int ROUNDS = 20, RECOGNITIONS = 3;
     const std::string result = folder + "/result", text = folder + "/page.txt", html = folder + "/page.html";
     HIMG image = nullptr;
     if (ZovLoadImgFilePage((PAGES + "/" + page).c_str(), 0, &image) != ZOV_OK || ZovPreprocessImg(image) != ZOV_OK
@@ -31,20 +31,20 @@ void measure(const std::string &page, const std::string &folder)
         std::printf("%s cannot be read\n", page.c_str());
         return;
     }
-    const double recognition = best_of(Recognitions, [&] { ZovRecognize(image, "."); });
-    const double order = best_of(Rounds, [&] { AtmSort(image); });
-    const double write = best_of(Rounds, [&] {
+    const double recognition = best_of(RECOGNITIONS, [&] { ZovRecognize(image, "."); });
+    const double order = best_of(ROUNDS, [&] { AtmSort(image); });
+    const double write = best_of(ROUNDS, [&] {
         std::filesystem::remove(result);
         AtmConvert(image, result.c_str(), 0);
     });
     auto convert = [&](const char *format, const std::string &document) {
         TxtSetTextformat(format);
         TXTCONVERT request{result.c_str(), document.c_str(), 0};
-        return best_of(Rounds, [&] { TxtConvert(&request); });
+        return best_of(ROUNDS, [&] { TxtConvert(&request); });
     };
-    const double to_text = convert("Text - Standard", text), to_html = convert("HTML 4.0", html);
+    const double toText = convert("Text - Standard", text), toHtml = convert("HTML 4.0", html);
     std::printf("%-16s recognition %7.1f ms; order %.3f, write %.3f, text %.3f, html %.3f ms: %.2f per cent\n", page.c_str(),
-                recognition, order, write, to_text, to_html, 100 * (order + write + to_text + to_html) / recognition);
+                recognition, order, write, toText, toHtml, 100 * (order + write + toText + toHtml) / recognition);
     ZovFreeImg(image);
 }
 

@@ -10,15 +10,15 @@
 
 namespace {
 
-constexpr int Width = 2480, Height = 3508;
+constexpr int WIDTH = 2480, HEIGHT = 3508;
 
 // The same pixels for both: noise, which no shortcut helps with.
 Pix *noise(int depth)
 {
-    Pix *pix = pixCreate(Width, Height, depth == 24 ? 32 : depth);
+    Pix *pix = pixCreate(WIDTH, HEIGHT, depth == 24 ? 32 : depth);
     std::srand(1);
     l_uint32 *words = pixGetData(pix);
-    for (int i = 0; i < pixGetWpl(pix) * Height; ++i)
+    for (int i = 0; i < pixGetWpl(pix) * HEIGHT; ++i)
         words[i] = l_uint32(std::rand()) << 1 ^ l_uint32(std::rand());
     pixSetPadBits(pix, 0);
     return pix;
@@ -26,12 +26,12 @@ Pix *noise(int depth)
 
 void fill(CImage &image, Pix *pix, int depth)
 {
-    if (!image.Create({Width, Height}, {300, 300}, uint16_t(depth)))
+    if (!image.Create({WIDTH, HEIGHT}, {300, 300}, uint16_t(depth)))
         std::exit(1);
-    for (int y = 0; y < Height; ++y) {
+    for (int y = 0; y < HEIGHT; ++y) {
         l_uint32 *words = pixGetData(pix) + size_t(y) * pixGetWpl(pix);
         uint8_t *line = image.GetLineAddress(y);
-        for (int i = 0; i < (Width * depth + 7) / 8; ++i) // colours lie in the upper three bytes of a word
+        for (int i = 0; i < (WIDTH * depth + 7) / 8; ++i) // colours lie in the upper three bytes of a word
             line[i] = depth == 24 ? GET_DATA_BYTE(words, i / 3 * 4 + i % 3) : GET_DATA_BYTE(words, i);
     }
 }
@@ -57,7 +57,7 @@ void bench_grey(int depth, int dpi)
     Pix *pix = noise(depth);
     CImage page, grey;
     fill(page, pix, depth);
-    const SIZE size = {Width * dpi / 300, Height * dpi / 300};
+    const SIZE size = {WIDTH * dpi / 300, HEIGHT * dpi / 300};
     const float factor = dpi / 300.0f;
     char name[64];
     std::snprintf(name, sizeof name, "reduction to grey, %d bits, %d dpi", depth, dpi);

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int Width = 2480, Height = 3508, Dpi = 300;
+constexpr int WIDTH = 2480, HEIGHT = 3508, DPI = 300;
 
 PixPtr own(Pix *pix) { return PixPtr(pix); }
 
@@ -20,7 +20,7 @@ PixPtr changes(Pix *page, int dx, int dy)
 {
     auto difference = [&](int x, int y) {
         PixPtr moved(pixCopy(nullptr, page));
-        pixRasterop(moved.get(), x, y, Width, Height, PIX_SRC ^ PIX_DST, page, 0, 0);
+        pixRasterop(moved.get(), x, y, WIDTH, HEIGHT, PIX_SRC ^ PIX_DST, page, 0, 0);
         return moved;
     };
     const PixPtr before = difference(dx, dy), after = difference(-dx, -dy);
@@ -46,7 +46,7 @@ void straighten_with_leptonica(Pix *page)
 
 void rules_with_leptonica(Pix *page)
 {
-    for (const auto &[width, height] : {std::pair{Dpi / 5, 1}, {1, Dpi / 5}}) {
+    for (const auto &[width, height] : {std::pair{DPI / 5, 1}, {1, DPI / 5}}) {
         const PixPtr lines = own(pixOpenCompBrick(nullptr, page, width, height));
         Boxa *boxes = pixConnCompBB(lines.get(), 8);
         boxaDestroy(&boxes);
@@ -65,7 +65,7 @@ void draw_table(Pix *page)
 
 int main()
 {
-    const PixPtr text = set_text(Width, Height), scanned = scan(text.get(), 0.4);
+    const PixPtr text = set_text(WIDTH, HEIGHT), scanned = scan(text.get(), 0.4);
     CImage grey, page, result;
     fill_page(grey, from_pix(scanned.get()), 8);
     bench::compare(
@@ -79,7 +79,7 @@ int main()
     Bitmap speckled = from_pix(text.get());
     std::mt19937 random(1);
     for (int y = 1200; y < 2400; ++y)
-        for (int x = 0; x < Width; ++x)
+        for (int x = 0; x < WIDTH; ++x)
             if (random() % 8 == 0)
                 speckled.set(x, y);
     const PixPtr dirty = to_pix(speckled);
@@ -124,7 +124,7 @@ int main()
             for (int vertical : {0, 1}) {
                 tagZOVLINE *lines = nullptr;
                 int32_t count = 0;
-                ImgSearchLine(&page, nullptr, vertical, &lines, &count, Dpi / 5, INT32_MAX, Dpi / 5, 25);
+                ImgSearchLine(&page, nullptr, vertical, &lines, &count, DPI / 5, INT32_MAX, DPI / 5, 25);
                 ZovMemFree(lines);
             }
         },

@@ -155,7 +155,7 @@ Truth read_truth(const fs::path &file)
 
 struct Share {
     double good = 0, all = 0;
-    void add(bool is_good) { all += 1, good += is_good; }
+    void add(bool isGood) { all += 1, good += isGood; }
     void operator+=(const Share &o) { good += o.good, all += o.all; }
     double percent() const { return all ? 100 * good / all : 100; }
 };

@@ -19,13 +19,13 @@ double milliseconds(const Work &work)
 template <class Ours, class Peer>
 double compare(const char *name, const Ours &ours, const Peer &peer, int rounds = 9)
 {
-    double best_ours = 1e30, best_peer = 1e30;
+    double bestOurs = 1e30, bestPeer = 1e30;
     for (int round = 0; round < rounds; ++round) {
-        best_ours = std::min(best_ours, milliseconds(ours));
-        best_peer = std::min(best_peer, milliseconds(peer));
+        bestOurs = std::min(bestOurs, milliseconds(ours));
+        bestPeer = std::min(bestPeer, milliseconds(peer));
     }
-    std::printf("%-44s %9.3f ms  peer %9.3f ms  %6.2f times as fast\n", name, best_ours, best_peer, best_peer / best_ours);
-    return best_peer / best_ours;
+    std::printf("%-44s %9.3f ms  peer %9.3f ms  %6.2f times as fast\n", name, bestOurs, bestPeer, bestPeer / bestOurs);
+    return bestPeer / bestOurs;
 }
 
 } // namespace bench

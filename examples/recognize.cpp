@@ -18,11 +18,11 @@ namespace {
 
 const struct {
     const char *ending, *format;
-} Formats[] = {{".txt", "Text - Standard"}, {".html", "HTML 4.0"}, {".htm", "HTML 4.0"}};
+} FORMATS[] = {{".txt", "Text - Standard"}, {".html", "HTML 4.0"}, {".htm", "HTML 4.0"}};
 
 const char *format_for(const std::string &document)
 {
-    for (const auto &known : Formats) {
+    for (const auto &known : FORMATS) {
         const size_t length = std::strlen(known.ending);
         if (document.size() > length && document.compare(document.size() - length, length, known.ending) == 0)
             return known.format;
@@ -52,14 +52,14 @@ const char *advice(ZOVERR code)
     }
 }
 
-int page_now = 0, page_count = 1;
+int pageNow = 0, pageCount = 1;
 
 // Called while the library works; an answer other than 0 would stop it.
 ZOVERR show_progress(PROGRESSMONITOR *progress)
 {
     static const char *const steps[] = {"loading", "", "straightening", "finding text", "reading", "reading"};
     if (progress->process < 6 && steps[progress->process][0])
-        std::fprintf(stderr, "\rPage %d of %d: %s %u%%   ", page_now, page_count, steps[progress->process], progress->percent);
+        std::fprintf(stderr, "\rPage %d of %d: %s %u%%   ", pageNow, pageCount, steps[progress->process], progress->percent);
     return ZOV_OK;
 }
 
@@ -92,7 +92,7 @@ bool start_library()
 }
 
 // Adds one page to the result file.
-ZOVERR recognize_page(const char *file, int page, const char *result_file)
+ZOVERR recognize_page(const char *file, int page, const char *resultFile)
 {
     HIMG image = nullptr;
     ZOVERR code = ZovLoadImgFilePage(file, page, &image);
@@ -103,15 +103,15 @@ ZOVERR recognize_page(const char *file, int page, const char *result_file)
     if (code == ZOV_OK)
         code = ZovLocateZones(image, nullptr);
     if (code == ZOV_OK)
-        code = ZovRecognize(image, result_file);
+        code = ZovRecognize(image, resultFile);
     if (image)
         ZovFreeImg(image);
     return code;
 }
 
-int make_document(const char *file, const char *document, const char *format, const char *result_file)
+int make_document(const char *file, const char *document, const char *format, const char *resultFile)
 {
-    ZOVERR code = ZovGetImgFilePageCount(file, &page_count);
+    ZOVERR code = ZovGetImgFilePageCount(file, &pageCount);
     if (code != ZOV_OK) {
         std::fprintf(stderr, "%s cannot be read as an image: %s. %s\n", file, reason(code).c_str(), advice(code));
         return 1;
@@ -119,25 +119,25 @@ int make_document(const char *file, const char *document, const char *format, co
     const bool terminal = isatty(STDERR_FILENO);
     if (terminal)
         ZovSetCBProgMon(show_progress);
-    int pages_with_text = 0;
-    for (page_now = 1; page_now <= page_count; ++page_now) {
-        code = recognize_page(file, page_now - 1, result_file);
+    int pagesWithText = 0;
+    for (pageNow = 1; pageNow <= pageCount; ++pageNow) {
+        code = recognize_page(file, pageNow - 1, resultFile);
         if (terminal)
             std::fprintf(stderr, "\r%60s\r", "");
         if (code == ZOV_OK) {
-            ++pages_with_text;
+            ++pagesWithText;
         } else if (code != ZOV_OCR_NO_TEXT && code != ZOV_OCR_NO_ZONES) {
-            std::fprintf(stderr, "Page %d of %s: %s. %s\n", page_now, file, reason(code).c_str(), advice(code));
+            std::fprintf(stderr, "Page %d of %s: %s. %s\n", pageNow, file, reason(code).c_str(), advice(code));
             return 1;
         }
     }
-    if (pages_with_text == 0) {
+    if (pagesWithText == 0) {
         std::fprintf(stderr, "There is no text in %s; no document was written.\n", file);
         return 1;
     }
     code = ZovSetTextFormat(format);
     if (code == ZOV_OK)
-        code = ZovConvert2Doc(result_file, document);
+        code = ZovConvert2Doc(resultFile, document);
     if (code != ZOV_OK) {
         std::fprintf(stderr, "%s cannot be written: %s\n", document, reason(code).c_str());
         return 1;
@@ -161,15 +161,15 @@ int main(int argc, char **argv)
     if (!start_library())
         return 1;
     const char *folder = std::getenv("TMPDIR");
-    std::string result_file = std::string(folder ? folder : "/tmp") + "/recognizeXXXXXX";
-    const int descriptor = mkstemp(result_file.data());
+    std::string resultFile = std::string(folder ? folder : "/tmp") + "/recognizeXXXXXX";
+    const int descriptor = mkstemp(resultFile.data());
     int status = 1;
     if (descriptor < 0) {
-        std::perror(result_file.c_str());
+        std::perror(resultFile.c_str());
     } else {
         close(descriptor);
-        status = make_document(argv[1], argv[2], format, result_file.c_str());
-        unlink(result_file.c_str());
+        status = make_document(argv[1], argv[2], format, resultFile.c_str());
+        unlink(resultFile.c_str());
     }
     ZovQuit();
     return status;

@@ -8,35 +8,35 @@
 
 namespace {
 
-constexpr int LeastResolution = 75, MostResolution = 2400;
+constexpr int LEAST_RESOLUTION = 75, MOST_RESOLUTION = 2400;
 
 // False when the page's words would be smaller than any print: some files claim 300 dpi for the picture of a screen.
 bool is_believable(HIMG image, const IMG_INFO &info)
 {
-    constexpr int SmallestPrint = 4, PointsPerInch = 72;
-    if (std::min(info.xres, info.yres) < LeastResolution || std::max(info.xres, info.yres) > MostResolution)
+    constexpr int SMALLEST_PRINT = 4, POINTS_PER_INCH = 72;
+    if (std::min(info.xres, info.yres) < LEAST_RESOLUTION || std::max(info.xres, info.yres) > MOST_RESOLUTION)
         return false;
-    HIMG black_and_white = nullptr;
-    if (info.bitsPerPixel == 1 || ZovConvertImg2BW(image, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &black_and_white) != ZOV_OK)
+    HIMG blackAndWhite = nullptr;
+    if (info.bitsPerPixel == 1 || ZovConvertImg2BW(image, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &blackAndWhite) != ZOV_OK)
         return true;
     DECOMPSEGM *words = nullptr;
     uint16_t count = 0;
-    int32_t fixed_pitch = 0;
-    DecompSegment(black_and_white, &words, &count, &fixed_pitch, nullptr, nullptr);
-    ZovFreeImg(black_and_white);
+    int32_t fixedPitch = 0;
+    DecompSegment(blackAndWhite, &words, &count, &fixedPitch, nullptr, nullptr);
+    ZovFreeImg(blackAndWhite);
     std::vector<int> heights;
     for (int i = 0; i < count; ++i)
         heights.push_back(words[i].rect.bottom - words[i].rect.top);
     ZovMemFree(words);
     std::sort(heights.begin(), heights.end());
-    return count > 0 && heights[count / 2] * PointsPerInch >= SmallestPrint * info.yres;
+    return count > 0 && heights[count / 2] * POINTS_PER_INCH >= SMALLEST_PRINT * info.yres;
 }
 
 } // namespace
 
 ZOVERR correct_resolution(HIMG *image)
 {
-    constexpr double LetterWidth = 8.5, LetterHeight = 11;
+    constexpr double LETTER_WIDTH = 8.5, LETTER_HEIGHT = 11;
     IMG_INFO info{};
     ZOVERR code = ZovGetImgInfo(*image, &info);
     if (code != ZOV_OK || is_believable(*image, info))
@@ -45,10 +45,10 @@ ZOVERR correct_resolution(HIMG *image)
     code = ZovGetImgArea(*image, nullptr, nullptr, &info, &bits);
     if (code != ZOV_OK)
         return code;
-    const double width = info.width < info.height ? LetterWidth : LetterHeight;
-    const double height = info.width < info.height ? LetterHeight : LetterWidth;
+    const double width = info.width < info.height ? LETTER_WIDTH : LETTER_HEIGHT;
+    const double height = info.width < info.height ? LETTER_HEIGHT : LETTER_WIDTH;
     const int resolution = int(info.width / width > info.height / height ? info.width / width : info.height / height);
-    info.xres = info.yres = std::clamp(resolution, LeastResolution, MostResolution);
+    info.xres = info.yres = std::clamp(resolution, LEAST_RESOLUTION, MOST_RESOLUTION);
     ZovSetImgMemory(static_cast<uint8_t *>(bits), &info);
     ZovSetImgSource(IMG_SOURCE_MEMORY);
     HIMG corrected = nullptr;

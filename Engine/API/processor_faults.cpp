@@ -25,5 +25,5 @@ void ZovTranslateSE(uint32_t code, void *)
 {
     if (!leaveToDebugger)
         throw static_cast<int>(code);
-    fault_left_to_debugger = true;
+    faultLeftToDebugger = true;
 }

@@ -14,14 +14,14 @@
 
 namespace {
 
-constexpr uint32_t WritingDocument = 8; // process code of progress reports
+constexpr uint32_t WRITING_DOCUMENT = 8; // process code of progress reports
 
 int32_t report_progress(int32_t percent)
 {
     const LPCALLBACKFN callback = TextOutputLock()->callback;
     if (!callback)
         return 0;
-    PROGRESSMONITOR record{WritingDocument, uint32_t(percent), 0, 0, 0, nullptr};
+    PROGRESSMONITOR record{WRITING_DOCUMENT, uint32_t(percent), 0, 0, 0, nullptr};
     return callback(&record) != ZOV_OK;
 }
 

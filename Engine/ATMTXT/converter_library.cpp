@@ -5,13 +5,13 @@
 namespace {
 
 std::mutex mutex;
-std::string loaded_path;
+std::string loadedPath;
 std::shared_ptr<void> loaded;
 
 void release()
 {
     loaded.reset();
-    loaded_path.clear();
+    loadedPath.clear();
 }
 
 } // namespace
@@ -19,13 +19,13 @@ void release()
 ZOVERR find_converter(const std::string &path, const char *function, ConverterEntry &entry)
 {
     const std::lock_guard lock(mutex);
-    if (path != loaded_path) {
+    if (path != loadedPath) {
         release();
         HDYNMODULE module = nullptr;
         if (ZovLoadModule(path.c_str(), &module) != ZOV_OK)
             return ZovSetError(ZOV_TXT_ENTRIES, 0, path.c_str());
         loaded.reset(module, ZovFreeModule);
-        loaded_path = path;
+        loadedPath = path;
     }
     void *address = nullptr;
     if (ZovGetModuleprocaddr(loaded.get(), function, &address) != ZOV_OK)

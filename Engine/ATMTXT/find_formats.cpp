@@ -18,8 +18,8 @@
 
 namespace {
 
-constexpr size_t MostExtraFormats = 32;
-constexpr size_t AnswerSize = 512; // what a converter may write without being told a size
+constexpr size_t MOST_EXTRA_FORMATS = 32;
+constexpr size_t ANSWER_SIZE = 512; // what a converter may write without being told a size
 
 struct Offer {
     std::string name, code, extension;
@@ -33,9 +33,9 @@ struct ConverterLibrary {
 // The two families of converters, by the start of their file names.
 struct Family {
     const char *pattern;
-    const char *information_entry;
+    const char *informationEntry;
 };
-constexpr Family Families[] = {{"W4W*.DLN", "WFWGetInfo"}, {"J3J*.DLN", "JTJGetInfo"}};
+constexpr Family FAMILIES[] = {{"W4W*.DLN", "WFWGetInfo"}, {"J3J*.DLN", "JTJGetInfo"}};
 
 std::vector<std::string> find_files(const std::string &pattern)
 {
@@ -53,18 +53,18 @@ std::vector<ConverterLibrary> ask_converters(const std::string &folder, bool &al
 {
     std::vector<ConverterLibrary> libraries;
     allAnswered = true;
-    for (const Family &family : Families) {
+    for (const Family &family : FAMILIES) {
         for (const std::string &file : find_files(folder + family.pattern)) {
             ConverterEntry entry;
-            if (find_converter(folder + file, family.information_entry, entry) != ZOV_OK) {
+            if (find_converter(folder + file, family.informationEntry, entry) != ZOV_OK) {
                 allAnswered = false;
                 continue;
             }
             const auto ask = reinterpret_cast<CONV_GETINFO>(entry.get());
             auto answer = [ask](uint32_t what, uint32_t index) {
-                char text[AnswerSize] = {};
+                char text[ANSWER_SIZE] = {};
                 ask(what, index, text);
-                text[AnswerSize - 1] = 0;
+                text[ANSWER_SIZE - 1] = 0;
                 return std::string(text);
             };
             ConverterLibrary library{file, {}};
@@ -133,9 +133,9 @@ bool same_file(const std::string &a, const std::string &b) { return value_text::
 bool mark_known(std::vector<Format> &formats, const ConverterLibrary &library, const Offer &offer)
 {
     bool known = false;
-    for (size_t i = 0; i < KnownFormats.size(); ++i) {
-        const KnownFormat &row = KnownFormats[i];
-        const char *reported = row.converter_name ? row.converter_name : row.name;
+    for (size_t i = 0; i < KNOWN_FORMATS.size(); ++i) {
+        const KnownFormat &row = KNOWN_FORMATS[i];
+        const char *reported = row.converterName ? row.converterName : row.name;
         if (offer.name == reported && offer.code == row.code && same_file(library.file, row.library)) {
             known = true;
             formats[i].available |= row.name != nullptr;
@@ -149,30 +149,30 @@ bool mark_known(std::vector<Format> &formats, const ConverterLibrary &library, c
 std::vector<Format> find_formats(const std::string &folder)
 {
     std::vector<Format> formats;
-    for (const KnownFormat &row : KnownFormats) {
+    for (const KnownFormat &row : KNOWN_FORMATS) {
         formats.push_back({row.name ? row.name : "", row.library, row.code, row.extension ? row.extension : "",
-                           row.category, row.charset_kind, row.route, false});
+                           row.category, row.charsetKind, row.route, false});
     }
 
-    const std::string list_file = folder + "CONVLIST.TXT";
+    const std::string listFile = folder + "CONVLIST.TXT";
     int32_t exists = 0;
-    ZovAccess(list_file.c_str(), &exists);
+    ZovAccess(listFile.c_str(), &exists);
     std::vector<ConverterLibrary> libraries;
     if (exists == 0) {
         std::string list;
-        read_whole_file(list_file, list);
+        read_whole_file(listFile, list);
         libraries = read_list(list);
     } else {
         bool allAnswered;
         libraries = ask_converters(folder, allAnswered);
         if (allAnswered)
-            write_list(list_file, libraries);
+            write_list(listFile, libraries);
     }
 
     for (const ConverterLibrary &library : libraries) {
         const bool own = same_file(library.file.substr(0, 3), "J3J"); // our own converters read the result file
         for (const Offer &offer : library.offers) {
-            if (!mark_known(formats, library, offer) && formats.size() < KnownFormats.size() + MostExtraFormats) {
+            if (!mark_known(formats, library, offer) && formats.size() < KNOWN_FORMATS.size() + MOST_EXTRA_FORMATS) {
                 const std::string extension = offer.extension.empty() ? "DOC" : offer.extension;
                 formats.push_back(
                     {offer.name, library.file, offer.code, extension, 1, 0, own ? Direct : ViaIcf, true});

@@ -2,7 +2,7 @@
 
 #include "ATMTXT/format_table.h"
 
-const std::vector<KnownFormat> KnownFormats = {
+const std::vector<KnownFormat> KNOWN_FORMATS = {
     {"ASCII Standard for Windows", "ASCII (Standard), PC", "W4W01T.DLN", "0", 0, "TXT", 3, ViaIcf},
     {"ASCII Standard for DOS", "ASCII (Standard), PC", "W4W01T.DLN", "0", 0, "TXT", 2, ViaIcf},
     {nullptr, "ASCII (Standard), MAC", "W4W01T.DLN", "0M", 0, nullptr, 3, ViaIcf},

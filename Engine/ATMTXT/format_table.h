@@ -11,21 +11,21 @@ enum ConverterRoute { ViaIcf = 0, Direct = 1 };
 
 struct KnownFormat {
     const char *name;           // shown to the host; null for a converter that is known but never listed
-    const char *converter_name; // as its library reports it; null where it is the name
+    const char *converterName; // as its library reports it; null where it is the name
     const char *library;
     const char *code;
     int category; // 0 plain text, 1 and 2 documents, 3 tables
     const char *extension;
-    int charset_kind; // 3 Windows, 2 DOS, 1 a code set of its own
+    int charsetKind; // 3 Windows, 2 DOS, 1 a code set of its own
     ConverterRoute route;
 };
 
 // In the order of enumeration; of two formats with one name the first available one counts.
-extern const std::vector<KnownFormat> KnownFormats;
+extern const std::vector<KnownFormat> KNOWN_FORMATS;
 
 struct Format {
     std::string name, library, code, extension;
-    int category = 1, charset_kind = 0;
+    int category = 1, charsetKind = 0;
     ConverterRoute route = ViaIcf;
     bool available = false;
 };

@@ -17,30 +17,30 @@ int row_line_of(const LETTER &letter) { return int(letter.origin >> LETTER_ORIGI
 int cell_of(const Page &page, const LETTER &letter)
 {
     const Zone &zone = page.zones[letter.zone];
-    return std::min(zone.first_cell + letter.cell, zone.last_cell);
+    return std::min(zone.firstCell + letter.cell, zone.lastCell);
 }
 
 void build_layout(Page &page)
 {
     LineBuilder builder(page);
     Paragraph paragraph;
-    int cell = -1, lines_in_cell = 0;
-    for (int i = 0; i < page.letter_count; ++i) {
+    int cell = -1, linesInCell = 0;
+    for (int i = 0; i < page.letterCount; ++i) {
         LETTER &letter = page.letters[i];
         letter.zone = uint16_t(std::min<size_t>(letter.zone, page.zones.size() - 1));
         if (const int own = cell_of(page, letter); own != cell) {
             cell = own;
-            lines_in_cell = 0;
-            page.cells[size_t(cell)].first_paragraph = int(page.paragraphs.size());
+            linesInCell = 0;
+            page.cells[size_t(cell)].firstParagraph = int(page.paragraphs.size());
         }
         if (!builder.open()) {
-            if (paragraph.first_line < 0) {
-                paragraph.first_line = int(page.lines.size());
+            if (paragraph.firstLine < 0) {
+                paragraph.firstLine = int(page.lines.size());
                 paragraph.zone = letter.zone;
                 paragraph.cell = cell;
             }
             // Empty lines keep a cell's text beside the same lines of its row.
-            for (; page.zones[letter.zone].table() && lines_in_cell < row_line_of(letter); ++lines_in_cell) {
+            for (; page.zones[letter.zone].table() && linesInCell < row_line_of(letter); ++linesInCell) {
                 Line empty;
                 empty.cell = cell;
                 page.lines.push_back(empty);
@@ -49,18 +49,18 @@ void build_layout(Page &page)
         }
         builder.add(i);
 
-        const bool last = i + 1 == page.letter_count || cell_of(page, page.letters[i + 1]) != cell;
+        const bool last = i + 1 == page.letterCount || cell_of(page, page.letters[i + 1]) != cell;
         if (last)
             letter.ends |= LETTER_END_PARAGRAPH;
         if (letter.ends & LETTER_END_PARAGRAPH)
             letter.ends |= LETTER_END_LINE;
         if (letter.ends & LETTER_END_LINE) {
             page.lines.push_back(builder.close());
-            ++lines_in_cell;
+            ++linesInCell;
         }
         if (letter.ends & LETTER_END_PARAGRAPH) {
-            paragraph.last_line = int(page.lines.size()) - 1;
-            page.cells[size_t(cell)].last_paragraph = int(page.paragraphs.size());
+            paragraph.lastLine = int(page.lines.size()) - 1;
+            page.cells[size_t(cell)].lastParagraph = int(page.paragraphs.size());
             page.paragraphs.push_back(paragraph);
             paragraph = Paragraph();
         }
@@ -75,7 +75,7 @@ struct Measures {
 Measures measure(const Page &page, const Paragraph &paragraph)
 {
     Measures measures;
-    for (int l = paragraph.first_line; l <= paragraph.last_line; ++l) {
+    for (int l = paragraph.firstLine; l <= paragraph.lastLine; ++l) {
         const Line &line = page.lines[size_t(l)];
         if (line.empty())
             continue;
@@ -104,32 +104,32 @@ enum { AlignLeft, AlignRight, AlignCentre, AlignJustified };
 
 int find_alignment(const Measures &lines)
 {
-    constexpr int SameCentre = 20, SameEdge = 33, SteadyEdge = 100, SteadyCentre = 99;
+    constexpr int SAME_CENTRE = 20, SAME_EDGE = 33, STEADY_EDGE = 100, STEADY_CENTRE = 99;
     if (lines.left.size() < 2)
         return AlignLeft;
     if (lines.left.size() == 2) {
-        const bool centred = std::abs(lines.centre[0] - lines.centre[1]) < SameCentre
-                             && (std::abs(lines.left[0] - lines.left[1]) > SameEdge
-                                 || std::abs(lines.right[0] - lines.right[1]) > SameEdge);
+        const bool centred = std::abs(lines.centre[0] - lines.centre[1]) < SAME_CENTRE
+                             && (std::abs(lines.left[0] - lines.left[1]) > SAME_EDGE
+                                 || std::abs(lines.right[0] - lines.right[1]) > SAME_EDGE);
         return centred ? AlignCentre : AlignJustified;
     }
-    const bool left = variance(without_first(lines.left)) < SteadyEdge;
-    const bool right = variance(without_last(lines.right)) < SteadyEdge;
+    const bool left = variance(without_first(lines.left)) < STEADY_EDGE;
+    const bool right = variance(without_last(lines.right)) < STEADY_EDGE;
     if (left)
         return right ? AlignJustified : AlignLeft;
     if (right)
         return AlignRight;
-    return variance(lines.centre) <= SteadyCentre ? AlignCentre : AlignLeft;
+    return variance(lines.centre) <= STEADY_CENTRE ? AlignCentre : AlignLeft;
 }
 
 void find_indents(Paragraph &paragraph, const Measures &lines, const RECT &zone)
 {
     const auto least = [](const std::vector<int> &values) { return *std::min_element(values.begin(), values.end()); };
     const int first = lines.left.front() - zone.left;
-    const bool one_line = lines.left.size() == 1, centred = paragraph.alignment == AlignCentre;
-    paragraph.first_indent = centred ? 0 : first;
-    paragraph.left_indent = one_line ? first : least(centred ? lines.left : without_first(lines.left)) - zone.left;
-    paragraph.right_indent = zone.right - *std::max_element(lines.right.begin(), lines.right.end());
+    const bool oneLine = lines.left.size() == 1, centred = paragraph.alignment == AlignCentre;
+    paragraph.firstIndent = centred ? 0 : first;
+    paragraph.leftIndent = oneLine ? first : least(centred ? lines.left : without_first(lines.left)) - zone.left;
+    paragraph.rightIndent = zone.right - *std::max_element(lines.right.begin(), lines.right.end());
 }
 
 // Classes of the distance between baselines, in tenths of the letters' height.
@@ -146,9 +146,9 @@ int find_line_spacing(const Measures &lines)
 
 int find_space_before(const Page &page, const Paragraph &paragraph, const Paragraph *previous, const Measures &lines)
 {
-    const int above = previous ? page.lines[size_t(previous->last_line)].baseline
+    const int above = previous ? page.lines[size_t(previous->lastLine)].baseline
                                : page.zones[size_t(paragraph.zone)].rect.top;
-    const int space = lines.baseline.front() - lines.height.front() - above - paragraph.line_height / 2;
+    const int space = lines.baseline.front() - lines.height.front() - above - paragraph.lineHeight / 2;
     return space < 1 ? 0 : space / 10 * 10;
 }
 
@@ -156,16 +156,16 @@ int find_space_before(const Page &page, const Paragraph &paragraph, const Paragr
 void settle_letters(const Page &page, Paragraph &paragraph)
 {
     LETTER *first = nullptr, *end = nullptr;
-    for (int l = paragraph.first_line; l <= paragraph.last_line; ++l) {
+    for (int l = paragraph.firstLine; l <= paragraph.lastLine; ++l) {
         const Line &line = page.lines[size_t(l)];
         if (line.empty())
             continue;
         if (!first)
-            first = page.letters + line.first_letter;
-        end = page.letters + line.last_letter + 1;
+            first = page.letters + line.firstLetter;
+        end = page.letters + line.lastLetter + 1;
     }
     const int64_t count = end - first;
-    const int size = paragraph.line_height * 100 / page.resolution;
+    const int size = paragraph.lineHeight * 100 / page.resolution;
     int64_t serif = 0, proportional = 0, spread = 0;
     for (const LETTER *letter = first; letter != end; ++letter) {
         serif += (letter->style & LETTER_STYLE_SERIF) != 0;
@@ -186,13 +186,13 @@ void format_paragraphs(Page &page)
     for (Paragraph &paragraph : page.paragraphs) {
         const Zone &zone = page.zones[size_t(paragraph.zone)];
         const Measures lines = measure(page, paragraph);
-        paragraph.line_height = mean(lines.height);
+        paragraph.lineHeight = mean(lines.height);
         if (!zone.table()) {
             paragraph.alignment = find_alignment(lines);
             find_indents(paragraph, lines, zone.rect);
-            paragraph.line_spacing = find_line_spacing(lines);
-            const bool same_zone = previous && previous->zone == paragraph.zone;
-            paragraph.space_before = find_space_before(page, paragraph, same_zone ? previous : nullptr, lines);
+            paragraph.lineSpacing = find_line_spacing(lines);
+            const bool sameZone = previous && previous->zone == paragraph.zone;
+            paragraph.spaceBefore = find_space_before(page, paragraph, sameZone ? previous : nullptr, lines);
         }
         settle_letters(page, paragraph);
         previous = &paragraph;

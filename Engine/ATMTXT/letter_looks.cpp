@@ -11,7 +11,7 @@ using Histogram = std::array<int, 256>;
 
 int fullest(const Histogram &bins) { return int(std::max_element(bins.begin(), bins.end()) - bins.begin()); }
 
-constexpr int ClearlyApart = 2; // steps of the weight scale
+constexpr int CLEARLY_APART = 2; // steps of the weight scale
 
 // The weight between the two largest groups of a zone; 0 when there is only one.
 int weight_between_groups(Histogram all)
@@ -25,7 +25,7 @@ int weight_between_groups(Histogram all)
         ++high;
     std::fill(all.begin() + low, all.begin() + high + 1, 0);
     const int second = fullest(all);
-    return second && std::abs(second - first) >= ClearlyApart ? (first + second) / 2 : 0;
+    return second && std::abs(second - first) >= CLEARLY_APART ? (first + second) / 2 : 0;
 }
 
 // The weight above which the letters of a zone are bold; 0 to leave them as they are.
@@ -36,9 +36,9 @@ int bold_threshold(const LETTER *letters, int count)
         all[letter->weight] += letter->weight != 0;
         (letter->style & LETTER_STYLE_BOLD ? bold : regular)[letter->weight] += letter->weight ? 2 : 1;
     }
-    const int bold_peak = fullest(bold), regular_peak = fullest(regular);
-    if (bold_peak && regular_peak && std::abs(bold_peak - regular_peak) >= ClearlyApart)
-        return (bold_peak + regular_peak) / 2;
+    const int boldPeak = fullest(bold), regularPeak = fullest(regular);
+    if (boldPeak && regularPeak && std::abs(boldPeak - regularPeak) >= CLEARLY_APART)
+        return (boldPeak + regularPeak) / 2;
     return weight_between_groups(all);
 }
 
@@ -61,17 +61,17 @@ void BoldIgazit(LETTER *letters, int32_t count)
 
 void CharSimit(LETTER *letters, int32_t count, int32_t resolution)
 {
-    constexpr int Unknown = 255;
+    constexpr int UNKNOWN = 255;
     const int window = resolution == 400 ? 3 : 2;
     Histogram sizes{};
     for (int i = 0; i < count; ++i)
-        sizes[letters[i].size] += letters[i].size != Unknown;
+        sizes[letters[i].size] += letters[i].size != UNKNOWN;
 
     std::array<int, 256> becomes;
     for (int size = 0; size < 256; ++size)
         becomes[size_t(size)] = size;
     for (int peak = fullest(sizes); sizes[size_t(peak)]; peak = fullest(sizes)) {
-        for (int size = std::max(peak - window, 0); size <= std::min(peak + window, Unknown - 1); ++size) {
+        for (int size = std::max(peak - window, 0); size <= std::min(peak + window, UNKNOWN - 1); ++size) {
             if (sizes[size_t(size)])
                 becomes[size_t(size)] = peak;
             sizes[size_t(size)] = 0;

@@ -14,11 +14,11 @@ namespace {
 // The language numbers that documents use, for the recognition languages that have one.
 int output_language(int language)
 {
-    static constexpr int pairs[][2] = {
+    static constexpr int PAIRS[][2] = {
         {0, 14},  {1, 19},  {2, 2},   {3, 11},  {4, 26},  {5, 34},  {6, 16},  {7, 10},  {8, 23},  {9, 28},
         {10, 32}, {11, 7},  {12, 24}, {14, 21}, {15, 5},  {16, 9},  {17, 31}, {18, 22}, {20, 8},  {21, 30},
         {22, 1},  {23, 35}, {28, 36}, {31, 37}, {34, 38}, {41, 27}, {52, 29}, {60, 6},  {89, 29}};
-    for (const auto &pair : pairs) {
+    for (const auto &pair : PAIRS) {
         if (pair[0] == language)
             return pair[1];
     }
@@ -39,23 +39,23 @@ bool takes_mark_texts(const TextOutput &output)
 
 } // namespace
 
-void TextOutput::set_level(int new_level)
+void TextOutput::set_level(int newLevel)
 {
-    const bool page = new_level == 0 || new_level == 3; // keeps the look of the page
-    const bool layout = page || new_level == 1;             // keeps paragraphs and fonts
-    const int by_page = page ? OUT_AUTO : OUT_PREDEFINED, by_layout = layout ? OUT_AUTO : OUT_NONE;
-    constexpr int Inch = 1440, TenPoints = 10, KeepGraphics = 4, Justified = 3;
+    const bool page = newLevel == 0 || newLevel == 3; // keeps the look of the page
+    const bool layout = page || newLevel == 1;             // keeps paragraphs and fonts
+    const int byPage = page ? OUT_AUTO : OUT_PREDEFINED, byLayout = layout ? OUT_AUTO : OUT_NONE;
+    constexpr int INCH = 1440, TEN_POINTS = 10, KEEP_GRAPHICS = 4, JUSTIFIED = 3;
 
-    document = {by_page, 0, 0,
+    document = {byPage, 0, 0,
                 OUT_AUTO, output_language(text_language()),
-                layout ? KeepGraphics : 0, page,
-                by_page, {Inch, Inch, Inch, Inch},
+                layout ? KEEP_GRAPHICS : 0, page,
+                byPage, {INCH, INCH, INCH, INCH},
                 page, page ? OUT_TABLEUSECELLS : OUT_TABLEUSETABS};
-    paragraph = {by_layout, 0, by_layout, 0, by_layout, 1, by_layout, Justified};
+    paragraph = {byLayout, 0, byLayout, 0, byLayout, 1, byLayout, JUSTIFIED};
     character.take({layout ? OUT_AUTO : OUT_PREDEFINED,
                     {"Times New Roman", "Arial", "Courier New", "Courier New", "Times New Roman"},
-                    TenPoints, layout, layout, layout});
-    level = new_level;
+                    TEN_POINTS, layout, layout, layout});
+    level = newLevel;
 }
 
 void TextOutput::Character::take(const OUTCHARACTER &from)
@@ -73,11 +73,11 @@ void TextOutput::Character::take(const OUTCHARACTER &from)
     }
 }
 
-void TextOutput::Mark::take(const OUTMARK &from, bool with_texts)
+void TextOutput::Mark::take(const OUTMARK &from, bool withTexts)
 {
     std::u16string copies[15];
     for (int i = 0; i < 15; ++i)
-        copies[i] = with_texts && from.texts[i] ? from.texts[i] : u"";
+        copies[i] = withTexts && from.texts[i] ? from.texts[i] : u"";
     static_cast<OUTMARK &>(*this) = from;
     for (int i = 0; i < 15; ++i) {
         marks[i] = copies[i];

@@ -7,26 +7,26 @@
 
 namespace atm {
 
-void Page::add_zone(const Zone &zone, const std::vector<RECT> &table_cells)
+void Page::add_zone(const Zone &zone, const std::vector<RECT> &tableCells)
 {
     Zone added = zone;
     added.adjusted = zone.rect;
-    added.first_cell = int(cells.size());
+    added.firstCell = int(cells.size());
     const int index = int(zones.size());
     if (zone.table()) {
-        for (const RECT &rect : table_cells)
+        for (const RECT &rect : tableCells)
             cells.push_back({rect, index});
     }
-    if (int(cells.size()) == added.first_cell)
+    if (int(cells.size()) == added.firstCell)
         cells.push_back({zone.rect, index});
-    added.last_cell = int(cells.size()) - 1;
+    added.lastCell = int(cells.size()) - 1;
     zones.push_back(added);
 }
 
 void LineBuilder::start(int letter, int cell)
 {
     line_ = Line();
-    line_.first_letter = letter;
+    line_.firstLetter = letter;
     line_.cell = cell;
     line_.left = page_.letters[letter].left;
     page_.letters[letter].spaces = 0;
@@ -37,15 +37,15 @@ void LineBuilder::start(int letter, int cell)
 void LineBuilder::add(int index)
 {
     const LETTER &letter = page_.letters[index];
-    if (letter.spaces && index > line_.first_letter) {
+    if (letter.spaces && index > line_.firstLetter) {
         const LETTER &previous = page_.letters[index - 1];
         const int end = previous.left + previous.width;
-        if (!line_.first_word)
-            line_.first_word = end - line_.left;
-        line_.min_gap = std::min(line_.min_gap, letter.left - end + 2);
+        if (!line_.firstWord)
+            line_.firstWord = end - line_.left;
+        line_.minGap = std::min(line_.minGap, letter.left - end + 2);
     }
-    line_.max_height = std::max<int>(line_.max_height, letter.height);
-    line_.last_letter = index;
+    line_.maxHeight = std::max<int>(line_.maxHeight, letter.height);
+    line_.lastLetter = index;
     line_.right = letter.left + letter.width - 1;
     ++letters_;
     sizes_ += letter.size;
@@ -55,8 +55,8 @@ void LineBuilder::add(int index)
 Line LineBuilder::close()
 {
     Line line = line_;
-    if (!line.first_word)
-        line.first_word = line.right + 1 - line.left;
+    if (!line.firstWord)
+        line.firstWord = line.right + 1 - line.left;
     line.size = (letters_ / 2 + sizes_) / letters_;
     if (line.size == 0)
         line.size = page_.resolution / 35;

@@ -14,35 +14,35 @@ namespace atm {
 
 // One row of a paragraph; empty lines, which keep table rows aligned, have no letters.
 struct Line {
-    int first_letter = -1, last_letter = -1;
+    int firstLetter = -1, lastLetter = -1;
     int cell = 0;
-    int max_height = 0;
+    int maxHeight = 0;
     int size = 0;      // mean letter size in points
     int baseline = 0;  // mean
     int left = 0, right = 0;
-    int first_word = 0;     // its width
-    int min_gap = INT_MAX;  // the smallest distance between words, plus 2
-    int tab_kind = 4;       // 0 left, 1 right, 2 centred, 3 decimal, 4 none
-    int tab_position = 0;
-    int row_line = 0; // its number within the table row
+    int firstWord = 0;     // its width
+    int minGap = INT_MAX;  // the smallest distance between words, plus 2
+    int tabKind = 4;       // 0 left, 1 right, 2 centred, 3 decimal, 4 none
+    int tabPosition = 0;
+    int rowLine = 0; // its number within the table row
 
-    bool empty() const { return first_letter < 0; }
+    bool empty() const { return firstLetter < 0; }
 };
 
 struct Paragraph {
-    int first_line = -1, last_line = -1;
+    int firstLine = -1, lastLine = -1;
     int cell = 0, zone = 0;
-    int line_height = 0, space_before = 0;
-    int line_spacing = 0; // class 0 to 3
+    int lineHeight = 0, spaceBefore = 0;
+    int lineSpacing = 0; // class 0 to 3
     int alignment = 0;    // 0 left, 1 right, 2 centred, 3 justified
-    int left_indent = 0, right_indent = 0, first_indent = 0;
+    int leftIndent = 0, rightIndent = 0, firstIndent = 0;
     bool serif = false, proportional = false;
 };
 
 struct Cell {
     RECT rect{};
     int zone = 0;
-    int first_paragraph = -1, last_paragraph = -1;
+    int firstParagraph = -1, lastParagraph = -1;
 };
 
 struct Zone {
@@ -50,7 +50,7 @@ struct Zone {
     RECT adjusted{}; // fitted to the text and widened into the space around it
     int seq = 0;
     char type = '1';
-    int first_cell = 0, last_cell = -1;
+    int firstCell = 0, lastCell = -1;
 
     bool table() const { return type == 't'; }
     bool graphic() const { return type == 'g' || type == 'G'; }
@@ -62,14 +62,14 @@ struct Page {
     std::vector<Line> lines;
     std::vector<Paragraph> paragraphs;
     LETTER *letters = nullptr;
-    int letter_count = 0;
+    int letterCount = 0;
     int resolution = 300;
     SIZE size{};
 
     // Adds a zone; a table zone has a cell for each rectangle, any other zone one cell.
-    void add_zone(const Zone &zone, const std::vector<RECT> &table_cells);
+    void add_zone(const Zone &zone, const std::vector<RECT> &tableCells);
 
-    int points_to_pixels(int size_in_points) const { return size_in_points * resolution / 100; }
+    int points_to_pixels(int sizeInPoints) const { return sizeInPoints * resolution / 100; }
 };
 
 // Collects a line letter by letter.
@@ -77,7 +77,7 @@ class LineBuilder {
 public:
     LineBuilder(const Page &page) : page_(page) {}
 
-    bool open() const { return line_.first_letter >= 0; }
+    bool open() const { return line_.firstLetter >= 0; }
     void start(int letter, int cell);
     void add(int letter);
     Line close(); // the next letter starts a new line

@@ -15,7 +15,7 @@ namespace atm {
 
 namespace {
 
-constexpr int DefaultSize = 10; // points, of text that holds no letters
+constexpr int DEFAULT_SIZE = 10; // points, of text that holds no letters
 
 class Records {
 public:
@@ -72,7 +72,7 @@ public:
             if (zone.graphic())
                 continue;
             style_ = size_ = 0;
-            if (page_.letter_count == 0)
+            if (page_.letterCount == 0)
                 write_empty_zone();
             else if (zone.table())
                 write_table(zone);
@@ -116,7 +116,7 @@ private:
         records_.numbers("BNP", {0, 0, 0, 0, 0, 1});
         records_.numbers("SFF", {0, 0, -1});
         records_.numbers("SFF", {1, 1, -1});
-        records_.numbers("SFS", {DefaultSize});
+        records_.numbers("SFS", {DEFAULT_SIZE});
         records_.empty("HNL");
     }
 
@@ -127,27 +127,27 @@ private:
 
     void write_text(const Zone &zone)
     {
-        if (page_.cells[size_t(zone.first_cell)].first_paragraph < 0) {
+        if (page_.cells[size_t(zone.firstCell)].firstParagraph < 0) {
             records_.numbers("BNP", {0, 0, 0, 0, 0, 1});
-            records_.numbers("SFS", {DefaultSize});
+            records_.numbers("SFS", {DEFAULT_SIZE});
             records_.numbers("SFF", {1, 1, -1});
             records_.empty("HNL");
             return;
         }
-        const Cell &cell = page_.cells[size_t(zone.first_cell)];
-        for (int p = cell.first_paragraph; p <= cell.last_paragraph; ++p) {
+        const Cell &cell = page_.cells[size_t(zone.firstCell)];
+        for (int p = cell.firstParagraph; p <= cell.lastParagraph; ++p) {
             const Paragraph &paragraph = page_.paragraphs[size_t(p)];
             records_.begin("BNP");
-            records_.twips(paragraph.space_before);
+            records_.twips(paragraph.spaceBefore);
             records_.number(paragraph.alignment);
-            for (int indent : {paragraph.left_indent, paragraph.right_indent, paragraph.first_indent})
+            for (int indent : {paragraph.leftIndent, paragraph.rightIndent, paragraph.firstIndent})
                 records_.twips(indent);
-            records_.number(paragraph.line_spacing);
+            records_.number(paragraph.lineSpacing);
             records_.end();
             write_fonts(paragraph);
-            for (int l = paragraph.first_line; l <= paragraph.last_line; ++l) {
+            for (int l = paragraph.firstLine; l <= paragraph.lastLine; ++l) {
                 write_letters(page_.lines[size_t(l)], true);
-                records_.empty(l == paragraph.last_line ? "HNL" : "SNL");
+                records_.empty(l == paragraph.lastLine ? "HNL" : "SNL");
             }
         }
     }
@@ -155,13 +155,13 @@ private:
     void write_table(const Zone &zone)
     {
         records_.numbers("SFF", {1, 1, -1});
-        records_.numbers("SFS", {DefaultSize});
-        for (int c = zone.first_cell; c <= zone.last_cell; ++c) {
+        records_.numbers("SFS", {DEFAULT_SIZE});
+        for (int c = zone.firstCell; c <= zone.lastCell; ++c) {
             const RECT &rect = page_.cells[size_t(c)].rect;
-            if (c == zone.first_cell || page_.cells[size_t(c) - 1].rect.right != rect.left)
-                write_row(c, zone.last_cell);
+            if (c == zone.firstCell || page_.cells[size_t(c) - 1].rect.right != rect.left)
+                write_row(c, zone.lastCell);
             write_cell(page_.cells[size_t(c)]);
-            const bool more = c < zone.last_cell && page_.cells[size_t(c) + 1].rect.left == rect.right;
+            const bool more = c < zone.lastCell && page_.cells[size_t(c) + 1].rect.left == rect.right;
             records_.empty(more ? "NEC" : "NCR");
         }
     }
@@ -192,18 +192,18 @@ private:
 
     void write_cell(const Cell &cell)
     {
-        constexpr int EmptyCellTab = 10, NoTab = 4;
-        if (cell.first_paragraph < 0)
-            write_tab(EmptyCellTab, 0);
-        for (int p = cell.first_paragraph; p >= 0 && p <= cell.last_paragraph; ++p) {
+        constexpr int EMPTY_CELL_TAB = 10, NO_TAB = 4;
+        if (cell.firstParagraph < 0)
+            write_tab(EMPTY_CELL_TAB, 0);
+        for (int p = cell.firstParagraph; p >= 0 && p <= cell.lastParagraph; ++p) {
             const Paragraph &paragraph = page_.paragraphs[size_t(p)];
             write_fonts(paragraph);
-            for (int l = paragraph.first_line; l <= paragraph.last_line; ++l) {
+            for (int l = paragraph.firstLine; l <= paragraph.lastLine; ++l) {
                 const Line &line = page_.lines[size_t(l)];
-                if (line.tab_kind != NoTab)
-                    write_tab(line.tab_position - cell.rect.left, line.tab_kind);
+                if (line.tabKind != NO_TAB)
+                    write_tab(line.tabPosition - cell.rect.left, line.tabKind);
                 write_letters(line, false);
-                if (l != paragraph.last_line)
+                if (l != paragraph.lastLine)
                     records_.empty("HNL");
             }
         }
@@ -211,9 +211,9 @@ private:
 
     void write_letters(const Line &line, bool hyphens)
     {
-        for (int i = line.first_letter; i >= 0 && i <= line.last_letter; ++i) {
+        for (int i = line.firstLetter; i >= 0 && i <= line.lastLetter; ++i) {
             const LETTER &letter = page_.letters[i];
-            if (letter.spaces && i > line.first_letter) {
+            if (letter.spaces && i > line.firstLetter) {
                 LETTER space{};
                 space.code = CHR_SPACE;
                 space.language = page_.letters[i - 1].language;
@@ -225,7 +225,7 @@ private:
             switch_style(letter.style, LETTER_STYLE_UNDERLINED, "BUL", "EUL");
             if (letter.size != size_)
                 records_.numbers("SFS", {size_ = letter.size});
-            if (hyphens && i == line.last_letter && letter.code == CHR_HYPHEN)
+            if (hyphens && i == line.lastLetter && letter.code == CHR_HYPHEN)
                 records_.hyphen(letter);
             else
                 records_.letter(letter);
@@ -248,9 +248,9 @@ private:
 // A path with control bytes would end its field early, a longer one would be cut and name another file.
 std::string writable_path(const std::string &path)
 {
-    constexpr size_t Longest = 291;
+    constexpr size_t LONGEST = 291;
     const bool plain = std::none_of(path.begin(), path.end(), [](char c) { return c >= 0 && c < ' '; });
-    return plain && path.size() <= Longest ? path : "";
+    return plain && path.size() <= LONGEST ? path : "";
 }
 
 } // namespace
@@ -267,8 +267,8 @@ ZOVERR append_to_file(const char *file, const std::string &records)
     uint32_t handle = 0;
     if (ZovOpen(file, ZOV_READ_WRITE_CREATE, &handle) != ZOV_OK)
         return ZovSetError(ZOV_FILE_NO_TEMP_NAME, 0, file);
-    uint32_t old_size = 0, written = 0;
-    if (ZovSeek(handle, 0, ZOV_FROM_END) != ZOV_OK || ZovTell(handle, &old_size) != ZOV_OK) {
+    uint32_t oldSize = 0, written = 0;
+    if (ZovSeek(handle, 0, ZOV_FROM_END) != ZOV_OK || ZovTell(handle, &oldSize) != ZOV_OK) {
         ZovClose(handle);
         return ZovSetError(ZOV_FILE_SEEK, 0, file);
     }
@@ -278,7 +278,7 @@ ZOVERR append_to_file(const char *file, const std::string &records)
         return ZOV_OK;
     std::error_code ignored; // the failure to write is what counts
     if (file[0] != '*')
-        std::filesystem::resize_file(file, old_size, ignored);
+        std::filesystem::resize_file(file, oldSize, ignored);
     return ZovSetError(ZOV_FILE_WRITE, 0, file);
 }
 

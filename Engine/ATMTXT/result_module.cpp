@@ -24,7 +24,7 @@ atm::Page page_of(CImage &image)
     atm::Page page;
     page.resolution = std::max(image.XRes(), 1);
     page.size = image.Size();
-    page.letters = image.GetText(&page.letter_count);
+    page.letters = image.GetText(&page.letterCount);
     for (int i = 0; i < image.ZoneCount(); ++i) {
         const CZone &source = image.Zone(i);
         atm::Zone zone;
@@ -78,7 +78,7 @@ ZOVERR sort(HIMG handle)
     atm::Page page = page_of(*image);
     if (!page.letters)
         return fail(ZOV_TXT_UNAVAILABLE);
-    if (page.letter_count == 0)
+    if (page.letterCount == 0)
         return ZOV_OK;
 
     const std::vector<LETTER> sorted = atm::sort_page(page);
@@ -99,7 +99,7 @@ ZOVERR convert(HIMG handle, const char *file)
     if (!image || image->ZoneCount() == 0 || !file)
         return fail(ZOV_TXT_UNAVAILABLE);
     atm::Page page = page_of(*image);
-    if (page.letter_count > 0) {
+    if (page.letterCount > 0) {
         atm::lay_out_page(page);
         atm::find_table_tabs(page);
         atm::adjust_text_zones(page);

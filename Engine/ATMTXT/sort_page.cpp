@@ -20,25 +20,25 @@ int find_cell(const Page &page, const LETTER &letter)
 {
     const Zone &zone = page.zones[letter.zone];
     if (!zone.table())
-        return zone.first_cell;
+        return zone.firstCell;
     const int x = (2 * letter.left + letter.width - 1) / 2, y = (2 * letter.top + letter.height) / 2;
-    for (int cell = zone.first_cell; cell < zone.last_cell; ++cell) {
+    for (int cell = zone.firstCell; cell < zone.lastCell; ++cell) {
         const RECT &rect = page.cells[size_t(cell)].rect;
         if (rect.left <= x && x <= rect.right && rect.top <= y && y <= rect.bottom)
             return cell;
     }
-    return zone.last_cell;
+    return zone.lastCell;
 }
 
 // Letters of a zone that does not exist join the last zone before them.
 void settle_cells(Page &page)
 {
-    uint16_t last_zone = 0;
-    for (int i = 0; i < page.letter_count; ++i) {
+    uint16_t lastZone = 0;
+    for (int i = 0; i < page.letterCount; ++i) {
         LETTER &letter = page.letters[i];
         if (letter.zone >= page.zones.size())
-            letter.zone = last_zone;
-        last_zone = letter.zone;
+            letter.zone = lastZone;
+        lastZone = letter.zone;
         letter.cell = uint16_t(find_cell(page, letter));
     }
 }
@@ -71,7 +71,7 @@ int line_beside(const Page &page, int initial)
     };
     for (int line = initial - 1; line >= 0 && letters[line].zone == letters[initial].zone; --line)
         consider(line);
-    for (int line = initial + 1; line < page.letter_count && letters[line].zone == letters[initial].zone; ++line)
+    for (int line = initial + 1; line < page.letterCount && letters[line].zone == letters[initial].zone; ++line)
         consider(line);
     return top;
 }
@@ -80,7 +80,7 @@ int line_beside(const Page &page, int initial)
 void raise_initials(Page &page)
 {
     LETTER *letters = page.letters;
-    for (int i = 0; i < page.letter_count; ++i) {
+    for (int i = 0; i < page.letterCount; ++i) {
         if (!starts_line(page, i) || page.zones[letters[i].zone].table())
             continue;
         const int line = line_beside(page, i);
@@ -97,28 +97,28 @@ void raise_initials(Page &page)
 void build_lines(Page &page)
 {
     settle_cells(page);
-    page.letters[page.letter_count - 1].ends |= LETTER_END_LINE;
+    page.letters[page.letterCount - 1].ends |= LETTER_END_LINE;
     raise_initials(page);
 
-    std::map<std::pair<int, int>, int> row_lines; // lines ended so far, by zone and top of the table row
+    std::map<std::pair<int, int>, int> rowLines; // lines ended so far, by zone and top of the table row
     LineBuilder builder(page);
-    int row_line = 0;
-    for (int i = 0; i < page.letter_count; ++i) {
+    int rowLine = 0;
+    for (int i = 0; i < page.letterCount; ++i) {
         LETTER &letter = page.letters[i];
         const bool table = page.zones[letter.zone].table();
         const std::pair row{int(letter.zone), int(page.cells[letter.cell].rect.top)};
         if (!builder.open()) {
             builder.start(i, letter.cell);
-            row_line = table ? row_lines[row] : 0;
+            rowLine = table ? rowLines[row] : 0;
         }
         builder.add(i);
         if (table && (letter.ends & LETTER_END_LINE))
-            ++row_lines[row];
-        if (i + 1 < page.letter_count && page.letters[i + 1].cell != letter.cell)
+            ++rowLines[row];
+        if (i + 1 < page.letterCount && page.letters[i + 1].cell != letter.cell)
             letter.ends |= LETTER_END_LINE;
         if (letter.ends & LETTER_END_LINE) {
             page.lines.push_back(builder.close());
-            page.lines.back().row_line = row_line;
+            page.lines.back().rowLine = rowLine;
         }
     }
 }
@@ -126,8 +126,8 @@ void build_lines(Page &page)
 // Gathers the sorted lines of one cell into paragraphs.
 class ParagraphBuilder {
 public:
-    ParagraphBuilder(Page &page, Cell &cell, int cell_index, int first, int end)
-        : page_(page), cell_(cell), m_cell_index(cell_index), end_(end)
+    ParagraphBuilder(Page &page, Cell &cell, int cellIndex, int first, int end)
+        : page_(page), cell_(cell), mCellIndex_(cellIndex), end_(end)
     {
         open(first, 1);
     }
@@ -144,8 +144,8 @@ public:
                 ++count_;
                 right_ = std::max(right_, line.right);
                 left_ = std::min(left_, line.left);
-                if (m_right_edges.size() < MostEdges)
-                    m_right_edges.push_back(line.right);
+                if (mRightEdges_.size() < MOST_EDGES)
+                    mRightEdges_.push_back(line.right);
                 break;
             case BreakBefore:
                 close(i - 1);
@@ -163,13 +163,13 @@ public:
 
 private:
     enum Verdict { Continue, BreakBefore, BreakAfter };
-    static constexpr size_t MostEdges = 255;
+    static constexpr size_t MOST_EDGES = 255;
 
     void open(int line, int count)
     {
         first_ = line;
         count_ = count;
-        m_right_edges.clear();
+        mRightEdges_.clear();
         if (line < end_) {
             left_ = page_.lines[size_t(line)].left;
             right_ = page_.lines[size_t(line)].right;
@@ -181,27 +181,27 @@ private:
         if (last < first_)
             return;
         Paragraph paragraph;
-        paragraph.first_line = first_;
-        paragraph.last_line = last;
-        paragraph.cell = m_cell_index;
+        paragraph.firstLine = first_;
+        paragraph.lastLine = last;
+        paragraph.cell = mCellIndex_;
         page_.paragraphs.push_back(paragraph);
-        cell_.last_paragraph = int(page_.paragraphs.size()) - 1;
-        if (cell_.first_paragraph < 0)
-            cell_.first_paragraph = cell_.last_paragraph;
+        cell_.lastParagraph = int(page_.paragraphs.size()) - 1;
+        if (cell_.firstParagraph < 0)
+            cell_.firstParagraph = cell_.lastParagraph;
     }
 
     Verdict judge(const Line &line, const Line &previous) const
     {
-        constexpr int SteadyEdges = 300, FarFromEdge = 100;
-        const int64_t gap = int64_t(previous.min_gap) + previous.right;
-        if (line.right > right_ && line.first_word < line.right - gap)
+        constexpr int STEADY_EDGES = 300, FAR_FROM_EDGE = 100;
+        const int64_t gap = int64_t(previous.minGap) + previous.right;
+        if (line.right > right_ && line.firstWord < line.right - gap)
             return BreakBefore;
-        if (line.first_word < right_ - gap) // the first word would have fitted on the line before
+        if (line.firstWord < right_ - gap) // the first word would have fitted on the line before
             return BreakBefore;
         if (line.right < (left_ + right_) / 2) // a short last line
             return BreakAfter;
-        if (m_right_edges.size() >= 2 && variance(m_right_edges) < SteadyEdges
-            && std::abs(line.right - mean(m_right_edges)) > FarFromEdge)
+        if (mRightEdges_.size() >= 2 && variance(mRightEdges_) < STEADY_EDGES
+            && std::abs(line.right - mean(mRightEdges_)) > FAR_FROM_EDGE)
             return BreakAfter;
         if (count_ >= 3 && std::abs(line.left - previous.left) > 2 * previous.size && !passes_initial(line))
             return BreakBefore;
@@ -214,16 +214,16 @@ private:
     bool passes_initial(const Line &line) const
     {
         const Line &first = page_.lines[size_t(first_)];
-        const LETTER &initial = page_.letters[first.first_letter], &next = page_.letters[first.first_letter + 1];
-        return first.last_letter > first.first_letter && initial.height > 2 * next.height
+        const LETTER &initial = page_.letters[first.firstLetter], &next = page_.letters[first.firstLetter + 1];
+        return first.lastLetter > first.firstLetter && initial.height > 2 * next.height
                && std::abs(line.left - initial.left) <= 2 * line.size;
     }
 
     Page &page_;
     Cell &cell_;
-    int m_cell_index, end_;
+    int mCellIndex_, end_;
     int first_ = 0, count_ = 0, left_ = 0, right_ = 0;
-    std::vector<int> m_right_edges;
+    std::vector<int> mRightEdges_;
 };
 
 void build_paragraphs(Page &page)
@@ -242,22 +242,22 @@ void build_paragraphs(Page &page)
 std::vector<LETTER> emit_letters(const Page &page)
 {
     std::vector<LETTER> sorted;
-    sorted.reserve(size_t(page.letter_count));
+    sorted.reserve(size_t(page.letterCount));
     for (const Zone &zone : page.zones) {
-        const size_t zone_start = sorted.size();
-        for (int c = zone.first_cell; c <= zone.last_cell; ++c) {
+        const size_t zoneStart = sorted.size();
+        for (int c = zone.firstCell; c <= zone.lastCell; ++c) {
             const Cell &cell = page.cells[size_t(c)];
-            if (cell.first_paragraph < 0)
+            if (cell.firstParagraph < 0)
                 continue;
-            for (int p = cell.first_paragraph; p <= cell.last_paragraph; ++p) {
+            for (int p = cell.firstParagraph; p <= cell.lastParagraph; ++p) {
                 const Paragraph &paragraph = page.paragraphs[size_t(p)];
-                for (int l = paragraph.first_line; l <= paragraph.last_line; ++l) {
+                for (int l = paragraph.firstLine; l <= paragraph.lastLine; ++l) {
                     const Line &line = page.lines[size_t(l)];
-                    for (int i = line.first_letter; i <= line.last_letter; ++i) {
+                    for (int i = line.firstLetter; i <= line.lastLetter; ++i) {
                         LETTER letter = page.letters[i];
-                        letter.cell = uint16_t(c - zone.first_cell);
+                        letter.cell = uint16_t(c - zone.firstCell);
                         letter.origin &= ~(uint32_t(LETTER_ORIGIN_ROW_MASK) << LETTER_ORIGIN_ROW_SHIFT);
-                        letter.origin |= uint32_t(line.row_line & LETTER_ORIGIN_ROW_MASK) << LETTER_ORIGIN_ROW_SHIFT;
+                        letter.origin |= uint32_t(line.rowLine & LETTER_ORIGIN_ROW_MASK) << LETTER_ORIGIN_ROW_SHIFT;
                         sorted.push_back(letter);
                     }
                 }
@@ -266,7 +266,7 @@ std::vector<LETTER> emit_letters(const Page &page)
             if (zone.table())
                 sorted.back().ends |= LETTER_END_CELL;
         }
-        if (sorted.size() > zone_start)
+        if (sorted.size() > zoneStart)
             sorted.back().ends |= LETTER_END_ZONE;
     }
     if (!sorted.empty())
@@ -281,8 +281,8 @@ void mark_word_ends(std::vector<LETTER> &letters)
 {
     for (size_t i = 0; i < letters.size(); ++i) {
         LETTER &letter = letters[i];
-        const bool space_follows = i + 1 < letters.size() && letters[i + 1].spaces;
-        const bool ends = (letter.ends & LETTER_END_LINE) || space_follows;
+        const bool spaceFollows = i + 1 < letters.size() && letters[i + 1].spaces;
+        const bool ends = (letter.ends & LETTER_END_LINE) || spaceFollows;
         if ((letter.ends & LETTER_END_ZONE) || (ends && !divides_word(letter)))
             letter.ends |= LETTER_END_WORD;
     }

@@ -16,9 +16,9 @@ namespace {
 
 enum { TabLeft, TabRight, TabCentre, TabDecimal, TabNone };
 
-constexpr int SteadyVariance = 30;   // pixels squared
-constexpr int NearEdge = 30;
-constexpr size_t MostLines = 512;    // judged at a time
+constexpr int STEADY_VARIANCE = 30;   // pixels squared
+constexpr int NEAR_EDGE = 30;
+constexpr size_t MOST_LINES = 512;    // judged at a time
 
 struct Column {
     int left, right;
@@ -31,8 +31,8 @@ int centre(const Line &line) { return (line.left + line.right) / 2; }
 
 void set(Line &line, int kind, int position)
 {
-    line.tab_kind = kind;
-    line.tab_position = position;
+    line.tabKind = kind;
+    line.tabPosition = position;
 }
 
 template <class Value>
@@ -55,7 +55,7 @@ char plain_character(const LETTER &letter)
 int decimal_position(const Page &page, const Line &line, char point)
 {
     int digits = 0, points = 0, others = 0, position = -1;
-    for (int i = line.first_letter; i <= line.last_letter; ++i) {
+    for (int i = line.firstLetter; i <= line.lastLetter; ++i) {
         const char c = plain_character(page.letters[i]);
         digits += c >= '0' && c <= '9';
         points += c == '.' || c == ',';
@@ -76,7 +76,7 @@ bool decimal_tabs(const Page &page, Column &column, char point)
             positions.push_back(position);
         }
     }
-    if (numbers.size() < 2 || variance(positions) >= SteadyVariance)
+    if (numbers.size() < 2 || variance(positions) >= STEADY_VARIANCE)
         return false;
     for (Line *line : numbers)
         set(*line, TabDecimal, mean(positions));
@@ -85,11 +85,11 @@ bool decimal_tabs(const Page &page, Column &column, char point)
 
 bool single_centred_line(Column &column)
 {
-    constexpr int NearMiddle = 75, ClearOfLeft = 31;
+    constexpr int NEAR_MIDDLE = 75, CLEAR_OF_LEFT = 31;
     if (column.lines.size() != 1)
         return false;
     Line &line = *column.lines.front();
-    if (std::abs(centre(line) - column.middle()) >= NearMiddle || line.left - column.left < ClearOfLeft)
+    if (std::abs(centre(line) - column.middle()) >= NEAR_MIDDLE || line.left - column.left < CLEAR_OF_LEFT)
         return false;
     set(line, TabCentre, centre(line));
     return true;
@@ -98,7 +98,7 @@ bool single_centred_line(Column &column)
 bool common_left(Column &column)
 {
     const std::vector<int> lefts = values_of(column.lines, [](const Line &line) { return line.left; });
-    if (variance(lefts) >= SteadyVariance)
+    if (variance(lefts) >= STEADY_VARIANCE)
         return false;
     for (Line *line : column.lines)
         set(*line, TabLeft, mean(lefts));
@@ -107,35 +107,35 @@ bool common_left(Column &column)
 
 bool near_edges(Column &column)
 {
-    constexpr int Inside = 10;
+    constexpr int INSIDE = 10;
     bool any = false;
     for (Line *line : column.lines) {
-        if (std::abs(line->left - column.left) < NearEdge) {
-            set(*line, TabLeft, column.left + Inside);
+        if (std::abs(line->left - column.left) < NEAR_EDGE) {
+            set(*line, TabLeft, column.left + INSIDE);
             any = true;
         }
     }
     for (Line *line : column.lines) {
-        if (!any && std::abs(line->right - column.right) < NearEdge)
-            set(*line, TabRight, column.right - Inside);
+        if (!any && std::abs(line->right - column.right) < NEAR_EDGE)
+            set(*line, TabRight, column.right - INSIDE);
     }
     return std::any_of(column.lines.begin(), column.lines.end(),
-                       [](const Line *line) { return line->tab_kind != TabNone; });
+                       [](const Line *line) { return line->tabKind != TabNone; });
 }
 
 // Several lines that begin at the place where most lines begin.
 bool left_peak(Column &column)
 {
-    constexpr int Bins = 128, Margin = 10;
+    constexpr int BINS = 128, MARGIN = 10;
     if (column.lines.size() < 3)
         return false;
     int largest = 0;
     for (const Line *line : column.lines)
         largest = std::max(largest, line->left);
-    const double scale = largest > Bins ? double(Bins) / (largest + Margin) : 1;
-    std::array<int, Bins> histogram{};
+    const double scale = largest > BINS ? double(BINS) / (largest + MARGIN) : 1;
+    std::array<int, BINS> histogram{};
     for (const Line *line : column.lines)
-        ++histogram[size_t(std::clamp(int(line->left * scale), 0, Bins - 1))];
+        ++histogram[size_t(std::clamp(int(line->left * scale), 0, BINS - 1))];
     const auto fullest = std::max_element(histogram.begin(), histogram.end());
     const int peak = int(double(fullest - histogram.begin()) / scale);
     if (peak >= column.middle())
@@ -143,9 +143,9 @@ bool left_peak(Column &column)
 
     std::vector<Line *> near;
     std::copy_if(column.lines.begin(), column.lines.end(), std::back_inserter(near),
-                 [=](const Line *line) { return std::abs(line->left - peak) < NearEdge; });
+                 [=](const Line *line) { return std::abs(line->left - peak) < NEAR_EDGE; });
     const std::vector<int> lefts = values_of(near, [](const Line &line) { return line.left; });
-    if (variance(lefts) >= SteadyVariance)
+    if (variance(lefts) >= STEADY_VARIANCE)
         return false;
     for (Line *line : near)
         set(*line, TabLeft, mean(lefts));
@@ -154,13 +154,13 @@ bool left_peak(Column &column)
 
 bool centred_group(Column &column)
 {
-    constexpr int ClearOfLeft = 31;
+    constexpr int CLEAR_OF_LEFT = 31;
     const std::vector<int> centres = values_of(column.lines, centre);
     int leftmost = INT_MAX;
     for (const Line *line : column.lines)
         leftmost = std::min(leftmost, line->left);
-    if (variance(centres) >= SteadyVariance || std::abs(mean(centres) - column.middle()) >= NearEdge
-        || leftmost - column.left < ClearOfLeft)
+    if (variance(centres) >= STEADY_VARIANCE || std::abs(mean(centres) - column.middle()) >= NEAR_EDGE
+        || leftmost - column.left < CLEAR_OF_LEFT)
         return false;
     for (Line *line : column.lines)
         set(*line, TabCentre, mean(centres));
@@ -186,11 +186,11 @@ Column gather(Page &page, const std::vector<int> &cells)
         const Cell &cell = page.cells[size_t(c)];
         column.left = std::min(column.left, cell.rect.left);
         column.right = std::max(column.right, cell.rect.right);
-        for (int p = cell.first_paragraph; p >= 0 && p <= cell.last_paragraph; ++p) {
+        for (int p = cell.firstParagraph; p >= 0 && p <= cell.lastParagraph; ++p) {
             const Paragraph &paragraph = page.paragraphs[size_t(p)];
-            for (int l = paragraph.first_line; l <= paragraph.last_line && column.lines.size() < MostLines; ++l) {
+            for (int l = paragraph.firstLine; l <= paragraph.lastLine && column.lines.size() < MOST_LINES; ++l) {
                 Line &line = page.lines[size_t(l)];
-                if (!line.empty() && line.tab_kind == TabNone)
+                if (!line.empty() && line.tabKind == TabNone)
                     column.lines.push_back(&line);
             }
         }
@@ -206,10 +206,10 @@ void find_table_tabs(Page &page)
         if (!zone.table())
             continue;
         std::vector<bool> done(page.cells.size());
-        for (int first = zone.first_cell; first <= zone.last_cell; ++first) {
+        for (int first = zone.firstCell; first <= zone.lastCell; ++first) {
             std::vector<int> cells;
             const RECT &top = page.cells[size_t(first)].rect;
-            for (int c = first; c <= zone.last_cell; ++c) {
+            for (int c = first; c <= zone.lastCell; ++c) {
                 const RECT &rect = page.cells[size_t(c)].rect;
                 if (!done[size_t(c)] && rect.left == top.left && rect.right == top.right) {
                     cells.push_back(c);

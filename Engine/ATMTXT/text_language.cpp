@@ -8,12 +8,12 @@
 
 int text_language()
 {
-    const int32_t spell_language = recognition_settings.spellLanguage;
-    if (spell_language >= 0)
-        return spell_language;
+    const int32_t spellLanguage = recognitionSettings.spellLanguage;
+    if (spellLanguage >= 0)
+        return spellLanguage;
     LANG_ENA enabled{};
     if (ChrGetLanguages(enabled) != ZOV_OK)
         return -1;
     const auto first = std::find(std::begin(enabled), std::end(enabled), 1u);
-    return first == std::end(enabled) ? spell_language : int(first - enabled);
+    return first == std::end(enabled) ? spellLanguage : int(first - enabled);
 }

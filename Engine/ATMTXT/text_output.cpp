@@ -192,7 +192,7 @@ ZOVERR TxtGetTextformatinfo(const char *name, TXTFORMATINFO *info)
         if (!format || !info)
             return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Missing converter DLL");
         *info = {format->name.c_str(), format->library.c_str(), format->extension.c_str(), 0, format->category,
-                 format->charset_kind};
+                 format->charsetKind};
         return ZOV_OK;
     }, "TxtGetTextFormatinfo(\"%s\", %Fp) = %04X\n", TraceStr(name), static_cast<void *>(info));
     if (code == ZOV_OK)
@@ -205,7 +205,7 @@ int32_t DisableFilter(const char *name)
 {
     ZovTrace(TRACE_ENTER, "DisableFilter (%s) = ????\n", TraceStr(name));
     const TextOutputLock output;
-    const size_t known = std::min(output->formats.size(), KnownFormats.size());
+    const size_t known = std::min(output->formats.size(), KNOWN_FORMATS.size());
     int32_t found = 0;
     for (size_t i = 0; name && i < known && !found; ++i) {
         Format &format = output->formats[i];

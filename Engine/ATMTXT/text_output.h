@@ -20,12 +20,12 @@ struct TextOutput {
     };
     struct Mark : OUTMARK {
         std::u16string marks[15];
-        void take(const OUTMARK &from, bool with_texts);
+        void take(const OUTMARK &from, bool withTexts);
         bool any() const;
     };
 
     // Fills the parameters as the level says, but for the marks.
-    void set_level(int new_level);
+    void set_level(int newLevel);
 
     bool started = false;
     LPCALLBACKFN callback = nullptr;

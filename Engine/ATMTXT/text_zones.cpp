@@ -13,23 +13,23 @@ namespace atm {
 
 namespace {
 
-bool overlap(int first, int end, int other_first, int other_end) { return first < other_end && other_first < end; }
+bool overlap(int first, int end, int otherFirst, int otherEnd) { return first < otherEnd && otherFirst < end; }
 
 double needed_height(const Page &page, const Zone &zone)
 {
-    constexpr double Leading = 1.02, BetweenLines = 6.0, Margin = 11.0, PointsPerInch = 72;
-    double height = Margin;
-    for (int c = zone.first_cell; c <= zone.last_cell; ++c) {
+    constexpr double LEADING = 1.02, BETWEEN_LINES = 6.0, MARGIN = 11.0, POINTS_PER_INCH = 72;
+    double height = MARGIN;
+    for (int c = zone.firstCell; c <= zone.lastCell; ++c) {
         const Cell &cell = page.cells[size_t(c)];
-        for (int p = cell.first_paragraph; p >= 0 && p <= cell.last_paragraph; ++p) {
+        for (int p = cell.firstParagraph; p >= 0 && p <= cell.lastParagraph; ++p) {
             const Paragraph &paragraph = page.paragraphs[size_t(p)];
-            height += paragraph.space_before;
-            for (int l = paragraph.first_line; l <= paragraph.last_line; ++l) {
+            height += paragraph.spaceBefore;
+            for (int l = paragraph.firstLine; l <= paragraph.lastLine; ++l) {
                 const Line &line = page.lines[size_t(l)];
                 int largest = 0;
-                for (int i = line.first_letter; i >= 0 && i <= line.last_letter; ++i)
+                for (int i = line.firstLetter; i >= 0 && i <= line.lastLetter; ++i)
                     largest = std::max<int>(largest, page.letters[i].size);
-                height += largest * page.resolution * Leading / PointsPerInch + BetweenLines;
+                height += largest * page.resolution * LEADING / POINTS_PER_INCH + BETWEEN_LINES;
             }
         }
     }
@@ -63,7 +63,7 @@ RECT free_space(const Page &page, const Zone &zone)
 
 void adjust(const Page &page, Zone &zone)
 {
-    constexpr int Widening = 20, FlatText = 5; // a frame more than five times as wide as high
+    constexpr int WIDENING = 20, FLAT_TEXT = 5; // a frame more than five times as wide as high
     RECT &own = zone.adjusted;
     const RECT space = free_space(page, zone);
     double needed = std::max(needed_height(page, zone), double(own.bottom - own.top));
@@ -81,9 +81,9 @@ void adjust(const Page &page, Zone &zone)
         own.top = space.bottom - height - 1;
     }
     const int actual = own.bottom - own.top;
-    if (actual > 0 && (own.right - own.left) / actual > FlatText) {
-        own.left = std::max(own.left - Widening, space.left);
-        own.right = std::min(own.right + Widening, space.right - 1);
+    if (actual > 0 && (own.right - own.left) / actual > FLAT_TEXT) {
+        own.left = std::max(own.left - WIDENING, space.left);
+        own.right = std::min(own.right + WIDENING, space.right - 1);
     }
 }
 
@@ -99,7 +99,7 @@ void adjust_text_zones(Page &page)
 
 RECT page_rectangle(const Page &page)
 {
-    constexpr int HeadTwips = 288;
+    constexpr int HEAD_TWIPS = 288;
     RECT all{INT_MAX, INT_MAX, 0, 0};
     for (const Zone &zone : page.zones) {
         all.left = std::min(all.left, zone.adjusted.left);
@@ -107,7 +107,7 @@ RECT page_rectangle(const Page &page)
         all.right = std::max(all.right, zone.adjusted.right);
         all.bottom = std::max(all.bottom, zone.adjusted.bottom);
     }
-    const int head = TwipsToPixels(HeadTwips, page.resolution);
+    const int head = TwipsToPixels(HEAD_TWIPS, page.resolution);
     if (all.top >= head)
         all.top -= head;
     else

@@ -11,8 +11,8 @@ namespace value_text {
 
 namespace {
 
-constexpr std::string_view ItemSeparators = " \t\n,()", NameEnds = " \t\n],";
-constexpr std::string_view EscapeLetters = "abfnrtv", EscapeCodes = "\a\b\f\n\r\t\v";
+constexpr std::string_view ITEM_SEPARATORS = " \t\n,()", NAME_ENDS = " \t\n],";
+constexpr std::string_view ESCAPE_LETTERS = "abfnrtv", ESCAPE_CODES = "\a\b\f\n\r\t\v";
 
 class ArrayReader {
 public:
@@ -20,7 +20,7 @@ public:
 
     bool read(const char *text)
     {
-        for (text = skip(text, ItemSeparators); *text; text = skip(text, ItemSeparators)) {
+        for (text = skip(text, ITEM_SEPARATORS); *text; text = skip(text, ITEM_SEPARATORS)) {
             if (!(*text == '[' ? set_group(++text) : item(text)))
                 return false;
         }
@@ -68,7 +68,7 @@ private:
 
     bool element_name(const char *&text, unsigned &index) const
     {
-        const std::string_view name = take_word(text, NameEnds);
+        const std::string_view name = take_word(text, NAME_ENDS);
         for (index = 0; index < form_.names.size(); ++index) {
             if (same_word(form_.names[index], name))
                 return true;
@@ -103,7 +103,7 @@ private:
 
     bool rest_of_line(const char *&text, bool wide)
     {
-        text = skip(text, Blanks);
+        text = skip(text, BLANKS);
         while (*text && put_character(*text, wide))
             ++text;
         text += std::strlen(text);
@@ -114,8 +114,8 @@ private:
     bool escape(const char *&text, bool wide)
     {
         unsigned code = 0;
-        if (const size_t letter = *text ? EscapeLetters.find(*text) : EscapeLetters.npos; letter != EscapeLetters.npos) {
-            code = static_cast<unsigned char>(EscapeCodes[letter]);
+        if (const size_t letter = *text ? ESCAPE_LETTERS.find(*text) : ESCAPE_LETTERS.npos; letter != ESCAPE_LETTERS.npos) {
+            code = static_cast<unsigned char>(ESCAPE_CODES[letter]);
             ++text;
         } else if (*text == 'x' || *text == 'u') {
             wide |= *text == 'u';
@@ -164,7 +164,7 @@ Item item_at(const unsigned char *array, int index)
 
 // Printable runs between quotes, everything else as escapes.
 template <class Character>
-std::string write_text(const unsigned char *array, int count, const char *quote, const char *escape_format)
+std::string write_text(const unsigned char *array, int count, const char *quote, const char *escapeFormat)
 {
     while (count && !item_at<Character>(array, count - 1))
         --count;
@@ -178,16 +178,16 @@ std::string write_text(const unsigned char *array, int count, const char *quote,
         if (!plain && open)
             text += '"';
         open = plain;
-        const size_t letter = code && code < 128 ? EscapeCodes.find(char(code)) : EscapeCodes.npos;
+        const size_t letter = code && code < 128 ? ESCAPE_CODES.find(char(code)) : ESCAPE_CODES.npos;
         char escaped[16];
         if (plain) {
             text += char(code);
         } else if (code == '"') {
             text += "\\\"";
-        } else if (sizeof(Character) == 1 && letter != EscapeCodes.npos) {
-            text += {'\\', EscapeLetters[letter]};
+        } else if (sizeof(Character) == 1 && letter != ESCAPE_CODES.npos) {
+            text += {'\\', ESCAPE_LETTERS[letter]};
         } else {
-            std::snprintf(escaped, sizeof(escaped), escape_format, code);
+            std::snprintf(escaped, sizeof(escaped), escapeFormat, code);
             text += escaped;
         }
     }

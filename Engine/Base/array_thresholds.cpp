@@ -9,7 +9,7 @@ using namespace value_text;
 
 namespace {
 
-constexpr std::string_view Separators = " \t\n:";
+constexpr std::string_view SEPARATORS = " \t\n:";
 
 void declaration_error(const char *format, const char *name)
 {
@@ -35,19 +35,19 @@ ARRAY_THRESHOLD::ARRAY_THRESHOLD(const char *name, const void *value, int size, 
 void ARRAY_THRESHOLD::parse_type()
 {
     while (const char *text = type_to_parse()) {
-        for (text = skip(text, Separators); *text; text = skip(text, Separators)) {
+        for (text = skip(text, SEPARATORS); *text; text = skip(text, SEPARATORS)) {
             if (take_element_type(text, form_))
                 continue;
             if (!take_keyword(text, "set")) {
                 use_type(text);
-                take_word(text, Separators);
+                take_word(text, SEPARATORS);
                 continue;
             }
             if (form_.element == ARRAY_FORM::Unicode || form_.element == ARRAY_FORM::Float)
                 declaration_error("ARRAY_THRESHOLD set allowed with int only [%s]\n", get_name());
             form_.element = ARRAY_FORM::Int;
             form_.is_set = true;
-            text = skip(text, Blanks);
+            text = skip(text, BLANKS);
             if (*text != ':')
                 continue;
             for (text = skip(text + 1, " \t\n,"); *text && *text != ':'; text = skip(text, " \t\n,"))
@@ -108,7 +108,7 @@ ARRAY_THRESHOLD *ARRAY_THRESHOLD::find_by_set(const char *name, unsigned &index,
 {
     static std::string_view wanted;
     static ARRAY_THRESHOLD *found;
-    static unsigned found_index;
+    static unsigned foundIndex;
     wanted = {name, length ? length : std::strlen(name)};
     found = nullptr;
     global_call([](ARRAY_THRESHOLD *array) {
@@ -117,12 +117,12 @@ ARRAY_THRESHOLD *ARRAY_THRESHOLD::find_by_set(const char *name, unsigned &index,
         for (unsigned i = 0; i < names.size() && !found; ++i) {
             if (same_word(names[i], wanted)) {
                 found = array;
-                found_index = i;
+                foundIndex = i;
             }
         }
     });
     if (found)
-        index = found_index;
+        index = foundIndex;
     return found;
 }
 
@@ -174,9 +174,9 @@ bool ARRAY_IT::set_raw(const void *data)
     return true;
 }
 
-ARRAY_LIST_THRESHOLD::ARRAY_LIST_THRESHOLD(const char *name, ARRAY_LIST *none, int element_size, const char *comment,
+ARRAY_LIST_THRESHOLD::ARRAY_LIST_THRESHOLD(const char *name, ARRAY_LIST *none, int elementSize, const char *comment,
                                            const char *type)
-    : THRESHOLD(name, comment, type), list_(element_size)
+    : THRESHOLD(name, comment, type), list_(elementSize)
 {
     list_.owner_ = this;
     parse_type();
@@ -186,10 +186,10 @@ ARRAY_LIST_THRESHOLD::ARRAY_LIST_THRESHOLD(const char *name, ARRAY_LIST *none, i
 void ARRAY_LIST_THRESHOLD::parse_type()
 {
     while (const char *text = type_to_parse()) {
-        for (text = skip(text, Separators); *text; text = skip(text, Separators)) {
+        for (text = skip(text, SEPARATORS); *text; text = skip(text, SEPARATORS)) {
             if (!take_element_type(text, list_.form_)) {
                 use_type(text);
-                take_word(text, Separators);
+                take_word(text, SEPARATORS);
             }
         }
     }

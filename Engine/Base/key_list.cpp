@@ -9,8 +9,8 @@ KEYLIST::KEYLIST() : content_(std::make_shared<Content>()) {}
 
 KEYLIST::~KEYLIST() noexcept(false)
 {
-    const bool last_owner = content_.use_count() == 1;
-    if (last_owner && content_->present && !std::uncaught_exceptions())
+    const bool lastOwner = content_.use_count() == 1;
+    if (lastOwner && content_->present && !std::uncaught_exceptions())
         lists::report(lists::Misuse, "Keylist not empty\n");
 }
 

@@ -29,12 +29,12 @@ void LOG_CONTROL::logger(const char *format, ...)
         length_ = 0;
     thrown_ = false;
 
-    constexpr int Longest = sizeof(text_) - 2; // room for a line end
+    constexpr int LONGEST = sizeof(text_) - 2; // room for a line end
     va_list values;
     va_start(values, format);
-    const int wanted = std::vsnprintf(text_ + length_, size_t(Longest - length_ + 1), format, values);
+    const int wanted = std::vsnprintf(text_ + length_, size_t(LONGEST - length_ + 1), format, values);
     va_end(values);
-    length_ += std::clamp(wanted, 0, Longest - length_);
+    length_ += std::clamp(wanted, 0, LONGEST - length_);
 
     if (length_ && text_[length_ - 1] == '\r')
         --length_;

@@ -10,8 +10,8 @@ using namespace value_text;
 
 namespace {
 
-constexpr std::string_view Separators = " \t\n:", ListSeparators = " \t\n,", SymbolEnds = " \t\n=,:";
-constexpr std::string_view IntOperators = "+-*/%|^&<>", FloatOperators = "+-*/";
+constexpr std::string_view SEPARATORS = " \t\n:", LIST_SEPARATORS = " \t\n,", SYMBOL_ENDS = " \t\n=,:";
+constexpr std::string_view INT_OPERATORS = "+-*/%|^&<>", FLOAT_OPERATORS = "+-*/";
 
 // One step of an expression; false for a zero divisor.
 bool apply(char operation, int &value, int operand)
@@ -52,10 +52,10 @@ template <class Number, class Operand>
 bool evaluate(const char *text, std::string_view operators, char operation, const Operand &operand, Number &result)
 {
     result = 0;
-    for (text = skip(text, Blanks); *text; text = skip(text, Blanks)) {
+    for (text = skip(text, BLANKS); *text; text = skip(text, BLANKS)) {
         if (one_of(*text, operators))
             operation = *text++;
-        text = skip(text, Blanks);
+        text = skip(text, BLANKS);
         Number value = 0;
         if (!operand(text, value) || !apply(operation, result, value))
             return false;
@@ -88,7 +88,7 @@ bool INT_THRESHOLD::are_bits()
 void INT_THRESHOLD::parse_type()
 {
     while (const char *text = type_to_parse()) {
-        for (text = skip(text, Separators); *text; text = skip(text, Separators)) {
+        for (text = skip(text, SEPARATORS); *text; text = skip(text, SEPARATORS)) {
             const bool open = kind_ == Plain;
             if (take_keyword(text, "unsigned")) {
                 unsigned_ = true;
@@ -107,7 +107,7 @@ void INT_THRESHOLD::parse_type()
                     return;
             } else {
                 use_type(text);
-                take_word(text, Separators);
+                take_word(text, SEPARATORS);
             }
         }
     }
@@ -116,14 +116,14 @@ void INT_THRESHOLD::parse_type()
 // "A, B = 4, C = b5" behind a colon. False, without any symbol, when an entry is malformed.
 bool INT_THRESHOLD::parse_symbols(const char *&text, Kind kind)
 {
-    const char *at = skip(text, Blanks);
+    const char *at = skip(text, BLANKS);
     if (*at != ':')
         return true;
     int next = kind == Bits ? 1 : 0;
-    for (at = skip(at + 1, ListSeparators); *at && *at != ':'; at = skip(at, ListSeparators)) {
-        Symbol symbol{std::string(take_word(at, SymbolEnds)), next};
-        if (const char *equals = skip(at, Blanks); *equals == '=') {
-            at = skip(equals + 1, Blanks);
+    for (at = skip(at + 1, LIST_SEPARATORS); *at && *at != ':'; at = skip(at, LIST_SEPARATORS)) {
+        Symbol symbol{std::string(take_word(at, SYMBOL_ENDS)), next};
+        if (const char *equals = skip(at, BLANKS); *equals == '=') {
+            at = skip(equals + 1, BLANKS);
             unsigned number = 0;
             const bool bit = kind == Bits && (*at == 'b' || *at == 'B');
             if (bit)
@@ -150,10 +150,10 @@ bool INT_THRESHOLD::parse_symbols(const char *&text, Kind kind)
 
 bool INT_THRESHOLD::parse_ranges(const char *&text)
 {
-    const char *at = skip(text, Blanks);
+    const char *at = skip(text, BLANKS);
     if (*at != ':')
         return true;
-    for (at = skip(at + 1, ListSeparators); *at && *at != ':'; at = skip(at, ListSeparators)) {
+    for (at = skip(at + 1, LIST_SEPARATORS); *at && *at != ':'; at = skip(at, LIST_SEPARATORS)) {
         Range range{};
         if (!take_int(at, range.low) || !(at = skip(at, " \t\n_"), take_int(at, range.high))) {
             ranges_.clear();
@@ -216,7 +216,7 @@ bool INT_THRESHOLD::set_value(const char *text)
     if (*text) {
         parse_type();
         auto read = [this](const char *&at, int &number) { return operand(at, number); };
-        if (!evaluate(text, IntOperators, '|', read, value) || !allowed(value))
+        if (!evaluate(text, INT_OPERATORS, '|', read, value) || !allowed(value))
             return false;
     }
     *this = value;
@@ -281,26 +281,26 @@ float FLOAT_THRESHOLD::operator=(float value)
 
 bool FLOAT_THRESHOLD::match_default() const
 {
-    constexpr double Same = 2.220446049250313e-15;
-    return std::abs(double(value_) - default_) < Same;
+    constexpr double SAME = 2.220446049250313e-15;
+    return std::abs(double(value_) - default_) < SAME;
 }
 
 void FLOAT_THRESHOLD::parse_type()
 {
     while (const char *text = type_to_parse()) {
-        for (text = skip(text, Separators); *text; text = skip(text, Separators)) {
+        for (text = skip(text, SEPARATORS); *text; text = skip(text, SEPARATORS)) {
             if (take_keyword(text, "unsigned"))
                 continue;
             if (ranged_ || !take_keyword(text, "range")) {
                 use_type(text);
-                take_word(text, Separators);
+                take_word(text, SEPARATORS);
                 continue;
             }
             ranged_ = true;
-            text = skip(text, Blanks);
+            text = skip(text, BLANKS);
             if (*text != ':')
                 continue;
-            for (text = skip(text + 1, ListSeparators); *text && *text != ':'; text = skip(text, ListSeparators)) {
+            for (text = skip(text + 1, LIST_SEPARATORS); *text && *text != ':'; text = skip(text, LIST_SEPARATORS)) {
                 Range range{};
                 if (!take_float(text, range.low) || !(text = skip(text, " \t\n_"), take_float(text, range.high))) {
                     ranges_.clear();
@@ -321,7 +321,7 @@ bool FLOAT_THRESHOLD::set_value(const char *text)
     float value = default_;
     if (*text) {
         parse_type();
-        if (!evaluate(text, FloatOperators, '+', take_float, value))
+        if (!evaluate(text, FLOAT_OPERATORS, '+', take_float, value))
             return false;
         const bool inside = std::any_of(ranges_.begin(), ranges_.end(),
                                         [=](Range range) { return range.low <= value && value <= range.high; });

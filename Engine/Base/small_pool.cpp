@@ -12,14 +12,14 @@
 
 namespace {
 
-constexpr int Step = 8, Classes = 16, LargestBlock = Step * Classes;
-constexpr int PageSize = 20168;
-constexpr int StringOverhead = 2; // a length byte before the text, its end behind it
+constexpr int STEP = 8, CLASSES = 16, LARGEST_BLOCK = STEP * CLASSES;
+constexpr int PAGE_SIZE = 20168;
+constexpr int STRING_OVERHEAD = 2; // a length byte before the text, its end behind it
 
 struct Page {
     Page *next;
-    uint64_t size_class;
-    char blocks[PageSize - 2 * sizeof(void *)];
+    uint64_t sizeClass;
+    char blocks[PAGE_SIZE - 2 * sizeof(void *)];
 };
 
 struct FreeBlock {
@@ -28,17 +28,17 @@ struct FreeBlock {
 
 struct SizeClass {
     FreeBlock *free = nullptr;
-    char *fresh = nullptr, *fresh_end = nullptr; // blocks of the newest page that were never used
+    char *fresh = nullptr, *freshEnd = nullptr; // blocks of the newest page that were never used
     Page *pages = nullptr;
     int used = 0;
-    int page_count = 0;
+    int pageCount = 0;
 };
 
 struct Pool {
-    SizeClass classes[Classes + 1];
-    SizeClass isolated[Classes + 1];
+    SizeClass classes[CLASSES + 1];
+    SizeClass isolated[CLASSES + 1];
     Page *spare = nullptr;
-    int spare_count = 0, held_count = 0;
+    int spareCount = 0, heldCount = 0;
     std::atomic_flag busy = ATOMIC_FLAG_INIT;
 };
 
@@ -71,26 +71,26 @@ template <class... Values>
     std::abort(); // an error report does not return
 }
 
-bool take_page(int size_class)
+bool take_page(int sizeClass)
 {
     Page *page = pool.spare;
     if (page) {
         pool.spare = page->next;
-        --pool.spare_count;
+        --pool.spareCount;
     } else {
         page = static_cast<Page *>(std::malloc(sizeof(Page)));
         if (!page)
             return false;
     }
-    ++pool.held_count;
-    SizeClass &own = pool.classes[size_class];
-    page->size_class = uint64_t(size_class);
+    ++pool.heldCount;
+    SizeClass &own = pool.classes[sizeClass];
+    page->sizeClass = uint64_t(sizeClass);
     page->next = own.pages;
     own.pages = page;
-    ++own.page_count;
-    const int size = size_class * Step;
+    ++own.pageCount;
+    const int size = sizeClass * STEP;
     own.fresh = page->blocks;
-    own.fresh_end = page->blocks + sizeof(page->blocks) / size * size;
+    own.freshEnd = page->blocks + sizeof(page->blocks) / size * size;
     return true;
 }
 
@@ -101,16 +101,16 @@ void give_pages_back(SizeClass &own)
         own.pages = page->next;
         page->next = pool.spare;
         pool.spare = page;
-        ++pool.spare_count;
-        --pool.held_count;
+        ++pool.spareCount;
+        --pool.heldCount;
     }
     own = SizeClass();
-    if (pool.spare_count < pool.held_count)
+    if (pool.spareCount < pool.heldCount)
         return;
-    while (pool.spare_count > 1) {
+    while (pool.spareCount > 1) {
         Page *page = pool.spare;
         pool.spare = page->next;
-        --pool.spare_count;
+        --pool.spareCount;
         std::free(page);
     }
 }
@@ -138,41 +138,41 @@ void merge(SizeClass &to, SizeClass &from, int size)
             last = last->next;
         last->next = from.free;
     }
-    if (to.fresh == to.fresh_end) {
+    if (to.fresh == to.freshEnd) {
         to.fresh = from.fresh;
-        to.fresh_end = from.fresh_end;
+        to.freshEnd = from.freshEnd;
     } else {
-        for (; from.fresh != from.fresh_end; from.fresh += size)
+        for (; from.fresh != from.freshEnd; from.fresh += size)
             push_free(to, from.fresh);
     }
     to.used += from.used;
-    to.page_count += from.page_count;
+    to.pageCount += from.pageCount;
     from = SizeClass();
 }
 
 void reclaim()
 {
-    for (int c = 1; c <= Classes; ++c)
-        merge(pool.classes[c], pool.isolated[c], c * Step);
+    for (int c = 1; c <= CLASSES; ++c)
+        merge(pool.classes[c], pool.isolated[c], c * STEP);
 }
 
-int class_of(int size) { return (size + Step - 1) / Step; }
+int class_of(int size) { return (size + STEP - 1) / STEP; }
 
 // Null when memory runs out.
 void *take_block(int size)
 {
     const PoolLock lock;
-    const int size_class = class_of(size);
-    SizeClass &own = pool.classes[size_class];
+    const int sizeClass = class_of(size);
+    SizeClass &own = pool.classes[sizeClass];
     if (FreeBlock *block = own.free) {
         own.free = block->next;
         ++own.used;
         return block;
     }
-    if (own.fresh == own.fresh_end && !take_page(size_class))
+    if (own.fresh == own.freshEnd && !take_page(sizeClass))
         return nullptr;
     char *block = own.fresh;
-    own.fresh += size_class * Step;
+    own.fresh += sizeClass * STEP;
     ++own.used;
     return block;
 }
@@ -202,7 +202,7 @@ void *alloc_small(int size, const char *)
         check_structures();
         return nullptr;
     }
-    const bool big = size > LargestBlock;
+    const bool big = size > LARGEST_BLOCK;
     void *block = big ? std::malloc(size_t(size)) : take_block(size);
     if (!block)
         fail(__LINE__, 999, big ? "Out of big memory in alloc_small" : "Out of memory for block in alloc_small");
@@ -215,7 +215,7 @@ void free_small(void *block, int size, const char *)
         fail(__LINE__, 0, "Negative struct size freed:%d", size);
     if (!block || size == 0)
         check_structures();
-    else if (size > LargestBlock)
+    else if (size > LARGEST_BLOCK)
         std::free(block);
     else if (!return_block(block, size))
         fail(__LINE__, 0, "Negative number of structs of size %d in use", size);
@@ -229,9 +229,9 @@ char *alloc_str(int length)
         check_structures();
         return nullptr;
     }
-    const bool pooled = length + StringOverhead <= LargestBlock;
-    auto *block = static_cast<char *>(pooled ? alloc_small(length + StringOverhead, "String")
-                                             : std::malloc(size_t(length) + StringOverhead));
+    const bool pooled = length + STRING_OVERHEAD <= LARGEST_BLOCK;
+    auto *block = static_cast<char *>(pooled ? alloc_small(length + STRING_OVERHEAD, "String")
+                                             : std::malloc(size_t(length) + STRING_OVERHEAD));
     if (!block)
         fail(__LINE__, 999, "Out of memory in alloc_str");
     block[0] = char(pooled ? length : 0);
@@ -240,21 +240,21 @@ char *alloc_str(int length)
 
 void free_str(char *text)
 {
-    if (reinterpret_cast<uintptr_t>(text) % Step != 1)
+    if (reinterpret_cast<uintptr_t>(text) % STEP != 1)
         fail(__LINE__, 0, "Bad pointer passed to free_str");
     char *block = text - 1;
     if (block[0] == 0)
         std::free(block);
     else
-        free_small(block, block[0] + StringOverhead, "String");
+        free_small(block, block[0] + STRING_OVERHEAD, "String");
 }
 
 void check_structures()
 {
-    for (int c = 1; c <= Classes; ++c) {
+    for (int c = 1; c <= CLASSES; ++c) {
         const SizeClass &own = pool.classes[c];
         if (own.used || own.pages) {
-            global_log.logger("%d structs of size %d in use, %d pages", own.used, c * Step, own.page_count);
+            global_log.logger("%d structs of size %d in use, %d pages", own.used, c * STEP, own.pageCount);
             global_log.log_action(0, LOG_NOTE, nullptr, __LINE__);
         }
     }
@@ -264,16 +264,16 @@ int get_used_memory()
 {
     const PoolLock lock;
     int bytes = 0;
-    for (int c = 1; c <= Classes; ++c)
-        bytes += pool.classes[c].used * c * Step;
+    for (int c = 1; c <= CLASSES; ++c)
+        bytes += pool.classes[c].used * c * STEP;
     return bytes;
 }
 
 void isolate_static_structures()
 {
     const PoolLock lock;
-    for (int c = 1; c <= Classes; ++c)
-        merge(pool.isolated[c], pool.classes[c], c * Step);
+    for (int c = 1; c <= CLASSES; ++c)
+        merge(pool.isolated[c], pool.classes[c], c * STEP);
 }
 
 void reclaim_static_structures()

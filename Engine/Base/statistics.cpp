@@ -165,10 +165,10 @@ int CLMS::Sub(double x, double y) { return weigh(x, y, -1); }
 
 int CLMS::Calc(double &slope, double &intercept) const
 {
-    constexpr double Degenerate = 0.001;
+    constexpr double DEGENERATE = 0.001;
     slope = intercept = 0;
     const double determinant = count_ * xx_ - x_ * x_;
-    if (std::abs(determinant) < Degenerate)
+    if (std::abs(determinant) < DEGENERATE)
         return 0;
     slope = (count_ * xy_ - y_ * x_) / determinant;
     intercept = (y_ * xx_ - xy_ * x_) / determinant;

@@ -199,9 +199,9 @@ THRESHOLD_TYPE::THRESHOLD_TYPE(const char *name, const char *definition)
 
 namespace {
 
-THRESHOLD_TYPE bool_type("bool", "enum:NO, YES, FALSE = 0, TRUE, N = 0, Y, F = 0, T");
-THRESHOLD_TYPE xbool_type("xbool", "enum:AUTO = -1, NO, YES, FALSE = 0, TRUE, N = 0, Y, F = 0, T");
-THRESHOLD_TYPE image_formats("image_formats",
+THRESHOLD_TYPE boolType("bool", "enum:NO, YES, FALSE = 0, TRUE, N = 0, Y, F = 0, T");
+THRESHOLD_TYPE xboolType("xbool", "enum:AUTO = -1, NO, YES, FALSE = 0, TRUE, N = 0, Y, F = 0, T");
+THRESHOLD_TYPE imageFormats("image_formats",
                              "enum:FF_TIFNO = 0, FF_TIFPB, FF_TIFHU, FF_TIFG31, FF_TIFG32,"
                              "FF_TIFG4, FF_TIFLZW, FF_PCX, FF_DCX, FF_SIM, FF_BMP_NO,"
                              "FF_BMP_RLE8, FF_BMP_RLE4, FF_AWD, FF_JPG_LOSLESS, FF_JPG_GOOD,"

@@ -8,7 +8,7 @@
 
 namespace value_text {
 
-constexpr std::string_view Blanks = " \t\n";
+constexpr std::string_view BLANKS = " \t\n";
 
 inline bool one_of(char c, std::string_view set) { return c && set.find(c) != set.npos; }
 

@@ -21,10 +21,10 @@ struct CharacterRow {
     uint16_t wordPerfect;
     const char *bytes; // two digits and a space for each 8-bit set
 };
-constexpr CharacterRow CharacterRows[] = {
+constexpr CharacterRow CHARACTER_ROWS[] = {
 #include "CHR/characters.inc"
 };
-static_assert(std::size(CharacterRows) == CHR_COUNT);
+static_assert(std::size(CHARACTER_ROWS) == CHR_COUNT);
 
 struct LanguageRow {
     const char *name, *code;
@@ -33,24 +33,24 @@ struct LanguageRow {
     uint32_t regions, modules;
     const char16_t *letters, *financial;
 };
-constexpr LanguageRow LanguageRows[] = {
+constexpr LanguageRow LANGUAGE_ROWS[] = {
 #include "CHR/languages.inc"
 };
-static_assert(std::size(LanguageRows) == ZOV_LANGUAGES);
+static_assert(std::size(LANGUAGE_ROWS) == ZOV_LANGUAGES);
 
 // Codes that are accepted as another form of a character.
-constexpr struct { uint16_t accepted, code; } OtherForms[] = {
+constexpr struct { uint16_t accepted, code; } OTHER_FORMS[] = {
     {0x2081, 0x2A81}, {0x2021, 0x2E21}, {0x2080, 0x2A80}, {0x203F, 0x2E3F}, {0x2025, 0x6F25}, {0x6F2F, 0x6F25},
     {0x203D, 0x2D2D}, {0x2748, 0x2796}, {0x2777, 0x27BF}, {0x3B75, 0x3BBB}, {0x7679, 0x76F2},
 };
 
-constexpr char16_t GeneralFinancial[] = u"$%{}+-,./¥£";
-constexpr uint16_t Euro = 0x4524, Tilde = 0x207E, Circumflex = 0x205E;
+constexpr char16_t GENERAL_FINANCIAL[] = u"$%{}+-,./¥£";
+constexpr uint16_t EURO = 0x4524, TILDE = 0x207E, CIRCUMFLEX = 0x205E;
 
 constexpr uint16_t place_of(uint16_t code)
 {
     uint16_t place = 0;
-    while (CharacterRows[place].code != code)
+    while (CHARACTER_ROWS[place].code != code)
         ++place;
     return place;
 }
@@ -80,7 +80,7 @@ CHRINFO character(const CharacterRow &row)
 
 }
 
-constinit std::atomic<uint16_t> rejected_symbol{place_of(Tilde)}, missing_symbol{place_of(Circumflex)};
+constinit std::atomic<uint16_t> rejectedSymbol{place_of(TILDE)}, missingSymbol{place_of(CIRCUMFLEX)};
 
 void Directory::add(uint16_t value, uint16_t index)
 {
@@ -108,16 +108,16 @@ Characters::Characters()
 void Characters::read_rows()
 {
     for (uint16_t i = 0; i < CHR_COUNT; ++i) {
-        const CHRINFO &row = rows[i] = character(CharacterRows[i]);
+        const CHRINFO &row = rows[i] = character(CHARACTER_ROWS[i]);
         unicode[i] = row.unicode;
-        byCode.add(CharacterRows[i].code, i);
+        byCode.add(CHARACTER_ROWS[i].code, i);
         for (uint32_t set = 0; set < by16.size(); ++set)
             if (uint16_t value = value_in(row, CODESET_UNICODE + set))
                 by16[set].add(value, i);
         for (size_t bit = 0; bit < byClass.size(); ++bit)
             byClass[bit][i] = row.charClass >> bit & 1;
     }
-    for (auto [accepted, code] : OtherForms)
+    for (auto [accepted, code] : OTHER_FORMS)
         byCode.add(accepted, byCode[code]);
     for (CHRINFO &row : rows)
         row.partnerIndex = byCode[row.partner];
@@ -128,7 +128,7 @@ void Characters::read_languages()
     for (size_t i = 0; i < CHR_COUNT; ++i)
         common[i] = rows[i].script == SCRIPT_COMMON;
     for (size_t n = 0; n < languages.size(); ++n) {
-        const LanguageRow &row = LanguageRows[n];
+        const LanguageRow &row = LANGUAGE_ROWS[n];
         languages[n] = {codes_of(row.letters), codes_of(row.financial), uint32_t(row.script), row.regions, row.lcid,
                         row.name, row.modules, row.code};
         for (size_t i = 0; i < CHR_COUNT; ++i)
@@ -138,7 +138,7 @@ void Characters::read_languages()
         for (const uint16_t *letter = languages[n].financial; letter && *letter; ++letter)
             financial.set(byCode[*letter]);
     }
-    for (char16_t letter : std::u16string_view(GeneralFinancial))
+    for (char16_t letter : std::u16string_view(GENERAL_FINANCIAL))
         financial.set(by16[PREDEF16_UNICODE][letter]);
 }
 
@@ -152,7 +152,7 @@ std::array<uint32_t, CHR_COUNT> Characters::modules(const LANG_ENA enabled) cons
     for (size_t i = 0; i < CHR_COUNT; ++i)
         if (common[i])
             masks[i] = MODULE_BITS;
-    masks[byCode[Euro]] &= ~(1u << RM_MTX);
+    masks[byCode[EURO]] &= ~(1u << RM_MTX);
     return masks;
 }
 
@@ -195,8 +195,8 @@ CharacterSet of_classes(uint32_t filter)
 
 void reset_symbols()
 {
-    rejected_symbol = place_of(Tilde);
-    missing_symbol = place_of(Circumflex);
+    rejectedSymbol = place_of(TILDE);
+    missingSymbol = place_of(CIRCUMFLEX);
 }
 
 void write_codes(const CharacterSet &set, uint32_t size, uint16_t *codes)

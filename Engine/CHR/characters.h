@@ -81,17 +81,17 @@ CharacterSet of_classes(uint32_t filter);
 void write_codes(const CharacterSet &set, uint32_t size, uint16_t *codes);
 
 // Indexes of the symbols in use.
-extern std::atomic<uint16_t> rejected_symbol, missing_symbol;
+extern std::atomic<uint16_t> rejectedSymbol, missingSymbol;
 void reset_symbols();
 
 inline uint16_t index_of_code(uint16_t code)
 {
-    return code == CHR_REJECTED ? rejected_symbol.load(std::memory_order_relaxed) : characters().byCode[code];
+    return code == CHR_REJECTED ? rejectedSymbol.load(std::memory_order_relaxed) : characters().byCode[code];
 }
 
 inline uint16_t index_of_unicode(char16_t unicode)
 {
-    return unicode == REPLACEMENT ? rejected_symbol.load(std::memory_order_relaxed)
+    return unicode == REPLACEMENT ? rejectedSymbol.load(std::memory_order_relaxed)
                                   : characters().by16[PREDEF16_UNICODE][unicode];
 }
 

@@ -21,7 +21,7 @@ constexpr struct {
     uint32_t kind, fontCharset;
     const char *tag;
     uint32_t codePage;
-} BuiltIn[] = {
+} BUILT_IN[] = {
     {"Code Page 437", "DOS Latin US    ", CODEPAGE_DOS, 255, "", 437},
     {"Roman 8", "For HP printers ", CODEPAGE_OTHER, 255, "", 0},
     {"Windows ANSI", "Code Page 1252  ", CODEPAGE_WINDOWS, 0, "", 1252},
@@ -45,9 +45,9 @@ constexpr struct {
     {"Hyper", "Special CodePage", CODEPAGE_SPECIAL, 255, "", 0},
     {"Vorel-Tarvik", "Special CodePage", CODEPAGE_SPECIAL, 255, "", 0},
 };
-static_assert(std::size(BuiltIn) == CODESET_BUILT_IN);
+static_assert(std::size(BUILT_IN) == CODESET_BUILT_IN);
 
-constexpr struct { uint32_t number; const char16_t *upperHalf; } CodePages[] = {
+constexpr struct { uint32_t number; const char16_t *upperHalf; } CODE_PAGES[] = {
 #include "CHR/code_pages.inc"
 };
 
@@ -65,7 +65,7 @@ void find_order(CodeSetList &list)
 std::shared_ptr<CodeSetList> built_in_sets()
 {
     auto list = std::make_shared<CodeSetList>();
-    for (const auto &set : BuiltIn) {
+    for (const auto &set : BUILT_IN) {
         CODEPAGEINFO &info = list->sets.emplace_back();
         copy_text(info.name, sizeof info.name, set.name);
         copy_text(info.description, sizeof info.description, set.description);
@@ -145,21 +145,21 @@ uint16_t plain_letter(const CHRINFO &row)
 }
 
 template <class Values>
-ZOVERR value_or_stand_in(uint16_t index, uint16_t &value, Values &&value_at)
+ZOVERR value_or_stand_in(uint16_t index, uint16_t &value, Values &&valueAt)
 {
-    value = index < CHR_COUNT ? value_at(index) : uint16_t(0);
+    value = index < CHR_COUNT ? valueAt(index) : uint16_t(0);
     if (value)
         return ZOV_OK;
     if (index >= CHR_COUNT)
         return ZOV_CHR_UNKNOWN;
     const Characters &table = characters();
-    uint16_t candidates[] = {plain_letter(table.rows[index]), missing_symbol, table.byCode[0x205E],
+    uint16_t candidates[] = {plain_letter(table.rows[index]), missingSymbol, table.byCode[0x205E],
                              table.byCode[0x2040], table.byCode[0x2023], table.byCode[0x2026], table.byCode[0x202A]};
     for (uint16_t candidate : candidates)
-        if (candidate < CHR_COUNT && (value = value_at(candidate)))
+        if (candidate < CHR_COUNT && (value = valueAt(candidate)))
             return ZOV_CHR_NO_EQUIVALENT;
     for (uint16_t candidate = 0; candidate < CHR_COUNT && !value; ++candidate)
-        value = value_at(candidate);
+        value = valueAt(candidate);
     return ZOV_CHR_NO_EQUIVALENT;
 }
 
@@ -193,12 +193,12 @@ void drop_loaded_sets()
 
 uint32_t find_set(const CodeSetList &list, const char *name)
 {
-    auto without_end = [](std::string_view text) { return text.substr(0, text.find_last_not_of(' ') + 1); };
+    auto withoutEnd = [](std::string_view text) { return text.substr(0, text.find_last_not_of(' ') + 1); };
     if (name)
         for (uint32_t number = 0; number < list.sets.size(); ++number)
-            if (equal_ignoring_case(without_end(list.sets[number].name), without_end(name)))
+            if (equal_ignoring_case(withoutEnd(list.sets[number].name), withoutEnd(name)))
                 return number;
-    return NoSet;
+    return NO_SET;
 }
 
 ExportSet no_set()
@@ -207,7 +207,7 @@ ExportSet no_set()
         static const CODEPAGEINFO nameless = {};
         auto set = std::make_shared<OwnedSet>();
         set->info = &nameless;
-        set->number = NoSet;
+        set->number = NO_SET;
         set->width = 1;
         find_characters(*set);
         return set;
@@ -217,7 +217,7 @@ ExportSet no_set()
 
 ZOVERR make_set(uint32_t number, OwnedSet &set)
 {
-    constexpr uint8_t WordPerfect6 = 0xF0;
+    constexpr uint8_t WORD_PERFECT6 = 0xF0;
     set.list = code_sets();
     if (number >= set.list->sets.size())
         return ZOV_CHR_ARGUMENT;
@@ -225,7 +225,7 @@ ZOVERR make_set(uint32_t number, OwnedSet &set)
     set.info = &set.list->sets[number];
     set.number = number;
     set.width = builtIn && number >= CODESET_BIT8 ? 2 : 1;
-    set.flavour = number == CODESET_WORDPERFECT ? WordPerfect6 : 0;
+    set.flavour = number == CODESET_WORDPERFECT ? WORD_PERFECT6 : 0;
     if (builtIn) {
         for (size_t i = 0; i < CHR_COUNT; ++i)
             set.codes[i] = value_in(characters().rows[i], number);
@@ -257,7 +257,7 @@ ZOVERR built_in_value_of(uint32_t set, uint16_t index, uint16_t &value)
 
 char16_t from_code_page(uint32_t codePage, uint8_t byte)
 {
-    for (auto [number, upperHalf] : CodePages)
+    for (auto [number, upperHalf] : CODE_PAGES)
         if (number == codePage && byte >= 0x80 && upperHalf[byte - 0x80] != '?')
             return upperHalf[byte - 0x80];
     return 0;

@@ -19,7 +19,7 @@ std::shared_ptr<const CodeSetList> code_sets();
 ZOVERR load_code_sets(); // with those of the set files beside the library
 void drop_loaded_sets();
 
-constexpr uint32_t NoSet = UINT32_MAX;
+constexpr uint32_t NO_SET = UINT32_MAX;
 uint32_t find_set(const CodeSetList &list, const char *name);
 
 // Keeps its descriptor alive.

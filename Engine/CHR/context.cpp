@@ -198,7 +198,7 @@ ZOVERR HChrGetLanguages(HCHR context, LANG_ENA languages)
 
 ZOVERR HChrRecommendLanguage(HCHR context, uint32_t module, int32_t *language)
 {
-    constexpr size_t MostMissing = 30;
+    constexpr size_t MOST_MISSING = 30;
     const Characters &table = characters();
     ContextLock lock(context);
     size_t best = CHR_COUNT;
@@ -207,7 +207,7 @@ ZOVERR HChrRecommendLanguage(HCHR context, uint32_t module, int32_t *language)
         if (module >= 32 || !(table.languages[n].modules >> module & 1))
             continue;
         size_t missing = (lock->enabled & ~table.usable[n]).count();
-        if ((missing < MostMissing && missing < best) || (missing == best && lock->languages[n])) {
+        if ((missing < MOST_MISSING && missing < best) || (missing == best && lock->languages[n])) {
             best = missing;
             *language = n;
         }

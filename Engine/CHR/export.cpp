@@ -9,9 +9,9 @@
 namespace chr {
 namespace {
 
-constexpr uint8_t PlainPairs = 1; // the WordPerfect flavour without marks
+constexpr uint8_t PLAIN_PAIRS = 1; // the WordPerfect flavour without marks
 
-bool has_marks(const EXPORTSET &set) { return set.flavour > PlainPairs; }
+bool has_marks(const EXPORTSET &set) { return set.flavour > PLAIN_PAIRS; }
 
 // The value at the beginning of exported bytes, and how many it takes.
 uint16_t read_value(const EXPORTSET &set, const uint8_t *bytes, uint32_t &length)
@@ -85,11 +85,11 @@ ZOVERR write_unicode(Next next, size_t room, char16_t *text, size_t &written)
 
 uint16_t symbol_value(const Exporter &exporter, uint16_t code)
 {
-    constexpr uint16_t Circumflex = 0x205E;
+    constexpr uint16_t CIRCUMFLEX = 0x205E;
     uint8_t bytes[2] = {};
     uint32_t count;
     if (export_character(exporter, code, sizeof bytes, bytes, count) == ZOV_CHR_NO_EQUIVALENT)
-        export_character(exporter, Circumflex, sizeof bytes, bytes, count);
+        export_character(exporter, CIRCUMFLEX, sizeof bytes, bytes, count);
     return uint16_t(bytes[0] | bytes[1] << 8);
 }
 
@@ -110,7 +110,7 @@ using namespace chr;
 
 ZOVERR HChrSetRejected(HCHR context, uint16_t code)
 {
-    return set_symbol(context, code, &Exporter::rejected, rejected_symbol);
+    return set_symbol(context, code, &Exporter::rejected, rejectedSymbol);
 }
 
 ZOVERR HChrGetRejected(HCHR context, uint16_t *code)
@@ -128,7 +128,7 @@ ZOVERR HChrGetActRejected(HCHR context, uint16_t *value)
 
 ZOVERR HChrSetMissing(HCHR context, uint16_t code)
 {
-    return set_symbol(context, code, &Exporter::missing, missing_symbol);
+    return set_symbol(context, code, &Exporter::missing, missingSymbol);
 }
 
 ZOVERR HChrGetMissing(HCHR context, uint16_t *code)

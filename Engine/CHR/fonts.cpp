@@ -10,7 +10,7 @@ using namespace chr;
 
 namespace {
 
-constexpr struct { char16_t unicode; const char *font; uint8_t byte; } Bullets[] = {
+constexpr struct { char16_t unicode; const char *font; uint8_t byte; } BULLETS[] = {
     {0x2022, "Symbol", 0xB7}, {0x006F, "Courier New", 0x6F}, {0x25AA, "Wingdings", 0xA7},
     {0x2751, "Wingdings", 0x71}, {0x2756, "Wingdings", 0x76}, {0x27A2, "Wingdings", 0xD8},
     {0x2713, "Wingdings", 0xFC}, {0x2666, "Symbol", 0xA8}, {0x21D2, "Symbol", 0xDE},
@@ -21,10 +21,10 @@ constexpr struct { char16_t unicode; const char *font; uint8_t byte; } Bullets[]
 // A letter that only fonts for this character set have.
 char32_t typical_letter(uint32_t fontCharset)
 {
-    constexpr struct { uint32_t fontCharset; char32_t letter; } Letters[] = {
+    constexpr struct { uint32_t fontCharset; char32_t letter; } LETTERS[] = {
         {0, U'A'}, {161, U'Ω'}, {162, U'ğ'}, {186, U'ų'}, {204, U'Ж'}, {238, U'ő'},
     };
-    for (auto [number, letter] : Letters)
+    for (auto [number, letter] : LETTERS)
         if (number == fontCharset)
             return letter;
     return 0;
@@ -34,7 +34,7 @@ ZOVERR windows_charset(const char *set, uint32_t &fontCharset, std::string &tag)
 {
     auto list = code_sets();
     uint32_t number = find_set(*list, set);
-    if (number == NoSet || list->sets[number].kind != CODEPAGE_WINDOWS)
+    if (number == NO_SET || list->sets[number].kind != CODEPAGE_WINDOWS)
         return ZOV_CHR_ARGUMENT;
     fontCharset = list->sets[number].fontCharset;
     tag = list->sets[number].charsetTag;
@@ -82,7 +82,7 @@ ZOVERR ChrRecommendFont(uint32_t useSet, const char *set, uint32_t useStyle, uin
 
 uint8_t ChrRecommendBulletFont(char16_t unicode, const char **font)
 {
-    for (const auto &bullet : Bullets)
+    for (const auto &bullet : BULLETS)
         if (bullet.unicode == unicode) {
             *font = bullet.font;
             return bullet.byte;

@@ -12,7 +12,7 @@ namespace {
 
 enum { Greek = 14, Serbian = 28, Russian = 34, AllRegions = 127 };
 
-constexpr std::string_view SimilarAccents[] = {
+constexpr std::string_view SIMILAR_ACCENTS[] = {
     " '`\"*o^v~-:", ":~-*o^v'`\" ", "'`\"*o^v~-: ", "^*ov'`\"~-: ", "`'\"*o^v~-: ", "~-:*o^v'`\" ",
     "v*o^~-:'`\" ", "*ov^~-:'`\" ", "\"'`*o^v~-: ", "o*^v~-:'`\" ", "-~:*o^v'`\" ",
     "/ ", "e ", "_ ", ", ", ") ", ". ", "E ", "C ", "R ", "H ", "M ", "S ", "[ ", "] ",
@@ -20,20 +20,20 @@ constexpr std::string_view SimilarAccents[] = {
 
 // Base bytes of Latin letters, and of the letters that look the same.
 struct LookAlikes { std::string_view latin, other; };
-constexpr LookAlikes GreekLetters = {
+constexpr LookAlikes GREEK_LETTERS = {
     "ABEZHIKMNOPTYXaivopyw",
     "\x90\x91\x94\x95\x96\x98\x99\x9B\x9C\x9E\x9F\xA2\xA3\xA5\xA8\xB0\xB4\xB6\xB8\xBB\xBF"};
-constexpr LookAlikes CyrillicLetters = {
+constexpr LookAlikes CYRILLIC_LETTERS = {
     "ABEKMHOPCTYXSJaeopcyxjs",
     "\xC1\xC3\xC6\xCB\xCD\xCE\xCF\xD1\xD2\xD3\xD4\xD6\xDA\xDC\xDF\xE4\xED\xEF\xF0\xF2\xF4\xFA\xF8"};
-static_assert(GreekLetters.latin.size() == GreekLetters.other.size());
-static_assert(CyrillicLetters.latin.size() == CyrillicLetters.other.size());
+static_assert(GREEK_LETTERS.latin.size() == GREEK_LETTERS.other.size());
+static_assert(CYRILLIC_LETTERS.latin.size() == CYRILLIC_LETTERS.other.size());
 
 LookAlikes look_alikes(int32_t language)
 {
     if (language == Greek)
-        return GreekLetters;
-    return language >= Serbian && language <= Russian ? CyrillicLetters : LookAlikes{};
+        return GREEK_LETTERS;
+    return language >= Serbian && language <= Russian ? CYRILLIC_LETTERS : LookAlikes{};
 }
 
 // An empty wish is always met.
@@ -53,7 +53,7 @@ bool holds_all(const uint16_t *list, const uint16_t *wanted)
 
 std::string_view chr::similar_accents(uint8_t accent)
 {
-    for (std::string_view list : SimilarAccents)
+    for (std::string_view list : SIMILAR_ACCENTS)
         if (uint8_t(list[0]) == accent)
             return list;
     return {};

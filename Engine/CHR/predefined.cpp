@@ -7,8 +7,8 @@ using namespace chr;
 namespace {
 
 // In the order in which they are tried.
-constexpr uint32_t WindowsSets[] = {2, 6, 5, 7, 8, 9};
-constexpr uint16_t VorelTarvikHyphen = 164;
+constexpr uint32_t WINDOWS_SETS[] = {2, 6, 5, 7, 8, 9};
+constexpr uint16_t VOREL_TARVIK_HYPHEN = 164;
 
 const EXPORTSET &built_in(uint32_t set)
 {
@@ -39,7 +39,7 @@ ZOVERR byte_of(uint16_t index, uint32_t set, uint8_t *byte)
 // The first Windows set that holds the character; false when none does.
 bool find_windows_set(uint16_t index, uint32_t &set, uint32_t &fontCharset, uint8_t &byte)
 {
-    for (uint32_t number : WindowsSets)
+    for (uint32_t number : WINDOWS_SETS)
         if (index < CHR_COUNT && (byte = characters().rows[index].bytes[number])) {
             set = number;
             fontCharset = built_in(number).info->fontCharset;
@@ -111,7 +111,7 @@ ZOVERR ChrConv2Predef16(uint16_t code, uint32_t set, uint16_t *value)
     bool known = index < CHR_COUNT;
     if (!known)
         trace_unknown("ChrConv2Predef16", set, code);
-    ZOVERR result = built_in_value_of(CODESET_UNICODE + set, known ? index : missing_symbol.load(), *value);
+    ZOVERR result = built_in_value_of(CODESET_UNICODE + set, known ? index : missingSymbol.load(), *value);
     return known ? result : ZOV_CHR_UNKNOWN;
 }
 
@@ -121,7 +121,7 @@ ZOVERR ChrConvFromPredef16(uint16_t value, uint32_t set, uint16_t *code)
         return ZOV_CHR_ARGUMENT;
     if (set == PREDEF16_UNICODE)
         return ChrConvFromUnicode(value, code);
-    if (set == PREDEF16_VOREL_TARVIK && value == VorelTarvikHyphen) {
+    if (set == PREDEF16_VOREL_TARVIK && value == VOREL_TARVIK_HYPHEN) {
         *code = CHR_HYPHEN;
         return ZOV_OK;
     }
@@ -131,7 +131,7 @@ ZOVERR ChrConvFromPredef16(uint16_t value, uint32_t set, uint16_t *code)
         return ZOV_OK;
     }
     trace_unknown("ChrConvFromPredef16", set, value);
-    *code = set == PREDEF16_VOREL_TARVIK ? uint16_t(0) : code_of(characters().rows[missing_symbol]);
+    *code = set == PREDEF16_VOREL_TARVIK ? uint16_t(0) : code_of(characters().rows[missingSymbol]);
     return ZOV_CHR_UNKNOWN;
 }
 
@@ -182,7 +182,7 @@ ZOVERR ChrConvUnicode_2_8P(char16_t unicode, uint32_t set, uint8_t *byte)
 
 ZOVERR ChrConv8O_2_Unicode(uint8_t byte, uint32_t fontCharset, char16_t *unicode)
 {
-    *unicode = characters().rows[missing_symbol].unicode;
+    *unicode = characters().rows[missingSymbol].unicode;
     for (uint32_t set = 0; set < CODESET_BIT8; ++set)
         if (built_in(set).info->fontCharset == fontCharset)
             return ChrConv8P_2_Unicode(byte, set, unicode);
@@ -193,7 +193,7 @@ ZOVERR ChrConvUnicode_2_8O(char16_t unicode, uint32_t *set, uint32_t *fontCharse
 {
     if (find_windows_set(index_of_unicode(unicode), *set, *fontCharset, *byte))
         return ZOV_OK;
-    return find_windows_set(missing_symbol, *set, *fontCharset, *byte) ? ZOV_CHR_NO_EQUIVALENT : ZOV_CHR_UNKNOWN;
+    return find_windows_set(missingSymbol, *set, *fontCharset, *byte) ? ZOV_CHR_NO_EQUIVALENT : ZOV_CHR_UNKNOWN;
 }
 
 ZOVERR ChrRecommendANSIForInternal(uint16_t code, uint32_t *fontCharset, uint8_t *byte)
@@ -210,5 +210,5 @@ ZOVERR ChrRecommendANSIForInternal(uint16_t code, uint32_t *fontCharset, uint8_t
             if (find_windows_set(similar, set, *fontCharset, *byte))
                 return ZOV_OK;
         }
-    return find_windows_set(missing_symbol, set, *fontCharset, *byte) ? ZOV_OK : ZOV_CHR_UNKNOWN;
+    return find_windows_set(missingSymbol, set, *fontCharset, *byte) ? ZOV_OK : ZOV_CHR_UNKNOWN;
 }

@@ -9,7 +9,7 @@
 namespace chr {
 namespace {
 
-constexpr size_t LongestLine = 127, NameLength = 16;
+constexpr size_t LONGEST_LINE = 127, NAME_LENGTH = 16;
 
 // What is left of a line. The readers answer false or -1 when something else stands there.
 struct Field {
@@ -33,10 +33,10 @@ struct Field {
     }
     int32_t number()
     {
-        constexpr int32_t Enough = 100000;
+        constexpr int32_t ENOUGH = 100000;
         int32_t value = -1;
         for (; !rest.empty() && rest.front() >= '0' && rest.front() <= '9'; rest.remove_prefix(1))
-            value = std::min(std::max(value, 0) * 10 + (rest.front() - '0'), Enough);
+            value = std::min(std::max(value, 0) * 10 + (rest.front() - '0'), ENOUGH);
         return value;
     }
     int32_t hexadecimal()
@@ -61,7 +61,7 @@ struct Field {
     }
     std::string_view name()
     {
-        std::string_view name = rest.substr(0, NameLength);
+        std::string_view name = rest.substr(0, NAME_LENGTH);
         rest.remove_prefix(name.size());
         return name;
     }
@@ -78,11 +78,11 @@ void store(std::string_view text, char (&field)[Size])
 
 uint32_t code_page_in(std::string_view text)
 {
-    constexpr std::string_view Mark = "Code Page";
-    size_t place = text.find(Mark);
+    constexpr std::string_view MARK = "Code Page";
+    size_t place = text.find(MARK);
     if (place == text.npos)
         return 0;
-    Field field{text.substr(place + Mark.size())};
+    Field field{text.substr(place + MARK.size())};
     field.skip_blanks();
     return uint32_t(std::max(field.number(), 0));
 }
@@ -167,7 +167,7 @@ bool read_entry(std::string_view line, SetDefinition &definition)
 // The next line without its end; a longer one goes on as another.
 std::string_view SetFileReader::line()
 {
-    std::string_view line = text_.substr(position_, LongestLine);
+    std::string_view line = text_.substr(position_, LONGEST_LINE);
     size_t end = line.find('\n');
     position_ += end == line.npos ? line.size() : end + 1;
     line = line.substr(0, end);

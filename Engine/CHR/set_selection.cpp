@@ -71,7 +71,7 @@ ZOVERR ChrGetCodePageInfoStruc(const char *set, CODEPAGEINFO *info)
 {
     auto list = code_sets();
     uint32_t number = find_set(*list, set);
-    if (number == NoSet)
+    if (number == NO_SET)
         return ZOV_CHR_ARGUMENT;
     *info = list->sets[number];
     return ZOV_OK;

@@ -79,7 +79,7 @@ ZOVERR ChrConvTmpSet2Bit8(uint16_t code, const EXPORTSET *set, uint8_t *byte)
 {
     uint16_t value;
     ZOVERR result = value_of(*set, index_of_code(code), value);
-    *byte = result == ZOV_CHR_UNKNOWN ? characters().rows[missing_symbol].base : uint8_t(value);
+    *byte = result == ZOV_CHR_UNKNOWN ? characters().rows[missingSymbol].base : uint8_t(value);
     return result;
 }
 

@@ -58,7 +58,7 @@ ZOVERR ChrConv2Unicode(uint16_t code, char16_t *unicode)
         return ZOV_OK;
     }
     ZovTrace(TRACE_DETAIL + TRACE_LINE, "%s %s: %04x\n\r", "ChrConv2Predef16", "Unicode", code);
-    *unicode = table.rows[missing_symbol].unicode;
+    *unicode = table.rows[missingSymbol].unicode;
     return ZOV_CHR_UNKNOWN;
 }
 
@@ -111,11 +111,11 @@ uint16_t U2I(char16_t unicode)
 
 char16_t qI2U(uint16_t code)
 {
-    constexpr uint16_t PercentOtherForm = 0x6F2F;
+    constexpr uint16_t PERCENT_OTHER_FORM = 0x6F2F;
     if (code == CHR_REJECTED)
         return REPLACEMENT;
     const Characters &table = characters();
-    uint16_t index = code == PercentOtherForm ? table.byCode[code] : table.exact(code);
+    uint16_t index = code == PERCENT_OTHER_FORM ? table.byCode[code] : table.exact(code);
     return index < CHR_COUNT ? table.rows[index].unicode : 0;
 }
 

@@ -5,7 +5,7 @@
 
 namespace decomp {
 
-Context::Context() : blocks(RecordCount) {}
+Context::Context() : blocks(RECORD_COUNT) {}
 
 Context::~Context()
 {

@@ -156,7 +156,7 @@ public:
 
     int width() const { return width_; }
     int height() const { return height_; }
-    int bytesPerLine() const { return stride_; }
+    int bytes_per_line() const { return stride_; }
     bool empty() const { return bytes_.empty(); }
     RECT rect() const { return {0, 0, width_, height_}; }
     // Rows -1 and height() may be read.
@@ -176,8 +176,8 @@ struct Context {
     Context(const Context &) = delete;
     Context &operator=(const Context &) = delete;
 
-    static constexpr int MaxBlocks = 1000;   // leading and working blocks together
-    static constexpr int RecordCount = 3000; // with the bands and separators above them
+    static constexpr int MAX_BLOCKS = 1000;   // leading and working blocks together
+    static constexpr int RECORD_COUNT = 3000; // with the bands and separators above them
 
     // The page.
     CImage *image = nullptr;        // black and white; the caller's
@@ -199,7 +199,7 @@ struct Context {
     Records<Block> blocks;
     int blockCount = 0;
     int firstWorking = 0;
-    int upperStart = RecordCount;
+    int upperStart = RECORD_COUNT;
     bool overflow = false;          // an append found the table full
 
     // Reduced page before it was smeared; steps ask it whether a place holds ink.

@@ -11,7 +11,7 @@
 
 namespace {
 
-std::atomic<bool> g_keep;
+std::atomic<bool> gKeep;
 
 // An array of the program allocator.
 template <class Record>
@@ -61,7 +61,7 @@ namespace decomp {
 
 void SaveDebugCopies(const Context &c)
 {
-    if (!g_keep)
+    if (!gKeep)
         return;
     struct Rule { const RuleLine *line; bool horizontal; };
     std::vector<Rule> rules;
@@ -91,7 +91,7 @@ void SaveDebugCopies(const Context &c)
 
 } // namespace decomp
 
-void SetBeloves(int32_t on) { g_keep = on != 0; }
+void SetBeloves(int32_t on) { gKeep = on != 0; }
 
 void GetSegm(int32_t *segmentCount, RECT **segments, int32_t *lineCount, RECT **lines, int32_t *boxCount, RECT **boxes,
              int32_t *foundCount, tagZOVLINE **found, int32_t *centreCount, tagZOVLINE **centres)

@@ -8,8 +8,8 @@ namespace decomp {
 
 namespace {
 
-constexpr int FineResolution = 150;  // dpi; from here on, large tables swallow the text around them when enlarged
-constexpr int LeastResolution = 51;  // below it, the image does not know its own
+constexpr int FINE_RESOLUTION = 150;  // dpi; from here on, large tables swallow the text around them when enlarged
+constexpr int LEAST_RESOLUTION = 51;  // below it, the image does not know its own
 
 std::unique_ptr<CImage> doubled(CImage *image)
 {
@@ -30,32 +30,32 @@ void double_rules(std::vector<RuleLine> &rules)
 
 } // namespace
 
-Enlargement::Enlargement(Context &context) : c(context), image_(c.image), difference_(c.difference)
+Enlargement::Enlargement(Context &context) : c_(context), image_(c_.image), difference_(c_.difference)
 {
-    if (std::min(c.xres, c.yres) < LeastResolution || std::max(c.xres, c.yres) >= FineResolution)
+    if (std::min(c_.xres, c_.yres) < LEAST_RESOLUTION || std::max(c_.xres, c_.yres) >= FINE_RESOLUTION)
         return;
     largeImage_ = doubled(image_);
     largeDifference_ = difference_ ? doubled(difference_) : nullptr;
     if (!largeImage_ || (difference_ && !largeDifference_))
         return; // without memory it goes on in its own size
 
-    c.image = largeImage_.get();
-    c.difference = largeDifference_.get();
-    c.enlarged = 2;
-    c.scale *= 2;
-    c.area = doubled(c.area);
-    MeasurePage(c);
-    double_rules(c.horizontalRules);
-    double_rules(c.verticalRules);
-    for (RuleBox &box : c.boxes)
+    c_.image = largeImage_.get();
+    c_.difference = largeDifference_.get();
+    c_.enlarged = 2;
+    c_.scale *= 2;
+    c_.area = doubled(c_.area);
+    MeasurePage(c_);
+    double_rules(c_.horizontalRules);
+    double_rules(c_.verticalRules);
+    for (RuleBox &box : c_.boxes)
         box = {doubled(box.rect), 2 * box.leftThickness, 2 * box.topThickness, 2 * box.rightThickness,
                2 * box.bottomThickness};
 }
 
 Enlargement::~Enlargement()
 {
-    c.image = image_;
-    c.difference = difference_;
+    c_.image = image_;
+    c_.difference = difference_;
 }
 
 } // namespace decomp

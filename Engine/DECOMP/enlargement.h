@@ -20,7 +20,7 @@ public:
     Enlargement &operator=(const Enlargement &) = delete;
 
 private:
-    Context &c;
+    Context &c_;
     CImage *const image_, *const difference_; // as they came
     std::unique_ptr<CImage> largeImage_, largeDifference_;
 };

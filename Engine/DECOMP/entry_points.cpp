@@ -16,8 +16,8 @@
 
 namespace {
 
-std::atomic<LPCALLBACKFN> g_callback;
-std::atomic<bool> g_nonGridded{true};
+std::atomic<LPCALLBACKFN> gCallback;
+std::atomic<bool> gNonGridded{true};
 
 // Failures that the host may ask about later.
 void check(ZOVERR code)
@@ -38,8 +38,8 @@ struct Call : decomp::Context {
             const ZOVERR code = GetImgErrorCode();
             throw code ? code : ZOV_IMG_NONE;
         }
-        callback = g_callback;
-        nonGridded = g_nonGridded;
+        callback = gCallback;
+        nonGridded = gNonGridded;
         percent = reported;
         decomp::StartPage(*this, page, within ? *within : page->Bounds());
         if (decomp::Empty(area))
@@ -63,8 +63,8 @@ struct Call : decomp::Context {
 
 ZOVERR DecompInit()
 {
-    g_callback = nullptr;
-    g_nonGridded = true;
+    gCallback = nullptr;
+    gNonGridded = true;
     return ZOV_OK;
 }
 
@@ -80,13 +80,13 @@ ZOVERR DecompGetVer(int32_t *version)
 
 ZOVERR DecompSetCallback(LPCALLBACKFN callback)
 {
-    g_callback = callback;
+    gCallback = callback;
     return ZOV_OK;
 }
 
 ZOVERR DecompEnableNonGriddedTableDetection(int32_t on)
 {
-    g_nonGridded = on != 0;
+    gNonGridded = on != 0;
     return ZOV_OK;
 }
 

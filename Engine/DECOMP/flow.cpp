@@ -51,9 +51,9 @@ void run(Context &c, const char *name, Step step)
 // of them is a picture.
 class SecondBinarisation {
 public:
-    explicit SecondBinarisation(Context &context) : c(context)
+    explicit SecondBinarisation(Context &context) : c_(context)
     {
-        CImage *source = c.target;
+        CImage *source = c_.target;
         int32_t method = 0;
         if ((source->BitsPerPixel() != 8 && source->BitsPerPixel() != 24) ||
             ImgGetBinMethode(&method) != ZOV_OK || method != 0)
@@ -64,18 +64,18 @@ public:
             return;
         if (ZovGetThreadSettings()->despeckle)
             ClearDust(difference_.get()); // as the page was
-        CImage *page = c.image;
+        CImage *page = c_.image;
         if (difference_->Width() != page->Width() || difference_->Height() != page->Height() ||
             difference_->BytesPerLine() != page->BytesPerLine())
             return;
-        if (c.turned)
-            c.turned->clear(difference_.get());
+        if (c_.turned)
+            c_.turned->clear(difference_.get());
         merge(page);
     }
     ~SecondBinarisation()
     {
-        c.difference = nullptr;
-        c.image = page_ ? page_ : c.image;
+        c_.difference = nullptr;
+        c_.image = page_ ? page_ : c_.image;
     }
 
 private:
@@ -96,11 +96,11 @@ private:
             merged.bits()[i] = both;
         }
         page_ = page;
-        c.image = merged_.get();
-        c.difference = difference_.get();
+        c_.image = merged_.get();
+        c_.difference = difference_.get();
     }
 
-    Context &c;
+    Context &c_;
     std::unique_ptr<CImage> difference_, merged_;
     CImage *page_ = nullptr;
 };
@@ -129,7 +129,7 @@ void check_table_or_columns(Context &c)
     const bool columns = c.pipelineMode == COLUMNS;
     c.area = area;
     clear_blocks(c);
-    c.upperStart = Context::RecordCount;
+    c.upperStart = Context::RECORD_COUNT;
     c.overflow = false;
     c.gridCount = 0;
     if (!columns) {
@@ -254,7 +254,7 @@ bool merge_pictures_once(Context &c)
 void merge_graphic_blocks(Context &c)
 {
     // Every change makes the pictures' common area smaller; the bound is for what rounding might do.
-    for (int round = 0; round < Context::MaxBlocks && merge_pictures_once(c); ++round)
+    for (int round = 0; round < Context::MAX_BLOCKS && merge_pictures_once(c); ++round)
         stop_point();
     RemoveDeadBlocks(c);
 }

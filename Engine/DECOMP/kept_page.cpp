@@ -56,7 +56,7 @@ int sides_crossed(const RECT &word, const RECT &inside)
 
 struct CDecompZones::Page {
     explicit Page(const Context &c)
-        : columns(c.pipelineMode == COLUMNS), xres(c.target->XRes()), yres(c.target->YRes()), scale(c.scale)
+        : columns(c.pipelineMode == COLUMNS), xres(c.target->XRes()), yres(c.target->YRes()), scale_(c.scale)
     {
         for (const Segment &s : c.segments)
             segments.push_back(scaled(s.rect));
@@ -79,7 +79,7 @@ struct CDecompZones::Page {
     int xres, yres;
 
 private:
-    int scaled(int v) const { return int(v / scale); }
+    int scaled(int v) const { return int(v / scale_); }
     RECT scaled(const RECT &r) const { return {scaled(r.left), scaled(r.top), scaled(r.right), scaled(r.bottom)}; }
     tagZOVLINE line(const RuleLine &r) const
     {
@@ -99,7 +99,7 @@ private:
         blocks.push_back(std::move(kept));
     }
 
-    double scale; // pixels of the decomposed image in one of the page's
+    double scale_; // pixels of the decomposed image in one of the page's
 };
 
 CDecompZones::CDecompZones() = default;

@@ -12,8 +12,8 @@ namespace decomp {
 
 namespace {
 
-constexpr int TooManyBlocks = 100;   // working blocks that make the page one block
-constexpr int TooManyPictures = 15;  // small ones count twice
+constexpr int TOO_MANY_BLOCKS = 100;   // working blocks that make the page one block
+constexpr int TOO_MANY_PICTURES = 15;  // small ones count twice
 
 // Raw pieces of one line: close together, low, side by side.
 void merge_noise_neighbours(Context &c)
@@ -49,7 +49,7 @@ bool too_many_small_pictures(Context &c)
     for (int i = 0; i < c.firstWorking; ++i)
         if (const Block &b = c.blocks[i]; IsPicture(b) && b.active)
             count += Width(b.rect) < c.unit || Height(b.rect) < c.unit ? 2 : 1;
-    if (count < TooManyPictures)
+    if (count < TOO_MANY_PICTURES)
         return false;
     for (int i = 0; i < c.firstWorking; ++i)
         if (IsPicture(c.blocks[i]))
@@ -73,7 +73,7 @@ struct Step {
 };
 
 #define STEP(name, when) {#name, name, when}
-constexpr Step Steps[] = {
+constexpr Step STEPS[] = {
     STEP(GatherLeadingBlocks, always),
     STEP(MergePictures, always),
     STEP(ExtendRules, always),
@@ -137,12 +137,12 @@ bool run_pass(Context &c, bool second)
 {
     for (Block &b : c.blocks)
         b.passFlags = 0;
-    for (const Step &step : Steps) {
+    for (const Step &step : STEPS) {
         stop_point();
         if (step.when(c, second) && StepRuns(step.name))
             step.run(c);
     }
-    if (!c.overflow && c.blockCount - c.firstWorking < TooManyBlocks)
+    if (!c.overflow && c.blockCount - c.firstWorking < TOO_MANY_BLOCKS)
         return false;
     MergeAllIntoOne(c);
     return true;
@@ -153,7 +153,7 @@ bool run_pass(Context &c, bool second)
 std::vector<const char *> PipelineStepNames()
 {
     std::vector<const char *> names;
-    for (const Step &step : Steps)
+    for (const Step &step : STEPS)
         if (std::none_of(names.begin(), names.end(), [&](const char *name) { return !std::strcmp(name, step.name); }))
             names.push_back(step.name);
     return names;
@@ -163,7 +163,7 @@ bool RunBlockPipeline(Context &c, int smears)
 {
     c.smearX = c.reduceX * smears;
     c.smearY = c.reduceY * smears;
-    c.upperStart = Context::RecordCount;
+    c.upperStart = Context::RECORD_COUNT;
     c.gridCount = 0;
     c.pipelineMode = PLAIN;
     c.overflow = false;
@@ -173,7 +173,7 @@ bool RunBlockPipeline(Context &c, int smears)
     if (c.overflow)
         return allInOne;
     if (too_many_small_pictures(c)) {
-        c.upperStart = Context::RecordCount;
+        c.upperStart = Context::RECORD_COUNT;
         c.gridCount = 0;
         c.pipelineMode = PLAIN;
         allInOne = run_pass(c, true);

@@ -9,14 +9,14 @@
 namespace decomp {
 
 namespace {
-std::atomic<const char *> g_leftOut;
+std::atomic<const char *> gLeftOut;
 }
 
-void LeaveOutStep(const char *name) { g_leftOut = name; }
+void LeaveOutStep(const char *name) { gLeftOut = name; }
 
 bool StepRuns(const char *name)
 {
-    const char *leftOut = g_leftOut;
+    const char *leftOut = gLeftOut;
     return !leftOut || std::strcmp(leftOut, name) != 0;
 }
 

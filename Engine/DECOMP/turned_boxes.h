@@ -16,28 +16,28 @@ namespace decomp {
 
 class TurnedBoxes {
 public:
-    explicit TurnedBoxes(Context &context) : c(context), page_(context.image)
+    explicit TurnedBoxes(Context &context) : c_(context), page_(context.image)
     {
         if (ZovGetThreadSettings()->invert != IMG_INVERT_AUTO)
             return;
-        boxes_.emplace(c.image, c.target, IMG_RESENH_NO);
+        boxes_.emplace(c_.image, c_.target, IMG_RESENH_NO);
         if (boxes_->empty())
             return;
         copy_.reset(ImageNew());
-        if (!copy_ || !copy_->GetImageArea(c.image, nullptr, nullptr, IMG_STRETCH_DELETE))
+        if (!copy_ || !copy_->GetImageArea(c_.image, nullptr, nullptr, IMG_STRETCH_DELETE))
             return;
         boxes_->turn(copy_.get());
-        c.image = copy_.get();
-        c.turned = &*boxes_;
+        c_.image = copy_.get();
+        c_.turned = &*boxes_;
     }
     ~TurnedBoxes()
     {
-        c.image = page_;
-        c.turned = nullptr;
+        c_.image = page_;
+        c_.turned = nullptr;
     }
 
 private:
-    Context &c;
+    Context &c_;
     CImage *page_;
     std::optional<DarkBoxes> boxes_;
     std::unique_ptr<CImage> copy_;

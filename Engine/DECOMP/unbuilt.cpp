@@ -3,7 +3,7 @@
 
 namespace {
 
-constexpr ZOVERR NotAvailable = ZOV_ENTRY_MISSING;
+constexpr ZOVERR NOT_AVAILABLE = ZOV_ENTRY_MISSING;
 
 void no_lines(tagZOVLINE **lines, int32_t *count)
 {
@@ -18,7 +18,7 @@ void no_lines(tagZOVLINE **lines, int32_t *count)
 ZOVERR DecompFindNonGriddedTables(HIMG, int32_t, const LETTER *, int32_t, const tagZOVLINE *, int32_t,
                                   const tagZOVLINE *, int32_t)
 {
-    return NotAvailable;
+    return NOT_AVAILABLE;
 }
 
 ZOVERR DecompCreateWordRects(const LETTER *, int32_t, SIZE, RECT **words, int32_t *wordCount)
@@ -27,13 +27,13 @@ ZOVERR DecompCreateWordRects(const LETTER *, int32_t, SIZE, RECT **words, int32_
         *words = nullptr;
     if (wordCount)
         *wordCount = 0;
-    return NotAvailable;
+    return NOT_AVAILABLE;
 }
 
-ZOVERR ConsolidatePage(HIMG, uint32_t) { return NotAvailable; }
+ZOVERR ConsolidatePage(HIMG, uint32_t) { return NOT_AVAILABLE; }
 int32_t SortLettersByCells(HIMG, int32_t *) { return 0; }
 void SortLettersByZones(HIMG) {}
-ZOVERR AddTable(HIMG, const RECT *, int32_t, int32_t, int32_t) { return NotAvailable; }
+ZOVERR AddTable(HIMG, const RECT *, int32_t, int32_t, int32_t) { return NOT_AVAILABLE; }
 
 int32_t FindGriddedTables(HIMG, const RECT *, tagZOVLINE **horizontal, int32_t *horizontalCount, tagZOVLINE **vertical,
                           int32_t *verticalCount)

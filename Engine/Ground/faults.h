@@ -3,4 +3,4 @@
 
 #include <atomic>
 
-inline std::atomic<bool> fault_left_to_debugger{false};
+inline std::atomic<bool> faultLeftToDebugger{false};

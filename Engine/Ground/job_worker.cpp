@@ -92,7 +92,7 @@ bool wait_for_end(Job &job, std::chrono::milliseconds timeout, std::unique_lock<
     while (!job.done) {
         if (job.call)
             serve(job, lock);
-        else if (!job.changed.wait_for(lock, timeout, [&] { return job.done || job.call; }) && !fault_left_to_debugger)
+        else if (!job.changed.wait_for(lock, timeout, [&] { return job.done || job.call; }) && !faultLeftToDebugger)
             return false;
     }
     return true;

@@ -18,7 +18,7 @@ constexpr uint32_t MOST_AHEAD = 65536;
 
 } // namespace
 
-std::atomic<uint32_t> PlainFile::s_writes{0};
+std::atomic<uint32_t> PlainFile::sWrites{0};
 
 ZOVERR PlainFile::open(const std::string &name, int32_t mode)
 {
@@ -55,7 +55,7 @@ bool PlainFile::read_ahead()
 {
     if (!buffer_)
         buffer_ = std::make_unique_for_overwrite<uint8_t[]>(MOST_AHEAD);
-    writesSeen_ = s_writes;
+    writesSeen_ = sWrites;
     size_t got;
     bool good = platform::read_file(file_, buffer_.get(), aheadSize_, position_, got);
     next_ = 0;
@@ -103,7 +103,7 @@ ZOVERR PlainFile::write(const void *data, uint32_t count, uint32_t &done)
     ZOVERR code = good ? ZOV_OK : platform::file_error(ZOV_FILE_WRITE);
     done = static_cast<uint32_t>(put);
     position_ += static_cast<int64_t>(put);
-    ++s_writes;
+    ++sWrites;
     drop_ahead();
     return code;
 }

@@ -36,7 +36,7 @@ public:
     ZOVERR size(uint32_t &bytes) const;
 
 private:
-    bool is_fresh() const { return writesSeen_ == s_writes.load(std::memory_order_relaxed); }
+    bool is_fresh() const { return writesSeen_ == sWrites.load(std::memory_order_relaxed); }
     void take(void *target, uint32_t count)
     {
         if (count == 1)
@@ -59,5 +59,5 @@ private:
     uint32_t next_ = 0, end_ = 0;
     uint32_t aheadSize_ = 0;
     uint32_t writesSeen_ = 0;
-    static std::atomic<uint32_t> s_writes; // to any plain file
+    static std::atomic<uint32_t> sWrites; // to any plain file
 };

@@ -16,4 +16,4 @@ struct RecognitionSettings {
     std::atomic<uint32_t> languageAnalysis{1}; // the omnifont engine uses its knowledge of words
 };
 
-inline RecognitionSettings recognition_settings;
+inline RecognitionSettings recognitionSettings;

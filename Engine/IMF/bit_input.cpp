@@ -4,7 +4,7 @@
 
 BitInput::BitInput(CODEC_READ read, void *context, bool lowFirst)
     : read_(read), context_(context), lowFirst_(lowFirst),
-      buffer_(std::make_unique_for_overwrite<uint8_t[]>(8 + BlockSize + Padding))
+      buffer_(std::make_unique_for_overwrite<uint8_t[]>(8 + BLOCK_SIZE + PADDING))
 {
     restart();
 }
@@ -29,8 +29,8 @@ BitInput::Window BitInput::more(Window w)
     size_t size = size_t(end_ - w.next);
     std::memmove(data, w.next, size);
     while (size < 8 && !ended_) {
-        const int32_t got = read_(context_, data + size, BlockSize);
-        if (got <= 0 || got > BlockSize) {
+        const int32_t got = read_(context_, data + size, BLOCK_SIZE);
+        if (got <= 0 || got > BLOCK_SIZE) {
             ended_ = true;
         } else {
             if (lowFirst_)
@@ -42,8 +42,8 @@ BitInput::Window BitInput::more(Window w)
     end_ = data + size;
     lastLoad_ = end_ - 8;
     if (ended_) {
-        std::memset(data + size, 0, Padding);
-        lastLoad_ = end_ + Padding - 8;
+        std::memset(data + size, 0, PADDING);
+        lastLoad_ = end_ + PADDING - 8;
     }
     return w;
 }

@@ -67,7 +67,7 @@ public:
 private:
     Window more(Window w);
 
-    static constexpr int BlockSize = 16384, Padding = 16;
+    static constexpr int BLOCK_SIZE = 16384, PADDING = 16;
 
     CODEC_READ read_;
     void *context_;

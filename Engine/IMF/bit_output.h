@@ -9,7 +9,7 @@
 
 class BitOutput {
 public:
-    BitOutput(CODEC_WRITE write, void *context) : write_(write), context_(context), buffer_(BlockSize) {}
+    BitOutput(CODEC_WRITE write, void *context) : write_(write), context_(context), buffer_(BLOCK_SIZE) {}
 
     // False when the bytes before could not be written.
     bool make_room(size_t bytes);
@@ -38,7 +38,7 @@ public:
 private:
     bool flush();
 
-    static constexpr size_t BlockSize = 16384;
+    static constexpr size_t BLOCK_SIZE = 16384;
 
     CODEC_WRITE write_;
     void *context_;

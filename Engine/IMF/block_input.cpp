@@ -29,9 +29,9 @@ size_t BlockInput::read_file(uint8_t *out, size_t size)
 
 bool BlockInput::refill()
 {
-    buffer_.resize(BlockSize);
+    buffer_.resize(BLOCK_SIZE);
     next_ = 0;
-    end_ = read_file(buffer_.data(), BlockSize);
+    end_ = read_file(buffer_.data(), BLOCK_SIZE);
     return end_ > 0;
 }
 
@@ -39,7 +39,7 @@ size_t BlockInput::read(uint8_t *out, size_t size)
 {
     size_t done = 0;
     while (done < size) {
-        if (next_ == end_ && size - done >= BlockSize) {
+        if (next_ == end_ && size - done >= BLOCK_SIZE) {
             const size_t got = read_file(out + done, size - done);
             return done + got;
         }

@@ -28,7 +28,7 @@ private:
     size_t read_file(uint8_t *out, size_t size);
     bool refill();
 
-    static constexpr size_t BlockSize = 32768;
+    static constexpr size_t BLOCK_SIZE = 32768;
 
     ByteFile &file_;
     uint32_t offset_ = 0, left_ = 0;

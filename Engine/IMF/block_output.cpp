@@ -5,15 +5,15 @@ void BlockOutput::start(uint32_t position)
     position_ = position;
     written_ = 0;
     block_.clear();
-    block_.reserve(BlockSize);
+    block_.reserve(BLOCK_SIZE);
 }
 
 void BlockOutput::write(const void *data, size_t size)
 {
-    if (block_.size() + size > BlockSize)
+    if (block_.size() + size > BLOCK_SIZE)
         flush();
     const auto *bytes = static_cast<const uint8_t *>(data);
-    if (size > BlockSize) {
+    if (size > BLOCK_SIZE) {
         file_.seek(position_);
         file_.write(data, size);
         position_ += uint32_t(size);

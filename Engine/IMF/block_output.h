@@ -20,7 +20,7 @@ public:
     static int32_t push(void *output, const uint8_t *data, int32_t size) noexcept;
 
 private:
-    static constexpr size_t BlockSize = 65536;
+    static constexpr size_t BLOCK_SIZE = 65536;
 
     ByteFile &file_;
     uint32_t position_ = 0, written_ = 0;

@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr uint32_t FileHead = 14, InfoHead = 40;
-constexpr uint32_t CoreHead = 12; // of the first such files, with sizes in 16 bits
+constexpr uint32_t FILE_HEAD = 14, INFO_HEAD = 40;
+constexpr uint32_t CORE_HEAD = 12; // of the first such files, with sizes in 16 bits
 
 struct Shape {
     int64_t width = 0, height = 0;
@@ -18,7 +18,7 @@ struct Shape {
 
 Shape shape_of(const uint8_t *head, uint32_t size)
 {
-    if (size == CoreHead)
+    if (size == CORE_HEAD)
         return {low16(head + 4), low16(head + 6), low16(head + 10)};
     return {int32_t(low32(head + 4)),  int32_t(low32(head + 8)),  low16(head + 14),         low32(head + 16),
             low32(head + 32),          int32_t(low32(head + 24)), int32_t(low32(head + 28))};
@@ -38,17 +38,17 @@ BmpReader::BmpReader(ByteFile file) : ImageReader(std::move(file), FT_BMP), inpu
 
 void BmpReader::read_header(int32_t, Page &page)
 {
-    uint8_t head[FileHead + InfoHead] = {};
+    uint8_t head[FILE_HEAD + INFO_HEAD] = {};
     file_.seek(0);
     const size_t got = file_.read_some(head, sizeof head);
     const bool named = head[0] == 'B' && head[1] == 'M'; // else the file begins with the second header
-    const uint32_t start = named ? FileHead : 0;
+    const uint32_t start = named ? FILE_HEAD : 0;
     const uint32_t size = low32(head + start);
-    if (got < start + CoreHead)
+    if (got < start + CORE_HEAD)
         throw ZOV_IMF_READ;
-    if (size != CoreHead && size != 40 && size != 108 && size != 124)
+    if (size != CORE_HEAD && size != 40 && size != 108 && size != 124)
         throw ZOV_IMF_FORMAT;
-    if (size != CoreHead && got < start + InfoHead)
+    if (size != CORE_HEAD && got < start + INFO_HEAD)
         throw ZOV_IMF_READ;
 
     const Shape shape = shape_of(head + start, size);
@@ -64,7 +64,7 @@ void BmpReader::read_header(int32_t, Page &page)
     page.layout = (shape.height > 0 ? CONV_FLIP_VERTICAL : 0) | (shape.bits == 24 ? CONV_BGR : 0);
     page.fit(file_.limit());
 
-    const size_t entrySize = size == CoreHead ? 3 : 4;
+    const size_t entrySize = size == CORE_HEAD ? 3 : 4;
     const uint32_t colors = shape.colors && shape.colors <= 256 ? shape.colors : shape.bits <= 8 ? 1u << shape.bits : 0;
     if (shape.bits <= 8)
         read_palette(page, start + size, entrySize, colors);
@@ -172,14 +172,14 @@ void BmpWriter::line(const uint8_t *pixels)
 void BmpWriter::finish()
 {
     const uint32_t bits = page_.bitsPerPixel, colors = bits <= 8 ? 1u << bits : 0;
-    const uint32_t pixels = FileHead + InfoHead + 4 * colors;
+    const uint32_t pixels = FILE_HEAD + INFO_HEAD + 4 * colors;
     std::vector<uint8_t> head(pixels);
     head[0] = 'B';
     head[1] = 'M';
     put_low32(&head[2], pixels + uint32_t(rows_.size()));
     put_low32(&head[10], pixels);
-    uint8_t *const info = &head[FileHead];
-    put_low32(info, InfoHead);
+    uint8_t *const info = &head[FILE_HEAD];
+    put_low32(info, INFO_HEAD);
     put_low32(info + 4, uint32_t(page_.width));
     put_low32(info + 8, uint32_t(lines_));
     put_low16(info + 12, 1);
@@ -189,7 +189,7 @@ void BmpWriter::finish()
     put_low32(info + 32, colors);
     put_low32(info + 36, colors);
     for (uint32_t i = 0; i < colors; ++i) {
-        uint8_t *const entry = info + InfoHead + 4 * i;
+        uint8_t *const entry = info + INFO_HEAD + 4 * i;
         const size_t color = page_.palette ? 3 * size_t(i) : 0;
         for (size_t c = 0; c < 3; ++c) // 1-bit pages are white first
             entry[2 - c] = bits == 1       ? uint8_t(i ? 0 : 255)

@@ -36,15 +36,15 @@ size_t ByteFile::read_file(uint32_t position, void *buffer, size_t size)
 size_t ByteFile::read_some(void *buffer, size_t size)
 {
     size_t done = 0;
-    if (size >= BlockSize) {
+    if (size >= BLOCK_SIZE) {
         done = read_file(position_, buffer, size);
     } else {
         const uint64_t end = uint64_t(position_) + size;
         if (position_ < blockStart_ || end > blockStart_ + blockSize_) {
             blockSize_ = 0;
-            block_.resize(BlockSize);
+            block_.resize(BLOCK_SIZE);
             blockStart_ = position_;
-            blockSize_ = uint32_t(read_file(position_, block_.data(), BlockSize));
+            blockSize_ = uint32_t(read_file(position_, block_.data(), BLOCK_SIZE));
         }
         done = std::min<size_t>(size, blockStart_ + blockSize_ - position_);
         if (done)

@@ -35,7 +35,7 @@ public:
 private:
     size_t read_file(uint32_t position, void *buffer, size_t size);
 
-    static constexpr size_t BlockSize = 4096; // headers are read in many small steps
+    static constexpr size_t BLOCK_SIZE = 4096; // headers are read in many small steps
 
     uint32_t handle_ = 0, base_ = 0;
     bool owned_ = false;

@@ -14,10 +14,10 @@
 
 namespace {
 
-constexpr size_t HeadSize = 300;
+constexpr size_t HEAD_SIZE = 300;
 
 struct Head {
-    uint8_t bytes[HeadSize] = {};
+    uint8_t bytes[HEAD_SIZE] = {};
     size_t size = 0;
 
     bool begins(std::string_view text, size_t at = 0) const
@@ -61,7 +61,7 @@ int32_t detect_type(ByteFile &file)
 {
     Head head;
     file.seek(0);
-    head.size = file.read_some(head.bytes, HeadSize);
+    head.size = file.read_some(head.bytes, HEAD_SIZE);
     const uint8_t *b = head.bytes;
     if (is_tiff_head(head))
         return is_layered(file, head) ? FT_VEDN : FT_TIFF;

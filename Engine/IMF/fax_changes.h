@@ -8,7 +8,7 @@
 #include <vector>
 
 struct FaxChanges {
-    explicit FaxChanges(int32_t width) : store_(size_t(width) + Before + Behind, -1), at(store_.data() + Before)
+    explicit FaxChanges(int32_t width) : store_(size_t(width) + BEFORE + BEHIND, -1), at(store_.data() + BEFORE)
     {
         close(width);
     }
@@ -29,7 +29,7 @@ struct FaxChanges {
     }
 
 private:
-    static constexpr int Before = 2, Behind = 12; // lists are copied in groups of four
+    static constexpr int BEFORE = 2, BEHIND = 12; // lists are copied in groups of four
     std::vector<int32_t> store_;
 
 public:

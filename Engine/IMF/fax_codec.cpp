@@ -10,7 +10,7 @@ CG3G4::~CG3G4() = default;
 
 namespace {
 
-constexpr int32_t WidestLine = 1 << 24;
+constexpr int32_t WIDEST_LINE = 1 << 24;
 
 template <class Coder, class... Arguments>
 ZOVERR make(std::unique_ptr<Coder> &coder, Arguments &&...arguments) noexcept
@@ -38,7 +38,7 @@ ZOVERR CG3G4::DecodeInit(CODEC_READ read, void *context, int32_t width, int32_t 
     } else {
         coding.twoDimensional = coding.pageEnd = true;
     }
-    if (!read || width <= 0 || width > WidestLine)
+    if (!read || width <= 0 || width > WIDEST_LINE)
         return ZOV_PARAMETER;
     return make(decoder_, read, context, width, coding);
 }
@@ -52,7 +52,7 @@ ZOVERR CG3G4::DecodeInit2(CODEC_READ read, void *context, int32_t width, int32_t
     coding.pageEnd = eofb;
     coding.wholeBytes = fillBits && !eolPerLine;
     coding.tolerated = tolerated;
-    if (!read || width <= 0 || width > WidestLine)
+    if (!read || width <= 0 || width > WIDEST_LINE)
         return ZOV_PARAMETER;
     return make(decoder_, read, context, width, coding);
 }
@@ -69,7 +69,7 @@ void CG3G4::Reset()
 
 ZOVERR CG3G4::EncodeInit(CODEC_WRITE write, void *context, int32_t width, int32_t format)
 {
-    if (!write || width <= 0 || width > WidestLine || format < FF_TIFHU || format > FF_TIFG4)
+    if (!write || width <= 0 || width > WIDEST_LINE || format < FF_TIFHU || format > FF_TIFG4)
         return ZOV_PARAMETER;
     return make(encoder_, write, context, width, format);
 }

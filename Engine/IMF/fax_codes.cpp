@@ -7,9 +7,9 @@
 namespace fax {
 namespace {
 
-constexpr int OwnWords = 64 + 27; // of one colour: runs of 0 to 63, then 64 to 1728 in steps of 64
+constexpr int OWN_WORDS = 64 + 27; // of one colour: runs of 0 to 63, then 64 to 1728 in steps of 64
 
-constexpr const char *White[OwnWords] = {
+constexpr const char *WHITE[OWN_WORDS] = {
     "00110101", "000111", "0111", "1000", "1011", "1100", "1110", "1111", "10011", "10100", "00111", "01000", "001000",
     "000011", "110100", "110101", "101010", "101011", "0100111", "0001100", "0001000", "0010111", "0000011", "0000100",
     "0101000", "0101011", "0010011", "0100100", "0011000", "00000010", "00000011", "00011010", "00011011", "00010010",
@@ -22,7 +22,7 @@ constexpr const char *White[OwnWords] = {
     "010011010", "011000", "010011011",
 };
 
-constexpr const char *Black[OwnWords] = {
+constexpr const char *BLACK[OWN_WORDS] = {
     "0000110111", "010", "11", "10", "011", "0011", "0010", "00011", "000101", "000100", "0000100", "0000101",
     "0000111", "00000100", "00000111", "000011000", "0000010111", "0000011000", "0000001000", "00001100111",
     "00001101000", "00001101100", "00000110111", "00000101000", "00000010111", "00000011000", "000011001010",
@@ -38,12 +38,12 @@ constexpr const char *Black[OwnWords] = {
     "0000001011010", "0000001011011", "0000001100100", "0000001100101",
 };
 
-constexpr const char *Both[MakeUps - 27] = { // 1792 to 2560
+constexpr const char *BOTH[MAKE_UPS - 27] = { // 1792 to 2560
     "00000001000", "00000001100", "00000001101", "000000010010", "000000010011", "000000010100", "000000010101",
     "000000010110", "000000010111", "000000011100", "000000011101", "000000011110", "000000011111",
 };
 
-constexpr int LineEndZeros = 11;
+constexpr int LINE_END_ZEROS = 11;
 
 constexpr CodeWord parse(const char *text)
 {
@@ -53,17 +53,17 @@ constexpr CodeWord parse(const char *text)
     return word;
 }
 
-constexpr RunWords words_of(const char *const (&own)[OwnWords])
+constexpr RunWords words_of(const char *const (&own)[OWN_WORDS])
 {
     RunWords words = {};
-    for (int i = 0; i < 64 + MakeUps; ++i)
-        words.word[i] = parse(i < OwnWords ? own[i] : Both[i - OwnWords]);
+    for (int i = 0; i < 64 + MAKE_UPS; ++i)
+        words.word[i] = parse(i < OWN_WORDS ? own[i] : BOTH[i - OWN_WORDS]);
     return words;
 }
 
 constexpr void enter(RunTable &table, CodeWord word, RunCode meaning)
 {
-    const int below = LongestRunCode - word.length;
+    const int below = LONGEST_RUN_CODE - word.length;
     for (int rest = 0; rest < 1 << below; ++rest)
         table.all[(word.code << below) + rest] = meaning;
 }
@@ -73,55 +73,55 @@ constexpr RunTable table_of(const RunWords &words)
     RunTable table = {};
     for (RunCode &code : table.all)
         code = {BadCode, 1};
-    for (int i = 0; i < 64 + MakeUps; ++i)
+    for (int i = 0; i < 64 + MAKE_UPS; ++i)
         enter(table, words.word[i], {int16_t(i < 64 ? i : (i - 63) * 64), words.word[i].length});
-    enter(table, {0, LineEndZeros}, {LineEnd, LineEndZeros});
-    enter(table, UncompressedWord, {Uncompressed, UncompressedWord.length});
+    enter(table, {0, LINE_END_ZEROS}, {LineEnd, LINE_END_ZEROS});
+    enter(table, UNCOMPRESSED_WORD, {Uncompressed, UNCOMPRESSED_WORD.length});
     for (int i = 0; i < 256; ++i) {
-        const RunCode code = table.all[i << (LongestRunCode - 8)];
+        const RunCode code = table.all[i << (LONGEST_RUN_CODE - 8)];
         table.first[i] = code.run >= 0 && code.length <= 8 ? code : RunCode{LongerCode, 0};
     }
     return table;
 }
 
-constexpr std::array<RunPair, 1 << PairBits> pairs(const RunTable &whites, const RunTable &blacks)
+constexpr std::array<RunPair, 1 << PAIR_BITS> pairs(const RunTable &whites, const RunTable &blacks)
 {
-    std::array<RunPair, 1 << PairBits> table = {};
-    for (int bits = 0; bits < 1 << PairBits; ++bits) {
-        const RunCode white = whites.first[bits >> (PairBits - 8)];
+    std::array<RunPair, 1 << PAIR_BITS> table = {};
+    for (int bits = 0; bits < 1 << PAIR_BITS; ++bits) {
+        const RunCode white = whites.first[bits >> (PAIR_BITS - 8)];
         if (white.run <= 0 || white.run >= 64)
             continue;
-        const RunCode black = blacks.first[(bits << white.length >> (PairBits - 8)) & 255];
-        if (black.run > 0 && black.run < 64 && white.length + black.length <= PairBits)
+        const RunCode black = blacks.first[(bits << white.length >> (PAIR_BITS - 8)) & 255];
+        if (black.run > 0 && black.run < 64 && white.length + black.length <= PAIR_BITS)
             table[std::size_t(bits)] = {uint8_t(white.run), uint8_t(black.run), uint16_t(white.length + black.length)};
     }
     return table;
 }
 
-constexpr std::array<ModeCode, 1 << LongestMode> modes()
+constexpr std::array<ModeCode, 1 << LONGEST_MODE> modes()
 {
-    std::array<ModeCode, 1 << LongestMode> table = {};
-    auto enter_mode = [&](CodeWord word, ModeCode meaning) {
-        const int below = LongestMode - word.length;
+    std::array<ModeCode, 1 << LONGEST_MODE> table = {};
+    auto enterMode = [&](CodeWord word, ModeCode meaning) {
+        const int below = LONGEST_MODE - word.length;
         for (int rest = 0; rest < 1 << below; ++rest)
             table[(word.code << below) + rest] = meaning;
     };
     table[0] = {0, 7, Other}; // a line end, or nothing that exists
-    enter_mode({1, 7}, {0, 7, Extension});
-    enter_mode(PassWord, {0, 4, Pass});
-    enter_mode(HorizontalWord, {0, 3, Horizontal});
+    enterMode({1, 7}, {0, 7, Extension});
+    enterMode(PASS_WORD, {0, 4, Pass});
+    enterMode(HORIZONTAL_WORD, {0, 3, Horizontal});
     for (int i = 0; i < 7; ++i)
-        enter_mode(VerticalWords[i], {int8_t(i - 3), uint8_t(VerticalWords[i].length), Vertical});
+        enterMode(VERTICAL_WORDS[i], {int8_t(i - 3), uint8_t(VERTICAL_WORDS[i].length), Vertical});
     return table;
 }
 
 } // namespace
 
-constexpr RunWords white_words = words_of(White), black_words = words_of(Black);
-const RunWords WhiteWords = white_words, BlackWords = black_words;
-constexpr RunTable white_table = table_of(white_words), black_table = table_of(black_words);
-const RunTable WhiteTable = white_table, BlackTable = black_table;
-const std::array<RunPair, 1 << PairBits> PairTable = pairs(white_table, black_table);
-const std::array<ModeCode, 1 << LongestMode> ModeTable = modes();
+constexpr RunWords WHITE_WORDS = words_of(WHITE), BLACK_WORDS = words_of(BLACK);
+const RunWords WhiteWords = WHITE_WORDS, BlackWords = BLACK_WORDS;
+constexpr RunTable WHITE_TABLE = table_of(WHITE_WORDS), BLACK_TABLE = table_of(BLACK_WORDS);
+const RunTable WhiteTable = WHITE_TABLE, BlackTable = BLACK_TABLE;
+const std::array<RunPair, 1 << PAIR_BITS> PAIR_TABLE = pairs(WHITE_TABLE, BLACK_TABLE);
+const std::array<ModeCode, 1 << LONGEST_MODE> MODE_TABLE = modes();
 
 } // namespace fax

@@ -16,9 +16,9 @@ struct CodeWord {
 };
 
 // Runs of 0 to 63 pixels, then of 64, 128, ... 2560.
-constexpr int MakeUps = 40;
+constexpr int MAKE_UPS = 40;
 struct RunWords {
-    std::array<CodeWord, 64 + MakeUps> word;
+    std::array<CodeWord, 64 + MAKE_UPS> word;
 };
 extern const RunWords WhiteWords, BlackWords;
 
@@ -34,10 +34,10 @@ enum RunMark : int16_t {
     Uncompressed = -4
 };
 
-constexpr int LongestRunCode = 13;
+constexpr int LONGEST_RUN_CODE = 13;
 struct RunTable {
     RunCode first[256];
-    RunCode all[1 << LongestRunCode];
+    RunCode all[1 << LONGEST_RUN_CODE];
 };
 extern const RunTable WhiteTable, BlackTable;
 
@@ -47,8 +47,8 @@ struct RunPair {
     uint8_t white, black;
     uint16_t length;
 };
-constexpr int PairBits = 12;
-extern const std::array<RunPair, 1 << PairBits> PairTable;
+constexpr int PAIR_BITS = 12;
+extern const std::array<RunPair, 1 << PAIR_BITS> PAIR_TABLE;
 
 // Two-dimensional modes, in 7 bits.
 enum Mode : uint8_t { Vertical, Horizontal, Pass, Extension, Other };
@@ -57,12 +57,12 @@ struct ModeCode {
     uint8_t length;
     Mode mode;
 };
-constexpr int LongestMode = 7;
-extern const std::array<ModeCode, 1 << LongestMode> ModeTable;
+constexpr int LONGEST_MODE = 7;
+extern const std::array<ModeCode, 1 << LONGEST_MODE> MODE_TABLE;
 
 // What follows is not coded. In one dimension, and the short form in two.
-constexpr CodeWord UncompressedWord = {15, 12}, ShortUncompressedWord = {15, 10};
-constexpr CodeWord PassWord = {1, 4}, HorizontalWord = {1, 3};
-constexpr CodeWord VerticalWords[7] = {{2, 7}, {2, 6}, {2, 3}, {1, 1}, {3, 3}, {3, 6}, {3, 7}}; // -3 to 3
+constexpr CodeWord UNCOMPRESSED_WORD = {15, 12}, SHORT_UNCOMPRESSED_WORD = {15, 10};
+constexpr CodeWord PASS_WORD = {1, 4}, HORIZONTAL_WORD = {1, 3};
+constexpr CodeWord VERTICAL_WORDS[7] = {{2, 7}, {2, 6}, {2, 3}, {1, 1}, {3, 3}, {3, 6}, {3, 7}}; // -3 to 3
 
 } // namespace fax

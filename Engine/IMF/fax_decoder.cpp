@@ -9,8 +9,8 @@ using namespace fax;
 
 namespace {
 
-constexpr int LineEndZeros = 11;
-constexpr int PageEndMarks = 6; // line ends in a row
+constexpr int LINE_END_ZEROS = 11;
+constexpr int PAGE_END_MARKS = 6; // line ends in a row
 
 } // namespace
 
@@ -80,8 +80,8 @@ FaxDecoder::Outcome FaxDecoder::read_marks(bool &oneDimensional)
         return Good;
     Window w = input_.window;
     int marks = 0;
-    for (input_.fill(w); coding_.lineEnds && marks < PageEndMarks && !input_.overrun(w); input_.fill(w)) {
-        if (w.zeros() >= LineEndZeros) {
+    for (input_.fill(w); coding_.lineEnds && marks < PAGE_END_MARKS && !input_.overrun(w); input_.fill(w)) {
+        if (w.zeros() >= LINE_END_ZEROS) {
             skip_zeros(w);
             w.drop(1);
             ++marks;
@@ -102,7 +102,7 @@ FaxDecoder::Outcome FaxDecoder::read_marks(bool &oneDimensional)
         w.drop(1);
     }
     input_.window = w;
-    return marks == PageEndMarks || (marks > 1 && input_.overrun(w)) ? PageEnd : Good;
+    return marks == PAGE_END_MARKS || (marks > 1 && input_.overrun(w)) ? PageEnd : Good;
 }
 
 // Answers their number; the next bit is then a 1, or the stream has ended.
@@ -130,7 +130,7 @@ inline int32_t FaxDecoder::read_run(Window &w, bool black)
     for (int32_t run = 0;;) {
         RunCode code = table.first[w.bits >> 56];
         if (code.run == LongerCode)
-            code = table.all[w.bits >> (64 - LongestRunCode)];
+            code = table.all[w.bits >> (64 - LONGEST_RUN_CODE)];
         if (code.run < 0)
             return code.run;
         w.drop(code.length);
@@ -150,7 +150,7 @@ FaxDecoder::Outcome FaxDecoder::read_runs(Window &window, int32_t &position)
     for (bool black = line_.count & 1; x < width_;) {
         input_.fill(w);
         if (!black) {
-            const RunPair pair = PairTable[w.bits >> (64 - PairBits)];
+            const RunPair pair = PAIR_TABLE[w.bits >> (64 - PAIR_BITS)];
             if (pair.length && x + pair.white < width_) { // else the second code belongs to the next line
                 w.drop(pair.length);
                 here[0] = x + pair.white;
@@ -164,7 +164,7 @@ FaxDecoder::Outcome FaxDecoder::read_runs(Window &window, int32_t &position)
             pixelMode_ = run == Uncompressed;
             outcome = pixelMode_ ? OtherMode : Bad;
             if (run != LineEnd)
-                w.drop(pixelMode_ ? UncompressedWord.length : 1);
+                w.drop(pixelMode_ ? UNCOMPRESSED_WORD.length : 1);
             break;
         }
         x += run;
@@ -212,7 +212,7 @@ FaxDecoder::Outcome FaxDecoder::read_changes(Window &window, int32_t &position)
             continue;
         }
         same = false;
-        const ModeCode code = ModeTable[w.bits >> (64 - LongestMode)];
+        const ModeCode code = MODE_TABLE[w.bits >> (64 - LONGEST_MODE)];
         if (code.mode == Vertical) {
             const int32_t change = *above + code.offset;
             w.drop(code.length);
@@ -266,7 +266,7 @@ FaxDecoder::Outcome FaxDecoder::read_changes(Window &window, int32_t &position)
 // Codes that begin with six zeros or more: pixels without coding, the end of the page, or nothing that exists.
 FaxDecoder::Outcome FaxDecoder::read_other_mode(Window &w, int32_t x)
 {
-    for (const CodeWord word : {UncompressedWord, ShortUncompressedWord}) {
+    for (const CodeWord word : {UNCOMPRESSED_WORD, SHORT_UNCOMPRESSED_WORD}) {
         if (w.bits >> (64 - word.length) == word.code) {
             w.drop(word.length);
             pixelMode_ = true;
@@ -277,7 +277,7 @@ FaxDecoder::Outcome FaxDecoder::read_other_mode(Window &w, int32_t x)
         return Bad; // with the bits left for the search for the next line
     const int32_t zeros = skip_zeros(w);
     w.drop(1);
-    return zeros >= LineEndZeros && x < 0 ? PageEnd : Bad;
+    return zeros >= LINE_END_ZEROS && x < 0 ? PageEnd : Bad;
 }
 
 // Pixels in groups: up to four white ones and a black one, or five white ones. A last group of up to four white pixels

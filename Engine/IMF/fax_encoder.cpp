@@ -48,9 +48,9 @@ void FaxEncoder::put_line_end() { output_.put(1, 12 + ((4 - output_.open_bits())
 void FaxEncoder::put_run(int32_t run, bool black)
 {
     const auto &words = (black ? BlackWords : WhiteWords).word;
-    constexpr int32_t Longest = 64 * MakeUps;
-    for (; run >= Longest + 64; run -= Longest)
-        output_.put(words[63 + MakeUps].code, words[63 + MakeUps].length);
+    constexpr int32_t LONGEST = 64 * MAKE_UPS;
+    for (; run >= LONGEST + 64; run -= LONGEST)
+        output_.put(words[63 + MAKE_UPS].code, words[63 + MAKE_UPS].length);
     if (run >= 64) {
         const CodeWord word = words[size_t(63 + run / 64)];
         output_.put(word.code, word.length);
@@ -80,15 +80,15 @@ void FaxEncoder::put_changes()
             continue;
         }
         if (above[1] < *here) {
-            output_.put(PassWord.code, PassWord.length);
+            output_.put(PASS_WORD.code, PASS_WORD.length);
             x = above[1];
             above += 2;
         } else if (offset >= -3 && offset <= 3) {
-            output_.put(VerticalWords[offset + 3].code, VerticalWords[offset + 3].length);
+            output_.put(VERTICAL_WORDS[offset + 3].code, VERTICAL_WORDS[offset + 3].length);
             x = *here++;
             above = above[-1] > x ? above - 1 : above + 1;
         } else {
-            output_.put(HorizontalWord.code, HorizontalWord.length);
+            output_.put(HORIZONTAL_WORD.code, HORIZONTAL_WORD.length);
             const bool black = (here - line_.at) & 1;
             put_run(here[0] - std::max(x, 0), black);
             put_run(here[1] - here[0], !black);

@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr size_t HeadSize = 296, FieldSize = 8, FirstField = 114;
-constexpr int32_t RestOfHead = 288; // what the first field says
+constexpr size_t HEAD_SIZE = 296, FIELD_SIZE = 8, FIRST_FIELD = 114;
+constexpr int32_t REST_OF_HEAD = 288; // what the first field says
 enum Field { Width, Height, Pages, Resolution, Coding, LastChecked = 7, BitOrder };
 
 // Blanks may stand before the digits; anything else ends them.
@@ -15,32 +15,32 @@ int32_t number_in(const uint8_t *text)
 {
     int32_t value = 0;
     size_t i = 0;
-    while (i < FieldSize && text[i] == ' ')
+    while (i < FIELD_SIZE && text[i] == ' ')
         ++i;
-    for (; i < FieldSize && text[i] >= '0' && text[i] <= '9'; ++i)
+    for (; i < FIELD_SIZE && text[i] >= '0' && text[i] <= '9'; ++i)
         value = value * 10 + (text[i] - '0');
     return value;
 }
 
-const uint8_t *field(const uint8_t *head, int number) { return head + FirstField + size_t(number) * FieldSize; }
+const uint8_t *field(const uint8_t *head, int number) { return head + FIRST_FIELD + size_t(number) * FIELD_SIZE; }
 
 } // namespace
 
 bool is_fax_file(const uint8_t *head, size_t size)
 {
-    const auto digit_or_end = [](uint8_t c) { return c == 0 || (c >= '0' && c <= '9'); };
-    return size >= HeadSize && number_in(head) == RestOfHead &&
-           std::all_of(field(head, Width), field(head, LastChecked + 1), digit_or_end);
+    const auto digitOrEnd = [](uint8_t c) { return c == 0 || (c >= '0' && c <= '9'); };
+    return size >= HEAD_SIZE && number_in(head) == REST_OF_HEAD &&
+           std::all_of(field(head, Width), field(head, LastChecked + 1), digitOrEnd);
 }
 
 FaxFileReader::FaxFileReader(ByteFile file) : ImageReader(std::move(file), FT_FAX), input_(file_) {}
 
 void FaxFileReader::read_header(int32_t, Page &page)
 {
-    uint8_t head[HeadSize];
+    uint8_t head[HEAD_SIZE];
     file_.seek(0);
-    file_.read(head, HeadSize);
-    if (number_in(head) != RestOfHead || number_in(field(head, Pages)) != 1)
+    file_.read(head, HEAD_SIZE);
+    if (number_in(head) != REST_OF_HEAD || number_in(field(head, Pages)) != 1)
         throw ZOV_IMF_FORMAT;
     page.width = number_in(field(head, Width));
     page.height = number_in(field(head, Height));
@@ -54,7 +54,7 @@ void FaxFileReader::read_header(int32_t, Page &page)
         throw ZOV_IMF_UNSUPPORTED;
     page.format = codings[coding].format;
     page.fit(file_.limit());
-    input_.start(HeadSize, file_.limit() - HeadSize, number_in(field(head, BitOrder)) != 0);
+    input_.start(HEAD_SIZE, file_.limit() - HEAD_SIZE, number_in(field(head, BitOrder)) != 0);
     fax_ = std::make_unique<CG3G4>();
     if (const ZOVERR code =
             fax_->DecodeInit(BlockInput::pull, &input_, page.width, codings[coding].compression, 0, 1, 0))

@@ -6,12 +6,12 @@
 #include "Ground/guard.h"
 #include "img.h"
 
-std::atomic<bool> imf::lzw_allowed{true}, imf::bmp_palette{true};
+std::atomic<bool> imf::lzwAllowed{true}, imf::bmpPalette{true};
 
 const SaveFormat &save_format(int32_t format)
 {
-    static constexpr SaveFormat None = {"NONAME", false, 0, 0};
-    static constexpr SaveFormat Formats[] = {
+    static constexpr SaveFormat NONE = {"NONAME", false, 0, 0};
+    static constexpr SaveFormat FORMATS[] = {
         {"TIFF (no compression)", true, 1, 24},
         {"TIFF (PackBits)", true, 1, 24},
         {"TIFF (Standard G3)", true, 1, 1},
@@ -36,11 +36,11 @@ const SaveFormat &save_format(int32_t format)
         {"NONAME", false, 1, 24}, // ORB in three variants; further pages need its library
         {"NONAME", false, 1, 24},
         {"NONAME", false, 1, 24},
-        None,
+        NONE,
         {"TIFF (JPG)", true, 8, 24},
-        None,
+        NONE,
     };
-    return format >= 0 && format < int32_t(std::size(Formats)) ? Formats[format] : None;
+    return format >= 0 && format < int32_t(std::size(FORMATS)) ? FORMATS[format] : NONE;
 }
 
 ZOVERR ImfGetFormatinfo(int32_t format, int32_t size, char *text)

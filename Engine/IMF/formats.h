@@ -20,7 +20,7 @@ inline bool is_bmp(int32_t format) { return format >= FF_BMP_NO && format <= FF_
 inline bool uses_lzw(int32_t format) { return format == FF_TIFLZW || format == FF_GIF; }
 
 namespace imf {
-extern std::atomic<bool> lzw_allowed, bmp_palette;
+extern std::atomic<bool> lzwAllowed, bmpPalette;
 }
 
 // Throws 524 for a file of no known type.

@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr size_t ScreenHead = 13, ImageHead = 9;
-constexpr size_t LongestBlock = 255;
-constexpr int CodeSize = 8; // of the pages written, whatever their depth
+constexpr size_t SCREEN_HEAD = 13, IMAGE_HEAD = 9;
+constexpr size_t LONGEST_BLOCK = 255;
+constexpr int CODE_SIZE = 8; // of the pages written, whatever their depth
 
 enum Mark : uint8_t { Extension = 0x21, Image = 0x2C, Trailer = 0x3B };
 
@@ -31,9 +31,9 @@ void GifReader::skip_blocks()
 
 void GifReader::read_header(int32_t, Page &page)
 {
-    uint8_t head[ScreenHead];
+    uint8_t head[SCREEN_HEAD];
     input_.start(0, file_.limit());
-    if (input_.read(head, ScreenHead) != ScreenHead)
+    if (input_.read(head, SCREEN_HEAD) != SCREEN_HEAD)
         throw ZOV_IMF_READ;
     if (std::string_view(reinterpret_cast<char *>(head), 4) != "GIF8")
         throw ZOV_IMF_FORMAT;
@@ -72,8 +72,8 @@ void GifReader::find_image(Page &page)
         next_byte(); // what it extends
         skip_blocks();
     }
-    uint8_t head[ImageHead];
-    if (input_.read(head, ImageHead) != ImageHead)
+    uint8_t head[IMAGE_HEAD];
+    if (input_.read(head, IMAGE_HEAD) != IMAGE_HEAD)
         throw ZOV_IMF_READ;
     const bool wholeScreen =
         !low16(head) && !low16(head + 2) && low16(head + 4) == page.width && low16(head + 6) == page.height;
@@ -161,20 +161,20 @@ void GifWriter::start(const PageToWrite &page)
 
     const int tableBits = std::min(bits, 8);
     const Palette palette = choose_colors();
-    uint8_t head[ScreenHead] = {'G', 'I', 'F', '8', '9', 'a'};
+    uint8_t head[SCREEN_HEAD] = {'G', 'I', 'F', '8', '9', 'a'};
     put_low16(head + 6, uint32_t(page.width));
     put_low16(head + 8, uint32_t(page.height));
     head[10] = uint8_t(0xF0 | (tableBits - 1));
-    output_.write(head, ScreenHead);
+    output_.write(head, SCREEN_HEAD);
     output_.write(palette.data(), size_t(3) << tableBits);
-    static constexpr uint8_t Control[8] = {Extension, 0xF9, 4};
-    output_.write(Control, sizeof Control);
-    uint8_t image[1 + ImageHead] = {Image};
+    static constexpr uint8_t CONTROL[8] = {Extension, 0xF9, 4};
+    output_.write(CONTROL, sizeof CONTROL);
+    uint8_t image[1 + IMAGE_HEAD] = {Image};
     put_low16(image + 5, uint32_t(page.width));
     put_low16(image + 7, uint32_t(page.height));
     output_.write(image, sizeof image);
-    output_.byte(CodeSize);
-    lzw_ = std::make_unique<LzwEncoder>(push, this, LzwForm::Gif, CodeSize);
+    output_.byte(CODE_SIZE);
+    lzw_ = std::make_unique<LzwEncoder>(push, this, LzwForm::Gif, CODE_SIZE);
 }
 
 void GifWriter::line(const uint8_t *pixels)
@@ -206,7 +206,7 @@ int32_t GifWriter::push(void *writer, const uint8_t *data, int32_t size) noexcep
     try {
         for (int32_t i = 0; i < size; ++i) {
             self.block_.push_back(data[i]);
-            if (self.block_.size() == LongestBlock)
+            if (self.block_.size() == LONGEST_BLOCK)
                 self.flush_block();
         }
         return size;

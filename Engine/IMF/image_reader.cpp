@@ -9,10 +9,10 @@ bool Page::planes() const { return layout & (CONV_PLANES | CONV_PLANE_LINES); }
 
 void Page::fit(uint32_t fileSize)
 {
-    constexpr int32_t WidestLine = 1 << 20;
+    constexpr int32_t WIDEST_LINE = 1 << 20;
     if (width <= 0 || height <= 0)
         throw ZOV_IMF_FORMAT;
-    if (width > WidestLine)
+    if (width > WIDEST_LINE)
         throw ZOV_IMF_SIZE;
     const int64_t bits = int64_t(width) * bitsPerPixel;
     const int64_t padded = bitsPerPixel == 1 ? (bits + 15) / 16 * 2 : (bits + 31) / 32 * 4;
@@ -21,8 +21,8 @@ void Page::fit(uint32_t fileSize)
         throw ZOV_IMF_SIZE;
     // No format packs a page tighter than this, so the file cannot hold it. Broken headers end here before they cost
     // memory or time.
-    constexpr int64_t BlankBytes = 64 << 20, TightestPacking = 4096, BlankLines = 65536, LinesInByte = 8;
-    if (size > BlankBytes + TightestPacking * fileSize || height > BlankLines + LinesInByte * fileSize)
+    constexpr int64_t BLANK_BYTES = 64 << 20, TIGHTEST_PACKING = 4096, BLANK_LINES = 65536, LINES_IN_BYTE = 8;
+    if (size > BLANK_BYTES + TIGHTEST_PACKING * fileSize || height > BLANK_LINES + LINES_IN_BYTE * fileSize)
         throw ZOV_IMF_READ;
     bytesPerLine = int32_t(padded);
     lineBytes = planes() ? width : int32_t((bits + 7) / 8);

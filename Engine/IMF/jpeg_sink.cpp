@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr size_t BlockSize = 16384;
+constexpr size_t BLOCK_SIZE = 16384;
 
 int32_t quality_of(int32_t format)
 {
@@ -37,7 +37,7 @@ struct JpegSink::Library {
     jpeg_destination_mgr destination = {};
     bool live = false;
     BlockOutput &output;
-    std::vector<uint8_t> block = std::vector<uint8_t>(BlockSize);
+    std::vector<uint8_t> block = std::vector<uint8_t>(BLOCK_SIZE);
     std::vector<uint8_t> widened; // a line in the samples that the library takes
     std::optional<Palette> palette;
     int32_t width = 0;
@@ -47,13 +47,13 @@ void JpegSink::Library::begin(j_compress_ptr encoder)
 {
     auto &self = *static_cast<Library *>(encoder->client_data);
     self.destination.next_output_byte = self.block.data();
-    self.destination.free_in_buffer = BlockSize;
+    self.destination.free_in_buffer = BLOCK_SIZE;
 }
 
 boolean JpegSink::Library::empty(j_compress_ptr encoder)
 {
     auto &self = *static_cast<Library *>(encoder->client_data);
-    if (BlockOutput::push(&self.output, self.block.data(), int32_t(BlockSize)) < 0)
+    if (BlockOutput::push(&self.output, self.block.data(), int32_t(BLOCK_SIZE)) < 0)
         ERREXIT(encoder, JERR_FILE_WRITE);
     begin(encoder);
     return TRUE;
@@ -62,7 +62,7 @@ boolean JpegSink::Library::empty(j_compress_ptr encoder)
 void JpegSink::Library::end(j_compress_ptr encoder)
 {
     auto &self = *static_cast<Library *>(encoder->client_data);
-    if (BlockOutput::push(&self.output, self.block.data(), int32_t(BlockSize - self.destination.free_in_buffer)) < 0)
+    if (BlockOutput::push(&self.output, self.block.data(), int32_t(BLOCK_SIZE - self.destination.free_in_buffer)) < 0)
         ERREXIT(encoder, JERR_FILE_WRITE);
 }
 

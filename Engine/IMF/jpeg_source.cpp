@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr size_t BlockSize = 16384;
-constexpr int MostScans = 500; // of a progressive image; more are made only to cost time
-constexpr size_t Marker = 2;
+constexpr size_t BLOCK_SIZE = 16384;
+constexpr int MOST_SCANS = 500; // of a progressive image; more are made only to cost time
+constexpr size_t MARKER = 2;
 
 void leave(j_common_ptr library) { std::longjmp(reinterpret_cast<JpegErrors *>(library->err)->jump, 1); }
 void say_nothing(j_common_ptr) {}
@@ -47,13 +47,13 @@ struct JpegSource::Library {
     std::vector<uint8_t> tables; // of a TIFF page, without their end marker
     bool tablesRead = true;
     BlockInput input;
-    std::vector<uint8_t> block = std::vector<uint8_t>(BlockSize);
+    std::vector<uint8_t> block = std::vector<uint8_t>(BLOCK_SIZE);
 };
 
 // A file that ends too early gets an end marker, so that the library delivers what there is.
 boolean JpegSource::Library::fill(j_decompress_ptr decoder)
 {
-    static const JOCTET End[Marker] = {0xFF, JPEG_EOI};
+    static const JOCTET end[MARKER] = {0xFF, JPEG_EOI};
     auto &self = *static_cast<Library *>(decoder->client_data);
     if (!self.tablesRead) {
         self.tablesRead = true;
@@ -61,13 +61,13 @@ boolean JpegSource::Library::fill(j_decompress_ptr decoder)
         self.source.bytes_in_buffer = self.tables.size();
         return TRUE;
     }
-    const int32_t got = self.ended ? 0 : BlockInput::pull(&self.input, self.block.data(), int32_t(BlockSize));
+    const int32_t got = self.ended ? 0 : BlockInput::pull(&self.input, self.block.data(), int32_t(BLOCK_SIZE));
     if (got <= 0 && self.empty)
         ERREXIT(decoder, JERR_INPUT_EMPTY);
     self.empty = false;
     self.ended = got <= 0;
-    self.source.next_input_byte = got > 0 ? self.block.data() : End;
-    self.source.bytes_in_buffer = got > 0 ? size_t(got) : Marker;
+    self.source.next_input_byte = got > 0 ? self.block.data() : end;
+    self.source.bytes_in_buffer = got > 0 ? size_t(got) : MARKER;
     return TRUE;
 }
 
@@ -86,7 +86,7 @@ void JpegSource::Library::skip(j_decompress_ptr decoder, long count)
 
 void JpegSource::Library::watch(j_common_ptr library)
 {
-    if (reinterpret_cast<j_decompress_ptr>(library)->input_scan_number > MostScans)
+    if (reinterpret_cast<j_decompress_ptr>(library)->input_scan_number > MOST_SCANS)
         leave(library);
 }
 
@@ -122,10 +122,10 @@ void JpegSource::open_tiff(ByteFile &file, const TiffPage &page)
     library_ = std::make_unique<Library>(file);
     Library &library = *library_;
     const TiffPage::Strip strip = page.strips[0];
-    if (page.jpegTables.size() > 2 * Marker && strip.size > Marker) {
-        library.tables.assign(page.jpegTables.begin(), page.jpegTables.end() - Marker);
+    if (page.jpegTables.size() > 2 * MARKER && strip.size > MARKER) {
+        library.tables.assign(page.jpegTables.begin(), page.jpegTables.end() - MARKER);
         library.tablesRead = false;
-        library.input.start(strip.offset + Marker, strip.size - Marker);
+        library.input.start(strip.offset + MARKER, strip.size - MARKER);
     } else {
         library.input.start(strip.offset, strip.size);
     }

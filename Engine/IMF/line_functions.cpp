@@ -48,13 +48,13 @@ ZOVERR ask_reader(HIMF file, Out *out, const Work &work)
 
 ZOVERR ImfStart(const char *path, int32_t mode, HIMF *file, int32_t typeOrFormat)
 {
-    constexpr int32_t Reading = 1;
+    constexpr int32_t READING = 1;
     if (!path || !file)
         return ZOV_NULL_POINTER;
     *file = nullptr;
     return guarded([&]() -> ZOVERR {
         auto opened = std::make_unique<tagIMFFILE>();
-        if (mode == Reading)
+        if (mode == READING)
             opened->reader = open_reader(path, typeOrFormat);
         else
             opened->writer = make_writer(ByteFile(path, ZOV_READ_WRITE_CREATE), typeOrFormat);

@@ -52,7 +52,7 @@ private:
 
 void refuse_lzw(const Page &page)
 {
-    if (uses_lzw(page.format) && !imf::lzw_allowed)
+    if (uses_lzw(page.format) && !imf::lzwAllowed)
         throw ZOV_IMF_UNSUPPORTED;
 }
 

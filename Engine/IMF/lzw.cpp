@@ -6,12 +6,12 @@
 
 namespace {
 
-constexpr size_t Step = 32; // strings are copied in steps and may write up to one behind their end
-constexpr uint32_t Singles = 256; // the bytes themselves, at the beginning of the window
-constexpr size_t FirstRoom = 32768;
-constexpr size_t Ahead = 4096; // decoded at a time, since lines may be short
-constexpr int LongestCode = 12;
-constexpr uint32_t HashSize = 16384;
+constexpr size_t STEP = 32; // strings are copied in steps and may write up to one behind their end
+constexpr uint32_t SINGLES = 256; // the bytes themselves, at the beginning of the window
+constexpr size_t FIRST_ROOM = 32768;
+constexpr size_t AHEAD = 4096; // decoded at a time, since lines may be short
+constexpr int LONGEST_CODE = 12;
+constexpr uint32_t HASH_SIZE = 16384;
 
 // GIF has the lowest bit of a code first; the streams here hand out the first bit highest.
 uint32_t mirrored(uint32_t code, int width)
@@ -22,12 +22,12 @@ uint32_t mirrored(uint32_t code, int width)
 // The two places may overlap.
 void copy_step(const uint8_t *from, uint8_t *to)
 {
-    using Half [[gnu::vector_size(Step / 2)]] = uint8_t; // stays in a register, which an array does not
+    using Half [[gnu::vector_size(STEP / 2)]] = uint8_t; // stays in a register, which an array does not
     Half first, second;
-    std::memcpy(&first, from, Step / 2);
-    std::memcpy(&second, from + Step / 2, Step / 2);
-    std::memcpy(to, &first, Step / 2);
-    std::memcpy(to + Step / 2, &second, Step / 2);
+    std::memcpy(&first, from, STEP / 2);
+    std::memcpy(&second, from + STEP / 2, STEP / 2);
+    std::memcpy(to, &first, STEP / 2);
+    std::memcpy(to + STEP / 2, &second, STEP / 2);
 }
 
 uint32_t slot_of(uint32_t key) { return key * 2654435761u >> 18; }
@@ -36,10 +36,10 @@ uint32_t slot_of(uint32_t key) { return key * 2654435761u >> 18; }
 
 LzwDecoder::LzwDecoder(CODEC_READ read, void *context, LzwForm form, int codeSize)
     : input_(read, context, form == LzwForm::Gif), form_(form), clearCode_(1u << codeSize),
-      table_(std::make_unique_for_overwrite<Entry[]>(Codes))
+      table_(std::make_unique_for_overwrite<Entry[]>(CODES))
 {
-    grow(FirstRoom);
-    for (uint32_t i = 0; i < Singles; ++i) {
+    grow(FIRST_ROOM);
+    for (uint32_t i = 0; i < SINGLES; ++i) {
         window_[i] = uint8_t(i);
         table_[i] = {i, 1};
     }
@@ -50,7 +50,7 @@ void LzwDecoder::restart()
 {
     input_.restart();
     ended_ = false;
-    given_ = end_ = Singles;
+    given_ = end_ = SINGLES;
     clear();
 }
 
@@ -59,7 +59,7 @@ void LzwDecoder::clear()
     next_ = clearCode_ + 2;
     width_ = std::countr_zero(clearCode_) + 1;
     previous_ = {};
-    keep_rest(Singles);
+    keep_rest(SINGLES);
 }
 
 // Moves the output that the caller does not have yet down to `place`.
@@ -81,7 +81,7 @@ void LzwDecoder::grow(size_t room)
 
 void LzwDecoder::decode_ahead(size_t size)
 {
-    const size_t wanted = std::max(size, Ahead);
+    const size_t wanted = std::max(size, AHEAD);
     while (end_ - given_ < size && !ended_)
         form_ == LzwForm::Tiff ? decode<LzwForm::Tiff>(wanted) : decode<LzwForm::Gif>(wanted);
 }
@@ -90,9 +90,9 @@ void LzwDecoder::decode_ahead(size_t size)
 template <LzwForm form>
 void LzwDecoder::decode(size_t wanted)
 {
-    if (next_ == Codes && given_ > tableEnd_)
+    if (next_ == CODES && given_ > tableEnd_)
         keep_rest(tableEnd_); // no string will lie there any more
-    const size_t needed = given_ + wanted + Codes + Step;
+    const size_t needed = given_ + wanted + CODES + STEP;
     if (room_ < needed)
         grow(2 * needed);
 
@@ -103,14 +103,14 @@ void LzwDecoder::decode(size_t wanted)
     uint32_t next = next_;
     int width = width_;
     // The code at which the table is full, or the codes behind it are wider.
-    const auto turning_point = [&] {
-        constexpr uint32_t early = form == LzwForm::Tiff;
-        return width < LongestCode ? (1u << width) - early : Codes;
+    const auto turningPoint = [&] {
+        constexpr uint32_t EARLY = form == LzwForm::Tiff;
+        return width < LONGEST_CODE ? (1u << width) - EARLY : CODES;
     };
-    uint32_t turn = turning_point();
+    uint32_t turn = turningPoint();
     bool cleared = false;
     while (to < enough) {
-        if (w.count < LongestCode)
+        if (w.count < LONGEST_CODE)
             input_.fill(w);
         uint32_t code = uint32_t(w.bits >> (64 - width));
         if (form == LzwForm::Gif)
@@ -121,14 +121,14 @@ void LzwDecoder::decode(size_t wanted)
             ended_ = !cleared || input_.overrun(w);
             break;
         }
-        if (previous.length && next < Codes) [[likely]] {
+        if (previous.length && next < CODES) [[likely]] {
             table[next++] = {previous.position, previous.length + 1};
             if (next == turn) [[unlikely]] {
-                if (next == Codes)
+                if (next == CODES)
                     tableEnd_ = size_t(to + 1 - window);
                 else
                     ++width;
-                turn = turning_point();
+                turn = turningPoint();
             }
         }
         if (code >= next || input_.overrun(w)) {
@@ -138,7 +138,7 @@ void LzwDecoder::decode(size_t wanted)
         const Entry entry = table[code];
         const uint8_t *from = window + entry.position;
         copy_step(from, to); // nearly always enough
-        for (uint32_t i = Step; i < entry.length; i += Step)
+        for (uint32_t i = STEP; i < entry.length; i += STEP)
             copy_step(from + i, to + i);
         if (from + entry.length > to) // the string defined just now ends with its own first byte
             to[entry.length - 1] = *to;
@@ -157,7 +157,7 @@ void LzwDecoder::decode(size_t wanted)
 LzwEncoder::LzwEncoder(CODEC_WRITE write, void *context, LzwForm form, int codeSize)
     : write_(write), context_(context), form_(form), clearCode_(1u << codeSize),
       output_(form == LzwForm::Gif ? write_low_first : write, form == LzwForm::Gif ? this : context),
-      strings_(HashSize)
+      strings_(HASH_SIZE)
 {
 }
 
@@ -195,15 +195,15 @@ bool LzwEncoder::write(const uint8_t *data, size_t size)
     for (; i < size; ++i) {
         const uint32_t key = uint32_t(prefix_) << 8 | data[i];
         uint32_t slot = slot_of(key);
-        while (strings_[slot] && strings_[slot] >> LongestCode != key)
-            slot = (slot + 1) % HashSize;
+        while (strings_[slot] && strings_[slot] >> LONGEST_CODE != key)
+            slot = (slot + 1) % HASH_SIZE;
         if (strings_[slot]) {
             prefix_ = int32_t(strings_[slot] & 4095);
             continue;
         }
         put(uint32_t(prefix_));
         prefix_ = data[i];
-        strings_[slot] = key << LongestCode | next_++;
+        strings_[slot] = key << LONGEST_CODE | next_++;
         if (next_ == last) {
             put(clearCode_);
             clear();
@@ -225,7 +225,7 @@ bool LzwEncoder::finish()
         put(uint32_t(prefix_));
         // The reader defines one more string before it reads the end code.
         if (++next_ > 1u << width_ || (form_ == LzwForm::Tiff && next_ == 1u << width_))
-            width_ = std::min(width_ + 1, LongestCode);
+            width_ = std::min(width_ + 1, LONGEST_CODE);
     }
     put(clearCode_ + 1);
     return output_.finish();

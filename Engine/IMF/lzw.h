@@ -43,7 +43,7 @@ private:
     void keep_rest(size_t place);
     void grow(size_t room);
 
-    static constexpr uint32_t Codes = 4096;
+    static constexpr uint32_t CODES = 4096;
 
     BitInput input_;
     const LzwForm form_;

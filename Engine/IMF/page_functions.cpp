@@ -37,7 +37,7 @@ void check_depth(const CImage &image, int32_t format)
 
 int32_t save(const char *path, int32_t format, CImage &image, const RECT *rect, bool append)
 {
-    if (uses_lzw(format) && !imf::lzw_allowed)
+    if (uses_lzw(format) && !imf::lzwAllowed)
         throw ZOV_IMF_UNSUPPORTED;
     if (append && !save_format(format).append)
         throw ZOV_IMF_EXISTS;
@@ -83,7 +83,7 @@ ZOVERR ImfGetPageInfo(const char *path, int32_t page, IMG_INFO *info, int32_t *f
 // Inside a container the image is one of its records: a tag, a length, and the data.
 ZOVERR ImfGetPageInfoEx(uint32_t handle, IMG_INFO *info, int32_t *format)
 {
-    constexpr uint16_t ImageRecord = 16, LastRecord = 4096;
+    constexpr uint16_t IMAGE_RECORD = 16, LAST_RECORD = 4096;
     if (!info || !format)
         return ZOV_NULL_POINTER;
     return guarded([&]() -> ZOVERR {
@@ -94,9 +94,9 @@ ZOVERR ImfGetPageInfoEx(uint32_t handle, IMG_INFO *info, int32_t *format)
         uint32_t start = 0;
         if (std::memcmp(head, "TQ01", 4) == 0) {
             start = 4;
-            for (file.read(head, 6); low16(head) != ImageRecord; file.read(head, 6)) {
+            for (file.read(head, 6); low16(head) != IMAGE_RECORD; file.read(head, 6)) {
                 const uint32_t length = low32(head + 2);
-                if (low16(head) == LastRecord || length > file.limit() - start)
+                if (low16(head) == LAST_RECORD || length > file.limit() - start)
                     throw ZOV_IMF_FORMAT;
                 start += 6 + length;
                 file.seek(start);
@@ -192,9 +192,9 @@ ZOVERR ImfForceSave(const char *path, int32_t format, HIMG handle, int32_t appen
             throw ZOV_IMF_FORMAT;
         HIMG converted = nullptr;
         if (depth != image.BitsPerPixel() && format != FF_GIF) {
-            constexpr uint16_t Brightness = 50;
+            constexpr uint16_t BRIGHTNESS = 50;
             const ZOVERR failure =
-                depth == 1 ? ImgConvert2BW(handle, IMG_CONV_AUTO, Brightness, 0, IMG_RESENH_NO, &converted)
+                depth == 1 ? ImgConvert2BW(handle, IMG_CONV_AUTO, BRIGHTNESS, 0, IMG_RESENH_NO, &converted)
                            : ImgTransform(handle, nullptr, nullptr, depth, &converted);
             if (failure)
                 return failure;

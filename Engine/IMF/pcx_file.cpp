@@ -8,17 +8,17 @@
 
 namespace {
 
-constexpr uint32_t HeadSize = 128, SmallPalette = 16; // where 16 colours stand in the header
-constexpr uint32_t PaletteMark = 12, PaletteSize = 1 + 768;
-constexpr int32_t KnownResolutions[] = {75, 100, 150, 200, 240, 300, 400, 600};
+constexpr uint32_t HEAD_SIZE = 128, SMALL_PALETTE = 16; // where 16 colours stand in the header
+constexpr uint32_t PALETTE_MARK = 12, PALETTE_SIZE = 1 + 768;
+constexpr int32_t KNOWN_RESOLUTIONS[] = {75, 100, 150, 200, 240, 300, 400, 600};
 
-constexpr uint32_t DcxMagic = 987654321;
-constexpr uint32_t DcxEntries = 1024, MostDcxPages = 1000, FirstDcxPage = 4 + 4 * DcxEntries;
+constexpr uint32_t DCX_MAGIC = 987654321;
+constexpr uint32_t DCX_ENTRIES = 1024, MOST_DCX_PAGES = 1000, FIRST_DCX_PAGE = 4 + 4 * DCX_ENTRIES;
 
 int32_t resolution(const uint8_t *number)
 {
     const int32_t dots = low16(number);
-    return std::count(std::begin(KnownResolutions), std::end(KnownResolutions), dots) ? dots : 300;
+    return std::count(std::begin(KNOWN_RESOLUTIONS), std::end(KNOWN_RESOLUTIONS), dots) ? dots : 300;
 }
 
 bool is_ramp(const Palette &palette, size_t colors)
@@ -35,9 +35,9 @@ std::vector<uint32_t> dcx_table(ByteFile &file)
     uint8_t number[4];
     file.seek(0);
     file.read(number, 4);
-    if (low32(number) != DcxMagic)
+    if (low32(number) != DCX_MAGIC)
         throw ZOV_IMF_FORMAT;
-    for (std::vector<uint32_t> pages; pages.size() <= DcxEntries;) {
+    for (std::vector<uint32_t> pages; pages.size() <= DCX_ENTRIES;) {
         if (file.read_some(number, 4) != 4)
             break;
         if (!low32(number))
@@ -57,9 +57,9 @@ void PcxReader::read_header(int32_t, Page &page)
 
 void PcxReader::read_page(Page &page, uint32_t start, uint32_t end)
 {
-    uint8_t head[HeadSize];
+    uint8_t head[HEAD_SIZE];
     file_.seek(start);
-    file_.read(head, HeadSize);
+    file_.read(head, HEAD_SIZE);
     const int version = head[1], depth = head[3], planes = head[65];
     if (head[0] != 10 || version > 5 || version == 1 || head[2] != 1)
         throw ZOV_IMF_FORMAT;
@@ -80,24 +80,24 @@ void PcxReader::read_page(Page &page, uint32_t start, uint32_t end)
     row_.resize(planeBytes_ * size_t(planes));
     plane_ = 0;
     read_palette(page, head, start, end);
-    input_.start(start + HeadSize, end - start - HeadSize);
+    input_.start(start + HEAD_SIZE, end - start - HEAD_SIZE);
 }
 
 // 16 colours stand in the header, unless it holds nothing or a ramp of greys; 256 stand behind the page.
 void PcxReader::read_palette(Page &page, const uint8_t *head, uint32_t start, uint32_t end)
 {
-    constexpr int WithoutPalette = 3;
+    constexpr int WITHOUT_PALETTE = 3;
     Palette palette = {};
-    if (page.bitsPerPixel == 4 && head[1] != WithoutPalette) {
-        std::copy_n(head + SmallPalette, 48, palette.begin());
+    if (page.bitsPerPixel == 4 && head[1] != WITHOUT_PALETTE) {
+        std::copy_n(head + SMALL_PALETTE, 48, palette.begin());
         const bool empty = std::all_of(palette.begin(), palette.end(), [](uint8_t value) { return value == 0; });
         if (!empty && !is_ramp(palette, 16))
             page.palette = palette;
-    } else if (page.bitsPerPixel == 8 && head[1] == 5 && end - start > HeadSize + PaletteSize) {
+    } else if (page.bitsPerPixel == 8 && head[1] == 5 && end - start > HEAD_SIZE + PALETTE_SIZE) {
         uint8_t mark = 0;
-        file_.seek(end - PaletteSize);
+        file_.seek(end - PALETTE_SIZE);
         file_.read(&mark, 1);
-        if (mark != PaletteMark)
+        if (mark != PALETTE_MARK)
             return;
         file_.read(palette.data(), palette.size());
         page.palette = palette;
@@ -168,7 +168,7 @@ void PcxWriter::start_page(const PageToWrite &page, uint32_t position)
     lines_ = 0;
     start_ = position;
     plane_.resize((page.bitsPerPixel == 24 ? size_t(page.width) : page.line_bytes()) + 1);
-    output_.start(position + HeadSize);
+    output_.start(position + HEAD_SIZE);
 }
 
 void PcxWriter::line(const uint8_t *pixels)
@@ -205,7 +205,7 @@ void PcxWriter::finish()
 {
     const uint32_t bits = page_.bitsPerPixel;
     if (bits == 8) {
-        output_.byte(PaletteMark);
+        output_.byte(PALETTE_MARK);
         if (page_.palette)
             output_.write(page_.palette->data(), page_.palette->size());
         for (int i = 0; i < 3 * 256 && !page_.palette; ++i)
@@ -213,18 +213,18 @@ void PcxWriter::finish()
     }
     output_.flush();
 
-    uint8_t head[HeadSize] = {10, uint8_t(bits == 1 ? 3 : 5), 1, uint8_t(bits == 24 ? 8 : bits)};
+    uint8_t head[HEAD_SIZE] = {10, uint8_t(bits == 1 ? 3 : 5), 1, uint8_t(bits == 24 ? 8 : bits)};
     put_low16(head + 8, uint32_t(page_.width - 1));
     put_low16(head + 10, uint32_t(lines_ - 1));
     put_low16(head + 12, uint32_t(page_.xres));
     put_low16(head + 14, uint32_t(page_.yres));
     for (uint32_t i = 0; i < 48 && bits == 4; ++i)
-        head[SmallPalette + i] = uint8_t(i / 3 * 17);
+        head[SMALL_PALETTE + i] = uint8_t(i / 3 * 17);
     head[65] = bits == 24 ? 3 : 1;
     put_low16(head + 66, uint32_t(plane_.size() / 2 * 2));
     put_low16(head + 68, bits == 1 || bits == 24 ? 1 : 2);
     file_.seek(start_);
-    file_.write(head, HeadSize);
+    file_.write(head, HEAD_SIZE);
 }
 
 void DcxWriter::start(const PageToWrite &page)
@@ -234,9 +234,9 @@ void DcxWriter::start(const PageToWrite &page)
     if (!newFile_ && !page.append)
         throw ZOV_IMF_NOT_EMPTY;
     number_ = newFile_ ? 0 : int32_t(dcx_table(file_).size());
-    if (number_ >= int32_t(MostDcxPages))
+    if (number_ >= int32_t(MOST_DCX_PAGES))
         throw ZOV_IMF_PAGE;
-    position_ = newFile_ ? FirstDcxPage : end;
+    position_ = newFile_ ? FIRST_DCX_PAGE : end;
     start_page(page, position_);
 }
 
@@ -244,8 +244,8 @@ void DcxWriter::finish()
 {
     PcxWriter::finish();
     if (newFile_) {
-        uint8_t table[FirstDcxPage] = {};
-        put_low32(table, DcxMagic);
+        uint8_t table[FIRST_DCX_PAGE] = {};
+        put_low32(table, DCX_MAGIC);
         file_.seek(0);
         file_.write(table, sizeof table);
     }

@@ -33,12 +33,12 @@ bool all_grey(const Palette &palette)
     return true;
 }
 
-constexpr int32_t CoarsestDots = 100, FinestDots = 2400;
+constexpr int32_t COARSEST_DOTS = 100, FINEST_DOTS = 2400;
 
 int32_t dots_per_inch(png_uint_32 perMetre)
 {
     const double dots = perMetre * 0.0254 + 0.5;
-    return dots >= CoarsestDots && dots < FinestDots + 1 ? int32_t(dots) : 300;
+    return dots >= COARSEST_DOTS && dots < FINEST_DOTS + 1 ? int32_t(dots) : 300;
 }
 
 } // namespace
@@ -150,19 +150,19 @@ void PngReader::read_header(int32_t, Page &page)
     library_ = std::make_unique<Library>(file_);
     Library &library = *library_;
     library.input.start(0, file_.limit());
-    const auto attempt_or_fail = [&](const auto &work) {
+    const auto attemptOrFail = [&](const auto &work) {
         if (!attempt(library.errors, work))
             throw tagZOVERR(ZovSetError(ZOV_FILE_READ, 0, library.errors.text));
     };
-    attempt_or_fail([&] { library.read_info(); });
+    attemptOrFail([&] { library.read_info(); });
     page.width = int32_t(png_get_image_width(library.png, library.info));
     page.height = int32_t(png_get_image_height(library.png, library.info));
     page.xres = dots_per_inch(png_get_x_pixels_per_meter(library.png, library.info));
     page.yres = dots_per_inch(png_get_y_pixels_per_meter(library.png, library.info));
     page.format = FF_PNG;
-    attempt_or_fail([&] { library.choose_form(page); });
+    attemptOrFail([&] { library.choose_form(page); });
     page.fit(file_.limit());
-    attempt_or_fail([&] {
+    attemptOrFail([&] {
         library.interlaced = png_set_interlace_handling(library.png) > 1;
         png_read_update_info(library.png, library.info);
         library.rowBytes = png_get_rowbytes(library.png, library.info);

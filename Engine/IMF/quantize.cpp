@@ -13,19 +13,19 @@
 
 namespace {
 
-constexpr int Cells = 32 * 64 * 32; // red, green, blue
-constexpr int MostColors = 256;
+constexpr int CELLS = 32 * 64 * 32; // red, green, blue
+constexpr int MOST_COLORS = 256;
 
 struct Axis {
     int cells, step, half, weight, stride;
 };
-constexpr Axis Axes[3] = {{32, 8, 4, 2, 2048}, {64, 4, 2, 3, 32}, {32, 8, 4, 1, 1}};
+constexpr Axis AXES[3] = {{32, 8, 4, 2, 2048}, {64, 4, 2, 3, 32}, {32, 8, 4, 1, 1}};
 
 int cell_of(const uint8_t *pixel) { return (pixel[0] >> 3) << 11 | (pixel[1] >> 2) << 5 | pixel[2] >> 3; }
 
 // What MapColorsToPalette needs beside the cells, kept behind them in the same block.
 struct Chosen {
-    uint8_t colors[3 * MostColors];
+    uint8_t colors[3 * MOST_COLORS];
     int32_t count;
 };
 
@@ -34,7 +34,7 @@ struct Box {
     int64_t volume = 0;
     int cells = 0;
 
-    int length(int axis) const { return (to[axis] - from[axis]) * Axes[axis].step * Axes[axis].weight; }
+    int length(int axis) const { return (to[axis] - from[axis]) * AXES[axis].step * AXES[axis].weight; }
 };
 
 template <class Visit>
@@ -104,7 +104,7 @@ void mean_color(const Box &box, const uint16_t *counts, uint8_t *color)
         const int at[3] = {r, g, b};
         total += count;
         for (int axis = 0; axis < 3; ++axis)
-            sums[axis] += count * uint64_t(at[axis] * Axes[axis].step + Axes[axis].half);
+            sums[axis] += count * uint64_t(at[axis] * AXES[axis].step + AXES[axis].half);
     });
     for (int axis = 0; axis < 3; ++axis)
         color[axis] = total ? uint8_t((sums[axis] + total / 2) / total) : 0;
@@ -117,12 +117,12 @@ void fill_group(uint16_t *map, const Chosen &chosen, int cell)
 {
     const int first[3] = {cell >> 11 & ~3, cell >> 5 & 63 & ~7, cell & 31 & ~3};
     const int size[3] = {4, 8, 4};
-    int nearest[MostColors], leastFarthest = INT32_MAX;
+    int nearest[MOST_COLORS], leastFarthest = INT32_MAX;
     for (int i = 0; i < chosen.count; ++i) {
         int farthest = 0;
         nearest[i] = 0;
         for (int axis = 0; axis < 3; ++axis) {
-            const Axis &a = Axes[axis];
+            const Axis &a = AXES[axis];
             const int low = first[axis] * a.step + a.half, high = low + (size[axis] - 1) * a.step;
             const int value = chosen.colors[3 * i + axis];
             nearest[i] += square(a.weight * (value - std::clamp(value, low, high)));
@@ -157,7 +157,7 @@ void fill_group(uint16_t *map, const Chosen &chosen, int cell)
 uint16_t *QuantizeColors(const uint8_t *bits, int32_t bytesPerLine, int32_t width, int32_t height, uint8_t *red,
                          uint8_t *green, uint8_t *blue, int32_t colors, uint8_t *palette)
 {
-    auto *map = static_cast<uint16_t *>(ZovMemAlloc(ZOV_MEM_ZERO, Cells * sizeof(uint16_t) + sizeof(Chosen)));
+    auto *map = static_cast<uint16_t *>(ZovMemAlloc(ZOV_MEM_ZERO, CELLS * sizeof(uint16_t) + sizeof(Chosen)));
     if (!map)
         return nullptr;
     for (int32_t y = 0; y < height; ++y) {
@@ -166,9 +166,9 @@ uint16_t *QuantizeColors(const uint8_t *bits, int32_t bytesPerLine, int32_t widt
             if (uint16_t &count = map[cell_of(pixel)]; count != UINT16_MAX)
                 ++count;
     }
-    auto &chosen = *reinterpret_cast<Chosen *>(map + Cells);
+    auto &chosen = *reinterpret_cast<Chosen *>(map + CELLS);
     try {
-        for (const Box &box : cut_boxes(map, std::clamp(colors, 1, MostColors)))
+        for (const Box &box : cut_boxes(map, std::clamp(colors, 1, MOST_COLORS)))
             mean_color(box, map, chosen.colors + 3 * chosen.count++);
     } catch (const std::bad_alloc &) {
         ZovMemFree(map);
@@ -185,7 +185,7 @@ uint16_t *QuantizeColors(const uint8_t *bits, int32_t bytesPerLine, int32_t widt
 
 int32_t MapColorsToPalette(const uint8_t *line, int32_t, int32_t width, uint8_t *indices, int32_t, uint16_t *map)
 {
-    const auto &chosen = *reinterpret_cast<const Chosen *>(map + Cells);
+    const auto &chosen = *reinterpret_cast<const Chosen *>(map + CELLS);
     for (int32_t x = 0; x < width; ++x, line += 3) {
         const int cell = cell_of(line);
         if (!map[cell])

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int32_t ReportEvery = 10; // per cent
+constexpr int32_t REPORT_EVERY = 10; // per cent
 
 struct Lines {
     Lines(CImage &source, const RECT *rect, bool blueFirst) : image(source)
@@ -47,7 +47,7 @@ bool has_content(const std::string &path)
 
 int32_t write_page(ByteFile file, int32_t format, CImage &image, const RECT *rect, bool append)
 {
-    if (uses_lzw(format) && !imf::lzw_allowed)
+    if (uses_lzw(format) && !imf::lzwAllowed)
         throw ZOV_IMF_UNSUPPORTED;
     if (append && !save_format(format).append)
         throw ZOV_IMF_EXISTS;
@@ -81,7 +81,7 @@ int32_t write_page(ByteFile file, int32_t format, CImage &image, const RECT *rec
             throw tagZOVERR(GetImgErrorCode());
         writer->line(line.data());
         const int32_t percent = int32_t(int64_t(y) * 100 / page.height);
-        if (percent >= reported + ReportEvery)
+        if (percent >= reported + REPORT_EVERY)
             report(reported = percent);
     }
     writer->finish();

@@ -49,8 +49,8 @@ void set_read_description(const std::string &text)
 
 ZOVERR ImfInit()
 {
-    imf::lzw_allowed = true;
-    imf::bmp_palette = true;
+    imf::lzwAllowed = true;
+    imf::bmpPalette = true;
     return ZOV_OK;
 }
 
@@ -67,13 +67,13 @@ int32_t ImfGetVer() { return 1200; }
 
 ZOVERR ImfEL(int32_t on)
 {
-    imf::lzw_allowed = on != 0;
+    imf::lzwAllowed = on != 0;
     return ZOV_OK;
 }
 
 ZOVERR ImfEnableBMPPalette(int32_t on)
 {
-    imf::bmp_palette = on != 0;
+    imf::bmpPalette = on != 0;
     return ZOV_OK;
 }
 
@@ -81,7 +81,7 @@ ZOVERR ImfIsBMPPaletteEnabled(int32_t *on)
 {
     if (!on)
         return ZOV_NULL_POINTER;
-    *on = imf::bmp_palette;
+    *on = imf::bmpPalette;
     return ZOV_OK;
 }
 

@@ -7,16 +7,16 @@
 
 namespace {
 
-constexpr uint32_t EntrySize = 12;
-constexpr size_t MostPages = INT16_MAX;
+constexpr uint32_t ENTRY_SIZE = 12;
+constexpr size_t MOST_PAGES = INT16_MAX;
 
 uint16_t number16(const uint8_t *b, bool highFirst) { return highFirst ? high16(b) : low16(b); }
 uint32_t number32(const uint8_t *b, bool highFirst) { return highFirst ? high32(b) : low32(b); }
 
 uint32_t size_of(uint16_t type)
 {
-    static constexpr uint8_t Sizes[] = {0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4};
-    return type < std::size(Sizes) ? Sizes[type] : 0;
+    static constexpr uint8_t SIZES[] = {0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4};
+    return type < std::size(SIZES) ? SIZES[type] : 0;
 }
 
 } // namespace
@@ -26,10 +26,10 @@ TiffDirectory::TiffDirectory(ByteFile &file, bool highFirst, uint32_t position) 
     uint8_t count[2];
     file.seek(position);
     file.read(count, 2);
-    std::vector<uint8_t> raw(size_t(number16(count, highFirst)) * EntrySize);
+    std::vector<uint8_t> raw(size_t(number16(count, highFirst)) * ENTRY_SIZE);
     file.read(raw.data(), raw.size());
-    entries_.reserve(raw.size() / EntrySize);
-    for (size_t at = 0; at < raw.size(); at += EntrySize) {
+    entries_.reserve(raw.size() / ENTRY_SIZE);
+    for (size_t at = 0; at < raw.size(); at += ENTRY_SIZE) {
         const uint8_t *b = raw.data() + at;
         TiffEntry entry = {number16(b, highFirst), number16(b + 2, highFirst), number32(b + 4, highFirst), 0};
         const bool inside = uint64_t(entry.count) * size_of(entry.type) <= 4;
@@ -106,7 +106,7 @@ TiffChain::TiffChain(ByteFile &file, size_t wanted)
             const uint32_t directory = read_link(file, links.back());
             if (!directory)
                 return;
-            broken = !seen.insert(directory).second || seen.size() > MostPages;
+            broken = !seen.insert(directory).second || seen.size() > MOST_PAGES;
             if (broken)
                 return;
             uint8_t count[2];
@@ -115,7 +115,7 @@ TiffChain::TiffChain(ByteFile &file, size_t wanted)
             file.read(count, 2);
             cut = false;
             directories.push_back(directory); // readable, even when the file ends before its link
-            const uint32_t link = directory + 2 + number16(count, highFirst) * EntrySize;
+            const uint32_t link = directory + 2 + number16(count, highFirst) * ENTRY_SIZE;
             read_link(file, link);
             links.push_back(link);
         }

@@ -8,9 +8,9 @@ namespace {
 
 int32_t dots_per_inch(double value, uint32_t unit)
 {
-    constexpr double Most = 65535;
+    constexpr double MOST = 65535;
     const double dots = unit == 2 ? value : unit == 3 ? value * 2.54 : 0;
-    const int32_t rounded = dots >= 0 && dots < Most ? int32_t(dots + 0.5) : 0;
+    const int32_t rounded = dots >= 0 && dots < MOST ? int32_t(dots + 0.5) : 0;
     return rounded ? rounded : 300;
 }
 
@@ -41,12 +41,12 @@ TiffPage::TiffPage(ByteFile &file, const TiffChain &chain, int32_t number)
 
 void TiffPage::read_shape(const TiffDirectory &directory)
 {
-    const auto refuse_if = [](bool unsupported) {
+    const auto refuseIf = [](bool unsupported) {
         if (unsupported)
             throw ZOV_IMF_UNSUPPORTED;
     };
     const uint32_t kind = directory.value(TagSubfileType, 0);
-    refuse_if((kind & 4) || kind >= 8); // a mask
+    refuseIf((kind & 4) || kind >= 8); // a mask
 
     width = int32_t(std::min<uint32_t>(directory.value(TagWidth, 0), INT32_MAX));
     height = int32_t(std::min<uint32_t>(directory.value(TagHeight, 0), INT32_MAX));
@@ -56,27 +56,27 @@ void TiffPage::read_shape(const TiffDirectory &directory)
 
     const TiffEntry *depth = directory.find(TagBitsPerSample);
     const std::vector<uint32_t> bits = depth ? directory.values(*depth, 4) : std::vector<uint32_t>{1};
-    refuse_if(bits.empty() || bits.size() == 2 || (depth && depth->count > 4));
+    refuseIf(bits.empty() || bits.size() == 2 || (depth && depth->count > 4));
     for (const uint32_t sample : bits)
-        refuse_if(bits.size() > 1 ? sample != 8 : sample != 1 && sample != 2 && sample != 4 && sample != 8);
+        refuseIf(bits.size() > 1 ? sample != 8 : sample != 1 && sample != 2 && sample != 4 && sample != 8);
     bitsPerPixel = uint16_t(bits.size() * bits[0]);
 
     const uint32_t samples = directory.value(TagSamplesPerPixel, uint32_t(bits.size()));
-    refuse_if(samples != bits.size());
+    refuseIf(samples != bits.size());
     switch (photometric) {
     case WhiteIsZero:
     case BlackIsZero:
-    case TiffPalette: refuse_if(samples != 1); break;
-    case TiffRgb: refuse_if(samples != 3); break;
-    case TiffCmyk: refuse_if(samples != 4); break;
-    case TiffYcc: refuse_if(samples != 3 || (compression != TiffJpeg && compression != TiffOldJpeg)); break;
-    default: refuse_if(true);
+    case TiffPalette: refuseIf(samples != 1); break;
+    case TiffRgb: refuseIf(samples != 3); break;
+    case TiffCmyk: refuseIf(samples != 4); break;
+    case TiffYcc: refuseIf(samples != 3 || (compression != TiffJpeg && compression != TiffOldJpeg)); break;
+    default: refuseIf(true);
     }
-    refuse_if(fax && bitsPerPixel != 1);
+    refuseIf(fax && bitsPerPixel != 1);
     planes = samples > 1 && directory.value(TagPlanar, 1) != 1;
-    refuse_if(planes && (samples != 3 || compression == TiffJpeg || compression == TiffOldJpeg));
+    refuseIf(planes && (samples != 3 || compression == TiffJpeg || compression == TiffOldJpeg));
     predictor = uint16_t(directory.value(TagPredictor, 1));
-    refuse_if(predictor > 2 || (predictor == 2 && compression == TiffLzw && bitsPerPixel < 8));
+    refuseIf(predictor > 2 || (predictor == 2 && compression == TiffLzw && bitsPerPixel < 8));
     format(); // refuses unknown codings
 }
 
@@ -135,8 +135,8 @@ void TiffPage::read_extras(const TiffDirectory &directory)
         palette = color_map(colors);
     }
     if (const TiffEntry *text = directory.find(TagDescription)) {
-        constexpr size_t LongestText = 1 << 20;
-        const std::vector<uint8_t> bytes = directory.bytes(*text, LongestText);
+        constexpr size_t LONGEST_TEXT = 1 << 20;
+        const std::vector<uint8_t> bytes = directory.bytes(*text, LONGEST_TEXT);
         description.assign(bytes.begin(), std::find(bytes.begin(), bytes.end(), 0));
     }
     if (const TiffEntry *tables = directory.find(TagJpegTables))

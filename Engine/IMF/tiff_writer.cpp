@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr uint32_t FirstDirectory = 8;
+constexpr uint32_t FIRST_DIRECTORY = 8;
 
 uint16_t compression_of(int32_t format)
 {
@@ -127,7 +127,7 @@ void TiffWriter::place(const PageToWrite &page, TiffOrigin origin)
         if (chain_->broken)
             throw ZOV_IMF_READ;
     }
-    directory_ = end ? end : FirstDirectory;
+    directory_ = end ? end : FIRST_DIRECTORY;
     number_ = chain_ ? int32_t(chain_->directories.size()) : 0;
     output_.start(directory_ + uint32_t(directory(0).size()));
 }

@@ -30,8 +30,8 @@ public:
             break;
         case 8: bytes(line + x_, out); break;
         default:
-            (to_ == 8 ? RgbToGrayLine : RgbToGray4Line)(line + 3 * ptrdiff_t(x_), out, n_, RedWeight, GreenWeight,
-                                                         BlueWeight);
+            (to_ == 8 ? RgbToGrayLine : RgbToGray4Line)(line + 3 * ptrdiff_t(x_), out, n_, RED_WEIGHT, GREEN_WEIGHT,
+                                                         BLUE_WEIGHT);
         }
     }
 

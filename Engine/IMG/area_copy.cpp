@@ -19,7 +19,7 @@ bool plain_depth(int32_t bitsPerPixel)
 
 namespace {
 
-constexpr int ExchangedColors = 25; // the kernels' depth for 24 bits with the outer bytes exchanged
+constexpr int EXCHANGED_COLORS = 25; // the kernels' depth for 24 bits with the outer bytes exchanged
 
 // Writes lines of the source into the span of a destination line.
 class LineCopy {
@@ -27,7 +27,7 @@ public:
     LineCopy(const CImage &to, const RECT &toRect, const CImage &from, const RECT &fromRect, int32_t mode)
         : depth_(to.BitsPerPixel()), mode_(mode), toX_(toRect.left), toWidth_(width_of(toRect)),
           fromX_(fromRect.left), fromWidth_(width_of(fromRect)),
-          kernelDepth_(depth_ == 24 && (to.GetFormat() ^ from.GetFormat()) & IMG_FORMAT_BGR ? ExchangedColors
+          kernelDepth_(depth_ == 24 && (to.GetFormat() ^ from.GetFormat()) & IMG_FORMAT_BGR ? EXCHANGED_COLORS
                                                                                                : depth_)
     {
     }
@@ -38,7 +38,7 @@ public:
             ReplicateLine(to, toX_, toWidth_, from, fromX_, fromWidth_, kernelDepth_);
         else if (toWidth_ < fromWidth_ && mode_ != IMG_STRETCH_DELETE)
             ShrinkBitsLine(to, toX_, toWidth_, from, fromX_, fromWidth_, mode_ == IMG_STRETCH_OR ? 0 : 1);
-        else if (toWidth_ < fromWidth_ || kernelDepth_ == ExchangedColors)
+        else if (toWidth_ < fromWidth_ || kernelDepth_ == EXCHANGED_COLORS)
             SampleLine(to, toX_, toWidth_, from, fromX_, fromWidth_, kernelDepth_);
         else
             CopyBitSpan(to, toX_ * depth_, from, fromX_ * depth_, toWidth_ * depth_);

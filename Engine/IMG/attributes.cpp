@@ -49,7 +49,7 @@ int32_t CImage::GetPalette(uint8_t *palette) const
 {
     if (!palette_)
         return SetImgErrorCode(ZOV_PARAMETER);
-    std::memcpy(palette, palette_.get(), PaletteBytes);
+    std::memcpy(palette, palette_.get(), PALETTE_BYTES);
     return 1;
 }
 
@@ -62,14 +62,14 @@ int32_t CImage::SetPalette(const uint8_t *palette)
         return 1;
     }
     if (!palette_)
-        palette_.reset(new (std::nothrow) uint8_t[PaletteBytes]);
+        palette_.reset(new (std::nothrow) uint8_t[PALETTE_BYTES]);
     if (!palette_)
         return SetImgErrorCode(ZOV_NO_MEMORY);
     if (palette == GreyRamp()) {
-        for (int i = 0; i < PaletteBytes; ++i)
+        for (int i = 0; i < PALETTE_BYTES; ++i)
             palette_[i] = uint8_t(i / 3);
     } else {
-        std::memmove(palette_.get(), palette, PaletteBytes);
+        std::memmove(palette_.get(), palette, PALETTE_BYTES);
     }
     padding_ = brightest(palette_.get());
     return 1;
@@ -77,7 +77,7 @@ int32_t CImage::SetPalette(const uint8_t *palette)
 
 void CImage::invertPalette()
 {
-    for (int i = 0; i < PaletteBytes; ++i)
+    for (int i = 0; i < PALETTE_BYTES; ++i)
         palette_[i] = ~palette_[i];
     padding_ = brightest(palette_.get());
 }

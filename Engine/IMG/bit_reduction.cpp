@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr auto Spread = [] {
+constexpr auto SPREAD = [] {
     std::array<std::array<uint8_t, 8>, 256> table{};
     for (int byte = 0; byte < 256; ++byte)
         for (int pixel = 0; pixel < 8; ++pixel)
@@ -36,7 +36,7 @@ void BlackCounts::add(const uint8_t *line)
     for (size_t i = 0; i + 8 <= columns_.size(); i += 8) {
         uint64_t counts, pixels;
         std::memcpy(&counts, columns + i, 8);
-        std::memcpy(&pixels, Spread[*byte++].data(), 8);
+        std::memcpy(&pixels, SPREAD[*byte++].data(), 8);
         counts += pixels;
         std::memcpy(columns + i, &counts, 8);
     }

@@ -6,8 +6,8 @@
 
 class BlackCounts {
 public:
-    static constexpr int32_t WidestCell = 6;
-    static constexpr int32_t MostLines = 31; // in a cell, so that a byte holds its count
+    static constexpr int32_t WIDEST_CELL = 6;
+    static constexpr int32_t MOST_LINES = 31; // in a cell, so that a byte holds its count
 
     // widths: one of two neighbouring numbers for each cell.
     BlackCounts(int32_t x, const std::vector<uint16_t> &widths);

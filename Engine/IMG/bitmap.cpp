@@ -13,7 +13,7 @@
 namespace {
 
 // Kernels count the bytes of a bitmap, and the bits of a line, in 32 bits.
-constexpr int64_t MaxBitmap = INT32_MAX, MaxLine = INT32_MAX / 8;
+constexpr int64_t MAX_BITMAP = INT32_MAX, MAX_LINE = INT32_MAX / 8;
 
 bool possible_depth(int32_t bits)
 {
@@ -109,7 +109,7 @@ int32_t CImage::Create(SIZE size, SIZE resolution, uint16_t bitsPerPixel)
     if (lineSize == 0 || size.cy < 0 || resolution.cx <= 0 || resolution.cy <= 0)
         return SetImgErrorCode(ZOV_PARAMETER);
     const int64_t bytes = CalcBitmapSize(size, bitsPerPixel);
-    if (lineSize > MaxLine || bytes > MaxBitmap)
+    if (lineSize > MAX_LINE || bytes > MAX_BITMAP)
         return SetImgErrorCode(ZOV_NO_MEMORY);
     {
         ImageGuard guard;
@@ -274,7 +274,7 @@ int32_t CImage::AttachBitmap(CImage &source)
 int32_t CImage::Attach(const tagIMAGE &bitmap)
 {
     if (bitmap.xres <= 0 || bitmap.yres <= 0 || bitmap.width < 0 || bitmap.height < 0 ||
-        !possible_depth(bitmap.bitsPerPixel) || int64_t(bitmap.width) * bitmap.bitsPerPixel > MaxLine * 8)
+        !possible_depth(bitmap.bitsPerPixel) || int64_t(bitmap.width) * bitmap.bitsPerPixel > MAX_LINE * 8)
         return SetImgErrorCode(ZOV_PARAMETER);
     if (!Free())
         return 0;

@@ -37,7 +37,7 @@ ZOVERR StartReadB(CImage *image, const RECT *rect, int32_t rotation, void **hand
         stream->reader = LineReader::open(*image, rect, rotation);
         if (!stream->reader)
             return failure();
-        stream->line.resize(stream->reader->bytesPerLine());
+        stream->line.resize(stream->reader->bytes_per_line());
         *handle = stream.release();
         return ZOV_OK;
     });
@@ -108,7 +108,7 @@ struct ColumnRuns {
     int32_t top = 0;
 };
 
-thread_local std::unique_ptr<ColumnRuns> column_runs;
+thread_local std::unique_ptr<ColumnRuns> columnRuns;
 
 } // namespace
 
@@ -123,7 +123,7 @@ ZOVERR VRunsInit(uint8_t *bits, uint32_t bytesPerLine, uint32_t lines)
         if (!runs->image.Attach(bitmap))
             return failure();
         runs->column.resize((lines + 7) / 8);
-        column_runs = std::move(runs);
+        columnRuns = std::move(runs);
         return ZOV_OK;
     });
 }
@@ -131,12 +131,12 @@ ZOVERR VRunsInit(uint8_t *bits, uint32_t bytesPerLine, uint32_t lines)
 ZOVERR VRunsOpenRect(const RECT *rect)
 {
     return flat([&]() -> ZOVERR {
-        if (!column_runs)
+        if (!columnRuns)
             return RetImgErrorCode(ZOV_IMG_HANDLE);
-        column_runs->reader.reset();
-        column_runs->reader = LineReader::open(column_runs->image, rect, IMG_ROTATE_LEFT | IMG_ROTATE_MIRROR);
-        column_runs->top = rect ? rect->top : 0;
-        return column_runs->reader ? ZOV_OK : failure();
+        columnRuns->reader.reset();
+        columnRuns->reader = LineReader::open(columnRuns->image, rect, IMG_ROTATE_LEFT | IMG_ROTATE_MIRROR);
+        columnRuns->top = rect ? rect->top : 0;
+        return columnRuns->reader ? ZOV_OK : failure();
     });
 }
 
@@ -144,7 +144,7 @@ int32_t VRuns(int32_t *runs, int32_t maximum)
 {
     int32_t count = 0;
     flat([&]() -> ZOVERR {
-        ColumnRuns *state = column_runs.get();
+        ColumnRuns *state = columnRuns.get();
         if (!state || !state->reader)
             return RetImgErrorCode(ZOV_IMG_HANDLE);
         if (!state->reader->read(state->column.data()))
@@ -159,14 +159,14 @@ int32_t VRuns(int32_t *runs, int32_t maximum)
 
 void VRunsCloseRect(void)
 {
-    if (column_runs)
-        column_runs->reader.reset();
+    if (columnRuns)
+        columnRuns->reader.reset();
 }
 
 void VRunsQuit(void)
 {
-    if (column_runs) {
-        column_runs->reader.reset();
-        column_runs.reset();
+    if (columnRuns) {
+        columnRuns->reader.reset();
+        columnRuns.reset();
     }
 }

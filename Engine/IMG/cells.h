@@ -7,7 +7,7 @@
 
 enum Side { SIDE_LEFT = 1, SIDE_TOP = 2, SIDE_RIGHT = 3, SIDE_BOTTOM = 4 };
 
-constexpr int32_t CellSelected = 1; // flag of a cell
+constexpr int32_t CELL_SELECTED = 1; // flag of a cell
 
 struct Border {
     uint8_t width, style;
@@ -20,33 +20,33 @@ inline Border line_border(uint8_t width, uint8_t style)
 }
 
 // Of a cell, by side.
-constexpr uint8_t CELL_INFO::*BorderWidths[] = {nullptr, &CELL_INFO::leftWidth, &CELL_INFO::topWidth,
+constexpr uint8_t CELL_INFO::*BORDER_WIDTHS[] = {nullptr, &CELL_INFO::leftWidth, &CELL_INFO::topWidth,
                                                  &CELL_INFO::rightWidth, &CELL_INFO::bottomWidth};
-constexpr uint8_t CELL_INFO::*BorderStyles[] = {nullptr, &CELL_INFO::leftStyle, &CELL_INFO::topStyle,
+constexpr uint8_t CELL_INFO::*BORDER_STYLES[] = {nullptr, &CELL_INFO::leftStyle, &CELL_INFO::topStyle,
                                                  &CELL_INFO::rightStyle, &CELL_INFO::bottomStyle};
 
 inline Border get_border(const CELL_INFO &cell, int32_t side)
 {
-    return {cell.*BorderWidths[side], cell.*BorderStyles[side]};
+    return {cell.*BORDER_WIDTHS[side], cell.*BORDER_STYLES[side]};
 }
 
 inline void set_border(CELL_INFO &cell, int32_t side, Border border)
 {
-    cell.*BorderWidths[side] = border.width;
-    cell.*BorderStyles[side] = border.style;
+    cell.*BORDER_WIDTHS[side] = border.width;
+    cell.*BORDER_STYLES[side] = border.style;
 }
 
 // A line's direction: a cell lies between `near` and `far` across it and reaches from `start` to `end` along it.
 struct LineAxis {
     int32_t RECT::*near, RECT::*far, RECT::*start, RECT::*end;
-    int32_t near_side, far_side;
+    int32_t nearSide, farSide;
 };
-constexpr LineAxis VerticalLine{&RECT::left, &RECT::right, &RECT::top, &RECT::bottom, SIDE_LEFT, SIDE_RIGHT};
-constexpr LineAxis HorizontalLine{&RECT::top, &RECT::bottom, &RECT::left, &RECT::right, SIDE_TOP, SIDE_BOTTOM};
+constexpr LineAxis VERTICAL_LINE{&RECT::left, &RECT::right, &RECT::top, &RECT::bottom, SIDE_LEFT, SIDE_RIGHT};
+constexpr LineAxis HORIZONTAL_LINE{&RECT::top, &RECT::bottom, &RECT::left, &RECT::right, SIDE_TOP, SIDE_BOTTOM};
 
 inline const LineAxis &line_of_side(int32_t side)
 {
-    return side == SIDE_LEFT || side == SIDE_RIGHT ? VerticalLine : HorizontalLine;
+    return side == SIDE_LEFT || side == SIDE_RIGHT ? VERTICAL_LINE : HORIZONTAL_LINE;
 }
 
 // How near two lines may come: an eighth of an inch across, a sixteenth down.
@@ -67,7 +67,7 @@ inline CELL_INFO cut_cell(CELL_INFO &cell, const LineAxis &axis, int32_t positio
 {
     CELL_INFO far = cell;
     cell.rect.*axis.far = far.rect.*axis.near = position;
-    set_border(cell, axis.far_side, border);
-    set_border(far, axis.near_side, border);
+    set_border(cell, axis.farSide, border);
+    set_border(far, axis.nearSide, border);
     return far;
 }

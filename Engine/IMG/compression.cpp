@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr int MinLineBytes = 32;
-constexpr int MinLines = 256;
+constexpr int MIN_LINE_BYTES = 32;
+constexpr int MIN_LINES = 256;
 
 } // namespace
 
@@ -26,7 +26,7 @@ int32_t CImage::Compress()
         return SetImgErrorCode(ZOV_IMG_LOCKED);
     if (!IsBitmap())
         return SetImgErrorCode(ZOV_IMG_NO_BITMAP);
-    if (compressed_ || bitsPerPixel_ != 1 || bytesPerLine_ < MinLineBytes || height_ < MinLines || !ownsBitmap_)
+    if (compressed_ || bitsPerPixel_ != 1 || bytesPerLine_ < MIN_LINE_BYTES || height_ < MIN_LINES || !ownsBitmap_)
         return 1;
     if (streams_ > 0)
         return SetImgErrorCode(ZOV_IMG_LOCKED);

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int32_t CurvePoints = 3; // that a line or a column needs for curves; smaller areas take means
+constexpr int32_t CURVE_POINTS = 3; // that a line or a column needs for curves; smaller areas take means
 
 // Where source line i goes.
 int32_t doubled(int32_t i) { return 2 * i; }
@@ -51,13 +51,13 @@ ZOVERR enlarge(CImage *out, CImage *image, const RECT *rect, bool twice, bool cu
         if (!lock)
             return failure();
 
-        const bool curved = curves && width >= CurvePoints;
+        const bool curved = curves && width >= CURVE_POINTS;
         auto enlargeLine = twice ? (curved ? DoubleLine8Interp : DoubleLine8)
                                  : (curved ? Scale3To2Line8 : Scale3To2Line8Linear);
         auto place = twice ? doubled : grown_by_half;
         for (int32_t i = 0; i < lines; ++i)
             enlargeLine(out->GetLineAddress(place(i)), image->GetLineAddress(area.top + i) + area.left, width);
-        fill_gaps(*out, lines, place, curves && lines >= CurvePoints);
+        fill_gaps(*out, lines, place, curves && lines >= CURVE_POINTS);
         if (twice)
             std::copy_n(out->GetLineAddress(2 * lines - 2), out->Width(), out->GetLineAddress(2 * lines - 1));
         return ZOV_OK;
@@ -73,7 +73,7 @@ ZOVERR Img3_2_Res_Old(CImage *out, CImage *image, const RECT *rect) { return enl
 
 void ImgGetGrayWeights(uint32_t *red, uint32_t *green, uint32_t *blue)
 {
-    *red = RedWeight;
-    *green = GreenWeight;
-    *blue = BlueWeight;
+    *red = RED_WEIGHT;
+    *green = GREEN_WEIGHT;
+    *blue = BLUE_WEIGHT;
 }

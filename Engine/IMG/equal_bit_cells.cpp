@@ -15,12 +15,12 @@
 
 namespace {
 
-constexpr int32_t MostRuns = 32;
-constexpr int32_t MostLines = 5; // in a cell; up to four pixels wide, the multiplication below is then exact
-constexpr uint64_t Bytes = 0x0101010101010101;
+constexpr int32_t MOST_RUNS = 32;
+constexpr int32_t MOST_LINES = 5; // in a cell; up to four pixels wide, the multiplication below is then exact
+constexpr uint64_t BYTES = 0x0101010101010101;
 
 // White pixels of the four cells in twelve pixels, a byte each.
-constexpr auto WhiteThirds = [] {
+constexpr auto WHITE_THIRDS = [] {
     std::array<uint32_t, 4096> table{};
     for (uint32_t pixels = 0; pixels < table.size(); ++pixels) {
         std::array<uint8_t, 4> white{};
@@ -38,11 +38,11 @@ void add_words(const uint8_t *line, uint64_t *__restrict counts, size_t words)
         uint64_t white;
         std::memcpy(&white, line + 8 * i, 8);
         white = ~white;
-        white -= white >> 1 & 0x55 * Bytes;
+        white -= white >> 1 & 0x55 * BYTES;
         if (Width == 4)
-            white = (white & 0x33 * Bytes) + (white >> 2 & 0x33 * Bytes);
+            white = (white & 0x33 * BYTES) + (white >> 2 & 0x33 * BYTES);
         for (int plane = 0; plane < 8 / Width; ++plane)
-            counts[plane * words + i] += white >> (8 - Width * (plane + 1)) & ((1 << Width) - 1) * Bytes;
+            counts[plane * words + i] += white >> (8 - Width * (plane + 1)) & ((1 << Width) - 1) * BYTES;
     }
 }
 
@@ -59,7 +59,7 @@ void add_thirds(const uint8_t *line, uint8_t *counts, int32_t cells)
     for (; cells > 0; cells -= 16, line += 6, counts += 16) {
         const uint64_t pixels = bits::load_word(line);
         for (int i = 0; i < 4; ++i)
-            add_four(counts + 4 * i, WhiteThirds[pixels >> (52 - 12 * i) & 4095]);
+            add_four(counts + 4 * i, WHITE_THIRDS[pixels >> (52 - 12 * i) & 4095]);
     }
 }
 
@@ -96,7 +96,7 @@ bool EqualBitCells::can_count(const std::vector<uint16_t> &widths, int32_t lines
     int32_t changes = 0;
     for (size_t i = 1; i < widths.size(); ++i)
         changes += widths[i] != widths[i - 1];
-    return narrow >= 2 && narrow <= 4 && lines <= MostLines && changes < MostRuns;
+    return narrow >= 2 && narrow <= 4 && lines <= MOST_LINES && changes < MOST_RUNS;
 }
 
 EqualBitCells::EqualBitCells(int32_t x, const std::vector<uint16_t> &widths)

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <vector>
 
-constexpr int32_t WidestEqualCell = 4;
+constexpr int32_t WIDEST_EQUAL_CELL = 4;
 
 class EqualMeans {
 public:

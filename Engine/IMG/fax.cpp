@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr int32_t LeastX = 180, MostX = 240, LeastY = 90, MostY = 120; // dpi of a standard fax
-constexpr int32_t LeastLines = 4; // for smoothing
+constexpr int32_t LEAST_X = 180, MOST_X = 240, LEAST_Y = 90, MOST_Y = 120; // dpi of a standard fax
+constexpr int32_t LEAST_LINES = 4; // for smoothing
 
 using Words = std::vector<uint64_t>; // the leftmost pixel in the highest bit; one white word at either end
 
@@ -63,11 +63,11 @@ Smoothed smooth(const Words &previous, const Words &line, const Words &next)
 
 void double_smoothly(LineReader &reader, LineWriter &writer)
 {
-    std::vector<uint8_t> line((reader.bytesPerLine() + 7) / 8 * 8);
+    std::vector<uint8_t> line((reader.bytes_per_line() + 7) / 8 * 8);
     const Words white(line.size() / 8 + 2);
     Words previous = white, current = read_words(reader, line), fromAbove = white;
     while (true) {
-        const bool last = reader.linesLeft() == 0;
+        const bool last = reader.lines_left() == 0;
         Words next = last ? white : read_words(reader, line);
         Smoothed smoothed = smooth(previous, current, next);
         for (size_t i = 0; i < fromAbove.size(); ++i)
@@ -84,8 +84,8 @@ void double_smoothly(LineReader &reader, LineWriter &writer)
 
 void double_plainly(LineReader &reader, LineWriter &writer)
 {
-    std::vector<uint8_t> line(reader.bytesPerLine());
-    while (reader.linesLeft() > 0) {
+    std::vector<uint8_t> line(reader.bytes_per_line());
+    while (reader.lines_left() > 0) {
         reader.read(line.data());
         writer.write(line.data());
         writer.write(line.data());
@@ -99,7 +99,7 @@ ZOVERR ImgStdFax(CImage *image, HIMG *out, int32_t smooth)
     return flat([&]() -> ZOVERR {
         *out = nullptr;
         const int32_t xres = image->XRes(), yres = image->YRes();
-        if (xres < LeastX || xres > MostX || yres < LeastY || yres > MostY)
+        if (xres < LEAST_X || xres > MOST_X || yres < LEAST_Y || yres > MOST_Y)
             return ZOV_IMG_RESOLUTION;
         if (image->BitsPerPixel() != 1)
             return ZOV_IMG_DEPTH;
@@ -113,7 +113,7 @@ ZOVERR ImgStdFax(CImage *image, HIMG *out, int32_t smooth)
             LineWriter::open(*doubled, {image->Width(), 2 * image->Height()}, {xres, 2 * yres}, 1, {});
         if (!writer)
             return failure();
-        if (smooth && image->Height() >= LeastLines)
+        if (smooth && image->Height() >= LEAST_LINES)
             double_smoothly(*reader, *writer);
         else
             double_plainly(*reader, *writer);

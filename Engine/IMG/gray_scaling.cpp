@@ -19,8 +19,8 @@
 
 namespace {
 
-constexpr int32_t MostMerged = 255; // lines or columns in one cell
-constexpr int32_t SmallCell = 256;  // pixels
+constexpr int32_t MOST_MERGED = 255; // lines or columns in one cell
+constexpr int32_t SMALL_CELL = 256;  // pixels
 
 // The sizes of the cells across, and what they make of sums for cells that are `lines` high.
 struct Cells {
@@ -131,12 +131,12 @@ void shrink_bits(CImage &image, const RECT &to, const CImage &source, const RECT
 {
     const Cells cells(width_of(from), width_of(to));
     const int32_t qx = width_of(from) / width_of(to), qy = height_of(from) / height_of(to);
-    const bool small = (qx + 1) * (qy + 1) < SmallCell;
+    const bool small = (qx + 1) * (qy + 1) < SMALL_CELL;
     if (EqualBitCells::can_count(cells.widths, qy + 1)) {
         EqualBitCells counts(from.left, cells.widths);
         count_bits(image, to, source, from, counts,
                    [&](uint8_t *out, int32_t lines) { counts.emit(out, lines, maxGray); });
-    } else if (small && qx <= BlackCounts::WidestCell && qy < BlackCounts::MostLines) {
+    } else if (small && qx <= BlackCounts::WIDEST_CELL && qy < BlackCounts::MOST_LINES) {
         BlackCounts counts(from.left, cells.widths);
         std::vector<uint8_t> tables[2][2]; // by one more line, one more column
         for (int line = 0; line < 2; ++line)
@@ -229,7 +229,7 @@ void shrink_bytes(CImage &image, const RECT &to, const CImage &source, const REC
 {
     const Cells cells(width_of(from), width_of(to));
     const int32_t qx = width_of(from) / width_of(to), qy = height_of(from) / height_of(to), n = width_of(to);
-    const bool small = (qx + 1) * (qy + 1) < SmallCell;
+    const bool small = (qx + 1) * (qy + 1) < SMALL_CELL;
     const auto low = divisors(cells, qy, maxGray, small), high = divisors(cells, qy + 1, maxGray, small);
     const int32_t reverse = (image.GetFormat() ^ source.GetFormat()) & IMG_FORMAT_BGR;
 
@@ -237,7 +237,7 @@ void shrink_bytes(CImage &image, const RECT &to, const CImage &source, const REC
     const bool colored = line.channels() == 3;
     std::vector<uint16_t> columns(size_t(width_of(from)) * line.channels());
     std::vector<uint32_t> sums(size_t(n) * line.channels());
-    const bool equal = small && cells.equal() && qx > 1 && qx <= WidestEqualCell;
+    const bool equal = small && cells.equal() && qx > 1 && qx <= WIDEST_EQUAL_CELL;
     EqualMeans means(equal ? n : 0, qx, line.channels(), reverse);
     for_line_groups(
         from, to, [&](int32_t y, bool first) { add_line(columns, line.at(y), first); },
@@ -308,7 +308,7 @@ int32_t CImage::Scale2Gray(const RECT *rect, CImage *source, const RECT *sourceR
         const RECT whole = larger.Bounds();
         return Scale2Gray(&to, &larger, &whole, maxGray);
     }
-    if (area.cx > int64_t(MostMerged) * size.cx || area.cy > int64_t(MostMerged) * size.cy) {
+    if (area.cx > int64_t(MOST_MERGED) * size.cx || area.cy > int64_t(MOST_MERGED) * size.cy) {
         CImage smaller;
         const SIZE half = {std::max(size.cx, area.cx / 128), std::max(size.cy, area.cy / 128)};
         if (!smaller.Create(half, Resolution(), bitsPerPixel_))

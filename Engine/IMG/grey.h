@@ -4,14 +4,14 @@
 #include <array>
 #include <cstdint>
 
-constexpr uint32_t RedWeight = 77, GreenWeight = 150, BlueWeight = 29; // in 1/256
+constexpr uint32_t RED_WEIGHT = 77, GREEN_WEIGHT = 150, BLUE_WEIGHT = 29; // in 1/256
 
-constexpr int PaletteBytes = 768; // red, green and blue of 256 colours
+constexpr int PALETTE_BYTES = 768; // red, green and blue of 256 colours
 
 // 256 times the grey of a colour.
 inline uint32_t brightness(const uint8_t *color)
 {
-    return RedWeight * color[0] + GreenWeight * color[1] + BlueWeight * color[2];
+    return RED_WEIGHT * color[0] + GREEN_WEIGHT * color[1] + BLUE_WEIGHT * color[2];
 }
 
 inline std::array<uint8_t, 256> greys_of(const uint8_t *palette)

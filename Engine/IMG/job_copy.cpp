@@ -38,7 +38,7 @@ struct JobCopy {
         return copy;
     }
 
-    static void moveTwin(CImage &from, CImage &to)
+    static void move_twin(CImage &from, CImage &to)
     {
         if (!from.bin_ || (to.bin_ && to.bin_->GetLockCounter() > 0))
             return;
@@ -47,9 +47,9 @@ struct JobCopy {
         to.keepBin(from.DetachBin(), from.factor_, key);
     }
 
-    static void moveZones(CImage &from, CImage &to) { to.zones_ = std::exchange(from.zones_, {}); }
+    static void move_zones(CImage &from, CImage &to) { to.zones_ = std::exchange(from.zones_, {}); }
 
-    static ZOVERR takeBack(CImage &image, CImage &copy)
+    static ZOVERR take_back(CImage &image, CImage &copy)
     {
         if (image.locks_ > 0 || (image.bin_ && image.bin_->locks_ > 0))
             return RetImgErrorCode(ZOV_IMG_LOCKED);
@@ -60,7 +60,7 @@ struct JobCopy {
             copy.AttachPdfInfo(&image);
         if (!image.Attach(copy))
             return failure();
-        moveTwin(copy, image);
+        move_twin(copy, image);
         return ZOV_OK;
     }
 };
@@ -77,18 +77,18 @@ std::shared_ptr<CImage> copy_for_job(CImage &image)
 
 ZOVERR take_back(CImage &image, const std::shared_ptr<CImage> &copy)
 {
-    return flat([&]() -> ZOVERR { return JobCopy::takeBack(image, *copy); });
+    return flat([&]() -> ZOVERR { return JobCopy::take_back(image, *copy); });
 }
 
 void take_back_twin(CImage &image, CImage &copy)
 {
     flat([&]() -> ZOVERR {
-        JobCopy::moveTwin(copy, image);
+        JobCopy::move_twin(copy, image);
         return ZOV_OK;
     });
 }
 
 void take_back_zones(CImage &image, CImage &copy)
 {
-    JobCopy::moveZones(copy, image);
+    JobCopy::move_zones(copy, image);
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int32_t Step = 1024;
+constexpr int32_t STEP = 1024;
 
 } // namespace
 
@@ -43,7 +43,7 @@ LETTER *CImage::InsertLetter(int32_t index, const LETTER *letter)
     }
     const LETTER copy = *letter; // it may lie in this array
     if (letterCount_ >= letterCapacity_) {
-        const int64_t capacity = (int64_t(letterCount_) / Step + 1) * Step;
+        const int64_t capacity = (int64_t(letterCount_) / STEP + 1) * STEP;
         void *block = capacity > INT32_MAX ? nullptr
                       : letters_          ? ZovMemRealloc(letters_, capacity * sizeof(LETTER), ZOV_MEM_ZERO)
                                            : ZovMemAlloc(ZOV_MEM_ZERO, capacity * sizeof(LETTER));
@@ -70,8 +70,8 @@ LETTER *CImage::DeleteLetters(int32_t index, int32_t count)
     const int32_t behind = letterCount_ - index - count;
     std::memmove(letters_ + index, letters_ + index + count, behind * sizeof(LETTER));
     letterCount_ -= count;
-    if (letterCapacity_ - letterCount_ > Step) {
-        const int32_t capacity = std::max(letterCapacity_ - Step, 1);
+    if (letterCapacity_ - letterCount_ > STEP) {
+        const int32_t capacity = std::max(letterCapacity_ - STEP, 1);
         if (void *block = ZovMemRealloc(letters_, capacity * sizeof(LETTER), ZOV_MEM_PLAIN)) {
             letters_ = static_cast<LETTER *>(block);
             letterCapacity_ = capacity;

@@ -71,7 +71,7 @@ ZOVERR ImgStartWrite(const IMG_INFO *info, CImage *image, void **writer)
         open->image = std::move(owner);
         const int32_t flags = ZovGetThreadSettings()->rgbOrder == IMG_RGBORDER_BGR ? CONV_BGR : 0;
         open->writer = open->image->StartWrite({info->width, info->height}, {info->xres, info->yres},
-                                               info->bitsPerPixel, 0, flags, 0, RedWeight, GreenWeight, BlueWeight);
+                                               info->bitsPerPixel, 0, flags, 0, RED_WEIGHT, GREEN_WEIGHT, BLUE_WEIGHT);
         if (!open->writer)
             return failure();
         *writer = open.release();

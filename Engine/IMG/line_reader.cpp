@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int32_t BlockColumns = 64;
+constexpr int32_t BLOCK_COLUMNS = 64;
 
 // Reversed bits of a byte, and its two nibbles exchanged.
 template <int Bits>
@@ -29,8 +29,8 @@ constexpr std::array<uint8_t, 256> reversed_pixels()
                 table[value] |= 1 << (Bits == 1 ? 7 - bit : bit ^ 4);
     return table;
 }
-constexpr auto ReversedBits = reversed_pixels<1>();
-constexpr auto ReversedNibbles = reversed_pixels<4>();
+constexpr auto REVERSED_BITS = reversed_pixels<1>();
+constexpr auto REVERSED_NIBBLES = reversed_pixels<4>();
 
 using Bytes16 = uint8_t __attribute__((vector_size(16)));
 
@@ -163,7 +163,7 @@ void LineReader::start(const RECT &rect, int32_t rotation, bool backwards)
     position_ = fromEnd ? end - 1 : begin;
     step_ = fromEnd ? -1 : 1;
     if (turned_ && depth_ != 4)
-        block_.resize(size_t(BlockColumns) * lineBytes_);
+        block_.resize(size_t(BLOCK_COLUMNS) * lineBytes_);
     else if (reversed_)
         block_.resize(size_t(lineBytes_) + 1);
 }
@@ -176,9 +176,9 @@ int32_t LineReader::read(uint8_t *out)
         return 0;
     }
     if (turned_)
-        readColumn(out);
+        read_column(out);
     else
-        readRow(out);
+        read_row(out);
     if (depth_ < 8)
         clear_tail(out, pixels_, depth_);
     if (exchange_)
@@ -189,7 +189,7 @@ int32_t LineReader::read(uint8_t *out)
     return lineBytes_;
 }
 
-void LineReader::readRow(uint8_t *out)
+void LineReader::read_row(uint8_t *out)
 {
     const int64_t firstBit = int64_t(left_) * depth_;
     const uint8_t *row = first_ + position_ * stride_ + firstBit / 8;
@@ -204,7 +204,7 @@ void LineReader::readRow(uint8_t *out)
     switch (depth_) {
     case 1:
     case 4: { // mirrored from the byte that holds the left edge on; what lies before that edge ends up behind the line
-        const auto &table = depth_ == 1 ? ReversedBits : ReversedNibbles;
+        const auto &table = depth_ == 1 ? REVERSED_BITS : REVERSED_NIBBLES;
         ReverseBitsLine(table.data(), row, pixels_ * depth_ + offset, block_.data());
         std::memcpy(out, block_.data(), lineBytes_);
         break;
@@ -214,22 +214,22 @@ void LineReader::readRow(uint8_t *out)
     }
 }
 
-void LineReader::readColumn(uint8_t *out)
+void LineReader::read_column(uint8_t *out)
 {
     if (depth_ == 4) {
         Column4ToRow(first_, int32_t(stride_), position_, pixels_, out, 0);
         return;
     }
     if (position_ < blockStart_ || position_ >= blockEnd_)
-        turnBlock();
+        turn_block();
     std::memcpy(out, block_.data() + size_t(position_ - blockStart_) * lineBytes_, lineBytes_);
 }
 
 // Line i of the block is column blockStart_ + i.
-void LineReader::turnBlock()
+void LineReader::turn_block()
 {
-    blockStart_ = position_ / BlockColumns * BlockColumns;
-    blockEnd_ = blockStart_ + BlockColumns;
+    blockStart_ = position_ / BLOCK_COLUMNS * BLOCK_COLUMNS;
+    blockEnd_ = blockStart_ + BLOCK_COLUMNS;
     if (depth_ == 1) {
         for (int32_t x = blockStart_; x < blockEnd_ && x < right_; x += 8)
             if (x + 8 > left_) {
@@ -250,7 +250,7 @@ LineReader *CImage::StartRead(const RECT *rect, int32_t *bytesPerLine, int32_t r
 {
     std::unique_ptr<LineReader> reader = LineReader::open(*this, rect, rotation, exchangeColors != 0);
     if (reader && bytesPerLine)
-        *bytesPerLine = reader->bytesPerLine();
+        *bytesPerLine = reader->bytes_per_line();
     return reader.release();
 }
 

@@ -16,18 +16,18 @@ public:
     LineReader(const LineReader &) = delete;
     LineReader &operator=(const LineReader &) = delete;
 
-    int32_t bytesPerLine() const { return lineBytes_; }
+    int32_t bytes_per_line() const { return lineBytes_; }
     int32_t pixels() const { return pixels_; } // of a line
-    int32_t linesLeft() const { return linesLeft_; }
+    int32_t lines_left() const { return linesLeft_; }
     // Answers the bytes written; 0 after the last line (780).
     int32_t read(uint8_t *out);
 
 private:
     explicit LineReader(CImage &image);
     void start(const RECT &rect, int32_t rotation, bool backwards);
-    void readRow(uint8_t *out);
-    void readColumn(uint8_t *out);
-    void turnBlock();
+    void read_row(uint8_t *out);
+    void read_column(uint8_t *out);
+    void turn_block();
 
     CImage &image_;
     BitmapLock lock_;

@@ -16,9 +16,9 @@
 
 namespace {
 
-constexpr int32_t Planes = CONV_PLANE_LINES | CONV_PLANES;
-constexpr int64_t MaxBitmap = INT32_MAX;
-constexpr int32_t FirstLines = 1024; // of a page of unknown height
+constexpr int32_t PLANES = CONV_PLANE_LINES | CONV_PLANES;
+constexpr int64_t MAX_BITMAP = INT32_MAX;
+constexpr int32_t FIRST_LINES = 1024; // of a page of unknown height
 
 } // namespace
 
@@ -29,7 +29,7 @@ std::unique_ptr<LineWriter> LineWriter::open(CImage &image, SIZE size, SIZE reso
         return nullptr;
     Format used = format;
     used.grey = format.grey && bitsPerPixel == 8;
-    used.layout = bitsPerPixel == 24 || used.grey ? format.layout & (Planes | CONV_BGR) : 0;
+    used.layout = bitsPerPixel == 24 || used.grey ? format.layout & (PLANES | CONV_BGR) : 0;
     if (used.layout & CONV_PLANES && size.cy <= 0) { // where the second plane begins would be unknown
         SetImgErrorCode(ZOV_PARAMETER);
         return nullptr;
@@ -57,8 +57,8 @@ uint8_t *LineWriter::room(int32_t line)
     if (line >= capacity_) {
         int64_t lines = std::max<int64_t>(line + int64_t(1), capacity_ ? capacity_ * int64_t(2)
                                                              : expected_ ? expected_
-                                                                          : FirstLines);
-        lines = std::min(lines, MaxBitmap / stride);
+                                                                          : FIRST_LINES);
+        lines = std::min(lines, MAX_BITMAP / stride);
         if (lines <= line || !image_.ReAllocBitmap(size_t(lines * stride))) {
             SetImgErrorCode(ZOV_NO_MEMORY);
             return nullptr;
@@ -99,7 +99,7 @@ void LineWriter::store(const uint8_t *line, uint8_t *out, int32_t plane) const
     const int32_t width = image_.width_, depth = image_.bitsPerPixel_;
     const uint32_t *weights = format_.weights;
     const bool bgr = format_.layout & CONV_BGR;
-    if (format_.layout & Planes) {
+    if (format_.layout & PLANES) {
         if (format_.grey)
             AddScaledLine8(out, line, width, weights[plane]);
         else
@@ -126,7 +126,7 @@ bool LineWriter::finish()
         --image_.locks_;
         if (image_.streams_ > 0)
             --image_.streams_;
-        const int32_t height = format_.layout & Planes ? received_ / 3 : received_;
+        const int32_t height = format_.layout & PLANES ? received_ / 3 : received_;
         if (image_.bits_ && height == 0)
             image_.FreeBitmap();
         if (image_.bits_) {

@@ -17,19 +17,19 @@ namespace {
 // The colours met so far, found by hashing.
 class ColorTable {
 public:
-    static constexpr int Size = 256;
+    static constexpr int SIZE = 256;
 
-    ColorTable() { std::fill_n(colors_, Size, None); }
+    ColorTable() { std::fill_n(colors_, SIZE, NONE); }
 
     // -1 when there is no room for another colour.
     int index(const uint8_t *rgb)
     {
         const uint32_t color = rgb[0] | rgb[1] << 8 | rgb[2] << 16;
         int place = rgb[0] ^ rgb[1] ^ rgb[2];
-        for (int tried = 0; tried < Size; ++tried, place = (place + 1) % Size) {
+        for (int tried = 0; tried < SIZE; ++tried, place = (place + 1) % SIZE) {
             if (colors_[place] == color)
                 return place;
-            if (colors_[place] == None) {
+            if (colors_[place] == NONE) {
                 colors_[place] = color;
                 ++count_;
                 return place;
@@ -44,12 +44,12 @@ public:
     {
         for (uint32_t color : colors_)
             for (int i = 0; i < 3; ++i)
-                *out++ = color == None ? 0 : uint8_t(color >> 8 * i);
+                *out++ = color == NONE ? 0 : uint8_t(color >> 8 * i);
     }
 
 private:
-    static constexpr uint32_t None = ~0u;
-    uint32_t colors_[Size];
+    static constexpr uint32_t NONE = ~0u;
+    uint32_t colors_[SIZE];
     int count_ = 0;
 };
 
@@ -75,7 +75,7 @@ int32_t keep_colors(CImage &out, const CImage &image, uint8_t *palette)
 
 int32_t merge_colors(CImage &out, const CImage &image, uint8_t *palette)
 {
-    constexpr size_t MapCells = 65536;
+    constexpr size_t MAP_CELLS = 65536;
     struct Free { void operator()(uint16_t *map) const { ZovMemFree(map); } };
     uint8_t red[256], green[256], blue[256];
     const std::unique_ptr<uint16_t, Free> map(QuantizeColors(image.GetLineAddress(0), image.BytesPerLine(),
@@ -83,7 +83,7 @@ int32_t merge_colors(CImage &out, const CImage &image, uint8_t *palette)
                                                              palette));
     if (!map)
         return SetImgErrorCode(ZOV_NO_MEMORY);
-    std::fill_n(map.get(), MapCells, 0);
+    std::fill_n(map.get(), MAP_CELLS, 0);
     for (int32_t y = 0; y < image.Height(); ++y) {
         stop_point();
         MapColorsToPalette(image.GetLineAddress(y), image.BytesPerLine(), image.Width(), out.GetLineAddress(y),
@@ -96,7 +96,7 @@ int32_t merge_colors(CImage &out, const CImage &image, uint8_t *palette)
 
 int32_t reduce_to_palette(CImage &out, CImage &image)
 {
-    uint8_t palette[PaletteBytes] = {};
+    uint8_t palette[PALETTE_BYTES] = {};
     BitmapLock imageLock(&image);
     if (!imageLock || !out.Create(image.Size(), image.Resolution(), 8))
         return 0;

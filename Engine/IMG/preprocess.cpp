@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr int32_t Steps = 12;       // of the progress report
-constexpr int32_t OrientSteps = 8;  // those that finding the orientation reports by itself
-constexpr int32_t Measure = 1000;   // in place of a slope: it is not known
+constexpr int32_t STEPS = 12;       // of the progress report
+constexpr int32_t ORIENT_STEPS = 8;  // those that finding the orientation reports by itself
+constexpr int32_t MEASURE = 1000;   // in place of a slope: it is not known
 
 // One report; false when the host wants to stop.
 bool goes_on(int32_t stepsBefore = 0)
@@ -23,7 +23,7 @@ bool find_rotation(CImage &image, int32_t slope, int32_t &rotation)
 {
     rotation = ZovGetThreadSettings()->rotation;
     if (rotation != IMG_ROTATE_AUTO)
-        return goes_on(OrientSteps);
+        return goes_on(ORIENT_STEPS);
     return ImageOrientDetect(&image, slope, &rotation);
 }
 
@@ -71,7 +71,7 @@ ZOVERR straighten(CImage &image)
     POINT slope = {0, 1000};
     switch (settings.deskew) {
     case IMG_DESKEW_NO:
-        if (!find_rotation(image, Measure, rotation) || !goes_on(1))
+        if (!find_rotation(image, MEASURE, rotation) || !goes_on(1))
             return failure();
         return rotate(image, rotation);
     case IMG_DESKEW_SET:
@@ -111,7 +111,7 @@ ZOVERR ImgPreprocess(HIMG handle)
             ~Counting() { tls.step = -1; }
         } counting{tls};
         tls.step = 0;
-        tls.steps = Steps;
+        tls.steps = STEPS;
         if (ZOVERR code = prepare(image))
             return code;
         tls.step = tls.steps;
@@ -137,7 +137,7 @@ ZOVERR ImgDetectSkew(HIMG handle, int32_t *slope, int32_t *rotation)
             *rotation = settings.rotation;
             if (settings.rotation != IMG_ROTATE_AUTO)
                 return ZOV_OK;
-            return answer(ImageOrientDetect(bin, set ? settings.slope : Measure, rotation));
+            return answer(ImageOrientDetect(bin, set ? settings.slope : MEASURE, rotation));
         }
         POINT vector = {0, 1000};
         if (!ImageSkewDetect(bin, settings.rotation, &vector))

@@ -17,26 +17,26 @@
 namespace {
 
 // How a twin was made. The low 16 bits hold binarisation mode, enlargement and brightness or threshold.
-constexpr uint32_t Doubled = 64, OneAndAHalf = 128, Recognition = 0x10000, Despeckled = 0x20000;
+constexpr uint32_t DOUBLED = 64, ONE_AND_A_HALF = 128, RECOGNITION = 0x10000, DESPECKLED = 0x20000;
 
-constexpr int32_t LowResolution = 150, MiddleResolution = 200, DespeckleResolution = 280;
+constexpr int32_t LOW_RESOLUTION = 150, MIDDLE_RESOLUTION = 200, DESPECKLE_RESOLUTION = 280;
 
 uint32_t enlargement(const CImage &image, int32_t enhancement)
 {
     const int32_t resolution = std::max(image.XRes(), image.YRes());
-    if (enhancement == IMG_RESENH_YES || (enhancement == IMG_RESENH_AUTO && resolution <= LowResolution))
-        return Doubled;
-    return enhancement == IMG_RESENH_AUTO && resolution <= MiddleResolution ? OneAndAHalf : 0;
+    if (enhancement == IMG_RESENH_YES || (enhancement == IMG_RESENH_AUTO && resolution <= LOW_RESOLUTION))
+        return DOUBLED;
+    return enhancement == IMG_RESENH_AUTO && resolution <= MIDDLE_RESOLUTION ? ONE_AND_A_HALF : 0;
 }
 
 bool wants_despeckling(const CImage &image, const ThreadSettingsBlock &settings)
 {
-    return settings.despeckle && std::min(image.XRes(), image.YRes()) >= DespeckleResolution;
+    return settings.despeckle && std::min(image.XRes(), image.YRes()) >= DESPECKLE_RESOLUTION;
 }
 
 uint32_t key_of(const CImage &image, const ThreadSettingsBlock &settings, int32_t enhancement)
 {
-    const uint32_t cleaned = wants_despeckling(image, settings) ? Despeckled : 0;
+    const uint32_t cleaned = wants_despeckling(image, settings) ? DESPECKLED : 0;
     if (image.BitsPerPixel() == 1)
         return cleaned;
     const int32_t level = settings.binarization == IMG_CONV_AUTO  ? settings.brightness
@@ -73,7 +73,7 @@ struct BinCache {
     bool locked() const { return image.bin_ && image.bin_->GetLockCounter() > 0; }
     bool holds(uint32_t key) const { return image.bin_ && image.bin_->binKey_ == key; }
 
-    CImage *withZones() const
+    CImage *with_zones() const
     {
         if (!locked())
             image.bin_->CopyZones(&image, image.factor_);
@@ -88,7 +88,7 @@ struct BinCache {
         return bin;
     }
 
-    std::unique_ptr<CImage> newImage(int32_t registered) const
+    std::unique_ptr<CImage> new_image(int32_t registered) const
     {
         std::unique_ptr<CImage> made(image.ImageConstructor(registered));
         if (!made)
@@ -106,7 +106,7 @@ CImage *BinCache::plain(int32_t enhancement) const
         return image.bin_;
     const uint32_t key = key_of(image, settings, enhancement);
     if (holds(key))
-        return withZones();
+        return with_zones();
 
     const bool bilevel = image.BitsPerPixel() == 1;
     if (bilevel && key == 0)
@@ -116,7 +116,7 @@ CImage *BinCache::plain(int32_t enhancement) const
         SetImgErrorCode(ZOV_PARAMETER);
         return nullptr;
     }
-    std::unique_ptr<CImage> made = newImage(0);
+    std::unique_ptr<CImage> made = new_image(0);
     if (!made)
         return nullptr;
     // The blank top of a page says nothing about its print: without a hint, the first lines of a faint page are lost.
@@ -134,16 +134,16 @@ CImage *BinCache::recognition() const
 {
     if (locked())
         return image.bin_;
-    const uint32_t key = key_of(image, settings, settings.resolutionEnhancement) | Recognition;
+    const uint32_t key = key_of(image, settings, settings.resolutionEnhancement) | RECOGNITION;
     if (holds(key))
-        return withZones();
+        return with_zones();
 
     CImage *bin = plain(settings.resolutionEnhancement);
     if (!bin)
         return nullptr;
     std::unique_ptr<CImage> copy;
     if (bin == &image) {
-        copy = newImage(0);
+        copy = new_image(0);
         if (!copy || !copy->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE))
             return nullptr;
         bin = copy.get();
@@ -175,13 +175,13 @@ CImage *GetBinImg(CImage *image, int32_t mode)
         const ThreadSettingsBlock &settings = *ZovGetThreadSettings();
         const BinCache cache{*image, settings};
         if (cache.holds(BINMODE_KEEP))
-            bin = cache.withZones();
+            bin = cache.with_zones();
         else if (mode == BIN_ENHANCED)
             bin = cache.plain(settings.resolutionEnhancement);
         else if (mode == BIN_RECOGNITION)
             bin = cache.recognition();
         else if (mode != BIN_PLAIN && image->GetBin())
-            bin = cache.withZones();
+            bin = cache.with_zones();
         else
             bin = cache.plain(IMG_RESENH_NO);
         return ZOV_OK;

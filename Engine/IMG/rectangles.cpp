@@ -137,7 +137,7 @@ int32_t CImage::FlipHorizontal()
     std::unique_ptr<LineReader> reader = LineReader::open(*this, nullptr, IMG_ROTATE_NO | IMG_ROTATE_MIRROR);
     if (!reader)
         return 0;
-    std::vector<uint8_t> line(reader->bytesPerLine());
+    std::vector<uint8_t> line(reader->bytes_per_line());
     for (int32_t y = 0; y < height_; ++y) {
         reader->read(line.data());
         std::copy(line.begin(), line.end(), GetLineAddress(y));

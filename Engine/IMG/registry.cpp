@@ -29,39 +29,39 @@ ZOVERR create_plain(int32_t registered, int32_t, CImage **out)
     return *out ? ZOV_OK : ZOV_NO_MEMORY;
 }
 
-std::atomic<CreateImgCallback> create_image = create_plain;
+std::atomic<CreateImgCallback> createImage = create_plain;
 
 } // namespace
 
 void ImageList::add(CImage &image)
 {
     image.previous_ = nullptr;
-    image.next_ = s_head;
-    if (s_head)
-        s_head->previous_ = &image;
-    s_head = &image;
-    ++s_count;
+    image.next_ = sHead;
+    if (sHead)
+        sHead->previous_ = &image;
+    sHead = &image;
+    ++sCount;
 }
 
 void ImageList::remove(CImage &image)
 {
-    (image.previous_ ? image.previous_->next_ : s_head) = image.next_;
+    (image.previous_ ? image.previous_->next_ : sHead) = image.next_;
     if (image.next_)
         image.next_->previous_ = image.previous_;
     image.previous_ = image.next_ = nullptr;
-    --s_count;
+    --sCount;
 }
 
 void ImageList::touch(CImage &image)
 {
-    if (s_head == &image)
+    if (sHead == &image)
         return;
     remove(image);
     add(image);
 }
 
-CImage *ImageList::s_head = nullptr;
-int ImageList::s_count = 0;
+CImage *ImageList::sHead = nullptr;
+int ImageList::sCount = 0;
 
 // ---- life of an image ----
 
@@ -156,7 +156,7 @@ CImage *CImage::CheckHandle(HIMG handle)
 
 void CImage::Init()
 {
-    create_image = create_plain;
+    createImage = create_plain;
 }
 
 void CImage::Quit()
@@ -189,24 +189,24 @@ void CImage::CompressAll()
     ImageGuard guard;
     int idle = 0;
     for (CImage *image = ImageList::first(); image; image = ImageList::next(*image))
-        if (image->locks_ == 0 && image->streams_ == 0 && image->IsBitmap() && ++idle > ImageList::KeptIdle)
+        if (image->locks_ == 0 && image->streams_ == 0 && image->IsBitmap() && ++idle > ImageList::KEPT_IDLE)
             image->Compress();
 }
 
 void ImageSetCreateImgCallback(CreateImgCallback callback)
 {
-    create_image = callback ? callback : create_plain;
+    createImage = callback ? callback : create_plain;
 }
 
 CreateImgCallback ImageGetCreateImgCallback(void)
 {
-    return create_image;
+    return createImage;
 }
 
 CImage *ImageNew(void)
 {
     CImage *image = nullptr;
-    ZOVERR code = create_image.load()(0, 0, &image);
+    ZOVERR code = createImage.load()(0, 0, &image);
     if (code == ZOV_OK && image)
         return image;
     SetImgErrorCode(code ? code : ZOV_NO_MEMORY);

@@ -19,16 +19,16 @@ public:
 
 // The list of registered images. Call within an ImageGuard.
 struct ImageList {
-    static constexpr int KeptIdle = 10; // images that stay uncompressed
+    static constexpr int KEPT_IDLE = 10; // images that stay uncompressed
 
     static void add(CImage &image); // at the head
     static void remove(CImage &image);
     static void touch(CImage &image); // back to the head
-    static CImage *first() { return s_head; }
+    static CImage *first() { return sHead; }
     static CImage *next(const CImage &image) { return image.next_; }
-    static int count() { return s_count; }
+    static int count() { return sCount; }
 
 private:
-    static CImage *s_head;
-    static int s_count;
+    static CImage *sHead;
+    static int sCount;
 };

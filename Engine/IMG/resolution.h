@@ -5,7 +5,7 @@
 
 inline bool has_usable_resolution(const CImage &image)
 {
-    constexpr int32_t Least = 75, Most = 2400;
-    const auto usable = [](int32_t dpi) { return dpi >= Least && dpi <= Most; };
+    constexpr int32_t LEAST = 75, MOST = 2400;
+    const auto usable = [](int32_t dpi) { return dpi >= LEAST && dpi <= MOST; };
     return usable(image.XRes()) && usable(image.YRes());
 }

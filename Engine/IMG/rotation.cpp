@@ -31,7 +31,7 @@ int32_t CImage::RotateImageArea(CImage *source, const RECT *rect, int32_t rotati
     SIZE resolution = source->Resolution();
     if (swaps_sides(rotation))
         std::swap(resolution.cx, resolution.cy);
-    if (!Create({reader->pixels(), reader->linesLeft()}, resolution, source->bitsPerPixel_) ||
+    if (!Create({reader->pixels(), reader->lines_left()}, resolution, source->bitsPerPixel_) ||
         (bitsPerPixel_ == 8 && !SetPalette(source->palette_.get())))
         return 0;
     BitmapLock lock(this);

@@ -14,20 +14,20 @@
 
 namespace {
 
-constexpr SettingName Sources[] = {{IMG_SOURCE_SCANNER, "Scanner"}, {IMG_SOURCE_FILE, "File"},
+constexpr SettingName SOURCES[] = {{IMG_SOURCE_SCANNER, "Scanner"}, {IMG_SOURCE_FILE, "File"},
                                    {IMG_SOURCE_MEMORY, "Memory"}};
-constexpr SettingName Conversions[] = {{IMG_CONV_AUTO, "Auto"}, {IMG_CONV_NO, "No"}, {IMG_CONV_GLOBAL, "Global"},
+constexpr SettingName CONVERSIONS[] = {{IMG_CONV_AUTO, "Auto"}, {IMG_CONV_NO, "No"}, {IMG_CONV_GLOBAL, "Global"},
                                        {IMG_CONV_SET, "Set"}, {IMG_CONV_GRAY, "Gray"}};
-constexpr SettingName AutoYesNo[] = {{IMG_INVERT_AUTO, "Auto"}, {IMG_INVERT_YES, "Yes"}, {IMG_INVERT_NO, "No"}};
-constexpr SettingName Deskews[] = {{IMG_DESKEW_AUTO, "Auto"}, {IMG_DESKEW_SET, "Set"}, {IMG_DESKEW_NO, "No"}};
-constexpr SettingName Rotations[] = {{IMG_ROTATE_AUTO, "Auto"}, {IMG_ROTATE_NO, "No"}, {IMG_ROTATE_LEFT, "Left"},
+constexpr SettingName AUTO_YES_NO[] = {{IMG_INVERT_AUTO, "Auto"}, {IMG_INVERT_YES, "Yes"}, {IMG_INVERT_NO, "No"}};
+constexpr SettingName DESKEWS[] = {{IMG_DESKEW_AUTO, "Auto"}, {IMG_DESKEW_SET, "Set"}, {IMG_DESKEW_NO, "No"}};
+constexpr SettingName ROTATIONS[] = {{IMG_ROTATE_AUTO, "Auto"}, {IMG_ROTATE_NO, "No"}, {IMG_ROTATE_LEFT, "Left"},
                                      {IMG_ROTATE_RIGHT, "Right"}, {IMG_ROTATE_DOWN, "Down"}};
-constexpr SettingName LineOrders[] = {{IMG_LINEORDER_TOPDOWN, "TopDown"}, {IMG_LINEORDER_BOTTOMUP, "BottomUp"}};
-constexpr SettingName Stretches[] = {{IMG_STRETCH_DELETE, "Delete"}, {IMG_STRETCH_OR, "Or"}, {IMG_STRETCH_AND, "And"},
+constexpr SettingName LINE_ORDERS[] = {{IMG_LINEORDER_TOPDOWN, "TopDown"}, {IMG_LINEORDER_BOTTOMUP, "BottomUp"}};
+constexpr SettingName STRETCHES[] = {{IMG_STRETCH_DELETE, "Delete"}, {IMG_STRETCH_OR, "Or"}, {IMG_STRETCH_AND, "And"},
                                      {IMG_STRETCH_GRAY, "Gray"}};
-constexpr SettingName ColorOrders[] = {{IMG_RGBORDER_RGB, "RGB"}, {IMG_RGBORDER_BGR, "BGR"}};
-constexpr SettingName YesNo[] = {{1, "Yes"}, {0, "No"}};
-constexpr SettingName Paddings[] = {{-1, "Default"}};
+constexpr SettingName COLOR_ORDERS[] = {{IMG_RGBORDER_RGB, "RGB"}, {IMG_RGBORDER_BGR, "BGR"}};
+constexpr SettingName YES_NO[] = {{1, "Yes"}, {0, "No"}};
+constexpr SettingName PADDINGS[] = {{-1, "Default"}};
 
 struct Setting {
     const char *key;
@@ -45,35 +45,35 @@ constexpr Setting named(const char *key, const SettingName (&names)[Count], ZOVE
     return {key, names, Count, set, get};
 }
 
-constexpr Setting Settings[] = {
-    named("Image Source", Sources, ImgSetImagesource, ImgGetImagesource),
-    named("Conversion", Conversions, ImgSetThresholding, ImgGetThresholding),
-    named("Binarization", Conversions, ImgSetBinMethode, ImgGetBinMethode),
+constexpr Setting SETTINGS[] = {
+    named("Image Source", SOURCES, ImgSetImagesource, ImgGetImagesource),
+    named("Conversion", CONVERSIONS, ImgSetThresholding, ImgGetThresholding),
+    named("Binarization", CONVERSIONS, ImgSetBinMethode, ImgGetBinMethode),
     {"Brightness", nullptr, 0, ImgSetBrightness, ImgGetBrightness, 0, 100},
     {"Threshold", nullptr, 0, ImgSetThreshold, ImgGetThreshold, 0, 256},
-    named("Resolution Enhancement", AutoYesNo, ImgSetResolEnhancement, ImgGetResolEnhancement),
-    named("Invert", AutoYesNo, ImgSetInvert, ImgGetInvert),
-    named("Deskew", Deskews, ImgSetDeskew, ImgGetDeskew),
+    named("Resolution Enhancement", AUTO_YES_NO, ImgSetResolEnhancement, ImgGetResolEnhancement),
+    named("Invert", AUTO_YES_NO, ImgSetInvert, ImgGetInvert),
+    named("Deskew", DESKEWS, ImgSetDeskew, ImgGetDeskew),
     {"Slope", nullptr, 0, ImgSetSlope, ImgGetSlope},
     {"Reconst Angle", nullptr, 0, ImgSetReconstAngle, ImgGetReconstAngle},
-    named("Rotate", Rotations, ImgSetRotation, ImgGetRotation),
+    named("Rotate", ROTATIONS, ImgSetRotation, ImgGetRotation),
     {"Padding", nullptr, 0, ImgSetLinePadding, ImgGetLinePadding, 1, 4},
-    named("LineOrder", LineOrders, ImgSetLineOrder, ImgGetLineOrder),
-    named("StretchMode", Stretches, ImgSetStretchMode, ImgGetStretchMode),
-    named("RGB Order", ColorOrders, ImgSetRGBOrder, ImgGetRGBOrder),
-    named("Interpolation", YesNo, ImgSetInterpolation, ImgGetInterpolation),
-    named("DeskewPadding", Paddings, ImgSetDeskewPaddingValue, ImgGetDeskewPaddingValue),
-    named("Despeckle", YesNo, ImgSetDespeckle, ImgGetDespeckle),
+    named("LineOrder", LINE_ORDERS, ImgSetLineOrder, ImgGetLineOrder),
+    named("StretchMode", STRETCHES, ImgSetStretchMode, ImgGetStretchMode),
+    named("RGB Order", COLOR_ORDERS, ImgSetRGBOrder, ImgGetRGBOrder),
+    named("Interpolation", YES_NO, ImgSetInterpolation, ImgGetInterpolation),
+    named("DeskewPadding", PADDINGS, ImgSetDeskewPaddingValue, ImgGetDeskewPaddingValue),
+    named("Despeckle", YES_NO, ImgSetDespeckle, ImgGetDespeckle),
     {"Keep Grayscale Images", nullptr, 0, nullptr, nullptr}, // of older settings files; read over
 };
-constexpr int32_t Count = int32_t(std::size(Settings));
+constexpr int32_t COUNT = int32_t(std::size(SETTINGS));
 
 const SettingName *keys()
 {
     static const auto names = [] {
-        std::array<SettingName, Count> names;
-        for (int32_t i = 0; i < Count; ++i)
-            names[i] = {i, Settings[i].key};
+        std::array<SettingName, COUNT> names;
+        for (int32_t i = 0; i < COUNT; ++i)
+            names[i] = {i, SETTINGS[i].key};
         return names;
     }();
     return names.data();
@@ -88,52 +88,52 @@ bool parse_value(const Setting &setting, int32_t &value)
 bool change(const char *line)
 {
     int32_t key = -1, value = 0;
-    if (!SettingsTextLoadLine(line) || !SettingsTextParseKey(&key, keys(), Count))
+    if (!SettingsTextLoadLine(line) || !SettingsTextParseKey(&key, keys(), COUNT))
         return false;
-    if (key < 0 || !Settings[key].set)
+    if (key < 0 || !SETTINGS[key].set)
         return true;
-    const Setting &setting = Settings[key];
+    const Setting &setting = SETTINGS[key];
     const bool padding = setting.set == ImgSetLinePadding;
     return parse_value(setting, value) && SettingsTextExpectChar(0) && value >= setting.least &&
            value <= setting.most && !(padding && value == 3) && setting.set(value) == ZOV_OK;
 }
 
 // What ImgGetAllSettings hands out; one text for the process.
-constexpr size_t TextSize = 800;
-std::mutex text_mutex;
-char *settings_text = nullptr;
+constexpr size_t TEXT_SIZE = 800;
+std::mutex textMutex;
+char *settingsText = nullptr;
 
 } // namespace
 
 ZOVERR ImgGetAllSettings(char **text)
 {
     return flat([&]() -> ZOVERR {
-        std::lock_guard lock(text_mutex);
-        if (!settings_text)
-            settings_text = static_cast<char *>(ZovMemAlloc(ZOV_MEM_ZERO, TextSize));
-        if (!settings_text)
+        std::lock_guard lock(textMutex);
+        if (!settingsText)
+            settingsText = static_cast<char *>(ZovMemAlloc(ZOV_MEM_ZERO, TEXT_SIZE));
+        if (!settingsText)
             return RetImgErrorCode(ZOV_NO_MEMORY);
-        SettingsTextBegin(settings_text, TextSize);
-        for (int32_t i = 0; i < Count; ++i) {
-            const Setting &setting = Settings[i];
+        SettingsTextBegin(settingsText, TEXT_SIZE);
+        for (int32_t i = 0; i < COUNT; ++i) {
+            const Setting &setting = SETTINGS[i];
             int32_t value = 0;
             if (!setting.get || setting.get(&value) != ZOV_OK)
                 continue;
-            SettingsTextAppendKey(i, keys(), Count);
+            SettingsTextAppendKey(i, keys(), COUNT);
             SettingsTextAppendEnum(value, setting.names, setting.nameCount); // a number where it has no name
             SettingsTextAppend("\r\n");
         }
-        *text = settings_text;
+        *text = settingsText;
         return ZOV_OK;
     });
 }
 
 ZOVERR ImgFreeSettingsBuffer(void)
 {
-    std::lock_guard lock(text_mutex);
-    if (settings_text)
-        ZovMemFree(settings_text);
-    settings_text = nullptr;
+    std::lock_guard lock(textMutex);
+    if (settingsText)
+        ZovMemFree(settingsText);
+    settingsText = nullptr;
     return ZOV_OK;
 }
 

@@ -47,7 +47,7 @@ ZOVERR CTable::GetCellInfo(int32_t cell, CELL_INFO *info) const
     if (!isCell(cell))
         return RetImgErrorCode(ZOV_PARAMETER);
     *info = cells_[cell];
-    info->flags &= ~CellSelected;
+    info->flags &= ~CELL_SELECTED;
     return ZOV_OK;
 }
 
@@ -119,12 +119,12 @@ namespace {
 
 bool is_selected(const CELL_INFO &cell)
 {
-    return cell.flags & CellSelected;
+    return cell.flags & CELL_SELECTED;
 }
 
 void set_selected(CELL_INFO &cell, bool on)
 {
-    cell.flags = uint16_t(on ? cell.flags | CellSelected : cell.flags & ~CellSelected);
+    cell.flags = uint16_t(on ? cell.flags | CELL_SELECTED : cell.flags & ~CELL_SELECTED);
 }
 
 } // namespace
@@ -161,10 +161,10 @@ ZOVERR CTable::GetSelectedRect(RECT *rect)
     for (const CELL_INFO &cell : cells_)
         if (is_selected(cell))
             RUnionRect(&all, &all, &cell.rect);
-    const bool whole_rows = all.left == 0 && all.right == size_.cx;
+    const bool wholeRows = all.left == 0 && all.right == size_.cx;
     for (const CELL_INFO &cell : cells_) {
-        const bool as_high = cell.rect.top == all.top && cell.rect.bottom == all.bottom;
-        if (is_selected(cell) ? !whole_rows && !as_high : ROverlapRect(&cell.rect, &all))
+        const bool asHigh = cell.rect.top == all.top && cell.rect.bottom == all.bottom;
+        if (is_selected(cell) ? !wholeRows && !asHigh : ROverlapRect(&cell.rect, &all))
             return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
     }
     if (RIsRectEmpty(&all))

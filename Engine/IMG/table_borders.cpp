@@ -9,12 +9,12 @@
 ZOVERR CTable::GetPointInfo(POINT point, int32_t toleranceX, int32_t toleranceY, int32_t *cell, int32_t *side)
 {
     // Points just outside count as the outermost pixel.
-    const auto pull_in = [](int32_t value, int32_t size, int32_t tolerance) {
+    const auto pullIn = [](int32_t value, int32_t size, int32_t tolerance) {
         if (value < 0 && value > -tolerance)
             return 0;
         return value >= size && value < size + tolerance ? size - 1 : value;
     };
-    const int32_t x = pull_in(point.x, size_.cx, toleranceX), y = pull_in(point.y, size_.cy, toleranceY);
+    const int32_t x = pullIn(point.x, size_.cx, toleranceX), y = pullIn(point.y, size_.cy, toleranceY);
     *cell = *side = 0;
     for (size_t i = 0; i < cells_.size(); i++) {
         const RECT &r = cells_[i].rect;
@@ -54,7 +54,7 @@ ZOVERR CTable::SetBorderWidth(int32_t cell, int32_t side, uint8_t width, uint8_t
 bool CTable::setBorder(int32_t cell, int32_t side, uint8_t width, uint8_t style)
 {
     const LineAxis &axis = line_of_side(side);
-    const bool near = side == axis.near_side;
+    const bool near = side == axis.nearSide;
     const RECT own = cells_[cell].rect;
     const int32_t line = own.*(near ? axis.near : axis.far), start = own.*axis.start, end = own.*axis.end;
     const auto faces = [&](const CELL_INFO &other) {
@@ -68,7 +68,7 @@ bool CTable::setBorder(int32_t cell, int32_t side, uint8_t width, uint8_t style)
     set_border(cells_[cell], side, border);
     for (CELL_INFO &other : cells_)
         if (faces(other))
-            set_border(other, near ? axis.far_side : axis.near_side, border);
+            set_border(other, near ? axis.farSide : axis.nearSide, border);
     return true;
 }
 
@@ -76,7 +76,7 @@ void CTable::NormalizeCellBorder()
 {
     for (CELL_INFO &cell : cells_)
         for (int32_t side = SIDE_LEFT; side <= SIDE_BOTTOM; side++)
-            cell.*BorderStyles[side] &= 7; // the upper bits are marks of the page decomposition
+            cell.*BORDER_STYLES[side] &= 7; // the upper bits are marks of the page decomposition
 }
 
 // ---- dragging ----
@@ -95,18 +95,18 @@ public:
     // on over both sides.
     int32_t reach(int32_t position, bool backwards) const
     {
-        for (bool first = true, keep_selected = false;; first = false) {
+        for (bool first = true, keepSelected = false;; first = false) {
             const CELL_INFO *before = touching(position, backwards, axis_.far);
             const CELL_INFO *behind = touching(position, backwards, axis_.near);
             if (!before && !behind)
                 return position;
             const bool selected = is_selected(before) || is_selected(behind);
             if (first)
-                keep_selected = selected;
-            else if (keep_selected && !selected) {
+                keepSelected = selected;
+            else if (keepSelected && !selected) {
                 if (crossed(position, backwards))
                     return position;
-                keep_selected = false;
+                keepSelected = false;
             }
             const int32_t RECT::*next = backwards ? axis_.start : axis_.end;
             const int32_t a = (before ? before : behind)->rect.*next, b = (behind ? behind : before)->rect.*next;
@@ -115,7 +115,7 @@ public:
     }
 
 private:
-    static bool is_selected(const CELL_INFO *cell) { return cell && cell->flags & CellSelected; }
+    static bool is_selected(const CELL_INFO *cell) { return cell && cell->flags & CELL_SELECTED; }
 
     // The cell whose edge lies on the line, next to the position in the direction of the walk.
     const CELL_INFO *touching(int32_t position, bool backwards, int32_t RECT::*edge) const
@@ -151,7 +151,7 @@ ZOVERR CTable::DragBorder(int32_t cell, int32_t side, int32_t &position, int32_t
         return RetImgErrorCode(ZOV_PARAMETER);
     const LineAxis &axis = line_of_side(side);
     const RECT own = cells_[cell].rect;
-    position = own.*(side == axis.near_side ? axis.near : axis.far);
+    position = own.*(side == axis.nearSide ? axis.near : axis.far);
     const LineWalk walk(cells_, axis, position);
     start = walk.reach(own.*axis.end, true);
     end = walk.reach(own.*axis.start, false);

@@ -108,8 +108,8 @@ ZOVERR TableSelectCell(HIMG image, int32_t zone, int32_t cell)
 ZOVERR TableSelectCells(HIMG image, int32_t zone, const RECT *rect)
 {
     return with_table(image, zone, [=](CTable &table, POINT origin) {
-        const RECT in_zone = moved(*rect, -origin.x, -origin.y);
-        return table.SelectCells(&in_zone);
+        const RECT inZone = moved(*rect, -origin.x, -origin.y);
+        return table.SelectCells(&inZone);
     });
 }
 

@@ -15,14 +15,14 @@
 
 namespace {
 
-constexpr uint32_t UnitsPerInch = 1200;
+constexpr uint32_t UNITS_PER_INCH = 1200;
 
 class SectionWriter {
 public:
     void word(uint32_t value) { put(value, 2); }
     void length(int32_t pixels, int32_t resolution)
     {
-        put(uint32_t(uint64_t(uint32_t(pixels)) * UnitsPerInch / uint32_t(resolution)), 4);
+        put(uint32_t(uint64_t(uint32_t(pixels)) * UNITS_PER_INCH / uint32_t(resolution)), 4);
     }
     void cell(const CELL_INFO &cell, SIZE resolution)
     {
@@ -30,7 +30,7 @@ public:
         length(cell.rect.top, resolution.cy);
         length(cell.rect.right, resolution.cx);
         length(cell.rect.bottom, resolution.cy);
-        word(cell.flags & CellSelected);
+        word(cell.flags & CELL_SELECTED);
         for (int32_t side = SIDE_LEFT; side <= SIDE_BOTTOM; side++)
             put(get_border(cell, side).width, 1);
         word(0);
@@ -75,10 +75,10 @@ public:
             throw ZOV_FILE_READ;
         return value;
     }
-    CELL_INFO cell(SIZE resolution, bool with_styles)
+    CELL_INFO cell(SIZE resolution, bool withStyles)
     {
         uint8_t bytes[28] = {};
-        const uint32_t size = with_styles ? 28 : 24;
+        const uint32_t size = withStyles ? 28 : 24;
         if (read(bytes, size) != size)
             throw ZOV_FILE_READ;
         CELL_INFO cell{};
@@ -101,7 +101,7 @@ private:
     static int32_t pixels(const uint8_t *bytes, int32_t resolution)
     {
         const uint64_t units = bytes[0] | bytes[1] << 8 | bytes[2] << 16 | uint32_t{bytes[3]} << 24;
-        return int32_t(std::min<uint64_t>(units * uint32_t(resolution) / UnitsPerInch, INT32_MAX));
+        return int32_t(std::min<uint64_t>(units * uint32_t(resolution) / UNITS_PER_INCH, INT32_MAX));
     }
 
     uint32_t file_;

@@ -21,7 +21,7 @@ int32_t CTable::Resize(POINT shift, SIZE size)
         far = far > after - least ? after : far;
         return true;
     };
-    const int32_t across = margin(VerticalLine, resolution_), down = margin(HorizontalLine, resolution_);
+    const int32_t across = margin(VERTICAL_LINE, resolution_), down = margin(HORIZONTAL_LINE, resolution_);
     std::vector<CELL_INFO> kept;
     for (CELL_INFO cell : cells_) {
         RECT &r = cell.rect;
@@ -101,7 +101,7 @@ ZOVERR CTable::Rotate(int32_t rotation)
         std::swap(resolution_.cx, resolution_.cy);
     }
     Sort();
-    const int32_t least = margin(HorizontalLine, resolution_);
+    const int32_t least = margin(HORIZONTAL_LINE, resolution_);
     std::vector<int32_t> rows;
     for (size_t i = 0; i < cells_.size(); i++) {
         const int32_t top = cells_[i].rect.top;
@@ -118,7 +118,7 @@ ZOVERR CTable::Rotate(int32_t rotation)
     EndSelection();
     for (int32_t y : rows)
         for (size_t i = 0, count = cells_.size(); i < count; i++)
-            if (can_cut(cells_[i], HorizontalLine, y, std::max(least, 1)))
-                cells_.push_back(cut_cell(cells_[i], HorizontalLine, y, {0, 0}));
+            if (can_cut(cells_[i], HORIZONTAL_LINE, y, std::max(least, 1)))
+                cells_.push_back(cut_cell(cells_[i], HORIZONTAL_LINE, y, {0, 0}));
     return Sort();
 }

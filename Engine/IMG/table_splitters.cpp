@@ -14,15 +14,15 @@
 ZOVERR CTable::SplitCells(int32_t vertical, int32_t position, uint8_t width, uint8_t style, SplitCallback callback,
                           void *data)
 {
-    const LineAxis &axis = vertical ? VerticalLine : HorizontalLine;
+    const LineAxis &axis = vertical ? VERTICAL_LINE : HORIZONTAL_LINE;
     const int32_t least = margin(axis, resolution_);
     const auto spans = [&](const CELL_INFO &cell) {
         return cell.rect.*axis.near <= position && position <= cell.rect.*axis.far;
     };
-    const bool in_selection = std::any_of(cells_.begin(), cells_.end(), [&](const CELL_INFO &cell) {
-        return cell.flags & CellSelected && spans(cell);
+    const bool inSelection = std::any_of(cells_.begin(), cells_.end(), [&](const CELL_INFO &cell) {
+        return cell.flags & CELL_SELECTED && spans(cell);
     });
-    const auto meant = [&](const CELL_INFO &cell) { return !in_selection || cell.flags & CellSelected; };
+    const auto meant = [&](const CELL_INFO &cell) { return !inSelection || cell.flags & CELL_SELECTED; };
 
     try {
         std::vector<int32_t> crossed;
@@ -33,7 +33,7 @@ ZOVERR CTable::SplitCells(int32_t vertical, int32_t position, uint8_t width, uin
             if (can_cut(cell, axis, position, least))
                 crossed.push_back(i);
             else if (meant(cell))
-                setBorder(i, position - cell.rect.*axis.near < least ? axis.near_side : axis.far_side, width, style);
+                setBorder(i, position - cell.rect.*axis.near < least ? axis.nearSide : axis.farSide, width, style);
         }
         if (crossed.empty())
             return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
@@ -202,18 +202,18 @@ ZOVERR CTable::DeleteVSplitter(int32_t x, int32_t y0, int32_t y1)
 ZOVERR CTable::DeleteHSplitter(int32_t y, int32_t *done)
 {
     VSort();
-    const auto meets_next = [&](size_t i) {
+    const auto meetsNext = [&](size_t i) {
         return i + 1 < cells_.size() && cells_[i].rect.bottom == y && cells_[i + 1].rect.top == y;
     };
     for (size_t i = 0; i < cells_.size(); i++) {
         const RECT &upper = cells_[i].rect;
-        if (meets_next(i) && (cells_[i + 1].rect.left != upper.left || cells_[i + 1].rect.right != upper.right)) {
+        if (meetsNext(i) && (cells_[i + 1].rect.left != upper.left || cells_[i + 1].rect.right != upper.right)) {
             *done = 0;
             return ZOV_OK;
         }
     }
     for (size_t i = 0; i < cells_.size(); i++)
-        if (meets_next(i)) {
+        if (meetsNext(i)) {
             cells_[i].rect.bottom = cells_[i + 1].rect.bottom;
             set_border(cells_[i], SIDE_BOTTOM, get_border(cells_[i + 1], SIDE_BOTTOM));
             cells_.erase(cells_.begin() + ptrdiff_t(i) + 1);

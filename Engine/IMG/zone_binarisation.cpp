@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr int32_t AnyClass = 0x10000; // in a conversion mode: the new image is not registered
-constexpr int32_t SmallestZone = 10;  // pixels of the source; less gives no threshold of its own
+constexpr int32_t ANY_CLASS = 0x10000; // in a conversion mode: the new image is not registered
+constexpr int32_t SMALLEST_ZONE = 10;  // pixels of the source; less gives no threshold of its own
 
 // The rectangle as an image of its own, on the same bits. The source must stay locked.
 bool lay_over(CImage &part, const CImage &image, const RECT &rect)
@@ -63,7 +63,7 @@ void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t en
         const RECT zone = bin.Zone(i).rect;
         const RECT rect = {int32_t(zone.left / factor), int32_t(zone.top / factor), int32_t(zone.right / factor),
                            int32_t(zone.bottom / factor)};
-        if (is_graphic(bin.Zone(i)) || width_of(rect) < SmallestZone || height_of(rect) < SmallestZone)
+        if (is_graphic(bin.Zone(i)) || width_of(rect) < SMALLEST_ZONE || height_of(rect) < SMALLEST_ZONE)
             continue;
         std::unique_ptr<CImage> part = binarize_rect(source, rect, IMG_CONV_AUTO, brightness, 0, enhancement);
         if (!part)
@@ -158,10 +158,10 @@ ZOVERR ImgConvert2BW(HIMG handle, int32_t mode, uint16_t brightness, uint16_t th
     *out = nullptr;
     return with_image(handle, [&](CImage &image) {
         std::unique_ptr<CImage> made;
-        if (ZOVERR code = same_class(image, !(mode & AnyClass), made))
+        if (ZOVERR code = same_class(image, !(mode & ANY_CLASS), made))
             return code;
         const ZOVERR code =
-            ImgConvert2BW(&image, mode & ~AnyClass, brightness, threshold, enhancement, made.get());
+            ImgConvert2BW(&image, mode & ~ANY_CLASS, brightness, threshold, enhancement, made.get());
         if (code == ZOV_OK)
             *out = made.release()->Handle();
         return code;

@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr uint32_t One = 65536;
-constexpr uint8_t Beyond = 255; // what lies past the edge
+constexpr uint32_t ONE = 65536;
+constexpr uint8_t BEYOND = 255; // what lies past the edge
 
 struct Offset {
     int whole;
@@ -25,11 +25,11 @@ struct Offset {
     {
         const double size = std::abs(amount);
         whole = int(std::min(size, 1e9));
-        part = uint32_t((size - whole) * One);
+        part = uint32_t((size - whole) * ONE);
     }
 };
 
-uint8_t blend(uint8_t near, uint8_t far, uint32_t part) { return uint8_t((far * part + near * (One - part)) >> 16); }
+uint8_t blend(uint8_t near, uint8_t far, uint32_t part) { return uint8_t((far * part + near * (ONE - part)) >> 16); }
 
 void move_line(uint8_t *line, int width, int channels, double amount, uint8_t fill, std::vector<uint8_t> &work)
 {
@@ -45,7 +45,7 @@ void move_line(uint8_t *line, int width, int channels, double amount, uint8_t fi
     if (offset.forward) {
         std::fill(line, line + distance, fill);
         for (int i = 0; i < channels; ++i)
-            line[distance + i] = blend(from[i], Beyond, offset.part);
+            line[distance + i] = blend(from[i], BEYOND, offset.part);
         for (int i = channels; i < rest; ++i)
             line[distance + i] = blend(from[i], from[i - channels], offset.part);
     } else {
@@ -53,7 +53,7 @@ void move_line(uint8_t *line, int width, int channels, double amount, uint8_t fi
         for (int i = 0; i < rest - channels; ++i)
             line[i] = blend(from[i], from[i + channels], offset.part);
         for (int i = rest - channels; i < rest; ++i)
-            line[i] = blend(from[i], Beyond, offset.part);
+            line[i] = blend(from[i], BEYOND, offset.part);
         std::fill(line + rest, line + bytes, fill);
     }
 }
@@ -74,7 +74,7 @@ void move_columns(const BitmapView &page, int channels, double slope, uint8_t fi
     std::vector<uint8_t> copy(size_t(bytes) * size_t(page.height));
     for (int y = 0; y < page.height; ++y)
         std::copy_n(page.line(y), bytes, copy.begin() + std::ptrdiff_t(y) * bytes);
-    const std::vector<uint8_t> edge(size_t(bytes), Beyond);
+    const std::vector<uint8_t> edge(size_t(bytes), BEYOND);
 
     std::vector<uint32_t> parts(edge.size());
     struct Strip { int first, end, whole; bool forward; };
@@ -121,7 +121,7 @@ void rotate_by_tangent(CImage &image, double tangent)
     const int channels = image.BitsPerPixel() / 8;
     {
         const LockedPixels page(&image);
-        if (std::abs(u) >= SteepestTwoShears) {
+        if (std::abs(u) >= STEEPEST_TWO_SHEARS) {
             const double cosine = 1 / std::sqrt(u * u + 1), sine = cosine * u, slope = (cosine - 1) / sine;
             move_lines(page, channels, slope, fill);
             move_columns(page, channels, sine, fill);

@@ -10,4 +10,4 @@ bool is_blended(const CImage &image);
 void rotate_by_tangent(CImage &image, double tangent);
 
 // Up to this tangent two shears do (columns, then lines); beyond, three give an exact rotation.
-constexpr double SteepestTwoShears = 0.18;
+constexpr double STEEPEST_TWO_SHEARS = 0.18;

@@ -10,19 +10,19 @@
 
 namespace {
 
-constexpr uint64_t Ones = 0x0101010101010101;
+constexpr uint64_t ONES = 0x0101010101010101;
 
 // 255 in every byte that is 0.
 uint64_t zero_bytes(uint64_t word)
 {
-    const uint64_t high = ~(((word & 0x7F * Ones) + 0x7F * Ones) | word) & 0x80 * Ones;
+    const uint64_t high = ~(((word & 0x7F * ONES) + 0x7F * ONES) | word) & 0x80 * ONES;
     return (high >> 7) * 255;
 }
 
 // Adds the bytes of two words, each by itself.
 uint64_t add_bytes(uint64_t a, uint64_t b)
 {
-    return ((a & 0x7F * Ones) + (b & 0x7F * Ones)) ^ ((a ^ b) & 0x80 * Ones);
+    return ((a & 0x7F * ONES) + (b & 0x7F * ONES)) ^ ((a ^ b) & 0x80 * ONES);
 }
 
 // What a filter sees beyond the page's edges.
@@ -44,7 +44,7 @@ void load_row(PixelRows &rows, const BitmapView &page, int y, Edge edge)
     }
     rows.load(y, page.line(y));
     if (edge == Edge::Repeat)
-        rows.repeatLast(y);
+        rows.repeat_last(y);
 }
 
 // Blocks of a row for which `wanted` holds, as 255 in their byte of each word.
@@ -113,7 +113,7 @@ void filter_class(const BitmapView &map, const BitmapView &page, const BitmapVie
     if (mask)
         clear_mask(map, *mask);
     filter_rows(
-        map, page, edge, rows, [&](uint64_t blocks) { return zero_bytes(blocks ^ blockClass * Ones); },
+        map, page, edge, rows, [&](uint64_t blocks) { return zero_bytes(blocks ^ blockClass * ONES); },
         [&](int y, int i, uint64_t selected) {
             const uint64_t result = rule(rows[y - 1], rows[y], rows[y + 1], i, selected) & rows.inside(i);
             if (mask)
@@ -130,7 +130,7 @@ void count_results(const BitmapView &map, const BitmapView &page, RulingLine rul
         return;
     PixelRows rows(page.width);
     filter_rows(
-        map, page, Edge::Repeat, rows, [](uint64_t blocks) { return (blocks >> 7 & Ones) * 255; },
+        map, page, Edge::Repeat, rows, [](uint64_t blocks) { return (blocks >> 7 & ONES) * 255; },
         [&](int y, int i, uint64_t selected) {
             const uint64_t result = rule(rows[y - 1], rows[y], rows[y + 1], i, selected) & rows.inside(i) & selected;
             if (!result)
@@ -259,7 +259,7 @@ void open_strongly(const BitmapView &map, const BitmapView &page, const BitmapVi
             load(y + 1);
         else
             eroded.fill(y + 1, 0);
-        select_blocks(map, y / 8, [](uint64_t blocks) { return zero_bytes(blocks ^ BlockStrong * Ones); }, selected);
+        select_blocks(map, y / 8, [](uint64_t blocks) { return zero_bytes(blocks ^ BlockStrong * ONES); }, selected);
         selected.front() &= ~uint64_t(0) >> 8;
         selected[lastByte / 8] &= ~(uint64_t(255) << (56 - lastByte % 8 * 8));
         for (int i = 0; i < rows.words(); ++i) {

@@ -58,15 +58,15 @@ struct CellGrid {
     std::vector<uint8_t> values;
 };
 
-constexpr int CellBlocks = 8; // map bytes on each side of a cell
-constexpr int Undecided = 3;
+constexpr int CELL_BLOCKS = 8; // map bytes on each side of a cell
+constexpr int UNDECIDED = 3;
 
 struct CellArea { int left, top, right, bottom; };
 
 CellArea cell_area(const BitmapView &map, int column, int row)
 {
-    return {column * CellBlocks, row * CellBlocks, std::min((column + 1) * CellBlocks, map.width),
-            std::min((row + 1) * CellBlocks, map.height)};
+    return {column * CELL_BLOCKS, row * CELL_BLOCKS, std::min((column + 1) * CELL_BLOCKS, map.width),
+            std::min((row + 1) * CELL_BLOCKS, map.height)};
 }
 
 int cell_class(const BitmapView &map, const CellArea &area)
@@ -83,7 +83,7 @@ int cell_class(const BitmapView &map, const CellArea &area)
     if (thin == 0)
         return BlockClean;
     if (thin <= 13 || blocks <= 13)
-        return Undecided;
+        return UNDECIDED;
     const int average = (thin + blocks / 2) / blocks;
     return 3 * heavy > blocks || average < 13 ? BlockLight : BlockStrong;
 }
@@ -95,7 +95,7 @@ bool decide_rest(CellGrid &cells)
     bool any = false;
     cells.each([&](int column, int row) {
         uint8_t &cell = cells.at(column, row);
-        if (cell == Undecided) {
+        if (cell == UNDECIDED) {
             const int light = before.around(column, row, BlockLight), strong = before.around(column, row, BlockStrong);
             cell = uint8_t(light + strong == 0 ? BlockClean : light < strong ? BlockStrong : BlockLight);
         }
@@ -184,9 +184,9 @@ void spread_flags(const BitmapView &map)
 
 bool class_blocks(const BitmapView &map)
 {
-    if (map.width < CellBlocks || map.height < CellBlocks)
+    if (map.width < CELL_BLOCKS || map.height < CELL_BLOCKS)
         return true;
-    CellGrid cells((map.width + CellBlocks - 1) / CellBlocks, (map.height + CellBlocks - 1) / CellBlocks);
+    CellGrid cells((map.width + CELL_BLOCKS - 1) / CELL_BLOCKS, (map.height + CELL_BLOCKS - 1) / CELL_BLOCKS);
     cells.each([&](int column, int row) {
         cells.at(column, row) = uint8_t(cell_class(map, cell_area(map, column, row)));
     });

@@ -37,7 +37,7 @@ std::vector<tagZOVBOX> BoxSearch::run() const
     std::vector<tagZOVBOX> boxes;
     for (int top = 0; top < int(horizontal_.size()); ++top) {
         Sides box;
-        if (horizontal_[top].x2 - horizontal_[top].x1 < shortest_.horizontal || !findBox(top, box))
+        if (horizontal_[top].x2 - horizontal_[top].x1 < shortest_.horizontal || !find_box(top, box))
             continue;
         const RECT rect = {std::min(box[Left].x1, box[Left].x2), std::min(box[Top].y1, box[Top].y2),
                            std::max(box[Right].x1, box[Right].x2), std::max(box[Bottom].y1, box[Bottom].y2)};
@@ -47,7 +47,7 @@ std::vector<tagZOVBOX> BoxSearch::run() const
     return boxes;
 }
 
-bool BoxSearch::findBox(int top, Sides &box) const
+bool BoxSearch::find_box(int top, Sides &box) const
 {
     bool closed = false, lost = false;
     const Outline first = clockwise(top, closed, lost);
@@ -60,9 +60,9 @@ bool BoxSearch::findBox(int top, Sides &box) const
     const int last = first.found - 1; // the last side of the clockwise walk
     switch (first.found + second.found) {
     case 0: case 1: case 2: return false;
-    case 3: return findMissingSide(first.found, box);
-    case 4: return mendCorner(last, box);
-    default: return joinSide(last, first.sides[last], second.sides[last], box[last]);
+    case 3: return find_missing_side(first.found, box);
+    case 4: return mend_corner(last, box);
+    default: return join_side(last, first.sides[last], second.sides[last], box[last]);
     }
 }
 
@@ -156,7 +156,7 @@ bool BoxSearch::meet(const tagZOVLINE &horizontal, const tagZOVLINE &vertical, i
 // ---- mending ----
 
 // Closes a corner whose sides end within a quarter of their lengths of each other.
-bool BoxSearch::mendCorner(int corner, Sides &box) const
+bool BoxSearch::mend_corner(int corner, Sides &box) const
 {
     tagZOVLINE &horizontal = box[is_bottom(corner) ? Bottom : Top], &vertical = box[is_right(corner) ? Right : Left];
     const bool right = is_right(corner), bottom = is_bottom(corner);
@@ -171,7 +171,7 @@ bool BoxSearch::mendCorner(int corner, Sides &box) const
 }
 
 // Joins the two pieces of a side when the gap is short or lines lie in it.
-bool BoxSearch::joinSide(int side, const tagZOVLINE &clockwise, const tagZOVLINE &anticlockwise,
+bool BoxSearch::join_side(int side, const tagZOVLINE &clockwise, const tagZOVLINE &anticlockwise,
                          tagZOVLINE &joined) const
 {
     const bool clockwiseFirst = side == Top || side == Right, horizontal = is_horizontal(side);
@@ -211,7 +211,7 @@ int BoxSearch::covered(bool horizontal, POINT from, POINT to) const
 }
 
 // Looks in the image for a side of at most half an inch between the ends of its neighbours.
-bool BoxSearch::findMissingSide(int side, Sides &box) const
+bool BoxSearch::find_missing_side(int side, Sides &box) const
 {
     const tagZOVLINE &top = box[Top], &right = box[Right], &bottom = box[Bottom], &left = box[Left];
     tagZOVLINE found{};
@@ -233,14 +233,14 @@ bool BoxSearch::findMissingSide(int side, Sides &box) const
         to = {top.x1 + bottom.thickness, top.y1};
         found = {bottom.x1, bottom.y1, top.x1, top.y1, 0, 0, 0};
     }
-    if (length > xres_ / 2 || !isMostlyBlack(from, to))
+    if (length > xres_ / 2 || !is_mostly_black(from, to))
         return false;
     found.thickness = top.thickness;
     box[side] = found;
     return true;
 }
 
-bool BoxSearch::isMostlyBlack(POINT from, POINT to) const
+bool BoxSearch::is_mostly_black(POINT from, POINT to) const
 {
     uint8_t *pixels = nullptr;
     int32_t count = 0;

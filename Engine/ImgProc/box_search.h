@@ -27,18 +27,18 @@ private:
         int found = 0; // sides, the top line included when it was met again
     };
 
-    bool findBox(int top, Sides &box) const;
+    bool find_box(int top, Sides &box) const;
     Outline clockwise(int top, bool &closed, bool &lost) const;
     Outline anticlockwise(int top) const;
     int next(const Outline &outline, int known, int wanted, int corner) const;
     int nearest(const Outline &outline, int side, bool secondEnd, POINT point) const;
     bool meet(const tagZOVLINE &horizontal, const tagZOVLINE &vertical, int corner) const;
 
-    bool mendCorner(int corner, Sides &box) const;
-    bool joinSide(int side, const tagZOVLINE &clockwise, const tagZOVLINE &anticlockwise, tagZOVLINE &joined) const;
+    bool mend_corner(int corner, Sides &box) const;
+    bool join_side(int side, const tagZOVLINE &clockwise, const tagZOVLINE &anticlockwise, tagZOVLINE &joined) const;
     int covered(bool horizontal, POINT from, POINT to) const;
-    bool findMissingSide(int side, Sides &box) const;
-    bool isMostlyBlack(POINT from, POINT to) const;
+    bool find_missing_side(int side, Sides &box) const;
+    bool is_mostly_black(POINT from, POINT to) const;
 
     const CImage *image_;
     CImage *bin_;

@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr int MaxSteps = 10;
-constexpr int MaxRefinements = 8;
-constexpr uint32_t ContrastLimit = 200;
+constexpr int MAX_STEPS = 10;
+constexpr int MAX_REFINEMENTS = 8;
+constexpr uint32_t CONTRAST_LIMIT = 200;
 
 // Pixels and their moment over the levels first to last of a histogram, split at a level that moves.
 class SplitHistogram {
@@ -23,7 +23,7 @@ public:
         : histogram_(histogram), split_(split)
     {
         for (int level = first; level <= split; ++level)
-            addLow(level, 1);
+            add_low(level, 1);
         count_ = lowCount_;
         moment_ = lowMoment_;
         for (int level = split + 1; level <= last; ++level) {
@@ -36,13 +36,13 @@ public:
     void settle(uint32_t lowWeight, uint32_t highWeight)
     {
         const uint32_t weights = lowWeight + highWeight;
-        for (int step = 0; step < MaxSteps; ++step) {
+        for (int step = 0; step < MAX_STEPS; ++step) {
             lowMean_ = lowCount_ ? lowMoment_ / lowCount_ : uint32_t(split_);
             highMean_ = count_ > lowCount_ ? (moment_ - lowMoment_) / (count_ - lowCount_) : uint32_t(split_);
             const int next = int((lowWeight * lowMean_ + highWeight * highMean_ + weights / 2) / weights);
             if (next == split_)
                 return;
-            moveTo(next);
+            move_to(next);
         }
     }
 
@@ -58,33 +58,33 @@ public:
     // Nearly everything has one of two light levels: print has edges of all shades.
     bool two_tints(int first = 0) const
     {
-        constexpr uint32_t Even = 6;
+        constexpr uint32_t EVEN = 6;
         uint32_t even = 0;
         for (uint32_t level = uint32_t(first); level < 256; ++level)
-            if (level + Even >= lowMean_ && (level <= lowMean_ + Even || level + Even >= highMean_) &&
-                level <= highMean_ + Even)
+            if (level + EVEN >= lowMean_ && (level <= lowMean_ + EVEN || level + EVEN >= highMean_) &&
+                level <= highMean_ + EVEN)
                 even += histogram_[level];
         return 5 * lowMean_ >= 3 * highMean_ && 25 * even >= 24 * count_;
     }
 
     int split() const { return split_; }
     uint32_t mean() const { return moment_ / count_; }
-    uint32_t highMean() const { return highMean_; }
+    uint32_t high_mean() const { return highMean_; }
     uint32_t count() const { return count_; }
 
 private:
-    void addLow(int level, int sign)
+    void add_low(int level, int sign)
     {
         lowCount_ += uint32_t(sign) * histogram_[level];
         lowMoment_ += uint32_t(sign * level) * histogram_[level];
     }
 
-    void moveTo(int next)
+    void move_to(int next)
     {
         while (split_ < next)
-            addLow(++split_, 1);
+            add_low(++split_, 1);
         while (split_ > next)
-            addLow(split_--, -1);
+            add_low(split_--, -1);
     }
 
     const uint16_t *histogram_;
@@ -98,7 +98,7 @@ bool refine(const uint16_t *histogram, bool upper, int &threshold)
 {
     int base = threshold;
     bool moved = false;
-    for (int pass = 0; pass < MaxRefinements; ++pass) {
+    for (int pass = 0; pass < MAX_REFINEMENTS; ++pass) {
         threshold = base;
         const int first = upper ? base : 0, last = upper ? 255 : base - 1;
         if (first > last)
@@ -108,7 +108,7 @@ bool refine(const uint16_t *histogram, bool upper, int &threshold)
             break;
         part.settle(1, 1);
         base = part.split();
-        if (part.contrast() < (upper ? ContrastLimit : 2 * ContrastLimit) || (upper && part.two_tints(first)))
+        if (part.contrast() < (upper ? CONTRAST_LIMIT : 2 * CONTRAST_LIMIT) || (upper && part.two_tints(first)))
             break;
         moved = true;
     }
@@ -125,8 +125,8 @@ CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules)
         return cell;
     split.settle(uint32_t(100 - rules.brightness), uint32_t(rules.brightness));
     cell.threshold = split.split();
-    cell.contrast = split.contrast() > ContrastLimit && !split.two_tints();
-    cell.paper = int(cell.contrast ? split.highMean() : split.mean());
+    cell.contrast = split.contrast() > CONTRAST_LIMIT && !split.two_tints();
+    cell.paper = int(cell.contrast ? split.high_mean() : split.mean());
     if (!cell.contrast)
         return cell;
     if (rules.refineUpper)

@@ -24,14 +24,14 @@ namespace {
 // A quarter of the way from two steps behind to two steps ahead, for every step.
 std::vector<EdgeVector> smooth_steps(const std::vector<uint8_t> &directions)
 {
-    constexpr int StepX[8] = {0, 1, 1, 1, 0, -1, -1, -1}, StepY[8] = {-1, -1, 0, 1, 1, 1, 0, -1};
+    constexpr int STEP_X[8] = {0, 1, 1, 1, 0, -1, -1, -1}, STEP_Y[8] = {-1, -1, 0, 1, 1, 1, 0, -1};
     const size_t n = directions.size();
     std::vector<EdgeVector> vectors;
     for (size_t i = 0; n >= 5 && i < n; ++i) {
         EdgeVector vector{0, 0};
         for (size_t step = i + n - 2; step < i + n + 2; ++step) {
-            vector.dx += StepX[directions[step % n]] / 4.0;
-            vector.dy += StepY[directions[step % n]] / 4.0;
+            vector.dx += STEP_X[directions[step % n]] / 4.0;
+            vector.dy += STEP_Y[directions[step % n]] / 4.0;
         }
         vectors.push_back(vector);
     }
@@ -42,11 +42,11 @@ std::vector<EdgeVector> smooth_steps(const std::vector<uint8_t> &directions)
 
 std::vector<PlacedVector> outline_vectors(CImage *image, POINT pixel)
 {
-    constexpr int LongestOutline = 65536;
+    constexpr int LONGEST_OUTLINE = 65536;
     RECT box;
     const POINT start = {ImageSegment1l(image, &pixel, &box, nullptr), pixel.y};
-    std::vector<uint8_t> codes(LongestOutline);
-    const int count = ImageContur(image, &start, codes.data(), LongestOutline, nullptr);
+    std::vector<uint8_t> codes(LONGEST_OUTLINE);
+    const int count = ImageContur(image, &start, codes.data(), LONGEST_OUTLINE, nullptr);
     if (count < 1)
         return {};
     std::vector<EdgeVector> vectors = smooth_steps(eight_directions(codes.data(), count));

@@ -17,10 +17,10 @@
 
 namespace {
 
-constexpr int CellsPerInch = 18;
-constexpr int Edge = 2;           // pixels of a worn side
-constexpr int LeastLetters = 3;   // in a box
-constexpr double RoundedSide = 0.5, SolidSide = 0.95; // shares of its pixels that are black: worn print has gaps
+constexpr int CELLS_PER_INCH = 18;
+constexpr int EDGE = 2;           // pixels of a worn side
+constexpr int LEAST_LETTERS = 3;   // in a box
+constexpr double ROUNDED_SIDE = 0.5, SOLID_SIDE = 0.95; // shares of its pixels that are black: worn print has gaps
 
 struct Cells {
     int size, columns, rows; // a cell is square, its size whole bytes
@@ -35,7 +35,7 @@ int64_t black_in(const BitmapView &page, const RECT &r)
 
 Cells find_dark_cells(const BitmapView &page, int resolution)
 {
-    const int bytes = std::max(1, resolution / CellsPerInch / 8), size = 8 * bytes;
+    const int bytes = std::max(1, resolution / CELLS_PER_INCH / 8), size = 8 * bytes;
     Cells cells{size, page.width / size, page.height / size, {}};
     cells.dark.resize(size_t(cells.columns) * size_t(cells.rows));
     std::vector<int> black(size_t(cells.columns));
@@ -121,7 +121,7 @@ struct Shapes {
 
     bool are_text()
     {
-        if (letters.size() < LeastLetters || lettersArea < 4 * otherArea)
+        if (letters.size() < LEAST_LETTERS || lettersArea < 4 * otherArea)
             return false;
         const auto middle = letters.begin() + long(letters.size() / 2);
         std::nth_element(letters.begin(), middle, letters.end());
@@ -156,11 +156,11 @@ RECT grown(const RECT &r, int by, const RECT &limit)
 // Upright rules below a box, as those of a table below its head.
 bool rules_go_on(const BitmapView &page, const RECT &box)
 {
-    constexpr int Length = 10 * Edge;
-    const int top = box.bottom + 2 * Edge; // a thin white line may part them
+    constexpr int LENGTH = 10 * EDGE;
+    const int top = box.bottom + 2 * EDGE; // a thin white line may part them
     int rules = 0;
-    for (int x = box.left, last = -1; x < box.right && top + Length < page.height; ++x)
-        if (black_in(page, {x, top, x + 1, top + Length}) == Length) {
+    for (int x = box.left, last = -1; x < box.right && top + LENGTH < page.height; ++x)
+        if (black_in(page, {x, top, x + 1, top + LENGTH}) == LENGTH) {
             rules += x > last + 1;
             last = x;
         }
@@ -181,11 +181,11 @@ std::vector<DarkBox> find_boxes(CImage *image)
         const RECT around = grown({region.left * cells.size, region.top * cells.size, region.right * cells.size,
                                    region.bottom * cells.size},
                                   cells.size, {0, 0, page.width, page.height});
-        const RECT outside = shrink_to_sides(page, around, RoundedSide, 3 * cells.size);
-        const RECT inside = shrink_to_sides(page, outside, SolidSide, 2 * cells.size);
+        const RECT outside = shrink_to_sides(page, around, ROUNDED_SIDE, 3 * cells.size);
+        const RECT inside = shrink_to_sides(page, outside, SOLID_SIDE, 2 * cells.size);
         if (inside.right - inside.left > image->XRes() / 4 && inside.bottom - inside.top > image->YRes() / 15 &&
             has_white_print(image, inside))
-            boxes.push_back({inside, grown(outside, Edge, {0, 0, page.width, page.height})});
+            boxes.push_back({inside, grown(outside, EDGE, {0, 0, page.width, page.height})});
     }
     return boxes;
 }
@@ -194,21 +194,21 @@ std::vector<DarkBox> find_boxes(CImage *image)
 // the edges of letters have.
 int tint_threshold(CImage *source)
 {
-    constexpr int LineStep = 16, Reach = 5, Apart = 3 * Reach, FewPixels = 500;
+    constexpr int LINE_STEP = 16, REACH = 5, APART = 3 * REACH, FEW_PIXELS = 500;
     uint32_t levels[256] = {};
-    for (int y = 0; y < source->Height(); y += LineStep) {
+    for (int y = 0; y < source->Height(); y += LINE_STEP) {
         uint32_t line[256] = {};
         const RECT area{0, y, source->Width(), y + 1};
         check(ImageHistogram(source, &area, line));
         std::transform(levels, levels + 256, line, levels, std::plus<>());
     }
     const auto around = [&](int level) {
-        return std::accumulate(levels + level - Reach, levels + level + Reach + 1, uint32_t{0});
+        return std::accumulate(levels + level - REACH, levels + level + REACH + 1, uint32_t{0});
     };
     const int paper = int(std::max_element(levels + 128, levels + 256) - levels);
-    const uint32_t few = std::accumulate(levels, levels + 256, uint32_t{0}) / FewPixels;
+    const uint32_t few = std::accumulate(levels, levels + 256, uint32_t{0}) / FEW_PIXELS;
     for (int level = paper / 4; level < paper * 3 / 4; ++level)
-        if (around(level) > few && around(level) > 2 * std::max(around(level - Apart), around(level + Apart)))
+        if (around(level) > few && around(level) > 2 * std::max(around(level - APART), around(level + APART)))
             return paper * 4 / 5;
     return 0;
 }

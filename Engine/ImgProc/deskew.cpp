@@ -23,7 +23,7 @@ uint32_t ImgSetFpuControl()
 
 namespace {
 
-constexpr int SmallestBlended = 5; // per mille that are worth blending a page
+constexpr int SMALLEST_BLENDED = 5; // per mille that are worth blending a page
 
 void check_depth(const CImage &image)
 {
@@ -86,7 +86,7 @@ void deskew(CImage &image, const POINT &slope, int limit)
     check(ImageRotate(&image, residual.rotation));
     progress_step();
     if (limit < 0)
-        limit = blended ? SmallestBlended : SmallestSlope;
+        limit = blended ? SMALLEST_BLENDED : SMALLEST_SLOPE;
     if (!residual.below(limit)) {
         if (blended)
             rotate_by_tangent(image, double(residual.x) / residual.y);
@@ -111,9 +111,9 @@ void rotate_degrees(CImage &image, double degrees)
 {
     if (image.BitsPerPixel() != 8 && image.BitsPerPixel() != 24)
         throw ZOV_IMG_DEPTH;
-    static constexpr int turns[] = {IMG_ROTATE_NO, IMG_ROTATE_LEFT, IMG_ROTATE_DOWN, IMG_ROTATE_RIGHT, IMG_ROTATE_NO};
+    static constexpr int TURNS[] = {IMG_ROTATE_NO, IMG_ROTATE_LEFT, IMG_ROTATE_DOWN, IMG_ROTATE_RIGHT, IMG_ROTATE_NO};
     const SplitAngle angle(degrees);
-    check(ImageRotate(&image, turns[angle.quarters]));
+    check(ImageRotate(&image, TURNS[angle.quarters]));
     if (angle.rest != 0)
         rotate_by_tangent(image, std::tan(angle.rest));
 }
@@ -132,7 +132,7 @@ int32_t ImageDeskew2(CImage *image, int32_t column, const POINT *left, const POI
     return success_of([&] {
         checked_slope(*left);
         check_depth(*image);
-        const int depth = image->BitsPerPixel(), smallest = limit < 0 ? SmallestSlope : limit;
+        const int depth = image->BitsPerPixel(), smallest = limit < 0 ? SMALLEST_SLOPE : limit;
         const int middle = std::clamp(depth * column / 8 * 8 / depth, 0, image->Width()); // at a whole byte
         shear_half(*image, {0, middle}, *left, smallest);
         shear_half(*image, {middle, image->Width()}, *right, smallest);

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int SpecksPerInch = 90; // side by side: the largest dust, smaller than the period of common print
+constexpr int SPECKS_PER_INCH = 90; // side by side: the largest dust, smaller than the period of common print
 
 using Row = std::vector<uint64_t>; // with a white word before and after the line
 
@@ -87,7 +87,7 @@ class BlankPaper {
 public:
     // `print` is the page without specks of up to `size` by `size` pixels.
     BlankPaper(const BitmapView &page, const BitmapView &print, int size, int resolution)
-        : size_(std::max(8, resolution / CellsPerInch / 8 * 8)), columns_(page.width / size_),
+        : size_(std::max(8, resolution / CELLS_PER_INCH / 8 * 8)), columns_(page.width / size_),
           rows_(page.height / size_), speck_(size * size), ink_(size_t(columns_) * size_t(rows_)),
           dust_(ink_.size())
     {
@@ -103,11 +103,11 @@ public:
     {
         int blank = 0, dusty = 0, tiles = 0, dustyTiles = 0;
         int64_t dust = 0;
-        for (int top = 0; top < rows_; top += TileCells)
-            for (int left = 0; left < columns_; left += TileCells) {
+        for (int top = 0; top < rows_; top += TILE_CELLS)
+            for (int left = 0; left < columns_; left += TILE_CELLS) {
                 int blankHere = 0, dustyHere = 0;
-                for (int row = top; row < std::min(rows_, top + TileCells); ++row)
-                    for (int column = left; column < std::min(columns_, left + TileCells); ++column)
+                for (int row = top; row < std::min(rows_, top + TILE_CELLS); ++row)
+                    for (int column = left; column < std::min(columns_, left + TILE_CELLS); ++column)
                         if (is_blank(column, row)) {
                             const int here = dust_[size_t(row * columns_ + column)];
                             ++blankHere;
@@ -121,13 +121,13 @@ public:
             }
         const double specksInCell = double(dust) / speck_ / std::max(1, blank);
         const double free = 1 - double(dusty) / std::max(1, blank), freeByChance = std::exp(-specksInCell);
-        return free < MostFree && 3 * dustyTiles > 2 * tiles && free < freeByChance + Uneven;
+        return free < MOST_FREE && 3 * dustyTiles > 2 * tiles && free < freeByChance + UNEVEN;
     }
 
 private:
-    static constexpr int CellsPerInch = 12, TileCells = 6;
-    static constexpr double MostFree = 0.95; // of the blank cells
-    static constexpr double Uneven = 0.1;    // how much more of them dust leaves free than chance would
+    static constexpr int CELLS_PER_INCH = 12, TILE_CELLS = 6;
+    static constexpr double MOST_FREE = 0.95; // of the blank cells
+    static constexpr double UNEVEN = 0.1;    // how much more of them dust leaves free than chance would
 
     int64_t black_in(const BitmapView &bitmap, int column, int row) const
     {
@@ -152,13 +152,13 @@ private:
 // A look at a strip of the page: clean ones need no more.
 bool may_be_dusty(CImage *image, int size)
 {
-    constexpr int LeastDust = 5; // pixels in a square inch
+    constexpr int LEAST_DUST = 5; // pixels in a square inch
     const int height = image->Height() / 8, top = (image->Height() - height) / 2;
     const RECT middle = {0, top, image->Width(), top + height};
     const std::unique_ptr<CImage> strip(check(image->ImageConstructor(0)));
     check(strip->GetImageArea(image, &middle, nullptr, IMG_STRETCH_DELETE));
     const LockedPixels pixels(strip.get());
-    return clear_specks(pixels, size) * image->XRes() * image->YRes() > LeastDust * RectArea(&middle);
+    return clear_specks(pixels, size) * image->XRes() * image->YRes() > LEAST_DUST * RectArea(&middle);
 }
 
 // Clears specks when the page is covered with them.
@@ -179,9 +179,9 @@ bool clear_dust(CImage *image, int size)
 ZOVERR ClearDust(CImage *image)
 {
     return status_of([&] {
-        constexpr int LeastResolution = 280; // coarser pages have periods of that size
-        const int size = image->XRes() / SpecksPerInch;
-        if (std::min(image->XRes(), image->YRes()) < LeastResolution || image->Height() < 8)
+        constexpr int LEAST_RESOLUTION = 280; // coarser pages have periods of that size
+        const int size = image->XRes() / SPECKS_PER_INCH;
+        if (std::min(image->XRes(), image->YRes()) < LEAST_RESOLUTION || image->Height() < 8)
             return;
         if (may_be_dusty(image, size) && clear_dust(image, size))
             clear_dust(image, 2 * size); // of a crowd, many specks touch each other

@@ -16,9 +16,9 @@
 
 int histogram_threshold(const uint32_t *histogram, int bins)
 {
-    constexpr int Undecided = 128;
+    constexpr int UNDECIDED = 128;
     if (bins < 1)
-        return Undecided;
+        return UNDECIDED;
     double count = 0, moment = 0;
     for (int i = 0; i < bins; ++i) {
         count += histogram[i];
@@ -42,7 +42,7 @@ int histogram_threshold(const uint32_t *histogram, int bins)
         }
     }
     if (split == 0)
-        return Undecided;
+        return UNDECIDED;
     int next = split;
     while (next < bins && histogram[next] == 0)
         ++next;
@@ -51,7 +51,7 @@ int histogram_threshold(const uint32_t *histogram, int bins)
 
 namespace {
 
-constexpr int SampledHeight = 128; // higher areas are read on every fourth line
+constexpr int SAMPLED_HEIGHT = 128; // higher areas are read on every fourth line
 
 RECT area_of(const CImage *image, const RECT *rect)
 {
@@ -65,14 +65,14 @@ int page_threshold(const CImage *image, const BitmapView &pixels, const RECT &ar
 {
     const int depth = image->BitsPerPixel(), bins = depth == 4 ? 16 : 256;
     const int width = area.right - area.left, height = area.bottom - area.top;
-    const int step = height > SampledHeight ? 4 : 1;
+    const int step = height > SAMPLED_HEIGHT ? 4 : 1;
     const uint8_t *palette = image->GetPaletteAddress();
     uint32_t histogram[256];
     HistogramAreaStep(histogram, pixels.bits, int32_t(pixels.stride), area.left, area.top, width, height, step, depth,
-                      RedWeight, GreenWeight, BlueWeight, palette);
+                      RED_WEIGHT, GREEN_WEIGHT, BLUE_WEIGHT, palette);
     const int first = histogram_threshold(histogram, bins);
     CutGlobalHistogram(uint32_t(first), histogram, pixels.bits, int32_t(pixels.stride), area.left, area.top, width,
-                       height, step, depth, RedWeight, GreenWeight, BlueWeight, palette);
+                       height, step, depth, RED_WEIGHT, GREEN_WEIGHT, BLUE_WEIGHT, palette);
     return histogram_threshold(histogram, bins);
 }
 
@@ -86,8 +86,8 @@ void cut_area(CImage *out, CImage *image, const BitmapView &pixels, const RECT *
         check(out->CopyZones(image, 1));
     const LockedPixels result(out);
     ThresholdAreaPal(result.bits, int32_t(result.stride), pixels.bits, int32_t(pixels.stride), uint32_t(threshold),
-                     area.left, area.top, size.cx, size.cy, image->BitsPerPixel(), 0, 0, RedWeight, GreenWeight,
-                     BlueWeight, image->GetPaletteAddress());
+                     area.left, area.top, size.cx, size.cy, image->BitsPerPixel(), 0, 0, RED_WEIGHT, GREEN_WEIGHT,
+                     BLUE_WEIGHT, image->GetPaletteAddress());
 }
 
 void check_depth(const CImage *image)

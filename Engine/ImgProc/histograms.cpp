@@ -21,7 +21,7 @@ constexpr std::array<uint64_t, 256> spread_bits()
     return table;
 }
 
-constexpr std::array<uint64_t, 256> BitBytes = spread_bits();
+constexpr std::array<uint64_t, 256> BIT_BYTES = spread_bits();
 
 RECT area_of(CImage *image, const RECT *rect)
 {
@@ -50,8 +50,8 @@ int32_t ImageHistogram(CImage *image, const RECT *rect, uint32_t *histogram)
             histogram[0] = uint32_t(RectArea(rect) - black);
             histogram[1] = uint32_t(black);
         } else {
-            HistogramArea(histogram, pixels.bits, stride, rect->left, rect->top, width, height, depth, RedWeight,
-                          GreenWeight, BlueWeight, image->GetPaletteAddress());
+            HistogramArea(histogram, pixels.bits, stride, rect->left, rect->top, width, height, depth, RED_WEIGHT,
+                          GREEN_WEIGHT, BLUE_WEIGHT, image->GetPaletteAddress());
         }
     });
 }
@@ -77,7 +77,7 @@ ZOVERR ImageRowHist(CImage *image, const RECT *rect, uint16_t *counts)
             for (const int end = std::min(y + 255, area.bottom); y < end; ++y) {
                 const uint8_t *line = pixels.line(y) + firstByte;
                 for (int i = 0; i < bytes; ++i)
-                    columns[i] += BitBytes[line[i]];
+                    columns[i] += BIT_BYTES[line[i]];
             }
             for (size_t i = 0; i < sums.size(); ++i)
                 sums[i] += uint16_t(columns[i / 8] >> (i % 8 * 8) & 255);

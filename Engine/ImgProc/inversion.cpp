@@ -24,7 +24,7 @@ public:
         return count_;
     }
 
-    int onInverted(CImage *image, const RECT *rect)
+    int on_inverted(CImage *image, const RECT *rect)
     {
         const std::unique_ptr<CImage> copy(check(ImageNew()));
         check(copy->GetImageArea(image, rect, nullptr, IMG_STRETCH_DELETE));
@@ -64,10 +64,10 @@ RECT to_bin(const CImage *image, const CImage *bin, const RECT &rect)
 // Neighbouring text zones with the same number belong together.
 int group_end(const CImage *bin, int first)
 {
-    constexpr std::string_view TextTypes = "h1HFcC0t";
-    auto is_text = [&](int i) { return TextTypes.find(bin->Zone(i).type) != TextTypes.npos; };
+    constexpr std::string_view TEXT_TYPES = "h1HFcC0t";
+    auto isText = [&](int i) { return TEXT_TYPES.find(bin->Zone(i).type) != TEXT_TYPES.npos; };
     int end = first;
-    while (end < bin->ZoneCount() && is_text(end) && bin->Zone(end).seq == bin->Zone(first).seq)
+    while (end < bin->ZoneCount() && isText(end) && bin->Zone(end).seq == bin->Zone(first).seq)
         ++end;
     return end;
 }
@@ -85,7 +85,7 @@ bool is_group_inverted(CImage *bin, const BitmapView &pixels, int first, int end
     int plain = 0, inverted = 0;
     for (int i = first; i < end; ++i) {
         plain += letters.on(bin, &bin->Zone(i).rect);
-        inverted += letters.onInverted(bin, &bin->Zone(i).rect);
+        inverted += letters.on_inverted(bin, &bin->Zone(i).rect);
     }
     return inverted > plain;
 }
@@ -110,7 +110,7 @@ int32_t IsAreaInverted(CImage *image, const RECT *rect)
     success_of([&] {
         LetterCount letters(image);
         const int plain = letters.on(image, rect);
-        inverted = letters.onInverted(image, rect) > plain;
+        inverted = letters.on_inverted(image, rect) > plain;
     });
     return inverted;
 }

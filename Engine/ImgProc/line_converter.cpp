@@ -14,15 +14,15 @@
 
 namespace {
 
-constexpr uint32_t LayoutFlags = CONV_PLANE_LINES | CONV_PLANES | CONV_BGR;
-constexpr int LongestSide = 1 << 26; // pixels; sizes come from image files
+constexpr uint32_t LAYOUT_FLAGS = CONV_PLANE_LINES | CONV_PLANES | CONV_BGR;
+constexpr int LONGEST_SIDE = 1 << 26; // pixels; sizes come from image files
 
 // First row and distance of the rows in each pass of an interlaced page.
-constexpr int PassStart[4] = {0, 4, 2, 1}, PassStep[4] = {8, 8, 4, 2};
+constexpr int PASS_START[4] = {0, 4, 2, 1}, PASS_STEP[4] = {8, 8, 4, 2};
 
 bool is_grey(const uint8_t *palette)
 {
-    for (int i = 0; i < PaletteBytes; i += 3)
+    for (int i = 0; i < PALETTE_BYTES; i += 3)
         if (palette[i] != palette[i + 1] || palette[i] != palette[i + 2])
             return false;
     return true;
@@ -53,7 +53,7 @@ LineConverter::LineConverter(const LineConversion &asked)
     settle(conversion);
     converted_.resize(size_t(inputWidth_) * 3 + 8);
     bits_.resize(size_t(width_) / 8 + 8);
-    openImage(conversion);
+    open_image(conversion);
     if (mode_ == IMG_CONV_AUTO) {
         LocalThresholds::Rules rules;
         rules.brightness = std::min(brightness_, 100);
@@ -64,7 +64,7 @@ LineConverter::LineConverter(const LineConversion &asked)
             width_, rules, [this](int, const uint8_t *bits, const uint8_t *) { write(bits); });
     }
     if (conversion.progress)
-        reportEvery(conversion);
+        report_every(conversion);
 }
 
 LineConverter::~LineConverter() = default;
@@ -74,10 +74,10 @@ void LineConverter::settle(LineConversion &conversion)
 {
     if (conversion.depth != 4 && conversion.depth != 8)
         conversion.palette = nullptr;
-    if (std::max(conversion.size.cx, conversion.size.cy) > LongestSide)
+    if (std::max(conversion.size.cx, conversion.size.cy) > LONGEST_SIDE)
         throw ZOV_NO_MEMORY;
     const int depth = conversion.depth;
-    const uint32_t layout = conversion.flags & (depth == 32 ? uint32_t(CONV_BGR) : LayoutFlags);
+    const uint32_t layout = conversion.flags & (depth == 32 ? uint32_t(CONV_BGR) : LAYOUT_FLAGS);
     const bool planes = depth == 24 && layout & (CONV_PLANE_LINES | CONV_PLANES);
     enlarge(conversion);
     if (conversion.size.cx < 1 || conversion.resolution.cx < 1 || conversion.resolution.cy < 1 ||
@@ -97,10 +97,10 @@ void LineConverter::settle(LineConversion &conversion)
         layout_ = 0;
     }
     if (conversion.palette)
-        readPalette(conversion);
+        read_palette(conversion);
 
     mode_ = conversion.mode;
-    input_ = chooseInput(conversion);
+    input_ = choose_input(conversion);
     if (mode_ == IMG_CONV_GRAY && input_ != Input::Keep)
         mode_ = IMG_CONV_NO;
     if (planes && mode_ != IMG_CONV_NO) {
@@ -140,18 +140,18 @@ void LineConverter::enlarge(LineConversion &conversion)
 }
 
 // A palette of greys makes the image a grey one; one of colours stays with an image that is not converted.
-void LineConverter::readPalette(LineConversion &conversion)
+void LineConverter::read_palette(LineConversion &conversion)
 {
     if (conversion.mode == IMG_CONV_NO && is_grey(conversion.palette))
         conversion.mode = IMG_CONV_GRAY;
     if (conversion.mode == IMG_CONV_NO) {
-        palette_.assign(conversion.palette, conversion.palette + PaletteBytes);
+        palette_.assign(conversion.palette, conversion.palette + PALETTE_BYTES);
         return;
     }
     greys_ = greys_of(conversion.palette);
 }
 
-LineConverter::Input LineConverter::chooseInput(const LineConversion &conversion)
+LineConverter::Input LineConverter::choose_input(const LineConversion &conversion)
 {
     const int depth = conversion.depth;
     const bool unchanged = mode_ == IMG_CONV_NO;
@@ -183,7 +183,7 @@ LineConverter::Input LineConverter::chooseInput(const LineConversion &conversion
     return Input::Keep;
 }
 
-void LineConverter::openImage(const LineConversion &conversion)
+void LineConverter::open_image(const LineConversion &conversion)
 {
     image_ = new_image();
     const int depth = mode_ == IMG_CONV_NO ? depth_ : 1;
@@ -200,7 +200,7 @@ void LineConverter::openImage(const LineConversion &conversion)
 }
 
 // A report for every tenth to fifth of the page.
-void LineConverter::reportEvery(const LineConversion &conversion)
+void LineConverter::report_every(const LineConversion &conversion)
 {
     expected_ = height_ > 0 ? height_ : 11 * conversion.resolution.cy;
     if (layout_ & (CONV_PLANE_LINES | CONV_PLANES))
@@ -214,7 +214,7 @@ void LineConverter::reportEvery(const LineConversion &conversion)
 // ---- lines ----
 
 template <class Work>
-void LineConverter::unlessFailed(Work work)
+void LineConverter::unless_failed(Work work)
 {
     if (failure_ != ZOV_OK)
         throw failure_;
@@ -230,7 +230,7 @@ void LineConverter::unlessFailed(Work work)
 
 void LineConverter::take(const uint8_t *line)
 {
-    unlessFailed([&] {
+    unless_failed([&] {
         const uint8_t *grey = convert(line);
         if (enlarger_)
             enlarger_->take(grey);
@@ -276,36 +276,36 @@ void LineConverter::cut(const uint8_t *line)
 void LineConverter::write(const uint8_t *line)
 {
     if (lock_)
-        writeInterlaced(line);
+        write_interlaced(line);
     else
         check(image_->LineWrite(writer_.get(), line));
     ++written_;
 }
 
-void LineConverter::writeInterlaced(const uint8_t *line)
+void LineConverter::write_interlaced(const uint8_t *line)
 {
     while (pass_ < 4 && row_ >= height_) // low pages have empty passes
-        row_ = ++pass_ < 4 ? PassStart[pass_] : 0;
+        row_ = ++pass_ < 4 ? PASS_START[pass_] : 0;
     if (pass_ == 4)
         throw ZOV_PARAMETER;
     std::memcpy(pixels_of(image_.get(), lock_->bits()).line(row_), line, size_t(width_ * depth_ + 7) / 8);
-    row_ += PassStep[pass_];
+    row_ += PASS_STEP[pass_];
 }
 
 // ---- the end ----
 
 void LineConverter::finish(CImage *out)
 {
-    unlessFailed([&] {
+    unless_failed([&] {
         if (enlarger_)
             enlarger_->finish();
         if (local_)
             local_->finish();
         if (written_ == 0)
             throw ZOV_PARAMETER;
-        closeWriter();
+        close_writer();
         if (laterMode_ != IMG_CONV_NO)
-            convertFinished();
+            convert_finished();
         if (!palette_.empty())
             check(image_->SetPalette(palette_.data()));
         if (flags_ & CONV_FLIP_VERTICAL)
@@ -319,14 +319,14 @@ void LineConverter::finish(CImage *out)
     });
 }
 
-void LineConverter::closeWriter()
+void LineConverter::close_writer()
 {
     lock_.reset();
     if (writer_)
         check(image_->StopWrite(writer_.release()));
 }
 
-void LineConverter::convertFinished()
+void LineConverter::convert_finished()
 {
     const std::unique_ptr<CImage> result(check(image_->ImageConstructor(0)));
     check_code(ImgConvert2BW(image_.get(), laterMode_, uint16_t(brightness_), uint16_t(threshold_),

@@ -44,23 +44,23 @@ private:
         CImage *image;
         void operator()(LineWriter *writer) const { image->StopWrite(writer); }
     };
-    struct Weights { uint32_t first = RedWeight, second = GreenWeight, third = BlueWeight; }; // of a colour's bytes
+    struct Weights { uint32_t first = RED_WEIGHT, second = GREEN_WEIGHT, third = BLUE_WEIGHT; }; // of a colour's bytes
 
     void settle(LineConversion &conversion);
     void enlarge(LineConversion &conversion);
-    void readPalette(LineConversion &conversion);
-    Input chooseInput(const LineConversion &conversion);
-    void openImage(const LineConversion &conversion);
-    void reportEvery(const LineConversion &conversion);
+    void read_palette(LineConversion &conversion);
+    Input choose_input(const LineConversion &conversion);
+    void open_image(const LineConversion &conversion);
+    void report_every(const LineConversion &conversion);
 
     const uint8_t *convert(const uint8_t *line);
     void cut(const uint8_t *line);
     void write(const uint8_t *line);
-    void writeInterlaced(const uint8_t *line);
-    void closeWriter();
-    void convertFinished();
+    void write_interlaced(const uint8_t *line);
+    void close_writer();
+    void convert_finished();
     template <class Work>
-    void unlessFailed(Work work);
+    void unless_failed(Work work);
 
     ZOVERR failure_ = ZOV_OK;
     int inputWidth_;

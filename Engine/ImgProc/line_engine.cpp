@@ -13,7 +13,7 @@
 namespace {
 
 // Letters that look the same upside down say little.
-constexpr uint16_t NeutralLetters[] = {
+constexpr uint16_t NEUTRAL_LETTERS[] = {
     0x2028, 0x2029, 0x205B, 0x205D, 0x207B, 0x207D, 0x2E21, 0x2E3F, 0x203E, 0x201E, 0x2023, 0x6F25, 0x2026,
     0x2040, 0x205C, 0x205E, 0x205F, 0x207C, 0x207E, 0x2082, 0x2024, 0x202B, 0x202F, 0x202A, 0x2D2D, 0x2A2E,
     0x2A2C, 0x202C, 0x202D, 0x482D, 0x4D2D, 0x202E, 0x2060, 0x2A69, 0x206C, 0x2078, 0x2049, 0x2031};
@@ -24,9 +24,9 @@ struct Engine {
     ZOVERR (*test)(HIMG, uint16_t *letters, uint16_t *rejects, ENGINE_LETTER_FN) = nullptr;
     ZOVERR (*init)(ENGINE_RESOLVER, uint16_t) = nullptr;
     ZOVERR (*quit)() = nullptr;
-    ZOVERR (*set_language)(const uint32_t *) = nullptr;
-    ZOVERR (*set_method)(uint32_t, uint32_t, int32_t) = nullptr;
-    ZOVERR (*set_dot24)(uint32_t) = nullptr;
+    ZOVERR (*setLanguage)(const uint32_t *) = nullptr;
+    ZOVERR (*setMethod)(uint32_t, uint32_t, int32_t) = nullptr;
+    ZOVERR (*setDot24)(uint32_t) = nullptr;
     Reading *reading = nullptr; // of the call that runs
 
     bool start()
@@ -41,9 +41,9 @@ struct Engine {
             return false;
         }
         const bool complete = ZovBindEntry(module, "CoreInit", init) == ZOV_OK && ZovBindEntry(module, "CoreQuit", quit) == ZOV_OK
-                              && ZovBindEntry(module, "CoreSetLanguage", set_language) == ZOV_OK
-                              && ZovBindEntry(module, "CoreSetMethode", set_method) == ZOV_OK
-                              && ZovBindEntry(module, "CoreSetDot24", set_dot24) == ZOV_OK
+                              && ZovBindEntry(module, "CoreSetLanguage", setLanguage) == ZOV_OK
+                              && ZovBindEntry(module, "CoreSetMethode", setMethod) == ZOV_OK
+                              && ZovBindEntry(module, "CoreSetDot24", setDot24) == ZOV_OK
                               && ZovBindEntry(module, "CoreTestRecognize", test) == ZOV_OK;
         if (!complete || init(ZovGetAddr, 0) != ZOV_OK) {
             ZovTrace(TRACE_LINE, "%s cannot be used\n", ENGINE_LINE_TEST_LIBRARY);
@@ -58,10 +58,10 @@ struct Engine {
     {
         LANG_ENA languages{};
         ChrGetLanguages(languages);
-        set_language(languages);
-        set_method(2, 0, -2);
-        set_dot24(0);
-        ChrSetZoneCharset(LineTestCharset);
+        setLanguage(languages);
+        setMethod(2, 0, -2);
+        setDot24(0);
+        ChrSetZoneCharset(LINE_TEST_CHARSET);
     }
 
     void stop()
@@ -83,12 +83,12 @@ Engine &engine()
 
 ZOVERR count_letter(const LETTER *letter)
 {
-    constexpr int Rejected = 200, Neutral = 50;
+    constexpr int REJECTED = 200, NEUTRAL = 50;
     const uint16_t code = letter->code;
     Reading &reading = *engine().reading;
-    reading.doubt += code == CHR_REJECTED ? Rejected : letter->doubt & LETTER_DOUBT_MASK;
-    if (std::find(std::begin(NeutralLetters), std::end(NeutralLetters), code) != std::end(NeutralLetters))
-        reading.doubt += Neutral;
+    reading.doubt += code == CHR_REJECTED ? REJECTED : letter->doubt & LETTER_DOUBT_MASK;
+    if (std::find(std::begin(NEUTRAL_LETTERS), std::end(NEUTRAL_LETTERS), code) != std::end(NEUTRAL_LETTERS))
+        reading.doubt += NEUTRAL;
     return ZOV_OK;
 }
 

@@ -15,4 +15,4 @@ struct Reading {
 bool read_line(CImage &line, Reading &reading);
 
 // The character set that the zones to read name; recognition has the other bits.
-constexpr uint32_t LineTestCharset = 0x80000000;
+constexpr uint32_t LINE_TEST_CHARSET = 0x80000000;

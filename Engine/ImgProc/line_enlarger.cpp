@@ -27,7 +27,7 @@ void LineEnlarger::between(int line)
     sink_(middle_.data());
 }
 
-void LineEnlarger::meanAfter(int line)
+void LineEnlarger::mean_after(int line)
 {
     AverageLine8(row(line), middle_.data(), row(line + 1), newWidth_);
     sink_(middle_.data());
@@ -41,7 +41,7 @@ void LineEnlarger::take(const uint8_t *line)
     const int n = taken_++;
     widen(line, rows_.data() + size_t(n & 3) * newWidth_);
     if (n == 1)
-        meanAfter(0);
+        mean_after(0);
     if (waits(n - 1)) {
         between(n - 2);
         sink_(row(n - 1));
@@ -56,7 +56,7 @@ void LineEnlarger::finish()
     if (last < 0)
         return;
     if (waits(last)) {
-        meanAfter(last - 1);
+        mean_after(last - 1);
         sink_(row(last));
     }
     if (double_)

@@ -33,7 +33,7 @@ private:
     void widen(const uint8_t *line, uint8_t *out) const;
     bool waits(int line) const;
     void between(int line); // the new line after this one
-    void meanAfter(int line);
+    void mean_after(int line);
 
     const int width_, newWidth_;
     const bool double_;

@@ -23,21 +23,21 @@ public:
     }
 
     int rate(int &side);
-    int peakCount() const { return peaks_; }
+    int peak_count() const { return peaks_; }
 
 private:
     struct Hump { int left, right; bool dropped; };
 
     int lines() const { return int(counts_.size()); }
-    int rateDensity(uint64_t ink) const;
-    int rateWithoutPeaks(uint64_t ink, int extent, int &side) const;
-    void findPeaks();
-    Hump measureHump(int peak, int next, uint32_t &lowest) const;
-    void measurePeaks();
+    int rate_density(uint64_t ink) const;
+    int rate_without_peaks(uint64_t ink, int extent, int &side) const;
+    void find_peaks();
+    Hump measure_hump(int peak, int next, uint32_t &lowest) const;
+    void measure_peaks();
     int valley(int from, int to) const;
-    void measureCore(PEEK &peak) const;
+    void measure_core(PEEK &peak) const;
     uint32_t mean(int first, int last) const;
-    int rateRegularity(int &side) const;
+    int rate_regularity(int &side) const;
 
     const int xres_, yres_, width_;
     const std::span<const uint32_t> counts_;
@@ -61,33 +61,33 @@ int LineProfile::rate(int &side)
     if (last - first < yres_ / 2)
         return 1;
     const uint64_t ink = std::accumulate(counts_.begin() + 1, counts_.end(), uint64_t(0));
-    if (const int score = rateDensity(ink))
+    if (const int score = rate_density(ink))
         return score;
 
-    findPeaks();
+    find_peaks();
     if (peaks_ == 0)
-        return rateWithoutPeaks(ink, last - first, side);
+        return rate_without_peaks(ink, last - first, side);
     const int width = widthSum_ / peaks_;
     if (width > yres_)
         return width > 2 * yres_ || peaks_ >= 3 ? -2 : -1;
     if (width > yres_ / 4)
         side = PROFILE_TALL_LINES;
-    measurePeaks();
-    return rateRegularity(side);
+    measure_peaks();
+    return rate_regularity(side);
 }
 
 // Text never covers most of its area.
-int LineProfile::rateDensity(uint64_t ink) const
+int LineProfile::rate_density(uint64_t ink) const
 {
     const uint64_t area = uint64_t(width_) * counts_.size();
-    constexpr struct { int tenths, score; } Limits[] = {{9, -5}, {8, -4}, {7, -2}, {6, -1}};
-    for (const auto &limit : Limits)
+    constexpr struct { int tenths, score; } LIMITS[] = {{9, -5}, {8, -4}, {7, -2}, {6, -1}};
+    for (const auto &limit : LIMITS)
         if (ink > area * limit.tenths / 10)
             return limit.score;
     return 0;
 }
 
-int LineProfile::rateWithoutPeaks(uint64_t ink, int extent, int &side) const
+int LineProfile::rate_without_peaks(uint64_t ink, int extent, int &side) const
 {
     if (ink < uint64_t(xres_) * yres_ / 20) {
         side = PROFILE_EMPTY;
@@ -97,7 +97,7 @@ int LineProfile::rateWithoutPeaks(uint64_t ink, int extent, int &side) const
 }
 
 // A peak rises from a valley of less than a quarter of its height.
-void LineProfile::findPeaks()
+void LineProfile::find_peaks()
 {
     uint32_t lowest = counts_[0]; // since the last peak
     int y = 1;
@@ -112,7 +112,7 @@ void LineProfile::findPeaks()
             y = next;
             continue;
         }
-        const Hump hump = measureHump(next - 1, next, lowest);
+        const Hump hump = measure_hump(next - 1, next, lowest);
         if (hump.dropped || hump.right - hump.left < yres_ / 32) {
             y = hump.right;
             continue;
@@ -125,7 +125,7 @@ void LineProfile::findPeaks()
 }
 
 // Where the hump falls below a quarter of its height on both sides. It is dropped when a higher line follows first.
-LineProfile::Hump LineProfile::measureHump(int peak, int next, uint32_t &lowest) const
+LineProfile::Hump LineProfile::measure_hump(int peak, int next, uint32_t &lowest) const
 {
     const uint32_t height = counts_[peak];
     const int stop = peaks_ ? room_[peaks_ - 1].peak : 0;
@@ -140,13 +140,13 @@ LineProfile::Hump LineProfile::measureHump(int peak, int next, uint32_t &lowest)
     return {left, right, false};
 }
 
-void LineProfile::measurePeaks()
+void LineProfile::measure_peaks()
 {
     for (int i = 0; i < peaks_; ++i) {
         PEEK &peak = room_[i];
         peak.leftValley = valley(peak.peak, i ? room_[i - 1].peak : 0);
         peak.rightValley = valley(peak.peak, i + 1 < peaks_ ? room_[i + 1].peak : lines() - 1);
-        measureCore(peak);
+        measure_core(peak);
     }
 }
 
@@ -170,7 +170,7 @@ uint32_t LineProfile::mean(int first, int last) const
     return sum / uint32_t(std::max(last - first, 1));
 }
 
-void LineProfile::measureCore(PEEK &peak) const
+void LineProfile::measure_core(PEEK &peak) const
 {
     const uint32_t average = mean(peak.leftValley, peak.rightValley);
     int start = peak.leftValley, end = peak.rightValley;
@@ -200,7 +200,7 @@ void LineProfile::measureCore(PEEK &peak) const
         peak.flags |= PEEK_GAP;
 }
 
-int LineProfile::rateRegularity(int &side) const
+int LineProfile::rate_regularity(int &side) const
 {
     const int n = peaks_;
     int plain = 0;
@@ -257,7 +257,7 @@ int32_t HistAnal(CImage *image, const RECT *rect, uint32_t *profile, PEEK *peaks
         LineProfile lines(image, area, {profile, size_t(area.bottom - area.top)},
                           {peaks, size_t(std::max(capacity, 0))});
         score = lines.rate(side);
-        count = lines.peakCount();
+        count = lines.peak_count();
     });
     return score;
 }

@@ -16,14 +16,14 @@
 
 namespace {
 
-INT_THRESHOLD save_test_images("deskew_savetestimage", 0, "keep the lines that are read both ways", "bool");
+INT_THRESHOLD saveTestImages("deskew_savetestimage", 0, "keep the lines that are read both ways", "bool");
 
 // The lines of the next page take their places.
 void save_test_image(CImage &line, int attempt)
 {
     char folder[4096];
     void *save = nullptr; // image files lie above this room
-    if (!save_test_images || ZovGetTmpPath(folder, sizeof folder) != ZOV_OK || ZovGetAddr(ZOV_ROOM_IMF, "ImfSave", &save))
+    if (!saveTestImages || ZovGetTmpPath(folder, sizeof folder) != ZOV_OK || ZovGetAddr(ZOV_ROOM_IMF, "ImfSave", &save))
         return;
     const std::string name = folder + std::string("deskew") + std::to_string(attempt) + ".TIF";
     reinterpret_cast<ZOVERR (*)(const char *, int32_t, HIMG, int32_t)>(save)(name.c_str(), FF_TIFG4, line.Handle(), 0);
@@ -43,9 +43,9 @@ public:
 
     int decide()
     {
-        constexpr int Attempts = 10, Unreadable = 150, FewLetters = 10;
+        constexpr int ATTEMPTS = 10, UNREADABLE = 150, FEW_LETTERS = 10;
         BothWays sums;
-        for (int attempt = 0; attempt < Attempts; ++attempt) {
+        for (int attempt = 0; attempt < ATTEMPTS; ++attempt) {
             stop_point();
             TextLine *line = longest_unused();
             if (!line)
@@ -56,12 +56,12 @@ public:
             if (const int clear = judge(readings))
                 return clear;
             const Reading &up = readings.upright, &down = readings.turned;
-            if (up.doubt >= Unreadable * up.letters && down.doubt >= Unreadable * down.letters)
+            if (up.doubt >= UNREADABLE * up.letters && down.doubt >= UNREADABLE * down.letters)
                 continue;
             add(sums.upright, up);
             add(sums.turned, down);
         }
-        if (sums.upright.letters < FewLetters || sums.turned.letters < FewLetters)
+        if (sums.upright.letters < FEW_LETTERS || sums.turned.letters < FEW_LETTERS)
             return 0;
         const int up = sums.upright.per_letter(), down = sums.turned.per_letter();
         if (6 * up < 5 * down)
@@ -80,9 +80,9 @@ private:
 
     TextLine *longest_unused()
     {
-        constexpr int Shortest = 3;
+        constexpr int SHORTEST = 3;
         TextLine *best = nullptr;
-        int longest = Shortest - 1;
+        int longest = SHORTEST - 1;
         for (TextLine &line : vote_.lines) {
             const int length = text_.glyphs()[size_t(line.first)].length;
             if (!line.used && length > longest) {
@@ -136,7 +136,7 @@ private:
             zone.filter = CHR_ALL;
             zone.type = 'h';
             line.InsertZone(i, &zone);
-            line.SetZoneCharSetMask(i, LineTestCharset);
+            line.SetZoneCharSetMask(i, LINE_TEST_CHARSET);
         }
         ZovMemFree(blocks);
         return true;
@@ -145,15 +145,15 @@ private:
     // Clear only when the better way has much less doubt; less is asked where the ascenders say the same.
     int judge(const BothWays &readings) const
     {
-        constexpr int Hopeless = 50, Vote = 100;
+        constexpr int HOPELESS = 50, VOTE = 100;
         const Reading &up = readings.upright, &down = readings.turned;
         const int64_t p = int64_t(down.letters) * up.doubt, q = int64_t(up.letters) * down.doubt;
         const bool upright = p < q;
         const Reading &better = upright ? up : down;
-        if (better.doubt > Hopeless * better.letters)
+        if (better.doubt > HOPELESS * better.letters)
             return 0;
         const int direction = upright ? 1 : -1;
-        const int factor = vote_.confidence > Vote && vote_.direction == direction ? 5 : 7;
+        const int factor = vote_.confidence > VOTE && vote_.direction == direction ? 5 : 7;
         return factor * std::min(p, q) < 4 * std::max(p, q) ? direction : 0;
     }
 

@@ -15,14 +15,14 @@
 
 namespace {
 
-std::atomic<bool> follow_neighbour_cells{true};
+std::atomic<bool> followNeighbourCells{true};
 
 // How far a cell may stand above the mean of two neighbours, doubled.
-constexpr int LoneHeight = 20;
+constexpr int LONE_HEIGHT = 20;
 
 // Blank paper: how far above its threshold a cell needs no second look, and how much the paper's level changes from
 // cell to cell at most.
-constexpr int ClearlyPaper = 16, PaperStep = 16;
+constexpr int CLEARLY_PAPER = 16, PAPER_STEP = 16;
 
 // The least of every four values; a last group may be smaller.
 void least_of_four(const uint8_t *__restrict values, int count, uint8_t *__restrict out)
@@ -35,13 +35,13 @@ void least_of_four(const uint8_t *__restrict values, int count, uint8_t *__restr
 
 } // namespace
 
-void LocalThresholds::follow_neighbours(bool follow) { follow_neighbour_cells = follow; }
+void LocalThresholds::follow_neighbours(bool follow) { followNeighbourCells = follow; }
 
 LocalThresholds::LocalThresholds(int width, const Rules &rules, Sink sink)
-    : width_(width), cells_((width + CellSize - 1) / CellSize), stride_(cells_ * CellSize), rules_(rules),
-      sink_(std::move(sink)), follow_(follow_neighbour_cells), lines_(size_t(Bands) * CellSize * stride_),
+    : width_(width), cells_((width + CELL_SIZE - 1) / CELL_SIZE), stride_(cells_ * CELL_SIZE), rules_(rules),
+      sink_(std::move(sink)), follow_(followNeighbourCells), lines_(size_t(BANDS) * CELL_SIZE * stride_),
       darkest_(width_), minima_(size_t(stride_) / 4), histograms_(size_t(cells_) * 256), above_(cells_),
-      current_(cells_), below_(cells_), newest_(cells_), aboveLevels_(size_t(cells_) * Steps),
+      current_(cells_), below_(cells_), newest_(cells_), aboveLevels_(size_t(cells_) * STEPS),
       currentLevels_(aboveLevels_), belowLevels_(aboveLevels_), thresholds_(aboveLevels_),
       bits_(size_t(stride_) / 8 + 4)
 {
@@ -49,15 +49,15 @@ LocalThresholds::LocalThresholds(int width, const Rules &rules, Sink sink)
 
 void LocalThresholds::take(const uint8_t *line)
 {
-    if (received_ >= Bands * CellSize)
+    if (received_ >= BANDS * CELL_SIZE)
         produce();
     std::memcpy(slot(band_, line_), line, size_t(width_));
     ++received_;
     ++line_;
     if (line_ % 4 == 0)
         fold(4);
-    if (line_ == CellSize)
-        completeBand(true);
+    if (line_ == CELL_SIZE)
+        complete_band(true);
 }
 
 void LocalThresholds::finish()
@@ -67,15 +67,15 @@ void LocalThresholds::finish()
     if (line_ % 4 != 0)
         fold(line_ % 4);
     const int rest = line_; // lines of a last, partial band
-    for (int behind = Bands; behind >= 0; --behind) {
-        int lines = received_ >= behind * CellSize ? CellSize : 0;
-        if (behind == Bands && lines)
+    for (int behind = BANDS; behind >= 0; --behind) {
+        int lines = received_ >= behind * CELL_SIZE ? CELL_SIZE : 0;
+        if (behind == BANDS && lines)
             lines -= rest; // the oldest band was begun already
         if (behind == 0)
             lines = rest;
         for (; lines > 0; --lines)
             produce();
-        completeBand(behind == Bands && rest > 0);
+        complete_band(behind == BANDS && rest > 0);
     }
 }
 
@@ -90,11 +90,11 @@ void LocalThresholds::fold(int lines)
             darkest[x] = std::min(darkest[x], line[x]);
     }
     least_of_four(darkest_.data(), width_, minima_.data());
-    LineHistogram8(minima_.data(), (width_ + 3) / 4, CellSize / 4, histograms_.data());
+    LineHistogram8(minima_.data(), (width_ + 3) / 4, CELL_SIZE / 4, histograms_.data());
 }
 
 // The rows of cells move on by one band. Without fresh lines the newest band repeats the one before it.
-void LocalThresholds::completeBand(bool fresh)
+void LocalThresholds::complete_band(bool fresh)
 {
     std::swap(above_, current_);
     std::swap(current_, below_);
@@ -103,7 +103,7 @@ void LocalThresholds::completeBand(bool fresh)
         for (Cell &cell : below_)
             cell.filled = rules_.hint, cell.paper = 0;
     if (fresh) {
-        rateNewest();
+        rate_newest();
     } else {
         newest_ = below_;
     }
@@ -112,11 +112,11 @@ void LocalThresholds::completeBand(bool fresh)
         below_ = newest_;
     else
         smooth(current_, below_, newest_);
-    band_ = (band_ + 1) % Bands;
+    band_ = (band_ + 1) % BANDS;
     line_ = 0;
 }
 
-void LocalThresholds::rateNewest()
+void LocalThresholds::rate_newest()
 {
     for (int i = 0; i < cells_; ++i) {
         uint16_t *histogram = histograms_.data() + size_t(i) * 256;
@@ -160,19 +160,19 @@ void LocalThresholds::borrow(Row &row, const Row &before) const
         }
         for (int i = first; i < end; ++i)
             row[i].filled = threshold;
-        keepPaper(row, before, first, end);
+        keep_paper(row, before, first, end);
         first = end;
     }
 }
 
 // Blank paper in shadow may be darker than a borrowed threshold. It is told from ink by its neighbours: paper darkens
 // little from cell to cell. Its threshold then darkens with it.
-void LocalThresholds::keepPaper(Row &row, const Row &before, int first, int end) const
+void LocalThresholds::keep_paper(Row &row, const Row &before, int first, int end) const
 {
     for (int i = first; i < end; ++i)
-        row[i].paper = row[i].level >= row[i].filled + ClearlyPaper ? row[i].level : 0;
+        row[i].paper = row[i].level >= row[i].filled + CLEARLY_PAPER ? row[i].level : 0;
     auto follow = [](Cell &cell, const Cell &neighbour) {
-        if (cell.paper || !neighbour.paper || std::abs(cell.level - neighbour.paper) > PaperStep)
+        if (cell.paper || !neighbour.paper || std::abs(cell.level - neighbour.paper) > PAPER_STEP)
             return;
         cell.paper = cell.level;
         cell.filled = std::min(cell.filled, neighbour.filled * cell.level / neighbour.paper);
@@ -194,7 +194,7 @@ void LocalThresholds::smooth(const Row &above, Row &row, const Row &below) const
         Cell &cell = row[i];
         const int up = above[i].filled, down = below[i].filled;
         cell.final = cell.filled;
-        if (follow_ && !cell.refined && 2 * cell.filled - up - down > LoneHeight)
+        if (follow_ && !cell.refined && 2 * cell.filled - up - down > LONE_HEIGHT)
             cell.final = std::min(up, down);
     }
     if (!follow_)
@@ -202,7 +202,7 @@ void LocalThresholds::smooth(const Row &above, Row &row, const Row &below) const
     for (int i = 1, left = row[0].final; i + 1 < cells_; ++i) {
         Cell &cell = row[i];
         const int own = cell.final, right = row[i + 1].final;
-        if (!cell.refined && 2 * own - left - right > LoneHeight)
+        if (!cell.refined && 2 * own - left - right > LONE_HEIGHT)
             cell.final = std::min(left, right);
         left = own;
     }
@@ -212,7 +212,7 @@ void LocalThresholds::smooth(const Row &above, Row &row, const Row &below) const
 void LocalThresholds::produce()
 {
     const int y = produced_++;
-    const int lineInBand = y % CellSize;
+    const int lineInBand = y % CELL_SIZE;
     if (y == 0)
         above_ = current_;
     if (lineInBand == 0) {
@@ -220,44 +220,44 @@ void LocalThresholds::produce()
         spread(current_, currentLevels_);
         spread(below_, belowLevels_);
     }
-    if (y % Step == 0)
-        mixThresholds(lineInBand);
-    CutLineByThresholds(bits_.data(), slot(y / CellSize % Bands, lineInBand), width_, thresholds_.data());
+    if (y % STEP == 0)
+        mix_thresholds(lineInBand);
+    CutLineByThresholds(bits_.data(), slot(y / CELL_SIZE % BANDS, lineInBand), width_, thresholds_.data());
     sink_(y, bits_.data(), thresholds_.data());
 }
 
 // Thresholds along the line: each step of a cell lies between the cell and its nearer neighbour.
 void LocalThresholds::spread(const Row &row, Levels &levels) const
 {
-    constexpr int Whole = Steps - 1, Half = Steps / 2;
+    constexpr int WHOLE = STEPS - 1, HALF = STEPS / 2;
     for (int i = 0; i < cells_; ++i) {
         const int own = row[i].final;
         const int left = i > 0 ? row[i - 1].final : own;
         const int right = i + 1 < cells_ ? row[i + 1].final : own;
-        uint8_t *out = levels.data() + size_t(i) * Steps;
-        for (int j = 0; j < Half; ++j) {
-            const int weight = Half - 1 - j;
-            out[j] = uint8_t((left * weight + own * (Whole - weight)) / Whole);
+        uint8_t *out = levels.data() + size_t(i) * STEPS;
+        for (int j = 0; j < HALF; ++j) {
+            const int weight = HALF - 1 - j;
+            out[j] = uint8_t((left * weight + own * (WHOLE - weight)) / WHOLE);
         }
-        for (int j = Half; j < Steps; ++j) {
-            const int weight = Steps - j + Half - 1;
-            out[j] = uint8_t((own * weight + right * (Whole - weight)) / Whole);
+        for (int j = HALF; j < STEPS; ++j) {
+            const int weight = STEPS - j + HALF - 1;
+            out[j] = uint8_t((own * weight + right * (WHOLE - weight)) / WHOLE);
         }
     }
 }
 
 // The same down the page, between the bands.
-void LocalThresholds::mixThresholds(int lineInBand)
+void LocalThresholds::mix_thresholds(int lineInBand)
 {
-    constexpr int Whole = Steps - 1, Half = CellSize / 2;
-    const bool upper = lineInBand < Half;
-    const uint16_t weight = uint16_t(upper ? Whole - (lineInBand + Half) / Step : (lineInBand - Half) / Step);
+    constexpr int WHOLE = STEPS - 1, HALF = CELL_SIZE / 2;
+    const bool upper = lineInBand < HALF;
+    const uint16_t weight = uint16_t(upper ? WHOLE - (lineInBand + HALF) / STEP : (lineInBand - HALF) / STEP);
     const uint8_t *other = upper ? aboveLevels_.data() : belowLevels_.data();
     const uint8_t *own = currentLevels_.data();
     uint8_t *out = thresholds_.data();
-    const uint16_t ownWeight = uint16_t(Whole - weight);
+    const uint16_t ownWeight = uint16_t(WHOLE - weight);
     for (size_t i = 0, count = thresholds_.size(); i < count; ++i) {
-        const uint16_t level = uint16_t(uint16_t(other[i] * weight + own[i] * ownWeight) / uint16_t(Whole));
+        const uint16_t level = uint16_t(uint16_t(other[i] * weight + own[i] * ownWeight) / uint16_t(WHOLE));
         out[i] = uint8_t(std::max<uint16_t>(level, 1));
     }
 }

@@ -40,21 +40,21 @@ private:
     using Row = std::vector<Cell>;
     using Levels = std::vector<uint8_t>;
 
-    uint8_t *slot(int band, int line) { return lines_.data() + (size_t(band) * CellSize + line) * stride_; }
+    uint8_t *slot(int band, int line) { return lines_.data() + (size_t(band) * CELL_SIZE + line) * stride_; }
     void fold(int lines);
-    void completeBand(bool fresh);
-    void rateNewest();
+    void complete_band(bool fresh);
+    void rate_newest();
     void borrow(Row &row, const Row &before) const;
-    void keepPaper(Row &row, const Row &before, int first, int end) const;
+    void keep_paper(Row &row, const Row &before, int first, int end) const;
     void smooth(const Row &above, Row &row, const Row &below) const;
     void produce();
     void spread(const Row &row, Levels &levels) const;
-    void mixThresholds(int lineInBand);
+    void mix_thresholds(int lineInBand);
 
-    static constexpr int CellSize = 64;           // pixels and lines
-    static constexpr int Step = 8;                // pixels and lines that share a threshold
-    static constexpr int Steps = CellSize / Step; // in a cell
-    static constexpr int Bands = 3;
+    static constexpr int CELL_SIZE = 64;           // pixels and lines
+    static constexpr int STEP = 8;                // pixels and lines that share a threshold
+    static constexpr int STEPS = CELL_SIZE / STEP; // in a cell
+    static constexpr int BANDS = 3;
 
     const int width_, cells_, stride_;
     const Rules rules_;

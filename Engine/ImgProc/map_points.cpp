@@ -19,7 +19,7 @@ int away_from_zero(int slope) { return slope < 0 ? -1 : 1; }
 void deskew_point(POINT &point, const CImage &image, const POINT &slope, int limit)
 {
     const Residual residual = checked_slope(slope);
-    if (std::abs(1000 * int64_t(residual.x)) < std::abs(int64_t(limit < 0 ? SmallestSlope : limit) * residual.y))
+    if (std::abs(1000 * int64_t(residual.x)) < std::abs(int64_t(limit < 0 ? SMALLEST_SLOPE : limit) * residual.y))
         return;
     const int64_t x = residual.x, y = residual.y;
     const double tangent = double(x) / double(y);
@@ -121,7 +121,7 @@ private:
 
     void blend_forward(POINT &p) const
     {
-        if (std::abs(tangent_) < SteepestTwoShears) {
+        if (std::abs(tangent_) < STEEPEST_TWO_SHEARS) {
             p.y -= rounded(from_middle_x(p) * tangent_);
             p.x += rounded(from_middle_y(p) * across_);
         } else {
@@ -133,7 +133,7 @@ private:
 
     void blend_backward(POINT &p) const
     {
-        if (std::abs(tangent_) < SteepestTwoShears) {
+        if (std::abs(tangent_) < STEEPEST_TWO_SHEARS) {
             p.x -= rounded(from_middle_y(p) * across_);
             p.y += rounded(from_middle_x(p) * tangent_);
         } else {

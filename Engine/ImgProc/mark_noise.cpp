@@ -31,18 +31,18 @@ public:
             rows_.load(y, page_.line(y));
         for (int y = 2; y <= page_.height - 2; ++y) {
             rows_.load(y + 1, page_.line(y + 1));
-            findSpecks(y);
-            countChanges(y);
+            find_specks(y);
+            count_changes(y);
             if (y % 8 == 7)
-                closeBlocks(y / 8, true);
+                close_blocks(y / 8, true);
         }
         if ((page_.height - 1) % 8 != 0)
-            closeBlocks((page_.height - 2) / 8, false);
+            close_blocks((page_.height - 2) / 8, false);
     }
 
 private:
     // Windows of 2 by 2 pixels on lines y - 1 and y; each is held at the place of its right column.
-    void findSpecks(int y)
+    void find_specks(int y)
     {
         const uint64_t *above = rows_[y - 2], *upper = rows_[y - 1], *lower = rows_[y], *below = rows_[y + 1];
         const int words = rows_.words();
@@ -68,7 +68,7 @@ private:
         }
     }
 
-    void countChanges(int y)
+    void count_changes(int y)
     {
         const uint64_t *up = rows_[y - 1], *here = rows_[y], *down = rows_[y + 1];
         const int words = rows_.words();
@@ -87,7 +87,7 @@ private:
     }
 
     // Marks the blocks of a row and begins the next.
-    void closeBlocks(int row, bool complete)
+    void close_blocks(int row, bool complete)
     {
         uint8_t *marks = map_.line(row);
         for (int x = 0; x < map_.width; ++x) {

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int LargestCharacter = 41;
+constexpr int LARGEST_CHARACTER = 41;
 
 class StepMender {
 public:
@@ -39,13 +39,13 @@ private:
     {
         const int line = step(index), last = int(steps_.size()) - 1;
         // A component that reaches the edge of this window is too large, so nothing beyond has to be traced.
-        const int left = std::max(x - LargestCharacter, 0), right = std::min(x + LargestCharacter + 1, sheared_.width);
-        const int top = std::max(line - LargestCharacter, 0);
-        const int bottom = std::min(line + LargestCharacter + 1, sheared_.height);
+        const int left = std::max(x - LARGEST_CHARACTER, 0), right = std::min(x + LARGEST_CHARACTER + 1, sheared_.width);
+        const int top = std::max(line - LARGEST_CHARACTER, 0);
+        const int bottom = std::min(line + LARGEST_CHARACTER + 1, sheared_.height);
         RECT box{};
         const int area = ConturArea(x, line, &box, left, top, right, bottom, int(sheared_.stride), sheared_.bits,
                                     index >= 3 ? step(index - 3) : -1, budget_);
-        if (area <= 0 || box.right - box.left >= LargestCharacter || box.bottom - box.top >= LargestCharacter
+        if (area <= 0 || box.right - box.left >= LARGEST_CHARACTER || box.bottom - box.top >= LARGEST_CHARACTER
             || box.bottom <= line || box.top == line)
             return;
 
@@ -65,7 +65,7 @@ private:
     // The outermost pixels of the component on every line from `line` on.
     void trace_extents(int x, int line, const RECT &box)
     {
-        m_first_line = line;
+        mFirstLine_ = line;
         extents_.assign(size_t(box.bottom - line), {sheared_.width, 0});
         KonturWalk(
             x, line, box.left, box.top, box.right, box.bottom, int(sheared_.stride), sheared_.bits,
@@ -82,7 +82,7 @@ private:
 
     void widen(int y, int x)
     {
-        const int index = y - m_first_line;
+        const int index = y - mFirstLine_;
         if (index < 0 || index >= int(extents_.size()))
             return;
         RUN &extent = extents_[size_t(index)];
@@ -114,7 +114,7 @@ private:
     const BitmapView &sheared_, &mended_;
     const ShearSteps &steps_;
     int toward_, budget_;
-    int m_first_line = 0;
+    int mFirstLine_ = 0;
     std::vector<RUN> extents_;
 };
 

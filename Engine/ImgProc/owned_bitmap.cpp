@@ -5,8 +5,8 @@
 
 #include <algorithm>
 
-OwnedBitmap::OwnedBitmap(int width, int height, int bits_per_line)
-    : BitmapView{nullptr, width, height, (bits_per_line + 63) / 64 * 8}, bytes_(size_t(stride) * size_t(height) + 8)
+OwnedBitmap::OwnedBitmap(int width, int height, int bitsPerLine)
+    : BitmapView{nullptr, width, height, (bitsPerLine + 63) / 64 * 8}, bytes_(size_t(stride) * size_t(height) + 8)
 {
     bits = bytes_.data();
 }

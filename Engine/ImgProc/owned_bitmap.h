@@ -9,7 +9,7 @@
 // Its first line comes first, and lines fill whole words.
 class OwnedBitmap : public BitmapView {
 public:
-    OwnedBitmap(int width, int height, int bits_per_line);
+    OwnedBitmap(int width, int height, int bitsPerLine);
     OwnedBitmap(const OwnedBitmap &other) : BitmapView(other), bytes_(other.bytes_) { bits = bytes_.data(); }
     OwnedBitmap(OwnedBitmap &&) = default;
 

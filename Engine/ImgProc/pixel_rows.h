@@ -52,14 +52,14 @@ inline uint64_t bits_in_bytes(uint64_t word)
 
 class PixelRows {
 public:
-    static constexpr int Kept = 4;
+    static constexpr int KEPT = 4;
 
     explicit PixelRows(int width)
-        : width_(width), words_((width + 63) / 64), pitch_(words_ + 2), data_(size_t(pitch_) * Kept)
+        : width_(width), words_((width + 63) / 64), pitch_(words_ + 2), data_(size_t(pitch_) * KEPT)
     {
     }
 
-    uint64_t *operator[](int y) { return data_.data() + (y & (Kept - 1)) * pitch_ + 1; }
+    uint64_t *operator[](int y) { return data_.data() + (y & (KEPT - 1)) * pitch_ + 1; }
     int words() const { return words_; }
     // The pixels of word i that lie inside the line.
     uint64_t inside(int i) const
@@ -98,7 +98,7 @@ public:
     }
 
     // The pixel right of the line repeats its last one.
-    void repeatLast(int y)
+    void repeat_last(int y)
     {
         uint64_t *row = (*this)[y];
         const uint64_t last = row[(width_ - 1) / 64] >> (63 - (width_ - 1) % 64) & 1;

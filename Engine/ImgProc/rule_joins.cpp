@@ -12,17 +12,17 @@ class JoinTest {
 public:
     explicit JoinTest(RuleResolution resolution) : along_(resolution.along), across_(resolution.across) {}
 
-    bool thinEnough(const RulingLine &rule) const { return rule.thickness <= std::max(across_ / 30, 1); }
+    bool thin_enough(const RulingLine &rule) const { return rule.thickness <= std::max(across_ / 30, 1); }
 
     bool continues(const RulingLine &a, const RulingLine &b) const
     {
-        return beginsNearEnd(a, b) && isInLine(a, b) && std::abs(percent(a) - percent(b)) <= 5;
+        return begins_near_end(a, b) && is_in_line(a, b) && std::abs(percent(a) - percent(b)) <= 5;
     }
 
 private:
     static int percent(const RulingLine &rule) { return 100 * (rule.y2 - rule.y1) / std::max(rule.length(), 1); }
 
-    bool beginsNearEnd(const RulingLine &a, const RulingLine &b) const
+    bool begins_near_end(const RulingLine &a, const RulingLine &b) const
     {
         const int back = std::min(along_ / 4, a.length() / 4);
         const int hair = std::max(across_ / 200, 1);
@@ -35,7 +35,7 @@ private:
                b.x1 + b.length() / 4 >= a.x2;
     }
 
-    bool isInLine(const RulingLine &a, const RulingLine &b) const
+    bool is_in_line(const RulingLine &a, const RulingLine &b) const
     {
         const int expected = a.y1 + int(int64_t(b.x1 - a.x1) * (a.y2 - a.y1) / std::max(a.length(), 1));
         const int distance = std::abs(b.y1 - expected), gap = b.x1 - a.x2;
@@ -71,10 +71,10 @@ void join_rules(std::vector<RulingLine> &rules, RuleResolution resolution)
     for (bool joined = true; joined;) {
         joined = false;
         for (size_t i = 0; i < rules.size(); ++i) {
-            if (!test.thinEnough(rules[i]))
+            if (!test.thin_enough(rules[i]))
                 continue;
             for (size_t j = 0; j < rules.size(); ++j) {
-                if (i == j || !test.thinEnough(rules[j]) || !test.continues(rules[i], rules[j]))
+                if (i == j || !test.thin_enough(rules[j]) || !test.continues(rules[i], rules[j]))
                     continue;
                 extend(rules[i], rules[j]);
                 rules.erase(rules.begin() + std::ptrdiff_t(j));

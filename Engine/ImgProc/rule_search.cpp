@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr int NoTop = INT_MAX, NoBottom = INT_MIN;
-constexpr int Border = 8; // lines at the page's edge in which the scanner's own frame shows
+constexpr int NO_TOP = INT_MAX, NO_BOTTOM = INT_MIN;
+constexpr int BORDER = 8; // lines at the page's edge in which the scanner's own frame shows
 
 // How far black reaches out from a line, on one of its sides.
 struct SideMeasure {
@@ -27,7 +27,7 @@ bool is_black(const BitmapView &page, int x, int y) { return page.line(y)[x / 8]
 // Follows the ink from the line's middle outwards, within a band that begins at the line's far end.
 SideMeasure measure_side(const BitmapView &page, const RulingLine &rule, int direction)
 {
-    constexpr int BandHeight = 32;
+    constexpr int BAND_HEIGHT = 32;
     const int from = direction > 0 ? std::min(rule.y1, rule.y2) : std::max(rule.y1, rule.y2);
     const int length = rule.length();
     const int attached = std::max(rule.thickness, 8);
@@ -36,7 +36,7 @@ SideMeasure measure_side(const BitmapView &page, const RulingLine &rule, int dir
     for (int i = 0; i < length; ++i) {
         const int x = rule.x1 + i, start = rule.y1 + (rule.y2 - rule.y1) * i / length;
         int y = start;
-        while (y >= 0 && y < page.height && std::abs(y - from) < BandHeight && is_black(page, x, y))
+        while (y >= 0 && y < page.height && std::abs(y - from) < BAND_HEIGHT && is_black(page, x, y))
             y += direction;
         const int distance = std::abs(y - start);
         if (distance >= attached) {
@@ -120,12 +120,12 @@ void RuleSearch::judge(const RuleTracker &tracker, const RuleCandidate &candidat
     const int length = candidate.end - candidate.start;
     if (length < limits_.minLength || (limits_.maxLength != -1 && length > limits_.maxLength))
         return;
-    readEdges(tracker, candidate);
-    if (liesAtBorder(candidate))
+    read_edges(tracker, candidate);
+    if (lies_at_border(candidate))
         return;
     const int meanThickness = std::max(int(double(candidate.area) / length + 0.5), 1);
-    if (!findPieces(meanThickness) || !topEdge_.fit(top_, candidate.start, pieces_) ||
-        !bottomEdge_.fit(bottom_, candidate.start, pieces_) || !edgesAgree(length))
+    if (!find_pieces(meanThickness) || !topEdge_.fit(top_, candidate.start, pieces_) ||
+        !bottomEdge_.fit(bottom_, candidate.start, pieces_) || !edges_agree(length))
         return;
 
     const StraightLine &top = topEdge_.line(), &bottom = bottomEdge_.line();
@@ -140,7 +140,7 @@ void RuleSearch::judge(const RuleTracker &tracker, const RuleCandidate &candidat
     rule.x2 = candidate.end;
     rule.y1 = std::clamp(int(rule.x1 * slope + intercept), 0, page_.height - 1);
     rule.y2 = std::clamp(int(rule.x2 * slope + intercept), 0, page_.height - 1);
-    if (length < 2 * resolution_.along && !standsFree(rule))
+    if (length < 2 * resolution_.along && !stands_free(rule))
         return;
     const EdgePiece &first = pieces_.front(), &last = pieces_.back();
     rule.thinStart = runs_out(top_, bottom_, first.from, std::min(first.from + 5, first.end));
@@ -148,12 +148,12 @@ void RuleSearch::judge(const RuleTracker &tracker, const RuleCandidate &candidat
     rules_.push_back(rule);
 }
 
-void RuleSearch::readEdges(const RuleTracker &tracker, const RuleCandidate &candidate)
+void RuleSearch::read_edges(const RuleTracker &tracker, const RuleCandidate &candidate)
 {
     const size_t length = size_t(candidate.end - candidate.start);
-    top_.assign(length, NoTop);
-    bottom_.assign(length, NoBottom);
-    tracker.eachRun(candidate, [&](int y, const RUN &run) {
+    top_.assign(length, NO_TOP);
+    bottom_.assign(length, NO_BOTTOM);
+    tracker.each_run(candidate, [&](int y, const RUN &run) {
         for (int i = run.start - candidate.start; i < run.end - candidate.start; ++i) {
             top_[i] = std::min(top_[i], y);
             bottom_[i] = std::max(bottom_[i], y + 1);
@@ -162,22 +162,22 @@ void RuleSearch::readEdges(const RuleTracker &tracker, const RuleCandidate &cand
 }
 
 // More than half of it within the first or last lines of the page.
-bool RuleSearch::liesAtBorder(const RuleCandidate &candidate) const
+bool RuleSearch::lies_at_border(const RuleCandidate &candidate) const
 {
     const std::ptrdiff_t half = std::ptrdiff_t(top_.size()) / 2;
-    if (candidate.first < Border && std::count_if(top_.begin(), top_.end(), [](int y) { return y < Border; }) > half)
+    if (candidate.first < BORDER && std::count_if(top_.begin(), top_.end(), [](int y) { return y < BORDER; }) > half)
         return true;
-    const int far = page_.height - Border;
+    const int far = page_.height - BORDER;
     return candidate.last > far &&
            std::count_if(bottom_.begin(), bottom_.end(), [far](int y) { return y > far; }) > half;
 }
 
-bool RuleSearch::findPieces(int thickness)
+bool RuleSearch::find_pieces(int thickness)
 {
-    return edge_pieces(bottom_, NoBottom, thickness, pieces_) && !pieces_.empty();
+    return edge_pieces(bottom_, NO_BOTTOM, thickness, pieces_) && !pieces_.empty();
 }
 
-bool RuleSearch::edgesAgree(int length) const
+bool RuleSearch::edges_agree(int length) const
 {
     const int top = topEdge_.length(), bottom = bottomEdge_.length();
     if (top + bottom < length || top < length / 4 || bottom < length / 4)
@@ -190,7 +190,7 @@ bool RuleSearch::edgesAgree(int length) const
     return difference <= tolerance && (length <= resolution_.along || difference < 0.015);
 }
 
-bool RuleSearch::standsFree(const RulingLine &rule) const
+bool RuleSearch::stands_free(const RulingLine &rule) const
 {
     const SideMeasure below = measure_side(page_, rule, 1), above = measure_side(page_, rule, -1);
     auto clear = [](const SideMeasure &side) { return side.unevenness < 0.2 && side.attachments < 0.5; };

@@ -33,11 +33,11 @@ public:
 
 private:
     void judge(const RuleTracker &tracker, const RuleCandidate &candidate);
-    void readEdges(const RuleTracker &tracker, const RuleCandidate &candidate);
-    bool liesAtBorder(const RuleCandidate &candidate) const;
-    bool findPieces(int thickness);
-    bool edgesAgree(int length) const;
-    bool standsFree(const RulingLine &rule) const;
+    void read_edges(const RuleTracker &tracker, const RuleCandidate &candidate);
+    bool lies_at_border(const RuleCandidate &candidate) const;
+    bool find_pieces(int thickness);
+    bool edges_agree(int length) const;
+    bool stands_free(const RulingLine &rule) const;
 
     const BitmapView page_;
     const RuleResolution resolution_;

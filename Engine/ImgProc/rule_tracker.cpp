@@ -8,10 +8,10 @@
 
 namespace {
 
-constexpr int GapWithin = 4;      // white pixels inside a segment
-constexpr int ShortestSegment = 24;
-constexpr int ThinLines = 27;
-constexpr int FreeLines = 8; // after these a candidate takes no segment of more than twice its own length
+constexpr int GAP_WITHIN = 4;      // white pixels inside a segment
+constexpr int SHORTEST_SEGMENT = 24;
+constexpr int THIN_LINES = 27;
+constexpr int FREE_LINES = 8; // after these a candidate takes no segment of more than twice its own length
 
 } // namespace
 
@@ -19,16 +19,16 @@ void RuleTracker::take(int y, std::span<const RUN> runs, std::vector<RuleCandida
 {
     for (size_t first = 0; first < runs.size();) {
         size_t end = first + 1;
-        while (end < runs.size() && runs[end].start - runs[end - 1].end <= GapWithin)
+        while (end < runs.size() && runs[end].start - runs[end - 1].end <= GAP_WITHIN)
             ++end;
-        if (runs[end - 1].end - runs[first].start > ShortestSegment)
+        if (runs[end - 1].end - runs[first].start > SHORTEST_SEGMENT)
             place(y, runs.subspan(first, end - first));
         first = end;
     }
-    closeEnded(y, closed);
+    close_ended(y, closed);
 }
 
-void RuleTracker::finish(int y, std::vector<RuleCandidate> &closed) { closeEnded(y, closed); }
+void RuleTracker::finish(int y, std::vector<RuleCandidate> &closed) { close_ended(y, closed); }
 
 // Gives a segment to the first candidate that it meets; further ones take over the earlier.
 void RuleTracker::place(int y, std::span<const RUN> runs)
@@ -63,9 +63,9 @@ void RuleTracker::place(int y, std::span<const RUN> runs)
 bool RuleTracker::meets(const Open &candidate, int y, int start, int end) const
 {
     const int length = candidate.end - candidate.start;
-    const int reach = length <= shortLimit_ ? GapWithin : joining_;
+    const int reach = length <= shortLimit_ ? GAP_WITHIN : joining_;
     return start - reach <= candidate.end && end + reach >= candidate.start &&
-           ((end - start) / 2 <= length || y - candidate.first <= FreeLines);
+           ((end - start) / 2 <= length || y - candidate.first <= FREE_LINES);
 }
 
 void RuleTracker::absorb(Open &candidate, const Open &other)
@@ -80,14 +80,14 @@ void RuleTracker::absorb(Open &candidate, const Open &other)
     candidate.lastSegment = other.lastSegment;
 }
 
-void RuleTracker::closeEnded(int y, std::vector<RuleCandidate> &closed)
+void RuleTracker::close_ended(int y, std::vector<RuleCandidate> &closed)
 {
     size_t kept = 0;
     for (Open &candidate : open_) {
         if (candidate.segments < 0)
             continue; // taken over by another
         const bool thin = 2 * candidate.coverage < candidate.end - candidate.start;
-        if (!candidate.touched || (thin && candidate.thinLines++ >= ThinLines)) {
+        if (!candidate.touched || (thin && candidate.thinLines++ >= THIN_LINES)) {
             candidate.last = y;
             closed.push_back(candidate);
             continue;

@@ -25,7 +25,7 @@ public:
 
     // Calls visit(line, run) for every run of a candidate.
     template <class Visit>
-    void eachRun(const RuleCandidate &candidate, Visit visit) const
+    void each_run(const RuleCandidate &candidate, Visit visit) const
     {
         for (int i = candidate.segments; i >= 0; i = segments_[i].next)
             for (int run = segments_[i].firstRun; run < segments_[i].endRun; ++run)
@@ -45,7 +45,7 @@ private:
     void place(int y, std::span<const RUN> runs);
     bool meets(const Open &candidate, int y, int start, int end) const;
     void absorb(Open &candidate, const Open &other);
-    void closeEnded(int y, std::vector<RuleCandidate> &closed);
+    void close_ended(int y, std::vector<RuleCandidate> &closed);
 
     const int joining_, shortLimit_;
     std::vector<Open> open_;

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int UsualJoining = 16;
+constexpr int USUAL_JOINING = 16;
 
 RECT to_bin(const CImage *image, const CImage *bin, const RECT *area)
 {
@@ -110,7 +110,7 @@ ZOVERR ImgSearchLine(CImage *image, const RECT *area, int32_t vertical, tagZOVLI
                      int32_t minLength, int32_t maxLength, int32_t maxThickness, int32_t maxSlope)
 {
     return ImgSearchLine2(image, area, vertical, lines, count, minLength, maxLength, maxThickness, maxSlope,
-                          UsualJoining);
+                          USUAL_JOINING);
 }
 
 // An image in which old versions marked what they found. Nothing is marked any more.

@@ -17,8 +17,8 @@ struct Strip {
 std::vector<Strip> cut_strips(ColumnRange range, int depth, int a, int b, ShearSteps &steps)
 {
     const int width = range.end - range.first;
-    const int first_byte = depth * range.first / 8, end_byte = (depth * range.end + 7) / 8;
-    const int middle = depth < 8 ? (end_byte - first_byte + 1) / 2 * 8 / depth : (width + 1) / 2;
+    const int firstByte = depth * range.first / 8, endByte = (depth * range.end + 7) / 8;
+    const int middle = depth < 8 ? (endByte - firstByte + 1) / 2 * 8 / depth : (width + 1) / 2;
     const int sign = a < 1 ? -1 : 1;
     std::vector<Strip> strips;
     auto add = [&](int first, int end, int lines) {
@@ -43,21 +43,21 @@ std::vector<Strip> cut_strips(ColumnRange range, int depth, int a, int b, ShearS
 // Bits first to end - 1 of a line; a null source stands for a line of fill bytes.
 void copy_bits(uint8_t *to, const uint8_t *from, int first, int end, uint8_t fill)
 {
-    const int first_byte = first / 8, last_byte = (end - 1) / 8;
+    const int firstByte = first / 8, lastByte = (end - 1) / 8;
     const auto merge = [&](int byte, unsigned mask) {
         to[byte] = uint8_t((to[byte] & ~mask) | ((from ? from[byte] : fill) & mask));
     };
     const unsigned head = 0xFFu >> (first % 8), tail = 0xFF00u >> ((end - 1) % 8 + 1) & 0xFF;
-    if (first_byte == last_byte) {
-        merge(first_byte, head & tail);
+    if (firstByte == lastByte) {
+        merge(firstByte, head & tail);
         return;
     }
-    merge(first_byte, head);
+    merge(firstByte, head);
     if (from)
-        std::memcpy(to + first_byte + 1, from + first_byte + 1, size_t(last_byte - first_byte - 1));
+        std::memcpy(to + firstByte + 1, from + firstByte + 1, size_t(lastByte - firstByte - 1));
     else
-        std::memset(to + first_byte + 1, fill, size_t(last_byte - first_byte - 1));
-    merge(last_byte, tail);
+        std::memset(to + firstByte + 1, fill, size_t(lastByte - firstByte - 1));
+    merge(lastByte, tail);
 }
 
 // Moves n bytes of pixels to the right by a number of bits, or to the left.

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int Measure = 1000; // in place of a slope: it is not known
+constexpr int MEASURE = 1000; // in place of a slope: it is not known
 
 // What puts the page upright.
 struct PageLie {
@@ -45,7 +45,7 @@ public:
 
     std::vector<Glyph> collect()
     {
-        if (recognition_settings.defaultMethod == FM_DOT9)
+        if (recognitionSettings.defaultMethod == FM_DOT9)
             collect_joined_dots();
         else
             search(std::max(yres_ / 25, 1), [](const RECT *box, int32_t, int32_t, void *self) {
@@ -56,9 +56,9 @@ public:
     }
 
 private:
-    void search(int line_step, SegmentCallback callback)
+    void search(int lineStep, SegmentCallback callback)
     {
-        if (!ImageSegmentationStep(&bin_, nullptr, callback, line_step, 0, this))
+        if (!ImageSegmentationStep(&bin_, nullptr, callback, lineStep, 0, this))
             fail_as_image();
     }
 
@@ -66,8 +66,8 @@ private:
     {
         const int width = box.right - box.left, height = box.bottom - box.top;
         const int64_t wide = int64_t(width) * yres_, high = int64_t(height) * xres_;
-        const bool letter_size = width >= xres_ / 50 && height >= yres_ / 50 && width <= xres_ && height <= yres_;
-        if (!letter_size || wide > 4 * high || high > 4 * wide || !RContainsRect(&inner_, &box))
+        const bool letterSize = width >= xres_ / 50 && height >= yres_ / 50 && width <= xres_ && height <= yres_;
+        if (!letterSize || wide > 4 * high || high > 4 * wide || !RContainsRect(&inner_, &box))
             return;
         Glyph glyph{(box.left + box.right) / 2, (box.top + box.bottom) / 2, width, height};
         glyph.id = int(glyphs_.size());
@@ -166,19 +166,19 @@ bool letters_tell()
 {
     LANG_ENA languages{};
     ChrGetLanguages(languages);
-    constexpr int Greek = 14, Serbian = 28, Macedonian = 29, Moldavian = 30, Bulgarian = 31, Byelorussian = 32,
-                  Ukrainian = 33, Russian = 34;
-    return !is_enabled(languages, {Greek, Serbian, Macedonian, Moldavian, Bulgarian, Byelorussian, Ukrainian, Russian});
+    constexpr int GREEK = 14, SERBIAN = 28, MACEDONIAN = 29, MOLDAVIAN = 30, BULGARIAN = 31, BYELORUSSIAN = 32,
+                  UKRAINIAN = 33, RUSSIAN = 34;
+    return !is_enabled(languages, {GREEK, SERBIAN, MACEDONIAN, MOLDAVIAN, BULGARIAN, BYELORUSSIAN, UKRAINIAN, RUSSIAN});
 }
 
 int find_up(CImage &bin, const LinedGlyphs &text, int slope, bool vertical)
 {
-    constexpr int SureOnLevelPage = 300;
+    constexpr int SURE_ON_LEVEL_PAGE = 300;
     UpDownVote vote = vote_up_down(text);
     if (!letters_tell() || text.uneven())
         vote.direction = vote.confidence = 0;
     progress_step();
-    if (vote.direction == 0 || vote.confidence < SureOnLevelPage + 3 * std::abs(slope) / 2)
+    if (vote.direction == 0 || vote.confidence < SURE_ON_LEVEL_PAGE + 3 * std::abs(slope) / 2)
         return test_lines(bin, text, vote, slope, vertical);
     return vote.direction;
 }
@@ -192,10 +192,10 @@ struct Direction {
     // Links letters whose lines slope by about so much.
     void follow(int guess)
     {
-        constexpr int LinkAgain = 40; // a steeper page links better along its slope
+        constexpr int LINK_AGAIN = 40; // a steeper page links better along its slope
         text.link(guess);
         found = text.estimate_slope(slope);
-        if (!found || std::abs(slope - guess) <= LinkAgain)
+        if (!found || std::abs(slope - guess) <= LINK_AGAIN)
             return;
         text.link(slope);
         if (int second = 0; text.estimate_slope(second))
@@ -216,18 +216,18 @@ struct Direction {
 // `known` is what the caller knows of the rotation already; `slope` may be given too.
 PageLie find_lie(CImage &bin, int known, int slope)
 {
-    constexpr size_t FewestLetters = 20;
-    constexpr int Steepest = 270;
+    constexpr size_t FEWEST_LETTERS = 20;
+    constexpr int STEEPEST = 270;
     const int xres = plausible_resolution(bin.XRes()), yres = plausible_resolution(bin.YRes());
     std::vector<Glyph> glyphs = LetterBoxes(bin, xres, yres).collect();
     progress_step();
-    if (glyphs.size() < FewestLetters)
+    if (glyphs.size() < FEWEST_LETTERS)
         return {};
 
     const TextScale scale(xres, yres);
     Direction horizontal{LinedGlyphs(glyphs, scale)};
     Direction turned{LinedGlyphs(exchanged(std::move(glyphs)), scale.exchanged())};
-    if (slope == Measure) {
+    if (slope == MEASURE) {
         horizontal.follow(0);
         turned.follow(0);
         if (!horizontal.found && !turned.found) {
@@ -242,13 +242,13 @@ PageLie find_lie(CImage &bin, int known, int slope)
     const bool vertical = known == IMG_ROTATE_AUTO ? runs_vertically(horizontal.text, turned.text)
                                                    : known == IMG_ROTATE_LEFT || known == IMG_ROTATE_RIGHT;
     Direction &direction = vertical ? turned : horizontal;
-    if (slope == Measure && !direction.found)
+    if (slope == MEASURE && !direction.found)
         direction.search();
     LinedGlyphs &text = direction.text;
     slope = direction.slope;
     progress_step();
 
-    if (std::abs(slope) > Steepest)
+    if (std::abs(slope) > STEEPEST)
         return {};
     text.level(slope);
     if (vertical)
@@ -269,7 +269,7 @@ int32_t ImageSkewDetect(CImage *image, int32_t rotation, POINT *slope)
     *slope = {0, 0};
     ImgSetFpuControl();
     return success_of([&] {
-        PageLie lie = find_lie(*check(GetBinImg(image, BIN_ENHANCED)), rotation, Measure);
+        PageLie lie = find_lie(*check(GetBinImg(image, BIN_ENHANCED)), rotation, MEASURE);
         if (lie.rotation == IMG_ROTATE_AUTO)
             lie.rotation = rotation;
         *slope = slope_point(lie.rotation, lie.slope);

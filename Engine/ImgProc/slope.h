@@ -6,7 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 
-constexpr int SmallestSlope = 8; // per mille; sheared pages that slope less stay as they are
+constexpr int SMALLEST_SLOPE = 8; // per mille; sheared pages that slope less stay as they are
 
 struct Residual {
     int32_t rotation; // IMG_ROTATE
@@ -48,10 +48,10 @@ struct SplitAngle {
 
     explicit SplitAngle(double degrees)
     {
-        constexpr double Radian = 3.1415926535 / 180;
+        constexpr double RADIAN = 3.1415926535 / 180;
         const double angle = degrees - 360 * (std::trunc(degrees / 360) - (degrees < 0));
         quarters = angle <= 45 ? 0 : angle <= 135 ? 1 : angle <= 225 ? 2 : angle <= 315 ? 3 : 4;
-        rest = (angle - 90 * quarters) * Radian;
+        rest = (angle - 90 * quarters) * RADIAN;
     }
 };
 

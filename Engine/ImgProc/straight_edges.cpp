@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double FirstLimit = 50; // a vector of this length takes on only parallel ones
+constexpr double FIRST_LIMIT = 50; // a vector of this length takes on only parallel ones
 
 double cross(const EdgeVector &a, const EdgeVector &b) { return b.dy * a.dx - b.dx * a.dy; }
 double dot(const EdgeVector &a, const EdgeVector &b) { return a.dx * b.dx + a.dy * b.dy; }
@@ -29,7 +29,7 @@ public:
             return false;
         if (next && std::fabs(cross(vector, *next)) < std::fabs(turn))
             return false; // it goes better with its successor
-        return inCone(vector, length, left_) && inCone(vector, length, right_);
+        return in_cone(vector, length, left_) && in_cone(vector, length, right_);
     }
 
     void add(const EdgeVector &vector)
@@ -42,13 +42,13 @@ public:
             right_ = vector;
     }
 
-    bool isParallel(const EdgeVector &vector) const { return cross(sum_, vector) == 0; }
-    double squareLength() const { return dot(sum_, sum_); }
+    bool is_parallel(const EdgeVector &vector) const { return cross(sum_, vector) == 0; }
+    double square_length() const { return dot(sum_, sum_); }
     const EdgeVector &sum() const { return sum_; }
 
 private:
     // Within 30 degrees of a direction that was joined before.
-    static bool inCone(const EdgeVector &vector, double length, const EdgeVector &extreme)
+    static bool in_cone(const EdgeVector &vector, double length, const EdgeVector &extreme)
     {
         return 0.25 * length * dot(extreme, extreme) >= square(cross(extreme, vector));
     }
@@ -65,7 +65,7 @@ void join_once(std::vector<EdgeVector> &vectors, double limit, bool &limited)
     for (size_t i = 0; i < vectors.size();) {
         Joint joint(vectors[i++]);
         for (; i < vectors.size(); ++i) {
-            if (joint.squareLength() > limit * limit && !joint.isParallel(vectors[i])) {
+            if (joint.square_length() > limit * limit && !joint.is_parallel(vectors[i])) {
                 limited = true;
                 break;
             }
@@ -119,7 +119,7 @@ bool least_squares(const std::vector<PlacedVector> &vectors, StraightLine &line)
 void simplify(std::vector<EdgeVector> &vectors)
 {
     bool limited = true;
-    for (double limit = FirstLimit; limited; limit *= 2)
+    for (double limit = FIRST_LIMIT; limited; limit *= 2)
         for (size_t before = vectors.size() + 1; vectors.size() < before;) {
             before = vectors.size();
             join_once(vectors, limit, limited);
@@ -135,8 +135,8 @@ bool EdgeFit::fit(std::span<const int> profile, int along, std::span<const EdgeP
         collect(profile, along, piece);
     if (kept_.empty())
         return false;
-    const double slope = keepMainDirection();
-    const double offset = keepMainOffset(slope);
+    const double slope = keep_main_direction();
+    const double offset = keep_main_offset(slope);
     if (!least_squares(kept_, line_))
         line_ = {slope, offset};
     return true;
@@ -157,7 +157,7 @@ void EdgeFit::collect(std::span<const int> profile, int along, const EdgePiece &
 }
 
 // The mean slope without a fifth of the length at either end; vectors that lie far from it are dropped.
-double EdgeFit::keepMainDirection()
+double EdgeFit::keep_main_direction()
 {
     std::vector<PlacedVector> sorted = kept_;
     std::sort(sorted.begin(), sorted.end(),
@@ -183,14 +183,14 @@ double EdgeFit::keepMainDirection()
 }
 
 // The offset in the middle of the length; vectors five pixels from it are dropped.
-double EdgeFit::keepMainOffset(double slope)
+double EdgeFit::keep_main_offset(double slope)
 {
     struct Offset { double value, weight; };
-    auto offset_of = [slope](const PlacedVector &v) { return (v.y + v.dy / 2) - (v.x + v.dx / 2) * slope; };
+    auto offsetOf = [slope](const PlacedVector &v) { return (v.y + v.dy / 2) - (v.x + v.dx / 2) * slope; };
     std::vector<Offset> offsets;
     double total = 0;
     for (const PlacedVector &v : kept_) {
-        offsets.push_back({offset_of(v), v.dx});
+        offsets.push_back({offsetOf(v), v.dx});
         total += v.dx;
     }
     std::sort(offsets.begin(), offsets.end(), [](const Offset &a, const Offset &b) { return a.value < b.value; });
@@ -198,7 +198,7 @@ double EdgeFit::keepMainOffset(double slope)
     for (double passed = offsets[0].weight; middle + 1 < offsets.size() && passed < total / 2;)
         passed += offsets[++middle].weight;
     const double main = offsets[middle].value;
-    std::erase_if(kept_, [&](const PlacedVector &v) { return std::fabs(offset_of(v) - main) >= 5; });
+    std::erase_if(kept_, [&](const PlacedVector &v) { return std::fabs(offsetOf(v) - main) >= 5; });
     return main;
 }
 

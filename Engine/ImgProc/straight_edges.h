@@ -41,8 +41,8 @@ public:
 
 private:
     void collect(std::span<const int> profile, int along, const EdgePiece &piece);
-    double keepMainDirection();
-    double keepMainOffset(double slope);
+    double keep_main_direction();
+    double keep_main_offset(double slope);
 
     std::vector<EdgeVector> vectors_;
     std::vector<PlacedVector> kept_;

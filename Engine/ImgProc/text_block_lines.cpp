@@ -5,7 +5,7 @@
 #include <algorithm>
 
 namespace {
-constexpr size_t MostBlocks = 128;
+constexpr size_t MOST_BLOCKS = 128;
 }
 
 bool TextBlocks::near_border(const RECT &box) const
@@ -102,7 +102,7 @@ TextBlocks::Letters TextBlocks::on_band(const Letters &line) const
 // Where two lines were caught together, letters stand one above the other: the lower ones are kept.
 TextBlocks::Letters TextBlocks::without_stacked(const Letters &line) const
 {
-    constexpr size_t LongLine = 20;
+    constexpr size_t LONG_LINE = 20;
     enum { BelowOther = 2, AboveOther = 1 };
     std::vector<int> place(line.size());
     size_t pairs = 0;
@@ -111,14 +111,14 @@ TextBlocks::Letters TextBlocks::without_stacked(const Letters &line) const
         for (size_t b = a + 1; b < line.size() && letters_[size_t(line[b])].left < first.right; ++b) {
             const LetterBox &second = letters_[size_t(line[b])];
             if (second.bottom <= first.top || first.bottom <= second.top) {
-                const bool first_below = second.bottom <= first.top;
-                place[a] |= first_below ? BelowOther : AboveOther;
-                place[b] |= first_below ? AboveOther : BelowOther;
+                const bool firstBelow = second.bottom <= first.top;
+                place[a] |= firstBelow ? BelowOther : AboveOther;
+                place[b] |= firstBelow ? AboveOther : BelowOther;
                 ++pairs;
             }
         }
     }
-    if (line.size() < LongLine || 2 * pairs < line.size())
+    if (line.size() < LONG_LINE || 2 * pairs < line.size())
         return line;
     Letters kept;
     for (size_t i = 0; i < line.size(); ++i) {
@@ -132,7 +132,7 @@ bool TextBlocks::build_lines()
 {
     for (int seed = next_seed(0); seed < int(letters_.size()); seed = next_seed(seed)) {
         const Letters line = without_stacked(on_band(piece_with(seed, letters_beside(seed))));
-        if (blocks_.size() == MostBlocks)
+        if (blocks_.size() == MOST_BLOCKS)
             return false;
         LetterBlock block;
         static_cast<RECT &>(block) = letters_[size_t(line.front())];

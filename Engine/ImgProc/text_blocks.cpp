@@ -21,7 +21,7 @@ TextBlocks::TextBlocks(std::vector<LetterBox> letters, const PageInches &inches)
 
 bool TextBlocks::find()
 {
-    constexpr size_t MostResults = 40;
+    constexpr size_t MOST_RESULTS = 40;
     if (!build_lines())
         return false;
     take_inner_letters();
@@ -37,7 +37,7 @@ bool TextBlocks::find()
     join_overlapping();
     take_specks();
     drop_unlikely();
-    return blocks_.size() < MostResults;
+    return blocks_.size() < MOST_RESULTS;
 }
 
 RECT TextBlocks::united(const RECT &a, const RECT &b) const
@@ -148,7 +148,7 @@ void TextBlocks::join_overlapping()
 
 void TextBlocks::join_group(const std::vector<int> &group)
 {
-    constexpr size_t Hopeless = 8;
+    constexpr size_t HOPELESS = 8;
     if (group.size() == 2) {
         const LetterBlock &a = blocks_[size_t(group[0])], &b = blocks_[size_t(group[1])];
         const LetterBlock &upper = b.top < a.top ? b : a, &lower = b.top < a.top ? a : b;
@@ -169,7 +169,7 @@ void TextBlocks::join_group(const std::vector<int> &group)
     }
     if (hubs.size() != 1) {
         for (int i : group)
-            blocks_[size_t(i)].active = group.size() <= Hopeless;
+            blocks_[size_t(i)].active = group.size() <= HOPELESS;
         return;
     }
     const int hub = hubs.front();
@@ -310,7 +310,7 @@ void TextBlocks::split_columns()
 
 void TextBlocks::take_specks()
 {
-    const auto lowest_overlapped = [this](const RECT &rect) {
+    const auto lowestOverlapped = [this](const RECT &rect) {
         int found = -1, count = 0;
         for (int b = 0; b < int(blocks_.size()) && count < 2; ++b) {
             if (blocks_[size_t(b)].active && ROverlapRect(&blocks_[size_t(b)], &rect)) {
@@ -325,9 +325,9 @@ void TextBlocks::take_specks()
         const LetterBox &speck = letters_[size_t(i)];
         if (speck.state == LetterBox::Taken || speck.width() > inches_.across(25) || speck.height() > inches_.down(25))
             continue;
-        int found = lowest_overlapped(speck);
+        int found = lowestOverlapped(speck);
         if (found < 0)
-            found = lowest_overlapped({speck.left - inches_.across(50), speck.top - inches_.down(50),
+            found = lowestOverlapped({speck.left - inches_.across(50), speck.top - inches_.down(50),
                                        speck.right + inches_.across(50), speck.bottom + inches_.down(30)});
         if (found < 0)
             continue;
@@ -343,8 +343,8 @@ void TextBlocks::drop_unlikely()
 {
     for (LetterBlock &block : blocks_) {
         const int width = block.width(), height = block.height();
-        const bool long_mark = width >= height && width >= inches_.across(4) && height >= inches_.down(20)
+        const bool longMark = width >= height && width >= inches_.across(4) && height >= inches_.down(20)
                                && height <= inches_.down(4);
-        block.active &= 2 * width >= height && height <= inches_.yres && (block.letters.size() >= 2 || long_mark);
+        block.active &= 2 * width >= height && height <= inches_.yres && (block.letters.size() >= 2 || longMark);
     }
 }

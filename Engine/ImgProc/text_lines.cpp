@@ -6,17 +6,17 @@
 #include <map>
 #include <numeric>
 
-TextScale::TextScale(int along_dpi, int across_dpi) : along(along_dpi), across(across_dpi)
+TextScale::TextScale(int alongDpi, int acrossDpi) : along(alongDpi), across(acrossDpi)
 {
     const int common = std::gcd(along, across);
-    m_along_ratio = along / common;
-    m_across_ratio = across / common;
-    while (m_along_ratio > 32 || m_across_ratio > 32) {
-        m_along_ratio /= 2;
-        m_across_ratio /= 2;
+    mAlongRatio_ = along / common;
+    mAcrossRatio_ = across / common;
+    while (mAlongRatio_ > 32 || mAcrossRatio_ > 32) {
+        mAlongRatio_ /= 2;
+        mAcrossRatio_ /= 2;
     }
-    m_along_ratio = std::max(m_along_ratio, 1);
-    m_across_ratio = std::max(m_across_ratio, 1);
+    mAlongRatio_ = std::max(mAlongRatio_, 1);
+    mAcrossRatio_ = std::max(mAcrossRatio_, 1);
 }
 
 LinedGlyphs::LinedGlyphs(std::vector<Glyph> glyphs, TextScale scale) : glyphs_(std::move(glyphs)), scale_(scale)
@@ -70,28 +70,28 @@ void LinedGlyphs::count_lines()
 
 bool LinedGlyphs::estimate_slope(int &slope)
 {
-    constexpr int ShortestLine = 5, FewLines = 4;
-    constexpr double MostVariance = 0.0005;
+    constexpr int SHORTEST_LINE = 5, FEW_LINES = 4;
+    constexpr double MOST_VARIANCE = 0.0005;
     slope = 0;
     torn_ = false;
     std::vector<LineSlope> lines;
-    int in_lines = 0;
+    int inLines = 0;
     for (const Glyph &first : glyphs_) {
-        if (first.length < ShortestLine)
+        if (first.length < SHORTEST_LINE)
             continue;
-        in_lines += first.length;
+        inLines += first.length;
         CLMS fit;
         const Glyph *last = &first;
         for (const Glyph *glyph = &first; glyph; glyph = glyph->next < 0 ? nullptr : &glyphs_[size_t(glyph->next)]) {
             fit.Add(glyph->x, glyph->y);
             last = glyph;
         }
-        double line_slope = 0, intercept = 0;
-        if (fit.Calc(line_slope, intercept))
-            lines.push_back({line_slope, first.x, last->x});
+        double lineSlope = 0, intercept = 0;
+        if (fit.Calc(lineSlope, intercept))
+            lines.push_back({lineSlope, first.x, last->x});
     }
     const int count = int(lines.size());
-    if (count == 0 || (count < FewLines && 2 * in_lines < int(glyphs_.size())))
+    if (count == 0 || (count < FEW_LINES && 2 * inLines < int(glyphs_.size())))
         return false;
 
     std::sort(lines.begin(), lines.end(), [](const LineSlope &a, const LineSlope &b) { return a.slope < b.slope; });
@@ -103,7 +103,7 @@ bool LinedGlyphs::estimate_slope(int &slope)
     }
     const double mean = sum / (count - 2 * trim), variance = squares / (count - 2 * trim) - mean * mean;
     const double refined = refine(refine(mean, 1), 8);
-    torn_ = variance > MostVariance;
+    torn_ = variance > MOST_VARIANCE;
     if (torn_)
         return false;
     uneven_ = !fits_page(lines, refined);
@@ -116,29 +116,29 @@ bool LinedGlyphs::estimate_slope(int &slope)
 // one letter rises where the other hangs, which differ by more than a part of their height.
 double LinedGlyphs::refine(double slope, int strictness) const
 {
-    constexpr int ShortestLine = 3, FewestPairs = 11;
+    constexpr int SHORTEST_LINE = 3, FEWEST_PAIRS = 11;
     PairSum sum;
     for (const Glyph &first : glyphs_) {
-        if (first.length < ShortestLine)
+        if (first.length < SHORTEST_LINE)
             continue;
         for (const Glyph *glyph = &first; glyph; glyph = glyph->next < 0 ? nullptr : &glyphs_[size_t(glyph->next)])
             add_pairs(*glyph, slope, strictness, sum);
     }
-    return sum.count >= FewestPairs ? sum.across / sum.along : slope;
+    return sum.count >= FEWEST_PAIRS ? sum.across / sum.along : slope;
 }
 
 void LinedGlyphs::add_pairs(const Glyph &glyph, double slope, int strictness, PairSum &sum) const
 {
-    constexpr int Neighbours = 20;
-    constexpr double NearSlope = 0.05;
+    constexpr int NEIGHBOURS = 20;
+    constexpr double NEAR_SLOPE = 0.05;
     int index = glyph.next;
-    for (int i = 0; i < Neighbours && index >= 0; ++i, index = glyphs_[size_t(index)].next) {
+    for (int i = 0; i < NEIGHBOURS && index >= 0; ++i, index = glyphs_[size_t(index)].next) {
         const Glyph &other = glyphs_[size_t(index)];
         if (std::abs(glyph.height - other.height) * 10 > std::max(glyph.height, other.height))
             continue;
         const double dx = other.x - glyph.x, dy = other.y - glyph.y;
-        const double out_of_line = std::max(double(glyph.height) / strictness, 1.0);
-        if (std::abs(dy - slope * dx) < std::min(NearSlope * std::abs(dx), out_of_line)) {
+        const double outOfLine = std::max(double(glyph.height) / strictness, 1.0);
+        if (std::abs(dy - slope * dx) < std::min(NEAR_SLOPE * std::abs(dx), outOfLine)) {
             sum.across += dy * dx;
             sum.along += dx * dx;
             ++sum.count;
@@ -149,15 +149,15 @@ void LinedGlyphs::add_pairs(const Glyph &glyph, double slope, int strictness, Pa
 // Compares the slopes of three parts of the page, side by side.
 bool LinedGlyphs::fits_page(const std::vector<LineSlope> &lines, double slope) const
 {
-    constexpr int Band = 8;
-    constexpr double SameSlope = 0.01;
+    constexpr int BAND = 8;
+    constexpr double SAME_SLOPE = 0.01;
     struct Sum {
         double slopes = 0;
         int lines = 0;
     };
     std::map<int, Sum> bands;
     for (const LineSlope &line : lines) {
-        for (int band = line.first / Band; band < (line.last + Band - 1) / Band; ++band) {
+        for (int band = line.first / BAND; band < (line.last + BAND - 1) / BAND; ++band) {
             bands[band].slopes += line.slope;
             ++bands[band].lines;
         }
@@ -174,7 +174,7 @@ bool LinedGlyphs::fits_page(const std::vector<LineSlope> &lines, double slope) c
         third.lines += sum.lines;
     }
     return std::all_of(std::begin(thirds), std::end(thirds), [=](const Sum &third) {
-        return std::abs((third.lines ? third.slopes / third.lines : 0) - slope) < SameSlope;
+        return std::abs((third.lines ? third.slopes / third.lines : 0) - slope) < SAME_SLOPE;
     });
 }
 

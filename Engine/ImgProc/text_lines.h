@@ -23,15 +23,15 @@ struct Glyph {
 struct TextScale {
     int along, across;
 
-    int normalized_width(int width) const { return width * m_across_ratio; }
-    int normalized_height(int height) const { return height * m_along_ratio; }
-    int height_along(int height) const { return height * m_along_ratio / m_across_ratio; }
+    int normalized_width(int width) const { return width * mAcrossRatio_; }
+    int normalized_height(int height) const { return height * mAlongRatio_; }
+    int height_along(int height) const { return height * mAlongRatio_ / mAcrossRatio_; }
     TextScale exchanged() const { return TextScale(across, along); }
 
-    TextScale(int along_dpi, int across_dpi);
+    TextScale(int alongDpi, int acrossDpi);
 
 private:
-    int m_along_ratio, m_across_ratio;
+    int mAlongRatio_, mAcrossRatio_;
 };
 
 struct TextLine {

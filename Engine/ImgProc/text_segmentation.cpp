@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr size_t MostLetters = 1000;
-constexpr int Speck = 5; // pixels
+constexpr size_t MOST_LETTERS = 1000;
+constexpr int SPECK = 5; // pixels
 
 std::vector<LetterBox> find_letters(CImage &image, const RECT *area)
 {
@@ -18,9 +18,9 @@ std::vector<LetterBox> find_letters(CImage &image, const RECT *area)
         &image, area,
         [](const RECT *box, int32_t, int32_t, void *found) {
             auto &list = *static_cast<std::vector<LetterBox> *>(found);
-            if (box->right - box->left < Speck && box->bottom - box->top < Speck)
+            if (box->right - box->left < SPECK && box->bottom - box->top < SPECK)
                 return 1;
-            if (list.size() == MostLetters)
+            if (list.size() == MOST_LETTERS)
                 return 0;
             list.emplace_back();
             static_cast<RECT &>(list.back()) = *box;
@@ -34,10 +34,10 @@ std::vector<LetterBox> find_letters(CImage &image, const RECT *area)
 
 tagZONE zone_of(const TextBlocks &text, size_t index)
 {
-    constexpr int Huge = 127;
+    constexpr int HUGE = 127;
     const LetterBlock &block = text.blocks()[index];
     const bool huge = std::any_of(block.letters.begin(), block.letters.end(),
-                                  [&](int i) { return text.letters()[size_t(i)].height() > Huge; });
+                                  [&](int i) { return text.letters()[size_t(i)].height() > HUGE; });
     tagZONE zone{};
     zone.rect = block;
     zone.seq = int32_t(index & 0xFF);

@@ -5,20 +5,20 @@
 
 namespace {
 
-constexpr ZOVERR Missing = ZOV_NOT_LOADED;
+constexpr ZOVERR MISSING = ZOV_NOT_LOADED;
 
 } // namespace
 
-ZOVERR ImgConvert2BWX(CImage *, uint16_t, int32_t, CImage *, CELLTHR **) { return Missing; }
-ZOVERR ImgCutLine(CImage *, CImage *) { return Missing; }
-ZOVERR Img3DCut(CImage *, int32_t, CImage *) { return Missing; }
+ZOVERR ImgConvert2BWX(CImage *, uint16_t, int32_t, CImage *, CELLTHR **) { return MISSING; }
+ZOVERR ImgCutLine(CImage *, CImage *) { return MISSING; }
+ZOVERR Img3DCut(CImage *, int32_t, CImage *) { return MISSING; }
 
 
 ZOVERR ImgIsEmpty(HIMG, int32_t *empty)
 {
     *empty = 1;
-    return Missing;
+    return MISSING;
 }
-ZOVERR OcrTypeDetection(CImage *, int32_t *) { return Missing; }
-ZOVERR DotTypeDetection(CImage *, int32_t *, int32_t *) { return Missing; }
-ZOVERR ImgAutoZonePosition(CImage *) { return Missing; }
+ZOVERR OcrTypeDetection(CImage *, int32_t *) { return MISSING; }
+ZOVERR DotTypeDetection(CImage *, int32_t *, int32_t *) { return MISSING; }
+ZOVERR ImgAutoZonePosition(CImage *) { return MISSING; }

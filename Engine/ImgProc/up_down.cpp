@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr size_t MostInLine = 26, MostVoting = 16, MostLines = 400;
+constexpr size_t MOST_IN_LINE = 26, MOST_VOTING = 16, MOST_LINES = 400;
 
 // The value between two groups of values, and how clearly they are apart.
 struct Split {
@@ -19,33 +19,33 @@ Split split_in_two(const std::vector<int> &values)
     int64_t sum = 0;
     for (int value : values)
         sum += value;
-    int split = int(sum / count), low_mean = split, high_mean = split, low_count = 0;
+    int split = int(sum / count), lowMean = split, highMean = split, lowCount = 0;
     for (int round = 0; round < 10; ++round) {
         int64_t low = 0, high = 0;
-        low_count = 0;
+        lowCount = 0;
         for (int value : values) {
             (value < split ? low : high) += value;
-            low_count += value < split;
+            lowCount += value < split;
         }
-        low_mean = low_count ? int(low / low_count) : split;
-        high_mean = low_count < count ? int(high / (count - low_count)) : split;
-        split = (low_mean + high_mean + 1) / 2;
+        lowMean = lowCount ? int(low / lowCount) : split;
+        highMean = lowCount < count ? int(high / (count - lowCount)) : split;
+        split = (lowMean + highMean + 1) / 2;
     }
-    const int64_t apart = high_mean - low_mean;
-    return {split, int(apart * apart * low_count * (count - low_count) / (int64_t(count) * count))};
+    const int64_t apart = highMean - lowMean;
+    return {split, int(apart * apart * lowCount * (count - lowCount) / (int64_t(count) * count))};
 }
 
 void count_line(const std::vector<Glyph> &line, const RECT &box, int &ascenders, int &descenders)
 {
-    constexpr int ClearSplit = 3;
+    constexpr int CLEAR_SPLIT = 3;
     std::vector<int> tops, bottoms;
     for (const Glyph &glyph : line) {
         tops.push_back(glyph.box().top);
         bottoms.push_back(glyph.box().bottom);
     }
     const Split top = split_in_two(tops), bottom = split_in_two(bottoms);
-    const int upper = top.score >= ClearSplit ? top.value : box.top;
-    const int lower = bottom.score >= ClearSplit ? bottom.value : box.bottom;
+    const int upper = top.score >= CLEAR_SPLIT ? top.value : box.top;
+    const int lower = bottom.score >= CLEAR_SPLIT ? bottom.value : box.bottom;
     int above = 0, below = 0;
     for (const Glyph &glyph : line) {
         if (3 * glyph.width <= glyph.height)
@@ -74,16 +74,16 @@ int decide(int ascenders, int descenders)
 
 UpDownVote vote_up_down(const LinedGlyphs &text)
 {
-    constexpr size_t ShortestLine = 5;
+    constexpr size_t SHORTEST_LINE = 5;
     UpDownVote vote;
     int ascenders = 0, descenders = 0;
     const auto &glyphs = text.glyphs();
     for (int first = 0; first < int(glyphs.size()); ++first) {
-        if (glyphs[size_t(first)].length < int(ShortestLine))
+        if (glyphs[size_t(first)].length < int(SHORTEST_LINE))
             continue;
         std::vector<Glyph> line;
         RECT box{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
-        for (int i = first; i >= 0 && line.size() < MostInLine; i = glyphs[size_t(i)].next) {
+        for (int i = first; i >= 0 && line.size() < MOST_IN_LINE; i = glyphs[size_t(i)].next) {
             const Glyph &glyph = glyphs[size_t(i)];
             if (text.scale().normalized_width(glyph.width) > 2 * text.scale().normalized_height(glyph.height))
                 continue;
@@ -92,14 +92,14 @@ UpDownVote vote_up_down(const LinedGlyphs &text)
                    std::max(box.bottom, own.bottom)};
             line.push_back(glyph);
         }
-        if (line.size() < ShortestLine)
+        if (line.size() < SHORTEST_LINE)
             continue;
         const int height = box.bottom - box.top;
-        if (vote.lines.size() < MostLines)
+        if (vote.lines.size() < MOST_LINES)
             vote.lines.push_back({box.left, box.right, box.bottom, height, first});
         if (box.right - box.left < 5 * height || height < text.scale().across / 15 || height > text.scale().across / 4)
             continue;
-        line.resize(std::min(line.size(), MostVoting));
+        line.resize(std::min(line.size(), MOST_VOTING));
         count_line(line, box, ascenders, descenders);
     }
     std::stable_sort(vote.lines.begin(), vote.lines.end(),

@@ -128,7 +128,7 @@ ZOVERR OCore::Release()
 ZOVERR OCore::DefaultSettings()
 {
     settings.faxed = settings.sureText = 0;
-    recognition_settings.languageAnalysis = 1;
+    recognitionSettings.languageAnalysis = 1;
     settings.proportional = -1;
     return ZOV_OK;
 }
@@ -162,13 +162,13 @@ ZOVERR OCore::recognize_pass(CImage &image, bool dot24, STATISTIC *statistics, E
 ZOVERR OCore::Recognize(HIMG handle, STATISTIC *statistics, ENGINE_LETTER_FN collect)
 {
     if (!loaded_)
-        return lastError();
+        return last_error();
     CImage *image = CImage::CheckHandle(handle);
     if (!image)
         return ZOV_IMG_HANDLE;
     const ManagerState &state = manager();
     uint32_t speed = state.tradeoff == 2 ? ENGINE_FAST : state.tradeoff == 1 ? ENGINE_BALANCED : ENGINE_ACCURATE;
-    entries.CoreSetMethode(speed, recognition_settings.languageAnalysis, recognition_settings.spellLanguage);
+    entries.CoreSetMethode(speed, recognitionSettings.languageAnalysis, recognitionSettings.spellLanguage);
     entries.CoreSetDot24(0);
     entries.CoreSetHCHK(state.check);
     if (image->ZoneCount() == 0)

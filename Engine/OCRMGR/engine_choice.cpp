@@ -130,7 +130,7 @@ int32_t OcrVoteChoice(HIMG handle)
 
 int32_t OcrCanVote(HIMG image)
 {
-    return recognition_settings.defaultMethod == FM_OMNIFONT && default_filter() != NUMBERS && OcrVoteChoice(image) == RM_MTX;
+    return recognitionSettings.defaultMethod == FM_OMNIFONT && default_filter() != NUMBERS && OcrVoteChoice(image) == RM_MTX;
 }
 
 int32_t OcrGetZoneEngine(HIMG handle, int32_t index)

@@ -36,7 +36,7 @@ public:
 
     const Identity &identity() const { return identity_; }
     bool loaded() const { return loaded_; }
-    ZOVERR lastError() const { return lastError_; }
+    ZOVERR last_error() const { return lastError_; }
     void SetCallbackContext(ENGINE_PROGRESS_FN progress) { progress_ = progress; }
 
     ZOVERR SetSpecParams(const char *text, int32_t length);

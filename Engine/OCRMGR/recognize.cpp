@@ -79,7 +79,7 @@ void complete_zones(CImage &image, uint32_t defaultFilter, PageJob &page)
     for (int32_t i = 0; i < image.ZoneCount(); ++i) {
         CZone &zone = image.Zone(i);
         if (zone.fm == FM_DEFAULT)
-            zone.fm = recognition_settings.defaultMethod ? recognition_settings.defaultMethod.load() : FM_OMNIFONT;
+            zone.fm = recognitionSettings.defaultMethod ? recognitionSettings.defaultMethod.load() : FM_OMNIFONT;
         if (zone.filter == 0)
             zone.filter = static_cast<int32_t>(defaultFilter);
         if (file[0] && section[0] && !zone.chk_sect[0])
@@ -119,7 +119,7 @@ void complete_letters(const CImage &image, std::vector<LETTER> &letters)
     constexpr uint32_t METHOD = LETTER_ORIGIN_FM_MASK << LETTER_ORIGIN_FM_SHIFT;
     constexpr uint32_t ENGINE = LETTER_ORIGIN_ENGINE_MASK << LETTER_ORIGIN_ENGINE_SHIFT;
     constexpr uint32_t LANGUAGE = LETTER_ORIGIN_LANG_MASK << LETTER_ORIGIN_LANG_SHIFT;
-    int32_t language = recognition_settings.spellLanguage;
+    int32_t language = recognitionSettings.spellLanguage;
     if (language == EVERY_LANGUAGE && is_loaded(MODULE_SPELL))
         SpellGetLang(&language);
     for (LETTER &letter : letters) {
@@ -258,7 +258,7 @@ ZOVERR recognize_page(CImage &image, const char *resultFile, STATISTIC &statisti
     if (image.ZoneCount() == 0)
         if (ZOVERR code = ZoneLocate(image.Handle(), nullptr))
             return record(code);
-    if (recognition_settings.defaultMethod == FM_DEFAULT)
+    if (recognitionSettings.defaultMethod == FM_DEFAULT)
         OcrTypeDetection(&image, nullptr);
     manager().abort = false;
     uint32_t filter = 0, missingEngine = 0;

@@ -80,7 +80,7 @@ ZOVERR OcrSpellAll(HIMG image, STATISTIC *statistics, HCHK check)
         SpellGetRejectWordNum(image, &rejected);
         manager().rejectedWords = rejected;
         if (statistics) {
-            if (recognition_settings.spell)
+            if (recognitionSettings.spell)
                 SpellGetCorrWordNum(&corrected, nullptr, nullptr, nullptr);
             statistics->corrections = corrected;
         }

@@ -105,8 +105,8 @@ ZOVERR OcrSetMethod(uint32_t tradeoff) { return store(manager().tradeoff, tradeo
 ZOVERR OcrGetMethod(uint32_t *tradeoff) { return hand_out(manager().tradeoff, tradeoff); }
 ZOVERR OcrSetOmniFontEngineMode(uint32_t mode) { return store(manager().engineMode, mode); }
 uint32_t OcrGetOmniFontEngineMode(void) { return manager().engineMode; }
-ZOVERR OcrSetDefaultOcr(int32_t method) { return store(recognition_settings.defaultMethod, method); }
-ZOVERR OcrGetDefaultOcr(int32_t *method) { return hand_out(recognition_settings.defaultMethod, method); }
+ZOVERR OcrSetDefaultOcr(int32_t method) { return store(recognitionSettings.defaultMethod, method); }
+ZOVERR OcrGetDefaultOcr(int32_t *method) { return hand_out(recognitionSettings.defaultMethod, method); }
 ZOVERR OcrSetRMTimeOut(int32_t milliseconds) { return store(manager().timeOut, milliseconds); }
 ZOVERR OcrGetRMTimeOut(int32_t *milliseconds) { return hand_out(manager().timeOut, milliseconds); }
 ZOVERR OcrSetHCHK(HCHK check) { return store(manager().check, check); }

@@ -113,7 +113,7 @@ ZOVERR OSpell::attach_languages(HCHK *check)
         return code;
     if (ZOVERR code = ChkAttachDicts(nullptr, 0, check))
         return code;
-    int32_t wanted = recognition_settings.spellLanguage;
+    int32_t wanted = recognitionSettings.spellLanguage;
     for (int32_t language = 0; language < ZOV_LANGUAGES; ++language) {
         if (wanted == EVERY_LANGUAGE ? !languages[language] : language != wanted)
             continue;
@@ -150,7 +150,7 @@ ZOVERR OSpell::PrepareZones(CImage *image)
         ZovTrace(TRACE_LINE, "No Spell module!!!\n");
         return ZOV_NOT_LOADED;
     }
-    bool spell = recognition_settings.spell, correct = spell && state.correction;
+    bool spell = recognitionSettings.spell, correct = spell && state.correction;
     if (image) {
         for (int32_t i = 0; i < image->ZoneCount(); ++i) {
             char &switches = image->Zone(i).reserved;
@@ -170,7 +170,7 @@ ZOVERR OSpell::PrepareZones(CImage *image)
 ZOVERR OSpell::UpdateCheckHandle(HCHK given)
 {
     ManagerState &state = manager();
-    if (!recognition_settings.spell)
+    if (!recognitionSettings.spell)
         return ZOV_OK;
     std::lock_guard lock(mutex_);
     if (given) {
@@ -211,7 +211,7 @@ ZOVERR OSpell::SetupCheckHandle(CImage *image, HCHK given)
 
 void OSpell::SetLanguage(int32_t language)
 {
-    if (recognition_settings.spellLanguage.exchange(language) != language)
+    if (recognitionSettings.spellLanguage.exchange(language) != language)
         languages_changed();
 }
 

@@ -67,9 +67,9 @@ ZOVERR OcrSetSpLang(int32_t language)
     });
 }
 
-ZOVERR OcrGetSpLang(int32_t *language) { return get(recognition_settings.spellLanguage, language); }
-ZOVERR OcrSetSpell(uint32_t on) { return set(recognition_settings.spell, on); }
-ZOVERR OcrGetSpell(uint32_t *on) { return get(recognition_settings.spell, on); }
+ZOVERR OcrGetSpLang(int32_t *language) { return get(recognitionSettings.spellLanguage, language); }
+ZOVERR OcrSetSpell(uint32_t on) { return set(recognitionSettings.spell, on); }
+ZOVERR OcrGetSpell(uint32_t *on) { return get(recognitionSettings.spell, on); }
 ZOVERR OcrSetCorrection(uint32_t on) { return set(manager().correction, on); }
 ZOVERR OcrGetCorrection(uint32_t *on) { return get(manager().correction, on); }
 
@@ -107,7 +107,7 @@ ZOVERR OcrGetLC(uint32_t *value)
 
 ZOVERR OcrSetLA(uint32_t value)
 {
-    recognition_settings.languageAnalysis = value;
+    recognitionSettings.languageAnalysis = value;
     return ZOV_OK;
 }
 
@@ -115,7 +115,7 @@ ZOVERR OcrGetLA(uint32_t *value)
 {
     if (!value)
         return ZOV_NULL_POINTER;
-    *value = recognition_settings.languageAnalysis;
+    *value = recognitionSettings.languageAnalysis;
     return ZOV_OK;
 }
 

@@ -227,8 +227,8 @@ ZOVERR OcrDefaultSettings(void)
     if (state.engineMode != MODE_ASIAN)
         state.engineMode = MODE_CHOOSE;
     state.tradeoff = 0;
-    recognition_settings.defaultMethod = FM_OMNIFONT;
-    recognition_settings.spell = 1;
+    recognitionSettings.defaultMethod = FM_OMNIFONT;
+    recognitionSettings.spell = 1;
     state.correction = 1;
     state.la2 = state.lc2 = 0;
     state.suspectLevel = 3;

@@ -162,13 +162,13 @@ tagZONE kind_zone(const RecordFields &record, const Scale &scale, const tagZONE 
 {
     constexpr struct {
         int32_t fm, rm;
-    } kinds[] = {{FM_DEFAULT, 0}, {FM_OMNIFONT, 0},  {FM_DOT9, 0},    {FM_BARCODE, 0}, {FM_OMR, 0},
+    } KINDS[] = {{FM_DEFAULT, 0}, {FM_OMNIFONT, 0},  {FM_DOT9, 0},    {FM_BARCODE, 0}, {FM_OMR, 0},
                  {FM_ICR, RM_HNR}, {FM_ICR, RM_RER}, {FM_BRAILLE, 0}, {FM_DOT24, 0},   {FM_NONE, 0}};
     tagZONE zone{};
     zone.rect = scale.rect(record, 0);
     const uint32_t kind = record.word(20);
-    zone.fm = kind < std::size(kinds) ? kinds[kind].fm : last.fm;
-    zone.rm = kind < std::size(kinds) ? kinds[kind].rm : last.rm;
+    zone.fm = kind < std::size(KINDS) ? KINDS[kind].fm : last.fm;
+    zone.rm = kind < std::size(KINDS) ? KINDS[kind].rm : last.rm;
     zone.filter = int32_t(record.word(24));
     zone.type = '1';
     return zone;

@@ -44,8 +44,8 @@ std::string lower(std::string text)
 // Without blanks around it, and without one pair of quotation marks.
 std::string bare(const std::string &text)
 {
-    constexpr const char *blanks = " \t\r";
-    const size_t first = text.find_first_not_of(blanks), last = text.find_last_not_of(blanks);
+    constexpr const char *BLANKS = " \t\r";
+    const size_t first = text.find_first_not_of(BLANKS), last = text.find_last_not_of(BLANKS);
     if (first == text.npos)
         return {};
     std::string rest = text.substr(first, last - first + 1);

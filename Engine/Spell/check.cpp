@@ -254,7 +254,7 @@ ZOVERR ChkInclLang(HCHK check, int32_t language, uint32_t *included)
 ZOVERR ChkSuggestFirst(HCHK check, const char16_t *word, char16_t *text, uint32_t size)
 {
     std::u16string_view letters = word;
-    if (letters.size() >= LongestWord)
+    if (letters.size() >= LONGEST_WORD)
         return ZOV_SPELL_NO_MORE;
     ZOVERR result = with_handle(check, [&](Handle &handle) {
         handle.suggestions = std::make_shared<Suggestions>(letters, handle.dictionaries);

@@ -12,7 +12,7 @@
 namespace spell {
 
 enum : int32_t { ANY_LANGUAGE = -2, NO_LANGUAGE = -1, USER_LANGUAGE = -3 };
-constexpr size_t LongestWord = 64;
+constexpr size_t LONGEST_WORD = 64;
 
 struct Attached {
     DictionaryPointer dictionary;

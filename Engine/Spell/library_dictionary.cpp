@@ -9,7 +9,7 @@
 namespace spell {
 namespace {
 
-constexpr size_t MostSuggestions = 1000; // against a module that never ends
+constexpr size_t MOST_SUGGESTIONS = 1000; // against a module that never ends
 enum { SetNameSize = 80 };
 
 // Additional word lists say their field and maker in their names.
@@ -223,7 +223,7 @@ std::vector<std::basic_string<Character>> LibraryDictionary::suggested()
     std::vector<std::basic_string<Character>> words;
     Character text[SP_TEXT] = {};
     uint32_t more = 0;
-    for (uint32_t end = module_->suggestFirst(handle_, text, &more); !end && more && words.size() < MostSuggestions;
+    for (uint32_t end = module_->suggestFirst(handle_, text, &more); !end && more && words.size() < MOST_SUGGESTIONS;
          end = module_->suggestNext(handle_, text, &more)) {
         text[SP_TEXT - 1] = 0;
         words.push_back(text);

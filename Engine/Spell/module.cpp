@@ -63,8 +63,8 @@ std::vector<WordList> word_lists()
 // The first two lines tell whether a file holds internal codes.
 bool is_private_dictionary(const char *file)
 {
-    constexpr int Lines = 2;
-    constexpr uint16_t LineEnd = 0x0A0D;
+    constexpr int LINES = 2;
+    constexpr uint16_t LINE_END = 0x0A0D;
     uint16_t codes[120];
     uint32_t handle, done = 0;
     if (ZovOpen(file, ZOV_READ, &handle))
@@ -72,8 +72,8 @@ bool is_private_dictionary(const char *file)
     ZOVERR result = ZovRead(handle, codes, sizeof codes, &done);
     ZovClose(handle);
     int lines = 0;
-    for (uint32_t i = 0; i < done / sizeof *codes && lines < Lines; ++i) {
-        if (codes[i] == LineEnd)
+    for (uint32_t i = 0; i < done / sizeof *codes && lines < LINES; ++i) {
+        if (codes[i] == LINE_END)
             ++lines;
         else if (!ChrIsAvailable(codes[i]))
             return false;
@@ -82,9 +82,9 @@ bool is_private_dictionary(const char *file)
 }
 
 // Where the calling thread's lists stand.
-thread_local size_t next_language;
+thread_local size_t nextLanguage;
 thread_local std::vector<std::string> files;
-thread_local size_t next_file;
+thread_local size_t nextFile;
 
 // The files that a module names for a language.
 std::vector<std::string> files_of(const WordList &list)
@@ -170,9 +170,9 @@ ZOVERR SpellGetCloseMode(uint32_t *mode)
 
 ZOVERR SpellSetUD(const char *file, const char *section)
 {
-    constexpr size_t SectionLength = 16;
+    constexpr size_t SECTION_LENGTH = 16;
     set(&Settings::userDictionary, std::string(file ? file : ""));
-    return set(&Settings::userSection, std::string(section ? section : "").substr(0, SectionLength));
+    return set(&Settings::userSection, std::string(section ? section : "").substr(0, SECTION_LENGTH));
 }
 
 ZOVERR SpellGetUD(char *file, uint32_t fileSize, char *section, uint32_t sectionSize)
@@ -216,16 +216,16 @@ ZOVERR SpellGetLastRegexpErr(uint32_t *, uint32_t *) { return ZOV_OK; }
 
 ZOVERR SpellGetFirstLang(uint32_t *language)
 {
-    next_language = 0;
+    nextLanguage = 0;
     return SpellGetNextLang(language);
 }
 
 ZOVERR SpellGetNextLang(uint32_t *language)
 {
     std::vector<WordList> lists = word_lists();
-    if (next_language >= lists.size())
+    if (nextLanguage >= lists.size())
         return ZOV_SPELL_NO_MORE;
-    *language = lists[next_language++].record.language;
+    *language = lists[nextLanguage++].record.language;
     return ZOV_OK;
 }
 
@@ -234,7 +234,7 @@ ZOVERR SpellGetFirstFileName(uint32_t language, char *name, uint32_t size)
 {
     copy_text(name, size, "");
     files.clear();
-    next_file = 0;
+    nextFile = 0;
     for (const WordList &list : word_lists())
         if (list.record.language == language) {
             files = files_of(list);
@@ -249,16 +249,16 @@ ZOVERR SpellGetNextFileName(char *name, uint32_t size)
     copy_text(name, size, "");
     if (files.empty())
         return ZOV_SPELL_NOT_FOUND;
-    if (next_file >= files.size())
+    if (nextFile >= files.size())
         return ZOV_SPELL_NO_MORE;
-    copy_text(name, size, files[next_file++].c_str());
+    copy_text(name, size, files[nextFile++].c_str());
     return ZOV_OK;
 }
 
 ZOVERR SpellGetRejectWordNum(HIMG image, uint32_t *words)
 {
     *words = 0;
-    if (!recognition_settings.languageAnalysis && !get(&Settings::enabled))
+    if (!recognitionSettings.languageAnalysis && !get(&Settings::enabled))
         return ZOV_OK;
     LETTER *letters = nullptr;
     int32_t count = 0;

@@ -14,7 +14,7 @@
 namespace spell {
 namespace {
 
-constexpr size_t LongestText = 250, MostHyphens = 249, MostDivided = 3;
+constexpr size_t LONGEST_TEXT = 250, MOST_HYPHENS = 249, MOST_DIVIDED = 3;
 
 struct Part {
     size_t first, last; // letters; a hyphen belongs to both parts beside it
@@ -39,7 +39,7 @@ Word word_at(const LETTER *letters, size_t count, size_t first)
         word.suspect = word.suspect || letter.doubt & LETTER_DOUBT_WORD;
         bool isHyphen = letter.code == CHR_HYPHEN;
         bool isText = letter.code != CHR_SOFT_HYPHEN && !(isHyphen && ends_line(letter));
-        if (isText && word.text.size() < LongestText && (!isHyphen || word.parts.size() <= MostHyphens)) {
+        if (isText && word.text.size() < LONGEST_TEXT && (!isHyphen || word.parts.size() <= MOST_HYPHENS)) {
             word.text += I2U(letter.code);
             if (isHyphen)
                 word.parts.push_back({i, i, {}});
@@ -101,7 +101,7 @@ public:
                                                                                            : language_of(answer));
         for (size_t i = word.first; i <= word.last; ++i)
             letters[i].doubt |= LETTER_DOUBT_WORD;
-        if (word.parts.size() > 1 && word.parts.size() <= MostDivided + 1)
+        if (word.parts.size() > 1 && word.parts.size() <= MOST_DIVIDED + 1)
             accept_parts(letters, word, dictionaries_);
     }
 
@@ -167,7 +167,7 @@ ZOVERR ChkText(HIMG image, HCHK check)
             return ZOV_IMG_HANDLE;
         int32_t count = 0;
         LETTER *letters = page->GetText(&count);
-        if (!letters || !recognition_settings.spell) {
+        if (!letters || !recognitionSettings.spell) {
             clear_marks(letters, letters ? count : 0);
             return ZOV_OK;
         }

@@ -23,7 +23,7 @@ Registry &registry()
 }
 
 // Where the calling thread's lists stand.
-thread_local size_t next_language, next_additional;
+thread_local size_t nextLanguage, nextAdditional;
 
 bool serves_language(const Dictionary &dictionary) { return dictionary.description().kind != CHK_KIND_USER; }
 bool is_additional(const Dictionary &dictionary) { return dictionary.description().kind == CHK_KIND_ADDITIONAL; }
@@ -128,30 +128,30 @@ ZOVERR ChkLangHasDict(int32_t language, uint32_t *has)
 
 ZOVERR ChkGetFirstLangDict(DICTDESC *description, uint32_t *number)
 {
-    next_language = 0;
+    nextLanguage = 0;
     return with_registry([&] {
         *number = count(serves_language);
-        return next(next_language, serves_language, description, nullptr);
+        return next(nextLanguage, serves_language, description, nullptr);
     });
 }
 
 ZOVERR ChkGetNextLangDict(DICTDESC *description)
 {
-    return with_registry([&] { return next(next_language, serves_language, description, nullptr); });
+    return with_registry([&] { return next(nextLanguage, serves_language, description, nullptr); });
 }
 
 ZOVERR ChkGetFirstLangExtDict(DICTDESC *description, uint32_t *id, uint32_t *number)
 {
-    next_additional = 0;
+    nextAdditional = 0;
     return with_registry([&] {
         *number = count(is_additional);
-        return next(next_additional, is_additional, description, id);
+        return next(nextAdditional, is_additional, description, id);
     });
 }
 
 ZOVERR ChkGetNextLangExtDict(DICTDESC *description, uint32_t *id)
 {
-    return with_registry([&] { return next(next_additional, is_additional, description, id); });
+    return with_registry([&] { return next(nextAdditional, is_additional, description, id); });
 }
 
 ZOVERR ChkLoadLangExtDict(const char *file, HDICT *dictionary)

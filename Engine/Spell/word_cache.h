@@ -32,23 +32,23 @@ public:
 
     Place &place_of(std::u16string_view word)
     {
-        constexpr uint64_t Odd = 0x9E3779B97F4A7C15u;
+        constexpr uint64_t ODD = 0x9E3779B97F4A7C15u;
         uint64_t hash = word.size();
         for (; word.size() >= 4; word.remove_prefix(4)) {
             uint64_t four;
             std::memcpy(&four, word.data(), sizeof four);
-            hash = (hash ^ four) * Odd;
+            hash = (hash ^ four) * ODD;
             hash ^= hash >> 32;
         }
         for (char16_t letter : word)
             hash = hash << 16 ^ letter ^ hash >> 48;
-        return places_[hash * Odd >> (64 - Bits)];
+        return places_[hash * ODD >> (64 - BITS)];
     }
 
 private:
-    static constexpr int Bits = 11; // a page has some hundred different words
+    static constexpr int BITS = 11; // a page has some hundred different words
 
-    std::array<Place, size_t(1) << Bits> places_{};
+    std::array<Place, size_t(1) << BITS> places_{};
 };
 
 } // namespace spell

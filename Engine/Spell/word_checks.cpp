@@ -7,7 +7,7 @@
 namespace spell {
 namespace {
 
-constexpr char16_t Unread = 0xFFFD;
+constexpr char16_t UNREAD = 0xFFFD;
 
 void hand_out(const Answer &answer, uint32_t *verdict, HDICT *dictionary)
 {
@@ -50,7 +50,7 @@ Answer check_stripped(std::u16string_view word, uint32_t strip, const char16_t *
 
 } // namespace
 
-bool is_checkable(std::u16string_view word) { return word.size() <= LongestWord && word.find(Unread) == word.npos; }
+bool is_checkable(std::u16string_view word) { return word.size() <= LONGEST_WORD && word.find(UNREAD) == word.npos; }
 
 Answer check_word(const AttachedList &dictionaries, std::u16string_view word)
 {
@@ -60,7 +60,7 @@ Answer check_word(const AttachedList &dictionaries, std::u16string_view word)
 std::u16string_view stripped(std::u16string_view word, bool strip, std::u16string_view also)
 {
     auto drops = [&](char16_t letter) {
-        bool sign = letter != Unread && (ChrUIsPunct(letter) || ChrUIsMisc(letter));
+        bool sign = letter != UNREAD && (ChrUIsPunct(letter) || ChrUIsMisc(letter));
         return also.find(letter) != also.npos || (strip && sign);
     };
     while (!word.empty() && drops(word.front()))

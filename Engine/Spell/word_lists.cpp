@@ -6,7 +6,7 @@
 namespace spell {
 namespace {
 
-constexpr char ModulePattern[] = "QVSp*.so", FileModule[] = "QVSpHunspell.so";
+constexpr char MODULE_PATTERN[] = "QVSp*.so", FILE_MODULE[] = "QVSpHunspell.so";
 
 void add_lists(const std::string &path, std::vector<WordList> &lists)
 {
@@ -32,11 +32,11 @@ void add_lists(const std::string &path, std::vector<WordList> &lists)
 std::vector<WordList> find_word_lists()
 {
     std::vector<WordList> lists;
-    for (const std::string &file : platform::find_files(platform::home_folder() + ModulePattern))
+    for (const std::string &file : platform::find_files(platform::home_folder() + MODULE_PATTERN))
         add_lists(platform::home_folder() + file, lists);
     return lists;
 }
 
-std::string file_module() { return platform::home_folder() + FileModule; }
+std::string file_module() { return platform::home_folder() + FILE_MODULE; }
 
 } // namespace spell

@@ -8,7 +8,7 @@
 namespace core {
 namespace {
 
-constexpr int Soft = 2; // pixels around a letter that belong to its edge
+constexpr int SOFT = 2; // pixels around a letter that belong to its edge
 
 uint8_t ink_shade(const Shades &shades, const Ink &ink, const Blob &blob)
 {
@@ -25,7 +25,7 @@ uint8_t ink_shade(const Shades &shades, const Ink &ink, const Blob &blob)
 // The black-and-white page's pixels of an area, as a lower threshold sees them.
 Bitmap look_closely(const Shades &shades, const Box &area, int ink)
 {
-    constexpr float Faint = 0.35f; // of the way from paper to ink
+    constexpr float FAINT = 0.35f; // of the way from paper to ink
     const float by = shades.enlarged();
     const auto row = [&](int y) { return shades.line(std::min(int(float(y) / by), shades.page().bottom - 1)); };
     const auto column = [&](int x) { return std::min(int(float(x) / by), shades.page().right - 1); };
@@ -34,7 +34,7 @@ Bitmap look_closely(const Shades &shades, const Box &area, int ink)
         all.insert(all.end(), row(y) + column(area.left), row(y) + column(area.right - 1) + 1);
     const auto middle = all.begin() + long(all.size() / 2);
     std::nth_element(all.begin(), middle, all.end());
-    const int threshold = *middle - int(Faint * float(*middle - ink));
+    const int threshold = *middle - int(FAINT * float(*middle - ink));
     Bitmap result(area.width(), area.height());
     for (int y = 0; y < area.height(); ++y)
         for (int x = 0; x < area.width(); ++x)
@@ -45,9 +45,9 @@ Bitmap look_closely(const Shades &shades, const Box &area, int ink)
 
 bool is_dash(const Blob &blob, int letterHeight)
 {
-    constexpr float Shortest = 0.25f, Thickest = 0.2f; // of a letter's height
+    constexpr float SHORTEST = 0.25f, THICKEST = 0.2f; // of a letter's height
     const int width = blob.box.width(), height = blob.box.height();
-    return float(width) >= Shortest * float(letterHeight) && float(height) <= Thickest * float(letterHeight) &&
+    return float(width) >= SHORTEST * float(letterHeight) && float(height) <= THICKEST * float(letterHeight) &&
            width >= 2 * height && 2 * blob.area > width * height;
 }
 
@@ -80,7 +80,7 @@ std::vector<uint32_t> add_dashes(const Shades &shades, const std::vector<Box> &r
 
 void find_faint_dashes(const Shades &shades, const std::vector<Box> &rules, Ink &ink, std::vector<TextLine> &lines)
 {
-    constexpr float Narrowest = 0.4f, Widest = 3; // gaps, in heights of a letter
+    constexpr float NARROWEST = 0.4f, WIDEST = 3; // gaps, in heights of a letter
     if (shades.empty())
         return;
     for (TextLine &line : lines) {
@@ -93,10 +93,10 @@ void find_faint_dashes(const Shades &shades, const std::vector<Box> &rules, Ink 
             const Box letter = ink.blobs[blobs[i]].box;
             right = std::max(right, letter.right);
             const bool last = i + 1 == blobs.size();
-            const int next = last ? right + height + 2 * Soft : ink.blobs[blobs[i + 1]].box.left;
-            const Box gap = {right + Soft, letter.top, next - Soft, letter.bottom};
-            if (2 * letter.height() < height || float(gap.width()) < Narrowest * float(height) ||
-                float(gap.width()) > Widest * float(height))
+            const int next = last ? right + height + 2 * SOFT : ink.blobs[blobs[i + 1]].box.left;
+            const Box gap = {right + SOFT, letter.top, next - SOFT, letter.bottom};
+            if (2 * letter.height() < height || float(gap.width()) < NARROWEST * float(height) ||
+                float(gap.width()) > WIDEST * float(height))
                 continue;
             const int shade = ink_shade(shades, ink, ink.blobs[blobs[i]]);
             for (uint32_t dash : add_dashes(shades, rules, gap, shade, height, ink))

@@ -172,12 +172,12 @@ int median_height(const Ink &ink, std::span<const uint32_t> blobs)
 
 std::vector<Box> remove_rules(Ink &ink, int length, int thickness)
 {
-    const auto in_order = [](const Run &a, const Run &b) { return a.y != b.y ? a.y < b.y : a.left < b.left; };
+    const auto inOrder = [](const Run &a, const Run &b) { return a.y != b.y ? a.y < b.y : a.left < b.left; };
     std::vector<Run> bars;
     for (const Run &run : ink.runs)
         if (run.right - run.left >= length)
             bars.push_back(run);
-    std::sort(bars.begin(), bars.end(), in_order);
+    std::sort(bars.begin(), bars.end(), inOrder);
     std::vector<Box> rules; // bars that lie on each other
     for (const Run &bar : bars) {
         const auto below = std::find_if(rules.rbegin(), rules.rend(), [&](const Box &rule) {
@@ -193,7 +193,7 @@ std::vector<Box> remove_rules(Ink &ink, int length, int thickness)
     if (rules.empty())
         return rules;
 
-    const auto near_rule = [&](const Box &box, int margin) {
+    const auto nearRule = [&](const Box &box, int margin) {
         return std::any_of(rules.begin(), rules.end(), [&](const Box &rule) {
             return box.top >= rule.top - margin && box.bottom <= rule.bottom + margin &&
                    overlap(rule.left - length, rule.right + length, box.left, box.right) > 0;
@@ -201,14 +201,14 @@ std::vector<Box> remove_rules(Ink &ink, int length, int thickness)
     };
     std::vector<Run> rest;
     for (const Run &run : ink.runs)
-        if (run.right - run.left < length / 3 || !near_rule({run.left, run.y, run.right, run.y + 1}, 1))
+        if (run.right - run.left < length / 3 || !nearRule({run.left, run.y, run.right, run.y + 1}, 1))
             rest.push_back(run);
-    std::sort(rest.begin(), rest.end(), in_order);
+    std::sort(rest.begin(), rest.end(), inOrder);
     ink = join_runs(rest);
     // What is left of their frayed edges and slanted ends.
     std::erase_if(ink.blobs, [&](const Blob &blob) {
         const bool flat = blob.box.height() <= thickness && blob.box.width() >= 3 * blob.box.height();
-        return (flat || blob.box.height() <= 2) && near_rule(blob.box, thickness);
+        return (flat || blob.box.height() <= 2) && nearRule(blob.box, thickness);
     });
     return rules;
 }

@@ -11,7 +11,7 @@ namespace core {
 namespace {
 
 // By number of the language; null: no model exists.
-constexpr const char *Models[ZOV_LANGUAGES] = {
+constexpr const char *MODELS[ZOV_LANGUAGES] = {
     "eng", "deu", "fra", "nld", "nor", "swe", "fin", "dan", "isl", "por",                       // 0
     "spa", "cat", "ita", "mlt", "ell", "pol", "ces", "slk", "hun", "slv",                       // 10
     "hrv", "ron", "sqi", "tur", "est", "lav", "lit", "epo", "srp", "mkd",                       // 20
@@ -37,11 +37,11 @@ std::string model_names(const uint32_t *languages)
 {
     std::string names;
     for (int i = 0; i < ZOV_LANGUAGES; ++i) {
-        if (!languages[i] || !Models[i] || names.find(Models[i]) != std::string::npos)
+        if (!languages[i] || !MODELS[i] || names.find(MODELS[i]) != std::string::npos)
             continue;
         if (!names.empty())
             names += '+';
-        names += Models[i];
+        names += MODELS[i];
     }
     return names;
 }

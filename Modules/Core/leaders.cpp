@@ -9,13 +9,13 @@
 namespace core {
 namespace {
 
-constexpr size_t FewestDots = 7;
+constexpr size_t FEWEST_DOTS = 7;
 
 bool is_dot(const Blob &blob)
 {
-    constexpr int Smallest = 2, Largest = 16; // pixels
+    constexpr int SMALLEST = 2, LARGEST = 16; // pixels
     const int width = blob.box.width(), height = blob.box.height();
-    return std::min(width, height) >= Smallest && std::max(width, height) <= Largest && std::abs(width - height) <= 2
+    return std::min(width, height) >= SMALLEST && std::max(width, height) <= LARGEST && std::abs(width - height) <= 2
            && 3 * blob.area >= 2 * width * height;
 }
 
@@ -24,9 +24,9 @@ bool by_place(const Box &a, const Box &b) { return a.left != b.left ? a.left < b
 // The nearest dot to the right in the same row.
 size_t next_dot(const std::vector<Box> &dots, size_t last)
 {
-    constexpr int WidestPitch = 10; // widths of a dot
+    constexpr int WIDEST_PITCH = 10; // widths of a dot
     const Box &from = dots[last];
-    for (size_t i = last + 1; i < dots.size() && dots[i].left - from.left <= WidestPitch * from.width(); ++i)
+    for (size_t i = last + 1; i < dots.size() && dots[i].left - from.left <= WIDEST_PITCH * from.width(); ++i)
         if (dots[i].left > from.right && std::abs(dots[i].bottom - from.bottom) <= 1)
             return i;
     return SIZE_MAX;
@@ -51,9 +51,9 @@ std::vector<size_t> dots_in_row(const std::vector<Box> &dots, size_t first)
 // A screen of dots has its rows close together.
 bool stands_alone(const Leader &leader, const std::vector<Leader> &all)
 {
-    constexpr int Apart = 4; // heights of a dot
+    constexpr int APART = 4; // heights of a dot
     return std::none_of(all.begin(), all.end(), [&](const Leader &other) {
-        return &other != &leader && std::abs(other.front().top - leader.front().top) < Apart * leader.front().height()
+        return &other != &leader && std::abs(other.front().top - leader.front().top) < APART * leader.front().height()
                && overlap(other.front().left, other.back().right, leader.front().left, leader.back().right) > 0;
     });
 }
@@ -72,7 +72,7 @@ int distance(const ReadLine &line, const Leader &leader)
 
 void insert(const Leader &leader, ReadLine &line)
 {
-    constexpr float Sure = 95;
+    constexpr float SURE = 95;
     const auto place = std::find_if(line.begin(), line.end(),
                                     [&](const ReadLetter &letter) { return letter.box.left > leader.front().left; });
     if (place != line.end())
@@ -81,7 +81,7 @@ void insert(const Leader &leader, ReadLine &line)
     ChrConvFromUnicode(u'.', &stop);
     ReadLine dots;
     for (const Box &dot : leader)
-        dots.push_back({stop, dot, Sure, 0, dots.empty(), false, 0});
+        dots.push_back({stop, dot, SURE, 0, dots.empty(), false, 0});
     line.insert(place, dots.begin(), dots.end());
 }
 
@@ -99,7 +99,7 @@ std::vector<Leader> take_out_leaders(Ink &ink)
     std::vector<bool> used(dots.size());
     for (size_t first = 0; first < dots.size(); ++first) {
         const std::vector<size_t> row = used[first] ? std::vector<size_t>() : dots_in_row(dots, first);
-        if (row.size() < FewestDots)
+        if (row.size() < FEWEST_DOTS)
             continue;
         rows.emplace_back();
         for (size_t dot : row) {

@@ -14,7 +14,7 @@
 namespace core {
 namespace {
 
-constexpr float BoldRatio = 1.3f; // bold text has strokes 1.5 to 2 times as thick
+constexpr float BOLD_RATIO = 1.3f; // bold text has strokes 1.5 to 2 times as thick
 
 float median(std::vector<float> values)
 {
@@ -207,7 +207,7 @@ struct Split {
     double clearness = 0;                      // distance of the means in standard deviations inside the groups
 
     // Any scattered weights can be cut in two, but then the halves lie within three deviations.
-    bool two_kinds() const { return heavy > light * BoldRatio && clearness > 3; }
+    bool two_kinds() const { return heavy > light * BOLD_RATIO && clearness > 3; }
 };
 
 // The split of sorted weights that leaves the least variance inside both groups.
@@ -242,12 +242,12 @@ Split split_weights(std::span<const WordWeight> words)
 // a few of them would hide what the others tell. The words are sorted.
 void drop_misread(std::vector<WordWeight> &words)
 {
-    constexpr float Lightest = 0.5f, Heaviest = 2.5f;
+    constexpr float LIGHTEST = 0.5f, HEAVIEST = 2.5f;
     if (words.empty())
         return;
     const float usual = words[words.size() / 2].weight;
     std::erase_if(words, [&](const WordWeight &word) {
-        return word.weight < Lightest * usual || word.weight > Heaviest * usual;
+        return word.weight < LIGHTEST * usual || word.weight > HEAVIEST * usual;
     });
 }
 
@@ -255,7 +255,7 @@ void drop_misread(std::vector<WordWeight> &words)
 // dark print has strokes as thick as a bold one. Nor do a few faint words make all others bold.
 float bold_threshold(const std::vector<Line> &lines)
 {
-    constexpr double LeastRegular = 0.3;
+    constexpr double LEAST_REGULAR = 0.3;
     std::vector<WordWeight> words; // digits are left out, whose height says little about their size
     for (const Line &line : lines)
         for (const Word &word : line.words)
@@ -265,7 +265,7 @@ float bold_threshold(const std::vector<Line> &lines)
     drop_misread(words);
     std::span<const WordWeight> rest = words;
     for (Split split = split_weights(rest); split.two_kinds(); split = split_weights(rest)) {
-        if (split.lightShare > LeastRegular)
+        if (split.lightShare > LEAST_REGULAR)
             return split.threshold;
         rest = rest.subspan(split.lightWords);
     }

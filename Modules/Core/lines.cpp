@@ -8,7 +8,7 @@
 namespace core {
 namespace {
 
-constexpr int Lowest = 4, Tallest = 1000; // pixels of a letter; the rest is noise and frames
+constexpr int LOWEST = 4, TALLEST = 1000; // pixels of a letter; the rest is noise and frames
 
 // The height at which half of all letter heights, added up, is reached: dots hardly count.
 int typical_height(const Ink &ink)
@@ -17,7 +17,7 @@ int typical_height(const Ink &ink)
     int64_t total = 0;
     for (const Blob &blob : ink.blobs) {
         const int height = blob.box.height();
-        if (height >= Lowest && height < Tallest && blob.box.width() < 40 * height) {
+        if (height >= LOWEST && height < TALLEST && blob.box.width() < 40 * height) {
             heights.push_back(height);
             total += height;
         }
@@ -27,7 +27,7 @@ int typical_height(const Ink &ink)
     for (int height : heights)
         if ((sum += height) * 2 >= total)
             return height;
-    return Lowest;
+    return LOWEST;
 }
 
 enum class Kind { letter, mark, none };
@@ -110,7 +110,7 @@ struct Growing {
     }
 };
 
-constexpr float OtherSize = 2.8f; // a drop capital is no letter of the lines beside it, a bracket is
+constexpr float OTHER_SIZE = 2.8f; // a drop capital is no letter of the lines beside it, a bracket is
 
 size_t best_line(const std::vector<Growing> &lines, const Box &box, float &bestMatch)
 {
@@ -119,7 +119,7 @@ size_t best_line(const std::vector<Growing> &lines, const Box &box, float &bestM
     for (size_t i = 0; i < lines.size(); ++i) {
         const auto &p = lines[i].at((box.left + box.right) / 2);
         const float height = p.bottom - p.top, own = float(box.height());
-        if (own > OtherSize * height || height > OtherSize * own)
+        if (own > OTHER_SIZE * height || height > OTHER_SIZE * own)
             continue;
         const float match = lines[i].match(box);
         if (match > bestMatch) {
@@ -205,8 +205,8 @@ float misfit(const Ink &ink, const Growing &line, const Box &mark, int typical)
 {
     float nearest = 1e9f;
     int top = INT32_MAX, bottom = 0;
-    const auto left_of = [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; };
-    const auto first = std::lower_bound(line.blobs.begin(), line.blobs.end(), mark.left - 4 * typical, left_of);
+    const auto leftOf = [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; };
+    const auto first = std::lower_bound(line.blobs.begin(), line.blobs.end(), mark.left - 4 * typical, leftOf);
     for (auto i = first; i != line.blobs.end() && ink.blobs[*i].box.left < mark.right + 2 * typical; ++i) {
         const Box &letter = ink.blobs[*i].box;
         const float dx = float(std::max(0, -overlap(letter.left, letter.right, mark.left, mark.right)));
@@ -334,7 +334,7 @@ std::vector<uint32_t> take_drop_capital(const Ink &ink, std::vector<uint32_t> &b
         return ink.blobs[a].box.left < ink.blobs[b].box.left;
     });
     const Box box = ink.blobs[*first].box;
-    if (float(box.height()) < OtherSize * lineHeight || box.width() > 3 * box.height() ||
+    if (float(box.height()) < OTHER_SIZE * lineHeight || box.width() > 3 * box.height() ||
         box.height() > 5 * box.width())
         return large;
     large.push_back(*first);
@@ -344,8 +344,8 @@ std::vector<uint32_t> take_drop_capital(const Ink &ink, std::vector<uint32_t> &b
 
 bool is_thin(const Box &box)
 {
-    constexpr int Thin = 6; // times as high as wide
-    return box.height() >= Thin * box.width();
+    constexpr int THIN = 6; // times as high as wide
+    return box.height() >= THIN * box.width();
 }
 
 // What four of five letters do not exceed: the height of capitals, even where few of them are in sight. Strokes, which
@@ -367,18 +367,18 @@ int high_letter(const Ink &ink, std::span<const uint32_t> letters)
 // is 1.5 times as high as a capital. A tall I at the start of a text stands close to its word.
 void drop_frame_strokes(const Ink &ink, int capital, std::vector<uint32_t> &blobs)
 {
-    constexpr float TooHigh = 1.65f, Apart = 0.35f; // in capitals
-    const auto is_stroke = [&](const Box &box) {
-        return is_thin(box) && float(box.height()) >= TooHigh * float(capital);
+    constexpr float TOO_HIGH = 1.65f, APART = 0.35f; // in capitals
+    const auto isStroke = [&](const Box &box) {
+        return is_thin(box) && float(box.height()) >= TOO_HIGH * float(capital);
     };
     std::vector<Box> letters;
     for (uint32_t blob : blobs)
-        if (const Box &box = ink.blobs[blob].box; !is_stroke(box) && 2 * box.height() > capital)
+        if (const Box &box = ink.blobs[blob].box; !isStroke(box) && 2 * box.height() > capital)
             letters.push_back(box);
     std::erase_if(blobs, [&](uint32_t blob) {
         const Box &box = ink.blobs[blob].box;
-        return is_stroke(box) && std::all_of(letters.begin(), letters.end(), [&](const Box &letter) {
-                   return float(-overlap(box.left, box.right, letter.left, letter.right)) > Apart * float(capital);
+        return isStroke(box) && std::all_of(letters.begin(), letters.end(), [&](const Box &letter) {
+                   return float(-overlap(box.left, box.right, letter.left, letter.right)) > APART * float(capital);
                });
     });
 }

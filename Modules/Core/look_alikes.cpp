@@ -36,8 +36,8 @@ void UnicharAmbigs::LoadUniversal(const UNICHARSET &encoder, UNICHARSET *charact
     if (unwanted)
         return;
     using Function = void (*)(UnicharAmbigs *, const UNICHARSET &, UNICHARSET *);
-    constexpr const char *name = "_ZN9tesseract13UnicharAmbigs13LoadUniversalERKNS_10UNICHARSETEPS1_";
-    if (const auto own = reinterpret_cast<Function>(dlsym(RTLD_NEXT, name)))
+    constexpr const char *NAME = "_ZN9tesseract13UnicharAmbigs13LoadUniversalERKNS_10UNICHARSETEPS1_";
+    if (const auto own = reinterpret_cast<Function>(dlsym(RTLD_NEXT, NAME)))
         own(this, encoder, characters);
 }
 

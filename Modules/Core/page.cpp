@@ -18,11 +18,11 @@
 namespace core {
 namespace {
 
-constexpr int LinesPerBand = 6; // fewer read worse, more keep threads waiting
+constexpr int LINES_PER_BAND = 6; // fewer read worse, more keep threads waiting
 
 // A screen or noise is a crowd of specks: no text is in it, and the engine would look for it for minutes.
-constexpr int Speck = 2; // pixels
-constexpr size_t Crowd = 100;
+constexpr int SPECK = 2; // pixels
+constexpr size_t CROWD = 100;
 
 // Horizontal runs across a stroke are about as long as it is wide; those along a bar are longer and left out.
 float stroke_width(const PlacedLetter &letter)
@@ -195,19 +195,19 @@ bool was_read(const TextLine &line, const Ink &ink, const std::vector<CharacterL
 void read_overlooked(Reader &reader, const Text &zone, std::span<const TextLine> found, const ReadingMode &mode,
                      const StopTest &stop, std::vector<CharacterLine> &lines)
 {
-    constexpr size_t EnoughToTell = 6;
-    constexpr float Sure = 95;
+    constexpr size_t ENOUGH_TO_TELL = 6;
+    constexpr float SURE = 95;
     const auto middle = [](const Box &box) { return box.top + box.bottom; };
     for (const TextLine &line : found) {
-        if (line.blobs.size() < EnoughToTell || was_read(line, zone.ink, lines))
+        if (line.blobs.size() < ENOUGH_TO_TELL || was_read(line, zone.ink, lines))
             continue;
         std::vector<CharacterLine> read = reader.read(draw(zone, line.blobs), mode, stop);
-        if (read.size() != 1 || read.front().size() < EnoughToTell)
+        if (read.size() != 1 || read.front().size() < ENOUGH_TO_TELL)
             continue;
         float confidence = 0;
         for (const Character &character : read.front())
             confidence += character.confidence / float(read.front().size());
-        if (confidence < Sure)
+        if (confidence < SURE)
             continue;
         const auto below = std::find_if(lines.begin(), lines.end(), [&](const CharacterLine &other) {
             return middle(other.front().rough) > middle(line.box);
@@ -224,7 +224,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     for (const TextLine &line : found)
         blobs.insert(blobs.end(), line.blobs.begin(), line.blobs.end());
     const int height = median_height(zone.ink, blobs);
-    if (height <= Speck && blobs.size() >= Crowd)
+    if (height <= SPECK && blobs.size() >= CROWD)
         return {};
     std::vector<CharacterLine> lines = read_carefully(reader, draw(zone, blobs), mode, height, stop);
     read_overlooked(reader, zone, found, mode, stop, lines);
@@ -277,7 +277,7 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
             Text &text = texts.back();
             text.lines = find_lines(text.ink);
             find_faint_dashes(shades, rules, text.ink, text.lines);
-            text.bands = cut_bands(text.lines, LinesPerBand);
+            text.bands = cut_bands(text.lines, LINES_PER_BAND);
             text.read.resize(text.bands.size());
             text.read.push_back(std::move(dashes));
         }

@@ -52,10 +52,10 @@ struct Step {
     uint8_t pieces = 0, letters = 0; // taken by the last step
 };
 
-constexpr int MostPieces = 4, MostLetters = 200;
+constexpr int MOST_PIECES = 4, MOST_LETTERS = 200;
 
 // Mean widths of the ink of '!' to '~' in common text fonts, in hundredths of a capital's height.
-constexpr uint8_t UsualWidths[] = {
+constexpr uint8_t USUAL_WIDTHS[] = {
      17,  42,  75,  65, 111,  97,  14,  35,  35,  52,  73,  22,  37,  18,  46,  66,  49,  66,  64,
      69,  65,  66,  65,  65,  66,  18,  22,  70,  73,  70,  56, 111,  98,  81,  89,  93,  80,  74,
      97,  95,  33,  57,  95,  77, 114,  95,  99,  78,  99,  90,  73,  84,  94,  96, 134,  94,  94,
@@ -65,7 +65,7 @@ constexpr uint8_t UsualWidths[] = {
 float usual_width(char32_t code)
 {
     if (code > ' ' && code <= '~')
-        return UsualWidths[code - '!'] / 100.0f;
+        return USUAL_WIDTHS[code - '!'] / 100.0f;
     switch (code) {
     case U'\u2018':
     case U'\u2019': return 0.18f;
@@ -164,7 +164,7 @@ private:
         const int left = pieces_[i].box.left;
         int right = 0, height = 0;
         float surplus = 0;
-        for (int count = 1; count <= MostPieces && i + count <= pieces_.size(); ++count) {
+        for (int count = 1; count <= MOST_PIECES && i + count <= pieces_.size(); ++count) {
             const Box &last = pieces_[i + count - 1].box;
             if (count > 1 && !(count == 2 && has_two_parts(line_[j].code)))
                 surplus += float(last.left - right) < 0.08f * unit_ ? 0.1f : 0.4f; // broken letters lie close
@@ -175,7 +175,7 @@ private:
         // Underlined words hang together, spaces and all.
         const float width = float(pieces_[i].box.width()) / unit_;
         float usual = widths_.of(line_[j].code), spaces = 0;
-        for (int count = 2; count <= MostLetters && j + count <= line_.size() && usual < 1.5f * width; ++count) {
+        for (int count = 2; count <= MOST_LETTERS && j + count <= line_.size() && usual < 1.5f * width; ++count) {
             const Character &last = line_[j + count - 1];
             usual += widths_.of(last.code);
             spaces += last.startsWord;

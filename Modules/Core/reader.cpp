@@ -19,7 +19,7 @@
 namespace core {
 namespace {
 
-constexpr int Rim = 10; // white pixels around the text; without them the outermost letters suffer
+constexpr int RIM = 10; // white pixels around the text; without them the outermost letters suffer
 
 // Pixels [left, right) of a line of 32-bit words, the highest bit leftmost.
 void set_pixels(uint32_t *line, int left, int right)
@@ -52,8 +52,8 @@ std::u32string decode(const char *text)
 } // namespace
 
 Picture::Picture(const Box &area, int depth)
-    : pix_(pixCreate(area.width() + 2 * Rim, area.height() + 2 * Rim, depth)), left_(area.left - Rim),
-      top_(area.top - Rim)
+    : pix_(pixCreate(area.width() + 2 * RIM, area.height() + 2 * RIM, depth)), left_(area.left - RIM),
+      top_(area.top - RIM)
 {
     if (!pix_)
         throw std::bad_alloc();
@@ -74,7 +74,7 @@ Picture::Picture(const ShadedText &text, float enlarged) : Picture(text.area, 8)
     auto *bytes = reinterpret_cast<uint8_t *>(pixGetData(pix_));
     const size_t bytesPerLine = size_t(pixGetWpl(pix_)) * sizeof(uint32_t), width = size_t(text.area.width());
     for (size_t y = 0; y < size_t(text.area.height()); ++y)
-        std::memcpy(bytes + (y + Rim) * bytesPerLine + Rim, &text.pixels[y * width], width);
+        std::memcpy(bytes + (y + RIM) * bytesPerLine + RIM, &text.pixels[y * width], width);
     pixEndianByteSwap(pix_); // the library's words begin with their highest byte
     if (enlarged == 1)
         return;
@@ -116,12 +116,12 @@ void silence_library()
 {
     static std::once_flag once;
     std::call_once(once, [] {
-        constexpr const char *name = "debug_file", *nowhere = "/dev/null";
+        constexpr const char *NAME = "debug_file", *NOWHERE = "/dev/null";
         tesseract::TessBaseAPI engine;
         engine.SetVariable("tessedit_char_whitelist", ""); // an engine can be asked only after it was told something
-        const char *current = engine.GetStringVariable(name);
-        if (!current || std::strcmp(current, nowhere) != 0)
-            engine.SetVariable(name, nowhere);
+        const char *current = engine.GetStringVariable(NAME);
+        if (!current || std::strcmp(current, NOWHERE) != 0)
+            engine.SetVariable(NAME, NOWHERE);
     });
 }
 
@@ -164,10 +164,10 @@ bool read_file(const char *name, std::vector<char> *bytes)
 
 bool load_models(tesseract::TessBaseAPI &engine, const std::string &languages)
 {
-    constexpr auto kind = tesseract::OEM_LSTM_ONLY;
+    constexpr auto KIND = tesseract::OEM_LSTM_ONLY;
     const auto first = bytes_of(languages.substr(0, languages.find('+')));
-    return 0 == (first->empty() ? engine.Init(nullptr, languages.c_str(), kind)
-                                : engine.Init(first->data(), int(first->size()), languages.c_str(), kind, nullptr, 0,
+    return 0 == (first->empty() ? engine.Init(nullptr, languages.c_str(), KIND)
+                                : engine.Init(first->data(), int(first->size()), languages.c_str(), KIND, nullptr, 0,
                                               nullptr, nullptr, false, read_file));
 }
 

@@ -24,12 +24,12 @@ float doubt(std::span<const CharacterLine> lines)
 // Screens, hatching and noise: even faint print leaves some characters without doubt.
 bool is_noise(std::span<const CharacterLine> lines)
 {
-    constexpr size_t EnoughToTell = 20;
-    constexpr float Hopeless = 2.7f;
+    constexpr size_t ENOUGH_TO_TELL = 20;
+    constexpr float HOPELESS = 2.7f;
     size_t count = 0;
     for (const CharacterLine &line : lines)
         count += line.size();
-    return count >= EnoughToTell && doubt(lines) > Hopeless;
+    return count >= ENOUGH_TO_TELL && doubt(lines) > HOPELESS;
 }
 
 } // namespace
@@ -37,17 +37,17 @@ bool is_noise(std::span<const CharacterLine> lines)
 std::vector<CharacterLine> read_carefully(Reader &reader, const Picture &picture, ReadingMode mode, int letterHeight,
                                           const StopTest &stop)
 {
-    constexpr int Least = 3, Small = 30; // pixels; what is lower stays unreadable when enlarged
-    constexpr float Doubtful = 0.8f, Clearly = 0.95f;
+    constexpr int LEAST = 3, SMALL = 30; // pixels; what is lower stays unreadable when enlarged
+    constexpr float DOUBTFUL = 0.8f, CLEARLY = 0.95f;
     std::vector<CharacterLine> lines = reader.read(picture, mode, stop);
-    if (letterHeight < Least || letterHeight >= Small || doubt(lines) < Doubtful || is_noise(lines))
+    if (letterHeight < LEAST || letterHeight >= SMALL || doubt(lines) < DOUBTFUL || is_noise(lines))
         return lines;
     mode.enlarged = true;
     std::vector<CharacterLine> again = reader.read(picture, mode, stop);
     if (again.size() != lines.size())
-        return doubt(again) < Clearly * doubt(lines) ? again : lines;
+        return doubt(again) < CLEARLY * doubt(lines) ? again : lines;
     for (size_t i = 0; i < lines.size(); ++i)
-        if (doubt({&again[i], 1}) < Clearly * doubt({&lines[i], 1}))
+        if (doubt({&again[i], 1}) < CLEARLY * doubt({&lines[i], 1}))
             lines[i] = std::move(again[i]);
     return lines;
 }

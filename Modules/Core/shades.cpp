@@ -10,10 +10,10 @@
 namespace core {
 namespace {
 
-constexpr int Soft = 2;  // pixels around the ink that belong to its edge
-constexpr int Paper = 5; // from it to where the paper is as light as it gets
-constexpr float Reach = 0.3f; // of the letters' height, to where faded parts are looked for
-constexpr uint8_t White = 255;
+constexpr int SOFT = 2;  // pixels around the ink that belong to its edge
+constexpr int PAPER = 5; // from it to where the paper is as light as it gets
+constexpr float REACH = 0.3f; // of the letters' height, to where faded parts are looked for
+constexpr uint8_t WHITE = 255;
 
 Box grown(const Box &box, int by, const Box &limit)
 {
@@ -22,11 +22,11 @@ Box grown(const Box &box, int by, const Box &limit)
 
 // Ink and paper of a blob, and the way from one to the other.
 struct Levels {
-    int ink = 0, paper = White;
+    int ink = 0, paper = WHITE;
 
     uint8_t stretched(uint8_t shade) const
     {
-        return uint8_t(std::clamp(White * (shade - ink) / (paper - ink), 0, int(White)));
+        return uint8_t(std::clamp(WHITE * (shade - ink) / (paper - ink), 0, int(WHITE)));
     }
 };
 
@@ -41,7 +41,7 @@ public:
         for (uint32_t blob : blobs)
             all.add(ink.blobs[blob].box);
         area_ = grown(shrunk(all), reach, shades.page());
-        pixels_.resize(size_t(area_.width()) * size_t(area_.height()), White);
+        pixels_.resize(size_t(area_.width()) * size_t(area_.height()), WHITE);
     }
 
     void copy(const Box &box, int softness, const Levels &levels)
@@ -57,9 +57,9 @@ public:
 
     void erase(const Box &box)
     {
-        const Box part = grown(shrunk(box), Soft, area_);
+        const Box part = grown(shrunk(box), SOFT, area_);
         for (int y = part.top; y < part.bottom; ++y)
-            std::fill_n(line(y) + part.left - area_.left, std::max(0, part.width()), White);
+            std::fill_n(line(y) + part.left - area_.left, std::max(0, part.width()), WHITE);
     }
 
     // The paper is what lies around the blob, without the ink of its neighbours.
@@ -73,7 +73,7 @@ public:
         }
         const int ink = int(sum / std::max<int64_t>(1, count));
         std::vector<uint8_t> around;
-        const Box ring = grown(shrunk(blob.box), Paper, shades_.page());
+        const Box ring = grown(shrunk(blob.box), PAPER, shades_.page());
         for (int y : {ring.top, ring.bottom - 1})
             around.insert(around.end(), shades_.line(y) + ring.left, shades_.line(y) + ring.right);
         for (int y = ring.top; y < ring.bottom; ++y)
@@ -143,7 +143,7 @@ ShadedText draw_shaded(const Shades &shades, const Ink &ink, std::span<const uin
 {
     const int height = median_height(ink, blobs);
     const int speck = height * height / 25; // stays although it is no blob of the text: a tail that came off
-    const int reach = std::max(Soft, int(Reach * float(height) / shades.enlarged()));
+    const int reach = std::max(SOFT, int(REACH * float(height) / shades.enlarged()));
     Drawing drawing(shades, ink, blobs, reach);
     std::vector<bool> wanted(ink.blobs.size());
     const std::vector<Levels> levels = measure_all(drawing, ink, blobs, height);

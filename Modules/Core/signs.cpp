@@ -7,7 +7,7 @@
 namespace core {
 namespace {
 
-constexpr char32_t Bullet = U'\u2022';
+constexpr char32_t BULLET = U'\u2022';
 
 bool is_digit(char32_t code) { return code >= U'0' && code <= U'9'; }
 
@@ -29,12 +29,12 @@ template <class Value> Value median(std::vector<Value> values)
 // The step from digit to digit, which most fonts keep the same for all of them; 0 where too few stand together.
 float usual_step(const std::vector<PlacedLetter> &line)
 {
-    constexpr size_t Enough = 3;
+    constexpr size_t ENOUGH = 3;
     std::vector<float> steps;
     for (size_t i = 1; i < line.size(); ++i)
         if (is_digit(line[i - 1].character.code) && is_digit(line[i].character.code) && !line[i].character.startsWord)
             steps.push_back(step(line[i - 1], line[i]));
-    return steps.size() < Enough ? 0 : median(steps);
+    return steps.size() < ENOUGH ? 0 : median(steps);
 }
 
 // The digits of a number stand at most 0.98 of their height apart from middle to middle, or, where they are as low as
@@ -42,16 +42,16 @@ float usual_step(const std::vector<PlacedLetter> &line)
 // Between two numbers the step is half as wide again as inside them.
 void part_numbers(std::vector<PlacedLetter> &line)
 {
-    constexpr float Apart = 1.04f, Gap = 0.37f, Wider = 1.25f, Same = 1.1f;
+    constexpr float APART = 1.04f, GAP = 0.37f, WIDER = 1.25f, SAME = 1.1f;
     const float usual = usual_step(line);
     for (size_t i = 1; i < line.size(); ++i) {
         PlacedLetter &last = line[i - 1], &next = line[i];
         if (!is_digit(last.character.code) || !is_digit(next.character.code))
             continue;
         const float height = float(std::max(last.box.height(), next.box.height())), apart = step(last, next);
-        if (apart > Apart * height && float(gap(last, next)) > Gap * height && apart > Wider * usual)
+        if (apart > APART * height && float(gap(last, next)) > GAP * height && apart > WIDER * usual)
             next.character.startsWord = true;
-        else if (apart < Same * usual)
+        else if (apart < SAME * usual)
             next.character.startsWord = false;
     }
 }
@@ -62,7 +62,7 @@ bool is_small(char32_t code) { return code >= U'a' && code <= U'z'; }
 // height and more. In an address they even do it where a colon or a thin font leaves more room.
 void join_at_signs(std::vector<PlacedLetter> &line)
 {
-    constexpr float Space = 0.25f;
+    constexpr float SPACE = 0.25f;
     for (size_t i = 1; i < line.size(); ++i) {
         const PlacedLetter &last = line[i - 1];
         PlacedLetter &next = line[i];
@@ -71,7 +71,7 @@ void join_at_signs(std::vector<PlacedLetter> &line)
                              is_digit(behind);
         const bool dotted = i > 1 && is_small(line[i - 2].character.code) && before == U'.' && is_small(behind);
         const int height = std::max(last.box.height(), next.box.height());
-        const bool close = float(gap(last, next)) < Space * float(height);
+        const bool close = float(gap(last, next)) < SPACE * float(height);
         const bool address = behind == U'/' && (before == U':' || before == U'/');
         if (address || (close && (decimal || dotted || before == U'/' || behind == U'/')))
             next.character.startsWord = false;
@@ -109,11 +109,11 @@ bool is_solid_dot(const PlacedLetter &letter)
 // Stands before the line's first word, at the middle of its letters.
 void mark_bullet(std::vector<PlacedLetter> &line)
 {
-    constexpr size_t Neighbours = 12;
+    constexpr size_t NEIGHBOURS = 12;
     if (line.size() < 3 || !line[1].character.startsWord || !is_solid_dot(line[0]))
         return;
     std::vector<int> tops, bottoms;
-    for (size_t i = 1; i < line.size() && i <= Neighbours; ++i) {
+    for (size_t i = 1; i < line.size() && i <= NEIGHBOURS; ++i) {
         tops.push_back(line[i].box.top);
         bottoms.push_back(line[i].box.bottom);
     }
@@ -123,7 +123,7 @@ void mark_bullet(std::vector<PlacedLetter> &line)
     if (dot.height() * 4 < height || dot.height() > height || middle < top || middle > bottom - height / 4 ||
         gap(line[0], line[1]) * 4 < height)
         return;
-    line[0].character.code = Bullet;
+    line[0].character.code = BULLET;
     line[0].character.confidence = 100;
 }
 
@@ -184,14 +184,14 @@ void join_quotation_marks(std::vector<PlacedLetter> &line)
 // A bar reaches below the line and mostly above it; what is as high as the letters around it is one of them.
 void read_bars_as_letters(std::vector<PlacedLetter> &line)
 {
-    constexpr int FewLetters = 4;
+    constexpr int FEW_LETTERS = 4;
     std::vector<int> tops, bottoms;
     for (const PlacedLetter &letter : line)
         if (letter.character.code != U'|') {
             tops.push_back(letter.box.top);
             bottoms.push_back(letter.box.bottom);
         }
-    if (int(tops.size()) < FewLetters)
+    if (int(tops.size()) < FEW_LETTERS)
         return;
     std::nth_element(tops.begin(), tops.begin() + long(tops.size() / 8), tops.end());
     const int top = tops[tops.size() / 8], bottom = median(bottoms), tolerance = std::max(1, (bottom - top) / 8);

@@ -9,8 +9,8 @@
 namespace core {
 namespace {
 
-constexpr float Step = 0.05f;                                // of the shears, as run over rise
-constexpr int Least = -1, Upright = 1, Italic = 3, Most = 6; // in steps; italics lean by 0.2 to 0.25
+constexpr float STEP = 0.05f;                                // of the shears, as run over rise
+constexpr int LEAST = -1, UPRIGHT = 1, ITALIC = 3, MOST = 6; // in steps; italics lean by 0.2 to 0.25
 
 bool tells_slant(char32_t code)
 {
@@ -29,15 +29,15 @@ float measure_slant(std::span<const PlacedLetter> word)
             box.add(letter.box);
     if (box.empty())
         return 0;
-    const int rim = int(Step * Most * float(box.height())) + 1;
+    const int rim = int(STEP * MOST * float(box.height())) + 1;
     double upright = 0, italic = 0;
-    for (int step = Least; step <= Most; ++step) {
+    for (int step = LEAST; step <= MOST; ++step) {
         std::vector<int> columns(size_t(box.width() + 2 * rim + 1));
         for (const PlacedLetter &letter : word) {
             if (!tells_slant(letter.character.code))
                 continue;
             for (const Run &run : letter.ink) {
-                const int shift = rim - box.left + int(std::lround(Step * float(step) * float(run.y - box.top)));
+                const int shift = rim - box.left + int(std::lround(STEP * float(step) * float(run.y - box.top)));
                 ++columns[size_t(run.left + shift)];
                 --columns[size_t(run.right + shift)];
             }
@@ -48,9 +48,9 @@ float measure_slant(std::span<const PlacedLetter> word)
             ink += change;
             sum += double(ink) * ink;
         }
-        if (step <= Upright)
+        if (step <= UPRIGHT)
             upright = std::max(upright, sum);
-        else if (step >= Italic)
+        else if (step >= ITALIC)
             italic = std::max(italic, sum);
     }
     return float(italic / upright);

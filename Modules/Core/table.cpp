@@ -45,7 +45,7 @@ void invert_if_dark(Bitmap &page, const Box &cell)
 // it fills less than six tenths of the height. Answers the lanes that were cleared.
 std::vector<Edge> clear_edge(Bitmap &page, const Edge &edge, int reach)
 {
-    constexpr int Parts = 3, Of = 4;
+    constexpr int PARTS = 3, OF = 4;
     const int width = edge.upright ? page.width() : page.height(), length = edge.upright ? page.height() : page.width();
     const int first = std::max(0, edge.position - reach), last = std::min(width, edge.position + reach + 1);
     const int start = std::max(0, edge.start), end = std::min(length, edge.end);
@@ -56,7 +56,7 @@ std::vector<Edge> clear_edge(Bitmap &page, const Edge &edge, int reach)
         int count = 0;
         for (int along = start; along < end; ++along)
             count += is_black(page, edge, across, along);
-        ruled[size_t(across - first)] = count * Of > (end - start) * Parts;
+        ruled[size_t(across - first)] = count * OF > (end - start) * PARTS;
     }
     std::vector<Edge> lanes;
     for (int across = first; across < last; ++across) {

@@ -13,8 +13,8 @@ enum { Left, Right, Centre };
 // Where a line stands between the edges of its column.
 int place_in_column(const TextLine &line, Span column)
 {
-    constexpr int NearShare = 20;
-    const int near = column.width() / NearShare;
+    constexpr int NEAR_SHARE = 20;
+    const int near = column.width() / NEAR_SHARE;
     const int before = line.left - column.left, behind = column.right - line.right;
     if (std::abs(before - behind) < near && before > 2 * near)
         return Centre;
@@ -24,15 +24,15 @@ int place_in_column(const TextLine &line, Span column)
 // Where all lines stand. Text that only has a narrow column stands left: its lines share an edge.
 int common_place(const std::vector<TextLine *> &lines, Span column)
 {
-    constexpr int SameEdgeShare = 250;
+    constexpr int SAME_EDGE_SHARE = 250;
     const int place = place_in_column(*lines.front(), column), left = lines.front()->left;
-    const bool one_place = std::all_of(lines.begin(), lines.end(), [=](const TextLine *line) {
+    const bool onePlace = std::all_of(lines.begin(), lines.end(), [=](const TextLine *line) {
         return place_in_column(*line, column) == place;
     });
-    const bool one_edge = lines.size() > 1 && std::all_of(lines.begin(), lines.end(), [=](const TextLine *line) {
-        return std::abs(line->left - left) < column.width() / SameEdgeShare;
+    const bool oneEdge = lines.size() > 1 && std::all_of(lines.begin(), lines.end(), [=](const TextLine *line) {
+        return std::abs(line->left - left) < column.width() / SAME_EDGE_SHARE;
     });
-    return one_place && !one_edge ? place : Left;
+    return onePlace && !oneEdge ? place : Left;
 }
 
 bool have_one_middle(const std::vector<TextLine> &lines)
@@ -45,7 +45,7 @@ bool have_one_middle(const std::vector<TextLine> &lines)
 
 bool is_number(const TextLine &line)
 {
-    return ChrIsDigit(line.first) && ChrIsDigit(line.last) && line.first_word == line.right - line.left;
+    return ChrIsDigit(line.first) && ChrIsDigit(line.last) && line.firstWord == line.right - line.left;
 }
 
 } // namespace
@@ -54,9 +54,9 @@ bool is_number(const TextLine &line)
 // beside a picture or a drop capital looks as if it were set to the right, but most of its lines are full.
 void check_alignment(TextParagraph &paragraph, Span column)
 {
-    constexpr int FullShare = 40;
+    constexpr int FULL_SHARE = 40;
     auto &lines = paragraph.lines;
-    if (paragraph.alignment == Centre && lines.front().left - column.left < column.width() / FullShare
+    if (paragraph.alignment == Centre && lines.front().left - column.left < column.width() / FULL_SHARE
         && !have_one_middle(lines))
         paragraph.alignment = Left; // a hanging indent
     if (paragraph.alignment != Right && paragraph.alignment != Centre)
@@ -72,7 +72,7 @@ void check_alignment(TextParagraph &paragraph, Span column)
     const int widest = widths[widths.size() > 3 ? 1 : 0]; // a stray mark may lengthen one line
     size_t early = 0;
     for (size_t i = 0; i + 1 < lines.size(); ++i)
-        early += !lines[i].divided && lines[i].right - lines[i].left + lines[i + 1].first_word * 5 / 4 < widest;
+        early += !lines[i].divided && lines[i].right - lines[i].left + lines[i + 1].firstWord * 5 / 4 < widest;
     if (2 * early >= lines.size() - 1) {
         for (size_t i = 0; i + 1 < lines.size(); ++i)
             lines[i].kept = !lines[i].divided;

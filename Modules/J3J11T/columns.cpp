@@ -43,11 +43,11 @@ int distance(const RECT &a, const RECT &b) { return std::max(a.top - b.bottom, b
 // The nearest block that reaches further than `inner` and leaves nothing of it outside.
 const TextBlock *wider_block(const std::vector<TextBlock> &page, const TextBlock &block, const RECT &inner)
 {
-    constexpr int RaggedShare = 30; // lines of one column end a little apart
+    constexpr int RAGGED_SHARE = 30; // lines of one column end a little apart
     const TextBlock *nearest = nullptr;
     for (const TextBlock &other : page) {
         const RECT &rect = other.rect;
-        const int ragged = (rect.right - rect.left) / RaggedShare;
+        const int ragged = (rect.right - rect.left) / RAGGED_SHARE;
         const bool wider = rect.right - rect.left > inner.right - inner.left + ragged;
         if (wider && has_text(other) && rect.left <= inner.left + ragged && rect.right >= inner.right - ragged
             && !is_beside(rect, block.rect) && is_free(page, block, {rect.left, rect.right})

@@ -13,7 +13,7 @@ namespace {
 
 const struct {
     const char *name, *code, *extension;
-} Offers[] = {{"HTML 4.0 converter", "3", "html"}, {"Standard Text converter", "21", "txt"}};
+} OFFERS[] = {{"HTML 4.0 converter", "3", "html"}, {"Standard Text converter", "21", "txt"}};
 
 ZOVERR write_file(const char *name, const std::string &text)
 {
@@ -28,14 +28,14 @@ ZOVERR write_file(const char *name, const std::string &text)
     return written == text.size() ? ZOV_OK : ZOV_FILE_WRITE;
 }
 
-ZOVERR convert(const char *result_file, const char *name, const char *code, CONV_PROGRESS progress,
+ZOVERR convert(const char *resultFile, const char *name, const char *code, CONV_PROGRESS progress,
                const OUTDOCUMENT &output, const OUTPARAGRAPH &paragraphs, const OUTCHARACTER &characters)
 {
-    const bool html = std::strcmp(code, Offers[0].code) == 0;
-    if (!html && std::strcmp(code, Offers[1].code) != 0)
+    const bool html = std::strcmp(code, OFFERS[0].code) == 0;
+    if (!html && std::strcmp(code, OFFERS[1].code) != 0)
         return ZOV_TXT_UNAVAILABLE;
     Document document;
-    for (DocumentReader reader(result_file); reader.read_page(document);) {
+    for (DocumentReader reader(resultFile); reader.read_page(document);) {
         if (progress && progress(reader.percent()))
             return ZOV_STOPPED;
     }
@@ -47,12 +47,12 @@ ZOVERR convert(const char *result_file, const char *name, const char *code, CONV
 
 ZOVAPI int32_t JTJGetInfo(uint32_t what, uint32_t index, char *text)
 {
-    constexpr int32_t Count = sizeof(Offers) / sizeof(Offers[0]);
+    constexpr int32_t COUNT = sizeof(OFFERS) / sizeof(OFFERS[0]);
     if (what == CONV_COUNT)
-        return Count;
-    if (index >= uint32_t(Count) || !text)
+        return COUNT;
+    if (index >= uint32_t(COUNT) || !text)
         return 0;
-    const auto &offer = Offers[index];
+    const auto &offer = OFFERS[index];
     const char *answer = what == CONV_NAME ? offer.name : what == CONV_CODE ? offer.code
                          : what == CONV_EXTENSION                           ? offer.extension
                                                                             : "";

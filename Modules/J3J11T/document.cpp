@@ -59,8 +59,8 @@ int most_frequent(const std::map<int, size_t> &sizes)
 // Of the text at a tab stop: left, right, centred, decimal.
 int alignment_of_tab(int kind)
 {
-    static constexpr int alignments[] = {0, 1, 2, 1};
-    return kind >= 0 && kind < 4 ? alignments[kind] : 0;
+    static constexpr int ALIGNMENTS[] = {0, 1, 2, 1};
+    return kind >= 0 && kind < 4 ? ALIGNMENTS[kind] : 0;
 }
 
 } // namespace
@@ -100,34 +100,34 @@ int Document::size() const
 void DocumentReader::add_letter(const LETTER &letter)
 {
     auto &lines = paragraph().lines;
-    if (!m_line_open) {
+    if (!mLineOpen_) {
         lines.emplace_back();
         lines.back().left = letter.left;
         lines.back().first = letter.code;
     }
     TextLine &line = lines.back();
-    m_first_word = (m_first_word || !m_line_open) && letter.code != CHR_SPACE;
-    m_line_open = true;
+    mFirstWord_ = (mFirstWord_ || !mLineOpen_) && letter.code != CHR_SPACE;
+    mLineOpen_ = true;
     if (letter.code != CHR_SPACE) {
         if (!line.runs.empty() && line.runs.back().text.back() == ' ') {
             const int gap = letter.left - line.right;
-            line.last_apart = gap > 2 * letter.height;
-            if (line.right == line.left + line.first_word)
-                line.first_gap = gap;
+            line.lastApart = gap > 2 * letter.height;
+            if (line.right == line.left + line.firstWord)
+                line.firstGap = gap;
         }
         line.right = letter.left + letter.width;
         line.baseline = letter.top + letter.baseline;
         line.height = std::max<int>(line.height, letter.height);
         line.last = letter.code;
-        if (m_first_word)
-            line.first_word = line.right - line.left;
+        if (mFirstWord_)
+            line.firstWord = line.right - line.left;
     }
     if (line.runs.empty() || !(line.runs.back().style == style_))
         line.runs.push_back({style_, ""});
     char16_t character = 0;
     ChrConv2Unicode(letter.code, &character);
     append_utf8(line.runs.back().text, character);
-    if (m_first_word)
+    if (mFirstWord_)
         line.start += character;
     if (letter.code == CHR_SPACE)
         line.end.clear();
@@ -137,7 +137,7 @@ void DocumentReader::add_letter(const LETTER &letter)
 
 void DocumentReader::add_hyphen(const LETTER &hyphen)
 {
-    if (!m_line_open || paragraph().lines.back().last == CHR_HYPHEN) { // a dash
+    if (!mLineOpen_ || paragraph().lines.back().last == CHR_HYPHEN) { // a dash
         add_letter(hyphen);
         return;
     }
@@ -150,7 +150,7 @@ void DocumentReader::add_hyphen(const LETTER &hyphen)
 
 void DocumentReader::end_paragraph()
 {
-    m_line_open = false;
+    mLineOpen_ = false;
     if (!paragraph().empty())
         block_->paragraphs.emplace_back();
 }
@@ -166,7 +166,7 @@ void DocumentReader::start_row(const std::vector<int> &fields)
 // In tables a hyphen that divides a word is a letter like others.
 void DocumentReader::end_cell_line()
 {
-    m_line_open = false;
+    mLineOpen_ = false;
     if (paragraph().lines.empty())
         return;
     TextLine &line = paragraph().lines.back();
@@ -199,7 +199,7 @@ void DocumentReader::text_record(const std::string &tag)
         end_paragraph();
         paragraph().alignment = layout.alignment;
         paragraph().apart = layout.spaceBefore > 0;
-        paragraph().first_indent = layout.firstIndent;
+        paragraph().firstIndent = layout.firstIndent;
     } else {
         record(tag);
     }
@@ -217,7 +217,7 @@ void DocumentReader::record(const std::string &tag)
     else if (tag == "SFS" && !fields.empty())
         style_.size = std::clamp(fields[0], 0, 255);
     else if (tag == "SNL")
-        m_line_open = false;
+        mLineOpen_ = false;
     else if (tag == "HNL")
         block_->rows.empty() ? end_paragraph() : end_cell_line();
     else if (tag == "CEL")
@@ -246,7 +246,7 @@ bool DocumentReader::read_page(Document &document)
             block_->rect = {pixels(rect.left), pixels(rect.top), pixels(rect.right), pixels(rect.bottom)};
             block_->paragraphs.emplace_back();
             style_ = TextStyle();
-            m_line_open = false;
+            mLineOpen_ = false;
         } else if (tag.empty() || !block_) {
             throw AtmError{ZOV_TXT_RESULT_FILE};
         } else {

@@ -24,12 +24,12 @@ struct TextLine {
     std::u16string start, end;    // its first and last word
     int left = 0, right = 0;
     int baseline = 0, height = 0; // of its letters
-    int first_word = 0;           // its width
-    int first_gap = 0;            // between its first two words
+    int firstWord = 0;           // its width
+    int firstGap = 0;            // between its first two words
     uint16_t first = 0, last = 0; // internal codes of its ends
-    bool last_apart = false;      // its last word stands far behind the others, as a page number does
+    bool lastApart = false;      // its last word stands far behind the others, as a page number does
     bool divided = false;         // its last word goes on in the next line; the hyphen is not in the text
-    bool stops_short = false;     // far from the end of its column, and not along a picture
+    bool stopsShort = false;     // far from the end of its column, and not along a picture
     bool hangs = false;           // below the text of an item, to the right of its mark
     bool kept = false;            // the next line stays a line of its own
 };
@@ -37,7 +37,7 @@ struct TextLine {
 struct TextParagraph {
     int alignment = 0;    // as AtmParagraph
     bool apart = false;   // the page leaves space above it
-    int first_indent = 0; // twips
+    int firstIndent = 0; // twips
     int room = 0;         // how far to the right its lines could go, pixels
     std::vector<TextLine> lines; // until the text flows
     std::vector<TextRun> runs;   // then: its words, with a line feed where a line is kept
@@ -98,5 +98,5 @@ private:
     std::vector<TextBlock> *page_ = nullptr;
     TextBlock *block_ = nullptr;
     TextStyle style_;
-    bool m_line_open = false, m_first_word = false;
+    bool mLineOpen_ = false, mFirstWord_ = false;
 };

@@ -23,7 +23,7 @@ bool is_full(const TextParagraph &paragraph, const TextLine &next)
         for (const TextLine &line : paragraph.lines)
             edge = std::max(edge, line.right);
     }
-    return paragraph.lines.back().right + next.first_word > edge;
+    return paragraph.lines.back().right + next.firstWord > edge;
 }
 
 // What lies between two paragraphs: nothing, the end of a column, or text of another kind.
@@ -31,18 +31,18 @@ enum class Between { Nothing, Column, Text };
 
 bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Between between)
 {
-    constexpr int TwipsPerPoint = 20;
+    constexpr int TWIPS_PER_POINT = 20;
     const bool nearby = between != Between::Text;
     const TextLine &last = paragraph.lines.back(), &first = next.lines.front();
-    const int size = paragraph.size(), next_size = next.size();
+    const int size = paragraph.size(), nextSize = next.size();
     const bool small = ChrIsLower(first.first) != 0;
-    if (last.stops_short)
+    if (last.stopsShort)
         return false;
     if (between == Between::Nothing && small && first.hangs)
         return true;
-    const bool same_size = similar_size(size, next_size)
-                           || (nearby && small && 4 * std::abs(size - next_size) <= next_size);
-    if (!same_size || is_item(first) || paragraph.lines.front().kept || first.kept)
+    const bool sameSize = similar_size(size, nextSize)
+                           || (nearby && small && 4 * std::abs(size - nextSize) <= nextSize);
+    if (!sameSize || is_item(first) || paragraph.lines.front().kept || first.kept)
         return false;
     if (last.divided) // "Smith-" may go on with "Jones"
         return small || (nearby && ChrIsUpper(first.first) && look_alike(paragraph, next));
@@ -56,7 +56,7 @@ bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Betwe
         return full || several || next.lines.size() > 1;
     const bool letter = ChrIsUpper(first.first) || ChrIsDigit(first.first);
     return nearby && letter && full && several && (ChrIsLower(last.last) || is_any_of(last.last, u","))
-           && next.first_indent < next_size * TwipsPerPoint / 2 && look_alike(paragraph, next);
+           && next.firstIndent < nextSize * TWIPS_PER_POINT / 2 && look_alike(paragraph, next);
 }
 
 // Where the last paragraph of a block goes on in a later block: that block, or null.

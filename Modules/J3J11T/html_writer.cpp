@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr const char *Alignments[] = {"left", "right", "center", "justify"};
+constexpr const char *ALIGNMENTS[] = {"left", "right", "center", "justify"};
 
 std::string escape(const std::string &text)
 {
@@ -60,7 +60,7 @@ class HtmlWriter {
 public:
     HtmlWriter(const Document &document) : document_(document), size_(document.size()) {}
 
-    std::string write(bool page_breaks)
+    std::string write(bool pageBreaks)
     {
         html_ = "<!DOCTYPE HTML PUBLIC \"-//W3C//DTD HTML 4.01//EN\" \"http://www.w3.org/TR/html4/strict.dtd\">\n"
                  "<html>\n<head>\n<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\">\n<title>"
@@ -70,8 +70,8 @@ public:
                    "td { border: 1px solid #888; padding: 0.2em 0.5em; vertical-align: top; }\n"
                    "</style>\n</head>\n<body>\n";
         for (const auto &page : document_.pages) {
-            const bool break_before = page_breaks && &page != &document_.pages.front();
-            html_ += break_before ? "<div style=\"page-break-before: always\">\n" : "<div>\n";
+            const bool breakBefore = pageBreaks && &page != &document_.pages.front();
+            html_ += breakBefore ? "<div style=\"page-break-before: always\">\n" : "<div>\n";
             for (const TextBlock &block : page) {
                 for (const TextParagraph &paragraph : block.paragraphs)
                     write_paragraph(paragraph);
@@ -86,7 +86,7 @@ private:
     // The first heading, else the first words.
     std::string title() const
     {
-        constexpr size_t Longest = 80;
+        constexpr size_t LONGEST = 80;
         std::string first;
         for (const auto &page : document_.pages) {
             for (const TextBlock &block : page) {
@@ -100,21 +100,21 @@ private:
                 }
             }
         }
-        if (first.size() > Longest)
-            first.resize(first.find_last_of(' ', Longest) == first.npos ? 0 : first.find_last_of(' ', Longest));
+        if (first.size() > LONGEST)
+            first.resize(first.find_last_of(' ', LONGEST) == first.npos ? 0 : first.find_last_of(' ', LONGEST));
         return first.empty() ? "Document" : first;
     }
 
     // 1 to 3, 0 for ordinary text.
     int heading_level(const TextParagraph &paragraph) const
     {
-        constexpr size_t LongestHeading = 200;
-        constexpr std::ptrdiff_t FewestLetters = 3;
+        constexpr size_t LONGEST_HEADING = 200;
+        constexpr std::ptrdiff_t FEWEST_LETTERS = 3;
         const int percent = paragraph.size() * 100 / std::max(size_, 1);
         const std::string text = paragraph.text();
         const auto letters = std::count_if(text.begin(), text.end(),
                                            [](unsigned char c) { return c >= 0x80 || std::isalpha(c); });
-        if (percent < 120 || text.size() > LongestHeading || letters < FewestLetters)
+        if (percent < 120 || text.size() > LONGEST_HEADING || letters < FEWEST_LETTERS)
             return 0;
         return percent >= 180 ? 1 : percent >= 140 ? 2 : 3;
     }
@@ -125,7 +125,7 @@ private:
         const std::string element = level ? "h" + std::to_string(level) : "p";
         std::string style;
         if (paragraph.alignment > 0 && paragraph.alignment < 3)
-            style = std::string("text-align: ") + Alignments[paragraph.alignment];
+            style = std::string("text-align: ") + ALIGNMENTS[paragraph.alignment];
         if (!similar_size(size, size_))
             style += (style.empty() ? "" : "; ") + ("font-size: " + std::to_string(size)) + "pt";
         html_ += "<" + element + (style.empty() ? "" : " style=\"" + style + "\"") + ">";
@@ -175,7 +175,7 @@ private:
                 if (span > 1)
                     html_ += " colspan=\"" + std::to_string(span) + "\"";
                 if (!row.cells[i].empty() && row.cells[i].front().alignment > 0)
-                    html_ += std::string(" style=\"text-align: ") + Alignments[row.cells[i].front().alignment] + "\"";
+                    html_ += std::string(" style=\"text-align: ") + ALIGNMENTS[row.cells[i].front().alignment] + "\"";
                 html_ += ">";
                 write_cell(row.cells[i]);
                 html_ += "</td>";
@@ -201,4 +201,4 @@ private:
 
 } // namespace
 
-std::string write_html(const Document &document, bool page_breaks) { return HtmlWriter(document).write(page_breaks); }
+std::string write_html(const Document &document, bool pageBreaks) { return HtmlWriter(document).write(pageBreaks); }

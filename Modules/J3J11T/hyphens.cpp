@@ -37,7 +37,7 @@ bool Hyphens::belongs_to_word(const TextLine &line, const TextLine &next)
 {
     if (!ChrIsLower(next.first))
         return !(ChrIsUpper(line.last) && ChrIsUpper(next.first));
-    constexpr size_t Shortest = 4; // many shorter parts of words are words too
-    return !writes_compounds(language_) && std::min(line.end.size(), next.start.size()) >= Shortest
+    constexpr size_t SHORTEST = 4; // many shorter parts of words are words too
+    return !writes_compounds(language_) && std::min(line.end.size(), next.start.size()) >= SHORTEST
            && !is_word(line.end + next.start) && is_word(line.end) && is_word(next.start);
 }

@@ -14,50 +14,50 @@ namespace {
 // The next word would clearly have fitted.
 bool ends_early(const TextLine &line, const TextLine &next, int room)
 {
-    return !line.divided && line.right + next.first_word * 5 / 4 < room;
+    return !line.divided && line.right + next.firstWord * 5 / 4 < room;
 }
 
 // Most lines of a list or an address end early, and hardly any goes on in the next one.
 bool is_list(const std::vector<TextParagraph> &paragraphs)
 {
-    constexpr int LinesPerLongItem = 4;
+    constexpr int LINES_PER_LONG_ITEM = 4;
     const TextLine *above = nullptr;
-    int lines = 0, early = 0, going_on = 0, single_words = 0;
+    int lines = 0, early = 0, goingOn = 0, singleWords = 0;
     for (const TextParagraph &paragraph : paragraphs) {
         for (const TextLine &line : paragraph.lines) {
             early += above && ends_early(*above, line, paragraph.room);
-            going_on += above && (above->divided || goes_on(line));
-            single_words += line.first_word == line.right - line.left;
+            goingOn += above && (above->divided || goes_on(line));
+            singleWords += line.firstWord == line.right - line.left;
             above = &line;
             ++lines;
         }
     }
-    if (lines > 2 && single_words == lines)
+    if (lines > 2 && singleWords == lines)
         return true; // a column of numbers, for instance
-    return lines > 1 && 2 * early >= lines - 1 && LinesPerLongItem * going_on <= lines;
+    return lines > 1 && 2 * early >= lines - 1 && LINES_PER_LONG_ITEM * goingOn <= lines;
 }
 
 // Lines that end at the same place and begin at different ones, such as a sender's address.
 bool is_set_to_the_right(std::vector<TextParagraph> &paragraphs)
 {
     const std::vector<TextLine *> lines = lines_of(paragraphs);
-    size_t going_on = 0; // the name of a web page, for instance
+    size_t goingOn = 0; // the name of a web page, for instance
     for (size_t i = 1; i < lines.size(); ++i) {
         const TextLine &above = *lines[i - 1], &line = *lines[i];
         const int same = std::max(line.height / 3, 1);
         if (std::abs(above.right - line.right) > same || std::abs(above.left - line.left) <= same || above.divided)
             return false;
-        going_on += goes_on(line);
+        goingOn += goes_on(line);
     }
-    return lines.size() > 2 && 4 * going_on <= lines.size();
+    return lines.size() > 2 && 4 * goingOn <= lines.size();
 }
 
 // How far the lines around one reach; text beside a picture has less room than the text below it.
-int room_around(const std::vector<int> &right_ends, size_t line)
+int room_around(const std::vector<int> &rightEnds, size_t line)
 {
-    constexpr size_t Around = 2;
-    const size_t first = line - std::min(line, Around), end = std::min(line + Around + 1, right_ends.size());
-    return *std::max_element(right_ends.begin() + std::ptrdiff_t(first), right_ends.begin() + std::ptrdiff_t(end));
+    constexpr size_t AROUND = 2;
+    const size_t first = line - std::min(line, AROUND), end = std::min(line + AROUND + 1, rightEnds.size());
+    return *std::max_element(rightEnds.begin() + std::ptrdiff_t(first), rightEnds.begin() + std::ptrdiff_t(end));
 }
 
 int size_of(const TextLine &line)
@@ -69,40 +69,40 @@ int size_of(const TextLine &line)
 
 bool begins_bold(const TextLine &line)
 {
-    constexpr size_t FewestLetters = 4;
-    return line.runs.front().style.bold && line.runs.front().text.size() >= FewestLetters;
+    constexpr size_t FEWEST_LETTERS = 4;
+    return line.runs.front().style.bold && line.runs.front().text.size() >= FEWEST_LETTERS;
 }
 
 // A line closes a paragraph where letters of another size, an item or a new sentence begin below it. A list may end
 // its lines where it likes.
-bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool in_list)
+bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool inList)
 {
     const TextLine &line = paragraph.lines[i], &next = paragraph.lines[i + 1];
-    if (line.stops_short)
+    if (line.stopsShort)
         return true;
-    const bool sentence_ends = is_any_of(line.last, u".?!:;”\"’)"), early = ends_early(line, next, room);
-    if (line.divided || (goes_on(next) && !(sentence_ends && early)))
+    const bool sentenceEnds = is_any_of(line.last, u".?!:;”\"’)"), early = ends_early(line, next, room);
+    if (line.divided || (goes_on(next) && !(sentenceEnds && early)))
         return false;
-    const int size = size_of(line), next_size = size_of(next);
-    if (4 * std::abs(size - next_size) > std::max(size, next_size))
+    const int size = size_of(line), nextSize = size_of(next);
+    if (4 * std::abs(size - nextSize) > std::max(size, nextSize))
         return true;
-    if (in_list)
+    if (inList)
         return false;
-    if (is_item(next) && (is_item(paragraph.lines.front()) || next.left + next.first_word < line.left))
+    if (is_item(next) && (is_item(paragraph.lines.front()) || next.left + next.firstWord < line.left))
         return true;
-    const bool has_heads = begins_bold(next) && begins_bold(paragraph.lines.front()) && !line.runs.back().style.bold;
-    return sentence_ends && (early || has_heads);
+    const bool hasHeads = begins_bold(next) && begins_bold(paragraph.lines.front()) && !line.runs.back().style.bold;
+    return sentenceEnds && (early || hasHeads);
 }
 
-void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool in_list)
+void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool inList)
 {
-    std::vector<int> right_ends;
+    std::vector<int> rightEnds;
     for (const TextLine *line : lines_of(paragraphs))
-        right_ends.push_back(line->right);
+        rightEnds.push_back(line->right);
     size_t line = 0; // of the block
     for (size_t p = 0; p < paragraphs.size(); ++p, ++line) {
         for (size_t i = 0; i + 1 < paragraphs[p].lines.size(); ++i, ++line) {
-            if (!closes_paragraph(paragraphs[p], i, room_around(right_ends, line), in_list))
+            if (!closes_paragraph(paragraphs[p], i, room_around(rightEnds, line), inList))
                 continue;
             TextParagraph rest = paragraphs[p];
             const auto end = std::ptrdiff_t(i) + 1;
@@ -144,26 +144,26 @@ void find_spaces(std::vector<TextParagraph> &paragraphs)
 bool begins_anew(const TextLine &above, const TextLine &line, int edge)
 {
     if (line.hangs)
-        return above.stops_short && !goes_on(line);
-    return !goes_on(line) || ((above.stops_short || ends_early(above, line, edge)) && !leads_to_number(line));
+        return above.stopsShort && !goes_on(line);
+    return !goes_on(line) || ((above.stopsShort || ends_early(above, line, edge)) && !leads_to_number(line));
 }
 
 // One line below the other, without space between them.
-bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, bool in_list, Span column, int edge)
+bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, bool inList, Span column, int edge)
 {
     const TextLine &above = paragraph.lines.back(), &below = next.lines.front();
-    const bool same_start = std::abs(above.left - below.left) < below.first_word;
-    const bool in_place = set_apart_alike(above, below, column)
-                          || (same_start && ends_early(above, below, column.right));
+    const bool sameStart = std::abs(above.left - below.left) < below.firstWord;
+    const bool inPlace = set_apart_alike(above, below, column)
+                          || (sameStart && ends_early(above, below, column.right));
     const bool loose = paragraph.lines.size() == 1 || paragraph.lines.front().kept
                        || set_apart_alike(paragraph.lines.front(), above, column);
-    const bool single = next.lines.size() == 1 && loose && in_place;
-    return (in_list || single) && !next.apart && similar_size(paragraph.size(), next.size())
+    const bool single = next.lines.size() == 1 && loose && inPlace;
+    return (inList || single) && !next.apart && similar_size(paragraph.size(), next.size())
            && !is_any_of(below.first, u"“„\"'‘«") && look_alike(paragraph, next)
            && begins_anew(above, below, edge);
 }
 
-void keep_lines(std::vector<TextParagraph> &paragraphs, bool in_list, Span column)
+void keep_lines(std::vector<TextParagraph> &paragraphs, bool inList, Span column)
 {
     int edge = column.left; // of the text
     for (const TextLine *line : lines_of(paragraphs))
@@ -171,12 +171,12 @@ void keep_lines(std::vector<TextParagraph> &paragraphs, bool in_list, Span colum
     for (TextParagraph &paragraph : paragraphs) {
         auto &lines = paragraph.lines;
         for (size_t i = 0; i + 1 < lines.size(); ++i) {
-            const bool item_ends = in_list && !lines[i].divided && begins_anew(lines[i], lines[i + 1], edge);
-            lines[i].kept |= item_ends || leads_to_number(lines[i]);
+            const bool itemEnds = inList && !lines[i].divided && begins_anew(lines[i], lines[i + 1], edge);
+            lines[i].kept |= itemEnds || leads_to_number(lines[i]);
         }
     }
     for (size_t p = 0; p + 1 < paragraphs.size();) {
-        if (is_next_line(paragraphs[p], paragraphs[p + 1], in_list, column, edge)) {
+        if (is_next_line(paragraphs[p], paragraphs[p + 1], inList, column, edge)) {
             paragraphs[p].lines.back().kept = true;
             append(paragraphs[p], paragraphs[p + 1]);
             paragraphs.erase(paragraphs.begin() + std::ptrdiff_t(p) + 1);
@@ -200,10 +200,10 @@ void find_line_ends(std::vector<TextBlock> &page)
             check_alignment(paragraph, columns[b]);
         }
         find_line_places(paragraphs, columns[b]);
-        const bool in_list = is_list(paragraphs) || is_set_to_the_right(paragraphs);
-        split_paragraphs(paragraphs, in_list);
+        const bool inList = is_list(paragraphs) || is_set_to_the_right(paragraphs);
+        split_paragraphs(paragraphs, inList);
         find_spaces(paragraphs);
-        keep_lines(paragraphs, in_list, columns[b]);
+        keep_lines(paragraphs, inList, columns[b]);
         align_in_column(paragraphs, columns[b]);
     }
 }

@@ -9,16 +9,16 @@ namespace {
 // Text that runs along a picture ends far from its column's end too, but line after line at the same place.
 void find_short_lines(const std::vector<TextLine *> &lines, Span column)
 {
-    constexpr int FreeShare = 8, SamePlaceShare = 25; // of the column
+    constexpr int FREE_SHARE = 8, SAME_PLACE_SHARE = 25; // of the column
     for (size_t i = 0; i + 1 < lines.size(); ++i) {
         TextLine &line = *lines[i];
-        const int next_word = lines[i + 1]->first_word;
-        const int same_place = std::min(next_word, column.width() / SamePlaceShare);
-        auto ends_near = [&](const TextLine &other) { return std::abs(line.right - other.right) < same_place; };
-        const int room = column.right - line.right - next_word;
-        const bool alone = !ends_near(*lines[i + 1]) && !(i > 0 && ends_near(*lines[i - 1]));
+        const int nextWord = lines[i + 1]->firstWord;
+        const int samePlace = std::min(nextWord, column.width() / SAME_PLACE_SHARE);
+        auto endsNear = [&](const TextLine &other) { return std::abs(line.right - other.right) < samePlace; };
+        const int room = column.right - line.right - nextWord;
+        const bool alone = !endsNear(*lines[i + 1]) && !(i > 0 && endsNear(*lines[i - 1]));
         const bool code = room > 0 && is_any_of(line.last, u"{}"); // of a program
-        line.stops_short = code || (room > column.width() / FreeShare && alone && !line.divided);
+        line.stopsShort = code || (room > column.width() / FREE_SHARE && alone && !line.divided);
     }
 }
 
@@ -28,7 +28,7 @@ void find_hanging_lines(const std::vector<TextLine *> &lines)
     for (TextLine *line : lines) {
         if (is_item(*line))
             item = line;
-        else if (item && line->left <= item->left + item->first_word / 2)
+        else if (item && line->left <= item->left + item->firstWord / 2)
             item = nullptr;
         line->hangs = item && item != line;
     }

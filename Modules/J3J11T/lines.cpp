@@ -34,18 +34,18 @@ bool goes_on(const TextLine &line)
 
 bool is_item(const TextLine &line)
 {
-    constexpr size_t MostDigits = 3;
+    constexpr size_t MOST_DIGITS = 3;
     const std::string &text = line.runs.front().text;
-    if (is_any_of(line.first, u"•·*") && line.first_word * 3 < line.right - line.left)
+    if (is_any_of(line.first, u"•·*") && line.firstWord * 3 < line.right - line.left)
         return text.size() > 1;
-    if (text.starts_with("o ") && 2 * line.first_gap > 3 * line.first_word)
+    if (text.starts_with("o ") && 2 * line.firstGap > 3 * line.firstWord)
         return true; // a hollow bullet
     const bool bracket = text[0] == '(' || text[0] == '[';
     size_t at = bracket;
     const size_t start = at;
     while (at < text.size() && std::isdigit(static_cast<unsigned char>(text[at])))
         ++at;
-    const bool number = at > start && at - start <= MostDigits;
+    const bool number = at > start && at - start <= MOST_DIGITS;
     if (at == start && at < text.size() && std::isalpha(static_cast<unsigned char>(text[at])))
         ++at; // one letter
     const bool closed = at < text.size() && (text[at] == ')' || (number && text[at] == (bracket ? ']' : '.')));
@@ -61,7 +61,7 @@ bool leads_to_number(const TextLine &line)
         text += run.text;
     const size_t dots = text.rfind("...."), word = text.rfind(' ');
     const bool leader = dots != text.npos && (word == text.npos || word <= dots + 4);
-    return leader || (line.last_apart && ChrIsDigit(line.last));
+    return leader || (line.lastApart && ChrIsDigit(line.last));
 }
 
 bool look_alike(const TextParagraph &a, const TextParagraph &b)

@@ -21,9 +21,9 @@ int count_changes(const Words &words, bool TextStyle::*style)
 
 bool flickers(const Words &words, bool TextStyle::*style)
 {
-    constexpr int FewChanges = 4, WordsPerChange = 4;
+    constexpr int FEW_CHANGES = 4, WORDS_PER_CHANGE = 4;
     const int changes = count_changes(words, style);
-    return changes >= FewChanges && changes * WordsPerChange > int(words.size());
+    return changes >= FEW_CHANGES && changes * WORDS_PER_CHANGE > int(words.size());
 }
 
 void use_most_frequent(const Words &words, bool TextStyle::*style)
@@ -34,7 +34,7 @@ void use_most_frequent(const Words &words, bool TextStyle::*style)
         word->style.*style = 2 * size_t(with) > words.size();
 }
 
-constexpr bool TextStyle::*Styles[] = {&TextStyle::bold, &TextStyle::italic, &TextStyle::underlined};
+constexpr bool TextStyle::*STYLES[] = {&TextStyle::bold, &TextStyle::italic, &TextStyle::underlined};
 
 Words words_of(TextParagraph &paragraph)
 {
@@ -48,13 +48,13 @@ Words words_of(TextParagraph &paragraph)
 
 void settle_styles(TextParagraph &paragraph)
 {
-    constexpr size_t ShortWord = 4; // with the space behind it
+    constexpr size_t SHORT_WORD = 4; // with the space behind it
     const Words words = words_of(paragraph);
-    for (const auto style : Styles) {
+    for (const auto style : STYLES) {
         for (size_t i = 0; i < words.size(); ++i) {
             const bool before = words[i ? i - 1 : std::min<size_t>(1, words.size() - 1)]->style.*style;
             const bool after = i + 1 < words.size() ? words[i + 1]->style.*style : before;
-            if (words[i]->text.size() <= ShortWord && before == after)
+            if (words[i]->text.size() <= SHORT_WORD && before == after)
                 words[i]->style.*style = before;
         }
         if (flickers(words, style))
@@ -68,7 +68,7 @@ void settle_styles(std::vector<TableRow> &rows)
     size_t columns = 0;
     for (const TableRow &row : rows)
         columns = std::max(columns, row.cells.size());
-    Words along_rows, along_columns;
+    Words alongRows, alongColumns;
     auto collect = [&rows](Words &all, size_t row, size_t column) {
         if (column >= rows[row].cells.size())
             return;
@@ -79,14 +79,14 @@ void settle_styles(std::vector<TableRow> &rows)
     };
     for (size_t row = 0; row < rows.size(); ++row) {
         for (size_t column = 0; column < columns; ++column)
-            collect(along_rows, row, column);
+            collect(alongRows, row, column);
     }
     for (size_t column = 0; column < columns; ++column) {
         for (size_t row = 0; row < rows.size(); ++row)
-            collect(along_columns, row, column);
+            collect(alongColumns, row, column);
     }
-    for (const auto style : Styles) {
-        if (flickers(along_rows, style) && flickers(along_columns, style))
-            use_most_frequent(along_rows, style);
+    for (const auto style : STYLES) {
+        if (flickers(alongRows, style) && flickers(alongColumns, style))
+            use_most_frequent(alongRows, style);
     }
 }

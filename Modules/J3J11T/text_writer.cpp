@@ -20,7 +20,7 @@ std::string cell_text(const std::vector<TextParagraph> &cell)
 std::string write_text(const Document &document)
 {
     std::string text;
-    auto leave_space = [&text] {
+    auto leaveSpace = [&text] {
         if (!text.empty())
             text += '\n';
     };
@@ -29,12 +29,12 @@ std::string write_text(const Document &document)
             bool first = !block.continues;
             for (const TextParagraph &paragraph : block.paragraphs) {
                 if (first || paragraph.apart)
-                    leave_space();
+                    leaveSpace();
                 first = false;
                 text += paragraph.text() + '\n';
             }
             if (!block.rows.empty())
-                leave_space();
+                leaveSpace();
             for (const TableRow &row : block.rows) {
                 std::string line;
                 for (const auto &cell : row.cells)

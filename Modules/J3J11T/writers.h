@@ -9,4 +9,4 @@
 void apply_parameters(Document &document, const OUTPARAGRAPH &paragraphs, const OUTCHARACTER &characters);
 
 std::string write_text(const Document &document);
-std::string write_html(const Document &document, bool page_breaks);
+std::string write_html(const Document &document, bool pageBreaks);

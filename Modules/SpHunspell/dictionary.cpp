@@ -42,13 +42,13 @@ void Dictionary::suggest()
 
 void Dictionary::match(const void *pattern)
 {
-    constexpr int MostWildcards = 2; // each multiplies the work by the number of letters
+    constexpr int MOST_WILDCARDS = 2; // each multiplies the work by the number of letters
     if (letters_.empty())
         letters_ = read_letters(affixes_, words_.get_dict_encoding() == "UTF-8");
     found_.clear();
     next_ = 0;
     std::string word;
-    if (coding_.to_dictionary(pattern, word) && std::count(word.begin(), word.end(), '?') <= MostWildcards)
+    if (coding_.to_dictionary(pattern, word) && std::count(word.begin(), word.end(), '?') <= MOST_WILDCARDS)
         match_from(0, word);
 }
 

@@ -12,11 +12,11 @@ namespace {
 enum Answer : uint32_t { Done = 0, Failed = 1 };
 
 // Open dictionaries by handle, less one. The library closes a handle only when no call works with it.
-std::array<std::atomic<Dictionary *>, 256> open_dictionaries;
+std::array<std::atomic<Dictionary *>, 256> openDictionaries;
 
 Dictionary *dictionary_of(uint32_t handle)
 {
-    return handle - 1 < open_dictionaries.size() ? open_dictionaries[handle - 1].load() : nullptr;
+    return handle - 1 < openDictionaries.size() ? openDictionaries[handle - 1].load() : nullptr;
 }
 
 template <class Call>
@@ -39,9 +39,9 @@ uint32_t open(const DictionaryFiles &files, uint32_t *handle)
     if (!words || !affixes)
         return Failed;
     auto dictionary = std::make_unique<Dictionary>(files);
-    for (uint32_t i = 0; i < open_dictionaries.size(); ++i) {
+    for (uint32_t i = 0; i < openDictionaries.size(); ++i) {
         Dictionary *none = nullptr;
-        if (open_dictionaries[i].compare_exchange_strong(none, dictionary.get())) {
+        if (openDictionaries[i].compare_exchange_strong(none, dictionary.get())) {
             dictionary.release();
             *handle = i + 1;
             return Done;
@@ -50,8 +50,8 @@ uint32_t open(const DictionaryFiles &files, uint32_t *handle)
     return Failed;
 }
 
-thread_local size_t next_list, next_file;
-thread_local uint32_t file_language;
+thread_local size_t nextList, nextFile;
+thread_local uint32_t fileLanguage;
 
 }
 
@@ -60,9 +60,9 @@ extern "C" {
 QV_EXPORT uint32_t SP_GetNextLang(SPLANGREC *record) noexcept
 try {
     const auto &list = installed_dictionaries();
-    if (next_list >= list.size())
+    if (nextList >= list.size())
         return Failed;
-    *record = list[next_list++].record;
+    *record = list[nextList++].record;
     return Done;
 } catch (...) {
     return Failed;
@@ -70,18 +70,18 @@ try {
 
 QV_EXPORT uint32_t SP_GetFirstLang(SPLANGREC *record)
 {
-    next_list = 0;
+    nextList = 0;
     return SP_GetNextLang(record);
 }
 
 QV_EXPORT uint32_t SP_GetNextFileName(char *name, uint32_t size) noexcept
 try {
     const auto &list = installed_dictionaries();
-    while (next_file < list.size() && list[next_file].record.language != file_language)
-        ++next_file;
-    if (next_file >= list.size() || list[next_file].words.size() >= size)
+    while (nextFile < list.size() && list[nextFile].record.language != fileLanguage)
+        ++nextFile;
+    if (nextFile >= list.size() || list[nextFile].words.size() >= size)
         return Failed;
-    std::strcpy(name, list[next_file++].words.c_str());
+    std::strcpy(name, list[nextFile++].words.c_str());
     return Done;
 } catch (...) {
     return Failed;
@@ -89,8 +89,8 @@ try {
 
 QV_EXPORT uint32_t SP_GetFirstFileName(uint32_t language, char *name, uint32_t size)
 {
-    next_file = 0;
-    file_language = language;
+    nextFile = 0;
+    fileLanguage = language;
     return SP_GetNextFileName(name, size);
 }
 
@@ -117,9 +117,9 @@ try {
 
 QV_EXPORT uint32_t SP_Close(uint32_t handle)
 {
-    if (handle - 1 >= open_dictionaries.size())
+    if (handle - 1 >= openDictionaries.size())
         return Failed;
-    delete open_dictionaries[handle - 1].exchange(nullptr);
+    delete openDictionaries[handle - 1].exchange(nullptr);
     return Done;
 }
 

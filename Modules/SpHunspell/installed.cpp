@@ -14,11 +14,11 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr char SystemFolder[] = "/usr/share/hunspell";
-constexpr uint32_t UnknownLanguage = UINT32_MAX;
+constexpr char SYSTEM_FOLDER[] = "/usr/share/hunspell";
+constexpr uint32_t UNKNOWN_LANGUAGE = UINT32_MAX;
 
 // Locales with their language numbers, the country that a language is named after first.
-constexpr struct { const char *locale; uint32_t language; } Locales[] = {
+constexpr struct { const char *locale; uint32_t language; } LOCALES[] = {
     {"en_US", 0}, {"en", 0}, {"de_DE", 1}, {"de", 1}, {"fr_FR", 2}, {"fr", 2}, {"nl", 3}, {"nb", 4}, {"no", 4},
     {"nn", 4}, {"sv_SE", 5}, {"sv", 5}, {"fi", 6}, {"da", 7}, {"is", 8}, {"pt_PT", 9}, {"pt_BR", 41}, {"pt", 9},
     {"es_ES", 10}, {"es", 10}, {"ca", 11}, {"it_IT", 12}, {"it", 12}, {"mt", 13}, {"el", 14}, {"pl", 15}, {"cs", 16},
@@ -43,7 +43,7 @@ bool begins_with_locale(const std::string &name, const char *locale)
 size_t locale_of(const std::string &name)
 {
     auto fits = [&](const auto &row) { return begins_with_locale(name, row.locale); };
-    return size_t(std::find_if(std::begin(Locales), std::end(Locales), fits) - std::begin(Locales));
+    return size_t(std::find_if(std::begin(LOCALES), std::end(LOCALES), fits) - std::begin(LOCALES));
 }
 
 bool is_additional(const std::string &name)
@@ -60,7 +60,7 @@ std::string affixes_for(const fs::path &words)
     std::string found;
     if (fs::exists(own))
         return own.string();
-    for (const fs::path &folder : {words.parent_path(), fs::path(SystemFolder)}) {
+    for (const fs::path &folder : {words.parent_path(), fs::path(SYSTEM_FOLDER)}) {
         std::error_code none;
         for (const fs::directory_entry &file : fs::directory_iterator(folder, none)) {
             bool fits = file.path().extension() == ".aff" &&
@@ -78,7 +78,7 @@ void add_folder(const fs::path &folder, std::vector<DictionaryFiles> &list, std:
 {
     std::error_code none;
     for (const fs::directory_entry &file : fs::directory_iterator(folder, none)) {
-        if (file.path().extension() != ".dic" || locale_of(file.path().stem().string()) == std::size(Locales))
+        if (file.path().extension() != ".dic" || locale_of(file.path().stem().string()) == std::size(LOCALES))
             continue;
         fs::path target = fs::canonical(file.path(), none); // countries that share a dictionary are links
         bool isOwn = target.filename() == file.path().filename();
@@ -99,7 +99,7 @@ DictionaryFiles dictionary_at(const std::string &path)
     std::string name = words.stem().string();
     DictionaryFiles files = {words.string(), affixes_for(words), {}};
     size_t locale = locale_of(name);
-    files.record.language = locale < std::size(Locales) ? Locales[locale].language : UnknownLanguage;
+    files.record.language = locale < std::size(LOCALES) ? LOCALES[locale].language : UNKNOWN_LANGUAGE;
     files.record.additional = is_additional(name);
     ("Hunspell " + name).copy(files.record.text, 63);
     return files;
@@ -111,7 +111,7 @@ const std::vector<DictionaryFiles> &installed_dictionaries()
         std::vector<DictionaryFiles> found;
         std::vector<fs::path> seen;
         char home[4096];
-        add_folder(SystemFolder, found, seen);
+        add_folder(SYSTEM_FOLDER, found, seen);
         if (!ZovGetHomePath(home, sizeof home))
             add_folder(home, found, seen);
         auto order = [](const DictionaryFiles &files) {

@@ -23,14 +23,14 @@ bool holds_language(uint32_t set, const LANGINFO &language)
 
 const char *set_for(int32_t language)
 {
-    constexpr struct { uint32_t number; const char *name; } Sets[] = {
+    constexpr struct { uint32_t number; const char *name; } SETS[] = {
         {2, "Windows ANSI"},   {6, "Windows Eastern"}, {5, "Windows Greek"},
         {7, "Windows Turkish"}, {8, "Windows Baltic"}, {9, "Windows Cyrillic"},
     };
     LANGINFO info;
     if (ChrGetLanguageInfo(language, &info))
-        return Sets[0].name;
-    for (auto [number, name] : Sets)
+        return SETS[0].name;
+    for (auto [number, name] : SETS)
         if (holds_language(number, info))
             return name;
     return "Unicode";
@@ -39,9 +39,9 @@ const char *set_for(int32_t language)
 // The characters of an 8-bit encoding; 0 where it has none.
 std::array<char16_t, 256> letters_of(std::string encoding)
 {
-    constexpr char Microsoft[] = "microsoft-";
-    if (encoding.compare(0, sizeof Microsoft - 1, Microsoft) == 0)
-        encoding.erase(0, sizeof Microsoft - 1);
+    constexpr char MICROSOFT[] = "microsoft-";
+    if (encoding.compare(0, sizeof MICROSOFT - 1, MICROSOFT) == 0)
+        encoding.erase(0, sizeof MICROSOFT - 1);
     std::array<char16_t, 256> letters{};
     iconv_t converter = iconv_open("UTF-16LE", encoding.c_str());
     for (size_t i = 1; converter != iconv_t(-1) && i < letters.size(); ++i) {

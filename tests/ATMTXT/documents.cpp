@@ -97,13 +97,13 @@ TEST_CASE("a page comes back from the result file")
 {
     Page page;
     std::vector<LETTER> sorted = atm::sort_page(page.page);
-    atm::Page laid_out = Page().page;
-    laid_out.letters = sorted.data();
-    atm::lay_out_page(laid_out);
-    atm::find_table_tabs(laid_out);
-    atm::adjust_text_zones(laid_out);
+    atm::Page laidOut = Page().page;
+    laidOut.letters = sorted.data();
+    atm::lay_out_page(laidOut);
+    atm::find_table_tabs(laidOut);
+    atm::adjust_text_zones(laidOut);
     const TemporaryName file;
-    const std::string records = atm::page_records(laid_out, AtmPage());
+    const std::string records = atm::page_records(laidOut, AtmPage());
     REQUIRE(atm::append_to_file(file.path.c_str(), records) == ZOV_OK);
     REQUIRE(atm::append_to_file(file.path.c_str(), records) == ZOV_OK);
 
@@ -183,9 +183,9 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
         RECT around{2400, 100, 0, 100};
         for (const Line &line : c.lines) {
             text.line(0, line.x, around.bottom, line.text, line.size, line.style);
-            around.bottom += Typesetter::LineStep;
+            around.bottom += Typesetter::LINE_STEP;
             around.left = std::min(around.left, line.x);
-            around.right = std::max(around.right, text.letters.back().left + Typesetter::Width);
+            around.right = std::max(around.right, text.letters.back().left + Typesetter::WIDTH);
         }
         text.line(1, 100, 700, column);
         text.line(1, 100, 750, "that the words there had room enough.");
@@ -254,9 +254,9 @@ TEST_CASE("many titles with their authors, one below the other")
     int y = 100;
     for (int i = 0; i < 20; ++i) {
         text.line(0, 500, y, "A LETTER ARRIVES", 16);
-        text.line(0, 460, y + Typesetter::LineStep, "Eleanor Whitcombe", 11);
+        text.line(0, 460, y + Typesetter::LINE_STEP, "Eleanor Whitcombe", 11);
         expected += "A LETTER ARRIVES\nEleanor Whitcombe\n";
-        y += 2 * Typesetter::LineStep;
+        y += 2 * Typesetter::LINE_STEP;
     }
     CHECK(plain_text(text, {zone({100, 100, 1260, y}, 0)}) == expected);
 }
@@ -292,7 +292,7 @@ TEST_CASE("damaged result files end in a status")
 {
     Page page;
     std::vector<LETTER> sorted = atm::sort_page(page.page);
-    page.page.letter_count = 0;
+    page.page.letterCount = 0;
     const std::string whole = atm::page_records(page.page, AtmPage());
     const TemporaryName file;
     for (size_t length = 0; length < whole.size(); length += 7) {

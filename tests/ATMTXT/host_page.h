@@ -57,18 +57,18 @@ private:
     void set_text(int shift)
     {
         Typesetter text;
-        const int left = 100 + shift, right = 800 + shift, beside_initial = left + 140;
+        const int left = 100 + shift, right = 800 + shift, besideInitial = left + 140;
         text.line(LeftColumn, left, 300, "O", 40);
         LETTER &initial = text.letters.back();
         initial.ends = 0;
         initial.width = 120;
         initial.height = 130;
         initial.baseline = 130;
-        text.line(LeftColumn, beside_initial, 300, "nce upon a time a");
+        text.line(LeftColumn, besideInitial, 300, "nce upon a time a");
         text.line(RightColumn, right, 300, "nobody hears.");
-        text.line(LeftColumn, beside_initial, 350, "king had two boys");
+        text.line(LeftColumn, besideInitial, 350, "king had two boys");
         text.line(RightColumn, right + 40, 350, "The king was sad, and", 10, LETTER_STYLE_ITALIC);
-        text.line(LeftColumn, beside_initial, 400, "and they went to-");
+        text.line(LeftColumn, besideInitial, 400, "and they went to-");
         text.line(RightColumn, right, 400, "told it everybody.", 12, LETTER_STYLE_UNDERLINED);
         text.line(LeftColumn, left, 450, "gether into woods where");
         text.line(Table, left + 20, 1000, "Name", 10, LETTER_STYLE_BOLD);

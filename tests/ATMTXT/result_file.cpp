@@ -177,7 +177,7 @@ private:
     }
 
     // Letters of a line, with what is announced before each of them.
-    std::vector<Letter> letters(bool may_divide)
+    std::vector<Letter> letters(bool mayDivide)
     {
         std::vector<Letter> line;
         for (;;) {
@@ -211,7 +211,7 @@ private:
             expect(size_ == last.bytes[SIZE], "the letter's size was announced");
             expect(space == (line.size() > 1 && last.bytes[SPACES]), "a space where the letter has one before it");
             if (divides) {
-                expect(may_divide && last.word(CODE) == HYPHEN && byte() == US && byte() == RS, "a dividing hyphen");
+                expect(mayDivide && last.word(CODE) == HYPHEN && byte() == US && byte() == RS, "a dividing hyphen");
                 expect(next() == "SNL" || next() == "HNL", "a dividing hyphen ends its line");
             }
         }

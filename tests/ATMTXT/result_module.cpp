@@ -185,13 +185,13 @@ TEST_CASE("one page is sorted while another is written")
     const std::vector<LETTER> expected = sorted.letters();
     const std::string alone = contents(folder / "alone");
 
-    constexpr int Rounds = 20;
+    constexpr int ROUNDS = 20;
     int equal = 0;
     std::thread writer([&] {
-        for (int i = 0; i < Rounds; ++i)
+        for (int i = 0; i < ROUNDS; ++i)
             AtmConvert(written.image, (folder / "beside").c_str(), 0);
     });
-    for (int i = 0; i < Rounds; ++i) {
+    for (int i = 0; i < ROUNDS; ++i) {
         const HostPage page;
         AtmSort(page.image);
         const std::vector<LETTER> letters = page.letters();
@@ -199,9 +199,9 @@ TEST_CASE("one page is sorted while another is written")
                  && std::memcmp(letters.data(), expected.data(), letters.size() * sizeof(LETTER)) == 0;
     }
     writer.join();
-    CHECK(equal == Rounds);
+    CHECK(equal == ROUNDS);
     std::string all;
-    for (int i = 0; i < Rounds; ++i)
+    for (int i = 0; i < ROUNDS; ++i)
         all += alone;
     CHECK(contents(folder / "beside") == all);
 }
@@ -299,18 +299,18 @@ TEST_CASE("a host chooses what of the page's look is kept")
     REQUIRE(AtmConvert(page.image, file.c_str(), 0) == ZOV_OK);
     TXTCONVERT request{file.c_str(), document.c_str(), 0};
     REQUIRE(TxtSetTextformat("HTML 4.0") == ZOV_OK);
-    const auto has_styles = [&] {
+    const auto hasStyles = [&] {
         REQUIRE(TxtConvert(&request) == ZOV_OK);
         return contents(document).find("<em>") != std::string::npos;
     };
-    CHECK(has_styles());
+    CHECK(hasStyles());
     REQUIRE(TxtSetoutputLevel(2) == ZOV_OK);
-    CHECK(!has_styles());
+    CHECK(!hasStyles());
     OUTCHARACTER characters{};
     REQUIRE(TxtGetoutputParameters(nullptr, nullptr, &characters, nullptr) == ZOV_OK);
     characters.RetainItalic = 1;
     REQUIRE(TxtSetoutputParameters(nullptr, nullptr, &characters, nullptr) == ZOV_OK);
-    CHECK(has_styles());
+    CHECK(hasStyles());
 }
 
 TEST_CASE("a folder without room for the list of converters still offers their formats")

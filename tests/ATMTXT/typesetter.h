@@ -8,7 +8,7 @@
 #include "chr.h"
 
 struct Typesetter {
-    static constexpr int Width = 20, Height = 30, LineStep = 50;
+    static constexpr int WIDTH = 20, HEIGHT = 30, LINE_STEP = 50;
 
     std::vector<LETTER> letters;
 
@@ -23,9 +23,9 @@ struct Typesetter {
                 LETTER letter{};
                 letter.left = uint16_t(x);
                 letter.top = uint16_t(y);
-                letter.width = Width - 2;
-                letter.height = Height;
-                letter.baseline = Height;
+                letter.width = WIDTH - 2;
+                letter.height = HEIGHT;
+                letter.baseline = HEIGHT;
                 letter.spaces = spaces;
                 ChrConvFromUnicode(char16_t(c), &letter.code);
                 letter.zone = uint16_t(zone);
@@ -36,7 +36,7 @@ struct Typesetter {
                 letters.push_back(letter);
                 spaces = 0;
             }
-            x += Width;
+            x += WIDTH;
         }
         letters.back().ends |= LETTER_END_LINE;
     }
@@ -48,7 +48,7 @@ struct Typesetter {
         for (const atm::Zone &zone : zones)
             page.add_zone(zone, cells);
         page.letters = letters.data();
-        page.letter_count = int(letters.size());
+        page.letterCount = int(letters.size());
         return page;
     }
 };

@@ -99,10 +99,10 @@ TEST_CASE("a doubly linked list sorts by two comparisons")
     auto letter = [](const DLIST_PTR **a, const DLIST_PTR **b) {
         return static_cast<const Double *>(*a)->name - static_cast<const Double *>(*b)->name;
     };
-    auto lower_first = [](const DLIST_PTR **a, const DLIST_PTR **b) {
+    auto lowerFirst = [](const DLIST_PTR **a, const DLIST_PTR **b) {
         return (static_cast<const Double *>(*b)->name & 32) - (static_cast<const Double *>(*a)->name & 32);
     };
-    list.sort(letter, lower_first);
+    list.sort(letter, lowerFirst);
     CHECK(names<Double, DLIST_ITERATOR>(list) == "abcABC");
 }
 

@@ -118,7 +118,7 @@ TEST_CASE("every form of index sorting puts any input in order")
             std::vector<int> expected = values;
             std::sort(expected.begin(), expected.end());
 
-            std::vector<int> by_index = values;
+            std::vector<int> byIndex = values;
             QSort(
                 count,
                 [](unsigned a, unsigned b, void *items) {
@@ -129,8 +129,8 @@ TEST_CASE("every form of index sorting puts any input in order")
                     auto &v = *static_cast<std::vector<int> *>(items);
                     std::swap(v[a], v[b]);
                 },
-                &by_index);
-            CHECK(by_index == expected);
+                &byIndex);
+            CHECK(byIndex == expected);
 
             std::vector<Record> records(count);
             for (unsigned i = 0; i < count; ++i)

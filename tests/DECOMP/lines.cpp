@@ -219,13 +219,13 @@ TEST_CASE("text in columns is split at the white gap between them")
 
 TEST_CASE("typewritten words that stand below each other make no columns")
 {
-    constexpr int Space = 32;
+    constexpr int SPACE = 32;
     Text page;
     for (int i = 0; i < 5; ++i)
-        for (const int left : {300, 800 + Space}) {
+        for (const int left : {300, 800 + SPACE}) {
             const int end = left + 200 + 30 * i;
             page.line(left, 200 + 50 * i, end);
-            page.line(end + Space, 200 + 50 * i, left + 500);
+            page.line(end + SPACE, 200 + 50 * i, left + 500);
         }
     page.split_columns();
     CHECK(page.context.blockCount == 1);

@@ -36,16 +36,16 @@ std::string zones_of(const CImage &image)
     return text;
 }
 
-std::atomic<int> reports, stop_after;
-std::atomic<uint32_t> last_percent;
+std::atomic<int> reports, stopAfter;
+std::atomic<uint32_t> lastPercent;
 
 ZOVERR on_progress(PROGRESSMONITOR *monitor)
 {
     CHECK(monitor->process == 3);
     CHECK(monitor->percent <= 100);
-    CHECK(monitor->percent >= last_percent);
-    last_percent = monitor->percent;
-    return ++reports == stop_after ? ZOV_PARAMETER : ZOV_OK;
+    CHECK(monitor->percent >= lastPercent);
+    lastPercent = monitor->percent;
+    return ++reports == stopAfter ? ZOV_PARAMETER : ZOV_OK;
 }
 
 } // namespace
@@ -184,10 +184,10 @@ TEST_CASE("progress rises to 100, and the host can stop")
     DecompSetCallback(on_progress);
     for (const int stop : {0, 3}) {
         reports = 0;
-        last_percent = 0;
-        stop_after = stop;
+        lastPercent = 0;
+        stopAfter = stop;
         CHECK(DecompLocate(page.image.Handle(), 0, nullptr) == (stop ? ZOV_STOPPED : ZOV_OK));
-        CHECK((stop ? reports == stop : last_percent == 100));
+        CHECK((stop ? reports == stop : lastPercent == 100));
     }
     DecompSetCallback(nullptr);
 }

@@ -45,7 +45,7 @@ PIX *pix_of(const uint8_t *bits, int width, int height, int bytesPerLine)
 
 bool same(const ReducedBitmap &ours, PIX *theirs)
 {
-    PIX *pix = pix_of(ours.row(0), ours.width(), ours.height(), ours.bytesPerLine());
+    PIX *pix = pix_of(ours.row(0), ours.width(), ours.height(), ours.bytes_per_line());
     l_int32 equal = 0;
     pixEqual(pix, theirs, &equal);
     pixDestroy(&pix);

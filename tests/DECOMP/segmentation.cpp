@@ -30,8 +30,8 @@ bool around(const RECT &found, const RECT &drawn)
     return Contains(Widened(found, 8), drawn) && Contains(Widened(drawn, 8), found);
 }
 
-constexpr RECT Place = {400, 400, 1600, 1300};
-constexpr RECT Text = {500, 500, 1500, 1200};
+constexpr RECT PLACE = {400, 400, 1600, 1300};
+constexpr RECT TEXT_RECT = {500, 500, 1500, 1200};
 
 } // namespace
 
@@ -44,11 +44,11 @@ TEST_CASE("components that are no text become blocks of their kind")
         bool textStays;
     };
     const Case cases[] = {
-        {"text alone", [](DrawnPage &p) { p.text(Text); }, "", true},
-        {"a picture", [](DrawnPage &p) { p.fill(Place); }, "G", false},
-        {"a frame around text", [](DrawnPage &p) { p.frame(Place, 8); p.text(Text); }, "rrrr", true},
+        {"text alone", [](DrawnPage &p) { p.text(TEXT_RECT); }, "", true},
+        {"a picture", [](DrawnPage &p) { p.fill(PLACE); }, "G", false},
+        {"a frame around text", [](DrawnPage &p) { p.frame(PLACE, 8); p.text(TEXT_RECT); }, "rrrr", true},
         {"a frame that is open at a corner",
-         [](DrawnPage &p) { p.frame(Place, 8); p.clear({1500, 400, 1600, 420}); p.text(Text); }, "rrrr", true},
+         [](DrawnPage &p) { p.frame(PLACE, 8); p.clear({1500, 400, 1600, 420}); p.text(TEXT_RECT); }, "rrrr", true},
         {"a grid with text",
          [](DrawnPage &p) {
              for (int x = 0; x < 4; ++x)
@@ -69,7 +69,7 @@ TEST_CASE("components that are no text become blocks of their kind")
                  p.text({x, 404, x + 180, 1300});
          },
          "tvvvv", false},
-        {"dirt at the edge of the page", [](DrawnPage &p) { p.fill({0, 300, 30, 1900}); p.text(Text); }, "", true},
+        {"dirt at the edge of the page", [](DrawnPage &p) { p.fill({0, 300, 30, 1900}); p.text(TEXT_RECT); }, "", true},
     };
     for (const Case &k : cases) {
         INFO(std::string(k.name));
@@ -80,9 +80,9 @@ TEST_CASE("components that are no text become blocks of their kind")
         ScanComponents(c, reduced);
         CHECK(types(c) == k.blocks);
         if (c.blockCount)
-            CHECK(around(c.blocks[0].type == BOX ? c.blocks[0].inner : c.blocks[0].rect, Place));
-        CHECK(AnyInk(reduced, {Text.left / 4, Text.top / 4, Text.right / 4, Text.bottom / 4}) == k.textStays);
-        CHECK_FALSE(AnyInk(reduced, {Place.left / 4, Place.top / 4 + 30, Place.left / 4 + 3, Place.bottom / 4 - 30}));
+            CHECK(around(c.blocks[0].type == BOX ? c.blocks[0].inner : c.blocks[0].rect, PLACE));
+        CHECK(AnyInk(reduced, {TEXT_RECT.left / 4, TEXT_RECT.top / 4, TEXT_RECT.right / 4, TEXT_RECT.bottom / 4}) == k.textStays);
+        CHECK_FALSE(AnyInk(reduced, {PLACE.left / 4, PLACE.top / 4 + 30, PLACE.left / 4 + 3, PLACE.bottom / 4 - 30}));
     }
 }
 

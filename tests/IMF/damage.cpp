@@ -106,7 +106,7 @@ TEST_CASE("A damaged page gives what is left of it")
 TEST_CASE("Broken and hostile files end in a status")
 {
     const Folder folder;
-    const auto long_entry = [](uint16_t tag, uint16_t type, uint32_t count, uint32_t value) {
+    const auto longEntry = [](uint16_t tag, uint16_t type, uint32_t count, uint32_t value) {
         Bytes entry(12);
         const uint32_t words[3] = {tag | uint32_t(type) << 16, count, value};
         std::copy_n(reinterpret_cast<const uint8_t *>(words), 12, entry.begin());
@@ -116,8 +116,8 @@ TEST_CASE("Broken and hostile files end in a status")
     const auto tiff = [&](uint32_t width, uint32_t height, uint32_t offset, uint32_t next, const Bytes &further = {}) {
         Bytes file = {'I', 'I', 42, 0, 8, 0, 0, 0, uint8_t(3 + further.size() / 12), 0};
         const Bytes link = {uint8_t(next), uint8_t(next >> 8), 0, 0};
-        for (const Bytes &part : {long_entry(256, 4, 1, width), long_entry(257, 4, 1, height),
-                                  long_entry(273, 4, 1, offset), further, link, Bytes(200)})
+        for (const Bytes &part : {longEntry(256, 4, 1, width), longEntry(257, 4, 1, height),
+                                  longEntry(273, 4, 1, offset), further, link, Bytes(200)})
             file.insert(file.end(), part.begin(), part.end());
         return file;
     };
@@ -133,10 +133,10 @@ TEST_CASE("Broken and hostile files end in a status")
         {"a page larger than memory", tiff(1000000, 1000000, 60, 0), ZOV_IMF_SIZE},
         {"a page larger than its file can be", tiff(40000, 400000, 60, 0), ZOV_IMF_READ},
         {"pixels behind the end", tiff(16, 8, 60000, 0), ZOV_IMF_READ},
-        {"more strips than bytes", tiff(16, 8, 60, 0, long_entry(279, 4, 0xFFFFFFFF, 60)), ZOV_OK},
-        {"more colours than bytes", tiff(16, 8, 60, 0, long_entry(320, 3, 0xFFFFFFFF, 60)), ZOV_OK},
-        {"a coding of layered pages", tiff(16, 8, 60, 0, long_entry(259, 3, 1, 8)), ZOV_IMF_UNSUPPORTED},
-        {"a mask", tiff(16, 8, 60, 0, long_entry(254, 4, 1, 4)), ZOV_IMF_UNSUPPORTED},
+        {"more strips than bytes", tiff(16, 8, 60, 0, longEntry(279, 4, 0xFFFFFFFF, 60)), ZOV_OK},
+        {"more colours than bytes", tiff(16, 8, 60, 0, longEntry(320, 3, 0xFFFFFFFF, 60)), ZOV_OK},
+        {"a coding of layered pages", tiff(16, 8, 60, 0, longEntry(259, 3, 1, 8)), ZOV_IMF_UNSUPPORTED},
+        {"a mask", tiff(16, 8, 60, 0, longEntry(254, 4, 1, 4)), ZOV_IMF_UNSUPPORTED},
     };
     for (const auto &c : cases) {
         CAPTURE(std::string(c.what));
@@ -151,9 +151,9 @@ TEST_CASE("Broken and hostile files end in a status")
     // A JPEG stream of three colours in a page whose tags call them planes: its lines do not fit into those of a plane.
     REQUIRE(ImfSave((folder / "x").c_str(), FF_TIFJPG, image_of(drawn(Kind::Color, 64, 32), 24).get(), 0) == ZOV_OK);
     Bytes planes = read_file(folder / "x");
-    const Bytes entry = long_entry(284, 3, 1, 2);
-    constexpr ptrdiff_t FillOrder = 10 + 6 * 12; // a tag that can be spared
-    std::copy(entry.begin(), entry.end(), planes.begin() + FillOrder);
+    const Bytes entry = longEntry(284, 3, 1, 2);
+    constexpr ptrdiff_t FILL_ORDER = 10 + 6 * 12; // a tag that can be spared
+    std::copy(entry.begin(), entry.end(), planes.begin() + FILL_ORDER);
     write_file(folder / "x", planes);
     CHECK(load(folder / "x", image) == ZOV_IMF_UNSUPPORTED);
 }

@@ -39,11 +39,11 @@ double difference(const Picture &first, const Picture &second)
 TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
 {
     const Folder folder;
-    constexpr int Width = 1237, Height = 331;
-    write_pnm(drawn(Kind::Print, Width, Height), folder / "print.pnm");
-    write_pnm(drawn(Kind::Sixteen, Width, Height), folder / "sixteen.pnm");
-    write_pnm(drawn(Kind::Grey, Width, Height), folder / "grey.pnm");
-    write_pnm(drawn(Kind::Color, Width, Height), folder / "color.pnm");
+    constexpr int WIDTH = 1237, HEIGHT = 331;
+    write_pnm(drawn(Kind::Print, WIDTH, HEIGHT), folder / "print.pnm");
+    write_pnm(drawn(Kind::Sixteen, WIDTH, HEIGHT), folder / "sixteen.pnm");
+    write_pnm(drawn(Kind::Grey, WIDTH, HEIGHT), folder / "grey.pnm");
+    write_pnm(drawn(Kind::Color, WIDTH, HEIGHT), folder / "color.pnm");
     REQUIRE(folder.run("pgmtopbm -threshold print.pnm >print.pbm && pnmtotiff -none print.pbm >print.tif &&"
                        "pnmtotiff -none grey.pnm >grey.tif && pnmtotiff -none color.pnm >color.tif &&"
                        "ppmquant 200 color.pnm >few.ppm && pnmtotiff -none -indexbits=8 few.ppm >few.tif &&"
@@ -144,9 +144,9 @@ TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
 TEST_CASE_FIXTURE(LzwAllowed, "Other programs read our files")
 {
     const Folder folder;
-    constexpr int Width = 1237, Height = 331;
-    const Picture print = drawn(Kind::Print, Width, Height), sixteen = drawn(Kind::Sixteen, Width, Height);
-    const Picture grey = drawn(Kind::Grey, Width, Height), color = drawn(Kind::Color, Width, Height);
+    constexpr int WIDTH = 1237, HEIGHT = 331;
+    const Picture print = drawn(Kind::Print, WIDTH, HEIGHT), sixteen = drawn(Kind::Sixteen, WIDTH, HEIGHT);
+    const Picture grey = drawn(Kind::Grey, WIDTH, HEIGHT), color = drawn(Kind::Color, WIDTH, HEIGHT);
     const struct {
         int format, depth;
         const Picture &picture;

@@ -37,19 +37,19 @@ TEST_CASE("A page line by line")
     CHECK(ImfGetImageAttrib(in, &attributes) == ZOV_OK);
     CHECK(attributes == (CONV_FLIP_VERTICAL | CONV_BGR)); // the lines come from the bottom
 
-    const auto is_row = [&](const std::vector<uint8_t> &line, int y) {
+    const auto isRow = [&](const std::vector<uint8_t> &line, int y) {
         return std::equal(line.begin(), line.begin() + 301, original.samples.begin() + y * 301);
     };
     std::vector<uint8_t> line(size_t(header.bytesPerLine));
     for (const int32_t number : {0, 50, 3, 89}) {
         CHECK(ImfSeekToLine(in, number) == ZOV_OK);
         CHECK(ImfLoadLine(in, line.data()) == ZOV_OK);
-        CHECK(is_row(line, 89 - number));
+        CHECK(isRow(line, 89 - number));
     }
     CHECK(ImfLoadLine(in, line.data()) == ZOV_IMF_LINE); // behind the last
     uint8_t *body = nullptr;
     REQUIRE(ImfLoadBody(in, &body) == ZOV_OK);
-    CHECK(is_row({body, body + 304}, 89));
+    CHECK(isRow({body, body + 304}, 89));
     ZovMemFree(body);
 
     // Out again, in blocks of lines of which the lowest comes first.

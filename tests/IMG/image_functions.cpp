@@ -103,7 +103,7 @@ TEST_CASE("an image goes line by line into another") {
 TEST_CASE("colour planes and unknown heights") {
     std::mt19937 random(35);
     const Bitmap bitmap = noise_of(random, 33, 11, 24);
-    auto plane_line = [&](int plane, int y) {
+    auto planeLine = [&](int plane, int y) {
         std::vector<uint8_t> line;
         for (int x = 0; x < 33; x++)
             line.push_back(bitmap.line(y)[3 * x + plane]);
@@ -116,10 +116,10 @@ TEST_CASE("colour planes and unknown heights") {
             LineWriter *writer = page.StartWrite({33, 11}, {300, 300}, grey ? 8 : 24, 0, layout, grey, 77, 150, 29);
             REQUIRE(writer);
             for (int i = 0; i < 33; i++)
-                REQUIRE(page.LineWrite(writer, (layout == CONV_PLANES ? plane_line(i / 11, i % 11)
-                                                                      : plane_line(i % 3, i / 3)).data()));
+                REQUIRE(page.LineWrite(writer, (layout == CONV_PLANES ? planeLine(i / 11, i % 11)
+                                                                      : planeLine(i % 3, i / 3)).data()));
             if (layout == CONV_PLANES)
-                CHECK(!page.LineWrite(writer, plane_line(0, 0).data()));
+                CHECK(!page.LineWrite(writer, planeLine(0, 0).data()));
             REQUIRE(page.StopWrite(writer));
             REQUIRE(page.Height() == 11);
             const uint8_t *rgb = bitmap.line(7) + 3 * 5;

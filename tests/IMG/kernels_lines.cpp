@@ -300,9 +300,9 @@ TEST_CASE("packed lines come back, also through another reader")
         packed.resize(PackBitsLine(c.line.data(), packed.data(), int(c.line.size())));
         CHECK(packed == c.packed);
     }
-    Bytes long_literal(130, 3);
-    long_literal[0] = 0x80;
-    CHECK(out(130, [&](uint8_t *dst) { UnpackBitsLine(dst, 129, long_literal.data()); })[128] == 3);
+    Bytes longLiteral(130, 3);
+    longLiteral[0] = 0x80;
+    CHECK(out(130, [&](uint8_t *dst) { UnpackBitsLine(dst, 129, longLiteral.data()); })[128] == 3);
     CHECK(out(4, [&](uint8_t *dst) { UnpackBitsLine(dst, 3, Bytes{0x81, 9}.data()); }) == Bytes{9, 9, 9, 0});
 }
 

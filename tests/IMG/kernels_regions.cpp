@@ -388,11 +388,11 @@ TEST_CASE("components on every n-th line, and the length of outlines")
             result.insert({left, top, right, bottom, 0, 0});
         REQUIRE(result == expected);
 
-        auto check_length = [](const RECT *, int32_t x, int32_t y, int32_t steps, void *user) -> int32_t {
+        auto checkLength = [](const RECT *, int32_t x, int32_t y, int32_t steps, void *user) -> int32_t {
             const auto &regions = *static_cast<const Regions *>(user);
             return steps == Inside(regions, regions.region(x, y)).edges;
         };
-        REQUIRE(SegmentRunsCount(bitmap.bits.data(), bitmap.stride, lists.runs.data(), lists.pairs, &part, check_length,
+        REQUIRE(SegmentRunsCount(bitmap.bits.data(), bitmap.stride, lists.runs.data(), lists.pairs, &part, checkLength,
                                  const_cast<Regions *>(&regions)) == 1);
     }
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr SIZE dpi300{300, 300}; // margins: 37 pixels across, 18 down
+constexpr SIZE DPI300{300, 300}; // margins: 37 pixels across, 18 down
 
 std::string text(const RECT &r)
 {
@@ -34,7 +34,7 @@ std::string text(const CTable &table)
 // Cells of 100 x 50 pixels.
 CTable grid(int columns, int rows)
 {
-    CTable table({columns * 100, rows * 50}, dpi300, 1);
+    CTable table({columns * 100, rows * 50}, DPI300, 1);
     for (int i = 1; i < columns; i++)
         REQUIRE(table.SplitCells(1, i * 100, uint8_t(i), 1, nullptr, nullptr) == ZOV_OK);
     for (int i = 1; i < rows; i++)
@@ -48,7 +48,7 @@ void select(CTable &table, RECT rect) { CHECK(table.SelectCells(&rect) == ZOV_OK
 
 TEST_CASE("a line cuts the cells it crosses and marks the edge it comes near")
 {
-    CTable table({300, 200}, dpi300, 32);
+    CTable table({300, 200}, DPI300, 32);
     CHECK(text(table) == "0,0-300,200");
     CHECK(table.Cells()[0].reference == -1);
 
@@ -199,12 +199,12 @@ TEST_CASE("a table follows its zone")
     table.MoveBorder(0, 3, 101);
     table.Rescale({300, 50});
     CHECK(text(table) == "0,0-152,50 152,0-300,50");
-    CTable empty({0, 0}, dpi300, 1);
+    CTable empty({0, 0}, DPI300, 1);
     empty.Rescale({300, 50});
     CHECK(text(empty) == "0,0-0,0");
 
     // An upright table of two cells, the lower one cut in two, with a border of its own on every line.
-    CTable upright({200, 100}, dpi300, 1);
+    CTable upright({200, 100}, DPI300, 1);
     upright.SplitCells(0, 40, 1, 1, nullptr, nullptr);
     upright.SelectCell(1);
     upright.SplitCells(1, 150, 2, 1, nullptr, nullptr);
@@ -315,8 +315,8 @@ CImage &with_zones(CImage &image, int32_t resolution, int32_t count)
 }
 
 // 150 pixels at 300 dpi are 600 units, 258 02.
-const std::vector<uint8_t> cell_edges = {0x58, 2, 0, 0, 0, 0, 0, 0, 0x20, 3, 0, 0, 0x90, 1, 0, 0},
-                           widths = {0, 0, 1, 2, 3, 4, 0, 0}, styles = {5, 6, 7, 0x88};
+const std::vector<uint8_t> CELL_EDGES = {0x58, 2, 0, 0, 0, 0, 0, 0, 0x20, 3, 0, 0, 0x90, 1, 0, 0},
+                           WIDTHS = {0, 0, 1, 2, 3, 4, 0, 0}, STYLES = {5, 6, 7, 0x88};
 
 } // namespace
 
@@ -332,38 +332,38 @@ TEST_CASE("tables are written for the zones chosen")
     cell.rect = {150, 0, 200, 100};
     cell.leftWidth = 1, cell.topWidth = 2, cell.rightWidth = 3, cell.bottomWidth = 4;
     cell.leftStyle = 5, cell.topStyle = 6, cell.rightStyle = 7, cell.bottomStyle = 0x88;
-    image.Attach(2, new CTable({200, 100}, dpi300, {cell}));
+    image.Attach(2, new CTable({200, 100}, DPI300, {cell}));
     for (int32_t select : {0, 1}) {
         ZovRemove("*tables");
         MemoryFile file;
         CHECK(image.SaveTableInfo(file.handle, select, 2) == ZOV_OK);
         CHECK(file.bytes() ==
-              joined({{3, 0, 1, 0}, {uint8_t(select ? 0 : 2), 0, 1, 0}, cell_edges, widths, styles}));
+              joined({{3, 0, 1, 0}, {uint8_t(select ? 0 : 2), 0, 1, 0}, CELL_EDGES, WIDTHS, STYLES}));
     }
 }
 
 TEST_CASE("tables of all versions are read, damaged ones refused")
 {
-    const std::vector<uint8_t> record = joined({{1, 0, 1, 0}, cell_edges, widths});
+    const std::vector<uint8_t> record = joined({{1, 0, 1, 0}, CELL_EDGES, WIDTHS});
     struct { const char *what; std::vector<uint8_t> bytes; ZOVERR code; const char *cells; uint8_t style; } cases[] = {
         {"no section", {}, ZOV_OK, nullptr, 0},
         {"version 1", joined({{1, 0}, {0, 0, 0, 0}, record}), ZOV_OK, "100,0-133,66", 0},
         {"version 2", joined({{2, 0, 1, 0}, record}), ZOV_OK, "100,0-133,66", 0},
-        {"version 3", joined({{3, 0, 1, 0}, record, styles}), ZOV_OK, "100,0-133,66", 5},
-        {"version 4", joined({{4, 0, 1, 0}, record, styles}), ZOV_PARAMETER, nullptr, 0},
+        {"version 3", joined({{3, 0, 1, 0}, record, STYLES}), ZOV_OK, "100,0-133,66", 5},
+        {"version 4", joined({{4, 0, 1, 0}, record, STYLES}), ZOV_PARAMETER, nullptr, 0},
         {"zone 2 of 2", {3, 0, 1, 0, 2, 0, 0, 0}, ZOV_PARAMETER, nullptr, 0},
         {"no records", {3, 0, 1, 0}, ZOV_FILE_READ, nullptr, 0},
         {"half a cell", joined({{3, 0, 1, 0}, record}), ZOV_FILE_READ, nullptr, 0},
         {"a cell over the zone and one outside",
-         joined({{2, 0, 1, 0, 1, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 255, 255, 255, 255, 255, 255, 0, 0}, widths,
-                 {0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 1, 0, 0}, widths}),
+         joined({{2, 0, 1, 0, 1, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 255, 255, 255, 255, 255, 255, 0, 0}, WIDTHS,
+                 {0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 1, 0, 0}, WIDTHS}),
          ZOV_OK, "0,0-200,100", 0},
     };
     for (const auto &c : cases) {
         CAPTURE(c.what);
         CImage image;
         with_zones(image, 200, 2);
-        image.Attach(1, new CTable({200, 100}, dpi300, 1));
+        image.Attach(1, new CTable({200, 100}, DPI300, 1));
         MemoryFile file(c.bytes);
         CHECK(image.LoadTableInfo(file.handle, 0) == c.code);
         const CTable *table = image.GetTableInfo(1);

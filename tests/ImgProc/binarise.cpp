@@ -50,7 +50,7 @@ TEST_CASE("a shaded page comes out as clean as by tiled Sauvola thresholds")
 TEST_CASE("local thresholds keep every line at all heights and widths")
 {
     std::mt19937 random(2);
-    auto check_size = [&](int width, int height) {
+    auto checkSize = [&](int width, int height) {
         CAPTURE(width);
         CAPTURE(height);
         const Bitmap pattern = noise(random, width, height, 0.4);
@@ -66,9 +66,9 @@ TEST_CASE("local thresholds keep every line at all heights and widths")
         CHECK(bitmap_of(result).bits == expected.bits);
     };
     for (int height : {1, 2, 63, 64, 65, 127, 128, 191, 192, 193, 257, 400})
-        check_size(70, height);
+        checkSize(70, height);
     for (int width = 1; width <= 200; ++width)
-        check_size(width, 66);
+        checkSize(width, 66);
 }
 
 TEST_CASE("an empty page takes its threshold from the hint, blank paper in shadow stays white")

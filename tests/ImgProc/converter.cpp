@@ -92,25 +92,25 @@ TEST_CASE("every input becomes what the mode asks for")
 TEST_CASE("colour planes give the same picture as whole pixels")
 {
     std::mt19937 random(1);
-    constexpr int Width = 5, Height = 4;
-    std::vector<Bytes> whole(Height, Bytes(Width * 3)), byLine, byPlane(Height * 3);
+    constexpr int WIDTH = 5, HEIGHT = 4;
+    std::vector<Bytes> whole(HEIGHT, Bytes(WIDTH * 3)), byLine, byPlane(HEIGHT * 3);
     for (Bytes &line : whole)
         for (uint8_t &byte : line)
             byte = uint8_t(random());
-    for (int y = 0; y < Height; ++y)
+    for (int y = 0; y < HEIGHT; ++y)
         for (int plane = 0; plane < 3; ++plane) {
             Bytes line;
-            for (int x = 0; x < Width; ++x)
+            for (int x = 0; x < WIDTH; ++x)
                 line.push_back(whole[y][x * 3 + plane]);
-            byPlane[plane * Height + y] = line;
+            byPlane[plane * HEIGHT + y] = line;
             byLine.push_back(line);
         }
     ZOVERR code;
     for (int mode : {IMG_CONV_NO, IMG_CONV_GRAY, IMG_CONV_SET}) {
         CAPTURE(mode);
-        const auto expected = bitmap_of(*convert({Width, Height}, 24, 0, mode, IMG_RESENH_NO, nullptr, whole, code));
+        const auto expected = bitmap_of(*convert({WIDTH, HEIGHT}, 24, 0, mode, IMG_RESENH_NO, nullptr, whole, code));
         for (int layout : {CONV_PLANE_LINES, CONV_PLANES}) {
-            const auto image = convert({Width, Height}, 24, layout, mode, IMG_RESENH_NO, nullptr,
+            const auto image = convert({WIDTH, HEIGHT}, 24, layout, mode, IMG_RESENH_NO, nullptr,
                                        layout == CONV_PLANES ? byPlane : byLine, code);
             REQUIRE(code == ZOV_OK);
             const Bitmap got = bitmap_of(*image);
@@ -129,9 +129,9 @@ TEST_CASE("interlaced lines find their rows at every height, and surplus ones ar
     for (int height = 1; height <= 17; ++height) {
         CAPTURE(height);
         std::vector<Bytes> lines;
-        constexpr int Start[] = {0, 4, 2, 1}, Step[] = {8, 8, 4, 2};
+        constexpr int START[] = {0, 4, 2, 1}, STEP[] = {8, 8, 4, 2};
         for (int pass = 0; pass < 4; ++pass)
-            for (int row = Start[pass]; row < height; row += Step[pass])
+            for (int row = START[pass]; row < height; row += STEP[pass])
                 lines.push_back({uint8_t(10 * row)});
         ZOVERR code;
         const auto image = convert({1, height}, 8, CONV_INTERLACED, IMG_CONV_NO, IMG_RESENH_NO, nullptr, lines, code);

@@ -75,7 +75,7 @@ Bitmap block_map(std::mt19937 &random, const Bitmap &page)
     return map;
 }
 
-constexpr int Sizes[][2] = {{3, 3}, {7, 20}, {8, 9}, {63, 17}, {64, 16}, {65, 25}, {200, 40}, {130, 8}};
+constexpr int SIZES[][2] = {{3, 3}, {7, 20}, {8, 9}, {63, 17}, {64, 16}, {65, 25}, {200, 40}, {130, 8}};
 
 } // namespace
 
@@ -99,7 +99,7 @@ TEST_CASE("whole pages: erosion, dilation, any table")
          [&](int code) { return table[code] != 0; }, Outside::Repeat},
     };
     for (const auto &c : cases)
-        for (const auto &[width, height] : Sizes) {
+        for (const auto &[width, height] : SIZES) {
             CAPTURE(c.name);
             CAPTURE(width);
             const Bitmap page = noise(random, width, height, c.name.starts_with("e") ? 0.9 : 0.3);
@@ -126,7 +126,7 @@ TEST_CASE("noisy blocks are filtered by their class, with and without a mask")
         {"strong erosion", Erosion8, is_inner, 2, Outside::Column, false},
     };
     for (const auto &c : cases)
-        for (const auto &[width, height] : Sizes) {
+        for (const auto &[width, height] : SIZES) {
             CAPTURE(c.name);
             CAPTURE(width);
             const Bitmap page = noise(random, width, height, 0.8), map = block_map(random, page);
@@ -155,7 +155,7 @@ TEST_CASE("noisy blocks are filtered by their class, with and without a mask")
 TEST_CASE("flagged blocks count their thin pixels")
 {
     std::mt19937 random(5);
-    for (const auto &[width, height] : Sizes) {
+    for (const auto &[width, height] : SIZES) {
         const Bitmap page = noise(random, width, height, 0.5);
         Bitmap map = block_map(random, page);
         map.bits[0] = 128;
@@ -303,27 +303,27 @@ TEST_CASE("filters refuse other depths and handles that are none")
 
 TEST_CASE("dust is cleared where it covers the page, dots beside print stay")
 {
-    constexpr int Width = 900, Height = 1200, PrintEnd = 600;
+    constexpr int WIDTH = 900, HEIGHT = 1200, PRINT_END = 600;
     std::mt19937 random(5);
-    const Bitmap text = text_like(random, Width, PrintEnd);
-    const auto page_with_specks = [&](int end) {
-        Bitmap page(Width, Height);
-        for (int y = 0; y < PrintEnd; ++y)
-            for (int x = 0; x < Width; ++x)
+    const Bitmap text = text_like(random, WIDTH, PRINT_END);
+    const auto pageWithSpecks = [&](int end) {
+        Bitmap page(WIDTH, HEIGHT);
+        for (int y = 0; y < PRINT_END; ++y)
+            for (int x = 0; x < WIDTH; ++x)
                 if (text.black(x, y))
                     page.set(x, y);
         for (int top = 35; top < end; top += 50) // between the lines
-            for (int left = 10 + int(random() % 20); left < Width - 3; left += 30)
+            for (int left = 10 + int(random() % 20); left < WIDTH - 3; left += 30)
                 for (int i = 0; i < 9; ++i)
                     page.set(left + i % 3, top + 8 + i / 3);
         return page;
     };
-    for (int end : {Height, PrintEnd}) {
+    for (int end : {HEIGHT, PRINT_END}) {
         CAPTURE(end);
-        const Bitmap page = page_with_specks(end), clean = page_with_specks(0);
+        const Bitmap page = pageWithSpecks(end), clean = pageWithSpecks(0);
         CImage image;
         fill_page(image, page);
         REQUIRE(ClearDust(&image) == ZOV_OK);
-        CHECK(bitmap_of(image).bits == (end == Height ? clean : page).bits);
+        CHECK(bitmap_of(image).bits == (end == HEIGHT ? clean : page).bits);
     }
 }

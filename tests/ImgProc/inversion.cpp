@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int Width = 1000, Height = 1200;
+constexpr int WIDTH = 1000, HEIGHT = 1200;
 
 bool is_dark(const Bitmap &page, const RECT &rect)
 {
@@ -31,12 +31,12 @@ void invert(Bitmap &page, const RECT &rect)
 
 TEST_CASE("a page of white print is inverted, a dark picture is not")
 {
-    const PixPtr set = set_text(Width, Height);
+    const PixPtr set = set_text(WIDTH, HEIGHT);
     const Bitmap text = from_pix(set.get());
-    Bitmap inverted = text, picture(Width, Height);
+    Bitmap inverted = text, picture(WIDTH, HEIGHT);
     invert(inverted, text.all());
-    for (int y = 100; y < Height; ++y)
-        for (int x = 0; x < Width; ++x)
+    for (int y = 100; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x)
             picture.set(x, y);
     const struct { std::string name; const Bitmap &page; bool turns; } cases[] = {
         {"black print", text, false}, {"white print", inverted, true}, {"picture", picture, false}};
@@ -60,7 +60,7 @@ TEST_CASE("a page of white print is inverted, a dark picture is not")
 
 TEST_CASE("only the zones with white print are inverted")
 {
-    const PixPtr set = set_text(Width, Height);
+    const PixPtr set = set_text(WIDTH, HEIGHT);
     Bitmap page = from_pix(set.get());
     const RECT upper = {50, 50, 950, 500}, lower = {50, 600, 950, 1150};
     invert(page, upper);

@@ -10,17 +10,17 @@
 
 namespace {
 
-constexpr int Width = 1000, Height = 900; // at 300 dpi
+constexpr int WIDTH = 1000, HEIGHT = 900; // at 300 dpi
 
 // Bars of ink: first line, height, how much of the width they take (in tenths), striped like letters.
 struct Bar { int top, height, share; };
 
 Bitmap bars(const std::vector<Bar> &list)
 {
-    Bitmap page(Width, Height);
+    Bitmap page(WIDTH, HEIGHT);
     for (const Bar &bar : list)
         for (int y = bar.top; y < bar.top + bar.height; ++y)
-            for (int x = 0; x < Width; ++x)
+            for (int x = 0; x < WIDTH; ++x)
                 if (x % 10 < bar.share)
                     page.set(x, y);
     return page;
@@ -46,23 +46,23 @@ TEST_CASE("text lines score high, pictures low")
         {"lines of many heights", {{20, 30, 4}, {100, 70, 4}, {250, 20, 4}, {330, 90, 4}}, 0, PROFILE_PLAIN, 4},
         {"one word", {{20, 30, 4}}, 1, PROFILE_PLAIN, 0},
         {"blank", {}, 0, PROFILE_EMPTY, 0},
-        {"black", {{0, Height, 10}}, -5, PROFILE_PLAIN, 0},
-        {"dark picture", {{0, Height, 8}}, -2, PROFILE_PLAIN, 0},
-        {"light picture", {{0, Height, 4}}, -5, PROFILE_PLAIN, 0},
+        {"black", {{0, HEIGHT, 10}}, -5, PROFILE_PLAIN, 0},
+        {"dark picture", {{0, HEIGHT, 8}}, -2, PROFILE_PLAIN, 0},
+        {"light picture", {{0, HEIGHT, 4}}, -5, PROFILE_PLAIN, 0},
         {"tall lines", lines(5, 100, 170), 5, PROFILE_TALL_LINES, 5},
     };
     for (const auto &c : cases) {
         CAPTURE(c.name);
         CImage image;
         fill_page(image, bars(c.bars));
-        std::vector<uint32_t> profile(Height);
+        std::vector<uint32_t> profile(HEIGHT);
         PEEK peaks[64];
         int32_t count = -1, side = -1;
         CHECK(HistAnal(&image, nullptr, profile.data(), peaks, 64, count, side) == c.score);
         CHECK(side == c.side);
         CHECK(count == c.peaks);
         if (!c.bars.empty())
-            CHECK(profile[c.bars[0].top + 1] == uint32_t(Width / 10 * c.bars[0].share));
+            CHECK(profile[c.bars[0].top + 1] == uint32_t(WIDTH / 10 * c.bars[0].share));
         for (int i = 0; i < count; ++i) {
             CHECK(peaks[i].coreStart == c.bars[i].top);
             CHECK(peaks[i].coreEnd == c.bars[i].top + c.bars[i].height - 1);

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int Dpi = 300, Width = 2000, Height = 2400;
+constexpr int DPI = 300, WIDTH = 2000, HEIGHT = 2400;
 
 // A bar from one point to another, its upper (or left) edge on them; every period begins with `ink` pixels.
 struct Stroke { int x1, y1, x2, y2, thickness, period = 0, ink = 0; };
@@ -28,7 +28,7 @@ std::vector<tagZOVLINE> search(CImage &image, bool vertical, const RECT *area = 
 {
     tagZOVLINE *lines = nullptr;
     int32_t count = -1;
-    REQUIRE(ImgSearchLine(&image, area, vertical, &lines, &count, Dpi / 5, INT32_MAX, Dpi / 5, 25) == ZOV_OK);
+    REQUIRE(ImgSearchLine(&image, area, vertical, &lines, &count, DPI / 5, INT32_MAX, DPI / 5, 25) == ZOV_OK);
     std::vector<tagZOVLINE> result(lines, lines + count);
     ZovMemFree(lines);
     return result;
@@ -40,7 +40,7 @@ std::vector<tagZOVBOX> boxes_of(CImage &image, const std::vector<tagZOVLINE> &ho
     tagZOVBOX *boxes = nullptr;
     int32_t count = -1;
     REQUIRE(ImgSearchRect(&image, horizontal.data(), int32_t(horizontal.size()), vertical.data(),
-                          int32_t(vertical.size()), &boxes, &count, Dpi, Dpi) == ZOV_OK);
+                          int32_t(vertical.size()), &boxes, &count, DPI, DPI) == ZOV_OK);
     std::vector<tagZOVBOX> result(boxes, boxes + count);
     ZovMemFree(boxes);
     return result;
@@ -70,7 +70,7 @@ TEST_CASE("strokes are ruling lines when they are straight, thin and nearly leve
             CAPTURE(c.name);
             CAPTURE(vertical);
             const Stroke &s = c.stroke;
-            Bitmap page(Width, Height);
+            Bitmap page(WIDTH, HEIGHT);
             draw(page, vertical ? Stroke{s.y1, s.x1, s.y2, s.x2, s.thickness, s.period, s.ink} : s);
             CImage image;
             fill_page(image, page);
@@ -119,7 +119,7 @@ TEST_CASE("a coarse grey page is searched at twice its size and answers in its o
 
 TEST_CASE("a form gives the boxes that were drawn, also with gaps")
 {
-    Bitmap page(Width, Height);
+    Bitmap page(WIDTH, HEIGHT);
     const Stroke strokes[] = {
         {200, 300, 1200, 300, 3},  {200, 300, 200, 800, 3},   {1200, 300, 1200, 803, 3}, {200, 800, 1200, 800, 3},
         {200, 1000, 600, 1000, 5}, {760, 1000, 1200, 1000, 5}, // a top with a gap
@@ -145,9 +145,9 @@ TEST_CASE("a form gives the boxes that were drawn, also with gaps")
     }
     CHECK(boxes.front().rect.top != boxes.back().rect.top);
 
-    const RECT upper = {0, 0, Width, 900};
+    const RECT upper = {0, 0, WIDTH, 900};
     CHECK(search(image, false, &upper).size() == 2);
-    const RECT outside = {0, 0, Width + 1, 900};
+    const RECT outside = {0, 0, WIDTH + 1, 900};
     tagZOVLINE *lines;
     int32_t count;
     CHECK(ImgSearchLine(&image, &outside, 0, &lines, &count, 60, -1, 60, 25) == ZOV_IMG_RECT);
@@ -158,7 +158,7 @@ TEST_CASE("outlines that nearly close are mended")
 {
     auto h = [](int x1, int x2, int y) { return tagZOVLINE{x1, y, x2, y, 0, 4, 0}; };
     auto v = [](int x, int y1, int y2) { return tagZOVLINE{x, y1, x, y2, 0, 4, 0}; };
-    Bitmap page(Width, Height);
+    Bitmap page(WIDTH, HEIGHT);
     draw(page, {1194, 1000, 1194, 1140, 12}); // a short right side that no line covers
     CImage image;
     fill_page(image, page);

@@ -12,14 +12,14 @@
 
 namespace {
 
-constexpr double Degree = M_PI / 180;
+constexpr double DEGREE = M_PI / 180;
 
 // Turned clockwise, on a sheet that holds all of it.
 PixPtr turned(Pix *page, int quarters, double degrees)
 {
     PixPtr upright(pixRotateOrth(page, quarters));
     const int width = pixGetWidth(upright.get()), height = pixGetHeight(upright.get());
-    return PixPtr(pixRotate(upright.get(), l_float32(degrees * Degree), L_ROTATE_SAMPLING, L_BRING_IN_WHITE, width, height));
+    return PixPtr(pixRotate(upright.get(), l_float32(degrees * DEGREE), L_ROTATE_SAMPLING, L_BRING_IN_WHITE, width, height));
 }
 
 // By how much the page lies turned clockwise, in degrees from -180 to 180.
@@ -27,7 +27,7 @@ double found_angle(CImage &image)
 {
     POINT slope = {0, 0};
     REQUIRE(ImageSkewDetect(&image, IMG_ROTATE_AUTO, &slope));
-    return std::atan2(slope.x, slope.y) / Degree;
+    return std::atan2(slope.x, slope.y) / DEGREE;
 }
 
 double difference(double a, double b) { return std::abs(std::remainder(a - b, 360)); }
@@ -94,18 +94,18 @@ TEST_CASE("a page that is nearly level keeps its pixels")
 
 TEST_CASE("points and zones go with the page and come back")
 {
-    constexpr int Width = 1500, Height = 1100, Dot = 8;
+    constexpr int WIDTH = 1500, HEIGHT = 1100, DOT = 8;
     const std::vector<POINT> dots = {{300, 250}, {1200, 240}, {760, 540}, {310, 850}, {1190, 860}};
     for (int depth : {1, 8}) {
         for (const POINT &slope : {POINT{90, 1000}, {-60, 1000}, {1000, -40}, {-30, -1000}, {-1000, 70}}) {
             CAPTURE(depth);
             CAPTURE(slope.x);
             CAPTURE(slope.y);
-            Bitmap page(Width, Height, depth);
+            Bitmap page(WIDTH, HEIGHT, depth);
             std::fill(page.bits.begin(), page.bits.end(), depth == 1 ? 0 : 255);
             for (const POINT &dot : dots)
-                for (int y = dot.y - Dot; y < dot.y + Dot; ++y)
-                    for (int x = dot.x - Dot; x < dot.x + Dot; ++x)
+                for (int y = dot.y - DOT; y < dot.y + DOT; ++y)
+                    for (int x = dot.x - DOT; x < dot.x + DOT; ++x)
                         if (depth == 1)
                             page.set(x, y);
                         else
@@ -127,7 +127,7 @@ TEST_CASE("points and zones go with the page and come back")
                 CAPTURE(dot.y);
                 POINT moved = dot;
                 REQUIRE(ImgTransformPoints(&moved, 1, image.Handle(), 0) == ZOV_OK);
-                const POINT middle = middle_of_dot(straight, moved, 3 * Dot);
+                const POINT middle = middle_of_dot(straight, moved, 3 * DOT);
                 CHECK(std::abs(middle.x - moved.x) <= 2);
                 CHECK(std::abs(middle.y - moved.y) <= 2);
                 REQUIRE(ImgTransformPoints(&moved, 1, image.Handle(), 1) == ZOV_OK);

@@ -237,7 +237,7 @@ TEST_CASE("page after page takes no more memory")
         sheet.move(50, i * HEIGHT + 40);
         sheet.write(U"Twelve dozen quizzes");
     }
-    const auto read_pages = [&](int count) {
+    const auto readPages = [&](int count) {
         for (int i = 0; i < count; ++i) {
             Page page(sheet);
             for (int zone = 0; zone < ZONES; ++zone)
@@ -247,7 +247,7 @@ TEST_CASE("page after page takes no more memory")
         const struct mallinfo2 memory = mallinfo2(); // none under a sanitizer
         return memory.uordblks + memory.hblkhd;
     };
-    const size_t before = read_pages(8), after = read_pages(8);
+    const size_t before = readPages(8), after = readPages(8);
     CHECK(after <= before + before / 200);
 }
 

@@ -11,11 +11,11 @@
 
 namespace {
 
-const std::string Fonts = "/usr/share/fonts/", Serif = Fonts + "opentype/urw-base35/NimbusRoman-Regular.otf",
+const std::string Fonts = "/usr/share/fonts/", SERIF = Fonts + "opentype/urw-base35/NimbusRoman-Regular.otf",
                   Bold = Fonts + "opentype/urw-base35/NimbusRoman-Bold.otf",
-                  Sans = Fonts + "truetype/dejavu/DejaVuSans.ttf";
+                  SANS = Fonts + "truetype/dejavu/DejaVuSans.ttf";
 
-const std::string Story[] = {
+const std::string STORY[] = {
     "The harbour master kept two books. In the first he wrote the names of the ships, the hour at which they passed the "
     "outer light and the state of the tide; in the second, which nobody else was allowed to open, he wrote what he "
     "thought of their captains.",
@@ -52,7 +52,7 @@ PixPtr to_pix(const Sheet &sheet)
 void paragraphs(Sheet &sheet, std::initializer_list<int> numbers)
 {
     for (int number : numbers) {
-        write(sheet, Story[number]);
+        write(sheet, STORY[number]);
         sheet.newline(1.6);
     }
 }
@@ -63,7 +63,7 @@ Sheet letter(int resolution, std::initializer_list<int> numbers)
     Sheet sheet(resolution * 17 / 2, resolution * 11, resolution);
     sheet.margins(resolution, resolution * 15 / 2);
     sheet.move(resolution, resolution);
-    sheet.font(Serif, 12);
+    sheet.font(SERIF, 12);
     paragraphs(sheet, numbers);
     return sheet;
 }
@@ -77,7 +77,7 @@ void columns(const std::string &file)
     sheet.margins(300, 2250);
     sheet.font(Bold, 28);
     write(sheet, "The Two Books of the Harbour");
-    sheet.font(Serif, 11);
+    sheet.font(SERIF, 11);
     for (int column : {0, 1}) {
         sheet.margins(300 + column * 1025, 1225 + column * 1025);
         sheet.move(300 + column * 1025, 560);
@@ -95,17 +95,17 @@ const std::vector<std::vector<std::string>> Cells = {{"Ship", "Arrived", "Cargo"
                                                      {"Marianne", "-", "glass", "95"},
                                                      {"Northern Star", "May 2", "iron rails", "640"}};
 
-const std::string Headings[] = {"Ships and their captains", "Where the book is kept today"};
+const std::string HEADINGS[] = {"Ships and their captains", "Where the book is kept today"};
 
-constexpr int TableLeft = 300, TableTop = 900, CellWidth = 480, CellHeight = 90;
+constexpr int TABLE_LEFT = 300, TABLE_TOP = 900, CELL_WIDTH = 480, CELL_HEIGHT = 90;
 
 std::string table_text()
 {
-    std::string text = Story[0];
+    std::string text = STORY[0];
     for (const auto &row : Cells)
         for (const std::string &cell : row)
             text += " " + cell;
-    return text + " " + Story[3];
+    return text + " " + STORY[3];
 }
 
 // Between two paragraphs, with lines of that thickness.
@@ -114,19 +114,19 @@ PixPtr table_page(int thickness)
     Sheet sheet(2550, 3300, 300);
     sheet.move(300, 400);
     sheet.margins(300, 2250);
-    sheet.font(Serif, 12);
+    sheet.font(SERIF, 12);
     paragraphs(sheet, {0});
     const int rows = int(Cells.size()), columns = int(Cells[0].size());
     for (int row = 0; row <= rows; ++row)
-        sheet.rule(TableLeft, TableTop + row * CellHeight, columns * CellWidth, thickness);
+        sheet.rule(TABLE_LEFT, TABLE_TOP + row * CELL_HEIGHT, columns * CELL_WIDTH, thickness);
     for (int column = 0; column <= columns; ++column)
-        sheet.rule(TableLeft + column * CellWidth, TableTop, thickness, rows * CellHeight + thickness);
+        sheet.rule(TABLE_LEFT + column * CELL_WIDTH, TABLE_TOP, thickness, rows * CELL_HEIGHT + thickness);
     for (int row = 0; row < rows; ++row)
         for (int column = 0; column < columns; ++column) {
-            sheet.move(TableLeft + column * CellWidth + 30, TableTop + row * CellHeight + 60);
+            sheet.move(TABLE_LEFT + column * CELL_WIDTH + 30, TABLE_TOP + row * CELL_HEIGHT + 60);
             write(sheet, Cells[size_t(row)][size_t(column)]);
         }
-    sheet.move(300, TableTop + rows * CellHeight + 150);
+    sheet.move(300, TABLE_TOP + rows * CELL_HEIGHT + 150);
     paragraphs(sheet, {3});
     return to_pix(sheet);
 }
@@ -136,35 +136,35 @@ void table(const std::string &file) { save(table_page(4), file); }
 // Double lines, and headings in white on black.
 void heavy_table(const std::string &file)
 {
-    constexpr int Thickness = 12, Line = 4;
-    const PixPtr page = table_page(Thickness);
-    const int width = int(Cells[0].size()) * CellWidth, height = int(Cells.size()) * CellHeight;
-    for (int x = TableLeft; x <= TableLeft + width; x += CellWidth)
-        pixRasterop(page.get(), x + Line, TableTop + Line, Line, height + Line, PIX_CLR, nullptr, 0, 0);
-    for (int y = TableTop; y <= TableTop + height; y += CellHeight)
-        pixRasterop(page.get(), TableLeft + Line, y + Line, width + Line, Line, PIX_CLR, nullptr, 0, 0);
-    for (int x = TableLeft; x < TableLeft + width; x += CellWidth)
-        pixRasterop(page.get(), x + Thickness, TableTop + Thickness, CellWidth - Thickness, CellHeight - Thickness,
+    constexpr int THICKNESS = 12, LINE = 4;
+    const PixPtr page = table_page(THICKNESS);
+    const int width = int(Cells[0].size()) * CELL_WIDTH, height = int(Cells.size()) * CELL_HEIGHT;
+    for (int x = TABLE_LEFT; x <= TABLE_LEFT + width; x += CELL_WIDTH)
+        pixRasterop(page.get(), x + LINE, TABLE_TOP + LINE, LINE, height + LINE, PIX_CLR, nullptr, 0, 0);
+    for (int y = TABLE_TOP; y <= TABLE_TOP + height; y += CELL_HEIGHT)
+        pixRasterop(page.get(), TABLE_LEFT + LINE, y + LINE, width + LINE, LINE, PIX_CLR, nullptr, 0, 0);
+    for (int x = TABLE_LEFT; x < TABLE_LEFT + width; x += CELL_WIDTH)
+        pixRasterop(page.get(), x + THICKNESS, TABLE_TOP + THICKNESS, CELL_WIDTH - THICKNESS, CELL_HEIGHT - THICKNESS,
                     PIX_NOT(PIX_DST), nullptr, 0, 0);
     save(page, file);
 }
 
-constexpr int BarLeft = 300, BarWidth = 1950, BarHeight = 70;
-constexpr int FirstBar = 260, LastBar = 1760, TableWidth = 4 * CellWidth + 4;
+constexpr int BAR_LEFT = 300, BAR_WIDTH = 1950, BAR_HEIGHT = 70;
+constexpr int FIRST_BAR = 260, LAST_BAR = 1760, TABLE_WIDTH = 4 * CELL_WIDTH + 4;
 
 // Headings and the head of a table as white print on black bars.
 PixPtr bars_page()
 {
     PixPtr page = table_page(4);
-    pixRasterop(page.get(), TableLeft, TableTop, TableWidth, CellHeight, PIX_NOT(PIX_DST), nullptr, 0, 0);
+    pixRasterop(page.get(), TABLE_LEFT, TABLE_TOP, TABLE_WIDTH, CELL_HEIGHT, PIX_NOT(PIX_DST), nullptr, 0, 0);
     for (int bar : {0, 1}) {
-        Sheet sheet(2550, BarHeight, 300);
+        Sheet sheet(2550, BAR_HEIGHT, 300);
         sheet.font(Bold, 14);
-        sheet.move(BarLeft + 20, 50);
-        write(sheet, Headings[bar]);
+        sheet.move(BAR_LEFT + 20, 50);
+        write(sheet, HEADINGS[bar]);
         const PixPtr heading = to_pix(sheet);
-        pixRasterop(heading.get(), BarLeft, 0, BarWidth, BarHeight, PIX_NOT(PIX_DST), nullptr, 0, 0);
-        pixRasterop(page.get(), 0, bar ? LastBar : FirstBar, 2550, BarHeight, PIX_SRC, heading.get(), 0, 0);
+        pixRasterop(heading.get(), BAR_LEFT, 0, BAR_WIDTH, BAR_HEIGHT, PIX_NOT(PIX_DST), nullptr, 0, 0);
+        pixRasterop(page.get(), 0, bar ? LAST_BAR : FIRST_BAR, 2550, BAR_HEIGHT, PIX_SRC, heading.get(), 0, 0);
     }
     return page;
 }
@@ -177,18 +177,18 @@ void tinted_bars(const std::string &file)
     const PixPtr page(pixConvert1To8(nullptr, bars_page().get(), 255, 0));
     const auto replace = [&](int top, int width, int height, uint32_t shade, uint32_t by) {
         for (int y = top; y < top + height; ++y)
-            for (int x = BarLeft; x < BarLeft + width; ++x) {
+            for (int x = BAR_LEFT; x < BAR_LEFT + width; ++x) {
                 uint32_t now = 0;
                 pixGetPixel(page.get(), x, y, &now);
                 if (now == shade)
                     pixSetPixel(page.get(), x, y, by);
             }
     };
-    replace(FirstBar, BarWidth, BarHeight, 0, 150);
-    replace(LastBar, BarWidth, BarHeight, 0, 165);
-    replace(TableTop, TableWidth, CellHeight, 0, 110);
+    replace(FIRST_BAR, BAR_WIDTH, BAR_HEIGHT, 0, 150);
+    replace(LAST_BAR, BAR_WIDTH, BAR_HEIGHT, 0, 165);
+    replace(TABLE_TOP, TABLE_WIDTH, CELL_HEIGHT, 0, 110);
     for (int row : {1, 3})
-        replace(TableTop + row * CellHeight, TableWidth, CellHeight, 255, 225);
+        replace(TABLE_TOP + row * CELL_HEIGHT, TABLE_WIDTH, CELL_HEIGHT, 255, 225);
     pixSetResolution(page.get(), 300, 300);
     pixWriteJpeg(file.c_str(), page.get(), 85, 0);
 }
@@ -199,12 +199,12 @@ void picture(const std::string &file)
     sheet.move(300, 2300);
     paragraphs(sheet, {1});
     PixPtr page = to_pix(sheet);
-    constexpr int Pitch = 6;
+    constexpr int PITCH = 6;
     for (int y = 900; y < 2100; ++y) // a photograph of hills, printed as dots of different sizes
         for (int x = 500; x < 2000; ++x) {
             const double dark = 0.5 + 0.3 * std::sin(x / 170.0) * std::cos(y / 230.0) + (y - 1500) / 4000.0;
-            const double u = x % Pitch - Pitch / 2.0 + 0.5, v = y % Pitch - Pitch / 2.0 + 0.5;
-            if (u * u + v * v < dark * Pitch * Pitch / 2)
+            const double u = x % PITCH - PITCH / 2.0 + 0.5, v = y % PITCH - PITCH / 2.0 + 0.5;
+            if (u * u + v * v < dark * PITCH * PITCH / 2)
                 pixSetPixel(page.get(), x, y, 1);
         }
     save(page, file);
@@ -270,26 +270,26 @@ const struct {
     Agreement least;
 } Pages[] = {
     {"a headline over two columns", "columns.tif", columns,
-     join({"The Two Books of the Harbour", Story[0], Story[1], Story[2], Story[3]}), {0.99, 0.98}},
+     join({"The Two Books of the Harbour", STORY[0], STORY[1], STORY[2], STORY[3]}), {0.99, 0.98}},
     {"a ruled table", "table.tif", table, table_text(), {0.99, 0.98}},
     {"a table with double lines and dark headings", "heavy.tif", heavy_table, table_text(), {0.99, 0.98}},
-    {"headings in white on black", "bars.tif", dark_bars, Headings[0] + "\n" + table_text() + "\n" + Headings[1],
+    {"headings in white on black", "bars.tif", dark_bars, HEADINGS[0] + "\n" + table_text() + "\n" + HEADINGS[1],
      {0.99, 0.98}},
-    {"headings on tinted bars", "tints.jpg", tinted_bars, Headings[0] + "\n" + table_text() + "\n" + Headings[1],
+    {"headings on tinted bars", "tints.jpg", tinted_bars, HEADINGS[0] + "\n" + table_text() + "\n" + HEADINGS[1],
      {0.99, 0.98}},
-    {"a picture between paragraphs", "picture.tif", picture, join({Story[0], Story[1]}), {0.99, 0.98}},
-    {"a page that lies aslant", "skewed.tif", skewed, join({Story[0], Story[1], Story[2]}), {0.99, 0.98}},
-    {"a grey scan with a shadow", "grey.jpg", grey, join({Story[1], Story[2]}), {0.98, 0.97}},
-    {"a faint scan", "faint.jpg", faint, join({Story[1], Story[2]}), {0.99, 0.98}},
-    {"light grey print", "light.png", light, join({Story[1], Story[2]}), {0.99, 0.98}},
-    {"a picture of a screen", "screen.png", screen, join({Story[0], Story[3]}), {0.98, 0.92}},
-    {"three pages of a fax", "fax.tif", fax, join({Story[0], Story[1], Story[2]}), {0.97, 0.95}},
+    {"a picture between paragraphs", "picture.tif", picture, join({STORY[0], STORY[1]}), {0.99, 0.98}},
+    {"a page that lies aslant", "skewed.tif", skewed, join({STORY[0], STORY[1], STORY[2]}), {0.99, 0.98}},
+    {"a grey scan with a shadow", "grey.jpg", grey, join({STORY[1], STORY[2]}), {0.98, 0.97}},
+    {"a faint scan", "faint.jpg", faint, join({STORY[1], STORY[2]}), {0.99, 0.98}},
+    {"light grey print", "light.png", light, join({STORY[1], STORY[2]}), {0.99, 0.98}},
+    {"a picture of a screen", "screen.png", screen, join({STORY[0], STORY[3]}), {0.98, 0.92}},
+    {"three pages of a fax", "fax.tif", fax, join({STORY[0], STORY[1], STORY[2]}), {0.97, 0.95}},
 };
 
 const struct {
     const char *name, *ending;
     Agreement least;
-} Scans[] = {
+} SCANS[] = {
     {"8071_093.3B", ".tif", {0.90, 0.97}}, {"pageseg1", ".tif", {0.95, 0.94}},    {"pageseg3", ".tif", {0.90, 0.97}},
     {"table.27", ".tif", {0.92, 0.78}},    {"lucasta.047", ".jpg", {0.98, 0.98}}, {"keystone", ".png", {0.94, 0.95}},
     {"phototest", ".tif", {0.99, 0.99}},
@@ -323,7 +323,7 @@ TEST_CASE("pages that the test sets come out as text")
 
 TEST_CASE("scanned pages come out as text" * doctest::skip(!std::filesystem::exists(QV_SHARED_PAGES)))
 {
-    for (const auto &scan : Scans) {
+    for (const auto &scan : SCANS) {
         CAPTURE(std::string(scan.name));
         const std::string page = QV_SHARED_PAGES + std::string("/") + scan.name;
         check_page(page + scan.ending, contents(page + ".txt"), scan.least);

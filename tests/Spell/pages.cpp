@@ -118,18 +118,18 @@ TEST_CASE("Letters without a language get that of the page or of their zone")
         ChrSetLanguages(enabled);
         CHECK(ChkConsolidateLang(page.handle()) == ZOV_OK);
     };
-    constexpr int English = 0, German = 1, Zulu = 113; // no dictionary for the last
-    settle({German});
-    CHECK((letters[0].language == German && letters[0].doubt & LETTER_DOUBT_WORD));
+    constexpr int ENGLISH = 0, GERMAN = 1, ZULU = 113; // no dictionary for the last
+    settle({GERMAN});
+    CHECK((letters[0].language == GERMAN && letters[0].doubt & LETTER_DOUBT_WORD));
     letters[0].language = -1;
-    page.image().SetZoneLang(0, English, -1);
-    settle({English, Zulu});
-    CHECK((letters[0].language == English && letters[1].language == German));
+    page.image().SetZoneLang(0, ENGLISH, -1);
+    settle({ENGLISH, ZULU});
+    CHECK((letters[0].language == ENGLISH && letters[1].language == GERMAN));
     letters[0].language = -1;
     page.image().SetZoneLang(0, -1, -1);
-    settle({English, Zulu});
+    settle({ENGLISH, ZULU});
     CHECK((letters[0].language == -1 && !(letters[0].doubt & LETTER_DOUBT_WORD)));
-    settle({English});
+    settle({ENGLISH});
 }
 
 TEST_CASE("Without a dictionary nothing is suspect")

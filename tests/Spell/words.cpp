@@ -130,13 +130,13 @@ TEST_CASE("Handles that do not exist")
 
 TEST_CASE("The host's callback and the dictionaries decide together")
 {
-    constexpr uint32_t Answers[][5] = {
+    constexpr uint32_t ANSWERS[][5] = {
         // callback rejects, not found, not checked, found, found for good; rows: dictionaries answer 1, 2, 3
         {0, 0, 1, 1, 3}, {0, 0, 2, 1, 3}, {0, 3, 3, 3, 4},
     };
     for (uint32_t dictionaries = 1; dictionaries <= 3; ++dictionaries)
         for (uint32_t callback = 0; callback <= 4; ++callback)
-            CHECK(spell::verdict_with_callback(true, dictionaries, callback) == Answers[dictionaries - 1][callback]);
+            CHECK(spell::verdict_with_callback(true, dictionaries, callback) == ANSWERS[dictionaries - 1][callback]);
     CHECK(spell::verdict_with_callback(false, 2, CHK_FOUND) == CHK_FOUND);
 }
 

@@ -9,15 +9,15 @@
 
 namespace {
 
-constexpr size_t BufferSize = 16384;
-constexpr size_t LongestPath = 292, LongestVersion = 64, LongestNumber = 32;
-constexpr int MostFields = 4096; // of one record of numbers
+constexpr size_t BUFFER_SIZE = 16384;
+constexpr size_t LONGEST_PATH = 292, LONGEST_VERSION = 64, LONGEST_NUMBER = 32;
+constexpr int MOST_FIELDS = 4096; // of one record of numbers
 
 [[noreturn]] void fail(ZOVERR code, const char *text) { throw AtmError{ZovSetError(code, 0, text)}; }
 
 } // namespace
 
-AtmReader::AtmReader(const char *file) : file_(file ? file : ""), buffer_(BufferSize)
+AtmReader::AtmReader(const char *file) : file_(file ? file : ""), buffer_(BUFFER_SIZE)
 {
     if (file_.empty())
         fail(ZOV_TXT_UNAVAILABLE, "");
@@ -33,7 +33,7 @@ AtmReader::~AtmReader() { ZovClose(handle_); }
 bool AtmReader::fill()
 {
     uint32_t count = 0;
-    if (ZovRead(handle_, buffer_.data(), BufferSize, &count) != ZOV_OK)
+    if (ZovRead(handle_, buffer_.data(), BUFFER_SIZE, &count) != ZOV_OK)
         fail(ZOV_FILE_READ, file_.c_str());
     position_ = 0;
     end_ = count;
@@ -66,7 +66,7 @@ std::string AtmReader::text(size_t longest)
     return text;
 }
 
-int AtmReader::number() { return int(std::strtol(text(LongestNumber).c_str(), nullptr, 10)); }
+int AtmReader::number() { return int(std::strtol(text(LONGEST_NUMBER).c_str(), nullptr, 10)); }
 
 void AtmReader::record_end()
 {
@@ -97,7 +97,7 @@ AtmPage AtmReader::GetPage()
 
     AtmPage page;
     page.version = 0;
-    const std::string version = text(LongestVersion);
+    const std::string version = text(LONGEST_VERSION);
     for (const auto &known : versions) {
         if (version.compare(0, 3, known.text) == 0)
             page.version = known.number;
@@ -105,10 +105,10 @@ AtmPage AtmReader::GetPage()
     if (!page.version)
         fail(ZOV_TXT_RESULT_FILE, "Bad or missing ATM file ID");
 
-    page.file = text(LongestPath);
+    page.file = text(LONGEST_PATH);
     page.page = number();
     if (page.version >= 40) {
-        page.original = text(LongestPath);
+        page.original = text(LONGEST_PATH);
         page.originalPage = number();
         page.bitsPerPixel = number();
     }
@@ -161,7 +161,7 @@ std::vector<int> AtmReader::GetNumbers()
             fail(ZOV_TXT_START, file_.c_str());
         if (buffer_[position_] == ATM_RS)
             break;
-        if (numbers.size() == MostFields)
+        if (numbers.size() == MOST_FIELDS)
             fail(ZOV_TXT_RESULT_FILE, file_.c_str());
         numbers.push_back(number());
     }

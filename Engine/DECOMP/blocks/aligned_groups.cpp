@@ -69,7 +69,7 @@ Gap look_at(const Context &c, const std::vector<int> &blocks, const RECT &gap)
 {
     const int middle = (gap.left + gap.right) / 2;
     int64_t area = 0;
-    int nearest = Far;
+    int nearest = FAR;
     for (int k : blocks) {
         const RECT &b = c.blocks[k].rect;
         const bool left = b.left < gap.left + c.unit / 10 && Near(b.right, middle, c.unit / 8);

@@ -37,10 +37,10 @@ void MergeSmallBlocks(Context &c)
             continue;
         const int left = LeftOfBlock(c, i), right = RightOfBlock(c, i), above = AboveBlock(c, i),
                   below = BelowBlock(c, i);
-        const int toLeft = left < 0 ? Far : GapAcross(c.blocks[left], b),
-                  toRight = right < 0 ? Far : GapAcross(b, c.blocks[right]);
-        const int toAbove = above < 0 ? Far : GapDown(c.blocks[above], b),
-                  toBelow = below < 0 ? Far : GapDown(b, c.blocks[below]);
+        const int toLeft = left < 0 ? FAR : GapAcross(c.blocks[left], b),
+                  toRight = right < 0 ? FAR : GapAcross(b, c.blocks[right]);
+        const int toAbove = above < 0 ? FAR : GapDown(c.blocks[above], b),
+                  toBelow = below < 0 ? FAR : GapDown(b, c.blocks[below]);
         const int across = std::min(toLeft, toRight), down = std::min(toAbove, toBelow);
         const int beside = toRight <= toLeft ? right : left, stacked = toBelow <= toAbove ? below : above;
         const int nearest = across <= down ? beside : stacked, distance = std::min(across, down);
@@ -167,14 +167,14 @@ bool continues(const Context &c, const Block &a, const Block &b)
 
 void MergeStacked(Context &c)
 {
-    const auto is_text = [](char type) { return type != TABLE && type != CAPTION; };
+    const auto isText = [](char type) { return type != TABLE && type != CAPTION; };
     for (bool merged = true; merged;) {
         stop_point();
         merged = false;
         for (int i = c.firstWorking; i < c.blockCount; ++i) {
             Block &a = c.blocks[i];
             const int k = IsLive(a) ? BelowBlock(c, i) : -1;
-            if (!IsWorking(c, k) || !continues(c, a, c.blocks[k]) || !is_text(a.type) || !is_text(c.blocks[k].type))
+            if (!IsWorking(c, k) || !continues(c, a, c.blocks[k]) || !isText(a.type) || !isText(c.blocks[k].type))
                 continue;
             const char other = c.blocks[k].type;
             if (!MergeIfFree(c, i, k))
@@ -224,9 +224,9 @@ bool take_one_near(Context &c, int i)
 
 void MergeClusters(Context &c)
 {
-    constexpr int Few = 6;
+    constexpr int FEW = 6;
     for (int i = c.firstWorking; i < c.blockCount; ++i) {
-        if (!c.blocks[i].active || !SmallerThan(c.blocks[i].rect, c.unit) || chain_cluster(c, i) <= Few)
+        if (!c.blocks[i].active || !SmallerThan(c.blocks[i].rect, c.unit) || chain_cluster(c, i) <= FEW)
             continue;
         ChainUnionIfFreeWorking(c, i);
         while (take_one_near(c, i)) {}

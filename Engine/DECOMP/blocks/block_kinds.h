@@ -23,6 +23,6 @@ inline bool SameColumn(const RECT &a, const RECT &b, int tolerance)
     return Near(a.left, b.left, tolerance) && Near(a.right, b.right, tolerance);
 }
 
-constexpr int Far = 0x7FFFFFFF; // distance to a neighbour that is not there
+constexpr int FAR = 0x7FFFFFFF; // distance to a neighbour that is not there
 
 } // namespace decomp

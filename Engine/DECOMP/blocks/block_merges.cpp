@@ -126,9 +126,9 @@ void MergeSideBySide(Context &c)
 void MergeBesidePictures(Context &c)
 {
     merge_all(c, [&](Block &a, Block &b) {
-        const auto low_picture = [&](const Block &k) { return IsPicture(k) && Height(k.rect) <= 2 * c.yres; };
+        const auto lowPicture = [&](const Block &k) { return IsPicture(k) && Height(k.rect) <= 2 * c.yres; };
         const bool pictureA = IsPicture(a), pictureB = IsPicture(b);
-        if (!(low_picture(a) || large(c, a, 4)) || !(low_picture(b) || large(c, b, 4)) || (pictureA && pictureB))
+        if (!(lowPicture(a) || large(c, a, 4)) || !(lowPicture(b) || large(c, b, 4)) || (pictureA && pictureB))
             return false;
         const int tolerance = pictureA ? Height(a.rect) : a.lineHeight;
         const int gap = int(Quotient(int64_t(tolerance) * c.xres, c.yres));

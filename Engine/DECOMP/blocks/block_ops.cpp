@@ -11,16 +11,16 @@ bool AppendBlock(Context &c)
     Block &b = c.blocks[c.blockCount];
     b.table = nullptr;
     b.flags = 0;
-    if (++c.blockCount < Context::MaxBlocks)
+    if (++c.blockCount < Context::MAX_BLOCKS)
         return true;
-    c.blockCount = Context::MaxBlocks;
+    c.blockCount = Context::MAX_BLOCKS;
     c.overflow = true;
     return false;
 }
 
 int AppendCopy(Context &c, const Block &block)
 {
-    if (c.blockCount >= Context::MaxBlocks) {
+    if (c.blockCount >= Context::MAX_BLOCKS) {
         c.overflow = true;
         return -1;
     }
@@ -248,7 +248,7 @@ void MergeAllIntoOne(Context &c)
 
 int AddBlock(Context &c, const RECT &rect)
 {
-    if (c.blockCount >= Context::MaxBlocks)
+    if (c.blockCount >= Context::MAX_BLOCKS)
         return -1;
     if (c.blockCount > c.firstWorking)
         c.blocks[c.blockCount] = c.blocks[c.firstWorking];
@@ -262,7 +262,7 @@ int AddBlock(Context &c, const RECT &rect)
 
 int AddZoneBlock(Context &c, const RECT &rect)
 {
-    if (c.blockCount >= Context::MaxBlocks)
+    if (c.blockCount >= Context::MAX_BLOCKS)
         return -1;
     Block b;
     b.rect = rect;

@@ -67,21 +67,21 @@ int BelowRect(const Context &c, const RECT &r) { return FindBelowBlock(c, r, 0, 
 
 int UpperLeftOfBlock(const Context &c, int i)
 {
-    return FindLeftBlock(c, c.blocks[i].rect, c.upperStart, Context::RecordCount);
+    return FindLeftBlock(c, c.blocks[i].rect, c.upperStart, Context::RECORD_COUNT);
 }
 int UpperRightOfBlock(const Context &c, int i)
 {
-    return FindRightBlock(c, c.blocks[i].rect, c.upperStart, Context::RecordCount);
+    return FindRightBlock(c, c.blocks[i].rect, c.upperStart, Context::RECORD_COUNT);
 }
 int UpperAboveBlock(const Context &c, int i)
 {
-    return FindAboveBlock(c, c.blocks[i].rect, c.upperStart, Context::RecordCount);
+    return FindAboveBlock(c, c.blocks[i].rect, c.upperStart, Context::RECORD_COUNT);
 }
 int UpperBelowBlock(const Context &c, int i)
 {
-    return FindBelowBlock(c, c.blocks[i].rect, c.upperStart, Context::RecordCount);
+    return FindBelowBlock(c, c.blocks[i].rect, c.upperStart, Context::RECORD_COUNT);
 }
-int UpperAboveRect(const Context &c, const RECT &r) { return FindAboveBlock(c, r, c.upperStart, Context::RecordCount); }
+int UpperAboveRect(const Context &c, const RECT &r) { return FindAboveBlock(c, r, c.upperStart, Context::RECORD_COUNT); }
 
 int NearestAboveByBottom(const Context &c, const RECT &r)
 {
@@ -130,7 +130,7 @@ bool AnyBlockOverlaps(const Context &c, const RECT &r) { return hits(c, r, 0, c.
 bool HitsWorkingBlock(const Context &c, const RECT &r) { return hits(c, r, c.firstWorking, c.blockCount); }
 bool HitsFixedBlock(const Context &c, const RECT &r)
 {
-    return hits(c, r, 0, c.firstWorking) || hits(c, r, c.upperStart, Context::RecordCount);
+    return hits(c, r, 0, c.firstWorking) || hits(c, r, c.upperStart, Context::RECORD_COUNT);
 }
 
 int FreeSpanLeft(const Context &c, int i)

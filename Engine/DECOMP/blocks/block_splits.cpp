@@ -23,7 +23,7 @@ int whole_bottom(const Segment &word) { return word.flags & SEGMENT_CUT ? word.u
 bool CanSplitAt(const Context &c, int i, int y)
 {
     const Block &b = c.blocks[i];
-    if (c.blockCount >= Context::MaxBlocks || y - b.rect.top < c.yres / 10 || b.rect.bottom - y < c.yres / 10)
+    if (c.blockCount >= Context::MAX_BLOCKS || y - b.rect.top < c.yres / 10 || b.rect.bottom - y < c.yres / 10)
         return false;
     RECT gap = {b.rect.left, INT_MIN, b.rect.right, INT_MAX};
     for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l) {
@@ -108,21 +108,21 @@ bool AppendBlockCopy(Context &c, const Block &block)
 
 namespace {
 
-constexpr int Heading = FIT_LEFT | FIT_RIGHT | MAKE_TEXT; // what becomes of a part that stands alone
-constexpr uint32_t Irregular = LINE_WIDE_GAPS | LINE_INDENTED | LINE_FLAT;
-constexpr uint32_t Alignment = LINE_LEFT | LINE_RIGHT | LINE_CENTRED;
+constexpr int HEADING = FIT_LEFT | FIT_RIGHT | MAKE_TEXT; // what becomes of a part that stands alone
+constexpr uint32_t IRREGULAR = LINE_WIDE_GAPS | LINE_INDENTED | LINE_FLAT;
+constexpr uint32_t ALIGNMENT = LINE_LEFT | LINE_RIGHT | LINE_CENTRED;
 
 // One block and the places where it may be cut. Every cut function answers true when it cut; the block is then the
 // upper part.
 class Cutter {
 public:
-    Cutter(Context &context, int block) : c(context), b(context.blocks[block]), block_(block) {}
+    Cutter(Context &context, int block) : c_(context), b_(context.blocks[block]), block_(block) {}
 
     // ---- blocks of which many lines are irregular: tables, lists, forms ----
 
     void cut_irregular()
     {
-        if (b.lineCount < 5 || b.passFlags || !irregular())
+        if (b_.lineCount < 5 || b_.passFlags || !irregular())
             return;
         cut_top_by_alignment();
         if (!irregular() || !has_grid())
@@ -139,70 +139,70 @@ public:
 
     bool is_regular_text() const
     {
-        return b.lineCount >= 5 && !b.passFlags && (b.flags & (LEFT_ALIGNED | RIGHT_ALIGNED));
+        return b_.lineCount >= 5 && !b_.passFlags && (b_.flags & (LEFT_ALIGNED | RIGHT_ALIGNED));
     }
 
     bool cut_at_wide_gap()
     {
-        if (!is_regular_text() || (b.flags & RULE_TOP))
+        if (!is_regular_text() || (b_.flags & RULE_TOP))
             return false;
         CMean mean;
-        for (int k = 1; k < b.lineCount; ++k)
+        for (int k = 1; k < b_.lineCount; ++k)
             if (undisturbed(k))
                 mean.Add(distance(k));
         const int wide = 3 * mean.Get(10, 5) / 2;
         int cut = 0;
-        for (int k = 1; k < b.lineCount; ++k) {
-            const bool eligible = undisturbed(k) && 2 * std::max(height(k), height(k - 1)) <= 3 * b.lineHeight;
+        for (int k = 1; k < b_.lineCount; ++k) {
+            const bool eligible = undisturbed(k) && 2 * std::max(height(k), height(k - 1)) <= 3 * b_.lineHeight;
             if (eligible && distance(k) <= wide)
                 continue;
-            if (eligible && CanSplitAt(c, block_, line(k).rect.top))
+            if (eligible && CanSplitAt(c_, block_, line(k).rect.top))
                 cut = k;
             else if (cut)
                 break;
         }
-        return cut && split(line(cut).rect.top, Heading, 0);
+        return cut && split(line(cut).rect.top, HEADING, 0);
     }
 
     // Lines at the top that stand further apart than the others.
     bool cut_off_top_lines()
     {
-        if (!is_regular_text() || (b.flags & RULE_TOP))
+        if (!is_regular_text() || (b_.flags & RULE_TOP))
             return false;
         const auto [value, wide] = spacings(-1);
         int k = 1;
-        while (k < std::min(5, b.lineCount) && value[size_t(k)] >= wide)
+        while (k < std::min(5, b_.lineCount) && value[size_t(k)] >= wide)
             ++k;
-        return k > 1 && split(line(k - 1).rect.top, Heading, 0);
+        return k > 1 && split(line(k - 1).rect.top, HEADING, 0);
     }
 
     bool cut_off_bottom_lines()
     {
-        if (!is_regular_text() || (b.flags & RULE_BOTTOM))
+        if (!is_regular_text() || (b_.flags & RULE_BOTTOM))
             return false;
         const auto [value, wide] = spacings(1);
-        const int last = b.lineCount - 2;
+        const int last = b_.lineCount - 2;
         int k = last;
-        while (k >= std::max(0, b.lineCount - 4) && value[size_t(k)] >= wide)
+        while (k >= std::max(0, b_.lineCount - 4) && value[size_t(k)] >= wide)
             --k;
-        return k < last && split(line(k + 1).rect.bottom, 0, Heading);
+        return k < last && split(line(k + 1).rect.bottom, 0, HEADING);
     }
 
     bool cut_at_overlapping_line()
     {
-        if (!is_regular_text() || (b.flags & RULED))
+        if (!is_regular_text() || (b_.flags & RULED))
             return false;
-        for (int k = 0; k < b.lineCount; ++k)
-            if ((line(k).flags & LINE_REACHES_OTHER) && (c.segments[line(k).firstSegment].flags & SEGMENT_CUT) &&
+        for (int k = 0; k < b_.lineCount; ++k)
+            if ((line(k).flags & LINE_REACHES_OTHER) && (c_.segments[line(k).firstSegment].flags & SEGMENT_CUT) &&
                 split(line(k).rect.top, 0, 0))
                 return true;
         return false;
     }
 
 private:
-    TextLine &line(int k) const { return c.lines[b.firstLine + k]; }
+    TextLine &line(int k) const { return c_.lines[b_.firstLine + k]; }
     int height(int k) const { return Height(line(k).rect); }
-    bool plain(int k) const { return !(line(k).flags & Irregular); }
+    bool plain(int k) const { return !(line(k).flags & IRREGULAR); }
     bool plain(int from, int to) const
     {
         while (from < to && plain(from))
@@ -223,15 +223,15 @@ private:
 
     bool split(int y, int upper, int lower)
     {
-        return CanSplitAt(c, block_, y) && SplitBlockAt(c, block_, y, upper, lower);
+        return CanSplitAt(c_, block_, y) && SplitBlockAt(c_, block_, y, upper, lower);
     }
 
     // For each line its distance to the neighbour on one side and that one's height, and what is wide among them.
     std::pair<std::vector<int>, int> spacings(int side) const
     {
-        std::vector<int> value(size_t(b.lineCount));
+        std::vector<int> value(size_t(b_.lineCount));
         CMean mean;
-        for (int k = std::max(0, -side); k < b.lineCount - std::max(0, side); ++k)
+        for (int k = std::max(0, -side); k < b_.lineCount - std::max(0, side); ++k)
             if (const int later = std::max(k, k + side); undisturbed(later)) {
                 value[size_t(k)] = distance(later) + height(k + side);
                 mean.Add(value[size_t(k)]);
@@ -243,96 +243,96 @@ private:
     bool irregular() const
     {
         int count = 0;
-        for (int k = 0; k < b.lineCount; ++k)
+        for (int k = 0; k < b_.lineCount; ++k)
             count += !plain(k);
-        return b.lineCount && count >= b.lineCount / 2;
+        return b_.lineCount && count >= b_.lineCount / 2;
     }
 
     bool has_grid()
     {
-        const RuleCounts rules = MarkBlockRules(c, b.rect);
+        const RuleCounts rules = MarkBlockRules(c_, b_.rect);
         return rules.horizontal && rules.vertical;
     }
 
     uint32_t alignment(int k) const
     {
         const uint32_t flags = line(k).flags;
-        return flags == (LINE_LEFT | LINE_RIGHT) ? uint32_t(LINE_LEFT) : flags & Alignment;
+        return flags == (LINE_LEFT | LINE_RIGHT) ? uint32_t(LINE_LEFT) : flags & ALIGNMENT;
     }
 
     void cut_top_by_alignment()
     {
-        if (b.lineCount < 4 || (b.flags & RULE_TOP) || !plain(0))
+        if (b_.lineCount < 4 || (b_.flags & RULE_TOP) || !plain(0))
             return;
         const uint32_t how = alignment(0);
         if (!how)
             return;
         int run = 1, left = line(0).rect.left;
-        for (; run < b.lineCount && plain(run) && alignment(run) == how; ++run)
+        for (; run < b_.lineCount && plain(run) && alignment(run) == how; ++run)
             left = std::max(left, int(line(run).rect.left));
-        if (run > std::min(b.lineCount / 4, 4))
+        if (run > std::min(b_.lineCount / 4, 4))
             return;
         if (plain(run)) { // more text: only a heading in the middle is told from it
             const int next = line(run).rect.left;
-            if (how != LINE_CENTRED || left < b.rect.left + c.xres / 3 || (left >= next && left <= next + c.xres / 3))
+            if (how != LINE_CENTRED || left < b_.rect.left + c_.xres / 3 || (left >= next && left <= next + c_.xres / 3))
                 return;
         }
-        if (split(line(run - 1).rect.bottom, Heading, 0))
-            b.flags |= CUT_BY_ALIGNMENT;
+        if (split(line(run - 1).rect.bottom, HEADING, 0))
+            b_.flags |= CUT_BY_ALIGNMENT;
     }
 
     void cut_bottom_by_alignment()
     {
-        const int last = b.lineCount - 1;
-        if (b.lineCount < 4 || (b.flags & RULE_BOTTOM) || !plain(last))
+        const int last = b_.lineCount - 1;
+        if (b_.lineCount < 4 || (b_.flags & RULE_BOTTOM) || !plain(last))
             return;
-        const uint32_t how = line(last).flags & Alignment;
+        const uint32_t how = line(last).flags & ALIGNMENT;
         if (how != LINE_LEFT && how != LINE_RIGHT && how != LINE_CENTRED)
             return;
         int k = last - 1;
-        for (const int end = last - std::min(b.lineCount / 3, 3); k >= end; --k) {
-            const uint32_t other = line(k).flags & Alignment;
+        for (const int end = last - std::min(b_.lineCount / 3, 3); k >= end; --k) {
+            const uint32_t other = line(k).flags & ALIGNMENT;
             if (!plain(k) || (other && other != how))
                 break;
         }
         if (k < 0 || !(line(k).flags & (LINE_WIDE_GAPS | LINE_FLAT)))
             return;
-        if (split(line(k + 1).rect.top, 0, Heading))
-            b.flags |= CUT_BY_ALIGNMENT;
+        if (split(line(k + 1).rect.top, 0, HEADING))
+            b_.flags |= CUT_BY_ALIGNMENT;
     }
 
     // The first line below the highest (lowest) rule through the block; 0 when there is none.
     int line_below_rule(bool highest, int &y) const
     {
         bool found = false;
-        for (const RuleLine &rule : c.horizontalRules)
-            if ((rule.flags & 1) && 4 * rule.length >= 3 * Width(b.rect) && (!found || (rule.y < y) == highest)) {
+        for (const RuleLine &rule : c_.horizontalRules)
+            if ((rule.flags & 1) && 4 * rule.length >= 3 * Width(b_.rect) && (!found || (rule.y < y) == highest)) {
                 y = rule.y;
                 found = true;
             }
         int k = 0;
-        while (found && k < b.lineCount && line(k).rect.bottom <= y)
+        while (found && k < b_.lineCount && line(k).rect.bottom <= y)
             ++k;
-        return k < b.lineCount ? k : 0;
+        return k < b_.lineCount ? k : 0;
     }
 
     void cut_at_top_rule()
     {
         int y = 0;
-        if (const int k = b.flags & RULE_TOP ? 0 : line_below_rule(true, y); k && k <= 10 && plain(0, k))
-            split(y, Heading, 0);
+        if (const int k = b_.flags & RULE_TOP ? 0 : line_below_rule(true, y); k && k <= 10 && plain(0, k))
+            split(y, HEADING, 0);
     }
 
     void cut_at_bottom_rule()
     {
         int y = 0;
-        if (const int k = b.flags & RULE_BOTTOM ? 0 : line_below_rule(false, y);
-            k && b.lineCount - k <= 10 && plain(k, b.lineCount))
-            split(y, 0, Heading);
+        if (const int k = b_.flags & RULE_BOTTOM ? 0 : line_below_rule(false, y);
+            k && b_.lineCount - k <= 10 && plain(k, b_.lineCount))
+            split(y, 0, HEADING);
     }
 
-    Context &c;
-    Block &b;
+    Context &c_;
+    Block &b_;
     int block_;
 };
 
@@ -356,7 +356,7 @@ void cut_irregular_blocks(Context &c)
 }
 
 struct Step { const char *name; void (*run)(Context &); };
-constexpr Step Steps[] = {
+constexpr Step STEPS[] = {
     {"FitEdgeBlocks", FitEdgeBlocks},
     {"CutIrregularBlocks", cut_irregular_blocks},
     {"CutAtWideGaps", cut_all<&Cutter::cut_at_wide_gap>},
@@ -373,7 +373,7 @@ constexpr Step Steps[] = {
 std::vector<const char *> SplitStepNames()
 {
     std::vector<const char *> names;
-    for (const Step &step : Steps)
+    for (const Step &step : STEPS)
         names.push_back(step.name);
     return names;
 }
@@ -383,7 +383,7 @@ void SplitBlocks(Context &c)
 {
     const int before = c.blockCount;
     for (int round = 0; round < 2 && (round == 0 || c.blockCount != before); ++round)
-        for (const Step &step : Steps)
+        for (const Step &step : STEPS)
             if (StepRuns(step.name))
                 step.run(c);
 }

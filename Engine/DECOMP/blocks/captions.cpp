@@ -144,17 +144,17 @@ void FindCaptionsAgain(Context &c)
             continue;
         const auto distance = [&](int k, int gap) {
             if (!IsWorking(c, k))
-                return Far;
+                return FAR;
             const Block &b = c.blocks[k];
             const bool fits = b.rect.left >= p.left - c.unit / 8 && b.rect.right <= p.right + c.unit / 8 &&
                               Height(b.rect) <= c.unit / 2 && gap >= 0 && gap < c.unit / 6 &&
                               (LeftAligned(c, b, picture) || Centred(c, b, picture));
-            return fits ? gap : Far;
+            return fits ? gap : FAR;
         };
         const int toBelow = distance(below, below < 0 ? 0 : c.blocks[below].rect.top - p.bottom);
         const int toAbove = distance(above, above < 0 ? 0 : p.top - c.blocks[above].rect.bottom);
         const int k = toBelow <= toAbove ? below : above;
-        if (std::min(toBelow, toAbove) != Far && Width(c.blocks[k].rect) > Width(p) / 4) {
+        if (std::min(toBelow, toAbove) != FAR && Width(c.blocks[k].rect) > Width(p) / 4) {
             mark_caption(c, k);
             MoveToLeading(c, k);
         }

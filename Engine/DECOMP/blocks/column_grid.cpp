@@ -13,7 +13,7 @@ namespace decomp {
 
 namespace {
 
-constexpr int MostColumns = int(std::extent_v<decltype(Context::columns)>);
+constexpr int MOST_COLUMNS = int(std::extent_v<decltype(Context::columns)>);
 
 enum Candidate { NO_COLUMN = 0, WIDE_TEXT = 1, BESIDE_TWIN = 3 };
 
@@ -74,7 +74,7 @@ int dominant_width(const Context &c, int textHeight)
 // Left edge of the first column; Far when there is none.
 int grid_start(const Context &c, int width)
 {
-    int left = Far;
+    int left = FAR;
     for (int i = c.firstWorking; i < c.blockCount; ++i)
         if (const Block &b = c.blocks[i];
             b.prev & WIDE_TEXT && is_column_sized(c, b.rect) && Near(Width(b.rect), width, c.unit / 5))
@@ -86,7 +86,7 @@ int grid_start(const Context &c, int width)
 bool next_column(const Context &c, int x, int width, GridColumn &column)
 {
     int64_t left = 0, right = 0, heights = 0;
-    RECT r = {0, Far, 0, 0};
+    RECT r = {0, FAR, 0, 0};
     for (int i = c.firstWorking; i < c.blockCount; ++i) {
         const RECT &b = c.blocks[i].rect;
         if (!(c.blocks[i].prev & WIDE_TEXT) || b.left <= x - c.unit / 5 || b.left >= x + c.unit / 2 ||
@@ -111,7 +111,7 @@ bool next_column(const Context &c, int x, int width, GridColumn &column)
 void collect_columns(Context &c, ColumnGrid &grid, int width)
 {
     int x = grid_start(c, width);
-    while (x != Far && grid.endColumn < MostColumns && next_column(c, x, width, c.columns[grid.endColumn])) {
+    while (x != FAR && grid.endColumn < MOST_COLUMNS && next_column(c, x, width, c.columns[grid.endColumn])) {
         const RECT &r = c.columns[grid.endColumn++].rect;
         grid.rect = Hull(grid.rect, r);
         x = r.right;
@@ -161,7 +161,7 @@ void separate_grids(Context &c)
 // Makes room in the list of columns; the other grid's columns move up.
 void insert_column(Context &c, ColumnGrid &grid, int position, const GridColumn &column)
 {
-    std::copy_backward(c.columns + position, c.columns + MostColumns - 1, c.columns + MostColumns);
+    std::copy_backward(c.columns + position, c.columns + MOST_COLUMNS - 1, c.columns + MOST_COLUMNS);
     c.columns[position] = column;
     for (int g = 0; g < c.gridCount; ++g) {
         ColumnGrid &other = c.grids[g];
@@ -191,7 +191,7 @@ void extend_sideways(Context &c)
         ColumnGrid &grid = c.grids[g];
         const RECT r = grid.rect;
         const auto room = [&] {
-            return std::max(c.grids[0].endColumn, c.gridCount > 1 ? c.grids[1].endColumn : 0) < MostColumns;
+            return std::max(c.grids[0].endColumn, c.gridCount > 1 ? c.grids[1].endColumn : 0) < MOST_COLUMNS;
         };
         bool extended = false;
         GridColumn column;
@@ -268,7 +268,7 @@ void find_two_columns(Context &c, int textHeight)
         return;
     const int widths[] = {int(area[0] / height[0]), int(area[1] / height[1])};
     const int x = grid_start(c, widths[0]);
-    if (x == Far || !next_column(c, x, widths[0], c.columns[0]) ||
+    if (x == FAR || !next_column(c, x, widths[0], c.columns[0]) ||
         !next_column(c, c.columns[0].rect.right, widths[1], c.columns[1]))
         return;
     c.gridCount = 1;

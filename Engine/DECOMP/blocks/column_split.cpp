@@ -16,7 +16,7 @@ std::vector<bool> white_columns(const Context &c, const RECT &r)
 {
     const RECT area = Intersect({r.left / c.reduceX, r.top / c.reduceY, r.right / c.reduceX, r.bottom / c.reduceY},
                                 c.reduced.rect());
-    std::vector<uint8_t> ink(size_t(c.reduced.bytesPerLine()));
+    std::vector<uint8_t> ink(size_t(c.reduced.bytes_per_line()));
     for (int y = area.top; y < area.bottom; ++y)
         for (int i = area.left / 8; i < (area.right + 7) / 8; ++i)
             ink[size_t(i)] |= c.reduced.row(y)[i];

@@ -12,7 +12,7 @@ bool is_column_text(const Block &b) { return IsLive(b) && b.type == COLUMN; }
 // The nearest column text above (below) with the same edges; only a high one close by tells anything.
 int column_neighbour(const Context &c, const RECT &r, bool above)
 {
-    int found = -1, nearest = Far;
+    int found = -1, nearest = FAR;
     for (int k = c.firstWorking; k < c.blockCount; ++k) {
         const RECT &b = c.blocks[k].rect;
         const int gap = above ? r.top - b.bottom : b.top - r.bottom;
@@ -124,7 +124,7 @@ void measure_column(Context &c, const ColumnGrid &grid, GridColumn &column)
 {
     int64_t left = 0, right = 0, heights = 0;
     const RECT r = column.rect;
-    column.rect.top = Far;
+    column.rect.top = FAR;
     column.rect.bottom = 0;
     for (int i = c.firstWorking; i < c.blockCount; ++i) {
         const RECT &b = c.blocks[i].rect;

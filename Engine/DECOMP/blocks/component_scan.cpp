@@ -104,14 +104,14 @@ int count_lines(const std::vector<int> &profile, int length)
 class Scan {
 public:
     Scan(Context &context, ReducedBitmap &bitmap)
-        : c(context), page(bitmap), ux(c.unit / c.reduceX), uy(c.unit / c.reduceY),
-          smallArea((c.unit / (5 * c.reduceY)) * (c.unit / (5 * c.reduceX))) {}
+        : c_(context), page_(bitmap), ux_(c_.unit / c_.reduceX), uy_(c_.unit / c_.reduceY),
+          smallArea_((c_.unit / (5 * c_.reduceY)) * (c_.unit / (5 * c_.reduceX))) {}
 
     void run();
 
 private:
-    int across(int part) const { return c.unit / (part * c.reduceX); }
-    int down(int part) const { return c.unit / (part * c.reduceY); }
+    int across(int part) const { return c_.unit / (part * c_.reduceX); }
+    int down(int part) const { return c_.unit / (part * c_.reduceY); }
 
     void classify(const Component &);
     bool border_dirt(const RECT &) const;
@@ -133,33 +133,33 @@ private:
     void picture_or_text(const Component &, const Enclosed &);
 
     void erase(const Component &, const Enclosed &);
-    void clear(const RECT &box) { ClearRect(page, box); }
+    void clear(const RECT &box) { ClearRect(page_, box); }
 
-    Context &c;
-    ReducedBitmap &page;
-    const int ux, uy;       // an inch in reduced pixels
-    const int smallArea;
-    bool pictures = false;  // there are some to join
+    Context &c_;
+    ReducedBitmap &page_;
+    const int ux_, uy_;       // an inch in reduced pixels
+    const int smallArea_;
+    bool pictures_ = false;  // there are some to join
 
-    RECT lastSpeck{};       // not yet known to stay
-    bool lastSpeckPaired = false;
+    RECT lastSpeck_{};       // not yet known to stay
+    bool lastSpeckPaired_ = false;
 };
 
 void Scan::run()
 {
-    c.contentLeft = page.width();
-    for (const Component &component : FindComponents(page)) {
+    c_.contentLeft = page_.width();
+    for (const Component &component : FindComponents(page_)) {
         stop_point();
         // It may have gone with a picture or a grid around it.
         const Run &first = component.runs.front();
-        if (!AnyInk(page, {first.start, first.y, first.end, first.y + 1}))
+        if (!AnyInk(page_, {first.start, first.y, first.end, first.y + 1}))
             continue;
-        c.contentLeft = std::min(c.contentLeft, int(component.box.left));
+        c_.contentLeft = std::min(c_.contentLeft, int(component.box.left));
         classify(component);
     }
-    if (!lastSpeckPaired)
-        clear(lastSpeck);
-    c.contentLeft *= c.reduceX;
+    if (!lastSpeckPaired_)
+        clear(lastSpeck_);
+    c_.contentLeft *= c_.reduceX;
 }
 
 void Scan::classify(const Component &component)
@@ -174,7 +174,7 @@ void Scan::classify(const Component &component)
         return;
     else if (hairline(component))
         clear(box);
-    else if (!(w > ux && h > uy) && !(w > 4 * c.unit / c.reduceX && h > down(3)) && h <= 2 * c.unit / c.reduceY)
+    else if (!(w > ux_ && h > uy_) && !(w > 4 * c_.unit / c_.reduceX && h > down(3)) && h <= 2 * c_.unit / c_.reduceY)
         medium(component);
     else
         large(component);
@@ -182,44 +182,44 @@ void Scan::classify(const Component &component)
 
 bool Scan::border_dirt(const RECT &box) const
 {
-    return box.right < across(8) || box.left > page.width() - across(8) ||
-           box.bottom < down(c.topEdgeDark ? 8 : 25) || box.top > page.height() - down(c.bottomEdgeDark ? 8 : 25);
+    return box.right < across(8) || box.left > page_.width() - across(8) ||
+           box.bottom < down(c_.topEdgeDark ? 8 : 25) || box.top > page_.height() - down(c_.bottomEdgeDark ? 8 : 25);
 }
 
 void Scan::clear_dirt(const RECT &box)
 {
     clear(box);
-    if (box.left > page.width() - across(8) && Height(box) < down(5))
-        c.clearedAtRight += Height(box) * c.reduceY;
+    if (box.left > page_.width() - across(8) && Height(box) < down(5))
+        c_.clearedAtRight += Height(box) * c_.reduceY;
 }
 
 // Specks go unless they stand in a row, like dot leaders, or end a line, like full stops.
 void Scan::speck(const Component &component)
 {
     const RECT &box = component.box;
-    const int gap = box.left - lastSpeck.left;
-    const bool paired = box.top == lastSpeck.top && gap > across(25) && gap <= across(6);
-    if (!lastSpeckPaired && !paired)
-        clear(lastSpeck);
-    lastSpeck = box;
-    lastSpeckPaired = paired || speck_stands_at_line_end(box);
+    const int gap = box.left - lastSpeck_.left;
+    const bool paired = box.top == lastSpeck_.top && gap > across(25) && gap <= across(6);
+    if (!lastSpeckPaired_ && !paired)
+        clear(lastSpeck_);
+    lastSpeck_ = box;
+    lastSpeckPaired_ = paired || speck_stands_at_line_end(box);
 }
 
 bool Scan::speck_stands_at_line_end(const RECT &box) const
 {
-    return box.left > uy && AnyInk(page, {box.left - down(8), box.top, box.left - down(25), box.top + 1}) &&
-           !AnyInk(page, {box.right, box.top, box.right + uy, box.top + 1});
+    return box.left > uy_ && AnyInk(page_, {box.left - down(8), box.top, box.left - down(25), box.top + 1}) &&
+           !AnyInk(page_, {box.right, box.top, box.right + uy_, box.top + 1});
 }
 
 bool Scan::join_picture(const Component &component)
 {
     const RECT &box = component.box;
-    if (!pictures || Width(box) <= across(3) || Height(box) <= down(3) ||
-        (Width(box) >= 2 * c.unit / c.reduceX && Height(box) >= 2 * c.unit / c.reduceY))
+    if (!pictures_ || Width(box) <= across(3) || Height(box) <= down(3) ||
+        (Width(box) >= 2 * c_.unit / c_.reduceX && Height(box) >= 2 * c_.unit / c_.reduceY))
         return false;
-    const RECT onPage = ToPage(c, box);
-    for (int i = 0; i < c.firstWorking; ++i)
-        if (Block &b = c.blocks[i]; b.active && IsPicture(b) && Overlap(b.rect, onPage)) {
+    const RECT onPage = ToPage(c_, box);
+    for (int i = 0; i < c_.firstWorking; ++i)
+        if (Block &b = c_.blocks[i]; b.active && IsPicture(b) && Overlap(b.rect, onPage)) {
             b.rect = Bounds(b.rect, onPage);
             clear(box);
             return true;
@@ -229,14 +229,14 @@ bool Scan::join_picture(const Component &component)
 
 bool Scan::line(const Component &component)
 {
-    const RECT box = ToPage(c, component.box);
+    const RECT box = ToPage(c_, component.box);
     const int w = Width(box), h = Height(box);
-    const int meanThickness = component.ink * c.reduceX * c.reduceY / std::max(w, 1);
-    const bool slanted = h <= c.unit / 6 && meanThickness < c.unit / 25 && w > 60 * meanThickness && w > c.unit / 2;
-    if ((!IsLineLikeSize(c, w, h) && !slanted) || !OnRulingLine(c, box))
+    const int meanThickness = component.ink * c_.reduceX * c_.reduceY / std::max(w, 1);
+    const bool slanted = h <= c_.unit / 6 && meanThickness < c_.unit / 25 && w > 60 * meanThickness && w > c_.unit / 2;
+    if ((!IsLineLikeSize(c_, w, h) && !slanted) || !OnRulingLine(c_, box))
         return false;
     clear(component.box);
-    MakeLineBlock(c, box, w <= h ? VERTICAL_RULE : HORIZONTAL_RULE);
+    MakeLineBlock(c_, box, w <= h ? VERTICAL_RULE : HORIZONTAL_RULE);
     return true;
 }
 
@@ -244,66 +244,66 @@ bool Scan::line(const Component &component)
 // line.
 bool Scan::line_on_text(const Component &component)
 {
-    if (Width(component.box) <= ux || Height(component.box) <= down(10) || Height(component.box) > down(2))
+    if (Width(component.box) <= ux_ || Height(component.box) <= down(10) || Height(component.box) > down(2))
         return false;
     Component line;
     for (const Run &run : component.runs)
-        if (run.end - run.start >= ux) {
+        if (run.end - run.start >= ux_) {
             const RECT r = {run.start, run.y, run.end, run.y + 1};
             line.box = line.runs.empty() ? r : Bounds(line.box, r);
             line.runs.push_back(run);
             line.ink += run.end - run.start;
         }
-    const RECT onPage = ToPage(c, line.box);
+    const RECT onPage = ToPage(c_, line.box);
     if (2 * Width(line.box) <= Width(component.box) || Height(line.box) > down(12) ||
         component.ink - line.ink <= down(10) * across(10) ||
-        (!OnRulingLine(c, onPage) && Width(line.box) < 2 * ux))
+        (!OnRulingLine(c_, onPage) && Width(line.box) < 2 * ux_))
         return false;
-    Erase(page, line.runs);
-    MakeLineBlock(c, onPage, HORIZONTAL_RULE);
+    Erase(page_, line.runs);
+    MakeLineBlock(c_, onPage, HORIZONTAL_RULE);
     return true;
 }
 
 bool Scan::hairline(const Component &component) const
 {
     const int w = Width(component.box), h = Height(component.box);
-    return (w < 3 && c.reduceY * h > 10 * c.reduceX * w) || (h < 3 && c.reduceX * w > 10 * c.reduceY * h);
+    return (w < 3 && c_.reduceY * h > 10 * c_.reduceX * w) || (h < 3 && c_.reduceX * w > 10 * c_.reduceY * h);
 }
 
 void Scan::medium(const Component &component)
 {
     const RECT &box = component.box;
     const int w = Width(box), h = Height(box), boxArea = int(Area(box));
-    const auto enclosed = [&] { return Enclosed(component, page, smallArea).area; };
-    if (w > ux && component.ink < 2 * w && enclosed() < 2 * w)
-        return Erase(page, component.runs); // a thin stroke
-    if (h > uy && component.ink < 2 * h && enclosed() < 2 * h)
-        return Erase(page, component.runs);
-    if (w * c.reduceX + h * c.reduceY > c.unit && component.ink > 3 * boxArea / 4 &&
+    const auto enclosed = [&] { return Enclosed(component, page_, smallArea_).area; };
+    if (w > ux_ && component.ink < 2 * w && enclosed() < 2 * w)
+        return Erase(page_, component.runs); // a thin stroke
+    if (h > uy_ && component.ink < 2 * h && enclosed() < 2 * h)
+        return Erase(page_, component.runs);
+    if (w * c_.reduceX + h * c_.reduceY > c_.unit && component.ink > 3 * boxArea / 4 &&
         boxArea - enclosed() < boxArea / 15)
         return clear(box); // a solid bar
-    if (w <= ux / 5 || h <= uy / 4 || AnyInk(page, {box.left, box.top - down(25), box.right, box.top}) ||
-        AnyInk(page, {box.left, box.bottom, box.right, box.bottom + down(25)}))
+    if (w <= ux_ / 5 || h <= uy_ / 4 || AnyInk(page_, {box.left, box.top - down(25), box.right, box.top}) ||
+        AnyInk(page_, {box.left, box.bottom, box.right, box.bottom + down(25)}))
         return;
-    const int i = AddZoneBlock(c, ToPage(c, box));
+    const int i = AddZoneBlock(c_, ToPage(c_, box));
     if (i >= 0)
-        c.blocks[i].type = NOISE;
+        c_.blocks[i].type = NOISE;
 }
 
 void Scan::large(const Component &component)
 {
-    const Enclosed enclosed(component, page, smallArea);
-    const RECT onPage = ToPage(c, component.box);
+    const Enclosed enclosed(component, page_, smallArea_);
+    const RECT onPage = ToPage(c_, component.box);
     if (solid_frame(component, enclosed) || open_frame(component, enclosed)) {
         erase(component, enclosed);
-        AddBoxEdges(c, onPage);
+        AddBoxEdges(c_, onPage);
     } else if (grid(component, enclosed)) {
         return;
     } else if (may_be_picture(component, enclosed)) {
         picture_or_text(component, enclosed);
     } else {
-        const bool around = enclosed.largest > down(3) * across(3) && enclosed.inkInside > smallArea;
-        AnalyseOutline(c, page, component, !around);
+        const bool around = enclosed.largest > down(3) * across(3) && enclosed.inkInside > smallArea_;
+        AnalyseOutline(c_, page_, component, !around);
         erase(component, enclosed);
     }
 }
@@ -328,7 +328,7 @@ bool Scan::open_frame(const Component &component, const Enclosed &enclosed) cons
 {
     const RECT &box = component.box;
     const int w = Width(box), h = Height(box);
-    if (enclosed.area > h * across(6) + w * down(6) || w < ux)
+    if (enclosed.area > h * across(6) + w * down(6) || w < ux_)
         return false;
     const int a = std::min(w / 3, across(6)), b = std::min(h / 3, down(6));
     bool left = false, top = false, right = false, bottom = false;
@@ -346,16 +346,16 @@ bool Scan::open_frame(const Component &component, const Enclosed &enclosed) cons
 
 bool Scan::grid(const Component &component, const Enclosed &enclosed)
 {
-    const RECT &box = component.box, onPage = ToPage(c, box);
-    for (const RuleBox &found : c.boxes) {
+    const RECT &box = component.box, onPage = ToPage(c_, box);
+    for (const RuleBox &found : c_.boxes) {
         const auto within = [](int v, int low, int high) { return v > low && v < high; };
-        const int x = c.xres, y = c.yres;
+        const int x = c_.xres, y = c_.yres;
         if (within(found.rect.left, onPage.left - x / 30, onPage.left + x / 5) &&
             within(found.rect.right, onPage.right - x / 5, onPage.right + x / 30) &&
             within(found.rect.top, onPage.top - y / 30, onPage.top + y / 5) &&
             within(found.rect.bottom, onPage.bottom - y / 5, onPage.bottom + y / 30)) {
             erase(component, enclosed);
-            AddBoxEdges(c, onPage);
+            AddBoxEdges(c_, onPage);
             return true;
         }
     }
@@ -367,19 +367,19 @@ bool Scan::grid(const Component &component, const Enclosed &enclosed)
                        enclosed.largest < enclosed.holeArea / 2;
     if (!cells && !dotted_grid(component))
         return false;
-    if (cells && boxArea > int64_t(page.width()) * page.height() * 3 / 4 && enclosed.large < 10) {
+    if (cells && boxArea > int64_t(page_.width()) * page_.height() * 3 / 4 && enclosed.large < 10) {
         erase(component, enclosed); // a frame around the page
-        AddBoxEdges(c, onPage);
+        AddBoxEdges(c_, onPage);
         return true;
     }
-    const int i = AddBlock(c, onPage);
+    const int i = AddBlock(c_, onPage);
     if (i >= 0)
-        c.blocks[i].type = TABLE;
+        c_.blocks[i].type = TABLE;
     const RECT r = onPage;
-    MakeLineBlock(c, {r.left, r.top - 2, r.right, r.top}, HORIZONTAL_RULE);
-    MakeLineBlock(c, {r.left, r.bottom, r.right, r.bottom + 2}, HORIZONTAL_RULE);
-    MakeLineBlock(c, {r.left - 2, r.top, r.left, r.bottom}, VERTICAL_RULE);
-    MakeLineBlock(c, {r.right, r.top, r.right + 2, r.bottom}, VERTICAL_RULE);
+    MakeLineBlock(c_, {r.left, r.top - 2, r.right, r.top}, HORIZONTAL_RULE);
+    MakeLineBlock(c_, {r.left, r.bottom, r.right, r.bottom + 2}, HORIZONTAL_RULE);
+    MakeLineBlock(c_, {r.left - 2, r.top, r.left, r.bottom}, VERTICAL_RULE);
+    MakeLineBlock(c_, {r.right, r.top, r.right + 2, r.bottom}, VERTICAL_RULE);
     clear(box);
     return true;
 }
@@ -394,61 +394,61 @@ bool Scan::dotted_grid(const Component &component) const
     const int across = count_lines(ink.rows, Width(component.box));
     const int down = count_lines(ink.columns, Height(component.box));
     return across >= 3 && down >= 3 &&
-           2 * int(FindWords(*c.image, ToPage(c, component.box), false).words.size()) > (across - 1) * (down - 1);
+           2 * int(FindWords(*c_.image, ToPage(c_, component.box), false).words.size()) > (across - 1) * (down - 1);
 }
 
 bool Scan::may_be_picture(const Component &component, const Enclosed &enclosed) const
 {
     const RECT &box = component.box;
     const int w = Width(box), h = Height(box);
-    const int64_t boxArea = Area(box), pageArea = int64_t(page.width()) * page.height();
+    const int64_t boxArea = Area(box), pageArea = int64_t(page_.width()) * page_.height();
     const bool touches =
-        (box.top < 2 || box.bottom > page.height() - 5) && (box.left < 2 || box.right > page.width() - 5);
-    const bool spans = w > page.width() - 8 || h > page.height() - 8;
+        (box.top < 2 || box.bottom > page_.height() - 5) && (box.left < 2 || box.right > page_.width() - 5);
+    const bool spans = w > page_.width() - 8 || h > page_.height() - 8;
     if (w >= across(2) && h >= down(2) && enclosed.area >= boxArea / 6 && !touches &&
         enclosed.holeArea <= pageArea / 4 && enclosed.largest <= enclosed.area / 3 &&
         (boxArea <= pageArea / 2 || component.ink >= boxArea / 2))
         return true;
-    const int64_t foreign = CountInk(page, box) - component.ink;
+    const int64_t foreign = CountInk(page_, box) - component.ink;
     return !spans && w < 3 * h && h < 3 * w && foreign * 20 < boxArea;
 }
 
 void Scan::picture_or_text(const Component &component, const Enclosed &enclosed)
 {
-    const RECT &box = component.box, onPage = ToPage(c, box);
+    const RECT &box = component.box, onPage = ToPage(c_, box);
     const int w = Width(box), h = Height(box);
-    const int64_t boxArea = Area(box), foreign = CountInk(page, box) - component.ink;
+    const int64_t boxArea = Area(box), foreign = CountInk(page_, box) - component.ink;
     const bool solid = boxArea - enclosed.area < boxArea / 15;
-    if (solid || (boxArea > 40 * foreign && w < page.width() * 9 / 10 && h < page.height() * 9 / 10)) {
-        const int i = AddBlock(c, onPage);
+    if (solid || (boxArea > 40 * foreign && w < page_.width() * 9 / 10 && h < page_.height() * 9 / 10)) {
+        const int i = AddBlock(c_, onPage);
         if (i >= 0)
-            c.blocks[i].type = BIG_PICTURE;
-        pictures = true;
+            c_.blocks[i].type = BIG_PICTURE;
+        pictures_ = true;
         clear(box);
         return;
     }
-    if (largest_square(component) > std::max(across(6), down(6)) || TextPictureScore(c, onPage) <= 0) {
+    if (largest_square(component) > std::max(across(6), down(6)) || TextPictureScore(c_, onPage) <= 0) {
         // Text may run around it, so only what belongs to it goes.
-        if (!AnalyseOutline(c, page, component, true)) {
-            const int i = AddBlock(c, ToPage(c, body(component, across(12))));
+        if (!AnalyseOutline(c_, page_, component, true)) {
+            const int i = AddBlock(c_, ToPage(c_, body(component, across(12))));
             if (i >= 0)
-                c.blocks[i].type = PICTURE;
+                c_.blocks[i].type = PICTURE;
         }
-        pictures = true;
-        Erase(page, component.runs);
+        pictures_ = true;
+        Erase(page_, component.runs);
         for (const Hole &hole : enclosed.holes)
-            Erase(page, hole.runs);
-    } else if (enclosed.inkInside > component.ink || (w > page.width() * 3 / 4 && h > page.height() * 3 / 4)) {
+            Erase(page_, hole.runs);
+    } else if (enclosed.inkInside > component.ink || (w > page_.width() * 3 / 4 && h > page_.height() * 3 / 4)) {
         erase(component, enclosed); // something around text
     }
 }
 
 void Scan::erase(const Component &component, const Enclosed &enclosed)
 {
-    Erase(page, component.runs);
+    Erase(page_, component.runs);
     for (const Hole &hole : enclosed.holes)
-        if (hole.area < smallArea)
-            Erase(page, hole.runs);
+        if (hole.area < smallArea_)
+            Erase(page_, hole.runs);
 }
 
 } // namespace

@@ -11,7 +11,7 @@ namespace decomp {
 
 namespace {
 
-constexpr int MostPictureParts = 4; // a picture that text cuts into more is no picture
+constexpr int MOST_PICTURE_PARTS = 4; // a picture that text cuts into more is no picture
 
 // ---- cut-outs ----
 
@@ -163,7 +163,7 @@ RECT without_side(const RECT &picture, const RECT &text)
 
 void carve_picture(Context &c, int i)
 {
-    const auto too_small = [&](const RECT &r) { return Width(r) <= c.xres / 10 || Height(r) <= c.yres / 10; };
+    const auto tooSmall = [&](const RECT &r) { return Width(r) <= c.xres / 10 || Height(r) <= c.yres / 10; };
     for (int k = 0; k < c.blockCount; ++k) {
         const Block picture = c.blocks[i];
         const Block &b = c.blocks[k];
@@ -179,10 +179,10 @@ void carve_picture(Context &c, int i)
         if (count)
             c.blocks[i].rect = pieces[0];
         for (int part = 1; part < count; ++part)
-            if (!too_small(pieces[part]))
+            if (!tooSmall(pieces[part]))
                 if (const int at = AppendCopy(c, picture); at >= 0)
                     c.blocks[at].rect = pieces[part];
-        if (!count || too_small(c.blocks[i].rect)) {
+        if (!count || tooSmall(c.blocks[i].rect)) {
             c.blocks[i].active = REMOVED;
             return;
         }
@@ -201,7 +201,7 @@ void carve_pictures(Context &c)
         for (int k = i + 1; k < c.blockCount; ++k)
             if (c.blocks[k].active && c.blocks[k].seq == c.blocks[i].seq)
                 parts.push_back(k);
-        if (int(parts.size()) > MostPictureParts)
+        if (int(parts.size()) > MOST_PICTURE_PARTS)
             for (int k : parts)
                 c.blocks[k].active = REMOVED;
     }

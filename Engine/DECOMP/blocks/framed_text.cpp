@@ -15,7 +15,7 @@ struct Side {
     bool vertical; // the edge runs from top to bottom
     bool last;     // right or bottom
 };
-constexpr Side Sides[] = {
+constexpr Side SIDES[] = {
     {&RECT::left, true, false}, {&RECT::right, true, true}, {&RECT::top, false, false}, {&RECT::bottom, false, true}};
 
 // Looks at the strip between a frame and a block: how far the frame's stroke reaches in, when there is ink right behind
@@ -66,7 +66,7 @@ void GrowToFrames(Context &c)
         const RECT frame = Intersect(c.blocks[k].inner, c.image->Bounds());
         for (int i = 0; i < c.blockCount; ++i)
             if (Block &b = c.blocks[i]; IsTextLike(b) && Contains(frame, b.rect))
-                for (const Side &side : Sides)
+                for (const Side &side : SIDES)
                     grow(c, b.rect, frame, side);
     }
 }

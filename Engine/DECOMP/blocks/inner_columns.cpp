@@ -19,22 +19,22 @@ namespace {
 // Cuts a rectangle of the reduced page, on which pictures are white.
 class Divider {
 public:
-    explicit Divider(const Context &context) : c(context), ux(c.unit / c.reduceX), uy(c.unit / c.reduceY) {}
+    explicit Divider(const Context &context) : c_(context), ux_(c_.unit / c_.reduceX), uy_(c_.unit / c_.reduceY) {}
 
     // The parts of a block in reading order; one when it is whole.
     std::vector<RECT> parts_of(const Block &b)
     {
-        divide(Intersect(reduced(b.rect), c.reduced.rect()));
+        divide(Intersect(reduced(b.rect), c_.reduced.rect()));
         return std::move(parts_);
     }
 
 private:
-    bool ink(int x, int y) const { return c.reduced.row(y)[x / 8] & 0x80 >> x % 8; }
-    int row_ink(const RECT &area, int y) const { return CountInk(c.reduced, {area.left, y, area.right, y + 1}); }
+    bool ink(int x, int y) const { return c_.reduced.row(y)[x / 8] & 0x80 >> x % 8; }
+    int row_ink(const RECT &area, int y) const { return CountInk(c_.reduced, {area.left, y, area.right, y + 1}); }
     RECT reduced(const RECT &r) const
     {
-        return {r.left / c.reduceX, r.top / c.reduceY, (r.right + c.reduceX - 1) / c.reduceX,
-                (r.bottom + c.reduceY - 1) / c.reduceY};
+        return {r.left / c_.reduceX, r.top / c_.reduceY, (r.right + c_.reduceX - 1) / c_.reduceX,
+                (r.bottom + c_.reduceY - 1) / c_.reduceY};
     }
 
     void divide(const RECT &area)
@@ -42,7 +42,7 @@ private:
         const RECT gutter = find_gutter(area);
         if (Empty(gutter))
             return add_rows(area);
-        const int slack = uy / 12; // letters reach into the next line
+        const int slack = uy_ / 12; // letters reach into the next line
         const int top = gutter.top == area.top ? area.top : lightest_row(area, gutter.top, 0, slack);
         const int bottom = gutter.bottom == area.bottom ? area.bottom : lightest_row(area, gutter.bottom, slack, 0);
         divided_ = true;
@@ -57,26 +57,26 @@ private:
     void add_rows(const RECT &area)
     {
         RECT text = with_stops(without_margins(area), area);
-        if (Height(text) <= uy / 18)
+        if (Height(text) <= uy_ / 18)
             return; // a dashed line
-        if (text.left - area.left > ux / 6)
+        if (text.left - area.left > ux_ / 6)
             text.left = area.left;
-        if (area.right - text.right > ux / 6)
+        if (area.right - text.right > ux_ / 6)
             text.right = area.right;
-        parts_.push_back(ToPage(c, text));
+        parts_.push_back(ToPage(c_, text));
     }
 
     // Full stops and commas are no ink of the reduced page.
-    RECT with_stops(const RECT &text, const RECT &area) const { return Intersect(Widened(text, ux / 30, 0), area); }
+    RECT with_stops(const RECT &text, const RECT &area) const { return Intersect(Widened(text, ux_ / 30, 0), area); }
 
     // ---- gutters ----
 
     // The highest white strip with text on either side.
     RECT find_gutter(const RECT &area) const
     {
-        const int wide = ux / 18; // two words stand as far apart, but not in many lines
+        const int wide = ux_ / 18; // two words stand as far apart, but not in many lines
         std::vector<int> height(size_t(std::max(Width(area), 0))); // of the strip that ends in this row
-        int highest = uy * 3 / 4;
+        int highest = uy_ * 3 / 4;
         RECT best{};
         for (int y = area.top; y <= area.bottom; ++y) {
             int white = 0; // pixels from x to the right
@@ -103,9 +103,9 @@ private:
 
     RECT widened(RECT strip, const RECT &area) const
     {
-        while (strip.left > area.left && !AnyInk(c.reduced, {strip.left - 1, strip.top, strip.left, strip.bottom}))
+        while (strip.left > area.left && !AnyInk(c_.reduced, {strip.left - 1, strip.top, strip.left, strip.bottom}))
             --strip.left;
-        while (strip.right < area.right && !AnyInk(c.reduced, {strip.right, strip.top, strip.right + 1, strip.bottom}))
+        while (strip.right < area.right && !AnyInk(c_.reduced, {strip.right, strip.top, strip.right + 1, strip.bottom}))
             ++strip.right;
         return strip;
     }
@@ -114,10 +114,10 @@ private:
     // elsewhere they are those of a list.
     bool has_text(const RECT &side) const
     {
-        if (Width(side) < ux)
+        if (Width(side) < ux_)
             return false;
         const RECT text = without_margins(side);
-        if (Width(text) < ux || 5 * Height(text) < 4 * Height(side))
+        if (Width(text) < ux_ || 5 * Height(text) < 4 * Height(side))
             return false;
         const int least = divided_ ? 0 : Width(text) / 4;
         int rows = 0;
@@ -134,9 +134,9 @@ private:
             --r.bottom;
         if (r.top >= r.bottom)
             return {};
-        while (!AnyInk(c.reduced, {r.left, r.top, r.left + 1, r.bottom}))
+        while (!AnyInk(c_.reduced, {r.left, r.top, r.left + 1, r.bottom}))
             ++r.left;
-        while (!AnyInk(c.reduced, {r.right - 1, r.top, r.right, r.bottom}))
+        while (!AnyInk(c_.reduced, {r.right - 1, r.top, r.right, r.bottom}))
             --r.right;
         return r;
     }
@@ -146,24 +146,24 @@ private:
     // Beside a picture a column is narrower than above and below it.
     void add_column(const RECT &area)
     {
-        for (int i = 0; i < c.blockCount; ++i)
-            if (const RECT picture = reduced(c.blocks[i].rect); IsPicture(c.blocks[i]) && Overlap(picture, area)) {
-                const int above = lightest_row(area, picture.top, uy / 10, 0);
+        for (int i = 0; i < c_.blockCount; ++i)
+            if (const RECT picture = reduced(c_.blocks[i].rect); IsPicture(c_.blocks[i]) && Overlap(picture, area)) {
+                const int above = lightest_row(area, picture.top, uy_ / 10, 0);
                 if (reaches(area, picture, area.top, above))
                     return add_both(area, above);
-                const int below = lightest_row(area, picture.bottom, 0, uy / 10);
+                const int below = lightest_row(area, picture.bottom, 0, uy_ / 10);
                 if (reaches(area, picture, below, area.bottom))
                     return add_both(area, below);
             }
         if (const RECT text = without_margins(area); !Empty(text))
-            parts_.push_back(ToPage(c, with_stops(text, area)));
+            parts_.push_back(ToPage(c_, with_stops(text, area)));
     }
 
     // Between two rows, text stands above or below the picture.
     bool reaches(const RECT &area, const RECT &picture, int top, int bottom) const
     {
         return top < bottom && bottom - top < Height(area) &&
-               AnyInk(c.reduced, Intersect(area, {picture.left, top, picture.right, bottom}));
+               AnyInk(c_.reduced, Intersect(area, {picture.left, top, picture.right, bottom}));
     }
 
     void add_both(const RECT &area, int y)
@@ -185,8 +185,8 @@ private:
         return std::clamp(best, int(area.top), int(area.bottom));
     }
 
-    const Context &c;
-    const int ux, uy; // an inch in reduced pixels
+    const Context &c_;
+    const int ux_, uy_; // an inch in reduced pixels
     bool divided_ = false;
     std::vector<RECT> parts_; // in pixels of the page
 };
@@ -224,7 +224,7 @@ void DivideBlocks(Context &c)
         if (!may_hold_columns(c, c.blocks[i]))
             continue;
         const std::vector<RECT> parts = Divider(c).parts_of(c.blocks[i]);
-        if (parts.size() > 1 && c.blockCount + int(parts.size()) < Context::MaxBlocks)
+        if (parts.size() > 1 && c.blockCount + int(parts.size()) < Context::MAX_BLOCKS)
             replace_block(c, i, parts);
     }
     DropEmptyBlocks(c);

@@ -228,8 +228,8 @@ namespace {
 // Also when one of the two is a pair of lines.
 bool similar_heights(const Context &c, int a, int b)
 {
-    constexpr int HalfLine = 15; // pixels at any resolution
-    return Near(a, b, c.unit / 15) || Near(2 * a, b, c.unit / 15) || Near(a, 2 * b, HalfLine);
+    constexpr int HALF_LINE = 15; // pixels at any resolution
+    return Near(a, b, c.unit / 15) || Near(2 * a, b, c.unit / 15) || Near(a, 2 * b, HALF_LINE);
 }
 
 } // namespace

@@ -100,14 +100,14 @@ void group_marks(Context &c, int mark)
 
 void FindMarkerColumns(Context &c)
 {
-    constexpr int FewestMarks = 4;
+    constexpr int FEWEST_MARKS = 4;
     if (!link_marks(c))
         return;
     for (int i = c.firstWorking; i < c.blockCount; ++i) {
         int count = 0;
         for (int k = c.blocks[i].prev ? -1 : i; k >= 0; k = c.blocks[k].next)
             ++count;
-        if (count >= FewestMarks)
+        if (count >= FEWEST_MARKS)
             group_marks(c, i);
     }
 }
@@ -122,8 +122,8 @@ void absorb_specks(Context &c)
         if (!IsLive(speck) || speck.type == TABLE || Width(speck.rect) >= c.unit / 8 || Height(speck.rect) >= c.unit)
             continue;
         const int left = LeftOfBlock(c, i), right = RightOfBlock(c, i);
-        const int toLeft = taker(left) ? GapAcross(c.blocks[left], speck) : Far;
-        const int toRight = taker(right) ? GapAcross(speck, c.blocks[right]) : Far;
+        const int toLeft = taker(left) ? GapAcross(c.blocks[left], speck) : FAR;
+        const int toRight = taker(right) ? GapAcross(speck, c.blocks[right]) : FAR;
         const int nearer = toRight <= toLeft ? right : left;
         const bool close = std::min(toLeft, toRight) < c.unit / 6 && Height(c.blocks[nearer].rect) < c.unit;
         if (!close || !MergeIfFree(c, nearer, i))

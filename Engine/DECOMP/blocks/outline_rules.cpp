@@ -23,7 +23,7 @@ struct Edge {
     int direction() const { return turn & 3; }
 };
 
-constexpr size_t MaxEdges = 64;
+constexpr size_t MAX_EDGES = 64;
 
 // -1 left, 0 straight on, 1 right, 2 back.
 int turn_between(int a, int b) { return ((b - a + 1) & 3) - 1; }
@@ -57,11 +57,11 @@ struct EdgeFinder {
                     return 0;
             }
         }
-        constexpr POINT Back[4] = {{0, 1}, {-1, 0}, {0, -1}, {1, 0}};
-        const POINT end = {x + Back[code].x, y + Back[code].y};
-        const auto on_page = [&](POINT p) { return POINT{p.x * c.reduceX, p.y * c.reduceY}; };
-        if (straight >= minLength && edges.size() < MaxEdges)
-            edges.push_back({on_page(start), on_page(end), turnsAtStart});
+        constexpr POINT BACK[4] = {{0, 1}, {-1, 0}, {0, -1}, {1, 0}};
+        const POINT end = {x + BACK[code].x, y + BACK[code].y};
+        const auto onPage = [&](POINT p) { return POINT{p.x * c.reduceX, p.y * c.reduceY}; };
+        if (straight >= minLength && edges.size() < MAX_EDGES)
+            edges.push_back({onPage(start), onPage(end), turnsAtStart});
         lastTurns.fill(0);
         ringSum = 0;
         startCode = code;
@@ -85,9 +85,9 @@ std::vector<Edge> find_edges(const Context &c, const ReducedBitmap &page, const 
     const Run &first = component.runs.front();
     const RECT bounds = page.rect();
     uint8_t *bits = const_cast<uint8_t *>(page.row(0)); // the walk only reads
-    Kontur1x(bits, page.bytesPerLine(), first.start, first.y, &bounds, on_step, &finder);
+    Kontur1x(bits, page.bytes_per_line(), first.start, first.y, &bounds, on_step, &finder);
     finder.secondRound = true;
-    Kontur1x(bits, page.bytesPerLine(), first.start, first.y, &bounds, on_step, &finder);
+    Kontur1x(bits, page.bytes_per_line(), first.start, first.y, &bounds, on_step, &finder);
     return std::move(finder.edges);
 }
 

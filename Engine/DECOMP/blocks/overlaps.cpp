@@ -156,8 +156,8 @@ bool overlapping_pair(const Context &c, int i, int j)
 struct Sides {
     int32_t RECT::*start, RECT::*end, RECT::*low, RECT::*high;
 };
-constexpr Sides Downwards = {&RECT::top, &RECT::bottom, &RECT::left, &RECT::right};
-constexpr Sides Rightwards = {&RECT::left, &RECT::right, &RECT::top, &RECT::bottom};
+constexpr Sides DOWNWARDS = {&RECT::top, &RECT::bottom, &RECT::left, &RECT::right};
+constexpr Sides RIGHTWARDS = {&RECT::left, &RECT::right, &RECT::top, &RECT::bottom};
 
 // Blocks that overlap by a thin strip are moved apart. A thin one inside the other is text of its own only when it
 // holds letters.
@@ -167,7 +167,7 @@ bool move_apart(Context &c, int i, int j)
     const auto [thickness, length] = std::minmax({Width(common), Height(common)});
     if (thickness >= c.unit / 15 || (thickness >= c.unit / 30 && length >= c.unit / 10))
         return false;
-    const auto [start, end, low, high] = Width(common) >= Height(common) ? Downwards : Rightwards;
+    const auto [start, end, low, high] = Width(common) >= Height(common) ? DOWNWARDS : RIGHTWARDS;
     if (c.blocks[i].rect.*start > c.blocks[j].rect.*start)
         std::swap(i, j);
     RECT &first = c.blocks[i].rect, &second = c.blocks[j].rect;
@@ -274,8 +274,8 @@ void resolve_pair(Context &c, int i, int j)
 
 void resolve_remaining_overlaps(Context &c)
 {
-    constexpr int MostSweeps = 50; // pieces of pieces: a page that needs more is hopeless
-    for (int sweep = 0; sweep < MostSweeps; ++sweep) {
+    constexpr int MOST_SWEEPS = 50; // pieces of pieces: a page that needs more is hopeless
+    for (int sweep = 0; sweep < MOST_SWEEPS; ++sweep) {
         stop_point();
         bool any = false;
         for (int i = c.firstWorking; i < c.blockCount; ++i) {

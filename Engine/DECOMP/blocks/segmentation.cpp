@@ -175,7 +175,7 @@ bool has_only_specks(const ReducedBitmap &page, const RECT &r)
     return true;
 }
 
-constexpr int DotsJoined = 3; // rounds after which the dots of a text have come together with it
+constexpr int DOTS_JOINED = 3; // rounds after which the dots of a text have come together with it
 
 struct Smearing {
     Context &c;
@@ -192,7 +192,7 @@ struct Smearing {
         page = DilateCross(page);
         c.blockCount = c.firstWorking;
         const std::vector<RECT> boxes = FindComponentBoxes(page);
-        if (margin == DotsJoined)
+        if (margin == DOTS_JOINED)
             dusty = is_dusty(boxes);
         int64_t area = 0;
         bool full = false, fullEarly = false;
@@ -201,7 +201,7 @@ struct Smearing {
             area += Area(box);
             const int count = c.blockCount - c.firstWorking;
             fullEarly |= margin >= 3 && count >= limit / 2 && box.top < page.height() / 3;
-            full = count >= limit || c.blockCount >= Context::MaxBlocks;
+            full = count >= limit || c.blockCount >= Context::MAX_BLOCKS;
             if (full && margin > 1)
                 break;
         }
@@ -247,7 +247,7 @@ struct Smearing {
     }
 };
 
-constexpr int MaxMargin = 32;
+constexpr int MAX_MARGIN = 32;
 
 // Blocks that were found before the smearing grow as the others did; the pipeline takes that back from all.
 void grow_leading_blocks(Context &c, int margin)
@@ -273,7 +273,7 @@ bool SegmentReducedImage(Context &c)
     clear_line_blocks(c, page, 1);
     c.reduced = page;
     Smearing smearing{c, page};
-    while (smearing.smear() && smearing.margin < MaxMargin)
+    while (smearing.smear() && smearing.margin < MAX_MARGIN)
         stop_point();
     ReportDecompProgress(c);
     grow_leading_blocks(c, smearing.margin);

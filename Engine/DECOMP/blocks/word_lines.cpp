@@ -91,7 +91,7 @@ bool same_line(const Context &c, const RECT &a, const RECT &b)
 bool in_column(const Context &c, int i)
 {
     const RECT r = c.blocks[i].rect;
-    int top = Far, bottom = 0;
+    int top = FAR, bottom = 0;
     for (int current = i; c.blocks[current].rect.top > r.top - 2 * c.unit;) {
         const int above = AboveBlock(c, current);
         if (!IsWorking(c, above) || GapDown(c.blocks[above], c.blocks[current]) > c.unit / 2)
@@ -112,7 +112,7 @@ bool in_column(const Context &c, int i)
 int next_word(const Context &c, int i)
 {
     const RECT &r = c.blocks[i].rect;
-    int found = -1, nearest = Far;
+    int found = -1, nearest = FAR;
     for (int k = 0; k < c.blockCount; ++k) {
         const RECT &b = c.blocks[k].rect;
         const int distance = std::abs(r.right - b.left) + std::abs(r.top - b.top);

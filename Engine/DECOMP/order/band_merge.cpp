@@ -67,7 +67,7 @@ bool merge_split_pairs(Context &c)
     if (c.pipelineMode == SIMPLE)
         return false;
     bool any = false;
-    for (int i = c.upperStart; i < Context::RecordCount; ++i) {
+    for (int i = c.upperStart; i < Context::RECORD_COUNT; ++i) {
         if (!IsLive(c.blocks[i]))
             continue;
         const int below = UpperBelowBlock(c, i), above = UpperAboveBlock(c, i);
@@ -105,7 +105,7 @@ bool merge_side_bands(Context &c)
     if (c.pipelineMode == SIMPLE)
         return false;
     bool any = false;
-    for (int i = c.upperStart; i < Context::RecordCount; ++i) {
+    for (int i = c.upperStart; i < Context::RECORD_COUNT; ++i) {
         const Block &band = c.blocks[i];
         const int side = IsLive(band) && Width(band.rect) >= c.unit ? UpperRightOfBlock(c, i) : -1;
         if (side >= 0 && is_side_band(c, band, c.blocks[side]))
@@ -119,11 +119,11 @@ bool merge_side_bands(Context &c)
 int64_t agreement(const Context &c, const std::vector<int> &members, int &edge, int limit, bool top)
 {
     const int sign = top ? 1 : -1; // distances count away from the page's edge
-    int best = Far, distance = Far, chosen = edge;
+    int best = FAR, distance = FAR, chosen = edge;
     for (int m : members) {
         const int end = top ? c.blocks[m].rect.top : c.blocks[m].rect.bottom;
-        const int beyond = sign * (limit - end), short_of = sign * (end - edge);
-        const int off = beyond >= 0 ? beyond : std::max(short_of, 0), away = std::abs(short_of);
+        const int beyond = sign * (limit - end), shortOf = sign * (end - edge);
+        const int off = beyond >= 0 ? beyond : std::max(shortOf, 0), away = std::abs(shortOf);
         if (off < best || (off == best && away < distance)) {
             best = off;
             distance = away;
@@ -141,7 +141,7 @@ int gutter_factor(const Context &c, const RECT &left, const RECT &right)
 {
     if (c.pipelineMode != COLUMNS)
         return 100;
-    int distance = Far;
+    int distance = FAR;
     for (int g = 0; g < c.gridCount; ++g)
         for (int k = c.grids[g].firstColumn; Overlap(c.grids[g].rect, left) && k + 1 < c.grids[g].endColumn; ++k)
             distance = std::min({distance, std::abs(left.right - c.columns[k].rect.right),
@@ -150,7 +150,7 @@ int gutter_factor(const Context &c, const RECT &left, const RECT &right)
 }
 
 // At 100, the authors of a paper, side by side under its title, become one block.
-constexpr int LeastPairScore = 400;
+constexpr int LEAST_PAIR_SCORE = 400;
 
 // How much two bands side by side look like columns of a table. Their rows start and end together, and they are high,
 // narrow and of different widths. Leaves the free rows around both in the left band's inner rectangle.
@@ -191,13 +191,13 @@ bool may_pair(const Context &c, const Block &band)
 bool link_pairs(Context &c)
 {
     bool any = false;
-    for (int i = c.upperStart; i < Context::RecordCount; ++i)
+    for (int i = c.upperStart; i < Context::RECORD_COUNT; ++i)
         c.blocks[i].next = c.blocks[i].prev = -1;
-    for (int i = c.upperStart; i < Context::RecordCount; ++i) {
+    for (int i = c.upperStart; i < Context::RECORD_COUNT; ++i) {
         if (!may_pair(c, c.blocks[i]) || c.blocks[i].rect.right < c.textArea.left + c.unit / 6)
             continue;
         const int right = UpperRightOfBlock(c, i);
-        if (right < 0 || !may_pair(c, c.blocks[right]) || pair_score(c, i, right) < LeastPairScore ||
+        if (right < 0 || !may_pair(c, c.blocks[right]) || pair_score(c, i, right) < LEAST_PAIR_SCORE ||
             starts_fixed(c, c.blocks[i]) || starts_fixed(c, c.blocks[right]) || c.blocks[right].prev >= 0)
             continue;
         c.blocks[i].next = right;
@@ -263,7 +263,7 @@ bool merge_paired_bands(Context &c)
         stop_point();
         changed = false;
         if (link_pairs(c))
-            for (int i = c.upperStart; i < Context::RecordCount; ++i)
+            for (int i = c.upperStart; i < Context::RECORD_COUNT; ++i)
                 if (IsLive(c.blocks[i]) && c.blocks[i].next >= 0 && c.blocks[i].prev < 0)
                     changed |= merge_chain(c, i);
         for (int i = c.firstWorking; i < c.blockCount; ++i)

@@ -64,7 +64,7 @@ std::vector<Record> collect_records(const Context &c)
         r.band.inner = {FreeSpanLeft(c, i), b.rect.top, FreeSpanRight(c, i), b.rect.bottom};
         records.push_back(std::move(r));
     }
-    for (int i = c.upperStart; i < Context::RecordCount; ++i) {
+    for (int i = c.upperStart; i < Context::RECORD_COUNT; ++i) {
         Record r{c.blocks[i], false, false, BandMembers(c, c.blocks[i])};
         for (int m : r.members)
             r.spanning |= c.blocks[m].type == SPANNING;
@@ -142,11 +142,11 @@ class Tree {
 public:
     // The records must be in order; they take the place of the bands, so that they can be searched.
     Tree(Context &context, const std::vector<Record> &records)
-        : c(context), records_(records), parent_(records.size(), -1), children_(records.size() + 1)
+        : c_(context), records_(records), parent_(records.size(), -1), children_(records.size() + 1)
     {
-        c.upperStart = Context::RecordCount - count();
+        c_.upperStart = Context::RECORD_COUNT - count();
         for (int k = 0; k < count(); ++k) {
-            c.blocks[c.upperStart + k] = record(k).band;
+            c_.blocks[c_.upperStart + k] = record(k).band;
             int &p = parent_[size_t(k)];
             for (p = k - 1; p >= 0 && !continues(record(p), record(k));)
                 --p;
@@ -193,8 +193,8 @@ private:
             if (record(k).separator || p < 0 || children(p)[0] != k || record(p).rect().left <= record(k).rect().left)
                 continue;
             const RECT &r = record(k).rect();
-            const int above = UpperAboveRect(c, {r.left, r.top, record(p).rect().left, r.top + 1}) - c.upperStart;
-            const int left = UpperLeftOfBlock(c, c.upperStart + k) - c.upperStart;
+            const int above = UpperAboveRect(c_, {r.left, r.top, record(p).rect().left, r.top + 1}) - c_.upperStart;
+            const int left = UpperLeftOfBlock(c_, c_.upperStart + k) - c_.upperStart;
             if (above < 0 || left < 0 || parent_[size_t(left)] != above || hangs_under(p, above))
                 continue;
             std::vector<int> &from = children(above), &to = children(p);
@@ -216,7 +216,7 @@ private:
         }
     }
 
-    Context &c;
+    Context &c_;
     const std::vector<Record> &records_;
     std::vector<int> parent_;
     std::vector<std::vector<int>> children_;
@@ -234,7 +234,7 @@ void ComputeReadingOrder(Context &c)
         for (int m : records[size_t(k)].members)
             sorted.push_back(c.blocks[m]);
     std::copy(sorted.begin(), sorted.end(), c.blocks.begin() + c.firstWorking);
-    c.upperStart = Context::RecordCount; // the bands speak of blocks that have moved
+    c.upperStart = Context::RECORD_COUNT; // the bands speak of blocks that have moved
 }
 
 } // namespace decomp

@@ -24,25 +24,25 @@ struct Span {
 // While bands are built, horizontal rules reach as far as there is space beside them.
 class StretchedRules {
 public:
-    explicit StretchedRules(Context &context) : c(context)
+    explicit StretchedRules(Context &context) : c_(context)
     {
-        for (int i = 0; i < c.firstWorking; ++i)
-            if (IsLiveHorizontalRule(c.blocks[i]))
-                rects_.emplace_back(i, c.blocks[i].rect);
+        for (int i = 0; i < c_.firstWorking; ++i)
+            if (IsLiveHorizontalRule(c_.blocks[i]))
+                rects_.emplace_back(i, c_.blocks[i].rect);
         for (const auto &[i, rect] : rects_) {
-            const int left = FreeSpanLeft(c, i), right = FreeSpanRight(c, i);
-            c.blocks[i].rect.left = left;
-            c.blocks[i].rect.right = right;
+            const int left = FreeSpanLeft(c_, i), right = FreeSpanRight(c_, i);
+            c_.blocks[i].rect.left = left;
+            c_.blocks[i].rect.right = right;
         }
     }
     ~StretchedRules()
     {
         for (const auto &[i, rect] : rects_)
-            c.blocks[i].rect = rect;
+            c_.blocks[i].rect = rect;
     }
 
 private:
-    Context &c;
+    Context &c_;
     std::vector<std::pair<int, RECT>> rects_;
 };
 
@@ -95,7 +95,7 @@ void add_band(Context &c, int head, const Span &span)
 
 void BuildColumnBands(Context &c)
 {
-    c.upperStart = Context::RecordCount;
+    c.upperStart = Context::RECORD_COUNT;
     SetFreeSpans(c);
     const StretchedRules rules(c);
     std::vector<Span> spans;
@@ -133,13 +133,13 @@ bool merge_sideways(Context &c, int m)
 {
     const Block &b = c.blocks[m];
     const auto distance = [&](int k, int (*gap)(const Block &, const Block &), bool before) {
-        return !IsWorking(c, k) ? Far : before ? gap(c.blocks[k], b) : gap(b, c.blocks[k]);
+        return !IsWorking(c, k) ? FAR : before ? gap(c.blocks[k], b) : gap(b, c.blocks[k]);
     };
     const int left = LeftOfBlock(c, m), right = RightOfBlock(c, m);
     const int toLeft = distance(left, GapAcross, true), toRight = distance(right, GapAcross, false);
     const int down = std::min(distance(AboveBlock(c, m), GapDown, true), distance(BelowBlock(c, m), GapDown, false));
     const int beside = toRight <= toLeft ? right : left, across = std::min(toLeft, toRight);
-    if (across > c.unit || down == Far || is_fixed(c.blocks[beside]) || (!is_single(c, beside) && !is_single(c, m)))
+    if (across > c.unit || down == FAR || is_fixed(c.blocks[beside]) || (!is_single(c, beside) && !is_single(c, m)))
         return false;
     return ((across < c.unit && down < c.unit / 4) || (across < c.unit / 4 && down < 2 * c.unit)) &&
            MergeIfFree(c, m, beside);
@@ -150,7 +150,7 @@ bool merge_sideways(Context &c, int m)
 void MergeNarrowBands(Context &c)
 {
     bool merged = false;
-    for (int i = c.upperStart; i < Context::RecordCount; ++i) {
+    for (int i = c.upperStart; i < Context::RECORD_COUNT; ++i) {
         if (!IsLive(c.blocks[i]) || Width(c.blocks[i].rect) >= c.unit)
             continue;
         for (int m : BandMembers(c, c.blocks[i]))
@@ -165,7 +165,7 @@ void DropMarginBands(Context &c)
 {
     if (c.pageWidth < 4 * c.unit)
         return;
-    for (int i = c.upperStart; i < Context::RecordCount; ++i) {
+    for (int i = c.upperStart; i < Context::RECORD_COUNT; ++i) {
         Block &band = c.blocks[i];
         const RECT &r = band.rect;
         const bool atLeft = r.left < c.unit / 50 && r.right < c.unit;
@@ -240,7 +240,7 @@ namespace {
 class RegularLines {
 public:
     explicit RegularLines(Context &context)
-        : c(context), highest_(c.pipelineMode == SIMPLE ? 4 * c.unit : c.unit / 2)
+        : c_(context), highest_(c_.pipelineMode == SIMPLE ? 4 * c_.unit : c_.unit / 2)
     {
     }
 
@@ -252,13 +252,13 @@ public:
             if (is_line(members[i]))
                 while (end < members.size() && continues(members, i, end))
                     ++end;
-            if (end - i >= Fewest) {
+            if (end - i >= FEWEST) {
                 for (size_t k = i; k < end; ++k)
-                    c.blocks[members[k]].next = k + 1 < end ? members[k + 1] : -1;
+                    c_.blocks[members[k]].next = k + 1 < end ? members[k + 1] : -1;
                 lines += int(end - i);
-                gaps += GapDown(c.blocks[members[end - 2]], c.blocks[members[end - 1]]);
+                gaps += GapDown(c_.blocks[members[end - 2]], c_.blocks[members[end - 1]]);
                 ++runs;
-                merged |= ChainUnionIfFree(c, members[i]);
+                merged |= ChainUnionIfFree(c_, members[i]);
             }
             i = end;
         }
@@ -268,24 +268,24 @@ public:
     int lines = 0, gaps = 0, runs = 0;
 
 private:
-    static constexpr size_t Fewest = 4;
+    static constexpr size_t FEWEST = 4;
 
     bool is_line(int k) const
     {
-        const Block &b = c.blocks[k];
+        const Block &b = c_.blocks[k];
         return TypeClass(b.type) == COLUMN && Height(b.rect) <= highest_;
     }
     bool continues(const std::vector<int> &members, size_t first, size_t k) const
     {
-        const Block &start = c.blocks[members[first]], &before = c.blocks[members[k - 1]], &b = c.blocks[members[k]];
-        const int gap = GapDown(before, b), firstGap = GapDown(start, c.blocks[members[first + 1]]);
+        const Block &start = c_.blocks[members[first]], &before = c_.blocks[members[k - 1]], &b = c_.blocks[members[k]];
+        const int gap = GapDown(before, b), firstGap = GapDown(start, c_.blocks[members[first + 1]]);
         // A headline and the small print below it are no paragraph.
         const auto [lower, higher] = std::minmax({Height(before.rect), Height(b.rect)});
-        return 3 * lower >= higher && is_line(members[k]) && std::abs(b.rect.left - start.rect.left) <= c.unit / 5 &&
-               gap <= c.unit / 5 && std::abs(gap - firstGap) <= c.unit / 20;
+        return 3 * lower >= higher && is_line(members[k]) && std::abs(b.rect.left - start.rect.left) <= c_.unit / 5 &&
+               gap <= c_.unit / 5 && std::abs(gap - firstGap) <= c_.unit / 20;
     }
 
-    Context &c;
+    Context &c_;
     const int highest_;
 };
 
@@ -293,11 +293,11 @@ private:
 bool merge_with_usual_gap(Context &c, int usual)
 {
     bool merged = false;
-    const auto is_text = [](const Block &b) { return b.active && (b.type == MERGED || b.type == TEXT); };
+    const auto isText = [](const Block &b) { return b.active && (b.type == MERGED || b.type == TEXT); };
     for (int i = c.firstWorking; i < c.blockCount; ++i)
-        for (int k; is_text(c.blocks[i]) && IsWorking(c, k = BelowBlock(c, i)); merged = true) {
+        for (int k; isText(c.blocks[i]) && IsWorking(c, k = BelowBlock(c, i)); merged = true) {
             const Block &a = c.blocks[i], &b = c.blocks[k];
-            if (!is_text(b) || std::abs(a.rect.left - b.rect.left) > c.unit ||
+            if (!isText(b) || std::abs(a.rect.left - b.rect.left) > c.unit ||
                 std::abs(GapDown(a, b) - usual) > c.unit / 15 ||
                 (Height(a.rect) > c.unit && Height(b.rect) > c.unit) || !MergeIfFree(c, i, k))
                 break;
@@ -309,13 +309,13 @@ bool merge_with_usual_gap(Context &c, int usual)
 
 void MergeRegularLines(Context &c)
 {
-    constexpr int ManyLines = 7;
+    constexpr int MANY_LINES = 7;
     RegularLines regular(c);
     bool merged = false;
-    for (int i = c.upperStart; i < Context::RecordCount; ++i)
+    for (int i = c.upperStart; i < Context::RECORD_COUNT; ++i)
         if (IsLive(c.blocks[i]))
             merged |= regular.merge(BandMembers(c, c.blocks[i]));
-    if (c.pipelineMode == SIMPLE && regular.lines >= ManyLines)
+    if (c.pipelineMode == SIMPLE && regular.lines >= MANY_LINES)
         merged |= merge_with_usual_gap(c, regular.gaps / regular.runs);
     if (merged)
         BuildColumnBands(c);

@@ -11,7 +11,7 @@
 namespace decomp {
 
 namespace {
-constexpr int MostMoves = 1000;
+constexpr int MOST_MOVES = 1000;
 }
 
 // The block below the heading begins the first column, `last` the last one.
@@ -33,25 +33,25 @@ bool PageOrder::find_section(int list, int position, int columns, Section &secti
     const OrderBlock &heading = at(list, position), &below = at(list, position + 1);
     if (!Near(heading.rect.left, below.rect.left, short_))
         return false;
-    const int last_list = list + columns - 1;
+    const int lastList = list + columns - 1;
     int last = 0;
-    while (last < length(last_list) && !starts_columns(heading, below, at(last_list, last)))
+    while (last < length(lastList) && !starts_columns(heading, below, at(lastList, last)))
         ++last;
-    if (last == length(last_list))
+    if (last == length(lastList))
         return false;
-    const OrderBlock &end = at(last_list, last);
+    const OrderBlock &end = at(lastList, last);
     if (columns == 2) {
-        const bool side_by_side = heading.rect.right - below.rect.right > short_
+        const bool sideBySide = heading.rect.right - below.rect.right > short_
                                   && below.rect.top - heading.rect.bottom < 3 * short_ && !below.box()
                                   && end.inner.left - below.inner.right <= 20 * short_;
-        if (!side_by_side || std::abs(Width(below.rect) - Width(end.rect)) > 5 * short_)
+        if (!sideBySide || std::abs(Width(below.rect) - Width(end.rect)) > 5 * short_)
             return false;
     }
-    if (columns == 3 && last_list + 1 < lists() && Near(heading.rect.right, at(last_list + 1, 0).rect.right, short_))
+    if (columns == 3 && lastList + 1 < lists() && Near(heading.rect.right, at(lastList + 1, 0).rect.right, short_))
         return false; // it spans one more
 
     section.columns = {{position + 1, position + 1}};
-    for (int middle = list + 1; middle < last_list; ++middle) {
+    for (int middle = list + 1; middle < lastList; ++middle) {
         int first = 0;
         while (first < length(middle) && at(middle, first).rect.top < heading.rect.bottom)
             ++first;
@@ -128,7 +128,7 @@ bool PageOrder::ends_here(int list, Section &section) const
 // Walks down the columns together: the one that ends highest goes on.
 void PageOrder::measure(int list, Section &section) const
 {
-    for (int move = 0; move < MostMoves && !ends_here(list, section); ++move) {
+    for (int move = 0; move < MOST_MOVES && !ends_here(list, section); ++move) {
         int highest = -1;
         for (int column = 0; column < int(section.columns.size()); ++column) {
             const int last = section.columns[size_t(column)].last;
@@ -209,9 +209,9 @@ void PageOrder::put_blocks_before_headings(const std::vector<Heading> &headings,
             while (above-- > 0) {
                 const RECT r = at(later, above).rect;
                 const RECT across = {r.left, r.bottom, heading.right, heading.top};
-                const bool in_section = std::any_of(sections_.begin(), sections_.end(),
+                const bool inSection = std::any_of(sections_.begin(), sections_.end(),
                                                     [&](const RECT &s) { return Overlap(s, across); });
-                if ((in_section && !m_four_columns)
+                if ((inSection && !mFourColumns_)
                     || (columns == 2 && !free_of_text({r.left, r.bottom, r.right, heading.top})))
                     break;
                 move_members(later, above, above + 1, record.list, position);

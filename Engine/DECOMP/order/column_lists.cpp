@@ -11,19 +11,19 @@ namespace decomp {
 // Widened blocks go back to the column in which they were found, `distance` lists to the right.
 void PageOrder::move_widened(int distance)
 {
-    bool first_text = true; // the page's first text stays
+    bool firstText = true; // the page's first text stays
     for (int list = 0; list + distance < lists(); ++list) {
         const int target = list + distance;
         for (int position = 0; position < length(list) && length(target) > 0;) {
             OrderBlock &b = at(list, position);
             const int column = at(target, 0).rect.left;
-            const bool keep = list == 0 && first_text && b.text();
+            const bool keep = list == 0 && firstText && b.text();
             if (keep)
-                first_text = false;
-            const bool within_previous = position >= 2 && b.inner.left > at(list, position - 1).inner.left
+                firstText = false;
+            const bool withinPrevious = position >= 2 && b.inner.left > at(list, position - 1).inner.left
                                          && b.inner.right < at(list, position - 1).inner.right;
             if (keep || b.inner.left - b.rect.left < 2 * short_ || b.rect.right <= column
-                || !Near(b.inner.left, column, 3 * short_ / 2) || within_previous) {
+                || !Near(b.inner.left, column, 3 * short_ / 2) || withinPrevious) {
                 ++position;
                 continue;
             }
@@ -98,13 +98,13 @@ bool PageOrder::in_column(int list, int position, bool top) const
     return false;
 }
 
-bool PageOrder::merge_on_band(int first_list, int first_position, bool top)
+bool PageOrder::merge_on_band(int firstList, int firstPosition, bool top)
 {
-    OrderBlock &head = at(first_list, first_position);
+    OrderBlock &head = at(firstList, firstPosition);
     struct Piece {
         int list = -1, position = -1;
     };
-    const auto find_piece = [&](int from) {
+    const auto findPiece = [&](int from) {
         for (int list = from; list < lists(); ++list) {
             for (int position = 0; position < length(list); ++position) {
                 const RECT &r = at(list, position).rect;
@@ -115,10 +115,10 @@ bool PageOrder::merge_on_band(int first_list, int first_position, bool top)
         }
         return Piece{};
     };
-    const Piece x = find_piece(first_list + 1);
+    const Piece x = findPiece(firstList + 1);
     if (x.list < 0)
         return false;
-    const Piece y = find_piece(x.list + 1), last = y.list < 0 ? x : y;
+    const Piece y = findPiece(x.list + 1), last = y.list < 0 ? x : y;
     OrderBlock &second = at(x.list, x.position), &third = at(last.list, last.position);
 
     // No column in between may reach into the band.
@@ -129,7 +129,7 @@ bool PageOrder::merge_on_band(int first_list, int first_position, bool top)
         if (top ? y.list >= 0 && at(list, 0).rect.top <= edge : at(list, length(list) - 1).rect.bottom >= edge)
             return false;
     }
-    if (y.list < 0 && Height(head.rect) > short_ && in_column(first_list, first_position, top)
+    if (y.list < 0 && Height(head.rect) > short_ && in_column(firstList, firstPosition, top)
         && in_column(x.list, x.position, top))
         return false; // the columns merely begin or end together
     if (!free({third.rect.right, third.rect.top, right_, third.rect.bottom}))
@@ -202,7 +202,7 @@ void PageOrder::raise_below_pictures()
 // Two wide columns whose halves were taken for four.
 bool PageOrder::repair_four_columns()
 {
-    const auto first_left_of = [this](int list, int edge) {
+    const auto firstLeftOf = [this](int list, int edge) {
         const List &members = lists_[size_t(list)];
         const auto found =
             std::find_if(members.begin(), members.end(), [&](int i) { return blocks_[size_t(i)].rect.right <= edge; });
@@ -217,13 +217,13 @@ bool PageOrder::repair_four_columns()
     }
     if (shortest < height_ / 4) // a few stray blocks are no column
         return false;
-    const OrderBlock *second = first_left_of(1, at(3, 0).rect.left);
+    const OrderBlock *second = firstLeftOf(1, at(3, 0).rect.left);
     if (!second || !Near(at(2, 0).rect.right, at(3, 0).rect.right, short_))
         return false;
     const int middle = (second->rect.left + second->rect.right) / 2;
     const auto wide = std::find_if(lists_[0].begin(), lists_[0].end(),
                                    [&](int i) { return Near(blocks_[size_t(i)].rect.right, middle, 2 * short_); });
-    const OrderBlock *narrow = first_left_of(0, at(1, 0).rect.left);
+    const OrderBlock *narrow = firstLeftOf(0, at(1, 0).rect.left);
     if (wide == lists_[0].end() || !narrow)
         return false;
 
@@ -245,7 +245,7 @@ bool PageOrder::repair_four_columns()
         remove(2, position);
         insert_by_top(1, block);
     }
-    return m_four_columns = true;
+    return mFourColumns_ = true;
 }
 
 void PageOrder::mark_header()
@@ -258,11 +258,11 @@ void PageOrder::mark_header()
         if (b.rule() || (b.box() && b.subKind == BOX_TOP))
             continue;
         ++seen;
-        const bool whole_width = b.rect.left == left_ && b.rect.right == right_;
-        if (whole_width ? Height(b.rect) <= 3 * short_
+        const bool wholeWidth = b.rect.left == left_ && b.rect.right == right_;
+        if (wholeWidth ? Height(b.rect) <= 3 * short_
                         : free_of_text({b.rect.right, b.rect.top, right_, b.rect.bottom}))
             b.type = PAGE_HEADER;
-        if (whole_width || b.type == PAGE_HEADER)
+        if (wholeWidth || b.type == PAGE_HEADER)
             return;
     }
 }
@@ -279,12 +279,12 @@ void PageOrder::mark_footer()
         return;
     OrderBlock &foot = at(0, position);
     const RECT &r = foot.rect;
-    const bool whole_width = r.right == right_;
-    if (r.left != left_ || Height(r) > (whole_width ? 3 : 2) * short_)
+    const bool wholeWidth = r.right == right_;
+    if (r.left != left_ || Height(r) > (wholeWidth ? 3 : 2) * short_)
         return;
-    if (whole_width ? !free_of_pictures(r) : !free({r.right, r.top, right_, r.bottom}))
+    if (wholeWidth ? !free_of_pictures(r) : !free({r.right, r.top, right_, r.bottom}))
         return;
-    const RECT below = {r.left, r.bottom, whole_width ? r.right : right_, height_};
+    const RECT below = {r.left, r.bottom, wholeWidth ? r.right : right_, height_};
     if (!free_but(below, -1) || !free_of_pictures(below))
         return;
     foot.type = PAGE_FOOTER;
@@ -310,7 +310,7 @@ bool PageOrder::introduces(const OrderBlock &words, const OrderBlock &headline) 
 // A block that lies right above a wider one is read before it, though it stands in a later column.
 void PageOrder::put_upper_blocks_first()
 {
-    const auto stands_above = [this](const OrderBlock &upper, const OrderBlock &lower) {
+    const auto standsAbove = [this](const OrderBlock &upper, const OrderBlock &lower) {
         return upper.rect.left < lower.rect.right && upper.rect.bottom <= lower.rect.top
                && upper.inner.left <= lower.rect.right
                && (upper.rect.left <= lower.inner.right + short_ || lower.type == PAGE_FOOTER)
@@ -326,7 +326,7 @@ void PageOrder::put_upper_blocks_first()
             for (int later = list + 1; later < lists(); ++later) {
                 const List &members = lists_[size_t(later)];
                 if (std::any_of(members.begin(), members.end(), [&](int i) {
-                        return stands_above(blocks_[size_t(i)], at(list, position));
+                        return standsAbove(blocks_[size_t(i)], at(list, position));
                     }))
                     last = later;
             }
@@ -366,12 +366,12 @@ bool PageOrder::interrupts_columns(const RECT &frame) const
 void PageOrder::put_inserts_last()
 {
     for (int list = 0; list < lists(); ++list) {
-        const auto is_side = [&](int i, int side) {
+        const auto isSide = [&](int i, int side) {
             return blocks_[size_t(i)].box() && blocks_[size_t(i)].subKind == side;
         };
         const List &members = lists_[size_t(list)];
-        const auto top = std::find_if(members.begin(), members.end(), [&](int i) { return is_side(i, BOX_TOP); });
-        const auto bottom = std::find_if(top, members.end(), [&](int i) { return is_side(i, BOX_BOTTOM); });
+        const auto top = std::find_if(members.begin(), members.end(), [&](int i) { return isSide(i, BOX_TOP); });
+        const auto bottom = std::find_if(top, members.end(), [&](int i) { return isSide(i, BOX_BOTTOM); });
         if (bottom == members.end())
             continue;
         const RECT frame = Bounds(blocks_[size_t(*top)].inner, blocks_[size_t(*bottom)].inner);

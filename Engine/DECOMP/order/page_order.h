@@ -66,14 +66,14 @@ private:
     // Before the first member that ends at or below the block's top.
     void insert_by_top(int list, int block);
     // Moves members from..end-1 of one list in front of a position of another.
-    void move_members(int from_list, int from, int end, int to_list, int position);
+    void move_members(int fromList, int from, int end, int toList, int position);
 
     // ---- steps on the lists: column_lists.cpp ----
     void move_widened(int distance);
     void align_boxes();
     void merge_band(bool top);
     bool in_column(int list, int position, bool top) const;
-    bool merge_on_band(int first_list, int first_position, bool top);
+    bool merge_on_band(int firstList, int firstPosition, bool top);
     void centre_last_block();
     void raise_below_pictures();
     bool repair_four_columns();
@@ -111,7 +111,7 @@ private:
     int short_, band_; // a fifth and a quarter of an inch
     int width_, height_;
     int left_ = 0, right_ = 0; // edges of the text
-    bool m_four_columns = false;
+    bool mFourColumns_ = false;
     std::vector<Heading> two_, three_;
     std::vector<RECT> sections_;
 };

@@ -12,8 +12,8 @@ namespace decomp {
 
 namespace {
 
-constexpr int LeastHeight = 12; // pixels at 300 dpi; what is lower is no text
-constexpr int FirstPictureNumber = 100;
+constexpr int LEAST_HEIGHT = 12; // pixels at 300 dpi; what is lower is no text
+constexpr int FIRST_PICTURE_NUMBER = 100;
 
 template <class Blocks>
 bool none_overlaps(const Blocks &blocks, const RECT &rect)
@@ -118,7 +118,7 @@ void PageOrder::set_aside()
             gutters_.push_back(b);
             continue;
         }
-        if (b.text() && Height(b.rect) < std::min(LeastHeight, short_ / 5))
+        if (b.text() && Height(b.rect) < std::min(LEAST_HEIGHT, short_ / 5))
             continue;
         b.inner = b.rect;
         left_ = std::min(left_, b.rect.left);
@@ -250,11 +250,11 @@ void PageOrder::centre_blocks()
         OrderBlock &b = blocks_[size_t(i)];
         RECT &r = b.rect;
         const bool centred = Near(right_ - r.right, r.left - left_, 5 * short_);
-        const bool left_free = free_of_text({0, r.top, r.left, r.bottom});
-        if (centred && !b.whole_box() && left_free && free_of_text({r.right, r.top, width_, r.bottom})) {
+        const bool leftFree = free_of_text({0, r.top, r.left, r.bottom});
+        if (centred && !b.whole_box() && leftFree && free_of_text({r.right, r.top, width_, r.bottom})) {
             r.left = left_;
             r.right = right_;
-        } else if (!centred && r.right == right_ && left_free) {
+        } else if (!centred && r.right == right_ && leftFree) {
             r.left = left_;
         }
         b.seq = i;
@@ -305,9 +305,9 @@ void PageOrder::insert_by_top(int list, int block)
     members.insert(place, block);
 }
 
-void PageOrder::move_members(int from_list, int from, int end, int to_list, int position)
+void PageOrder::move_members(int fromList, int from, int end, int toList, int position)
 {
-    List &source = lists_[size_t(from_list)], &target = lists_[size_t(to_list)];
+    List &source = lists_[size_t(fromList)], &target = lists_[size_t(toList)];
     const List moved(source.begin() + from, source.begin() + end);
     source.erase(source.begin() + from, source.begin() + end);
     target.insert(target.begin() + position, moved.begin(), moved.end());
@@ -331,15 +331,15 @@ std::vector<Block> PageOrder::finish() const
     for (const OrderBlock &b : spanning_)
         add(b, int(order.size()) + 1);
 
-    int number = std::max(FirstPictureNumber, int(order.size()) + 1);
-    std::vector<int> caption_numbers(captions_.size());
+    int number = std::max(FIRST_PICTURE_NUMBER, int(order.size()) + 1);
+    std::vector<int> captionNumbers(captions_.size());
     for (const OrderBlock &picture : pictures_) {
         add(picture, number++);
         if (picture.link >= 0)
-            caption_numbers[size_t(picture.link)] = number++;
+            captionNumbers[size_t(picture.link)] = number++;
     }
     for (size_t i = 0; i < captions_.size(); ++i)
-        add(captions_[i], caption_numbers[i] ? caption_numbers[i] : number++);
+        add(captions_[i], captionNumbers[i] ? captionNumbers[i] : number++);
     return order;
 }
 

@@ -15,7 +15,7 @@ namespace decomp {
 
 namespace {
 
-constexpr int MostZones = 128; // a page with as many stays as it is
+constexpr int MOST_ZONES = 128; // a page with as many stays as it is
 
 std::vector<Block> zones_as_blocks(const CImage &image)
 {
@@ -97,7 +97,7 @@ void sort_letters_out(CImage &image)
 
 void order_zones(CImage &image)
 {
-    if (image.ZoneCount() == 0 || image.ZoneCount() >= MostZones)
+    if (image.ZoneCount() == 0 || image.ZoneCount() >= MOST_ZONES)
         return;
     std::vector<Block> blocks = zones_as_blocks(image);
     OrderBlocks(blocks, {image.Width(), image.Height(), image.XRes() / 5, image.XRes() / 4});

@@ -15,11 +15,11 @@ struct Span { int left, right; };
 
 class Lines {
 public:
-    Lines(const Context &context, const Block &block) : c(context), b(block)
+    Lines(const Context &context, const Block &block) : c_(context), b_(block)
     {
-        for (int l = 0; l < b.lineCount; ++l) {
-            fields_.push_back(fields(c.lines[b.firstLine + l]));
-            if (fields_.back().size() >= FewestFields)
+        for (int l = 0; l < b_.lineCount; ++l) {
+            fields_.push_back(fields(c_.lines[b_.firstLine + l]));
+            if (fields_.back().size() >= FEWEST_FIELDS)
                 rows_.push_back(size_t(l));
         }
         for (const std::vector<Span> &line : fields_)
@@ -28,8 +28,8 @@ public:
 
     bool mixed() const
     {
-        constexpr size_t FewestRows = 3;
-        return rows_.size() >= FewestRows && std::count(kinds_.begin(), kinds_.end(), Kind::Prose) > 0;
+        constexpr size_t FEWEST_ROWS = 3;
+        return rows_.size() >= FEWEST_ROWS && std::count(kinds_.begin(), kinds_.end(), Kind::Prose) > 0;
     }
 
     // Where one kind ends and the other begins, with the kind above.
@@ -45,16 +45,16 @@ public:
     }
 
 private:
-    static constexpr size_t FewestFields = 4;
+    static constexpr size_t FEWEST_FIELDS = 4;
 
-    const RECT &rect(size_t l) const { return c.lines[b.firstLine + int(l)].rect; }
+    const RECT &rect(size_t l) const { return c_.lines[b_.firstLine + int(l)].rect; }
 
     std::vector<Span> fields(const TextLine &line) const
     {
         std::vector<Span> found;
         for (int s = line.firstSegment; s < line.firstSegment + line.segmentCount; ++s) {
-            const RECT &word = c.segments[s].rect;
-            if (found.empty() || 2 * (word.left - found.back().right) > 3 * b.lineHeight)
+            const RECT &word = c_.segments[s].rect;
+            if (found.empty() || 2 * (word.left - found.back().right) > 3 * b_.lineHeight)
                 found.push_back({word.left, word.right});
             else
                 found.back().right = std::max(found.back().right, int(word.right));
@@ -64,10 +64,10 @@ private:
 
     Kind kind(const std::vector<Span> &line) const
     {
-        if (line.size() >= FewestFields)
+        if (line.size() >= FEWEST_FIELDS)
             return Kind::Row;
         for (const Span &field : line)
-            if (field.right - field.left >= std::max(Width(b.rect) / 2, 2 * c.xres) && covers_gaps(field))
+            if (field.right - field.left >= std::max(Width(b_.rect) / 2, 2 * c_.xres) && covers_gaps(field))
                 return Kind::Prose;
         return Kind::Either;
     }
@@ -99,8 +99,8 @@ private:
         }
     }
 
-    const Context &c;
-    const Block &b;
+    const Context &c_;
+    const Block &b_;
     std::vector<std::vector<Span>> fields_;
     std::vector<size_t> rows_;
     std::vector<Kind> kinds_;
@@ -110,7 +110,7 @@ private:
 
 void CutProseFromTables(Context &c)
 {
-    constexpr int Fit = FIT_LEFT | FIT_RIGHT, Text = Fit | MAKE_TEXT;
+    constexpr int FIT = FIT_LEFT | FIT_RIGHT, TEXT = FIT | MAKE_TEXT;
     for (int i = 0, end = c.blockCount; i < end; ++i) {
         stop_point();
         const Block &b = c.blocks[i];
@@ -124,7 +124,7 @@ void CutProseFromTables(Context &c)
             continue;
         for (auto cut = cuts.rbegin(); cut != cuts.rend(); ++cut) { // the lower part leaves the block
             const bool prose = cut->above == Kind::Prose;
-            SplitBlockAt(c, i, cut->y, prose ? Text : Fit, prose ? Fit : Text);
+            SplitBlockAt(c, i, cut->y, prose ? TEXT : FIT, prose ? FIT : TEXT);
         }
     }
 }

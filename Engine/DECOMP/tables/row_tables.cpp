@@ -10,8 +10,8 @@ namespace decomp {
 
 namespace {
 
-constexpr size_t FewestColumns = 3;
-constexpr int LeastScore = 8;
+constexpr size_t FEWEST_COLUMNS = 3;
+constexpr int LEAST_SCORE = 8;
 
 bool score_narrowness(Context &c)
 {
@@ -30,20 +30,20 @@ bool score_narrowness(Context &c)
 
 class Row {
 public:
-    Row(Context &context, int first) : c(context), slack_(c.unit / 6) { add(first); }
+    Row(Context &context, int first) : c_(context), slack_(c_.unit / 6) { add(first); }
     ~Row()
     {
         for (int k : members_)
-            c.blocks[k].mark = 0;
+            c_.blocks[k].mark = 0;
     }
 
     bool find()
     {
-        constexpr int MostRounds = 20; // blocks at the ends may come and go
-        for (int round = 0; round < MostRounds; ++round) {
+        constexpr int MOST_ROUNDS = 20; // blocks at the ends may come and go
+        for (int round = 0; round < MOST_ROUNDS; ++round) {
             walk(RightOfBlock);
             walk(LeftOfBlock);
-            if (members_.size() < FewestColumns || score_ < LeastScore)
+            if (members_.size() < FEWEST_COLUMNS || score_ < LEAST_SCORE)
                 return false;
             if (!extend())
                 return score_ > 0 && is_table();
@@ -54,8 +54,8 @@ public:
     void make_table()
     {
         for (int k : members_)
-            c.blocks[k].active = REMOVED;
-        Block &table = c.blocks[members_[0]];
+            c_.blocks[k].active = REMOVED;
+        Block &table = c_.blocks[members_[0]];
         table.active = LIVE;
         table.type = TABLE;
         table.rect = rect_;
@@ -64,7 +64,7 @@ public:
 private:
     void add(int k)
     {
-        Block &b = c.blocks[k];
+        Block &b = c_.blocks[k];
         members_.push_back(k);
         rect_ = Hull(rect_, b.rect);
         score_ += b.next + 1;
@@ -74,16 +74,16 @@ private:
     bool stops(const Block &b) const
     {
         return b.rect.top < rect_.top - slack_ || b.rect.bottom > rect_.bottom + slack_ ||
-               (Width(b.rect) >= c.unit && (b.type == COLUMN || b.active == GRIDDED));
+               (Width(b.rect) >= c_.unit && (b.type == COLUMN || b.active == GRIDDED));
     }
 
     void walk(int (*neighbour)(const Context &, int))
     {
-        for (int k = neighbour(c, members_[0]); k >= 0; k = neighbour(c, k)) {
-            const Block &b = c.blocks[k];
-            if ((k < c.firstWorking && b.type != RULE) || stops(b))
+        for (int k = neighbour(c_, members_[0]); k >= 0; k = neighbour(c_, k)) {
+            const Block &b = c_.blocks[k];
+            if ((k < c_.firstWorking && b.type != RULE) || stops(b))
                 return;
-            if (k >= c.firstWorking && !b.mark && b.rect.top < rect_.top + slack_ &&
+            if (k >= c_.firstWorking && !b.mark && b.rect.top < rect_.top + slack_ &&
                 b.rect.bottom > rect_.bottom - slack_)
                 add(k);
         }
@@ -94,18 +94,18 @@ private:
     bool extend()
     {
         bool changed = false;
-        for (int k = 0; k < c.blockCount; ++k) {
-            const Block &b = c.blocks[k];
+        for (int k = 0; k < c_.blockCount; ++k) {
+            const Block &b = c_.blocks[k];
             if (!IsLive(b) || b.mark || !Overlap(b.rect, rect_))
                 continue;
-            if (IsWorking(c, k) && !Contains(Widened(rect_, slack_), b.rect)) {
+            if (IsWorking(c_, k) && !Contains(Widened(rect_, slack_), b.rect)) {
                 if (!drop_end(b.rect)) {
                     score_ = 0;
                     return false;
                 }
                 continue;
             }
-            changed |= !IsWorking(c, k) || !Contains(rect_, b.rect);
+            changed |= !IsWorking(c_, k) || !Contains(rect_, b.rect);
             add(k);
         }
         return changed;
@@ -113,8 +113,8 @@ private:
 
     bool drop_end(const RECT &other)
     {
-        const auto byLeft = [&](int a, int b) { return c.blocks[a].rect.left < c.blocks[b].rect.left; };
-        const auto byRight = [&](int a, int b) { return c.blocks[a].rect.right < c.blocks[b].rect.right; };
+        const auto byLeft = [&](int a, int b) { return c_.blocks[a].rect.left < c_.blocks[b].rect.left; };
+        const auto byRight = [&](int a, int b) { return c_.blocks[a].rect.right < c_.blocks[b].rect.right; };
         if (members_.size() < 2)
             return false;
         const auto others = members_.begin() + 1;
@@ -124,12 +124,12 @@ private:
             int score = 0;
             for (int k : members_)
                 if (k != *end) {
-                    rest = Hull(rest, c.blocks[k].rect);
-                    score += c.blocks[k].next + 1;
+                    rest = Hull(rest, c_.blocks[k].rect);
+                    score += c_.blocks[k].next + 1;
                 }
             if (Overlap(rest, other))
                 continue;
-            c.blocks[*end].mark = 0;
+            c_.blocks[*end].mark = 0;
             members_.erase(end);
             rect_ = rest;
             score_ = score;
@@ -143,24 +143,24 @@ private:
     {
         std::vector<int> order = members_;
         std::stable_sort(order.begin(), order.end(),
-                         [&](int a, int b) { return c.blocks[a].rect.left < c.blocks[b].rect.left; });
+                         [&](int a, int b) { return c_.blocks[a].rect.left < c_.blocks[b].rect.left; });
         int score = 0;
         for (size_t k = 1; k < order.size(); ++k)
-            score += 4 * std::max(GapAcross(c.blocks[order[k - 1]], c.blocks[order[k]]), 0) / c.unit;
+            score += 4 * std::max(GapAcross(c_.blocks[order[k - 1]], c_.blocks[order[k]]), 0) / c_.unit;
         for (size_t a = 0; a < order.size(); ++a)
             for (size_t b = a + 1; b < order.size(); ++b)
-                score += std::abs(Width(c.blocks[order[a]].rect) - Width(c.blocks[order[b]].rect)) > slack_;
+                score += std::abs(Width(c_.blocks[order[a]].rect) - Width(c_.blocks[order[b]].rect)) > slack_;
         return score;
     }
 
     bool is_table() const
     {
         const int height = Height(rect_);
-        const int score = score_ + (c.pageWidth + height) / Width(rect_) + gap_score();
-        return score >= (height < 2 * c.unit ? 25 : height < 5 * c.unit ? 40 : 60);
+        const int score = score_ + (c_.pageWidth + height) / Width(rect_) + gap_score();
+        return score >= (height < 2 * c_.unit ? 25 : height < 5 * c_.unit ? 40 : 60);
     }
 
-    Context &c;
+    Context &c_;
     const int slack_;
     std::vector<int> members_; // the block that the row was started from comes first
     RECT rect_{};

@@ -47,7 +47,7 @@ void RuleBandEnds(const Context &c, int i, int rule, int &left, int &right)
 
 namespace {
 
-constexpr size_t FewestRules = 4;
+constexpr size_t FEWEST_RULES = 4;
 
 // The rules above and below one whose ends agree with its own, at most two inches apart.
 struct RuleStack {
@@ -97,7 +97,7 @@ void TablesFromRuleStacks(Context &c)
         if (!IsLiveHorizontalRule(c.blocks[i]))
             continue;
         const RuleStack stack(c, i);
-        if (stack.rules.size() < FewestRules)
+        if (stack.rules.size() < FEWEST_RULES)
             continue;
         int table = -1;
         RECT rect = stack.rect;

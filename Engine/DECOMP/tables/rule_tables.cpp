@@ -13,8 +13,8 @@ namespace decomp {
 
 namespace {
 
-constexpr int ThinLine = 4;     // pixels; thicker lines must reach further
-constexpr int MostPicture = 4;  // picture likeness of a table
+constexpr int THIN_LINE = 4;     // pixels; thicker lines must reach further
+constexpr int MOST_PICTURE = 4;  // picture likeness of a table
 
 // The horizontal lines of a rectangle, or, with everything turned, the vertical ones.
 struct Lines {
@@ -42,7 +42,7 @@ Lines lines_of(const std::vector<RuleLine> &rules, const RECT &rect, bool vertic
         const Along a = along(r, vertical);
         if (a.place < top || a.place > bottom)
             continue;
-        const int margin = r.thickness < ThinLine ? (right - left) / 10 : marginAlong;
+        const int margin = r.thickness < THIN_LINE ? (right - left) / 10 : marginAlong;
         if (a.start > left + margin || a.end < right - margin) {
             lines.partial.push_back(&r);
             continue;
@@ -62,26 +62,26 @@ Lines lines_of(const std::vector<RuleLine> &rules, const RECT &rect, bool vertic
 // Lines that end on lines of the other direction and are at least half as long as the rectangle.
 int count_partial(const Lines &lines, const Lines &crossing, bool vertical, int length, int margin)
 {
-    const auto on_crossing = [&](int end) {
+    const auto onCrossing = [&](int end) {
         return std::any_of(crossing.full.begin(), crossing.full.end(),
                            [&](int place) { return Near(place, end, margin); });
     };
     return int(std::count_if(lines.partial.begin(), lines.partial.end(), [&](const RuleLine *r) {
         const Along a = along(*r, vertical);
-        return r->length > length / 2 && on_crossing(a.start) && on_crossing(a.end);
+        return r->length > length / 2 && onCrossing(a.start) && onCrossing(a.end);
     }));
 }
 
 // 0 no table, 1 a table, 2 certainly a table.
 int table_class(const Context &c, const RECT &rect, int vertical, int horizontal)
 {
-    constexpr std::array forVertical = {0, 0, 0, 50, 75, 100, 200, 200, 200, 200};
-    constexpr std::array forHorizontal = {0, 0, 0, 50, 75, 100, 150, 150, 150, 200};
-    const int points = forVertical[size_t(std::min(vertical, 9))] + forHorizontal[size_t(std::min(horizontal, 9))];
+    constexpr std::array FOR_VERTICAL = {0, 0, 0, 50, 75, 100, 200, 200, 200, 200};
+    constexpr std::array FOR_HORIZONTAL = {0, 0, 0, 50, 75, 100, 150, 150, 150, 200};
+    const int points = FOR_VERTICAL[size_t(std::min(vertical, 9))] + FOR_HORIZONTAL[size_t(std::min(horizontal, 9))];
     if (points < 100)
         return 0;
     const WordsFound found = FindWords(*c.image, rect, true);
-    if (found.pictureLikeness > MostPicture || int(found.words.size()) < std::max(vertical, horizontal) + 2)
+    if (found.pictureLikeness > MOST_PICTURE || int(found.words.size()) < std::max(vertical, horizontal) + 2)
         return 0;
     return points > 200 ? 2 : 1;
 }
@@ -141,11 +141,11 @@ void tables_in_boxes(Context &c)
 // Lines that hang together, grown from a horizontal one.
 class Cluster {
 public:
-    Cluster(const Context &context, size_t seed) : c(context), horizontal_{seed}
+    Cluster(const Context &context, size_t seed) : c_(context), horizontal_{seed}
     {
-        const RuleLine &h = c.horizontalRules[seed];
+        const RuleLine &h = c_.horizontalRules[seed];
         rect_ = {h.x1, h.y, h.x2, h.y};
-        while (grow(c.verticalRules, vertical_, true) | grow(c.horizontalRules, horizontal_, false)) {
+        while (grow(c_.verticalRules, vertical_, true) | grow(c_.horizontalRules, horizontal_, false)) {
         }
     }
 
@@ -156,13 +156,13 @@ public:
     {
         RECT r = rect_;
         if (horizontal_.size() > 5) {
-            r.left = second(horizontal_, [this](size_t i) { return c.horizontalRules[i].x1; });
-            r.right = -second(horizontal_, [this](size_t i) { return -c.horizontalRules[i].x2; });
+            r.left = second(horizontal_, [this](size_t i) { return c_.horizontalRules[i].x1; });
+            r.right = -second(horizontal_, [this](size_t i) { return -c_.horizontalRules[i].x2; });
         }
         if (vertical_.size() > 4) {
-            const int seed = c.horizontalRules[horizontal_[0]].y;
-            r.top = std::min(seed, second(vertical_, [this](size_t i) { return c.verticalRules[i].y1; }));
-            r.bottom = std::max(seed, -second(vertical_, [this](size_t i) { return -c.verticalRules[i].y2; }));
+            const int seed = c_.horizontalRules[horizontal_[0]].y;
+            r.top = std::min(seed, second(vertical_, [this](size_t i) { return c_.verticalRules[i].y1; }));
+            r.bottom = std::max(seed, -second(vertical_, [this](size_t i) { return -c_.verticalRules[i].y2; }));
         }
         return r;
     }
@@ -172,10 +172,10 @@ public:
     {
         std::vector<size_t> found = {horizontal_[0]};
         for (size_t v : vertical_) {
-            if (!cross(c.horizontalRules[horizontal_[0]], c.verticalRules[v]))
+            if (!cross(c_.horizontalRules[horizontal_[0]], c_.verticalRules[v]))
                 continue;
             for (size_t h : horizontal_)
-                if (cross(c.horizontalRules[h], c.verticalRules[v]))
+                if (cross(c_.horizontalRules[h], c_.verticalRules[v]))
                     found.push_back(h);
         }
         return found;
@@ -204,7 +204,7 @@ private:
 
     bool cross(const RuleLine &h, const RuleLine &v) const
     {
-        const int dx = c.xres / 30, dy = c.yres / 30;
+        const int dx = c_.xres / 30, dy = c_.yres / 30;
         return v.y1 - dy <= h.y && h.y <= v.y2 + dy && v.x >= h.x1 - dx && v.x <= h.x2 + dx;
     }
 
@@ -218,7 +218,7 @@ private:
         return values[1];
     }
 
-    const Context &c;
+    const Context &c_;
     RECT rect_{};
     std::vector<size_t> horizontal_, vertical_; // the seed comes first
 };

@@ -12,8 +12,8 @@ namespace decomp {
 
 namespace {
 
-constexpr int ThinLine = 4;     // pixels; thicker lines must reach further
-constexpr int MostMisfits = 3;  // lines that end amid the cells of a real table
+constexpr int THIN_LINE = 4;     // pixels; thicker lines must reach further
+constexpr int MOST_MISFITS = 3;  // lines that end amid the cells of a real table
 
 int end_of(const RuleLine &r, const RuleWay &way) { return r.*way.start + r.length; }
 
@@ -79,22 +79,22 @@ int cut_clear_of_text(const Context &c, const Block &b, int y, int left, int rig
 
 class RuleCells {
 public:
-    RuleCells(const Context &context, const Block &block) : c(context), b(block), table_(*block.table) {}
+    RuleCells(const Context &context, const Block &block) : c_(context), b_(block), table_(*block.table) {}
 
     int build()
     {
         for (bool cut = true; cut;) {
             cut = false;
             misfits_ = 0;
-            for (const RuleWay &way : {Horizontal, Vertical})
-                for (const RuleLine &rule : way.rules(c))
+            for (const RuleWay &way : {HORIZONTAL, VERTICAL})
+                for (const RuleLine &rule : way.rules(c_))
                     cut |= rule.flags && follow(rule, way);
-            if (misfits_ > MostMisfits && b.active != GRIDDED)
+            if (misfits_ > MOST_MISFITS && b_.active != GRIDDED)
                 return 0;
         }
         table_.EndSelection();
-        align(Vertical);
-        align(Horizontal);
+        align(VERTICAL);
+        align(HORIZONTAL);
         return int(table_.Cells().size());
     }
 
@@ -102,23 +102,23 @@ private:
     // True when the line cut a cell.
     bool follow(const RuleLine &rule, const RuleWay &way)
     {
-        const int place = rule.*way.place - b.rect.*way.before, step = way.along(c) / 10;
-        const int end = end_of(rule, way) - b.rect.*way.near;
+        const int place = rule.*way.place - b_.rect.*way.before, step = way.along(c_) / 10;
+        const int end = end_of(rule, way) - b_.rect.*way.near;
         bool cut = false;
-        for (int at = std::max(rule.*way.start - b.rect.*way.near, 0); at < end;) {
+        for (int at = std::max(rule.*way.start - b_.rect.*way.near, 0); at < end;) {
             const int cell = cell_at(at, place, way);
             if (cell < 0)
                 break;
             const RECT r = table_.Cells()[size_t(cell)].rect;
-            const bool at_end = at >= r.*way.near + step && at > r.*way.far - step;
-            if (!at_end && !is_border(rule, way, cell, place)) {
+            const bool atEnd = at >= r.*way.near + step && at > r.*way.far - step;
+            if (!atEnd && !is_border(rule, way, cell, place)) {
                 const int inside = std::min(place - r.*way.before, r.*way.behind - place);
-                if (inside < way.across(c) / 10 && rule.length < way.along(c)) {
+                if (inside < way.across(c_) / 10 && rule.length < way.along(c_)) {
                     ++misfits_;
                     break;
                 }
-                const int missing = std::max((r.*way.far - r.*way.near) / (rule.thickness < ThinLine ? 5 : 10), step);
-                if (end < r.*way.far - missing && !goes_on(rule, way, r.*way.far + b.rect.*way.near))
+                const int missing = std::max((r.*way.far - r.*way.near) / (rule.thickness < THIN_LINE ? 5 : 10), step);
+                if (end < r.*way.far - missing && !goes_on(rule, way, r.*way.far + b_.rect.*way.near))
                     break;
                 if (at <= r.*way.near + missing)
                     cut |= cut_cell(rule, way, cell, place);
@@ -143,7 +143,7 @@ private:
     {
         const CELL_INFO info = table_.Cells()[size_t(cell)];
         const RECT &r = info.rect;
-        const int near = way.across(c) / 16, origin = b.rect.*way.near;
+        const int near = way.across(c_) / 16, origin = b_.rect.*way.near;
         const bool before = place - r.*way.before <= near;
         if (!before && r.*way.behind - place > near)
             return false;
@@ -151,7 +151,7 @@ private:
             std::min(end_of(rule, way) - origin, r.*way.far) - std::max(rule.*way.start - origin, r.*way.near);
         const int side = way.vertical ? (before ? SIDE_LEFT : SIDE_RIGHT) : (before ? SIDE_TOP : SIDE_BOTTOM);
         if (!get_border(info, side).style && 3 * covered > 2 * (r.*way.far - r.*way.near))
-            table_.SetBorderWidth(cell, side, BorderWidth(c, way, rule.thickness), 1);
+            table_.SetBorderWidth(cell, side, BorderWidth(c_, way, rule.thickness), 1);
         return true;
     }
 
@@ -159,14 +159,14 @@ private:
     bool goes_on(const RuleLine &rule, const RuleWay &way, int side) const
     {
         const int end = end_of(rule, way), place = rule.*way.place;
-        const RuleWay &crossing = way.vertical ? Horizontal : Vertical;
-        for (const RuleLine &next : way.rules(c)) {
+        const RuleWay &crossing = way.vertical ? HORIZONTAL : VERTICAL;
+        for (const RuleLine &next : way.rules(c_)) {
             const int gap = next.*way.start - end;
-            if (!next.flags || gap < 0 || gap > way.along(c) / 2 ||
-                std::abs(next.*way.place - place) > way.across(c) / 10 || next.*way.start > side - way.along(c) / 10 ||
+            if (!next.flags || gap < 0 || gap > way.along(c_) / 2 ||
+                std::abs(next.*way.place - place) > way.across(c_) / 10 || next.*way.start > side - way.along(c_) / 10 ||
                 end_of(next, way) < side)
                 continue;
-            const auto &others = crossing.rules(c);
+            const auto &others = crossing.rules(c_);
             if (std::none_of(others.begin(), others.end(), [&](const RuleLine &o) {
                     return o.flags && o.*crossing.place >= end && o.*crossing.place <= next.*way.start &&
                            o.*crossing.start <= place && end_of(o, crossing) >= place;
@@ -180,20 +180,20 @@ private:
     {
         const RECT r = table_.Cells()[size_t(cell)].rect;
         if (!way.vertical) {
-            const int y = cut_clear_of_text(c, b, place + b.rect.top, r.left + b.rect.left, r.right + b.rect.left);
+            const int y = cut_clear_of_text(c_, b_, place + b_.rect.top, r.left + b_.rect.left, r.right + b_.rect.left);
             if (y < 0)
                 return false;
-            place = y - b.rect.top;
+            place = y - b_.rect.top;
         }
         table_.SelectCell(cell);
-        return table_.SplitCells(way.vertical, place, BorderWidth(c, way, rule.thickness), 1, nullptr, nullptr) ==
+        return table_.SplitCells(way.vertical, place, BorderWidth(c_, way, rule.thickness), 1, nullptr, nullptr) ==
                ZOV_OK;
     }
 
     // Ruled edges that nearly meet are brought into line.
     void align(const RuleWay &way)
     {
-        const int near = way.across(c) / (way.vertical ? 8 : 16), side = way.vertical ? SIDE_LEFT : SIDE_TOP;
+        const int near = way.across(c_) / (way.vertical ? 8 : 16), side = way.vertical ? SIDE_LEFT : SIDE_TOP;
         std::vector<int> edges;
         for (const CELL_INFO &cell : table_.Cells())
             if (cell.rect.*way.before > 0 && get_border(cell, side).style)
@@ -210,8 +210,8 @@ private:
         }
     }
 
-    const Context &c;
-    const Block &b;
+    const Context &c_;
+    const Block &b_;
     CTable &table_;
     int misfits_ = 0;
 };
@@ -226,9 +226,9 @@ uint8_t BorderWidth(const Context &c, const RuleWay &way, int thickness)
 
 RuleCounts MarkBlockRules(Context &c, const RECT &rect)
 {
-    const RuleCounts counts = {mark_inside(c, rect, Horizontal), mark_inside(c, rect, Vertical)};
-    close_sides(c, rect, Horizontal, Vertical);
-    close_sides(c, rect, Vertical, Horizontal);
+    const RuleCounts counts = {mark_inside(c, rect, HORIZONTAL), mark_inside(c, rect, VERTICAL)};
+    close_sides(c, rect, HORIZONTAL, VERTICAL);
+    close_sides(c, rect, VERTICAL, HORIZONTAL);
     return counts;
 }
 

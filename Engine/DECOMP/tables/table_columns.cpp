@@ -53,7 +53,7 @@ bool is_led(const Context &c, const Block &b, const ColumnGap &gap, int end)
 class Coverage {
 public:
     Coverage(const Context &context, const Block &block, const std::vector<RECT> &words)
-        : c(context), b(block), words_(words), bin_(std::max(4, c.xres * 30 / 1200))
+        : c_(context), b_(block), words_(words), bin_(std::max(4, c_.xres * 30 / 1200))
     {
         measure();
         smooth();
@@ -70,7 +70,7 @@ public:
         const int valleyMean = mean_of(false, level_, 40, 1, 10, 1), peakMean = mean_of(true, level_, 10, 1, 20, 1);
         std::vector<Extreme *> valleys = valleys_below((valleyMean + mean_) / 2);
 
-        found.table = valleys.size() > 2 || (!valleys.empty() && peak - valley > 3 * b.lineHeight);
+        found.table = valleys.size() > 2 || (!valleys.empty() && peak - valley > 3 * b_.lineHeight);
         if (found.table)
             found.textColumns = text_columns(valleys, valleyMean == 0 && 10 * mean_ >= 9 * peakMean);
         if (!found.textColumns.empty())
@@ -79,7 +79,7 @@ public:
         std::erase_if(valleys, [this](const Extreme *e) { return e->width == 1 && level(*e); }); // rivers between words
         for (const Extreme *e : valleys)
             found.gaps.push_back({e->left, e->right});
-        if (found.table && (b.flags & FIXED_PITCH))
+        if (found.table && (b_.flags & FIXED_PITCH))
             found.table = std::any_of(valleys.begin(), valleys.end(), [this](const Extreme *e) { return is_wide(*e); });
         if (found.table && valleys.size() < 2)
             found.table = !valleys.empty() && single_gap_makes_table(found.gaps[0]);
@@ -187,11 +187,11 @@ private:
     std::vector<Extreme *> valleys_below(int limit)
     {
         std::vector<Extreme *> valleys;
-        int end = b.rect.right;
+        int end = b_.rect.right;
         for (auto e = extremes_.rbegin(); e != extremes_.rend(); ++e) {
             if (e->peak || level(*e) > limit)
                 continue;
-            if (!is_led(c, b, {e->left, e->right}, std::min(end, e->right + c.xres / 10)))
+            if (!is_led(c_, b_, {e->left, e->right}, std::min(end, e->right + c_.xres / 10)))
                 valleys.insert(valleys.begin(), &*e);
             else if (!valleys.empty())
                 valleys.front()->behindNumbers = true;
@@ -259,7 +259,7 @@ private:
     // A valley needs a few lines of text on both sides that do not stand in it.
     void keep_deep_valleys()
     {
-        const int depth = b.lineHeight * std::min(b.lineCount, 4) - 17;
+        const int depth = b_.lineHeight * std::min(b_.lineCount, 4) - 17;
         std::vector<Extreme> kept;
         for (size_t i = 0; i < extremes_.size(); ++i) {
             if (kept.empty()) {
@@ -289,10 +289,10 @@ private:
         int last = 0; // rows in common across the last cut
         for (const Extreme *e : valleys) {
             const int middle = (e->left + e->right) / 2, common = e->behindNumbers ? 0 : common_rows(middle);
-            if (level(*e) > std::max(mean_ / 10, b.lineHeight) || common > 80 || middle - first_ * bin_ < c.xres ||
-                end_ * bin_ - middle < c.xres)
+            if (level(*e) > std::max(mean_ / 10, b_.lineHeight) || common > 80 || middle - first_ * bin_ < c_.xres ||
+                end_ * bin_ - middle < c_.xres)
                 continue;
-            if (cuts.empty() || middle - cuts.back() >= c.xres)
+            if (cuts.empty() || middle - cuts.back() >= c_.xres)
                 cuts.push_back(middle);
             else if (common < last) // between them are the numbers of one column
                 cuts.back() = middle;
@@ -338,31 +338,31 @@ private:
         std::vector<int> middles;
         for (const Extreme *e : valleys) {
             middles.push_back((e->left + e->right) / 2);
-            if (e->right - e->left > c.xres / 3 || !regular(middles.back()))
+            if (e->right - e->left > c_.xres / 3 || !regular(middles.back()))
                 return {};
         }
-        return 3 * mean >= 5 * c.xres && regular(end_ * bin_) ? middles : std::vector<int>();
+        return 3 * mean >= 5 * c_.xres && regular(end_ * bin_) ? middles : std::vector<int>();
     }
 
     // Typewritten text has rivers of white; the gaps of a table are wider, and so are their slopes.
     bool is_wide(const Extreme &valley) const
     {
-        if (valley.right - valley.left > c.xres / 5)
+        if (valley.right - valley.left > c_.xres / 5)
             return true;
-        const int limit = (level(valley) + mean_) / 2, far = c.xres / 3 / bin_;
+        const int limit = (level(valley) + mean_) / 2, far = c_.xres / 3 / bin_;
         int left = valley.bin, right = valley.bin;
         while (left > first_ && valley.bin - left < far && level_[size_t(left)] <= limit)
             --left;
         while (right + 1 < end_ && right - valley.bin < far && level_[size_t(right)] <= limit)
             ++right;
-        return (right - left) * bin_ > c.xres / 3;
+        return (right - left) * bin_ > c_.xres / 3;
     }
 
     // A narrow first column before text that is much wider is a list.
     bool single_gap_makes_table(const ColumnGap &gap) const
     {
         const int start = first_ * bin_, end = end_ * bin_;
-        return end - start < 2 * c.xres || gap.left - start > c.xres || end - gap.right < 5 * (gap.left - start);
+        return end - start < 2 * c_.xres || gap.left - start > c_.xres || end - gap.right < 5 * (gap.left - start);
     }
 
     // A column of a table may have words in few rows, as the credits of an account: too little for a peak. Wide gaps that
@@ -375,8 +375,8 @@ private:
                 ++i;
             const ColumnGap gap = {start * bin_, i * bin_ - 1};
             const auto meets = [&](const ColumnGap &k) { return k.left <= gap.right && k.right >= gap.left; };
-            if (gap.right - gap.left < c.xres / 5 || std::any_of(known.begin(), known.end(), meets) ||
-                is_led(c, b, gap, gap.right + c.xres / 10))
+            if (gap.right - gap.left < c_.xres / 5 || std::any_of(known.begin(), known.end(), meets) ||
+                is_led(c_, b_, gap, gap.right + c_.xres / 10))
                 continue;
             const auto behind =
                 std::find_if(gaps.begin(), gaps.end(), [&](const ColumnGap &g) { return g.left > gap.left; });
@@ -393,8 +393,8 @@ private:
                                  [=](const RECT &word) { return word.left >= left && word.left < right; }));
     }
 
-    const Context &c;
-    const Block &b;
+    const Context &c_;
+    const Block &b_;
     const std::vector<RECT> &words_; // by their tops
     const int bin_;                  // pixels
     int first_ = 0, end_ = 0;       // bins with text

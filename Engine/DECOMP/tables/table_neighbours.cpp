@@ -11,7 +11,7 @@ namespace decomp {
 
 namespace {
 
-constexpr uint32_t TableLike = WIDE_GAPS | INDENTED;
+constexpr uint32_t TABLE_LIKE = WIDE_GAPS | INDENTED;
 
 // The inside of the outermost box around a block.
 std::optional<RECT> box_around(const Context &c, const RECT &rect)
@@ -54,13 +54,13 @@ bool take_adjacent(Context &c, int table, bool below)
         return false;
     const Block &rows = c.blocks[nearest];
     const std::optional<RECT> box = box_around(c, t);
-    if ((rows.flags & RULED) || !(rows.flags & TableLike) || (box && !Contains(*box, rows.rect)))
+    if ((rows.flags & RULED) || !(rows.flags & TABLE_LIKE) || (box && !Contains(*box, rows.rect)))
         return false;
     RECT all = Bounds(t, rows.rect);
     for (int i = 0; i < c.blockCount; ++i)
         if (const Block &b = c.blocks[i];
             IsTextLike(b) && i != table && Overlap(b.rect, all) && !Contains(all, b.rect)) {
-            if (!(b.flags & TableLike))
+            if (!(b.flags & TABLE_LIKE))
                 return false;
             all = Bounds(all, b.rect);
             i = -1;

@@ -14,13 +14,13 @@ namespace decomp {
 
 namespace {
 
-constexpr int MostPasses = 8;
-constexpr int FewestRules = 4, FewestCells = 3;
-constexpr int FirstCells = 32; // room in a new table
+constexpr int MOST_PASSES = 8;
+constexpr int FEWEST_RULES = 4, FEWEST_CELLS = 3;
+constexpr int FIRST_CELLS = 32; // room in a new table
 
 bool make_table(Context &c, Block &b)
 {
-    return (b.table = c.NewTable(Width(b.rect), Height(b.rect), FirstCells)) != nullptr;
+    return (b.table = c.NewTable(Width(b.rect), Height(b.rect), FIRST_CELLS)) != nullptr;
 }
 
 int count_long(const std::vector<RuleLine> &rules, int length)
@@ -38,12 +38,12 @@ ZOVERR try_rule_table(Context &c, Block &b)
         return ZOV_OK;
     const RuleCounts rules = MarkBlockRules(c, b.rect);
     const int horizontal = count_long(c.horizontalRules, width), vertical = count_long(c.verticalRules, height);
-    if (rules.horizontal + rules.vertical < FewestRules || (horizontal < 6 && vertical < 2) ||
+    if (rules.horizontal + rules.vertical < FEWEST_RULES || (horizontal < 6 && vertical < 2) ||
         (horizontal < 3 && vertical < 3))
         return ZOV_OK;
     if (!make_table(c, b))
         return ZOV_NO_MEMORY;
-    if (BuildRuleCells(c, b) < FewestCells)
+    if (BuildRuleCells(c, b) < FEWEST_CELLS)
         b.table = nullptr;
     else
         b.type = TABLE;
@@ -72,10 +72,10 @@ bool has_tall_line(const Context &c, const Block &b)
 bool is_trivial(const CTable &table, bool allowed)
 {
     const auto &cells = table.Cells();
-    const auto all_at = [&](int32_t RECT::*edge) {
+    const auto allAt = [&](int32_t RECT::*edge) {
         return std::all_of(cells.begin(), cells.end(), [edge](const CELL_INFO &cell) { return cell.rect.*edge == 0; });
     };
-    return all_at(&RECT::left) || (!allowed && all_at(&RECT::top));
+    return allAt(&RECT::left) || (!allowed && allAt(&RECT::top));
 }
 
 // What a pass found. A table that grows over its neighbours and then is none gives them back.
@@ -114,32 +114,32 @@ private:
 
 class Passes {
 public:
-    Passes(Context &context, bool oneZone, bool force) : c(context), oneZone_(oneZone), force_(force) {}
+    Passes(Context &context, bool oneZone, bool force) : c_(context), oneZone_(oneZone), force_(force) {}
 
     ZOVERR run()
     {
         ZOVERR code = ZOV_OK;
         std::optional<Found> before;
-        for (int pass = 0; pass < MostPasses; ++pass) {
-            for (int i = 0; i < c.blockCount; ++i)
-                c.blocks[i].next = c.blocks[i].type;
+        for (int pass = 0; pass < MOST_PASSES; ++pass) {
+            for (int i = 0; i < c_.blockCount; ++i)
+                c_.blocks[i].next = c_.blocks[i].type;
             code = try_blocks();
-            ReportDecompProgress(c);
-            if (before && before->lost_table(c)) {
-                before->restore(c);
+            ReportDecompProgress(c_);
+            if (before && before->lost_table(c_)) {
+                before->restore(c_);
                 break;
             }
             // What changes after the last pass would lose its table.
-            if (code != ZOV_OK || oneZone_ || !has_table() || pass + 1 == MostPasses)
+            if (code != ZOV_OK || oneZone_ || !has_table() || pass + 1 == MOST_PASSES)
                 break;
-            before.emplace(c);
+            before.emplace(c_);
             if (!merge_covered())
                 break;
-            for (int i = 0; i < c.blockCount; ++i)
-                c.blocks[i].table = nullptr;
+            for (int i = 0; i < c_.blockCount; ++i)
+                c_.blocks[i].table = nullptr;
         }
-        for (int i = 0; i < c.blockCount; ++i)
-            if (Block &b = c.blocks[i]; b.type == TABLE && !b.table)
+        for (int i = 0; i < c_.blockCount; ++i)
+            if (Block &b = c_.blocks[i]; b.type == TABLE && !b.table)
                 b.type = b.next == TABLE ? char(TEXT) : char(b.next);
         return code;
     }
@@ -147,15 +147,15 @@ public:
 private:
     ZOVERR try_blocks()
     {
-        for (int i = 0; i < c.blockCount; ++i) {
+        for (int i = 0; i < c_.blockCount; ++i) {
             stop_point();
             if (!is_candidate(i))
                 continue;
-            if (const ZOVERR code = try_block(c.blocks[i]))
+            if (const ZOVERR code = try_block(c_.blocks[i]))
                 return code;
-            const Block &b = c.blocks[i];
-            if (c.columnPositions[0] >= 0 && !IsPicture(b) && b.active != GRIDDED && !oneZone_ &&
-                SplitTableBlock(c, i))
+            const Block &b = c_.blocks[i];
+            if (c_.columnPositions[0] >= 0 && !IsPicture(b) && b.active != GRIDDED && !oneZone_ &&
+                SplitTableBlock(c_, i))
                 --i; // the next block has its place now
         }
         return ZOV_OK;
@@ -163,41 +163,41 @@ private:
 
     bool has_table() const
     {
-        return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
+        return std::any_of(c_.blocks.begin(), c_.blocks.begin() + c_.blockCount,
                            [](const Block &b) { return b.type == TABLE; });
     }
 
     bool is_candidate(int i) const
     {
-        const Block &b = c.blocks[i];
-        for (int k = 0; k < c.blockCount; ++k)
-            if (c.blocks[k].passFlags && (k == i || Overlap(c.blocks[k].rect, b.rect)))
+        const Block &b = c_.blocks[i];
+        for (int k = 0; k < c_.blockCount; ++k)
+            if (c_.blocks[k].passFlags && (k == i || Overlap(c_.blocks[k].rect, b.rect)))
                 return false;
         const int width = Width(b.rect), height = Height(b.rect);
-        if (b.active != GRIDDED && (width < c.xres || height < c.yres / 2 || 6 * width < height))
+        if (b.active != GRIDDED && (width < c_.xres || height < c_.yres / 2 || 6 * width < height))
             return false;
-        return allowed(b) || !has_tall_line(c, b);
+        return allowed(b) || !has_tall_line(c_, b);
     }
 
     bool allowed(const Block &b) const { return force_ || b.active == GRIDDED; }
 
     ZOVERR try_block(Block &b)
     {
-        std::fill(std::begin(c.columnPositions), std::end(c.columnPositions), -1);
+        std::fill(std::begin(c_.columnPositions), std::end(c_.columnPositions), -1);
         if (b.type == TABLE && !oneZone_ && b.lineCount < 2) {
             b.type = TEXT;
             return ZOV_OK;
         }
         if (b.type != TABLE && !IsPicture(b) && b.lineCount < 2)
             return ZOV_OK;
-        if (const ZOVERR code = b.type == TABLE ? make_rule_table(c, b) : try_rule_table(c, b))
+        if (const ZOVERR code = b.type == TABLE ? make_rule_table(c_, b) : try_rule_table(c_, b))
             return code;
         const bool ruled = b.table != nullptr;
-        if (const ZOVERR code = AnalyseBlockTable(c, b, allowed(b)))
+        if (const ZOVERR code = AnalyseBlockTable(c_, b, allowed(b)))
             return code;
         if (b.table && !ruled) {
-            MarkBlockRules(c, b.rect);
-            BuildRuleCells(c, b);
+            MarkBlockRules(c_, b.rect);
+            BuildRuleCells(c_, b);
         }
         if (b.table && !force_ && is_trivial(*b.table, allowed(b))) {
             b.table = nullptr;
@@ -210,16 +210,16 @@ private:
     // picture after all.
     bool merge_covered()
     {
-        bool changed = TableNeighbourCuts(c);
-        for (int i = 0; i < c.blockCount; ++i) {
-            Block &b = c.blocks[i];
+        bool changed = TableNeighbourCuts(c_);
+        for (int i = 0; i < c_.blockCount; ++i) {
+            Block &b = c_.blocks[i];
             if (b.type != TABLE || (b.next != PICTURE && b.next != BIG_PICTURE))
                 continue;
-            const RECT around = Widened(b.rect, c.xres / 5, c.yres / 5);
+            const RECT around = Widened(b.rect, c_.xres / 5, c_.yres / 5);
             RECT all = b.rect;
             std::vector<int> covered;
-            for (int k = 0; k < c.blockCount && b.table; ++k) {
-                const Block &other = c.blocks[k];
+            for (int k = 0; k < c_.blockCount && b.table; ++k) {
+                const Block &other = c_.blocks[k];
                 if (k == i || !IsTextLike(other) || !Overlap(other.rect, b.rect))
                     continue;
                 if (Contains(around, other.rect) || other.type == TABLE) {
@@ -237,15 +237,15 @@ private:
             covered.push_back(i);
             std::sort(covered.begin(), covered.end(), std::greater<>());
             for (int k : covered)
-                DeleteBlock(c, k);
-            AppendBlockCopy(c, whole);
+                DeleteBlock(c_, k);
+            AppendBlockCopy(c_, whole);
             changed = true;
             i = -1; // the blocks have moved
         }
-        return TableNeighbourCuts(c) || changed;
+        return TableNeighbourCuts(c_) || changed;
     }
 
-    Context &c;
+    Context &c_;
     const bool oneZone_, force_;
 };
 
@@ -265,10 +265,10 @@ const RuleLine *rule_along(const Context &c, const RuleWay &way, int place, int 
 void set_outer_borders(const Context &c, Block &b)
 {
     struct Outline { int side; RuleWay way; int32_t RECT::*edge; uint32_t flag; };
-    const Outline outlines[] = {{SIDE_LEFT, Vertical, &RECT::left, RULE_LEFT},
-                                {SIDE_TOP, Horizontal, &RECT::top, RULE_TOP},
-                                {SIDE_RIGHT, Vertical, &RECT::right, RULE_RIGHT},
-                                {SIDE_BOTTOM, Horizontal, &RECT::bottom, RULE_BOTTOM}};
+    const Outline outlines[] = {{SIDE_LEFT, VERTICAL, &RECT::left, RULE_LEFT},
+                                {SIDE_TOP, HORIZONTAL, &RECT::top, RULE_TOP},
+                                {SIDE_RIGHT, VERTICAL, &RECT::right, RULE_RIGHT},
+                                {SIDE_BOTTOM, HORIZONTAL, &RECT::bottom, RULE_BOTTOM}};
     const RECT table = {0, 0, Width(b.rect), Height(b.rect)};
     for (const auto &[side, way, edge, flag] : outlines) {
         const int origin = b.rect.*way.near;
@@ -301,7 +301,7 @@ ZOVERR RunTablePasses(Context &c, bool oneZone, bool force)
 
 bool SplitTableBlock(Context &c, int i)
 {
-    constexpr int Gap = 4; // pixels between the parts
+    constexpr int GAP = 4; // pixels between the parts
     if (c.singleColumn) {
         c.blocks[i].table = nullptr;
         c.blocks[i].type = MERGED;
@@ -313,11 +313,11 @@ bool SplitTableBlock(Context &c, int i)
         if (x < 0)
             break;
         parts.push_back({rest.left, rest.top, x, rest.bottom});
-        rest.left = x + Gap;
+        rest.left = x + GAP;
     }
-    rest.right -= Gap / 2;
+    rest.right -= GAP / 2;
     parts.push_back(rest);
-    if (parts.size() < 2 || c.blockCount + int(parts.size()) >= Context::MaxBlocks)
+    if (parts.size() < 2 || c.blockCount + int(parts.size()) >= Context::MAX_BLOCKS)
         return false;
 
     Block part = c.blocks[i];

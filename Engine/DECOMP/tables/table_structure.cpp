@@ -16,7 +16,7 @@ int row_margin(const Context &c) { return c.yres * 75 / 1200; }
 class Rows {
 public:
     Rows(const Context &context, const Block &block, const std::vector<RECT> &words, const std::vector<ColumnGap> &gaps)
-        : c(context), b(block), table_(*block.table), words_(words), gaps_(gaps) {}
+        : c_(context), b_(block), table_(*block.table), words_(words), gaps_(gaps) {}
 
     // Words that begin below the row before them begin a new row. Rows that overlap are only told apart when there are
     // not more of them than lines.
@@ -24,7 +24,7 @@ public:
     {
         int32_t rows = 1;
         table_.GetNumRows(rows);
-        if (10 * rows > 6 * b.lineCount)
+        if (10 * rows > 6 * b_.lineCount)
             return;
         find_rows(rows > 3 ? 0 : first_splitter());
         std::erase_if(rows_, [this](const Row &row) { return goes_on(row); });
@@ -35,7 +35,7 @@ public:
         const int doubtful = int(std::count_if(rows_.begin(), rows_.end(), [this](const Row &row) {
             return !row.certain && place_for(row) >= 0;
         }));
-        if (rows >= b.lineCount || 10 * (rows + doubtful) > 11 * b.lineCount)
+        if (rows >= b_.lineCount || 10 * (rows + doubtful) > 11 * b_.lineCount)
             return;
         for (const Row &row : rows_)
             if (!row.certain)
@@ -71,7 +71,7 @@ private:
     {
         int32_t y = 0;
         table_.StartNextHSplitter();
-        return table_.GetNextHSplitter(y) == ZOV_OK && 3 * y < Height(b.rect) ? b.rect.top + y : 0;
+        return table_.GetNextHSplitter(y) == ZOV_OK && 3 * y < Height(b_.rect) ? b_.rect.top + y : 0;
     }
 
     void find_rows(int start)
@@ -85,12 +85,12 @@ private:
                 before = word.top;
                 continue;
             }
-            if (Height(word) < c.yres / 20 && 10 * Height(word) <= 7 * b.lineHeight)
+            if (Height(word) < c_.yres / 20 && 10 * Height(word) <= 7 * b_.lineHeight)
                 continue;
             const Row &row = rows_.back();
-            const bool certain = word.top >= row.bottom && word.top >= before + b.lineHeight;
+            const bool certain = word.top >= row.bottom && word.top >= before + b_.lineHeight;
             before = word.top;
-            if (certain || (10 * (word.top - row.top) > 8 * b.lineHeight &&
+            if (certain || (10 * (word.top - row.top) > 8 * b_.lineHeight &&
                             (word.top > row.centre || (word.top + word.bottom) / 2 >= row.bottom))) {
                 Row next(word);
                 next.certain = certain;
@@ -111,15 +111,15 @@ private:
         std::vector<int> borders;
         for (const ColumnGap &gap : gaps_)
             borders.push_back((gap.left + gap.right) / 2);
-        const int y = row.centre - b.rect.top;
+        const int y = row.centre - b_.rect.top;
         for (const CELL_INFO &cell : table_.Cells())
             if (cell.rect.left > 0 && cell.rect.top <= y && y < cell.rect.bottom)
-                borders.push_back(b.rect.left + cell.rect.left);
+                borders.push_back(b_.rect.left + cell.rect.left);
         const auto [first, last] = std::minmax_element(row.middles.begin(), row.middles.end());
-        const auto is_left = [](int x) { return [x](int border) { return border < x; }; };
-        return std::any_of(borders.begin(), borders.end(), is_left(*first)) &&
-               std::count_if(borders.begin(), borders.end(), is_left(*first)) ==
-                   std::count_if(borders.begin(), borders.end(), is_left(*last));
+        const auto isLeft = [](int x) { return [x](int border) { return border < x; }; };
+        return std::any_of(borders.begin(), borders.end(), isLeft(*first)) &&
+               std::count_if(borders.begin(), borders.end(), isLeft(*first)) ==
+                   std::count_if(borders.begin(), borders.end(), isLeft(*last));
     }
 
     // Cells that ruling lines left at the height of a row, and those of them that it has words in.
@@ -127,13 +127,13 @@ private:
     Filled filled_by(const Row &row) const
     {
         Filled filled;
-        const int y = row.centre - b.rect.top;
+        const int y = row.centre - b_.rect.top;
         for (const CELL_INFO &cell : table_.Cells()) {
             if (y < cell.rect.top || y >= cell.rect.bottom)
                 continue;
             ++filled.cells;
             filled.withWords += std::any_of(row.middles.begin(), row.middles.end(), [&](int x) {
-                return cell.rect.left <= x - b.rect.left && x - b.rect.left < cell.rect.right;
+                return cell.rect.left <= x - b_.rect.left && x - b_.rect.left < cell.rect.right;
             });
         }
         return filled;
@@ -144,10 +144,10 @@ private:
     void keep_wrapped_text()
     {
         std::map<int, Filled> ruledRows; // by their tops
-        const auto top_of = [this](const Row &row) {
+        const auto topOf = [this](const Row &row) {
             for (const CELL_INFO &cell : table_.Cells())
-                if (cell.rect.left == 0 && cell.rect.top <= row.centre - b.rect.top &&
-                    row.centre - b.rect.top < cell.rect.bottom)
+                if (cell.rect.left == 0 && cell.rect.top <= row.centre - b_.rect.top &&
+                    row.centre - b_.rect.top < cell.rect.bottom)
                     return int(cell.rect.top);
             return -1;
         };
@@ -155,12 +155,12 @@ private:
             if (place_for(row) < 0)
                 continue; // the first in its ruled row
             const Filled filled = filled_by(row);
-            Filled &all = ruledRows[top_of(row)];
+            Filled &all = ruledRows[topOf(row)];
             all.cells += filled.cells;
             all.withWords += filled.withWords;
         }
         std::erase_if(rows_, [&](const Row &row) {
-            const Filled all = ruledRows[top_of(row)];
+            const Filled all = ruledRows[topOf(row)];
             return 3 * all.withWords < 2 * all.cells;
         });
     }
@@ -168,12 +168,12 @@ private:
     // The middle of the free space for a cut above a row; -1 when there is none.
     int place_for(const Row &row) const
     {
-        const int y = row.free - b.rect.top, end = y + row.gap;
+        const int y = row.free - b_.rect.top, end = y + row.gap;
         for (const CELL_INFO &cell : table_.Cells()) {
             const RECT &r = cell.rect;
             if (r.left > 0 || y < r.top || y >= r.bottom)
                 continue;
-            const int first = std::max(y, r.top + row_margin(c)), last = std::min(end, r.bottom - row_margin(c));
+            const int first = std::max(y, r.top + row_margin(c_)), last = std::min(end, r.bottom - row_margin(c_));
             return first < last && end < r.bottom ? (first + last) / 2 : -1;
         }
         return -1;
@@ -186,8 +186,8 @@ private:
         return place >= 0 && table_.SplitCells(0, place, 0, 0, nullptr, nullptr) == ZOV_OK;
     }
 
-    const Context &c;
-    const Block &b;
+    const Context &c_;
+    const Block &b_;
     CTable &table_;
     const std::vector<RECT> &words_;
     const std::vector<ColumnGap> &gaps_;

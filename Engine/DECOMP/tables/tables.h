@@ -23,9 +23,9 @@ struct RuleWay {
     template <class C>
     auto &rules(C &c) const { return vertical ? c.verticalRules : c.horizontalRules; }
 };
-constexpr RuleWay Horizontal = {false,        &RuleLine::x, &RuleLine::y, &RECT::left,
+constexpr RuleWay HORIZONTAL = {false,        &RuleLine::x, &RuleLine::y, &RECT::left,
                                 &RECT::right, &RECT::top,   &RECT::bottom};
-constexpr RuleWay Vertical = {true, &RuleLine::y, &RuleLine::x, &RECT::top, &RECT::bottom, &RECT::left, &RECT::right};
+constexpr RuleWay VERTICAL = {true, &RuleLine::y, &RuleLine::x, &RECT::top, &RECT::bottom, &RECT::left, &RECT::right};
 
 // Width of a ruling line as tables have it.
 uint8_t BorderWidth(const Context &, const RuleWay &, int thickness);

@@ -52,7 +52,7 @@ namespace {
 class Chaining {
 public:
     Chaining(LetterText &letters, int pitch, LetterPitch *pitches)
-        : text(letters), reach_(pitch ? pitch * 3 / 2 : 0), pitches_(pitches) {}
+        : text_(letters), reach_(pitch ? pitch * 3 / 2 : 0), pitches_(pitches) {}
 
     void run()
     {
@@ -67,18 +67,18 @@ public:
     }
 
 private:
-    const RECT &rect(int letter) const { return text.letters[size_t(letter)].rect; }
-    bool is_free(int letter) const { return text.letters[size_t(letter)].state == FREE; }
-    bool is_dot(const RECT &r) const { return Width(r) < text.xres / 23 && Height(r) < text.yres / 23; }
+    const RECT &rect(int letter) const { return text_.letters[size_t(letter)].rect; }
+    bool is_free(int letter) const { return text_.letters[size_t(letter)].state == FREE; }
+    bool is_dot(const RECT &r) const { return Width(r) < text_.xres / 23 && Height(r) < text_.yres / 23; }
 
     bool makes_seed(int letter) const
     {
         const RECT &r = rect(letter);
-        const int w = Width(r), h = Height(r), x = text.xres / 10, y = text.yres / 10;
-        if (!is_free(letter) || h < text.yres / 25 || h > text.yres || std::max(w, h) > 3 * std::min(w, h))
+        const int w = Width(r), h = Height(r), x = text_.xres / 10, y = text_.yres / 10;
+        if (!is_free(letter) || h < text_.yres / 25 || h > text_.yres || std::max(w, h) > 3 * std::min(w, h))
             return false;
-        return (w <= text.xres / 2 && h <= text.yres / 4) ||
-               (r.left >= x && r.top >= y && r.right <= text.pageWidth - x && r.bottom <= text.pageHeight - y);
+        return (w <= text_.xres / 2 && h <= text_.yres / 4) ||
+               (r.left >= x && r.top >= y && r.right <= text_.pageWidth - x && r.bottom <= text_.pageHeight - y);
     }
 
     int next_seed()
@@ -87,7 +87,7 @@ private:
         if (fromDots_)
             return dots_;
         dots_ = -1;
-        for (; seedStart_ < int(text.letters.size()); ++seedStart_)
+        for (; seedStart_ < int(text_.letters.size()); ++seedStart_)
             if (makes_seed(seedStart_))
                 return seedStart_;
         return -1;
@@ -97,9 +97,9 @@ private:
     std::vector<int> line_of(int seed)
     {
         const RECT s = rect(seed);
-        const int h = Height(s), middle = (s.top + s.bottom) / 2, count = int(text.letters.size());
-        while (lineStart_ < count && (text.letters[size_t(lineStart_)].state == IN_WORD ||
-                                       rect(lineStart_).top < s.top - h - text.yres / 3))
+        const int h = Height(s), middle = (s.top + s.bottom) / 2, count = int(text_.letters.size());
+        while (lineStart_ < count && (text_.letters[size_t(lineStart_)].state == IN_WORD ||
+                                       rect(lineStart_).top < s.top - h - text_.yres / 3))
             ++lineStart_;
         std::vector<int> line = {seed}, tall;
         RECT reach = s;
@@ -127,8 +127,8 @@ private:
         const int distance = (r.left + r.right) / 2 - (before.left + before.right) / 2;
         const bool beyond = reach_ && distance > reach_ && Width(before) < reach_;
         if (is_dot(r))
-            return r.left - before.right > text.xres / 10 || beyond;
-        return r.left - before.right > text.xres / 12 || (beyond && Width(r) < reach_);
+            return r.left - before.right > text_.xres / 10 || beyond;
+        return r.left - before.right > text_.xres / 12 || (beyond && Width(r) < reach_);
     }
 
     // The part of the line around the seed without a wide gap. Three dots in a row end a run of letters before them
@@ -184,13 +184,13 @@ private:
                 highest = k;
         }
         size_t letters = 0;
-        for (const Word &word : text.words)
+        for (const Word &word : text_.words)
             if (Overlap(word.rect, all)) {
                 over = Hull(over, word.rect);
                 letters += word.letters.size();
             }
         const int common = over.bottom - all.top;
-        if (letters < 5 || letters < chain.size() / 5 || common < text.yres / 50 || common < Height(over) / 4)
+        if (letters < 5 || letters < chain.size() / 5 || common < text_.yres / 50 || common < Height(over) / 4)
             return;
         for (size_t k = 0; k < chain.size(); ++k)
             if (k != highest)
@@ -230,21 +230,21 @@ private:
     {
         Word word;
         for (int letter : chain) {
-            text.letters[size_t(letter)].state = IN_WORD;
+            text_.letters[size_t(letter)].state = IN_WORD;
             word.rect = Hull(word.rect, rect(letter));
         }
         word.letters = std::move(chain);
-        for (int i = lineStart_; i < int(text.letters.size()) && rect(i).bottom <= word.rect.bottom; ++i)
-            if (text.letters[size_t(i)].state != IN_WORD && Contains(word.rect, rect(i))) {
-                text.letters[size_t(i)].state = IN_WORD;
-                text.insert(word, i);
+        for (int i = lineStart_; i < int(text_.letters.size()) && rect(i).bottom <= word.rect.bottom; ++i)
+            if (text_.letters[size_t(i)].state != IN_WORD && Contains(word.rect, rect(i))) {
+                text_.letters[size_t(i)].state = IN_WORD;
+                text_.insert(word, i);
             }
-        const auto place = std::upper_bound(text.words.begin(), text.words.end(), word.rect.bottom,
+        const auto place = std::upper_bound(text_.words.begin(), text_.words.end(), word.rect.bottom,
                                             [](int bottom, const Word &other) { return bottom < other.rect.bottom; });
-        text.words.insert(place, std::move(word));
+        text_.words.insert(place, std::move(word));
     }
 
-    LetterText &text;
+    LetterText &text_;
     int reach_;             // one and a half pitches, 0 for proportional text
     LetterPitch *pitches_;
     int seedStart_ = 0, lineStart_ = 0;

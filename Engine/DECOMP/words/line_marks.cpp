@@ -14,7 +14,7 @@ namespace {
 class BlockMarks {
 public:
     BlockMarks(Context &context, int block)
-        : c(context), b(context.blocks[block]), end_(b.firstLine + b.lineCount) {}
+        : c_(context), b_(context.blocks[block]), end_(b_.firstLine + b_.lineCount) {}
 
     void run()
     {
@@ -26,17 +26,17 @@ public:
     }
 
 private:
-    TextLine &line(int i) { return c.lines[i]; }
+    TextLine &line(int i) { return c_.lines[i]; }
     static int middle(const RECT &r) { return (r.left + r.right) / 2; }
 
     void measure_height()
     {
         CMean height;
-        for (int i = b.firstLine; i < end_; ++i)
+        for (int i = b_.firstLine; i < end_; ++i)
             for (int s = line(i).firstSegment; s < line(i).firstSegment + line(i).segmentCount; ++s)
-                if (const RECT &r = c.segments[s].rect; Width(r) >= c.xres / 5 && Height(r) >= c.yres / 25)
+                if (const RECT &r = c_.segments[s].rect; Width(r) >= c_.xres / 5 && Height(r) >= c_.yres / 25)
                     height.Add(Height(r));
-        b.lineHeight = height.Get(10, 5);
+        b_.lineHeight = height.Get(10, 5);
     }
 
     // ---- alignment ----
@@ -50,28 +50,28 @@ private:
     template <class Value>
     Edge fit(Value value)
     {
-        const Edge own = {0, double(value(b.rect))};
-        const int n = b.lineCount;
+        const Edge own = {0, double(value(b_.rect))};
+        const int n = b_.lineCount;
         if (n < 8)
             return own;
         int64_t sum = 0;
-        for (int i = b.firstLine; i < end_; ++i)
+        for (int i = b_.firstLine; i < end_; ++i)
             sum += value(line(i).rect);
         const int mean = int(sum / n);
         CLMS points;
         int count = 0;
-        for (int i = b.firstLine + 1; i < end_; ++i) {
+        for (int i = b_.firstLine + 1; i < end_; ++i) {
             const RECT &r = line(i).rect;
             const int v = value(r);
-            if (Near(v, mean, c.xres / 5) && std::abs(v - value(line(i - 1).rect)) <= c.xres / 30)
+            if (Near(v, mean, c_.xres / 5) && std::abs(v - value(line(i - 1).rect)) <= c_.xres / 30)
                 count += points.Add((r.top + r.bottom) / 2, v);
         }
         Edge edge;
         if (count <= 3 || !points.Calc(edge.slope, edge.intercept))
             return own;
         int outside = 0;
-        for (int i = b.firstLine; i < end_; ++i)
-            outside += std::abs(value(line(i).rect) - edge.at(line(i).rect)) > c.xres / 10;
+        for (int i = b_.firstLine; i < end_; ++i)
+            outside += std::abs(value(line(i).rect) - edge.at(line(i).rect)) > c_.xres / 10;
         return outside < std::max(n / 6, 2) ? edge : own;
     }
 
@@ -80,29 +80,29 @@ private:
         const Edge left = fit([](const RECT &r) { return r.left; });
         const Edge right = fit([](const RECT &r) { return r.right; });
         const Edge centre = fit(middle);
-        const int close = c.xres / 20, n = b.lineCount, most = 2 * n / 3 + n / 12;
+        const int close = c_.xres / 20, n = b_.lineCount, most = 2 * n / 3 + n / 12;
         int lefts = 0, rights = 0, centres = 0;
-        for (int i = b.firstLine; i < end_; ++i) {
+        for (int i = b_.firstLine; i < end_; ++i) {
             TextLine &l = line(i);
             if (Near(l.rect.left, left.at(l.rect), close))
                 l.flags |= LINE_LEFT;
             if (Near(l.rect.right, right.at(l.rect), close))
                 l.flags |= LINE_RIGHT;
             if (!(l.flags & (LINE_LEFT | LINE_RIGHT)) &&
-                Near(middle(l.rect), centre.at(l.rect), std::max((Width(b.rect) - Width(l.rect)) / 25, close)))
+                Near(middle(l.rect), centre.at(l.rect), std::max((Width(b_.rect) - Width(l.rect)) / 25, close)))
                 l.flags |= LINE_CENTRED;
             lefts += (l.flags & LINE_LEFT) != 0;
             rights += (l.flags & LINE_RIGHT) != 0;
             centres += full(l) || (l.flags & LINE_CENTRED);
         }
         if (lefts >= most)
-            b.flags |= LEFT_ALIGNED;
+            b_.flags |= LEFT_ALIGNED;
         if (rights >= most)
-            b.flags |= RIGHT_ALIGNED;
+            b_.flags |= RIGHT_ALIGNED;
         if (lefts >= most || rights >= most || centres < most)
             return;
-        b.flags |= CENTRED;
-        for (int i = b.firstLine; i < end_; ++i)
+        b_.flags |= CENTRED;
+        for (int i = b_.firstLine; i < end_; ++i)
             if (full(line(i)))
                 line(i).flags ^= LINE_LEFT | LINE_RIGHT | LINE_CENTRED;
     }
@@ -116,7 +116,7 @@ private:
     bool any_gap(const TextLine &l, int least, F f)
     {
         for (int s = l.firstSegment + 1; s < l.firstSegment + l.segmentCount; ++s) {
-            const int left = c.segments[s - 1].rect.right, right = c.segments[s].rect.left;
+            const int left = c_.segments[s - 1].rect.right, right = c_.segments[s].rect.left;
             if (right - left > least && f(left, right))
                 return true;
         }
@@ -126,7 +126,7 @@ private:
     // A gap is no accident when the next line has one there too, or no text at all.
     bool confirms(int neighbour, int least, int left, int right)
     {
-        if (neighbour < b.firstLine || neighbour >= end_)
+        if (neighbour < b_.firstLine || neighbour >= end_)
             return false;
         const TextLine &l = line(neighbour);
         return left < l.rect.left || right > l.rect.right ||
@@ -135,11 +135,11 @@ private:
 
     void find_gaps()
     {
-        const int wide = int(Quotient(2 * int64_t(b.lineHeight) * c.xres, c.yres)), n = b.lineCount;
+        const int wide = int(Quotient(2 * int64_t(b_.lineHeight) * c_.xres, c_.yres)), n = b_.lineCount;
         int wideLines = 0, wideGaps = 0, indented = 0;
-        for (int i = b.firstLine; i < end_; ++i) {
+        for (int i = b_.firstLine; i < end_; ++i) {
             TextLine &l = line(i);
-            if (l.rect.left > b.rect.left + 2 * wide && !(l.flags & (LINE_RIGHT | LINE_CENTRED))) {
+            if (l.rect.left > b_.rect.left + 2 * wide && !(l.flags & (LINE_RIGHT | LINE_CENTRED))) {
                 l.flags |= LINE_INDENTED;
                 ++indented;
             }
@@ -157,27 +157,27 @@ private:
                 wideGaps += gaps;
             }
             for (int s = l.firstSegment; s < l.firstSegment + l.segmentCount; ++s)
-                if (c.segments[s].flags & SEGMENT_FLAT)
+                if (c_.segments[s].flags & SEGMENT_FLAT)
                     l.flags |= LINE_FLAT;
         }
         if (wideLines > n / 2 && wideGaps > n)
-            b.flags |= WIDE_GAPS;
+            b_.flags |= WIDE_GAPS;
         if (indented > n / 2)
-            b.flags |= INDENTED;
+            b_.flags |= INDENTED;
     }
 
     // ---- ruling lines ----
 
     void find_underlines()
     {
-        const int across = c.xres / 50, down = c.yres / 50;
-        for (int i = b.firstLine; i < end_; ++i) {
+        const int across = c_.xres / 50, down = c_.yres / 50;
+        for (int i = b_.firstLine; i < end_; ++i) {
             TextLine &l = line(i);
-            const int limit = i + 1 < end_ ? line(i + 1).rect.top : b.rect.bottom;
+            const int limit = i + 1 < end_ ? line(i + 1).rect.top : b_.rect.bottom;
             int found = 0;
             for (int s = l.firstSegment; s < l.firstSegment + l.segmentCount; ++s) {
-                Segment &word = c.segments[s];
-                for (const RuleLine &rule : c.horizontalRules)
+                Segment &word = c_.segments[s];
+                for (const RuleLine &rule : c_.horizontalRules)
                     if (rule.y > word.rect.bottom - down && rule.y < limit && rule.x < word.rect.left + across &&
                         rule.x + rule.length > word.rect.right - across) {
                         word.flags |= SEGMENT_UNDERLINED;
@@ -194,9 +194,9 @@ private:
     // True when the rules along one edge cover more than half of it. They may lie in pieces.
     static bool covered(const std::vector<Span> &rules, Span edge, int tolerance)
     {
-        constexpr int MostPieces = 10;
+        constexpr int MOST_PIECES = 10;
         int at = edge.start, sum = 0;
-        for (int piece = 0; piece < MostPieces && at < edge.end - tolerance; ++piece) {
+        for (int piece = 0; piece < MOST_PIECES && at < edge.end - tolerance; ++piece) {
             const Span *best = nullptr;
             for (const Span &r : rules) {
                 if (r.start > edge.end || r.end <= at)
@@ -216,31 +216,31 @@ private:
 
     void find_edge_rules()
     {
-        if (b.active == GRIDDED) {
-            b.flags |= RULED;
+        if (b_.active == GRIDDED) {
+            b_.flags |= RULED;
             return;
         }
-        const int across = c.xres / 10, down = c.yres / 10;
+        const int across = c_.xres / 10, down = c_.yres / 10;
         const auto rows = [&](int y) {
             std::vector<Span> found;
-            for (const RuleLine &r : c.horizontalRules)
+            for (const RuleLine &r : c_.horizontalRules)
                 if (std::abs(r.y - y) <= down)
                     found.push_back({r.x, r.x + r.length});
-            return covered(found, {b.rect.left, b.rect.right}, across);
+            return covered(found, {b_.rect.left, b_.rect.right}, across);
         };
         const auto columns = [&](int x) {
             std::vector<Span> found;
-            for (const RuleLine &r : c.verticalRules)
+            for (const RuleLine &r : c_.verticalRules)
                 if (std::abs(r.x - x) <= across)
                     found.push_back({r.y, r.y + r.length});
-            return covered(found, {b.rect.top, b.rect.bottom}, down);
+            return covered(found, {b_.rect.top, b_.rect.bottom}, down);
         };
-        b.flags |= (columns(b.rect.left) ? RULE_LEFT : 0u) | (rows(b.rect.top) ? RULE_TOP : 0u) |
-                   (columns(b.rect.right) ? RULE_RIGHT : 0u) | (rows(b.rect.bottom) ? RULE_BOTTOM : 0u);
+        b_.flags |= (columns(b_.rect.left) ? RULE_LEFT : 0u) | (rows(b_.rect.top) ? RULE_TOP : 0u) |
+                   (columns(b_.rect.right) ? RULE_RIGHT : 0u) | (rows(b_.rect.bottom) ? RULE_BOTTOM : 0u);
     }
 
-    Context &c;
-    Block &b;
+    Context &c_;
+    Block &b_;
     int end_; // behind the last line
 };
 

@@ -26,11 +26,11 @@ std::pair<int, int> words_of(const Context &c, int block)
 
 class LineBuilder {
 public:
-    LineBuilder(Context &context, int block) : c(context), b(context.blocks[block])
+    LineBuilder(Context &context, int block) : c_(context), b_(context.blocks[block])
     {
-        const auto [first, end] = words_of(c, block);
-        first_ = c.segments.begin() + first;
-        end_ = c.segments.begin() + end;
+        const auto [first, end] = words_of(c_, block);
+        first_ = c_.segments.begin() + first;
+        end_ = c_.segments.begin() + end;
     }
 
     // Numbers the block's lines and sorts its words by line. Answers the number of lines.
@@ -44,9 +44,9 @@ public:
         place_words();
         if (cut_tall_words())
             place_words();
-        b.lineCount = lines_;
+        b_.lineCount = lines_;
         if (lines_ < 2)
-            b.flags &= ~uint32_t(FIXED_PITCH);
+            b_.flags &= ~uint32_t(FIXED_PITCH);
         return lines_;
     }
 
@@ -56,7 +56,7 @@ private:
     // Dashes and rows of dots are lower than the text they stand in.
     Band band_of(const Segment &s) const
     {
-        const int more = s.flags & SEGMENT_FLAT ? c.yres / 30 : 0;
+        const int more = s.flags & SEGMENT_FLAT ? c_.yres / 30 : 0;
         return {s.rect.top - more, s.rect.bottom + more};
     }
 
@@ -66,7 +66,7 @@ private:
         std::vector<Segment *> starts;
         for (auto s = first_; s != end_; ++s) {
             s->flags &= ~uint32_t(SEGMENT_LINE_START | SEGMENT_LINE_END);
-            if (Height(s->rect) < c.yres / 30 && Width(s->rect) > c.xres / 4)
+            if (Height(s->rect) < c_.yres / 30 && Width(s->rect) > c_.xres / 4)
                 s->flags |= SEGMENT_FLAT;
             if (starts_line(*s)) {
                 s->flags |= SEGMENT_LINE_START;
@@ -93,7 +93,7 @@ private:
     bool starts_line(const Segment &s) const
     {
         const Band band = band_of(s);
-        const RECT before = {b.rect.left, band.top, s.rect.left, band.bottom};
+        const RECT before = {b_.rect.left, band.top, s.rect.left, band.bottom};
         for (auto o = first_; o != end_ && o->rect.left < s.rect.left; ++o)
             if (Overlap(o->rect, before)) {
                 const int common = std::min(o->rect.bottom, band.bottom) - std::max(o->rect.top, band.top);
@@ -156,7 +156,7 @@ private:
             }
             if (flat || !widths)
                 continue;
-            if (body > c.yres / 20 && body < c.yres / 3 && 2 * Height(first->rect) > 3 * body)
+            if (body > c_.yres / 20 && body < c_.yres / 3 && 2 * Height(first->rect) > 3 * body)
                 first->flags |= SEGMENT_TALL_START;
             if (2 * Height(tallest->rect) <= 3 * Quotient(area, widths))
                 continue;
@@ -172,8 +172,8 @@ private:
         return cut;
     }
 
-    Context &c;
-    Block &b;
+    Context &c_;
+    Block &b_;
     int lines_ = 0;
     Records<Segment>::iterator first_, end_;
 };

@@ -5,11 +5,11 @@ namespace decomp {
 
 namespace {
 
-constexpr int FewLetters = 8; // more than these inside another word are a word of their own
+constexpr int FEW_LETTERS = 8; // more than these inside another word are a word of their own
 
 class Joining {
 public:
-    explicit Joining(LetterText &letters) : text(letters) {}
+    explicit Joining(LetterText &letters) : text_(letters) {}
 
     void run()
     {
@@ -22,8 +22,8 @@ public:
     }
 
 private:
-    int count() const { return int(text.words.size()); }
-    Word &word(int i) { return text.words[size_t(i)]; }
+    int count() const { return int(text_.words.size()); }
+    Word &word(int i) { return text_.words[size_t(i)]; }
 
     // f(j) for the earlier active words whose bottom lies below a line, nearest first, until it answers false.
     template <class F>
@@ -41,7 +41,7 @@ private:
         std::vector<int> letters;
         std::merge(into.letters.begin(), into.letters.end(), from.letters.begin(), from.letters.end(),
                    std::back_inserter(letters), [&](int a, int b) {
-                       return text.letters[size_t(a)].rect.left < text.letters[size_t(b)].rect.left;
+                       return text_.letters[size_t(a)].rect.left < text_.letters[size_t(b)].rect.left;
                    });
         into.letters = std::move(letters);
         into.rect = Bounds(into.rect, from.rect);
@@ -62,7 +62,7 @@ private:
                 }
                 return inside.size() <= 7;
             });
-            if (inside.size() <= 7 && letters <= FewLetters)
+            if (inside.size() <= 7 && letters <= FEW_LETTERS)
                 for (int j : inside)
                     join(i, j);
         }
@@ -78,7 +78,7 @@ private:
             const int h = Height(r);
             const RECT end = {r.right, r.top - h / 4, r.right + h, r.bottom + h / 4};
             each_before(i, r.top, [&](int j) {
-                if (Contains(end, word(j).rect) && text.words_over(Bounds(word(i).rect, word(j).rect)) <= 2)
+                if (Contains(end, word(j).rect) && text_.words_over(Bounds(word(i).rect, word(j).rect)) <= 2)
                     join(i, j);
                 return true;
             });
@@ -87,29 +87,29 @@ private:
 
     void take_stray_letters()
     {
-        for (int i = 0; i < int(text.letters.size()); ++i) {
-            Letter &letter = text.letters[size_t(i)];
+        for (int i = 0; i < int(text_.letters.size()); ++i) {
+            Letter &letter = text_.letters[size_t(i)];
             const RECT &r = letter.rect;
-            if (letter.state == IN_WORD || Width(r) > text.xres / 4 || Height(r) > text.yres / 4 ||
-                text.words_over(r) != 1)
+            if (letter.state == IN_WORD || Width(r) > text_.xres / 4 || Height(r) > text_.yres / 4 ||
+                text_.words_over(r) != 1)
                 continue;
-            const auto home = std::find_if(text.words.begin(), text.words.end(),
+            const auto home = std::find_if(text_.words.begin(), text_.words.end(),
                                            [&](const Word &w) { return w.active && Overlap(w.rect, r); });
-            if (const RECT grown = Bounds(home->rect, r); text.words_over(grown) == 1) {
-                text.insert(*home, i);
+            if (const RECT grown = Bounds(home->rect, r); text_.words_over(grown) == 1) {
+                text_.insert(*home, i);
                 home->rect = grown;
                 letter.state = IN_WORD;
             }
         }
-        std::erase_if(text.words, [](const Word &w) { return !w.active; });
-        std::stable_sort(text.words.begin(), text.words.end(),
+        std::erase_if(text_.words, [](const Word &w) { return !w.active; });
+        std::stable_sort(text_.words.begin(), text_.words.end(),
                          [](const Word &a, const Word &b) { return a.rect.bottom < b.rect.bottom; });
     }
 
     // How far above a word its accents and dots may begin.
     int accent_height(int h) const
     {
-        return h < text.yres / 6 ? h / 2 : h < text.yres / 2 ? h / 3 : h >= text.yres ? h / 6 : h * 2 / 7;
+        return h < text_.yres / 6 ? h / 2 : h < text_.yres / 2 ? h / 3 : h >= text_.yres ? h / 6 : h * 2 / 7;
     }
 
     void take_accents()
@@ -151,18 +151,18 @@ private:
     void take_single_letters()
     {
         for (int i = 0; i < count(); ++i) {
-            if (!word(i).active || word(i).count() != 1 || text.words_over(word(i).rect) != 2)
+            if (!word(i).active || word(i).count() != 1 || text_.words_over(word(i).rect) != 2)
                 continue;
             for (int j = 0; j < count(); ++j)
                 if (j != i && word(j).active && Overlap(word(j).rect, word(i).rect)) {
-                    if (text.words_over(Bounds(word(i).rect, word(j).rect)) <= 2)
+                    if (text_.words_over(Bounds(word(i).rect, word(j).rect)) <= 2)
                         join(std::max(i, j), std::min(i, j));
                     break;
                 }
         }
     }
 
-    LetterText &text;
+    LetterText &text_;
 };
 
 } // namespace

@@ -14,7 +14,7 @@ namespace decomp {
 
 namespace {
 
-constexpr int Speck = 5; // pixels
+constexpr int SPECK = 5; // pixels
 
 void check(int32_t done)
 {
@@ -34,7 +34,7 @@ int collect_letters(CImage &image, const RECT &area, LetterText &text)
             auto &to = *static_cast<Found *>(user);
             const int w = Width(*box), h = Height(*box);
             to.all += w > 1 || h > 1;
-            if (w >= Speck || h >= Speck)
+            if (w >= SPECK || h >= SPECK)
                 to.text->letters.push_back({*box});
             return 1;
         },

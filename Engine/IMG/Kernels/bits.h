@@ -104,7 +104,7 @@ public:
     Window(const uint8_t *line, int end) : line_(line), last_(line + ((end + 7) >> 3)) {}
     uint64_t from(int x) const { return load_tail(line_ + (x >> 3), last_) << (x & 7); }
 
-    static constexpr int Width = 57;
+    static constexpr int WIDTH = 57;
 
 private:
     const uint8_t *line_, *last_;

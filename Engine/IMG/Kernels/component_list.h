@@ -70,7 +70,7 @@ struct NumberedRuns {
     RUN *runs;
     int32_t *numbers;
 
-    static constexpr RUN End = {INT32_MAX, INT32_MAX};
+    static constexpr RUN END = {INT32_MAX, INT32_MAX};
 };
 
 // Numbers the runs of line y by those of the line above. reach is 1 when runs that only share a corner touch, else 0;

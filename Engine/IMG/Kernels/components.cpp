@@ -16,13 +16,13 @@ ComponentList find_components(const uint8_t *bits, int32_t stride, RUN *runs, in
     ComponentList components;
     std::vector<int32_t> numbers(2 * size_t(pairs));
     NumberedRuns above{runs, numbers.data()}, present{runs + pairs, numbers.data() + pairs};
-    above.runs[0] = NumberedRuns::End;
+    above.runs[0] = NumberedRuns::END;
     for (int32_t y = rect.top; y < rect.bottom; y++) {
-        auto list = Region::OverCorners ? GetLineRuns : GetWhiteLineRuns;
+        auto list = Region::OVER_CORNERS ? GetLineRuns : GetWhiteLineRuns;
         const int32_t count =
             std::max(list(bits::line_at(bits, y, stride), present.runs, pairs, rect.left, rect.right), 0);
-        present.runs[count] = NumberedRuns::End;
-        number_runs<Region::OverCorners>(components, above, present, count, y,
+        present.runs[count] = NumberedRuns::END;
+        number_runs<Region::OVER_CORNERS>(components, above, present, count, y,
                                           [&](const RUN &run, int32_t) { return components.begin(run, y); });
         std::swap(above, present);
     }

@@ -22,11 +22,11 @@ namespace {
 
 // White objects, joined like black ones.
 struct WhiteObject {
-    static constexpr bool OverCorners = true;
+    static constexpr bool OVER_CORNERS = true;
     static bool holds(const uint8_t *line, int32_t x) { return !bits::is_black(line, x); }
 };
 
-constexpr int32_t Ground = 0;
+constexpr int32_t GROUND = 0;
 
 struct Outline : Contour {
     bool hole;
@@ -49,7 +49,7 @@ public:
         components.begin({rect.left - 1, rect.right + 1}, rect.top - 1); // the ground
         hole_.push_back(true);
         fill_gaps(above, 0);
-        above.gaps.numbers[0] = Ground;
+        above.gaps.numbers[0] = GROUND;
         for (int32_t y = rect.top; y <= rect.bottom; y++) { // the line below the last one closes all
             int32_t count = 0;
             if (y < rect.bottom)
@@ -79,7 +79,7 @@ private:
             gaps[i + 1].start = objects[i].end;
         }
         gaps[count].end = rect_.right + 1;
-        gaps[count + 1] = objects[count] = NumberedRuns::End;
+        gaps[count + 1] = objects[count] = NumberedRuns::END;
     }
 
     void number(const Line &above, Line &present, int32_t count, int32_t y)
@@ -125,7 +125,7 @@ public:
         Nesting nesting(bits, stride, rect, white);
         ComponentList &components = nesting.components;
         std::vector<int32_t> places(components.size(), -1); // by component number
-        for (int32_t i = Ground + 1; i < components.size(); i++)
+        for (int32_t i = GROUND + 1; i < components.size(); i++)
             if (components.stays(i)) {
                 places[i] = int32_t(all_.size());
                 all_.push_back(outline_of(components[i], nesting.is_hole(i)));

@@ -12,9 +12,9 @@ namespace {
 // Eight 1-bit pixels as eight bytes: 0 where black, 255 where white.
 void eight_greys(uint8_t pixels, uint8_t *out)
 {
-    constexpr uint8_t Bits[8] = {0x80, 0x40, 0x20, 0x10, 8, 4, 2, 1};
+    constexpr uint8_t BITS[8] = {0x80, 0x40, 0x20, 0x10, 8, 4, 2, 1};
     for (int i = 0; i < 8; i++)
-        out[i] = pixels & Bits[i] ? 0 : 255;
+        out[i] = pixels & BITS[i] ? 0 : 255;
 }
 
 // Feeds a span of 1-bit pixels to put(greys, count), at most eight at a time.

@@ -69,14 +69,14 @@ void Scale3To2Line8(uint8_t *dst, const uint8_t *src, int32_t n)
     *dst = src[n - 1];
 }
 
-void InterpLine8(const uint8_t *L0, const uint8_t *L1, uint8_t *dst, const uint8_t *L2, const uint8_t *L3, int32_t n)
+void InterpLine8(const uint8_t *l0, const uint8_t *l1, uint8_t *dst, const uint8_t *l2, const uint8_t *l3, int32_t n)
 {
     for (int32_t i = 0; i < n; i++)
-        dst[i] = clamp_to_byte((9 * (L1[i] + L2[i]) - L0[i] - L3[i]) / 16);
+        dst[i] = clamp_to_byte((9 * (l1[i] + l2[i]) - l0[i] - l3[i]) / 16);
 }
 
-void AverageLine8(const uint8_t *L0, uint8_t *dst, const uint8_t *L1, int32_t n)
+void AverageLine8(const uint8_t *l0, uint8_t *dst, const uint8_t *l1, int32_t n)
 {
     for (int32_t i = 0; i < n; i++)
-        dst[i] = mean(L0[i], L1[i]);
+        dst[i] = mean(l0[i], l1[i]);
 }

@@ -12,7 +12,7 @@ namespace {
 
 // The black pixels in each group of 2 or 4 pixels, for every byte.
 template <int group>
-constexpr auto GroupCounts = [] {
+constexpr auto GROUP_COUNTS = [] {
     std::array<std::array<int16_t, 8 / group>, 256> counts{};
     for (int byte = 0; byte < 256; byte++)
         for (int i = 0; i < 8; i++)
@@ -26,7 +26,7 @@ void subtract_bytes(int16_t *__restrict sums, const uint8_t *src, int32_t bytes)
 {
     for (int32_t i = 0; i < bytes; i++, sums += 8 / group)
         for (int k = 0; k < 8 / group; k++)
-            sums[k] -= GroupCounts<group>[src[i]][k];
+            sums[k] -= GROUP_COUNTS<group>[src[i]][k];
 }
 
 void subtract_black(int16_t *sums, int32_t dstWidth, const uint8_t *src, int32_t srcX, int32_t srcWidth)
@@ -50,7 +50,7 @@ void subtract_black(int16_t *sums, int32_t dstWidth, const uint8_t *src, int32_t
         for (int32_t left = groups.next(); left > 0;) {
             if (ready == 0) {
                 word = window.from(srcX);
-                ready = bits::Window::Width;
+                ready = bits::Window::WIDTH;
             }
             const int32_t count = std::min({left, ready, 8});
             sums[column] -= BitCountTable[word >> (64 - count)];

@@ -15,11 +15,11 @@ constexpr uint8_t bit_count(uint8_t byte) { return uint8_t(std::popcount(byte));
 // From bits NW N NE W E SW S SE (7 to 0) to N NE E SE S SW W NW (0 to 7).
 constexpr uint8_t clockwise(uint8_t code)
 {
-    constexpr int Place[8] = {3, 4, 5, 2, 6, 1, 0, 7};
+    constexpr int PLACE[8] = {3, 4, 5, 2, 6, 1, 0, 7};
     uint8_t turned = 0;
     for (int bit = 0; bit < 8; bit++)
         if (code >> bit & 1)
-            turned |= uint8_t(1 << Place[bit]);
+            turned |= uint8_t(1 << PLACE[bit]);
     return turned;
 }
 

@@ -20,19 +20,19 @@ public:
     {
     }
 
-    bool up(int32_t x, int32_t y) { return step(x, y, x - !Black, y, KONTUR_UP); }
-    bool down(int32_t x, int32_t y) { return step(x, y, x - Black, y - 1, KONTUR_DOWN); }
+    bool up(int32_t x, int32_t y) { return step(x, y, x - !BLACK, y, KONTUR_UP); }
+    bool down(int32_t x, int32_t y) { return step(x, y, x - BLACK, y - 1, KONTUR_DOWN); }
     bool right(int32_t from, int32_t to, int32_t y)
     {
         while (from++ < to)
-            if (!step(from, y, from - 1, y - !Black, KONTUR_RIGHT))
+            if (!step(from, y, from - 1, y - !BLACK, KONTUR_RIGHT))
                 return false;
         return true;
     }
     bool left(int32_t from, int32_t to, int32_t y)
     {
         while (from-- > to)
-            if (!step(from, y, from, y - Black, KONTUR_LEFT))
+            if (!step(from, y, from, y - BLACK, KONTUR_LEFT))
                 return false;
         return true;
     }
@@ -40,7 +40,7 @@ public:
     int32_t result() const { return result_; }
 
 private:
-    static constexpr bool Black = Region::OverCorners;
+    static constexpr bool BLACK = Region::OVER_CORNERS;
 
     bool step(int32_t x, int32_t y, int32_t pixelX, int32_t pixelY, int32_t direction)
     {

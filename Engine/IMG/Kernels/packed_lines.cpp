@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int32_t LongestLiteral = 127, LongestRepeat = 128;
+constexpr int32_t LONGEST_LITERAL = 127, LONGEST_REPEAT = 128;
 
 int32_t equal_bytes(const uint8_t *src, int32_t n)
 {
@@ -22,12 +22,12 @@ int32_t equal_bytes(const uint8_t *src, int32_t n)
 int32_t literal_bytes(const uint8_t *src, int32_t n)
 {
     int32_t count = 0;
-    while (n - count >= 3 && count < LongestLiteral) {
+    while (n - count >= 3 && count < LONGEST_LITERAL) {
         if (src[count] == src[count + 1] && src[count] == src[count + 2])
             return count;
         count++;
     }
-    return n - count < 3 && count < LongestLiteral - 2 ? n : count; // the last two would cost a control byte
+    return n - count < 3 && count < LONGEST_LITERAL - 2 ? n : count; // the last two would cost a control byte
 }
 
 // Walks the groups of a coded line; put(source, count, step) takes a literal group with step 1, a repeat with 0.
@@ -51,7 +51,7 @@ int32_t PackBitsLine(const uint8_t *src, uint8_t *dst, int32_t n)
 {
     uint8_t *const start = dst;
     while (n > 0) {
-        int32_t count = equal_bytes(src, std::min(n, LongestRepeat));
+        int32_t count = equal_bytes(src, std::min(n, LONGEST_REPEAT));
         if (count >= 3) {
             *dst++ = uint8_t(1 - count);
             *dst++ = *src;

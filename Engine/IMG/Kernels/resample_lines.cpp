@@ -46,12 +46,12 @@ uint64_t pack_even(uint64_t word)
 void merge_equal_groups(bits::Writer &writer, const bits::Window &window, uint64_t flip, int32_t x, int32_t dstWidth,
                         int32_t group)
 {
-    constexpr int32_t Step = 56;
-    for (int32_t left = dstWidth; left > 0; left -= Step / group, x += Step) {
+    constexpr int32_t STEP = 56;
+    for (int32_t left = dstWidth; left > 0; left -= STEP / group, x += STEP) {
         uint64_t word = window.from(x) ^ flip;
         for (int32_t size = group; size > 1; size /= 2)
             word = pack_even(word | word << 1);
-        int32_t count = std::min(left, Step / group);
+        int32_t count = std::min(left, STEP / group);
         writer.put((word ^ flip) & bits::first_pixels(count), count);
     }
 }
@@ -74,10 +74,10 @@ void merge_bytes(uint8_t *dst, const uint8_t *src, int32_t bytes, uint16_t flip,
 {
     if (group == 2)
         return merge_pairs(dst, src, bytes, flip);
-    constexpr int32_t Step = 256;
-    uint8_t half[2 * Step];
-    for (; bytes > 0; bytes -= Step, dst += Step, src += Step * group) {
-        const int32_t count = std::min(bytes, Step);
+    constexpr int32_t STEP = 256;
+    uint8_t half[2 * STEP];
+    for (; bytes > 0; bytes -= STEP, dst += STEP, src += STEP * group) {
+        const int32_t count = std::min(bytes, STEP);
         merge_bytes(half, src, 2 * count, flip, group / 2);
         merge_pairs(dst, half, count, flip);
     }
@@ -144,8 +144,8 @@ void ShrinkBitsLine(uint8_t *dst, int32_t dstX, int32_t dstWidth, const uint8_t 
     for (int32_t i = 0; i < dstWidth; i++) {
         int32_t end = srcX + groups.next();
         uint64_t found = 0;
-        for (; srcX < end && !found; srcX += bits::Window::Width)
-            found = (window.from(srcX) ^ flip) & bits::first_pixels(std::min(end - srcX, bits::Window::Width));
+        for (; srcX < end && !found; srcX += bits::Window::WIDTH)
+            found = (window.from(srcX) ^ flip) & bits::first_pixels(std::min(end - srcX, bits::Window::WIDTH));
         srcX = end;
         writer.put(uint64_t{(found != 0) != (flip != 0)} << 63, 1);
     }

@@ -62,34 +62,34 @@ int32_t find_next(const uint8_t *line, int32_t width, int32_t x)
     return x < width ? x : width;
 }
 
-constexpr uint64_t Black = 0, White = ~uint64_t{0};
+constexpr uint64_t BLACK = 0, WHITE = ~uint64_t{0};
 
 } // namespace
 
 int32_t GetLineRuns(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1)
 {
-    return list_runs<Black>(line, runs, capacity, x0, x1);
+    return list_runs<BLACK>(line, runs, capacity, x0, x1);
 }
 
 int32_t GetRuns(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1)
 {
-    return list_runs<Black>(line, runs, capacity, x0, x1);
+    return list_runs<BLACK>(line, runs, capacity, x0, x1);
 }
 
 int32_t GetWhiteLineRuns(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1)
 {
-    return list_runs<White>(line, runs, capacity, x0, x1);
+    return list_runs<WHITE>(line, runs, capacity, x0, x1);
 }
 
 int32_t GetRuns0(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1)
 {
-    return list_runs<White>(line, runs, capacity, x0, x1);
+    return list_runs<WHITE>(line, runs, capacity, x0, x1);
 }
 
 int32_t GetRuns(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, int32_t x1, int32_t maxGap,
                 int32_t minLength, int32_t *counts)
 {
-    int32_t found = list_runs<Black>(line, runs, capacity, x0, x1);
+    int32_t found = list_runs<BLACK>(line, runs, capacity, x0, x1);
     if (found < 0)
         return found;
     int32_t kept = 0;
@@ -109,17 +109,17 @@ int32_t GetRuns(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, in
     return kept;
 }
 
-int32_t FindNextBlack(const uint8_t *line, int32_t width, int32_t x) { return find_next<Black>(line, width, x); }
-int32_t FindNextWhite(const uint8_t *line, int32_t width, int32_t x) { return find_next<White>(line, width, x); }
+int32_t FindNextBlack(const uint8_t *line, int32_t width, int32_t x) { return find_next<BLACK>(line, width, x); }
+int32_t FindNextWhite(const uint8_t *line, int32_t width, int32_t x) { return find_next<WHITE>(line, width, x); }
 
 RUN FindNextRun(const uint8_t *line, int32_t width, int32_t x)
 {
-    int32_t start = find_next<Black>(line, width, x);
-    return {start, find_next<Black>(line, width, start + 1)};
+    int32_t start = find_next<BLACK>(line, width, x);
+    return {start, find_next<BLACK>(line, width, start + 1)};
 }
 
-int32_t Right1(const uint8_t *line, int32_t x, int32_t width) { return find_next<Black>(line, width, x); }
-int32_t Right0(const uint8_t *line, int32_t x, int32_t width) { return find_next<White>(line, width, x); }
+int32_t Right1(const uint8_t *line, int32_t x, int32_t width) { return find_next<BLACK>(line, width, x); }
+int32_t Right0(const uint8_t *line, int32_t x, int32_t width) { return find_next<WHITE>(line, width, x); }
 
 uint32_t Right2(const uint8_t *line, int32_t x, int32_t width)
 {

@@ -19,10 +19,10 @@ uint8_t sum_of_bytes(Eight bytes)
 
 uint8_t cut_eight(const uint8_t *pixels, uint8_t threshold)
 {
-    constexpr Eight Bits = {0x80, 0x40, 0x20, 0x10, 8, 4, 2, 1};
+    constexpr Eight BITS = {0x80, 0x40, 0x20, 0x10, 8, 4, 2, 1};
     Eight values;
     std::memcpy(&values, pixels, 8);
-    return sum_of_bytes(Eight(values < threshold) & Bits);
+    return sum_of_bytes(Eight(values < threshold) & BITS);
 }
 
 // Writes `width` pixels from x on; black(i) decides about pixel i, eight(i) about the eight from i on.

@@ -11,17 +11,17 @@
 #include "zovtypes.h"
 
 struct BlackRegion {
-    static constexpr bool OverCorners = true;
+    static constexpr bool OVER_CORNERS = true;
     static bool holds(const uint8_t *line, int32_t x) { return bits::is_black(line, x); }
 };
 
 struct WhiteRegion {
-    static constexpr bool OverCorners = false;
+    static constexpr bool OVER_CORNERS = false;
     static bool holds(const uint8_t *line, int32_t x) { return !bits::is_black(line, x); }
 };
 
 struct ValueRegion { // 8-bit pixels of one value
-    static constexpr bool OverCorners = true;
+    static constexpr bool OVER_CORNERS = true;
     bool holds(const uint8_t *line, int32_t x) const { return line[x] == value; }
     uint8_t value;
 };
@@ -52,10 +52,10 @@ public:
             const bool inner = climbing ? east : west, outer = climbing ? west : east;
 
             if (outer || !inner) {
-                const bool to_left = climbing == (Region::OverCorners ? outer : inner);
+                const bool toLeft = climbing == (Region::OVER_CORNERS ? outer : inner);
                 const int32_t from = x;
-                x = to_left ? left_end(x, y, climbing) : right_end(x, y, climbing);
-                if (!(to_left ? path.left(from, x, y) : path.right(from, x, y)))
+                x = toLeft ? left_end(x, y, climbing) : right_end(x, y, climbing);
+                if (!(toLeft ? path.left(from, x, y) : path.right(from, x, y)))
                     return false;
             }
             y += climbing ? -1 : 1;
@@ -84,7 +84,7 @@ private:
         for (; x < bounds_.right; x++) {
             const bool ends = !region_.holds(below, x), meets = above && region_.holds(above, x);
             if (ends || meets) {
-                climbing = meets && (Region::OverCorners || !ends);
+                climbing = meets && (Region::OVER_CORNERS || !ends);
                 return x;
             }
         }
@@ -99,7 +99,7 @@ private:
         for (; x > bounds_.left; x--) {
             const bool ends = !region_.holds(above, x - 1), meets = below && region_.holds(below, x - 1);
             if (ends || meets) {
-                climbing = !(meets && (Region::OverCorners || !ends));
+                climbing = !(meets && (Region::OVER_CORNERS || !ends));
                 return x;
             }
         }
