@@ -62,7 +62,10 @@ void bench_blocks()
     };
     bench::compare(
         "alloc_small / malloc",
-        [&] { run([](int size) { return alloc_small(size, "bench"); }, [](void *p, int size) { free_small(p, size, "bench"); }); },
+        [&] {
+            run([](int size) { return alloc_small(size, "bench"); },
+                [](void *p, int size) { free_small(p, size, "bench"); });
+        },
         [&] { run([](int size) { return std::malloc(size_t(size)); }, [](void *p, int) { std::free(p); }); });
 }
 
@@ -135,8 +138,7 @@ void bench_reading()
             },
             [&] {
                 FILE *file = std::fopen(name.name().c_str(), "rb");
-                while (std::fread(piece.data(), 1, size, file) == size) {
-                }
+                while (std::fread(piece.data(), 1, size, file) == size) {}
                 std::fclose(file);
             });
     }

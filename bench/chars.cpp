@@ -1,11 +1,10 @@
 // Text conversion beside the system's converter, and word checks beside the spelling library asked directly.
 
-#include <hunspell/hunspell.hxx>
-#include <iconv.h>
-
 #include <array>
 #include <cstdlib>
 #include <fstream>
+#include <hunspell/hunspell.hxx>
+#include <iconv.h>
 #include <random>
 #include <string>
 #include <vector>
@@ -98,20 +97,21 @@ void bench_words(const char *name, HCHK check, Hunspell &peer, const std::vector
     for (size_t i = 0; i < words.size(); ++i)
         std::copy_n(words[i].begin(), std::min(words[i].size(), unicode[i].size() - 1), unicode[i].begin());
     size_t ours = 0, peers = 0;
-    bench::compare(name,
-                   [&] {
-                       ours = 0;
-                       for (const auto &word : unicode) {
-                           uint32_t verdict;
-                           ChkWord(check, word.data(), &verdict, nullptr);
-                           ours += verdict == CHK_FOUND;
-                       }
-                   },
-                   [&] {
-                       peers = 0;
-                       for (const std::string &word : words)
-                           peers += peer.spell(word);
-                   });
+    bench::compare(
+        name,
+        [&] {
+            ours = 0;
+            for (const auto &word : unicode) {
+                uint32_t verdict;
+                ChkWord(check, word.data(), &verdict, nullptr);
+                ours += verdict == CHK_FOUND;
+            }
+        },
+        [&] {
+            peers = 0;
+            for (const std::string &word : words)
+                peers += peer.spell(word);
+        });
     if (ours != peers)
         fail("the verdicts differ");
 }

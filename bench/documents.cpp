@@ -26,8 +26,8 @@ void measure(const std::string &page, const std::string &folder)
     constexpr int ROUNDS = 20, RECOGNITIONS = 3;
     const std::string result = folder + "/result", text = folder + "/page.txt", html = folder + "/page.html";
     HIMG image = nullptr;
-    if (ZovLoadImgFilePage((PAGES + "/" + page).c_str(), 0, &image) != ZOV_OK || ZovPreprocessImg(image) != ZOV_OK
-        || ZovLocateZones(image, nullptr) != ZOV_OK) {
+    if (ZovLoadImgFilePage((PAGES + "/" + page).c_str(), 0, &image) != ZOV_OK || ZovPreprocessImg(image) != ZOV_OK ||
+        ZovLocateZones(image, nullptr) != ZOV_OK) {
         std::printf("%s cannot be read\n", page.c_str());
         return;
     }
@@ -43,8 +43,9 @@ void measure(const std::string &page, const std::string &folder)
         return best_of(ROUNDS, [&] { TxtConvert(&request); });
     };
     const double toText = convert("Text - Standard", text), toHtml = convert("HTML 4.0", html);
-    std::printf("%-16s recognition %7.1f ms; order %.3f, write %.3f, text %.3f, html %.3f ms: %.2f per cent\n", page.c_str(),
-                recognition, order, write, toText, toHtml, 100 * (order + write + toText + toHtml) / recognition);
+    std::printf("%-16s recognition %7.1f ms; order %.3f, write %.3f, text %.3f, html %.3f ms: %.2f per cent\n",
+                page.c_str(), recognition, order, write, toText, toHtml,
+                100 * (order + write + toText + toHtml) / recognition);
     ZovFreeImg(image);
 }
 
@@ -60,7 +61,8 @@ int main()
     std::filesystem::create_directories(folder);
     ZovInit(0);
     ZovSetImgSource(IMG_SOURCE_FILE);
-    for (const char *page : {"8071_093.3B.tif", "pageseg1.tif", "pageseg3.tif", "table.27.tif", "lucasta.047.jpg", "phototest.tif"})
+    for (const char *page :
+         {"8071_093.3B.tif", "pageseg1.tif", "pageseg3.tif", "table.27.tif", "lucasta.047.jpg", "phototest.tif"})
         measure(page, folder);
     ZovQuit();
     std::filesystem::remove_all(folder);

@@ -1,7 +1,6 @@
 // The image object beside Leptonica, in one thread: quarter turns and reductions to grey of an A4 page of 300 dpi.
 #include <cstdio>
 #include <cstdlib>
-
 #include <leptonica/allheaders.h>
 #include <malloc.h>
 

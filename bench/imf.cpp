@@ -5,24 +5,23 @@
 // Codecs work from memory to memory on the same compressed strip. Whole files go from the file cache to a bitmap. For
 // JPEG and PNG the peer is the bare library that both sides use, so little more than 1.00 can be reached.
 
+#include "imf.h"
+
 #include <cstdio>
-
-#include <jpeglib.h>
-#include <leptonica/allheaders.h>
-#include <png.h>
-#include <tiffio.h>
-
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <jpeglib.h>
+#include <leptonica/allheaders.h>
+#include <png.h>
 #include <string>
+#include <tiffio.h>
 #include <vector>
 
 #include "IMF/lzw.h"
 #include "IMF/packbits.h"
 #include "codecs.h"
-#include "imf.h"
 #include "imgapi.h"
 #include "rounds.h"
 
@@ -117,8 +116,9 @@ void bench_decoder(const Strip &strip, const std::string &path, const std::strin
 {
     Bytes ours(strip.pixels.size()), theirs(strip.pixels.size());
     TIFF *file = TIFFOpen(path.c_str(), "r");
-    bench::compare(name.c_str(), [&] { decode(strip, ours); },
-                   [&] { TIFFReadEncodedStrip(file, 0, theirs.data(), tmsize_t(theirs.size())); });
+    bench::compare(
+        name.c_str(), [&] { decode(strip, ours); },
+        [&] { TIFFReadEncodedStrip(file, 0, theirs.data(), tmsize_t(theirs.size())); });
     TIFFClose(file);
     if (ours != theirs || ours != strip.pixels)
         std::printf("    DIFFERENT PIXELS\n");
@@ -129,16 +129,17 @@ void bench_encoder(const Strip &strip, const std::string &path, const std::strin
     Bytes out;
     TIFF *file = create(path + ".out", strip);
     Bytes copy = strip.pixels;
-    bench::compare(name.c_str(),
-                   [&] {
-                       out.clear();
-                       CG3G4 encoder;
-                       encoder.EncodeInit(Stream::push, &out, int32_t(strip.width), FF_TIFG4);
-                       for (size_t at = 0; at < strip.pixels.size(); at += strip.line)
-                           encoder.EncodeBuffer(strip.pixels.data() + at);
-                       encoder.EncodeEnd(nullptr);
-                   },
-                   [&] { TIFFWriteEncodedStrip(file, 0, copy.data(), tmsize_t(copy.size())); });
+    bench::compare(
+        name.c_str(),
+        [&] {
+            out.clear();
+            CG3G4 encoder;
+            encoder.EncodeInit(Stream::push, &out, int32_t(strip.width), FF_TIFG4);
+            for (size_t at = 0; at < strip.pixels.size(); at += strip.line)
+                encoder.EncodeBuffer(strip.pixels.data() + at);
+            encoder.EncodeEnd(nullptr);
+        },
+        [&] { TIFFWriteEncodedStrip(file, 0, copy.data(), tmsize_t(copy.size())); });
     TIFFClose(file);
 }
 

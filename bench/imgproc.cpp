@@ -3,9 +3,10 @@
 // Binarising: local thresholds against tiled Sauvola. Despeckling: the same tests and filters on the whole page; Leptonica
 // counts blocks by scaling to grey. Ruling lines: both directions, against long openings with the boxes of what is left.
 
+#include "imgproc.h"
+
 #include "IMG/pages.h"
 #include "ImgProc/set_text.h"
-#include "imgproc.h"
 #include "rounds.h"
 #include "zovcore.h"
 

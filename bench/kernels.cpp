@@ -1,13 +1,13 @@
 // The bitmap kernels beside Leptonica, in one thread.
 //
 //   bench_kernels [page file]     without one on an A4 page of 300 dpi, full of small text
+#include "kernels.h"
+
 #include <cstdio>
 #include <cstring>
+#include <leptonica/allheaders.h>
 #include <vector>
 
-#include <leptonica/allheaders.h>
-
-#include "kernels.h"
 #include "rounds.h"
 
 namespace {

@@ -1,11 +1,10 @@
 // The layout of a 300 dpi A4 page beside the layout analysis of libtesseract, one thread each.
 //
 // Pages come from the command line (1 bit) or, without any, are drawn: two columns of text around a picture.
-#include <memory>
-#include <vector>
-
 #include <leptonica/allheaders.h>
+#include <memory>
 #include <tesseract/baseapi.h>
+#include <vector>
 
 #include "decomp.h"
 #include "img.h"
@@ -48,11 +47,13 @@ void compare_page(const char *name, PIX *page)
         api.InitForAnalysePage();
         api.SetPageSegMode(tesseract::PSM_AUTO);
         ZOVERR code = ZOV_OK;
-        bench::compare(name, [&] { code = DecompLocate(image.Handle(), 0, nullptr); },
-                       [&] {
-                           api.SetImage(page);
-                           delete api.AnalyseLayout();
-                       }, 5);
+        bench::compare(
+            name, [&] { code = DecompLocate(image.Handle(), 0, nullptr); },
+            [&] {
+                api.SetImage(page);
+                delete api.AnalyseLayout();
+            },
+            5);
         std::printf("    %d zones%s\n", int(image.ZoneCount()), code ? ", FAILED" : "");
     }
     pixDestroy(&copy);

@@ -29,15 +29,14 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <leptonica/allheaders.h>
 #include <map>
 #include <mutex>
 #include <sstream>
 #include <string>
+#include <tesseract/baseapi.h>
 #include <thread>
 #include <vector>
-
-#include <leptonica/allheaders.h>
-#include <tesseract/baseapi.h>
 
 #include "DECOMP/tuning.h"
 #include "decomp.h"
@@ -79,9 +78,18 @@ Zone box(char type, double left, double top, double right, double bottom)
 
 // ---- truth ----
 
-struct Box { double left, top, right, bottom; };
-struct Word { Box box; };
-struct Line { Box box; std::vector<Word> words; int block; bool number = false; };
+struct Box {
+    double left, top, right, bottom;
+};
+struct Word {
+    Box box;
+};
+struct Line {
+    Box box;
+    std::vector<Word> words;
+    int block;
+    bool number = false;
+};
 struct Truth {
     std::vector<Line> lines;
     std::vector<int> column; // for each block: the blocks of one column share a number, -1 for what is no prose
@@ -92,8 +100,8 @@ bool parse_box(const std::string &text, const char *tag, Box &b)
 {
     const size_t at = text.find(tag);
     if (at == std::string::npos ||
-        std::sscanf(text.c_str() + at + std::strlen(tag), " xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\" yMax=\"%lf\"", &b.left,
-                    &b.top, &b.right, &b.bottom) != 4)
+        std::sscanf(text.c_str() + at + std::strlen(tag), " xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\" yMax=\"%lf\"",
+                    &b.left, &b.top, &b.right, &b.bottom) != 4)
         return false;
     for (double *v : {&b.left, &b.top, &b.right, &b.bottom})
         *v *= 300.0 / 72;
@@ -188,7 +196,11 @@ int zone_of(const Word &word, const Zones &zones)
 Score score(const Truth &truth, const Zones &zones)
 {
     Score s;
-    struct Placed { int zone; double top, middle, left; size_t line; };
+    struct Placed {
+        int zone;
+        double top, middle, left;
+        size_t line;
+    };
     std::vector<Placed> placed;
     std::vector<std::map<int, int>> columnsOf(zones.size()); // lines of each column in a zone
     for (size_t i = 0; i < truth.lines.size(); ++i) {
@@ -223,7 +235,8 @@ Score score(const Truth &truth, const Zones &zones)
     for (size_t i = 0; i < placed.size();) {
         size_t end = i + 1;
         const double bottom = 2 * placed[i].middle - placed[i].top;
-        while (end < placed.size() && placed[end].zone == placed[i].zone && placed[end].middle < (bottom + placed[i].middle) / 2)
+        while (end < placed.size() && placed[end].zone == placed[i].zone &&
+               placed[end].middle < (bottom + placed[i].middle) / 2)
             ++end;
         std::stable_sort(placed.begin() + ptrdiff_t(i), placed.begin() + ptrdiff_t(end),
                          [](const Placed &a, const Placed &b) { return a.left < b.left; });
@@ -473,7 +486,8 @@ int draw(const fs::path &folder, const std::vector<std::string> &files, bool pee
             PTA *outline = ptaCreate(0);
             for (const Point p : zone.outline)
                 ptaAddPt(outline, float(p.x / 2), float(p.y / 2));
-            pixRenderPolylineArb(canvas, outline, 3, int(colour >> 24), int(colour >> 16 & 255), int(colour >> 8 & 255), 1);
+            pixRenderPolylineArb(canvas, outline, 3, int(colour >> 24), int(colour >> 16 & 255), int(colour >> 8 & 255),
+                                 1);
             pixSetTextline(canvas, font, std::to_string(++number).c_str(), 0x0000ff00u | colour >> 1,
                            int(zone.outline[0].x / 2) + 6, int(zone.outline[0].y / 2) + 34, nullptr, nullptr);
             ptaDestroy(&outline);

@@ -3,12 +3,11 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <leptonica/allheaders.h>
 #include <memory>
 #include <string>
-#include <vector>
-
-#include <leptonica/allheaders.h>
 #include <tesseract/baseapi.h>
+#include <vector>
 
 #include "rounds.h"
 #include "zovapi.h"

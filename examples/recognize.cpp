@@ -7,7 +7,6 @@
 #include <cstdlib>
 #include <cstring>
 #include <string>
-
 #include <unistd.h>
 
 #include "imf.h"
@@ -59,7 +58,8 @@ ZOVERR show_progress(PROGRESSMONITOR *progress)
 {
     static const char *const steps[] = {"loading", "", "straightening", "finding text", "reading", "reading"};
     if (progress->process < 6 && steps[progress->process][0])
-        std::fprintf(stderr, "\rPage %d of %d: %s %u%%   ", pageNow, pageCount, steps[progress->process], progress->percent);
+        std::fprintf(stderr, "\rPage %d of %d: %s %u%%   ", pageNow, pageCount, steps[progress->process],
+                     progress->percent);
     return ZOV_OK;
 }
 
@@ -151,7 +151,8 @@ int main(int argc, char **argv)
 {
     const char *format = argc == 3 ? format_for(argv[2]) : nullptr;
     if (!format) {
-        std::fprintf(stderr, "Usage: recognize IMAGE DOCUMENT\nThe document's ending tells its format: .txt or .html\n");
+        std::fprintf(stderr,
+                     "Usage: recognize IMAGE DOCUMENT\nThe document's ending tells its format: .txt or .html\n");
         return 2;
     }
     if (access(argv[1], R_OK) != 0) {

@@ -17,7 +17,8 @@ bool is_believable(HIMG image, const IMG_INFO &info)
     if (std::min(info.xres, info.yres) < LEAST_RESOLUTION || std::max(info.xres, info.yres) > MOST_RESOLUTION)
         return false;
     HIMG blackAndWhite = nullptr;
-    if (info.bitsPerPixel == 1 || ZovConvertImg2BW(image, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &blackAndWhite) != ZOV_OK)
+    if (info.bitsPerPixel == 1 ||
+        ZovConvertImg2BW(image, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &blackAndWhite) != ZOV_OK)
         return true;
     DECOMPSEGM *words = nullptr;
     uint16_t count = 0;

@@ -217,8 +217,8 @@ ZOVERR ZovGetSectLatestInsertPos(uint32_t section, int32_t *position)
 ZOVERR ZovSpellZoneWord(HIMG image, int32_t zone, const char16_t *word, int32_t size, uint32_t *verdict)
 {
     constexpr int32_t AUTOMATIC = -2;
-    ZovTrace(TRACE_LINE, "ZovSpellZoneWord(HIMG = %p, int = %d, LPCWSTR = %p, int = %d, %p);\n", image, zone, word, size,
-             verdict);
+    ZovTrace(TRACE_LINE, "ZovSpellZoneWord(HIMG = %p, int = %d, LPCWSTR = %p, int = %d, %p);\n", image, zone, word,
+             size, verdict);
     return with_dictionary([=](HDICT) {
         HCHK check = nullptr;
         HDICT found = nullptr;

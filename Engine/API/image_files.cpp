@@ -1,8 +1,8 @@
 // Image files: loading from the thread's source, and the functions on files, which the image-file module serves.
 #include "API/answers.h"
+#include "API/state.h"
 #include "Ground/guard.h"
 #include "Ground/page_statistics.h"
-#include "API/state.h"
 #include "Ground/thread_settings.h"
 #include "imf.h"
 #include "img.h"
@@ -116,8 +116,8 @@ ZOVERR ZovSaveImg(const char *file, int32_t format, HIMG image, int32_t append)
 
 ZOVERR ZovSaveImgArea(const char *file, int32_t format, HIMG image, const RECT *rect, int32_t append)
 {
-    ZovTrace(TRACE_LINE, "ZovSaveImgArea(LPCSTR = %s,IMF_FORMAT = %d,HIMG = %p,LPRECT = %s,BOOL = %d)\n", TraceStr(file),
-             format, image, TraceRect(rect), append);
+    ZovTrace(TRACE_LINE, "ZovSaveImgArea(LPCSTR = %s,IMF_FORMAT = %d,HIMG = %p,LPRECT = %s,BOOL = %d)\n",
+             TraceStr(file), format, image, TraceRect(rect), append);
     if (!file || !image || !rect)
         return TraceReturn(ZovSetError(ZOV_NULL_POINTER, 0, ""));
     return TraceReturn(ImfSaveRect(file, format, image, rect, append));
@@ -151,8 +151,7 @@ ZOVERR ZovAppendImgFilePage(const char *file, const char *source, int32_t page)
 {
     ZovTrace(TRACE_LINE, "ZovAppendImgFilePage(LPCSTR = %s,LPCSTR = %s,int = %d)\n", TraceStr(file), TraceStr(source),
              page);
-    return TraceReturn(file && source ? ImfAppendPage(file, FF_KEEP, source, page)
-                                      : ZOV_NULL_POINTER);
+    return TraceReturn(file && source ? ImfAppendPage(file, FF_KEEP, source, page) : ZOV_NULL_POINTER);
 }
 
 ZOVERR ZovDeleteImgFilePage(const char *file, int32_t page)
@@ -163,8 +162,8 @@ ZOVERR ZovDeleteImgFilePage(const char *file, int32_t page)
 
 ZOVERR ZovInsertImgFilePage(HIMG image, const char *file, int32_t page, int32_t format)
 {
-    ZovTrace(TRACE_LINE, "ZovInsertImgFilePage(HIMG = %p,LPCSTR = %s,int = %d,IMF_FORMAT = %d)\n", image, TraceStr(file),
-             page, format);
+    ZovTrace(TRACE_LINE, "ZovInsertImgFilePage(HIMG = %p,LPCSTR = %s,int = %d,IMF_FORMAT = %d)\n", image,
+             TraceStr(file), page, format);
     return TraceReturn(image && file ? ImfInsertPage(image, format, file, page) : ZOV_NULL_POINTER);
 }
 
@@ -172,14 +171,13 @@ ZOVERR ZovCopyImgFilePage(const char *file, int32_t page, const char *target, in
 {
     ZovTrace(TRACE_LINE, "ZovCopyImgFilePage(LPCSTR = %s,int = %d,LPCSTR = %s,int = %d)\n", TraceStr(file), page,
              TraceStr(target), targetPage);
-    return TraceReturn(file && target ? ImfInsertPageCopy(target, targetPage, file, page)
-                                      : ZOV_NULL_POINTER);
+    return TraceReturn(file && target ? ImfInsertPageCopy(target, targetPage, file, page) : ZOV_NULL_POINTER);
 }
 
 ZOVERR ZovUpdateImgFilePage(HIMG image, const char *file, int32_t page, int32_t format)
 {
-    ZovTrace(TRACE_LINE, "ZovUpdateImgFilePage(HIMG = %p,LPCSTR = %s,int = %d,IMF_FORMAT = %d)\n", image, TraceStr(file),
-             page, format);
+    ZovTrace(TRACE_LINE, "ZovUpdateImgFilePage(HIMG = %p,LPCSTR = %s,int = %d,IMF_FORMAT = %d)\n", image,
+             TraceStr(file), page, format);
     return TraceReturn(image && file ? ImfUpdatePage(image, format, file, page) : ZOV_NULL_POINTER);
 }
 
@@ -187,8 +185,7 @@ ZOVERR ZovReplaceImgFilePage(const char *file, int32_t page, const char *source,
 {
     ZovTrace(TRACE_LINE, "ZovReplaceImgFilePage(LPCSTR = %s,int = %d,LPCSTR = %s,int = %d)\n", TraceStr(file), page,
              TraceStr(source), sourcePage);
-    return TraceReturn(file && source ? ImfUpdatePageCopy(file, page, source, sourcePage)
-                                      : ZOV_NULL_POINTER);
+    return TraceReturn(file && source ? ImfUpdatePageCopy(file, page, source, sourcePage) : ZOV_NULL_POINTER);
 }
 
 ZOVERR ZovPackImgFile(const char *file)

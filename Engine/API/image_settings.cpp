@@ -60,8 +60,7 @@ ZOVERR ZovGetImgSource(int32_t *source)
 
 ZOVERR ZovSetImgMemory(uint8_t *bits, const IMG_INFO *info)
 {
-    ZovTrace(TRACE_LINE, "ZovSetImgMemory(BYTE * = %p,LPIMG_INFO = %p)\n", bits,
-             info);
+    ZovTrace(TRACE_LINE, "ZovSetImgMemory(BYTE * = %p,LPIMG_INFO = %p)\n", bits, info);
     return TraceReturn(ImgSetMemory(bits, info));
 }
 
@@ -73,8 +72,7 @@ ZOVERR ZovGetImgMemory(uint8_t **bits)
 
 ZOVERR ZovGetImgMemory2(uint8_t **bits, IMG_INFO *info)
 {
-    ZovTrace(TRACE_LINE, "ZovGetImgMemory(BYTE ** = %p,LPIMG_INFO = %p)\n", bits,
-             info);
+    ZovTrace(TRACE_LINE, "ZovGetImgMemory(BYTE ** = %p,LPIMG_INFO = %p)\n", bits, info);
     if (!info)
         return TraceReturn(ZOV_NULL_POINTER);
     *info = settings().memoryInfo;
@@ -129,15 +127,9 @@ ZOVERR ZovGetImgThreshold(int32_t *threshold)
     return answer_with(ImgGetThreshold(threshold), "\t*lpThreshold=%d\n", threshold);
 }
 
-ZOVERR ZovSetImgResolEnhancement(int32_t mode)
-{
-    return TraceReturn(ImgSetResolEnhancement(mode));
-}
+ZOVERR ZovSetImgResolEnhancement(int32_t mode) { return TraceReturn(ImgSetResolEnhancement(mode)); }
 
-ZOVERR ZovGetImgResolEnhancement(int32_t *mode)
-{
-    return TraceReturn(ImgGetResolEnhancement(mode));
-}
+ZOVERR ZovGetImgResolEnhancement(int32_t *mode) { return TraceReturn(ImgGetResolEnhancement(mode)); }
 
 ZOVERR ZovSetImgInvert(int32_t mode)
 {
@@ -211,8 +203,8 @@ ZOVERR ZovSetImgFormat(int32_t lineOrder, int32_t padding, int32_t rgbOrder)
 
 ZOVERR ZovGetImgFormat(int32_t *lineOrder, int32_t *padding, int32_t *rgbOrder)
 {
-    ZovTrace(TRACE_LINE, "ZovGetImgFormat(IMG_LINEORDER * = %p,IMG_PADDING * = %p,IMG_RGBORDER * = %p)\n",
-             lineOrder, padding, rgbOrder);
+    ZovTrace(TRACE_LINE, "ZovGetImgFormat(IMG_LINEORDER * = %p,IMG_PADDING * = %p,IMG_RGBORDER * = %p)\n", lineOrder,
+             padding, rgbOrder);
     if (!lineOrder || !padding || !rgbOrder)
         return TraceReturn(ZOV_NULL_POINTER);
     *lineOrder = settings().lineOrder;
@@ -221,15 +213,9 @@ ZOVERR ZovGetImgFormat(int32_t *lineOrder, int32_t *padding, int32_t *rgbOrder)
     return TraceReturn(ZOV_OK);
 }
 
-ZOVERR ZovSetImgDespeckleMode(int32_t mode)
-{
-    return TraceReturn(ImgSetDespeckle(mode));
-}
+ZOVERR ZovSetImgDespeckleMode(int32_t mode) { return TraceReturn(ImgSetDespeckle(mode)); }
 
-ZOVERR ZovGetImgDespeckleMode(int32_t *mode)
-{
-    return TraceReturn(ImgGetDespeckle(mode));
-}
+ZOVERR ZovGetImgDespeckleMode(int32_t *mode) { return TraceReturn(ImgGetDespeckle(mode)); }
 
 ZOVERR ZovSetJPGQuality(int32_t quality)
 {

@@ -25,8 +25,8 @@ void trace_rect(const RECT *rect)
 
 ZOVERR ZovCreateImg(int32_t width, int32_t height, int32_t xres, int32_t yres, uint16_t bitsPerPixel, HIMG *image)
 {
-    ZovTrace(TRACE_LINE, "ZovCreateImg(int = %d,int = %d,int = %d,int = %d,WORD = %d,HIMG * = %p)\n", width, height, xres,
-             yres, bitsPerPixel, image);
+    ZovTrace(TRACE_LINE, "ZovCreateImg(int = %d,int = %d,int = %d,int = %d,WORD = %d,HIMG * = %p)\n", width, height,
+             xres, yres, bitsPerPixel, image);
     return TraceReturn(ImgNew(width, height, xres, yres, bitsPerPixel, image));
 }
 
@@ -61,8 +61,8 @@ ZOVERR ZovGetImgArea(HIMG image, const RECT *rect, const SIZE *size, IMG_INFO *i
 
 ZOVERR ZovRotateImgArea(HIMG image, const RECT *rect, int32_t rotation, IMG_INFO *info, void **bits)
 {
-    ZovTrace(TRACE_LINE, "ZovRotateImgArea(HIMG = %p,LPRECT = %p,IMG_ROTATE = %d,LPIMG_INFO = %p,BYTE ** = %p)\n", image,
-             rect, rotation, info, bits);
+    ZovTrace(TRACE_LINE, "ZovRotateImgArea(HIMG = %p,LPRECT = %p,IMG_ROTATE = %d,LPIMG_INFO = %p,BYTE ** = %p)\n",
+             image, rect, rotation, info, bits);
     return TraceReturn(ImgRotateArea(image, rect, rotation, info, bits));
 }
 

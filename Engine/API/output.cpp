@@ -46,9 +46,9 @@ void remember_output_settings()
 {
     OutputSettings &settings = at_start();
     std::lock_guard lock(settings.mutex);
-    settings.known = ZovGetOutputLevel(&settings.level) == ZOV_OK &&
-                     ZovGetOutputParameters(&settings.document, &settings.paragraph, &settings.character,
-                                            &settings.mark) == ZOV_OK;
+    settings.known =
+        ZovGetOutputLevel(&settings.level) == ZOV_OK &&
+        ZovGetOutputParameters(&settings.document, &settings.paragraph, &settings.character, &settings.mark) == ZOV_OK;
     if (settings.known) {
         own_texts(settings.character.FontNames, settings.fonts);
         own_texts(settings.mark.texts, settings.marks);

@@ -1,10 +1,10 @@
 // Preparing a page: the image module's steps, in a worker under the watchdog.
 #include "API/answers.h"
+#include "API/open_things.h"
+#include "API/state.h"
 #include "Ground/guard.h"
 #include "Ground/job_worker.h"
-#include "API/open_things.h"
 #include "Ground/page_statistics.h"
-#include "API/state.h"
 #include "IMG/job_copy.h"
 #include "imgapi.h"
 #include "ocr.h"
@@ -30,8 +30,7 @@ ZOVERR preprocess(HIMG image)
     std::shared_ptr<CImage> copy = copy_for_job(*page);
     if (!copy)
         return ZOV_NO_MEMORY;
-    ZOVERR code =
-        worker().run([copy] { return ImgPreprocess(copy->Handle()); }, api_state().preprocessTimeOut);
+    ZOVERR code = worker().run([copy] { return ImgPreprocess(copy->Handle()); }, api_state().preprocessTimeOut);
     if (code == ZOV_TIMEOUT)
         return code;
     ZOVERR back = take_back(*page, copy); // also the steps done before a stop or a failure

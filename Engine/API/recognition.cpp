@@ -2,10 +2,10 @@
 #include <utility>
 
 #include "API/answers.h"
-#include "Ground/guard.h"
 #include "API/open_things.h"
-#include "Ground/page_statistics.h"
 #include "API/state.h"
+#include "Ground/guard.h"
+#include "Ground/page_statistics.h"
 #include "Ground/temporary_file.h"
 #include "ocr.h"
 
@@ -72,7 +72,8 @@ ZOVERR read_document(const char *file, void **text, uint32_t *length)
     code = ZovGetFileSize(handle, &size);
     if (code == ZOV_OK && size) {
         *text = ZovMemAlloc(ZOV_MEM_PLAIN, size);
-        code = *text ? ZovRead(handle, *text, size, length) : ZovSetError(ZOV_NO_MEMORY, static_cast<int32_t>(size), "");
+        code =
+            *text ? ZovRead(handle, *text, size, length) : ZovSetError(ZOV_NO_MEMORY, static_cast<int32_t>(size), "");
     }
     ZovClose(handle);
     return code;

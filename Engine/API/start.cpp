@@ -6,12 +6,12 @@
 #include <algorithm>
 #include <string>
 
-#include "Ground/file_layer.h"
-#include "Ground/host_callbacks.h"
-#include "Ground/guard.h"
 #include "API/open_things.h"
 #include "API/output.h"
 #include "API/state.h"
+#include "Ground/file_layer.h"
+#include "Ground/guard.h"
+#include "Ground/host_callbacks.h"
 #include "chr.h"
 #include "imf.h"
 #include "imgapi.h"

@@ -6,11 +6,11 @@
 #include <cstring>
 #include <filesystem>
 
-#include "Ground/replace_file.h"
-#include "convmodule.h"
 #include "ATMTXT/converter_library.h"
 #include "ATMTXT/text_output.h"
 #include "ATMTXT/traced.h"
+#include "Ground/replace_file.h"
+#include "convmodule.h"
 
 namespace {
 
@@ -91,12 +91,14 @@ ZOVERR TxtConvert(TXTCONVERT *request)
 
 ZOVERR ICFConvert(TXTCONVERT *request)
 {
-    return traced([=] {
-        const TextOutputLock output;
-        if (const ZOVERR code = check_request(*output, request); code != ZOV_OK)
-            return code;
-        if (output->formats[size_t(output->selected)].route == Direct)
-            return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Direct call does not support!");
-        return no_intermediate_files();
-    }, "ICFConvert(%Fp) = ????\n", "ICFConvert(%Fp) = %04X\n", request);
+    return traced(
+        [=] {
+            const TextOutputLock output;
+            if (const ZOVERR code = check_request(*output, request); code != ZOV_OK)
+                return code;
+            if (output->formats[size_t(output->selected)].route == Direct)
+                return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Direct call does not support!");
+            return no_intermediate_files();
+        },
+        "ICFConvert(%Fp) = ????\n", "ICFConvert(%Fp) = %04X\n", request);
 }

@@ -8,12 +8,12 @@
 #include <cstdlib>
 #include <sstream>
 
-#include "Ground/replace_file.h"
-#include "Ground/whole_file.h"
-#include "Base/value_text.h"
-#include "convmodule.h"
 #include "ATMTXT/converter_library.h"
 #include "ATMTXT/format_table.h"
+#include "Base/value_text.h"
+#include "Ground/replace_file.h"
+#include "Ground/whole_file.h"
+#include "convmodule.h"
 #include "zovfile.h"
 
 namespace {
@@ -174,8 +174,7 @@ std::vector<Format> find_formats(const std::string &folder)
         for (const Offer &offer : library.offers) {
             if (!mark_known(formats, library, offer) && formats.size() < KNOWN_FORMATS.size() + MOST_EXTRA_FORMATS) {
                 const std::string extension = offer.extension.empty() ? "DOC" : offer.extension;
-                formats.push_back(
-                    {offer.name, library.file, offer.code, extension, 1, 0, own ? Direct : ViaIcf, true});
+                formats.push_back({offer.name, library.file, offer.code, extension, 1, 0, own ? Direct : ViaIcf, true});
             }
         }
     }

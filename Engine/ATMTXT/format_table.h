@@ -10,7 +10,7 @@
 enum ConverterRoute { ViaIcf = 0, Direct = 1 };
 
 struct KnownFormat {
-    const char *name;           // shown to the host; null for a converter that is known but never listed
+    const char *name;          // shown to the host; null for a converter that is known but never listed
     const char *converterName; // as its library reports it; null where it is the name
     const char *library;
     const char *code;

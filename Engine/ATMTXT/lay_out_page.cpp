@@ -3,9 +3,9 @@
 // All distances are pixels, letter sizes points. The shape of a paragraph is judged by how much the left ends,
 // right ends and centres of its lines vary.
 
-#include "ATMTXT/page.h"
-
 #include <algorithm>
+
+#include "ATMTXT/page.h"
 
 namespace atm {
 
@@ -108,9 +108,9 @@ int find_alignment(const Measures &lines)
     if (lines.left.size() < 2)
         return AlignLeft;
     if (lines.left.size() == 2) {
-        const bool centred = std::abs(lines.centre[0] - lines.centre[1]) < SAME_CENTRE
-                             && (std::abs(lines.left[0] - lines.left[1]) > SAME_EDGE
-                                 || std::abs(lines.right[0] - lines.right[1]) > SAME_EDGE);
+        const bool centred = std::abs(lines.centre[0] - lines.centre[1]) < SAME_CENTRE &&
+                             (std::abs(lines.left[0] - lines.left[1]) > SAME_EDGE ||
+                              std::abs(lines.right[0] - lines.right[1]) > SAME_EDGE);
         return centred ? AlignCentre : AlignJustified;
     }
     const bool left = variance(without_first(lines.left)) < STEADY_EDGE;
@@ -146,8 +146,8 @@ int find_line_spacing(const Measures &lines)
 
 int find_space_before(const Page &page, const Paragraph &paragraph, const Paragraph *previous, const Measures &lines)
 {
-    const int above = previous ? page.lines[size_t(previous->lastLine)].baseline
-                               : page.zones[size_t(paragraph.zone)].rect.top;
+    const int above =
+        previous ? page.lines[size_t(previous->lastLine)].baseline : page.zones[size_t(paragraph.zone)].rect.top;
     const int space = lines.baseline.front() - lines.height.front() - above - paragraph.lineHeight / 2;
     return space < 1 ? 0 : space / 10 * 10;
 }

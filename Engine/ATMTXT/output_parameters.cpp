@@ -1,12 +1,11 @@
 // How documents are written: the four records of output parameters and the levels that fill them.
 
-#include "ATMTXT/text_output.h"
-
 #include <algorithm>
 #include <set>
 #include <utility>
 
 #include "ATMTXT/text_language.h"
+#include "ATMTXT/text_output.h"
 #include "ATMTXT/traced.h"
 
 namespace {
@@ -14,10 +13,10 @@ namespace {
 // The language numbers that documents use, for the recognition languages that have one.
 int output_language(int language)
 {
-    static constexpr int PAIRS[][2] = {
-        {0, 14},  {1, 19},  {2, 2},   {3, 11},  {4, 26},  {5, 34},  {6, 16},  {7, 10},  {8, 23},  {9, 28},
-        {10, 32}, {11, 7},  {12, 24}, {14, 21}, {15, 5},  {16, 9},  {17, 31}, {18, 22}, {20, 8},  {21, 30},
-        {22, 1},  {23, 35}, {28, 36}, {31, 37}, {34, 38}, {41, 27}, {52, 29}, {60, 6},  {89, 29}};
+    static constexpr int PAIRS[][2] = {{0, 14},  {1, 19},  {2, 2},   {3, 11},  {4, 26},  {5, 34},  {6, 16},  {7, 10},
+                                       {8, 23},  {9, 28},  {10, 32}, {11, 7},  {12, 24}, {14, 21}, {15, 5},  {16, 9},
+                                       {17, 31}, {18, 22}, {20, 8},  {21, 30}, {22, 1},  {23, 35}, {28, 36}, {31, 37},
+                                       {34, 38}, {41, 27}, {52, 29}, {60, 6},  {89, 29}};
     for (const auto &pair : PAIRS) {
         if (pair[0] == language)
             return pair[1];
@@ -29,7 +28,7 @@ int output_language(int language)
 bool takes_mark_texts(const TextOutput &output)
 {
     static const std::set<std::pair<std::string, std::string>> without = {
-        {"J3J11T.DLN", "2"}, {"J3J11T.DLN", "5"}, {"J3J11T.DLN", "7"}, {"J3J11T.DLN", "8"},
+        {"J3J11T.DLN", "2"}, {"J3J11T.DLN", "5"},  {"J3J11T.DLN", "7"}, {"J3J11T.DLN", "8"},
         {"J3J11T.DLN", "9"}, {"J3J11T.DLN", "27"}, {"J3J07T.DLN", "0"}};
     if (output.selected < 0)
         return true;
@@ -42,19 +41,28 @@ bool takes_mark_texts(const TextOutput &output)
 void TextOutput::set_level(int newLevel)
 {
     const bool page = newLevel == 0 || newLevel == 3; // keeps the look of the page
-    const bool layout = page || newLevel == 1;             // keeps paragraphs and fonts
+    const bool layout = page || newLevel == 1;        // keeps paragraphs and fonts
     const int byPage = page ? OUT_AUTO : OUT_PREDEFINED, byLayout = layout ? OUT_AUTO : OUT_NONE;
     constexpr int INCH = 1440, TEN_POINTS = 10, KEEP_GRAPHICS = 4, JUSTIFIED = 3;
 
-    document = {byPage, 0, 0,
-                OUT_AUTO, output_language(text_language()),
-                layout ? KEEP_GRAPHICS : 0, page,
-                byPage, {INCH, INCH, INCH, INCH},
-                page, page ? OUT_TABLEUSECELLS : OUT_TABLEUSETABS};
+    document = {byPage,
+                0,
+                0,
+                OUT_AUTO,
+                output_language(text_language()),
+                layout ? KEEP_GRAPHICS : 0,
+                page,
+                byPage,
+                {INCH, INCH, INCH, INCH},
+                page,
+                page ? OUT_TABLEUSECELLS : OUT_TABLEUSETABS};
     paragraph = {byLayout, 0, byLayout, 0, byLayout, 1, byLayout, JUSTIFIED};
     character.take({layout ? OUT_AUTO : OUT_PREDEFINED,
                     {"Times New Roman", "Arial", "Courier New", "Courier New", "Times New Roman"},
-                    TEN_POINTS, layout, layout, layout});
+                    TEN_POINTS,
+                    layout,
+                    layout,
+                    layout});
     level = newLevel;
 }
 
@@ -87,19 +95,21 @@ void TextOutput::Mark::take(const OUTMARK &from, bool withTexts)
 
 bool TextOutput::Mark::any() const
 {
-    return Col_SuspCharacter || Col_RejectionSymbol || Col_MissingSymbol || Col_SuspWord
-           || std::any_of(std::begin(marks), std::end(marks), [](const std::u16string &text) { return !text.empty(); });
+    return Col_SuspCharacter || Col_RejectionSymbol || Col_MissingSymbol || Col_SuspWord ||
+           std::any_of(std::begin(marks), std::end(marks), [](const std::u16string &text) { return !text.empty(); });
 }
 
 ZOVERR TxtSetoutputLevel(int32_t level)
 {
-    return traced_call([=] {
-        const TextOutputLock output;
-        if (!output->started)
-            return ZovSetError(ZOV_TXT_NOT_STARTED, 0, "");
-        output->set_level(level);
-        return ZOV_OK;
-    }, "TxtSetoutputLevel(%d) = %04X\n", level);
+    return traced_call(
+        [=] {
+            const TextOutputLock output;
+            if (!output->started)
+                return ZovSetError(ZOV_TXT_NOT_STARTED, 0, "");
+            output->set_level(level);
+            return ZOV_OK;
+        },
+        "TxtSetoutputLevel(%d) = %04X\n", level);
 }
 
 ZOVERR TxtGetoutputLevel(int32_t *level)
@@ -120,44 +130,48 @@ ZOVERR TxtGetoutputLevel(int32_t *level)
     return code;
 }
 
-ZOVERR TxtSetoutputParameters(const OUTDOCUMENT *document, const OUTPARAGRAPH *paragraph,
-                              const OUTCHARACTER *character, const OUTMARK *mark)
+ZOVERR TxtSetoutputParameters(const OUTDOCUMENT *document, const OUTPARAGRAPH *paragraph, const OUTCHARACTER *character,
+                              const OUTMARK *mark)
 {
     ZovTrace(TRACE_LINE, "TxtSetoutputParameters(%p, %p, %p, %p) = ????\n", static_cast<const void *>(document),
              static_cast<const void *>(paragraph), static_cast<const void *>(character),
              static_cast<const void *>(mark));
     trace_parameters(document, paragraph, character, mark);
-    return traced_call([=] {
-        const TextOutputLock output;
-        if (!output->started)
-            return ZovSetError(ZOV_TXT_NOT_STARTED, 0, "");
-        if (document)
-            output->document = *document;
-        if (paragraph)
-            output->paragraph = *paragraph;
-        if (character)
-            output->character.take(*character);
-        if (mark)
-            output->mark.take(*mark, takes_mark_texts(*output));
-        return ZOV_OK;
-    }, "TxtSetoutputParameters(%Fp, %Fp, %Fp, %Fp) = %04X\n", document, paragraph, character, mark);
+    return traced_call(
+        [=] {
+            const TextOutputLock output;
+            if (!output->started)
+                return ZovSetError(ZOV_TXT_NOT_STARTED, 0, "");
+            if (document)
+                output->document = *document;
+            if (paragraph)
+                output->paragraph = *paragraph;
+            if (character)
+                output->character.take(*character);
+            if (mark)
+                output->mark.take(*mark, takes_mark_texts(*output));
+            return ZOV_OK;
+        },
+        "TxtSetoutputParameters(%Fp, %Fp, %Fp, %Fp) = %04X\n", document, paragraph, character, mark);
 }
 
 ZOVERR TxtGetoutputParameters(OUTDOCUMENT *document, OUTPARAGRAPH *paragraph, OUTCHARACTER *character, OUTMARK *mark)
 {
-    return traced_call([=] {
-        const TextOutputLock output;
-        if (!output->started)
-            return ZovSetError(ZOV_TXT_NOT_STARTED, 0, "");
-        if (document)
-            *document = output->document;
-        if (paragraph)
-            *paragraph = output->paragraph;
-        if (character)
-            *character = output->character;
-        if (mark)
-            *mark = output->mark;
-        trace_parameters(document, paragraph, character, mark);
-        return ZOV_OK;
-    }, "TxtGetoutputParameters(%Fp, %Fp, %Fp, %Fp) = %04X\n", document, paragraph, character, mark);
+    return traced_call(
+        [=] {
+            const TextOutputLock output;
+            if (!output->started)
+                return ZovSetError(ZOV_TXT_NOT_STARTED, 0, "");
+            if (document)
+                *document = output->document;
+            if (paragraph)
+                *paragraph = output->paragraph;
+            if (character)
+                *character = output->character;
+            if (mark)
+                *mark = output->mark;
+            trace_parameters(document, paragraph, character, mark);
+            return ZOV_OK;
+        },
+        "TxtGetoutputParameters(%Fp, %Fp, %Fp, %Fp) = %04X\n", document, paragraph, character, mark);
 }

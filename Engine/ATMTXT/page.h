@@ -17,12 +17,12 @@ struct Line {
     int firstLetter = -1, lastLetter = -1;
     int cell = 0;
     int maxHeight = 0;
-    int size = 0;      // mean letter size in points
-    int baseline = 0;  // mean
+    int size = 0;     // mean letter size in points
+    int baseline = 0; // mean
     int left = 0, right = 0;
-    int firstWord = 0;     // its width
-    int minGap = INT_MAX;  // the smallest distance between words, plus 2
-    int tabKind = 4;       // 0 left, 1 right, 2 centred, 3 decimal, 4 none
+    int firstWord = 0;    // its width
+    int minGap = INT_MAX; // the smallest distance between words, plus 2
+    int tabKind = 4;      // 0 left, 1 right, 2 centred, 3 decimal, 4 none
     int tabPosition = 0;
     int rowLine = 0; // its number within the table row
 
@@ -34,7 +34,7 @@ struct Paragraph {
     int cell = 0, zone = 0;
     int lineHeight = 0, spaceBefore = 0;
     int lineSpacing = 0; // class 0 to 3
-    int alignment = 0;    // 0 left, 1 right, 2 centred, 3 justified
+    int alignment = 0;   // 0 left, 1 right, 2 centred, 3 justified
     int leftIndent = 0, rightIndent = 0, firstIndent = 0;
     bool serif = false, proportional = false;
 };

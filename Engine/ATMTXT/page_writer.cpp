@@ -170,8 +170,8 @@ private:
     {
         const RECT &rect = page_.cells[size_t(first)].rect;
         int end = first + 1;
-        while (end <= last && page_.cells[size_t(end)].rect.top == rect.top
-               && page_.cells[size_t(end)].rect.bottom == rect.bottom)
+        while (end <= last && page_.cells[size_t(end)].rect.top == rect.top &&
+               page_.cells[size_t(end)].rect.bottom == rect.bottom)
             ++end;
         records_.begin("CEL");
         records_.number(end - first);

@@ -3,8 +3,8 @@
 
 #include <string>
 
-#include "atm.h"
 #include "ATMTXT/page.h"
+#include "atm.h"
 
 namespace atm {
 

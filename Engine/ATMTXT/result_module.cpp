@@ -8,11 +8,11 @@
 #include <ctime>
 
 #include "ATMTXT/converter_library.h"
-#include "img.h"
 #include "ATMTXT/page_writer.h"
 #include "ATMTXT/text_language.h"
 #include "ATMTXT/text_output.h"
 #include "ATMTXT/traced.h"
+#include "img.h"
 
 namespace {
 

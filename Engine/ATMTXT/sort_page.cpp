@@ -4,11 +4,10 @@
 // table cell changes, lines are sorted by cell and baseline and gathered into paragraphs by their shape, and the
 // letters are written out in that order with the ends of words, lines, paragraphs, cells and zones marked.
 
-#include "ATMTXT/page.h"
-
 #include <algorithm>
 #include <map>
 
+#include "ATMTXT/page.h"
 #include "output.h"
 
 namespace atm {
@@ -52,8 +51,8 @@ bool starts_line(const Page &page, int i)
 bool is_initial(const LETTER &letter, const LETTER &beside)
 {
     const int right = letter.left + letter.width, middle = beside.top + beside.height / 2;
-    return letter.zone == beside.zone && letter.height > 2 * beside.height && beside.left >= right
-           && beside.left - right < letter.height && letter.top <= middle && middle <= letter.top + letter.height;
+    return letter.zone == beside.zone && letter.height > 2 * beside.height && beside.left >= right &&
+           beside.left - right < letter.height && letter.top <= middle && middle <= letter.top + letter.height;
 }
 
 // The first letter of the topmost line beside an initial; -1 when the letter is none.
@@ -200,8 +199,8 @@ private:
             return BreakBefore;
         if (line.right < (left_ + right_) / 2) // a short last line
             return BreakAfter;
-        if (mRightEdges_.size() >= 2 && variance(mRightEdges_) < STEADY_EDGES
-            && std::abs(line.right - mean(mRightEdges_)) > FAR_FROM_EDGE)
+        if (mRightEdges_.size() >= 2 && variance(mRightEdges_) < STEADY_EDGES &&
+            std::abs(line.right - mean(mRightEdges_)) > FAR_FROM_EDGE)
             return BreakAfter;
         if (count_ >= 3 && std::abs(line.left - previous.left) > 2 * previous.size && !passes_initial(line))
             return BreakBefore;
@@ -215,8 +214,8 @@ private:
     {
         const Line &first = page_.lines[size_t(first_)];
         const LETTER &initial = page_.letters[first.firstLetter], &next = page_.letters[first.firstLetter + 1];
-        return first.lastLetter > first.firstLetter && initial.height > 2 * next.height
-               && std::abs(line.left - initial.left) <= 2 * line.size;
+        return first.lastLetter > first.firstLetter && initial.height > 2 * next.height &&
+               std::abs(line.left - initial.left) <= 2 * line.size;
     }
 
     Page &page_;

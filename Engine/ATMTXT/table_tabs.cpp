@@ -3,11 +3,10 @@
 // The cells of one column are judged together. A rule may settle only some of the lines; the others go through
 // the rules again.
 
-#include "ATMTXT/page.h"
-
 #include <algorithm>
 #include <array>
 
+#include "ATMTXT/page.h"
 #include "chr.h"
 
 namespace atm {
@@ -16,9 +15,9 @@ namespace {
 
 enum { TabLeft, TabRight, TabCentre, TabDecimal, TabNone };
 
-constexpr int STEADY_VARIANCE = 30;   // pixels squared
+constexpr int STEADY_VARIANCE = 30; // pixels squared
 constexpr int NEAR_EDGE = 30;
-constexpr size_t MOST_LINES = 512;    // judged at a time
+constexpr size_t MOST_LINES = 512; // judged at a time
 
 struct Column {
     int left, right;
@@ -159,8 +158,8 @@ bool centred_group(Column &column)
     int leftmost = INT_MAX;
     for (const Line *line : column.lines)
         leftmost = std::min(leftmost, line->left);
-    if (variance(centres) >= STEADY_VARIANCE || std::abs(mean(centres) - column.middle()) >= NEAR_EDGE
-        || leftmost - column.left < CLEAR_OF_LEFT)
+    if (variance(centres) >= STEADY_VARIANCE || std::abs(mean(centres) - column.middle()) >= NEAR_EDGE ||
+        leftmost - column.left < CLEAR_OF_LEFT)
         return false;
     for (Line *line : column.lines)
         set(*line, TabCentre, mean(centres));
@@ -169,9 +168,9 @@ bool centred_group(Column &column)
 
 void classify_tabs(const Page &page, Column &column)
 {
-    const bool settled = single_centred_line(column) || decimal_tabs(page, column, '.')
-                         || decimal_tabs(page, column, ',') || common_left(column) || near_edges(column)
-                         || left_peak(column) || centred_group(column);
+    const bool settled = single_centred_line(column) || decimal_tabs(page, column, '.') ||
+                         decimal_tabs(page, column, ',') || common_left(column) || near_edges(column) ||
+                         left_peak(column) || centred_group(column);
     for (Line *line : column.lines) {
         if (!settled)
             set(*line, TabLeft, line->left);

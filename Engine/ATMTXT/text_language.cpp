@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
-#include "chr.h"
 #include "Ground/recognition_settings.h"
+#include "chr.h"
 
 int text_language()
 {

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "Base/value_text.h"
 #include "ATMTXT/traced.h"
+#include "Base/value_text.h"
 #include "zovfile.h"
 
 namespace {
@@ -20,10 +20,7 @@ TextOutput &state()
     return only;
 }
 
-ZOVERR not_started()
-{
-    return ZovSetError(ZOV_TXT_NOT_STARTED, 0, "There was not installed the module: ATMTXT");
-}
+ZOVERR not_started() { return ZovSetError(ZOV_TXT_NOT_STARTED, 0, "There was not installed the module: ATMTXT"); }
 
 ZOVERR no_converter() { return ZovSetError(ZOV_TXT_NO_CONVERTER, 0, "There is no converter"); }
 
@@ -131,11 +128,13 @@ ZOVERR TxtInit(LPCALLBACKFN callback)
 
 ZOVERR TxtReset()
 {
-    return traced([] {
-        const LPCALLBACKFN callback = TextOutputLock()->callback;
-        TxtQuit();
-        return TxtInit(callback);
-    }, "TxtReset() = ????\n", "TxtReset() = %04X\n");
+    return traced(
+        [] {
+            const LPCALLBACKFN callback = TextOutputLock()->callback;
+            TxtQuit();
+            return TxtInit(callback);
+        },
+        "TxtReset() = ????\n", "TxtReset() = %04X\n");
 }
 
 ZOVERR TxtQuit()
@@ -157,14 +156,16 @@ ZOVERR TxtSetTextformat(const char *name)
 
 ZOVERR TxtGetTextformat(char *name, int32_t size)
 {
-    return hand_out([=] {
-        const TextOutputLock output;
-        if (!output->started)
-            return not_started();
-        if (output->selected < 0)
-            return no_converter();
-        return copy_text(output->formats[size_t(output->selected)].name, name, size);
-    }, TRACE_LINE, "TxtGetTextFormat", name, size);
+    return hand_out(
+        [=] {
+            const TextOutputLock output;
+            if (!output->started)
+                return not_started();
+            if (output->selected < 0)
+                return no_converter();
+            return copy_text(output->formats[size_t(output->selected)].name, name, size);
+        },
+        TRACE_LINE, "TxtGetTextFormat", name, size);
 }
 
 ZOVERR TxtGetfirstTextformat(char *name, int32_t size)
@@ -182,19 +183,21 @@ ZOVERR TxtGetnextTextformat(char *name, int32_t size)
 
 ZOVERR TxtGetTextformatinfo(const char *name, TXTFORMATINFO *info)
 {
-    const ZOVERR code = traced_call([=] {
-        const TextOutputLock output;
-        if (!output->started)
-            return not_started();
-        if (output->formats.empty())
-            return no_converter();
-        const Format *format = find_available(output->formats, name);
-        if (!format || !info)
-            return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Missing converter DLL");
-        *info = {format->name.c_str(), format->library.c_str(), format->extension.c_str(), 0, format->category,
-                 format->charsetKind};
-        return ZOV_OK;
-    }, "TxtGetTextFormatinfo(\"%s\", %Fp) = %04X\n", TraceStr(name), static_cast<void *>(info));
+    const ZOVERR code = traced_call(
+        [=] {
+            const TextOutputLock output;
+            if (!output->started)
+                return not_started();
+            if (output->formats.empty())
+                return no_converter();
+            const Format *format = find_available(output->formats, name);
+            if (!format || !info)
+                return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Missing converter DLL");
+            *info = {format->name.c_str(), format->library.c_str(), format->extension.c_str(), 0,
+                     format->category,     format->charsetKind};
+            return ZOV_OK;
+        },
+        "TxtGetTextFormatinfo(\"%s\", %Fp) = %04X\n", TraceStr(name), static_cast<void *>(info));
     if (code == ZOV_OK)
         ZovTrace(TRACE_LINE, "  \"%s\", \"%s\", \"%s\", %d, %d\n", info->name, info->library, info->extension,
                  info->Category, info->CharSetKind);

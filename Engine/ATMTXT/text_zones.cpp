@@ -3,10 +3,9 @@
 // A document sets text a little wider than paper does, so each frame takes the height that its lines will need
 // and some of the free space beside it, up to the neighbouring zones.
 
-#include "ATMTXT/page.h"
-
 #include <algorithm>
 
+#include "ATMTXT/page.h"
 #include "atm.h"
 
 namespace atm {

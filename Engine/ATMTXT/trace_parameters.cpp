@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "Ground/trace.h"
 #include "ATMTXT/text_output.h"
+#include "Ground/trace.h"
 #include "zovcore.h"
 
 namespace {

@@ -114,7 +114,8 @@ private:
     bool escape(const char *&text, bool wide)
     {
         unsigned code = 0;
-        if (const size_t letter = *text ? ESCAPE_LETTERS.find(*text) : ESCAPE_LETTERS.npos; letter != ESCAPE_LETTERS.npos) {
+        if (const size_t letter = *text ? ESCAPE_LETTERS.find(*text) : ESCAPE_LETTERS.npos;
+            letter != ESCAPE_LETTERS.npos) {
             code = static_cast<unsigned char>(ESCAPE_CODES[letter]);
             ++text;
         } else if (*text == 'x' || *text == 'u') {

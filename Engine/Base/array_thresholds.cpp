@@ -2,8 +2,8 @@
 
 #include <cstring>
 
-#include "baselib.h"
 #include "Base/value_text.h"
+#include "baselib.h"
 
 using namespace value_text;
 

@@ -46,9 +46,8 @@ void with_sort_memory(const Work &work)
 template <class Element>
 void sort_pointers(std::vector<Element *> &elements, int (*compare)(const Element **, const Element **))
 {
-    std::stable_sort(elements.begin(), elements.end(), [compare](const Element *a, const Element *b) {
-        return compare(&a, &b) < 0;
-    });
+    std::stable_sort(elements.begin(), elements.end(),
+                     [compare](const Element *a, const Element *b) { return compare(&a, &b) < 0; });
 }
 
 } // namespace lists

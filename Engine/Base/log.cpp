@@ -16,10 +16,7 @@
 constinit LOG_CONTROL global_log; // static objects of other files report through it while the library loads
 int total_logs = 0;
 
-void LOG_CONTROL::set_file(const char *name)
-{
-    std::snprintf(file_, sizeof(file_), "%s", name ? name : "");
-}
+void LOG_CONTROL::set_file(const char *name) { std::snprintf(file_, sizeof(file_), "%s", name ? name : ""); }
 
 void LOG_CONTROL::logger(const char *format, ...)
 {

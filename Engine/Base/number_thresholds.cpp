@@ -135,13 +135,14 @@ bool INT_THRESHOLD::parse_symbols(const char *&text, Kind kind)
             if (kind == Bits)
                 symbol.value = int(bit ? 1u << (number & 31) : number);
         }
-        next = kind == Enumeration ? int(unsigned(symbol.value) + 1) : symbol.value ? int(unsigned(symbol.value) * 2) : 1;
-        const auto place = kind == Enumeration
-                               ? symbols_.end()
-                               : std::upper_bound(symbols_.begin(), symbols_.end(), symbol,
-                                                  [](const Symbol &a, const Symbol &b) {
-                                                      return unsigned(a.value) < unsigned(b.value);
-                                                  });
+        next = kind == Enumeration ? int(unsigned(symbol.value) + 1)
+               : symbol.value      ? int(unsigned(symbol.value) * 2)
+                                   : 1;
+        const auto place = kind == Enumeration ? symbols_.end()
+                                               : std::upper_bound(symbols_.begin(), symbols_.end(), symbol,
+                                                                  [](const Symbol &a, const Symbol &b) {
+                                                                      return unsigned(a.value) < unsigned(b.value);
+                                                                  });
         symbols_.insert(place, symbol);
     }
     text = at;
@@ -202,7 +203,7 @@ bool INT_THRESHOLD::allowed(int value) const
         return true;
     return std::any_of(ranges_.begin(), ranges_.end(), [=, this](Range range) {
         return unsigned_ ? unsigned(range.low) <= unsigned(value) && unsigned(value) <= unsigned(range.high)
-                          : range.low <= value && value <= range.high;
+                         : range.low <= value && value <= range.high;
     });
 }
 

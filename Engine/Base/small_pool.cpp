@@ -49,8 +49,7 @@ class PoolLock {
 public:
     PoolLock() : taken_(!platform::one_thread())
     {
-        while (taken_ && pool.busy.test_and_set(std::memory_order_acquire)) {
-        }
+        while (taken_ && pool.busy.test_and_set(std::memory_order_acquire)) {}
     }
     ~PoolLock()
     {

@@ -99,8 +99,7 @@ int CMean::GetDisp(int percent, int minimum, int &dispersion, int &count) const
     return deviation(window(percent, minimum), dispersion, count);
 }
 
-int CMean::GetDisp(int percentLow, int minimumLow, int percentHigh, int minimumHigh, int &dispersion,
-                   int &count) const
+int CMean::GetDisp(int percentLow, int minimumLow, int percentHigh, int minimumHigh, int &dispersion, int &count) const
 {
     return deviation(window(percentLow, minimumLow, percentHigh, minimumHigh), dispersion, count);
 }

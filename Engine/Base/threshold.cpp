@@ -1,9 +1,9 @@
 // The registries and callbacks that all classes of parameters share.
 
+#include <cstring>
+
 #include "baselib.h"
 #include "params.h"
-
-#include <cstring>
 
 template <class Function>
 void *THR_CB_ELT<Function>::operator new(size_t size)
@@ -36,8 +36,8 @@ THRESHOLD<P, F>::THRESHOLD(const char *name, const char *comment, const char *ty
 
 template <class P, class F>
 THRESHOLD<P, F>::THRESHOLD(const THRESHOLD &other)
-    : name_(other.name_), m_type_name(other.m_type_name), extracted_(other.extracted_),
-      comment_(other.comment_), type_(other.type_), global_(other.global_), watch_(other.watch_)
+    : name_(other.name_), m_type_name(other.m_type_name), extracted_(other.extracted_), comment_(other.comment_),
+      type_(other.type_), global_(other.global_), watch_(other.watch_)
 {
 }
 
@@ -201,11 +201,10 @@ namespace {
 
 THRESHOLD_TYPE boolType("bool", "enum:NO, YES, FALSE = 0, TRUE, N = 0, Y, F = 0, T");
 THRESHOLD_TYPE xboolType("xbool", "enum:AUTO = -1, NO, YES, FALSE = 0, TRUE, N = 0, Y, F = 0, T");
-THRESHOLD_TYPE imageFormats("image_formats",
-                             "enum:FF_TIFNO = 0, FF_TIFPB, FF_TIFHU, FF_TIFG31, FF_TIFG32,"
-                             "FF_TIFG4, FF_TIFLZW, FF_PCX, FF_DCX, FF_SIM, FF_BMP_NO,"
-                             "FF_BMP_RLE8, FF_BMP_RLE4, FF_AWD, FF_JPG_LOSLESS, FF_JPG_GOOD,"
-                             "FF_JPG_MIN, FF_KUM, FF_PNG");
+THRESHOLD_TYPE imageFormats("image_formats", "enum:FF_TIFNO = 0, FF_TIFPB, FF_TIFHU, FF_TIFG31, FF_TIFG32,"
+                                             "FF_TIFG4, FF_TIFLZW, FF_PCX, FF_DCX, FF_SIM, FF_BMP_NO,"
+                                             "FF_BMP_RLE8, FF_BMP_RLE4, FF_AWD, FF_JPG_LOSLESS, FF_JPG_GOOD,"
+                                             "FF_JPG_MIN, FF_KUM, FF_PNG");
 
 } // namespace
 

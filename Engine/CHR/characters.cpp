@@ -9,7 +9,10 @@ namespace {
 
 enum { DIGIT = CHR_DIGIT, UPPER = CHR_UPPER, LOWER = CHR_LOWER, PUNCT = CHR_PUNCTUATION, OTHER = CHR_OTHER };
 enum {
-    LISTED = SCRIPT_LISTED, COMMON = SCRIPT_COMMON, LATIN = SCRIPT_LATIN, GREEK = SCRIPT_GREEK,
+    LISTED = SCRIPT_LISTED,
+    COMMON = SCRIPT_COMMON,
+    LATIN = SCRIPT_LATIN,
+    GREEK = SCRIPT_GREEK,
     CYRILLIC = SCRIPT_CYRILLIC
 };
 
@@ -39,7 +42,9 @@ constexpr LanguageRow LANGUAGE_ROWS[] = {
 static_assert(std::size(LANGUAGE_ROWS) == ZOV_LANGUAGES);
 
 // Codes that are accepted as another form of a character.
-constexpr struct { uint16_t accepted, code; } OTHER_FORMS[] = {
+constexpr struct {
+    uint16_t accepted, code;
+} OTHER_FORMS[] = {
     {0x2081, 0x2A81}, {0x2021, 0x2E21}, {0x2080, 0x2A80}, {0x203F, 0x2E3F}, {0x2025, 0x6F25}, {0x6F2F, 0x6F25},
     {0x203D, 0x2D2D}, {0x2748, 0x2796}, {0x2777, 0x27BF}, {0x3B75, 0x3BBB}, {0x7679, 0x76F2},
 };
@@ -78,7 +83,7 @@ CHRINFO character(const CharacterRow &row)
     return info;
 }
 
-}
+} // namespace
 
 constinit std::atomic<uint16_t> rejectedSymbol{place_of(TILDE)}, missingSymbol{place_of(CIRCUMFLEX)};
 
@@ -129,8 +134,14 @@ void Characters::read_languages()
         common[i] = rows[i].script == SCRIPT_COMMON;
     for (size_t n = 0; n < languages.size(); ++n) {
         const LanguageRow &row = LANGUAGE_ROWS[n];
-        languages[n] = {codes_of(row.letters), codes_of(row.financial), uint32_t(row.script), row.regions, row.lcid,
-                        row.name, row.modules, row.code};
+        languages[n] = {codes_of(row.letters),
+                        codes_of(row.financial),
+                        uint32_t(row.script),
+                        row.regions,
+                        row.lcid,
+                        row.name,
+                        row.modules,
+                        row.code};
         for (size_t i = 0; i < CHR_COUNT; ++i)
             usable[n][i] = common[i] || rows[i].script == SCRIPT_LATIN || rows[i].script == languages[n].script;
         for (const uint16_t *letter = languages[n].letters; *letter; ++letter)
@@ -210,4 +221,4 @@ void write_codes(const CharacterSet &set, uint32_t size, uint16_t *codes)
     *codes = 0;
 }
 
-}
+} // namespace chr

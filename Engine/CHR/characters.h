@@ -30,7 +30,7 @@ public:
     void add(uint16_t value, uint16_t index);
 
 private:
-    std::array<uint16_t, 256> page_{};  // where the slots of each high byte begin; 0 is the empty page
+    std::array<uint16_t, 256> page_{}; // where the slots of each high byte begin; 0 is the empty page
     std::vector<uint16_t> slots_;
 };
 
@@ -39,9 +39,9 @@ struct Characters {
 
     std::array<CHRINFO, CHR_COUNT> rows;
     std::array<char16_t, CHR_COUNT> unicode; // once more, close together for texts
-    Directory byCode;                    // other forms of a code included
-    std::array<Directory, 4> by16;       // by the values of the 16-bit sets
-    std::array<CharacterSet, 5> byClass; // one for each bit of a filter
+    Directory byCode;                        // other forms of a code included
+    std::array<Directory, 4> by16;           // by the values of the 16-bit sets
+    std::array<CharacterSet, 5> byClass;     // one for each bit of a filter
 
     std::array<LANGINFO, ZOV_LANGUAGES> languages;
     std::array<CharacterSet, ZOV_LANGUAGES> usable; // with each language
@@ -98,4 +98,4 @@ inline uint16_t index_of_unicode(char16_t unicode)
 // Accents that look most like an accent, itself first; empty for an unknown one.
 std::string_view similar_accents(uint8_t accent);
 
-}
+} // namespace chr

@@ -21,7 +21,7 @@ ZOVERR size_of(uint16_t index, uint32_t *size)
 
 constexpr uint32_t Letter = CHR_UPPER | CHR_LOWER;
 
-}
+} // namespace
 
 int32_t ChrGetNumberOfCharacters() { return CHR_COUNT; }
 

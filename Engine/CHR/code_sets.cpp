@@ -6,10 +6,10 @@
 #include <mutex>
 #include <string>
 
-#include "Ground/text.h"
-#include "Ground/whole_file.h"
 #include "CHR/names.h"
 #include "CHR/set_file.h"
+#include "Ground/text.h"
+#include "Ground/whole_file.h"
 #include "Platform/files.h"
 #include "Platform/library.h"
 
@@ -47,7 +47,10 @@ constexpr struct {
 };
 static_assert(std::size(BUILT_IN) == CODESET_BUILT_IN);
 
-constexpr struct { uint32_t number; const char16_t *upperHalf; } CODE_PAGES[] = {
+constexpr struct {
+    uint32_t number;
+    const char16_t *upperHalf;
+} CODE_PAGES[] = {
 #include "CHR/code_pages.inc"
 };
 
@@ -153,8 +156,13 @@ ZOVERR value_or_stand_in(uint16_t index, uint16_t &value, Values &&valueAt)
     if (index >= CHR_COUNT)
         return ZOV_CHR_UNKNOWN;
     const Characters &table = characters();
-    uint16_t candidates[] = {plain_letter(table.rows[index]), missingSymbol, table.byCode[0x205E],
-                             table.byCode[0x2040], table.byCode[0x2023], table.byCode[0x2026], table.byCode[0x202A]};
+    uint16_t candidates[] = {plain_letter(table.rows[index]),
+                             missingSymbol,
+                             table.byCode[0x205E],
+                             table.byCode[0x2040],
+                             table.byCode[0x2023],
+                             table.byCode[0x2026],
+                             table.byCode[0x202A]};
     for (uint16_t candidate : candidates)
         if (candidate < CHR_COUNT && (value = valueAt(candidate)))
             return ZOV_CHR_NO_EQUIVALENT;
@@ -163,7 +171,7 @@ ZOVERR value_or_stand_in(uint16_t index, uint16_t &value, Values &&valueAt)
     return ZOV_CHR_NO_EQUIVALENT;
 }
 
-}
+} // namespace
 
 std::shared_ptr<const CodeSetList> code_sets()
 {
@@ -263,4 +271,4 @@ char16_t from_code_page(uint32_t codePage, uint8_t byte)
     return 0;
 }
 
-}
+} // namespace chr

@@ -43,4 +43,4 @@ ZOVERR built_in_value_of(uint32_t set, uint16_t index, uint16_t &value);
 // Character of a byte in a Windows or DOS code page, also when the table lacks it; 0 none.
 char16_t from_code_page(uint32_t codePage, uint8_t byte);
 
-}
+} // namespace chr

@@ -18,7 +18,7 @@ ZOVERR compare_by_table(uint16_t a, uint16_t b, int32_t &difference)
     return ZOV_OK;
 }
 
-}
+} // namespace chr
 
 namespace {
 
@@ -34,7 +34,7 @@ ZOVERR compare_unicode(char16_t a, char16_t b, int32_t &difference)
     return result;
 }
 
-}
+} // namespace
 
 ZOVERR ChrUCompString(const char16_t *a, const char16_t *b, int32_t *difference)
 {

@@ -48,7 +48,7 @@ ZOVERR set_codes(Context &context, const uint16_t *codes, CharacterSet Context::
     return known ? ZOV_OK : ZOV_CHR_ARGUMENT;
 }
 
-}
+} // namespace
 
 Context::Context()
 {
@@ -101,8 +101,7 @@ CharacterSet Context::expected(uint32_t wanted) const
 }
 
 ContextLock::ContextLock(HCHR context)
-    : context_((context ? *context : process_context()).context),
-      lock_((context ? *context : process_context()).mutex)
+    : context_((context ? *context : process_context()).context), lock_((context ? *context : process_context()).mutex)
 {
 }
 
@@ -112,7 +111,7 @@ void keep_zone_set_of(uint32_t filter, uint32_t bit)
     lock->keep_zone_set(bit, lock->enabled_with(filter));
 }
 
-}
+} // namespace chr
 
 using namespace chr;
 

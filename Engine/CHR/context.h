@@ -49,4 +49,4 @@ private:
     std::lock_guard<std::mutex> lock_;
 };
 
-}
+} // namespace chr

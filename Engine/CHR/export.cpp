@@ -103,8 +103,8 @@ ZOVERR set_symbol(HCHR context, uint16_t code, uint16_t Exporter::*symbol, std::
     return ZOV_OK;
 }
 
-}
-}
+} // namespace
+} // namespace chr
 
 using namespace chr;
 

@@ -25,7 +25,7 @@ ZOVERR change_case(HCHR context, char *text, uint32_t from)
     return result;
 }
 
-}
+} // namespace
 
 ZOVERR HChr8Conv2Lower(HCHR context, char *text) { return change_case(context, text, CHR_UPPER); }
 ZOVERR HChr8Conv2Upper(HCHR context, char *text) { return change_case(context, text, CHR_LOWER); }

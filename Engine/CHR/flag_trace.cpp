@@ -2,8 +2,8 @@
 
 #include <bitset>
 
-#include "Ground/trace.h"
 #include "CHR/context.h"
+#include "Ground/trace.h"
 
 namespace chr {
 namespace {
@@ -18,11 +18,10 @@ void trace_character(const Context &context, size_t i)
              "Fin:%1d, Zones:%s\r\n, Rm:%04x\r\n",
              row.unicode, row.base, row.base, row.accent, row.accent, 1, int(context.ofLanguages[i]),
              int(context.languagesPlus[i]), int(context.section[i]), int(context.plus[i]),
-             int(characters().financial[i]), std::bitset<32>(context.zones[i]).to_string().c_str(),
-             context.modules[i]);
+             int(characters().financial[i]), std::bitset<32>(context.zones[i]).to_string().c_str(), context.modules[i]);
 }
 
-}
+} // namespace
 
 void trace_flags(const Context &context)
 {
@@ -38,4 +37,4 @@ void trace_flags(const Context &context)
     }
 }
 
-}
+} // namespace chr

@@ -6,4 +6,4 @@ namespace chr {
 struct Context;
 void trace_flags(const Context &context);
 
-}
+} // namespace chr

@@ -1,27 +1,35 @@
 // Fonts for the characters of a code set, and for bullets.
+#include "Platform/fonts.h"
+
 #include <cstring>
 #include <string>
 
-#include "Ground/text.h"
 #include "CHR/code_sets.h"
-#include "Platform/fonts.h"
+#include "Ground/text.h"
 
 using namespace chr;
 
 namespace {
 
-constexpr struct { char16_t unicode; const char *font; uint8_t byte; } BULLETS[] = {
-    {0x2022, "Symbol", 0xB7}, {0x006F, "Courier New", 0x6F}, {0x25AA, "Wingdings", 0xA7},
-    {0x2751, "Wingdings", 0x71}, {0x2756, "Wingdings", 0x76}, {0x27A2, "Wingdings", 0xD8},
-    {0x2713, "Wingdings", 0xFC}, {0x2666, "Symbol", 0xA8}, {0x21D2, "Symbol", 0xDE},
-    {0x25CA, "Symbol", 0xE0}, {0x002A, "Symbol", 0x2A}, {0x002D, "Symbol", 0x2D},
-    {0x00B7, "Arial", 0xB7}, {0x25A0, "Wingdings", 0x6E}, {0x25BA, "Wingdings 3", 0x75},
+constexpr struct {
+    char16_t unicode;
+    const char *font;
+    uint8_t byte;
+} BULLETS[] = {
+    {0x2022, "Symbol", 0xB7},    {0x006F, "Courier New", 0x6F}, {0x25AA, "Wingdings", 0xA7},
+    {0x2751, "Wingdings", 0x71}, {0x2756, "Wingdings", 0x76},   {0x27A2, "Wingdings", 0xD8},
+    {0x2713, "Wingdings", 0xFC}, {0x2666, "Symbol", 0xA8},      {0x21D2, "Symbol", 0xDE},
+    {0x25CA, "Symbol", 0xE0},    {0x002A, "Symbol", 0x2A},      {0x002D, "Symbol", 0x2D},
+    {0x00B7, "Arial", 0xB7},     {0x25A0, "Wingdings", 0x6E},   {0x25BA, "Wingdings 3", 0x75},
 };
 
 // A letter that only fonts for this character set have.
 char32_t typical_letter(uint32_t fontCharset)
 {
-    constexpr struct { uint32_t fontCharset; char32_t letter; } LETTERS[] = {
+    constexpr struct {
+        uint32_t fontCharset;
+        char32_t letter;
+    } LETTERS[] = {
         {0, U'A'}, {161, U'Ω'}, {162, U'ğ'}, {186, U'ų'}, {204, U'Ж'}, {238, U'ő'},
     };
     for (auto [number, letter] : LETTERS)
@@ -41,7 +49,7 @@ ZOVERR windows_charset(const char *set, uint32_t &fontCharset, std::string &tag)
     return ZOV_OK;
 }
 
-}
+} // namespace
 
 ZOVERR ChrRecommendFontExt(const char *set, uint32_t size, char *font)
 {

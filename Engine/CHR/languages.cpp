@@ -1,10 +1,10 @@
 // What is known about languages, and letters that resemble each other.
+#include <algorithm>
+#include <string_view>
+
 #include "CHR/characters.h"
 #include "CHR/context.h"
 #include "CHR/names.h"
-
-#include <algorithm>
-#include <string_view>
 
 using namespace chr;
 
@@ -13,16 +13,18 @@ namespace {
 enum { Greek = 14, Serbian = 28, Russian = 34, AllRegions = 127 };
 
 constexpr std::string_view SIMILAR_ACCENTS[] = {
-    " '`\"*o^v~-:", ":~-*o^v'`\" ", "'`\"*o^v~-: ", "^*ov'`\"~-: ", "`'\"*o^v~-: ", "~-:*o^v'`\" ",
-    "v*o^~-:'`\" ", "*ov^~-:'`\" ", "\"'`*o^v~-: ", "o*^v~-:'`\" ", "-~:*o^v'`\" ",
-    "/ ", "e ", "_ ", ", ", ") ", ". ", "E ", "C ", "R ", "H ", "M ", "S ", "[ ", "] ",
+    " '`\"*o^v~-:", ":~-*o^v'`\" ", "'`\"*o^v~-: ", "^*ov'`\"~-: ", "`'\"*o^v~-: ", "~-:*o^v'`\" ", "v*o^~-:'`\" ",
+    "*ov^~-:'`\" ", "\"'`*o^v~-: ", "o*^v~-:'`\" ", "-~:*o^v'`\" ", "/ ",           "e ",           "_ ",
+    ", ",           ") ",           ". ",           "E ",           "C ",           "R ",           "H ",
+    "M ",           "S ",           "[ ",           "] ",
 };
 
 // Base bytes of Latin letters, and of the letters that look the same.
-struct LookAlikes { std::string_view latin, other; };
+struct LookAlikes {
+    std::string_view latin, other;
+};
 constexpr LookAlikes GREEK_LETTERS = {
-    "ABEZHIKMNOPTYXaivopyw",
-    "\x90\x91\x94\x95\x96\x98\x99\x9B\x9C\x9E\x9F\xA2\xA3\xA5\xA8\xB0\xB4\xB6\xB8\xBB\xBF"};
+    "ABEZHIKMNOPTYXaivopyw", "\x90\x91\x94\x95\x96\x98\x99\x9B\x9C\x9E\x9F\xA2\xA3\xA5\xA8\xB0\xB4\xB6\xB8\xBB\xBF"};
 constexpr LookAlikes CYRILLIC_LETTERS = {
     "ABEKMHOPCTYXSJaeopcyxjs",
     "\xC1\xC3\xC6\xCB\xCD\xCE\xCF\xD1\xD2\xD3\xD4\xD6\xDA\xDC\xDF\xE4\xED\xEF\xF0\xF2\xF4\xFA\xF8"};
@@ -49,7 +51,7 @@ bool holds_all(const uint16_t *list, const uint16_t *wanted)
     return true;
 }
 
-}
+} // namespace
 
 std::string_view chr::similar_accents(uint8_t accent)
 {

@@ -54,7 +54,7 @@ void trace_unknown(const char *function, uint32_t set, uint16_t value)
              value);
 }
 
-}
+} // namespace
 
 ZOVERR ChrConvFromPredefBit8(uint8_t byte, uint32_t set, uint16_t *code)
 {

@@ -162,7 +162,7 @@ bool read_entry(std::string_view line, SetDefinition &definition)
     return true;
 }
 
-}
+} // namespace
 
 // The next line without its end; a longer one goes on as another.
 std::string_view SetFileReader::line()
@@ -200,4 +200,4 @@ SetFileReader::Found SetFileReader::next(SetDefinition &definition)
     return valid ? Valid : Invalid;
 }
 
-}
+} // namespace chr

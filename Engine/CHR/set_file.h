@@ -34,4 +34,4 @@ private:
     size_t position_;
 };
 
-}
+} // namespace chr

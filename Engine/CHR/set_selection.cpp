@@ -2,8 +2,8 @@
 #include <cstring>
 #include <string_view>
 
-#include "Ground/text.h"
 #include "CHR/context.h"
+#include "Ground/text.h"
 
 using namespace chr;
 
@@ -54,7 +54,7 @@ bool is_choice(const CODEPAGEINFO &info, uint32_t number, uint32_t kind)
     return bit8 && (kind ? info.kind == kind : info.kind != CODEPAGE_SPECIAL);
 }
 
-}
+} // namespace
 
 ZOVERR ChrGetCodePageInfo(const char *set, uint32_t size, char *description, uint32_t *kind)
 {

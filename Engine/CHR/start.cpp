@@ -1,8 +1,8 @@
 // Start and stop of the character module.
 #include <atomic>
 
-#include "Ground/guard.h"
 #include "CHR/context.h"
+#include "Ground/guard.h"
 
 using namespace chr;
 

@@ -27,7 +27,7 @@ ZOVERR named_bit8_set(const char *name, ExportSet &set)
     return set->width == 1 ? ZOV_OK : ZOV_CHR_ARGUMENT;
 }
 
-}
+} // namespace
 
 ZOVERR ChrConv8_2_Unicode(uint8_t byte, const char *set, char16_t *unicode)
 {

@@ -43,7 +43,7 @@ ZOVERR change_text(char16_t *text, uint32_t from)
     return result;
 }
 
-}
+} // namespace
 
 ZOVERR ChrConv2Unicode(uint16_t code, char16_t *unicode)
 {

@@ -25,51 +25,63 @@ namespace decomp {
 // Type characters of a block.
 enum BlockType : char {
     TEXT = '0',
-    MERGED = '1',        // text merged from everything in reach
-    COLUMN = 'h',        // text that stands on a column of the page's grid; '0', '1' and 'h' are one class
+    MERGED = '1', // text merged from everything in reach
+    COLUMN = 'h', // text that stands on a column of the page's grid; '0', '1' and 'h' are one class
     CAPTION = 'c',
-    SPANNING = 'k',      // lies across grid columns
-    NOISE = 'N',         // small component, perhaps noise
+    SPANNING = 'k', // lies across grid columns
+    NOISE = 'N',    // small component, perhaps noise
     TABLE = 't',
     PICTURE = 'g',
-    BIG_PICTURE = 'G',   // absorbed others, or looks strongly like a picture
+    BIG_PICTURE = 'G', // absorbed others, or looks strongly like a picture
     RULE = 'v',
-    BOX = 'r',           // one side of a box; the inner rectangle is the box
+    BOX = 'r', // one side of a box; the inner rectangle is the box
     BAND = 'B',
     DROPPED = 'S'
 };
 
 enum BlockSubKind : uint8_t {
-    HORIZONTAL_RULE = 1, VERTICAL_RULE = 2,
-    BOX_TOP = 4, BOX_BOTTOM = 5, BOX_LEFT = 6, BOX_RIGHT = 7 // BOX_TOP stands for the whole box
+    HORIZONTAL_RULE = 1,
+    VERTICAL_RULE = 2,
+    BOX_TOP = 4,
+    BOX_BOTTOM = 5,
+    BOX_LEFT = 6,
+    BOX_RIGHT = 7 // BOX_TOP stands for the whole box
 };
 
 enum BlockActive : uint8_t {
     REMOVED = 0,
     LIVE = 1,
-    GUTTER = 2,          // spans the gutter between two grid columns
-    ACROSS = 3,          // flat, across grid columns
-    GRIDDED = 4          // table made from ruling lines; merges refuse it
+    GUTTER = 2, // spans the gutter between two grid columns
+    ACROSS = 3, // flat, across grid columns
+    GRIDDED = 4 // table made from ruling lines; merges refuse it
 };
 
 // Layout flags of a block.
 enum BlockFlag : uint32_t {
-    LEFT_ALIGNED = 0x1, RIGHT_ALIGNED = 0x2, CENTRED = 0x4, WIDE_GAPS = 0x8, INDENTED = 0x10,
+    LEFT_ALIGNED = 0x1,
+    RIGHT_ALIGNED = 0x2,
+    CENTRED = 0x4,
+    WIDE_GAPS = 0x8,
+    INDENTED = 0x10,
     FIXED_PITCH = 0x200,
-    CUT_BY_ALIGNMENT = 0x400,    // upper part of a cut, joined again with the text below after the table passes
-    RULE_LEFT = 0x1000, RULE_TOP = 0x2000, RULE_RIGHT = 0x4000, RULE_BOTTOM = 0x8000, RULED = 0xF000
+    CUT_BY_ALIGNMENT = 0x400, // upper part of a cut, joined again with the text below after the table passes
+    RULE_LEFT = 0x1000,
+    RULE_TOP = 0x2000,
+    RULE_RIGHT = 0x4000,
+    RULE_BOTTOM = 0x8000,
+    RULED = 0xF000
 };
 
 struct Block {
     RECT rect{};
-    RECT inner{};        // inside of a box; a caption as found; the free span of a block in some steps
-    int seq = 0;         // 1-based number at export; before that a chain link
-    int next = 0;        // link to another block, -1 none; in the table passes the type from before
-    int prev = 0;        // scratch; at export not 0 for a table from a ruling grid
-    int link2 = 0;       // scratch: band of a member, members of a band
+    RECT inner{};           // inside of a box; a caption as found; the free span of a block in some steps
+    int seq = 0;            // 1-based number at export; before that a chain link
+    int next = 0;           // link to another block, -1 none; in the table passes the type from before
+    int prev = 0;           // scratch; at export not 0 for a table from a ruling grid
+    int link2 = 0;          // scratch: band of a member, members of a band
     uint32_t passFlags = 0; // 1: captions and spanning blocks, carved out of the text they overlap
     char type = 0;
-    int mark = 0;        // scratch: visited, partner count, position in the reading order
+    int mark = 0; // scratch: visited, partner count, position in the reading order
     uint8_t active = 0;
     uint8_t subKind = 0;
     CTable *table = nullptr; // owned by the context until the export
@@ -93,8 +105,8 @@ public:
 struct RuleLine {
     int x1 = 0, y1 = 0, x2 = 0, y2 = 0; // end points as found; y1 may exceed y2 on a slanted horizontal line
     int x = 0, y = 0;
-    int length = 0;      // start plus length is the end
-    uint32_t flags = 0;  // marks of the step at work
+    int length = 0;     // start plus length is the end
+    uint32_t flags = 0; // marks of the step at work
     int thickness = 0;
 };
 
@@ -111,12 +123,16 @@ struct Segment {
     int bodyHeight = 0;  // height without the first letter
     int uncutBottom = 0; // of a segment with SEGMENT_CUT
     int block = 0;
-    int line = -1;       // index of its line
+    int line = -1; // index of its line
 };
 
 enum SegmentFlag : uint32_t {
-    SEGMENT_FLAT = 0x20, SEGMENT_CUT = 0x40, SEGMENT_TALL_START = 0x80, SEGMENT_UNDERLINED = 0x100,
-    SEGMENT_LINE_START = 0x2000, SEGMENT_LINE_END = 0x4000
+    SEGMENT_FLAT = 0x20,
+    SEGMENT_CUT = 0x40,
+    SEGMENT_TALL_START = 0x80,
+    SEGMENT_UNDERLINED = 0x100,
+    SEGMENT_LINE_START = 0x2000,
+    SEGMENT_LINE_END = 0x4000
 };
 
 // A text line; its segments are consecutive. The table is sorted by block, then top.
@@ -125,13 +141,20 @@ struct TextLine {
     int segmentCount = 0;
     int firstSegment = 0;
     RECT rect{};
-    uint32_t flags = 0;  // LineFlag
-    int pitch = 0;       // scratch: distance to a neighbouring line
+    uint32_t flags = 0; // LineFlag
+    int pitch = 0;      // scratch: distance to a neighbouring line
 };
 
 enum LineFlag : uint32_t {
-    LINE_LEFT = 1, LINE_RIGHT = 2, LINE_CENTRED = 4, LINE_WIDE_GAPS = 8, LINE_INDENTED = 16, LINE_FLAT = 32,
-    LINE_REACHES_OTHER = 64, LINE_TALL_START = 128, LINE_UNDERLINED = 0x100
+    LINE_LEFT = 1,
+    LINE_RIGHT = 2,
+    LINE_CENTRED = 4,
+    LINE_WIDE_GAPS = 8,
+    LINE_INDENTED = 16,
+    LINE_FLAT = 32,
+    LINE_REACHES_OTHER = 64,
+    LINE_TALL_START = 128,
+    LINE_UNDERLINED = 0x100
 };
 
 // Regular text columns of a page.
@@ -142,7 +165,7 @@ struct GridColumn {
 
 struct ColumnGrid {
     RECT rect{};
-    int firstColumn = 0, endColumn = 0;  // in Context::columns
+    int firstColumn = 0, endColumn = 0; // in Context::columns
 };
 
 // A bitmap of the reduced page, most significant bit first, 1 is black. There is a blank row above the first and
@@ -152,7 +175,9 @@ public:
     ReducedBitmap() = default;
     ReducedBitmap(int width, int height)
         : width_(width), height_(height), stride_((width + 16) / 16 * 2),
-          bytes_(size_t(height + 2) * size_t(stride_) + 24) {}
+          bytes_(size_t(height + 2) * size_t(stride_) + 24)
+    {
+    }
 
     int width() const { return width_; }
     int height() const { return height_; }
@@ -180,42 +205,42 @@ struct Context {
     static constexpr int RECORD_COUNT = 3000; // with the bands and separators above them
 
     // The page.
-    CImage *image = nullptr;        // black and white; the caller's
-    CImage *target = nullptr;       // gets the zones: the image that the black-and-white one was made from, or itself
-    double scale = 1;               // pixels of `image` in one of the target's
-    int enlarged = 1;               // pixels of `image` in one of the caller's black-and-white image
+    CImage *image = nullptr;  // black and white; the caller's
+    CImage *target = nullptr; // gets the zones: the image that the black-and-white one was made from, or itself
+    double scale = 1;         // pixels of `image` in one of the target's
+    int enlarged = 1;         // pixels of `image` in one of the caller's black-and-white image
     int pageWidth = 0, pageHeight = 0;
-    RECT area{};                    // what to decompose; blocks are clamped into it
+    RECT area{}; // what to decompose; blocks are clamped into it
     bool singleColumn = false;
-    bool nonGridded = true;         // also look for tables without ruling lines
+    bool nonGridded = true; // also look for tables without ruling lines
 
     // Lengths. unit is one inch of the page, held between 200 and 600 pixels; xres and yres are the image's own
     // resolution. Fractions are integer divisions: unit / 10, xres / 20.
     int unit = 300;
     int xres = 300, yres = 300;
-    int reduceX = 4, reduceY = 4;   // page pixels in one reduced pixel
+    int reduceX = 4, reduceY = 4; // page pixels in one reduced pixel
 
     // Blocks. Bands and separators lie at upperStart .. RecordCount-1 and never reach the blocks below.
     Records<Block> blocks;
     int blockCount = 0;
     int firstWorking = 0;
     int upperStart = RECORD_COUNT;
-    bool overflow = false;          // an append found the table full
+    bool overflow = false; // an append found the table full
 
     // Reduced page before it was smeared; steps ask it whether a place holds ink.
     ReducedBitmap reduced;
     bool topEdgeDark = false, bottomEdgeDark = false;
-    int contentLeft = 0;            // leftmost ink
-    int clearedAtRight = 0;         // height of the letters and specks that were cleared at the right edge
+    int contentLeft = 0;    // leftmost ink
+    int clearedAtRight = 0; // height of the letters and specks that were cleared at the right edge
 
     // What the pipeline knows.
     int pipelineMode = PLAIN;
-    int smearX = 0, smearY = 0;     // how far that grew each block
+    int smearX = 0, smearY = 0; // how far that grew each block
     int gridCount = 0;
     ColumnGrid grids[2];
     GridColumn columns[20];
     RECT textArea{};
-    RECT pieces[4] = {};            // output of SubtractRect and its kin
+    RECT pieces[4] = {}; // output of SubtractRect and its kin
 
     // Ruling lines and the boxes that they close.
     std::vector<RuleLine> verticalRules, horizontalRules;
@@ -231,15 +256,15 @@ struct Context {
     const DarkBoxes *turned = nullptr; // boxes that `image` shows black on white
 
     LPCALLBACKFN callback = nullptr; // the host's progress callback
-    int percent = 0;                // progress reported so far
+    int percent = 0;                 // progress reported so far
 
     // A new table that lives until the call ends or a zone takes it. Null when memory is short.
     // To drop a block's table, set its pointer to null.
     CTable *NewTable(int width, int height, int cells);
-    CTable *GiveTable(CTable *table);   // the caller owns it from now on
+    CTable *GiveTable(CTable *table); // the caller owns it from now on
 
 private:
-    std::vector<CTable *> tables_;     // not given away
+    std::vector<CTable *> tables_; // not given away
 };
 
 inline bool IsPicture(const Block &b) { return b.type == PICTURE || b.type == BIG_PICTURE; }

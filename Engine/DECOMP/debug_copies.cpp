@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "DECOMP/flow.h"
-
 #include "decomp.h"
 #include "zovcore.h"
 
@@ -63,7 +62,10 @@ void SaveDebugCopies(const Context &c)
 {
     if (!gKeep)
         return;
-    struct Rule { const RuleLine *line; bool horizontal; };
+    struct Rule {
+        const RuleLine *line;
+        bool horizontal;
+    };
     std::vector<Rule> rules;
     for (const RuleLine &r : c.horizontalRules)
         rules.push_back({&r, true});
@@ -80,9 +82,8 @@ void SaveDebugCopies(const Context &c)
     const auto line = [n](int x1, int y1, int x2, int y2, int thickness) {
         return tagZOVLINE{x1 / n, y1 / n, x2 / n, y2 / n, 0, uint16_t(thickness / n), 0};
     };
-    all.found.fill(rules, [&](const Rule &r) {
-        return line(r.line->x1, r.line->y1, r.line->x2, r.line->y2, r.line->thickness);
-    });
+    all.found.fill(
+        rules, [&](const Rule &r) { return line(r.line->x1, r.line->y1, r.line->x2, r.line->y2, r.line->thickness); });
     all.centres.fill(rules, [&](const Rule &r) {
         const int across = r.horizontal ? r.line->length : 0, down = r.horizontal ? 0 : r.line->length;
         return line(r.line->x, r.line->y, r.line->x + across, r.line->y + down, r.line->thickness);

@@ -8,8 +8,8 @@ namespace decomp {
 
 namespace {
 
-constexpr int FINE_RESOLUTION = 150;  // dpi; from here on, large tables swallow the text around them when enlarged
-constexpr int LEAST_RESOLUTION = 51;  // below it, the image does not know its own
+constexpr int FINE_RESOLUTION = 150; // dpi; from here on, large tables swallow the text around them when enlarged
+constexpr int LEAST_RESOLUTION = 51; // below it, the image does not know its own
 
 std::unique_ptr<CImage> doubled(CImage *image)
 {

@@ -1,14 +1,13 @@
 // The exported decomposition functions: each builds its own context, gets the black-and-white image and the ruling
 // lines, and hands over to a main flow.
-#include "decomp.h"
-
 #include <atomic>
 #include <climits>
 
-#include "Ground/guard.h"
 #include "DECOMP/flow.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/turned_boxes.h"
+#include "Ground/guard.h"
+#include "decomp.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"

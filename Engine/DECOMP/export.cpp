@@ -1,6 +1,5 @@
 // Blocks become zones of the source image.
 #include "DECOMP/flow.h"
-
 #include "img.h"
 #include "imgapi.h"
 

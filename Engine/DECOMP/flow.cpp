@@ -2,17 +2,17 @@
 // passes look into each, and the reading order numbers what is left.
 #include "DECOMP/flow.h"
 
-#include "Ground/job_worker.h"
+#include "DECOMP/blocks/segmentation.h"
 #include "DECOMP/enlargement.h"
+#include "DECOMP/steps.h"
+#include "DECOMP/tuning.h"
+#include "Ground/job_worker.h"
 #include "Ground/thread_settings.h"
 #include "ImgProc/dark_boxes.h"
 #include "ImgProc/dust.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
-#include "DECOMP/blocks/segmentation.h"
-#include "DECOMP/steps.h"
-#include "DECOMP/tuning.h"
 
 namespace decomp {
 
@@ -55,8 +55,8 @@ public:
     {
         CImage *source = c_.target;
         int32_t method = 0;
-        if ((source->BitsPerPixel() != 8 && source->BitsPerPixel() != 24) ||
-            ImgGetBinMethode(&method) != ZOV_OK || method != 0)
+        if ((source->BitsPerPixel() != 8 && source->BitsPerPixel() != 24) || ImgGetBinMethode(&method) != ZOV_OK ||
+            method != 0)
             return;
         difference_.reset(ImageNew());
         if (!difference_ ||
@@ -195,17 +195,25 @@ int count_text_blocks(const Context &c)
 bool cut_apart(RECT &a, RECT &b)
 {
     if (b.top <= a.top && a.bottom <= b.bottom) {
-        if (a.left < b.left) a.right = b.left;
-        else a.left = b.right;
+        if (a.left < b.left)
+            a.right = b.left;
+        else
+            a.left = b.right;
     } else if (a.top <= b.top && b.bottom <= a.bottom) {
-        if (a.left <= b.left) b.left = a.right;
-        else b.right = a.left;
+        if (a.left <= b.left)
+            b.left = a.right;
+        else
+            b.right = a.left;
     } else if (b.left <= a.left && a.right <= b.right) {
-        if (a.top < b.top) a.bottom = b.top;
-        else a.top = b.bottom;
+        if (a.top < b.top)
+            a.bottom = b.top;
+        else
+            a.top = b.bottom;
     } else if (a.left <= b.left && b.right <= a.right) {
-        if (b.top < a.top) b.bottom = a.top;
-        else b.top = a.bottom;
+        if (b.top < a.top)
+            b.bottom = a.top;
+        else
+            b.top = a.bottom;
     } else {
         return false;
     }

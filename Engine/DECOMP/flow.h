@@ -24,7 +24,10 @@ ZOVERR LocateGriddedTables(Context &);
 
 // Looks for a table in one zone of the target image, whose rectangle is the context's area. Words, when given, stand
 // for the segmentation.
-struct GivenWords { const RECT *words; int count; };
+struct GivenWords {
+    const RECT *words;
+    int count;
+};
 ZOVERR LocateZoneTable(Context &, int zone, bool force, const GivenWords *words);
 
 void SaveDebugCopies(const Context &); // for GetSegm, when its switch is on

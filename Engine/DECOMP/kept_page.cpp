@@ -1,8 +1,7 @@
 // CDecompZones: copies of the blocks, lines, words and rules of one decomposition, in pixels of the page.
-#include "decompzones.h"
-
-#include "Ground/guard.h"
 #include "DECOMP/flow.h"
+#include "Ground/guard.h"
+#include "decompzones.h"
 #include "img.h"
 #include "zovcore.h"
 
@@ -26,8 +25,8 @@ struct KeptLine {
 template <class Record>
 Record *copy_out(const std::vector<Record> &records)
 {
-    Record *copy = records.empty() ? nullptr
-                                   : static_cast<Record *>(ZovMemAlloc(ZOV_MEM_PLAIN, records.size() * sizeof(Record)));
+    Record *copy =
+        records.empty() ? nullptr : static_cast<Record *>(ZovMemAlloc(ZOV_MEM_PLAIN, records.size() * sizeof(Record)));
     if (copy)
         std::copy(records.begin(), records.end(), copy);
     return copy;

@@ -4,16 +4,16 @@
 
 #include <cstring>
 
-#include "Ground/job_worker.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/tuning.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 
 namespace {
 
-constexpr int TOO_MANY_BLOCKS = 100;   // working blocks that make the page one block
-constexpr int TOO_MANY_PICTURES = 15;  // small ones count twice
+constexpr int TOO_MANY_BLOCKS = 100;  // working blocks that make the page one block
+constexpr int TOO_MANY_PICTURES = 15; // small ones count twice
 
 // Raw pieces of one line: close together, low, side by side.
 void merge_noise_neighbours(Context &c)
@@ -72,7 +72,10 @@ struct Step {
     bool (*when)(const Context &, bool secondPass);
 };
 
-#define STEP(name, when) {#name, name, when}
+#define STEP(name, when)                                                                                               \
+    {                                                                                                                  \
+#name, name, when                                                                                              \
+    }
 constexpr Step STEPS[] = {
     STEP(GatherLeadingBlocks, always),
     STEP(MergePictures, always),

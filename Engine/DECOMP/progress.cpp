@@ -1,6 +1,6 @@
 // Progress of a decomposition, in steps of eight percent.
-#include "Ground/job_worker.h"
 #include "DECOMP/steps.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 

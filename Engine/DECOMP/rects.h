@@ -46,8 +46,7 @@ inline RECT Intersect(const RECT &a, const RECT &b)
 
 inline RECT Bounds(const RECT &a, const RECT &b)
 {
-    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
-            std::max(a.bottom, b.bottom)};
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
 }
 
 inline RECT Hull(const RECT &a, const RECT &b) { return Empty(a) ? b : Empty(b) ? a : Bounds(a, b); }

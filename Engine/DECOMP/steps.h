@@ -12,28 +12,28 @@ namespace decomp {
 void ReportDecompProgress(Context &, int percent = -1);
 
 // ---- leading blocks: leading_blocks.cpp ----
-void GatherLeadingBlocks(Context &);    // rules, boxes and pictures to the leading region
-void MergePictures(Context &);          // border strips dropped, pictures joined with what they cover
-void ExtendRules(Context &);            // rules absorb collinear short pieces
+void GatherLeadingBlocks(Context &); // rules, boxes and pictures to the leading region
+void MergePictures(Context &);       // border strips dropped, pictures joined with what they cover
+void ExtendRules(Context &);         // rules absorb collinear short pieces
 void DropShortRules(Context &);
-void FillSmallBoxes(Context &);         // the content of a low box becomes one text block
-void DropIsolatedRules(Context &);      // rules with nothing on one side
+void FillSmallBoxes(Context &);    // the content of a low box becomes one text block
+void DropIsolatedRules(Context &); // rules with nothing on one side
 
 // ---- margins: margins.cpp ----
 void DropMarginBlocks(Context &);
-void FindMarkerColumns(Context &);      // columns of bullets or numbers beside text
+void FindMarkerColumns(Context &); // columns of bullets or numbers beside text
 void AbsorbSlivers(Context &);
 
 // ---- words to lines: word_lines.cpp ----
-void ResolveContainment(Context &);     // nearly contained blocks absorbed, L-shapes split
+void ResolveContainment(Context &); // nearly contained blocks absorbed, L-shapes split
 void LinkWordsOnLines(Context &);
-void CorrectSmearedEdges(Context &);    // edges back by the smearing width
+void CorrectSmearedEdges(Context &); // edges back by the smearing width
 
 // ---- stacked text: stacked_text.cpp ----
-void BandSimplePage(Context &);         // the page as horizontal bands
+void BandSimplePage(Context &); // the page as horizontal bands
 void ChainAlignedText(Context &);
 void AttachLastLines(Context &);
-void AttachUnderRules(Context &);       // partial underlines absorbed
+void AttachUnderRules(Context &); // partial underlines absorbed
 void MergeRuleUnderLine(Context &);
 
 // ---- captions: captions.cpp ----
@@ -46,16 +46,16 @@ int CaptionAbove(Context &, int x0, int x1, int y0, int y1, int maxHeight, bool 
 
 // ---- tables from stacks of horizontal rules: rule_stacks.cpp ----
 void TablesFromRuleStacks(Context &);
-int RuleAbove(const Context &, int i);  // nearest horizontal rule, -1 none
+int RuleAbove(const Context &, int i); // nearest horizontal rule, -1 none
 int RuleBelow(const Context &, int i);
 void RuleBandEnds(const Context &, int i, int rule, int &left, int &right);
 
 // ---- overlaps: overlaps.cpp; the page's column grid: column_grid.h ----
 void ResolveOverlapsAndGrid(Context &);
-void MarkGridColumnText(Context &);     // text that stands on a grid column becomes COLUMN
+void MarkGridColumnText(Context &); // text that stands on a grid column becomes COLUMN
 bool ColumnTextFits(const Context &, int i);
 int GridOf(const Context &, const RECT &); // first grid that overlaps, -1 none
-void MergeVerticalRuns(Context &);      // vertical_runs.cpp
+void MergeVerticalRuns(Context &);         // vertical_runs.cpp
 
 // ---- tables of blocks: block_tables.cpp ----
 void TablesFromBoxes(Context &);        // a box with narrow blocks
@@ -75,7 +75,7 @@ void MergeLineRuns(Context &);
 // ---- small and clustered blocks: block_joins.cpp ----
 void AbsorbThinStrips(Context &);
 void MergeSmallBlocks(Context &);
-void BandSideBySide(Context &);         // sets the pipeline mode
+void BandSideBySide(Context &); // sets the pipeline mode
 void MergeDownInBands(Context &);
 void MergeStacked(Context &);
 void MergeClusters(Context &);
@@ -97,16 +97,16 @@ void DropMarginBands(Context &);
 void FindTextArea(Context &);
 void MergeBands(Context &);
 void MergeRegularLines(Context &);
-void ComputeReadingOrder(Context &);    // sorts the working blocks
+void ComputeReadingOrder(Context &); // sorts the working blocks
 
-void GrowToFrames(Context &);           // framed_text.cpp: text so close to its frame that it left with it
+void GrowToFrames(Context &); // framed_text.cpp: text so close to its frame that it left with it
 
 // ---- text lines: text_lines.cpp, line_marks.cpp (words: word_segments.cpp, DecompSegment) ----
 void LinesFromSegmentation(Context &, bool force); // without force, blocks of specks or holes become pictures
 void LinesFromWords(Context &, const RECT *words, int count);
-void BuildLines(Context &);             // lines and their marks anew from the segments
+void BuildLines(Context &); // lines and their marks anew from the segments
 void BuildLastBlockLines(Context &);
-void ReindexBlocks(Context &);          // sorts blocks by seq and top; lines and segments follow
+void ReindexBlocks(Context &); // sorts blocks by seq and top; lines and segments follow
 void BlockTopFromLines(Context &, int i);
 void BlockBottomFromLines(Context &, int i);
 void BlockLeftFromLines(Context &, int i);
@@ -115,34 +115,36 @@ void BlockRightFromLines(Context &, int i);
 // ---- blocks cut and joined by their lines: block_splits.cpp, table_neighbours.cpp ----
 void SplitBlocks(Context &);
 bool CanSplitAt(const Context &, int i, int y);
-enum { FIT_LEFT = 1, FIT_RIGHT = 2, MAKE_TEXT = 4 }; // what happens to a part of a cut block
+enum { FIT_LEFT = 1, FIT_RIGHT = 2, MAKE_TEXT = 4 };              // what happens to a part of a cut block
 bool SplitBlockAt(Context &, int i, int y, int upper, int lower); // false when the table is full
 void MergeBlocks(Context &, int i, int j);
 void DeleteBlock(Context &, int i);
 bool AppendBlockCopy(Context &, const Block &); // at the end, with lines of its own; false when the table is full
 int CountBlocksOverlapping(const Context &, const RECT &);
 int CountActiveOverlapping(const Context &, const RECT &);
-bool TableNeighbourCuts(Context &);     // true when a table was rebuilt
+bool TableNeighbourCuts(Context &); // true when a table was rebuilt
 void MergeSplitTitles(Context &);
-void CutProseFromTables(Context &);     // prose_cuts.cpp
+void CutProseFromTables(Context &); // prose_cuts.cpp
 
 // ---- last steps on blocks: column_split.cpp, inner_columns.cpp, final_cleanup.cpp ----
 void ColumnSplit(Context &);
 void ExtendPictures(Context &);
-void DivideBlocks(Context &);           // blocks in reading order that hold columns of their own
-int FinalBlockCleanup(Context &);       // answers the block count
+void DivideBlocks(Context &);     // blocks in reading order that hold columns of their own
+int FinalBlockCleanup(Context &); // answers the block count
 
 // ---- ruling lines: ruling_lines.cpp; tables that they form: rule_tables.cpp ----
 ZOVERR PrepareRuleLines(Context &, const RECT &area);
 ZOVERR PrepareGivenRuleLines(Context &, const RECT &area, const tagZOVLINE *horizontal, int horizontalCount,
                              const tagZOVLINE *vertical, int verticalCount);
-void FindRuleTables(Context &);         // leading table blocks
-void MergeRuledBlocks(Context &);       // text between the same rules is one block
+void FindRuleTables(Context &);   // leading table blocks
+void MergeRuledBlocks(Context &); // text between the same rules is one block
 
 // ---- tables: table_passes.cpp, and the files that tables.h names ----
 ZOVERR RunTablePasses(Context &, bool oneZone, bool force);
 // Marks the rules inside a rectangle and moves their ends onto its edges where they come close.
-struct RuleCounts { int horizontal = 0, vertical = 0; };
+struct RuleCounts {
+    int horizontal = 0, vertical = 0;
+};
 RuleCounts MarkBlockRules(Context &, const RECT &);
 // Cuts a table that is text columns at Context::columnPositions. True when the block is gone.
 bool SplitTableBlock(Context &, int i);
@@ -150,8 +152,8 @@ bool SplitTableBlock(Context &, int i);
 // ---- reading order: reading_order.cpp, column_lists.cpp ----
 struct OrderPage {
     int pageWidth, pageHeight;
-    int shortUnit;  // a fifth of an inch
-    int bandUnit;   // a quarter of an inch
+    int shortUnit; // a fifth of an inch
+    int bandUnit;  // a quarter of an inch
 };
 // Sorts blocks into reading order and numbers them from 1; drops what is absorbed.
 void OrderBlocks(std::vector<Block> &blocks, const OrderPage &);

@@ -7,9 +7,9 @@
 #include <memory>
 #include <optional>
 
+#include "DECOMP/context.h"
 #include "Ground/thread_settings.h"
 #include "ImgProc/dark_boxes.h"
-#include "DECOMP/context.h"
 #include "imgapi.h"
 
 namespace decomp {

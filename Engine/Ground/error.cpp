@@ -174,8 +174,7 @@ ZOVERR ZovGetErrorCallback(ZOV_ERROR_CALLBACK *callback)
     if (!callback)
         return ZOV_NULL_POINTER;
     *callback = errorCallback;
-    ZovTrace(TRACE_LINE, "ZovGetErrorCallback(%p,*%p);\n", callback,
-             reinterpret_cast<void *>(*callback));
+    ZovTrace(TRACE_LINE, "ZovGetErrorCallback(%p,*%p);\n", callback, reinterpret_cast<void *>(*callback));
     return ZOV_OK;
 }
 

@@ -2,12 +2,13 @@
 //
 // Blocks come from the heap as it is, so large ones are handed out as the system's own zero pages and a cleared
 // bitmap costs nothing until it is written.
+#include "Platform/memory.h"
+
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
 
-#include "Platform/memory.h"
 #include "zovcore.h"
 
 namespace {

@@ -2,9 +2,8 @@
 //
 // The library's rooms can be asked for as if they were modules of their own: their names lead to the library
 // itself. A module that an abandoned call may still be inside is never unloaded.
-#include <strings.h>
-
 #include <string>
+#include <strings.h>
 
 #include "Ground/guard.h"
 #include "Ground/text.h"
@@ -30,8 +29,8 @@ const char *linked_name(const char *entry)
 bool is_own_name(const std::string &file)
 {
     std::string name = base_name(file);
-    for (const char *room : {ZOV_ROOM_IMF, ZOV_ROOM_API, ZOV_ROOM_IMG, ZOV_ROOM_CHR, ZOV_ROOM_DECOMP, ZOV_ROOM_TXT,
-                             ZOV_ROOM_SPELL})
+    for (const char *room :
+         {ZOV_ROOM_IMF, ZOV_ROOM_API, ZOV_ROOM_IMG, ZOV_ROOM_CHR, ZOV_ROOM_DECOMP, ZOV_ROOM_TXT, ZOV_ROOM_SPELL})
         if (same(name, PREFIX + std::string(room)))
             return true;
     return same(name, "libqvkit.so") || same(name, base_name(platform::own_file()));

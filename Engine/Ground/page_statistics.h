@@ -22,7 +22,9 @@ HostTimes &host_times();
 //   PhaseClock clock(host_times().load); ... clock.store(&STATISTIC::loadTime);
 class PhaseClock {
 public:
-    explicit PhaseClock(const std::atomic<uint32_t> &host) : host_(host), hostAtStart_(host), start_(ZovGetTimeMSec()) {}
+    explicit PhaseClock(const std::atomic<uint32_t> &host) : host_(host), hostAtStart_(host), start_(ZovGetTimeMSec())
+    {
+    }
 
     uint32_t elapsed() const
     {

@@ -17,21 +17,16 @@ std::atomic<uint32_t> *time_of(uint32_t process)
 {
     HostTimes &times = host_times();
     switch (process) {
-    case 0:
-        return &times.load;
-    case 2:
-        return &times.preprocess;
-    case 3:
-        return &times.zones;
+    case 0: return &times.load;
+    case 2: return &times.preprocess;
+    case 3: return &times.zones;
     case 4:
     case 5:
     case 7:
     case 8:
     case 9:
-    case 10:
-        return &times.recognition;
-    default:
-        return nullptr;
+    case 10: return &times.recognition;
+    default: return nullptr;
     }
 }
 

@@ -6,13 +6,13 @@
 
 // The image module's part.
 struct IMG_TLS {
-    ZOVERR error = ZOV_OK;        // of the last failing image operation
-    int32_t lineAlignment = 32;   // bits, of new bitmaps
+    ZOVERR error = ZOV_OK;      // of the last failing image operation
+    int32_t lineAlignment = 32; // bits, of new bitmaps
     int32_t reconstAngle = 35;
     int32_t interpolation = 1;
-    int32_t deskewPadding = -1;   // pixel value; -1: the image's own
+    int32_t deskewPadding = -1; // pixel value; -1: the image's own
     LPCALLBACKFN callback = nullptr;
-    int32_t step = -1;            // of preprocessing; -1 none under way
+    int32_t step = -1; // of preprocessing; -1 none under way
     int32_t steps = 12;
     int32_t lastPercent = 0;
 };
@@ -37,7 +37,7 @@ struct ThreadSettingsBlock {
     int32_t padding = 2;
     int32_t rgbOrder = IMG_RGBORDER_RGB;
     int32_t despeckle = 1;
-    int32_t jpegQuality = -1;     // -1: the default of image files
+    int32_t jpegQuality = -1; // -1: the default of image files
     IMG_TLS image;
     LPCALLBACKFN callback = nullptr;
     LPCALLBACKFN2 callback2 = nullptr;

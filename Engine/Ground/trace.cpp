@@ -2,6 +2,8 @@
 //
 // The first line decides whether there is anything to do; without a file every later call ends at one test. Each
 // line opens and closes its files, so they can be emptied or deleted while the library runs.
+#include "Ground/trace.h"
+
 #include <algorithm>
 #include <atomic>
 #include <cstdarg>
@@ -11,7 +13,6 @@
 #include <string>
 
 #include "Ground/text.h"
-#include "Ground/trace.h"
 #include "Platform/files.h"
 #include "Platform/library.h"
 #include "zovcore.h"
@@ -160,8 +161,8 @@ const char *TraceRect(const RECT *rect)
 {
     if (!rect)
         return "(null)";
-    std::snprintf(argumentText, sizeof argumentText, "left: %d, top: %d, right: %d, bottom: %d", rect->left,
-                  rect->top, rect->right, rect->bottom);
+    std::snprintf(argumentText, sizeof argumentText, "left: %d, top: %d, right: %d, bottom: %d", rect->left, rect->top,
+                  rect->right, rect->bottom);
     return argumentText;
 }
 

@@ -20,8 +20,8 @@ Shape shape_of(const uint8_t *head, uint32_t size)
 {
     if (size == CORE_HEAD)
         return {low16(head + 4), low16(head + 6), low16(head + 10)};
-    return {int32_t(low32(head + 4)),  int32_t(low32(head + 8)),  low16(head + 14),         low32(head + 16),
-            low32(head + 32),          int32_t(low32(head + 24)), int32_t(low32(head + 28))};
+    return {int32_t(low32(head + 4)), int32_t(low32(head + 8)),  low16(head + 14),         low32(head + 16),
+            low32(head + 32),         int32_t(low32(head + 24)), int32_t(low32(head + 28))};
 }
 
 int32_t dots_per_inch(int32_t perMetre)
@@ -194,7 +194,7 @@ void BmpWriter::finish()
         for (size_t c = 0; c < 3; ++c) // 1-bit pages are white first
             entry[2 - c] = bits == 1       ? uint8_t(i ? 0 : 255)
                            : page_.palette ? (*page_.palette)[color + c]
-                                            : uint8_t(i * 255 / (colors - 1));
+                                           : uint8_t(i * 255 / (colors - 1));
     }
     output_.start(0);
     output_.write(head.data(), head.size());

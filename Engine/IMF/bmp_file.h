@@ -21,8 +21,8 @@ private:
     BlockInput input_;
     size_t lineBytes_ = 0, padding_ = 0;
     int32_t width_ = 0;
-    int32_t coding_ = 0;  // save format: plain, or runs of 8 or 4 bits
-    bool ended_ = false;  // no more runs
+    int32_t coding_ = 0; // save format: plain, or runs of 8 or 4 bits
+    bool ended_ = false; // no more runs
     std::vector<uint8_t> pixels_;
 };
 

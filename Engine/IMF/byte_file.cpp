@@ -12,8 +12,8 @@ ByteFile::ByteFile(const std::string &path, int32_t mode) : owned_(true)
 
 ByteFile::ByteFile(ByteFile &&other) noexcept
     : handle_(other.handle_), base_(other.base_), owned_(std::exchange(other.owned_, false)),
-      position_(other.position_), limit_(other.limit_), block_(std::move(other.block_)),
-      blockStart_(other.blockStart_), blockSize_(other.blockSize_)
+      position_(other.position_), limit_(other.limit_), block_(std::move(other.block_)), blockStart_(other.blockStart_),
+      blockSize_(other.blockSize_)
 {
 }
 
@@ -27,8 +27,7 @@ size_t ByteFile::read_file(uint32_t position, void *buffer, size_t size)
 {
     uint32_t done = 0;
     if (position > INT32_MAX - base_ || size > INT32_MAX ||
-        ZovSeek(handle_, int32_t(base_ + position), ZOV_FROM_START) ||
-        ZovRead(handle_, buffer, uint32_t(size), &done))
+        ZovSeek(handle_, int32_t(base_ + position), ZOV_FROM_START) || ZovRead(handle_, buffer, uint32_t(size), &done))
         throw ZOV_IMF_READ;
     return done;
 }

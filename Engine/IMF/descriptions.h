@@ -3,7 +3,7 @@
 
 #include <string>
 
-std::string new_page_description();                   // for pages that are written
+std::string new_page_description(); // for pages that are written
 void set_new_page_description(const std::string &text);
-std::string read_description();                       // of the page read last
+std::string read_description(); // of the page read last
 void set_read_description(const std::string &text);

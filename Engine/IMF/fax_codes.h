@@ -30,7 +30,7 @@ struct RunCode {
 enum RunMark : int16_t {
     LongerCode = -1, // only in the small tables: look into the large one
     BadCode = -2,
-    LineEnd = -3,    // eleven zeros or more
+    LineEnd = -3, // eleven zeros or more
     Uncompressed = -4
 };
 

@@ -17,11 +17,11 @@ class FaxDecoder {
 public:
     struct Coding {
         bool twoDimensional = false;
-        bool lineEnds = false;      // a line end stands before every line
-        bool pageEnd = false;       // a line end closes the page (Group 4)
-        bool wholeBytes = false;    // every line begins at a byte
-        bool lowFirst = false;      // the lowest bit of a byte comes first
-        int tolerated = 0;          // bad lines in a row that are no failure
+        bool lineEnds = false;   // a line end stands before every line
+        bool pageEnd = false;    // a line end closes the page (Group 4)
+        bool wholeBytes = false; // every line begins at a byte
+        bool lowFirst = false;   // the lowest bit of a byte comes first
+        int tolerated = 0;       // bad lines in a row that are no failure
     };
 
     FaxDecoder(CODEC_READ read, void *context, int32_t width, const Coding &coding);
@@ -50,9 +50,9 @@ private:
     const int32_t width_;
     const Coding coding_;
     FaxChanges line_, above_;
-    std::vector<uint64_t> pixels_; // of the last good line
-    int badLines_ = 0;             // in a row
-    bool marked_ = false;          // the data has line ends
-    bool pixelMode_ = false;       // the stream holds pixels as they are
+    std::vector<uint64_t> pixels_;          // of the last good line
+    int badLines_ = 0;                      // in a row
+    bool marked_ = false;                   // the data has line ends
+    bool pixelMode_ = false;                // the stream holds pixels as they are
     int32_t whiteLeft_ = 0, blackLeft_ = 0; // of a group of such pixels that began in the line before
 };

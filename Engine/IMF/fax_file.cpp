@@ -48,7 +48,9 @@ void FaxFileReader::read_header(int32_t, Page &page)
     if (!page.width || !page.height || !page.xres)
         throw ZOV_IMF_FORMAT;
     // Codings as TIFF numbers them, and the formats that stand for pages of such files.
-    struct { int32_t compression, format; } const codings[] = {{0, 126}, {3, 128}, {4, 127}};
+    struct {
+        int32_t compression, format;
+    } const codings[] = {{0, 126}, {3, 128}, {4, 127}};
     const int32_t coding = number_in(field(head, Coding));
     if (coding >= int32_t(std::size(codings)))
         throw ZOV_IMF_UNSUPPORTED;

@@ -132,7 +132,7 @@ Palette GifWriter::choose_colors()
         if (!page_.bits)
             throw ZOV_IMF_UNSUPPORTED;
         map_ = QuantizeColors(page_.bits, page_.bytesPerLine, page_.width, page_.height, channels[0], channels[1],
-                               channels[2], 256, palette.data());
+                              channels[2], 256, palette.data());
         if (!map_)
             throw ZOV_IMF_SIZE;
         std::fill_n(map_, 65536, uint16_t(0));

@@ -20,8 +20,8 @@ private:
     static int32_t pull(void *reader, uint8_t *buffer, int32_t size) noexcept;
 
     BlockInput input_;
-    int blockLeft_ = 0;   // of the data block begun
-    bool ended_ = false;  // there are no more
+    int blockLeft_ = 0;  // of the data block begun
+    bool ended_ = false; // there are no more
     std::unique_ptr<LzwDecoder> lzw_;
     std::vector<uint8_t> pixels_;
 };

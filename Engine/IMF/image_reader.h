@@ -21,9 +21,9 @@ struct Page {
     int32_t width = 0, height = 0;
     uint16_t bitsPerPixel = 1;
     int32_t xres = 300, yres = 300;
-    int32_t format = 0;      // of the save formats, the one that the page is in
-    uint32_t layout = 0;     // CONV_... of imgproc.h
-    bool inverted = false;   // the file has 1 for white, or 0 for white in grey
+    int32_t format = 0;    // of the save formats, the one that the page is in
+    uint32_t layout = 0;   // CONV_... of imgproc.h
+    bool inverted = false; // the file has 1 for white, or 0 for white in grey
     std::optional<Palette> palette;
 
     // Worked out from the above by fit().

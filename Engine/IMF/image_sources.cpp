@@ -33,10 +33,7 @@ ZOVERR load_from_file(HIMG *out)
     return ZOV_OK;
 }
 
-ZOVERR recorded(ZOVERR code)
-{
-    return code ? ZovSetError(code, 0, nullptr) : ZOV_OK;
-}
+ZOVERR recorded(ZOVERR code) { return code ? ZovSetError(code, 0, nullptr) : ZOV_OK; }
 
 ZOVERR load_from_memory(HIMG *out)
 {
@@ -51,8 +48,8 @@ ZOVERR load_from_memory(HIMG *out)
     const bool bottomUp = settings.lineOrder == IMG_LINEORDER_BOTTOMUP;
     ZOVERR code = ZOV_OK;
     for (int32_t y = 0; y < info.height && !code; ++y)
-        code = ImgLineConv(converter, settings.memoryBits +
-                                          ptrdiff_t(bottomUp ? info.height - 1 - y : y) * info.bytesPerLine);
+        code = ImgLineConv(converter,
+                           settings.memoryBits + ptrdiff_t(bottomUp ? info.height - 1 - y : y) * info.bytesPerLine);
     const ZOVERR end = ImgStopConv(converter, out);
     if (!code)
         return recorded(end);

@@ -3,10 +3,8 @@
 
 #include <cstddef>
 #include <cstdio>
-
-#include <jpeglib.h>
-
 #include <jerror.h>
+#include <jpeglib.h>
 
 #include "IMF/library_jump.h"
 

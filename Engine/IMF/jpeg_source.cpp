@@ -143,13 +143,11 @@ void JpegSource::read_header()
     if (decoder.num_components != 1 && decoder.num_components != 3)
         throw ZOV_IMF_UNSUPPORTED;
     const auto dots = [&](int density) {
-        const int dots = decoder.density_unit == 1   ? density
-                         : decoder.density_unit == 2 ? density * 254 / 100
-                                                     : 0;
+        const int dots = decoder.density_unit == 1 ? density : decoder.density_unit == 2 ? density * 254 / 100 : 0;
         return dots ? dots : 300;
     };
     header_ = {int32_t(decoder.image_width), int32_t(decoder.image_height),
-                uint16_t(decoder.num_components == 3 ? 24 : 8), dots(decoder.X_density), dots(decoder.Y_density)};
+               uint16_t(decoder.num_components == 3 ? 24 : 8), dots(decoder.X_density), dots(decoder.Y_density)};
 }
 
 bool JpegSource::line(uint8_t *out)

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr size_t STEP = 32; // strings are copied in steps and may write up to one behind their end
+constexpr size_t STEP = 32;       // strings are copied in steps and may write up to one behind their end
 constexpr uint32_t SINGLES = 256; // the bytes themselves, at the beginning of the window
 constexpr size_t FIRST_ROOM = 32768;
 constexpr size_t AHEAD = 4096; // decoded at a time, since lines may be short
@@ -169,10 +169,7 @@ int32_t LzwEncoder::write_low_first(void *encoder, const uint8_t *data, int32_t 
     return self.write_(self.context_, self.block_.data(), size);
 }
 
-void LzwEncoder::put(uint32_t code)
-{
-    output_.put(form_ == LzwForm::Gif ? mirrored(code, width_) : code, width_);
-}
+void LzwEncoder::put(uint32_t code) { output_.put(form_ == LzwForm::Gif ? mirrored(code, width_) : code, width_); }
 
 void LzwEncoder::clear()
 {

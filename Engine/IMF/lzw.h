@@ -38,7 +38,8 @@ private:
     };
 
     void decode_ahead(size_t size);
-    template <LzwForm form> void decode(size_t wanted);
+    template <LzwForm form>
+    void decode(size_t wanted);
     void clear();
     void keep_rest(size_t place);
     void grow(size_t room);
@@ -49,13 +50,13 @@ private:
     const LzwForm form_;
     const uint32_t clearCode_;
     std::unique_ptr<Entry[]> table_;
-    uint32_t next_ = 0;     // the code that the next string gets
+    uint32_t next_ = 0; // the code that the next string gets
     int width_ = 0;
-    Entry previous_ = {};   // no length: the table is fresh
-    std::unique_ptr<uint8_t[]> window_;    // all bytes, then the output since the last clear code
-    size_t room_ = 0;                      // of the window
-    size_t given_ = 0, end_ = 0;          // what the caller has, what was decoded
-    size_t tableEnd_ = 0;                  // of a full table: its strings lie before
+    Entry previous_ = {};               // no length: the table is fresh
+    std::unique_ptr<uint8_t[]> window_; // all bytes, then the output since the last clear code
+    size_t room_ = 0;                   // of the window
+    size_t given_ = 0, end_ = 0;        // what the caller has, what was decoded
+    size_t tableEnd_ = 0;               // of a full table: its strings lie before
     bool ended_ = false;
 };
 
@@ -80,7 +81,7 @@ private:
     BitOutput output_;
     std::vector<uint32_t> strings_; // hashed: prefix, byte, code
     std::vector<uint8_t> block_;
-    int32_t prefix_ = -1;           // the string begun; -1 none
+    int32_t prefix_ = -1; // the string begun; -1 none
     uint32_t next_ = 0;
     int width_ = 0;
 };

@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t BLOCK_SIZE = 16384;
 constexpr size_t LONGEST_GROUP = 129; // with its control byte
-constexpr size_t STEP = 16;          // groups are copied in steps and may write up to one behind their end
+constexpr size_t STEP = 16;           // groups are copied in steps and may write up to one behind their end
 
 } // namespace
 

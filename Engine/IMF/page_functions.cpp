@@ -193,9 +193,9 @@ ZOVERR ImfForceSave(const char *path, int32_t format, HIMG handle, int32_t appen
         HIMG converted = nullptr;
         if (depth != image.BitsPerPixel() && format != FF_GIF) {
             constexpr uint16_t BRIGHTNESS = 50;
-            const ZOVERR failure =
-                depth == 1 ? ImgConvert2BW(handle, IMG_CONV_AUTO, BRIGHTNESS, 0, IMG_RESENH_NO, &converted)
-                           : ImgTransform(handle, nullptr, nullptr, depth, &converted);
+            const ZOVERR failure = depth == 1
+                                       ? ImgConvert2BW(handle, IMG_CONV_AUTO, BRIGHTNESS, 0, IMG_RESENH_NO, &converted)
+                                       : ImgTransform(handle, nullptr, nullptr, depth, &converted);
             if (failure)
                 return failure;
         }

@@ -1,9 +1,8 @@
 #include "IMF/png_file.h"
 
-#include <png.h>
-
 #include <algorithm>
 #include <cstring>
+#include <png.h>
 
 #include "IMF/library_jump.h"
 #include "imgproc.h"

@@ -6,11 +6,31 @@
 #include "IMF/byte_file.h"
 
 enum TiffTag : uint16_t {
-    TagSubfileType = 254, TagWidth = 256, TagHeight = 257, TagBitsPerSample = 258, TagCompression = 259,
-    TagPhotometric = 262, TagFillOrder = 266, TagDescription = 270, TagStripOffsets = 273, TagSamplesPerPixel = 277,
-    TagRowsPerStrip = 278, TagStripByteCounts = 279, TagXResolution = 282, TagYResolution = 283, TagPlanar = 284,
-    TagT4Options = 292, TagResolutionUnit = 296, TagPredictor = 317, TagColorMap = 320, TagSubIfds = 330,
-    TagJpegTables = 347, TagJpegProcess = 512, TagJpegData = 513, TagJpegLength = 514, TagImageLayer = 34732
+    TagSubfileType = 254,
+    TagWidth = 256,
+    TagHeight = 257,
+    TagBitsPerSample = 258,
+    TagCompression = 259,
+    TagPhotometric = 262,
+    TagFillOrder = 266,
+    TagDescription = 270,
+    TagStripOffsets = 273,
+    TagSamplesPerPixel = 277,
+    TagRowsPerStrip = 278,
+    TagStripByteCounts = 279,
+    TagXResolution = 282,
+    TagYResolution = 283,
+    TagPlanar = 284,
+    TagT4Options = 292,
+    TagResolutionUnit = 296,
+    TagPredictor = 317,
+    TagColorMap = 320,
+    TagSubIfds = 330,
+    TagJpegTables = 347,
+    TagJpegProcess = 512,
+    TagJpegData = 513,
+    TagJpegLength = 514,
+    TagImageLayer = 34732
 };
 
 enum TiffType : uint16_t { TiffByte = 1, TiffAscii = 2, TiffShort = 3, TiffLong = 4, TiffRational = 5 };

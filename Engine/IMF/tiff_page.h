@@ -8,11 +8,22 @@
 #include "IMF/tiff_directory.h"
 
 enum TiffCompression : uint16_t {
-    TiffPlain = 1, TiffRuns = 2, TiffGroup3 = 3, TiffGroup4 = 4, TiffLzw = 5, TiffOldJpeg = 6, TiffJpeg = 7,
+    TiffPlain = 1,
+    TiffRuns = 2,
+    TiffGroup3 = 3,
+    TiffGroup4 = 4,
+    TiffLzw = 5,
+    TiffOldJpeg = 6,
+    TiffJpeg = 7,
     TiffPackBits = 32773
 };
 enum TiffPhotometric : uint16_t {
-    WhiteIsZero = 0, BlackIsZero = 1, TiffRgb = 2, TiffPalette = 3, TiffCmyk = 5, TiffYcc = 6
+    WhiteIsZero = 0,
+    BlackIsZero = 1,
+    TiffRgb = 2,
+    TiffPalette = 3,
+    TiffCmyk = 5,
+    TiffYcc = 6
 };
 
 struct TiffPage {
@@ -25,11 +36,13 @@ struct TiffPage {
     uint16_t photometric = BlackIsZero;
     uint16_t fillOrder = 1, predictor = 1;
     uint32_t t4Options = 0;
-    bool planes = false;     // each colour in strips of its own
+    bool planes = false; // each colour in strips of its own
     int32_t rowsPerStrip = 0;
-    struct Strip { uint32_t offset, size; };
+    struct Strip {
+        uint32_t offset, size;
+    };
     std::vector<Strip> strips;
-    bool sized = false;      // the file says how long the first one is
+    bool sized = false; // the file says how long the first one is
     std::optional<Palette> palette;
     std::string description;
     std::vector<uint8_t> jpegTables;

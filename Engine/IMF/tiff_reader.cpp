@@ -88,7 +88,7 @@ void TiffReader::start_decoder()
     case FF_TIFG4:
         fax_ = std::make_unique<CG3G4>();
         if (const ZOVERR code = fax_->DecodeInit(BlockInput::pull, &input_, tiff.width, tiff.compression,
-                                                  int32_t(tiff.t4Options), 1, 0))
+                                                 int32_t(tiff.t4Options), 1, 0))
             throw tagZOVERR(code);
         break;
     case FF_TIFPB: packBits_ = std::make_unique<PackBitsDecoder>(BlockInput::pull, &input_, false); break;

@@ -13,10 +13,7 @@ inline ZOVERR failure()
 }
 
 // For the calls of an image, which answer 1 for success.
-inline ZOVERR answer(int32_t success)
-{
-    return success ? ZOV_OK : failure();
-}
+inline ZOVERR answer(int32_t success) { return success ? ZOV_OK : failure(); }
 
 // Runs the body of an exported function; an exception becomes its status.
 template <class Work>

@@ -25,13 +25,11 @@ public:
     {
         switch (from_) {
         case 1: bits(line, out); break;
-        case 4:
-            (to_ == 8 ? Gray4To8Line : Gray4To24Line)(line + x_ / 2, out, x_ % 2, n_);
-            break;
+        case 4: (to_ == 8 ? Gray4To8Line : Gray4To24Line)(line + x_ / 2, out, x_ % 2, n_); break;
         case 8: bytes(line + x_, out); break;
         default:
             (to_ == 8 ? RgbToGrayLine : RgbToGray4Line)(line + 3 * ptrdiff_t(x_), out, n_, RED_WEIGHT, GREEN_WEIGHT,
-                                                         BLUE_WEIGHT);
+                                                        BLUE_WEIGHT);
         }
     }
 

@@ -25,10 +25,9 @@ constexpr int EXCHANGED_COLORS = 25; // the kernels' depth for 24 bits with the 
 class LineCopy {
 public:
     LineCopy(const CImage &to, const RECT &toRect, const CImage &from, const RECT &fromRect, int32_t mode)
-        : depth_(to.BitsPerPixel()), mode_(mode), toX_(toRect.left), toWidth_(width_of(toRect)),
-          fromX_(fromRect.left), fromWidth_(width_of(fromRect)),
-          kernelDepth_(depth_ == 24 && (to.GetFormat() ^ from.GetFormat()) & IMG_FORMAT_BGR ? EXCHANGED_COLORS
-                                                                                               : depth_)
+        : depth_(to.BitsPerPixel()), mode_(mode), toX_(toRect.left), toWidth_(width_of(toRect)), fromX_(fromRect.left),
+          fromWidth_(width_of(fromRect)),
+          kernelDepth_(depth_ == 24 && (to.GetFormat() ^ from.GetFormat()) & IMG_FORMAT_BGR ? EXCHANGED_COLORS : depth_)
     {
     }
 
@@ -54,8 +53,7 @@ private:
 };
 
 // The lines y to end - 1 as one: black where any of them is, or where all are.
-void merge_lines(std::vector<uint8_t> &merged, const CImage &image, const RECT &rect, int32_t y, int32_t end,
-                 bool any)
+void merge_lines(std::vector<uint8_t> &merged, const CImage &image, const RECT &rect, int32_t y, int32_t end, bool any)
 {
     const int32_t first = rect.left / 8, bytes = (rect.right + 7) / 8 - first;
     std::fill(merged.begin(), merged.end(), any ? 0 : 0xFF);

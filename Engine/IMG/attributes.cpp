@@ -9,25 +9,13 @@
 #include "IMG/text_layer.h"
 #include "imgapi.h"
 
-uint8_t CImage::SetFormat(uint8_t format)
-{
-    return std::exchange(format_, format);
-}
+uint8_t CImage::SetFormat(uint8_t format) { return std::exchange(format_, format); }
 
-uint32_t CImage::SetPaddingValue(uint32_t value)
-{
-    return std::exchange(padding_, value);
-}
+uint32_t CImage::SetPaddingValue(uint32_t value) { return std::exchange(padding_, value); }
 
-ZOV_COLOR CImage::SetTransparentColor(ZOV_COLOR color)
-{
-    return std::exchange(transparentColor_, color);
-}
+ZOV_COLOR CImage::SetTransparentColor(ZOV_COLOR color) { return std::exchange(transparentColor_, color); }
 
-ZOV_COLOR CImage::SetPageColor(ZOV_COLOR color)
-{
-    return std::exchange(pageColor_, color);
-}
+ZOV_COLOR CImage::SetPageColor(ZOV_COLOR color) { return std::exchange(pageColor_, color); }
 
 // ---- palette ----
 
@@ -104,10 +92,7 @@ int32_t CImage::SetPathName(const char *name, int32_t page)
     return 1;
 }
 
-const char *CImage::GetPathName() const
-{
-    return path_.get();
-}
+const char *CImage::GetPathName() const { return path_.get(); }
 
 int32_t CImage::GetPathName(const char **name, int32_t *page) const
 {
@@ -116,35 +101,17 @@ int32_t CImage::GetPathName(const char **name, int32_t *page) const
     return path_ != nullptr;
 }
 
-void CImage::SetRotation(uint8_t quarterTurns)
-{
-    rotation_ = (rotation_ + quarterTurns) % 4;
-}
+void CImage::SetRotation(uint8_t quarterTurns) { rotation_ = (rotation_ + quarterTurns) % 4; }
 
-void CImage::SetSlope(int32_t slope)
-{
-    slope_ += slope;
-}
+void CImage::SetSlope(int32_t slope) { slope_ += slope; }
 
-void CImage::SetInversion(int32_t on)
-{
-    flags_ = on ? flags_ | IMG_FLAG_INVERTED : flags_ & ~IMG_FLAG_INVERTED;
-}
+void CImage::SetInversion(int32_t on) { flags_ = on ? flags_ | IMG_FLAG_INVERTED : flags_ & ~IMG_FLAG_INVERTED; }
 
-void CImage::SetFaxCorrection()
-{
-    flags_ |= IMG_FLAG_FAX;
-}
+void CImage::SetFaxCorrection() { flags_ |= IMG_FLAG_FAX; }
 
-void CImage::SetModifiedFlag(int32_t on)
-{
-    flags_ = on ? flags_ | IMG_FLAG_MODIFIED : flags_ & ~IMG_FLAG_MODIFIED;
-}
+void CImage::SetModifiedFlag(int32_t on) { flags_ = on ? flags_ | IMG_FLAG_MODIFIED : flags_ & ~IMG_FLAG_MODIFIED; }
 
-void CImage::SetBookSide(uint8_t side)
-{
-    flags_ |= side;
-}
+void CImage::SetBookSide(uint8_t side) { flags_ |= side; }
 
 void CImage::SetPdfInfo(PDFINFO *info)
 {

@@ -15,15 +15,9 @@ namespace {
 // Kernels count the bytes of a bitmap, and the bits of a line, in 32 bits.
 constexpr int64_t MAX_BITMAP = INT32_MAX, MAX_LINE = INT32_MAX / 8;
 
-bool possible_depth(int32_t bits)
-{
-    return bits >= 1 && bits <= 24;
-}
+bool possible_depth(int32_t bits) { return bits >= 1 && bits <= 24; }
 
-uint32_t background(uint16_t bitsPerPixel)
-{
-    return bitsPerPixel == 1 ? 0 : 0xFFFFFF;
-}
+uint32_t background(uint16_t bitsPerPixel) { return bitsPerPixel == 1 ? 0 : 0xFFFFFF; }
 
 } // namespace
 
@@ -91,15 +85,9 @@ void CImage::FreeBitmap()
     compressed_ = 0;
 }
 
-bool CImage::IsBitmap() const
-{
-    return bits_ != nullptr;
-}
+bool CImage::IsBitmap() const { return bits_ != nullptr; }
 
-const char *CImage::GetAllocClassName() const
-{
-    return "CImage";
-}
+const char *CImage::GetAllocClassName() const { return "CImage"; }
 
 int32_t CImage::Create(SIZE size, SIZE resolution, uint16_t bitsPerPixel)
 {
@@ -187,11 +175,11 @@ uint8_t *CImage::GetBitmapAddress() const
 
 uint8_t *CImage::GetLineAddress(int32_t y) const
 {
-    const ZOVERR refusal = registered_ && locks_ == 0  ? ZOV_IMG_LOCKED
-                           : compressed_                ? ZOV_IMG_COMPRESSED
-                           : !bits_                     ? ZOV_IMG_NO_BITMAP
-                           : y < 0 || y >= height_      ? ZOV_PARAMETER
-                                                         : ZOV_OK;
+    const ZOVERR refusal = registered_ && locks_ == 0 ? ZOV_IMG_LOCKED
+                           : compressed_              ? ZOV_IMG_COMPRESSED
+                           : !bits_                   ? ZOV_IMG_NO_BITMAP
+                           : y < 0 || y >= height_    ? ZOV_PARAMETER
+                                                      : ZOV_OK;
     if (refusal) {
         SetImgErrorCode(refusal);
         return nullptr;

@@ -20,10 +20,7 @@ struct ByteStream {
     int32_t next = 0;
 };
 
-ZOVERR check_depth(const CImage *image)
-{
-    return image->BitsPerPixel() == 1 ? ZOV_OK : RetImgErrorCode(ZOV_IMG_DEPTH);
-}
+ZOVERR check_depth(const CImage *image) { return image->BitsPerPixel() == 1 ? ZOV_OK : RetImgErrorCode(ZOV_IMG_DEPTH); }
 
 } // namespace
 

@@ -54,8 +54,7 @@ ZOVERR ImgGetArea(HIMG handle, const RECT *rect, const SIZE *size, IMG_INFO *inf
     *bits = nullptr;
     return with_image(handle, [&](CImage &image) {
         const int32_t mode = ZovGetThreadSettings()->stretchMode;
-        return hand_out_copy(info, bits,
-                             [&](CImage &copy) { return copy.GetImageArea(&image, rect, size, mode); });
+        return hand_out_copy(info, bits, [&](CImage &copy) { return copy.GetImageArea(&image, rect, size, mode); });
     });
 }
 
@@ -81,8 +80,13 @@ ZOVERR ImgPutArea(const IMG_INFO *info, const void *bits, HIMG handle, int32_t x
         if (!bits || to.cx < 1 || to.cy < 1 || int64_t(x) + to.cx > INT32_MAX || int64_t(y) + to.cy > INT32_MAX ||
             int64_t(info->bytesPerLine) * 8 < int64_t(info->width) * info->bitsPerPixel)
             return RetImgErrorCode(ZOV_PARAMETER);
-        const tagIMAGE bitmap = {static_cast<uint8_t *>(const_cast<void *>(bits)), info->width, info->height,
-                                 info->bytesPerLine, info->xres, info->yres, info->bitsPerPixel};
+        const tagIMAGE bitmap = {static_cast<uint8_t *>(const_cast<void *>(bits)),
+                                 info->width,
+                                 info->height,
+                                 info->bytesPerLine,
+                                 info->xres,
+                                 info->yres,
+                                 info->bitsPerPixel};
         CImage source;
         if (!source.Attach(bitmap))
             return failure();

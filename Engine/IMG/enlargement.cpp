@@ -52,8 +52,8 @@ ZOVERR enlarge(CImage *out, CImage *image, const RECT *rect, bool twice, bool cu
             return failure();
 
         const bool curved = curves && width >= CURVE_POINTS;
-        auto enlargeLine = twice ? (curved ? DoubleLine8Interp : DoubleLine8)
-                                 : (curved ? Scale3To2Line8 : Scale3To2Line8Linear);
+        auto enlargeLine =
+            twice ? (curved ? DoubleLine8Interp : DoubleLine8) : (curved ? Scale3To2Line8 : Scale3To2Line8Linear);
         auto place = twice ? doubled : grown_by_half;
         for (int32_t i = 0; i < lines; ++i)
             enlargeLine(out->GetLineAddress(place(i)), image->GetLineAddress(area.top + i) + area.left, width);

@@ -4,10 +4,7 @@
 #include "Ground/thread_settings.h"
 #include "imgapi.h"
 
-ZOVERR GetImgErrorCode(void)
-{
-    return ZovGetImgTLS()->error;
-}
+ZOVERR GetImgErrorCode(void) { return ZovGetImgTLS()->error; }
 
 int32_t SetImgErrorCode(ZOVERR code)
 {

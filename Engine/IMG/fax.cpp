@@ -15,7 +15,7 @@
 namespace {
 
 constexpr int32_t LEAST_X = 180, MOST_X = 240, LEAST_Y = 90, MOST_Y = 120; // dpi of a standard fax
-constexpr int32_t LEAST_LINES = 4; // for smoothing
+constexpr int32_t LEAST_LINES = 4;                                         // for smoothing
 
 using Words = std::vector<uint64_t>; // the leftmost pixel in the highest bit; one white word at either end
 

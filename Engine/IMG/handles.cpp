@@ -22,8 +22,8 @@ ZOVERR ImgNew(int32_t width, int32_t height, int32_t xres, int32_t yres, uint16_
     });
 }
 
-ZOVERR ImgCreateFromBuffer(int32_t width, int32_t height, int32_t xres, int32_t yres, uint16_t bitsPerPixel,
-                           void *bits, int32_t bytesPerLine, const uint8_t *palette, HIMG *out)
+ZOVERR ImgCreateFromBuffer(int32_t width, int32_t height, int32_t xres, int32_t yres, uint16_t bitsPerPixel, void *bits,
+                           int32_t bytesPerLine, const uint8_t *palette, HIMG *out)
 {
     return flat([&]() -> ZOVERR {
         *out = nullptr;

@@ -88,7 +88,4 @@ void take_back_twin(CImage &image, CImage &copy)
     });
 }
 
-void take_back_zones(CImage &image, CImage &copy)
-{
-    JobCopy::move_zones(copy, image);
-}
+void take_back_zones(CImage &image, CImage &copy) { JobCopy::move_zones(copy, image); }

@@ -45,7 +45,7 @@ LETTER *CImage::InsertLetter(int32_t index, const LETTER *letter)
     if (letterCount_ >= letterCapacity_) {
         const int64_t capacity = (int64_t(letterCount_) / STEP + 1) * STEP;
         void *block = capacity > INT32_MAX ? nullptr
-                      : letters_          ? ZovMemRealloc(letters_, capacity * sizeof(LETTER), ZOV_MEM_ZERO)
+                      : letters_           ? ZovMemRealloc(letters_, capacity * sizeof(LETTER), ZOV_MEM_ZERO)
                                            : ZovMemAlloc(ZOV_MEM_ZERO, capacity * sizeof(LETTER));
         if (!block) {
             SetImgErrorCode(ZOV_NO_MEMORY);

@@ -144,8 +144,8 @@ LineReader::~LineReader()
 void LineReader::start(const RECT &rect, int32_t rotation, bool backwards)
 {
     const int32_t width = rect.right - rect.left, height = rect.bottom - rect.top;
-    const ptrdiff_t downwards = image_.GetFormat() & IMG_FORMAT_BOTTOMUP ? -ptrdiff_t(image_.BytesPerLine())
-                                                                        : image_.BytesPerLine();
+    const ptrdiff_t downwards =
+        image_.GetFormat() & IMG_FORMAT_BOTTOMUP ? -ptrdiff_t(image_.BytesPerLine()) : image_.BytesPerLine();
     turned_ = rotation == IMG_ROTATE_RIGHT || rotation == IMG_ROTATE_LEFT;
     reversed_ = rotation == IMG_ROTATE_DOWN;
     left_ = rect.left;
@@ -254,12 +254,6 @@ LineReader *CImage::StartRead(const RECT *rect, int32_t *bytesPerLine, int32_t r
     return reader.release();
 }
 
-int32_t CImage::LineRead(LineReader *reader, uint8_t *out)
-{
-    return reader->read(out);
-}
+int32_t CImage::LineRead(LineReader *reader, uint8_t *out) { return reader->read(out); }
 
-void CImage::StopRead(LineReader *reader)
-{
-    delete reader;
-}
+void CImage::StopRead(LineReader *reader) { delete reader; }

@@ -33,8 +33,8 @@ private:
     BitmapLock lock_;
     const int32_t depth_;
     bool exchange_ = false;
-    bool turned_ = false;    // a quarter turn: the lines are columns of the image
-    bool reversed_ = false;  // pixels from right to left
+    bool turned_ = false;   // a quarter turn: the lines are columns of the image
+    bool reversed_ = false; // pixels from right to left
     int32_t pixels_ = 0, lineBytes_ = 0, linesLeft_ = 0;
     int32_t position_ = 0, step_ = 1; // the next row or column, and the way to the one after it
 

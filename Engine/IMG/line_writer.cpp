@@ -45,19 +45,16 @@ LineWriter::LineWriter(CImage &image, int32_t expectedLines, const Format &forma
     ++image_.streams_;
 }
 
-LineWriter::~LineWriter()
-{
-    finish();
-}
+LineWriter::~LineWriter() { finish(); }
 
 // The address of a line of the new bitmap, which grows when it has to.
 uint8_t *LineWriter::room(int32_t line)
 {
     const int64_t stride = image_.bytesPerLine_;
     if (line >= capacity_) {
-        int64_t lines = std::max<int64_t>(line + int64_t(1), capacity_ ? capacity_ * int64_t(2)
+        int64_t lines = std::max<int64_t>(line + int64_t(1), capacity_   ? capacity_ * int64_t(2)
                                                              : expected_ ? expected_
-                                                                          : FIRST_LINES);
+                                                                         : FIRST_LINES);
         lines = std::min(lines, MAX_BITMAP / stride);
         if (lines <= line || !image_.ReAllocBitmap(size_t(lines * stride))) {
             SetImgErrorCode(ZOV_NO_MEMORY);
@@ -151,10 +148,7 @@ LineWriter *CImage::StartWrite(SIZE size, SIZE resolution, uint16_t bitsPerPixel
         .release();
 }
 
-int32_t CImage::LineWrite(LineWriter *writer, const uint8_t *line)
-{
-    return writer->write(line) ? bytesPerLine_ : 0;
-}
+int32_t CImage::LineWrite(LineWriter *writer, const uint8_t *line) { return writer->write(line) ? bytesPerLine_ : 0; }
 
 int32_t CImage::StopWrite(LineWriter *writer)
 {

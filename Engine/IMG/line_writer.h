@@ -6,10 +6,10 @@
 class LineWriter {
 public:
     struct Format {
-        int32_t layout;        // of 24-bit lines: 0, CONV_PLANE_LINES, CONV_PLANES or CONV_BGR
-        bool grey;             // colour lines become 8-bit grey
-        uint32_t weights[3];   // of the three colours in the order of layout 0, in 1/256
-        bool compress;         // the finished bitmap rests compressed
+        int32_t layout;      // of 24-bit lines: 0, CONV_PLANE_LINES, CONV_PLANES or CONV_BGR
+        bool grey;           // colour lines become 8-bit grey
+        uint32_t weights[3]; // of the three colours in the order of layout 0, in 1/256
+        bool compress;       // the finished bitmap rests compressed
     };
 
     // Recreates the image without lines. Null with the reason in the error word.
@@ -30,8 +30,8 @@ private:
 
     CImage &image_;
     Format format_;
-    int32_t expected_;      // 0 unknown
-    int32_t received_ = 0;  // lines of the source
-    int32_t capacity_ = 0;  // lines that the bitmap has room for
+    int32_t expected_;     // 0 unknown
+    int32_t received_ = 0; // lines of the source
+    int32_t capacity_ = 0; // lines that the bitmap has room for
     bool failed_ = false, open_ = true;
 };

@@ -76,11 +76,12 @@ int32_t keep_colors(CImage &out, const CImage &image, uint8_t *palette)
 int32_t merge_colors(CImage &out, const CImage &image, uint8_t *palette)
 {
     constexpr size_t MAP_CELLS = 65536;
-    struct Free { void operator()(uint16_t *map) const { ZovMemFree(map); } };
+    struct Free {
+        void operator()(uint16_t *map) const { ZovMemFree(map); }
+    };
     uint8_t red[256], green[256], blue[256];
-    const std::unique_ptr<uint16_t, Free> map(QuantizeColors(image.GetLineAddress(0), image.BytesPerLine(),
-                                                             image.Width(), image.Height(), red, green, blue, 256,
-                                                             palette));
+    const std::unique_ptr<uint16_t, Free> map(QuantizeColors(
+        image.GetLineAddress(0), image.BytesPerLine(), image.Width(), image.Height(), red, green, blue, 256, palette));
     if (!map)
         return SetImgErrorCode(ZOV_NO_MEMORY);
     std::fill_n(map.get(), MAP_CELLS, 0);

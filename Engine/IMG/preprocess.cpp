@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int32_t STEPS = 12;       // of the progress report
-constexpr int32_t ORIENT_STEPS = 8;  // those that finding the orientation reports by itself
+constexpr int32_t ORIENT_STEPS = 8; // those that finding the orientation reports by itself
 constexpr int32_t MEASURE = 1000;   // in place of a slope: it is not known
 
 // One report; false when the host wants to stop.
@@ -154,10 +154,7 @@ ZOVERR ImgRotate(HIMG handle, int32_t rotation)
     return with_image(handle, [&](CImage &image) { return rotate(image, rotation); });
 }
 
-ZOVERR ImgDeskew(HIMG handle, int32_t slope)
-{
-    return ImgDeskewV(handle, {slope, 1000}, -1);
-}
+ZOVERR ImgDeskew(HIMG handle, int32_t slope) { return ImgDeskewV(handle, {slope, 1000}, -1); }
 
 ZOVERR ImgDeskewV(HIMG handle, POINT slope, int32_t limit)
 {
@@ -201,8 +198,7 @@ ZOVERR ImgAskRotation(HIMG handle, int32_t *rotation)
 ZOVERR ImgGetPreproc(HIMG handle, IMG_PREPROC *done)
 {
     return with_image(handle, [&](CImage &image) {
-        *done = {IMG_ROTATE_NO + image.GetRotation(), image.GetSlope(), image.GetFaxCorrection(),
-                 image.GetInversion()};
+        *done = {IMG_ROTATE_NO + image.GetRotation(), image.GetSlope(), image.GetFaxCorrection(), image.GetInversion()};
         return ZOV_OK;
     });
 }

@@ -65,8 +65,7 @@ int32_t CImage::InvertRect(const RECT *rect)
     if (whole && palette_)
         invertPalette();
     else
-        InvertRectBits(lock.bits(), bytesPerLine_, bits.left, bits.top, bits.right - bits.left,
-                       bits.bottom - bits.top);
+        InvertRectBits(lock.bits(), bytesPerLine_, bits.left, bits.top, bits.right - bits.left, bits.bottom - bits.top);
     if (whole)
         SetInversion(!GetInversion());
     else

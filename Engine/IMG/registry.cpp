@@ -97,10 +97,7 @@ CImage::CImage(const CImage &image) : CImage(0)
     ownsBitmap_ = false;
 }
 
-CImage::CImage(const tagIMAGE &bitmap) : CImage(0)
-{
-    CImage::Attach(bitmap);
-}
+CImage::CImage(const tagIMAGE &bitmap) : CImage(0) { CImage::Attach(bitmap); }
 
 CImage &CImage::operator=(CImage &image)
 {
@@ -130,15 +127,9 @@ CImage::~CImage()
     live.addresses.erase(this);
 }
 
-const char *CImage::GetClassNameA(int32_t level) const
-{
-    return level == 0 ? "CImage" : nullptr;
-}
+const char *CImage::GetClassNameA(int32_t level) const { return level == 0 ? "CImage" : nullptr; }
 
-CImage *CImage::ImageConstructor(int32_t registered) const
-{
-    return new (std::nothrow) CImage(registered);
-}
+CImage *CImage::ImageConstructor(int32_t registered) const { return new (std::nothrow) CImage(registered); }
 
 CImage *CImage::CheckHandle(HIMG handle)
 {
@@ -154,10 +145,7 @@ CImage *CImage::CheckHandle(HIMG handle)
 
 // ---- the module ----
 
-void CImage::Init()
-{
-    createImage = create_plain;
-}
+void CImage::Init() { createImage = create_plain; }
 
 void CImage::Quit()
 {
@@ -193,15 +181,9 @@ void CImage::CompressAll()
             image->Compress();
 }
 
-void ImageSetCreateImgCallback(CreateImgCallback callback)
-{
-    createImage = callback ? callback : create_plain;
-}
+void ImageSetCreateImgCallback(CreateImgCallback callback) { createImage = callback ? callback : create_plain; }
 
-CreateImgCallback ImageGetCreateImgCallback(void)
-{
-    return createImage;
-}
+CreateImgCallback ImageGetCreateImgCallback(void) { return createImage; }
 
 CImage *ImageNew(void)
 {

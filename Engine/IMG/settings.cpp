@@ -100,7 +100,10 @@ ZOVERR ImgSetBinMethode(int32_t mode)
                                : set_within(mode, IMG_CONV_AUTO, IMG_CONV_GLOBAL, settings().binarization);
 }
 ZOVERR ImgGetBinMethode(int32_t *mode) { return get(settings().binarization, mode); }
-ZOVERR ImgSetThresholding(int32_t mode) { return set_within(mode, IMG_CONV_AUTO, IMG_CONV_GRAY, settings().conversion); }
+ZOVERR ImgSetThresholding(int32_t mode)
+{
+    return set_within(mode, IMG_CONV_AUTO, IMG_CONV_GRAY, settings().conversion);
+}
 ZOVERR ImgGetThresholding(int32_t *mode) { return get(settings().conversion, mode); }
 ZOVERR ImgSetBrightness(int32_t brightness) { return set_within(brightness, 0, 100, settings().brightness); }
 ZOVERR ImgGetBrightness(int32_t *brightness) { return get(settings().brightness, brightness); }

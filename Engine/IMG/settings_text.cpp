@@ -14,17 +14,23 @@
 
 namespace {
 
-constexpr SettingName SOURCES[] = {{IMG_SOURCE_SCANNER, "Scanner"}, {IMG_SOURCE_FILE, "File"},
-                                   {IMG_SOURCE_MEMORY, "Memory"}};
-constexpr SettingName CONVERSIONS[] = {{IMG_CONV_AUTO, "Auto"}, {IMG_CONV_NO, "No"}, {IMG_CONV_GLOBAL, "Global"},
-                                       {IMG_CONV_SET, "Set"}, {IMG_CONV_GRAY, "Gray"}};
+constexpr SettingName SOURCES[] = {
+    {IMG_SOURCE_SCANNER, "Scanner"}, {IMG_SOURCE_FILE, "File"}, {IMG_SOURCE_MEMORY, "Memory"}};
+constexpr SettingName CONVERSIONS[] = {{IMG_CONV_AUTO, "Auto"},
+                                       {IMG_CONV_NO, "No"},
+                                       {IMG_CONV_GLOBAL, "Global"},
+                                       {IMG_CONV_SET, "Set"},
+                                       {IMG_CONV_GRAY, "Gray"}};
 constexpr SettingName AUTO_YES_NO[] = {{IMG_INVERT_AUTO, "Auto"}, {IMG_INVERT_YES, "Yes"}, {IMG_INVERT_NO, "No"}};
 constexpr SettingName DESKEWS[] = {{IMG_DESKEW_AUTO, "Auto"}, {IMG_DESKEW_SET, "Set"}, {IMG_DESKEW_NO, "No"}};
-constexpr SettingName ROTATIONS[] = {{IMG_ROTATE_AUTO, "Auto"}, {IMG_ROTATE_NO, "No"}, {IMG_ROTATE_LEFT, "Left"},
-                                     {IMG_ROTATE_RIGHT, "Right"}, {IMG_ROTATE_DOWN, "Down"}};
+constexpr SettingName ROTATIONS[] = {{IMG_ROTATE_AUTO, "Auto"},
+                                     {IMG_ROTATE_NO, "No"},
+                                     {IMG_ROTATE_LEFT, "Left"},
+                                     {IMG_ROTATE_RIGHT, "Right"},
+                                     {IMG_ROTATE_DOWN, "Down"}};
 constexpr SettingName LINE_ORDERS[] = {{IMG_LINEORDER_TOPDOWN, "TopDown"}, {IMG_LINEORDER_BOTTOMUP, "BottomUp"}};
-constexpr SettingName STRETCHES[] = {{IMG_STRETCH_DELETE, "Delete"}, {IMG_STRETCH_OR, "Or"}, {IMG_STRETCH_AND, "And"},
-                                     {IMG_STRETCH_GRAY, "Gray"}};
+constexpr SettingName STRETCHES[] = {
+    {IMG_STRETCH_DELETE, "Delete"}, {IMG_STRETCH_OR, "Or"}, {IMG_STRETCH_AND, "And"}, {IMG_STRETCH_GRAY, "Gray"}};
 constexpr SettingName COLOR_ORDERS[] = {{IMG_RGBORDER_RGB, "RGB"}, {IMG_RGBORDER_BGR, "BGR"}};
 constexpr SettingName YES_NO[] = {{1, "Yes"}, {0, "No"}};
 constexpr SettingName PADDINGS[] = {{-1, "Default"}};

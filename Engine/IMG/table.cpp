@@ -1,12 +1,11 @@
 // A table: its cells, their order, and the selection.
 
-#include "img.h"
-
 #include <algorithm>
 #include <new>
 #include <tuple>
 
 #include "IMG/cells.h"
+#include "img.h"
 #include "imgapi.h"
 #include "kernels.h"
 
@@ -19,10 +18,7 @@ CTable *ImgNewTable(const SIZE *size, const SIZE *resolution, int32_t capacity)
     }
 }
 
-void ImgDeleteTable(CTable *table)
-{
-    delete table;
-}
+void ImgDeleteTable(CTable *table) { delete table; }
 
 CTable::CTable(const SIZE &size, const SIZE &resolution, int32_t capacity) : size_(size), resolution_(resolution)
 {
@@ -37,10 +33,7 @@ CTable::CTable(const SIZE &size, const SIZE &resolution, int32_t capacity) : siz
 
 // ---- cells ----
 
-bool CTable::isCell(int32_t cell) const
-{
-    return cell >= 0 && cell < int32_t(cells_.size());
-}
+bool CTable::isCell(int32_t cell) const { return cell >= 0 && cell < int32_t(cells_.size()); }
 
 ZOVERR CTable::GetCellInfo(int32_t cell, CELL_INFO *info) const
 {
@@ -117,10 +110,7 @@ ZOVERR CTable::VSort()
 
 namespace {
 
-bool is_selected(const CELL_INFO &cell)
-{
-    return cell.flags & CELL_SELECTED;
-}
+bool is_selected(const CELL_INFO &cell) { return cell.flags & CELL_SELECTED; }
 
 void set_selected(CELL_INFO &cell, bool on)
 {

@@ -1,12 +1,11 @@
 // The table functions for hosts: they find the zone's table and move coordinates between page and zone.
 
-#include "table.h"
-
 #include <memory>
 
 #include "IMG/answers.h"
 #include "IMG/cells.h"
 #include "kernels.h"
+#include "table.h"
 
 namespace {
 
@@ -23,10 +22,7 @@ ZOVERR with_table(HIMG handle, int32_t zone, Work work)
     });
 }
 
-RECT moved(const RECT &r, int32_t x, int32_t y)
-{
-    return {r.left + x, r.top + y, r.right + x, r.bottom + y};
-}
+RECT moved(const RECT &r, int32_t x, int32_t y) { return {r.left + x, r.top + y, r.right + x, r.bottom + y}; }
 
 // Gives a zone a new table; capacity 0 leaves it without cells.
 ZOVERR make_table(CImage &image, int32_t zone, int32_t capacity)
@@ -34,8 +30,8 @@ ZOVERR make_table(CImage &image, int32_t zone, int32_t capacity)
     if (zone < 0 || zone >= image.ZoneCount())
         return RetImgErrorCode(ZOV_PARAMETER);
     const RECT &rect = image.Zone(zone).rect;
-    auto table = std::make_unique<CTable>(SIZE{rect.right - rect.left, rect.bottom - rect.top}, image.Resolution(),
-                                          capacity);
+    auto table =
+        std::make_unique<CTable>(SIZE{rect.right - rect.left, rect.bottom - rect.top}, image.Resolution(), capacity);
     return answer(image.Attach(zone, table.release()));
 }
 

@@ -115,9 +115,8 @@ ZOVERR CImage::SaveTableInfo(uint32_t file, int32_t select, uint32_t userdata) c
         const auto selected = [&](const CZone &zone) { return !select || zone.userdata == userdata; };
         SectionWriter section;
         section.word(3);
-        section.word(uint32_t(std::count_if(zones_.begin(), zones_.end(), [&](const CZone &zone) {
-            return selected(zone) && zone.Table();
-        })));
+        section.word(uint32_t(std::count_if(zones_.begin(), zones_.end(),
+                                            [&](const CZone &zone) { return selected(zone) && zone.Table(); })));
         uint32_t place = 0;
         for (const CZone &zone : zones_) {
             if (!selected(zone))

@@ -19,9 +19,8 @@ ZOVERR CTable::SplitCells(int32_t vertical, int32_t position, uint8_t width, uin
     const auto spans = [&](const CELL_INFO &cell) {
         return cell.rect.*axis.near <= position && position <= cell.rect.*axis.far;
     };
-    const bool inSelection = std::any_of(cells_.begin(), cells_.end(), [&](const CELL_INFO &cell) {
-        return cell.flags & CELL_SELECTED && spans(cell);
-    });
+    const bool inSelection = std::any_of(
+        cells_.begin(), cells_.end(), [&](const CELL_INFO &cell) { return cell.flags & CELL_SELECTED && spans(cell); });
     const auto meant = [&](const CELL_INFO &cell) { return !inSelection || cell.flags & CELL_SELECTED; };
 
     try {

@@ -87,8 +87,8 @@ ZOVERR hand_out(ImagePtr image, HIMG *out)
 ZOVERR ImgTransform(HIMG handle, const RECT *rect, const SIZE *size, uint16_t bitsPerPixel, HIMG *out)
 {
     *out = nullptr;
-    return with_image(
-        handle, [&](CImage &image) { return hand_out(transformed(image, rect, size, bitsPerPixel), out); });
+    return with_image(handle,
+                      [&](CImage &image) { return hand_out(transformed(image, rect, size, bitsPerPixel), out); });
 }
 
 // ---- to a palette ----
@@ -181,6 +181,6 @@ ZOVERR ImgTransformRegion(HIMG handle, const RECT *rects, int32_t count, const S
     if (!rects || count <= 0)
         return ImgTransform(handle, nullptr, size, bitsPerPixel, out);
     *out = nullptr;
-    return with_image(
-        handle, [&](CImage &image) { return hand_out(region(image, rects, count, size, bitsPerPixel), out); });
+    return with_image(handle,
+                      [&](CImage &image) { return hand_out(region(image, rects, count, size, bitsPerPixel), out); });
 }

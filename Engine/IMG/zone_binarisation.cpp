@@ -24,8 +24,13 @@ bool lay_over(CImage &part, const CImage &image, const RECT &rect)
         return SetImgErrorCode(ZOV_PARAMETER);
     const bool bottomUp = image.GetFormat() & IMG_FORMAT_BOTTOMUP;
     uint8_t *first = image.GetLineAddress(bottomUp ? rect.bottom - 1 : rect.top); // the lowest address
-    const tagIMAGE bits = {first + int64_t(depth) * rect.left / 8, width_of(rect), height_of(rect),
-                           image.BytesPerLine(), image.XRes(), image.YRes(), image.BitsPerPixel()};
+    const tagIMAGE bits = {first + int64_t(depth) * rect.left / 8,
+                           width_of(rect),
+                           height_of(rect),
+                           image.BytesPerLine(),
+                           image.XRes(),
+                           image.YRes(),
+                           image.BitsPerPixel()};
     if (!part.Attach(bits))
         return false;
     part.SetFormat(image.GetFormat());
@@ -152,16 +157,14 @@ ZOVERR ImgBinarizeInZones(CImage *image, CImage **out)
 
 // ---- whole images ----
 
-ZOVERR ImgConvert2BW(HIMG handle, int32_t mode, uint16_t brightness, uint16_t threshold, int32_t enhancement,
-                     HIMG *out)
+ZOVERR ImgConvert2BW(HIMG handle, int32_t mode, uint16_t brightness, uint16_t threshold, int32_t enhancement, HIMG *out)
 {
     *out = nullptr;
     return with_image(handle, [&](CImage &image) {
         std::unique_ptr<CImage> made;
         if (ZOVERR code = same_class(image, !(mode & ANY_CLASS), made))
             return code;
-        const ZOVERR code =
-            ImgConvert2BW(&image, mode & ~ANY_CLASS, brightness, threshold, enhancement, made.get());
+        const ZOVERR code = ImgConvert2BW(&image, mode & ~ANY_CLASS, brightness, threshold, enhancement, made.get());
         if (code == ZOV_OK)
             *out = made.release()->Handle();
         return code;

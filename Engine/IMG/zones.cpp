@@ -5,15 +5,12 @@
 #include <iterator>
 #include <new>
 
-#include "imgapi.h"
 #include "img.h"
+#include "imgapi.h"
 
 // ---- one zone ----
 
-CZone::CZone() : CZone(tagZONE{})
-{
-    type = '1';
-}
+CZone::CZone() : CZone(tagZONE{}) { type = '1'; }
 
 CZone::CZone(const tagZONE &zone)
     : tagZONE(zone), params{}, cbdata(0), charsetMask(0), language1(-1), language2(-1), order(-1), zflags(0),
@@ -23,15 +20,9 @@ CZone::CZone(const tagZONE &zone)
     std::memcpy(&color, initial, sizeof color);
 }
 
-CZone::CZone(const CZone &zone) : CZone()
-{
-    *this = zone;
-}
+CZone::CZone(const CZone &zone) : CZone() { *this = zone; }
 
-CZone &CZone::operator=(const tagZONE &zone)
-{
-    return *this = CZone(zone);
-}
+CZone &CZone::operator=(const tagZONE &zone) { return *this = CZone(zone); }
 
 CZone &CZone::operator=(const CZone &zone)
 {
@@ -53,10 +44,7 @@ CZone &CZone::operator=(const CZone &zone)
     return *this;
 }
 
-CTable *CZone::Table() const
-{
-    return table_.get();
-}
+CTable *CZone::Table() const { return table_.get(); }
 
 void CZone::Attach(CZone &zone)
 {
@@ -90,15 +78,9 @@ int32_t CImage::FreeZoneBuffer()
     return 1;
 }
 
-int32_t CImage::ZoneCount() const
-{
-    return int32_t(zones_.size());
-}
+int32_t CImage::ZoneCount() const { return int32_t(zones_.size()); }
 
-CZone &CImage::Zone(int32_t i) const
-{
-    return const_cast<CZone &>(zones_[size_t(i)]);
-}
+CZone &CImage::Zone(int32_t i) const { return const_cast<CZone &>(zones_[size_t(i)]); }
 
 int32_t CImage::InsertZone(int32_t i, const tagZONE *zone)
 {
@@ -142,10 +124,7 @@ bool inside(const RECT &rect, SIZE page)
     return rect.left >= 0 && rect.top >= 0 && rect.right <= page.cx && rect.bottom <= page.cy;
 }
 
-SIZE size_of(const RECT &rect)
-{
-    return {rect.right - rect.left, rect.bottom - rect.top};
-}
+SIZE size_of(const RECT &rect) { return {rect.right - rect.left, rect.bottom - rect.top}; }
 
 } // namespace
 
@@ -180,7 +159,7 @@ int32_t CImage::RescaleZone(int32_t i, const RECT *rect)
 
 void CImage::SetZoneChkSect(int32_t i, const char *section)
 {
-    char (&field)[17] = zones_[i].chk_sect;
+    char(&field)[17] = zones_[i].chk_sect;
     std::memset(field, 0, sizeof field);
     std::memcpy(field, section, strnlen(section, sizeof field));
 }

@@ -1,10 +1,10 @@
 // Whole images to black and white: all of them run through the line converter or its local thresholds.
 
-#include "ImgProc/image_calls.h"
-#include "imgproc.h"
-#include "ImgProc/line_converter.h"
-
 #include <algorithm>
+
+#include "ImgProc/image_calls.h"
+#include "ImgProc/line_converter.h"
+#include "imgproc.h"
 
 namespace {
 

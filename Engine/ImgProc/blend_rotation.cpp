@@ -4,12 +4,12 @@
 
 #include "ImgProc/blend_rotation.h"
 
+#include <cmath>
+#include <vector>
+
 #include "Ground/job_worker.h"
 #include "Ground/thread_settings.h"
 #include "ImgProc/image_calls.h"
-
-#include <cmath>
-#include <vector>
 
 namespace {
 
@@ -77,7 +77,10 @@ void move_columns(const BitmapView &page, int channels, double slope, uint8_t fi
     const std::vector<uint8_t> edge(size_t(bytes), BEYOND);
 
     std::vector<uint32_t> parts(edge.size());
-    struct Strip { int first, end, whole; bool forward; };
+    struct Strip {
+        int first, end, whole;
+        bool forward;
+    };
     std::vector<Strip> strips;
     for (int x = 0; x < page.width; ++x) {
         const Offset offset(x * slope - 0.5 * slope * page.width);

@@ -4,9 +4,9 @@
 // and gives a rule the lines above, at and below the current one as they were before the filter. The filters of
 // the despeckle chain are bit formulas for 64 pixels at a time; any other filter comes as a table of 512 entries.
 
-#include "ImgProc/despeckle_steps.h"
-
 #include <algorithm>
+
+#include "ImgProc/despeckle_steps.h"
 
 namespace {
 
@@ -20,10 +20,7 @@ uint64_t zero_bytes(uint64_t word)
 }
 
 // Adds the bytes of two words, each by itself.
-uint64_t add_bytes(uint64_t a, uint64_t b)
-{
-    return ((a & 0x7F * ONES) + (b & 0x7F * ONES)) ^ ((a ^ b) & 0x80 * ONES);
-}
+uint64_t add_bytes(uint64_t a, uint64_t b) { return ((a & 0x7F * ONES) + (b & 0x7F * ONES)) ^ ((a ^ b) & 0x80 * ONES); }
 
 // What a filter sees beyond the page's edges.
 enum class Edge {
@@ -199,8 +196,7 @@ uint64_t square_corner(const uint64_t *, const uint64_t *here, const uint64_t *d
 uint64_t in_square(const uint64_t *up, const uint64_t *here, const uint64_t *down, int i, uint64_t)
 {
     const uint64_t upper = up[i] & ((left_of(up, i) & left_of(here, i)) | (right_of(up, i) & right_of(here, i)));
-    const uint64_t lower =
-        down[i] & ((left_of(down, i) & left_of(here, i)) | (right_of(down, i) & right_of(here, i)));
+    const uint64_t lower = down[i] & ((left_of(down, i) & left_of(here, i)) | (right_of(down, i) & right_of(here, i)));
     return here[i] & (upper | lower);
 }
 
@@ -259,7 +255,8 @@ void open_strongly(const BitmapView &map, const BitmapView &page, const BitmapVi
             load(y + 1);
         else
             eroded.fill(y + 1, 0);
-        select_blocks(map, y / 8, [](uint64_t blocks) { return zero_bytes(blocks ^ BlockStrong * ONES); }, selected);
+        select_blocks(
+            map, y / 8, [](uint64_t blocks) { return zero_bytes(blocks ^ BlockStrong * ONES); }, selected);
         selected.front() &= ~uint64_t(0) >> 8;
         selected[lastByte / 8] &= ~(uint64_t(255) << (56 - lastByte % 8 * 8));
         for (int i = 0; i < rows.words(); ++i) {

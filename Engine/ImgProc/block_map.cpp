@@ -4,10 +4,10 @@
 // (majority), flagged areas grow by a block (spread), and at last cells of 8 by 8 blocks are classed by how many
 // thin pixels their blocks hold: clean, to be cleaned lightly, or strongly.
 
-#include "ImgProc/despeckle_steps.h"
-
 #include <algorithm>
 #include <vector>
+
+#include "ImgProc/despeckle_steps.h"
 
 namespace {
 
@@ -61,7 +61,9 @@ struct CellGrid {
 constexpr int CELL_BLOCKS = 8; // map bytes on each side of a cell
 constexpr int UNDECIDED = 3;
 
-struct CellArea { int left, top, right, bottom; };
+struct CellArea {
+    int left, top, right, bottom;
+};
 
 CellArea cell_area(const BitmapView &map, int column, int row)
 {
@@ -187,9 +189,8 @@ bool class_blocks(const BitmapView &map)
     if (map.width < CELL_BLOCKS || map.height < CELL_BLOCKS)
         return true;
     CellGrid cells((map.width + CELL_BLOCKS - 1) / CELL_BLOCKS, (map.height + CELL_BLOCKS - 1) / CELL_BLOCKS);
-    cells.each([&](int column, int row) {
-        cells.at(column, row) = uint8_t(cell_class(map, cell_area(map, column, row)));
-    });
+    cells.each(
+        [&](int column, int row) { cells.at(column, row) = uint8_t(cell_class(map, cell_area(map, column, row))); });
     if (!decide_rest(cells))
         return false;
     smooth(cells);

@@ -6,12 +6,12 @@
 
 #include "ImgProc/box_search.h"
 
-#include "imgproc.h"
-#include "zovcore.h"
-
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
+
+#include "imgproc.h"
+#include "zovcore.h"
 
 namespace {
 
@@ -59,7 +59,9 @@ bool BoxSearch::find_box(int top, Sides &box) const
         box[side] = second.sides[side];
     const int last = first.found - 1; // the last side of the clockwise walk
     switch (first.found + second.found) {
-    case 0: case 1: case 2: return false;
+    case 0:
+    case 1:
+    case 2: return false;
     case 3: return find_missing_side(first.found, box);
     case 4: return mend_corner(last, box);
     default: return join_side(last, first.sides[last], second.sides[last], box[last]);
@@ -172,7 +174,7 @@ bool BoxSearch::mend_corner(int corner, Sides &box) const
 
 // Joins the two pieces of a side when the gap is short or lines lie in it.
 bool BoxSearch::join_side(int side, const tagZOVLINE &clockwise, const tagZOVLINE &anticlockwise,
-                         tagZOVLINE &joined) const
+                          tagZOVLINE &joined) const
 {
     const bool clockwiseFirst = side == Top || side == Right, horizontal = is_horizontal(side);
     const tagZOVLINE &a = clockwiseFirst ? clockwise : anticlockwise, &b = clockwiseFirst ? anticlockwise : clockwise;
@@ -247,8 +249,7 @@ bool BoxSearch::is_mostly_black(POINT from, POINT to) const
     if (!ImgReadLine(bin_, image_->Or2Bn(from.x), image_->Or2Bn(from.y), image_->Or2Bn(to.x), image_->Or2Bn(to.y),
                      &pixels, &count))
         return false;
-    const std::unique_ptr<uint8_t, int32_t (*)(const void *)> owned(pixels, [](const void *block) {
-        return ZovMemFree(const_cast<void *>(block));
-    });
+    const std::unique_ptr<uint8_t, int32_t (*)(const void *)> owned(
+        pixels, [](const void *block) { return ZovMemFree(const_cast<void *>(block)); });
     return std::count_if(pixels, pixels + count, [](uint8_t pixel) { return pixel != 0; }) >= count / 2;
 }

@@ -1,15 +1,17 @@
 // Boxes that ruling lines form: frames, cells, tables.
 #pragma once
 
-#include "img.h"
-
 #include <array>
 #include <span>
 #include <vector>
 
+#include "img.h"
+
 class BoxSearch {
 public:
-    struct Shortest { int horizontal, vertical; }; // lines that take part
+    struct Shortest {
+        int horizontal, vertical;
+    }; // lines that take part
 
     // `bin` is the black-and-white image of `image`, in whose coordinates the lines are.
     BoxSearch(const CImage *image, CImage *bin, std::span<const tagZOVLINE> horizontal,

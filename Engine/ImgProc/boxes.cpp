@@ -1,13 +1,13 @@
 // Exported entries of the box search, and reading pixels along a straight segment.
 
+#include <algorithm>
+#include <cstdlib>
+
 #include "ImgProc/box_search.h"
 #include "ImgProc/hand_out.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
-
-#include <algorithm>
-#include <cstdlib>
 
 ZOVERR ImgSearchRect(CImage *image, const tagZOVLINE *horizontal, int32_t horizontalCount, const tagZOVLINE *vertical,
                      int32_t verticalCount, tagZOVBOX **boxes, int32_t *count, int32_t minHorizontal,

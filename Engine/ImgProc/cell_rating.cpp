@@ -19,8 +19,7 @@ constexpr uint32_t CONTRAST_LIMIT = 200;
 // Pixels and their moment over the levels first to last of a histogram, split at a level that moves.
 class SplitHistogram {
 public:
-    SplitHistogram(const uint16_t *histogram, int first, int last, int split)
-        : histogram_(histogram), split_(split)
+    SplitHistogram(const uint16_t *histogram, int first, int last, int split) : histogram_(histogram), split_(split)
     {
         for (int level = first; level <= split; ++level)
             add_low(level, 1);

@@ -4,14 +4,14 @@
 #include <cstdint>
 
 struct CellRating {
-    int threshold = 128; // 1 to 255, or 0 for a cell that is all black
+    int threshold = 128;   // 1 to 255, or 0 for a cell that is all black
     int paper = 255;       // mean of the light part, or of all when there is no contrast
     bool contrast = false; // the cell holds something dark and something light
     bool refined = false;  // a further split moved the threshold
 };
 
 struct RatingRules {
-    int brightness = 50; // 0 to 100: where the threshold lies between the dark and the light mean
+    int brightness = 50;      // 0 to 100: where the threshold lies between the dark and the light mean
     bool refineUpper = false; // split the light part again, as long as it has contrast of its own
     bool refineLower = false; // the same with the dark part
 };

@@ -1,11 +1,10 @@
 // The outline of a black shape as directions and as straight pieces.
 #pragma once
 
-#include "ImgProc/straight_edges.h"
-
-#include "img.h"
-
 #include <vector>
+
+#include "ImgProc/straight_edges.h"
+#include "img.h"
 
 // Steps along pixel edges (0 up, 1 right, 2 down, 3 left) as steps between pixels: 0 up, 1 up and right, and so on
 // clockwise. `codes` is a closed chain.

@@ -1,8 +1,8 @@
 // Zones of one image on another of a different size.
 
-#include "ImgProc/image_calls.h"
-
 #include <algorithm>
+
+#include "ImgProc/image_calls.h"
 
 namespace {
 

@@ -18,8 +18,8 @@
 namespace {
 
 constexpr int CELLS_PER_INCH = 18;
-constexpr int EDGE = 2;           // pixels of a worn side
-constexpr int LEAST_LETTERS = 3;   // in a box
+constexpr int EDGE = 2;                                 // pixels of a worn side
+constexpr int LEAST_LETTERS = 3;                        // in a box
 constexpr double ROUNDED_SIDE = 0.5, SOLID_SIDE = 0.95; // shares of its pixels that are black: worn print has gaps
 
 struct Cells {
@@ -100,8 +100,8 @@ RECT shrink_to_sides(const BitmapView &page, RECT r, double black, int reach)
 
 // Shapes of one colour.
 struct Shapes {
-    int least, most; // heights of letters in pixels
-    std::vector<int> letters = {}; // their heights
+    int least, most;                        // heights of letters in pixels
+    std::vector<int> letters = {};          // their heights
     int64_t lettersArea = 0, otherArea = 0; // of their boxes
 
     explicit Shapes(const CImage *image) : least(std::max(5, image->YRes() / 40)), most(image->YRes() / 2) {}
@@ -178,9 +178,9 @@ std::vector<DarkBox> find_boxes(CImage *image)
         const RECT region = take_region(cells, int(i));
         if (region.right - region.left < 3)
             continue;
-        const RECT around = grown({region.left * cells.size, region.top * cells.size, region.right * cells.size,
-                                   region.bottom * cells.size},
-                                  cells.size, {0, 0, page.width, page.height});
+        const RECT around = grown(
+            {region.left * cells.size, region.top * cells.size, region.right * cells.size, region.bottom * cells.size},
+            cells.size, {0, 0, page.width, page.height});
         const RECT outside = shrink_to_sides(page, around, ROUNDED_SIDE, 3 * cells.size);
         const RECT inside = shrink_to_sides(page, outside, SOLID_SIDE, 2 * cells.size);
         if (inside.right - inside.left > image->XRes() / 4 && inside.bottom - inside.top > image->YRes() / 15 &&

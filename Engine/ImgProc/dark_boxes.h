@@ -3,10 +3,10 @@
 // Layout and recognition turn them over in their copies of a page, so that both see black text on white.
 #pragma once
 
-#include "img.h"
-
 #include <memory>
 #include <vector>
+
+#include "img.h"
 
 struct DarkBox {
     RECT inside;  // dark from side to side, but for the print

@@ -3,16 +3,16 @@
 // Grey and colour pages are blended (unless the thread's settings say otherwise); all others are sheared, and
 // characters of slightly sloping black and white pages are mended where the shears cut them.
 
+#include <cfenv>
+#include <cmath>
+
 #include "Ground/thread_settings.h"
 #include "ImgProc/blend_rotation.h"
 #include "ImgProc/image_calls.h"
-#include "imgproc.h"
 #include "ImgProc/shear.h"
 #include "ImgProc/slope.h"
+#include "imgproc.h"
 #include "zovcore.h"
-
-#include <cfenv>
-#include <cmath>
 
 uint32_t ImgSetFpuControl()
 {

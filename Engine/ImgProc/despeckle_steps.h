@@ -7,10 +7,10 @@
 
 // A block's byte while the chain decides...
 enum {
-    BlockMarked = 1,         // holds specks or dither
-    BlockThinPixels = 63,    // later: how many thin pixels it holds
-    BlockDithered = 64,      // holds mostly dither
-    BlockFlagged = 128       // lies in a marked area
+    BlockMarked = 1,      // holds specks or dither
+    BlockThinPixels = 63, // later: how many thin pixels it holds
+    BlockDithered = 64,   // holds mostly dither
+    BlockFlagged = 128    // lies in a marked area
 };
 // ...and at the end.
 enum { BlockClean = 0, BlockLight = 1, BlockStrong = 2 };

@@ -88,8 +88,7 @@ public:
     // `print` is the page without specks of up to `size` by `size` pixels.
     BlankPaper(const BitmapView &page, const BitmapView &print, int size, int resolution)
         : size_(std::max(8, resolution / CELLS_PER_INCH / 8 * 8)), columns_(page.width / size_),
-          rows_(page.height / size_), speck_(size * size), ink_(size_t(columns_) * size_t(rows_)),
-          dust_(ink_.size())
+          rows_(page.height / size_), speck_(size * size), ink_(size_t(columns_) * size_t(rows_)), dust_(ink_.size())
     {
         for (int row = 0; row < rows_; ++row)
             for (int column = 0; column < columns_; ++column) {
@@ -127,12 +126,12 @@ public:
 private:
     static constexpr int CELLS_PER_INCH = 12, TILE_CELLS = 6;
     static constexpr double MOST_FREE = 0.95; // of the blank cells
-    static constexpr double UNEVEN = 0.1;    // how much more of them dust leaves free than chance would
+    static constexpr double UNEVEN = 0.1;     // how much more of them dust leaves free than chance would
 
     int64_t black_in(const BitmapView &bitmap, int column, int row) const
     {
-        return CountBlackPixels(BitCountTable, bitmap.bits, int32_t(bitmap.stride), column * size_, row * size_,
-                                size_, size_);
+        return CountBlackPixels(BitCountTable, bitmap.bits, int32_t(bitmap.stride), column * size_, row * size_, size_,
+                                size_);
     }
 
     bool is_blank(int column, int row) const
@@ -145,7 +144,7 @@ private:
     }
 
     const int size_, columns_, rows_, speck_;
-    std::vector<uint8_t> ink_; // of every cell: whether there is any
+    std::vector<uint8_t> ink_;  // of every cell: whether there is any
     std::vector<int32_t> dust_; // pixels
 };
 

@@ -1,11 +1,11 @@
 // The exported filters: checks, locks, and the order of the despeckle chain.
 
+#include <cstring>
+
 #include "ImgProc/despeckle_steps.h"
 #include "ImgProc/image_calls.h"
-#include "imgproc.h"
 #include "ImgProc/morphology.h"
-
-#include <cstring>
+#include "imgproc.h"
 
 namespace {
 

@@ -7,12 +7,12 @@
 
 #include "ImgProc/global_threshold.h"
 
+#include <algorithm>
+
 #include "IMG/grey.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
-
-#include <algorithm>
 
 int histogram_threshold(const uint32_t *histogram, int bins)
 {

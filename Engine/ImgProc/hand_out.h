@@ -1,10 +1,10 @@
 // Arrays for the caller of an exported function, who frees them with the program allocator.
 #pragma once
 
-#include "zovcore.h"
-
 #include <algorithm>
 #include <vector>
+
+#include "zovcore.h"
 
 // No items give a null array.
 template <class Item>

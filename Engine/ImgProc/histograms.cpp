@@ -1,13 +1,13 @@
 // Histograms of an area, and the black pixels of its lines and columns.
 
-#include "IMG/grey.h"
-#include "ImgProc/image_calls.h"
-#include "imgproc.h"
-#include "kernels.h"
-#include "ImgProc/line_counts.h"
-
 #include <algorithm>
 #include <array>
+
+#include "IMG/grey.h"
+#include "ImgProc/image_calls.h"
+#include "ImgProc/line_counts.h"
+#include "imgproc.h"
+#include "kernels.h"
 
 namespace {
 

@@ -4,12 +4,12 @@
 // error word; check() turns that into an exception as well.
 #pragma once
 
+#include <utility>
+
 #include "Ground/guard.h"
+#include "ImgProc/pixel_rows.h"
 #include "img.h"
 #include "imgapi.h"
-#include "ImgProc/pixel_rows.h"
-
-#include <utility>
 
 [[noreturn]] inline void fail_as_image()
 {

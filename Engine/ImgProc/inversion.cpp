@@ -4,11 +4,11 @@
 // A dark photograph has neither before nor after. The test runs on the black-and-white image, the inversion on the
 // image itself.
 
+#include <algorithm>
+
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -39,8 +39,8 @@ private:
     {
         auto *self = static_cast<LetterCount *>(user);
         const int width = box->right - box->left, height = box->bottom - box->top;
-        self->count_ += width >= self->xres_ / 20 && width <= self->xres_ && height >= self->yres_ / 20 &&
-                         height <= self->yres_;
+        self->count_ +=
+            width >= self->xres_ / 20 && width <= self->xres_ && height >= self->yres_ / 20 && height <= self->yres_;
         return 1;
     }
 

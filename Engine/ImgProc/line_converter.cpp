@@ -6,11 +6,11 @@
 
 #include "ImgProc/line_converter.h"
 
-#include "ImgProc/image_calls.h"
-#include "kernels.h"
-
 #include <algorithm>
 #include <cstring>
+
+#include "ImgProc/image_calls.h"
+#include "kernels.h"
 
 namespace {
 
@@ -60,8 +60,8 @@ LineConverter::LineConverter(const LineConversion &asked)
         rules.refineUpper = flags_ & CONV_REFINE_UPPER;
         rules.refineLower = flags_ & CONV_REFINE_LOWER;
         rules.hint = conversion.hint;
-        local_ = std::make_unique<LocalThresholds>(
-            width_, rules, [this](int, const uint8_t *bits, const uint8_t *) { write(bits); });
+        local_ = std::make_unique<LocalThresholds>(width_, rules,
+                                                   [this](int, const uint8_t *bits, const uint8_t *) { write(bits); });
     }
     if (conversion.progress)
         report_every(conversion);
@@ -193,10 +193,9 @@ void LineConverter::open_image(const LineConversion &conversion)
         check(bool(*lock_));
         return;
     }
-    writer_ = {check(image_->StartWrite(conversion.size, conversion.resolution, uint16_t(depth), 0,
-                                          int32_t(layout_), greyPlanes_, weights_.first, weights_.second,
-                                          weights_.third)),
-                CloseWriter{image_.get()}};
+    writer_ = {check(image_->StartWrite(conversion.size, conversion.resolution, uint16_t(depth), 0, int32_t(layout_),
+                                        greyPlanes_, weights_.first, weights_.second, weights_.third)),
+               CloseWriter{image_.get()}};
 }
 
 // A report for every tenth to fifth of the page.
@@ -261,8 +260,8 @@ void LineConverter::cut(const uint8_t *line)
     if (mode_ == IMG_CONV_AUTO) {
         local_->take(line);
     } else if (mode_ == IMG_CONV_SET) {
-        ThresholdArea(bits_.data(), 0, line, 0, uint32_t(threshold_), 0, 0, width_, 1, depth_, 0, 0,
-                      weights_.first, weights_.second, weights_.third, nullptr);
+        ThresholdArea(bits_.data(), 0, line, 0, uint32_t(threshold_), 0, 0, width_, 1, depth_, 0, 0, weights_.first,
+                      weights_.second, weights_.third, nullptr);
         write(bits_.data());
     } else {
         write(line);

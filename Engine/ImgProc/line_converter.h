@@ -1,16 +1,15 @@
 // Builds an image from lines as they arrive, in black and white, in grey, or as they are.
 #pragma once
 
-#include "ImgProc/line_enlarger.h"
-#include "ImgProc/local_thresholds.h"
-
-#include "IMG/grey.h"
-#include "img.h"
-#include "imgproc.h"
-
 #include <array>
 #include <memory>
 #include <vector>
+
+#include "IMG/grey.h"
+#include "ImgProc/line_enlarger.h"
+#include "ImgProc/local_thresholds.h"
+#include "img.h"
+#include "imgproc.h"
 
 // What arrives and what is to become of it.
 struct LineConversion {
@@ -44,7 +43,9 @@ private:
         CImage *image;
         void operator()(LineWriter *writer) const { image->StopWrite(writer); }
     };
-    struct Weights { uint32_t first = RED_WEIGHT, second = GREEN_WEIGHT, third = BLUE_WEIGHT; }; // of a colour's bytes
+    struct Weights {
+        uint32_t first = RED_WEIGHT, second = GREEN_WEIGHT, third = BLUE_WEIGHT;
+    }; // of a colour's bytes
 
     void settle(LineConversion &conversion);
     void enlarge(LineConversion &conversion);
@@ -65,7 +66,7 @@ private:
     ZOVERR failure_ = ZOV_OK;
     int inputWidth_;
     int width_ = 0, height_ = 0, depth_ = 8; // of the lines written before they are cut
-    int mode_, laterMode_ = IMG_CONV_NO;      // while lines arrive, and on the whole image at the end
+    int mode_, laterMode_ = IMG_CONV_NO;     // while lines arrive, and on the whole image at the end
     bool enlargeLater_ = false;
     int threshold_, brightness_;
     uint32_t flags_, layout_ = 0;

@@ -1,8 +1,8 @@
 // Black pixels of every line of an area, as 16- or 32-bit counts.
 #pragma once
 
-#include "kernels.h"
 #include "ImgProc/pixel_rows.h"
+#include "kernels.h"
 
 template <class Count>
 void count_lines(const BitmapView &pixels, const RECT &area, Count *counts)

@@ -1,22 +1,22 @@
 #include "ImgProc/line_engine.h"
 
+#include <algorithm>
+#include <mutex>
+#include <string>
+
 #include "chr.h"
 #include "engine_abi.h"
 #include "imgproc.h"
 #include "zovcore.h"
 #include "zovfile.h"
 
-#include <algorithm>
-#include <mutex>
-#include <string>
-
 namespace {
 
 // Letters that look the same upside down say little.
-constexpr uint16_t NEUTRAL_LETTERS[] = {
-    0x2028, 0x2029, 0x205B, 0x205D, 0x207B, 0x207D, 0x2E21, 0x2E3F, 0x203E, 0x201E, 0x2023, 0x6F25, 0x2026,
-    0x2040, 0x205C, 0x205E, 0x205F, 0x207C, 0x207E, 0x2082, 0x2024, 0x202B, 0x202F, 0x202A, 0x2D2D, 0x2A2E,
-    0x2A2C, 0x202C, 0x202D, 0x482D, 0x4D2D, 0x202E, 0x2060, 0x2A69, 0x206C, 0x2078, 0x2049, 0x2031};
+constexpr uint16_t NEUTRAL_LETTERS[] = {0x2028, 0x2029, 0x205B, 0x205D, 0x207B, 0x207D, 0x2E21, 0x2E3F, 0x203E, 0x201E,
+                                        0x2023, 0x6F25, 0x2026, 0x2040, 0x205C, 0x205E, 0x205F, 0x207C, 0x207E, 0x2082,
+                                        0x2024, 0x202B, 0x202F, 0x202A, 0x2D2D, 0x2A2E, 0x2A2C, 0x202C, 0x202D, 0x482D,
+                                        0x4D2D, 0x202E, 0x2060, 0x2A69, 0x206C, 0x2078, 0x2049, 0x2031};
 
 struct Engine {
     std::mutex mutex;
@@ -34,17 +34,18 @@ struct Engine {
         if (test)
             return true;
         char home[4096];
-        if (ZovGetHomePath(home, sizeof(home)) != ZOV_OK
-            || ZovLoadModule((std::string(home) + ENGINE_LINE_TEST_LIBRARY).c_str(), &module) != ZOV_OK) {
+        if (ZovGetHomePath(home, sizeof(home)) != ZOV_OK ||
+            ZovLoadModule((std::string(home) + ENGINE_LINE_TEST_LIBRARY).c_str(), &module) != ZOV_OK) {
             ZovTrace(TRACE_LINE, "%s cannot be loaded\n", ENGINE_LINE_TEST_LIBRARY);
             module = nullptr;
             return false;
         }
-        const bool complete = ZovBindEntry(module, "CoreInit", init) == ZOV_OK && ZovBindEntry(module, "CoreQuit", quit) == ZOV_OK
-                              && ZovBindEntry(module, "CoreSetLanguage", setLanguage) == ZOV_OK
-                              && ZovBindEntry(module, "CoreSetMethode", setMethod) == ZOV_OK
-                              && ZovBindEntry(module, "CoreSetDot24", setDot24) == ZOV_OK
-                              && ZovBindEntry(module, "CoreTestRecognize", test) == ZOV_OK;
+        const bool complete = ZovBindEntry(module, "CoreInit", init) == ZOV_OK &&
+                              ZovBindEntry(module, "CoreQuit", quit) == ZOV_OK &&
+                              ZovBindEntry(module, "CoreSetLanguage", setLanguage) == ZOV_OK &&
+                              ZovBindEntry(module, "CoreSetMethode", setMethod) == ZOV_OK &&
+                              ZovBindEntry(module, "CoreSetDot24", setDot24) == ZOV_OK &&
+                              ZovBindEntry(module, "CoreTestRecognize", test) == ZOV_OK;
         if (!complete || init(ZovGetAddr, 0) != ZOV_OK) {
             ZovTrace(TRACE_LINE, "%s cannot be used\n", ENGINE_LINE_TEST_LIBRARY);
             test = nullptr;

@@ -4,21 +4,20 @@
 // hump is measured (its core, and whether it is solid, hollow, too tall or has a gap), and the more of them are plain
 // and alike, the higher the score. Pictures give few humps, wide ones, or ones of all heights.
 
-#include "ImgProc/image_calls.h"
-#include "imgproc.h"
-#include "ImgProc/line_counts.h"
-
 #include <algorithm>
 #include <numeric>
 #include <span>
+
+#include "ImgProc/image_calls.h"
+#include "ImgProc/line_counts.h"
+#include "imgproc.h"
 
 namespace {
 
 class LineProfile {
 public:
     LineProfile(const CImage *image, const RECT &area, std::span<const uint32_t> counts, std::span<PEEK> peaks)
-        : xres_(image->XRes()), yres_(image->YRes()), width_(area.right - area.left), counts_(counts),
-          room_(peaks)
+        : xres_(image->XRes()), yres_(image->YRes()), width_(area.right - area.left), counts_(counts), room_(peaks)
     {
     }
 
@@ -26,7 +25,10 @@ public:
     int peak_count() const { return peaks_; }
 
 private:
-    struct Hump { int left, right; bool dropped; };
+    struct Hump {
+        int left, right;
+        bool dropped;
+    };
 
     int lines() const { return int(counts_.size()); }
     int rate_density(uint64_t ink) const;
@@ -80,7 +82,9 @@ int LineProfile::rate(int &side)
 int LineProfile::rate_density(uint64_t ink) const
 {
     const uint64_t area = uint64_t(width_) * counts_.size();
-    constexpr struct { int tenths, score; } LIMITS[] = {{9, -5}, {8, -4}, {7, -2}, {6, -1}};
+    constexpr struct {
+        int tenths, score;
+    } LIMITS[] = {{9, -5}, {8, -4}, {7, -2}, {6, -1}};
     for (const auto &limit : LIMITS)
         if (ink > area * limit.tenths / 10)
             return limit.score;

@@ -3,16 +3,16 @@
 
 #include "ImgProc/line_test.h"
 
+#include <algorithm>
+#include <string>
+
 #include "Ground/job_worker.h"
 #include "ImgProc/image_calls.h"
-#include "imgproc.h"
 #include "ImgProc/line_engine.h"
+#include "imgproc.h"
 #include "params.h"
 #include "zovcore.h"
 #include "zovfile.h"
-
-#include <algorithm>
-#include <string>
 
 namespace {
 
@@ -111,12 +111,12 @@ private:
         const RECT box = place(line);
         CImage copy;
         const POINT slope = vertical_ ? POINT{-1000, slope_} : POINT{slope_, 1000};
-        if (!copy.GetImageArea(&bin_, &box, nullptr, IMG_STRETCH_DELETE) || !ImageDeskew(&copy, &slope, 0)
-            || !make_zones(copy))
+        if (!copy.GetImageArea(&bin_, &box, nullptr, IMG_STRETCH_DELETE) || !ImageDeskew(&copy, &slope, 0) ||
+            !make_zones(copy))
             return false;
         save_test_image(copy, attempt);
-        return read_line(copy, readings.upright) && ImageRotate(&copy, IMG_ROTATE_DOWN) && make_zones(copy)
-               && read_line(copy, readings.turned);
+        return read_line(copy, readings.upright) && ImageRotate(&copy, IMG_ROTATE_DOWN) && make_zones(copy) &&
+               read_line(copy, readings.turned);
     }
 
     static bool make_zones(CImage &line)

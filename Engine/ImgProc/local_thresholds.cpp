@@ -7,11 +7,11 @@
 
 #include "ImgProc/local_thresholds.h"
 
-#include "kernels.h"
-
 #include <algorithm>
 #include <atomic>
 #include <cstring>
+
+#include "kernels.h"
 
 namespace {
 

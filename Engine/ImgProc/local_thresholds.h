@@ -8,11 +8,11 @@
 // in finish(). Memory is that of three bands, never the page.
 #pragma once
 
-#include "ImgProc/cell_rating.h"
-
 #include <cstdint>
 #include <functional>
 #include <vector>
+
+#include "ImgProc/cell_rating.h"
 
 class LocalThresholds {
 public:
@@ -52,7 +52,7 @@ private:
     void mix_thresholds(int lineInBand);
 
     static constexpr int CELL_SIZE = 64;           // pixels and lines
-    static constexpr int STEP = 8;                // pixels and lines that share a threshold
+    static constexpr int STEP = 8;                 // pixels and lines that share a threshold
     static constexpr int STEPS = CELL_SIZE / STEP; // in a cell
     static constexpr int BANDS = 3;
 

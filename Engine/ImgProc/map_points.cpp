@@ -1,13 +1,13 @@
 // Where points, rectangles and zones lie after a page was straightened, and back.
 
-#include "ImgProc/blend_rotation.h"
-#include "ImgProc/image_calls.h"
-#include "imgproc.h"
-#include "kernels.h"
-#include "ImgProc/slope.h"
-
 #include <algorithm>
 #include <cmath>
+
+#include "ImgProc/blend_rotation.h"
+#include "ImgProc/image_calls.h"
+#include "ImgProc/slope.h"
+#include "imgproc.h"
+#include "kernels.h"
 
 namespace {
 
@@ -73,8 +73,7 @@ class PageMap {
 public:
     explicit PageMap(const CImage &image)
         : rotation_(IMG_ROTATE_NO + image.GetRotation()), slope_(image.GetSlope()), fax_(image.GetFaxCorrection()),
-          prepared_(image.Size()), original_(image.Size()),
-          blended_(is_blended(image)),
+          prepared_(image.Size()), original_(image.Size()), blended_(is_blended(image)),
           middle_(shear_middle(image.Width(), image.BitsPerPixel())), tangent_(slope_ * 0.001),
           across_(tangent_ / (1 + tangent_ * tangent_))
     {
@@ -146,7 +145,7 @@ private:
     int down(int x) const
     {
         return x < middle_ ? int(int64_t(middle_ - x - 1) * slope_ / 1000) + away_from_zero(slope_)
-                            : -int(int64_t(x - middle_) * slope_ / 1000);
+                           : -int(int64_t(x - middle_) * slope_ / 1000);
     }
 
     int right(int y) const
@@ -185,7 +184,8 @@ int32_t DeskewPoint(POINT *point, const CImage *image, const POINT *slope, int32
 
 int32_t DeskewRect(RECT *rect, const CImage *image, const POINT *slope, int32_t limit)
 {
-    POINT corners[] = {{rect->left, rect->top}, {rect->right, rect->top}, {rect->left, rect->bottom}, {rect->right, rect->bottom}};
+    POINT corners[] = {
+        {rect->left, rect->top}, {rect->right, rect->top}, {rect->left, rect->bottom}, {rect->right, rect->bottom}};
     for (POINT &corner : corners) {
         if (!DeskewPoint(&corner, image, slope, limit))
             return 0;

@@ -4,10 +4,10 @@
 // pixel to pixel for the ink there is. Both are found for 64 pixels at a time; counts are kept for each byte of
 // a word, that is for each block.
 
-#include "ImgProc/despeckle_steps.h"
-
 #include <algorithm>
 #include <vector>
+
+#include "ImgProc/despeckle_steps.h"
 
 namespace {
 
@@ -51,10 +51,9 @@ private:
             const uint64_t upperLeft = left_of(upper, i), lowerLeft = left_of(lower, i);
             const uint64_t beforeUpper = upper[i] >> 2 | upper[i - 1] << 62;
             const uint64_t beforeLower = lower[i] >> 2 | lower[i - 1] << 62;
-            const uint64_t touching = (upperLeft & (left_of(above, i) | beforeUpper)) |
-                                      (upper[i] & (above[i] | right_of(upper, i))) |
-                                      (lowerLeft & (left_of(below, i) | beforeLower)) |
-                                      (lower[i] & (below[i] | right_of(lower, i)));
+            const uint64_t touching =
+                (upperLeft & (left_of(above, i) | beforeUpper)) | (upper[i] & (above[i] | right_of(upper, i))) |
+                (lowerLeft & (left_of(below, i) | beforeLower)) | (lower[i] & (below[i] | right_of(lower, i)));
             windows[i] = (upperLeft | upper[i] | lowerLeft | lower[i]) & ~touching;
         }
         windows[0] &= ~(uint64_t(1) << 63);

@@ -3,10 +3,10 @@
 // Every small component that a step crosses is found from its run on the step's line and traced. Its part below the
 // step then moves back by one pixel, line by line; a component that several steps cross is mended once for each.
 
-#include "kernels.h"
-#include "ImgProc/shear.h"
-
 #include <algorithm>
+
+#include "ImgProc/shear.h"
+#include "kernels.h"
 
 namespace {
 
@@ -39,20 +39,22 @@ private:
     {
         const int line = step(index), last = int(steps_.size()) - 1;
         // A component that reaches the edge of this window is too large, so nothing beyond has to be traced.
-        const int left = std::max(x - LARGEST_CHARACTER, 0), right = std::min(x + LARGEST_CHARACTER + 1, sheared_.width);
+        const int left = std::max(x - LARGEST_CHARACTER, 0),
+                  right = std::min(x + LARGEST_CHARACTER + 1, sheared_.width);
         const int top = std::max(line - LARGEST_CHARACTER, 0);
         const int bottom = std::min(line + LARGEST_CHARACTER + 1, sheared_.height);
         RECT box{};
         const int area = ConturArea(x, line, &box, left, top, right, bottom, int(sheared_.stride), sheared_.bits,
                                     index >= 3 ? step(index - 3) : -1, budget_);
-        if (area <= 0 || box.right - box.left >= LARGEST_CHARACTER || box.bottom - box.top >= LARGEST_CHARACTER
-            || box.bottom <= line || box.top == line)
+        if (area <= 0 || box.right - box.left >= LARGEST_CHARACTER || box.bottom - box.top >= LARGEST_CHARACTER ||
+            box.bottom <= line || box.top == line)
             return;
 
         // The steps around the component; it must not reach beyond the next one.
         const auto from = steps_.begin() + std::max(index - 3, 0), end = steps_.begin() + std::min(index + 4, last) + 1;
         const int above = int(std::upper_bound(from, end, box.top) - steps_.begin()) - 1;
-        if (above < 0 || above + 2 > last || step(std::min(above + 4, last)) < box.bottom || step(above + 1) >= box.bottom)
+        if (above < 0 || above + 2 > last || step(std::min(above + 4, last)) < box.bottom ||
+            step(above + 1) >= box.bottom)
             return;
         trace_extents(x, line, box);
         const int moved = (index - above - 1) * toward_; // by the steps that were mended before

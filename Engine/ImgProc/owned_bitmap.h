@@ -2,9 +2,9 @@
 // be searched like horizontal ones.
 #pragma once
 
-#include "ImgProc/pixel_rows.h"
-
 #include <vector>
+
+#include "ImgProc/pixel_rows.h"
 
 // Its first line comes first, and lines fill whole words.
 class OwnedBitmap : public BitmapView {

@@ -1,10 +1,10 @@
 // Joining ruling lines that continue each other: where the second begins near the end of the first, at the height that
 // the first would have there, and with the same slope. The closer the gap, the less they may be out of line.
 
-#include "ImgProc/rule_search.h"
-
 #include <algorithm>
 #include <cstdlib>
+
+#include "ImgProc/rule_search.h"
 
 namespace {
 

@@ -3,13 +3,12 @@
 
 #include "ImgProc/rule_search.h"
 
-#include "kernels.h"
-
-#include "Ground/job_worker.h"
-
 #include <algorithm>
 #include <climits>
 #include <cmath>
+
+#include "Ground/job_worker.h"
+#include "kernels.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int GAP_WITHIN = 4;      // white pixels inside a segment
+constexpr int GAP_WITHIN = 4; // white pixels inside a segment
 constexpr int SHORTEST_SEGMENT = 24;
 constexpr int THIN_LINES = 27;
 constexpr int FREE_LINES = 8; // after these a candidate takes no segment of more than twice its own length

@@ -1,17 +1,17 @@
 // Follows long stretches of ink from line to line: what may be a horizontal ruling line.
 #pragma once
 
-#include "kernels.h"
-
 #include <span>
 #include <vector>
 
+#include "kernels.h"
+
 // Something long and black, complete or given up.
 struct RuleCandidate {
-    int start, end;   // along the line
-    int first, last;  // lines; the last one does not belong to it
-    int64_t area;     // pixels, small gaps included
-    int segments;     // the first of its pieces
+    int start, end;  // along the line
+    int first, last; // lines; the last one does not belong to it
+    int64_t area;    // pixels, small gaps included
+    int segments;    // the first of its pieces
 };
 
 class RuleTracker {
@@ -40,7 +40,9 @@ private:
         bool touched;
     };
     // Runs of one line with small gaps between them.
-    struct Segment { int line, firstRun, endRun, next; };
+    struct Segment {
+        int line, firstRun, endRun, next;
+    };
 
     void place(int y, std::span<const RUN> runs);
     bool meets(const Open &candidate, int y, int start, int end) const;

@@ -2,15 +2,15 @@
 //
 // The search runs on the recognition image, which may be larger; lengths go there and results come back by its factor.
 
-#include "ImgProc/owned_bitmap.h"
+#include <climits>
+#include <optional>
+
 #include "ImgProc/chain_codes.h"
 #include "ImgProc/hand_out.h"
 #include "ImgProc/image_calls.h"
-#include "imgproc.h"
+#include "ImgProc/owned_bitmap.h"
 #include "ImgProc/rule_search.h"
-
-#include <climits>
-#include <optional>
+#include "imgproc.h"
 
 namespace {
 

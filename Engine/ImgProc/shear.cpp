@@ -1,9 +1,9 @@
 #include "ImgProc/shear.h"
 
+#include <algorithm>
+
 #include "Ground/job_worker.h"
 #include "kernels.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -116,7 +116,8 @@ ShearSteps shear_rows(const BitmapView &from, const BitmapView &to, int depth, C
         previous = shift;
         std::memcpy(line.data(), from.line(y) + first, size_t(bytes));
         if (bits % 8) // what lies behind the last pixel is no part of the page
-            line[size_t(bytes) - 1] = uint8_t((line[size_t(bytes) - 1] & 0xFF00 >> bits % 8) | (fill & 0xFF >> bits % 8));
+            line[size_t(bytes) - 1] =
+                uint8_t((line[size_t(bytes) - 1] & 0xFF00 >> bits % 8) | (fill & 0xFF >> bits % 8));
         shift_bits(to.line(y) + first, line.data(), bytes, shift * depth, fill);
     }
     return steps;

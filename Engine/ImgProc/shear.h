@@ -4,9 +4,9 @@
 // cut; mend_steps moves their far parts back by a pixel.
 #pragma once
 
-#include "ImgProc/owned_bitmap.h"
-
 #include <vector>
+
+#include "ImgProc/owned_bitmap.h"
 
 // Columns (lines) at which the amount changes, ascending.
 using ShearSteps = std::vector<int>;

@@ -4,17 +4,17 @@
 // closer together is that of the text. The page's slope is a trimmed mean over its lines. Ascenders and descenders tell
 // up from down, and where they do not suffice some lines are read both ways.
 
-#include "ImgProc/image_calls.h"
-#include "imgproc.h"
-#include "kernels.h"
-#include "ImgProc/line_test.h"
-#include "Ground/recognition_settings.h"
-#include "chr.h"
-#include "ImgProc/slope.h"
-#include "zovcore.h"
-
 #include <algorithm>
 #include <list>
+
+#include "Ground/recognition_settings.h"
+#include "ImgProc/image_calls.h"
+#include "ImgProc/line_test.h"
+#include "ImgProc/slope.h"
+#include "chr.h"
+#include "imgproc.h"
+#include "kernels.h"
+#include "zovcore.h"
 
 namespace {
 

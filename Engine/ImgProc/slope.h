@@ -1,10 +1,10 @@
 // A page's slope, split into the quarter turn that puts the page upright and the small slope that is left.
 #pragma once
 
-#include "zovtypes.h"
-
 #include <cmath>
 #include <cstdlib>
+
+#include "zovtypes.h"
 
 constexpr int SMALLEST_SLOPE = 8; // per mille; sheared pages that slope less stay as they are
 

@@ -185,7 +185,9 @@ double EdgeFit::keep_main_direction()
 // The offset in the middle of the length; vectors five pixels from it are dropped.
 double EdgeFit::keep_main_offset(double slope)
 {
-    struct Offset { double value, weight; };
+    struct Offset {
+        double value, weight;
+    };
     auto offsetOf = [slope](const PlacedVector &v) { return (v.y + v.dy / 2) - (v.x + v.dx / 2) * slope; };
     std::vector<Offset> offsets;
     double total = 0;

@@ -1,8 +1,8 @@
 // Strings letters into lines: a seed letter collects what stands beside it.
 
-#include "ImgProc/text_blocks.h"
-
 #include <algorithm>
+
+#include "ImgProc/text_blocks.h"
 
 namespace {
 constexpr size_t MOST_BLOCKS = 128;
@@ -44,12 +44,12 @@ TextBlocks::Letters TextBlocks::letters_beside(int seed) const
         if (i == seed || letter.state == LetterBox::Taken || letter.top < own.top - height - inches_.points_down(24))
             continue;
         const bool beside = letter.bottom > own.top && letter.top < own.bottom;
-        if (beside && 8 * letter.height() >= height && letter.width() <= 8 * letter.height()
-            && letter.bottom < own.bottom + height && letter.top > own.top - height) {
+        if (beside && 8 * letter.height() >= height && letter.width() <= 8 * letter.height() &&
+            letter.bottom < own.bottom + height && letter.top > own.top - height) {
             line.push_back(i);
             extent = united(extent, letter);
-        } else if (letter.bottom < own.bottom + height + quarter && letter.top > own.top - height - quarter
-                   && letter.top < middle && middle < letter.bottom) {
+        } else if (letter.bottom < own.bottom + height + quarter && letter.top > own.top - height - quarter &&
+                   letter.top < middle && middle < letter.bottom) {
             candidates.push_back(i);
         }
     }
@@ -68,7 +68,8 @@ TextBlocks::Letters TextBlocks::piece_with(int seed, Letters line) const
     Letters piece;
     bool found = false;
     for (int i : line) {
-        const bool gap = !piece.empty() && letters_[size_t(i)].left > letters_[size_t(piece.back())].right + inches_.across(5);
+        const bool gap =
+            !piece.empty() && letters_[size_t(i)].left > letters_[size_t(piece.back())].right + inches_.across(5);
         if (gap && found)
             break;
         if (gap)
@@ -139,8 +140,9 @@ bool TextBlocks::build_lines()
         for (int i : line)
             take(block, i);
         letters_[size_t(seed)].state = LetterBox::Taken; // also when the line let go of it
-        const auto place = std::upper_bound(blocks_.begin(), blocks_.end(), block,
-                                            [](const LetterBlock &a, const LetterBlock &b) { return a.bottom < b.bottom; });
+        const auto place =
+            std::upper_bound(blocks_.begin(), blocks_.end(), block,
+                             [](const LetterBlock &a, const LetterBlock &b) { return a.bottom < b.bottom; });
         blocks_.insert(place, std::move(block));
     }
     return true;

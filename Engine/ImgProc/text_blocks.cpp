@@ -2,10 +2,10 @@
 
 #include "ImgProc/text_blocks.h"
 
-#include "kernels.h"
-
 #include <algorithm>
 #include <numeric>
+
+#include "kernels.h"
 
 TextBlocks::TextBlocks(std::vector<LetterBox> letters, const PageInches &inches)
     : letters_(std::move(letters)), inches_(inches)
@@ -113,8 +113,8 @@ void TextBlocks::take_overlapping_letters()
 {
     for (int i = 0; i < int(letters_.size()); ++i) {
         const LetterBox &letter = letters_[size_t(i)];
-        if (letter.state == LetterBox::Taken || letter.width() > inches_.across(4) || letter.height() > inches_.down(4)
-            || overlapped(letter) != 1)
+        if (letter.state == LetterBox::Taken || letter.width() > inches_.across(4) ||
+            letter.height() > inches_.down(4) || overlapped(letter) != 1)
             continue;
         const auto block = std::find_if(blocks_.begin(), blocks_.end(),
                                         [&](const LetterBlock &b) { return b.active && ROverlapRect(&b, &letter); });
@@ -131,7 +131,8 @@ void TextBlocks::join_overlapping()
     std::iota(group.begin(), group.end(), 0);
     for (int a = 0; a < count; ++a) {
         for (int b = a + 1; b < count; ++b) {
-            if (blocks_[size_t(a)].active && blocks_[size_t(b)].active && ROverlapRect(&blocks_[size_t(a)], &blocks_[size_t(b)]))
+            if (blocks_[size_t(a)].active && blocks_[size_t(b)].active &&
+                ROverlapRect(&blocks_[size_t(a)], &blocks_[size_t(b)]))
                 std::replace(group.begin(), group.end(), group[size_t(b)], group[size_t(a)]);
         }
     }
@@ -152,8 +153,9 @@ void TextBlocks::join_group(const std::vector<int> &group)
     if (group.size() == 2) {
         const LetterBlock &a = blocks_[size_t(group[0])], &b = blocks_[size_t(group[1])];
         const LetterBlock &upper = b.top < a.top ? b : a, &lower = b.top < a.top ? a : b;
-        const bool stacked = upper.bottom > lower.bottom || 6 * (upper.bottom - lower.top) > upper.height() + lower.height()
-                             || 3 * upper.height() < lower.height();
+        const bool stacked = upper.bottom > lower.bottom ||
+                             6 * (upper.bottom - lower.top) > upper.height() + lower.height() ||
+                             3 * upper.height() < lower.height();
         if (stacked && overlapped(united(a, b)) <= 2)
             merge(group[1], group[0]);
         return;
@@ -223,11 +225,12 @@ bool TextBlocks::take_neighbours()
             const LetterBlock &block = blocks_[size_t(b)];
             if (!block.active || block.bottom <= letter.top)
                 continue;
-            const bool above = letter.bottom < block.top && block.top < letter.bottom + letter.height()
-                               && 4 * block.height() > letter.height() && block.left < letter.left && block.right > letter.right;
-            const bool beside = block.top < letter.bottom
-                                && ((letter.left - reach < block.right && block.right < letter.right)
-                                    || (letter.left < block.left && block.left < letter.right + reach));
+            const bool above = letter.bottom < block.top && block.top < letter.bottom + letter.height() &&
+                               4 * block.height() > letter.height() && block.left < letter.left &&
+                               block.right > letter.right;
+            const bool beside =
+                block.top < letter.bottom && ((letter.left - reach < block.right && block.right < letter.right) ||
+                                              (letter.left < block.left && block.left < letter.right + reach));
             if (above || beside)
                 near.push_back(b);
         }
@@ -246,8 +249,8 @@ bool TextBlocks::join_side_by_side()
             const LetterBlock &left = blocks_[size_t(a)], &right = blocks_[size_t(b)];
             const int height = left.height();
             const int level = std::min(height / 3, inches_.down(10)), gap = std::min(height / 2, inches_.across(10));
-            if (a == b || !right.active || right.left <= left.left || std::abs(right.top - left.top) > level
-                || std::abs(right.bottom - left.bottom) > level || right.left > left.right + gap)
+            if (a == b || !right.active || right.left <= left.left || std::abs(right.top - left.top) > level ||
+                std::abs(right.bottom - left.bottom) > level || right.left > left.right + gap)
                 continue;
             RECT both = united(left, right);
             const int margin = (both.bottom - both.top) / 10;
@@ -269,8 +272,8 @@ void TextBlocks::take_accents()
         for (int a = b - 1; a >= 0 && blocks_[size_t(b)].active; --a) {
             const LetterBlock &line = blocks_[size_t(b)], &marks = blocks_[size_t(a)];
             const int third = line.height() / 3;
-            if (marks.active && marks.top >= line.top - third && marks.top <= line.top && marks.left >= line.left
-                && marks.right <= line.right && marks.height() <= third && marks.width() <= 2 * line.height())
+            if (marks.active && marks.top >= line.top - third && marks.top <= line.top && marks.left >= line.left &&
+                marks.right <= line.right && marks.height() <= third && marks.width() <= 2 * line.height())
                 merge(b, a);
         }
     }
@@ -285,13 +288,15 @@ void TextBlocks::split_columns()
             const RECT column = blocks_[b];
             const int height = column.bottom - column.top, y = side ? column.bottom + height : column.top - height;
             const auto wide = std::find_if(blocks_.begin(), blocks_.end(), [&](const LetterBlock &block) {
-                return block.active && block.left <= column.left - inches_.across(2) && block.top < y && y < block.bottom;
+                return block.active && block.left <= column.left - inches_.across(2) && block.top < y &&
+                       y < block.bottom;
             });
             if (wide == blocks_.end())
                 continue;
             const std::vector<int> line = wide->letters;
             size_t cut = 0;
-            while (cut + 1 < line.size() && std::abs(letters_[size_t(line[cut + 1])].left - column.left) >= inches_.across(20))
+            while (cut + 1 < line.size() &&
+                   std::abs(letters_[size_t(line[cut + 1])].left - column.left) >= inches_.across(20))
                 ++cut;
             if (cut + 1 >= line.size())
                 continue;
@@ -328,13 +333,15 @@ void TextBlocks::take_specks()
         int found = lowestOverlapped(speck);
         if (found < 0)
             found = lowestOverlapped({speck.left - inches_.across(50), speck.top - inches_.down(50),
-                                       speck.right + inches_.across(50), speck.bottom + inches_.down(30)});
+                                      speck.right + inches_.across(50), speck.bottom + inches_.down(30)});
         if (found < 0)
             continue;
         LetterBlock &block = blocks_[size_t(found)];
         const RECT grown = united(block, speck);
-        const int x = std::min(block.height() / 5, inches_.across(10)), y = std::min(block.height() / 5, inches_.down(10));
-        if (block.left - grown.left < x && grown.right - block.right < x && block.top - grown.top < y && grown.bottom - block.bottom < y)
+        const int x = std::min(block.height() / 5, inches_.across(10)),
+                  y = std::min(block.height() / 5, inches_.down(10));
+        if (block.left - grown.left < x && grown.right - block.right < x && block.top - grown.top < y &&
+            grown.bottom - block.bottom < y)
             take(block, i);
     }
 }
@@ -343,8 +350,8 @@ void TextBlocks::drop_unlikely()
 {
     for (LetterBlock &block : blocks_) {
         const int width = block.width(), height = block.height();
-        const bool longMark = width >= height && width >= inches_.across(4) && height >= inches_.down(20)
-                               && height <= inches_.down(4);
+        const bool longMark =
+            width >= height && width >= inches_.across(4) && height >= inches_.down(20) && height <= inches_.down(4);
         block.active &= 2 * width >= height && height <= inches_.yres && (block.letters.size() >= 2 || longMark);
     }
 }

@@ -4,9 +4,9 @@
 // follow the resolution.
 #pragma once
 
-#include "zovtypes.h"
-
 #include <vector>
+
+#include "zovtypes.h"
 
 struct PageInches { // parts of an inch in pixels
     int width, height;

@@ -1,10 +1,10 @@
 #include "ImgProc/text_lines.h"
 
-#include "stats.h"
-
 #include <algorithm>
 #include <map>
 #include <numeric>
+
+#include "stats.h"
 
 TextScale::TextScale(int alongDpi, int acrossDpi) : along(alongDpi), across(acrossDpi)
 {
@@ -35,8 +35,8 @@ int LinedGlyphs::find_neighbour(int index, int slope) const
         const int distance = other.x - glyph.x, drop = distance * slope / 1000;
         const int rise = std::abs(other.y - drop - glyph.y);
         const int allowed = distance / 2 < glyph.width ? distance / 2 * 2 : distance / 2;
-        if (rise <= other.height / 2 && other.height <= 3 * glyph.height && glyph.height <= 3 * other.height
-            && scale_.normalized_height(rise) <= scale_.normalized_width(allowed))
+        if (rise <= other.height / 2 && other.height <= 3 * glyph.height && glyph.height <= 3 * other.height &&
+            scale_.normalized_height(rise) <= scale_.normalized_width(allowed))
             return j;
     }
     return -1;

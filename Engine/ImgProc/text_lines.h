@@ -4,10 +4,10 @@
 // vertically everything is exchanged, x for y and width for height, when the lines are found.
 #pragma once
 
-#include "img.h"
-
 #include <cmath>
 #include <vector>
+
+#include "img.h"
 
 struct Glyph {
     int x, y; // centre

@@ -2,9 +2,9 @@
 
 #include "ImgProc/hand_out.h"
 #include "ImgProc/image_calls.h"
+#include "ImgProc/text_blocks.h"
 #include "imgproc.h"
 #include "kernels.h"
-#include "ImgProc/text_blocks.h"
 
 namespace {
 

@@ -13,7 +13,6 @@ ZOVERR ImgConvert2BWX(CImage *, uint16_t, int32_t, CImage *, CELLTHR **) { retur
 ZOVERR ImgCutLine(CImage *, CImage *) { return MISSING; }
 ZOVERR Img3DCut(CImage *, int32_t, CImage *) { return MISSING; }
 
-
 ZOVERR ImgIsEmpty(HIMG, int32_t *empty)
 {
     *empty = 1;

@@ -104,7 +104,8 @@ UpDownVote vote_up_down(const LinedGlyphs &text)
     }
     std::stable_sort(vote.lines.begin(), vote.lines.end(),
                      [](const TextLine &a, const TextLine &b) { return a.bottom < b.bottom; });
-    vote.confidence = (ascenders + descenders) * (std::max(ascenders, descenders) + 1) / (std::min(ascenders, descenders) + 1);
+    vote.confidence =
+        (ascenders + descenders) * (std::max(ascenders, descenders) + 1) / (std::min(ascenders, descenders) + 1);
     vote.direction = decide(ascenders, descenders);
     return vote;
 }

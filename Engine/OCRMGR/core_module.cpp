@@ -35,8 +35,8 @@ void OCore::SetResolver(ENGINE_RESOLVER resolver, uint16_t word)
 
 ZOVERR OCore::bind()
 {
-#define CORE_BIND(result, name, arguments) \
-    if (ZOVERR code = ZovBindEntry(handle_, #name, entries.name)) \
+#define CORE_BIND(result, name, arguments)                                                                             \
+    if (ZOVERR code = ZovBindEntry(handle_, #name, entries.name))                                                      \
         return code;
     CORE_ENTRIES(CORE_BIND)
 #undef CORE_BIND

@@ -13,9 +13,22 @@ constexpr int32_t PLUG_INS = 1000; // recognition modules from here on
 constexpr int32_t NUMBERS = CHR_DIGIT | CHR_PLUS, LETTERS = CHR_UPPER | CHR_LOWER;
 
 // Record of each recognition module.
-constexpr int32_t RECORDS[] = {-1, MODULE_PAGE_ENGINE, MODULE_CORE, MODULE_DOT, MODULE_BARCODE, MODULE_OMR,
-                               MODULE_HANDPRINT, MODULE_HANDPRINT2, MODULE_BRAILLE, MODULE_MATRIX, MODULE_BARCODE2D,
-                               MODULE_VOTE2, MODULE_THIRD_ENGINE, MODULE_VOTE3, MODULE_ASIAN, -1};
+constexpr int32_t RECORDS[] = {-1,
+                               MODULE_PAGE_ENGINE,
+                               MODULE_CORE,
+                               MODULE_DOT,
+                               MODULE_BARCODE,
+                               MODULE_OMR,
+                               MODULE_HANDPRINT,
+                               MODULE_HANDPRINT2,
+                               MODULE_BRAILLE,
+                               MODULE_MATRIX,
+                               MODULE_BARCODE2D,
+                               MODULE_VOTE2,
+                               MODULE_THIRD_ENGINE,
+                               MODULE_VOTE3,
+                               MODULE_ASIAN,
+                               -1};
 
 // Engines for each filling method, the best first; 0 ends a row.
 constexpr int32_t PREFERRED[FILLING_METHODS][6] = {
@@ -130,7 +143,8 @@ int32_t OcrVoteChoice(HIMG handle)
 
 int32_t OcrCanVote(HIMG image)
 {
-    return recognitionSettings.defaultMethod == FM_OMNIFONT && default_filter() != NUMBERS && OcrVoteChoice(image) == RM_MTX;
+    return recognitionSettings.defaultMethod == FM_OMNIFONT && default_filter() != NUMBERS &&
+           OcrVoteChoice(image) == RM_MTX;
 }
 
 int32_t OcrGetZoneEngine(HIMG handle, int32_t index)

@@ -54,11 +54,26 @@ void hand_out(const Value &value, Value *out)
         *out = value;
 }
 
-constexpr const char *BARCODES[ZOV_BAR_TYPES + 1] = {
-    "EAN 8/13", "EAN/UPC  with 2 & 5 digit supplement", "UPC-A", "UPC-E", "ITF", "ITF with check digit control",
-    "CODE 39", "CODE 39 with check digit control", "CODE 39 with start-stop char transmit", "CODE 39 full ASCII mode",
-    "CODE 128", "CODE 128 with check digit transmit", "CODABAR", "CODABAR with start-stop char transmit", "Postnet",
-    "Airline 2 of 5", "UCC COde 128", "Code 2 of 5", "Code 93", nullptr};
+constexpr const char *BARCODES[ZOV_BAR_TYPES + 1] = {"EAN 8/13",
+                                                     "EAN/UPC  with 2 & 5 digit supplement",
+                                                     "UPC-A",
+                                                     "UPC-E",
+                                                     "ITF",
+                                                     "ITF with check digit control",
+                                                     "CODE 39",
+                                                     "CODE 39 with check digit control",
+                                                     "CODE 39 with start-stop char transmit",
+                                                     "CODE 39 full ASCII mode",
+                                                     "CODE 128",
+                                                     "CODE 128 with check digit transmit",
+                                                     "CODABAR",
+                                                     "CODABAR with start-stop char transmit",
+                                                     "Postnet",
+                                                     "Airline 2 of 5",
+                                                     "UCC COde 128",
+                                                     "Code 2 of 5",
+                                                     "Code 93",
+                                                     nullptr};
 
 } // namespace
 

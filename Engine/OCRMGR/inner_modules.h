@@ -1,11 +1,11 @@
 // Module objects for the rooms of this library that the manager drives: page decomposition, spelling, output, voting.
 #pragma once
 
+#include <mutex>
+
 #include "OCRMGR/module.h"
 #include "chk.h"
 #include "img.h"
-
-#include <mutex>
 
 class ODecomp : public OModule {
 public:

@@ -10,7 +10,12 @@
 
 // The omnifont engine mode (OcrSetOmniFontEngineMode).
 enum ENGINE_MODE : uint32_t {
-    MODE_CHOOSE = 0, MODE_CORE = 1, MODE_PAGE_ENGINE = 2, MODE_THIRD_ENGINE = 4, MODE_TOP_WINDOW = 6, MODE_ASIAN = 7
+    MODE_CHOOSE = 0,
+    MODE_CORE = 1,
+    MODE_PAGE_ENGINE = 2,
+    MODE_THIRD_ENGINE = 4,
+    MODE_TOP_WINDOW = 6,
+    MODE_ASIAN = 7
 };
 
 // Which locator made the zones of the last page.

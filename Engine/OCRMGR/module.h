@@ -30,8 +30,8 @@ public:
     virtual ZOVERR Recognize(HIMG image, STATISTIC *statistics, ENGINE_LETTER_FN collect);
     virtual ZOVERR DefaultSettings() { return ZOV_OK; }
 
-    ZOVERR Init();    // tries whether it starts
-    ZOVERR Reload();  // afresh, when it runs at all
+    ZOVERR Init();   // tries whether it starts
+    ZOVERR Reload(); // afresh, when it runs at all
     ZOVERR ForceRelease();
 
     const Identity &identity() const { return identity_; }

@@ -1,10 +1,11 @@
 // From an image's letters to the result file and on to a document.
+#include "OCRMGR/result_file.h"
+
 #include <memory>
 
 #include "Ground/guard.h"
 #include "Ground/temporary_file.h"
 #include "OCRMGR/manager_state.h"
-#include "OCRMGR/result_file.h"
 #include "chk.h"
 #include "img.h"
 #include "output.h"

@@ -137,8 +137,8 @@ void OSpell::exchange(HDICT &dictionary, const std::string &file, bool user, HCH
     }
     if (file.empty())
         return;
-    ZOVERR code = user ? ChkLoadUserDict(file.c_str(), &dictionary, nullptr)
-                       : ChkLoadLangExtDict(file.c_str(), &dictionary);
+    ZOVERR code =
+        user ? ChkLoadUserDict(file.c_str(), &dictionary, nullptr) : ChkLoadLangExtDict(file.c_str(), &dictionary);
     if (code == ZOV_OK)
         ChkAddDict(check, dictionary);
 }

@@ -22,10 +22,10 @@ constexpr struct {
     const char *trace;
     bool resident; // whatever the host chose before
 } OTHER_ENGINES[] = {
-    {RM_MTX, "\n\tTovan... ", true},       {RM_GLK, "\n\tGlimmrok... ", true}, {RM_DOT, "\n\tDOT... ", false},
-    {RM_BAR, "\n\tBarCode...", false},     {RM_HNR, "\n\tIcr... ", false},     {RM_RER, "\n\tIcr2... ", false},
-    {RM_OMR, "\tOMR... ", false},          {RM_BRA, "\n\tBRAIL... ", false},   {RM_MAT, "\n\tMARTIX... ", false},
-    {RM_SEA, "\n\t2DBAR... ", false},      {RM_PLUS2W, "\n\tPLUS... ", false}, {RM_ASN, "\n\tAsian... ", false}};
+    {RM_MTX, "\n\tTovan... ", true},   {RM_GLK, "\n\tGlimmrok... ", true}, {RM_DOT, "\n\tDOT... ", false},
+    {RM_BAR, "\n\tBarCode...", false}, {RM_HNR, "\n\tIcr... ", false},     {RM_RER, "\n\tIcr2... ", false},
+    {RM_OMR, "\tOMR... ", false},      {RM_BRA, "\n\tBRAIL... ", false},   {RM_MAT, "\n\tMARTIX... ", false},
+    {RM_SEA, "\n\t2DBAR... ", false},  {RM_PLUS2W, "\n\tPLUS... ", false}, {RM_ASN, "\n\tAsian... ", false}};
 
 OModule &object_of(int32_t module)
 {

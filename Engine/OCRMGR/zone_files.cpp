@@ -162,7 +162,7 @@ tagZONE kind_zone(const RecordFields &record, const Scale &scale, const tagZONE 
 {
     constexpr struct {
         int32_t fm, rm;
-    } KINDS[] = {{FM_DEFAULT, 0}, {FM_OMNIFONT, 0},  {FM_DOT9, 0},    {FM_BARCODE, 0}, {FM_OMR, 0},
+    } KINDS[] = {{FM_DEFAULT, 0},  {FM_OMNIFONT, 0}, {FM_DOT9, 0},    {FM_BARCODE, 0}, {FM_OMR, 0},
                  {FM_ICR, RM_HNR}, {FM_ICR, RM_RER}, {FM_BRAILLE, 0}, {FM_DOT24, 0},   {FM_NONE, 0}};
     tagZONE zone{};
     zone.rect = scale.rect(record, 0);
@@ -186,8 +186,8 @@ tagZONE short_zone(const RecordFields &record, const Scale &scale, const tagZONE
     return zone;
 }
 
-constexpr Layout LAYOUTS[] = {{"QZ", 67, full_zone, true, true}, {"PZ", 67, full_zone, true, true},
-                              {"WZ", 67, full_zone, true, true}, {"RT", 30, text_zone, false, false},
+constexpr Layout LAYOUTS[] = {{"QZ", 67, full_zone, true, true},  {"PZ", 67, full_zone, true, true},
+                              {"WZ", 67, full_zone, true, true},  {"RT", 30, text_zone, false, false},
                               {"RC", 28, kind_zone, false, true}, {"RZ", SHORT_RECORD, short_zone, true, false}};
 
 ZOVERR add_zones(CImage &image, const std::vector<tagZONE> &zones, int32_t at)

@@ -1,11 +1,12 @@
 // The zone list of an image as the host edits it. Zones that read one after the other are numbered by their sequence;
 // several may share a number, as the rectangles of one text block do.
+#include "OCRMGR/zones.h"
+
 #include <cstring>
 #include <string_view>
 
 #include "Ground/guard.h"
 #include "OCRMGR/manager_state.h"
-#include "OCRMGR/zones.h"
 #include "imgapi.h"
 
 namespace {

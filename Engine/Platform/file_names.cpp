@@ -1,9 +1,8 @@
 // Finding files by name: patterns, and names as other systems write them.
-#include <dirent.h>
-#include <strings.h>
-
 #include <algorithm>
 #include <cctype>
+#include <dirent.h>
+#include <strings.h>
 
 #include "Platform/files.h"
 #include "Platform/library.h"

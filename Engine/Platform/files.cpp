@@ -1,15 +1,14 @@
 // Files through the system's own calls.
 #include "Platform/files.h"
 
+#include <cerrno>
+#include <cstdio>
 #include <fcntl.h>
 #include <limits.h>
+#include <random>
 #include <stdlib.h>
 #include <sys/stat.h>
 #include <unistd.h>
-
-#include <cerrno>
-#include <cstdio>
-#include <random>
 
 namespace platform {
 namespace {
@@ -35,19 +34,14 @@ ZOVERR file_error(ZOVERR other)
 {
     switch (errno) {
     case ENOENT:
-    case ENOTDIR:
-        return ZOV_FILE_NOT_FOUND;
-    case ENOMEM:
-        return ZOV_FILE_NO_MEMORY;
+    case ENOTDIR: return ZOV_FILE_NOT_FOUND;
+    case ENOMEM: return ZOV_FILE_NO_MEMORY;
     case EACCES:
     case EPERM:
-    case EROFS:
-        return ZOV_FILE_ACCESS;
+    case EROFS: return ZOV_FILE_ACCESS;
     case ENOSPC:
-    case EDQUOT:
-        return ZOV_FILE_DISK_FULL;
-    default:
-        return other;
+    case EDQUOT: return ZOV_FILE_DISK_FULL;
+    default: return other;
     }
 }
 

@@ -3,11 +3,10 @@
 // Functions that answer a number give -1 for a failure; file_error() then names it.
 #pragma once
 
-#include <sys/types.h>
-
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <sys/types.h>
 #include <vector>
 
 #include "zovtypes.h"

@@ -1,7 +1,6 @@
 #include "Platform/fonts.h"
 
 #include <fontconfig/fontconfig.h>
-
 #include <memory>
 
 namespace platform {

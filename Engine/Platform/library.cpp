@@ -23,10 +23,7 @@ link_map *map_of_library(void *library)
 }
 
 // The program's own entry in the linker's list has an empty name.
-const char *path_of(const link_map *map)
-{
-    return map && *map->l_name ? map->l_name : "/proc/self/exe";
-}
+const char *path_of(const link_map *map) { return map && *map->l_name ? map->l_name : "/proc/self/exe"; }
 
 std::string full_path(const char *path)
 {

@@ -1,9 +1,8 @@
 // What the system's allocator knows about its blocks.
 #pragma once
 
-#include <malloc.h>
-
 #include <cstddef>
+#include <malloc.h>
 
 namespace platform {
 

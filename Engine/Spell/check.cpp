@@ -57,8 +57,8 @@ void find_independent(AttachedList &list)
     };
     for (Attached &entry : list) {
         const DICTDESC &description = entry.dictionary->description();
-        entry.independent = description.kind == CHK_KIND_USER ||
-                            (description.kind == CHK_KIND_ADDITIONAL && !belongs(description));
+        entry.independent =
+            description.kind == CHK_KIND_USER || (description.kind == CHK_KIND_ADDITIONAL && !belongs(description));
     }
 }
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "Ground/text.h"
 #include "CHR/characters.h"
 #include "CHR/names.h"
+#include "Ground/text.h"
 
 namespace spell {
 namespace {
@@ -78,10 +78,7 @@ LibraryDictionary::LibraryDictionary(const WordList &list) : path_(list.module),
     id_ = dictionary_id(list.record);
 }
 
-LibraryDictionary::LibraryDictionary(const std::string &file) : path_(file)
-{
-    description_.kind = CHK_KIND_ADDITIONAL;
-}
+LibraryDictionary::LibraryDictionary(const std::string &file) : path_(file) { description_.kind = CHK_KIND_ADDITIONAL; }
 
 LibraryDictionary::~LibraryDictionary() { close(); }
 

@@ -3,12 +3,12 @@
 #include <string>
 
 #include "Ground/guard.h"
+#include "Ground/recognition_settings.h"
 #include "Ground/text.h"
 #include "Spell/registry.h"
 #include "Spell/word_lists.h"
 #include "chr.h"
 #include "imgapi.h"
-#include "Ground/recognition_settings.h"
 #include "spell.h"
 #include "zovcore.h"
 #include "zovfile.h"

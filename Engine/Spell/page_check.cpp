@@ -6,10 +6,10 @@
 #include <algorithm>
 
 #include "Ground/guard.h"
+#include "Ground/recognition_settings.h"
 #include "Spell/zone_check.h"
 #include "chr.h"
 #include "img.h"
-#include "Ground/recognition_settings.h"
 
 namespace spell {
 namespace {
@@ -97,8 +97,8 @@ public:
         if (ask(first.zone, word.text, answer))
             return;
         if (answer.verdict > CHK_NOT_FOUND)
-            return accept(letters, word.first, word.last, answer.verdict == CHK_NOT_CHECKED ? int32_t(NO_LANGUAGE)
-                                                                                           : language_of(answer));
+            return accept(letters, word.first, word.last,
+                          answer.verdict == CHK_NOT_CHECKED ? int32_t(NO_LANGUAGE) : language_of(answer));
         for (size_t i = word.first; i <= word.last; ++i)
             letters[i].doubt |= LETTER_DOUBT_WORD;
         if (word.parts.size() > 1 && word.parts.size() <= MOST_DIVIDED + 1)

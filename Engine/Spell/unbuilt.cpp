@@ -9,7 +9,7 @@ namespace {
 ZOVERR not_a_user_dictionary(HDICT dictionary) { return dictionary ? ZOV_SPELL_HANDLE : ZOV_SPELL_NO_DICTIONARY; }
 ZOVERR not_a_context(int16_t handle) { return ZovSetError(ZOV_SPELL_HANDLE, handle, nullptr); }
 
-}
+} // namespace
 
 ZOVERR ChkLoadUserDict(const char *, HDICT *dictionary, const char *)
 {

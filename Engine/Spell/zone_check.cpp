@@ -19,8 +19,7 @@ Sources sources_of(CImage &image, int32_t number)
     Sources sources = {!(control & ZONE_NO_LANGUAGES), !(control & ZONE_NO_ADDITIONAL),
                        !(control & ZONE_NO_CALLBACK) && zone.chk_fn};
     uint32_t used = (sources.languages ? ZONE_USES_LANGUAGES : 0) | (sources.additional ? ZONE_USES_ADDITIONAL : 0) |
-                    (sources.callback ? ZONE_USES_CALLBACK : 0) |
-                    (control & ZONE_NO_SECTIONS ? 0 : ZONE_USES_SECTIONS);
+                    (sources.callback ? ZONE_USES_CALLBACK : 0) | (control & ZONE_NO_SECTIONS ? 0 : ZONE_USES_SECTIONS);
     uint32_t marks = ZONE_USES_LANGUAGES | ZONE_USES_SECTIONS | ZONE_USES_CALLBACK | ZONE_USES_ADDITIONAL;
     image.SetZoneChkControl(number, (control & ~marks) | used);
     return sources;

@@ -27,14 +27,16 @@ struct Settings {
     int32_t language = -2;
 } settings;
 
-template <class Value> ZOVERR set(Value &place, Value value)
+template <class Value>
+ZOVERR set(Value &place, Value value)
 {
     std::lock_guard lock(mutex);
     place = value;
     return ZOV_OK;
 }
 
-template <class Value> ZOVERR get(const Value &place, Value *out)
+template <class Value>
+ZOVERR get(const Value &place, Value *out)
 {
     if (!out)
         return ZOV_NULL_POINTER;

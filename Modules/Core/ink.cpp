@@ -31,7 +31,8 @@ int overlap(int start1, int end1, int start2, int end2) { return std::min(end1, 
 
 Bitmap::Bitmap(int width, int height)
     : width_(width), height_(height), stride_((width + 63) / 64), words_(size_t(stride_) * height)
-{}
+{
+}
 
 Bitmap::Bitmap(int width, int height, const uint8_t *lines, int64_t bytesPerLine) : Bitmap(width, height)
 {

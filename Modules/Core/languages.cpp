@@ -12,18 +12,18 @@ namespace {
 
 // By number of the language; null: no model exists.
 constexpr const char *MODELS[ZOV_LANGUAGES] = {
-    "eng", "deu", "fra", "nld", "nor", "swe", "fin", "dan", "isl", "por",                       // 0
-    "spa", "cat", "ita", "mlt", "ell", "pol", "ces", "slk", "hun", "slv",                       // 10
-    "hrv", "ron", "sqi", "tur", "est", "lav", "lit", "epo", "srp", "mkd",                       // 20
-    "rus", "bul", "bel", "ukr", "rus", "afr", nullptr, "eus", nullptr, nullptr,                 // 30
-    "bre", "por", nullptr, nullptr, nullptr, nullptr, "cos", nullptr, nullptr, "fao",           // 40
-    nullptr, "fry", nullptr, "gle", "gla", nullptr, nullptr, nullptr, nullptr, nullptr,         // 50
-    "ind", nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, "kmr", nullptr,       // 60
-    "lat", nullptr, "ltz", nullptr, "msa", nullptr, "mri", nullptr, nullptr, nullptr,           // 70
-    nullptr, nullptr, nullptr, "oci", nullptr, nullptr, nullptr, "oci", "que", nullptr,         // 80
-    nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, "sun",     // 90
-    "swa", nullptr, "fil", nullptr, nullptr, "ton", nullptr, "ceb", "cym", nullptr,             // 100
-    nullptr, nullptr, nullptr, nullptr};                                                        // 110
+    "eng",   "deu",   "fra",   "nld",   "nor",   "swe",   "fin",   "dan",   "isl",   "por",   // 0
+    "spa",   "cat",   "ita",   "mlt",   "ell",   "pol",   "ces",   "slk",   "hun",   "slv",   // 10
+    "hrv",   "ron",   "sqi",   "tur",   "est",   "lav",   "lit",   "epo",   "srp",   "mkd",   // 20
+    "rus",   "bul",   "bel",   "ukr",   "rus",   "afr",   nullptr, "eus",   nullptr, nullptr, // 30
+    "bre",   "por",   nullptr, nullptr, nullptr, nullptr, "cos",   nullptr, nullptr, "fao",   // 40
+    nullptr, "fry",   nullptr, "gle",   "gla",   nullptr, nullptr, nullptr, nullptr, nullptr, // 50
+    "ind",   nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, "kmr",   nullptr, // 60
+    "lat",   nullptr, "ltz",   nullptr, "msa",   nullptr, "mri",   nullptr, nullptr, nullptr, // 70
+    nullptr, nullptr, nullptr, "oci",   nullptr, nullptr, nullptr, "oci",   "que",   nullptr, // 80
+    nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, "sun",   // 90
+    "swa",   nullptr, "fil",   nullptr, nullptr, "ton",   nullptr, "ceb",   "cym",   nullptr, // 100
+    nullptr, nullptr, nullptr, nullptr};                                                      // 110
 
 std::filesystem::path file_of(const std::string &model)
 {

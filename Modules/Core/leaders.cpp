@@ -15,8 +15,8 @@ bool is_dot(const Blob &blob)
 {
     constexpr int SMALLEST = 2, LARGEST = 16; // pixels
     const int width = blob.box.width(), height = blob.box.height();
-    return std::min(width, height) >= SMALLEST && std::max(width, height) <= LARGEST && std::abs(width - height) <= 2
-           && 3 * blob.area >= 2 * width * height;
+    return std::min(width, height) >= SMALLEST && std::max(width, height) <= LARGEST && std::abs(width - height) <= 2 &&
+           3 * blob.area >= 2 * width * height;
 }
 
 bool by_place(const Box &a, const Box &b) { return a.left != b.left ? a.left < b.left : a.top < b.top; }
@@ -53,8 +53,9 @@ bool stands_alone(const Leader &leader, const std::vector<Leader> &all)
 {
     constexpr int APART = 4; // heights of a dot
     return std::none_of(all.begin(), all.end(), [&](const Leader &other) {
-        return &other != &leader && std::abs(other.front().top - leader.front().top) < APART * leader.front().height()
-               && overlap(other.front().left, other.back().right, leader.front().left, leader.back().right) > 0;
+        return &other != &leader &&
+               std::abs(other.front().top - leader.front().top) < APART * leader.front().height() &&
+               overlap(other.front().left, other.back().right, leader.front().left, leader.back().right) > 0;
     });
 }
 
@@ -65,8 +66,8 @@ int distance(const ReadLine &line, const Leader &leader)
     int least = INT_MAX;
     for (const ReadLetter &letter : line)
         if (middle >= letter.box.top && middle <= letter.box.bottom + letter.box.height() / 4)
-            least = std::min(least, std::max(leader.front().left - letter.box.right,
-                                             letter.box.left - leader.back().right));
+            least = std::min(least,
+                             std::max(leader.front().left - letter.box.right, letter.box.left - leader.back().right));
     return least;
 }
 
@@ -113,8 +114,8 @@ std::vector<Leader> take_out_leaders(Ink &ink)
                  [&](const Leader &row) { return stands_alone(row, rows); });
     std::erase_if(ink.blobs, [&](const Blob &blob) {
         return is_dot(blob) && std::any_of(leaders.begin(), leaders.end(), [&](const Leader &leader) {
-            return std::binary_search(leader.begin(), leader.end(), blob.box, by_place);
-        });
+                   return std::binary_search(leader.begin(), leader.end(), blob.box, by_place);
+               });
     });
     return leaders;
 }

@@ -62,9 +62,9 @@ Baseline fit_baseline(const ReadLine &line)
 }
 
 struct Word {
-    size_t first, last; // letters of the line
-    float capital = 0;  // height of a capital in pixels
-    float weight = 0;   // stroke width in hundredths of it, 0 unknown
+    size_t first, last;   // letters of the line
+    float capital = 0;    // height of a capital in pixels
+    float weight = 0;     // stroke width in hundredths of it, 0 unknown
     bool figures = false; // nothing but digits and signs
     bool bold = false, italic = false;
 };
@@ -231,8 +231,12 @@ Split split_weights(std::span<const WordWeight> words)
         if (between > best) {
             best = between;
             const double inside = (squares - sum * sum / count - between / count) / count;
-            split = {i + 1, std::sqrt(words[i].weight * words[i + 1].weight), float(std::exp(light)),
-                     float(std::exp(heavy)), lightCount / count, (heavy - light) / std::sqrt(std::max(inside, 1e-9))};
+            split = {i + 1,
+                     std::sqrt(words[i].weight * words[i + 1].weight),
+                     float(std::exp(light)),
+                     float(std::exp(heavy)),
+                     lightCount / count,
+                     (heavy - light) / std::sqrt(std::max(inside, 1e-9))};
         }
     }
     return split;
@@ -349,7 +353,7 @@ void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolu
         const Word &word = line.words[w];
         for (size_t i = word.first; i < word.last; ++i) {
             const ReadLetter &read = (*line.letters)[i];
-            const bool dropCapital = i == 0 && ChrIsAlNum(read.code) && // a frame's stroke may be as tall
+            const bool dropCapital = i == 0 && ChrIsAlNum(read.code) &&           // a frame's stroke may be as tall
                                      float(read.box.height()) > 2 * word.capital; // stands on a later line
             const float capital = dropCapital ? float(read.box.height()) : word.capital;
             LETTER letter{};

@@ -14,7 +14,8 @@ namespace {
 thread_local bool alone = false;
 thread_local unsigned section = 0, sections = 0; // of the work in hand: the last one given out, and how many
 
-template <class Function> Function runtime(Function, const char *name)
+template <class Function>
+Function runtime(Function, const char *name)
 {
     return reinterpret_cast<Function>(dlsym(RTLD_NEXT, name));
 }

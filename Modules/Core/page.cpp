@@ -10,8 +10,8 @@
 #include "faint.h"
 #include "leaders.h"
 #include "lines.h"
-#include "signs.h"
 #include "second_look.h"
+#include "signs.h"
 #include "slant.h"
 #include "table.h"
 

@@ -1,16 +1,15 @@
 // A page is read in bands, one to a thread, because the library's own threads gain nothing on it.
 #include "reader.h"
 
-#include <leptonica/allheaders.h>
-#include <tesseract/baseapi.h>
-#include <tesseract/ocrclass.h>
-#include <tesseract/resultiterator.h>
-
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <leptonica/allheaders.h>
+#include <tesseract/baseapi.h>
+#include <tesseract/ocrclass.h>
+#include <tesseract/resultiterator.h>
 
 #include "languages.h"
 #include "look_alikes.h"
@@ -337,9 +336,8 @@ void ReaderPool::run(std::vector<Task> tasks, const std::function<bool(double do
     batch->tasks = std::move(tasks);
     std::unique_lock lock(mutex_);
     // Short work first: a single line does not wait for the rest of a page.
-    const auto longer = std::find_if(batches_.begin(), batches_.end(), [&](const auto &other) {
-        return other->tasks.size() - other->next > count;
-    });
+    const auto longer = std::find_if(batches_.begin(), batches_.end(),
+                                     [&](const auto &other) { return other->tasks.size() - other->next > count; });
     batches_.insert(longer, batch);
     wake_.notify_all();
     const auto withdraw = [&] { // what is not started yet

@@ -10,8 +10,8 @@
 namespace core {
 namespace {
 
-constexpr int SOFT = 2;  // pixels around the ink that belong to its edge
-constexpr int PAPER = 5; // from it to where the paper is as light as it gets
+constexpr int SOFT = 2;       // pixels around the ink that belong to its edge
+constexpr int PAPER = 5;      // from it to where the paper is as light as it gets
 constexpr float REACH = 0.3f; // of the letters' height, to where faded parts are looked for
 constexpr uint8_t WHITE = 255;
 

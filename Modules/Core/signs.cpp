@@ -19,7 +19,8 @@ float step(const PlacedLetter &last, const PlacedLetter &next)
     return float(next.box.left + next.box.right - last.box.left - last.box.right) / 2;
 }
 
-template <class Value> Value median(std::vector<Value> values)
+template <class Value>
+Value median(std::vector<Value> values)
 {
     const auto middle = values.begin() + long(values.size() / 2);
     std::nth_element(values.begin(), middle, values.end());
@@ -67,8 +68,8 @@ void join_at_signs(std::vector<PlacedLetter> &line)
         const PlacedLetter &last = line[i - 1];
         PlacedLetter &next = line[i];
         const char32_t before = last.character.code, behind = next.character.code;
-        const bool decimal = i > 1 && is_digit(line[i - 2].character.code) && (before == U'.' || before == U',') &&
-                             is_digit(behind);
+        const bool decimal =
+            i > 1 && is_digit(line[i - 2].character.code) && (before == U'.' || before == U',') && is_digit(behind);
         const bool dotted = i > 1 && is_small(line[i - 2].character.code) && before == U'.' && is_small(behind);
         const int height = std::max(last.box.height(), next.box.height());
         const bool close = float(gap(last, next)) < SPACE * float(height);

@@ -1,10 +1,9 @@
 // Which text is centred or stands on the right.
 
-#include "lines.h"
-
 #include <algorithm>
 
 #include "chr.h"
+#include "lines.h"
 
 namespace {
 
@@ -26,12 +25,11 @@ int common_place(const std::vector<TextLine *> &lines, Span column)
 {
     constexpr int SAME_EDGE_SHARE = 250;
     const int place = place_in_column(*lines.front(), column), left = lines.front()->left;
-    const bool onePlace = std::all_of(lines.begin(), lines.end(), [=](const TextLine *line) {
-        return place_in_column(*line, column) == place;
-    });
+    const bool onePlace = std::all_of(lines.begin(), lines.end(),
+                                      [=](const TextLine *line) { return place_in_column(*line, column) == place; });
     const bool oneEdge = lines.size() > 1 && std::all_of(lines.begin(), lines.end(), [=](const TextLine *line) {
-        return std::abs(line->left - left) < column.width() / SAME_EDGE_SHARE;
-    });
+                             return std::abs(line->left - left) < column.width() / SAME_EDGE_SHARE;
+                         });
     return onePlace && !oneEdge ? place : Left;
 }
 
@@ -56,8 +54,8 @@ void check_alignment(TextParagraph &paragraph, Span column)
 {
     constexpr int FULL_SHARE = 40;
     auto &lines = paragraph.lines;
-    if (paragraph.alignment == Centre && lines.front().left - column.left < column.width() / FULL_SHARE
-        && !have_one_middle(lines))
+    if (paragraph.alignment == Centre && lines.front().left - column.left < column.width() / FULL_SHARE &&
+        !have_one_middle(lines))
         paragraph.alignment = Left; // a hanging indent
     if (paragraph.alignment != Right && paragraph.alignment != Centre)
         return;

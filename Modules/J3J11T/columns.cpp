@@ -3,10 +3,10 @@
 // Flowing text fills its column. A heading, an address or a date does not: its column shows in the nearest wider
 // block above or below, as far as nothing else stands beside it.
 
-#include "lines.h"
-
 #include <algorithm>
 #include <climits>
+
+#include "lines.h"
 
 namespace {
 
@@ -33,8 +33,8 @@ bool is_free(const std::vector<TextBlock> &page, const TextBlock &block, Span sp
     return std::none_of(page.begin(), page.end(), [&](const TextBlock &other) {
         const RECT &rect = other.rect;
         const bool inside = rect.left < span.right && rect.right > span.left;
-        return &other != &block && inside && is_beside(rect, block.rect)
-               && (rect.left >= block.rect.right || rect.right <= block.rect.left);
+        return &other != &block && inside && is_beside(rect, block.rect) &&
+               (rect.left >= block.rect.right || rect.right <= block.rect.left);
     });
 }
 
@@ -49,9 +49,9 @@ const TextBlock *wider_block(const std::vector<TextBlock> &page, const TextBlock
         const RECT &rect = other.rect;
         const int ragged = (rect.right - rect.left) / RAGGED_SHARE;
         const bool wider = rect.right - rect.left > inner.right - inner.left + ragged;
-        if (wider && has_text(other) && rect.left <= inner.left + ragged && rect.right >= inner.right - ragged
-            && !is_beside(rect, block.rect) && is_free(page, block, {rect.left, rect.right})
-            && (!nearest || distance(rect, block.rect) < distance(nearest->rect, block.rect)))
+        if (wider && has_text(other) && rect.left <= inner.left + ragged && rect.right >= inner.right - ragged &&
+            !is_beside(rect, block.rect) && is_free(page, block, {rect.left, rect.right}) &&
+            (!nearest || distance(rect, block.rect) < distance(nearest->rect, block.rect)))
             nearest = &other;
     }
     return nearest;

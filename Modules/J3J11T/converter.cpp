@@ -53,9 +53,10 @@ ZOVAPI int32_t JTJGetInfo(uint32_t what, uint32_t index, char *text)
     if (index >= uint32_t(COUNT) || !text)
         return 0;
     const auto &offer = OFFERS[index];
-    const char *answer = what == CONV_NAME ? offer.name : what == CONV_CODE ? offer.code
-                         : what == CONV_EXTENSION                           ? offer.extension
-                                                                            : "";
+    const char *answer = what == CONV_NAME        ? offer.name
+                         : what == CONV_CODE      ? offer.code
+                         : what == CONV_EXTENSION ? offer.extension
+                                                  : "";
     std::strcpy(text, answer);
     return 0;
 }

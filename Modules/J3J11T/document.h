@@ -21,24 +21,24 @@ struct TextRun {
 // A line as it stands on the page; lengths in pixels.
 struct TextLine {
     std::vector<TextRun> runs;
-    std::u16string start, end;    // its first and last word
+    std::u16string start, end; // its first and last word
     int left = 0, right = 0;
     int baseline = 0, height = 0; // of its letters
-    int firstWord = 0;           // its width
-    int firstGap = 0;            // between its first two words
+    int firstWord = 0;            // its width
+    int firstGap = 0;             // between its first two words
     uint16_t first = 0, last = 0; // internal codes of its ends
-    bool lastApart = false;      // its last word stands far behind the others, as a page number does
+    bool lastApart = false;       // its last word stands far behind the others, as a page number does
     bool divided = false;         // its last word goes on in the next line; the hyphen is not in the text
-    bool stopsShort = false;     // far from the end of its column, and not along a picture
+    bool stopsShort = false;      // far from the end of its column, and not along a picture
     bool hangs = false;           // below the text of an item, to the right of its mark
     bool kept = false;            // the next line stays a line of its own
 };
 
 struct TextParagraph {
-    int alignment = 0;    // as AtmParagraph
-    bool apart = false;   // the page leaves space above it
-    int firstIndent = 0; // twips
-    int room = 0;         // how far to the right its lines could go, pixels
+    int alignment = 0;           // as AtmParagraph
+    bool apart = false;          // the page leaves space above it
+    int firstIndent = 0;         // twips
+    int room = 0;                // how far to the right its lines could go, pixels
     std::vector<TextLine> lines; // until the text flows
     std::vector<TextRun> runs;   // then: its words, with a line feed where a line is kept
 

@@ -4,11 +4,10 @@
 // in the middle of a sentence; captions and headlines of another size may stand between the two. Lines that end
 // although the next word would have fitted are meant to be lines: addresses, lists, signatures.
 
-#include "hyphens.h"
-
 #include <algorithm>
 
 #include "chr.h"
+#include "hyphens.h"
 
 namespace {
 
@@ -40,8 +39,8 @@ bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Betwe
         return false;
     if (between == Between::Nothing && small && first.hangs)
         return true;
-    const bool sameSize = similar_size(size, nextSize)
-                           || (nearby && small && 4 * std::abs(size - nextSize) <= nextSize);
+    const bool sameSize =
+        similar_size(size, nextSize) || (nearby && small && 4 * std::abs(size - nextSize) <= nextSize);
     if (!sameSize || is_item(first) || paragraph.lines.front().kept || first.kept)
         return false;
     if (last.divided) // "Smith-" may go on with "Jones"
@@ -55,8 +54,8 @@ bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Betwe
     if (small)
         return full || several || next.lines.size() > 1;
     const bool letter = ChrIsUpper(first.first) || ChrIsDigit(first.first);
-    return nearby && letter && full && several && (ChrIsLower(last.last) || is_any_of(last.last, u","))
-           && next.firstIndent < nextSize * TWIPS_PER_POINT / 2 && look_alike(paragraph, next);
+    return nearby && letter && full && several && (ChrIsLower(last.last) || is_any_of(last.last, u",")) &&
+           next.firstIndent < nextSize * TWIPS_PER_POINT / 2 && look_alike(paragraph, next);
 }
 
 // Where the last paragraph of a block goes on in a later block: that block, or null.

@@ -2,11 +2,11 @@
 //
 // A short paragraph in letters larger than the document's own is a heading.
 
-#include "writers.h"
-
 #include <algorithm>
 #include <cctype>
 #include <cstdlib>
+
+#include "writers.h"
 
 namespace {
 
@@ -63,12 +63,12 @@ public:
     std::string write(bool pageBreaks)
     {
         html_ = "<!DOCTYPE HTML PUBLIC \"-//W3C//DTD HTML 4.01//EN\" \"http://www.w3.org/TR/html4/strict.dtd\">\n"
-                 "<html>\n<head>\n<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\">\n<title>"
-                 + escape(title()) + "</title>\n<style type=\"text/css\">\nbody { font-size: " + std::to_string(size_)
-                 + "pt; max-width: 50em; margin: 2em auto; }\n"
-                   "table { border-collapse: collapse; margin: 1em 0; }\n"
-                   "td { border: 1px solid #888; padding: 0.2em 0.5em; vertical-align: top; }\n"
-                   "</style>\n</head>\n<body>\n";
+                "<html>\n<head>\n<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\">\n<title>" +
+                escape(title()) + "</title>\n<style type=\"text/css\">\nbody { font-size: " + std::to_string(size_) +
+                "pt; max-width: 50em; margin: 2em auto; }\n"
+                "table { border-collapse: collapse; margin: 1em 0; }\n"
+                "td { border: 1px solid #888; padding: 0.2em 0.5em; vertical-align: top; }\n"
+                "</style>\n</head>\n<body>\n";
         for (const auto &page : document_.pages) {
             const bool breakBefore = pageBreaks && &page != &document_.pages.front();
             html_ += breakBefore ? "<div style=\"page-break-before: always\">\n" : "<div>\n";
@@ -112,8 +112,8 @@ private:
         constexpr std::ptrdiff_t FEWEST_LETTERS = 3;
         const int percent = paragraph.size() * 100 / std::max(size_, 1);
         const std::string text = paragraph.text();
-        const auto letters = std::count_if(text.begin(), text.end(),
-                                           [](unsigned char c) { return c >= 0x80 || std::isalpha(c); });
+        const auto letters =
+            std::count_if(text.begin(), text.end(), [](unsigned char c) { return c >= 0x80 || std::isalpha(c); });
         if (percent < 120 || text.size() > LONGEST_HEADING || letters < FEWEST_LETTERS)
             return 0;
         return percent >= 180 ? 1 : percent >= 140 ? 2 : 3;

@@ -13,8 +13,8 @@ namespace {
 bool writes_compounds(int language)
 {
     enum { German = 1, Dutch = 3, Norwegian, Swedish, Finnish, Danish, Icelandic, Hungarian = 18, Estonian = 24 };
-    return language == German || (language >= Dutch && language <= Icelandic) || language == Hungarian
-           || language == Estonian;
+    return language == German || (language >= Dutch && language <= Icelandic) || language == Hungarian ||
+           language == Estonian;
 }
 
 } // namespace
@@ -38,6 +38,6 @@ bool Hyphens::belongs_to_word(const TextLine &line, const TextLine &next)
     if (!ChrIsLower(next.first))
         return !(ChrIsUpper(line.last) && ChrIsUpper(next.first));
     constexpr size_t SHORTEST = 4; // many shorter parts of words are words too
-    return !writes_compounds(language_) && std::min(line.end.size(), next.start.size()) >= SHORTEST
-           && !is_word(line.end + next.start) && is_word(line.end) && is_word(next.start);
+    return !writes_compounds(language_) && std::min(line.end.size(), next.start.size()) >= SHORTEST &&
+           !is_word(line.end + next.start) && is_word(line.end) && is_word(next.start);
 }

@@ -3,11 +3,10 @@
 // A line of flowing text ends because the next word did not fit. When there was room for it, the line closes its
 // paragraph, or it is meant to be a line: of an address, a list, a poem, a signature.
 
-#include "lines.h"
-
 #include <algorithm>
 
 #include "chr.h"
+#include "lines.h"
 
 namespace {
 
@@ -153,14 +152,12 @@ bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, boo
 {
     const TextLine &above = paragraph.lines.back(), &below = next.lines.front();
     const bool sameStart = std::abs(above.left - below.left) < below.firstWord;
-    const bool inPlace = set_apart_alike(above, below, column)
-                          || (sameStart && ends_early(above, below, column.right));
-    const bool loose = paragraph.lines.size() == 1 || paragraph.lines.front().kept
-                       || set_apart_alike(paragraph.lines.front(), above, column);
+    const bool inPlace = set_apart_alike(above, below, column) || (sameStart && ends_early(above, below, column.right));
+    const bool loose = paragraph.lines.size() == 1 || paragraph.lines.front().kept ||
+                       set_apart_alike(paragraph.lines.front(), above, column);
     const bool single = next.lines.size() == 1 && loose && inPlace;
-    return (inList || single) && !next.apart && similar_size(paragraph.size(), next.size())
-           && !is_any_of(below.first, u"“„\"'‘«") && look_alike(paragraph, next)
-           && begins_anew(above, below, edge);
+    return (inList || single) && !next.apart && similar_size(paragraph.size(), next.size()) &&
+           !is_any_of(below.first, u"“„\"'‘«") && look_alike(paragraph, next) && begins_anew(above, below, edge);
 }
 
 void keep_lines(std::vector<TextParagraph> &paragraphs, bool inList, Span column)
@@ -224,8 +221,8 @@ void find_line_ends(std::vector<TableRow> &rows)
             const std::vector<TextLine *> lines = lines_of(row.cells[column]);
             for (size_t i = 0; i + 1 < lines.size(); ++i) {
                 const TextLine &next = *lines[i + 1];
-                lines[i]->kept = ends_early(*lines[i], next, edges[column])
-                                 || (ChrIsDigit(lines[i]->last) && ChrIsDigit(next.first));
+                lines[i]->kept = ends_early(*lines[i], next, edges[column]) ||
+                                 (ChrIsDigit(lines[i]->last) && ChrIsDigit(next.first));
             }
         }
     }

@@ -1,8 +1,8 @@
 // What the place of a line among its neighbours tells.
 
-#include "lines.h"
-
 #include <algorithm>
+
+#include "lines.h"
 
 namespace {
 

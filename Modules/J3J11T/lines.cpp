@@ -74,6 +74,6 @@ bool look_alike(const TextParagraph &a, const TextParagraph &b)
         }
         return more > 0;
     };
-    return most(a, &TextStyle::bold) == most(b, &TextStyle::bold)
-           && most(a, &TextStyle::italic) == most(b, &TextStyle::italic);
+    return most(a, &TextStyle::bold) == most(b, &TextStyle::bold) &&
+           most(a, &TextStyle::italic) == most(b, &TextStyle::italic);
 }

@@ -1,8 +1,8 @@
 // What of the page's look the host wants to keep.
 
-#include "writers.h"
-
 #include <algorithm>
+
+#include "writers.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 // Styles are measured letter by letter and scatter. A short word says little about its style and follows its
 // neighbours, and where the style changes all the time there is only one.
 
-#include "lines.h"
-
 #include <algorithm>
+
+#include "lines.h"
 
 namespace {
 
@@ -28,8 +28,8 @@ bool flickers(const Words &words, bool TextStyle::*style)
 
 void use_most_frequent(const Words &words, bool TextStyle::*style)
 {
-    const auto with = std::count_if(words.begin(), words.end(),
-                                    [=](const TextRun *word) { return word->style.*style; });
+    const auto with =
+        std::count_if(words.begin(), words.end(), [=](const TextRun *word) { return word->style.*style; });
     for (TextRun *word : words)
         word->style.*style = 2 * size_t(with) > words.size();
 }

@@ -1,8 +1,8 @@
 // Plain text: a line for each paragraph, an empty line where the page leaves space; table cells between tabs.
 
-#include "writers.h"
-
 #include <algorithm>
+
+#include "writers.h"
 
 namespace {
 

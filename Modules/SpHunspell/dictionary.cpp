@@ -24,7 +24,7 @@ std::vector<std::string> read_letters(const std::string &affixes, bool utf8)
     return letters;
 }
 
-}
+} // namespace
 
 Dictionary::Dictionary(const DictionaryFiles &files)
     : affixes_(files.affixes), words_(files.affixes.c_str(), files.words.c_str()),

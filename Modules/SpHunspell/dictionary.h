@@ -2,7 +2,6 @@
 #pragma once
 
 #include <hunspell/hunspell.hxx>
-
 #include <string>
 #include <vector>
 

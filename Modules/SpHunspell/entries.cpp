@@ -53,7 +53,7 @@ uint32_t open(const DictionaryFiles &files, uint32_t *handle)
 thread_local size_t nextList, nextFile;
 thread_local uint32_t fileLanguage;
 
-}
+} // namespace
 
 extern "C" {
 
@@ -161,5 +161,4 @@ QV_EXPORT uint32_t SP_WildFirst(uint32_t handle, const void *pattern, void *matc
         *found = dictionary.next(match);
     });
 }
-
 }

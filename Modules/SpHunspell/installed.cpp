@@ -18,19 +18,23 @@ constexpr char SYSTEM_FOLDER[] = "/usr/share/hunspell";
 constexpr uint32_t UNKNOWN_LANGUAGE = UINT32_MAX;
 
 // Locales with their language numbers, the country that a language is named after first.
-constexpr struct { const char *locale; uint32_t language; } LOCALES[] = {
-    {"en_US", 0}, {"en", 0}, {"de_DE", 1}, {"de", 1}, {"fr_FR", 2}, {"fr", 2}, {"nl", 3}, {"nb", 4}, {"no", 4},
-    {"nn", 4}, {"sv_SE", 5}, {"sv", 5}, {"fi", 6}, {"da", 7}, {"is", 8}, {"pt_PT", 9}, {"pt_BR", 41}, {"pt", 9},
-    {"es_ES", 10}, {"es", 10}, {"ca", 11}, {"it_IT", 12}, {"it", 12}, {"mt", 13}, {"el", 14}, {"pl", 15}, {"cs", 16},
-    {"sk", 17}, {"hu", 18}, {"sl", 19}, {"hr", 20}, {"ro", 21}, {"sq", 22}, {"tr", 23}, {"et", 24}, {"lv", 25},
-    {"lt", 26}, {"eo", 27}, {"sr", 28}, {"mk", 29}, {"bg", 31}, {"be", 32}, {"uk", 33}, {"ru", 34}, {"af", 35},
-    {"ay", 36}, {"eu", 37}, {"br", 40}, {"ch", 43}, {"ce", 44}, {"tn", 45}, {"co", 46}, {"fo", 49}, {"fj", 50},
-    {"fy", 51}, {"fur", 52}, {"ga", 53}, {"gd", 54}, {"lg", 55}, {"gug", 56}, {"gn", 56}, {"haw", 58}, {"io", 59},
-    {"id", 60}, {"ia", 61}, {"ki", 65}, {"kg", 66}, {"kmr", 68}, {"ku", 68}, {"se", 69}, {"la", 70}, {"lu", 71},
-    {"lb", 72}, {"mg", 73}, {"ms", 74}, {"mi", 76}, {"ny", 82}, {"oc", 87}, {"qu", 88}, {"rm", 89}, {"rw", 91},
-    {"rn", 92}, {"sm", 93}, {"sc", 94}, {"sn", 95}, {"so", 97}, {"st", 98}, {"su", 99}, {"sw", 100}, {"ss", 101},
-    {"tl", 102}, {"ty", 103}, {"to", 105}, {"cy", 108}, {"hsb", 109}, {"dsb", 109}, {"wo", 110}, {"xh", 111},
-    {"zu", 113},
+constexpr struct {
+    const char *locale;
+    uint32_t language;
+} LOCALES[] = {
+    {"en_US", 0},  {"en", 0},   {"de_DE", 1},  {"de", 1},   {"fr_FR", 2}, {"fr", 2},     {"nl", 3},    {"nb", 4},
+    {"no", 4},     {"nn", 4},   {"sv_SE", 5},  {"sv", 5},   {"fi", 6},    {"da", 7},     {"is", 8},    {"pt_PT", 9},
+    {"pt_BR", 41}, {"pt", 9},   {"es_ES", 10}, {"es", 10},  {"ca", 11},   {"it_IT", 12}, {"it", 12},   {"mt", 13},
+    {"el", 14},    {"pl", 15},  {"cs", 16},    {"sk", 17},  {"hu", 18},   {"sl", 19},    {"hr", 20},   {"ro", 21},
+    {"sq", 22},    {"tr", 23},  {"et", 24},    {"lv", 25},  {"lt", 26},   {"eo", 27},    {"sr", 28},   {"mk", 29},
+    {"bg", 31},    {"be", 32},  {"uk", 33},    {"ru", 34},  {"af", 35},   {"ay", 36},    {"eu", 37},   {"br", 40},
+    {"ch", 43},    {"ce", 44},  {"tn", 45},    {"co", 46},  {"fo", 49},   {"fj", 50},    {"fy", 51},   {"fur", 52},
+    {"ga", 53},    {"gd", 54},  {"lg", 55},    {"gug", 56}, {"gn", 56},   {"haw", 58},   {"io", 59},   {"id", 60},
+    {"ia", 61},    {"ki", 65},  {"kg", 66},    {"kmr", 68}, {"ku", 68},   {"se", 69},    {"la", 70},   {"lu", 71},
+    {"lb", 72},    {"mg", 73},  {"ms", 74},    {"mi", 76},  {"ny", 82},   {"oc", 87},    {"qu", 88},   {"rm", 89},
+    {"rw", 91},    {"rn", 92},  {"sm", 93},    {"sc", 94},  {"sn", 95},   {"so", 97},    {"st", 98},   {"su", 99},
+    {"sw", 100},   {"ss", 101}, {"tl", 102},   {"ty", 103}, {"to", 105},  {"cy", 108},   {"hsb", 109}, {"dsb", 109},
+    {"wo", 110},   {"xh", 111}, {"zu", 113},
 };
 
 bool begins_with_locale(const std::string &name, const char *locale)
@@ -63,8 +67,8 @@ std::string affixes_for(const fs::path &words)
     for (const fs::path &folder : {words.parent_path(), fs::path(SYSTEM_FOLDER)}) {
         std::error_code none;
         for (const fs::directory_entry &file : fs::directory_iterator(folder, none)) {
-            bool fits = file.path().extension() == ".aff" &&
-                        begins_with_locale(file.path().stem().string(), language.c_str());
+            bool fits =
+                file.path().extension() == ".aff" && begins_with_locale(file.path().stem().string(), language.c_str());
             if (fits && (found.empty() || file.path().string() < found))
                 found = file.path().string();
         }
@@ -91,7 +95,7 @@ void add_folder(const fs::path &folder, std::vector<DictionaryFiles> &list, std:
     }
 }
 
-}
+} // namespace
 
 DictionaryFiles dictionary_at(const std::string &path)
 {

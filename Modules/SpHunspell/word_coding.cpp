@@ -1,9 +1,8 @@
 #include "word_coding.h"
 
-#include <iconv.h>
-
 #include <algorithm>
 #include <cstring>
+#include <iconv.h>
 
 #include "spmodule.h"
 
@@ -23,9 +22,12 @@ bool holds_language(uint32_t set, const LANGINFO &language)
 
 const char *set_for(int32_t language)
 {
-    constexpr struct { uint32_t number; const char *name; } SETS[] = {
-        {2, "Windows ANSI"},   {6, "Windows Eastern"}, {5, "Windows Greek"},
-        {7, "Windows Turkish"}, {8, "Windows Baltic"}, {9, "Windows Cyrillic"},
+    constexpr struct {
+        uint32_t number;
+        const char *name;
+    } SETS[] = {
+        {2, "Windows ANSI"},    {6, "Windows Eastern"}, {5, "Windows Greek"},
+        {7, "Windows Turkish"}, {8, "Windows Baltic"},  {9, "Windows Cyrillic"},
     };
     LANGINFO info;
     if (ChrGetLanguageInfo(language, &info))
@@ -70,7 +72,7 @@ void append_utf8(char16_t letter, std::string &text)
     text += char(0x80 | (letter & 0x3F));
 }
 
-}
+} // namespace
 
 WordCoding::WordCoding(int32_t language, const std::string &dictionaryEncoding)
     : set_(set_for(language)), unicode_(set_ == "Unicode"), utf8_(dictionaryEncoding == "UTF-8")

@@ -27,8 +27,8 @@ private:
 
     std::string set_;
     bool unicode_ = false;
-    std::array<std::string, 256> encoded_;         // each byte of the set as the dictionary writes it
-    std::unordered_map<char16_t, char> bytes_;     // of the set
+    std::array<std::string, 256> encoded_;     // each byte of the set as the dictionary writes it
+    std::unordered_map<char16_t, char> bytes_; // of the set
     bool utf8_;
-    std::array<char16_t, 256> letters_{};          // of a dictionary in an 8-bit encoding
+    std::array<char16_t, 256> letters_{}; // of a dictionary in an 8-bit encoding
 };

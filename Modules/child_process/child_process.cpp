@@ -1,14 +1,13 @@
 #include "child_process.h"
 
+#include <algorithm>
+#include <cerrno>
+#include <ctime>
 #include <fcntl.h>
 #include <poll.h>
 #include <sys/mman.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
-
-#include <algorithm>
-#include <cerrno>
-#include <ctime>
 
 #include "process.h"
 
@@ -173,10 +172,8 @@ Outcome run_program(const Program &program, std::string_view input, const Limits
     int status = 0;
     const bool known = group.end(&status);
     if (outcome.end == Outcome::EXITED) {
-        while (!output.overflown() && output.read_some()) {
-        }
-        while (messages.read_some()) {
-        }
+        while (!output.overflown() && output.read_some()) {}
+        while (messages.read_some()) {}
         if (output.overflown())
             outcome.end = Outcome::TOO_LONG;
         else

@@ -11,13 +11,12 @@
 // or processor time are checked there too.
 #pragma once
 
-#include <sys/types.h>
-
 #include <chrono>
 #include <cstddef>
 #include <functional>
 #include <string>
 #include <string_view>
+#include <sys/types.h>
 #include <vector>
 
 namespace child_process {
@@ -40,8 +39,8 @@ struct Outcome {
         KILLED,      // code: the signal that ended it
         NOT_STARTED, // code: errno; ENOENT for a missing program
         TIMED_OUT,
-        STOPPED,     // by `goes_on`
-        TOO_LONG     // it wrote more than asked; `output` holds as much as that
+        STOPPED, // by `goes_on`
+        TOO_LONG // it wrote more than asked; `output` holds as much as that
     };
     End end = NOT_STARTED;
     int code = 0;

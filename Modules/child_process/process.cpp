@@ -3,14 +3,13 @@
 
 #include "process.h"
 
+#include <cerrno>
+#include <csignal>
 #include <fcntl.h>
 #include <pthread.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
-
-#include <cerrno>
-#include <csignal>
 
 namespace child_process {
 namespace {
@@ -88,8 +87,8 @@ bool take_limits(const Plan &plan)
 
 [[noreturn]] void become(Plan &plan)
 {
-    if (setpgid(0, 0) == 0 && (!plan.bound_to_thread || prctl(PR_SET_PDEATHSIG, SIGKILL) == 0) && place_files(plan.files)
-        && (!*plan.folder || chdir(plan.folder) == 0) && take_limits(plan)) {
+    if (setpgid(0, 0) == 0 && (!plan.bound_to_thread || prctl(PR_SET_PDEATHSIG, SIGKILL) == 0) &&
+        place_files(plan.files) && (!*plan.folder || chdir(plan.folder) == 0) && take_limits(plan)) {
         take_default_signals();
         execve(plan.path, plan.arguments.data(), plan.variables.data());
     }
@@ -119,13 +118,19 @@ pid_t start_group(const Program &program, const Streams &streams, bool bound_to_
         errno = EINVAL;
         return -1;
     }
-    if (access(program.path.c_str(), X_OK) != 0) // the thread sanitizer's vfork brings no error back from the other side
+    if (access(program.path.c_str(), X_OK) !=
+        0) // the thread sanitizer's vfork brings no error back from the other side
         return -1;
     std::vector<std::string> arguments = program.arguments;
     arguments.insert(arguments.begin(), program.path);
     const std::vector<std::string> variables = environment(program.variables);
-    Plan plan{program.path.c_str(), program.folder.c_str(), pointers(arguments), pointers(variables),
-              {streams.input, streams.output, streams.messages}, program.memory, bound_to_thread};
+    Plan plan{program.path.c_str(),
+              program.folder.c_str(),
+              pointers(arguments),
+              pointers(variables),
+              {streams.input, streams.output, streams.messages},
+              program.memory,
+              bound_to_thread};
     plan.files.insert(plan.files.end(), program.files.begin(), program.files.end());
 
     const pid_t process = launch(plan);

@@ -112,9 +112,9 @@ AtmPage AtmReader::GetPage()
         page.originalPage = number();
         page.bitsPerPixel = number();
     }
-    for (int *field : {&page.fax, &page.inversion, &page.rotation, &page.slope, &page.resolution, &page.width,
-                       &page.height, &page.rect.left, &page.rect.top, &page.rect.right, &page.rect.bottom,
-                       &page.language, &page.zones})
+    for (int *field :
+         {&page.fax, &page.inversion, &page.rotation, &page.slope, &page.resolution, &page.width, &page.height,
+          &page.rect.left, &page.rect.top, &page.rect.right, &page.rect.bottom, &page.language, &page.zones})
         *field = number();
     if (page.rotation == 0) // in files of earlier versions
         page.rotation = IMG_ROTATE_NO;
@@ -205,8 +205,7 @@ LETTER AtmReader::GetHyphen()
 
 void AtmReader::SkipRecord()
 {
-    while (byte() != ATM_RS) {
-    }
+    while (byte() != ATM_RS) {}
 }
 
 int AtmReader::percent() const { return size_ > 0 ? int((read_ - int64_t(end_ - position_)) * 100 / size_) : 0; }

@@ -129,8 +129,7 @@ void CheckRulesAndSlivers(Context &c)
     }
     for (int i = c.firstWorking; i < c.blockCount; ++i) {
         const int w = Width(c.blocks[i].rect), h = Height(c.blocks[i].rect);
-        if (IsLive(c.blocks[i]) &&
-            (h < c.unit / 30 || (w < c.unit / 10 && h > 3 * w) || (w < c.unit / 5 && h > 6 * w)))
+        if (IsLive(c.blocks[i]) && (h < c.unit / 30 || (w < c.unit / 10 && h > 3 * w) || (w < c.unit / 5 && h > 6 * w)))
             CheckLetterContent(c, i);
     }
 }

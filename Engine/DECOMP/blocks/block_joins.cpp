@@ -1,7 +1,7 @@
 // Small, thin and clustered blocks joined with their neighbours.
-#include "Ground/job_worker.h"
 #include "DECOMP/blocks/block_kinds.h"
 #include "DECOMP/steps.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 
@@ -179,9 +179,7 @@ void MergeStacked(Context &c)
             const char other = c.blocks[k].type;
             if (!MergeIfFree(c, i, k))
                 continue;
-            a.type = a.type == MERGED || other == MERGED   ? MERGED
-                     : a.type == COLUMN || other == COLUMN ? COLUMN
-                                                           : TEXT;
+            a.type = a.type == MERGED || other == MERGED ? MERGED : a.type == COLUMN || other == COLUMN ? COLUMN : TEXT;
             merged = true;
         }
     }

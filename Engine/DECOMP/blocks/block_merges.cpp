@@ -1,9 +1,9 @@
 // Blocks joined by their lines: large type falls into pieces, because its gaps are as wide as those between columns.
 #include "DECOMP/blocks/block_merges.h"
 
+#include "DECOMP/steps.h"
 #include "Ground/job_worker.h"
 #include "kernels.h"
-#include "DECOMP/steps.h"
 
 namespace decomp {
 
@@ -42,7 +42,10 @@ namespace {
 // Ink between the edge of the page and the words, specks aside.
 RECT ink_in(Context &c, const RECT &strip)
 {
-    struct Found { int width, height; RECT rect; } found = {c.xres / 100, c.yres / 100, {}};
+    struct Found {
+        int width, height;
+        RECT rect;
+    } found = {c.xres / 100, c.yres / 100, {}};
     if (!Empty(strip))
         ImageSegmentation(
             c.image, &strip,

@@ -12,6 +12,6 @@ void MergeHeadings(Context &);       // a headline of several lines
 
 std::vector<const char *> SplitStepNames(); // all steps of SplitBlocks
 
-void SortWords(Context &);           // by block, then top
+void SortWords(Context &); // by block, then top
 
 } // namespace decomp

@@ -111,10 +111,7 @@ bool ChainUnionIfFree(Context &c, int i)
     return merge_chain(c, i, AnyBlockOverlaps);
 }
 
-bool ChainUnionIfFreeWorking(Context &c, int i)
-{
-    return merge_chain(c, i, HitsWorkingBlock);
-}
+bool ChainUnionIfFreeWorking(Context &c, int i) { return merge_chain(c, i, HitsWorkingBlock); }
 
 int FloodAbsorb(Context &c, int i, RECT &r, bool allowRules)
 {
@@ -168,9 +165,8 @@ int SubtractRect(Context &c, const RECT &a, const RECT &b)
 int SubtractRectSized(Context &c, const RECT &a, const RECT &b, int minWidth, int minHeight)
 {
     const int n = SubtractRect(c, a, b);
-    const auto end = std::remove_if(c.pieces, c.pieces + n, [&](const RECT &p) {
-        return Width(p) < minWidth || Height(p) < minHeight;
-    });
+    const auto end = std::remove_if(c.pieces, c.pieces + n,
+                                    [&](const RECT &p) { return Width(p) < minWidth || Height(p) < minHeight; });
     return int(end - c.pieces);
 }
 

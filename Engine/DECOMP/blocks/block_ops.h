@@ -15,13 +15,13 @@ int AppendCopy(Context &, const Block &);
 void MoveToLeading(Context &, int i);
 
 void MergeInto(Context &, int i, int j);
-RECT ChainUnion(Context &, int i);          // removes the chained blocks; i keeps its rectangle
-void TakeChain(Context &, int i);           // i grows over its chain
+RECT ChainUnion(Context &, int i); // removes the chained blocks; i keeps its rectangle
+void TakeChain(Context &, int i);  // i grows over its chain
 
 // These merge unless the union would cover another block or a gridded table is involved; then nothing changes.
 bool MergeIfFree(Context &, int i, int j);
-bool MergeIfFreeWorking(Context &, int i, int j);   // only working blocks are in the way
-bool MergeIfFreeOfFixed(Context &, int i, int j);   // only leading blocks and bands are in the way
+bool MergeIfFreeWorking(Context &, int i, int j); // only working blocks are in the way
+bool MergeIfFreeOfFixed(Context &, int i, int j); // only leading blocks and bands are in the way
 bool ChainUnionIfFree(Context &, int i);
 bool ChainUnionIfFreeWorking(Context &, int i);
 
@@ -49,8 +49,8 @@ void CheckLetterContent(Context &, int i);
 bool RectHasInk(const Context &, const RECT &);
 
 // New blocks with the given rectangle; -1 when the table is full.
-int AddBlock(Context &, const RECT &);      // at the end of the leading region
-int AddZoneBlock(Context &, const RECT &);  // text, at the end of the table
+int AddBlock(Context &, const RECT &);                      // at the end of the leading region
+int AddZoneBlock(Context &, const RECT &);                  // text, at the end of the table
 int AddTableBlock(Context &, const RECT &, int tableClass); // leading, from ruling lines
 
 } // namespace decomp

@@ -32,30 +32,34 @@ bool comes_before(int a0, int a1, int b0, int b1) { return a0 <= b0 && a1 <= b1 
 
 int FindLeftBlock(const Context &c, const RECT &r, int first, int end)
 {
-    return find(c, first, end, [&](const RECT &b) { return OverlapDown(b, r); },
-                [&](const RECT &b) { return comes_before(b.left, b.right, r.left, r.right) && b.right >= 0; },
-                [](const RECT &b) { return b.right; });
+    return find(
+        c, first, end, [&](const RECT &b) { return OverlapDown(b, r); },
+        [&](const RECT &b) { return comes_before(b.left, b.right, r.left, r.right) && b.right >= 0; },
+        [](const RECT &b) { return b.right; });
 }
 
 int FindRightBlock(const Context &c, const RECT &r, int first, int end)
 {
-    return find(c, first, end, [&](const RECT &b) { return OverlapDown(b, r); },
-                [&](const RECT &b) { return comes_before(r.left, r.right, b.left, b.right); },
-                [](const RECT &b) { return -b.left; });
+    return find(
+        c, first, end, [&](const RECT &b) { return OverlapDown(b, r); },
+        [&](const RECT &b) { return comes_before(r.left, r.right, b.left, b.right); },
+        [](const RECT &b) { return -b.left; });
 }
 
 int FindAboveBlock(const Context &c, const RECT &r, int first, int end)
 {
-    return find(c, first, end, [&](const RECT &b) { return OverlapAcross(b, r); },
-                [&](const RECT &b) { return comes_before(b.top, b.bottom, r.top, r.bottom) && b.bottom >= 0; },
-                [](const RECT &b) { return b.bottom; });
+    return find(
+        c, first, end, [&](const RECT &b) { return OverlapAcross(b, r); },
+        [&](const RECT &b) { return comes_before(b.top, b.bottom, r.top, r.bottom) && b.bottom >= 0; },
+        [](const RECT &b) { return b.bottom; });
 }
 
 int FindBelowBlock(const Context &c, const RECT &r, int first, int end)
 {
-    return find(c, first, end, [&](const RECT &b) { return OverlapAcross(b, r); },
-                [&](const RECT &b) { return comes_before(r.top, r.bottom, b.top, b.bottom); },
-                [](const RECT &b) { return -b.top; });
+    return find(
+        c, first, end, [&](const RECT &b) { return OverlapAcross(b, r); },
+        [&](const RECT &b) { return comes_before(r.top, r.bottom, b.top, b.bottom); },
+        [](const RECT &b) { return -b.top; });
 }
 
 int LeftOfBlock(const Context &c, int i) { return FindLeftBlock(c, c.blocks[i].rect, 0, c.blockCount); }
@@ -81,19 +85,23 @@ int UpperBelowBlock(const Context &c, int i)
 {
     return FindBelowBlock(c, c.blocks[i].rect, c.upperStart, Context::RECORD_COUNT);
 }
-int UpperAboveRect(const Context &c, const RECT &r) { return FindAboveBlock(c, r, c.upperStart, Context::RECORD_COUNT); }
+int UpperAboveRect(const Context &c, const RECT &r)
+{
+    return FindAboveBlock(c, r, c.upperStart, Context::RECORD_COUNT);
+}
 
 int NearestAboveByBottom(const Context &c, const RECT &r)
 {
-    return find(c, 0, c.blockCount, [&](const RECT &b) { return OverlapAcross(b, r); },
-                [&](const RECT &b) { return b.bottom <= r.top && b.bottom > 0; },
-                [](const RECT &b) { return b.bottom; });
+    return find(
+        c, 0, c.blockCount, [&](const RECT &b) { return OverlapAcross(b, r); },
+        [&](const RECT &b) { return b.bottom <= r.top && b.bottom > 0; }, [](const RECT &b) { return b.bottom; });
 }
 
 int NearestBelowByTop(const Context &c, const RECT &r)
 {
-    return find(c, 0, c.blockCount, [&](const RECT &b) { return OverlapAcross(b, r); },
-                [&](const RECT &b) { return b.top >= r.bottom; }, [](const RECT &b) { return -b.top; });
+    return find(
+        c, 0, c.blockCount, [&](const RECT &b) { return OverlapAcross(b, r); },
+        [&](const RECT &b) { return b.top >= r.bottom; }, [](const RECT &b) { return -b.top; });
 }
 
 int FirstLeftOverlapping(const Context &c, int i, int k)

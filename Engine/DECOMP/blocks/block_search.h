@@ -41,13 +41,13 @@ int FirstLeftOverlapping(const Context &, int i, int k);
 int FirstRightOverlapping(const Context &, int i, int k);
 
 bool AnyBlockOverlaps(const Context &, const RECT &);
-bool HitsFixedBlock(const Context &, const RECT &);   // leading blocks and bands
+bool HitsFixedBlock(const Context &, const RECT &); // leading blocks and bands
 bool HitsWorkingBlock(const Context &, const RECT &);
 
 // Where the free space beside a block ends.
 int FreeSpanLeft(const Context &, int i);
 int FreeSpanRight(const Context &, int i);
-void SetFreeSpans(Context &);   // into the inner rectangle of every working block
+void SetFreeSpans(Context &); // into the inner rectangle of every working block
 
 bool LeftAligned(const Context &, const Block &a, const Block &b);
 bool Centred(const Context &, const Block &a, const Block &b);

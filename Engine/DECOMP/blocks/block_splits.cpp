@@ -1,14 +1,13 @@
 // Blocks cut where their lines say that something new begins: at a ruling line, a wide gap, a change of alignment.
 //
 // A cut leaves the upper part in place and puts the lower part at the end of the table.
-#include "DECOMP/steps.h"
-
 #include <climits>
 
-#include "Ground/job_worker.h"
 #include "DECOMP/blocks/block_merges.h"
-#include "stats.h"
+#include "DECOMP/steps.h"
 #include "DECOMP/tuning.h"
+#include "Ground/job_worker.h"
+#include "stats.h"
 
 namespace decomp {
 
@@ -274,7 +273,8 @@ private:
             return;
         if (plain(run)) { // more text: only a heading in the middle is told from it
             const int next = line(run).rect.left;
-            if (how != LINE_CENTRED || left < b_.rect.left + c_.xres / 3 || (left >= next && left <= next + c_.xres / 3))
+            if (how != LINE_CENTRED || left < b_.rect.left + c_.xres / 3 ||
+                (left >= next && left <= next + c_.xres / 3))
                 return;
         }
         if (split(line(run - 1).rect.bottom, HEADING, 0))
@@ -355,7 +355,10 @@ void cut_irregular_blocks(Context &c)
     }
 }
 
-struct Step { const char *name; void (*run)(Context &); };
+struct Step {
+    const char *name;
+    void (*run)(Context &);
+};
 constexpr Step STEPS[] = {
     {"FitEdgeBlocks", FitEdgeBlocks},
     {"CutIrregularBlocks", cut_irregular_blocks},

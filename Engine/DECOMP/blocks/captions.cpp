@@ -67,8 +67,7 @@ int CaptionAbove(Context &c, int x0, int x1, int y0, int y1, int maxHeight, bool
     if (!IsWorking(c, i) || c.blocks[i].type == COLUMN)
         return -1;
     const auto fits = [&](const RECT &r) {
-        return r.left >= x0 - d && r.right <= x1 + d && r.bottom >= y0 - d && r.bottom <= y1 &&
-               Height(r) <= maxHeight;
+        return r.left >= x0 - d && r.right <= x1 + d && r.bottom >= y0 - d && r.bottom <= y1 && Height(r) <= maxHeight;
     };
     const RECT b = c.blocks[i].rect;
     if (!fits(b) || b.top > y0 - c.unit / 30)

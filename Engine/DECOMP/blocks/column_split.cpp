@@ -3,7 +3,6 @@
 // The gap must be white over the whole height of the block. Words alone do not show it: columns with ragged edges and
 // dotted leaders have few words near it, and the lines of two columns need not stand level.
 #include "DECOMP/steps.h"
-
 #include "Ground/job_worker.h"
 #include "img.h"
 
@@ -14,8 +13,8 @@ namespace {
 // Columns of reduced pixels without ink over the whole height of a rectangle.
 std::vector<bool> white_columns(const Context &c, const RECT &r)
 {
-    const RECT area = Intersect({r.left / c.reduceX, r.top / c.reduceY, r.right / c.reduceX, r.bottom / c.reduceY},
-                                c.reduced.rect());
+    const RECT area =
+        Intersect({r.left / c.reduceX, r.top / c.reduceY, r.right / c.reduceX, r.bottom / c.reduceY}, c.reduced.rect());
     std::vector<uint8_t> ink(size_t(c.reduced.bytes_per_line()));
     for (int y = area.top; y < area.bottom; ++y)
         for (int i = area.left / 8; i < (area.right + 7) / 8; ++i)
@@ -39,7 +38,9 @@ int lines_between(const Context &c, const Block &b, int left, int right)
     return count;
 }
 
-struct Gap { int left, right; };
+struct Gap {
+    int left, right;
+};
 
 // White gaps over the whole height of a block that are wider than the spaces between words.
 std::vector<Gap> wide_gaps(const Context &c, const Block &b)

@@ -2,11 +2,10 @@
 //
 // Each component is looked at once, in the order of the first pixels. One that goes takes only its own pixels and the
 // small holes along, so text inside a frame stays for the next step.
-#include "DECOMP/blocks/segmentation.h"
-
-#include "Ground/job_worker.h"
 #include "DECOMP/blocks/block_ops.h"
+#include "DECOMP/blocks/segmentation.h"
 #include "DECOMP/words/words.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 
@@ -15,12 +14,11 @@ namespace {
 // What the outline of a large component encloses.
 struct Enclosed {
     std::vector<Hole> holes;
-    int area = 0;          // own pixels and holes
+    int area = 0; // own pixels and holes
     int holeArea = 0, largest = 0, boxArea = 0, inkInside = 0;
-    int large = 0;         // holes that are not small
+    int large = 0; // holes that are not small
 
-    Enclosed(const Component &component, const ReducedBitmap &page, int smallArea)
-        : holes(FindHoles(component, page))
+    Enclosed(const Component &component, const ReducedBitmap &page, int smallArea) : holes(FindHoles(component, page))
     {
         for (const Hole &hole : holes) {
             holeArea += hole.area;
@@ -105,7 +103,9 @@ class Scan {
 public:
     Scan(Context &context, ReducedBitmap &bitmap)
         : c_(context), page_(bitmap), ux_(c_.unit / c_.reduceX), uy_(c_.unit / c_.reduceY),
-          smallArea_((c_.unit / (5 * c_.reduceY)) * (c_.unit / (5 * c_.reduceX))) {}
+          smallArea_((c_.unit / (5 * c_.reduceY)) * (c_.unit / (5 * c_.reduceX)))
+    {
+    }
 
     void run();
 
@@ -137,11 +137,11 @@ private:
 
     Context &c_;
     ReducedBitmap &page_;
-    const int ux_, uy_;       // an inch in reduced pixels
+    const int ux_, uy_; // an inch in reduced pixels
     const int smallArea_;
-    bool pictures_ = false;  // there are some to join
+    bool pictures_ = false; // there are some to join
 
-    RECT lastSpeck_{};       // not yet known to stay
+    RECT lastSpeck_{}; // not yet known to stay
     bool lastSpeckPaired_ = false;
 };
 
@@ -256,8 +256,7 @@ bool Scan::line_on_text(const Component &component)
         }
     const RECT onPage = ToPage(c_, line.box);
     if (2 * Width(line.box) <= Width(component.box) || Height(line.box) > down(12) ||
-        component.ink - line.ink <= down(10) * across(10) ||
-        (!OnRulingLine(c_, onPage) && Width(line.box) < 2 * ux_))
+        component.ink - line.ink <= down(10) * across(10) || (!OnRulingLine(c_, onPage) && Width(line.box) < 2 * ux_))
         return false;
     Erase(page_, line.runs);
     MakeLineBlock(c_, onPage, HORIZONTAL_RULE);

@@ -8,12 +8,14 @@
 
 namespace decomp {
 
-struct Run { int y, start, end; };
+struct Run {
+    int y, start, end;
+};
 
 struct Component {
     RECT box{};
-    int ink = 0;              // its own pixels
-    std::vector<Run> runs;    // from top to bottom
+    int ink = 0;           // its own pixels
+    std::vector<Run> runs; // from top to bottom
 };
 
 std::vector<Component> FindComponents(const ReducedBitmap &);
@@ -22,8 +24,8 @@ std::vector<RECT> FindComponentBoxes(const ReducedBitmap &);
 
 struct Hole {
     RECT box{};
-    int area = 0;             // everything inside, other ink included
-    int ink = 0;              // of other components inside
+    int area = 0; // everything inside, other ink included
+    int ink = 0;  // of other components inside
     std::vector<Run> runs;
 };
 // page is the bitmap that the component was found in; its ink counts.

@@ -3,9 +3,8 @@
 //
 // Blocks with the same number are one text that needs several rectangles. They leave here side by side in the table.
 #include "DECOMP/steps.h"
-
-#include "Ground/job_worker.h"
 #include "DECOMP/words/block_lines.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 

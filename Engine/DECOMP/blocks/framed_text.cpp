@@ -1,8 +1,7 @@
 // Text that comes so close to its frame that letters left the reduced page together with it. The block takes them back.
-#include "DECOMP/steps.h"
-
-#include "Ground/job_worker.h"
 #include "DECOMP/blocks/block_kinds.h"
+#include "DECOMP/steps.h"
+#include "Ground/job_worker.h"
 #include "img.h"
 #include "imgproc.h"
 
@@ -37,16 +36,15 @@ int stroke_before_ink(const Context &c, const RECT &strip, const Side &side)
 
 bool is_free(const Context &c, const RECT &strip)
 {
-    return std::none_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &b) {
-        return (IsTextLike(b) || IsPicture(b)) && Overlap(b.rect, strip);
-    });
+    return std::none_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
+                        [&](const Block &b) { return (IsTextLike(b) || IsPicture(b)) && Overlap(b.rect, strip); });
 }
 
 void grow(Context &c, RECT &text, const RECT &frame, const Side &side)
 {
     RECT strip = text;
-    const auto [from, to] = side.last ? std::pair(text.*side.edge, frame.*side.edge)
-                                      : std::pair(frame.*side.edge, text.*side.edge);
+    const auto [from, to] =
+        side.last ? std::pair(text.*side.edge, frame.*side.edge) : std::pair(frame.*side.edge, text.*side.edge);
     (side.vertical ? strip.left : strip.top) = from;
     (side.vertical ? strip.right : strip.bottom) = to;
     if (from >= to || to - from > c.unit || !is_free(c, strip))

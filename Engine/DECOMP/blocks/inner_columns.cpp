@@ -3,14 +3,13 @@
 // Set close together, they were joined by the smearing. Their gutter shows all the same: white over many lines, with
 // text on both sides. The block falls into what stands above the gutter, left and right of it, and below, and each part
 // may hold a gutter again. This runs on blocks in reading order, so the parts are read in the place of the block.
-#include "DECOMP/steps.h"
-
 #include <climits>
 
-#include "Ground/job_worker.h"
-#include "DECOMP/words/block_lines.h"
 #include "DECOMP/blocks/reduced.h"
 #include "DECOMP/blocks/segmentation.h"
+#include "DECOMP/steps.h"
+#include "DECOMP/words/block_lines.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 

@@ -109,8 +109,7 @@ bool extend_vertical_rule(Context &c, int i)
     RECT &rule = c.blocks[i].rect;
     for (int j = 0; j < c.blockCount; ++j) {
         const RECT piece = c.blocks[j].rect;
-        if (j == i || !IsLive(c.blocks[j]) || Width(piece) >= c.unit / 20 ||
-            !Near(piece.left, rule.left, c.unit / 20))
+        if (j == i || !IsLive(c.blocks[j]) || Width(piece) >= c.unit / 20 || !Near(piece.left, rule.left, c.unit / 20))
             continue;
         const int below = piece.top - rule.bottom, above = rule.top - piece.bottom;
         if (below >= 0 && below < c.unit / 8)

@@ -108,8 +108,8 @@ void JoinHeadlinePieces(Context &c)
             const int height = Height(a);
             if (!IsLive(c.blocks[i]) || height >= c.unit / 2 || Width(a) <= 2 * c.unit || Width(a) <= 2 * height)
                 break;
-            if (i == j || !IsLive(c.blocks[j]) || b.top <= a.top - c.unit / 10 ||
-                b.bottom >= a.bottom + c.unit / 10 || std::abs(Width(a) - Width(b)) <= c.unit / 10)
+            if (i == j || !IsLive(c.blocks[j]) || b.top <= a.top - c.unit / 10 || b.bottom >= a.bottom + c.unit / 10 ||
+                std::abs(Width(a) - Width(b)) <= c.unit / 10)
                 continue;
             const int reach = std::max(c.unit / 6, 3 * height / 5);
             const bool before = b.right > a.left - reach && b.right < a.left;
@@ -242,8 +242,8 @@ void MergeParagraphLines(Context &c)
             continue;
         for (int j = c.firstWorking; j < c.blockCount; ++j) {
             const RECT a = c.blocks[i].rect, b = c.blocks[j].rect;
-            if (!IsLive(c.blocks[j]) || Height(b) >= c.unit / 2 || b.top <= a.top ||
-                b.top >= a.bottom + c.unit / 10 || !similar_heights(c, height, Height(b)))
+            if (!IsLive(c.blocks[j]) || Height(b) >= c.unit / 2 || b.top <= a.top || b.top >= a.bottom + c.unit / 10 ||
+                !similar_heights(c, height, Height(b)))
                 continue;
             if ((Near(a.left, b.left, c.unit / 15) || Near(a.left + a.right, b.left + b.right, c.unit / 8)) &&
                 MergeIfFree(c, i, j))

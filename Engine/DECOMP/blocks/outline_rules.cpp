@@ -3,11 +3,10 @@
 //
 // Directions are those of the outline walk: 0 up, 1 right, 2 down, 3 left, with the ink on the right. A run's turn is
 // its direction plus 4 for every full turn that the walk had made.
-#include "DECOMP/blocks/segmentation.h"
-
 #include <array>
 
 #include "DECOMP/blocks/block_ops.h"
+#include "DECOMP/blocks/segmentation.h"
 #include "kernels.h"
 
 namespace decomp {
@@ -101,11 +100,11 @@ void join_edges(const Context &c, std::vector<Edge> &edges)
 {
     Edge &first = edges.front(), &last = edges.back();
     if (edges.size() > 1 && last.turn == first.turn + 4) { // the walk came back to its first edge
-        const auto [along, across] = first.horizontal() ? std::pair(&POINT::x, &POINT::y)
-                                                        : std::pair(&POINT::y, &POINT::x);
+        const auto [along, across] =
+            first.horizontal() ? std::pair(&POINT::x, &POINT::y) : std::pair(&POINT::y, &POINT::x);
         const auto [from, to] = std::minmax({last.start.*along, last.end.*along});
-        first.removed = std::abs(first.start.*across - last.end.*across) <= c.unit / 15 &&
-                        first.start.*along >= from && first.start.*along <= to;
+        first.removed = std::abs(first.start.*across - last.end.*across) <= c.unit / 15 && first.start.*along >= from &&
+                        first.start.*along <= to;
     }
     for (size_t s = 0; s < edges.size(); ++s) {
         if (edges[s].removed)

@@ -1,10 +1,10 @@
 // Overlapping blocks: cut by the rules and boxes that cross them, joined, or divided.
 //
 // Block::mark counts the blocks that a block overlaps and Block::prev is one of them.
-#include "Ground/job_worker.h"
 #include "DECOMP/blocks/block_kinds.h"
 #include "DECOMP/blocks/column_grid.h"
 #include "DECOMP/steps.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 
@@ -48,8 +48,7 @@ void cut_by_crossing_rules(Context &c)
 
 bool is_content(const Context &c, const RECT &box, const RECT &r)
 {
-    return SameColumn(box, r, c.unit / 6) && Near(box.top, r.top, c.unit / 6) &&
-           Near(box.bottom, r.bottom, c.unit / 6);
+    return SameColumn(box, r, c.unit / 6) && Near(box.top, r.top, c.unit / 6) && Near(box.bottom, r.bottom, c.unit / 6);
 }
 
 void cut_by_boxes(Context &c)

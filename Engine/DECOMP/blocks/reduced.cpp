@@ -2,10 +2,10 @@
 // row, whose pixels it writes back as they were; ReducedBitmap has room behind its last row.
 #include "DECOMP/blocks/reduced.h"
 
-#include "DECOMP/blocks/block_ops.h"
-
 #include <bit>
 #include <cstring>
+
+#include "DECOMP/blocks/block_ops.h"
 
 namespace decomp {
 
@@ -118,9 +118,8 @@ void OrRect(ReducedBitmap &bitmap, const ReducedBitmap &other, const RECT &rect)
     for (int y = r.top; y < r.bottom; ++y) {
         uint8_t *row = bitmap.row(y);
         const uint8_t *from = other.row(y);
-        each_word(r.left, r.right, [&](int at, uint64_t mask) {
-            store(row + at, load(row + at) | (load(from + at) & mask));
-        });
+        each_word(r.left, r.right,
+                  [&](int at, uint64_t mask) { store(row + at, load(row + at) | (load(from + at) & mask)); });
     }
 }
 
@@ -130,9 +129,8 @@ void AndRect(ReducedBitmap &bitmap, const ReducedBitmap &other, const RECT &rect
     for (int y = r.top; y < r.bottom; ++y) {
         uint8_t *row = bitmap.row(y);
         const uint8_t *from = other.row(y);
-        each_word(r.left, r.right, [&](int at, uint64_t mask) {
-            store(row + at, load(row + at) & (load(from + at) | ~mask));
-        });
+        each_word(r.left, r.right,
+                  [&](int at, uint64_t mask) { store(row + at, load(row + at) & (load(from + at) | ~mask)); });
     }
 }
 

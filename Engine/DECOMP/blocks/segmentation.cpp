@@ -2,10 +2,10 @@
 // number of blocks that do not overlap.
 #include "DECOMP/blocks/segmentation.h"
 
-#include "Ground/job_worker.h"
-#include "img.h"
 #include "DECOMP/pipeline.h"
 #include "DECOMP/steps.h"
+#include "Ground/job_worker.h"
+#include "img.h"
 
 namespace decomp {
 
@@ -43,12 +43,30 @@ void MakeLineBlock(Context &c, const RECT &rect, int subKind)
     RECT &r = b.rect;
     const int x = (r.left + r.right) / 2, y = (r.top + r.bottom) / 2;
     switch (subKind) {
-    case HORIZONTAL_RULE: r.top = y - 1; r.bottom = y + 1; break;
-    case VERTICAL_RULE: r.left = x - 1; r.right = x + 1; break;
-    case BOX_TOP: r.bottom = r.top + 2; r.right -= 2; break;
-    case BOX_BOTTOM: r.top = r.bottom - 2; r.left += 2; break;
-    case BOX_LEFT: r.right = r.left + 2; r.top += 2; break;
-    case BOX_RIGHT: r.left = r.right - 2; r.bottom -= 2; break;
+    case HORIZONTAL_RULE:
+        r.top = y - 1;
+        r.bottom = y + 1;
+        break;
+    case VERTICAL_RULE:
+        r.left = x - 1;
+        r.right = x + 1;
+        break;
+    case BOX_TOP:
+        r.bottom = r.top + 2;
+        r.right -= 2;
+        break;
+    case BOX_BOTTOM:
+        r.top = r.bottom - 2;
+        r.left += 2;
+        break;
+    case BOX_LEFT:
+        r.right = r.left + 2;
+        r.top += 2;
+        break;
+    case BOX_RIGHT:
+        r.left = r.right - 2;
+        r.bottom -= 2;
+        break;
     }
 }
 
@@ -142,8 +160,8 @@ bool smooth(const ReducedBitmap &page, const RECT &r)
     int changes = 0, before = 0;
     const int length = flat ? Width(r) : Height(r);
     for (int i = 0; i < length; ++i) {
-        const RECT slice = flat ? RECT{r.left + i, r.top, r.left + i + 1, r.bottom}
-                                : RECT{r.left, r.top + i, r.right, r.top + i + 1};
+        const RECT slice =
+            flat ? RECT{r.left + i, r.top, r.left + i + 1, r.bottom} : RECT{r.left, r.top + i, r.right, r.top + i + 1};
         const int ink = CountInk(page, slice);
         changes += i ? std::abs(ink - before) : 0;
         before = ink;

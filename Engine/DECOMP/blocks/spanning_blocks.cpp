@@ -46,10 +46,10 @@ Gutter gutter_under(const Context &c, const Block &b)
 bool runs_around(const Context &c, const Block &b, const RECT &r, const Gutter &gutter)
 {
     const int slack = c.unit / 6;
-    const bool left = Near(b.rect.left, gutter.left, slack) && b.rect.right > r.left - slack &&
-                      b.rect.right < gutter.middle + slack;
-    const bool right = Near(b.rect.right, gutter.right, slack) && b.rect.left < r.right + slack &&
-                       b.rect.left > gutter.middle - slack;
+    const bool left =
+        Near(b.rect.left, gutter.left, slack) && b.rect.right > r.left - slack && b.rect.right < gutter.middle + slack;
+    const bool right =
+        Near(b.rect.right, gutter.right, slack) && b.rect.left < r.right + slack && b.rect.left > gutter.middle - slack;
     return IsLive(b) && b.type == TEXT && OverlapDown(b.rect, r) && (left || right);
 }
 
@@ -146,8 +146,8 @@ void MarkCrossingHeadlines(Context &c)
         if (!line.mark || !line.active || Width(line.rect) <= 3 * c.unit / 2 || Height(line.rect) >= c.unit)
             continue;
         for (int j = c.firstWorking; j < c.blockCount; ++j)
-            if (const Block &b = c.blocks[j]; b.mark && b.active && b.type == COLUMN && Overlap(b.rect, line.rect) &&
-                                              crosses(c, line.rect, b.rect)) {
+            if (const Block &b = c.blocks[j];
+                b.mark && b.active && b.type == COLUMN && Overlap(b.rect, line.rect) && crosses(c, line.rect, b.rect)) {
                 line.active = ACROSS;
                 line.mark = 0;
                 break;

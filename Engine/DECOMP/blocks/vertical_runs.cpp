@@ -1,7 +1,7 @@
 // Blocks that continue each other downwards.
-#include "Ground/job_worker.h"
 #include "DECOMP/blocks/block_kinds.h"
 #include "DECOMP/steps.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 

@@ -2,10 +2,10 @@
 //
 // Three signs: two bands of different widths under (over) one that spans both; a low band beside a high one; bands
 // whose rows start and end together. Block::next and prev link the bands of the last kind.
-#include "Ground/job_worker.h"
 #include "DECOMP/blocks/block_kinds.h"
 #include "DECOMP/order/column_bands.h"
 #include "DECOMP/steps.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 
@@ -245,8 +245,7 @@ bool join_tables(Context &c, int t, int n, bool beside)
     if (std::max(a.left, b.left) < both.left + c.unit / 2 && std::min(a.right, b.right) > both.right - c.unit / 2)
         return false;
     RECT all = both;
-    if (FloodAbsorb(c, t, all, true) < 3 || all.left <= both.left - c.unit / 2 ||
-        all.right >= both.right + c.unit / 2)
+    if (FloodAbsorb(c, t, all, true) < 3 || all.left <= both.left - c.unit / 2 || all.right >= both.right + c.unit / 2)
         return false;
     TakeChain(c, t);
     return true;

@@ -4,10 +4,10 @@
 // downwards), then by the free space that they reach into. Rules and boxes take part: what stands above one is read
 // before what stands below. The order then becomes a tree, in which a band hangs under the nearest one above that
 // shares its free span, so that a column is read to its end before the next one starts.
-#include "Ground/job_worker.h"
 #include "DECOMP/blocks/block_kinds.h"
 #include "DECOMP/order/column_bands.h"
 #include "DECOMP/steps.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 
@@ -16,9 +16,7 @@ namespace {
 // What comes before what. Relations that follow from others are always in it.
 class Precedence {
 public:
-    explicit Precedence(int count) : words_(size_t(count + 63) / 64), bits_(size_t(count) * words_), count_(count)
-    {
-    }
+    explicit Precedence(int count) : words_(size_t(count + 63) / 64), bits_(size_t(count) * words_), count_(count) {}
 
     bool operator()(int a, int b) const { return bits_[at(a) + size_t(b) / 64] >> (b % 64) & 1; }
     bool related(int a, int b) const { return (*this)(a, b) || (*this)(b, a); }

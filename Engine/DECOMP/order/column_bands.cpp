@@ -54,8 +54,8 @@ void build_stack(Context &c, int head, std::vector<Span> &spans)
     Span span = spans[size_t(head)];
     const auto below = [&](const RECT &r) { return BelowRect(c, {span.left, r.top, span.right, r.bottom}); };
     int current = head;
-    for (int k; c.blocks[current].seq < 0 && IsWorking(c, k = below(c.blocks[current].rect)) &&
-                c.blocks[k].prev != MEMBER;
+    for (int k;
+         c.blocks[current].seq < 0 && IsWorking(c, k = below(c.blocks[current].rect)) && c.blocks[k].prev != MEMBER;
          current = k) {
         const Span wider = span.with(spans[size_t(k)]);
         const RECT &r = c.blocks[k].rect;
@@ -298,8 +298,8 @@ bool merge_with_usual_gap(Context &c, int usual)
         for (int k; isText(c.blocks[i]) && IsWorking(c, k = BelowBlock(c, i)); merged = true) {
             const Block &a = c.blocks[i], &b = c.blocks[k];
             if (!isText(b) || std::abs(a.rect.left - b.rect.left) > c.unit ||
-                std::abs(GapDown(a, b) - usual) > c.unit / 15 ||
-                (Height(a.rect) > c.unit && Height(b.rect) > c.unit) || !MergeIfFree(c, i, k))
+                std::abs(GapDown(a, b) - usual) > c.unit / 15 || (Height(a.rect) > c.unit && Height(b.rect) > c.unit) ||
+                !MergeIfFree(c, i, k))
                 break;
         }
     return merged;

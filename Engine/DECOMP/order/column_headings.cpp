@@ -5,8 +5,8 @@
 
 #include <algorithm>
 
-#include "Ground/job_worker.h"
 #include "DECOMP/order/page_order.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 
@@ -17,8 +17,8 @@ constexpr int MOST_MOVES = 1000;
 // The block below the heading begins the first column, `last` the last one.
 bool PageOrder::starts_columns(const OrderBlock &heading, const OrderBlock &below, const OrderBlock &last) const
 {
-    return last.rect.top > heading.rect.bottom && Near(last.rect.right, heading.rect.right, short_)
-           && Near(last.rect.top, below.rect.top, 2 * short_);
+    return last.rect.top > heading.rect.bottom && Near(last.rect.right, heading.rect.right, short_) &&
+           Near(last.rect.top, below.rect.top, 2 * short_);
 }
 
 bool PageOrder::ruled_between(const OrderBlock &left, const OrderBlock &right) const
@@ -41,9 +41,9 @@ bool PageOrder::find_section(int list, int position, int columns, Section &secti
         return false;
     const OrderBlock &end = at(lastList, last);
     if (columns == 2) {
-        const bool sideBySide = heading.rect.right - below.rect.right > short_
-                                  && below.rect.top - heading.rect.bottom < 3 * short_ && !below.box()
-                                  && end.inner.left - below.inner.right <= 20 * short_;
+        const bool sideBySide = heading.rect.right - below.rect.right > short_ &&
+                                below.rect.top - heading.rect.bottom < 3 * short_ && !below.box() &&
+                                end.inner.left - below.inner.right <= 20 * short_;
         if (!sideBySide || std::abs(Width(below.rect) - Width(end.rect)) > 5 * short_)
             return false;
     }
@@ -58,8 +58,8 @@ bool PageOrder::find_section(int list, int position, int columns, Section &secti
         if (first == length(middle))
             return false;
         const RECT &r = at(middle, first).rect;
-        const bool between = r.left > below.rect.right && r.right < end.rect.left
-                             && !ruled_between(below, at(middle, first)) && !ruled_between(at(middle, first), end);
+        const bool between = r.left > below.rect.right && r.right < end.rect.left &&
+                             !ruled_between(below, at(middle, first)) && !ruled_between(at(middle, first), end);
         if (columns == 3 ? !between || !Near(r.top, below.rect.top, 2 * short_)
                          : !free_of_text({r.left, heading.rect.bottom, r.right, r.top}))
             return false;
@@ -98,14 +98,14 @@ bool PageOrder::ends_here(int list, Section &section) const
             if (follower->rect.right < current.rect.right - short_)
                 continue;
             if (!next(other) && keeps_to_column(list + column, section.columns[size_t(column)]))
-                continue; // it was widened because that column has ended
+                continue;                     // it was widened because that column has ended
             for (int c = 0; c < count; ++c) { // the others end above it
                 Section::Range &range = section.columns[size_t(c)];
-                while (c != column && range.last >= range.first
-                       && at(list + c, range.last).rect.bottom > follower->rect.top)
+                while (c != column && range.last >= range.first &&
+                       at(list + c, range.last).rect.bottom > follower->rect.top)
                     --range.last;
-                while (c != column && range.last + 1 < length(list + c)
-                       && at(list + c, range.last + 1).rect.bottom <= follower->rect.top)
+                while (c != column && range.last + 1 < length(list + c) &&
+                       at(list + c, range.last + 1).rect.bottom <= follower->rect.top)
                     ++range.last;
             }
             return true;
@@ -132,10 +132,9 @@ void PageOrder::measure(int list, Section &section) const
         int highest = -1;
         for (int column = 0; column < int(section.columns.size()); ++column) {
             const int last = section.columns[size_t(column)].last;
-            if (last + 1 < length(list + column)
-                && (highest < 0
-                    || at(list + column, last).rect.bottom
-                           < at(list + highest, section.columns[size_t(highest)].last).rect.bottom))
+            if (last + 1 < length(list + column) &&
+                (highest < 0 || at(list + column, last).rect.bottom <
+                                    at(list + highest, section.columns[size_t(highest)].last).rect.bottom))
                 highest = column;
         }
         if (highest < 0)
@@ -192,8 +191,8 @@ void PageOrder::put_blocks_before_headings(const std::vector<Heading> &headings,
         const auto find = [&] {
             const List &members = lists_[size_t(record.list)];
             return int(std::find_if(members.begin(), members.end(),
-                                    [&](int i) { return blocks_[size_t(i)].seq == record.seq; })
-                       - members.begin());
+                                    [&](int i) { return blocks_[size_t(i)].seq == record.seq; }) -
+                       members.begin());
         };
         const int last = columns == 2 ? lists() - 1 : std::min(record.list + 2, lists() - 1);
         for (int later = record.list + 1; later <= last; ++later) {
@@ -209,10 +208,10 @@ void PageOrder::put_blocks_before_headings(const std::vector<Heading> &headings,
             while (above-- > 0) {
                 const RECT r = at(later, above).rect;
                 const RECT across = {r.left, r.bottom, heading.right, heading.top};
-                const bool inSection = std::any_of(sections_.begin(), sections_.end(),
-                                                    [&](const RECT &s) { return Overlap(s, across); });
-                if ((inSection && !mFourColumns_)
-                    || (columns == 2 && !free_of_text({r.left, r.bottom, r.right, heading.top})))
+                const bool inSection =
+                    std::any_of(sections_.begin(), sections_.end(), [&](const RECT &s) { return Overlap(s, across); });
+                if ((inSection && !mFourColumns_) ||
+                    (columns == 2 && !free_of_text({r.left, r.bottom, r.right, heading.top})))
                     break;
                 move_members(later, above, above + 1, record.list, position);
             }

@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
-#include "Ground/job_worker.h"
 #include "DECOMP/order/page_order.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 
@@ -20,10 +20,10 @@ void PageOrder::move_widened(int distance)
             const bool keep = list == 0 && firstText && b.text();
             if (keep)
                 firstText = false;
-            const bool withinPrevious = position >= 2 && b.inner.left > at(list, position - 1).inner.left
-                                         && b.inner.right < at(list, position - 1).inner.right;
-            if (keep || b.inner.left - b.rect.left < 2 * short_ || b.rect.right <= column
-                || !Near(b.inner.left, column, 3 * short_ / 2) || withinPrevious) {
+            const bool withinPrevious = position >= 2 && b.inner.left > at(list, position - 1).inner.left &&
+                                        b.inner.right < at(list, position - 1).inner.right;
+            if (keep || b.inner.left - b.rect.left < 2 * short_ || b.rect.right <= column ||
+                !Near(b.inner.left, column, 3 * short_ / 2) || withinPrevious) {
                 ++position;
                 continue;
             }
@@ -46,10 +46,8 @@ void PageOrder::align_boxes()
             continue;
         int nearest = -1;
         for (int list = 0; list < lists(); ++list) {
-            if (length(list)
-                && (nearest < 0
-                    || std::abs(at(list, 0).rect.left - box.inner.left)
-                           < std::abs(at(nearest, 0).rect.left - box.inner.left)))
+            if (length(list) && (nearest < 0 || std::abs(at(list, 0).rect.left - box.inner.left) <
+                                                    std::abs(at(nearest, 0).rect.left - box.inner.left)))
                 nearest = list;
         }
         if (nearest < 0 || at(nearest, 0).rect.left == box.rect.left)
@@ -108,8 +106,8 @@ bool PageOrder::merge_on_band(int firstList, int firstPosition, bool top)
         for (int list = from; list < lists(); ++list) {
             for (int position = 0; position < length(list); ++position) {
                 const RECT &r = at(list, position).rect;
-                if (Near(r.top, head.rect.top, band_) && Near(r.bottom, head.rect.bottom, band_)
-                    && (!top || r.top < head.rect.bottom))
+                if (Near(r.top, head.rect.top, band_) && Near(r.bottom, head.rect.bottom, band_) &&
+                    (!top || r.top < head.rect.bottom))
                     return Piece{list, position};
             }
         }
@@ -129,8 +127,8 @@ bool PageOrder::merge_on_band(int firstList, int firstPosition, bool top)
         if (top ? y.list >= 0 && at(list, 0).rect.top <= edge : at(list, length(list) - 1).rect.bottom >= edge)
             return false;
     }
-    if (y.list < 0 && Height(head.rect) > short_ && in_column(firstList, firstPosition, top)
-        && in_column(x.list, x.position, top))
+    if (y.list < 0 && Height(head.rect) > short_ && in_column(firstList, firstPosition, top) &&
+        in_column(x.list, x.position, top))
         return false; // the columns merely begin or end together
     if (!free({third.rect.right, third.rect.top, right_, third.rect.bottom}))
         return false;
@@ -164,9 +162,9 @@ void PageOrder::centre_last_block()
         return;
     const int block = lists_[size_t(lowest)].back();
     OrderBlock &b = blocks_[size_t(block)];
-    if (b.state != OrderBlock::Moved || !Near(right_ - b.rect.right, b.inner.left - left_, 5 * short_)
-        || !free_of_text({0, b.rect.top, b.rect.left, b.rect.bottom})
-        || !free_of_text({b.rect.right, b.rect.top, width_, b.rect.bottom}))
+    if (b.state != OrderBlock::Moved || !Near(right_ - b.rect.right, b.inner.left - left_, 5 * short_) ||
+        !free_of_text({0, b.rect.top, b.rect.left, b.rect.bottom}) ||
+        !free_of_text({b.rect.right, b.rect.top, width_, b.rect.bottom}))
         return;
     b.rect.left = left_;
     b.rect.right = right_;
@@ -184,9 +182,8 @@ void PageOrder::raise_below_pictures()
     for (const OrderBlock &picture : pictures_) {
         for (int list = 0; list < lists(); ++list) {
             int position = 0;
-            while (position < length(list)
-                   && (at(list, position).rect.left < picture.rect.left
-                       || at(list, position).rect.right > picture.rect.right))
+            while (position < length(list) && (at(list, position).rect.left < picture.rect.left ||
+                                               at(list, position).rect.right > picture.rect.right))
                 ++position;
             while (position < length(list) && at(list, position).rect.top < picture.rect.bottom)
                 ++position;
@@ -259,8 +256,7 @@ void PageOrder::mark_header()
             continue;
         ++seen;
         const bool wholeWidth = b.rect.left == left_ && b.rect.right == right_;
-        if (wholeWidth ? Height(b.rect) <= 3 * short_
-                        : free_of_text({b.rect.right, b.rect.top, right_, b.rect.bottom}))
+        if (wholeWidth ? Height(b.rect) <= 3 * short_ : free_of_text({b.rect.right, b.rect.top, right_, b.rect.bottom}))
             b.type = PAGE_HEADER;
         if (wholeWidth || b.type == PAGE_HEADER)
             return;
@@ -272,8 +268,8 @@ void PageOrder::mark_footer()
     if (lists_.empty())
         return;
     int position = length(0) - 1;
-    while (position >= 0
-           && (at(0, position).rule() || (at(0, position).box() && at(0, position).subKind == BOX_BOTTOM)))
+    while (position >= 0 &&
+           (at(0, position).rule() || (at(0, position).box() && at(0, position).subKind == BOX_BOTTOM)))
         --position;
     if (position < 0)
         return;
@@ -299,8 +295,8 @@ bool PageOrder::introduces(const OrderBlock &words, const OrderBlock &headline) 
 {
     const RECT &w = words.inner, &h = headline.inner;
     const int gap = h.top - w.bottom;
-    if (!words.text() || Height(h) > 3 * short_ || gap < 0 || gap > short_ || Height(w) > 3 * short_
-        || 2 * Width(w) > Width(h) || !Near(w.left, h.left, short_))
+    if (!words.text() || Height(h) > 3 * short_ || gap < 0 || gap > short_ || Height(w) > 3 * short_ ||
+        2 * Width(w) > Width(h) || !Near(w.left, h.left, short_))
         return false;
     const RECT above = {w.left, w.top - gap - short_, w.right, w.top};
     return std::none_of(blocks_.begin(), blocks_.end(),
@@ -311,10 +307,10 @@ bool PageOrder::introduces(const OrderBlock &words, const OrderBlock &headline) 
 void PageOrder::put_upper_blocks_first()
 {
     const auto standsAbove = [this](const OrderBlock &upper, const OrderBlock &lower) {
-        return upper.rect.left < lower.rect.right && upper.rect.bottom <= lower.rect.top
-               && upper.inner.left <= lower.rect.right
-               && (upper.rect.left <= lower.inner.right + short_ || lower.type == PAGE_FOOTER)
-               && free_below(upper, std::min(upper.rect.right, lower.rect.right), lower.rect.top);
+        return upper.rect.left < lower.rect.right && upper.rect.bottom <= lower.rect.top &&
+               upper.inner.left <= lower.rect.right &&
+               (upper.rect.left <= lower.inner.right + short_ || lower.type == PAGE_FOOTER) &&
+               free_below(upper, std::min(upper.rect.right, lower.rect.right), lower.rect.top);
     };
     for (int list = lists() - 2; list >= 0; --list) {
         stop_point();
@@ -325,9 +321,8 @@ void PageOrder::put_upper_blocks_first()
             int last = list; // column with a block right above; what ends above in the columns before it goes along
             for (int later = list + 1; later < lists(); ++later) {
                 const List &members = lists_[size_t(later)];
-                if (std::any_of(members.begin(), members.end(), [&](int i) {
-                        return standsAbove(blocks_[size_t(i)], at(list, position));
-                    }))
+                if (std::any_of(members.begin(), members.end(),
+                                [&](int i) { return standsAbove(blocks_[size_t(i)], at(list, position)); }))
                     last = later;
             }
             for (int later = list + 1; later <= last; ++later)
@@ -352,8 +347,8 @@ bool PageOrder::interrupts_columns(const RECT &frame) const
 {
     std::vector<RECT> above;
     for (const OrderBlock &b : blocks_) {
-        if (b.text() && b.state != OrderBlock::Absorbed && b.inner.bottom <= frame.top + short_
-            && b.inner.left >= frame.left - short_ && b.inner.right <= frame.right + short_)
+        if (b.text() && b.state != OrderBlock::Absorbed && b.inner.bottom <= frame.top + short_ &&
+            b.inner.left >= frame.left - short_ && b.inner.right <= frame.right + short_)
             above.push_back(b.inner);
     }
     return std::any_of(above.begin(), above.end(), [&](const RECT &left) {
@@ -395,8 +390,8 @@ void PageOrder::mark_last_footer()
     const bool lowest = std::all_of(lists_.begin(), lists_.end(), [&](const List &list) {
         return blocks_[size_t(list.back())].rect.bottom <= last.rect.bottom;
     });
-    if (lowest && last.text() && Height(last.rect) <= 4 * short_
-        && free({0, last.rect.top, last.rect.left, last.rect.bottom}))
+    if (lowest && last.text() && Height(last.rect) <= 4 * short_ &&
+        free({0, last.rect.top, last.rect.left, last.rect.bottom}))
         last.type = PAGE_FOOTER;
 }
 

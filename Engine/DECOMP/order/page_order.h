@@ -47,7 +47,7 @@ private:
 
     // ---- what is free: a rectangle that no block of the kind overlaps ----
     bool free_of_text(const RECT &rect) const;
-    bool free(const RECT &rect) const;          // of text, pictures and captions
+    bool free(const RECT &rect) const; // of text, pictures and captions
     bool free_of_pictures(const RECT &rect) const;
     // Below a block, of text where it lay before it was widened; what the block lies on does not count.
     bool free_below(const OrderBlock &block, int right, int bottom) const;

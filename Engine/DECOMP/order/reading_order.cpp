@@ -5,8 +5,8 @@
 
 #include <algorithm>
 
-#include "Ground/job_worker.h"
 #include "DECOMP/order/page_order.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 
@@ -18,9 +18,8 @@ constexpr int FIRST_PICTURE_NUMBER = 100;
 template <class Blocks>
 bool none_overlaps(const Blocks &blocks, const RECT &rect)
 {
-    return std::none_of(blocks.begin(), blocks.end(), [&](const OrderBlock &b) {
-        return b.state != OrderBlock::Absorbed && Overlap(b.rect, rect);
-    });
+    return std::none_of(blocks.begin(), blocks.end(),
+                        [&](const OrderBlock &b) { return b.state != OrderBlock::Absorbed && Overlap(b.rect, rect); });
 }
 
 } // namespace
@@ -151,9 +150,9 @@ void PageOrder::square_stacked()
 {
     const auto bitten = [this](const RECT &strip) {
         return std::any_of(spanning_.begin(), spanning_.end(),
-                           [&](const OrderBlock &b) { return Overlap(b.rect, strip); })
-               || std::any_of(pictures_.begin(), pictures_.end(),
-                              [&](const OrderBlock &b) { return b.subKind == 1 && Overlap(b.rect, strip); });
+                           [&](const OrderBlock &b) { return Overlap(b.rect, strip); }) ||
+               std::any_of(pictures_.begin(), pictures_.end(),
+                           [&](const OrderBlock &b) { return b.subKind == 1 && Overlap(b.rect, strip); });
     };
     for (OrderBlock &upper : blocks_) {
         for (OrderBlock &lower : blocks_) {
@@ -211,11 +210,12 @@ void PageOrder::extend_edges()
                 continue;
             RECT &own = a.rect;
             const RECT &other = b.rect;
-            if (own.left > other.left && own.left < other.right && free({other.left, own.top, own.left, own.bottom})
-                && (!a.whole_box() || own.left - other.left <= far || other.left == left_))
+            if (own.left > other.left && own.left < other.right && free({other.left, own.top, own.left, own.bottom}) &&
+                (!a.whole_box() || own.left - other.left <= far || other.left == left_))
                 own.left = other.left;
-            if (own.right < other.right && own.right > other.left && free({own.right, own.top, other.right, own.bottom})
-                && (!a.whole_box() || other.right - own.right <= far || other.right == right_))
+            if (own.right < other.right && own.right > other.left &&
+                free({own.right, own.top, other.right, own.bottom}) &&
+                (!a.whole_box() || other.right - own.right <= far || other.right == right_))
                 own.right = other.right;
         }
     }
@@ -229,9 +229,9 @@ void PageOrder::absorb_rules()
         const bool line =
             (TypeClass(text.type) == COLUMN || text.type == SPANNING_HEADING) && Width(text.rect) >= Height(text.rect);
         for (OrderBlock &rule : blocks_) {
-            if (!line || !IsHorizontalRule(rule) || rule.state == OrderBlock::Absorbed
-                || rule.rect.left < text.rect.right || rule.rect.left - text.rect.right >= short_
-                || !OverlapDown(rule.rect, text.rect))
+            if (!line || !IsHorizontalRule(rule) || rule.state == OrderBlock::Absorbed ||
+                rule.rect.left < text.rect.right || rule.rect.left - text.rect.right >= short_ ||
+                !OverlapDown(rule.rect, text.rect))
                 continue;
             if (free_but(Bounds(text.rect, rule.rect), i)) {
                 rule.listed = true;
@@ -275,9 +275,8 @@ void PageOrder::build_lists()
                 list.push_back(i);
             }
         }
-        std::stable_sort(list.begin(), list.end(), [this](int a, int b) {
-            return blocks_[size_t(a)].rect.top < blocks_[size_t(b)].rect.top;
-        });
+        std::stable_sort(list.begin(), list.end(),
+                         [this](int a, int b) { return blocks_[size_t(a)].rect.top < blocks_[size_t(b)].rect.top; });
         lists_.push_back(std::move(list));
     }
     std::stable_sort(lists_.begin(), lists_.end(), [this](const List &a, const List &b) {

@@ -6,8 +6,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "Ground/guard.h"
 #include "DECOMP/steps.h"
+#include "Ground/guard.h"
 #include "decomp.h"
 #include "img.h"
 
@@ -34,9 +34,9 @@ std::vector<Block> zones_as_blocks(const CImage &image)
 // A zone goes on with the one before it when it touches that one and reaches as far down.
 bool starts_group(const Block &b, const Block &before)
 {
-    return b.type == CAPTION || IsPicture(b) || b.rect.top > before.rect.bottom || b.rect.bottom < before.rect.bottom
-           || b.rect.right < before.rect.left || b.rect.left > before.rect.right
-           || TypeClass(b.type) != TypeClass(before.type);
+    return b.type == CAPTION || IsPicture(b) || b.rect.top > before.rect.bottom || b.rect.bottom < before.rect.bottom ||
+           b.rect.right < before.rect.left || b.rect.left > before.rect.right ||
+           TypeClass(b.type) != TypeClass(before.type);
 }
 
 std::vector<CZone> zones_in_order(const CImage &image, const std::vector<Block> &blocks)

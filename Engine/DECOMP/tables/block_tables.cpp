@@ -1,8 +1,8 @@
 // Tables seen in the arrangement of blocks: narrow blocks in a box, text with a column of labels. Tables grow over the
 // rules and the headings at their edges.
-#include "Ground/job_worker.h"
 #include "DECOMP/blocks/block_kinds.h"
 #include "DECOMP/steps.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 
@@ -92,8 +92,7 @@ bool chain_label_table(Context &c, int i, int labels)
         if (!IsWorking(c, below))
             return false;
         const Block &b = c.blocks[below];
-        if (b.type == COLUMN || !Near(b.rect.left, first.left, c.unit / 20) ||
-            b.rect.right >= c.blocks[i].inner.right)
+        if (b.type == COLUMN || !Near(b.rect.left, first.left, c.unit / 20) || b.rect.right >= c.blocks[i].inner.right)
             return false;
         text = Hull(text, b.rect);
         chain(below);

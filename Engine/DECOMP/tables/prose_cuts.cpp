@@ -2,8 +2,8 @@
 //
 // Rows of a table have wide gaps between their fields. A line of prose runs across the gaps that the rows leave, and
 // the columns could not be told with it among them. A line with a single short field goes with its nearer neighbour.
-#include "Ground/job_worker.h"
 #include "DECOMP/steps.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 
@@ -11,7 +11,9 @@ namespace {
 
 enum class Kind { Row, Prose, Either };
 
-struct Span { int left, right; };
+struct Span {
+    int left, right;
+};
 
 class Lines {
 public:
@@ -33,7 +35,10 @@ public:
     }
 
     // Where one kind ends and the other begins, with the kind above.
-    struct Cut { int y; Kind above; };
+    struct Cut {
+        int y;
+        Kind above;
+    };
     std::vector<Cut> cuts()
     {
         settle();

@@ -2,9 +2,9 @@
 //
 // Every block has a score that tells how narrow it is; a row needs the more of it the higher it is. Block::next holds
 // the score, Block::mark tells that a block is in the row at work.
-#include "Ground/job_worker.h"
 #include "DECOMP/blocks/block_kinds.h"
 #include "DECOMP/steps.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 
@@ -118,8 +118,8 @@ private:
         if (members_.size() < 2)
             return false;
         const auto others = members_.begin() + 1;
-        for (const auto end : {std::min_element(others, members_.end(), byLeft),
-                               std::max_element(others, members_.end(), byRight)}) {
+        for (const auto end :
+             {std::min_element(others, members_.end(), byLeft), std::max_element(others, members_.end(), byRight)}) {
             RECT rest{};
             int score = 0;
             for (int k : members_)

@@ -68,8 +68,8 @@ private:
             int left, right;
             RuleBandEnds(c, current, next, left, right);
             const RECT &r = c.blocks[next].rect;
-            if (std::abs(r.top - c.blocks[current].rect.top) > 2 * c.unit ||
-                std::abs(left - first.left) > c.unit / 6 || std::abs(right - first.right) > c.unit / 6)
+            if (std::abs(r.top - c.blocks[current].rect.top) > 2 * c.unit || std::abs(left - first.left) > c.unit / 6 ||
+                std::abs(right - first.right) > c.unit / 6)
                 break;
             rules.push_back(next);
             rect = Bounds(rect, {left, r.top, right, r.bottom});

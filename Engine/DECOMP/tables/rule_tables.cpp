@@ -13,24 +13,23 @@ namespace decomp {
 
 namespace {
 
-constexpr int THIN_LINE = 4;     // pixels; thicker lines must reach further
-constexpr int MOST_PICTURE = 4;  // picture likeness of a table
+constexpr int THIN_LINE = 4;    // pixels; thicker lines must reach further
+constexpr int MOST_PICTURE = 4; // picture likeness of a table
 
 // The horizontal lines of a rectangle, or, with everything turned, the vertical ones.
 struct Lines {
-    bool first = false, last = false;    // on the frame
+    bool first = false, last = false; // on the frame
     int inner = 0;
-    std::vector<int> full;               // places of the lines that cross the rectangle
+    std::vector<int> full; // places of the lines that cross the rectangle
     std::vector<const RuleLine *> partial;
 
     int count() const { return inner + first + last; }
 };
 
-struct Along { int start, end, place; };
-Along along(const RuleLine &r, bool vertical)
-{
-    return vertical ? Along{r.y1, r.y2, r.x} : Along{r.x1, r.x2, r.y};
-}
+struct Along {
+    int start, end, place;
+};
+Along along(const RuleLine &r, bool vertical) { return vertical ? Along{r.y1, r.y2, r.x} : Along{r.x1, r.x2, r.y}; }
 
 Lines lines_of(const std::vector<RuleLine> &rules, const RECT &rect, bool vertical, int marginAlong, int marginAcross)
 {
@@ -132,9 +131,11 @@ void tables_in_boxes(Context &c)
         const int found = table_candidate(c, box.rect);
         const RECT &r = box.rect;
         if (found)
-            AddTableBlock(c, Intersect({r.left - box.leftThickness / 2, r.top - box.topThickness / 2,
-                                        r.right + box.rightThickness / 2, r.bottom + box.bottomThickness / 2},
-                                       {0, 0, c.pageWidth, c.pageHeight}), found);
+            AddTableBlock(c,
+                          Intersect({r.left - box.leftThickness / 2, r.top - box.topThickness / 2,
+                                     r.right + box.rightThickness / 2, r.bottom + box.bottomThickness / 2},
+                                    {0, 0, c.pageWidth, c.pageHeight}),
+                          found);
     }
 }
 
@@ -145,8 +146,7 @@ public:
     {
         const RuleLine &h = c_.horizontalRules[seed];
         rect_ = {h.x1, h.y, h.x2, h.y};
-        while (grow(c_.verticalRules, vertical_, true) | grow(c_.horizontalRules, horizontal_, false)) {
-        }
+        while (grow(c_.verticalRules, vertical_, true) | grow(c_.horizontalRules, horizontal_, false)) {}
     }
 
     const RECT &rect() const { return rect_; }

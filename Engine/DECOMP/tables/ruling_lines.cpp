@@ -7,9 +7,9 @@
 #include <memory>
 #include <span>
 
+#include "DECOMP/steps.h"
 #include "img.h"
 #include "imgproc.h"
-#include "DECOMP/steps.h"
 #include "zovcore.h"
 
 namespace decomp {
@@ -62,7 +62,9 @@ RuleLine vertical_rule(const tagZOVLINE &line)
 
 // Where the nearest of the upright lines crosses the height of a point, and that line's place; `reach` is how far the
 // lines may end short of it.
-struct Crossing { int distance = INT_MAX, x = 0; };
+struct Crossing {
+    int distance = INT_MAX, x = 0;
+};
 Crossing nearest_crossing(const std::vector<RuleLine> &upright, int minLength, int reach, int x, int y)
 {
     Crossing nearest;

@@ -4,16 +4,16 @@
 // the cell when it reaches, alone or with the line that continues it, from side to side. What is cut can be cut again,
 // so this is repeated until nothing changes.
 
+#include "DECOMP/tables/tables.h"
 #include "IMG/cells.h"
 #include "img.h"
-#include "DECOMP/tables/tables.h"
 
 namespace decomp {
 
 namespace {
 
-constexpr int THIN_LINE = 4;     // pixels; thicker lines must reach further
-constexpr int MOST_MISFITS = 3;  // lines that end amid the cells of a real table
+constexpr int THIN_LINE = 4;    // pixels; thicker lines must reach further
+constexpr int MOST_MISFITS = 3; // lines that end amid the cells of a real table
 
 int end_of(const RuleLine &r, const RuleWay &way) { return r.*way.start + r.length; }
 
@@ -163,8 +163,8 @@ private:
         for (const RuleLine &next : way.rules(c_)) {
             const int gap = next.*way.start - end;
             if (!next.flags || gap < 0 || gap > way.along(c_) / 2 ||
-                std::abs(next.*way.place - place) > way.across(c_) / 10 || next.*way.start > side - way.along(c_) / 10 ||
-                end_of(next, way) < side)
+                std::abs(next.*way.place - place) > way.across(c_) / 10 ||
+                next.*way.start > side - way.along(c_) / 10 || end_of(next, way) < side)
                 continue;
             const auto &others = crossing.rules(c_);
             if (std::none_of(others.begin(), others.end(), [&](const RuleLine &o) {

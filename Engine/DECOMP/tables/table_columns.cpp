@@ -6,10 +6,10 @@
 
 #include <utility>
 
+#include "DECOMP/tables/tables.h"
 #include "img.h"
 #include "imgproc.h"
 #include "stats.h"
-#include "DECOMP/tables/tables.h"
 
 namespace decomp {
 
@@ -92,8 +92,8 @@ private:
     struct Extreme {
         bool peak;
         int bin;
-        int left = 0, right = 0;  // the gap of a valley, in page pixels
-        int width = 1;            // bins of a valley
+        int left = 0, right = 0;    // the gap of a valley, in page pixels
+        int width = 1;              // bins of a valley
         bool behindNumbers = false; // to which leaders lead: a new column begins
     };
 
@@ -102,7 +102,9 @@ private:
     // The mean height of the text over each bin.
     void measure()
     {
-        struct Edge { int x, height; };
+        struct Edge {
+            int x, height;
+        };
         std::vector<Edge> edges;
         for (const RECT &word : words_) {
             edges.push_back({std::max(word.left, 0), Height(word)});
@@ -204,7 +206,9 @@ private:
     // flat ground of a valley is the gap.
     void move_to_end(Extreme &e) const
     {
-        struct Walk { int end, ground; };
+        struct Walk {
+            int end, ground;
+        };
         const auto walk = [&](int step) {
             Walk w = {e.bin, e.bin};
             for (int next = e.bin + step; next >= first_ && next < end_; next += step) {
@@ -306,7 +310,9 @@ private:
     // How many lines in a hundred, on the side with fewer lines, have their like beside them.
     int common_rows(int x) const
     {
-        struct Row { int top, bottom; };
+        struct Row {
+            int top, bottom;
+        };
         std::vector<Row> sides[2];
         for (const RECT &word : words_) {
             std::vector<Row> &rows = sides[word.left >= x];
@@ -397,7 +403,7 @@ private:
     const Block &b_;
     const std::vector<RECT> &words_; // by their tops
     const int bin_;                  // pixels
-    int first_ = 0, end_ = 0;       // bins with text
+    int first_ = 0, end_ = 0;        // bins with text
     std::vector<int> level_, smooth_;
     std::vector<Extreme> extremes_;
     int mean_ = 0;

@@ -1,11 +1,10 @@
 // Text beside, above or below a table that belongs to it: the table gives way to a text block over all of it, which the
 // next table pass looks at.
-#include "DECOMP/steps.h"
-
 #include <optional>
 
-#include "Ground/job_worker.h"
+#include "DECOMP/steps.h"
 #include "DECOMP/tuning.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 

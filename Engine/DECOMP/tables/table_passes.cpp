@@ -5,10 +5,10 @@
 
 #include <optional>
 
+#include "DECOMP/tables/tables.h"
 #include "Ground/job_worker.h"
 #include "IMG/cells.h"
 #include "img.h"
-#include "DECOMP/tables/tables.h"
 
 namespace decomp {
 
@@ -82,17 +82,16 @@ bool is_trivial(const CTable &table, bool allowed)
 class Found {
 public:
     explicit Found(const Context &c)
-        : blocks_(c.blocks.begin(), c.blocks.begin() + c.blockCount), leading_(c.firstWorking),
-          segments_(c.segments), lines_(c.lines)
+        : blocks_(c.blocks.begin(), c.blocks.begin() + c.blockCount), leading_(c.firstWorking), segments_(c.segments),
+          lines_(c.lines)
     {
     }
 
     bool lost_table(const Context &c) const
     {
         return std::any_of(blocks_.begin(), blocks_.end(), [&](const Block &b) {
-            return b.table && std::none_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &now) {
-                return now.table && Overlap(now.rect, b.rect);
-            });
+            return b.table && std::none_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
+                                           [&](const Block &now) { return now.table && Overlap(now.rect, b.rect); });
         });
     }
 
@@ -264,7 +263,12 @@ const RuleLine *rule_along(const Context &c, const RuleWay &way, int place, int 
 
 void set_outer_borders(const Context &c, Block &b)
 {
-    struct Outline { int side; RuleWay way; int32_t RECT::*edge; uint32_t flag; };
+    struct Outline {
+        int side;
+        RuleWay way;
+        int32_t RECT::*edge;
+        uint32_t flag;
+    };
     const Outline outlines[] = {{SIDE_LEFT, VERTICAL, &RECT::left, RULE_LEFT},
                                 {SIDE_TOP, HORIZONTAL, &RECT::top, RULE_TOP},
                                 {SIDE_RIGHT, VERTICAL, &RECT::right, RULE_RIGHT},

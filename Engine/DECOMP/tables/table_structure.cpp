@@ -2,9 +2,9 @@
 
 #include <map>
 
+#include "DECOMP/tables/tables.h"
 #include "img.h"
 #include "imgproc.h"
-#include "DECOMP/tables/tables.h"
 
 namespace decomp {
 
@@ -16,7 +16,9 @@ int row_margin(const Context &c) { return c.yres * 75 / 1200; }
 class Rows {
 public:
     Rows(const Context &context, const Block &block, const std::vector<RECT> &words, const std::vector<ColumnGap> &gaps)
-        : c_(context), b_(block), table_(*block.table), words_(words), gaps_(gaps) {}
+        : c_(context), b_(block), table_(*block.table), words_(words), gaps_(gaps)
+    {
+    }
 
     // Words that begin below the row before them begin a new row. Rows that overlap are only told apart when there are
     // not more of them than lines.
@@ -32,9 +34,8 @@ public:
             keep_wrapped_text();
         for (const Row &row : rows_)
             rows += row.certain && cut(row);
-        const int doubtful = int(std::count_if(rows_.begin(), rows_.end(), [this](const Row &row) {
-            return !row.certain && place_for(row) >= 0;
-        }));
+        const int doubtful = int(std::count_if(rows_.begin(), rows_.end(),
+                                               [this](const Row &row) { return !row.certain && place_for(row) >= 0; }));
         if (rows >= b_.lineCount || 10 * (rows + doubtful) > 11 * b_.lineCount)
             return;
         for (const Row &row : rows_)
@@ -46,13 +47,15 @@ private:
     struct Row {
         int top, bottom, centre, lowest;
         int64_t weight;
-        int free = 0, gap = 0;   // where a cut above it may lie
+        int free = 0, gap = 0; // where a cut above it may lie
         bool certain = false;
         std::vector<int> middles; // of its words
 
         explicit Row(const RECT &r)
-            : top(r.top), bottom(r.bottom), centre((r.top + r.bottom) / 2), lowest(r.bottom), weight(Width(r)),
-              middles{(r.left + r.right) / 2} {}
+            : top(r.top), bottom(r.bottom), centre((r.top + r.bottom) / 2), lowest(r.bottom),
+              weight(Width(r)), middles{(r.left + r.right) / 2}
+        {
+        }
         void add(const RECT &r)
         {
             const int64_t more = 2 * Width(r);
@@ -123,7 +126,9 @@ private:
     }
 
     // Cells that ruling lines left at the height of a row, and those of them that it has words in.
-    struct Filled { int cells = 0, withWords = 0; };
+    struct Filled {
+        int cells = 0, withWords = 0;
+    };
     Filled filled_by(const Row &row) const
     {
         Filled filled;

@@ -21,7 +21,10 @@ struct RuleWay {
     int along(const Context &c) const { return vertical ? c.yres : c.xres; }
     int across(const Context &c) const { return vertical ? c.xres : c.yres; }
     template <class C>
-    auto &rules(C &c) const { return vertical ? c.verticalRules : c.horizontalRules; }
+    auto &rules(C &c) const
+    {
+        return vertical ? c.verticalRules : c.horizontalRules;
+    }
 };
 constexpr RuleWay HORIZONTAL = {false,        &RuleLine::x, &RuleLine::y, &RECT::left,
                                 &RECT::right, &RECT::top,   &RECT::bottom};
@@ -36,11 +39,13 @@ int BuildRuleCells(Context &, const Block &);
 // Words in and close around a block, by their tops.
 std::vector<RECT> WordsAround(const Context &, const RECT &block);
 
-struct ColumnGap { int left, right; };
+struct ColumnGap {
+    int left, right;
+};
 struct ColumnGaps {
-    std::vector<ColumnGap> gaps;   // from left to right, in page pixels
+    std::vector<ColumnGap> gaps; // from left to right, in page pixels
     bool table = false;
-    std::vector<int> textColumns;  // where columns of prose are to be cut
+    std::vector<int> textColumns; // where columns of prose are to be cut
 };
 ColumnGaps FindColumnGaps(const Context &, const Block &, const std::vector<RECT> &words);
 

@@ -3,7 +3,6 @@
 // A free letter of ordinary size is the seed of a line: what stands in its rows is taken in order of left edges until
 // a gap is too wide. Dots are kept apart from letters, so a dotted leader is a word of its own.
 #include "DECOMP/words/letters.h"
-
 #include "Ground/job_worker.h"
 #include "stats.h"
 
@@ -52,7 +51,9 @@ namespace {
 class Chaining {
 public:
     Chaining(LetterText &letters, int pitch, LetterPitch *pitches)
-        : text_(letters), reach_(pitch ? pitch * 3 / 2 : 0), pitches_(pitches) {}
+        : text_(letters), reach_(pitch ? pitch * 3 / 2 : 0), pitches_(pitches)
+    {
+    }
 
     void run()
     {
@@ -99,7 +100,7 @@ private:
         const RECT s = rect(seed);
         const int h = Height(s), middle = (s.top + s.bottom) / 2, count = int(text_.letters.size());
         while (lineStart_ < count && (text_.letters[size_t(lineStart_)].state == IN_WORD ||
-                                       rect(lineStart_).top < s.top - h - text_.yres / 3))
+                                      rect(lineStart_).top < s.top - h - text_.yres / 3))
             ++lineStart_;
         std::vector<int> line = {seed}, tall;
         RECT reach = s;
@@ -245,7 +246,7 @@ private:
     }
 
     LetterText &text_;
-    int reach_;             // one and a half pitches, 0 for proportional text
+    int reach_; // one and a half pitches, 0 for proportional text
     LetterPitch *pitches_;
     int seedStart_ = 0, lineStart_ = 0;
     int dots_ = -1;         // first letter of a run of dots that was cut off

@@ -13,8 +13,9 @@ namespace {
 
 class BlockMarks {
 public:
-    BlockMarks(Context &context, int block)
-        : c_(context), b_(context.blocks[block]), end_(b_.firstLine + b_.lineCount) {}
+    BlockMarks(Context &context, int block) : c_(context), b_(context.blocks[block]), end_(b_.firstLine + b_.lineCount)
+    {
+    }
 
     void run()
     {
@@ -189,7 +190,9 @@ private:
         }
     }
 
-    struct Span { int start, end; };
+    struct Span {
+        int start, end;
+    };
 
     // True when the rules along one edge cover more than half of it. They may lie in pieces.
     static bool covered(const std::vector<Span> &rules, Span edge, int tolerance)
@@ -236,7 +239,7 @@ private:
             return covered(found, {b_.rect.top, b_.rect.bottom}, down);
         };
         b_.flags |= (columns(b_.rect.left) ? RULE_LEFT : 0u) | (rows(b_.rect.top) ? RULE_TOP : 0u) |
-                   (columns(b_.rect.right) ? RULE_RIGHT : 0u) | (rows(b_.rect.bottom) ? RULE_BOTTOM : 0u);
+                    (columns(b_.rect.right) ? RULE_RIGHT : 0u) | (rows(b_.rect.bottom) ? RULE_BOTTOM : 0u);
     }
 
     Context &c_;

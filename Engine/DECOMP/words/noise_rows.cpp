@@ -1,7 +1,6 @@
 // Rows of isolated items: the letters of a wide-set headline, for example.
-#include "DECOMP/blocks/segmentation.h"
-
 #include "DECOMP/blocks/block_ops.h"
+#include "DECOMP/blocks/segmentation.h"
 
 namespace decomp {
 

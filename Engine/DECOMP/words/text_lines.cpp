@@ -2,12 +2,11 @@
 //
 // A word that has nothing to its left starts a line; every other word goes to the line of the nearest word before it
 // that shares enough of its height. Lines and words know their block and stay sorted by it.
-#include "DECOMP/steps.h"
-
-#include "Ground/job_worker.h"
-#include "DECOMP/words/line_marks.h"
 #include "DECOMP/blocks/segmentation.h"
+#include "DECOMP/steps.h"
+#include "DECOMP/words/line_marks.h"
 #include "DECOMP/words/words.h"
+#include "Ground/job_worker.h"
 
 namespace decomp {
 
@@ -51,7 +50,9 @@ public:
     }
 
 private:
-    struct Band { int top, bottom; };
+    struct Band {
+        int top, bottom;
+    };
 
     // Dashes and rows of dots are lower than the text they stand in.
     Band band_of(const Segment &s) const
@@ -160,8 +161,8 @@ private:
                 first->flags |= SEGMENT_TALL_START;
             if (2 * Height(tallest->rect) <= 3 * Quotient(area, widths))
                 continue;
-            const int bottom = tallest->rect.top +
-                               int(Quotient(area - Area(tallest->rect), widths - Width(tallest->rect)));
+            const int bottom =
+                tallest->rect.top + int(Quotient(area - Area(tallest->rect), widths - Width(tallest->rect)));
             if (bottom < tallest->rect.bottom) {
                 tallest->uncutBottom = tallest->rect.bottom;
                 tallest->rect.bottom = bottom;
@@ -261,8 +262,8 @@ void cut_at(const RECT &k, std::vector<Segment> &words)
 bool is_dirt(const Context &c, const RECT &r)
 {
     const int margin = c.unit / 30;
-    const bool shadow = Height(r) < c.unit / 4 && c.pageHeight > c.unit &&
-                        (r.top < margin || r.bottom > c.pageHeight - margin);
+    const bool shadow =
+        Height(r) < c.unit / 4 && c.pageHeight > c.unit && (r.top < margin || r.bottom > c.pageHeight - margin);
     return shadow || Width(r) < c.xres / 4 || Height(r) < c.yres / 15;
 }
 

@@ -1,9 +1,8 @@
 // Text shows itself in the line profiles of strips at the left, at the right and in the middle of a rectangle. Where
 // they do not agree, the words of one text band are counted against the width that its ink would fill.
-#include "DECOMP/blocks/segmentation.h"
-
 #include <array>
 
+#include "DECOMP/blocks/segmentation.h"
 #include "img.h"
 #include "imgproc.h"
 
@@ -16,10 +15,12 @@ struct Strips {
     const RECT &r;
     std::vector<uint32_t> profile;
     std::array<PEEK, 256> peaks;
-    RECT band{};      // of text, across the whole rectangle
+    RECT band{}; // of text, across the whole rectangle
 
     Strips(const Context &context, const RECT &rect)
-        : c(context), r(rect), profile(size_t(std::max(Width(rect), Height(rect)))) {}
+        : c(context), r(rect), profile(size_t(std::max(Width(rect), Height(rect))))
+    {
+    }
 
     int rate(const RECT &strip, int &side)
     {

@@ -1,14 +1,13 @@
 // Words of a rectangle. Components are collected once; when the first grouping finds typewriter text, a second one
 // with the pitch known cuts where a letter is missing.
+#include "DECOMP/words/letters.h"
 #include "DECOMP/words/words.h"
-
 #include "Ground/guard.h"
 #include "ImgProc/hand_out.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
 #include "kernels.h"
-#include "DECOMP/words/letters.h"
 
 namespace decomp {
 
@@ -27,7 +26,10 @@ void check(int32_t done)
 // Answers the number of all components, specks included.
 int collect_letters(CImage &image, const RECT &area, LetterText &text)
 {
-    struct Found { LetterText *text; int all; } found = {&text, 0};
+    struct Found {
+        LetterText *text;
+        int all;
+    } found = {&text, 0};
     check(ImageSegmentation(
         &image, &area,
         [](const RECT *box, int32_t, int32_t, void *user) {
@@ -132,8 +134,8 @@ int picture_likeness(CImage &image, const RECT &area, const LetterText &text, in
     if (!grouped || Width(area) < text.xres || Height(area) < text.yres)
         return 0;
     check(ImageSegmentation0(
-        &image, &area,
-        [](const RECT *, int32_t, int32_t, void *count) { return ++*static_cast<int *>(count), 1; }, &holes));
+        &image, &area, [](const RECT *, int32_t, int32_t, void *count) { return ++*static_cast<int *>(count), 1; },
+        &holes));
     const int perComponent = holes > 2 * components ? holes / components : 0;
     return components > 2 * int(text.letters.size()) ? components / grouped + perComponent : perComponent;
 }

@@ -114,7 +114,9 @@ private:
 class Writer {
 public:
     Writer(uint8_t *line, int x)
-        : byte_(line + (x >> 3)), pending_(x & 7), word_(uint64_t{*byte_} << 56 & first_pixels(pending_)) {}
+        : byte_(line + (x >> 3)), pending_(x & 7), word_(uint64_t{*byte_} << 56 & first_pixels(pending_))
+    {
+    }
 
     // The first n (up to 32) pixels of the word; the others must be white.
     void put(uint64_t word, int n)

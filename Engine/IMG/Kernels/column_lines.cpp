@@ -1,10 +1,9 @@
 // Columns to rows, mirrored and shifted lines.
-#include "kernels.h"
-
 #include <algorithm>
 
 #include "IMG/Kernels/bits.h"
 #include "IMG/Kernels/nibbles.h"
+#include "kernels.h"
 
 namespace {
 
@@ -33,8 +32,7 @@ void turn_column(const uint8_t *byte, ptrdiff_t step, int32_t n, Put put)
 
 } // namespace
 
-void BitColumnToRowsLeft(const uint8_t *src, int32_t srcStride, int32_t x, int32_t n, uint8_t *dst,
-                         int32_t dstStride)
+void BitColumnToRowsLeft(const uint8_t *src, int32_t srcStride, int32_t x, int32_t n, uint8_t *dst, int32_t dstStride)
 {
     turn_column(src + (x >> 3), srcStride, n, [=](int32_t byte, uint64_t columns) {
         for (int row = 0; row < 8; row++)
@@ -42,8 +40,7 @@ void BitColumnToRowsLeft(const uint8_t *src, int32_t srcStride, int32_t x, int32
     });
 }
 
-void BitColumnToRowsRight(const uint8_t *src, int32_t srcStride, int32_t x, int32_t n, uint8_t *dst,
-                          int32_t dstStride)
+void BitColumnToRowsRight(const uint8_t *src, int32_t srcStride, int32_t x, int32_t n, uint8_t *dst, int32_t dstStride)
 {
     const uint8_t *bottom = bits::line_at(src, n - 1, srcStride) + (x >> 3);
     turn_column(bottom, -ptrdiff_t{srcStride}, n, [=](int32_t byte, uint64_t columns) {

@@ -13,11 +13,11 @@
 #include "kernels.h"
 
 struct Component {
-    int32_t number;  // its own, or that of the component it became a part of
-    int32_t x;       // of the first run
+    int32_t number; // its own, or that of the component it became a part of
+    int32_t x;      // of the first run
     RECT box;
-    int32_t around;  // the component on the other side of its outline
-    RUN last;        // the latest run
+    int32_t around; // the component on the other side of its outline
+    RUN last;       // the latest run
 };
 
 class ComponentList {

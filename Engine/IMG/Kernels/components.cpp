@@ -1,12 +1,11 @@
 // Connected components of a plain bitmap.
-#include "kernels.h"
-
 #include <new>
 #include <vector>
 
 #include "IMG/Kernels/component_list.h"
 #include "IMG/Kernels/outline_paths.h"
 #include "imgapi.h"
+#include "kernels.h"
 
 namespace {
 

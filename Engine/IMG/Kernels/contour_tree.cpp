@@ -5,8 +5,6 @@
 // costs one walk for its chain, and only when it is handed over.
 //
 // Outlines close where their last line ends, so they are handed over by that line and from the left.
-#include "kernels.h"
-
 #include <algorithm>
 #include <cstdlib>
 #include <new>
@@ -17,6 +15,7 @@
 #include "IMG/Kernels/component_list.h"
 #include "IMG/Kernels/outline_paths.h"
 #include "imgapi.h"
+#include "kernels.h"
 
 namespace {
 
@@ -30,9 +29,9 @@ constexpr int32_t GROUND = 0;
 
 struct Outline : Contour {
     bool hole;
-    RUN last;           // its run or gap on the lowest line
+    RUN last; // its run or gap on the lowest line
     Outline *lastChild;
-    size_t codes, end;  // its chain in the buffer
+    size_t codes, end; // its chain in the buffer
 };
 
 // The objects and holes of a rectangle.

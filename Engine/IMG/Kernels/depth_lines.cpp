@@ -1,10 +1,9 @@
 // Lines from one depth to another.
-#include "kernels.h"
-
 #include <algorithm>
 
 #include "IMG/Kernels/bits.h"
 #include "IMG/Kernels/nibbles.h"
+#include "kernels.h"
 #include "zovcore.h"
 
 namespace {
@@ -53,9 +52,8 @@ uint8_t *put_grey_as_rgb(uint8_t *dst, uint8_t grey)
 
 void Bits1To8Line(const uint8_t *src, uint8_t *dst, int32_t firstBit, int32_t middleBytes, int32_t tailPixels)
 {
-    expand(src, firstBit, middleBytes, tailPixels, [&](const uint8_t *greys, int count) {
-        dst = std::copy_n(greys, count, dst);
-    });
+    expand(src, firstBit, middleBytes, tailPixels,
+           [&](const uint8_t *greys, int count) { dst = std::copy_n(greys, count, dst); });
 }
 
 void Bits1To24Line(const uint8_t *src, uint8_t *dst, int32_t firstBit, int32_t middleBytes, int32_t tailPixels)

@@ -2,9 +2,9 @@
 //
 // Source pixels stay; a new one between two others comes from the two (the mean) or from four (a cubic through
 // them), which keeps edges sharper.
-#include "kernels.h"
-
 #include <algorithm>
+
+#include "kernels.h"
 
 namespace {
 

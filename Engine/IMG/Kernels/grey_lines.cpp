@@ -1,12 +1,11 @@
 // Shrinking to grey: sums for each destination column, and pixels made of them; arithmetic on whole grey lines.
-#include "kernels.h"
-
 #include <algorithm>
 #include <array>
 
 #include "IMG/Kernels/bits.h"
 #include "IMG/Kernels/nibbles.h"
 #include "IMG/Kernels/spread.h"
+#include "kernels.h"
 
 namespace {
 
@@ -103,8 +102,8 @@ uint8_t scaled(uint32_t sum, uint16_t inverse) { return uint8_t(sum * inverse >>
 
 } // namespace
 
-void AccumulateLine(void *sums, int32_t dstWidth, const uint8_t *src, int32_t srcX, int32_t srcWidth,
-                    const uint8_t *, int32_t depth, const uint8_t *palette)
+void AccumulateLine(void *sums, int32_t dstWidth, const uint8_t *src, int32_t srcX, int32_t srcWidth, const uint8_t *,
+                    int32_t depth, const uint8_t *palette)
 {
     if (dstWidth < 1)
         return;
@@ -157,8 +156,7 @@ void EmitMeanRecipLine8(uint8_t *dst, uint32_t *sums, const uint16_t *inverse, i
     }
 }
 
-void EmitMeanLine24(uint8_t *dst, uint32_t *sums, const uint16_t *counts, int32_t n, uint32_t factor,
-                    int32_t reverse)
+void EmitMeanLine24(uint8_t *dst, uint32_t *sums, const uint16_t *counts, int32_t n, uint32_t factor, int32_t reverse)
 {
     emit_colours(dst, sums, n, reverse, [=](uint32_t sum, int32_t i) { return mean(sum, factor, counts[i]); });
 }

@@ -1,10 +1,9 @@
 // Grey histograms of lines and areas.
-#include "kernels.h"
-
 #include <algorithm>
 
 #include "IMG/Kernels/bits.h"
 #include "IMG/Kernels/nibbles.h"
+#include "kernels.h"
 
 namespace {
 

@@ -106,9 +106,8 @@ int32_t ImageSegmentationStep(CImage *image, const RECT *rect, SegmentCallback c
 {
     if (maxSteps == 0)
         maxSteps = (image->XRes() + image->YRes()) * 4;
-    return with_runs(image, rect, [=](auto... area) {
-        return SegmentRunsStep(area..., callback, lineStep, maxSteps, user);
-    });
+    return with_runs(image, rect,
+                     [=](auto... area) { return SegmentRunsStep(area..., callback, lineStep, maxSteps, user); });
 }
 
 int32_t ImageSegment1(CImage *image, const POINT *point, RECT *box, const RECT *bounds)

@@ -1,11 +1,10 @@
 // Tables over all byte values and over the eight neighbours of a pixel.
 //
 // They are worked out by the compiler, so there is nothing to set up and nothing to lock.
-#include "kernels.h"
-
 #include <bit>
 
 #include "IMG/Kernels/bits.h"
+#include "kernels.h"
 
 namespace {
 
@@ -73,7 +72,10 @@ uint32_t neighbours(const uint8_t *bits, int32_t stride, int32_t x, int32_t y)
 #define QV_4(rule, i) rule(i), rule(i + 1), rule(i + 2), rule(i + 3)
 #define QV_16(rule, i) QV_4(rule, i), QV_4(rule, i + 4), QV_4(rule, i + 8), QV_4(rule, i + 12)
 #define QV_64(rule, i) QV_16(rule, i), QV_16(rule, i + 16), QV_16(rule, i + 32), QV_16(rule, i + 48)
-#define QV_ALL_BYTES(rule) {QV_64(rule, 0), QV_64(rule, 64), QV_64(rule, 128), QV_64(rule, 192)}
+#define QV_ALL_BYTES(rule)                                                                                             \
+    {                                                                                                                  \
+        QV_64(rule, 0), QV_64(rule, 64), QV_64(rule, 128), QV_64(rule, 192)                                            \
+    }
 
 constexpr uint8_t LeadingZeroTable[256] = QV_ALL_BYTES(leading_zeros);
 constexpr uint8_t BitCountTable[256] = QV_ALL_BYTES(bit_count);

@@ -1,12 +1,14 @@
 // Many small items of one size out of few large blocks.
-#include "kernels.h"
-
 #include <algorithm>
 #include <cstdlib>
 #include <new>
 
+#include "kernels.h"
+
 ObjectPool::ObjectPool(uint32_t itemSize, uint32_t itemsPerBlock)
-    : itemSize_((std::max<uint32_t>(itemSize, sizeof(Link)) + 7) & ~7u), itemsPerBlock_(itemsPerBlock) {}
+    : itemSize_((std::max<uint32_t>(itemSize, sizeof(Link)) + 7) & ~7u), itemsPerBlock_(itemsPerBlock)
+{
+}
 
 ObjectPool::~ObjectPool() { releaseAll(); }
 

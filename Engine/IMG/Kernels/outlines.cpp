@@ -1,9 +1,8 @@
 // Walks around one region of a plain bitmap: boxes, areas, centroids, marks, and steps for a callback.
-#include "kernels.h"
-
 #include <climits>
 
 #include "IMG/Kernels/outline_paths.h"
+#include "kernels.h"
 
 namespace {
 
@@ -159,8 +158,8 @@ struct OuterPath : BoxPath {
 
 } // namespace
 
-int32_t KonturWalk(int32_t x, int32_t y, int32_t left, int32_t top, int32_t right, int32_t bottom,
-                   int32_t bytesPerLine, uint8_t *bits, KonturStepCallback step, void *user)
+int32_t KonturWalk(int32_t x, int32_t y, int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t bytesPerLine,
+                   uint8_t *bits, KonturStepCallback step, void *user)
 {
     return walk_steps<BlackRegion>(bits, bytesPerLine, x, y, {left, top, right, bottom}, step, user);
 }
@@ -170,8 +169,8 @@ int32_t KonturWalk0(int32_t x, int32_t y, int32_t bytesPerLine, uint8_t *bits, K
     return walk_steps<WhiteRegion>(bits, bytesPerLine, x, y, whole_lines(bytesPerLine), step, user);
 }
 
-int32_t Kontur1x(uint8_t *bits, int32_t bytesPerLine, int32_t x, int32_t y, const RECT *bounds,
-                 KonturStepCallback step, void *user)
+int32_t Kontur1x(uint8_t *bits, int32_t bytesPerLine, int32_t x, int32_t y, const RECT *bounds, KonturStepCallback step,
+                 void *user)
 {
     return walk_steps<BlackRegion>(bits, bytesPerLine, x, y, *bounds, step, user);
 }

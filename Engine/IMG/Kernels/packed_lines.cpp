@@ -2,9 +2,9 @@
 //
 // A control byte up to 128 is followed by that many bytes and one more; a higher one by a byte that is repeated
 // 257 - control times. The coder writes 3 to 128 equal bytes as a repeat and never uses control 128.
-#include "kernels.h"
-
 #include <algorithm>
+
+#include "kernels.h"
 
 namespace {
 

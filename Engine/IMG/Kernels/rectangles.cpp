@@ -1,9 +1,8 @@
 // Rectangles, and filling or counting the pixels of one in a 1-bit bitmap.
-#include "kernels.h"
-
 #include <algorithm>
 
 #include "IMG/Kernels/bits.h"
+#include "kernels.h"
 
 int32_t RIntersectRect(RECT *out, const RECT *a, const RECT *b)
 {
@@ -48,8 +47,7 @@ void SetRectBits(uint8_t *bits, int32_t stride, int32_t x, int32_t y, int32_t wi
         return;
     for (int32_t line = y; line < y + height; line++)
         bits::for_span(
-            bits::line_at(bits, line, stride), x, x + width,
-            [](uint8_t &byte, uint8_t mask) { byte |= mask; },
+            bits::line_at(bits, line, stride), x, x + width, [](uint8_t &byte, uint8_t mask) { byte |= mask; },
             [](uint8_t *first, size_t count) { std::memset(first, 0xFF, count); });
 }
 
@@ -59,8 +57,7 @@ void InvertRectBits(uint8_t *bits, int32_t stride, int32_t x, int32_t y, int32_t
         return;
     for (int32_t line = y; line < y + height; line++)
         bits::for_span(
-            bits::line_at(bits, line, stride), x, x + width,
-            [](uint8_t &byte, uint8_t mask) { byte ^= mask; },
+            bits::line_at(bits, line, stride), x, x + width, [](uint8_t &byte, uint8_t mask) { byte ^= mask; },
             [](uint8_t *first, size_t count) {
                 for (size_t i = 0; i < count; i++)
                     first[i] = uint8_t(~first[i]);

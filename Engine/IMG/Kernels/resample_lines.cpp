@@ -1,11 +1,10 @@
 // A line in another width: picking, repeating or merging pixels.
-#include "kernels.h"
-
 #include <algorithm>
 
 #include "IMG/Kernels/bits.h"
 #include "IMG/Kernels/nibbles.h"
 #include "IMG/Kernels/spread.h"
+#include "kernels.h"
 
 namespace {
 

@@ -2,9 +2,8 @@
 //
 // A run begins and ends where a pixel differs from the one before it. The positions of all such changes are the
 // set bits of word ^ (word >> 1), so a word of one colour costs one comparison and a change one bit search.
-#include "kernels.h"
-
 #include "IMG/Kernels/bits.h"
+#include "kernels.h"
 
 namespace {
 

@@ -6,7 +6,9 @@
 class Spread {
 public:
     Spread(int32_t large, int32_t small)
-        : share_(large / small), rest_(2 * int64_t{large % small}), round_(2 * int64_t{small}), error_(small) {}
+        : share_(large / small), rest_(2 * int64_t{large % small}), round_(2 * int64_t{small}), error_(small)
+    {
+    }
 
     int32_t next()
     {

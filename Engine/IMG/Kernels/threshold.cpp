@@ -1,10 +1,9 @@
 // Grey and colour lines cut to black and white by a threshold.
 //
 // Eight comparisons give eight bytes of all or no bits; masked with one bit each, their sum is the output byte.
-#include "kernels.h"
-
 #include "IMG/Kernels/bits.h"
 #include "IMG/Kernels/nibbles.h"
+#include "kernels.h"
 
 namespace {
 
