@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "decomp.h"
+#include "imgapi.h"
 #include "zovcore.h"
 
 namespace {
@@ -57,6 +58,10 @@ ZOVERR correct_resolution(HIMG *image)
     ZovSetImgSource(IMG_SOURCE_FILE);
     ZovFreeImgArea(bits);
     if (code == ZOV_OK) {
+        char file[4096];
+        int32_t page = 0;
+        if (ImgGetPathName(*image, file, sizeof(file), &page) == ZOV_OK)
+            ImgSetPathName(corrected, file, page); // documents take their pictures from there
         ZovFreeImg(*image);
         *image = corrected;
     }
