@@ -14,7 +14,7 @@ ZOVERR answer_with(ZOVERR code, const char *format, const Value *value)
 
 // Stores a value for the caller; 65 when there is no room for it.
 template <class Value>
-ZOVERR hand_out(Value value, Value *room, const char *format)
+ZOVERR answer_value(Value value, Value *room, const char *format)
 {
     if (!room)
         return TraceReturn(ZOV_NULL_POINTER);

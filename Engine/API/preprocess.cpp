@@ -19,22 +19,15 @@ JobWorker &worker()
 
 ZOVERR preprocess(HIMG image)
 {
-    int32_t timeout = 0;
-    OcrGetRMTimeOut(&timeout);
-    if (timeout == -1) // no worker wanted: the page itself, in this thread
-        return worker().run([image] { return ImgPreprocess(image); }, -1);
-
     CImage *page = CImage::CheckHandle(image);
     if (!page)
         return ZOV_IMG_HANDLE;
-    std::shared_ptr<CImage> copy = copy_for_job(*page);
-    if (!copy)
-        return ZOV_NO_MEMORY;
-    ZOVERR code = worker().run([copy] { return ImgPreprocess(copy->Handle()); }, api_state().preprocessTimeOut);
-    if (code == ZOV_TIMEOUT)
-        return code;
-    ZOVERR back = take_back(*page, copy); // also the steps done before a stop or a failure
-    return code != ZOV_OK ? code : back;
+    int32_t timeOut = 0;
+    OcrGetRMTimeOut(&timeOut);
+    return run_on_copy(
+        worker(), timeOut == -1 ? -1 : api_state().preprocessTimeOut.load(), *page,
+        [](CImage &copy) { return ImgPreprocess(copy.Handle()); },
+        [page](const std::shared_ptr<CImage> &copy) { return take_back(*page, copy); });
 }
 
 } // namespace
@@ -45,6 +38,7 @@ ZOVERR ZovPreprocessImg(HIMG image)
 {
     ZovTrace(TRACE_LINE, "ZovPreprocessImg(HIMG = %p)\n", image);
     PhaseClock clock(host_times().preprocess);
+    const LongCall call;
     ZOVERR code = guarded([image] { return preprocess(image); });
     clock.store(&STATISTIC::preprocessTime);
     return TraceReturn(ZovSetError(code, 0, nullptr));

@@ -134,7 +134,7 @@ ZOVERR stop()
 {
     Rooms &state = rooms();
     std::lock_guard lock(state.mutex);
-    if (api_state().busy) {
+    if (api_state().busy || api_state().longCalls) {
         ZovTrace(TRACE_LINE, "ApiBusy\n");
         return ZOV_BUSY;
     }

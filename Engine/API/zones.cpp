@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "API/answers.h"
+#include "API/state.h"
 #include "Ground/guard.h"
 #include "img.h"
 #include "imgproc.h"
@@ -128,6 +129,7 @@ ZOVERR ZovLocateZones(HIMG image, const RECT *rect)
     if (rect)
         ZovTrace(TRACE_LINE, "pRect->left=%d,pRect->top=%d,pRect->right=%d,pRect->bottom=%d\n", rect->left, rect->top,
                  rect->right, rect->bottom);
+    const LongCall call;
     return TraceReturn(ZoneLocate(image, rect));
 }
 

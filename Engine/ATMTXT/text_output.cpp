@@ -24,7 +24,7 @@ ZOVERR not_started() { return ZovSetError(ZOV_TXT_NOT_STARTED, 0, "There was not
 
 ZOVERR no_converter() { return ZovSetError(ZOV_TXT_NO_CONVERTER, 0, "There is no converter"); }
 
-ZOVERR copy_text(const std::string &text, char *buffer, int32_t size)
+ZOVERR answer_text(const std::string &text, char *buffer, int32_t size)
 {
     if (!buffer || size < 1)
         return ZOV_PARAMETER;
@@ -65,7 +65,7 @@ ZOVERR next_format(TextOutput &output, char *name, int32_t size)
         output.cursor = count;
         return ZOV_TXT_NO_MORE;
     }
-    return copy_text(output.formats[size_t(output.cursor)].name, name, size);
+    return answer_text(output.formats[size_t(output.cursor)].name, name, size);
 }
 
 ZOVERR first_format(TextOutput &output, char *name, int32_t size)
@@ -98,7 +98,7 @@ ZOVERR start(LPCALLBACKFN callback)
 
 // A call that hands out a format's name; the name stands in the trace.
 template <class Work>
-ZOVERR hand_out(const Work &work, int32_t kind, const char *function, char *name, int32_t size)
+ZOVERR traced_name(const Work &work, int32_t kind, const char *function, char *name, int32_t size)
 {
     const ZOVERR code = guarded(work);
     if (code == ZOV_OK)
@@ -156,14 +156,14 @@ ZOVERR TxtSetTextformat(const char *name)
 
 ZOVERR TxtGetTextformat(char *name, int32_t size)
 {
-    return hand_out(
+    return traced_name(
         [=] {
             const TextOutputLock output;
             if (!output->started)
                 return not_started();
             if (output->selected < 0)
                 return no_converter();
-            return copy_text(output->formats[size_t(output->selected)].name, name, size);
+            return answer_text(output->formats[size_t(output->selected)].name, name, size);
         },
         TRACE_LINE, "TxtGetTextFormat", name, size);
 }
@@ -171,14 +171,14 @@ ZOVERR TxtGetTextformat(char *name, int32_t size)
 ZOVERR TxtGetfirstTextformat(char *name, int32_t size)
 {
     ZovTrace(TRACE_ENTER, "TxtGetfirstTextFormat(%p, %d) = ????\n", static_cast<void *>(name), size);
-    return hand_out([=] { return first_format(*TextOutputLock(), name, size); }, TRACE_LEAVE, "TxtGetfirstTextFormat",
-                    name, size);
+    return traced_name([=] { return first_format(*TextOutputLock(), name, size); }, TRACE_LEAVE,
+                       "TxtGetfirstTextFormat", name, size);
 }
 
 ZOVERR TxtGetnextTextformat(char *name, int32_t size)
 {
-    return hand_out([=] { return next_format(*TextOutputLock(), name, size); }, TRACE_LINE, "TxtGetnextTextFormat",
-                    name, size);
+    return traced_name([=] { return next_format(*TextOutputLock(), name, size); }, TRACE_LINE, "TxtGetnextTextFormat",
+                       name, size);
 }
 
 ZOVERR TxtGetTextformatinfo(const char *name, TXTFORMATINFO *info)

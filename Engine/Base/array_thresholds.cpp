@@ -93,13 +93,13 @@ bool ARRAY_THRESHOLD::set_value(const char *text)
 char *ARRAY_THRESHOLD::get_value()
 {
     parse_type();
-    return hand_out(write_array(value_.data(), form_, size_));
+    return text_for_caller(write_array(value_.data(), form_, size_));
 }
 
 char *ARRAY_THRESHOLD::get_symbol(unsigned index)
 {
     parse_type();
-    return index < form_.names.size() ? hand_out(form_.names[index]) : nullptr;
+    return index < form_.names.size() ? text_for_caller(form_.names[index]) : nullptr;
 }
 
 void ARRAY_THRESHOLD::free_symbol(void *text) { free_value(text); }
@@ -145,7 +145,7 @@ char *ARRAY_IT::get_value()
     const ARRAY *array = **this;
     ARRAY_FORM form = arrays_->form_;
     form.names.clear();
-    return array ? hand_out(write_array(array->data_.data(), form, arrays_->size_)) : nullptr;
+    return array ? text_for_caller(write_array(array->data_.data(), form, arrays_->size_)) : nullptr;
 }
 
 bool ARRAY_IT::set_value(const char *text)

@@ -235,11 +235,11 @@ char *INT_THRESHOLD::get_value()
     if (kind_ == Enumeration) {
         for (const Symbol &symbol : symbols_) {
             if (symbol.value == value_)
-                return hand_out(symbol.name);
+                return text_for_caller(symbol.name);
         }
     }
     if (kind_ != Bits)
-        return hand_out(number(value_));
+        return text_for_caller(number(value_));
 
     std::string text;
     int rest = value_;
@@ -255,13 +255,13 @@ char *INT_THRESHOLD::get_value()
         text += text.empty() ? "" : " | ";
         text += number(rest);
     }
-    return hand_out(text);
+    return text_for_caller(text);
 }
 
 char *INT_THRESHOLD::get_symbol(unsigned index)
 {
     parse_type();
-    return index < symbols_.size() ? hand_out(symbols_[index].name) : nullptr;
+    return index < symbols_.size() ? text_for_caller(symbols_[index].name) : nullptr;
 }
 
 void INT_THRESHOLD::free_symbol(void *text) { free_value(text); }
@@ -337,5 +337,5 @@ char *FLOAT_THRESHOLD::get_value()
 {
     char text[64];
     std::snprintf(text, sizeof(text), "%#g", double(value_));
-    return hand_out(text);
+    return text_for_caller(text);
 }

@@ -70,7 +70,7 @@ bool take_float(const char *&text, float &value)
     return true;
 }
 
-char *hand_out(const std::string &text)
+char *text_for_caller(const std::string &text)
 {
     auto *copy = static_cast<char *>(std::malloc(text.size() + 1));
     if (!copy)

@@ -40,7 +40,7 @@ bool take_unsigned(const char *&text, unsigned &value);
 bool take_float(const char *&text, float &value);
 
 // A text for the caller to free with free_value.
-char *hand_out(const std::string &text);
+char *text_for_caller(const std::string &text);
 
 bool read_array(const char *text, const ARRAY_FORM &form, unsigned char *array, int size);
 std::string write_array(const unsigned char *array, const ARRAY_FORM &form, int size);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "imgproc.h"
+#include "kernels.h"
 #include "zovcore.h"
 
 namespace {

@@ -5,6 +5,7 @@
 
 #include "IMG/answers.h"
 #include "IMG/area.h"
+#include "IMG/registry.h"
 
 ZOVERR ImgNew(int32_t width, int32_t height, int32_t xres, int32_t yres, uint16_t bitsPerPixel, HIMG *out)
 {
@@ -47,7 +48,7 @@ ZOVERR ImgCreateFromBuffer(int32_t width, int32_t height, int32_t xres, int32_t 
 ZOVERR ImgFree(HIMG handle)
 {
     return with_image(handle, [](CImage &image) {
-        if (image.GetLockCounter() > 0)
+        if (image.GetLockCounter() > 0 || !retire_handle(image))
             return RetImgErrorCode(ZOV_IMG_LOCKED);
         delete &image;
         return ZOV_OK;

@@ -1,10 +1,11 @@
-// Copies of pages for jobs.
+// Jobs on copies of pages.
 
 #include "IMG/job_copy.h"
 
 #include <utility>
 
 #include "IMG/answers.h"
+#include "IMG/registry.h"
 
 struct JobCopy {
     static std::unique_ptr<CImage> make(CImage &image)
@@ -64,6 +65,22 @@ struct JobCopy {
         return ZOV_OK;
     }
 };
+
+ZOVERR run_on_copy(JobWorker &worker, int32_t timeOut, CImage &image, std::function<ZOVERR(CImage &page)> work,
+                   const std::function<ZOVERR(std::shared_ptr<CImage> copy)> &takeBack)
+{
+    const ImageUse use(image);
+    if (timeOut == -1)
+        return worker.run([&] { return work(image); }, -1);
+    std::shared_ptr<CImage> copy = copy_for_job(image);
+    if (!copy)
+        return ZOV_NO_MEMORY;
+    const ZOVERR code = worker.run([copy, work = std::move(work)] { return work(*copy); }, timeOut);
+    if (code == ZOV_TIMEOUT)
+        return code;
+    const ZOVERR back = takeBack(std::move(copy)); // also after a stop or a failure
+    return code != ZOV_OK ? code : back;
+}
 
 std::shared_ptr<CImage> copy_for_job(CImage &image)
 {

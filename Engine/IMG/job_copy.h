@@ -1,12 +1,20 @@
-// A page for a job to work on, and its way back.
+// Long work on a page under the watchdog: preparing, zoning, recognising.
 //
 // A job never touches the caller's image: when it is given up after a time-out, that image must stay as it was while
-// the job may still be running.
+// the job may still be running. So it works on a copy, and what it found is taken back when it ended by itself.
 #pragma once
 
+#include <functional>
 #include <memory>
 
+#include "Ground/job_worker.h"
 #include "img.h"
+
+// Answers what `work` answers, 214 when it was given up, or what went wrong on the way back. `work` owns all that it
+// touches besides its page. With the time-out -1 it has the image itself, in this thread. Meanwhile nobody can free the
+// image.
+ZOVERR run_on_copy(JobWorker &worker, int32_t timeOut, CImage &image, std::function<ZOVERR(CImage &page)> work,
+                   const std::function<ZOVERR(std::shared_ptr<CImage> copy)> &takeBack);
 
 // Bitmap, palette, zones with their tables, file name, history and the image for recognition; no letters and no text
 // layer. Null on failure, with the code in the image error word.

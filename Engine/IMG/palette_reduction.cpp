@@ -8,8 +8,8 @@
 
 #include "Ground/job_worker.h"
 #include "IMG/grey.h"
-#include "imf.h"
 #include "imgapi.h"
+#include "kernels.h"
 #include "zovcore.h"
 
 namespace {

@@ -193,7 +193,7 @@ CImage *GetBinImg(CImage *image, int32_t mode)
 
 namespace {
 
-ZOVERR hand_out(CImage *image, HIMG *out)
+ZOVERR hand_out_image(CImage *image, HIMG *out)
 {
     if (!image)
         return failure();
@@ -206,13 +206,13 @@ ZOVERR hand_out(CImage *image, HIMG *out)
 ZOVERR ImgGetBinImg(HIMG handle, HIMG *out)
 {
     *out = nullptr;
-    return with_image(handle, [&](CImage &image) { return hand_out(GetBinImg(&image, BIN_ENHANCED), out); });
+    return with_image(handle, [&](CImage &image) { return hand_out_image(GetBinImg(&image, BIN_ENHANCED), out); });
 }
 
 ZOVERR ImgGetOCRImg(HIMG handle, HIMG *out)
 {
     *out = nullptr;
-    return with_image(handle, [&](CImage &image) { return hand_out(GetBinImg(&image, BIN_RECOGNITION), out); });
+    return with_image(handle, [&](CImage &image) { return hand_out_image(GetBinImg(&image, BIN_RECOGNITION), out); });
 }
 
 ZOVERR ImgGetGrayImg(HIMG handle, HIMG *out)

@@ -5,7 +5,7 @@
 #include <atomic>
 #include <mutex>
 #include <new>
-#include <unordered_set>
+#include <unordered_map>
 
 #include "imgapi.h"
 
@@ -13,7 +13,7 @@ namespace {
 
 struct LiveImages {
     std::mutex mutex;
-    std::unordered_set<const void *> addresses;
+    std::unordered_map<const void *, int> uses; // by address: how many long calls work on the image
 };
 
 // Made on first use and never destroyed: images may be made before main and deleted after it.
@@ -72,7 +72,7 @@ CImage::CImage(int32_t registered) : registered_(registered != 0)
     LiveImages &live = live_images();
     {
         std::lock_guard lock(live.mutex);
-        live.addresses.insert(this);
+        live.uses.emplace(this, 0);
     }
     if (registered_) {
         ImageGuard guard;
@@ -124,7 +124,7 @@ CImage::~CImage()
         gray_->bin_ = nullptr;
     LiveImages &live = live_images();
     std::lock_guard lock(live.mutex);
-    live.addresses.erase(this);
+    live.uses.erase(this);
 }
 
 const char *CImage::GetClassNameA(int32_t level) const { return level == 0 ? "CImage" : nullptr; }
@@ -136,11 +136,36 @@ CImage *CImage::CheckHandle(HIMG handle)
     LiveImages &live = live_images();
     {
         std::lock_guard lock(live.mutex);
-        if (live.addresses.count(handle))
+        if (live.uses.count(handle))
             return reinterpret_cast<CImage *>(handle);
     }
     SetImgErrorCode(ZOV_IMG_HANDLE);
     return nullptr;
+}
+
+ImageUse::ImageUse(const CImage &image) : image_(image)
+{
+    LiveImages &live = live_images();
+    std::lock_guard lock(live.mutex);
+    ++live.uses[&image];
+}
+
+ImageUse::~ImageUse()
+{
+    LiveImages &live = live_images();
+    std::lock_guard lock(live.mutex);
+    --live.uses[&image_];
+}
+
+bool retire_handle(const CImage &image)
+{
+    LiveImages &live = live_images();
+    std::lock_guard lock(live.mutex);
+    const auto found = live.uses.find(&image);
+    if (found == live.uses.end() || found->second > 0)
+        return false;
+    live.uses.erase(found);
+    return true;
 }
 
 // ---- the module ----

@@ -17,6 +17,21 @@ public:
     ImageGuard &operator=(const ImageGuard &) = delete;
 };
 
+// While one lives, its image cannot be freed by its handle: a long call works on it.
+class ImageUse {
+public:
+    explicit ImageUse(const CImage &image);
+    ~ImageUse();
+    ImageUse(const ImageUse &) = delete;
+    ImageUse &operator=(const ImageUse &) = delete;
+
+private:
+    const CImage &image_;
+};
+
+// Takes the image's handle out of use, so that it can be deleted; false while a long call works on it.
+bool retire_handle(const CImage &image);
+
 // The list of registered images. Call within an ImageGuard.
 struct ImageList {
     static constexpr int KEPT_IDLE = 10; // images that stay uncompressed

@@ -74,7 +74,7 @@ ImagePtr transformed(CImage &image, const RECT *rect, const SIZE *size, uint16_t
     return out;
 }
 
-ZOVERR hand_out(ImagePtr image, HIMG *out)
+ZOVERR hand_out_image(ImagePtr image, HIMG *out)
 {
     if (!image)
         return failure();
@@ -88,7 +88,7 @@ ZOVERR ImgTransform(HIMG handle, const RECT *rect, const SIZE *size, uint16_t bi
 {
     *out = nullptr;
     return with_image(handle,
-                      [&](CImage &image) { return hand_out(transformed(image, rect, size, bitsPerPixel), out); });
+                      [&](CImage &image) { return hand_out_image(transformed(image, rect, size, bitsPerPixel), out); });
 }
 
 // ---- to a palette ----
@@ -118,7 +118,7 @@ ImagePtr with_palette(CImage &image, const RECT *rect, const SIZE *size)
 ZOVERR ImgTransformPalette(HIMG handle, const RECT *rect, const SIZE *size, HIMG *out)
 {
     *out = nullptr;
-    return with_image(handle, [&](CImage &image) { return hand_out(with_palette(image, rect, size), out); });
+    return with_image(handle, [&](CImage &image) { return hand_out_image(with_palette(image, rect, size), out); });
 }
 
 // ---- several rectangles ----
@@ -181,6 +181,6 @@ ZOVERR ImgTransformRegion(HIMG handle, const RECT *rects, int32_t count, const S
     if (!rects || count <= 0)
         return ImgTransform(handle, nullptr, size, bitsPerPixel, out);
     *out = nullptr;
-    return with_image(handle,
-                      [&](CImage &image) { return hand_out(region(image, rects, count, size, bitsPerPixel), out); });
+    return with_image(
+        handle, [&](CImage &image) { return hand_out_image(region(image, rects, count, size, bitsPerPixel), out); });
 }

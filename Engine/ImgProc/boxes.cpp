@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "Ground/hand_out.h"
 #include "ImgProc/box_search.h"
-#include "ImgProc/hand_out.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"

@@ -5,8 +5,8 @@
 #include <climits>
 #include <optional>
 
+#include "Ground/hand_out.h"
 #include "ImgProc/chain_codes.h"
-#include "ImgProc/hand_out.h"
 #include "ImgProc/image_calls.h"
 #include "ImgProc/owned_bitmap.h"
 #include "ImgProc/rule_search.h"

@@ -1,6 +1,6 @@
 // Text blocks of a 1-bit image as zones.
 
-#include "ImgProc/hand_out.h"
+#include "Ground/hand_out.h"
 #include "ImgProc/image_calls.h"
 #include "ImgProc/text_blocks.h"
 #include "imgproc.h"

@@ -144,15 +144,4 @@ ZOVAPI ZOVERR ImfLoadPdfInfoFile(const char *path, PDFINFO **info);
 ZOVAPI ZOVERR ImfLoadPdfInfo(uint32_t file, PDFINFO **info);
 ZOVAPI ZOVERR ImfSavePdfInfoFile(const char *path, const PDFINFO *info);
 
-/* ---- colours of a 24-bit image in a palette ---- */
-
-/* Chooses at most `colors` (256) and writes them into the palette (768 bytes) and into three tables of 256 bytes.
- * Answers the map for MapColorsToPalette, a block of the program allocator that the caller frees; null when memory runs
- * out. Its first 65536 cells must be cleared before mapping. */
-ZOVAPI uint16_t *QuantizeColors(const uint8_t *bits, int32_t bytesPerLine, int32_t width, int32_t height,
-                                uint8_t *red, uint8_t *green, uint8_t *blue, int32_t colors, uint8_t *palette);
-/* One line; the two lengths are not looked at. Answers 0. */
-ZOVAPI int32_t MapColorsToPalette(const uint8_t *line, int32_t lineLength, int32_t width, uint8_t *indices,
-                                  int32_t indexLength, uint16_t *map);
-
 #endif

@@ -48,7 +48,7 @@ ZOVERR with_settings(const Work &work)
 }
 
 template <class Value>
-void hand_out(const Value &value, Value *out)
+void read_setting(const Value &value, Value *out)
 {
     if (out)
         *out = value;
@@ -91,7 +91,7 @@ void reset_engine_settings()
 // No dot-matrix engine has rated anything.
 ZOVERR OcrGetDot9Qty(uint8_t *quality)
 {
-    hand_out(uint8_t{0}, quality);
+    read_setting(uint8_t{0}, quality);
     return ZOV_OK;
 }
 
@@ -122,7 +122,7 @@ ZOVERR OcrBarGetEnabled(uint32_t *types)
 
 ZOVERR OcrBarGetLastType(uint32_t *type)
 {
-    return record(with_settings([&](const Settings &s) { hand_out(s.lastBarcode, type); }));
+    return record(with_settings([&](const Settings &s) { read_setting(s.lastBarcode, type); }));
 }
 
 // ---- marks ----
@@ -140,9 +140,9 @@ ZOVERR OcrOmrSetParams(uint32_t fill, uint32_t frame, int32_t sensitivity)
 ZOVERR OcrOmrGetParams(uint32_t *fill, uint32_t *frame, int32_t *sensitivity)
 {
     return TraceReturn(with_settings([&](const Settings &s) {
-        hand_out(s.markFill, fill);
-        hand_out(s.markFrame, frame);
-        hand_out(s.markSensitivity, sensitivity);
+        read_setting(s.markFill, fill);
+        read_setting(s.markFrame, frame);
+        read_setting(s.markSensitivity, sensitivity);
         ZovTrace(TRACE_LINE, "OcrOmrGetParams(%d, %d, %d)\n", s.markFill, s.markFrame, s.markSensitivity);
     }));
 }
@@ -163,7 +163,7 @@ ZOVERR OcrICRGetParams(int32_t *box, uint32_t *spaces)
     return record(with_settings([&](const Settings &s) {
         if (box)
             std::memcpy(box, &s.box, sizeof s.box);
-        hand_out(s.boxSpaces, spaces);
+        read_setting(s.boxSpaces, spaces);
     }));
 }
 
@@ -174,7 +174,7 @@ ZOVERR OcrICRSetMethod(uint32_t method)
 
 ZOVERR OcrICRGetMethod(uint32_t *method)
 {
-    return record(with_settings([&](const Settings &s) { hand_out(s.safeMethod, method); }));
+    return record(with_settings([&](const Settings &s) { read_setting(s.safeMethod, method); }));
 }
 
 ZOVERR OcrICRSetDatabase(uint32_t database)
@@ -184,7 +184,7 @@ ZOVERR OcrICRSetDatabase(uint32_t database)
 
 ZOVERR OcrICRGetDatabase(uint32_t *database)
 {
-    return with_settings([&](const Settings &s) { hand_out(s.database, database); });
+    return with_settings([&](const Settings &s) { read_setting(s.database, database); });
 }
 
 // ---- the second engine for hand print ----
@@ -204,8 +204,8 @@ ZOVERR OcrICR2GetParams(void *parameters, uint32_t *accuracy, uint8_t *confidenc
     return with_settings([&](const Settings &s) {
         if (parameters)
             std::memcpy(parameters, &s.handprint2, sizeof s.handprint2);
-        hand_out(s.accuracy, accuracy);
-        hand_out(s.confidence, confidence);
+        read_setting(s.accuracy, accuracy);
+        read_setting(s.confidence, confidence);
     });
 }
 
@@ -216,7 +216,7 @@ ZOVERR OcrICR2SetSR(uint32_t value)
 
 ZOVERR OcrICR2GetSR(uint32_t *value)
 {
-    return with_settings([&](const Settings &s) { hand_out(s.spaceRecognition, value); });
+    return with_settings([&](const Settings &s) { read_setting(s.spaceRecognition, value); });
 }
 
 ZOVERR OcrSetICR2KBParam(uint32_t value)

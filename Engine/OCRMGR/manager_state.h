@@ -50,7 +50,7 @@ inline bool is_loaded(int32_t module) { return manager().records[size_t(module)]
 inline ZOVERR record(ZOVERR code) { return ZovSetError(code, 0, ""); }
 
 template <class Value, class Out>
-ZOVERR hand_out(const std::atomic<Value> &word, Out *out)
+ZOVERR read_setting(const std::atomic<Value> &word, Out *out)
 {
     if (!out)
         return ZOV_NULL_POINTER;

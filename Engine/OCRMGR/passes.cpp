@@ -10,6 +10,7 @@
 #include "IMG/job_copy.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
+#include "OCRMGR/zones.h"
 
 namespace {
 
@@ -49,72 +50,39 @@ ZOVERR run_engines(CImage &image, STATISTIC &statistics)
     return ZOV_OK;
 }
 
-// What the engines found out about the zones.
-void copy_findings(const CImage &from, CImage &to)
-{
-    for (int32_t i = 0; i < from.ZoneCount() && i < to.ZoneCount(); ++i) {
-        const CZone &found = from.Zone(i);
-        CZone &zone = to.Zone(i);
-        zone.reserved = found.reserved;
-        zone.chk_control = found.chk_control;
-        zone.userdata = found.userdata;
-        zone.charsetMask = found.charsetMask;
-        zone.language1 = found.language1;
-        zone.language2 = found.language2;
-    }
-}
-
-struct Job {
-    std::shared_ptr<CImage> image;
-    PageJob page;
-    STATISTIC statistics;
-};
-
-ZOVERR run_in_worker(CImage &image, PageJob &page, STATISTIC &statistics)
-{
-    auto job = std::make_shared<Job>();
-    job->image = copy_for_job(image);
-    if (!job->image)
-        return ZOV_NO_MEMORY;
-    job->page.image = job->image.get();
-    job->page.checks = page.checks;
-    job->statistics = statistics;
-    ZOVERR code = worker().run(
-        [job] {
-            PageScope scope(job->page);
-            return run_engines(*job->image, job->statistics);
-        },
-        manager().timeOut);
-    if (code == ZOV_TIMEOUT)
-        return code;
-    take_back_twin(image, *job->image);
-    copy_findings(*job->image, image);
-    page = std::move(job->page);
-    page.image = &image;
-    statistics = job->statistics;
-    return code;
-}
-
 } // namespace
 
 void stop_recognition_worker() { worker().stop(); }
 
 ZOVERR run_passes(CImage &image, PageJob &page, STATISTIC &statistics)
 {
+    struct Job {
+        PageJob page;
+        STATISTIC statistics;
+    };
+    auto job = std::make_shared<Job>(Job{{}, statistics});
+    job->page.checks = page.checks;
+    const ZOVERR code = run_on_copy(
+        worker(), manager().timeOut, image,
+        [job](CImage &read) {
+            job->page.image = &read;
+            PageScope scope(job->page);
+            return run_engines(read, job->statistics);
+        },
+        [&image](const std::shared_ptr<CImage> &copy) {
+            take_back_twin(image, *copy);
+            for (int32_t i = 0; i < copy->ZoneCount() && i < image.ZoneCount(); ++i)
+                copy_findings(copy->Zone(i), image.Zone(i));
+            return ZOV_OK;
+        });
     page.image = &image;
-    ZOVERR code;
-    if (manager().timeOut == -1) {
-        code = worker().run(
-            [&] {
-                PageScope scope(page);
-                return run_engines(image, statistics);
-            },
-            -1);
-    } else {
-        code = run_in_worker(image, page, statistics);
-    }
-    if (code == ZOV_TIMEOUT)
+    if (code == ZOV_TIMEOUT) {
         OcrReset();
+        return code;
+    }
+    page = std::move(job->page);
+    page.image = &image;
+    statistics = job->statistics;
     return code;
 }
 

@@ -7,9 +7,11 @@
 
 #include "Ground/guard.h"
 #include "Ground/page_statistics.h"
+#include "IMG/registry.h"
 #include "IMG/resolution.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
+#include "OCRMGR/zones.h"
 #include "chr.h"
 #include "imgproc.h"
 #include "spell.h"
@@ -35,12 +37,7 @@ public:
     {
         for (int32_t i = 0; i < image_.ZoneCount() && size_t(i) < zones_.size(); ++i) {
             CZone &now = image_.Zone(i), &before = zones_[size_t(i)];
-            before.reserved = now.reserved;
-            before.chk_control = now.chk_control;
-            before.userdata = now.userdata;
-            before.charsetMask = now.charsetMask;
-            before.language1 = now.language1;
-            before.language2 = now.language2;
+            copy_findings(now, before);
             now = std::move(before);
         }
     }
@@ -301,6 +298,7 @@ ZOVERR OcrRecognize(HIMG handle, const char *resultFile, STATISTIC *given, uint3
         return record(ZOV_IMG_NONE);
     if (!has_usable_resolution(*image))
         return record(ZOV_IMG_RESOLUTION);
+    const ImageUse use(*image);
     uint32_t start = ZovGetTimeMSec();
     ZOVERR code = guarded([&] { return recognize_page(*image, resultFile, statistics); });
     statistics.conversionTime = ZovGetTimeMSec() - start;

@@ -98,26 +98,26 @@ ZOVERR OcrGetSuspectChar(uint8_t *character)
 // ---- the manager's words ----
 
 ZOVERR OcrSetDecompMethod(uint32_t method) { return store(manager().decompMethod, method); }
-ZOVERR OcrGetDecompMethod(uint32_t *method) { return hand_out(manager().decompMethod, method); }
+ZOVERR OcrGetDecompMethod(uint32_t *method) { return read_setting(manager().decompMethod, method); }
 ZOVERR OcrSetNongriddedTableParse(uint32_t mode) { return store(manager().nongriddedTables, mode); }
-ZOVERR OcrGetNongriddedTableParse(uint32_t *mode) { return hand_out(manager().nongriddedTables, mode); }
+ZOVERR OcrGetNongriddedTableParse(uint32_t *mode) { return read_setting(manager().nongriddedTables, mode); }
 ZOVERR OcrSetMethod(uint32_t tradeoff) { return store(manager().tradeoff, tradeoff); }
-ZOVERR OcrGetMethod(uint32_t *tradeoff) { return hand_out(manager().tradeoff, tradeoff); }
+ZOVERR OcrGetMethod(uint32_t *tradeoff) { return read_setting(manager().tradeoff, tradeoff); }
 ZOVERR OcrSetOmniFontEngineMode(uint32_t mode) { return store(manager().engineMode, mode); }
 uint32_t OcrGetOmniFontEngineMode(void) { return manager().engineMode; }
 ZOVERR OcrSetDefaultOcr(int32_t method) { return store(recognitionSettings.defaultMethod, method); }
-ZOVERR OcrGetDefaultOcr(int32_t *method) { return hand_out(recognitionSettings.defaultMethod, method); }
+ZOVERR OcrGetDefaultOcr(int32_t *method) { return read_setting(recognitionSettings.defaultMethod, method); }
 ZOVERR OcrSetRMTimeOut(int32_t milliseconds) { return store(manager().timeOut, milliseconds); }
-ZOVERR OcrGetRMTimeOut(int32_t *milliseconds) { return hand_out(manager().timeOut, milliseconds); }
+ZOVERR OcrGetRMTimeOut(int32_t *milliseconds) { return read_setting(manager().timeOut, milliseconds); }
 ZOVERR OcrSetHCHK(HCHK check) { return store(manager().check, check); }
-ZOVERR OcrGetActualHCHK(HCHK *check) { return hand_out(manager().check, check); }
+ZOVERR OcrGetActualHCHK(HCHK *check) { return read_setting(manager().check, check); }
 ZOVERR OcrSetAtmSort(uint8_t on) { return store(manager().atmSort, on); }
 ZOVERR OcrZoneCut(uint32_t on) { return store(manager().zoneCut, on); }
 ZOVERR OcrSetLA2(uint32_t value) { return store(manager().la2, value); }
-ZOVERR OcrGetLA2(uint32_t *value) { return hand_out(manager().la2, value); }
+ZOVERR OcrGetLA2(uint32_t *value) { return read_setting(manager().la2, value); }
 ZOVERR OcrSetLC2(uint32_t value) { return store(manager().lc2, value); }
-ZOVERR OcrGetLC2(uint32_t *value) { return hand_out(manager().lc2, value); }
-ZOVERR OcrGetRejectWordNum(uint32_t *count) { return hand_out(manager().rejectedWords, count); }
+ZOVERR OcrGetLC2(uint32_t *value) { return read_setting(manager().lc2, value); }
+ZOVERR OcrGetRejectWordNum(uint32_t *count) { return read_setting(manager().rejectedWords, count); }
 
 ZOVERR OcrSetCallback(LPCALLBACKFN callback)
 {
@@ -140,7 +140,7 @@ ZOVERR OcrSetForceSingleColumn(uint32_t on)
 
 ZOVERR OcrGetForceSingleColumn(uint32_t *on)
 {
-    return with(on, [&] { return hand_out(decomp_module().singleColumn, on); });
+    return with(on, [&] { return read_setting(decomp_module().singleColumn, on); });
 }
 
 // ---- text output ----

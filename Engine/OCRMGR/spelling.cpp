@@ -19,7 +19,7 @@ ZOVERR set(std::atomic<Value> &word, Value value)
 template <class Value>
 ZOVERR get(const std::atomic<Value> &word, Value *out)
 {
-    return spelling([&] { return hand_out(word, out); });
+    return spelling([&] { return read_setting(word, out); });
 }
 
 // Goes on past the additional dictionaries: they belong to a language that has one of its own.

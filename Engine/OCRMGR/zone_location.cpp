@@ -68,17 +68,15 @@ ZOVERR locate_zones(CImage &image, const RECT *area)
 
 ZOVERR locate_in_worker(CImage &image, const RECT *area)
 {
-    std::shared_ptr<CImage> copy = copy_for_job(image);
-    if (!copy)
-        return ZOV_NO_MEMORY;
     const std::optional<RECT> wanted = area ? std::optional(*area) : std::nullopt; // the caller's may go
-    const auto work = [copy, wanted] { return locate_zones(*copy, wanted ? &*wanted : nullptr); };
-    const ZOVERR code = worker().run(work, manager().timeOut);
-    if (code == ZOV_TIMEOUT)
-        return code;
-    take_back_twin(image, *copy);
-    take_back_zones(image, *copy);
-    return code;
+    return run_on_copy(
+        worker(), manager().timeOut, image,
+        [wanted](CImage &page) { return locate_zones(page, wanted ? &*wanted : nullptr); },
+        [&image](const std::shared_ptr<CImage> &copy) {
+            take_back_twin(image, *copy);
+            take_back_zones(image, *copy);
+            return ZOV_OK;
+        });
 }
 
 } // namespace
@@ -92,10 +90,7 @@ ZOVERR ZoneLocate(HIMG handle, const RECT *area)
     if (!has_usable_resolution(*image))
         return record(ZOV_IMG_RESOLUTION);
     const PhaseClock clock(host_times().zones);
-    ZOVERR code = guarded([&] {
-        return manager().timeOut == -1 ? worker().run([&] { return locate_zones(*image, area); }, -1)
-                                       : locate_in_worker(*image, area);
-    });
+    ZOVERR code = guarded([&] { return locate_in_worker(*image, area); });
     clock.store(&STATISTIC::zoneTime);
     ZovTrace(TRACE_LINE, "OcrLocateZones End: %d, %x\n", image->ZoneCount(), code);
     return record(code);

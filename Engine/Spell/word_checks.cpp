@@ -9,7 +9,7 @@ namespace {
 
 constexpr char16_t UNREAD = 0xFFFD;
 
-void hand_out(const Answer &answer, uint32_t *verdict, HDICT *dictionary)
+void give_verdict(const Answer &answer, uint32_t *verdict, HDICT *dictionary)
 {
     *verdict = answer.verdict;
     if (dictionary)
@@ -20,13 +20,13 @@ template <class Check>
 ZOVERR check_with(HCHK check, std::u16string_view word, uint32_t *verdict, HDICT *dictionary, Check &&run)
 {
     return guarded([&]() -> ZOVERR {
-        hand_out({CHK_NOT_FOUND, nullptr}, verdict, dictionary);
+        give_verdict({CHK_NOT_FOUND, nullptr}, verdict, dictionary);
         if (!is_checkable(word))
             return registry_started() ? ZOV_OK : ZOV_SPELL_NO_DICTIONARY;
         Dictionaries dictionaries;
         ZOVERR result = attached_to(check, dictionaries);
         if (!result)
-            hand_out(run(*dictionaries), verdict, dictionary);
+            give_verdict(run(*dictionaries), verdict, dictionary);
         return result;
     });
 }

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "chr.h"
+#include "utf8.h"
 
 namespace core {
 namespace {
@@ -74,21 +75,6 @@ std::string characters_of(uint32_t charsetMask)
             append_utf8(characters, ChrConvIndex2Unicode(i));
     }
     return characters;
-}
-
-void append_utf8(std::string &text, char32_t code)
-{
-    if (code < 0x80) {
-        text += char(code);
-        return;
-    }
-    if (code < 0x800) {
-        text += char(0xC0 | code >> 6);
-    } else {
-        text += char(0xE0 | code >> 12);
-        text += char(0x80 | (code >> 6 & 0x3F));
-    }
-    text += char(0x80 | (code & 0x3F));
 }
 
 } // namespace core

@@ -18,6 +18,4 @@ std::vector<char> read_model(const std::string &name);
 // The characters of a zone's set, in UTF-8; empty for mask 0, which allows all.
 std::string characters_of(uint32_t charsetMask);
 
-void append_utf8(std::string &text, char32_t code);
-
 } // namespace core

@@ -4,22 +4,9 @@
 #include <map>
 
 #include "chr.h"
+#include "utf8.h"
 
 namespace {
-
-void append_utf8(std::string &text, char16_t c)
-{
-    if (c < 0x80) {
-        text += char(c);
-    } else if (c < 0x800) {
-        text += char(0xC0 | c >> 6);
-        text += char(0x80 | (c & 0x3F));
-    } else {
-        text += char(0xE0 | c >> 12);
-        text += char(0x80 | (c >> 6 & 0x3F));
-        text += char(0x80 | (c & 0x3F));
-    }
-}
 
 void count_sizes(const TextParagraph &paragraph, std::map<int, size_t> &sizes)
 {

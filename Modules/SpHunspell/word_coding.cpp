@@ -5,6 +5,7 @@
 #include <iconv.h>
 
 #include "spmodule.h"
+#include "utf8.h"
 
 namespace {
 
@@ -57,21 +58,6 @@ std::array<char16_t, 256> letters_of(std::string encoding)
     return letters;
 }
 
-void append_utf8(char16_t letter, std::string &text)
-{
-    if (letter < 0x80) {
-        text += char(letter);
-        return;
-    }
-    if (letter >= 0x800) {
-        text += char(0xE0 | letter >> 12);
-        text += char(0x80 | (letter >> 6 & 0x3F));
-    } else {
-        text += char(0xC0 | letter >> 6);
-    }
-    text += char(0x80 | (letter & 0x3F));
-}
-
 } // namespace
 
 WordCoding::WordCoding(int32_t language, const std::string &dictionaryEncoding)
@@ -91,7 +77,7 @@ WordCoding::WordCoding(int32_t language, const std::string &dictionaryEncoding)
 bool WordCoding::encode(char16_t letter, std::string &encoded) const
 {
     if (utf8_) {
-        append_utf8(letter, encoded);
+        append_utf8(encoded, letter);
         return true;
     }
     auto place = std::find(letters_.begin() + 1, letters_.end(), letter);

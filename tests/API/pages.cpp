@@ -214,6 +214,39 @@ TEST_CASE("a preparation that takes too long leaves the page as it was")
     CHECK(ZovPreprocessImg(page) == ZOV_OK);
 }
 
+TEST_CASE("a page in work cannot be freed, nor the library stopped")
+{
+    if (!Library::has_page())
+        return;
+    Library library;
+    static HIMG shared;
+    static ZOVERR freed, quit;
+    const struct {
+        const char *name;
+        ZOVERR (*run)(HIMG);
+    } calls[] = {{"preparing", [](HIMG image) { return ZovPreprocessImg(image); }},
+                 {"zoning", [](HIMG image) { return ZovLocateZones(image, nullptr); }},
+                 {"recognising", [](HIMG image) { return ZovRecognize(image, "."); }}};
+    for (int32_t timeOut : {180000, -1}) {
+        Page page;
+        shared = page;
+        ZovSetTimeOut(timeOut);
+        for (const auto &call : calls) {
+            CAPTURE(call.name);
+            freed = quit = ZOV_OK;
+            ZovSetCBProgMon([](PROGRESSMONITOR *) -> ZOVERR {
+                freed = ZovFreeImg(shared);
+                quit = ZovQuit();
+                return ZOV_OK;
+            });
+            CHECK(call.run(page) == ZOV_OK);
+            CHECK(freed == ZOV_IMG_LOCKED);
+            CHECK(quit == ZOV_BUSY);
+        }
+        ZovSetCBProgMon(nullptr);
+    }
+}
+
 TEST_CASE("one recognition at a time")
 {
     if (!Library::has_page())

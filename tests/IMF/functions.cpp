@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "imf.h"
+#include "kernels.h"
 #include "imgproc.h"
 #include "pictures.h"
 #include "zovapi.h"

@@ -3,7 +3,7 @@
 #include "DECOMP/words/letters.h"
 #include "DECOMP/words/words.h"
 #include "Ground/guard.h"
-#include "ImgProc/hand_out.h"
+#include "Ground/hand_out.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"

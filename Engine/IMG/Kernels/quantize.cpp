@@ -8,7 +8,7 @@
 #include <cstring>
 #include <vector>
 
-#include "imf.h"
+#include "kernels.h"
 #include "zovcore.h"
 
 namespace {
