@@ -16,8 +16,8 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr int Step = 50; // milliseconds between two questions whether to go on
-constexpr size_t MostMessages = 4096;
+constexpr int STEP = 50; // milliseconds between two questions whether to go on
+constexpr size_t MOST_MESSAGES = 4096;
 
 // Asks the callback, however often it is asked itself, once in a step.
 class Pace {
@@ -28,7 +28,7 @@ public:
         if (!goes_on_ || Clock::now() < next_)
             return true;
         const bool answer = goes_on_();
-        next_ = Clock::now() + std::chrono::milliseconds(Step);
+        next_ = Clock::now() + std::chrono::milliseconds(STEP);
         return answer;
     }
 
@@ -123,8 +123,8 @@ Outcome::End follow(const Group &group, Outlet &output, Outlet &messages, const 
     while (!group.ended()) {
         pollfd files[] = {{output.reader(), POLLIN, 0}, {messages.reader(), POLLIN, 0}};
         const bool silent = output.reader() < 0 && messages.reader() < 0; // mostly it ends at once then
-        wait = silent ? std::min(2 * wait, Step) : 1;
-        poll(files, 2, silent ? wait : Step);
+        wait = silent ? std::min(2 * wait, STEP) : 1;
+        poll(files, 2, silent ? wait : STEP);
         output.read_some();
         messages.read_some();
         if (output.overflown())
@@ -154,7 +154,7 @@ void tell_ending(Outcome &outcome, bool known, int status)
 Outcome run_program(const Program &program, std::string_view input, const Limits &limits, const GoesOn &goes_on)
 {
     Outcome outcome;
-    Outlet output(outcome.output, limits.output), messages(outcome.messages, MostMessages);
+    Outlet output(outcome.output, limits.output), messages(outcome.messages, MOST_MESSAGES);
     Descriptor source = file_with(input);
     pid_t process = -1;
     if (source >= 0 && output.open() && messages.open())
@@ -227,7 +227,7 @@ bool ChildProcess::transfer(char *bytes, size_t size, bool sends, const GoesOn &
             size -= size_t(count);
         } else if (count < 0 && (errno == EAGAIN || errno == EINTR)) {
             pollfd file{socket_, short(sends ? POLLOUT : POLLIN), 0};
-            poll(&file, 1, Step);
+            poll(&file, 1, STEP);
         } else {
             return false;
         }

@@ -14,8 +14,8 @@
 namespace child_process {
 namespace {
 
-constexpr int NoSuchCommand = 127; // as shells answer
-constexpr int MostWaits = 100;     // milliseconds
+constexpr int NO_SUCH_COMMAND = 127; // as shells answer
+constexpr int MOST_WAITS = 100;      // milliseconds
 
 struct Plan {
     const char *path, *folder;
@@ -93,7 +93,7 @@ bool take_limits(const Plan &plan)
         execve(plan.path, plan.arguments.data(), plan.variables.data());
     }
     plan.error = errno;
-    _exit(NoSuchCommand);
+    _exit(NO_SUCH_COMMAND);
 }
 
 pid_t launch(Plan &plan)
@@ -157,7 +157,7 @@ bool end_group(pid_t process, int *status)
     while (ended < 0 && errno == EINTR);
     // The others die in their own time, and then wait for the system's first process to take notice. That may be the
     // host, in a container; or one that never does, so there is a limit.
-    for (int i = 0; i < MostWaits && kill(-process, 0) == 0; ++i) {
+    for (int i = 0; i < MOST_WAITS && kill(-process, 0) == 0; ++i) {
         if (waitpid(-process, nullptr, WNOHANG) <= 0)
             usleep(1000);
     }

@@ -1,8 +1,6 @@
 // The picture of a page, loaded again from what the result file says.
 #include <doctest/doctest.h>
-
 #include <filesystem>
-
 #include <unistd.h>
 
 #include "atm.h"
@@ -76,9 +74,9 @@ TEST_CASE("a page's picture comes back as it was recognised")
     AtmInit();
     const struct {
         int depth, rotation, slope, invert, yres;
-    } cases[] = {{1, IMG_ROTATE_NO, 0, IMG_INVERT_NO, 200},    {1, IMG_ROTATE_RIGHT, 0, IMG_INVERT_YES, 200},
-                 {1, IMG_ROTATE_DOWN, 35, IMG_INVERT_NO, 200}, {1, IMG_ROTATE_LEFT, -35, IMG_INVERT_NO, 200},
-                 {1, IMG_ROTATE_NO, 5, IMG_INVERT_NO, 200},    {8, IMG_ROTATE_RIGHT, 20, IMG_INVERT_YES, 200},
+    } cases[] = {{1, IMG_ROTATE_NO, 0, IMG_INVERT_NO, 200},     {1, IMG_ROTATE_RIGHT, 0, IMG_INVERT_YES, 200},
+                 {1, IMG_ROTATE_DOWN, 35, IMG_INVERT_NO, 200},  {1, IMG_ROTATE_LEFT, -35, IMG_INVERT_NO, 200},
+                 {1, IMG_ROTATE_NO, 5, IMG_INVERT_NO, 200},     {8, IMG_ROTATE_RIGHT, 20, IMG_INVERT_YES, 200},
                  {24, IMG_ROTATE_LEFT, -3, IMG_INVERT_NO, 200}, {1, IMG_ROTATE_NO, 20, IMG_INVERT_NO, 98}};
     for (const auto &c : cases) {
         CAPTURE(c.depth);

@@ -1,11 +1,9 @@
 // Programs that behave and programs that do not: how each run is answered, and that nothing of it stays behind.
-#include <doctest/doctest.h>
-
 #include <cerrno>
 #include <csignal>
-#include <filesystem>
-
+#include <doctest/doctest.h>
 #include <fcntl.h>
+#include <filesystem>
 #include <poll.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -58,7 +56,7 @@ Program shell(const std::string &script, const Nothing &nothing)
 
 TEST_CASE("every way in which a program can end has its answer and leaves nothing behind")
 {
-    constexpr int HostsOwnFile = 200;
+    constexpr int HOSTS_FILE = 200;
     const std::string large(3 << 20, 'x');
     const struct {
         std::string what, script;
@@ -82,7 +80,7 @@ TEST_CASE("every way in which a program can end has its answer and leaves nothin
     };
     setenv("QV_ONE", "one", 1);
     setenv("QV_TWO", "two", 1);
-    REQUIRE(dup2(STDERR_FILENO, HostsOwnFile) == HostsOwnFile);
+    REQUIRE(dup2(STDERR_FILENO, HOSTS_FILE) == HOSTS_FILE);
     for (const bool ignored : {false, true}) {
         std::signal(SIGCHLD, ignored ? SIG_IGN : SIG_DFL);
         for (const auto &c : cases) {
@@ -107,7 +105,7 @@ TEST_CASE("every way in which a program can end has its answer and leaves nothin
         }
     }
     std::signal(SIGCHLD, SIG_DFL);
-    close(HostsOwnFile);
+    close(HOSTS_FILE);
 }
 
 TEST_CASE("a program that cannot be started says why")

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr size_t LongestName = 4096;
+constexpr size_t LONGEST_NAME = 4096;
 
 struct Source {
     std::string file;
@@ -42,7 +42,7 @@ std::string host_name(const std::string &file, const char *resultFile)
     uint32_t handle = 0;
     if (ZovOpen(resultFile, ZOV_READ, &handle) != ZOV_OK)
         return file;
-    std::string name(LongestName, '\0');
+    std::string name(LONGEST_NAME, '\0');
     const ZOVERR code = ZovUpdateImageFilename(handle, file.c_str(), name.data(), name.size());
     ZovClose(handle);
     return code == ZOV_OK ? name.c_str() : file;
