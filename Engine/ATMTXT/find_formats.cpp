@@ -10,8 +10,7 @@
 
 #include "ATMTXT/converter_library.h"
 #include "ATMTXT/format_table.h"
-#include "Base/value_text.h"
-#include "Ground/replace_file.h"
+#include "Ground/ascii.h"
 #include "Ground/whole_file.h"
 #include "convmodule.h"
 #include "zovfile.h"
@@ -113,21 +112,14 @@ std::vector<ConverterLibrary> read_list(const std::string &text)
 
 void write_list(const std::string &file, const std::vector<ConverterLibrary> &libraries)
 {
-    FileReplacement list(file);
-    if (list.open() != ZOV_OK)
-        return;
     std::string text;
     for (const ConverterLibrary &library : libraries) {
         text += library.file + "\n" + std::to_string(library.offers.size()) + "\n";
         for (const Offer &offer : library.offers)
             text += offer.name + "\t" + offer.code + "\t" + offer.extension + "\n";
     }
-    uint32_t written = 0;
-    if (ZovWrite(list.handle(), text.data(), uint32_t(text.size()), &written) == ZOV_OK && written == text.size())
-        list.commit();
+    write_whole_file(file, text);
 }
-
-bool same_file(const std::string &a, const std::string &b) { return value_text::same_word(a, b); }
 
 // Makes the known formats of an offer available; false when there is none.
 bool mark_known(std::vector<Format> &formats, const ConverterLibrary &library, const Offer &offer)
@@ -136,7 +128,7 @@ bool mark_known(std::vector<Format> &formats, const ConverterLibrary &library, c
     for (size_t i = 0; i < KNOWN_FORMATS.size(); ++i) {
         const KnownFormat &row = KNOWN_FORMATS[i];
         const char *reported = row.converterName ? row.converterName : row.name;
-        if (offer.name == reported && offer.code == row.code && same_file(library.file, row.library)) {
+        if (offer.name == reported && offer.code == row.code && ascii::same(library.file, row.library)) {
             known = true;
             formats[i].available |= row.name != nullptr;
         }
@@ -170,7 +162,7 @@ std::vector<Format> find_formats(const std::string &folder)
     }
 
     for (const ConverterLibrary &library : libraries) {
-        const bool own = same_file(library.file.substr(0, 3), "J3J"); // our own converters read the result file
+        const bool own = ascii::same(library.file.substr(0, 3), "J3J"); // our own converters read the result file
         for (const Offer &offer : library.offers) {
             if (!mark_known(formats, library, offer) && formats.size() < KNOWN_FORMATS.size() + MOST_EXTRA_FORMATS) {
                 const std::string extension = offer.extension.empty() ? "DOC" : offer.extension;

@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "ATMTXT/traced.h"
-#include "Base/value_text.h"
+#include "Ground/ascii.h"
 #include "zovfile.h"
 
 namespace {
@@ -212,7 +212,7 @@ int32_t DisableFilter(const char *name)
     int32_t found = 0;
     for (size_t i = 0; name && i < known && !found; ++i) {
         Format &format = output->formats[i];
-        if (!format.name.empty() && value_text::same_word(format.name, name)) {
+        if (!format.name.empty() && ascii::same(format.name, name)) {
             format.available = false;
             found = 1;
         }

@@ -70,7 +70,7 @@ private:
     {
         const std::string_view name = take_word(text, NAME_ENDS);
         for (index = 0; index < form_.names.size(); ++index) {
-            if (same_word(form_.names[index], name))
+            if (ascii::same(form_.names[index], name))
                 return true;
         }
         return false;
@@ -225,13 +225,12 @@ std::string write_numbers(const unsigned char *array, const ARRAY_FORM &form, in
 {
     std::string text;
     for (int i = 0; i < count; ++i) {
-        char number[64];
-        if (form.element == ARRAY_FORM::Float)
-            std::snprintf(number, sizeof(number), "%#g", double(item_at<float>(array, i)));
-        else
-            std::snprintf(number, sizeof(number), form.is_unsigned ? "%u" : "%i", item_at<int32_t>(array, i));
         text += text.empty() ? "" : ", ";
-        text += number;
+        const int32_t item = item_at<int32_t>(array, i);
+        if (form.element == ARRAY_FORM::Float)
+            text += ascii::float_text(item_at<float>(array, i));
+        else
+            text += form.is_unsigned ? std::to_string(uint32_t(item)) : std::to_string(item);
     }
     return text;
 }

@@ -115,7 +115,7 @@ ARRAY_THRESHOLD *ARRAY_THRESHOLD::find_by_set(const char *name, unsigned &index,
         array->parse_type();
         const auto &names = array->form_.names;
         for (unsigned i = 0; i < names.size() && !found; ++i) {
-            if (same_word(names[i], wanted)) {
+            if (ascii::same(names[i], wanted)) {
                 found = array;
                 foundIndex = i;
             }

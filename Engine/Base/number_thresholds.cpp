@@ -180,7 +180,7 @@ bool INT_THRESHOLD::operand(const char *&text, int &value) const
     if (kind_ == Bits || kind_ == Enumeration) {
         const std::string_view name = take_word(text, " \t\n+-*/%|^&<>");
         for (const Symbol &symbol : symbols_) {
-            if (same_word(symbol.name, name)) {
+            if (ascii::same(symbol.name, name)) {
                 value = symbol.value;
                 return true;
             }
@@ -335,7 +335,5 @@ bool FLOAT_THRESHOLD::set_value(const char *text)
 
 char *FLOAT_THRESHOLD::get_value()
 {
-    char text[64];
-    std::snprintf(text, sizeof(text), "%#g", double(value_));
-    return text_for_caller(text);
+    return text_for_caller(ascii::float_text(value_));
 }

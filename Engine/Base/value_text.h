@@ -4,9 +4,14 @@
 #include <string>
 #include <string_view>
 
+#include "Ground/ascii.h"
 #include "params.h"
 
 namespace value_text {
+
+using ascii::take_float;
+using ascii::take_int;
+using ascii::take_unsigned;
 
 constexpr std::string_view BLANKS = " \t\n";
 
@@ -28,16 +33,8 @@ inline std::string_view take_word(const char *&text, std::string_view ends)
     return {start, size_t(text - start)};
 }
 
-bool same_word(std::string_view a, std::string_view b); // without regard to case
-
 // Moves behind `keyword` when the text begins with it, in any case.
 bool take_keyword(const char *&text, std::string_view keyword);
-
-// Decimal, 0x hexadecimal or 0 octal, with a sign; out-of-range numbers give the nearest limit. False, and the
-// text unmoved, when there is none.
-bool take_int(const char *&text, int &value);
-bool take_unsigned(const char *&text, unsigned &value);
-bool take_float(const char *&text, float &value);
 
 // A text for the caller to free with free_value.
 char *text_for_caller(const std::string &text);

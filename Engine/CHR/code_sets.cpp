@@ -6,8 +6,8 @@
 #include <mutex>
 #include <string>
 
-#include "CHR/names.h"
 #include "CHR/set_file.h"
+#include "Ground/ascii.h"
 #include "Ground/text.h"
 #include "Ground/whole_file.h"
 #include "Platform/files.h"
@@ -204,7 +204,7 @@ uint32_t find_set(const CodeSetList &list, const char *name)
     auto withoutEnd = [](std::string_view text) { return text.substr(0, text.find_last_not_of(' ') + 1); };
     if (name)
         for (uint32_t number = 0; number < list.sets.size(); ++number)
-            if (equal_ignoring_case(withoutEnd(list.sets[number].name), withoutEnd(name)))
+            if (ascii::same(withoutEnd(list.sets[number].name), withoutEnd(name)))
                 return number;
     return NO_SET;
 }

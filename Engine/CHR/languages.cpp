@@ -4,7 +4,7 @@
 
 #include "CHR/characters.h"
 #include "CHR/context.h"
-#include "CHR/names.h"
+#include "Ground/ascii.h"
 
 using namespace chr;
 
@@ -82,8 +82,8 @@ ZOVERR ChrSelectLanguages(const uint16_t *letters, const uint16_t *financial, ui
         const LANGINFO &language = characters().languages[n];
         languages[n] = (regions == AllRegions || regions & language.regions) &&
                        (!script || script == language.script) && (!lcid || lcid == language.lcid) &&
-                       (!name || equal_ignoring_case(name, language.name)) &&
-                       (!code || equal_ignoring_case(code, language.code)) &&
+                       (!name || ascii::same(name, language.name)) &&
+                       (!code || ascii::same(code, language.code)) &&
                        holds_all(language.financial, financial) && holds_all(language.letters, letters);
     }
     return ZOV_OK;

@@ -1,10 +1,10 @@
 // Reads the definitions of a code-set file one after the other.
 #include "CHR/set_file.h"
+#include "Ground/ascii.h"
 
 #include <algorithm>
 #include <cstring>
 
-#include "CHR/names.h"
 
 namespace chr {
 namespace {
@@ -43,7 +43,7 @@ struct Field {
     {
         int32_t value = -1;
         for (; !rest.empty(); rest.remove_prefix(1)) {
-            char c = lower(rest.front());
+            char c = ascii::lower(rest.front());
             bool digit = c >= '0' && c <= '9';
             if (!digit && (c < 'a' || c > 'z'))
                 break;
@@ -67,7 +67,7 @@ struct Field {
     }
 };
 
-bool is_header(std::string_view line) { return equal_ignoring_case(line.substr(0, 4), "set "); }
+bool is_header(std::string_view line) { return ascii::same(line.substr(0, 4), "set "); }
 
 template <size_t Size>
 void store(std::string_view text, char (&field)[Size])
@@ -118,7 +118,7 @@ int32_t read_character(Field &field)
 {
     enum { Nothing = -1, Wrong = -2 };
     uint16_t index = CHR_COUNT;
-    char kind = lower(field.next());
+    char kind = ascii::lower(field.next());
     if (kind == '-')
         return Nothing;
     if (kind == '[') {

@@ -3,8 +3,8 @@
 // The library's rooms can be asked for as if they were modules of their own: their names lead to the library
 // itself. A module that an abandoned call may still be inside is never unloaded.
 #include <string>
-#include <strings.h>
 
+#include "Ground/ascii.h"
 #include "Ground/guard.h"
 #include "Ground/text.h"
 #include "Platform/files.h"
@@ -16,8 +16,6 @@ namespace {
 constexpr char PREFIX[] = "QV";
 
 std::string base_name(const std::string &path) { return path.substr(path.rfind('/') + 1); }
-
-bool same(const std::string &one, const std::string &other) { return strcasecmp(one.c_str(), other.c_str()) == 0; }
 
 // An entry with a second name that no linker takes.
 const char *linked_name(const char *entry)
@@ -31,9 +29,9 @@ bool is_own_name(const std::string &file)
     std::string name = base_name(file);
     for (const char *room :
          {ZOV_ROOM_IMF, ZOV_ROOM_API, ZOV_ROOM_IMG, ZOV_ROOM_CHR, ZOV_ROOM_DECOMP, ZOV_ROOM_TXT, ZOV_ROOM_SPELL})
-        if (same(name, PREFIX + std::string(room)))
+        if (ascii::same(name, PREFIX + std::string(room)))
             return true;
-    return same(name, "libqvkit.so") || same(name, base_name(platform::own_file()));
+    return ascii::same(name, "libqvkit.so") || ascii::same(name, base_name(platform::own_file()));
 }
 
 // Modules are loaded by their full path, never by the linker's search.
@@ -143,7 +141,7 @@ ZOVERR ZovGetAddr(const char *module, const char *entry, void **address)
     *address = nullptr;
     return guarded([&] {
         HDYNMODULE library = nullptr;
-        std::string file = same(module, ZOV_CORE_LIBRARY) ? module : PREFIX + std::string(module);
+        std::string file = ascii::same(module, ZOV_CORE_LIBRARY) ? module : PREFIX + std::string(module);
         ZOVERR code = find_loaded(file, &library);
         return code == ZOV_OK ? ZovGetModuleprocaddr(library, entry, address) : code;
     });

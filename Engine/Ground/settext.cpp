@@ -2,11 +2,11 @@
 #include "Ground/settext.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 
+#include "Ground/ascii.h"
 #include "Ground/text.h"
 
 namespace {
@@ -25,8 +25,6 @@ struct {
     char line[LONGEST_LINE];
     const char *next;
 } thread_local reader = {{}, reader.line};
-
-char upper(char c) { return static_cast<char>(std::toupper(static_cast<unsigned char>(c))); }
 
 bool is_blank(char c) { return c == ' ' || c == '\t'; }
 
@@ -57,7 +55,7 @@ bool same_name(const char *name, const char *text, const char *textEnd)
             ++text;
         if (text == textEnd || !*name)
             return text == textEnd && !*name;
-        if (upper(*name) != upper(*text))
+        if (ascii::upper(*name) != ascii::upper(*text))
             return false;
     }
 }
@@ -143,7 +141,7 @@ int32_t SettingsTextNormalize(char *buffer, size_t size, const char *line)
                 break;
             if (is_blank(c) || c == '\r' || c == '\n')
                 continue;
-            c = upper(c);
+            c = ascii::upper(c);
         }
         if (length + 1 >= size)
             return 0;

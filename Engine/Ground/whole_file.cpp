@@ -1,5 +1,6 @@
 #include "Ground/whole_file.h"
 
+#include "Ground/replace_file.h"
 #include "zovfile.h"
 
 ZOVERR read_whole_file(const std::string &name, std::string &content)
@@ -16,4 +17,13 @@ ZOVERR read_whole_file(const std::string &name, std::string &content)
     }
     ZovClose(file);
     return code;
+}
+
+ZOVERR write_whole_file(const std::string &name, const std::string &content)
+{
+    FileReplacement file(name);
+    ZOVERR code = file.open();
+    if (code == ZOV_OK)
+        code = ZovWrite(file.handle(), content.data(), uint32_t(content.size()), nullptr);
+    return code == ZOV_OK ? file.commit() : code;
 }

@@ -6,3 +6,5 @@
 #include "zovtypes.h"
 
 ZOVERR read_whole_file(const std::string &name, std::string &content);
+// The old file stays until the new one is complete.
+ZOVERR write_whole_file(const std::string &name, const std::string &content);

@@ -2,17 +2,13 @@
 #include <algorithm>
 #include <cctype>
 #include <dirent.h>
-#include <strings.h>
 
+#include "Ground/ascii.h"
 #include "Platform/files.h"
 #include "Platform/library.h"
 
 namespace platform {
 namespace {
-
-char lower(char c) { return static_cast<char>(std::tolower(static_cast<unsigned char>(c))); }
-
-bool same_name(const std::string &one, const std::string &other) { return strcasecmp(one.c_str(), other.c_str()) == 0; }
 
 bool matches(std::string_view pattern, std::string_view name)
 {
@@ -21,7 +17,7 @@ bool matches(std::string_view pattern, std::string_view name)
         if (at < pattern.size() && pattern[at] == '*') {
             star = at++;
             resume = in;
-        } else if (at < pattern.size() && (pattern[at] == '?' || lower(pattern[at]) == lower(name[in]))) {
+        } else if (at < pattern.size() && (pattern[at] == '?' || ascii::lower(pattern[at]) == ascii::lower(name[in]))) {
             ++at, ++in;
         } else if (star != std::string_view::npos) {
             at = star + 1; // let the last star take one more character
@@ -80,7 +76,7 @@ std::string existing_name(const std::string &name)
     if (can_access(path, EXISTS) || path.compare(0, home.size(), home) != 0)
         return path;
     std::string wanted = path.substr(home.size());
-    auto found = names_in(home, [&](const std::string &other) { return same_name(other, wanted); });
+    auto found = names_in(home, [&](const std::string &other) { return ascii::same(other, wanted); });
     return found.empty() ? path : home + found.front();
 }
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "CHR/characters.h"
-#include "CHR/names.h"
+#include "Ground/ascii.h"
 #include "Ground/text.h"
 
 namespace spell {
@@ -124,7 +124,7 @@ ZOVERR LibraryDictionary::find_code_set()
     if (module_->codePage(handle_, name, sizeof name))
         return ZOV_SPELL_ENGINE;
     name[sizeof name - 1] = 0;
-    unicode_ = chr::equal_ignoring_case(name, "Unicode");
+    unicode_ = ascii::same(name, "Unicode");
     if (unicode_)
         return ZOV_OK;
     if (ChrCreateTmpSet(name, &set_))
