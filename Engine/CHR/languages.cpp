@@ -82,8 +82,7 @@ ZOVERR ChrSelectLanguages(const uint16_t *letters, const uint16_t *financial, ui
         const LANGINFO &language = characters().languages[n];
         languages[n] = (regions == AllRegions || regions & language.regions) &&
                        (!script || script == language.script) && (!lcid || lcid == language.lcid) &&
-                       (!name || ascii::same(name, language.name)) &&
-                       (!code || ascii::same(code, language.code)) &&
+                       (!name || ascii::same(name, language.name)) && (!code || ascii::same(code, language.code)) &&
                        holds_all(language.financial, financial) && holds_all(language.letters, letters);
     }
     return ZOV_OK;

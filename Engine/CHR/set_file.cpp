@@ -1,10 +1,10 @@
 // Reads the definitions of a code-set file one after the other.
 #include "CHR/set_file.h"
-#include "Ground/ascii.h"
 
 #include <algorithm>
 #include <cstring>
 
+#include "Ground/ascii.h"
 
 namespace chr {
 namespace {

@@ -1,15 +1,14 @@
 // A host's locale changes no meaning: the C library alone would refuse "0.5" in German, and take "info" for another
 // word than INFO in Turkish.
-#include <doctest/doctest.h>
-
 #include <clocale>
 #include <cmath>
 #include <cstdlib>
+#include <doctest/doctest.h>
 #include <filesystem>
 #include <string>
 
-#include "Ground/settext.h"
 #include "Ground/ascii.h"
+#include "Ground/settext.h"
 #include "Platform/files.h"
 #include "params.h"
 
@@ -18,25 +17,25 @@ namespace {
 // The locale, made for this test, until the end of the scope.
 class HostLocale {
 public:
-    explicit HostLocale(const std::string &name) : m_folder(std::filesystem::temp_directory_path() / ("locale." + name))
+    explicit HostLocale(const std::string &name) : folder_(std::filesystem::temp_directory_path() / ("locale." + name))
     {
-        std::filesystem::create_directories(m_folder);
-        const std::string made = (m_folder / (name + ".UTF-8")).string();
+        std::filesystem::create_directories(folder_);
+        const std::string made = (folder_ / (name + ".UTF-8")).string();
         const std::string command = "localedef -i " + name + " -f UTF-8 " + made + " >/dev/null 2>&1";
-        setenv("LOCPATH", m_folder.c_str(), 1);
-        m_set = std::system(command.c_str()) == 0 && std::setlocale(LC_ALL, (name + ".UTF-8").c_str());
+        setenv("LOCPATH", folder_.c_str(), 1);
+        set_ = std::system(command.c_str()) == 0 && std::setlocale(LC_ALL, (name + ".UTF-8").c_str());
     }
     ~HostLocale()
     {
         std::setlocale(LC_ALL, "C");
         unsetenv("LOCPATH");
-        std::filesystem::remove_all(m_folder);
+        std::filesystem::remove_all(folder_);
     }
-    explicit operator bool() const { return m_set; }
+    explicit operator bool() const { return set_; }
 
 private:
-    std::filesystem::path m_folder;
-    bool m_set;
+    std::filesystem::path folder_;
+    bool set_;
 };
 
 std::string owned(char *text)
@@ -91,7 +90,7 @@ TEST_CASE("floats are written with six digits and a point")
     const struct {
         double value;
         const char *text;
-    } cases[] = {{0, "0.00000"},      {-0.5, "-0.500000"},      {1.0 / 3, "0.333333"},    {123456, "123456."},
+    } cases[] = {{0, "0.00000"},       {-0.5, "-0.500000"},       {1.0 / 3, "0.333333"}, {123456, "123456."},
                  {1e6, "1.00000e+06"}, {999999.5, "1.00000e+06"}, {1e-4, "0.000100000"}, {1e-5, "1.00000e-05"}};
     for (const auto &c : cases)
         CHECK(ascii::float_text(c.value) == c.text);
