@@ -333,7 +333,4 @@ bool FLOAT_THRESHOLD::set_value(const char *text)
     return true;
 }
 
-char *FLOAT_THRESHOLD::get_value()
-{
-    return text_for_caller(ascii::float_text(value_));
-}
+char *FLOAT_THRESHOLD::get_value() { return text_for_caller(ascii::float_text(value_)); }

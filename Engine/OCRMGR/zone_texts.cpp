@@ -6,40 +6,19 @@
 // filter,type, and for a table Row0, Row1, ...=bottom edge of the row, right edges of its cells.
 #include <algorithm>
 #include <cstdlib>
-#include <map>
 #include <string>
 #include <vector>
 
+#include "Base/ini_file.h"
+#include "Ground/ascii.h"
 #include "Ground/guard.h"
+#include "Ground/whole_file.h"
 #include "OCRMGR/manager_state.h"
 #include "OCRMGR/old_filters.h"
 #include "OCRMGR/zones.h"
 #include "table.h"
-#include "zovfile.h"
 
 namespace {
-
-bool read_text(const char *name, std::string &text)
-{
-    uint32_t file = 0, size = 0, done = 0;
-    if (ZovOpen(name, ZOV_READ, &file) != ZOV_OK)
-        return false;
-    if (ZovGetFileSize(file, &size) == ZOV_OK)
-        text.resize(size);
-    if (size && ZovRead(file, text.data(), size, &done) != ZOV_OK)
-        done = 0;
-    text.resize(done);
-    ZovClose(file);
-    return true;
-}
-
-char lower(char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; }
-
-std::string lower(std::string text)
-{
-    std::transform(text.begin(), text.end(), text.begin(), [](char c) { return lower(c); });
-    return text;
-}
 
 // Without blanks around it, and without one pair of quotation marks.
 std::string bare(const std::string &text)
@@ -116,29 +95,12 @@ ZOVERR load_lines(CImage &image, const std::vector<std::string> &lines)
 
 // ---- one section for a zone ----
 
-using Section = std::map<std::string, std::string>;
-
-std::map<std::string, Section> sections_of(const std::vector<std::string> &lines)
-{
-    std::map<std::string, Section> sections;
-    Section *current = nullptr;
-    for (const std::string &line : lines) {
-        const size_t equals = line.find('=');
-        if (!line.empty() && line.front() == '[')
-            current = &sections[lower(line.substr(1, line.find(']') - 1))];
-        else if (current && equals != std::string::npos)
-            current->try_emplace(lower(bare(line.substr(0, equals))), bare(line.substr(equals + 1)));
-    }
-    return sections;
-}
-
-void add_rows(CImage &image, int32_t index, const Section &section)
+void add_rows(CImage &image, int32_t index, const IniFile &file, const std::string &section)
 {
     const RECT zone = image.Zone(index).rect;
     int32_t top = zone.top;
     for (int row = 0;; ++row) {
-        const auto line = section.find("row" + std::to_string(row));
-        const std::vector<int32_t> edges = line == section.end() ? std::vector<int32_t>() : numbers(line->second);
+        const std::vector<int32_t> edges = numbers(file.value(section, "Row" + std::to_string(row)).value_or(""));
         if (edges.empty())
             return;
         int32_t left = zone.left;
@@ -155,16 +117,15 @@ void add_rows(CImage &image, int32_t index, const Section &section)
 }
 
 // The zones that the page has stay, behind the new ones.
-ZOVERR load_sections(CImage &image, const std::map<std::string, Section> &sections)
+ZOVERR load_sections(CImage &image, const IniFile &file)
 {
     for (int32_t index = 0;; ++index) {
-        const auto section = sections.find("zone" + std::to_string(index));
-        if (section == sections.end() || !section->second.contains("rect"))
+        const std::string section = "Zone" + std::to_string(index);
+        const auto edges = file.value(section, "Rect");
+        if (!edges)
             return ZOV_OK;
-        const std::vector<int32_t> rect = numbers(section->second.at("rect"));
-        const auto found = section->second.find("properties");
-        const std::vector<int32_t> properties =
-            found == section->second.end() ? std::vector<int32_t>() : numbers(found->second);
+        const std::vector<int32_t> rect = numbers(*edges);
+        const std::vector<int32_t> properties = numbers(file.value(section, "Properties").value_or(""));
         if (rect.size() < 4)
             return ZOV_FILE_READ;
         tagZONE zone = zone_of(rect, properties);
@@ -174,13 +135,11 @@ ZOVERR load_sections(CImage &image, const std::map<std::string, Section> &sectio
         if (!image.InsertZone(index, &zone))
             return ZOV_NO_MEMORY;
         if (zone.type == 't')
-            add_rows(image, index, section->second);
+            add_rows(image, index, file, section);
         if (properties.empty())
             return ZOV_OK;
     }
 }
-
-bool starts_with(const std::string &text, const char *start) { return lower(text.substr(0, 6)) == start; }
 
 } // namespace
 
@@ -193,13 +152,13 @@ ZOVERR ZoneLoadZones2(HIMG handle, const char *name)
         return ZovSetError(ZOV_PARAMETER, 0, "FileName");
     return guarded([&] {
         std::string text;
-        if (!read_text(name, text))
+        if (read_whole_file(name, text) != ZOV_OK)
             return ZovSetError(ZOV_FILE_OPEN, 0, name);
-        const bool sections = starts_with(text, "[main]");
-        if (!sections && !starts_with(text, "[zones"))
+        const std::string start = text.substr(0, 6);
+        const bool sections = ascii::same(start, "[Main]");
+        if (!sections && !ascii::same(start, "[Zones"))
             return ZovSetError(ZOV_FILE_READ, 0, name);
-        const std::vector<std::string> lines = lines_of(text);
-        const ZOVERR code = sections ? load_sections(*image, sections_of(lines)) : load_lines(*image, lines);
+        const ZOVERR code = sections ? load_sections(*image, IniFile(text)) : load_lines(*image, lines_of(text));
         manager().zoneOrigin = ORIGIN_EDITED;
         return record(code);
     });
