@@ -10,8 +10,8 @@
 
 #include "ATMTXT/converter_library.h"
 #include "ATMTXT/format_table.h"
-#include "Ground/ascii.h"
 #include "Ground/whole_file.h"
+#include "Platform/ascii.h"
 #include "convmodule.h"
 #include "zovfile.h"
 

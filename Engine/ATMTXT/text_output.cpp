@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "ATMTXT/traced.h"
-#include "Ground/ascii.h"
+#include "Platform/ascii.h"
 #include "zovfile.h"
 
 namespace {

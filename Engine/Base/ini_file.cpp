@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
-#include "Ground/ascii.h"
 #include "Ground/whole_file.h"
+#include "Platform/ascii.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <filesystem>
 
 #include "Base/ini_file.h"
-#include "Ground/ascii.h"
+#include "Platform/ascii.h"
 #include "Platform/files.h"
 #include "Platform/named_lock.h"
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "Ground/ascii.h"
+#include "Platform/ascii.h"
 #include "params.h"
 
 namespace value_text {

@@ -7,9 +7,9 @@
 #include <string>
 
 #include "CHR/set_file.h"
-#include "Ground/ascii.h"
 #include "Ground/text.h"
 #include "Ground/whole_file.h"
+#include "Platform/ascii.h"
 #include "Platform/files.h"
 #include "Platform/library.h"
 

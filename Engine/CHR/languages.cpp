@@ -4,7 +4,7 @@
 
 #include "CHR/characters.h"
 #include "CHR/context.h"
-#include "Ground/ascii.h"
+#include "Platform/ascii.h"
 
 using namespace chr;
 

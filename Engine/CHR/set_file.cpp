@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "Ground/ascii.h"
+#include "Platform/ascii.h"
 
 namespace chr {
 namespace {

@@ -4,9 +4,9 @@
 // itself. A module that an abandoned call may still be inside is never unloaded.
 #include <string>
 
-#include "Ground/ascii.h"
 #include "Ground/guard.h"
 #include "Ground/text.h"
+#include "Platform/ascii.h"
 #include "Platform/files.h"
 #include "Platform/library.h"
 #include "zovcore.h"

@@ -6,8 +6,8 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "Ground/ascii.h"
 #include "Ground/text.h"
+#include "Platform/ascii.h"
 
 namespace {
 

@@ -10,12 +10,12 @@
 #include <vector>
 
 #include "Base/ini_file.h"
-#include "Ground/ascii.h"
 #include "Ground/guard.h"
 #include "Ground/whole_file.h"
 #include "OCRMGR/manager_state.h"
 #include "OCRMGR/old_filters.h"
 #include "OCRMGR/zones.h"
+#include "Platform/ascii.h"
 #include "table.h"
 
 namespace {

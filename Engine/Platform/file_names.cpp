@@ -3,7 +3,7 @@
 #include <cctype>
 #include <dirent.h>
 
-#include "Ground/ascii.h"
+#include "Platform/ascii.h"
 #include "Platform/files.h"
 #include "Platform/library.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "CHR/characters.h"
-#include "Ground/ascii.h"
 #include "Ground/text.h"
+#include "Platform/ascii.h"
 
 namespace spell {
 namespace {

@@ -7,8 +7,8 @@
 #include <filesystem>
 #include <string>
 
-#include "Ground/ascii.h"
 #include "Ground/settext.h"
+#include "Platform/ascii.h"
 #include "Platform/files.h"
 #include "params.h"
 

@@ -1,5 +1,5 @@
 // Numbers as texts that no locale changes.
-#include "Ground/ascii.h"
+#include "Platform/ascii.h"
 
 #include <charconv>
 #include <climits>
