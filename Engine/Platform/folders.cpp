@@ -1,0 +1,118 @@
+// Folders through the system's own calls.
+#include "Platform/folders.h"
+
+#include <cerrno>
+#include <cstdio>
+#include <fcntl.h>
+#include <limits.h>
+#include <stdlib.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace platform {
+namespace {
+
+std::string behind_links(const std::string &path)
+{
+    char resolved[PATH_MAX];
+    return realpath(path.c_str(), resolved) ? resolved : "";
+}
+
+std::string current_folder()
+{
+    char folder[PATH_MAX];
+    return getcwd(folder, sizeof folder) ? folder : "";
+}
+
+} // namespace
+
+Entry entry_at(const std::string &path)
+{
+    struct stat info;
+    if (stat(path.c_str(), &info) != 0)
+        return Entry::NONE;
+    return S_ISDIR(info.st_mode) ? Entry::FOLDER : Entry::FILE;
+}
+
+bool is_link(const std::string &path)
+{
+    struct stat info;
+    return lstat(path.c_str(), &info) == 0 && S_ISLNK(info.st_mode);
+}
+
+std::string full_path(const std::string &path)
+{
+    std::string full = path.empty() || path[0] != '/' ? current_folder() : "";
+    if (full == "/")
+        full.clear();
+    for (size_t start = 0; start < path.size();) {
+        const size_t end = std::min(path.find('/', start), path.size());
+        const std::string piece = path.substr(start, end - start);
+        start = end + 1;
+        if (piece == "..") {
+            if (is_link(full))
+                full = behind_links(full);
+            full.resize(full.empty() ? 0 : full.rfind('/'));
+        } else if (!piece.empty() && piece != ".") {
+            full += '/' + piece;
+        }
+    }
+    const std::string last = path.substr(path.rfind('/') + 1);
+    return last.empty() || last == "." || last == ".." ? full + '/' : full;
+}
+
+std::string real_path(const std::string &path)
+{
+    std::string full = full_path(path), missing;
+    const bool isFolder = full.back() == '/';
+    if (isFolder)
+        full.pop_back();
+    while (!full.empty()) {
+        if (const std::string real = behind_links(full); !real.empty()) {
+            full = real == "/" ? "" : real;
+            break;
+        }
+        const size_t cut = full.rfind('/');
+        missing.insert(0, full, cut);
+        full.resize(cut);
+    }
+    full += missing;
+    return isFolder ? full + '/' : full;
+}
+
+bool make_folder(const std::string &path) { return mkdir(path.c_str(), 0777) == 0; }
+
+std::string make_new_folder(const std::string &start)
+{
+    std::string path = start + "XXXXXX";
+    return mkdtemp(path.data()) ? path : "";
+}
+
+bool remove_empty_folder(const std::string &path) { return rmdir(path.c_str()) == 0; }
+
+bool rename_to_new(const std::string &from, const std::string &to)
+{
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0)
+        return true;
+    if (errno != EINVAL && errno != ENOSYS) // file systems that cannot promise it
+        return false;
+    if (is_link(to) || entry_at(to) != Entry::NONE) {
+        errno = EEXIST;
+        return false;
+    }
+    return rename(from.c_str(), to.c_str()) == 0;
+}
+
+bool is_write_protected(const std::string &path)
+{
+    struct stat info;
+    return stat(path.c_str(), &info) == 0 && !(info.st_mode & S_IWUSR);
+}
+
+bool allow_writing(const std::string &path)
+{
+    struct stat info;
+    return stat(path.c_str(), &info) == 0 && chmod(path.c_str(), (info.st_mode & 07777) | S_IWUSR) == 0;
+}
+
+} // namespace platform
