@@ -7,6 +7,7 @@
 #include <limits.h>
 #include <random>
 #include <stdlib.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -47,7 +48,10 @@ ZOVERR file_error(ZOVERR other)
 
 int open_file(const std::string &path, Open access, bool create)
 {
-    int flags = access == Open::READ ? O_RDONLY : access == Open::WRITE ? O_WRONLY : O_RDWR;
+    int flags = access == Open::READ     ? O_RDONLY
+                : access == Open::WRITE  ? O_WRONLY
+                : access == Open::APPEND ? O_RDWR | O_APPEND
+                                         : O_RDWR;
     int file = open(path.c_str(), flags | (create ? O_CREAT : 0) | O_CLOEXEC, 0666);
     struct stat info;
     if (file >= 0 && fstat(file, &info) == 0 && S_ISDIR(info.st_mode)) { // opens, but cannot be read
@@ -83,6 +87,12 @@ int64_t file_size(int file)
         return -1;
     return info.st_size;
 }
+
+int64_t seek_in_file(int file, int64_t offset, int origin) { return lseek(file, offset, origin); }
+bool resize_file(int file, int64_t size) { return ftruncate(file, size) == 0; }
+bool sync_file(int file) { return fdatasync(file) == 0; }
+bool try_lock_file(int file) { return flock(file, LOCK_EX | LOCK_NB) == 0; }
+void unlock_file(int file) { flock(file, LOCK_UN); }
 
 bool append_to_existing(const std::string &path, std::string_view text)
 {

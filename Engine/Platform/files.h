@@ -16,7 +16,7 @@ namespace platform {
 // The status code for the failure that just happened: missing file, no memory, no access, full disk, or `other`.
 ZOVERR file_error(ZOVERR other);
 
-enum class Open { READ, WRITE, READ_WRITE };
+enum class Open { READ, WRITE, READ_WRITE, APPEND }; // APPEND reads anywhere, and writes at the end
 // Opens as named; `create` makes a missing file. Existing files are not emptied.
 int open_file(const std::string &path, Open access, bool create);
 void close_file(int file);
@@ -27,6 +27,14 @@ bool read_file(int file, void *buffer, size_t count, int64_t position, size_t &d
 bool write_file(int file, const void *data, size_t count, int64_t position, size_t &done);
 // -1 for a pipe or another file without positions.
 int64_t file_size(int file);
+// The new place; -1 when it cannot be. Origins are those of lseek(): 0 start, 1 here, 2 end.
+int64_t seek_in_file(int file, int64_t offset, int origin);
+bool resize_file(int file, int64_t size);
+// True when all that was written is on the disk.
+bool sync_file(int file);
+// Against other programs that ask too; held until it is given back, or the file is closed.
+bool try_lock_file(int file);
+void unlock_file(int file);
 
 // Adds to a file that exists already; false when it does not or cannot be written.
 bool append_to_existing(const std::string &path, std::string_view text);
