@@ -1,0 +1,236 @@
+// The page as a transform shows it: every pixel of the destination is looked up in the source, between its four nearest
+// pixels.
+//
+// Along a row the position in the source is linear, or the ratio of two linear terms, so it is worked out for a stretch of
+// pixels at once. Positions are then whole numbers of 1/4096 pixel. It moves steadily one way: where both ends of a
+// stretch lie inside the source, all of it does.
+
+#include <cmath>
+#include <cstring>
+#include <memory>
+#include <vector>
+
+#include "Geometry/angles.h"
+#include "IMG/answers.h"
+#include "geometry.h"
+#include "kernels.h"
+
+namespace {
+
+constexpr int FRACTION = 12, ONE = 1 << FRACTION;
+constexpr int STRETCH = 256; // pixels worked out together
+
+struct Pixels {
+    const uint8_t *first; // of line 0
+    std::ptrdiff_t stride;
+    int width, height;
+
+    Pixels(CImage &image, int channels)
+        : first(image.GetLineAddress(0)), stride(image.Height() > 1 ? image.GetLineAddress(1) - first : 0),
+          width(image.Width()), height(image.Height()), channels(channels)
+    {
+    }
+    int channels;
+};
+
+// Two grey values side by side in a word, the upper line's and the lower line's, so that one product serves both.
+inline uint8_t between(const uint8_t *upper, const uint8_t *lower, int step, uint32_t fx, uint32_t fy)
+{
+    const uint64_t left = upper[0] | uint64_t(lower[0]) << 32, right = upper[step] | uint64_t(lower[step]) << 32;
+    const uint64_t mixed = (left << FRACTION) + (right - left) * fx;
+    const uint32_t top = uint32_t(mixed), bottom = uint32_t(mixed >> 32);
+    return uint8_t(((top << FRACTION) + (bottom - top) * fy) >> 2 * FRACTION);
+}
+
+// One row of the destination; x counts object columns.
+class Row {
+public:
+    Row(const Pixels &source, const CTransform &t, double y) : source_(source)
+    {
+        t.LineTransform(y, projective_, p0_, p1_, q0_, q1_, w0_, xmin, xmax);
+    }
+
+    int32_t xmin, xmax;
+
+    // Writes what lies inside the source; marks, if wanted, tell which pixels that were.
+    void sample(int x, int count, uint8_t *out, uint8_t *marks)
+    {
+        for (; count > 0; x += STRETCH, count -= STRETCH, out += STRETCH * source_.channels) {
+            const int n = std::min(count, STRETCH);
+            locate(x, n);
+            if (inside(0) && inside(n - 1)) {
+                if (source_.channels == 1)
+                    copy<1>(n, out);
+                else
+                    copy<3>(n, out);
+                if (marks)
+                    std::fill_n(marks, n, 1);
+            } else {
+                for (int i = 0; i < n; ++i)
+                    copy_at_edge(i, out, marks);
+            }
+            marks += marks ? STRETCH : 0;
+        }
+    }
+
+private:
+    void locate(int x, int n)
+    {
+        if (!projective_) {
+            for (int i = 0; i < n; ++i)
+                u_[i] = p0_ + p1_ * (x + i), v_[i] = q0_ + q1_ * (x + i);
+            return;
+        }
+        for (int i = 0; i < n; ++i) {
+            const double place = x + i, scale = 1 / (w0_ + place);
+            u_[i] = (p0_ + p1_ * place) * scale, v_[i] = (q0_ + q1_ * place) * scale;
+        }
+    }
+
+    // Far enough from the last pixel for its right and lower neighbours.
+    bool inside(int i) const
+    {
+        constexpr double MARGIN = 1.0 / ONE, LARGEST = double(INT32_MAX / ONE - 1);
+        return u_[i] >= 0 && u_[i] < std::min(source_.width - 1 - MARGIN, LARGEST) && v_[i] >= 0 &&
+               v_[i] < std::min(source_.height - 1 - MARGIN, LARGEST);
+    }
+
+    template <int Channels>
+    void copy(int n, uint8_t *out) const
+    {
+        // Adding this leaves the whole number, rounded to even, in the lower half of the double.
+        constexpr double ROUND = 6755399441055744.0;
+        for (int i = 0; i < n; ++i) {
+            const double fixedU = u_[i] * ONE + ROUND, fixedV = v_[i] * ONE + ROUND;
+            uint64_t u, v;
+            std::memcpy(&u, &fixedU, sizeof u), std::memcpy(&v, &fixedV, sizeof v);
+            const uint32_t x = uint32_t(u), y = uint32_t(v);
+            const uint8_t *upper = source_.first + (y >> FRACTION) * source_.stride + (x >> FRACTION) * Channels;
+            for (int c = 0; c < Channels; ++c)
+                out[i * Channels + c] = between(upper + c, upper + source_.stride + c, Channels, x % ONE, y % ONE);
+        }
+    }
+
+    void copy_at_edge(int i, uint8_t *out, uint8_t *marks) const
+    {
+        const double u = u_[i], v = v_[i];
+        if (!(u >= 0 && u < source_.width - 1 && v >= 0 && v < source_.height - 1))
+            return;
+        const int x = int(std::lrint(u - 0.5)), y = int(std::lrint(v - 0.5)), channels = source_.channels;
+        const uint32_t fx = uint32_t(std::lrint((u - x) * ONE)), fy = uint32_t(std::lrint((v - y) * ONE));
+        const uint8_t *upper = source_.first + y * source_.stride + std::ptrdiff_t(x) * channels;
+        for (int c = 0; c < channels; ++c)
+            out[i * channels + c] = between(upper + c, upper + source_.stride + c, channels, fx, fy);
+        if (marks)
+            marks[i] = 1;
+    }
+
+    const Pixels &source_;
+    int32_t projective_;
+    double p0_, p1_, q0_, q1_, w0_;
+    double u_[STRETCH], v_[STRETCH];
+};
+
+// Grey values of a row as black and white pixels, where there is a mark.
+void put_bits(const uint8_t *grey, const uint8_t *marks, int x, int count, uint8_t *line)
+{
+    constexpr uint8_t BLACK_BELOW = 128;
+    for (int i = 0; i < count; ++i) {
+        if (!marks[i])
+            continue;
+        const uint8_t bit = uint8_t(0x80 >> ((x + i) & 7));
+        uint8_t &byte = line[(x + i) >> 3];
+        byte = grey[i] < BLACK_BELOW ? byte | bit : byte & ~bit;
+    }
+}
+
+void resample(CImage &source, CImage &out, const RECT &area, POINT origin, const CTransform &t)
+{
+    const Pixels pixels(source, source.BitsPerPixel() / 8);
+    const bool bits = out.BitsPerPixel() == 1;
+    std::vector<uint8_t> grey(bits ? size_t(area.right) : 0), marks(grey.size());
+    for (int32_t y = area.top; y < area.bottom; ++y) {
+        if (y % 64 == 0)
+            stop_point();
+        Row row(pixels, t, double(y) - origin.y);
+        const int64_t first = std::max<int64_t>(area.left, int64_t(row.xmin) + origin.x);
+        const int64_t end = std::min<int64_t>(area.right, int64_t(row.xmax) + origin.x);
+        if (first >= end)
+            continue;
+        const int x = int(first), count = int(end - first), object = int(first - origin.x);
+        uint8_t *line = out.GetLineAddress(y);
+        if (!bits) {
+            row.sample(object, count, line + std::ptrdiff_t(x) * pixels.channels, nullptr);
+            continue;
+        }
+        std::fill_n(marks.begin(), count, 0);
+        row.sample(object, count, grey.data(), marks.data());
+        put_bits(grey.data(), marks.data(), x, count, line);
+    }
+}
+
+} // namespace
+
+int32_t CTransform::LineTransform(double y, int32_t &isProjective, double &p0, double &p1, double &q0, double &q1,
+                                  double &w0, int32_t &xmin, int32_t &xmax) const
+{
+    const CTMap &f = forward;
+    const double atZero = f.c2 * y + 1;
+    const double scale = f.c1 == 0 ? atZero : f.c1;
+    isProjective = f.c1 != 0;
+    p0 = (f.a2 * y + f.a0) / scale, p1 = f.a1 / scale;
+    q0 = (f.b2 * y + f.b0) / scale, q1 = f.b1 / scale;
+    w0 = isProjective ? atZero / scale : 0;
+    xmin = INT32_MIN, xmax = INT32_MAX;
+    if (!projective)
+        return 1;
+    constexpr double ASIDE = 1000; // a test point so far right of the horizon tells which side is seen
+    const double d = isProjective ? ASIDE - w0 : 0, w = isProjective ? d + w0 : 1;
+    const CTPoint test = {0, (d * p1 + p0) / w, (d * q1 + q0) / w};
+    const bool seen = uvSide * Distance(test, uvHorizon) > 0;
+    if (isProjective)
+        (seen ? xmin : xmax) = whole(-w0);
+    else if (!seen) // the whole row lies beyond the horizon
+        xmin = INT32_MAX, xmax = INT32_MIN;
+    return 1;
+}
+
+int32_t Image3DTransform(HIMG src, HIMG dst, const RECT *area, tagPOINT origin, const CTransform *t)
+{
+    return with_image(src, [&](CImage &source) {
+               return with_image(dst, [&](CImage &out) -> ZOVERR {
+                   const uint16_t depth = source.BitsPerPixel();
+                   if (depth != out.BitsPerPixel() || (depth != 1 && depth != 8 && depth != 24) || source.IsPalette())
+                       return RetImgErrorCode(ZOV_IMG_DEPTH);
+                   RECT part = out.Bounds();
+                   if (area && !RIntersectRect(&part, area, &part))
+                       return ZOV_OK;
+                   if (const ZOVERR code = drop_bin(out))
+                       return code;
+                   const BitmapLock destination(&out);
+                   std::unique_ptr<CImage> grey;
+                   if (depth == 1) {
+                       grey.reset(new CImage);
+                       if (!grey->ConvertImageArea(&source, 8, nullptr))
+                           return failure();
+                   }
+                   CImage &from = grey ? *grey : source;
+                   const BitmapLock lock(&from);
+                   if (!destination || !lock)
+                       return failure();
+                   resample(from, out, part, origin, *t);
+                   return ZOV_OK;
+               });
+           }) == ZOV_OK;
+}
+
+int32_t Image3DTransform(HIMG src, HIMG dst, const RECT *area, const CTransform *t)
+{
+    return Image3DTransform(src, dst, area, area ? POINT{area->left, area->top} : POINT{0, 0}, t);
+}
+
+int32_t Image3DTransform(HIMG src, HIMG dst, const RECT *area, int32_t n, const tagPOINT *xy, const tagPOINT *uv)
+{
+    CTransform t;
+    return t.SetAnchorCoords(n, xy, uv) && Image3DTransform(src, dst, area, &t);
+}

@@ -1,0 +1,5 @@
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(LEPTONICA REQUIRED IMPORTED_TARGET lept)
+find_path(OPENCV_INCLUDE opencv2/imgproc.hpp PATH_SUFFIXES opencv4 REQUIRED)
+target_include_directories(test_Geometry SYSTEM PRIVATE ${OPENCV_INCLUDE})
+target_link_libraries(test_Geometry PRIVATE PkgConfig::LEPTONICA opencv_imgproc opencv_core)
