@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "Ground/byte_order.h"
 #include "zovfile.h"
 
 class ByteFile {
@@ -43,31 +44,3 @@ private:
     std::vector<uint8_t> block_;
     uint32_t blockStart_ = 0, blockSize_ = 0;
 };
-
-// ---- numbers in files ----
-
-inline uint16_t low16(const uint8_t *b) { return uint16_t(b[0] | b[1] << 8); }
-inline uint32_t low32(const uint8_t *b) { return low16(b) | uint32_t(low16(b + 2)) << 16; }
-inline uint16_t high16(const uint8_t *b) { return uint16_t(b[0] << 8 | b[1]); }
-inline uint32_t high32(const uint8_t *b) { return uint32_t(high16(b)) << 16 | high16(b + 2); }
-
-inline void put_low16(uint8_t *b, uint32_t value)
-{
-    b[0] = uint8_t(value);
-    b[1] = uint8_t(value >> 8);
-}
-inline void put_low32(uint8_t *b, uint32_t value)
-{
-    put_low16(b, value);
-    put_low16(b + 2, value >> 16);
-}
-inline void put_high16(uint8_t *b, uint32_t value)
-{
-    b[0] = uint8_t(value >> 8);
-    b[1] = uint8_t(value);
-}
-inline void put_high32(uint8_t *b, uint32_t value)
-{
-    put_high16(b, value >> 16);
-    put_high16(b + 2, value);
-}

@@ -92,6 +92,15 @@ int64_t seek_in_file(int file, int64_t offset, int origin) { return lseek(file, 
 bool resize_file(int file, int64_t size) { return ftruncate(file, size) == 0; }
 bool sync_file(int file) { return fdatasync(file) == 0; }
 bool try_lock_file(int file) { return flock(file, LOCK_EX | LOCK_NB) == 0; }
+bool try_share_file(int file) { return flock(file, LOCK_SH | LOCK_NB) == 0; }
+
+FileId file_id(int file)
+{
+    struct stat info {};
+    fstat(file, &info);
+    return {uint64_t(info.st_dev), uint64_t(info.st_ino)};
+}
+
 void unlock_file(int file) { flock(file, LOCK_UN); }
 
 bool append_to_existing(const std::string &path, std::string_view text)

@@ -3,6 +3,7 @@
 // Functions that answer a number give -1 for a failure; file_error() then names it.
 #pragma once
 
+#include <compare>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -25,6 +26,12 @@ void close_file(int file);
 // False for a failure; `done` counts the bytes until then. A read that ends early has met the end of the file.
 bool read_file(int file, void *buffer, size_t count, int64_t position, size_t &done);
 bool write_file(int file, const void *data, size_t count, int64_t position, size_t &done);
+// The same for every name and link of one file.
+struct FileId {
+    uint64_t device = 0, number = 0;
+    auto operator<=>(const FileId &) const = default;
+};
+FileId file_id(int file);
 // -1 for a pipe or another file without positions.
 int64_t file_size(int file);
 // The new place; -1 when it cannot be. Origins are those of lseek(): 0 start, 1 here, 2 end.
@@ -34,6 +41,7 @@ bool resize_file(int file, int64_t size);
 bool sync_file(int file);
 // Against other programs that ask too; held until it is given back, or the file is closed.
 bool try_lock_file(int file);
+bool try_share_file(int file); // beside others that share it
 void unlock_file(int file);
 
 // Adds to a file that exists already; false when it does not or cannot be written.

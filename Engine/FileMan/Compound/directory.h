@@ -1,0 +1,81 @@
+// The directory: one record of 128 bytes for each storage and stream. The elements of a storage are a search tree in
+// their order: shorter names first, equal lengths by their capital letters.
+//
+// Trees of others are read without trust in their order, and written balanced.
+#pragma once
+
+#include <array>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "FileMan/Compound/small_streams.h"
+
+namespace cfb {
+
+// As the format compares names, whatever the host's locale.
+char16_t upper_case(char16_t letter);
+std::u16string capitals(std::u16string_view name);
+
+struct ShorterFirst {
+    bool operator()(const std::u16string &a, const std::u16string &b) const
+    {
+        return a.size() != b.size() ? a.size() < b.size() : a < b;
+    }
+};
+
+struct Node {
+    enum Type : uint8_t { UNUSED = 0, STORAGE = 1, STREAM = 2, ROOT = 5 };
+
+    std::u16string name;
+    Type type = UNUSED;
+    uint32_t slot = 0;
+    Node *parent = nullptr;                                                 // null for the root, and for what is gone
+    std::map<std::u16string, std::shared_ptr<Node>, ShorterFirst> children; // by capitals
+
+    uint64_t size = 0; // of a stream
+    Chain chain;       // sectors, or pieces of a small stream
+    uint32_t first = END_OF_CHAIN;
+    bool chainIsKnown = true; // the chain of a stream that was read is followed when it is first asked for
+
+    std::array<uint8_t, 16> classId{};
+    uint32_t stateBits = 0;
+    uint64_t created = 0, modified = 0;
+
+    bool is_storage() const { return type != STREAM; }
+};
+
+class Directory {
+public:
+    explicit Directory(Sectors &sectors) : sectors_(sectors) {}
+
+    // Answers the small streams' place, which the root's record holds.
+    void load(uint32_t first, uint32_t &smallData, uint64_t &smallBytes);
+    void make_new();
+
+    const std::shared_ptr<Node> &root() const { return slots_[0]; }
+    const std::vector<std::shared_ptr<Node>> &nodes() const { return slots_; }
+    void add(Node &parent, std::shared_ptr<Node> node);
+    void remove(Node &node); // the node alone; whoever holds it sees a null parent
+    void move(Node &node, Node &parent, std::u16string name);
+
+    // All changed records into their sectors, before a commit.
+    void settle(const SmallStreams &small);
+    uint32_t first() const { return chain_.empty() ? uint32_t(END_OF_CHAIN) : chain_[0]; }
+    uint32_t sector_count() const { return uint32_t(chain_.size()); }
+    const Chain &chain() const { return chain_; }
+
+private:
+    struct Links {
+        uint32_t left = FREE_SECTOR, right = FREE_SECTOR, child = FREE_SECTOR;
+    };
+    std::vector<Links> link_all() const;
+
+    Sectors &sectors_;
+    Chain chain_;
+    std::vector<std::shared_ptr<Node>> slots_; // null where a record is free
+    std::vector<std::array<uint8_t, 128>> written_;
+};
+
+} // namespace cfb

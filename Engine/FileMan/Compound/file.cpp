@@ -1,0 +1,534 @@
+// Compound files: their elements, and what happens at a commit.
+#include <algorithm>
+#include <chrono>
+#include <cstring>
+#include <map>
+#include <mutex>
+#include <utility>
+
+#include "FileMan/Compound/cfb.h"
+#include "FileMan/Compound/directory.h"
+#include "Platform/files.h"
+
+namespace cfb {
+
+namespace {
+
+constexpr uint64_t SMALL_LIMIT = 4096; // shorter streams share sectors
+constexpr size_t LONGEST_NAME = 31;
+
+[[noreturn]] void fail(Failure failure) { throw Error{failure}; }
+
+std::u16string checked_name(std::u16string_view name)
+{
+    if (name.empty() || name.size() > LONGEST_NAME || name.find_first_of(u"/\\:!") != name.npos ||
+        name.find(u'\0') != name.npos)
+        fail(Failure::NAME);
+    return std::u16string(name);
+}
+
+uint64_t time_now()
+{
+    constexpr uint64_t FROM_1601_TO_1970 = 11644473600; // seconds
+    using Ticks = std::chrono::duration<uint64_t, std::ratio<1, 10000000>>;
+    return std::chrono::duration_cast<Ticks>(std::chrono::system_clock::now().time_since_epoch()).count() +
+           FROM_1601_TO_1970 * 10000000;
+}
+
+// Files that are open in this process, so that nobody changes one behind another's back.
+struct OpenFiles {
+    std::recursive_mutex mutex;
+    std::map<platform::FileId, std::weak_ptr<File>> files;
+};
+
+OpenFiles &open_files()
+{
+    static OpenFiles &files = *new OpenFiles;
+    return files;
+}
+
+bool begins_as_compound(int file)
+{
+    uint8_t start[8];
+    size_t done = 0;
+    return platform::read_file(file, start, sizeof start, 0, done) && done == sizeof start &&
+           !std::memcmp(start, "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1", sizeof start);
+}
+
+// Closed unless it is taken.
+struct OpenedFile {
+    int file;
+    ~OpenedFile()
+    {
+        if (file >= 0)
+            platform::close_file(file);
+    }
+    int take() { return std::exchange(file, -1); }
+};
+
+} // namespace
+
+struct File::State {
+    State(int file, bool writable) : sectors(file, writable), small(sectors), directory(sectors) {}
+
+    void make_new()
+    {
+        sectors.make_new();
+        directory.make_new();
+        changed = true;
+    }
+
+    void load()
+    {
+        const Roots roots = sectors.load();
+        uint32_t smallData = 0;
+        uint64_t smallBytes = 0;
+        directory.load(roots.directory, smallData, smallBytes);
+        small.load(roots.smallTable, roots.smallTableSectors, smallData, smallBytes);
+        if (sectors.writable() && !chains_are_apart())
+            sectors.forbid_writing(); // a change to one stream would spoil another
+    }
+
+    bool chains_are_apart()
+    {
+        try {
+            std::vector<bool> used, usedPieces;
+            const auto take = [](std::vector<bool> &marks, const Chain &chain) {
+                for (uint32_t at : chain) {
+                    if (marks.size() <= at)
+                        marks.resize(at + 1);
+                    if (marks[at])
+                        return false;
+                    marks[at] = true;
+                }
+                return true;
+            };
+            if (!take(used, directory.chain()) || !take(used, small.table_chain()) || !take(used, small.data_chain()))
+                return false;
+            for (const auto &node : directory.nodes())
+                if (node && node->type == Node::STREAM && !take(is_small(*node) ? usedPieces : used, chain_of(*node)))
+                    return false;
+            return true;
+        } catch (const Error &) {
+            return false;
+        }
+    }
+
+    static bool is_small(const Node &stream) { return stream.size < SMALL_LIMIT; }
+
+    Chain &chain_of(Node &stream)
+    {
+        if (!stream.chainIsKnown) {
+            const uint64_t sector = sectors.sector_size(), wanted = (stream.size + sector - 1) / sector;
+            stream.chain =
+                is_small(stream) ? small.chain(stream.first, stream.size) : sectors.chain(stream.first, wanted);
+            if (!is_small(stream) && stream.chain.size() < wanted)
+                fail(Failure::DAMAGED);
+            stream.chainIsKnown = true;
+        }
+        return stream.chain;
+    }
+
+    void start_change()
+    {
+        if (!sectors.writable())
+            fail(Failure::ACCESS);
+        changed = true;
+    }
+
+    void read(Node &stream, uint64_t position, void *buffer, size_t count)
+    {
+        if (is_small(stream))
+            small.read(chain_of(stream), position, buffer, count);
+        else
+            sectors.read(chain_of(stream), position, buffer, count);
+    }
+
+    void write(Node &stream, uint64_t position, const void *data, size_t count)
+    {
+        if (is_small(stream))
+            small.write(chain_of(stream), position, data, count);
+        else
+            sectors.write(chain_of(stream), position, data, count);
+    }
+
+    // New bytes are zeros.
+    void resize(Node &stream, uint64_t size)
+    {
+        Chain &chain = chain_of(stream);
+        const uint64_t before = stream.size;
+        const bool wasSmall = is_small(stream), becomesSmall = size < SMALL_LIMIT;
+        if (wasSmall == becomesSmall) {
+            if (wasSmall)
+                small.resize(chain, size);
+            else
+                sectors.resize(chain, size);
+            stream.size = size;
+        } else { // between the common stream and sectors of its own, with what stays
+            std::vector<char> content(size_t(std::min(before, size)));
+            read(stream, 0, content.data(), content.size());
+            Chain moved;
+            if (becomesSmall)
+                small.resize(moved, size);
+            else
+                sectors.resize(moved, size);
+            if (wasSmall)
+                small.resize(chain, 0);
+            else
+                sectors.resize(chain, 0);
+            chain = std::move(moved);
+            stream.size = size;
+            write(stream, 0, content.data(), content.size());
+        }
+        static constexpr char ZEROS[65536] = {};
+        for (uint64_t at = before; at < size;) {
+            const size_t part = size_t(std::min<uint64_t>(sizeof ZEROS, size - at));
+            write(stream, at, ZEROS, part);
+            at += part;
+        }
+    }
+
+    void destroy(Node &node)
+    {
+        while (!node.children.empty())
+            destroy(*node.children.begin()->second);
+        if (node.type == Node::STREAM) {
+            if (is_small(node))
+                small.resize(chain_of(node), 0);
+            else
+                sectors.resize(chain_of(node), 0);
+            node.size = 0;
+        }
+        node.parent->modified = time_now();
+        directory.remove(node);
+    }
+
+    std::shared_ptr<Node> create(Node &parent, std::u16string name, Node::Type type)
+    {
+        start_change();
+        if (parent.children.count(capitals(name)))
+            fail(Failure::EXISTS);
+        auto node = std::make_shared<Node>();
+        node->name = std::move(name);
+        node->type = type;
+        parent.modified = time_now();
+        if (type == Node::STORAGE)
+            node->created = node->modified = parent.modified;
+        directory.add(parent, node);
+        return node;
+    }
+
+    void commit()
+    {
+        if (!changed)
+            return;
+        small.settle();
+        directory.settle(small);
+        sectors.commit({directory.first(), directory.sector_count(), small.table(), small.table_sectors()});
+        changed = false;
+    }
+
+    std::recursive_mutex mutex;
+    Sectors sectors;
+    SmallStreams small;
+    Directory directory;
+    bool changed = false;
+};
+
+namespace {
+
+bool is_alive(const Node &node) { return node.type == Node::ROOT || node.parent; }
+
+Node &alive(const std::shared_ptr<Node> &node)
+{
+    if (!is_alive(*node))
+        fail(Failure::DESTROYED);
+    return *node;
+}
+
+std::shared_ptr<Node> child_of(const Node &storage, std::u16string_view name)
+{
+    const auto found = storage.children.find(capitals(name));
+    return found == storage.children.end() ? nullptr : found->second;
+}
+
+Entry entry_of(const Node &node) { return {node.name, node.is_storage(), node.size, node.created, node.modified}; }
+
+bool lies_in(const Node *node, const Node *storage)
+{
+    while (node && node != storage)
+        node = node->parent;
+    return node;
+}
+
+} // namespace
+
+// ---- files ----
+
+File::File(std::unique_ptr<State> state) : state_(std::move(state)) {}
+
+// Whoever opens the file next waits until it is closed.
+File::~File()
+{
+    std::lock_guard lock(open_files().mutex);
+    state_.reset();
+}
+
+std::shared_ptr<File> File::create(const std::string &path)
+{
+    const std::string target = platform::link_target(path);
+    const std::string beside = platform::make_new_file(target + ".", "", false);
+    if (beside.empty())
+        fail(Failure::ACCESS);
+    OpenedFile opened{platform::open_file(beside, platform::Open::READ_WRITE, false)};
+    try {
+        if (opened.file < 0 || !platform::try_lock_file(opened.file))
+            fail(Failure::ACCESS);
+        const platform::FileId id = platform::file_id(opened.file);
+        auto state = std::make_unique<State>(opened.take(), true);
+        state->make_new();
+        state->commit();
+        if (platform::can_access(target, platform::EXISTS))
+            platform::copy_permissions(target, beside);
+        if (platform::rename_file(beside, target) != 0)
+            fail(Failure::ACCESS);
+        std::shared_ptr<File> file(new File(std::move(state)));
+        OpenFiles &open = open_files();
+        std::lock_guard lock(open.mutex);
+        open.files[id] = file;
+        return file;
+    } catch (...) {
+        platform::remove_file(beside);
+        throw;
+    }
+}
+
+std::shared_ptr<File> File::open(const std::string &path, bool shared)
+{
+    bool writable = !shared;
+    OpenedFile opened{writable ? platform::open_file(path, platform::Open::READ_WRITE, false) : -1};
+    if (opened.file < 0) {
+        writable = false;
+        opened.file = platform::open_file(path, platform::Open::READ, false);
+    }
+    if (opened.file < 0)
+        fail(platform::can_access(path, platform::EXISTS) ? Failure::ACCESS : Failure::NOT_FOUND);
+
+    OpenFiles &open = open_files();
+    std::lock_guard lock(open.mutex);
+    const platform::FileId id = platform::file_id(opened.file);
+    for (auto it = open.files.begin(); it != open.files.end();)
+        it = it->second.expired() ? open.files.erase(it) : std::next(it);
+    if (const auto found = open.files.find(id); found != open.files.end())
+        if (std::shared_ptr<File> file = found->second.lock())
+            return file;
+    if (!begins_as_compound(opened.file))
+        fail(Failure::FOREIGN);
+    if (!(shared ? platform::try_share_file(opened.file) : platform::try_lock_file(opened.file)))
+        fail(Failure::BUSY);
+    auto state = std::make_unique<State>(opened.take(), writable);
+    state->load();
+    std::shared_ptr<File> file(new File(std::move(state)));
+    open.files[id] = file;
+    return file;
+}
+
+bool File::is_compound(const std::string &path)
+{
+    const OpenedFile opened{platform::open_file(path, platform::Open::READ, false)};
+    return opened.file >= 0 && begins_as_compound(opened.file);
+}
+
+Storage File::root() { return {shared_from_this(), state_->directory.root()}; }
+
+bool File::writable() const { return state_->sectors.writable(); }
+
+void File::commit()
+{
+    std::lock_guard lock(state_->mutex);
+    state_->commit();
+}
+
+// ---- streams ----
+
+size_t Stream::read(uint64_t position, void *buffer, size_t count) const
+{
+    std::lock_guard lock(file_->state_->mutex);
+    Node &node = alive(node_);
+    if (position >= node.size)
+        return 0;
+    count = size_t(std::min<uint64_t>(count, node.size - position));
+    file_->state_->read(node, position, buffer, count);
+    return count;
+}
+
+void Stream::write(uint64_t position, const void *data, size_t count)
+{
+    std::lock_guard lock(file_->state_->mutex);
+    File::State &state = *file_->state_;
+    Node &node = alive(node_);
+    state.start_change();
+    if (count && position + count > node.size)
+        state.resize(node, position + count);
+    if (count)
+        state.write(node, position, data, count);
+}
+
+uint64_t Stream::size() const
+{
+    std::lock_guard lock(file_->state_->mutex);
+    return alive(node_).size;
+}
+
+void Stream::resize(uint64_t size)
+{
+    std::lock_guard lock(file_->state_->mutex);
+    Node &node = alive(node_);
+    file_->state_->start_change();
+    file_->state_->resize(node, size);
+}
+
+// ---- storages ----
+
+std::optional<Entry> Storage::find(std::u16string_view name) const
+{
+    std::lock_guard lock(file_->state_->mutex);
+    const std::shared_ptr<Node> child = child_of(alive(node_), name);
+    return child ? std::optional(entry_of(*child)) : std::nullopt;
+}
+
+std::vector<Entry> Storage::list() const
+{
+    std::lock_guard lock(file_->state_->mutex);
+    std::vector<Entry> entries;
+    for (const auto &child : alive(node_).children)
+        entries.push_back(entry_of(*child.second));
+    return entries;
+}
+
+Storage Storage::storage(std::u16string_view name) const
+{
+    std::lock_guard lock(file_->state_->mutex);
+    std::shared_ptr<Node> child = child_of(alive(node_), name);
+    if (!child || !child->is_storage())
+        fail(Failure::NOT_FOUND);
+    return {file_, std::move(child)};
+}
+
+Stream Storage::stream(std::u16string_view name) const
+{
+    std::lock_guard lock(file_->state_->mutex);
+    std::shared_ptr<Node> child = child_of(alive(node_), name);
+    if (!child || child->is_storage())
+        fail(Failure::NOT_FOUND);
+    return {file_, std::move(child)};
+}
+
+Storage Storage::create_storage(std::u16string_view name)
+{
+    std::lock_guard lock(file_->state_->mutex);
+    return {file_, file_->state_->create(alive(node_), checked_name(name), Node::STORAGE)};
+}
+
+Stream Storage::create_stream(std::u16string_view name)
+{
+    std::lock_guard lock(file_->state_->mutex);
+    return {file_, file_->state_->create(alive(node_), checked_name(name), Node::STREAM)};
+}
+
+void Storage::destroy(std::u16string_view name)
+{
+    std::lock_guard lock(file_->state_->mutex);
+    const std::shared_ptr<Node> child = child_of(alive(node_), name);
+    if (!child)
+        fail(Failure::NOT_FOUND);
+    file_->state_->start_change();
+    file_->state_->destroy(*child);
+}
+
+void Storage::rename(std::u16string_view name, std::u16string_view newName)
+{
+    std::lock_guard lock(file_->state_->mutex);
+    Node &node = alive(node_);
+    const std::shared_ptr<Node> child = child_of(node, name), other = child_of(node, newName);
+    if (!child)
+        fail(Failure::NOT_FOUND);
+    if (other && other != child)
+        fail(Failure::EXISTS);
+    std::u16string checked = checked_name(newName);
+    file_->state_->start_change();
+    file_->state_->directory.move(*child, node, std::move(checked));
+}
+
+void Storage::empty()
+{
+    std::lock_guard lock(file_->state_->mutex);
+    Node &node = alive(node_);
+    file_->state_->start_change();
+    while (!node.children.empty())
+        file_->state_->destroy(*node.children.begin()->second);
+}
+
+void Storage::copy_element(std::u16string_view name, Storage &target, std::u16string_view newName) const
+{
+    const std::optional<Entry> entry = find(name);
+    if (!entry)
+        fail(Failure::NOT_FOUND);
+    if (entry->isStorage) {
+        const Storage from = storage(name);
+        if (lies_in(target.node_.get(), from.node_.get()))
+            fail(Failure::ACCESS);
+        const std::optional<Entry> there = target.find(newName);
+        if (there && !there->isStorage)
+            fail(Failure::EXISTS);
+        Storage to = there ? target.storage(newName) : target.create_storage(newName);
+        from.copy_to(to);
+        return;
+    }
+    const Stream from = stream(name);
+    if (const std::optional<Entry> there = target.find(newName)) {
+        if (there->isStorage)
+            fail(Failure::EXISTS);
+        if (target.stream(newName).node_ == from.node_)
+            return;
+        target.destroy(newName);
+    }
+    Stream to = target.create_stream(newName);
+    std::vector<char> part(size_t(std::min<uint64_t>(from.size(), 1 << 20)));
+    for (uint64_t at = 0; const size_t count = from.read(at, part.data(), part.size()); at += count)
+        to.write(at, part.data(), count);
+}
+
+void Storage::copy_to(Storage &target) const
+{
+    if (lies_in(target.node_.get(), node_.get()))
+        fail(Failure::ACCESS);
+    for (const Entry &entry : list())
+        copy_element(entry.name, target, entry.name);
+}
+
+void Storage::move_element(std::u16string_view name, Storage &target, std::u16string_view newName)
+{
+    if (target.file_ == file_) {
+        std::lock_guard lock(file_->state_->mutex);
+        Node &to = alive(target.node_);
+        const std::shared_ptr<Node> child = child_of(alive(node_), name), other = child_of(to, newName);
+        if (!child)
+            fail(Failure::NOT_FOUND);
+        if (lies_in(&to, child.get()))
+            fail(Failure::ACCESS);
+        if (other && other != child)
+            fail(Failure::EXISTS);
+        std::u16string checked = checked_name(newName);
+        file_->state_->start_change();
+        file_->state_->directory.move(*child, to, std::move(checked));
+        return;
+    }
+    if (target.find(newName))
+        fail(Failure::EXISTS);
+    copy_element(name, target, newName);
+    target.file_->commit(); // before the source goes
+    destroy(name);
+}
+
+} // namespace cfb

@@ -1,0 +1,357 @@
+#include "FileMan/Compound/sectors.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+
+#include "FileMan/Compound/cfb.h"
+#include "Ground/byte_order.h"
+#include "Platform/files.h"
+
+namespace cfb {
+
+namespace {
+
+constexpr uint8_t SIGNATURE[8] = {0xD0, 0xCF, 0x11, 0xE0, 0xA1, 0xB1, 0x1A, 0xE1};
+constexpr uint32_t HEADER_BYTES = 512, HEADER_ENTRIES = 109, SMALL_LIMIT = 4096;
+constexpr uint64_t MOST_BYTES = uint64_t(1) << 31; // readers of small-sector files count in 32 bits
+
+[[noreturn]] void fail(Failure failure) { throw Error{failure}; }
+
+[[noreturn]] void fail_to_write()
+{
+    const int reason = errno;
+    fail(reason == ENOSPC || reason == EDQUOT || reason == EFBIG ? Failure::DISK_FULL : Failure::WRITE);
+}
+
+} // namespace
+
+Sectors::Sectors(int file, bool writable) : file_(file), writable_(writable) {}
+
+// What a commit that never came had added to the file's end goes, and so do free sectors there.
+Sectors::~Sectors()
+{
+    if (writable_ && !next_.empty()) {
+        size_t used = age_.size();
+        while (used && !(age_[used - 1] & IN_LAST))
+            --used;
+        if (used && used < age_.size() && platform::sync_file(file_))
+            platform::resize_file(file_, int64_t(used + 1) * size_);
+    }
+    platform::close_file(file_);
+}
+
+void Sectors::read_raw(uint64_t position, void *buffer, size_t count) const
+{
+    size_t done = 0;
+    if (!platform::read_file(file_, buffer, count, int64_t(position), done))
+        fail(Failure::READ);
+    if (done < count) // the last sector of some writers is short
+        std::memset(static_cast<char *>(buffer) + done, 0, count - done);
+}
+
+void Sectors::make_new()
+{
+    next_.clear();
+    age_.clear();
+    tableAt_.clear();
+    formerIsGone_ = true;
+}
+
+Roots Sectors::load()
+{
+    uint8_t header[HEADER_BYTES] = {};
+    read_raw(0, header, sizeof header);
+    const uint32_t version = low16(header + 26), shift = low16(header + 30);
+    if (std::memcmp(header, SIGNATURE, sizeof SIGNATURE) || low16(header + 28) != 0xFFFE ||
+        !((version == 3 && shift == 9) || (version == 4 && shift == 12)) || low16(header + 32) != 6 ||
+        low32(header + 56) != SMALL_LIMIT)
+        fail(Failure::FOREIGN);
+    size_ = 1u << shift;
+    const int64_t bytes = platform::file_size(file_);
+    if (bytes < int64_t(2) * size_)
+        fail(Failure::DAMAGED);
+    const uint64_t count = (uint64_t(bytes) - size_ + size_ - 1) / size_;
+    const uint32_t tables = low32(header + 44);
+    if (count > LAST_SECTOR || tables == 0 || tables > count)
+        fail(Failure::DAMAGED);
+    next_.assign(count, FREE_SECTOR);
+
+    for (uint32_t i = 0; i < std::min(tables, HEADER_ENTRIES); ++i)
+        tableAt_.push_back(low32(header + 76 + 4 * i));
+    std::vector<uint8_t> sector(size_);
+    for (uint32_t at = low32(header + 68); tableAt_.size() < tables;) {
+        if (at >= count || tableListAt_.size() >= count)
+            fail(Failure::DAMAGED);
+        tableListAt_.push_back(at);
+        read_raw(uint64_t(at + 1) * size_, sector.data(), size_);
+        for (uint32_t i = 0; i + 1 < entries() && tableAt_.size() < tables; ++i)
+            tableAt_.push_back(low32(&sector[4 * i]));
+        at = low32(&sector[size_ - 4]);
+    }
+    for (size_t table = 0; table < tableAt_.size(); ++table) {
+        if (tableAt_[table] >= count)
+            fail(Failure::DAMAGED);
+        read_raw(uint64_t(tableAt_[table] + 1) * size_, sector.data(), size_);
+        for (size_t i = 0, k = table * entries(); i < entries() && k < count; ++i, ++k)
+            next_[k] = low32(&sector[4 * i]);
+    }
+    tableChanged_.assign(tableAt_.size(), 0);
+    for (uint32_t at : tableAt_) // some writers forget these marks
+        link(at, TABLE_SECTOR);
+    for (uint32_t at : tableListAt_)
+        link(at, TABLE_LIST_SECTOR);
+
+    age_.resize(count);
+    for (size_t i = 0; i < count; ++i)
+        age_[i] = next_[i] == FREE_SECTOR ? 0 : IN_LAST;
+    return {low32(header + 48), low32(header + 40), low32(header + 60), low32(header + 64)};
+}
+
+Chain Sectors::chain(uint32_t first, uint64_t most) const
+{
+    Chain chain;
+    for (uint32_t at = first; at != END_OF_CHAIN && chain.size() < most; at = next_[at]) {
+        if (at >= next_.size() || chain.size() >= next_.size())
+            fail(Failure::DAMAGED);
+        chain.push_back(at);
+    }
+    return chain;
+}
+
+void Sectors::read(const Chain &chain, uint64_t position, void *buffer, size_t count) const
+{
+    char *to = static_cast<char *>(buffer);
+    while (count) {
+        size_t i = size_t(position / size_);
+        const uint32_t offset = uint32_t(position % size_), first = chain[i];
+        size_t run = size_ - offset; // as far as the sectors follow each other
+        while (run < count && chain[i + 1] == chain[i] + 1) {
+            run += size_;
+            ++i;
+        }
+        run = std::min(run, count);
+        read_raw(uint64_t(first + 1) * size_ + offset, to, run);
+        to += run;
+        position += run;
+        count -= run;
+    }
+}
+
+void Sectors::put(uint32_t sector, uint32_t offset, const void *data, size_t count)
+{
+    size_t done = 0;
+    if (!platform::write_file(file_, data, count, int64_t(sector + 1) * size_ + offset, done))
+        fail_to_write();
+}
+
+void Sectors::link(uint32_t sector, uint32_t next)
+{
+    if (next_[sector] == next)
+        return;
+    next_[sector] = next;
+    const size_t table = sector / entries();
+    if (table < tableChanged_.size())
+        tableChanged_[table] = 1;
+}
+
+uint32_t Sectors::allocate()
+{
+    if (!formerIsGone_) { // the program that wrote the file may have ended before its last header reached the disk
+        if (!platform::sync_file(file_))
+            fail_to_write();
+        formerIsGone_ = true;
+    }
+    while (freeHint_ < next_.size() && (next_[freeHint_] != FREE_SECTOR || age_[freeHint_]))
+        ++freeHint_;
+    if (freeHint_ == next_.size()) {
+        if (size_ == 512 && uint64_t(next_.size() + 2) * size_ > MOST_BYTES)
+            fail(Failure::DISK_FULL);
+        next_.push_back(FREE_SECTOR);
+        age_.push_back(0);
+    }
+    const uint32_t sector = freeHint_++;
+    link(sector, END_OF_CHAIN);
+    return sector;
+}
+
+void Sectors::release(uint32_t sector)
+{
+    link(sector, FREE_SECTOR);
+    if (is_fresh(sector))
+        freeHint_ = std::min(freeHint_, sector);
+}
+
+// The sector of a chain at a place where it may be written; its content stays behind.
+void Sectors::make_fresh(Chain &chain, size_t index)
+{
+    const uint32_t old = chain[index];
+    if (is_fresh(old))
+        return;
+    const uint32_t sector = allocate();
+    link(sector, next_[old]);
+    if (index)
+        link(chain[index - 1], sector);
+    release(old);
+    chain[index] = sector;
+}
+
+void Sectors::write(Chain &chain, uint64_t position, const void *data, size_t count)
+{
+    const char *from = static_cast<const char *>(data);
+    std::vector<char> sector;
+    while (count) {
+        const size_t i = size_t(position / size_);
+        const uint32_t offset = uint32_t(position % size_);
+        const uint32_t old = chain[i];
+        size_t part = std::min<size_t>(size_ - offset, count);
+        make_fresh(chain, i);
+        if (part < size_ && chain[i] != old) { // the rest of the sector moves along
+            sector.resize(size_);
+            read_raw(uint64_t(old + 1) * size_, sector.data(), size_);
+            std::memcpy(&sector[offset], from, part);
+            put(chain[i], 0, sector.data(), size_);
+        } else {
+            for (size_t k = i; part + size_ <= count; ++k) { // sectors that follow each other at once
+                make_fresh(chain, k + 1);
+                if (chain[k + 1] != chain[k] + 1)
+                    break;
+                part += size_;
+            }
+            put(chain[i], offset, from, part);
+        }
+        from += part;
+        position += part;
+        count -= part;
+    }
+}
+
+void Sectors::resize(Chain &chain, uint64_t bytes)
+{
+    const size_t wanted = size_t((bytes + size_ - 1) / size_);
+    if (wanted < chain.size()) {
+        for (size_t i = wanted; i < chain.size(); ++i)
+            release(chain[i]);
+        chain.resize(wanted);
+        if (wanted)
+            link(chain.back(), END_OF_CHAIN);
+    }
+    while (chain.size() < wanted) {
+        const uint32_t sector = allocate();
+        if (!chain.empty())
+            link(chain.back(), sector);
+        chain.push_back(sector);
+    }
+}
+
+// Gives every changed sector of the table, and of the list of its places, a free sector. That changes the table again,
+// until nothing is left to move.
+void Sectors::settle_table()
+{
+    for (bool moved = true; moved;) {
+        moved = false;
+        while (tableAt_.size() * entries() < next_.size()) {
+            tableChanged_.push_back(1);
+            tableAt_.push_back(allocate());
+            link(tableAt_.back(), TABLE_SECTOR);
+            tableListChanged_ |= tableAt_.size() > HEADER_ENTRIES;
+            moved = true;
+        }
+        for (size_t i = 0; i < tableAt_.size(); ++i) {
+            if (!tableChanged_[i] || is_fresh(tableAt_[i]))
+                continue;
+            const uint32_t old = tableAt_[i];
+            tableAt_[i] = allocate();
+            link(tableAt_[i], TABLE_SECTOR);
+            release(old);
+            tableListChanged_ |= i >= HEADER_ENTRIES;
+            moved = true;
+        }
+        const size_t listed = tableAt_.size() > HEADER_ENTRIES ? tableAt_.size() - HEADER_ENTRIES : 0;
+        const size_t lists = (listed + entries() - 2) / (entries() - 1);
+        if (!tableListChanged_)
+            continue;
+        while (tableListAt_.size() > lists) {
+            release(tableListAt_.back());
+            tableListAt_.pop_back();
+            moved = true;
+        }
+        for (size_t i = 0; i < lists; ++i) {
+            if (i < tableListAt_.size() && is_fresh(tableListAt_[i]))
+                continue;
+            const uint32_t sector = allocate();
+            link(sector, TABLE_LIST_SECTOR);
+            if (i < tableListAt_.size()) {
+                release(tableListAt_[i]);
+                tableListAt_[i] = sector;
+            } else {
+                tableListAt_.push_back(sector);
+            }
+            moved = true;
+        }
+    }
+}
+
+void Sectors::write_table()
+{
+    std::vector<uint8_t> sector(size_);
+    for (size_t table = 0; table < tableAt_.size(); ++table) {
+        if (!tableChanged_[table])
+            continue;
+        for (size_t i = 0, k = table * entries(); i < entries(); ++i, ++k)
+            put_low32(&sector[4 * i], k < next_.size() ? next_[k] : uint32_t(FREE_SECTOR));
+        put(tableAt_[table], 0, sector.data(), size_);
+    }
+    for (size_t list = 0; tableListChanged_ && list < tableListAt_.size(); ++list) {
+        size_t k = HEADER_ENTRIES + list * (entries() - 1);
+        for (size_t i = 0; i + 1 < entries(); ++i, ++k)
+            put_low32(&sector[4 * i], k < tableAt_.size() ? tableAt_[k] : uint32_t(FREE_SECTOR));
+        put_low32(&sector[size_ - 4], list + 1 < tableListAt_.size() ? tableListAt_[list + 1] : uint32_t(END_OF_CHAIN));
+        put(tableListAt_[list], 0, sector.data(), size_);
+    }
+}
+
+void Sectors::write_header(const Roots &roots)
+{
+    const bool large = size_ != 512;
+    uint8_t header[HEADER_BYTES] = {};
+    std::memcpy(header, SIGNATURE, sizeof SIGNATURE);
+    put_low16(header + 24, 0x3E);
+    put_low16(header + 26, large ? 4 : 3);
+    put_low16(header + 28, 0xFFFE);
+    put_low16(header + 30, large ? 12 : 9);
+    put_low16(header + 32, 6);
+    put_low32(header + 40, large ? roots.directorySectors : 0);
+    put_low32(header + 44, uint32_t(tableAt_.size()));
+    put_low32(header + 48, roots.directory);
+    put_low32(header + 56, SMALL_LIMIT);
+    put_low32(header + 60, roots.smallTable);
+    put_low32(header + 64, roots.smallTableSectors);
+    put_low32(header + 68, tableListAt_.empty() ? uint32_t(END_OF_CHAIN) : tableListAt_[0]);
+    put_low32(header + 72, uint32_t(tableListAt_.size()));
+    for (uint32_t i = 0; i < HEADER_ENTRIES; ++i)
+        put_low32(header + 76 + 4 * i, i < tableAt_.size() ? tableAt_[i] : uint32_t(FREE_SECTOR));
+    size_t done = 0;
+    if (!platform::write_file(file_, header, sizeof header, 0, done))
+        fail_to_write();
+}
+
+void Sectors::commit(const Roots &roots)
+{
+    settle_table();
+    write_table();
+    if (platform::file_size(file_) < int64_t(next_.size() + 1) * size_ &&
+        !platform::resize_file(file_, int64_t(next_.size() + 1) * size_))
+        fail_to_write();
+    if (!platform::sync_file(file_))
+        fail_to_write();
+    write_header(roots);
+
+    std::fill(tableChanged_.begin(), tableChanged_.end(), 0);
+    tableListChanged_ = false;
+    for (size_t i = 0; i < next_.size(); ++i)
+        age_[i] = uint8_t((age_[i] & IN_LAST) << 1 | (next_[i] != FREE_SECTOR));
+    freeHint_ = 0;
+}
+
+} // namespace cfb

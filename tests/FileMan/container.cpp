@@ -1,0 +1,159 @@
+// Compound files: elements, names, the two homes of a stream, and what is left after a crash.
+#include <doctest/doctest.h>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <random>
+#include <utility>
+
+#include "FileMan/Compound/cfb.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct Folder {
+    fs::path path = fs::temp_directory_path() / ("qv-cfb-" + std::to_string(std::random_device()()));
+    Folder() { fs::create_directories(path); }
+    ~Folder() { fs::remove_all(path); }
+    std::string operator/(const char *name) const { return path / name; }
+};
+
+std::string content(const cfb::Stream &stream)
+{
+    std::string text(size_t(stream.size()), 0);
+    CHECK(stream.read(0, text.data(), text.size() + 10) == text.size());
+    return text;
+}
+
+void put(cfb::Stream stream, const std::string &text)
+{
+    stream.resize(text.size());
+    stream.write(0, text.data(), text.size());
+}
+
+template <class Work>
+int failure_of(Work work)
+{
+    try {
+        work();
+    } catch (const cfb::Error &error) {
+        return int(error.failure);
+    }
+    return -1;
+}
+
+std::string pattern(size_t size, int seed)
+{
+    std::string text(size, 0);
+    for (size_t i = 0; i < size; ++i)
+        text[i] = char(i * 7 + i / 251 + size_t(seed));
+    return text;
+}
+
+// All streams with their content, by path.
+void collect(const cfb::Storage &storage, const std::string &path, std::map<std::string, std::string> &all)
+{
+    for (const cfb::Entry &entry : storage.list()) {
+        const std::string name = path + "/" + std::string(entry.name.begin(), entry.name.end());
+        if (entry.isStorage)
+            all[name] = "storage", collect(storage.storage(entry.name), name, all);
+        else
+            all[name] = content(storage.stream(entry.name));
+    }
+}
+
+} // namespace
+
+TEST_CASE("elements are made, found in any case, renamed, moved, copied and destroyed")
+{
+    Folder folder;
+    const std::string path = folder / "job.stg";
+    {
+        auto file = cfb::File::create(path);
+        cfb::Storage root = file->root(), pages = root.create_storage(u"Pages");
+        put(pages.create_stream(u"one"), "first");
+        put(pages.create_stream(u"\u00e9t\u00e9"), "summer");
+        CHECK(content(pages.stream(u"\u00c9T\u00c9")) == "summer");
+        CHECK(failure_of([&] { pages.create_stream(u"ONE"); }) == int(cfb::Failure::EXISTS));
+        CHECK(failure_of([&] { pages.create_stream(std::u16string(32, u'x')); }) == int(cfb::Failure::NAME));
+        CHECK(failure_of([&] { pages.create_stream(u"a/b"); }) == int(cfb::Failure::NAME));
+        pages.create_stream(std::u16string(31, u'x'));
+        pages.destroy(std::u16string(31, u'X'));
+        pages.rename(u"one", u"One"); // onto itself
+        CHECK(failure_of([&] { pages.rename(u"One", u"\u00e9t\u00e9"); }) == int(cfb::Failure::EXISTS));
+
+        cfb::Storage copy = root.create_storage(u"Copy");
+        pages.copy_to(copy);
+        put(copy.create_stream(u"more"), "kept");
+        pages.copy_to(copy); // merges
+        CHECK(copy.list().size() == 3);
+        CHECK(failure_of([&] { root.copy_element(u"Pages", pages, u"inner"); }) == int(cfb::Failure::ACCESS));
+        CHECK(failure_of([&] { root.move_element(u"Pages", pages, u"inner"); }) == int(cfb::Failure::ACCESS));
+
+        cfb::Stream gone = copy.stream(u"more");
+        root.move_element(u"Copy", pages, u"Inner");
+        CHECK(content(gone) == "kept");
+        pages.destroy(u"Inner");
+        CHECK(failure_of([&] { gone.write(0, "x", 1); }) == int(cfb::Failure::DESTROYED));
+        file->commit();
+        CHECK(cfb::File::open(path) == file); // once in a process
+    }
+    auto file = cfb::File::open(path);
+    std::map<std::string, std::string> all;
+    collect(file->root(), "", all);
+    CHECK(all.size() == 3);
+    CHECK(all["/Pages/One"] == "first");
+
+    std::ofstream(folder / "text") << "no compound file, however long it is";
+    CHECK(!cfb::File::is_compound(folder / "text"));
+    CHECK(failure_of([&] { cfb::File::open(folder / "text"); }) == int(cfb::Failure::FOREIGN));
+    CHECK(failure_of([&] { cfb::File::open(folder / "none"); }) == int(cfb::Failure::NOT_FOUND));
+}
+
+TEST_CASE("streams of any size keep their bytes while they grow and shrink")
+{
+    Folder folder;
+    const std::string path = folder / "sizes.stg";
+    std::mt19937 random(7);
+    std::map<std::u16string, std::string> truth;
+    auto file = cfb::File::create(path);
+    bool reopen = false;
+    for (int step = 0; step < 3000; ++step) {
+        if (std::exchange(reopen, false)) {
+            file.reset();
+            file = cfb::File::open(path);
+        }
+        const std::u16string name = {char16_t(u'a' + random() % 12)};
+        cfb::Storage root = file->root();
+        std::string &text = truth[name];
+        cfb::Stream stream = root.find(name) ? root.stream(name) : root.create_stream(name);
+        const size_t place = random() % (text.size() + 700);
+        switch (random() % 8) {
+        case 0:
+            text.resize(random() % (random() % 4 ? 9000 : 200000));
+            stream.resize(text.size());
+            break;
+        case 1:
+            root.destroy(name);
+            truth.erase(name);
+            break;
+        case 2:
+            file->commit();
+            reopen = random() % 4 == 0;
+            break;
+        default:
+            const std::string part = pattern(random() % (random() % 3 ? 900 : 30000), step);
+            if (text.size() < place + part.size() && !part.empty())
+                text.resize(place + part.size());
+            std::copy(part.begin(), part.end(), text.begin() + long(part.empty() ? 0 : place));
+            stream.write(place, part.data(), part.size());
+        }
+    }
+    file->commit();
+    file.reset();
+    file = cfb::File::open(path);
+    CHECK(file->root().list().size() == truth.size());
+    for (const auto &[name, text] : truth)
+        CHECK(content(file->root().stream(name)) == text);
+}
