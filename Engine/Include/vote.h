@@ -303,6 +303,8 @@ public:
 
 private:
     uint32_t add(CVoteObj &&object, const uint16_t *text, uint32_t count);
+    bool joins(const CVoteObj &object) const;
+    CVoteObj &join(const CVoteObj &object, const uint16_t *text, uint32_t count);
     void shiftStarts(uint32_t from, uint32_t difference);
     void setNames(const LETTER *first);
 
@@ -488,26 +490,22 @@ private:
         CVSyncArray links;
         std::vector<uint32_t> lineStarts;
         std::vector<CVRect> lineRects;
-        uint32_t linesEnd = 0; /* behind the last line's last object */
+        uint32_t linesEnd = 0;            /* behind the last line's last object */
+        std::vector<uint32_t> byLeft;     /* the objects of each line by their left edge */
+        std::vector<uint16_t> widest;     /* object of each line */
+        std::vector<uint8_t> order;       /* DIFF_..._ORDER bits of every object, from the links alone */
 
         void findLines(const CVoteRes &result);
         uint32_t lineEnd(uint32_t line) const;
         uint32_t lineOf(uint32_t object) const; /* the last line that begins at or before it */
     };
-    struct Links;
-    struct TextAlignment;
 
     const Side &side(const CVoteRes *result) const { return result == resultA_ ? a_ : b_; }
-    Side &side(const CVoteRes *result) { return result == resultA_ ? a_ : b_; }
-    void link(Side &from, const CVoteRes &result, const Side &to, const CVoteRes &other, uint32_t first,
-              uint32_t count);
-    void compareTexts(uint32_t firstA, uint32_t endA, uint32_t firstB, uint32_t endB);
-    void compareWordEnds(uint32_t firstA, uint32_t endA, uint32_t firstB, uint32_t endB);
+    static void link(Side &from, const CVoteRes &result, const Side &to, const CVoteRes &other, uint32_t first,
+                     uint32_t count);
     void DifferinOrder();
     void CloseLink(uint32_t firstA, uint32_t endA, uint32_t firstB, uint32_t endB);
-    void NormSynchBorders(const Side &lines, const CVoteRes &result, const Side &others, const CVoteRes &other,
-                          std::vector<char> &marks) const;
-    void linkByText(const TextAlignment &text, uint32_t firstA, uint32_t endA, uint32_t firstB, uint32_t endB);
+    void dropViews();
 
     const CVoteRes *resultA_ = nullptr, *resultB_ = nullptr;
     Side a_, b_;
