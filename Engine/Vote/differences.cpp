@@ -108,7 +108,7 @@ struct Cursor {
     const CVSyncArray &links;
     std::vector<uint32_t> mirrors; // VOTE_NONE: the partner does not know this object
     std::vector<uint32_t> owners;
-    std::vector<uint8_t> marks;    // the result, for every object
+    std::vector<uint8_t> marks; // the result, for every object
     uint32_t at = 0;
     uint32_t reach = 0; // the last object that is out of place
     bool reached = false;
@@ -254,8 +254,8 @@ bool same_text(const CVoteRes &a, const Run &inA, const CVoteRes &b, const Run &
 {
     CVStrI textA = a.GetStringIndex(inA.first, inA.last + 1 - inA.first);
     CVStrI textB = b.GetStringIndex(inB.first, inB.last + 1 - inB.first);
-    return textA.length == textB.length && std::equal(a.GetString(textA), a.GetString(textA) + textA.length,
-                                                      b.GetString(textB));
+    return textA.length == textB.length &&
+           std::equal(a.GetString(textA), a.GetString(textA) + textA.length, b.GetString(textB));
 }
 
 void clear_run(CVSyncArray &links, const Run &run, bool keepWordEnd)
@@ -297,7 +297,8 @@ void CVoteSync::CloseLink(uint32_t firstA, uint32_t endA, uint32_t firstB, uint3
         }
         const Run runA(a, i), runB(b, *a.links.GetFirstItem(i));
         i = runA.last + 1;
-        if (!runA.inside(runB) || !runB.inside(runA) || runB.first < firstB || !same_text(a.result, runA, b.result, runB))
+        if (!runA.inside(runB) || !runB.inside(runA) || runB.first < firstB ||
+            !same_text(a.result, runA, b.result, runB))
             continue;
         if (behindA[runA.last + 1 - firstA] <= runA.highest || behindB[runB.last + 1 - firstB] <= runB.highest)
             continue;

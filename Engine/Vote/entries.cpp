@@ -194,7 +194,10 @@ ZOVERR vote_on(const char *place, HIMG image, HCHK check, const Letters &a, cons
 
 // ---- for callers with counts of 16 bits ----
 
-Letters copied(const LETTER *letters, uint16_t count) { return letters ? Letters(letters, letters + count) : Letters(); }
+Letters copied(const LETTER *letters, uint16_t count)
+{
+    return letters ? Letters(letters, letters + count) : Letters();
+}
 
 ZOVERR hand_out_few(const Letters &letters, LETTER **array, uint16_t *count)
 {

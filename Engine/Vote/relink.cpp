@@ -125,7 +125,8 @@ bool CVSuperior::NewSynchronize(CVoteSync &sync, const CVoteRes &newA, const CVo
             continue;
         foundA += inA, foundB += inB;
         find_context(repair, old, view, part, doneA);
-        const uint32_t keepA = repair.a.first - repair.a.context - doneA, keepB = repair.b.first - repair.b.context - doneB;
+        const uint32_t keepA = repair.a.first - repair.a.context - doneA,
+                       keepB = repair.b.first - repair.b.context - doneB;
         sync.Append(old, doneA, keepA, doneB, keepB);
         fits = sync.GetArray(&newA).ranges.size() == repair.a.from() &&
                sync.GetArray(&newB).ranges.size() == repair.b.from() &&

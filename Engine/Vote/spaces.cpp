@@ -52,7 +52,10 @@ uint32_t spaces_in(uint32_t gap, uint32_t height)
     return std::min(MOST_SPACES, gap / std::max(SMALLEST_SPACE, height * 3 / 4));
 }
 
-void raise_spaces(LETTER &letter, uint32_t spaces) { letter.spaces = uint8_t(std::max<uint32_t>(letter.spaces, spaces)); }
+void raise_spaces(LETTER &letter, uint32_t spaces)
+{
+    letter.spaces = uint8_t(std::max<uint32_t>(letter.spaces, spaces));
+}
 
 // Counts the spaces of one line; `letter` moves to the next one.
 Line measure_line(LETTER *&letter, const LETTER *end, bool indented, uint32_t resolution)
@@ -136,7 +139,10 @@ private:
     }
 
     // Words are aligned at the side where more of them agree.
-    uint32_t key(const Word &word) const { return leftHits_ >= rightHits_ ? word.column : word.column + word.letters(); }
+    uint32_t key(const Word &word) const
+    {
+        return leftHits_ >= rightHits_ ? word.column : word.column + word.letters();
+    }
 
     uint32_t most_frequent(const std::vector<size_t> &members) const
     {
