@@ -100,6 +100,49 @@ enum { ENGINE_NOTHING_TO_CHECK = 18 }; /* answer of CoreCheckStart */
     ENTRY(ZOVERR, CoreCheckChar, (const LETTER *letter)) \
     ENTRY(ZOVERR, CoreCheckStop, (HIMG image, LETTER *scratch))
 
+/* ---- the partners that vote with the omnifont engine, and the engine for 9-pin printers ----
+ *
+ * An engine passes over zones of the types 'g', 'G' and 'i'. It adds its counts and its time to the statistics.
+ *
+ * mTovanRec: needles says that the print may be that of a 9-pin printer; 204 from an engine that reads none. The zones
+ * to read have the given character filter. GlimrokRec: the same of needles. DotGetRecQuality: how well the last print
+ * suited the engine, 1 good. */
+
+#define TOVAN_ENTRIES(ENTRY) \
+    ENTRY(ZOVERR, mTovanInit, (void)) \
+    ENTRY(ZOVERR, mTovanRec, (HIMG image, STATISTIC *statistics, ENGINE_PROGRESS_FN progress, \
+                              ENGINE_LETTER_FN deliver, uint8_t needles, int32_t filter)) \
+    ENTRY(ZOVERR, mTovanQuit, (void))
+
+#define GLIMROK_ENTRIES(ENTRY) \
+    ENTRY(ZOVERR, GlimrokInit, (void)) \
+    ENTRY(ZOVERR, GlimrokQuit, (void)) \
+    ENTRY(ZOVERR, GlimrokRec, (HIMG image, HCHK check, STATISTIC *statistics, ENGINE_PROGRESS_FN progress, \
+                               ENGINE_LETTER_FN deliver, uint8_t needles))
+
+#define DOT_ENTRIES(ENTRY) \
+    ENTRY(ZOVERR, DotInit, (void)) \
+    ENTRY(ZOVERR, DotQuit, (void)) \
+    ENTRY(ZOVERR, DotSetCallback, (ENGINE_PROGRESS_FN progress)) \
+    ENTRY(ZOVERR, DotSetHCHK, (HCHK check)) \
+    ENTRY(ZOVERR, DotRecognize, (HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)) \
+    ENTRY(int32_t, DotGetVer, (void)) \
+    ENTRY(ZOVERR, DotGetRecQuality, (uint8_t *quality))
+
+/* ---- an engine that finds zones, and may read a whole page ----
+ *
+ * LocatePirraZones: area may be null; flags: PIRRA_COLUMNS or PIRRA_ONE_COLUMN. The zones go into the image.
+ * LocateZonesReset: after a call that was given up. */
+
+enum { PIRRA_ONE_COLUMN = 0x40402, PIRRA_COLUMNS = 0x40404 };
+
+#define PIRRA_ENTRIES(ENTRY) \
+    ENTRY(ZOVERR, LocatePirraZones, (HIMG image, uintptr_t a, uintptr_t b, uintptr_t c, const RECT *area, \
+                                     uint32_t flags, ENGINE_PROGRESS_FN progress)) \
+    ENTRY(ZOVERR, LocateZonesReset, (void)) \
+    ENTRY(ZOVERR, RecognizePage, (HIMG image1, HIMG image2, HIMG image3, uint32_t word1, uint32_t word2, HCHK check, \
+                                  int32_t value, uint32_t flags, ENGINE_PROGRESS_FN progress))
+
 /* The same engine once more, for the test lines that show which way up a page lies. It has CoreInit, CoreQuit,
  * CoreSetLanguage, CoreSetMethode, CoreSetDot24 and CoreTestRecognize, and a state of its own. */
 #define ENGINE_LINE_TEST_LIBRARY "QVLineTest.so"

@@ -61,6 +61,15 @@ ZOVAPI ZOVERR OcrRecognizeZones(HIMG image, uint32_t defaultFilter, uint32_t *mi
 ZOVAPI ZOVERR OcrRunPasses(HIMG image, STATISTIC *statistics);
 ZOVAPI ZOVERR OcrPasses(HIMG image, STATISTIC *statistics);
 ZOVAPI ZOVERR CorvinaRec(HIMG image, uint32_t reserved);
+/* One engine alone, over the zones of its recognition module. Progress goes to the callback, which may be null. */
+ZOVAPI ZOVERR TovanRec(HIMG image, uint8_t needles, LPCALLBACKFN progress);
+ZOVAPI ZOVERR TovanQuit(void); /* unloads it; the next start loads it again */
+ZOVAPI ZOVERR SetTovanPriority(int32_t first, int32_t second); /* does nothing */
+ZOVAPI ZOVERR GlimmrokRec(HIMG image, uint8_t needles, LPCALLBACKFN progress);
+ZOVAPI ZOVERR Dot9Rec(HIMG image, uint32_t reserved);
+/* The zoning engine reads a page; 203 without it. Null: the manager's own progress callback and check handle. */
+ZOVAPI ZOVERR PirraRecognize2(HIMG image1, HIMG image2, HIMG image3, const uint32_t *words, HCHK check, int32_t value,
+                              uint32_t flags, LPCALLBACKFN progress);
 ZOVAPI ZOVERR OcrAtmSort(HIMG image);
 ZOVAPI ZOVERR OcrSpellAll(HIMG image, STATISTIC *statistics, HCHK check);
 ZOVAPI ZOVERR OcrWriteAtm(HIMG image, const char *path);
@@ -71,6 +80,9 @@ ZOVAPI ZOVERR OcrConvert2Doc(const char *resultFile, const char *document);
 ZOVAPI ZOVERR CollectLetters(const LETTER *letter);
 ZOVAPI ZOVERR CollectLettersU(const LETTER *letter);
 ZOVAPI ZOVERR OcrProgress(PROGRESSMONITOR *record);
+ZOVAPI ZOVERR GCollectLettersVote(const LETTER *letter); /* of engines that vote */
+ZOVAPI ZOVERR GCollectLettersDot(const LETTER *letter);
+ZOVAPI ZOVERR OcrProgressVote(PROGRESSMONITOR *record);
 ZOVAPI uint32_t OcrmgrCheck(int32_t zone, const char16_t *word, uint32_t *verdict, void *data);
 
 /* ---- letters ---- */
@@ -85,6 +97,14 @@ ZOVAPI ZOVERR OcrGetZoneText(HIMG image, int32_t zone, uint32_t word1, uint32_t 
 ZOVAPI ZOVERR OcrWriteLcs(HIMG image, const char *path);
 ZOVAPI ZOVERR OcrWriteLcs2(const LETTER *letters, int32_t count, const char *path);
 ZOVAPI ZOVERR OcrReadLcs(HIMG image, const char *path);
+
+/* What a vote sees and makes, in files, while "dumpvote.ini" lies in the library's folder. Kinds: 0 the page; letters of
+ * 1 the page engine, 2 the core engine, 3 the vote, 4 the third engine, 5 a text layer, 6 that layer and what was read. */
+ZOVAPI ZOVERR DumpCucc(int32_t kind, HIMG image, const LETTER *letters, int32_t count);
+/* -1: not opened, -2: no such code set, -3: not written. */
+ZOVAPI int32_t WriteLettersText(const char *file, const LETTER *letters, int32_t count, const char *codeSet,
+                                int32_t zoneBreak);
+ZOVAPI void WriteZoneWindows(HIMG image, const char *file);
 
 /* ---- engines and filling methods ---- */
 

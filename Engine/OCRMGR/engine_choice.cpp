@@ -134,6 +134,8 @@ int32_t OcrVoteChoice(HIMG handle)
     bool core = OcrRmAvailable(RM_KEL), page = OcrRmAvailable(RM_MTX), third = OcrRmAvailable(RM_GLK);
     if (!votes_know_languages() || !votes_know_filter(default_filter()) || (image && !votes_know_zones(*image)))
         page = third = false;
+    if (core && !manager().votesByItself)
+        return RM_KEL;
     if (core && page && third && OcrRmAvailable(RM_PLUS3W))
         return RM_PLUS3W;
     if (core && page && OcrRmAvailable(RM_PLUS2W))

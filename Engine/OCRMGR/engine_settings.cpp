@@ -88,13 +88,6 @@ void reset_engine_settings()
     });
 }
 
-// No dot-matrix engine has rated anything.
-ZOVERR OcrGetDot9Qty(uint8_t *quality)
-{
-    read_setting(uint8_t{0}, quality);
-    return ZOV_OK;
-}
-
 // ---- bar codes ----
 
 // The list ends with a null.

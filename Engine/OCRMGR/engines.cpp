@@ -24,9 +24,10 @@ struct Engines {
     OSpell spell;
     OAtmTxt output;
     OVoter voter;
-    MissingEngine page{{"Tovan.so", MODULE_PAGE_ENGINE, RM_MTX, {1, 2, 7, 8, 9}, true}};
-    MissingEngine third{{"Glimmrok.so", MODULE_THIRD_ENGINE, RM_GLK, {1}, true}};
-    MissingEngine dot{{"Dot.so", MODULE_DOT, RM_DOT, {2}, false}};
+    OTovan page;
+    OGlimrok third;
+    ODot dot;
+    OPirra zoning;
     MissingEngine barcode{{"Barcode.so", MODULE_BARCODE, RM_BAR, {3}, false}};
     MissingEngine omr{{"Omr.so", MODULE_OMR, RM_OMR, {4}, false}};
     MissingEngine handprint{{"Handprint.so", MODULE_HANDPRINT, RM_HNR, {5}, false}};
@@ -51,6 +52,10 @@ ODecomp &decomp_module() { return engines().decomp; }
 OSpell &spell_module() { return engines().spell; }
 OAtmTxt &output_module() { return engines().output; }
 OVoter &voter_module() { return engines().voter; }
+OTovan &page_module() { return engines().page; }
+OGlimrok &third_module() { return engines().third; }
+ODot &dot_module() { return engines().dot; }
+OPirra &zoning_module() { return engines().zoning; }
 
 OModule *engine_of(int32_t module)
 {

@@ -3,12 +3,17 @@
 
 #include "OCRMGR/core_module.h"
 #include "OCRMGR/inner_modules.h"
+#include "OCRMGR/partner_modules.h"
 
 OCore &core_module();
 ODecomp &decomp_module();
 OSpell &spell_module();
 OAtmTxt &output_module();
 OVoter &voter_module();
+OTovan &page_module();
+OGlimrok &third_module();
+ODot &dot_module();
+OPirra &zoning_module();
 
 // The engine behind a recognition module (RM_MTX to RM_ASN), null for the votes.
 OModule *engine_of(int32_t recognitionModule);

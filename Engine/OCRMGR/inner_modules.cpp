@@ -3,6 +3,7 @@
 
 #include "decomp.h"
 #include "output.h"
+#include "vote.h"
 
 ODecomp::ODecomp() : OModule({nullptr, MODULE_DECOMP, RM_NONE, {FM_NONE}, true}) {}
 
@@ -51,10 +52,28 @@ ZOVERR OAtmTxt::Release()
 
 OVoter::OVoter() : OModule({nullptr, MODULE_VOTE2, RM_PLUS2W, {FM_OMNIFONT}, true}) {}
 
+// The record says whether two engines can vote, a second one whether three can.
 ZOVERR OVoter::Use()
 {
-    SetVersion(-1);
-    return SetError(ZOV_ALREADY_INIT);
+    ManagerState &state = manager();
+    if (!loaded_) {
+        if (ZOVERR code = _VoteInit()) {
+            SetVersion(-1);
+            return SetError(code);
+        }
+        loaded_ = true;
+    }
+    const bool two = is_loaded(MODULE_CORE) && is_loaded(MODULE_PAGE_ENGINE);
+    if (two && is_loaded(MODULE_THIRD_ENGINE))
+        state.records[MODULE_VOTE3].version = MANAGER_VERSION;
+    SetVersion(two ? MANAGER_VERSION : -1);
+    return SetError(two ? ZOV_OK : ZOV_ALREADY_INIT);
 }
 
-ZOVERR OVoter::Release() { return ZOV_OK; }
+ZOVERR OVoter::Release()
+{
+    if (resident || !loaded_)
+        return ZOV_OK;
+    loaded_ = false;
+    return _VoteQuit();
+}

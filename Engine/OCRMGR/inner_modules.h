@@ -59,7 +59,7 @@ public:
     ZOVERR Release() override;
 };
 
-// The vote needs two engines; it is not available.
+// The vote. With a single engine there is nothing to vote on, and only text layers are joined with what was read.
 class OVoter : public OModule {
 public:
     OVoter();

@@ -19,7 +19,13 @@ enum ENGINE_MODE : uint32_t {
 };
 
 // Which locator made the zones of the last page.
-enum ZONE_ORIGIN : int32_t { ORIGIN_EDITED = -1, ORIGIN_NONE = 0, ORIGIN_DECOMP = 1, ORIGIN_FAST = 3 };
+enum ZONE_ORIGIN : int32_t {
+    ORIGIN_EDITED = -1,
+    ORIGIN_NONE = 0,
+    ORIGIN_DECOMP = 1,
+    ORIGIN_ENGINE = 2,
+    ORIGIN_FAST = 3
+};
 
 inline constexpr int32_t MANAGER_VERSION = 1200;
 
@@ -40,6 +46,8 @@ struct ManagerState {
     std::atomic<uint32_t> decompMethod{0}, nongriddedTables{1}, engineMode{MODE_CHOOSE}, tradeoff{0}, zoneCut{0};
     std::atomic<int32_t> zoneOrigin{ORIGIN_NONE};
     std::atomic<uint8_t> atmSort{1};
+    // Whether plain machine print is voted on without being asked for. A host asks by the zones' recognition module.
+    std::atomic<bool> votesByItself{false};
 };
 
 ManagerState &manager();

@@ -49,6 +49,7 @@ public:
     bool resident;
 
 protected:
+    ENGINE_PROGRESS_FN callback_context() const { return progress_; }
     ZOVERR Load();
     void Unload();
     void SetVersion(int32_t version);

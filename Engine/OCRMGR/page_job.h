@@ -3,6 +3,7 @@
 // Engines call back without a context, on the thread that called them; page_in_work() finds their page there.
 #pragma once
 
+#include <future>
 #include <vector>
 
 #include "img.h"
@@ -14,7 +15,9 @@ struct PageJob {
     int32_t fillingMethod = FM_NONE;   // of the running engine
     uint32_t process = 0, percent = 0; // last reported
     bool stopped = false;              // by the host, with a code of its own
+    bool reloadPageEngine = false;     // it asked for a new start
     std::vector<LETTER> letters;
+    std::shared_future<ZOVERR> dictionaries; // of a first page: they load while it is read
 
     struct Check {
         ZONE_CHECK_FN callback;
@@ -37,6 +40,9 @@ public:
 private:
     PageJob *previous_;
 };
+
+// Of letters whose engine names no language: the field of LETTER::origin for the language of the word checks.
+uint32_t spelling_language_bits();
 
 // Runs all engines over a copy of the image, in the worker and under the time-out. The letters, the zones' findings
 // and the black-and-white image come back to `page` and the image, unless the job was given up.

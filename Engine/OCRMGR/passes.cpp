@@ -10,6 +10,7 @@
 #include "IMG/job_copy.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
+#include "OCRMGR/vote_routes.h"
 #include "OCRMGR/zones.h"
 
 namespace {
@@ -32,9 +33,24 @@ bool is_used(const CImage &image, int32_t module)
     return false;
 }
 
-// Zones whose engine is missing stay without letters.
+// The votes go first: they bring their engines along.
+ZOVERR run_votes(CImage &image, STATISTIC &statistics)
+{
+    if (is_used(image, RM_PLUS3W) && OcrRmAvailable(RM_PLUS3W))
+        if (ZOVERR code = Vote3WRoute(image, statistics, CollectLetters))
+            return code;
+    if (is_used(image, RM_PLUS2W) && OcrRmAvailable(RM_PLUS2W))
+        return Vote2WRoute(image, statistics, CollectLetters);
+    return ZOV_OK;
+}
+
+// Zones whose engine is missing stay without letters. A dot-matrix engine that fails leaves the others their zones; its
+// answer counts when nothing runs after it.
 ZOVERR run_engines(CImage &image, STATISTIC &statistics)
 {
+    if (ZOVERR code = run_votes(image, statistics))
+        return code;
+    ZOVERR last = ZOV_OK;
     for (int32_t module : ORDER) {
         OModule *engine = engine_of(module);
         if (!is_used(image, module) || !OcrRmAvailable(module) || !engine)
@@ -42,12 +58,14 @@ ZOVERR run_engines(CImage &image, STATISTIC &statistics)
         if (ZOVERR code = engine->Use())
             return record(code);
         engine->SetCallbackContext(OcrProgress);
-        ZOVERR code = engine->Recognize(image.Handle(), &statistics, CollectLetters);
+        last = engine->Recognize(image.Handle(), &statistics, CollectLetters);
         engine->Release();
-        if (code != ZOV_OK)
-            return code;
+        if (PageJob *page = page_in_work(); page && module == RM_MTX)
+            page->reloadPageEngine = last == ZOV_ALREADY_OPEN;
+        if (last != ZOV_OK && (module != RM_DOT || last == ZOV_STOPPED))
+            return last;
     }
-    return ZOV_OK;
+    return last;
 }
 
 } // namespace
@@ -62,6 +80,7 @@ ZOVERR run_passes(CImage &image, PageJob &page, STATISTIC &statistics)
     };
     auto job = std::make_shared<Job>(Job{{}, statistics});
     job->page.checks = page.checks;
+    job->page.dictionaries = page.dictionaries;
     const ZOVERR code = run_on_copy(
         worker(), manager().timeOut, image,
         [job](CImage &read) {
@@ -83,6 +102,8 @@ ZOVERR run_passes(CImage &image, PageJob &page, STATISTIC &statistics)
     page = std::move(job->page);
     page.image = &image;
     statistics = job->statistics;
+    if (page.reloadPageEngine)
+        page_module().Reload();
     return code;
 }
 

@@ -116,9 +116,7 @@ void complete_letters(const CImage &image, std::vector<LETTER> &letters)
     constexpr uint32_t METHOD = LETTER_ORIGIN_FM_MASK << LETTER_ORIGIN_FM_SHIFT;
     constexpr uint32_t ENGINE = LETTER_ORIGIN_ENGINE_MASK << LETTER_ORIGIN_ENGINE_SHIFT;
     constexpr uint32_t LANGUAGE = LETTER_ORIGIN_LANG_MASK << LETTER_ORIGIN_LANG_SHIFT;
-    int32_t language = recognitionSettings.spellLanguage;
-    if (language == EVERY_LANGUAGE && is_loaded(MODULE_SPELL))
-        SpellGetLang(&language);
+    const uint32_t language = spelling_language_bits();
     for (LETTER &letter : letters) {
         uint32_t origin = letter.origin & ~(METHOD | ENGINE);
         if (letter.zone < image.ZoneCount()) {
@@ -127,7 +125,7 @@ void complete_letters(const CImage &image, std::vector<LETTER> &letters)
                       (uint32_t(zone.rm) << LETTER_ORIGIN_ENGINE_SHIFT & ENGINE);
         }
         if (!(origin & LANGUAGE))
-            origin |= language_field(language) << LETTER_ORIGIN_LANG_SHIFT;
+            origin |= language;
         letter.origin = origin;
         letter.code = plain_hyphen(letter.code);
         letter.alt1 = plain_hyphen(letter.alt1);
@@ -161,7 +159,7 @@ ZOVERR finish_empty_page(CImage &image, ZOVERR code, bool stopped, const char *r
 }
 
 // The first page does not wait for its dictionaries: they load while the engine reads, which has words of its own.
-std::future<ZOVERR> set_up_spelling(CImage &image)
+std::shared_future<ZOVERR> set_up_spelling(CImage &image)
 {
     if (manager().check || manager().engineMode == MODE_ASIAN) {
         OcrSetUpSpell(image.Handle(), nullptr);
@@ -180,7 +178,7 @@ ZOVERR recognize_zones(CImage &image, uint32_t defaultFilter, uint32_t *missingE
     choose_engines(image);
     if (missingEngine)
         *missingEngine = static_cast<uint32_t>(OcrZonesMissEngine(image.Handle()));
-    std::future<ZOVERR> dictionaries = set_up_spelling(image);
+    const std::shared_future<ZOVERR> dictionaries = page.dictionaries = set_up_spelling(image);
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "OcrPassesFirst\n");
     ZOVERR code = run_passes(image, page, statistics);
     if (dictionaries.valid())
@@ -275,6 +273,14 @@ ZOVERR recognize_page(CImage &image, const char *resultFile, STATISTIC &statisti
 }
 
 } // namespace
+
+uint32_t spelling_language_bits()
+{
+    int32_t language = recognitionSettings.spellLanguage;
+    if (language == EVERY_LANGUAGE && is_loaded(MODULE_SPELL))
+        SpellGetLang(&language);
+    return language_field(language) << LETTER_ORIGIN_LANG_SHIFT;
+}
 
 ZOVERR OcrRecognizeZones(HIMG handle, uint32_t defaultFilter, uint32_t *missingEngine, const char *resultFile,
                          STATISTIC *statistics)

@@ -57,6 +57,7 @@ void start_engines(OCR_RESOLVER resolver, uint16_t word)
 {
     core_module().SetResolver(resolver, word);
     start_resident(core_module(), "\n\tCore... ");
+    start_resident(zoning_module(), "\n\tPirra... ");
     for (const auto &engine : OTHER_ENGINES) {
         ZovTrace(TRACE_LINE, "%s", engine.trace);
         object_of(engine.module).resident |= engine.resident;
@@ -103,6 +104,7 @@ void stop_engines()
 {
     std::for_each(std::rbegin(OTHER_ENGINES), std::rend(OTHER_ENGINES),
                   [](const auto &engine) { object_of(engine.module).ForceRelease(); });
+    zoning_module().ForceRelease();
     core_module().ForceRelease();
 }
 

@@ -34,13 +34,41 @@ ZOVERR locate_with(ZOVERR (*locator)(HIMG, int32_t, const RECT *), ZONE_ORIGIN o
     return code;
 }
 
+ZOVERR locate_with_engine(CImage &image, const RECT *area)
+{
+    OPirra &engine = zoning_module();
+    if (!engine.loaded())
+        return ZOV_MODULE_NOT_FOUND;
+    image.FreeZoneBuffer();
+    ZovTrace(TRACE_LINE, "LocatePirraZones...\n");
+    const ZOVERR code = engine.entries.LocatePirraZones(
+        image.Handle(), 0, 0, 0, area, decomp_module().singleColumn ? PIRRA_ONE_COLUMN : PIRRA_COLUMNS, ZoneProgress);
+    manager().zoneOrigin = ORIGIN_ENGINE;
+    DecompRendRayZones(image.Handle());
+    return code;
+}
+
+ZOVERR locate_with_layout(CImage &image, const RECT *area)
+{
+    return locate_with(DecompLocate, ORIGIN_DECOMP, image, area);
+}
+
 ZOVERR locate(CImage &image, const RECT *area)
 {
-    enum { WITH_ENGINE = 2, FAST = 3 }; // 0 chooses and 1 decomposes: the same, as there is no zoning engine
+    enum { CHOOSE = 0, WITH_ENGINE = 2, FAST = 3 };
+    const auto first_that_works = [&](auto first, auto second) {
+        const ZOVERR code = guarded([&] { return first(image, area); });
+        return code == ZOV_OK || code == ZOV_STOPPED ? code : second(image, area);
+    };
     switch (manager().decompMethod) {
-    case WITH_ENGINE: return ZOV_MODULE_NOT_FOUND;
+    case CHOOSE:
+        if (!zoning_module().loaded())
+            return locate_with_layout(image, area);
+        return manager().tradeoff == 0 ? first_that_works(locate_with_engine, locate_with_layout)
+                                       : first_that_works(locate_with_layout, locate_with_engine);
+    case WITH_ENGINE: return locate_with_engine(image, area);
     case FAST: return locate_with(DecompLocateFast, ORIGIN_FAST, image, area);
-    default: return locate_with(DecompLocate, ORIGIN_DECOMP, image, area);
+    default: return locate_with_layout(image, area);
     }
 }
 
@@ -91,6 +119,11 @@ ZOVERR ZoneLocate(HIMG handle, const RECT *area)
         return record(ZOV_IMG_RESOLUTION);
     const PhaseClock clock(host_times().zones);
     ZOVERR code = guarded([&] { return locate_in_worker(*image, area); });
+    if (code == ZOV_TIMEOUT && zoning_module().loaded() && abandoned_jobs() == 0) {
+        zoning_module().entries.LocateZonesReset();
+        zoning_module().ForceRelease();
+        zoning_module().Use();
+    }
     clock.store(&STATISTIC::zoneTime);
     ZovTrace(TRACE_LINE, "OcrLocateZones End: %d, %x\n", image->ZoneCount(), code);
     return record(code);

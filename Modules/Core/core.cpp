@@ -16,8 +16,8 @@ CORE_ENTRIES(DECLARE)
 
 namespace {
 
-std::mutex mutex;                             // of all that follows
-std::shared_ptr<core::Recognizer> recognizer; // a call holds its own, so that none is pulled from under it
+std::mutex mutex;                                // of all that follows
+std::shared_ptr<reading::Recognizer> recognizer; // a call holds its own, so that none is pulled from under it
 ENGINE_PROGRESS_FN progress;
 
 struct Settings {
@@ -45,7 +45,7 @@ ZOVERR get(const Value &place, Value *out)
     return ZOV_OK;
 }
 
-std::shared_ptr<core::Recognizer> current()
+std::shared_ptr<reading::Recognizer> current()
 {
     std::lock_guard lock(mutex);
     return recognizer;
@@ -55,7 +55,7 @@ ZOVERR guarded(auto &&work) noexcept
 {
     try {
         return work();
-    } catch (const core::NoModel &) {
+    } catch (const reading::NoModel &) {
         return ZOV_MODULE_NOT_FOUND;
     } catch (const std::bad_alloc &) {
         return ZOV_NO_MEMORY;
@@ -73,12 +73,12 @@ ZOVERR CoreGetVer(int32_t *version) { return get(int32_t{1200}, version); }
 ZOVERR CoreInit(ENGINE_RESOLVER, uint16_t)
 {
     static std::once_flag once;
-    std::call_once(once, [] { core::stop_at_exit([] { CoreQuit(); }); });
+    std::call_once(once, [] { reading::stop_at_exit([] { CoreQuit(); }); });
     return guarded([] {
         const int threads = std::clamp(int(std::thread::hardware_concurrency()), 1, 8);
-        auto made = std::make_shared<core::Recognizer>(threads);
+        auto made = std::make_shared<reading::Recognizer>(threads, reading::Models::NETWORKS);
         // The models load while the host goes on with its first page, unless nobody knows whether they are there.
-        if (!core::has_model("eng") && !made->ready())
+        if (!reading::has_model("eng") && !made->ready())
             return ZOV_MODULE_LOAD;
         std::lock_guard lock(mutex);
         recognizer = std::move(made);
@@ -88,7 +88,7 @@ ZOVERR CoreInit(ENGINE_RESOLVER, uint16_t)
 
 ZOVERR CoreQuit()
 {
-    std::shared_ptr<core::Recognizer> last;
+    std::shared_ptr<reading::Recognizer> last;
     std::lock_guard lock(mutex);
     last.swap(recognizer);
     return ZOV_OK;

@@ -16,7 +16,7 @@
 
 namespace {
 
-std::unique_ptr<core::Recognizer> own;
+std::unique_ptr<reading::Recognizer> own;
 std::array<uint32_t, ZOV_LANGUAGES> languages = {1};
 
 // Looked up for each line: the engine may come and go.
@@ -30,9 +30,9 @@ auto find_omnifont_engine()
 ZOVERR read_alone(HIMG image, uint16_t *letters, uint16_t *rejects, ENGINE_LETTER_FN deliver)
 {
     static std::once_flag once;
-    std::call_once(once, [] { core::stop_at_exit([] { own.reset(); }); });
+    std::call_once(once, [] { reading::stop_at_exit([] { own.reset(); }); });
     if (!own)
-        own = std::make_unique<core::Recognizer>(1); // the lines come one by one
+        own = std::make_unique<reading::Recognizer>(1, reading::Models::NETWORKS); // the lines come one by one
     own->set_languages(languages.data());
     uint32_t counts[3] = {};
     const ZOVERR code = own->recognize(image, counts, nullptr, deliver);
@@ -45,7 +45,7 @@ ZOVERR read_alone(HIMG image, uint16_t *letters, uint16_t *rejects, ENGINE_LETTE
 
 LINE_TEST_ENTRY CoreInit(ENGINE_RESOLVER, uint16_t)
 {
-    return find_omnifont_engine() || core::has_model("eng") ? ZOV_OK : ZOV_MODULE_LOAD;
+    return find_omnifont_engine() || reading::has_model("eng") ? ZOV_OK : ZOV_MODULE_LOAD;
 }
 
 LINE_TEST_ENTRY CoreQuit()

@@ -50,6 +50,7 @@ TEST_CASE("the engine of a zone follows from its print, its characters and what 
         {{MODULE_MATRIX}, FM_OCRB, CHR_ALL, MODE_CHOOSE, RM_MAT},
         {{MODULE_CORE}, FM_NO_OCR, CHR_ALL, MODE_CHOOSE, RM_NONE},
     };
+    manager().votesByItself = true;
     for (const auto &c : cases) {
         CAPTURE(c.engine);
         Loaded loaded(c.loaded);
@@ -60,6 +61,7 @@ TEST_CASE("the engine of a zone follows from its print, its characters and what 
         CHECK(OcrGetZoneEngine(page, 0) == c.engine);
         manager().engineMode = MODE_CHOOSE;
     }
+    manager().votesByItself = false;
     CImage::CheckHandle(page)->SetZoneRM(0, RM_BAR); // the host's choice stands, loaded or not
     CHECK(OcrGetZoneEngine(page, 0) == RM_BAR);
     CHECK(OcrZonesMissEngine(page) == 1);

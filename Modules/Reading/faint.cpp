@@ -1,0 +1,108 @@
+// Where a line has a gap, or ends, the shades are looked through with a lower threshold than that of the page: half of
+// the dashes of a light font fade in it. Only flat blobs are taken, so that noise stays out.
+#include "faint.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace reading {
+namespace {
+
+constexpr int SOFT = 2; // pixels around a letter that belong to its edge
+
+uint8_t ink_shade(const Shades &shades, const Ink &ink, const Blob &blob)
+{
+    const float by = shades.enlarged();
+    int64_t sum = 0, count = 0;
+    for (const Run &run : ink.runs_of(blob)) {
+        const int x = std::min(int(float(run.left + run.right) / 2 / by), shades.page().right - 1);
+        sum += shades.line(std::min(int(float(run.y) / by), shades.page().bottom - 1))[x];
+        ++count;
+    }
+    return uint8_t(sum / std::max<int64_t>(1, count));
+}
+
+// The black-and-white page's pixels of an area, as a lower threshold sees them.
+Bitmap look_closely(const Shades &shades, const Box &area, int ink)
+{
+    constexpr float FAINT = 0.35f; // of the way from paper to ink
+    const float by = shades.enlarged();
+    const auto row = [&](int y) { return shades.line(std::min(int(float(y) / by), shades.page().bottom - 1)); };
+    const auto column = [&](int x) { return std::min(int(float(x) / by), shades.page().right - 1); };
+    std::vector<uint8_t> all;
+    for (int y = area.top; y < area.bottom; ++y)
+        all.insert(all.end(), row(y) + column(area.left), row(y) + column(area.right - 1) + 1);
+    const auto middle = all.begin() + long(all.size() / 2);
+    std::nth_element(all.begin(), middle, all.end());
+    const int threshold = *middle - int(FAINT * float(*middle - ink));
+    Bitmap result(area.width(), area.height());
+    for (int y = 0; y < area.height(); ++y)
+        for (int x = 0; x < area.width(); ++x)
+            if (row(area.top + y)[column(area.left + x)] < threshold)
+                result.line(y)[x / 64] |= uint64_t{1} << (63 - x % 64);
+    return result;
+}
+
+bool is_dash(const Blob &blob, int letterHeight)
+{
+    constexpr float SHORTEST = 0.25f, THICKEST = 0.2f; // of a letter's height
+    const int width = blob.box.width(), height = blob.box.height();
+    return float(width) >= SHORTEST * float(letterHeight) && float(height) <= THICKEST * float(letterHeight) &&
+           width >= 2 * height && 2 * blob.area > width * height;
+}
+
+// Adds what lies in the area; answers the new blobs.
+std::vector<uint32_t> add_dashes(const Shades &shades, const std::vector<Box> &rules, const Box &area, int inkShade,
+                                 int letterHeight, Ink &ink)
+{
+    std::vector<uint32_t> added;
+    const Bitmap close = look_closely(shades, area, inkShade);
+    const Ink found = find_ink(close, {0, 0, close.width(), close.height()});
+    for (Blob blob : found.blobs) {
+        const Box box = {blob.box.left + area.left, blob.box.top + area.top, blob.box.right + area.left,
+                         blob.box.bottom + area.top};
+        const bool ruled =
+            std::any_of(rules.begin(), rules.end(), [&](const Box &rule) { return !common(rule, box).empty(); });
+        if (ruled || !is_dash(blob, letterHeight))
+            continue;
+        const uint32_t first = uint32_t(ink.runs.size());
+        for (const Run &run : found.runs_of(blob))
+            ink.runs.push_back({run.y + area.top, run.left + area.left, run.right + area.left});
+        blob.firstRun = first;
+        blob.box = box;
+        added.push_back(uint32_t(ink.blobs.size()));
+        ink.blobs.push_back(blob);
+    }
+    return added;
+}
+
+} // namespace
+
+void find_faint_dashes(const Shades &shades, const std::vector<Box> &rules, Ink &ink, std::vector<TextLine> &lines)
+{
+    constexpr float NARROWEST = 0.4f, WIDEST = 3; // gaps, in heights of a letter
+    if (shades.empty())
+        return;
+    for (TextLine &line : lines) {
+        const int height = median_height(ink, line.blobs);
+        std::vector<uint32_t> blobs = line.blobs;
+        std::sort(blobs.begin(), blobs.end(),
+                  [&](uint32_t a, uint32_t b) { return ink.blobs[a].box.left < ink.blobs[b].box.left; });
+        int right = 0;
+        for (size_t i = 0; i < blobs.size(); ++i) {
+            const Box letter = ink.blobs[blobs[i]].box;
+            right = std::max(right, letter.right);
+            const bool last = i + 1 == blobs.size();
+            const int next = last ? right + height + 2 * SOFT : ink.blobs[blobs[i + 1]].box.left;
+            const Box gap = {right + SOFT, letter.top, next - SOFT, letter.bottom};
+            if (2 * letter.height() < height || float(gap.width()) < NARROWEST * float(height) ||
+                float(gap.width()) > WIDEST * float(height))
+                continue;
+            const int shade = ink_shade(shades, ink, ink.blobs[blobs[i]]);
+            for (uint32_t dash : add_dashes(shades, rules, gap, shade, height, ink))
+                line.blobs.insert(std::find(line.blobs.begin(), line.blobs.end(), blobs[i]) + 1, dash);
+        }
+    }
+}
+
+} // namespace reading

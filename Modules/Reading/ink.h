@@ -1,0 +1,70 @@
+// Black pixels as runs and blobs.
+//
+// A Bitmap is a copy of the page's pixels. find_ink() gives the blobs of an area: connected black pixels,
+// each with its box and its runs, in the order of their first pixels. Runs can be drawn into another
+// picture, so that a blob goes with its text line and not with a rectangle that its neighbours reach into.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace reading {
+
+struct Box {
+    int left = 0, top = 0, right = 0, bottom = 0; // right and bottom are outside
+
+    int width() const { return right - left; }
+    int height() const { return bottom - top; }
+    bool empty() const { return right <= left || bottom <= top; }
+    void add(const Box &other);
+};
+
+Box common(const Box &a, const Box &b);
+// Pixels that two ranges share; negative: the gap between them.
+int overlap(int start1, int end1, int start2, int end2);
+
+// One bit for each pixel, 1 is black, the leftmost pixel in the highest bit of a 64-bit word.
+class Bitmap {
+public:
+    Bitmap() = default;
+    Bitmap(int width, int height);
+    // Copies lines of bytes whose leftmost pixel is the highest bit.
+    Bitmap(int width, int height, const uint8_t *lines, int64_t bytesPerLine);
+
+    int width() const { return width_; }
+    int height() const { return height_; }
+    const uint64_t *line(int y) const { return words_.data() + size_t(y) * stride_; }
+    uint64_t *line(int y) { return words_.data() + size_t(y) * stride_; }
+
+private:
+    int width_ = 0, height_ = 0, stride_ = 0;
+    std::vector<uint64_t> words_;
+};
+
+struct Run {
+    int y, left, right;
+};
+
+struct Blob {
+    Box box;
+    int area;
+    uint32_t firstRun, runCount;
+};
+
+struct Ink {
+    std::vector<Run> runs; // blob by blob, from top to bottom
+    std::vector<Blob> blobs;
+
+    std::span<const Run> runs_of(const Blob &blob) const { return {runs.data() + blob.firstRun, blob.runCount}; }
+};
+
+Ink find_ink(const Bitmap &page, const Box &area);
+
+// Takes thin horizontal rules of at least `length` pixels out of the ink, underlines that touch their letters
+// included, and answers where they were.
+std::vector<Box> remove_rules(Ink &ink, int length, int thickness);
+
+int median_height(const Ink &ink, std::span<const uint32_t> blobs);
+
+} // namespace reading

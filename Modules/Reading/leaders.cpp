@@ -1,0 +1,134 @@
+#include "leaders.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstdlib>
+
+#include "chr.h"
+
+namespace reading {
+namespace {
+
+constexpr size_t FEWEST_DOTS = 7;
+
+bool is_dot(const Blob &blob)
+{
+    constexpr int SMALLEST = 2, LARGEST = 16; // pixels
+    const int width = blob.box.width(), height = blob.box.height();
+    return std::min(width, height) >= SMALLEST && std::max(width, height) <= LARGEST && std::abs(width - height) <= 2 &&
+           3 * blob.area >= 2 * width * height;
+}
+
+bool by_place(const Box &a, const Box &b) { return a.left != b.left ? a.left < b.left : a.top < b.top; }
+
+// The nearest dot to the right in the same row.
+size_t next_dot(const std::vector<Box> &dots, size_t last)
+{
+    constexpr int WIDEST_PITCH = 10; // widths of a dot
+    const Box &from = dots[last];
+    for (size_t i = last + 1; i < dots.size() && dots[i].left - from.left <= WIDEST_PITCH * from.width(); ++i)
+        if (dots[i].left > from.right && std::abs(dots[i].bottom - from.bottom) <= 1)
+            return i;
+    return SIZE_MAX;
+}
+
+// Dots of one size at one distance, as many as there are from the first one on.
+std::vector<size_t> dots_in_row(const std::vector<Box> &dots, size_t first)
+{
+    std::vector<size_t> row{first};
+    int pitch = 0;
+    for (size_t next = next_dot(dots, first); next != SIZE_MAX; next = next_dot(dots, next)) {
+        const Box &last = dots[row.back()], &dot = dots[next];
+        const int step = dot.left - last.left;
+        if (std::abs(dot.height() - last.height()) > 2 || (pitch && std::abs(step - pitch) > pitch / 4 + 1))
+            break;
+        pitch = step;
+        row.push_back(next);
+    }
+    return row;
+}
+
+// A screen of dots has its rows close together.
+bool stands_alone(const Leader &leader, const std::vector<Leader> &all)
+{
+    constexpr int APART = 4; // heights of a dot
+    return std::none_of(all.begin(), all.end(), [&](const Leader &other) {
+        return &other != &leader &&
+               std::abs(other.front().top - leader.front().top) < APART * leader.front().height() &&
+               overlap(other.front().left, other.back().right, leader.front().left, leader.back().right) > 0;
+    });
+}
+
+// Pixels between a leader and the nearest letter at its height; INT_MAX when the line passes above or below.
+int distance(const ReadLine &line, const Leader &leader)
+{
+    const int middle = (leader.front().top + leader.front().bottom) / 2;
+    int least = INT_MAX;
+    for (const ReadLetter &letter : line)
+        if (middle >= letter.box.top && middle <= letter.box.bottom + letter.box.height() / 4)
+            least = std::min(least,
+                             std::max(leader.front().left - letter.box.right, letter.box.left - leader.back().right));
+    return least;
+}
+
+void insert(const Leader &leader, ReadLine &line)
+{
+    constexpr float SURE = 95;
+    const auto place = std::find_if(line.begin(), line.end(),
+                                    [&](const ReadLetter &letter) { return letter.box.left > leader.front().left; });
+    if (place != line.end())
+        place->startsWord = true;
+    uint16_t stop = 0;
+    ChrConvFromUnicode(u'.', &stop);
+    ReadLine dots;
+    for (const Box &dot : leader)
+        dots.push_back({stop, dot, SURE, 0, dots.empty(), false, 0});
+    line.insert(place, dots.begin(), dots.end());
+}
+
+} // namespace
+
+std::vector<Leader> take_out_leaders(Ink &ink)
+{
+    std::vector<Box> dots;
+    for (const Blob &blob : ink.blobs)
+        if (is_dot(blob))
+            dots.push_back(blob.box);
+    std::sort(dots.begin(), dots.end(), by_place);
+
+    std::vector<Leader> rows;
+    std::vector<bool> used(dots.size());
+    for (size_t first = 0; first < dots.size(); ++first) {
+        const std::vector<size_t> row = used[first] ? std::vector<size_t>() : dots_in_row(dots, first);
+        if (row.size() < FEWEST_DOTS)
+            continue;
+        rows.emplace_back();
+        for (size_t dot : row) {
+            used[dot] = true;
+            rows.back().push_back(dots[dot]);
+        }
+    }
+
+    std::vector<Leader> leaders;
+    std::copy_if(rows.begin(), rows.end(), std::back_inserter(leaders),
+                 [&](const Leader &row) { return stands_alone(row, rows); });
+    std::erase_if(ink.blobs, [&](const Blob &blob) {
+        return is_dot(blob) && std::any_of(leaders.begin(), leaders.end(), [&](const Leader &leader) {
+                   return std::binary_search(leader.begin(), leader.end(), blob.box, by_place);
+               });
+    });
+    return leaders;
+}
+
+void put_back_leaders(const std::vector<Leader> &leaders, std::vector<ReadLine> &lines)
+{
+    for (const Leader &leader : leaders) {
+        const auto home = std::min_element(lines.begin(), lines.end(), [&](const ReadLine &a, const ReadLine &b) {
+            return distance(a, leader) < distance(b, leader);
+        });
+        if (home != lines.end() && distance(*home, leader) != INT_MAX)
+            insert(leader, *home);
+    }
+}
+
+} // namespace reading

@@ -1,0 +1,405 @@
+// A line's baseline runs through the feet of its letters. Sizes follow from capital heights: letters that only
+// reach the x-height are scaled up by the ratio that the page itself shows. Words whose strokes are clearly thicker
+// than most, measured against their height, are bold; the weights that are handed out are the means of both kinds,
+// so that a uniform text has a uniform weight.
+#include "letters.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <span>
+
+#include "chr.h"
+
+namespace reading {
+namespace {
+
+constexpr float BOLD_RATIO = 1.3f; // bold text has strokes 1.5 to 2 times as thick
+
+float median(std::vector<float> values)
+{
+    if (values.empty())
+        return 0;
+    const auto middle = values.begin() + values.size() / 2;
+    std::nth_element(values.begin(), middle, values.end());
+    return *middle;
+}
+
+struct Baseline {
+    float slope = 0, offset = 0;
+    float at(const Box &box) const { return offset + slope * float(box.left + box.right) / 2; }
+};
+
+bool stands_on_baseline(uint16_t code)
+{
+    uint32_t size = 0;
+    return ChrIsAlNum(code) && ChrSizeAttrib(code, &size) == ZOV_OK && !(size & (SIZE_BELOW | SIZE_DEEP));
+}
+
+Baseline fit_baseline(const ReadLine &line)
+{
+    std::vector<const Box *> feet;
+    for (const ReadLetter &letter : line)
+        if (stands_on_baseline(letter.code))
+            feet.push_back(&letter.box);
+    if (feet.empty())
+        for (const ReadLetter &letter : line)
+            feet.push_back(&letter.box);
+    Baseline baseline;
+    std::vector<float> values;
+    const size_t half = (feet.size() + 1) / 2;
+    if (feet.size() >= 8) {
+        for (size_t i = 0; i + half < feet.size(); ++i)
+            values.push_back(float(feet[i + half]->bottom - feet[i]->bottom) /
+                             std::max(1.0f, float(feet[i + half]->left - feet[i]->left)));
+        baseline.slope = median(values);
+        values.clear();
+    }
+    for (const Box *box : feet)
+        values.push_back(float(box->bottom) - baseline.slope * float(box->left + box->right) / 2);
+    baseline.offset = median(values);
+    return baseline;
+}
+
+struct Word {
+    size_t first, last;   // letters of the line
+    float capital = 0;    // height of a capital in pixels
+    float weight = 0;     // stroke width in hundredths of it, 0 unknown
+    bool figures = false; // nothing but digits and signs
+    bool bold = false, italic = false;
+};
+
+struct Line {
+    const ReadLine *letters;
+    Baseline baseline;
+    std::vector<Word> words;
+    float capital = 0;
+};
+
+// Letters by height: capitals, letters with an ascender, letters as high as an x, and digits, which are as high as a
+// capital in one font and as an x in the next.
+enum class Stature { other, capital, ascender, small, figure };
+
+Stature stature(uint16_t code)
+{
+    uint32_t size = 0;
+    const char base = char(code & 0xFF);
+    if (!ChrIsAlNum(code) || ChrSizeAttrib(code, &size) != ZOV_OK || (size & SIZE_ABOVE) || base == 't' ||
+        base == 'i' || base == 'j')
+        return Stature::other;
+    if (base >= '0' && base <= '9')
+        return Stature::figure;
+    if (!(size & SIZE_CAPITAL))
+        return Stature::small;
+    return ChrIsLower(code) ? Stature::ascender : Stature::capital;
+}
+
+// Heights above the baseline.
+std::vector<float> heights(const Line &line, size_t first, size_t last, Stature wanted)
+{
+    std::vector<float> result;
+    for (size_t i = first; i < last; ++i) {
+        const ReadLetter &letter = (*line.letters)[i];
+        if (stature(letter.code) == wanted)
+            result.push_back(line.baseline.at(letter.box) - float(letter.box.top));
+    }
+    return result;
+}
+
+std::vector<Word> cut_words(const ReadLine &letters)
+{
+    std::vector<Word> words;
+    for (size_t i = 0; i < letters.size(); ++i) {
+        if (i == 0 || letters[i].startsWord)
+            words.push_back({i, i});
+        words.back().last = i + 1;
+    }
+    return words;
+}
+
+// Height of a capital over that of the other letters.
+struct Ratios {
+    float ascender, small;
+};
+
+bool has_letters(const Line &line, const Word &word)
+{
+    return std::any_of(line.letters->begin() + long(word.first), line.letters->begin() + long(word.last),
+                       [](const ReadLetter &letter) { return ChrIsAlNum(letter.code) && !ChrIsDigit(letter.code); });
+}
+
+float capital_height(const Line &line, size_t first, size_t last, const Ratios &ratios)
+{
+    std::vector<float> values = heights(line, first, last, Stature::capital);
+    for (float height : heights(line, first, last, Stature::ascender))
+        values.push_back(height * ratios.ascender);
+    for (float height : heights(line, first, last, Stature::small))
+        values.push_back(height * ratios.small);
+    return median(values.empty() ? heights(line, first, last, Stature::figure) : values);
+}
+
+// From the lines that show both; fonts differ.
+float measure_ratio(const std::vector<Line> &lines, Stature other, float usual)
+{
+    std::vector<float> ratios;
+    for (const Line &line : lines) {
+        const std::vector<float> capitals = heights(line, 0, line.letters->size(), Stature::capital);
+        const std::vector<float> others = heights(line, 0, line.letters->size(), other);
+        if (!capitals.empty() && others.size() >= 3 && median(others) > 0)
+            ratios.push_back(median(capitals) / median(others));
+    }
+    return ratios.empty() ? usual : std::clamp(median(ratios), 0.8f * usual, 1.25f * usual);
+}
+
+bool alike(float a, float b, float tolerance) { return std::abs(a - b) <= tolerance * b; }
+
+// Sizes that differ less than measuring allows are equal: a word takes its line's, a line its zone's.
+void measure_sizes(std::vector<Line> &lines)
+{
+    const Ratios ratios{measure_ratio(lines, Stature::ascender, 0.95f), measure_ratio(lines, Stature::small, 1.42f)};
+    std::vector<float> all;
+    for (Line &line : lines) {
+        line.capital = capital_height(line, 0, line.letters->size(), ratios);
+        if (line.capital > 0)
+            all.push_back(line.capital);
+    }
+    const float common = median(all);
+    for (Line &line : lines) {
+        if (line.capital <= 0 || alike(line.capital, common, 0.1f))
+            line.capital = common;
+        for (Word &word : line.words) {
+            word.capital = capital_height(line, word.first, word.last, ratios);
+            word.figures = !has_letters(line, word);
+            const float lowFigures = median(heights(line, word.first, word.last, Stature::figure)) * ratios.small;
+            if (word.capital <= 0 || word.last - word.first < 3 || alike(word.capital, line.capital, 0.2f) ||
+                alike(lowFigures, line.capital, 0.1f))
+                word.capital = line.capital;
+        }
+    }
+}
+
+void measure_weights(std::vector<Line> &lines)
+{
+    for (Line &line : lines)
+        for (Word &word : line.words) {
+            float sum = 0;
+            int count = 0;
+            for (size_t i = word.first; i < word.last; ++i)
+                if (ChrIsAlNum((*line.letters)[i].code)) {
+                    sum += (*line.letters)[i].stroke;
+                    ++count;
+                }
+            if (count && word.capital > 0)
+                word.weight = 100 * sum / float(count) / word.capital;
+        }
+}
+
+struct WordWeight {
+    float weight;
+    int letters;
+};
+
+// Two groups of words, the lighter ones being the first.
+struct Split {
+    size_t lightWords = 0;
+    float threshold = 0, light = 0, heavy = 0; // light and heavy are means
+    double lightShare = 0;                     // of all letters
+    double clearness = 0;                      // distance of the means in standard deviations inside the groups
+
+    // Any scattered weights can be cut in two, but then the halves lie within three deviations.
+    bool two_kinds() const { return heavy > light * BOLD_RATIO && clearness > 3; }
+};
+
+// The split of sorted weights that leaves the least variance inside both groups.
+Split split_weights(std::span<const WordWeight> words)
+{
+    double sum = 0, squares = 0, count = 0;
+    for (const WordWeight &word : words) {
+        const double weight = std::log(word.weight);
+        sum += weight * word.letters;
+        squares += weight * weight * word.letters;
+        count += word.letters;
+    }
+    double lightSum = 0, lightCount = 0, best = 0;
+    Split split;
+    split.light = split.heavy = count > 0 ? float(std::exp(sum / count)) : 0;
+    for (size_t i = 0; i + 1 < words.size(); ++i) {
+        lightSum += std::log(words[i].weight) * words[i].letters;
+        lightCount += words[i].letters;
+        const double light = lightSum / lightCount, heavy = (sum - lightSum) / (count - lightCount);
+        const double between = lightCount * (count - lightCount) * (heavy - light) * (heavy - light);
+        if (between > best) {
+            best = between;
+            const double inside = (squares - sum * sum / count - between / count) / count;
+            split = {i + 1,
+                     std::sqrt(words[i].weight * words[i + 1].weight),
+                     float(std::exp(light)),
+                     float(std::exp(heavy)),
+                     lightCount / count,
+                     (heavy - light) / std::sqrt(std::max(inside, 1e-9))};
+        }
+    }
+    return split;
+}
+
+// No font is half or thrice as heavy as the page's usual one: such weights come from letters that were read wrongly, and
+// a few of them would hide what the others tell. The words are sorted.
+void drop_misread(std::vector<WordWeight> &words)
+{
+    constexpr float LIGHTEST = 0.5f, HEAVIEST = 2.5f;
+    if (words.empty())
+        return;
+    const float usual = words[words.size() / 2].weight;
+    std::erase_if(words, [&](const WordWeight &word) {
+        return word.weight < LIGHTEST * usual || word.weight > HEAVIEST * usual;
+    });
+}
+
+// The weight that parts bold words from others, or infinity when the page has only one kind. That one is never bold: a
+// dark print has strokes as thick as a bold one. Nor do a few faint words make all others bold.
+float bold_threshold(const std::vector<Line> &lines)
+{
+    constexpr double LEAST_REGULAR = 0.3;
+    std::vector<WordWeight> words; // digits are left out, whose height says little about their size
+    for (const Line &line : lines)
+        for (const Word &word : line.words)
+            if (word.weight > 0 && word.last - word.first >= 2 && !word.figures)
+                words.push_back({word.weight, int(word.last - word.first)});
+    std::sort(words.begin(), words.end(), [](const WordWeight &a, const WordWeight &b) { return a.weight < b.weight; });
+    drop_misread(words);
+    std::span<const WordWeight> rest = words;
+    for (Split split = split_weights(rest); split.two_kinds(); split = split_weights(rest)) {
+        if (split.lightShare > LEAST_REGULAR)
+            return split.threshold;
+        rest = rest.subspan(split.lightWords);
+    }
+    return std::numeric_limits<float>::infinity();
+}
+
+void mark_bold(std::vector<Line> &lines)
+{
+    const float threshold = bold_threshold(lines);
+    float sums[2] = {}, counts[2] = {};
+    for (Line &line : lines)
+        for (size_t i = 0; i < line.words.size(); ++i) {
+            Word &word = line.words[i];
+            // A dash or a single stop goes with the word before it.
+            word.bold = word.weight > 0 ? word.weight > threshold : i > 0 && line.words[i - 1].bold;
+            if (word.weight > 0) {
+                sums[word.bold] += word.weight * float(word.last - word.first);
+                counts[word.bold] += float(word.last - word.first);
+            }
+        }
+    for (Line &line : lines)
+        for (Word &word : line.words)
+            if (counts[word.bold] > 0)
+                word.weight = sums[word.bold] / counts[word.bold];
+}
+
+// A word that does not tell, or only with a letter or two, goes with its neighbours.
+void mark_italic(std::vector<Line> &lines)
+{
+    std::vector<Word *> words;
+    std::vector<bool> sure;
+    for (Line &line : lines)
+        for (Word &word : line.words) {
+            const float slant = (*line.letters)[word.first].slant;
+            word.italic = slant > 1;
+            words.push_back(&word);
+            sure.push_back(slant > 0 && word.last - word.first >= 3);
+        }
+    for (size_t i = 0; i < words.size(); ++i) {
+        if (sure[i])
+            continue;
+        const bool before = i > 0 && words[i - 1]->italic;
+        size_t next = i + 1;
+        while (next < words.size() && !sure[next])
+            ++next;
+        const bool after = next < words.size() ? words[next]->italic : before;
+        if (before == after)
+            words[i]->italic = before;
+    }
+}
+
+// One space between words; more where the gap is far wider than the line's others, as between columns.
+int spaces_before(const Line &line, size_t word, float usualGap)
+{
+    if (word == 0)
+        return 0;
+    const ReadLetter &last = (*line.letters)[line.words[word - 1].last - 1];
+    const ReadLetter &next = (*line.letters)[line.words[word].first];
+    const float gap = float(next.box.left - last.box.right);
+    if (gap < 3 * usualGap || gap < 2 * line.capital)
+        return 1;
+    return std::clamp(int(gap / std::max(1.0f, 0.5f * line.capital)), 1, 255);
+}
+
+float usual_gap(const Line &line)
+{
+    std::vector<float> gaps;
+    for (size_t i = 1; i < line.words.size(); ++i)
+        gaps.push_back(float((*line.letters)[line.words[i].first].box.left -
+                             (*line.letters)[line.words[i - 1].last - 1].box.right));
+    return median(gaps);
+}
+
+// The models are never surer than 99.6 per cent, and on real pages every other letter below 97 is wrong.
+uint8_t doubt_of(float confidence, Models kind) { return uint8_t(std::clamp((99.6f - confidence) * 25, 0.0f, 127.0f)); }
+
+void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolution, Models kind)
+{
+    const float gap = usual_gap(line);
+    for (size_t w = 0; w < line.words.size(); ++w) {
+        const Word &word = line.words[w];
+        for (size_t i = word.first; i < word.last; ++i) {
+            const ReadLetter &read = (*line.letters)[i];
+            const bool dropCapital = i == 0 && ChrIsAlNum(read.code) &&           // a frame's stroke may be as tall
+                                     float(read.box.height()) > 2 * word.capital; // stands on a later line
+            const float capital = dropCapital ? float(read.box.height()) : word.capital;
+            LETTER letter{};
+            letter.left = uint16_t(read.box.left);
+            letter.top = uint16_t(read.box.top);
+            letter.width = uint16_t(read.box.width());
+            letter.height = uint16_t(read.box.height());
+            letter.baseline =
+                int16_t(dropCapital ? read.box.height() : std::lround(line.baseline.at(read.box)) - read.box.top);
+            letter.spaces = i == word.first ? uint8_t(spaces_before(line, w, gap)) : 0;
+            letter.code = read.code;
+            letter.zone = uint16_t(zone);
+            letter.origin = uint32_t(kind == Models::SHAPES ? RM_MTX : RM_KEL) << LETTER_ORIGIN_ENGINE_SHIFT;
+            letter.weight = uint8_t(std::clamp(std::lround(word.weight), 0L, 255L));
+            letter.doubt = read.code == CHR_REJECTED ? 127 : doubt_of(read.confidence, kind);
+            letter.style = uint8_t((word.bold ? LETTER_STYLE_BOLD : 0) | (word.italic ? LETTER_STYLE_ITALIC : 0) |
+                                   (read.underlined ? LETTER_STYLE_UNDERLINED : 0));
+            letter.size = uint8_t(std::clamp(std::lround(100 * capital / float(resolution)), 1L, 254L));
+            letter.ends = i + 1 == line.letters->size() ? LETTER_END_LINE : 0;
+            letter.language = letter.language2 = -1;
+            letters.push_back(letter);
+        }
+    }
+}
+
+} // namespace
+
+std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolution, Models kind)
+{
+    std::vector<Line> lines;
+    std::vector<int> zoneOf;
+    for (const ReadZone &zone : zones) {
+        std::vector<Line> own;
+        for (const ReadLine &letters : zone.lines)
+            own.push_back({&letters, fit_baseline(letters), cut_words(letters), 0});
+        measure_sizes(own);
+        measure_weights(own);
+        zoneOf.insert(zoneOf.end(), own.size(), zone.index);
+        lines.insert(lines.end(), std::make_move_iterator(own.begin()), std::make_move_iterator(own.end()));
+    }
+    mark_bold(lines);
+    mark_italic(lines);
+    std::vector<LETTER> letters;
+    for (size_t i = 0; i < lines.size(); ++i)
+        append(letters, lines[i], zoneOf[i], resolution, kind);
+    return letters;
+}
+
+} // namespace reading

@@ -1,0 +1,469 @@
+// Letters are taken from left to right; each goes on the line whose last letters it stands beside, or
+// starts a new one. So a line may slope or bend. Dots, accents and strokes then go to the nearest line.
+#include "lines.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace reading {
+namespace {
+
+constexpr int LOWEST = 4, TALLEST = 1000; // pixels of a letter; the rest is noise and frames
+
+// The height at which half of all letter heights, added up, is reached: dots hardly count.
+int typical_height(const Ink &ink)
+{
+    std::vector<int> heights;
+    int64_t total = 0;
+    for (const Blob &blob : ink.blobs) {
+        const int height = blob.box.height();
+        if (height >= LOWEST && height < TALLEST && blob.box.width() < 40 * height) {
+            heights.push_back(height);
+            total += height;
+        }
+    }
+    std::sort(heights.begin(), heights.end());
+    int64_t sum = 0;
+    for (int height : heights)
+        if ((sum += height) * 2 >= total)
+            return height;
+    return LOWEST;
+}
+
+enum class Kind { letter, mark, none };
+
+// Rules, frames and specks are no text. A full stop has three times the area of the largest speck.
+Kind kind_of(const Blob &blob, int typical)
+{
+    const int width = blob.box.width(), height = blob.box.height();
+    if (blob.area * 100 < typical * typical)
+        return Kind::none;
+    const bool sparse = blob.area * 8LL < int64_t(width) * height;
+    if (width > 12 * typical && height < typical)
+        return Kind::none;
+    if (height > 6 * typical && (width < typical || sparse))
+        return Kind::none;
+    if (width > 20 * typical && sparse)
+        return Kind::none;
+    return height * 3 < typical * 2 ? Kind::mark : Kind::letter;
+}
+
+// A line while it grows. Its course is kept so that marks can be placed anywhere along it.
+struct Growing {
+    struct Point {
+        int x;
+        float top, bottom;
+    };
+    std::vector<Point> course;
+    std::vector<uint32_t> blobs;
+
+    // The course follows the letters slowly: capitals and descenders are only passing.
+    void add(uint32_t index, const Box &box)
+    {
+        Point next{(box.left + box.right) / 2, float(box.top), float(box.bottom)};
+        if (!course.empty()) {
+            const Point last = course.back();
+            const float before = last.bottom - last.top, now = next.bottom - next.top;
+            const bool firstWasLow = course.size() == 1 && now > before; // a comma or a quotation mark
+            const float share = firstWasLow || (now < 2 * before && before < 2 * now) ? 0.25f : 0.0f;
+            next.top = last.top + share * (next.top - last.top);
+            next.bottom = last.bottom + share * (next.bottom - last.bottom);
+        }
+        course.push_back(next);
+        blobs.push_back(index);
+    }
+
+    void join(const Ink &ink, const Growing &other)
+    {
+        course.insert(course.end(), other.course.begin(), other.course.end());
+        std::sort(course.begin(), course.end(), [](const Point &a, const Point &b) { return a.x < b.x; });
+        blobs.insert(blobs.end(), other.blobs.begin(), other.blobs.end());
+        std::sort(blobs.begin(), blobs.end(),
+                  [&](uint32_t a, uint32_t b) { return ink.blobs[a].box.left < ink.blobs[b].box.left; });
+    }
+
+    // Keeps the blobs in their order.
+    void insert(const Ink &ink, uint32_t index)
+    {
+        const auto place = std::lower_bound(blobs.begin(), blobs.end(), ink.blobs[index].box.left,
+                                            [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; });
+        blobs.insert(place, index);
+    }
+
+    const Point &at(int x) const
+    {
+        const auto after =
+            std::lower_bound(course.begin(), course.end(), x, [](const Point &p, int value) { return p.x < value; });
+        if (after == course.begin())
+            return *after;
+        if (after == course.end() || x - (after - 1)->x < after->x - x)
+            return *(after - 1);
+        return *after;
+    }
+
+    // Share of the smaller height that the box and the line have in common; negative: apart.
+    float match(const Box &box) const
+    {
+        const Point &p = at((box.left + box.right) / 2);
+        const float shared = std::min(p.bottom, float(box.bottom)) - std::max(p.top, float(box.top));
+        return shared / std::max(1.0f, std::min(p.bottom - p.top, float(box.height())));
+    }
+};
+
+constexpr float OTHER_SIZE = 2.8f; // a drop capital is no letter of the lines beside it, a bracket is
+
+size_t best_line(const std::vector<Growing> &lines, const Box &box, float &bestMatch)
+{
+    size_t best = SIZE_MAX;
+    bestMatch = -1e9f;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const auto &p = lines[i].at((box.left + box.right) / 2);
+        const float height = p.bottom - p.top, own = float(box.height());
+        if (own > OTHER_SIZE * height || height > OTHER_SIZE * own)
+            continue;
+        const float match = lines[i].match(box);
+        if (match > bestMatch) {
+            bestMatch = match;
+            best = i;
+        }
+    }
+    return best;
+}
+
+// Mean match of a line's letters with another line, where both run side by side.
+float match(const Ink &ink, const Growing &letters, const Growing &line)
+{
+    float sum = 0;
+    int count = 0;
+    for (uint32_t blob : letters.blobs) {
+        const Box &box = ink.blobs[blob].box;
+        const int reach = 3 * box.height();
+        if (box.right + reach < line.course.front().x || box.left - reach > line.course.back().x)
+            continue;
+        sum += std::clamp(line.match(box), -1.0f, 1.0f);
+        ++count;
+    }
+    return count ? sum / float(count) : -1.0f;
+}
+
+// A line that began with a quotation mark or a tall letter may have been started twice.
+void join_parts(const Ink &ink, std::vector<Growing> &lines)
+{
+    std::sort(lines.begin(), lines.end(),
+              [](const Growing &a, const Growing &b) { return a.blobs.size() > b.blobs.size(); });
+    for (size_t i = lines.size(); i-- > 1;) {
+        size_t best = 0;
+        float bestMatch = 0.4f;
+        bool found = false;
+        for (size_t j = 0; j < i; ++j) {
+            // A drop capital reads with the line at its top.
+            const auto &own = lines[i].course.front(), &theirs = lines[j].at(own.x);
+            const float m = match(ink, lines[i], lines[j]) -
+                            0.1f * std::min(1.0f, std::abs(own.top - theirs.top) / (own.bottom - own.top));
+            if (m > bestMatch) {
+                bestMatch = m;
+                best = j;
+                found = true;
+            }
+        }
+        if (found) {
+            lines[best].join(ink, lines[i]);
+            lines.erase(lines.begin() + i);
+        }
+    }
+}
+
+// A comma, a dash or the tail of a broken g is no line of its own: its middle lies too near to another line.
+void release_marks(const Ink &ink, std::vector<Growing> &lines, std::vector<uint32_t> &marks)
+{
+    for (size_t i = lines.size(); i-- > 0;) {
+        if (lines[i].blobs.size() > 3)
+            continue;
+        const bool beside = std::all_of(lines[i].blobs.begin(), lines[i].blobs.end(), [&](uint32_t blob) {
+            const Box &box = ink.blobs[blob].box;
+            for (size_t j = 0; j < lines.size(); ++j) {
+                if (j == i || lines[j].blobs.size() <= lines[i].blobs.size())
+                    continue;
+                const auto &p = lines[j].at((box.left + box.right) / 2);
+                const float away = std::abs((box.top + box.bottom) / 2 - (p.top + p.bottom) / 2);
+                if (away < p.bottom - p.top && box.height() < 2 * (p.bottom - p.top))
+                    return true;
+            }
+            return false;
+        });
+        if (beside) {
+            marks.insert(marks.end(), lines[i].blobs.begin(), lines[i].blobs.end());
+            lines.erase(lines.begin() + i);
+        }
+    }
+}
+
+// How badly a mark fits a line: its distance from the line's letters around it, less the share of its height that
+// lies between their highest and their lowest point. A closing quotation mark may be nearer to the line above, and
+// the tail of a broken g lies below its own.
+float misfit(const Ink &ink, const Growing &line, const Box &mark, int typical)
+{
+    float nearest = 1e9f;
+    int top = INT32_MAX, bottom = 0;
+    const auto leftOf = [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; };
+    const auto first = std::lower_bound(line.blobs.begin(), line.blobs.end(), mark.left - 4 * typical, leftOf);
+    for (auto i = first; i != line.blobs.end() && ink.blobs[*i].box.left < mark.right + 2 * typical; ++i) {
+        const Box &letter = ink.blobs[*i].box;
+        const float dx = float(std::max(0, -overlap(letter.left, letter.right, mark.left, mark.right)));
+        const float dy = float(std::max(0, -overlap(letter.top, letter.bottom, mark.top, mark.bottom)));
+        nearest = std::min(nearest, std::hypot(dx, dy));
+        if (letter.height() < 2 * typical) {
+            top = std::min(top, letter.top);
+            bottom = std::max(bottom, letter.bottom);
+        }
+    }
+    const int inside = std::max(0, overlap(top, bottom, mark.top, mark.bottom));
+    return nearest / float(typical) - float(inside) / float(mark.height());
+}
+
+// For leaders, bullets and dashes, which stand far from all letters.
+size_t line_at_height(const std::vector<Growing> &lines, const Box &mark)
+{
+    size_t best = SIZE_MAX;
+    float least = 1e6f;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const auto &p = lines[i].at((mark.left + mark.right) / 2);
+        const float away = std::abs((mark.top + mark.bottom) / 2 - (p.top + p.bottom) / 2);
+        if (away < p.bottom - p.top && away < least) {
+            least = away;
+            best = i;
+        }
+    }
+    return best;
+}
+
+void place_marks(const Ink &ink, int typical, std::vector<Growing> &lines, const std::vector<uint32_t> &marks)
+{
+    std::vector<std::pair<size_t, uint32_t>> places;
+    for (uint32_t mark : marks) {
+        const Box &box = ink.blobs[mark].box;
+        size_t best = SIZE_MAX;
+        float least = 1e6f;
+        for (size_t i = 0; i < lines.size(); ++i) {
+            const float m = misfit(ink, lines[i], box, typical);
+            if (m < least) {
+                least = m;
+                best = i;
+            }
+        }
+        if (best == SIZE_MAX)
+            best = line_at_height(lines, box);
+        if (best != SIZE_MAX)
+            places.emplace_back(best, mark);
+    }
+    for (auto [line, mark] : places)
+        lines[line].blobs.push_back(mark);
+}
+
+// The row between two lines where a blob that reaches over both is thinnest.
+int thinnest_row(const Ink &ink, const Blob &blob, int from, int to)
+{
+    std::vector<int> widths(size_t(std::max(1, to - from)));
+    for (const Run &run : ink.runs_of(blob))
+        if (run.y >= from && run.y < from + int(widths.size()))
+            widths[size_t(run.y - from)] += run.right - run.left;
+    return from + int(std::min_element(widths.begin(), widths.end()) - widths.begin());
+}
+
+// A blob's runs lie in the order of their rows, so both parts are blobs again. Answers the new one, the lower part.
+uint32_t split_blob(Ink &ink, uint32_t index, int row)
+{
+    const auto rebuild = [&](Blob &blob) {
+        blob.box = {};
+        blob.area = 0;
+        for (const Run &run : ink.runs_of(blob)) {
+            blob.box.add({run.left, run.y, run.right, run.y + 1});
+            blob.area += run.right - run.left;
+        }
+    };
+    Blob upper = ink.blobs[index], lower = upper;
+    const auto runs = ink.runs_of(upper);
+    upper.runCount =
+        uint32_t(std::find_if(runs.begin(), runs.end(), [&](const Run &run) { return run.y >= row; }) - runs.begin());
+    lower.firstRun += upper.runCount;
+    lower.runCount -= upper.runCount;
+    rebuild(upper);
+    rebuild(lower);
+    ink.blobs[index] = upper;
+    ink.blobs.push_back(lower);
+    return uint32_t(ink.blobs.size() - 1);
+}
+
+// Where a tail touches a letter of the next line, the blob is cut. A drop capital covers two lines as well, but the
+// second one begins beside it.
+void part_touching_lines(Ink &ink, int typical, std::vector<Growing> &lines)
+{
+    for (size_t home = 0; home < lines.size(); ++home)
+        for (size_t i = 0; i < lines[home].blobs.size(); ++i) {
+            const uint32_t index = lines[home].blobs[i];
+            const Box box = ink.blobs[index].box;
+            const int x = (box.left + box.right) / 2;
+            if (box.height() < 2 * typical)
+                continue;
+            for (size_t other = 0; other < lines.size(); ++other) {
+                const Growing &line = lines[other];
+                if (other == home || x < line.course.front().x - typical / 2 ||
+                    x > line.course.back().x + typical / 2 || line.match(box) < 0.8f || lines[home].match(box) < 0.8f)
+                    continue;
+                const auto &own = lines[home].at(x), &theirs = line.at(x);
+                const bool above = own.top < theirs.top;
+                const int row = thinnest_row(ink, ink.blobs[index], int(above ? own.bottom : theirs.bottom),
+                                             int(above ? theirs.top : own.top));
+                if (row <= box.top || row >= box.bottom)
+                    continue;
+                const uint32_t lower = split_blob(ink, index, row);
+                lines[home].blobs[i] = above ? index : lower;
+                lines[other].insert(ink, above ? lower : index);
+                break;
+            }
+        }
+}
+
+// A letter at the start of a line that is as high as two lines and more.
+std::vector<uint32_t> take_drop_capital(const Ink &ink, std::vector<uint32_t> &blobs, float lineHeight)
+{
+    std::vector<uint32_t> large;
+    if (blobs.size() < 4)
+        return large;
+    const auto first = std::min_element(blobs.begin(), blobs.end(), [&](uint32_t a, uint32_t b) {
+        return ink.blobs[a].box.left < ink.blobs[b].box.left;
+    });
+    const Box box = ink.blobs[*first].box;
+    if (float(box.height()) < OTHER_SIZE * lineHeight || box.width() > 3 * box.height() ||
+        box.height() > 5 * box.width())
+        return large;
+    large.push_back(*first);
+    blobs.erase(first);
+    return large;
+}
+
+bool is_thin(const Box &box)
+{
+    constexpr int THIN = 6; // times as high as wide
+    return box.height() >= THIN * box.width();
+}
+
+// What four of five letters do not exceed: the height of capitals, even where few of them are in sight. Strokes, which
+// may belong to a frame, do not count.
+int high_letter(const Ink &ink, std::span<const uint32_t> letters)
+{
+    std::vector<int> heights;
+    for (uint32_t letter : letters)
+        if (const Box &box = ink.blobs[letter].box; !is_thin(box))
+            heights.push_back(box.height());
+    if (heights.empty())
+        return 0;
+    const auto high = heights.begin() + long(heights.size() * 4 / 5);
+    std::nth_element(heights.begin(), high, heights.end());
+    return *high;
+}
+
+// The strokes of a broken frame stand beside the text like the letters I, l or |, but are too high for any of them: a |
+// is 1.5 times as high as a capital. A tall I at the start of a text stands close to its word.
+void drop_frame_strokes(const Ink &ink, int capital, std::vector<uint32_t> &blobs)
+{
+    constexpr float TOO_HIGH = 1.65f, APART = 0.35f; // in capitals
+    const auto isStroke = [&](const Box &box) {
+        return is_thin(box) && float(box.height()) >= TOO_HIGH * float(capital);
+    };
+    std::vector<Box> letters;
+    for (uint32_t blob : blobs)
+        if (const Box &box = ink.blobs[blob].box; !isStroke(box) && 2 * box.height() > capital)
+            letters.push_back(box);
+    std::erase_if(blobs, [&](uint32_t blob) {
+        const Box &box = ink.blobs[blob].box;
+        return isStroke(box) && std::all_of(letters.begin(), letters.end(), [&](const Box &letter) {
+                   return float(-overlap(box.left, box.right, letter.left, letter.right)) > APART * float(capital);
+               });
+    });
+}
+
+// Mean slope of the lines, so that short ones sort rightly among long slanted ones.
+double common_slope(const std::vector<Growing> &lines)
+{
+    double rise = 0, length = 0;
+    for (const Growing &line : lines) {
+        if (line.course.size() < 8)
+            continue;
+        const auto &first = line.course[3], &last = line.course.back();
+        rise += last.bottom - first.bottom;
+        length += last.x - first.x;
+    }
+    return length > 0 ? rise / length : 0;
+}
+
+} // namespace
+
+std::vector<Box> take_out_rules(Ink &ink)
+{
+    const int typical = typical_height(ink);
+    return remove_rules(ink, 3 * typical, std::max(4, typical / 4));
+}
+
+std::vector<TextLine> find_lines(Ink &ink)
+{
+    const int typical = typical_height(ink);
+    std::vector<uint32_t> letters, marks;
+    for (uint32_t i = 0; i < ink.blobs.size(); ++i) {
+        const Kind kind = kind_of(ink.blobs[i], typical);
+        if (kind != Kind::none)
+            (kind == Kind::letter ? letters : marks).push_back(i);
+    }
+    std::sort(letters.begin(), letters.end(),
+              [&](uint32_t a, uint32_t b) { return ink.blobs[a].box.left < ink.blobs[b].box.left; });
+
+    std::vector<Growing> lines;
+    for (uint32_t letter : letters) {
+        const Box &box = ink.blobs[letter].box;
+        float match;
+        size_t line = best_line(lines, box, match);
+        if (match < 0.5f) {
+            line = lines.size();
+            lines.emplace_back();
+        }
+        lines[line].add(letter, box);
+    }
+    join_parts(ink, lines);
+    part_touching_lines(ink, typical, lines);
+    release_marks(ink, lines, marks);
+    place_marks(ink, typical, lines, marks);
+
+    const int capital = high_letter(ink, letters);
+    for (Growing &line : lines)
+        drop_frame_strokes(ink, std::max(capital, high_letter(ink, line.blobs)), line.blobs);
+    std::erase_if(lines, [](const Growing &line) { return line.blobs.empty(); });
+
+    const double slope = common_slope(lines);
+    std::vector<std::pair<double, size_t>> order;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const auto &p = lines[i].course[lines[i].course.size() / 2];
+        order.emplace_back((p.top + p.bottom) / 2 - slope * p.x, i);
+    }
+    std::sort(order.begin(), order.end());
+    std::vector<TextLine> result;
+    for (auto [position, i] : order) {
+        const auto &p = lines[i].course[lines[i].course.size() / 2];
+        TextLine line{std::move(lines[i].blobs), {}, {}};
+        line.dropCapital = take_drop_capital(ink, line.blobs, p.bottom - p.top);
+        for (uint32_t blob : line.blobs)
+            line.box.add(ink.blobs[blob].box);
+        result.push_back(std::move(line));
+    }
+    return result;
+}
+
+std::vector<Band> cut_bands(const std::vector<TextLine> &lines, int linesPerBand)
+{
+    std::vector<Band> bands;
+    const size_t count = (lines.size() + linesPerBand - 1) / linesPerBand;
+    for (size_t i = 0; i < count; ++i)
+        bands.push_back({lines.size() * i / count, lines.size() * (i + 1) / count});
+    return bands;
+}
+
+} // namespace reading

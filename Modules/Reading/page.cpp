@@ -1,0 +1,335 @@
+// Each zone is cut into bands of a few text lines; the bands of all zones are read side by side, the longest
+// first. A band's task also gives the letters their ink, so that little is left to do afterwards.
+#include "page.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+
+#include "chr.h"
+#include "faint.h"
+#include "leaders.h"
+#include "lines.h"
+#include "second_look.h"
+#include "signs.h"
+#include "slant.h"
+#include "table.h"
+
+namespace reading {
+namespace {
+
+// Fewer read worse, more keep threads waiting. Shapes are learnt from line to line.
+int lines_per_band(Models kind) { return kind == Models::SHAPES ? 12 : 6; }
+
+// A screen or noise is a crowd of specks: no text is in it, and the engine would look for it for minutes.
+constexpr int SPECK = 2; // pixels
+constexpr size_t CROWD = 100;
+
+// Horizontal runs across a stroke are about as long as it is wide; those along a bar are longer and left out.
+float stroke_width(const PlacedLetter &letter)
+{
+    std::vector<int> lengths;
+    for (const Run &run : letter.ink)
+        lengths.push_back(run.right - run.left);
+    const auto middle = lengths.begin() + lengths.size() / 2;
+    std::nth_element(lengths.begin(), middle, lengths.end());
+    const int limit = *middle + std::max(1, *middle / 2);
+    float sum = 0;
+    int count = 0;
+    for (int length : lengths)
+        if (length <= limit) {
+            sum += float(length);
+            ++count;
+        }
+    return sum / float(count);
+}
+
+uint16_t internal_code(char32_t unicode)
+{
+    uint16_t code = 0;
+    if (unicode > 0xFFFF || ChrConvFromUnicode(char16_t(unicode), &code) != ZOV_OK || !code)
+        return CHR_REJECTED;
+    return code;
+}
+
+// A rule close to the feet of a letter.
+bool is_underlined(const Box &letter, const std::vector<Box> &rules)
+{
+    const int x = (letter.left + letter.right) / 2, reach = std::max(3, letter.height() / 3);
+    return std::any_of(rules.begin(), rules.end(), [&](const Box &rule) {
+        return x >= rule.left && x < rule.right && rule.top > letter.bottom - reach &&
+               rule.top <= letter.bottom + reach;
+    });
+}
+
+ReadLetter finish(const PlacedLetter &letter, const std::vector<Box> &rules)
+{
+    return {internal_code(letter.character.code),
+            letter.box,
+            letter.character.confidence,
+            stroke_width(letter),
+            letter.character.startsWord,
+            is_underlined(letter.box, rules),
+            0};
+}
+
+void measure_words(const std::vector<PlacedLetter> &letters, ReadLine &line)
+{
+    for (size_t first = 0; first < line.size();) {
+        size_t last = first + 1;
+        while (last < line.size() && !line[last].startsWord)
+            ++last;
+        const float slant = measure_slant({letters.data() + first, last - first});
+        for (; first < last; ++first)
+            line[first].slant = slant;
+    }
+}
+
+// Distance of a point from a box, in squares of pixels.
+int64_t distance(const Box &box, int x, int y)
+{
+    const int64_t dx = std::max({0, box.left - x, x - box.right}), dy = std::max({0, box.top - y, y - box.bottom});
+    return dx * dx + dy * dy;
+}
+
+size_t nearest_line(const std::vector<CharacterLine> &lines, const Box &box)
+{
+    const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
+    size_t nearest = 0;
+    int64_t least = INT64_MAX;
+    for (size_t i = 0; i < lines.size(); ++i)
+        for (const Character &character : lines[i])
+            if (const int64_t d = distance(character.rough, x, y); d < least) {
+                least = d;
+                nearest = i;
+            }
+    return nearest;
+}
+
+// The blobs of each line that was read. A text line found before goes to it as a whole when most of its blobs do;
+// so a comma stays on its line even when the rough boxes of the next one reach higher.
+std::vector<std::vector<uint32_t>> share_blobs(const std::vector<CharacterLine> &lines, const Ink &ink,
+                                               std::span<const TextLine> found)
+{
+    std::vector<std::vector<uint32_t>> shares(lines.size());
+    for (const TextLine &line : found) {
+        std::vector<size_t> homes, votes(lines.size());
+        for (uint32_t blob : line.blobs) {
+            homes.push_back(nearest_line(lines, ink.blobs[blob].box));
+            ++votes[homes.back()];
+        }
+        const size_t winner = std::max_element(votes.begin(), votes.end()) - votes.begin();
+        const bool clear = votes[winner] * 4 > line.blobs.size() * 3;
+        for (size_t i = 0; i < line.blobs.size(); ++i)
+            shares[clear ? winner : homes[i]].push_back(line.blobs[i]);
+    }
+    return shares;
+}
+
+// A zone, or a column of a table.
+struct Text {
+    size_t job;
+    const Shades *shades; // of the page
+    Ink ink;
+    std::vector<Box> rules;
+    std::vector<TextLine> lines;
+    std::vector<Band> bands;
+    std::vector<std::vector<ReadLine>> read; // for each band
+};
+
+Picture draw(const Text &text, std::span<const uint32_t> blobs)
+{
+    if (!text.shades->empty())
+        return Picture(draw_shaded(*text.shades, text.ink, blobs, text.rules), text.shades->enlarged());
+    Box area;
+    for (uint32_t blob : blobs)
+        area.add(text.ink.blobs[blob].box);
+    return Picture(area, text.ink, blobs);
+}
+
+// Large letters at the start of a text are read by themselves, and go before the line at their top.
+void read_drop_capitals(Reader &reader, const Text &zone, std::span<const TextLine> found, ReadingMode mode,
+                        const StopTest &stop, std::vector<ReadLine> &lines)
+{
+    mode.singleLetter = true;
+    for (const TextLine &text : found) {
+        if (text.dropCapital.empty())
+            continue;
+        const Blob &blob = zone.ink.blobs[text.dropCapital.front()];
+        const std::vector<CharacterLine> read = reader.read(draw(zone, text.dropCapital), mode, stop);
+        const int middle = (text.box.top + text.box.bottom) / 2;
+        const auto home = std::find_if(lines.begin(), lines.end(), [&](const ReadLine &line) {
+            return line.front().box.top <= middle && line.front().box.bottom >= middle;
+        });
+        if (read.empty() || read.front().empty() || home == lines.end())
+            continue;
+        PlacedLetter letter{read.front().front(), blob.box, {}};
+        letter.ink.assign(zone.ink.runs_of(blob).begin(), zone.ink.runs_of(blob).end());
+        ReadLetter &next = home->front();
+        next.startsWord = next.box.left - blob.box.right > next.box.height();
+        home->insert(home->begin(), finish(letter, zone.rules));
+    }
+}
+
+// Most of the line's letters lie beside characters that were read.
+bool was_read(const TextLine &line, const Ink &ink, const std::vector<CharacterLine> &lines)
+{
+    int missed = 0, all = 0;
+    for (uint32_t blob : line.blobs) {
+        const Box &box = ink.blobs[blob].box;
+        const int reach = box.height();
+        const bool found = std::any_of(lines.begin(), lines.end(), [&](const CharacterLine &read) {
+            return std::any_of(read.begin(), read.end(), [&](const Character &character) {
+                const Box &rough = character.rough;
+                return overlap(rough.left - reach, rough.right + reach, box.left, box.right) > 0 &&
+                       2 * overlap(rough.top, rough.bottom, box.top, box.bottom) > box.height();
+            });
+        });
+        all += box.width();
+        missed += found ? 0 : box.width();
+    }
+    return 2 * missed < all;
+}
+
+// The library sometimes passes over a line of a block; by itself it is read. Drawings are passed over rightly: they
+// have few blobs on a line, or give several lines or doubtful letters.
+void read_overlooked(Reader &reader, const Text &zone, std::span<const TextLine> found, const ReadingMode &mode,
+                     const StopTest &stop, std::vector<CharacterLine> &lines)
+{
+    constexpr size_t ENOUGH_TO_TELL = 6;
+    constexpr float SURE = 95;
+    const auto middle = [](const Box &box) { return box.top + box.bottom; };
+    for (const TextLine &line : found) {
+        if (line.blobs.size() < ENOUGH_TO_TELL || was_read(line, zone.ink, lines))
+            continue;
+        std::vector<CharacterLine> read = reader.read(draw(zone, line.blobs), mode, stop);
+        if (read.size() != 1 || read.front().size() < ENOUGH_TO_TELL)
+            continue;
+        float confidence = 0;
+        for (const Character &character : read.front())
+            confidence += character.confidence / float(read.front().size());
+        if (confidence < SURE)
+            continue;
+        const auto below = std::find_if(lines.begin(), lines.end(), [&](const CharacterLine &other) {
+            return middle(other.front().rough) > middle(line.box);
+        });
+        lines.insert(below, std::move(read.front()));
+    }
+}
+
+std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &band, const ReadingMode &mode,
+                                const StopTest &stop)
+{
+    const std::span<const TextLine> found(zone.lines.data() + band.first, band.last - band.first);
+    std::vector<uint32_t> blobs;
+    for (const TextLine &line : found)
+        blobs.insert(blobs.end(), line.blobs.begin(), line.blobs.end());
+    const int height = median_height(zone.ink, blobs);
+    if (height <= SPECK && blobs.size() >= CROWD)
+        return {};
+    std::vector<CharacterLine> lines = read_carefully(reader, draw(zone, blobs), mode, height, stop);
+    read_overlooked(reader, zone, found, mode, stop, lines);
+    if (lines.empty())
+        return {};
+
+    const auto shares = share_blobs(lines, zone.ink, found);
+    std::vector<std::vector<PlacedLetter>> placed(lines.size());
+    LetterWidths widths;
+    for (int pass = 0; pass < 2; ++pass) { // the second one knows the font
+        if (pass > 0)
+            widths.learn(placed);
+        for (size_t i = 0; i < lines.size(); ++i)
+            placed[i] = place_letters(lines[i], zone.ink, shares[i], widths);
+    }
+    std::vector<ReadLine> result;
+    for (std::vector<PlacedLetter> &letters : placed) {
+        correct_signs(letters, mode.allowed);
+        ReadLine line;
+        for (const PlacedLetter &letter : letters)
+            line.push_back(finish(letter, zone.rules));
+        measure_words(letters, line);
+        if (!line.empty())
+            result.push_back(std::move(line));
+    }
+    read_drop_capitals(reader, zone, found, mode, stop, result);
+    return result;
+}
+
+std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector<ZoneJob> &jobs, int resolution,
+                           int linesPerBand, std::vector<std::vector<Leader>> &leaders)
+{
+    std::vector<Text> texts;
+    for (size_t i = 0; i < jobs.size(); ++i) {
+        clean_cells(page, jobs[i].cells, resolution);
+        Ink ink = find_ink(page, jobs[i].area);
+        leaders.push_back(take_out_leaders(ink));
+        const std::vector<Box> rules = take_out_rules(ink);
+        std::vector<Ink> columns;
+        if (jobs[i].cells.empty())
+            columns.push_back(std::move(ink));
+        else
+            columns = share_ink(ink, jobs[i].cells);
+        for (Ink &column : columns) {
+            std::vector<ReadLine> dashes;
+            if (!jobs[i].cells.empty())
+                for (const PlacedLetter &dash : take_out_dashes(column, jobs[i].allowed, resolution))
+                    dashes.push_back({finish(dash, rules)});
+            texts.push_back({i, &shades, std::move(column), rules, {}, {}, {}});
+            Text &text = texts.back();
+            text.lines = find_lines(text.ink);
+            find_faint_dashes(shades, rules, text.ink, text.lines);
+            text.bands = cut_bands(text.lines, linesPerBand);
+            text.read.resize(text.bands.size());
+            text.read.push_back(std::move(dashes));
+        }
+    }
+    return texts;
+}
+
+} // namespace
+
+std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::vector<ZoneJob> &jobs,
+                                const ReadingMode &mode, ReaderPool &readers,
+                                const std::function<bool(double done)> &watch)
+{
+    std::vector<std::vector<Leader>> leaders; // of each zone
+    std::vector<Text> texts = texts_of(page, shades, jobs, mode.resolution, lines_per_band(readers.kind()), leaders);
+    std::atomic<bool> stopped = false;
+    const StopTest stop = [&] { return stopped.load(); };
+    std::vector<std::pair<size_t, ReaderPool::Task>> tasks; // with the number of blobs
+    for (Text &text : texts)
+        for (size_t b = 0; b < text.bands.size(); ++b) {
+            size_t blobs = 0;
+            for (size_t line = text.bands[b].first; line < text.bands[b].last; ++line)
+                blobs += text.lines[line].blobs.size();
+            tasks.emplace_back(blobs, [&text, b, &jobs, &mode, &stop](Reader &reader) {
+                ReadingMode own = mode;
+                own.allowed = jobs[text.job].allowed;
+                text.read[b] = read_band(reader, text, text.bands[b], own, stop);
+            });
+        }
+    std::stable_sort(tasks.begin(), tasks.end(), [](const auto &a, const auto &b) { return a.first > b.first; });
+    std::vector<ReaderPool::Task> ordered;
+    for (auto &[blobs, task] : tasks)
+        ordered.push_back(std::move(task));
+    readers.run(std::move(ordered), [&](double done) {
+        if (!watch(done))
+            stopped = true;
+        return !stopped;
+    });
+
+    std::vector<ReadZone> result;
+    for (const ZoneJob &job : jobs)
+        result.push_back({job.index, {}});
+    for (Text &text : texts)
+        for (std::vector<ReadLine> &band : text.read)
+            std::move(band.begin(), band.end(), std::back_inserter(result[text.job].lines));
+    for (size_t i = 0; i < jobs.size(); ++i) {
+        if (!jobs[i].cells.empty())
+            result[i].lines = join_columns(std::move(result[i].lines));
+        put_back_leaders(leaders[i], result[i].lines);
+    }
+    return result;
+}
+
+} // namespace reading

@@ -1,0 +1,35 @@
+// Which ink belongs to which letter.
+//
+// The recognition library tells where a character lies only roughly. place_letters() gives every character of a
+// text line its own ink: blobs are shared out from left to right, and a blob in which letters touch is cut at
+// its thinnest columns. No pixel belongs to two letters, and each box is the box of its ink.
+#pragma once
+
+#include <map>
+
+#include "reader.h"
+
+namespace reading {
+
+struct PlacedLetter {
+    Character character;
+    Box box; // tight
+    std::vector<Run> ink;
+};
+
+// Widths of the letters, in heights of a capital. They are known for common fonts, and learnt from lines that
+// were placed before.
+class LetterWidths {
+public:
+    float of(char32_t code) const;
+    void learn(const std::vector<std::vector<PlacedLetter>> &lines);
+
+private:
+    std::map<char32_t, float> learned_;
+};
+
+// The line's letters in order. Characters without any ink are left out; a word then starts with its next one.
+std::vector<PlacedLetter> place_letters(const CharacterLine &line, const Ink &ink, std::vector<uint32_t> blobs,
+                                        const LetterWidths &widths);
+
+} // namespace reading

@@ -1,0 +1,385 @@
+// A page is read in bands, one to a thread, because the library's own threads gain nothing on it.
+#include "reader.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <leptonica/allheaders.h>
+#include <tesseract/baseapi.h>
+#include <tesseract/ocrclass.h>
+#include <tesseract/resultiterator.h>
+
+#include "languages.h"
+#include "look_alikes.h"
+#include "one_thread.h"
+
+namespace reading {
+namespace {
+
+constexpr int RIM = 10; // white pixels around the text; without them the outermost letters suffer
+
+// Pixels [left, right) of a line of 32-bit words, the highest bit leftmost.
+void set_pixels(uint32_t *line, int left, int right)
+{
+    const int first = left / 32, last = (right - 1) / 32;
+    const uint32_t from = ~uint32_t{0} >> (left % 32), to = ~uint32_t{0} << (31 - (right - 1) % 32);
+    if (first == last) {
+        line[first] |= from & to;
+        return;
+    }
+    line[first] |= from;
+    std::fill(line + first + 1, line + last, ~uint32_t{0});
+    line[last] |= to;
+}
+
+// UTF-8 from the library, which is well formed.
+std::u32string decode(const char *text)
+{
+    std::u32string codes;
+    while (const uint8_t lead = uint8_t(*text++)) {
+        const int more = lead < 0xC0 ? 0 : lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
+        char32_t code = more == 0 ? lead : lead & (0x3F >> more);
+        for (int i = 0; i < more && *text; ++i)
+            code = code << 6 | (uint8_t(*text++) & 0x3F);
+        codes += code;
+    }
+    return codes;
+}
+
+} // namespace
+
+Picture::Picture(const Box &area, int depth)
+    : pix_(pixCreate(area.width() + 2 * RIM, area.height() + 2 * RIM, depth)), left_(area.left - RIM),
+      top_(area.top - RIM)
+{
+    if (!pix_)
+        throw std::bad_alloc();
+}
+
+Picture::Picture(const Box &area, const Ink &ink, std::span<const uint32_t> blobs) : Picture(area, 1)
+{
+    uint32_t *bits = pixGetData(pix_);
+    const int wordsPerLine = pixGetWpl(pix_);
+    for (uint32_t blob : blobs)
+        for (const Run &run : ink.runs_of(ink.blobs[blob]))
+            set_pixels(bits + size_t(run.y - top_) * wordsPerLine, run.left - left_, run.right - left_);
+}
+
+Picture::Picture(const ShadedText &text, float enlarged) : Picture(text.area, 8)
+{
+    pixSetAll(pix_);
+    auto *bytes = reinterpret_cast<uint8_t *>(pixGetData(pix_));
+    const size_t bytesPerLine = size_t(pixGetWpl(pix_)) * sizeof(uint32_t), width = size_t(text.area.width());
+    for (size_t y = 0; y < size_t(text.area.height()); ++y)
+        std::memcpy(bytes + (y + RIM) * bytesPerLine + RIM, &text.pixels[y * width], width);
+    pixEndianByteSwap(pix_); // the library's words begin with their highest byte
+    if (enlarged == 1)
+        return;
+    Pix *large = pixScaleGrayLI(pix_, enlarged, enlarged);
+    if (!large)
+        throw std::bad_alloc();
+    pixDestroy(&pix_);
+    pix_ = large;
+    left_ = int(std::lround(float(left_) * enlarged));
+    top_ = int(std::lround(float(top_) * enlarged));
+}
+
+Picture::~Picture() { pixDestroy(&pix_); }
+
+struct Reader::Engine : tesseract::TessBaseAPI {};
+
+namespace {
+
+struct DestroyPix {
+    void operator()(Pix *pix) const { pixDestroy(&pix); }
+};
+using PixPtr = std::unique_ptr<Pix, DestroyPix>;
+
+// Twice as large, and grey along the edges: the steps of small letters hide their shape.
+PixPtr enlarge(Pix *picture)
+{
+    L_KERNEL *soft = kernelCreateFromString(3, 3, 1, 1, "1 2 1 2 4 2 1 2 1");
+    const PixPtr grey(pixConvertTo8(picture, 0)), smooth(pixConvolve(grey.get(), soft, 8, 1));
+    kernelDestroy(&soft);
+    PixPtr large(pixScaleGray2xLI(smooth.get()));
+    if (!large)
+        throw std::bad_alloc();
+    return large;
+}
+
+// The library would write its remarks to the host's standard error. The switch is one for the process: set before
+// the first model is loaded, and never again, not even by the other module over the same library.
+void silence_library()
+{
+    static std::once_flag once;
+    std::call_once(once, [] {
+        constexpr const char *NAME = "debug_file", *NOWHERE = "/dev/null";
+        tesseract::TessBaseAPI engine;
+        engine.SetVariable("tessedit_char_whitelist", ""); // an engine can be asked only after it was told something
+        const char *current = engine.GetStringVariable(NAME);
+        if (!current || std::strcmp(current, NOWHERE) != 0)
+            engine.SetVariable(NAME, NOWHERE);
+    });
+}
+
+// A model's file is read once for all threads; left to itself, the library does it for each, and copies it once more.
+struct ModelFile {
+    std::mutex mutex;
+    std::string model;
+    Models kind{};
+    std::shared_ptr<const std::vector<char>> bytes;
+};
+
+ModelFile &last_file()
+{
+    static ModelFile &last = *new ModelFile; // threads may still load when the process ends
+    return last;
+}
+
+std::shared_ptr<const std::vector<char>> bytes_of(const std::string &model, Models kind)
+{
+    ModelFile &last = last_file();
+    std::lock_guard lock(last.mutex);
+    if (!last.bytes || last.model != model || last.kind != kind) {
+        last.bytes =
+            std::make_shared<const std::vector<char>>(kind == Models::SHAPES ? read_shapes(model) : read_model(model));
+        last.model = model;
+        last.kind = kind;
+    }
+    return last.bytes;
+}
+
+void forget_bytes()
+{
+    std::lock_guard lock(last_file().mutex);
+    last_file().bytes.reset();
+}
+
+// For the further models of a page, and those that a model asks for itself.
+bool read_file(const char *name, std::vector<char> *bytes)
+{
+    *bytes = read_model(std::filesystem::path(name).stem().string());
+    return !bytes->empty();
+}
+
+bool load_networks(tesseract::TessBaseAPI &engine, const std::string &languages)
+{
+    constexpr auto KIND = tesseract::OEM_LSTM_ONLY;
+    const NoLookAlikes faster;
+    const auto first = bytes_of(languages.substr(0, languages.find('+')), Models::NETWORKS);
+    return 0 == (first->empty() ? engine.Init(nullptr, languages.c_str(), KIND)
+                                : engine.Init(first->data(), int(first->size()), languages.c_str(), KIND, nullptr, 0,
+                                              nullptr, nullptr, false, read_file));
+}
+
+// Here the table of look-alikes is wanted.
+bool load_shapes(tesseract::TessBaseAPI &engine, const std::string &language)
+{
+    const auto bytes = bytes_of(language, Models::SHAPES);
+    return !bytes->empty() &&
+           0 == engine.Init(bytes->data(), int(bytes->size()), language.c_str(), tesseract::OEM_TESSERACT_ONLY, nullptr,
+                            0, nullptr, nullptr, false, nullptr);
+}
+
+} // namespace
+
+void stop_at_exit(void (*stop)())
+{
+    tesseract::TessBaseAPI::ClearPersistentCache(); // makes the models' home, which goes after all that is set up later
+    std::atexit(stop);
+}
+
+Reader::Reader(Models kind) : kind_(kind) {}
+Reader::~Reader() = default;
+
+bool Reader::start(const std::string &languages)
+{
+    if (engine_ && languages_ == languages)
+        return true;
+    silence_library();
+    auto engine = std::make_unique<Engine>();
+    if (!(kind_ == Models::SHAPES ? load_shapes(*engine, languages) : load_networks(*engine, languages)))
+        return false;
+    engine_ = std::move(engine);
+    languages_ = languages;
+    allowed_.clear();
+    return true;
+}
+
+std::vector<CharacterLine> Reader::read(const Picture &picture, const ReadingMode &mode, const StopTest &stop)
+{
+    std::vector<CharacterLine> lines;
+    if (!start(mode.languages))
+        throw NoModel{};
+    if (allowed_ != mode.allowed) {
+        engine_->SetVariable("tessedit_char_whitelist", mode.allowed.c_str());
+        allowed_ = mode.allowed;
+    }
+    if (kind_ == Models::SHAPES)
+        engine_->ClearAdaptiveClassifier(); // it learns while it reads: a text must not depend on what came before it
+    tesseract::ETEXT_DESC monitor;
+    monitor.cancel = [](void *test, int) { return (*static_cast<const StopTest *>(test))(); };
+    monitor.cancel_this = const_cast<StopTest *>(&stop);
+
+    engine_->SetPageSegMode(mode.singleLetter ? tesseract::PSM_SINGLE_CHAR : tesseract::PSM_SINGLE_BLOCK);
+    const PixPtr large = mode.enlarged ? enlarge(picture.pix()) : nullptr;
+    const int scale = large ? 2 : 1;
+    engine_->SetImage(large ? large.get() : picture.pix());
+    engine_->SetSourceResolution(mode.resolution * scale);
+    if (engine_->Recognize(&monitor)) { // stopped: words that were not read yet must not be asked for their text
+        engine_->Clear();
+        return lines;
+    }
+    const std::unique_ptr<tesseract::ResultIterator> symbol(engine_->GetIterator());
+    if (symbol && !symbol->Empty(tesseract::RIL_SYMBOL)) {
+        do {
+            if (lines.empty() || symbol->IsAtBeginningOf(tesseract::RIL_TEXTLINE))
+                lines.emplace_back();
+            const std::unique_ptr<char[]> text(symbol->GetUTF8Text(tesseract::RIL_SYMBOL));
+            Box box;
+            if (!text || !symbol->BoundingBox(tesseract::RIL_SYMBOL, &box.left, &box.top, &box.right, &box.bottom))
+                continue;
+            box = {box.left / scale, box.top / scale, box.right / scale, box.bottom / scale};
+            const std::u32string codes = decode(text.get());
+            bool startsWord = symbol->IsAtBeginningOf(tesseract::RIL_WORD);
+            for (size_t i = 0; i < codes.size(); ++i) { // a ligature counts as its letters
+                const int width = box.width(), count = int(codes.size());
+                const Box part{picture.left() + box.left + width * int(i) / count, picture.top() + box.top,
+                               picture.left() + box.left + width * int(i + 1) / count, picture.top() + box.bottom};
+                lines.back().push_back({codes[i], part, symbol->Confidence(tesseract::RIL_SYMBOL), startsWord});
+                startsWord = false;
+            }
+        } while (symbol->Next(tesseract::RIL_SYMBOL));
+    }
+    engine_->Clear();
+    return lines;
+}
+
+// ---- threads ----
+
+struct ReaderPool::Batch {
+    std::vector<Task> tasks;
+    size_t next = 0, done = 0, running = 0;
+    std::exception_ptr failure; // of a task, for the caller
+    std::condition_variable changed;
+};
+
+ReaderPool::ReaderPool(int threads, const std::string &languages, Models kind) : kind_(kind)
+{
+    for (int i = 0; i < threads; ++i)
+        threads_.emplace_back([this, languages, i] {
+            work_alone();
+            Reader reader(kind_);
+            if (load(reader, languages, i == 0))
+                work(reader);
+        });
+}
+
+ReaderPool::~ReaderPool()
+{
+    {
+        std::lock_guard lock(mutex_);
+        quit_ = true;
+    }
+    wake_.notify_all();
+    for (std::thread &thread : threads_)
+        thread.join();
+    forget_bytes();
+}
+
+// The first thread loads alone, so that a single line can be read as early as possible. False at the end.
+bool ReaderPool::load(Reader &reader, const std::string &languages, bool first)
+{
+    if (!first) {
+        std::unique_lock lock(mutex_);
+        wake_.wait(lock, [&] { return quit_ || loaded_; });
+        if (quit_)
+            return false;
+    }
+    const bool loaded = reader.start(languages);
+    std::lock_guard lock(mutex_);
+    if (first)
+        loaded_ = loaded;
+    wake_.notify_all();
+    return true;
+}
+
+void ReaderPool::work(Reader &reader)
+{
+    std::unique_lock lock(mutex_);
+    for (;;) {
+        wake_.wait(lock, [&] { return quit_ || !batches_.empty(); });
+        if (quit_)
+            return;
+        const std::shared_ptr<Batch> batch = batches_.front();
+        const Task task = std::move(batch->tasks[batch->next++]);
+        if (batch->next == batch->tasks.size())
+            batches_.erase(batches_.begin());
+        ++batch->running;
+        lock.unlock();
+        std::exception_ptr failure;
+        try {
+            task(reader);
+        } catch (...) {
+            failure = std::current_exception();
+        }
+        lock.lock();
+        if (failure)
+            batch->failure = failure;
+        --batch->running;
+        ++batch->done;
+        batch->changed.notify_all();
+    }
+}
+
+bool ReaderPool::ready()
+{
+    std::unique_lock lock(mutex_);
+    wake_.wait(lock, [&] { return loaded_.has_value(); });
+    return *loaded_;
+}
+
+void ReaderPool::run(std::vector<Task> tasks, const std::function<bool(double done)> &watch)
+{
+    if (tasks.empty())
+        return;
+    const auto batch = std::make_shared<Batch>();
+    const size_t count = tasks.size();
+    batch->tasks = std::move(tasks);
+    std::unique_lock lock(mutex_);
+    // Short work first: a single line does not wait for the rest of a page.
+    const auto longer = std::find_if(batches_.begin(), batches_.end(),
+                                     [&](const auto &other) { return other->tasks.size() - other->next > count; });
+    batches_.insert(longer, batch);
+    wake_.notify_all();
+    const auto withdraw = [&] { // what is not started yet
+        std::erase(batches_, batch);
+        batch->done += count - batch->next;
+        batch->next = count;
+    };
+    bool going = true;
+    while (batch->done < count) {
+        batch->changed.wait_for(lock, std::chrono::milliseconds(50));
+        if (!going)
+            continue;
+        const double done = double(batch->done) / double(count);
+        lock.unlock();
+        try {
+            going = watch(done);
+        } catch (...) {
+            lock.lock();
+            withdraw();
+            batch->changed.wait(lock, [&] { return batch->running == 0; });
+            throw;
+        }
+        lock.lock();
+        if (!going)
+            withdraw();
+    }
+    if (batch->failure)
+        std::rethrow_exception(batch->failure);
+}
+
+} // namespace reading

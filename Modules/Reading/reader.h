@@ -1,0 +1,124 @@
+// The recognition library beneath, and the threads that drive it.
+//
+// The library has two kinds of recognition: networks that read a line as a whole, and an older one that compares single
+// letters with shapes. They err in different places.
+//
+// A Picture is a piece of the page with nothing on it but the blobs to be read. Reader reads one; the models
+// are loaded once and stay. ReaderPool has a reader in each of its threads and shares the pictures of a page
+// out among them. Several pages may be in work at once.
+#pragma once
+
+#include <condition_variable>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "shades.h"
+
+struct Pix;
+
+namespace reading {
+
+class Picture {
+public:
+    // Black blobs. There is a white rim around the area.
+    Picture(const Box &area, const Ink &ink, std::span<const uint32_t> blobs);
+    // Shades of grey, made as large as the page, which is `enlarged` against them: small letters read better so.
+    Picture(const ShadedText &text, float enlarged);
+    ~Picture();
+    Picture(const Picture &) = delete;
+    Picture &operator=(const Picture &) = delete;
+
+    Pix *pix() const { return pix_; }
+    int left() const { return left_; }
+    int top() const { return top_; }
+
+private:
+    Picture(const Box &area, int depth);
+
+    Pix *pix_;
+    int left_, top_;
+};
+
+// What the library says of a character. Its box is rough: the letter lies there, but its edges do not.
+struct Character {
+    char32_t code;
+    Box rough;
+    float confidence; // 0 to 100
+    bool startsWord;
+};
+
+using CharacterLine = std::vector<Character>;
+
+struct ReadingMode {
+    std::string languages = "eng"; // names of models, joined by +
+    std::string allowed;           // characters in UTF-8, empty: all
+    int resolution = 300;
+    bool singleLetter = false; // the picture holds one large letter
+    bool enlarged = false;     // read at twice its size
+};
+
+using StopTest = std::function<bool()>;
+
+// For a process that ends without stopping its engines: calls `stop` while the library beneath still has its models.
+// Wanted before the first reader is made.
+void stop_at_exit(void (*stop)());
+
+enum class Models { NETWORKS, SHAPES };
+
+// Thrown when the models for a page's languages cannot be loaded.
+struct NoModel {};
+
+class Reader {
+public:
+    explicit Reader(Models kind);
+    ~Reader();
+    Models kind() const { return kind_; }
+    // False when the models cannot be loaded.
+    bool start(const std::string &languages);
+    // Lines from top to bottom, in page coordinates. Loads the models when it has others. Ends early, with what it has,
+    // when stop() says so.
+    std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop);
+
+private:
+    struct Engine;
+    const Models kind_;
+    std::unique_ptr<Engine> engine_;
+    std::string languages_, allowed_;
+};
+
+class ReaderPool {
+public:
+    using Task = std::function<void(Reader &)>;
+
+    // The threads load these models while the caller goes on.
+    ReaderPool(int threads, const std::string &languages, Models kind);
+    ~ReaderPool(); // waits for the calls inside the library
+
+    Models kind() const { return kind_; }
+    // Waits until the first thread has its models; false when they cannot be loaded.
+    bool ready();
+
+    // Runs all tasks; the first ones start first. Meanwhile the calling thread calls watch(share done) every now
+    // and then; when that answers false no further task is started. What a task throws comes back at the end.
+    void run(std::vector<Task> tasks, const std::function<bool(double done)> &watch);
+
+private:
+    struct Batch;
+    bool load(Reader &reader, const std::string &languages, bool first);
+    void work(Reader &reader);
+
+    const Models kind_;
+    std::mutex mutex_;
+    std::condition_variable wake_;
+    std::vector<std::shared_ptr<Batch>> batches_;
+    bool quit_ = false;
+    std::optional<bool> loaded_;
+    std::vector<std::thread> threads_;
+};
+
+} // namespace reading

@@ -1,0 +1,122 @@
+// Between the host's image and the reader: zones become jobs, read letters become records, and the progress goes back.
+#include "recognizer.h"
+
+#include <algorithm>
+#include <map>
+
+#include "img.h"
+#include "imgapi.h"
+#include "languages.h"
+#include "letters.h"
+#include "zovcore.h"
+
+namespace reading {
+namespace {
+
+// Pictures, and zones that a manager keeps from this engine.
+bool is_passed_over(char type) { return type == 'g' || type == 'G' || type == 'i'; }
+
+std::vector<ZoneJob> jobs_of(const CImage &image)
+{
+    std::vector<ZoneJob> jobs;
+    std::map<uint32_t, std::string> characters; // by set
+    for (int i = 0; i < image.ZoneCount(); ++i) {
+        const CZone &zone = image.Zone(i);
+        if (is_passed_over(zone.type))
+            continue;
+        const auto [allowed, isNew] = characters.try_emplace(zone.charsetMask);
+        if (isNew)
+            allowed->second = characters_of(zone.charsetMask);
+        const RECT &rect = zone.rect;
+        jobs.push_back({i, {rect.left, rect.top, rect.right, rect.bottom}, allowed->second, {}});
+        if (const CTable *table = zone.Table())
+            for (const CELL_INFO &cell : table->Cells())
+                jobs.back().cells.push_back({{rect.left + cell.rect.left, rect.top + cell.rect.top,
+                                              rect.left + cell.rect.right, rect.top + cell.rect.bottom},
+                                             cell.leftWidth > 0,
+                                             cell.topWidth > 0,
+                                             cell.rightWidth > 0,
+                                             cell.bottomWidth > 0});
+    }
+    return jobs;
+}
+
+// The last per cent is the manager's.
+ZOVERR report(ENGINE_PROGRESS_FN progress, uint32_t process, double share)
+{
+    PROGRESSMONITOR record{};
+    record.process = process;
+    record.percent = uint32_t(99 * share);
+    return progress ? progress(&record) : ZOV_OK;
+}
+
+Bitmap bits_of(CImage &binary)
+{
+    const BitmapLock lock(&binary);
+    if (!lock)
+        throw std::bad_alloc();
+    return Bitmap(binary.Width(), binary.Height(), binary.GetLineAddress(0),
+                  binary.Height() > 1 ? binary.GetLineAddress(1) - binary.GetLineAddress(0) : 0);
+}
+
+Shades shades_of(CImage &page, const CImage &binary)
+{
+    CImage grey;
+    if (page.BitsPerPixel() < 8 || !grey.ConvertImageArea(&page, 8, nullptr))
+        return {};
+    const BitmapLock lock(&grey);
+    if (!lock)
+        return {};
+    return Shades(grey.Width(), grey.Height(), grey.GetLineAddress(0),
+                  grey.Height() > 1 ? grey.GetLineAddress(1) - grey.GetLineAddress(0) : 0,
+                  float(binary.Width()) / float(grey.Width()));
+}
+
+} // namespace
+
+void Recognizer::set_languages(const uint32_t *languages)
+{
+    std::lock_guard lock(mutex_);
+    models_ = model_names(languages);
+}
+
+ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver)
+{
+    ReadingMode mode;
+    {
+        std::lock_guard lock(mutex_);
+        mode.languages = models_;
+    }
+    if (mode.languages.empty())
+        return ZOV_MODULE_NOT_FOUND;
+    HIMG binary = nullptr;
+    if (const ZOVERR code = ImgGetOCRImg(handle, &binary))
+        return code;
+    CImage *image = CImage::CheckHandle(binary);
+    if (!image)
+        return ZOV_IMG_HANDLE;
+    ZOVERR stopped = report(progress, 4, 0);
+    if (stopped)
+        return stopped;
+
+    mode.resolution = image->YRes();
+    const Models kind = readers_.kind(); // shapes are black and white
+    const Shades shades = kind == Models::SHAPES ? Shades() : shades_of(*CImage::CheckHandle(handle), *image);
+    const auto watch = [&](double done) {
+        stopped = report(progress, 5, done);
+        return stopped == ZOV_OK;
+    };
+    const std::vector<ReadZone> zones = read_page(bits_of(*image), shades, jobs_of(*image), mode, readers_, watch);
+    if (stopped && stopped != ZOV_ABORTED && stopped != ZOV_OCR_STOPPED) // these two keep what was read
+        return stopped;
+    for (const LETTER &letter : make_letters(zones, mode.resolution, kind)) {
+        if (const ZOVERR code = deliver(&letter))
+            return code;
+        ++counts[0];
+        counts[1] += (letter.doubt & LETTER_DOUBT_MASK) >= LETTER_DOUBT_SUSPECT;
+        counts[2] += letter.code == CHR_REJECTED;
+    }
+    return stopped;
+}
+
+} // namespace reading

@@ -1,0 +1,11 @@
+// Small letters that the models doubt are read a second time, enlarged; the surer reading of each line counts.
+#pragma once
+
+#include "reader.h"
+
+namespace reading {
+
+std::vector<CharacterLine> read_carefully(Reader &reader, const Picture &picture, ReadingMode mode, int letterHeight,
+                                          const StopTest &stop);
+
+} // namespace reading

@@ -1,0 +1,166 @@
+// A blob is copied with all that lies in its box and around it, since what faded may lie there: the tail of a comma,
+// the other half of an o. Its shades are spread between those of its ink and of the paper around it; so light or shaded
+// paper and white letters come out alike.
+#include "shades.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace reading {
+namespace {
+
+constexpr int SOFT = 2;       // pixels around the ink that belong to its edge
+constexpr int PAPER = 5;      // from it to where the paper is as light as it gets
+constexpr float REACH = 0.3f; // of the letters' height, to where faded parts are looked for
+constexpr uint8_t WHITE = 255;
+
+Box grown(const Box &box, int by, const Box &limit)
+{
+    return common({box.left - by, box.top - by, box.right + by, box.bottom + by}, limit);
+}
+
+// Ink and paper of a blob, and the way from one to the other.
+struct Levels {
+    int ink = 0, paper = WHITE;
+
+    uint8_t stretched(uint8_t shade) const
+    {
+        return uint8_t(std::clamp(WHITE * (shade - ink) / (paper - ink), 0, int(WHITE)));
+    }
+};
+
+// Draws from the shades; blobs and rules come in pixels of the black-and-white page.
+class Drawing {
+public:
+    // Room for the blobs and what lies within reach of them.
+    Drawing(const Shades &shades, const Ink &ink, std::span<const uint32_t> blobs, int reach)
+        : shades_(shades), ink_(ink)
+    {
+        Box all;
+        for (uint32_t blob : blobs)
+            all.add(ink.blobs[blob].box);
+        area_ = grown(shrunk(all), reach, shades.page());
+        pixels_.resize(size_t(area_.width()) * size_t(area_.height()), WHITE);
+    }
+
+    void copy(const Box &box, int softness, const Levels &levels)
+    {
+        const Box part = grown(shrunk(box), softness, area_);
+        for (int y = part.top; y < part.bottom; ++y) {
+            const uint8_t *from = shades_.line(y);
+            uint8_t *to = line(y);
+            for (int x = part.left; x < part.right; ++x)
+                to[x - area_.left] = std::min(to[x - area_.left], levels.stretched(from[x]));
+        }
+    }
+
+    void erase(const Box &box)
+    {
+        const Box part = grown(shrunk(box), SOFT, area_);
+        for (int y = part.top; y < part.bottom; ++y)
+            std::fill_n(line(y) + part.left - area_.left, std::max(0, part.width()), WHITE);
+    }
+
+    // The paper is what lies around the blob, without the ink of its neighbours.
+    Levels measure(const Blob &blob) const
+    {
+        int64_t sum = 0, count = 0;
+        for (const Run &run : ink_.runs_of(blob)) {
+            const Box part = common(shrunk({run.left, run.y, run.right, run.y + 1}), area_);
+            for (int x = part.left; x < part.right; ++x, ++count)
+                sum += shades_.line(part.top)[x];
+        }
+        const int ink = int(sum / std::max<int64_t>(1, count));
+        std::vector<uint8_t> around;
+        const Box ring = grown(shrunk(blob.box), PAPER, shades_.page());
+        for (int y : {ring.top, ring.bottom - 1})
+            around.insert(around.end(), shades_.line(y) + ring.left, shades_.line(y) + ring.right);
+        for (int y = ring.top; y < ring.bottom; ++y)
+            for (int x : {ring.left, ring.right - 1})
+                around.push_back(shades_.line(y)[x]);
+        const auto quarter = around.begin() + long(around.size() / 4);
+        std::nth_element(around.begin(), quarter, around.end(),
+                         [&](uint8_t a, uint8_t b) { return std::abs(a - ink) > std::abs(b - ink); });
+        return {ink, *quarter == ink ? ink + 1 : *quarter};
+    }
+
+    ShadedText take() { return {area_, std::move(pixels_)}; }
+
+private:
+    Box shrunk(const Box &box) const
+    {
+        const float by = shades_.enlarged();
+        return by == 1 ? box
+                       : Box{int(float(box.left) / by), int(float(box.top) / by), int(std::ceil(float(box.right) / by)),
+                             int(std::ceil(float(box.bottom) / by))};
+    }
+    uint8_t *line(int y) { return &pixels_[size_t(y - area_.top) * size_t(area_.width())]; }
+
+    const Shades &shades_;
+    const Ink &ink_;
+    Box area_;
+    std::vector<uint8_t> pixels_;
+};
+
+int64_t distance(const Box &a, const Box &b)
+{
+    const int64_t dx = a.left + a.right - b.left - b.right, dy = a.top + a.bottom - b.top - b.bottom;
+    return dx * dx + dy * dy;
+}
+
+// Dots, accents and broken pieces are too small to show their own ink, and other letters surround them: they take the
+// levels of the nearest letter.
+std::vector<Levels> measure_all(const Drawing &drawing, const Ink &ink, std::span<const uint32_t> blobs, int height)
+{
+    const auto box = [&](size_t i) -> const Box & { return ink.blobs[blobs[i]].box; };
+    std::vector<Levels> levels(blobs.size());
+    std::vector<size_t> letters, pieces;
+    for (size_t i = 0; i < blobs.size(); ++i)
+        (2 * box(i).height() >= height ? letters : pieces).push_back(i);
+    for (size_t letter : letters)
+        levels[letter] = drawing.measure(ink.blobs[blobs[letter]]);
+    for (size_t piece : pieces) {
+        const auto nearest = std::min_element(letters.begin(), letters.end(), [&](size_t a, size_t b) {
+            return distance(box(a), box(piece)) < distance(box(b), box(piece));
+        });
+        levels[piece] = nearest == letters.end() ? drawing.measure(ink.blobs[blobs[piece]]) : levels[*nearest];
+    }
+    return levels;
+}
+
+} // namespace
+
+Shades::Shades(int width, int height, const uint8_t *lines, int64_t bytesPerLine, float enlarged)
+    : width_(width), height_(height), enlarged_(enlarged), pixels_(size_t(width) * size_t(height))
+{
+    for (int y = 0; y < height; ++y)
+        std::memcpy(&pixels_[size_t(y) * size_t(width)], lines + y * bytesPerLine, size_t(width));
+}
+
+ShadedText draw_shaded(const Shades &shades, const Ink &ink, std::span<const uint32_t> blobs,
+                       const std::vector<Box> &rules)
+{
+    const int height = median_height(ink, blobs);
+    const int speck = height * height / 25; // stays although it is no blob of the text: a tail that came off
+    const int reach = std::max(SOFT, int(REACH * float(height) / shades.enlarged()));
+    Drawing drawing(shades, ink, blobs, reach);
+    std::vector<bool> wanted(ink.blobs.size());
+    const std::vector<Levels> levels = measure_all(drawing, ink, blobs, height);
+    for (size_t i = 0; i < blobs.size(); ++i) {
+        wanted[blobs[i]] = true;
+        drawing.copy(ink.blobs[blobs[i]].box, reach, levels[i]);
+    }
+    for (const Box &rule : rules)
+        drawing.erase(rule);
+    for (size_t i = 0; i < ink.blobs.size(); ++i)
+        if (!wanted[i] && ink.blobs[i].area > speck)
+            for (const Run &run : ink.runs_of(ink.blobs[i]))
+                drawing.erase({run.left, run.y, run.right, run.y + 1});
+    for (size_t i = 0; i < blobs.size(); ++i) // what neighbours and rules took along
+        for (const Run &run : ink.runs_of(ink.blobs[blobs[i]]))
+            drawing.copy({run.left, run.y, run.right, run.y + 1}, 1, levels[i]);
+    return drawing.take();
+}
+
+} // namespace reading

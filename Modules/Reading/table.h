@@ -1,0 +1,25 @@
+// Tables: their ruling lines, and their text column by column.
+//
+// A cell's text is read with the cells above and below it, as the text of a narrow column, so that nothing beside it
+// mixes in. Afterwards the lines that stand side by side are one line again.
+#pragma once
+
+#include "ink.h"
+#include "page.h"
+#include "place.h"
+
+namespace reading {
+
+// Takes the ruling lines between the cells from the page, and dark grounds.
+void clean_cells(Bitmap &page, const std::vector<TableCell> &cells, int resolution);
+
+// The ink of each column, from left to right. A cell that is wider than those around it is a column of its own.
+std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells);
+
+// Dashes that stand for an empty field: the models overlook one that has no letters beside it.
+std::vector<PlacedLetter> take_out_dashes(Ink &column, std::string_view allowed, int resolution);
+
+// Lines of all columns, from top to bottom; those at the same height become one.
+std::vector<ReadLine> join_columns(std::vector<ReadLine> lines);
+
+} // namespace reading
