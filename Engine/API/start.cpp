@@ -13,6 +13,7 @@
 #include "Ground/guard.h"
 #include "Ground/host_callbacks.h"
 #include "chr.h"
+#include "fm.h"
 #include "imf.h"
 #include "imgapi.h"
 #include "ocr.h"
@@ -117,6 +118,8 @@ ZOVERR start(int32_t parts, bool whole)
     forget_callbacks();
     api_state().preprocessTimeOut = 180000;
     ZovCreateLocks();
+    if (const _FM_ERROR code = FMInit())
+        ZovTrace(TRACE_LINE, "FMInit() error: %d\n", code);
     ZovFileLayerStart();
     if (!state.running)
         start_rooms(state, parts, !whole);
@@ -150,6 +153,7 @@ ZOVERR stop()
     ZovDeleteLocks();
     forget_callbacks();
     ZovFileLayerStop();
+    FMQuit(); // after the module, which may have streams open
     api_state().initialised = false;
     ZovTrace(TRACE_LINE, "API quit OK\n");
     return TraceReturn(ZOV_OK);

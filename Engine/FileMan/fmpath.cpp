@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "FileMan/Compound/cfb.h"
+#include "FileMan/names.h"
 #include "Platform/ascii.h"
 #include "Platform/files.h"
 #include "Platform/folders.h"
@@ -171,8 +173,18 @@ std::string ElementKey(const std::string &text)
     bool isInside = false;
     for (const CFMPathNode &node : path.Nodes()) {
         if (isInside)
-            inner += folded(node.name) + (node.kind == CFMPathNode::STORAGE ? "|" : "");
+            inner += WideToAnsi(cfb::capitals(AnsiToWide(node.name))) + (node.kind == CFMPathNode::STORAGE ? "|" : "");
         isInside = isInside || node.kind == CFMPathNode::FILE_NAME;
     }
     return file + inner;
+}
+
+bool IsSameElement(const std::string &one, const std::string &two)
+{
+    const std::string key = ElementKey(one), other = ElementKey(two);
+    if (key == other)
+        return true;
+    const size_t inner = std::min(key.find('|'), key.size()), otherInner = std::min(other.find('|'), other.size());
+    return key[0] == '/' && other[0] == '/' && key.substr(inner) == other.substr(otherInner) &&
+           platform::is_same_file(key.substr(0, inner), other.substr(0, otherInner));
 }

@@ -66,3 +66,5 @@ private:
 // The same text for all spellings of an element: through links, "." and "..", and without regard to case where the
 // medium has none. A folder ends in "/", a storage in "|". Nothing needs to exist.
 std::string ElementKey(const std::string &path);
+// Also true for two names of one file.
+bool IsSameElement(const std::string &path, const std::string &other);

@@ -1,6 +1,7 @@
 // Folders through the system's own calls.
 #include "Platform/folders.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
@@ -8,6 +9,9 @@
 #include <stdlib.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <vector>
+
+#include "Platform/files.h"
 
 namespace platform {
 namespace {
@@ -38,6 +42,13 @@ bool is_link(const std::string &path)
 {
     struct stat info;
     return lstat(path.c_str(), &info) == 0 && S_ISLNK(info.st_mode);
+}
+
+bool is_same_file(const std::string &one, const std::string &other)
+{
+    struct stat first, second;
+    return stat(one.c_str(), &first) == 0 && stat(other.c_str(), &second) == 0 && first.st_dev == second.st_dev &&
+           first.st_ino == second.st_ino;
 }
 
 std::string full_path(const std::string &path)
@@ -101,6 +112,54 @@ bool rename_to_new(const std::string &from, const std::string &to)
         return false;
     }
     return rename(from.c_str(), to.c_str()) == 0;
+}
+
+bool copy_file(const std::string &from, const std::string &to, bool replace)
+{
+    struct stat info;
+    const int source = open(from.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); // a pipe would wait for its writer
+    if (source < 0)
+        return false;
+    const std::string work = make_new_file(to + ".", ".part", true);
+    const int target = work.empty() ? -1 : open(work.c_str(), O_WRONLY | O_CLOEXEC);
+    bool done = target >= 0 && fstat(source, &info) == 0;
+    if (done && !S_ISREG(info.st_mode)) {
+        errno = EINVAL;
+        done = false;
+    }
+    std::vector<char> block(256 << 10);
+    for (size_t count = 1, written; done && count;)
+        done = read_file(source, block.data(), block.size(), -1, count) &&
+               write_file(target, block.data(), count, -1, written);
+    if (done) {
+        const struct timespec times[] = {info.st_atim, info.st_mtim};
+        done = fchmod(target, info.st_mode & 07777) == 0 && futimens(target, times) == 0 && fsync(target) == 0 &&
+               (replace ? rename(work.c_str(), to.c_str()) == 0 : rename_to_new(work, to));
+    }
+    const int reason = errno;
+    close(source);
+    if (target >= 0)
+        close(target);
+    if (!done && !work.empty())
+        unlink(work.c_str());
+    errno = reason;
+    return done;
+}
+
+bool copy_link(const std::string &from, const std::string &to)
+{
+    char target[PATH_MAX + 1];
+    const ssize_t length = readlink(from.c_str(), target, PATH_MAX);
+    if (length < 0)
+        return false;
+    target[length] = 0;
+    return symlink(target, to.c_str()) == 0;
+}
+
+bool has_other_names(const std::string &path)
+{
+    struct stat info;
+    return stat(path.c_str(), &info) == 0 && info.st_nlink > 1;
 }
 
 bool is_write_protected(const std::string &path)

@@ -11,6 +11,8 @@ enum class Entry { NONE, FILE, FOLDER };
 // What stands behind links.
 Entry entry_at(const std::string &path);
 bool is_link(const std::string &path);
+// One file, whatever names it has.
+bool is_same_file(const std::string &one, const std::string &other);
 
 // From the root on, without "." and ".."; links stay, except those that a ".." leads out of. "/" at the end stays.
 std::string full_path(const std::string &path);
@@ -24,6 +26,12 @@ bool remove_empty_folder(const std::string &path);
 
 // Never takes the place of an existing file or folder (EEXIST).
 bool rename_to_new(const std::string &from, const std::string &to);
+// Content, permissions and time. The copy has its name only when it is whole and on the disk.
+bool copy_file(const std::string &from, const std::string &to, bool replace);
+// The link itself, not what stands behind it.
+bool copy_link(const std::string &from, const std::string &to);
+// Whether the file has more names than this one, so that a new file in its place would part them.
+bool has_other_names(const std::string &path);
 
 // Whether the owner may write, also for a user who may write anything.
 bool is_write_protected(const std::string &path);

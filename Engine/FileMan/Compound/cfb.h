@@ -46,6 +46,9 @@ struct Entry {
     uint64_t created = 0, modified = 0; // of a storage: tenths of a microsecond since 1601, 0 unknown
 };
 
+// Names are the same when these are.
+std::u16string capitals(std::u16string_view name);
+
 class File;
 struct Node;
 
@@ -65,7 +68,6 @@ private:
     std::shared_ptr<Node> node_;
 };
 
-// Names are the same when they differ in upper and lower case only.
 class Storage {
 public:
     std::optional<Entry> find(std::u16string_view name) const;

@@ -16,7 +16,6 @@ namespace cfb {
 
 // As the format compares names, whatever the host's locale.
 char16_t upper_case(char16_t letter);
-std::u16string capitals(std::u16string_view name);
 
 struct ShorterFirst {
     bool operator()(const std::u16string &a, const std::u16string &b) const

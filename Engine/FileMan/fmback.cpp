@@ -1,0 +1,75 @@
+// What is the same on all media.
+#include "FileMan/fmback.h"
+
+#include <algorithm>
+
+CFileHandle::CFileHandle(CFMFile &from, std::string path, uint32_t openMode, uint32_t elementKind, ErrorPtr record)
+    : backEnd(from), name(std::move(path)), key(ElementKey(name)), mode(openMode), kind(elementKind),
+      errors(std::move(record))
+{
+}
+
+CFileHandle::~CFileHandle() = default;
+
+CFMFile::~CFMFile() = default;
+
+bool CFMFile::MoveStream(const CFMPath &, const CFMPath &) { return false; }
+void CFMFile::Revert(CFileHandle &) {}
+void CFMFile::Lock(CFileHandle &, uint32_t) {}
+void CFMFile::Unlock(CFileHandle &) {}
+
+HandlePtr CFMFile::OpenElement(const HandlePtr &storage, const std::string &name, uint32_t kind, uint32_t mode)
+{
+    HandlePtr element = Open(CFMPath(ElementName(*storage, name, kind)), mode, storage->errors);
+    element->parent = storage;
+    return element;
+}
+
+std::vector<CFoundElement> CFMFile::EnumElements(CFileHandle &storage, const std::string &)
+{
+    refuse(storage, "EnumFirstElement");
+}
+
+bool CFMFile::IsExistingElement(CFileHandle &storage, const std::string &) { refuse(storage, "IsExistingElement"); }
+
+void CFMFile::RemoveElement(CFileHandle &storage, const std::string &, bool) { refuse(storage, "RemoveElement"); }
+
+void CFMFile::MoveElementTo(CFileHandle &, const std::string &, CFileHandle &storage, const std::string &)
+{
+    refuse(storage, "MoveElementTo");
+}
+
+void CFMFile::RenameElement(CFileHandle &storage, const std::string &oldName, const std::string &newName)
+{
+    MoveElementTo(storage, newName, storage, oldName);
+}
+
+void CFMFile::CopyTo(CFileHandle &, CFileHandle &source) { refuse(source, "CopyTo"); }
+
+uint64_t CFMFile::CopyContent(CFileHandle &target, CFileHandle &source, uint64_t most)
+{
+    constexpr size_t BLOCK = 64 << 10;
+    const auto block = std::make_unique<char[]>(BLOCK);
+    uint64_t copied = 0;
+    while (copied < most) {
+        const auto wanted = uint32_t(std::min<uint64_t>(BLOCK, most - copied));
+        const uint32_t count = source.backEnd.Read(source, block.get(), wanted);
+        if (!count)
+            break;
+        copied += target.backEnd.Write(target, block.get(), count);
+    }
+    return copied;
+}
+
+void CFMFile::refuse(CFileHandle &element, const char *operation) const
+{
+    Fail(*element.errors, FM_ACCESS_DENIED, text(operation));
+}
+
+std::string ElementName(const CFileHandle &storage, const std::string &name, uint32_t kind)
+{
+    std::string full = storage.name + name;
+    if (kind & FM_STORAGE)
+        full += storage.name.empty() ? '/' : storage.name.back();
+    return full;
+}

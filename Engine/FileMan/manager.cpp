@@ -1,0 +1,96 @@
+#include "FileMan/manager.h"
+
+#include "fm.h"
+
+CFMManager &CFMManager::Instance()
+{
+    static CFMManager &manager = *new CFMManager;
+    return manager;
+}
+
+void CFMManager::Init()
+{
+    const std::lock_guard guard(globalLock);
+    isStarted_ = true;
+}
+
+// What is still open in compound files is committed; its owners may close it later.
+void CFMManager::Quit()
+{
+    const std::lock_guard guard(globalLock);
+    if (!isStarted_)
+        return;
+    isStarted_ = false;
+    CFMError first;
+    for (CFileHandle *const element : elements.OpenElements())
+        try {
+            if (element->kind & FM_COMPOUND)
+                element->backEnd.Commit(*element);
+        } catch (CFMError &error) {
+            first.SetError(error);
+        }
+    elements.Clear();
+    blocks.Clear();
+    if (first.get_m_Id() != FM_OK)
+        first.ThrowError();
+}
+
+CFMFile &CFMManager::GetFileWorker(uint32_t kind, CFMError &record)
+{
+    if (!isStarted_)
+        Fail(record, FM_INTERNAL, "CFMManager::GetFileWorker");
+    switch (kind & 0xF) {
+    case FM_PLAIN: return PlainFiles();
+    case FM_COMPOUND: return CompoundFiles();
+    case FM_MEMORY: return MemoryFiles();
+    default: Fail(record, FM_INVALID_NAME, "CFMManager::GetFileWorker");
+    }
+}
+
+CFMFile &CFMManager::BackEnd(uint32_t kind, uint32_t, CFMError &record) { return GetFileWorker(kind, record); }
+
+void CFMManager::AddStream(CFMStreamExcp *stream)
+{
+    const std::lock_guard guard(streamsMutex_);
+    streams_[reinterpret_cast<uintptr_t>(stream)] = stream;
+}
+
+void CFMManager::RemoveStream(CFMStreamExcp *stream)
+{
+    const std::lock_guard guard(streamsMutex_);
+    streams_.erase(reinterpret_cast<uintptr_t>(stream));
+}
+
+CFMStreamExcp *CFMManager::FindStream(uint64_t address)
+{
+    const std::lock_guard guard(streamsMutex_);
+    const auto stream = streams_.find(address);
+    return stream == streams_.end() ? nullptr : stream->second;
+}
+
+namespace {
+
+template <class Call>
+_FM_ERROR coded(_FM_ERROR other, Call call) noexcept
+{
+    try {
+        call();
+        return FM_OK;
+    } catch (const CFMError &error) {
+        return error.get_m_Id();
+    } catch (...) {
+        return other;
+    }
+}
+
+} // namespace
+
+_FM_ERROR FMInit()
+{
+    return coded(FM_START_FAILED, [] { CFMManager::Instance().Init(); });
+}
+
+_FM_ERROR FMQuit()
+{
+    return coded(FM_STOP_FAILED, [] { CFMManager::Instance().Quit(); });
+}

@@ -1,0 +1,50 @@
+// The one object of the file manager: its registers, its lock and its back ends.
+//
+// FMInit() and FMQuit() start and stop it; in between nothing can be opened, but whatever is open can be closed.
+#pragma once
+
+#include <mutex>
+
+#include "FileMan/fmback.h"
+#include "FileMan/memory_blocks.h"
+#include "FileMan/open_elements.h"
+
+class CFMStreamExcp;
+
+class CFMManager {
+public:
+    static CFMManager &Instance(); // outlives the static objects of a host
+
+    void Init();
+    void Quit();
+
+    // Held over every open, create, close and test for existence. Locks of streams are never waited for under it.
+    std::recursive_mutex globalLock;
+    CFileRegister elements;
+    CShMemRegister blocks;
+
+    // The back end of a medium, given by an element's kind; 2 for a kind that has none, 1 while nothing is started.
+    CFMFile &GetFileWorker(uint32_t kind, CFMError &record);
+    // The same with what the mode asks for: a copy to work on, or not.
+    CFMFile &BackEnd(uint32_t kind, uint32_t mode, CFMError &record);
+
+    // Live stream objects, which a path "?address" may name.
+    void AddStream(CFMStreamExcp *stream);
+    void RemoveStream(CFMStreamExcp *stream);
+    CFMStreamExcp *FindStream(uint64_t address);
+
+private:
+    CFMManager() = default;
+
+    bool isStarted_ = false;
+    std::mutex streamsMutex_;
+    std::map<uint64_t, CFMStreamExcp *> streams_;
+};
+
+// The back ends; they hold nothing and live as long as the library.
+CFMFile &PlainFiles();
+CFMFile &CompoundFiles();
+CFMFile &MemoryFiles();
+
+// The bytes of an open memory stream.
+void GetMemoryBlock(CFileHandle &stream, uint8_t *&data, uint32_t &size);

@@ -1,0 +1,348 @@
+// Streams in files, storages in folders.
+#include <cerrno>
+#include <chrono>
+#include <thread>
+
+#include "FileMan/manager.h"
+#include "Platform/files.h"
+#include "Platform/folders.h"
+
+namespace {
+
+using platform::Entry;
+
+struct CNormalFileHandle : CFileHandle {
+    using CFileHandle::CFileHandle;
+    ~CNormalFileHandle() override
+    {
+        if (file >= 0)
+            platform::close_file(file);
+    }
+
+    int file = -1; // none for a folder
+};
+
+std::string without_end(const std::string &folder)
+{
+    return folder.size() > 1 ? folder.substr(0, folder.size() - 1) : folder;
+}
+
+class CNormalFile : public CFMFile {
+public:
+    CNormalFile() : CFMFile("CNormalFile") {}
+
+    HandlePtr Open(const CFMPath &path, uint32_t mode, const ErrorPtr &errors) override
+    {
+        if (mode & FM_CREATE_PATH)
+            makeFolders(path, *errors);
+        auto element = std::make_shared<CNormalFileHandle>(*this, path.Text(), mode, path.Kind(), errors);
+        if (path.IsStream())
+            element->file = openFile(path.FileName(), mode, *errors, "OpenStream");
+        else
+            openFolder(path, mode, *errors);
+        return element;
+    }
+
+    void Close(CFileHandle &element) override
+    {
+        int &file = mine(element).file;
+        if (file >= 0)
+            platform::close_file(file);
+        file = -1;
+    }
+
+    bool IsExistingStream(const CFMPath &path) override { return platform::entry_at(path.FileName()) == Entry::FILE; }
+    bool IsExistingStorage(const CFMPath &path) override
+    {
+        return platform::entry_at(path.FileName()) == Entry::FOLDER;
+    }
+
+    void Remove(const CFMPath &path, bool force, CFMError &record) override
+    {
+        if (path.IsStream())
+            removeFile(path.FileName(), force, true, record, "Remove");
+        else
+            removeTree(path.FileName(), force, record);
+    }
+
+    // Devices, files with several names, and those in folders where nothing can be made, are written in place.
+    void Replace(const CFMPath &path, CFMError &record, const Fill &fill) override
+    {
+        makeFolders(path, record);
+        const std::string target = platform::link_target(path.FileName());
+        const bool exists = platform::entry_at(target) != Entry::NONE;
+        if (exists && platform::is_write_protected(target))
+            Fail(record, FM_ACCESS_DENIED, text("OpenStream"));
+        std::string work;
+        if (!exists || (platform::is_plain_file(target) && !platform::has_other_names(target)))
+            work = platform::make_new_file(target + ".", ".part", exists);
+
+        CNormalFileHandle stream(*this, path.Text(), FM_READ_WRITE | FM_CREATE, FM_PLAIN | FM_STREAM,
+                                 std::make_shared<CFMError>());
+        const auto failed = [&](const CFMError &error) {
+            if (!work.empty())
+                platform::remove_file(work);
+            Fail(record, error.get_m_Id(), error.get_m_Str() ? error.get_m_Str() : "");
+        };
+        try {
+            stream.file = openFile(work.empty() ? target : work, stream.mode, record, "OpenStream");
+            fill(stream);
+            check(platform::sync_file(stream.file), stream, "Commit");
+            if (!work.empty()) {
+                platform::copy_permissions(target, work);
+                check(platform::rename_file(work, target) == 0, stream, "Copy");
+            }
+        } catch (const CFMError &error) {
+            failed(error);
+        } catch (...) {
+            failed(CFMError());
+        }
+    }
+
+    bool MoveStream(const CFMPath &to, const CFMPath &from) override
+    {
+        const std::string source = from.FileName(), target = to.FileName();
+        const auto can_go = [](const std::string &path) {
+            return platform::is_plain_file(path) && !platform::is_link(path) && !platform::is_write_protected(path);
+        };
+        return can_go(source) &&
+               (can_go(target) || (!platform::is_link(target) && platform::entry_at(target) == Entry::NONE)) &&
+               platform::rename_file(source, target) == 0;
+    }
+
+    uint32_t Read(CFileHandle &stream, void *buffer, uint32_t count) override
+    {
+        size_t done;
+        check(platform::read_file(mine(stream).file, buffer, count, -1, done), stream, "Read");
+        return uint32_t(done);
+    }
+
+    uint32_t Write(CFileHandle &stream, const void *data, uint32_t count) override
+    {
+        size_t done;
+        check(platform::write_file(mine(stream).file, data, count, -1, done), stream, "Write");
+        return uint32_t(done);
+    }
+
+    uint64_t Seek(CFileHandle &stream, int64_t offset, uint32_t origin) override
+    {
+        if (origin > 2)
+            return 0;
+        const int64_t position = platform::seek_in_file(mine(stream).file, offset, int(origin));
+        check(position >= 0, stream, "Seek");
+        return uint64_t(position);
+    }
+
+    uint64_t GetSize(CFileHandle &stream) override
+    {
+        const int64_t size = platform::file_size(mine(stream).file);
+        check(size >= 0, stream, "GetSize");
+        return uint64_t(size);
+    }
+
+    void SetStreamSize(CFileHandle &stream, uint64_t size) override
+    {
+        check(platform::resize_file(mine(stream).file, int64_t(size)), stream, "SetStreamSize");
+        if (Tell(stream) != size)
+            Seek(stream, 0, 2);
+    }
+
+    HandlePtr Clone(CFileHandle &stream, const ErrorPtr &errors) override
+    {
+        auto clone = std::make_shared<CNormalFileHandle>(*this, stream.name, stream.mode, stream.kind, errors);
+        clone->file = openFile(CFMPath(stream.name).FileName(), stream.mode & ~FM_CREATES, *stream.errors, "Clone");
+        Seek(*clone, int64_t(Tell(stream)), 0);
+        return clone;
+    }
+
+    void Commit(CFileHandle &element) override
+    {
+        if (element.kind & FM_STREAM)
+            check(platform::sync_file(mine(element).file), element, "Commit");
+    }
+
+    // Five attempts, with pauses that together take somewhat more than twice the time given.
+    void Lock(CFileHandle &stream, uint32_t milliseconds) override
+    {
+        for (uint32_t left = 5; !platform::try_lock_file(mine(stream).file); --left) {
+            const int reason = errno;
+            if (left == 0)
+                Fail(*stream.errors, MapErrno(reason), text("Lock"));
+            std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds / left));
+        }
+    }
+
+    void Unlock(CFileHandle &stream) override { platform::unlock_file(mine(stream).file); }
+
+    std::vector<CFoundElement> EnumElements(CFileHandle &storage, const std::string &pattern) override
+    {
+        const std::string folder = CFMPath(storage.name).FileName();
+        std::vector<CFoundElement> elements;
+        for (const std::string &name : platform::find_files(folder + pattern))
+            elements.push_back({name, kindOf(folder + name)});
+        if (elements.empty()) { // noted, but no failure
+            storage.errors->set_m_Id(FM_FAILED);
+            storage.errors->set_m_Str(text("FirstElement").c_str());
+        }
+        return elements;
+    }
+
+    bool IsExistingElement(CFileHandle &storage, const std::string &name) override
+    {
+        if (platform::has_wildcard(name))
+            return !EnumElements(storage, name).empty();
+        return platform::entry_at(pathIn(storage, name)) != Entry::NONE;
+    }
+
+    // Folders only while they are empty.
+    void RemoveElement(CFileHandle &storage, const std::string &name, bool force) override
+    {
+        const std::string path = pathIn(storage, name);
+        if (platform::entry_at(path) == Entry::NONE && !platform::is_link(path))
+            Fail(*storage.errors, FM_FAILED, text("RemoveElement"));
+        if (kindOf(path) == FM_STREAM)
+            removeFile(path, force, false, *storage.errors, "RemoveElement");
+        else
+            check(platform::remove_empty_folder(path), storage, "RemoveElement");
+    }
+
+    void MoveElementTo(CFileHandle &target, const std::string &newName, CFileHandle &storage,
+                       const std::string &name) override
+    {
+        const std::string from = pathIn(storage, name), to = pathIn(target, newName);
+        if (platform::rename_to_new(from, to))
+            return;
+        check(errno == EXDEV, storage, "Move"); // onto another disk: copy, then remove
+        if (kindOf(from) == FM_STREAM) {
+            check(platform::copy_file(from, to, false), storage, "Move");
+            removeFile(from, true, false, *storage.errors, "Move");
+        } else {
+            check(platform::make_folder(to), storage, "Move");
+            copyTree(from + '/', to + '/', *storage.errors);
+            removeTree(from + '/', true, *storage.errors);
+        }
+    }
+
+    void CopyTo(CFileHandle &target, CFileHandle &source) override
+    {
+        const std::string from = platform::real_path(CFMPath(source.name).FileName());
+        const std::string to = platform::real_path(CFMPath(target.name).FileName());
+        if (to.compare(0, from.size(), from) == 0)
+            Fail(*source.errors, FM_ACCESS_DENIED, text("CopyTo"));
+        copyTree(from, to, *source.errors);
+    }
+
+private:
+    static CNormalFileHandle &mine(CFileHandle &element) { return static_cast<CNormalFileHandle &>(element); }
+
+    void check(bool succeeded, CFileHandle &element, const char *operation) const
+    {
+        if (!succeeded)
+            Fail(*element.errors, MapErrno(errno), text(operation));
+    }
+
+    static std::string pathIn(const CFileHandle &storage, const std::string &name)
+    {
+        return CFMPath(storage.name).FileName() + name;
+    }
+
+    // Links to folders are not followed when a folder is removed or copied.
+    static uint16_t kindOf(const std::string &path)
+    {
+        return platform::entry_at(path) == Entry::FOLDER && !platform::is_link(path) ? FM_STORAGE : FM_STREAM;
+    }
+
+    int openFile(const std::string &path, uint32_t mode, CFMError &record, const char *operation) const
+    {
+        const bool create = mode & FM_CREATES;
+        const platform::Open access = mode & FM_APPEND   ? platform::Open::APPEND
+                                      : mode & FM_WRITES ? platform::Open::READ_WRITE
+                                                         : platform::Open::READ;
+        const int file = platform::open_file(path, access, create);
+        if (file >= 0 && (!create || platform::file_size(file) <= 0 || platform::resize_file(file, 0)))
+            return file;
+        const int reason = errno;
+        if (file >= 0)
+            platform::close_file(file);
+        Fail(record, MapErrno(reason), text(operation));
+    }
+
+    void openFolder(const CFMPath &path, uint32_t mode, CFMError &record) const
+    {
+        const std::string folder = path.FileName();
+        if (mode & FM_CREATES) {
+            if (!platform::make_folder(folder))
+                Fail(record, MapErrno(errno), text("OpenStorage -- ") + without_end(folder));
+        } else if (const Entry entry = platform::entry_at(without_end(folder)); entry != Entry::FOLDER) {
+            Fail(record, entry == Entry::NONE ? FM_NOT_FOUND : FM_FAILED, text("OpenStorage"));
+        }
+    }
+
+    // Those above the element.
+    void makeFolders(const CFMPath &path, CFMError &record) const
+    {
+        for (size_t count = 1; count < path.Nodes().size(); ++count) {
+            if (path.Nodes()[count - 1].kind != CFMPathNode::DIRECTORY)
+                continue;
+            const std::string folder = without_end(CFMPath(path.Written(count)).FileName());
+            const Entry entry = platform::entry_at(folder);
+            if (entry == Entry::FILE)
+                Fail(record, FM_EXISTS, text("OpenStorage"));
+            if (entry == Entry::NONE && !platform::make_folder(folder) && errno != EEXIST)
+                Fail(record, MapErrno(errno), text("OpenStorage -- ") + folder);
+        }
+    }
+
+    void removeFile(const std::string &path, bool force, bool mayBeMissing, CFMError &record,
+                    const char *operation) const
+    {
+        if (!force && !platform::is_link(path) && platform::is_write_protected(path))
+            Fail(record, FM_ACCESS_DENIED, text(operation));
+        if (platform::remove_file(path) != 0 && !(mayBeMissing && errno == ENOENT))
+            Fail(record, MapErrno(errno), text(operation));
+    }
+
+    void removeTree(const std::string &folder, bool force, CFMError &record) const
+    {
+        if (platform::is_link(without_end(folder))) {
+            removeFile(without_end(folder), force, false, record, "Remove directory");
+            return;
+        }
+        for (const std::string &name : platform::find_files(folder + "*"))
+            if (const std::string path = folder + name; kindOf(path) == FM_STORAGE)
+                removeTree(path + '/', force, record);
+            else
+                removeFile(path, force, true, record, "Remove file");
+        if (!platform::remove_empty_folder(folder))
+            Fail(record, MapErrno(errno), text("Remove directory"));
+    }
+
+    void copyTree(const std::string &from, const std::string &to, CFMError &record) const
+    {
+        for (const std::string &name : platform::find_files(from + "*")) {
+            const std::string source = from + name, target = to + name;
+            bool done = true;
+            if (platform::is_link(source)) {
+                platform::remove_file(target);
+                done = platform::copy_link(source, target);
+            } else if (kindOf(source) == FM_STREAM) {
+                done = platform::copy_file(source, target, true);
+            } else {
+                if (platform::entry_at(target) != Entry::FOLDER)
+                    done = platform::make_folder(target);
+                if (done)
+                    copyTree(source + '/', target + '/', record);
+            }
+            if (!done)
+                Fail(record, MapErrno(errno), text("Copy"));
+        }
+    }
+};
+
+} // namespace
+
+CFMFile &PlainFiles()
+{
+    static CFMFile &files = *new CNormalFile;
+    return files;
+}
