@@ -278,5 +278,110 @@ QV_EXPORT int32_t Image3DTransform(HIMG src, HIMG dst, const RECT *area, const C
 QV_EXPORT int32_t Image3DTransform(HIMG src, HIMG dst, const RECT *area, int32_t n, const tagPOINT *xy,
                                    const tagPOINT *uv);
 
+/* ---- photographed pages ----
+ *
+ * The search works on a black-and-white page. It finds the direction of the text, the top and base lines of its text
+ * lines and where they meet, then the edges of its columns and where those meet. Points are in the image unless they are
+ * said to be on the page, the plane of the transform. */
+
+/* A black shape that may be a letter. */
+struct IMG3D_SHAPE {
+    RECT bounds;
+    int32_t seedX, seedY; /* where its outline begins */
+    int32_t centreX, centreY;
+    int32_t linkDistance; /* to the neighbour of the same size; 2147483647 none */
+    int32_t weight;
+    int32_t link;
+    double linkAngle; /* 0 to pi; the largest double for none */
+    int32_t height, width;
+    int32_t kind;      /* 4 a letter with a neighbour, 1 anything else */
+    CTSection display; /* from the neighbour to this one, for drawing */
+    int32_t steps;     /* of its outline */
+};
+
+struct IMG3D_NODE {
+    double x, y;
+    int32_t next; /* -1 ends a list */
+};
+
+struct IMG3D_SEGMENT {
+    double x1, y1, x2, y2;
+};
+
+/* A letter as the search for text lines left it; all but the outline is on the page. */
+struct IMG3D_LETTER {
+    int32_t seedX, seedY;
+    int32_t codeOffset, codeCount;
+    int32_t hull;  /* first node of the convex outline, in the image; -1 none */
+    int32_t chain; /* next letter of the line; -1 none */
+    uint32_t flags;
+    double left, right, top, bottom;
+    int32_t topRight, topLeft, bottomRight, bottomLeft; /* neighbours; -1 none */
+    IMG3D_SEGMENT topSegment, bottomSegment;
+    int32_t topClass, bottomClass;
+    double topSlope, bottomSlope;
+};
+
+/* One side of a text column. */
+struct IMG3D_EDGE {
+    int32_t support; /* letters that begin or end at it */
+    double angle;    /* from the upright; the largest double for none */
+    int32_t side;    /* 1 left, 0 right */
+    CTPoint start, end;
+    CTLine line;
+    double score;
+    CTPoint fit; /* its place across the page and its tilt */
+};
+
+enum { /* what to keep of the measurement; any of them also stops it where it has that */
+    IMG3D_KEEP_SHAPES = 1,
+    IMG3D_KEEP_LETTERS = 2,
+    IMG3D_KEEP_LINES = 4,
+    IMG3D_KEEP_FITTED_LINES = 8, /* those that were refused start at infinity */
+    IMG3D_KEEP_EDGES = 16,
+    IMG3D_SHOW_COLUMNS = 32 /* the source image becomes the picture in which the columns are searched */
+};
+
+/* Begin with an empty record. Arrays that are kept come from the program allocator and belong to the caller; all others
+ * are null. */
+struct IMG3D {
+    CImage *work; /* 1 bit */
+    CImage *source;
+    int32_t horizontal;    /* 1 when lines run rather across than down */
+    double skew;           /* of the text lines, radians */
+    double edgeAngle;      /* of the column edges from the upright, radians */
+    CTransform *transform; /* receives the correction */
+    CTPoint baseVanishing, edgeVanishing; /* where text lines and column edges meet */
+    CTPoint centre;
+    IMG3D_SHAPE *shapes;
+    int32_t shapeCapacity, shapeCount;
+    IMG3D_EDGE *edges;
+    int32_t edgeCapacity, edgeCount;
+    CTSection *lines; /* top and base lines of the text */
+    int32_t lineCount;
+    IMG3D_LETTER *letters;
+    int32_t letterCount;
+    IMG3D_NODE *nodes;
+    int32_t textSize; /* height of small letters in pixels */
+    void *edgeSearch;
+    uint32_t keep;
+    int32_t uncorrected; /* 1: the page needs or allows no correction */
+};
+
+/* Corrects source into out, which is made anew. Of the record, keep and transform (null where nobody wants it) are read,
+ * the rest is filled. With anything to keep, or where uncorrected is 1 afterwards, out stays as it was. */
+QV_EXPORT ZOVERR Img3DDeskew(CImage *source, CImage *out, IMG3D *record);
+/* The measurement alone: reads work, source, transform and keep. */
+QV_EXPORT ZOVERR SearchPosMark(IMG3D &record);
+/* Its two stages: the text lines, then, with what the first one left, the column edges. */
+QV_EXPORT ZOVERR SearchBaseLines(IMG3D &record);
+QV_EXPORT ZOVERR SearchPageEdges(IMG3D &record);
+/* The part of the first stage that finds the lines; the transform is the direction of the text. */
+QV_EXPORT int32_t BaseLines(IMG3D &record);
+
+/* The text lines of an area of a 1-bit image as count groups of x1, y1, x2, y2, a block that the caller frees with the
+ * program allocator. The transform is read as a first guess and becomes that of the text. */
+QV_EXPORT int32_t BaseLines(CImage *image, const RECT *area, CTransform &transform, int32_t *&sections, int32_t &count);
+
 #endif
 #endif

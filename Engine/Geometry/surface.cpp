@@ -1,0 +1,140 @@
+// A photographed page becomes a flat one: both stages of the measurement, the transform that follows from them, and the
+// page as it shows it.
+
+#include <memory>
+
+#include "Geometry/angles.h"
+#include "Geometry/kept_arrays.h"
+#include "IMG/answers.h"
+#include "geometry.h"
+#include "imgproc.h"
+
+namespace {
+
+// Frees what the caller did not ask for, however the search ends.
+class Keeper {
+public:
+    explicit Keeper(IMG3D &record) : record_(record) {}
+    ~Keeper()
+    {
+        int32_t nodes = 0;
+        if (!(record_.keep & IMG3D_KEEP_SHAPES))
+            drop(record_.shapes, record_.shapeCount);
+        if (!(record_.keep & (IMG3D_KEEP_LINES | IMG3D_KEEP_FITTED_LINES)))
+            drop(record_.lines, record_.lineCount);
+        if (!(record_.keep & IMG3D_KEEP_LETTERS))
+            drop(record_.letters, record_.letterCount), drop(record_.nodes, nodes);
+        if (!(record_.keep & IMG3D_KEEP_EDGES))
+            drop(record_.edges, record_.edgeCount);
+    }
+
+private:
+    IMG3D &record_;
+};
+
+void clear(IMG3D &record)
+{
+    IMG3D empty{};
+    empty.work = record.work, empty.source = record.source, empty.transform = record.transform, empty.keep = record.keep;
+    record = empty;
+}
+
+// The box of the corrected page; false when it cannot be one.
+bool bounds_of_page(const CTransform &t, SIZE size, RECT &box)
+{
+    const double w = size.cx, h = size.cy;
+    const CTMap &m = t.backward;
+    auto before_horizon = [&](double u, double v) { return 1 + m.c1 * u + m.c2 * v; };
+    double left = DBL_MAX, top = DBL_MAX, right = -DBL_MAX, bottom = -DBL_MAX;
+    for (const auto &[u, v] : {std::pair{0.0, 0.0}, {w, 0.0}, {0.0, h}, {w, h}}) {
+        double x, y;
+        t.UV2XY(u, v, x, y);
+        if (!std::isfinite(x) || !std::isfinite(y) || !(before_horizon(u, v) * before_horizon(w / 2, h / 2) > 0))
+            return false;
+        left = std::min(left, x), right = std::max(right, x);
+        top = std::min(top, y), bottom = std::max(bottom, y);
+    }
+    const double width = right - left, height = bottom - top;
+    if (std::max(width, height) > 2 * std::max(w, h) || std::min(width, height) < std::floor(std::min(w, h) / 2))
+        return false;
+    box = {whole(left), whole(top), whole(left) + whole(width), whole(top) + whole(height)};
+    return true;
+}
+
+void fill(CImage &image, uint8_t value)
+{
+    const BitmapLock lock(&image);
+    if (!lock)
+        throw failure();
+    std::fill_n(lock.bits(), size_t(image.BytesPerLine()) * size_t(image.Height()), value);
+}
+
+ZOVERR deskew(CImage &source, CImage &out, IMG3D &record)
+{
+    const uint16_t depth = source.BitsPerPixel();
+    if (depth == 4 || source.IsPalette())
+        return RetImgErrorCode(ZOV_IMG_DEPTH);
+    CImage work;
+    if (depth == 1) {
+        if (!work.GetImageArea(&source, nullptr, nullptr, IMG_STRETCH_DELETE))
+            return failure();
+    } else if (const ZOVERR code = ImgConvert2BW(&source, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &work)) {
+        return code;
+    }
+    CTransform transform, *wanted = record.transform;
+    record.work = &work, record.source = &source, record.transform = &transform;
+    const ZOVERR code = SearchPosMark(record);
+    record.work = record.source = nullptr, record.transform = wanted;
+    if (wanted)
+        *wanted = transform;
+    RECT box;
+    if (code || record.uncorrected || record.keep)
+        return code;
+    if (!bounds_of_page(transform, source.Size(), box)) {
+        record.uncorrected = 1;
+        return ZOV_OK;
+    }
+    if (!out.Create({box.right - box.left, box.bottom - box.top}, source.Resolution(), depth))
+        return failure();
+    fill(out, uint8_t(GetDeskewFillValue(&out)));
+    return answer(Image3DTransform(source.Handle(), out.Handle(), nullptr, {-box.left, -box.top}, &transform));
+}
+
+} // namespace
+
+ZOVERR SearchPosMark(IMG3D &record)
+{
+    clear(record);
+    const Keeper keeper(record);
+    if (const ZOVERR code = SearchBaseLines(record); code || record.uncorrected)
+        return code;
+    if (const ZOVERR code = SearchPageEdges(record))
+        return code;
+    if (record.keep & IMG3D_KEEP_EDGES)
+        return ZOV_OK;
+    CTransform &t = *record.transform;
+    const bool solved = record.uncorrected ? t.Rot3D(record.baseVanishing, record.centre)
+                                           : t.Rot3DStretch(record.baseVanishing, record.edgeVanishing, record.centre);
+    record.uncorrected = !solved;
+    return ZOV_OK;
+}
+
+ZOVERR Img3DDeskew(CImage *source, CImage *out, IMG3D *record)
+{
+    return flat([&] { return deskew(*source, *out, *record); });
+}
+
+ZOVERR Img3DDeskew(HIMG image, HIMG *out)
+{
+    *out = nullptr;
+    return with_image(image, [&](CImage &source) -> ZOVERR {
+        std::unique_ptr<CImage> page(source.ImageConstructor(source.GetAutoCompress()));
+        if (!page)
+            return failure();
+        IMG3D record{};
+        if (const ZOVERR code = Img3DDeskew(&source, page.get(), &record); code || record.uncorrected)
+            return code;
+        *out = page.release()->Handle();
+        return ZOV_OK;
+    });
+}

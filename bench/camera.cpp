@@ -1,0 +1,205 @@
+// camera FOLDER [FIRST STEP [OUT]]: photographs of set pages through known cameras, and what Img3DDeskew makes of them.
+//
+// FOLDER is what layout_pages.py writes. Every page is seen with one edge up to 30 per cent shorter than the opposite one,
+// in either direction or in both, and turned by up to 10 degrees. A line for each page tells how far its text lines are
+// from parallel, in per mille, before and after. With OUT, the flat page, the photograph, the corrected page and the
+// page corrected by Leptonica are written there for camera_pages.py, which has them read.
+
+#include <cmath>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include <opencv2/imgproc.hpp>
+
+#include "IMG/pages.h"
+#include "geometry.h"
+#include "imgproc.h"
+#include "rounds.h"
+
+namespace {
+
+using Matrix = cv::Matx33d;
+
+double unit(std::mt19937 &random) { return std::uniform_real_distribution<double>(0, 1)(random); }
+
+struct Camera {
+    Matrix map; // from the flat page to the photograph
+    cv::Size size;
+    double across = 0, along = 0, turn = 0; // how much shorter an edge is, and degrees
+};
+
+Matrix rotation(int axis, double sine)
+{
+    const double cosine = std::sqrt(1 - sine * sine);
+    Matrix r = Matrix::eye();
+    const int a = (axis + 1) % 3, b = (axis + 2) % 3;
+    r(a, a) = r(b, b) = cosine;
+    r(a, b) = -sine, r(b, a) = sine;
+    return r;
+}
+
+// A pinhole at one and a half page heights; the middle of the page keeps its size.
+Camera camera(int number, cv::Size page)
+{
+    std::mt19937 random(number);
+    Camera c;
+    const double distance = 1.5 * page.height;
+    const int kind = number % 4; // flat, upright, sideways, both
+    auto shortened = [&](bool wanted) { return wanted ? (0.05 + 0.25 * unit(random)) * (random() % 2 ? 1 : -1) : 0; };
+    c.along = shortened(kind & 1), c.across = shortened(kind & 2);
+    c.turn = kind ? 20 * unit(random) - 10 : 4 * unit(random) - 2;
+    auto tilt = [&](double shorter, int length) { // the sine that makes the far edge so much shorter
+        return 2 * distance / length * shorter / (2 - std::abs(shorter));
+    };
+    const Matrix r = rotation(2, std::sin(c.turn * CV_PI / 180)) * rotation(0, tilt(c.along, page.height)) *
+                     rotation(1, tilt(c.across, page.width));
+    const Matrix lens(distance, 0, 0, 0, distance, 0, 0, 0, 1), centre(1, 0, -page.width / 2.0, 0, 1, -page.height / 2.0, 0, 0, 1);
+    const Matrix plane(r(0, 0), r(0, 1), 0, r(1, 0), r(1, 1), 0, r(2, 0), r(2, 1), distance);
+    c.map = lens * plane * centre;
+    double left = 1e9, top = 1e9, right = -1e9, bottom = -1e9;
+    for (const cv::Vec3d &corner : {cv::Vec3d(0, 0, 1), cv::Vec3d(page.width, 0, 1), cv::Vec3d(0, page.height, 1),
+                                   cv::Vec3d(page.width, page.height, 1)}) {
+        const cv::Vec3d p = c.map * corner;
+        left = std::min(left, p[0] / p[2]), right = std::max(right, p[0] / p[2]);
+        top = std::min(top, p[1] / p[2]), bottom = std::max(bottom, p[1] / p[2]);
+    }
+    c.map = Matrix(1, 0, -left, 0, 1, -top, 0, 0, 1) * c.map;
+    c.size = {int(right - left), int(bottom - top)};
+    return c;
+}
+
+Matrix matrix_of(const CTMap &m) { return {m.a1, m.a2, m.a0, m.b1, m.b2, m.b0, m.c1, m.c2, 1}; }
+
+struct Lines {
+    double spread, slope, upright; // per mille: how far from parallel, their mean slope, and that of the margins
+};
+
+// The lines of the flat page within its print, seen through a map.
+Lines lines_after(const Matrix &map, const cv::Rect &print)
+{
+    auto point = [&](double x, double y) {
+        const cv::Vec3d p = map * cv::Vec3d(x, y, 1);
+        return cv::Point2d(p[0] / p[2], p[1] / p[2]);
+    };
+    double least = 1e9, most = -1e9;
+    for (int i = 0; i <= 10; ++i) {
+        const double y = print.y + print.height * i / 10.0;
+        const cv::Point2d d = point(print.x + print.width, y) - point(print.x, y);
+        least = std::min(least, d.y / d.x), most = std::max(most, d.y / d.x);
+    }
+    const double x = print.x + print.width / 2.0;
+    const cv::Point2d down = point(x, print.y + print.height) - point(x, print.y);
+    return {1000 * (most - least), 500 * (most + least), 1000 * down.x / down.y};
+}
+
+cv::Mat read_page(const std::string &name)
+{
+    PixPtr pix(pixRead(name.c_str())), grey(pixConvertTo8(pix.get(), 0));
+    cv::Mat page(pixGetHeight(grey.get()), pixGetWidth(grey.get()), CV_8U);
+    for (int y = 0; y < page.rows; ++y)
+        for (int x = 0; x < page.cols; ++x)
+            page.at<uint8_t>(y, x) = GET_DATA_BYTE(pixGetData(grey.get()) + size_t(y) * pixGetWpl(grey.get()), x);
+    return page;
+}
+
+// Grey paper, slightly out of focus, with noise and less light at one side.
+cv::Mat photograph(const cv::Mat &page, const Camera &c, int number)
+{
+    cv::Mat soft, seen;
+    page.convertTo(soft, CV_8U, 195 / 255.0, 40);
+    cv::GaussianBlur(soft, soft, {3, 3}, 0.7);
+    cv::warpPerspective(soft, seen, c.map, c.size, cv::INTER_LINEAR, cv::BORDER_CONSTANT, 235);
+    std::mt19937 random(number);
+    for (int y = 0; y < seen.rows; ++y)
+        for (int x = 0; x < seen.cols; ++x) {
+            const double light = 1 - 0.25 * x / seen.cols;
+            seen.at<uint8_t>(y, x) = uint8_t(std::clamp(seen.at<uint8_t>(y, x) * light + int(random() % 13) - 6, 0.0, 255.0));
+        }
+    return seen;
+}
+
+// Kind 0: grey, 1: colour, 2: black and white.
+void make_image(const cv::Mat &grey, int kind, CImage &image)
+{
+    CImage plain;
+    plain.Create({grey.cols, grey.rows}, {300, 300}, 8);
+    for (int y = 0; y < grey.rows; ++y)
+        std::memcpy(plain.GetLineAddress(y), grey.ptr(y), grey.cols);
+    if (kind == 2)
+        ImgConvert2BW(&plain, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &image);
+    else
+        image.ConvertImageArea(&plain, kind == 1 ? 24 : 8, nullptr);
+}
+
+PixPtr to_grey_pix(CImage &image)
+{
+    CImage grey;
+    grey.ConvertImageArea(&image, 8, nullptr);
+    PixPtr pix(pixCreate(grey.Width(), grey.Height(), 8));
+    pixSetResolution(pix.get(), 300, 300);
+    for (int y = 0; y < grey.Height(); ++y)
+        for (int x = 0; x < grey.Width(); ++x)
+            SET_DATA_BYTE(pixGetData(pix.get()) + size_t(y) * pixGetWpl(pix.get()), x, grey.GetLineAddress(y)[x]);
+    return pix;
+}
+
+void write(const std::string &name, Pix *pix) { pixWrite(name.c_str(), pix, IFF_PNG); }
+
+} // namespace
+
+int main(int count, char **arguments)
+{
+    if (count < 2)
+        return 2;
+    cv::setNumThreads(1);
+    setLeptDebugOK(0);
+    setMsgSeverity(L_SEVERITY_NONE);
+    const std::string folder = arguments[1], out = count > 4 ? arguments[4] : "";
+    const int first = count > 2 ? std::atoi(arguments[2]) : 0, step = count > 3 ? std::atoi(arguments[3]) : 1;
+    std::ifstream list(folder + "/list.txt");
+    std::string name, line;
+    int number = 0, good = 0, pages = 0, corrected = 0;
+    std::printf("page  kind  shorter edges    turn   lines before  after  slope  margins   ms\n");
+    for (; std::getline(list, line); ++number) {
+        if (number < first || (number - first) % step)
+            continue;
+        name = line.substr(0, 3);
+        const cv::Mat page = read_page(folder + "/" + name + ".pbm");
+        const int index = (number - first) / step, kind = index / 4 % 3;
+        const Camera c = camera(index, page.size());
+        CImage seen, flat, straight;
+        make_image(photograph(page, c, index), kind, seen);
+        CTransform t;
+        IMG3D record{};
+        record.transform = &t;
+        ZOVERR code = ZOV_OK;
+        const double ms = bench::milliseconds([&] { code = Img3DDeskew(&seen, &straight, &record); });
+        cv::Mat ink;
+        cv::findNonZero(page < 128, ink);
+        const cv::Rect print = cv::boundingRect(ink);
+        const bool done = !code && !record.uncorrected;
+        const Lines before = lines_after(c.map, print);
+        const Lines after = done ? lines_after(matrix_of(t.backward) * c.map, print) : before;
+        ++pages, corrected += done, good += after.spread <= 3;
+        std::printf("%s   %s  %4.0f%% %4.0f%%  %6.1f      %7.1f  %5.1f  %5.1f  %5.1f  %5.0f%s\n", name.c_str(),
+                    kind == 2 ? "1" : kind ? "24" : "8", 100 * c.along, 100 * c.across, c.turn, before.spread, after.spread,
+                    after.slope, after.upright, ms, code ? " failed" : done ? "" : " as it was");
+        std::fflush(stdout);
+        if (out.empty())
+            continue;
+        const std::string start = out + "/" + name;
+        const PixPtr photo = to_grey_pix(seen);
+        make_image(photograph(page, {Matrix::eye(), page.size()}, index), kind, flat);
+        write(start + ".flat.png", to_grey_pix(flat).get());
+        write(start + ".seen.png", photo.get());
+        write(start + ".ours.png", done ? to_grey_pix(straight).get() : photo.get());
+        Pix *theirs = nullptr;
+        if (dewarpSinglePage(photo.get(), 0, 1, 1, 0, &theirs, nullptr, 0) || !theirs)
+            theirs = pixClone(photo.get());
+        write(start + ".peer.png", theirs);
+        pixDestroy(&theirs);
+    }
+    std::printf("%d pages, %d corrected, %d with lines parallel to 3 per mille\n", pages, corrected, good);
+}
