@@ -9,9 +9,8 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
-#include <string>
-
 #include <opencv2/imgproc.hpp>
+#include <string>
 
 #include "IMG/pages.h"
 #include "geometry.h"
@@ -41,12 +40,11 @@ Matrix rotation(int axis, double sine)
 }
 
 // A pinhole at one and a half page heights; the middle of the page keeps its size.
-Camera camera(int number, cv::Size page)
+Camera camera(int number, int kind, cv::Size page)
 {
     std::mt19937 random(number);
     Camera c;
     const double distance = 1.5 * page.height;
-    const int kind = number % 4; // flat, upright, sideways, both
     auto shortened = [&](bool wanted) { return wanted ? (0.05 + 0.25 * unit(random)) * (random() % 2 ? 1 : -1) : 0; };
     c.along = shortened(kind & 1), c.across = shortened(kind & 2);
     c.turn = kind ? 20 * unit(random) - 10 : 4 * unit(random) - 2;
@@ -55,12 +53,13 @@ Camera camera(int number, cv::Size page)
     };
     const Matrix r = rotation(2, std::sin(c.turn * CV_PI / 180)) * rotation(0, tilt(c.along, page.height)) *
                      rotation(1, tilt(c.across, page.width));
-    const Matrix lens(distance, 0, 0, 0, distance, 0, 0, 0, 1), centre(1, 0, -page.width / 2.0, 0, 1, -page.height / 2.0, 0, 0, 1);
+    const Matrix lens(distance, 0, 0, 0, distance, 0, 0, 0, 1),
+        centre(1, 0, -page.width / 2.0, 0, 1, -page.height / 2.0, 0, 0, 1);
     const Matrix plane(r(0, 0), r(0, 1), 0, r(1, 0), r(1, 1), 0, r(2, 0), r(2, 1), distance);
     c.map = lens * plane * centre;
     double left = 1e9, top = 1e9, right = -1e9, bottom = -1e9;
     for (const cv::Vec3d &corner : {cv::Vec3d(0, 0, 1), cv::Vec3d(page.width, 0, 1), cv::Vec3d(0, page.height, 1),
-                                   cv::Vec3d(page.width, page.height, 1)}) {
+                                    cv::Vec3d(page.width, page.height, 1)}) {
         const cv::Vec3d p = c.map * corner;
         left = std::min(left, p[0] / p[2]), right = std::max(right, p[0] / p[2]);
         top = std::min(top, p[1] / p[2]), bottom = std::max(bottom, p[1] / p[2]);
@@ -115,7 +114,8 @@ cv::Mat photograph(const cv::Mat &page, const Camera &c, int number)
     for (int y = 0; y < seen.rows; ++y)
         for (int x = 0; x < seen.cols; ++x) {
             const double light = 1 - 0.25 * x / seen.cols;
-            seen.at<uint8_t>(y, x) = uint8_t(std::clamp(seen.at<uint8_t>(y, x) * light + int(random() % 13) - 6, 0.0, 255.0));
+            seen.at<uint8_t>(y, x) =
+                uint8_t(std::clamp(seen.at<uint8_t>(y, x) * light + int(random() % 13) - 6, 0.0, 255.0));
         }
     return seen;
 }
@@ -168,7 +168,7 @@ int main(int count, char **arguments)
         name = line.substr(0, 3);
         const cv::Mat page = read_page(folder + "/" + name + ".pbm");
         const int index = (number - first) / step, kind = index / 4 % 3;
-        const Camera c = camera(index, page.size());
+        const Camera c = camera(number, index % 4, page.size()); // flat, tilted, turned aside, both
         CImage seen, flat, straight;
         make_image(photograph(page, c, index), kind, seen);
         CTransform t;
@@ -184,8 +184,13 @@ int main(int count, char **arguments)
         const Lines after = done ? lines_after(matrix_of(t.backward) * c.map, print) : before;
         ++pages, corrected += done, good += after.spread <= 3;
         std::printf("%s   %s  %4.0f%% %4.0f%%  %6.1f      %7.1f  %5.1f  %5.1f  %5.1f  %5.0f%s\n", name.c_str(),
-                    kind == 2 ? "1" : kind ? "24" : "8", 100 * c.along, 100 * c.across, c.turn, before.spread, after.spread,
-                    after.slope, after.upright, ms, code ? " failed" : done ? "" : " as it was");
+                    kind == 2 ? "1"
+                    : kind    ? "24"
+                              : "8",
+                    100 * c.along, 100 * c.across, c.turn, before.spread, after.spread, after.slope, after.upright, ms,
+                    code   ? " failed"
+                    : done ? ""
+                           : " as it was");
         std::fflush(stdout);
         if (out.empty())
             continue;

@@ -35,7 +35,8 @@ private:
 void clear(IMG3D &record)
 {
     IMG3D empty{};
-    empty.work = record.work, empty.source = record.source, empty.transform = record.transform, empty.keep = record.keep;
+    empty.work = record.work, empty.source = record.source, empty.transform = record.transform,
+    empty.keep = record.keep;
     record = empty;
 }
 

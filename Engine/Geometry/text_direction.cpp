@@ -92,8 +92,9 @@ void link_neighbours(Shapes &shapes)
         const bool below = other.centreY > shape.centreY;
         const double dx = other.centreX - shape.centreX, dy = other.centreY - shape.centreY;
         shape.linkAngle = below ? std::atan2(dy, dx) : std::atan2(-dy, -dx);
-        shape.display = {{0, double((other.bounds.left + other.centreX) / 2), double((other.bounds.top + other.centreY) / 2)},
-                         {0, double(shape.centreX), double(shape.centreY)}};
+        shape.display = {
+            {0, double((other.bounds.left + other.centreX) / 2), double((other.bounds.top + other.centreY) / 2)},
+            {0, double(shape.centreX), double(shape.centreY)}};
     }
 }
 
@@ -157,44 +158,62 @@ double dominant_angle(const Shapes &shapes)
     return first.mean();
 }
 
-// A text line where it crosses the upright through the middle of the page: how far across the lines, and its tilt.
+// A text line where it crosses the upright through the middle of the page: how far across the lines, and its tilt. Long
+// lines count for more, by the square of their length.
 struct Crossing {
     double place, tilt;
+    int32_t weight;
 };
 
-// False when the lines say nothing about the page.
-bool fit_vanishing_point(IMG3D &record)
+std::vector<Crossing> crossings_of(const IMG3D &record)
 {
-    constexpr double STEEP = 0.3, BAND = 0.1, SCATTER = 0.07, SHORTEST = 77;
-    const double skew = record.skew, sine = std::sin(skew), cosine = std::cos(skew);
+    constexpr double HEAVIEST = 100; // its square
+    double longest = 1;
+    for (int i = 0; i < record.lineCount; ++i)
+        longest = std::max(longest, Distance(record.lines[i].start, record.lines[i].end));
+    const double sine = std::sin(record.skew), cosine = std::cos(record.skew);
     const CTPoint &q = record.centre;
-    const CTLine across = Line(CTPoint{1, std::tan(skew), -1}, q);
+    const CTLine across = Line(CTPoint{1, std::tan(record.skew), -1}, q);
     std::vector<Crossing> crossings;
     for (int i = 0; i < record.lineCount; ++i) {
         const CTLine line = Line(record.lines[i]);
         const CTPoint x = Intersection(across, line);
         const double angle = line.b == 0 ? PI / 2 : std::atan(-line.a / line.b);
-        crossings.push_back({(x.y - q.y) * cosine - (x.x - q.x) * sine, std::tan(angle - skew)});
+        const double length = Distance(record.lines[i].start, record.lines[i].end) / longest * HEAVIEST;
+        crossings.push_back({(x.y - q.y) * cosine - (x.x - q.x) * sine, std::tan(angle - record.skew),
+                             std::max(1, whole(length * length))});
     }
+    return crossings;
+}
+
+// False when the lines say nothing about the page.
+bool fit_vanishing_point(IMG3D &record)
+{
+    constexpr double STEEP = 0.3, BAND = 0.1, NARROWEST = 0.002, SCATTER = 0.07, SHORTEST = 77;
+    constexpr int ROUNDS = 5;
+    const double sine = std::sin(record.skew), cosine = std::cos(record.skew);
+    const CTPoint &q = record.centre;
+    const std::vector<Crossing> crossings = crossings_of(record);
     CLMSX fit;
     fit.Init(0, 0, STEEP);
     for (const Crossing &c : crossings)
-        fit.Add(c.place, c.tilt, 1);
-    double m = 0, c = 0;
+        fit.Add(c.place, c.tilt, c.weight);
+    double m = 0, c = 0, least = 0, most = 0, band = BAND;
     fit.Calc(m, c);
-    fit.Init(m, c, BAND);
-    double least = DBL_MAX, most = -DBL_MAX;
-    for (size_t i = 0; i < crossings.size(); ++i) {
-        if (!fit.Add(crossings[i].place, crossings[i].tilt, 1)) {
-            record.lines[i].start.infinite = 1;
-            continue;
+    for (int round = 0; round < ROUNDS; ++round) { // closer and closer to the lines that agree
+        fit.Init(m, c, band);
+        least = DBL_MAX, most = -DBL_MAX;
+        for (size_t i = 0; i < crossings.size(); ++i) {
+            record.lines[i].start.infinite = !fit.Add(crossings[i].place, crossings[i].tilt, crossings[i].weight);
+            if (!record.lines[i].start.infinite)
+                least = std::min(least, crossings[i].place), most = std::max(most, crossings[i].place);
         }
-        least = std::min(least, crossings[i].place), most = std::max(most, crossings[i].place);
+        m = 0;
+        fit.Calc(m, c);
+        band = std::clamp(3 * std::sqrt(std::max(0.0, fit.Dispersion())), NARROWEST, band);
     }
     if (record.keep & IMG3D_KEEP_FITTED_LINES)
         return false;
-    m = 0;
-    fit.Calc(m, c);
     if (m == 0 || fit.Dispersion() > SCATTER)
         return false;
     if (most - least < SHORTEST) { // too near to each other to tell: parallel
@@ -269,7 +288,8 @@ bool find_direction(IMG3D &record)
     record.horizontal = std::abs(*skew) < PI / 4;
     record.baseVanishing.Infinite(std::cos(*skew), std::sin(*skew));
     record.transform->Rot3D(record.baseVanishing, record.centre);
-    return find_lines(record) && !(record.keep & (IMG3D_KEEP_LETTERS | IMG3D_KEEP_LINES)) && fit_vanishing_point(record);
+    return find_lines(record) && !(record.keep & (IMG3D_KEEP_LETTERS | IMG3D_KEEP_LINES)) &&
+           fit_vanishing_point(record);
 }
 
 } // namespace
@@ -286,10 +306,10 @@ ZOVERR SearchBaseLines(IMG3D &record)
 int32_t BaseLines(IMG3D &record)
 {
     return flat([&] {
-        ImgSetFpuControl();
-        record.uncorrected = !find_lines(record);
-        return ZOV_OK;
-    }) == ZOV_OK;
+               ImgSetFpuControl();
+               record.uncorrected = !find_lines(record);
+               return ZOV_OK;
+           }) == ZOV_OK;
 }
 
 int32_t BaseLines(CImage *image, const RECT *area, CTransform &transform, int32_t *&sections, int32_t &count)
@@ -297,23 +317,23 @@ int32_t BaseLines(CImage *image, const RECT *area, CTransform &transform, int32_
     sections = nullptr;
     count = 0;
     return flat([&]() -> ZOVERR {
-        ImgSetFpuControl();
-        if (image->BitsPerPixel() != 1)
-            return RetImgErrorCode(ZOV_IMG_DEPTH);
-        TextLineSearch search(*image, transform);
-        search.segment(*area);
-        search.run();
-        std::vector<int32_t> points;
-        for (const CTSection &s : sections_of(search))
-            for (const double v : {s.start.x, s.start.y, s.end.x, s.end.y})
-                points.push_back(whole(v + 0.5));
-        CTransform page = search.transform;
-        const CTPoint corner = {0, double(image->Width()), double(image->Height())};
-        if (points.empty() || (search.vanishing && !page.Rot3D(*search.vanishing, {0, 0, 0}, corner)))
-            return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
-        hand_out(points, &sections, &count);
-        count /= 4;
-        transform = page;
-        return ZOV_OK;
-    }) == ZOV_OK;
+               ImgSetFpuControl();
+               if (image->BitsPerPixel() != 1)
+                   return RetImgErrorCode(ZOV_IMG_DEPTH);
+               TextLineSearch search(*image, transform);
+               search.segment(*area);
+               search.run();
+               std::vector<int32_t> points;
+               for (const CTSection &s : sections_of(search))
+                   for (const double v : {s.start.x, s.start.y, s.end.x, s.end.y})
+                       points.push_back(whole(v + 0.5));
+               CTransform page = search.transform;
+               const CTPoint corner = {0, double(image->Width()), double(image->Height())};
+               if (points.empty() || (search.vanishing && !page.Rot3D(*search.vanishing, {0, 0, 0}, corner)))
+                   return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
+               hand_out(points, &sections, &count);
+               count /= 4;
+               transform = page;
+               return ZOV_OK;
+           }) == ZOV_OK;
 }

@@ -16,12 +16,18 @@
 
 namespace {
 
-constexpr double REACH = 30;       // pixels to the next letter of a line
-constexpr double LEVEL = 5;        // how much higher or lower it may begin
-constexpr double PARALLEL = 0.03;  // slopes that agree
-constexpr double STEEPEST = 0.1;   // of a text line on the page
+constexpr double REACH = 30;      // pixels to the next letter of a line
+constexpr double LEVEL = 5;       // how much higher or lower it may begin
+constexpr double PARALLEL = 0.03; // slopes that agree
+constexpr double STEEPEST = 0.1;  // of a text line on the page
 
-enum : uint32_t { HAS_TOP_NEIGHBOUR = 1, HAS_BOTTOM_NEIGHBOUR = 2, FIRST_OF_LINE = 4, NO_TOP = 0x80, NO_BOTTOM = 0x100 };
+enum : uint32_t {
+    HAS_TOP_NEIGHBOUR = 1,
+    HAS_BOTTOM_NEIGHBOUR = 2,
+    FIRST_OF_LINE = 4,
+    NO_TOP = 0x80,
+    NO_BOTTOM = 0x100
+};
 enum { UNKNOWN = 0, ON_LINE = 1, OFF_LINE = 2, SHORT = 3 };
 
 double middle_x(const IMG3D_SEGMENT &s) { return (s.x1 + s.x2) / 2; }
@@ -89,8 +95,8 @@ void TextLineSearch::segment(const RECT &area)
     } search = {*this, area};
     const SegmentCountCallback visit = [](const RECT *box, int32_t x, int32_t y, int32_t steps, void *user) -> int32_t {
         const auto &[lines, area] = *static_cast<Search *>(user);
-        const bool cut = box->left == area.left || box->top == area.top || box->right == area.right ||
-                         box->bottom == area.bottom;
+        const bool cut =
+            box->left == area.left || box->top == area.top || box->right == area.right || box->bottom == area.bottom;
         if (!cut && letter_sized(*box))
             lines.add(x, y, steps);
         return 1;

@@ -52,7 +52,8 @@ private:
     void classify(const Chain &line, const Side &side);
     void spread_classes(const Chain &line, const Side &side);
     std::optional<double> line_slope(const Chain &line);
-    std::optional<IMG3D_SEGMENT> fit(const Chain &line, const Side &side, std::optional<double> slope, int &letters) const;
+    std::optional<IMG3D_SEGMENT> fit(const Chain &line, const Side &side, std::optional<double> slope,
+                                     int &letters) const;
     TextLine measure(const Chain &line);
     std::optional<CTPoint> meeting_point() const;
     int text_size() const;
