@@ -57,7 +57,7 @@ bool take_float(const char *&text, float &value)
 std::string float_text(double value)
 {
     constexpr int DIGITS = 6;
-    char text[64];
+    char text[64] = {}; // to_chars writes no end
     char *end = std::to_chars(text, std::end(text), value, std::chars_format::scientific, DIGITS - 1).ptr;
     if (!std::isfinite(value))
         return {text, end};
