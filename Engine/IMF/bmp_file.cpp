@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "imgproc.h"
 
@@ -77,6 +78,8 @@ void BmpReader::read_header(int32_t, Page &page)
     lineBytes_ = size_t(page.lineBytes);
     padding_ = row_bytes(page.width, shape.bits) - lineBytes_;
     ended_ = false;
+    linesToJump_ = 0;
+    column_ = 0;
     pixels_.resize(coding_ == FF_BMP_NO ? 0 : size_t(page.width));
 }
 
@@ -103,13 +106,15 @@ bool BmpReader::read_line(uint8_t *out)
     return complete;
 }
 
-// Pairs of a count and a value; a count of 0 announces pixels as they are (3 or more), or an end.
+// Pairs of a count and a value; a count of 0 announces pixels as they are (3 or more), an end, or a jump to the right
+// and to a later line.
 bool BmpReader::read_runs(uint8_t *out)
 {
     const bool halves = coding_ == FF_BMP_RLE4;
     const size_t width = size_t(width_);
     std::fill(pixels_.begin(), pixels_.end(), 0);
-    for (size_t x = 0; !ended_;) {
+    const bool isPassed = linesToJump_ > 0 && --linesToJump_ > 0;
+    for (size_t x = isPassed ? 0 : std::exchange(column_, 0); !ended_ && !isPassed;) {
         const int count = input_.byte(), value = input_.byte();
         if (value < 0)
             return false;
@@ -121,8 +126,16 @@ bool BmpReader::read_runs(uint8_t *out)
             break;
         } else if (value == 1) { // end of the bitmap
             ended_ = true;
-        } else if (value == 2) { // a jump to another place
-            return false;
+        } else if (value == 2) {
+            const int right = input_.byte(), lines = input_.byte();
+            if (lines < 0)
+                return false;
+            x = std::min(width, x + size_t(right));
+            if (lines > 0) {
+                column_ = x;
+                linesToJump_ = lines;
+                break;
+            }
         } else {
             const int bytes = halves ? (value + 1) / 2 : value;
             for (int i = 0; i < bytes; ++i) {

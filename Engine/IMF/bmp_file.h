@@ -21,8 +21,10 @@ private:
     BlockInput input_;
     size_t lineBytes_ = 0, padding_ = 0;
     int32_t width_ = 0;
-    int32_t coding_ = 0; // save format: plain, or runs of 8 or 4 bits
-    bool ended_ = false; // no more runs
+    int32_t coding_ = 0;  // save format: plain, or runs of 8 or 4 bits
+    bool ended_ = false;  // no more runs
+    int linesToJump_ = 0; // before a line goes on at column_
+    size_t column_ = 0;
     std::vector<uint8_t> pixels_;
 };
 

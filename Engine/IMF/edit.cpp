@@ -80,6 +80,14 @@ void delete_page(const std::string &path, int32_t number)
     chain.write_link(file, chain.links[page], chain.read_link(file, chain.links[page + 1]));
 }
 
+// A page that is to be replaced must be there before anything is written.
+void check_page(const std::string &path, int32_t number)
+{
+    ByteFile file(path, ZOV_READ);
+    if (number < 0 || size_t(number) >= whole_chain(file).directories.size())
+        throw ZOV_IMF_FORMAT;
+}
+
 // Copies the pages that can be reached into a new file, which then takes the place of the old one.
 void pack(const std::string &path)
 {
@@ -140,6 +148,7 @@ ZOVERR ImfInsertPageCopy(const char *path, int32_t position, const char *source,
 ZOVERR ImfUpdatePage(HIMG image, int32_t format, const char *path, int32_t page)
 {
     return edit(page, path, [&] {
+        check_page(path, page);
         save_as_last(image, format, path);
         move_last_page(path, page);
         delete_page(path, page + 1);
@@ -149,7 +158,8 @@ ZOVERR ImfUpdatePage(HIMG image, int32_t format, const char *path, int32_t page)
 ZOVERR ImfUpdatePageCopy(const char *path, int32_t page, const char *source, int32_t sourcePage)
 {
     return edit(sourcePage, source, [&] {
-        append_copy(path ? path : "", FF_KEEP, source, sourcePage);
+        check_page(path ? path : "", page);
+        append_copy(path, FF_KEEP, source, sourcePage);
         move_last_page(path, page);
         delete_page(path, page + 1);
     });

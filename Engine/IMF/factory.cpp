@@ -13,7 +13,15 @@
 
 std::unique_ptr<ImageReader> open_reader(const std::string &path, int32_t type)
 {
-    return open_reader(ByteFile(path, ZOV_READ), type);
+    ByteFile file(path, ZOV_READ);
+    if ((type & 0xFFFF) == FT_DETECT) {
+        try {
+            type = detect_type(file);
+        } catch (tagZOVERR code) {
+            throw code == ZOV_IMF_FORMAT ? ZOV_IMF_TYPE : code; // nothing is damaged: it is no image file
+        }
+    }
+    return open_reader(std::move(file), type);
 }
 
 std::unique_ptr<ImageReader> open_reader(ByteFile file, int32_t type)

@@ -11,6 +11,7 @@ namespace {
 constexpr size_t SCREEN_HEAD = 13, IMAGE_HEAD = 9;
 constexpr size_t LONGEST_BLOCK = 255;
 constexpr int CODE_SIZE = 8; // of the pages written, whatever their depth
+constexpr uint8_t CONTROL_LABEL = 0xF9;
 
 enum Mark : uint8_t { Extension = 0x21, Image = 0x2C, Trailer = 0x3B };
 
@@ -44,17 +45,14 @@ void GifReader::read_header(int32_t, Page &page)
     page.bitsPerPixel = tableBits == 1 ? 1 : 8;
     page.format = FF_GIF;
     page.fit(file_.limit());
-    if (head[10] & 0x80) {
-        Palette palette = {};
-        const size_t size = size_t(3) << tableBits;
-        if (input_.read(palette.data(), size) != size)
-            throw ZOV_IMF_READ;
-        if (tableBits == 1)
-            page.inverted = palette[0] + palette[1] + palette[2] < palette[3] + palette[4] + palette[5];
-        else
-            page.palette = palette;
-    }
-    find_image(page);
+    const bool hasColors = head[10] & 0x80;
+    Palette palette = {};
+    const size_t size = hasColors ? size_t(3) << tableBits : 0;
+    if (input_.read(palette.data(), size) != size)
+        throw ZOV_IMF_READ;
+    const int transparent = find_image(page);
+    if (hasColors)
+        set_colors(page, palette, transparent);
 
     const int codeSize = next_byte();
     if (codeSize < 1 || codeSize > 8)
@@ -65,12 +63,33 @@ void GifReader::read_header(int32_t, Page &page)
     lzw_ = std::make_unique<LzwDecoder>(pull, this, LzwForm::Gif, codeSize);
 }
 
-void GifReader::find_image(Page &page)
+// Transparent pixels lie over white paper.
+void GifReader::set_colors(Page &page, Palette palette, int transparent)
 {
+    if (transparent >= 0)
+        std::fill_n(palette.begin() + ptrdiff_t(3) * transparent, 3, uint8_t(255));
+    if (page.bitsPerPixel > 1) {
+        page.palette = palette;
+        return;
+    }
+    const int first = palette[0] + palette[1] + palette[2], second = palette[3] + palette[4] + palette[5];
+    page.inverted = first < second;
+    blank_ = transparent >= 0 && first == second;
+}
+
+// Answers the transparent colour, or -1.
+int GifReader::find_image(Page &page)
+{
+    int transparent = -1;
     for (uint8_t mark = next_byte(); mark != Image; mark = next_byte()) {
         if (mark != Extension)
             throw ZOV_IMF_FORMAT;
-        next_byte(); // what it extends
+        if (next_byte() == CONTROL_LABEL) {
+            uint8_t control[5]; // its length, flags, a time, a colour
+            if (input_.read(control, sizeof control) != sizeof control || control[0] != 4)
+                throw ZOV_IMF_FORMAT;
+            transparent = control[1] & 1 ? control[4] : -1;
+        }
         skip_blocks();
     }
     uint8_t head[IMAGE_HEAD];
@@ -82,6 +101,7 @@ void GifReader::find_image(Page &page)
         throw ZOV_IMF_UNSUPPORTED;
     if (head[8] & 0x40)
         page.layout = CONV_INTERLACED;
+    return transparent;
 }
 
 // The data comes in blocks with their length in front; an empty one ends it.
@@ -113,7 +133,7 @@ bool GifReader::read_line(uint8_t *out)
     if (lzw_->read(pixels_.data(), width) != width)
         return false;
     std::fill_n(out, page().lineBytes, 0);
-    for (size_t x = 0; x < width; ++x)
+    for (size_t x = 0; x < width && !blank_; ++x)
         out[x / 8] |= uint8_t((pixels_[x] & 1) << (~x & 7));
     return true;
 }
@@ -168,7 +188,7 @@ void GifWriter::start(const PageToWrite &page)
     head[10] = uint8_t(0xF0 | (tableBits - 1));
     output_.write(head, SCREEN_HEAD);
     output_.write(palette.data(), size_t(3) << tableBits);
-    static constexpr uint8_t CONTROL[8] = {Extension, 0xF9, 4};
+    static constexpr uint8_t CONTROL[8] = {Extension, CONTROL_LABEL, 4};
     output_.write(CONTROL, sizeof CONTROL);
     uint8_t image[1 + IMAGE_HEAD] = {Image};
     put_low16(image + 5, uint32_t(page.width));

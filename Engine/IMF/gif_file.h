@@ -16,12 +16,14 @@ protected:
 private:
     uint8_t next_byte();
     void skip_blocks();
-    void find_image(Page &page);
+    int find_image(Page &page);
+    void set_colors(Page &page, Palette palette, int transparent);
     static int32_t pull(void *reader, uint8_t *buffer, int32_t size) noexcept;
 
     BlockInput input_;
     int blockLeft_ = 0;  // of the data block begun
     bool ended_ = false; // there are no more
+    bool blank_ = false; // both colours of the page are white
     std::unique_ptr<LzwDecoder> lzw_;
     std::vector<uint8_t> pixels_;
 };

@@ -124,8 +124,8 @@ TEST_CASE("Broken and hostile files end in a status")
     Bytes fax = {'2', '8', '8', ' ', ' ', ' ', ' ', ' '};
     fax.resize(296);
     const struct { const char *what; Bytes file; ZOVERR code; } cases[] = {
-        {"nothing", {}, ZOV_IMF_FORMAT},
-        {"five letters", {'G', 'I', 'F', '8', '9'}, ZOV_IMF_FORMAT},
+        {"nothing", {}, ZOV_IMF_TYPE},
+        {"five letters", {'G', 'I', 'F', '8', '9'}, ZOV_IMF_TYPE},
         {"no lines", {0, 0, 0, 0}, ZOV_IMF_FORMAT},
         {"a fax without size", fax, ZOV_IMF_FORMAT},
         {"a chain that bites its tail", tiff(16, 8, 60, 8), ZOV_OK},

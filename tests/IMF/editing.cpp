@@ -92,6 +92,12 @@ TEST_CASE("Pages stay what they are while a file is edited")
         CHECK(bytes_of(book) == kept);
     }
     CHECK(ImfDeletePage(book.c_str(), 7) == ZOV_IMF_FORMAT);
+    for (const int32_t page : {-1, 7}) { // neither is there to be replaced
+        CAPTURE(page);
+        CHECK(ImfUpdatePage(own.get(), FF_TIFG32, book.c_str(), page) == ZOV_IMF_FORMAT);
+        CHECK(ImfUpdatePageCopy(book.c_str(), page, source(0).c_str(), 0) == ZOV_IMF_FORMAT);
+        CHECK(bytes_of(book) == kept);
+    }
 
     // A page that claims more data than there is, copied within its file: the copy must not run after its own end.
     const std::string liar = folder / "liar.tif";

@@ -4,6 +4,7 @@
 #include <doctest/doctest.h>
 
 #include <cmath>
+#include <fstream>
 
 #include "imf.h"
 #include "pictures.h"
@@ -34,6 +35,16 @@ double difference(const Picture &first, const Picture &second)
     return std::sqrt(sum / double(a.samples.size()));
 }
 
+// 5 pixels by 4 lines in 16 greys: a line, then one that is left after a pixel for the last but one pixel two lines on.
+std::string bitmap_with_jumps()
+{
+    std::string file("BM\x84\0\0\0\0\0\0\0\x76\0\0\0\x28\0\0\0\5\0\0\0\4\0\0\0\1\0\4\0\2\0\0\0", 34);
+    file.resize(54);
+    for (int i = 0; i < 16; ++i)
+        file += std::string(3, char(17 * i)) + '\0';
+    return file + std::string("\5\x7B\0\0\1\x50\0\2\2\2\2\x9A\0\1", 14);
+}
+
 } // namespace
 
 TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
@@ -48,6 +59,8 @@ TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
                        "pnmtotiff -none grey.pnm >grey.tif && pnmtotiff -none color.pnm >color.tif &&"
                        "ppmquant 200 color.pnm >few.ppm && pnmtotiff -none -indexbits=8 few.ppm >few.tif &&"
                        "ppmquant 14 color.pnm >fewer.ppm && pgmtopbm -threshold print.pnm | pnmtopng >print.png"));
+
+    std::ofstream(folder / "jump.bmp", std::ios::binary) << bitmap_with_jumps();
 
     const struct {
         const char *command, *truth;
@@ -96,6 +109,8 @@ TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
         {"ppmtobmp fewer.ppm >x", "fewer", FF_BMP_NO, 8},
         {"convert few.ppm -type palette -compress RLE bmp3:x", "few", FF_BMP_RLE8, 8},
 
+        {"cp jump.bmp x", "x", FF_BMP_RLE4, 8},
+
         {"ppmtopcx print.pbm >x", "print", FF_PCX, 1},
         {"ppmtopcx -24bit color.pnm >x", "color", FF_PCX, 24},
         {"ppmtopcx few.ppm >x", "few", FF_PCX, 8},
@@ -117,6 +132,10 @@ TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
         {"pamtogif few.ppm >x", "few", FF_GIF, 8},
         {"pamtogif -interlace fewer.ppm >x", "fewer", FF_GIF, 8},
         {"convert few.ppm gif:x", "few", FF_GIF, 8},
+        {"convert few.ppm -fuzz 30% -transparent black gif:x && convert x -background white -flatten clear.pnm", "clear",
+         FF_GIF, 8},
+        {"convert print.pbm -negate -transparent black gif:x && convert x -background white -flatten none.pnm", "none",
+         FF_GIF, 1},
 
         {"pnmtojpeg -quality=90 grey.pnm >x", "x", FF_JPG_GOOD, 8, 0.5},
         {"pnmtojpeg -quality=90 -progressive color.pnm >x", "x", FF_JPG_GOOD, 24, 0.5},
