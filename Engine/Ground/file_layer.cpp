@@ -302,10 +302,14 @@ ZOVERR ZovClose(uint32_t handle)
         const FileManager *manager = manager_of(handle);
         return manager ? manager->close(handle) : ZOV_OK;
     }
-    std::lock_guard lock(table().mutex);
-    if (!file->memory || file->memory->is_view())
-        file->release();
-    return ZOV_OK;
+    const ZOVERR code = file->plain.close();
+    const std::string name = file->name;
+    {
+        std::lock_guard lock(table().mutex);
+        if (!file->memory || file->memory->is_view())
+            file->release();
+    }
+    return code == ZOV_OK ? code : record(code, name);
 }
 
 ZOVERR ZovGetMemFilePtr(uint32_t handle, void **data, uint32_t *size)

@@ -36,12 +36,13 @@ ZOVERR PlainFile::open(const std::string &name, int32_t mode)
     return ZOV_OK;
 }
 
-void PlainFile::close()
+ZOVERR PlainFile::close()
 {
-    if (file_ >= 0)
-        platform::close_file(file_);
+    const bool good = file_ < 0 || platform::close_file(file_) == 0;
+    const ZOVERR code = good ? ZOV_OK : platform::file_error(ZOV_FILE_WRITE);
     file_ = -1;
     buffer_.reset();
+    return code;
 }
 
 void PlainFile::drop_ahead()

@@ -18,7 +18,8 @@ public:
 
     // `mode` is a ZOV_FILE_MODE.
     ZOVERR open(const std::string &name, int32_t mode);
-    void close();
+    // Tells, too, when what was written did not arrive: some file systems know only then.
+    ZOVERR close();
 
     ZOVERR read(void *buffer, uint32_t count, uint32_t &done)
     {

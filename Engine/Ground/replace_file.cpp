@@ -1,6 +1,8 @@
 // Replacing files: write beside the target, then rename over it.
 #include "Ground/replace_file.h"
 
+#include <utility>
+
 #include "Ground/file_layer.h"
 #include "Ground/file_manager.h"
 #include "Platform/files.h"
@@ -12,26 +14,31 @@ FileReplacement::~FileReplacement()
     if (!handle_)
         return;
     ZovClose(handle_);
+    remove_work();
+}
+
+void FileReplacement::remove_work()
+{
     if (work_ != target_)
         ZovRemove(work_.c_str());
 }
 
 ZOVERR FileReplacement::open()
 {
-    bool exists = platform::can_access(target_, platform::EXISTS);
+    exists_ = platform::can_access(target_, platform::EXISTS);
     if (target_[0] == '*') {
         work_ = target_ + " (new)";
         remove_memory_file(work_);
-    } else if (FileManager::loaded() || (exists && !platform::is_plain_file(target_))) {
+    } else if (FileManager::loaded() || (exists_ && !platform::is_plain_file(target_))) {
         // A device is written as it is, and only the file manager knows how to put a file in its storages.
         work_ = target_;
         if (FileManager::loaded())
             ZovRemove(work_.c_str());
     } else {
         target_ = platform::link_target(target_);
-        if (exists && !platform::can_access(target_, platform::WRITABLE))
+        if (exists_ && !platform::can_access(target_, platform::WRITABLE))
             return ZovSetError(ZOV_FILE_ACCESS, 0, target_.c_str());
-        work_ = platform::make_new_file(target_ + ".", ".part", exists);
+        work_ = platform::make_new_file(target_ + ".", ".part", exists_);
         if (work_.empty())
             return ZovSetError(platform::file_error(ZOV_FILE_OPEN), 0, target_.c_str());
     }
@@ -42,16 +49,32 @@ ZOVERR FileReplacement::commit()
 {
     if (!handle_)
         return ZOV_FILE_WRITE;
-    if (work_ == target_) {
-        ZovClose(handle_);
-    } else if (target_[0] == '*') {
+    ZOVERR code = ZovClose(std::exchange(handle_, 0));
+    if (code == ZOV_OK && target_[0] == '*')
         rename_memory_file(work_, target_);
-    } else {
+    else if (code == ZOV_OK && work_ != target_)
+        code = put_in_place();
+    if (code != ZOV_OK)
+        remove_work();
+    return code;
+}
+
+// Through another handle, which serves as well.
+static bool sync(const std::string &name)
+{
+    const int file = platform::open_file(name, platform::Open::READ, false);
+    const bool good = file >= 0 && platform::sync_file(file);
+    if (file >= 0)
+        platform::close_file(file);
+    return good;
+}
+
+ZOVERR FileReplacement::put_in_place()
+{
+    bool good = !exists_ || sync(work_);
+    if (good) {
         platform::copy_permissions(target_, work_);
-        if (platform::rename_file(work_, target_) != 0) // the destructor removes our file
-            return ZovSetError(platform::file_error(ZOV_FILE_WRITE), 0, target_.c_str());
-        ZovClose(handle_);
+        good = platform::rename_file(work_, target_) == 0;
     }
-    handle_ = 0;
-    return ZOV_OK;
+    return good ? ZOV_OK : ZovSetError(platform::file_error(ZOV_FILE_WRITE), 0, target_.c_str());
 }

@@ -24,10 +24,15 @@ public:
     uint32_t handle() const { return handle_; }
     // For writers that open the file by its name; empty for a file in memory.
     const std::string &work_name() const { return work_; }
-    // Closes the file and puts it in place.
+    // Closes the file and puts it in place. It is on the disk before the old one goes, so that a power failure leaves
+    // one of them.
     ZOVERR commit();
 
 private:
+    ZOVERR put_in_place();
+    void remove_work();
+
     std::string target_, work_;
     uint32_t handle_ = 0;
+    bool exists_ = false; // the old one
 };

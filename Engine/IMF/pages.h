@@ -21,12 +21,15 @@ int32_t write_page(ByteFile file, int32_t format, CImage &image, const RECT *rec
 class PageTarget {
 public:
     PageTarget(const std::string &path, bool append);
+    ~PageTarget();
+    PageTarget(const PageTarget &) = delete;
+    PageTarget &operator=(const PageTarget &) = delete;
 
     ByteFile file();
-    // Puts a new file in place.
+    // Closes the file, and puts a new one in place. Throws 513 when what was written did not arrive.
     void commit();
 
 private:
-    const std::string path_;
     std::unique_ptr<FileReplacement> new_;
+    uint32_t old_ = 0; // handle of a file that gets a further page
 };

@@ -1,6 +1,7 @@
 // Images as pages of files.
 
 #include <algorithm>
+#include <utility>
 
 #include "Ground/job_worker.h"
 #include "IMF/formats.h"
@@ -89,21 +90,30 @@ int32_t write_page(ByteFile file, int32_t format, CImage &image, const RECT *rec
     return writer->page_number();
 }
 
-PageTarget::PageTarget(const std::string &path, bool append) : path_(path)
+PageTarget::PageTarget(const std::string &path, bool append)
 {
     if (path.empty())
         throw ZOV_IMF_NO_FILE;
-    if (append && has_content(path))
+    if (append && has_content(path)) {
+        if (ZovOpen(path.c_str(), ZOV_READ_WRITE, &old_))
+            throw ZOV_IMF_NO_FILE;
         return;
+    }
     new_ = std::make_unique<FileReplacement>(path);
     if (new_->open())
         throw ZOV_IMF_NO_FILE;
 }
 
-ByteFile PageTarget::file() { return new_ ? ByteFile(new_->handle()) : ByteFile(path_, ZOV_READ_WRITE); }
+PageTarget::~PageTarget()
+{
+    if (old_)
+        ZovClose(old_);
+}
+
+ByteFile PageTarget::file() { return ByteFile(new_ ? new_->handle() : old_); }
 
 void PageTarget::commit()
 {
-    if (new_ && new_->commit())
+    if (new_ ? new_->commit() : ZovClose(std::exchange(old_, 0)))
         throw ZOV_IMF_WRITE;
 }

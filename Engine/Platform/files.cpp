@@ -62,7 +62,7 @@ int open_file(const std::string &path, Open access, bool create)
     return file;
 }
 
-void close_file(int file) { close(file); }
+int close_file(int file) { return close(file) != 0 && errno != EINTR ? -1 : 0; }
 
 bool read_file(int file, void *buffer, size_t count, int64_t position, size_t &done)
 {
@@ -90,7 +90,7 @@ int64_t file_size(int file)
 
 int64_t seek_in_file(int file, int64_t offset, int origin) { return lseek(file, offset, origin); }
 bool resize_file(int file, int64_t size) { return ftruncate(file, size) == 0; }
-bool sync_file(int file) { return fdatasync(file) == 0; }
+bool sync_file(int file) { return fdatasync(file) == 0 || errno == EINVAL; } // some file systems know no such thing
 bool try_lock_file(int file) { return flock(file, LOCK_EX | LOCK_NB) == 0; }
 bool try_share_file(int file) { return flock(file, LOCK_SH | LOCK_NB) == 0; }
 
@@ -165,7 +165,7 @@ void copy_permissions(const std::string &from, const std::string &to)
 
 std::string temporary_folder()
 {
-    for (const char *variable : {"TEMP", "TMP"})
+    for (const char *variable : {"TEMP", "TMP", "TMPDIR"})
         if (const char *folder = getenv(variable); folder && *folder) {
             std::string name = folder;
             return name.back() == '/' ? name : name + '/';

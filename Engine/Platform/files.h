@@ -20,7 +20,7 @@ ZOVERR file_error(ZOVERR other);
 enum class Open { READ, WRITE, READ_WRITE, APPEND }; // APPEND reads anywhere, and writes at the end
 // Opens as named; `create` makes a missing file. Existing files are not emptied.
 int open_file(const std::string &path, Open access, bool create);
-void close_file(int file);
+int close_file(int file); // what was written may fail to arrive only now
 
 // Reads or writes in as many steps as it takes; `position` -1 goes on where the file stands, for pipes and devices.
 // False for a failure; `done` counts the bytes until then. A read that ends early has met the end of the file.
@@ -69,7 +69,7 @@ bool has_wildcard(std::string_view name);
 // upper and lower case are the same.
 std::string existing_name(const std::string &name);
 
-// From TEMP or TMP, else "/tmp/"; ends in "/".
+// From TEMP, TMP or TMPDIR, else "/tmp/"; ends in "/".
 std::string temporary_folder();
 
 // To whoever watches the program: standard error.
