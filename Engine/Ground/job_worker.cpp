@@ -17,6 +17,7 @@
 #include "Ground/faults.h"
 #include "Ground/guard.h"
 #include "Ground/thread_settings.h"
+#include "Platform/forks.h"
 
 namespace {
 
@@ -39,6 +40,14 @@ struct Job {
 };
 
 std::atomic<int> lettingGo{0};
+std::atomic<int> forks{0}; // between the process that started all this and this one
+const bool countsForks = [] {
+    platform::in_every_child([] {
+        ++forks;
+        lettingGo = 0;
+    });
+    return true;
+}();
 thread_local Job *current = nullptr;
 
 ZOVERR run_in_callers_thread(const JobWorker::Work &work)
@@ -184,12 +193,20 @@ struct JobWorker::Thread {
     }
 };
 
-JobWorker::JobWorker() = default;
+JobWorker::JobWorker() : forks_(forks) {}
 
-// Does not wait for the threads: after a fork there are none, and at the end of the process they touch only what
-// they own.
+// A forked child has no thread but the one that forked. What the others owned stays, and so do these objects.
+void JobWorker::forget_parents_threads()
+{
+    if (forks_ != forks)
+        idle_.clear();
+    forks_ = forks;
+}
+
+// Does not wait for the threads: at the end of the process they touch only what they own.
 JobWorker::~JobWorker()
 {
+    forget_parents_threads();
     for (auto &thread : idle_) {
         thread->end();
         thread->handle.detach();
@@ -201,6 +218,7 @@ void JobWorker::stop()
     std::vector<std::shared_ptr<Thread>> threads;
     {
         std::lock_guard lock(mutex_);
+        forget_parents_threads();
         threads.swap(idle_);
     }
     for (auto &thread : threads) {
@@ -213,6 +231,7 @@ std::shared_ptr<JobWorker::Thread> JobWorker::take_thread()
 {
     {
         std::lock_guard lock(mutex_);
+        forget_parents_threads();
         if (!idle_.empty()) {
             auto thread = std::move(idle_.back());
             idle_.pop_back();

@@ -58,7 +58,9 @@ public:
 private:
     struct Thread;
     std::shared_ptr<Thread> take_thread();
+    void forget_parents_threads();
 
     std::mutex mutex_;
     std::vector<std::shared_ptr<Thread>> idle_;
+    int forks_;
 };

@@ -11,6 +11,7 @@
 #include <tesseract/ocrclass.h>
 #include <tesseract/resultiterator.h>
 
+#include "forks.h"
 #include "languages.h"
 #include "look_alikes.h"
 #include "one_thread.h"
@@ -198,6 +199,7 @@ bool Reader::start(const std::string &languages)
 {
     if (engine_ && languages_ == languages)
         return true;
+    const Loading loading;
     silence_library();
     auto engine = std::make_unique<Engine>();
     if (!(kind_ == Models::SHAPES ? load_shapes(*engine, languages) : load_networks(*engine, languages)))
@@ -269,10 +271,12 @@ struct ReaderPool::Batch {
 ReaderPool::ReaderPool(int threads, const std::string &languages, Models kind) : kind_(kind)
 {
     for (int i = 0; i < threads; ++i)
-        threads_.emplace_back([this, languages, i] {
+        threads_.emplace_back([this, languages, i, loading = std::make_unique<Loading>()]() mutable {
             work_alone();
             Reader reader(kind_);
-            if (load(reader, languages, i == 0))
+            const bool goesOn = load(reader, languages, i == 0);
+            loading.reset();
+            if (goesOn)
                 work(reader);
         });
 }

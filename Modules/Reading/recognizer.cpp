@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <map>
 
+#include "forks.h"
 #include "img.h"
 #include "imgapi.h"
 #include "languages.h"
@@ -74,6 +75,30 @@ Shades shades_of(CImage &page, const CImage &binary)
 
 } // namespace
 
+Recognizer::Recognizer(int threads, Models kind)
+    : threads_(threads), kind_(kind), readers_(std::make_unique<ReaderPool>(threads, "eng", kind)), forks_(forks())
+{
+}
+
+Recognizer::~Recognizer() { forget_parents_readers(); }
+
+// Their threads are not in this process, and nobody could wait for their end.
+void Recognizer::forget_parents_readers()
+{
+    if (forks_ != forks())
+        (void)readers_.release();
+    forks_ = forks();
+}
+
+ReaderPool &Recognizer::readers()
+{
+    std::lock_guard lock(mutex_);
+    forget_parents_readers();
+    if (!readers_)
+        readers_ = std::make_unique<ReaderPool>(threads_, models_.empty() ? "eng" : models_, kind_);
+    return *readers_;
+}
+
 void Recognizer::set_languages(const uint32_t *languages)
 {
     std::lock_guard lock(mutex_);
@@ -100,16 +125,16 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
         return stopped;
 
     mode.resolution = image->YRes();
-    const Models kind = readers_.kind(); // shapes are black and white
-    const Shades shades = kind == Models::SHAPES ? Shades() : shades_of(*CImage::CheckHandle(handle), *image);
+    const Shades shades = kind_ == Models::SHAPES ? Shades() // shapes are black and white
+                                                  : shades_of(*CImage::CheckHandle(handle), *image);
     const auto watch = [&](double done) {
         stopped = report(progress, 5, done);
         return stopped == ZOV_OK;
     };
-    const std::vector<ReadZone> zones = read_page(bits_of(*image), shades, jobs_of(*image), mode, readers_, watch);
+    const std::vector<ReadZone> zones = read_page(bits_of(*image), shades, jobs_of(*image), mode, readers(), watch);
     if (stopped && stopped != ZOV_ABORTED && stopped != ZOV_OCR_STOPPED) // these two keep what was read
         return stopped;
-    for (const LETTER &letter : make_letters(zones, mode.resolution, kind)) {
+    for (const LETTER &letter : make_letters(zones, mode.resolution, kind_)) {
         if (const ZOVERR code = deliver(&letter))
             return code;
         ++counts[0];

@@ -10,10 +10,11 @@ namespace reading {
 
 class Recognizer {
 public:
-    Recognizer(int threads, Models kind) : readers_(threads, "eng", kind) {}
+    Recognizer(int threads, Models kind);
+    ~Recognizer();
 
     // Waits until the first models are there; false when they cannot be loaded.
-    bool ready() { return readers_.ready(); }
+    bool ready() { return readers().ready(); }
     void set_languages(const uint32_t *languages);
 
     // May run for several images at once. progress may be null; an answer other than 0 of either callback ends the
@@ -21,8 +22,14 @@ public:
     ZOVERR recognize(HIMG image, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver);
 
 private:
-    ReaderPool readers_;
-    std::mutex mutex_; // of the languages
+    ReaderPool &readers();
+    void forget_parents_readers();
+
+    const int threads_;
+    const Models kind_;
+    std::mutex mutex_; // of all below
+    std::unique_ptr<ReaderPool> readers_;
+    int forks_;
     std::string models_ = "eng";
 };
 

@@ -1,7 +1,12 @@
-/* read_page LIBRARY PICTURE TEXT: a host that knows nothing but the public headers reads a page. */
+/* read_page LIBRARY PICTURE TEXT: a host that knows nothing but the public headers reads a page, and so does the child
+ * that it forks between two pages, as servers do. */
+#define _POSIX_C_SOURCE 200809L
 #include <dlfcn.h>
 #include <stdio.h>
+#include <stdlib.h>
 #include <string.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "zovapi.h"
 
@@ -21,22 +26,12 @@
         } \
     } while (0)
 
-int main(int count, char **arguments)
+static int read_page(void *library, const char *picture, const char *expected)
 {
-    void *library = count == 4 ? dlopen(arguments[1], RTLD_NOW | RTLD_LOCAL) : NULL;
-    if (!library) {
-        printf("%s\n", count == 4 ? dlerror() : "name the library, a picture and its text");
-        return 1;
-    }
-    BIND(ZovInit) BIND(ZovSetImgSource) BIND(ZovLoadImgFilePage) BIND(ZovPreprocessImg) BIND(ZovLocateZones)
-    BIND(ZovRecognize) BIND(ZovGetLetters) BIND(ZovFreeLetters) BIND(ZovFreeImg) BIND(ZovQuit)
-
-    const ZOVERR started = host_ZovInit(0);
-    if (started != ZOV_OK && started != ZOV_INIT_WARNING)
-        return 1;
-    EXPECT(host_ZovSetImgSource(IMG_SOURCE_FILE));
+    BIND(ZovLoadImgFilePage) BIND(ZovPreprocessImg) BIND(ZovLocateZones) BIND(ZovRecognize) BIND(ZovGetLetters)
+    BIND(ZovFreeLetters) BIND(ZovFreeImg)
     HIMG image;
-    EXPECT(host_ZovLoadImgFilePage(arguments[2], 0, &image));
+    EXPECT(host_ZovLoadImgFilePage(picture, 0, &image));
     EXPECT(host_ZovPreprocessImg(image));
     EXPECT(host_ZovLocateZones(image, NULL));
     EXPECT(host_ZovRecognize(image, "."));
@@ -53,10 +48,42 @@ int main(int count, char **arguments)
     }
     EXPECT(host_ZovFreeLetters(image, letters));
     EXPECT(host_ZovFreeImg(image));
-    EXPECT(host_ZovQuit());
-    if (strcmp(text, arguments[3]) != 0) {
+    if (strcmp(text, expected) != 0) {
         printf("read: %s\n", text);
         return 1;
     }
     return 0;
+}
+
+static int read_in_child(void *library, const char *picture, const char *expected)
+{
+    const pid_t child = fork();
+    if (child == 0) {
+        alarm(60);
+        exit(read_page(library, picture, expected));
+    }
+    int status = 1;
+    waitpid(child, &status, 0);
+    if (status)
+        printf("the child ended with %x\n", (unsigned)status);
+    return status != 0;
+}
+
+int main(int count, char **arguments)
+{
+    void *library = count == 4 ? dlopen(arguments[1], RTLD_NOW | RTLD_LOCAL) : NULL;
+    if (!library) {
+        printf("%s\n", count == 4 ? dlerror() : "name the library, a picture and its text");
+        return 1;
+    }
+    BIND(ZovInit) BIND(ZovSetImgSource) BIND(ZovQuit)
+    const ZOVERR started = host_ZovInit(0);
+    if (started != ZOV_OK && started != ZOV_INIT_WARNING)
+        return 1;
+    EXPECT(host_ZovSetImgSource(IMG_SOURCE_FILE));
+    const int failures = read_in_child(library, arguments[2], arguments[3]) + /* while models are being loaded */
+                         read_page(library, arguments[2], arguments[3]) +
+                         read_in_child(library, arguments[2], arguments[3]);
+    EXPECT(host_ZovQuit());
+    return failures != 0;
 }
