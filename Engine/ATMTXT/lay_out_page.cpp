@@ -11,8 +11,6 @@ namespace atm {
 
 namespace {
 
-int row_line_of(const LETTER &letter) { return int(letter.origin >> LETTER_ORIGIN_ROW_SHIFT) & LETTER_ORIGIN_ROW_MASK; }
-
 // The cell that the letter names, within its zone.
 int cell_of(const Page &page, const LETTER &letter)
 {

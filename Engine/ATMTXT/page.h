@@ -72,6 +72,11 @@ struct Page {
     int points_to_pixels(int sizeInPoints) const { return sizeInPoints * resolution / 100; }
 };
 
+inline int row_line_of(const LETTER &letter)
+{
+    return int(letter.origin >> LETTER_ORIGIN_ROW_SHIFT) & LETTER_ORIGIN_ROW_MASK;
+}
+
 // Collects a line letter by letter.
 class LineBuilder {
 public:

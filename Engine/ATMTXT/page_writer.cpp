@@ -6,6 +6,7 @@
 #include "ATMTXT/page_writer.h"
 
 #include <algorithm>
+#include <cstring>
 #include <filesystem>
 
 #include "zovcore.h"
@@ -253,6 +254,26 @@ std::string writable_path(const std::string &path)
     return plain && path.size() <= LONGEST ? path : "";
 }
 
+// Nothing can be read that stands behind half a page, or in a file of another kind.
+bool ends_with_page(uint32_t handle, uint32_t size)
+{
+    constexpr char LAST_RECORD[] = {ATM_ESC, ATM_GS, 'E', 'O', 'P', ATM_RS};
+    constexpr uint32_t LENGTH = sizeof(LAST_RECORD);
+    char end[LENGTH];
+    uint32_t count = 0;
+    return size >= LENGTH && ZovSeek(handle, int32_t(size - LENGTH), ZOV_FROM_START) == ZOV_OK &&
+           ZovRead(handle, end, LENGTH, &count) == ZOV_OK && count == LENGTH &&
+           std::memcmp(end, LAST_RECORD, LENGTH) == 0;
+}
+
+// Writes on from where the file stands.
+ZOVERR write_all(uint32_t handle, const std::string &records)
+{
+    uint32_t written = 0;
+    const ZOVERR code = ZovWrite(handle, records.data(), uint32_t(records.size()), &written);
+    return code == ZOV_OK && written != records.size() ? ZOV_FILE_WRITE : code;
+}
+
 } // namespace
 
 std::string page_records(const Page &page, AtmPage header)
@@ -267,19 +288,25 @@ ZOVERR append_to_file(const char *file, const std::string &records)
     uint32_t handle = 0;
     if (ZovOpen(file, ZOV_READ_WRITE_CREATE, &handle) != ZOV_OK)
         return ZovSetError(ZOV_FILE_NO_TEMP_NAME, 0, file);
-    uint32_t oldSize = 0, written = 0;
-    if (ZovSeek(handle, 0, ZOV_FROM_END) != ZOV_OK || ZovTell(handle, &oldSize) != ZOV_OK) {
+    uint32_t oldSize = 0;
+    ZOVERR code = ZOV_OK;
+    if (ZovSeek(handle, 0, ZOV_FROM_END) != ZOV_OK || ZovTell(handle, &oldSize) != ZOV_OK)
+        code = ZOV_FILE_SEEK;
+    else if (oldSize && !ends_with_page(handle, oldSize))
+        code = ZOV_TXT_RESULT_FILE;
+    if (code != ZOV_OK) {
         ZovClose(handle);
-        return ZovSetError(ZOV_FILE_SEEK, 0, file);
+        return ZovSetError(code, 0, file);
     }
-    const ZOVERR code = ZovWrite(handle, records.data(), uint32_t(records.size()), &written);
-    const bool whole = code == ZOV_OK && written == records.size();
-    if (ZovClose(handle) == ZOV_OK && whole)
+    code = write_all(handle, records);
+    const ZOVERR closed = ZovClose(handle);
+    if (code == ZOV_OK && closed == ZOV_OK)
         return ZOV_OK;
     std::error_code ignored; // the failure to write is what counts
     if (file[0] != '*')
         std::filesystem::resize_file(file, oldSize, ignored);
-    return ZovSetError(ZOV_FILE_WRITE, 0, file);
+    const bool full = code == ZOV_FILE_DISK_FULL || closed == ZOV_FILE_DISK_FULL;
+    return ZovSetError(full ? ZOV_FILE_DISK_FULL : ZOV_FILE_WRITE, 0, file);
 }
 
 } // namespace atm

@@ -95,6 +95,8 @@ void raise_initials(Page &page)
 
 void build_lines(Page &page)
 {
+    // Letters that were sorted before stand cell by cell: what their rows looked like only they can tell.
+    const bool sortedBefore = page.letters[page.letterCount - 1].ends & LETTER_END_PAGE;
     settle_cells(page);
     page.letters[page.letterCount - 1].ends |= LETTER_END_LINE;
     raise_initials(page);
@@ -108,7 +110,7 @@ void build_lines(Page &page)
         const std::pair row{int(letter.zone), int(page.cells[letter.cell].rect.top)};
         if (!builder.open()) {
             builder.start(i, letter.cell);
-            rowLine = table ? rowLines[row] : 0;
+            rowLine = !table ? 0 : sortedBefore ? row_line_of(letter) : rowLines[row];
         }
         builder.add(i);
         if (table && (letter.ends & LETTER_END_LINE))

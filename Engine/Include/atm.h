@@ -79,7 +79,8 @@ public:
     AtmReader &operator=(const AtmReader &) = delete;
     ~AtmReader();
 
-    /* The next record's tag; "ZOV" for a letter; empty at the end of the file. */
+    /* The next record's tag; "ZOV" for a letter; empty at the end of the file. A file that is empty, or ends within a
+     * page, is damaged: 2564. */
     std::string GetTag();
 
     AtmPage GetPage();           /* PDT */
@@ -101,12 +102,14 @@ private:
     std::string text(size_t longest);
     int number();
     void record_end();
+    std::string end_of_file();
 
     std::string file_;
     uint32_t handle_ = 0;
     std::vector<char> buffer_;
     size_t position_ = 0, end_ = 0;
     int64_t read_ = 0, size_ = 0;
+    bool pageOpen_ = false; /* its EOP is still to come */
     AtmPage page_;
 };
 

@@ -150,7 +150,8 @@ ZOVERR finish_empty_page(CImage &image, ZOVERR code, bool stopped, const char *r
     char text[512] = "";
     ZovGetLastError(&detail, text, sizeof text);
     if (!stopped && wants_result_file(resultFile))
-        OcrWriteAtm(image.Handle(), resultFile);
+        if (const ZOVERR written = OcrWriteAtm(image.Handle(), resultFile); written != ZOV_OK && code == ZOV_OK)
+            return written;
     if (code == ZOV_OK) {
         statistics.letters = statistics.suspects = statistics.rejects = 0;
         code = ZOV_OCR_NO_TEXT;

@@ -297,10 +297,7 @@ TEST_CASE("damaged result files end in a status")
     const TemporaryName file;
     for (size_t length = 0; length < whole.size(); length += 7) {
         std::ofstream(file.path, std::ios::binary).write(whole.data(), std::streamsize(length));
-        if (length == 0)
-            CHECK(read_back(file.path).pages.empty());
-        else
-            CHECK_THROWS_AS(read_back(file.path), AtmError);
+        CHECK_THROWS_AS(read_back(file.path), AtmError);
     }
     std::ofstream(file.path) << "no result file at all";
     CHECK_THROWS_AS(read_back(file.path), AtmError);

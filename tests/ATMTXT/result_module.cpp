@@ -174,6 +174,18 @@ TEST_CASE("a page without text and pages written one after the other")
     CHECK(AtmReadAtm(file.c_str(), 2, reader.image) == 1025);
 }
 
+TEST_CASE("a page that is sorted again stays as it is")
+{
+    const Modules modules;
+    const HostPage page;
+    REQUIRE(AtmSort(page.image) == ZOV_OK);
+    const std::vector<LETTER> once = page.letters();
+    REQUIRE(AtmSort(page.image) == ZOV_OK);
+    const std::vector<LETTER> twice = page.letters();
+    REQUIRE(twice.size() == once.size());
+    CHECK(std::memcmp(once.data(), twice.data(), once.size() * sizeof(LETTER)) == 0);
+}
+
 TEST_CASE("one page is sorted while another is written")
 {
     const Modules modules;
@@ -230,6 +242,10 @@ TEST_CASE("what cannot be written ends in its status, and nothing is lost")
         }
         CHECK(contents(document) == "older");
     }
+    SUBCASE("a full device")
+    {
+        CHECK(AtmConvert(page.image, "/dev/full", 0) == ZOV_FILE_DISK_FULL);
+    }
     SUBCASE("a document that is the result file")
     {
         fs::create_hard_link(file, folder / "same");
@@ -248,9 +264,17 @@ TEST_CASE("what cannot be written ends in its status, and nothing is lost")
     }
     SUBCASE("a damaged result file")
     {
-        fs::resize_file(file, before.size() / 2);
-        CHECK(TxtConvert(&request) != ZOV_OK);
-        CHECK(contents(document) == "older");
+        const size_t lengths[] = {0, before.size() / 3, before.size() / 2, before.size() - 6, before.size() - 1};
+        for (const size_t length : lengths) { // without its last 6 bytes only the page's end is missing
+            CAPTURE(length);
+            const std::string cut = before.substr(0, length);
+            write(file, cut);
+            CHECK(TxtConvert(&request) == ZOV_TXT_RESULT_FILE);
+            CHECK(contents(document) == "older");
+            if (length) // behind half a page nobody would find the next one
+                CHECK(AtmConvert(page.image, file.c_str(), 0) == ZOV_TXT_RESULT_FILE);
+            CHECK(contents(file) == cut);
+        }
         write(file, before);
     }
     SUBCASE("a folder that does not exist")

@@ -44,7 +44,7 @@ bool AtmReader::fill()
 char AtmReader::byte()
 {
     if (position_ == end_ && !fill())
-        fail(ZOV_TXT_START, file_.c_str()); // the file ends inside a record
+        fail(ZOV_TXT_RESULT_FILE, file_.c_str()); // the file ends inside a record
     return buffer_[position_++];
 }
 
@@ -60,7 +60,7 @@ std::string AtmReader::text(size_t longest)
     std::string text;
     for (char c = byte(); c != ATM_US; c = byte()) {
         if (text.size() == longest)
-            fail(ZOV_NO_MEMORY, "");
+            fail(ZOV_TXT_RESULT_FILE, file_.c_str());
         text += c;
     }
     return text;
@@ -74,10 +74,17 @@ void AtmReader::record_end()
         fail(ZOV_TXT_RESULT_FILE, file_.c_str());
 }
 
+std::string AtmReader::end_of_file()
+{
+    if (pageOpen_ || read_ == 0)
+        fail(ZOV_TXT_RESULT_FILE, file_.c_str());
+    return "";
+}
+
 std::string AtmReader::GetTag()
 {
     if (position_ == end_ && !fill())
-        return "";
+        return end_of_file();
     const char first = byte();
     if (first == ATM_FS)
         return "ZOV";
@@ -85,7 +92,9 @@ std::string AtmReader::GetTag()
     bytes(rest, sizeof(rest));
     if (first != ATM_ESC || rest[0] != ATM_GS)
         fail(ZOV_TXT_RESULT_FILE, "");
-    return {rest + 1, 3};
+    const std::string tag(rest + 1, 3);
+    pageOpen_ = (pageOpen_ || tag == "PDT") && tag != "EOP";
+    return tag;
 }
 
 AtmPage AtmReader::GetPage()
@@ -158,7 +167,7 @@ std::vector<int> AtmReader::GetNumbers()
     std::vector<int> numbers;
     while (true) {
         if (position_ == end_ && !fill())
-            fail(ZOV_TXT_START, file_.c_str());
+            fail(ZOV_TXT_RESULT_FILE, file_.c_str());
         if (buffer_[position_] == ATM_RS)
             break;
         if (numbers.size() == MOST_FIELDS)
