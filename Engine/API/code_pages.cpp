@@ -59,18 +59,20 @@ ZOVERR ZovCheckCodePageI(uint16_t *missing, uint32_t size)
 ZOVERR ZovConvertCodePage2Intern(const uint8_t *bytes, uint16_t *character)
 {
     ZovTrace(TRACE_LINE, "ZovConvertCodePage2Intern(LPCSTR = %p, LPWSTR = %p);\n", bytes, character);
-    return TraceReturn(ChrConvFromExport(bytes, character));
+    return TraceReturn(bytes && character ? ChrConvFromExport(bytes, character) : ZOV_NULL_POINTER);
 }
 
 ZOVERR ZovConvertIntern2CodePage(uint16_t character, uint32_t size, uint8_t *bytes, uint32_t *length)
 {
     ZovTrace(TRACE_LINE, "ZovConvertIntern2CodePage(WORD = %x, int = %d, LPSTR = %p, int * = %p);\n", character, size,
              bytes, length);
-    return ChrConv2Export(character, size, bytes, length);
+    return bytes && length ? ChrConv2Export(character, size, bytes, length) : ZOV_NULL_POINTER;
 }
 
 ZOVERR ZovConvertCodePage2Unicode(uint8_t byte, char16_t *character)
 {
+    if (!character)
+        return ZOV_NULL_POINTER;
     const uint8_t text[2] = {byte, 0};
     uint16_t code = 0;
     ZOVERR answer = ChrConvFromExport(text, &code);
@@ -81,6 +83,8 @@ ZOVERR ZovConvertCodePage2Unicode(uint8_t byte, char16_t *character)
 
 ZOVERR ZovConvertUnicode2CodePage(char16_t character, uint8_t *bytes)
 {
+    if (!bytes)
+        return ZOV_NULL_POINTER;
     uint16_t code = 0;
     uint32_t length = 0;
     ZOVERR answer = ChrConvFromUnicode(character, &code);

@@ -37,6 +37,8 @@ struct Handout {
     }
     void give(int32_t *outCount, Record **out)
     {
+        if (!outCount || !out)
+            return;
         *outCount = std::exchange(count, 0);
         *out = std::exchange(records, nullptr);
     }

@@ -161,6 +161,8 @@ ZOVERR DecompFindGriddedTables(HIMG image, const RECT *area, const tagZOVLINE *h
 ZOVERR DecompSearchLines(HIMG image, const RECT *area, tagZOVLINE **horizontal, int32_t *horizontalCount,
                          tagZOVLINE **vertical, int32_t *verticalCount)
 {
+    if (!horizontal || !horizontalCount || !vertical || !verticalCount)
+        return ZOV_NULL_POINTER;
     *horizontal = *vertical = nullptr;
     *horizontalCount = *verticalCount = 0;
     return guarded([&]() -> ZOVERR {

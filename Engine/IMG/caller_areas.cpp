@@ -51,6 +51,8 @@ ZOVERR hand_out_copy(IMG_INFO *info, void **bits, Copy copy)
 
 ZOVERR ImgGetArea(HIMG handle, const RECT *rect, const SIZE *size, IMG_INFO *info, void **bits)
 {
+    if (!info || !bits)
+        return RetImgErrorCode(ZOV_NULL_POINTER);
     *bits = nullptr;
     return with_image(handle, [&](CImage &image) {
         const int32_t mode = ZovGetThreadSettings()->stretchMode;
@@ -60,6 +62,8 @@ ZOVERR ImgGetArea(HIMG handle, const RECT *rect, const SIZE *size, IMG_INFO *inf
 
 ZOVERR ImgRotateArea(HIMG handle, const RECT *rect, int32_t rotation, IMG_INFO *info, void **bits)
 {
+    if (!info || !bits)
+        return RetImgErrorCode(ZOV_NULL_POINTER);
     *bits = nullptr;
     return with_image(handle, [&](CImage &image) {
         return hand_out_copy(info, bits, [&](CImage &copy) { return copy.RotateImageArea(&image, rect, rotation); });

@@ -9,6 +9,8 @@
 
 ZOVERR ImgNew(int32_t width, int32_t height, int32_t xres, int32_t yres, uint16_t bitsPerPixel, HIMG *out)
 {
+    if (!out)
+        return RetImgErrorCode(ZOV_NULL_POINTER);
     return flat([&]() -> ZOVERR {
         *out = nullptr;
         if (height < 1)
@@ -57,6 +59,8 @@ ZOVERR ImgFree(HIMG handle)
 
 ZOVERR ImgGetInfo(HIMG handle, IMG_INFO *info)
 {
+    if (!info)
+        return RetImgErrorCode(ZOV_NULL_POINTER);
     return with_image(handle, [&](CImage &image) {
         *info = {image.Width(), image.Height(), image.XRes(), image.YRes(), image.BytesPerLine(), image.BitsPerPixel()};
         return ZOV_OK;

@@ -81,6 +81,8 @@ ZOVERR ImgStartWrite(const IMG_INFO *info, CImage *image, void **writer)
 
 ZOVERR ImgStartWrite(const IMG_INFO *info, void **writer)
 {
+    if (!info || !writer)
+        return RetImgErrorCode(ZOV_NULL_POINTER);
     return flat([&]() -> ZOVERR {
         *writer = nullptr;
         std::unique_ptr<CImage> image;

@@ -123,6 +123,8 @@ ZOVERR ImgPreprocess(HIMG handle)
 
 ZOVERR ImgDetectSkew(HIMG handle, int32_t *slope, int32_t *rotation)
 {
+    if (!slope || !rotation)
+        return RetImgErrorCode(ZOV_NULL_POINTER);
     *slope = 0;
     *rotation = IMG_ROTATE_NO;
     return with_image(handle, [&](CImage &image) {

@@ -42,7 +42,8 @@ uint32_t key_of(const CImage &image, const ThreadSettingsBlock &settings, int32_
     const int32_t level = settings.binarization == IMG_CONV_AUTO  ? settings.brightness
                           : settings.binarization == IMG_CONV_SET ? settings.threshold
                                                                   : 0;
-    return uint32_t(settings.binarization) | enlargement(image, enhancement) | cleaned | uint32_t(level & 0xFF) << 8;
+    return uint32_t(settings.binarization) | enlargement(image, enhancement) | cleaned |
+           uint32_t(std::clamp(level, 0, 255)) << 8;
 }
 
 bool despeckle(CImage &image)

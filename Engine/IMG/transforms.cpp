@@ -86,6 +86,8 @@ ZOVERR hand_out_image(ImagePtr image, HIMG *out)
 
 ZOVERR ImgTransform(HIMG handle, const RECT *rect, const SIZE *size, uint16_t bitsPerPixel, HIMG *out)
 {
+    if (!out)
+        return RetImgErrorCode(ZOV_NULL_POINTER);
     *out = nullptr;
     return with_image(handle,
                       [&](CImage &image) { return hand_out_image(transformed(image, rect, size, bitsPerPixel), out); });
@@ -117,6 +119,8 @@ ImagePtr with_palette(CImage &image, const RECT *rect, const SIZE *size)
 
 ZOVERR ImgTransformPalette(HIMG handle, const RECT *rect, const SIZE *size, HIMG *out)
 {
+    if (!out)
+        return RetImgErrorCode(ZOV_NULL_POINTER);
     *out = nullptr;
     return with_image(handle, [&](CImage &image) { return hand_out_image(with_palette(image, rect, size), out); });
 }
@@ -180,6 +184,8 @@ ZOVERR ImgTransformRegion(HIMG handle, const RECT *rects, int32_t count, const S
 {
     if (!rects || count <= 0)
         return ImgTransform(handle, nullptr, size, bitsPerPixel, out);
+    if (!out)
+        return RetImgErrorCode(ZOV_NULL_POINTER);
     *out = nullptr;
     return with_image(
         handle, [&](CImage &image) { return hand_out_image(region(image, rects, count, size, bitsPerPixel), out); });

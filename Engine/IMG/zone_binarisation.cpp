@@ -159,6 +159,8 @@ ZOVERR ImgBinarizeInZones(CImage *image, CImage **out)
 
 ZOVERR ImgConvert2BW(HIMG handle, int32_t mode, uint16_t brightness, uint16_t threshold, int32_t enhancement, HIMG *out)
 {
+    if (!out)
+        return RetImgErrorCode(ZOV_NULL_POINTER);
     *out = nullptr;
     return with_image(handle, [&](CImage &image) {
         std::unique_ptr<CImage> made;

@@ -5,6 +5,7 @@
 // image itself.
 
 #include <algorithm>
+#include <vector>
 
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
@@ -61,6 +62,14 @@ RECT to_bin(const CImage *image, const CImage *bin, const RECT &rect)
             std::min(image->Or2Bn(rect.bottom), bin->Height())};
 }
 
+// Hosts may set zones that reach past the page. An empty rectangle when nothing is left.
+RECT on_page(const CImage *page, const RECT &zone)
+{
+    const RECT whole = page->Bounds();
+    RECT area;
+    return RIntersectRect(&area, &zone, &whole) ? area : RECT{};
+}
+
 // Neighbouring text zones with the same number belong together.
 int group_end(const CImage *bin, int first)
 {
@@ -75,17 +84,22 @@ int group_end(const CImage *bin, int first)
 bool is_group_inverted(CImage *bin, const BitmapView &pixels, int first, int end)
 {
     int64_t black = 0, area = 0;
+    std::vector<RECT> rects;
     for (int i = first; i < end; ++i) {
-        black += black_pixels(pixels, bin->Zone(i).rect);
-        area += RectArea(&bin->Zone(i).rect);
+        const RECT rect = on_page(bin, bin->Zone(i).rect);
+        if (rect.right == 0)
+            continue;
+        rects.push_back(rect);
+        black += black_pixels(pixels, rect);
+        area += RectArea(&rect);
     }
     if (2 * black <= area)
         return false;
     LetterCount letters(bin);
     int plain = 0, inverted = 0;
-    for (int i = first; i < end; ++i) {
-        plain += letters.on(bin, &bin->Zone(i).rect);
-        inverted += letters.on_inverted(bin, &bin->Zone(i).rect);
+    for (const RECT &rect : rects) {
+        plain += letters.on(bin, &rect);
+        inverted += letters.on_inverted(bin, &rect);
     }
     return inverted > plain;
 }
@@ -140,7 +154,8 @@ ZOVERR ImageAutoInvertZones(HIMG handle)
             if (end == first || !is_group_inverted(bin, LockedPixels(bin), first, end))
                 continue;
             for (int i = first; i < end; ++i)
-                check(ImageInvert(image, &image->Zone(i).rect));
+                if (const RECT rect = on_page(image, image->Zone(i).rect); rect.right > 0)
+                    check(ImageInvert(image, &rect));
         }
     });
 }

@@ -68,6 +68,13 @@ int turn_back(int rotation)
 
 int32_t rounded(double value) { return int32_t(value > 0 ? value + 0.5 : value - 0.5); }
 
+// A point that lies far outside ends at the page's edge, from wherever it comes.
+POINT near_page(POINT p)
+{
+    constexpr int32_t FAR = 1 << 24;
+    return {std::clamp(p.x, -FAR, FAR), std::clamp(p.y, -FAR, FAR)};
+}
+
 // Maps between the page as it was read and the prepared one.
 class PageMap {
 public:
@@ -220,7 +227,7 @@ ZOVERR ImgTransformPoints(POINT *points, int32_t count, HIMG handle, int32_t dir
         return ZOV_IMG_HANDLE;
     const PageMap map(*image);
     for (int i = 0; i < count; ++i)
-        points[i] = direction == 0 ? map.forward(points[i]) : map.backward(points[i]);
+        points[i] = direction == 0 ? map.forward(near_page(points[i])) : map.backward(near_page(points[i]));
     return ZOV_OK;
 }
 

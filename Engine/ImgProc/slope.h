@@ -1,7 +1,9 @@
 // A page's slope, split into the quarter turn that puts the page upright and the small slope that is left.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <cstdlib>
 
 #include "zovtypes.h"
@@ -20,7 +22,7 @@ struct Residual {
 
 inline Residual split_slope(const POINT &slope)
 {
-    const int32_t x = slope.x, y = slope.y;
+    const int32_t x = std::max(slope.x, -INT32_MAX), y = std::max(slope.y, -INT32_MAX); // both can be negated
     if (y >= std::abs(int64_t(x)))
         return {IMG_ROTATE_NO, x, y};
     if (x >= std::abs(int64_t(y)))

@@ -136,10 +136,21 @@ bool EdgeFit::fit(std::span<const int> profile, int along, std::span<const EdgeP
     if (kept_.empty())
         return false;
     const double slope = keep_main_direction();
+    straight_ = kept_;
     const double offset = keep_main_offset(slope);
     if (!least_squares(kept_, line_))
         line_ = {slope, offset};
+    keep_along_line();
     return true;
+}
+
+// The first guess of the slope leaves a long edge before its ends; the line that it led to does not.
+void EdgeFit::keep_along_line()
+{
+    kept_.clear();
+    for (const PlacedVector &v : straight_)
+        if (std::fabs(v.y + v.dy / 2 - line_.slope * (v.x + v.dx / 2) - line_.intercept) < 5)
+            kept_.push_back(v);
 }
 
 // Only vectors of some length that go along count.

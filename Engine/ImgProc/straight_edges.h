@@ -43,8 +43,9 @@ private:
     void collect(std::span<const int> profile, int along, const EdgePiece &piece);
     double keep_main_direction();
     double keep_main_offset(double slope);
+    void keep_along_line();
 
     std::vector<EdgeVector> vectors_;
-    std::vector<PlacedVector> kept_;
+    std::vector<PlacedVector> kept_, straight_; // straight_: those of the main direction
     StraightLine line_{};
 };

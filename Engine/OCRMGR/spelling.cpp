@@ -7,6 +7,13 @@ namespace {
 
 ZOVERR spelling(auto &&call) { return is_loaded(MODULE_SPELL) ? call() : ZOV_NOT_LOADED; }
 
+// The same for a call that cannot do without these.
+template <class... Pointers>
+ZOVERR spelling_with(auto &&call, const Pointers *...needed)
+{
+    return spelling([&] { return (needed && ...) ? call() : ZOV_NULL_POINTER; });
+}
+
 template <class Value>
 ZOVERR set(std::atomic<Value> &word, Value value)
 {
@@ -144,30 +151,33 @@ ZOVERR OcrGetNextSpLang(int32_t *language)
 
 ZOVERR OcrSpCheckWord(const char16_t *word, uint32_t *found)
 {
-    return spelling([&] {
-        uint32_t verdict = CHK_NOT_FOUND;
-        HDICT dictionary = nullptr;
-        ZOVERR code = ChkWord(manager().check, word, &verdict, &dictionary);
-        if (found)
-            *found = verdict == CHK_FOUND || verdict == CHK_FOUND_USER;
-        return code;
-    });
+    return spelling_with(
+        [&] {
+            uint32_t verdict = CHK_NOT_FOUND;
+            HDICT dictionary = nullptr;
+            ZOVERR code = ChkWord(manager().check, word, &verdict, &dictionary);
+            if (found)
+                *found = verdict == CHK_FOUND || verdict == CHK_FOUND_USER;
+            return code;
+        },
+        word);
 }
 
 ZOVERR OcrGetSpFirstSuggWord(const char16_t *word, char16_t *text, uint32_t size)
 {
-    return spelling([&] { return ChkSuggestFirst(manager().check, word, text, size); });
+    return spelling_with([&] { return ChkSuggestFirst(manager().check, word, text, size); }, word, text);
 }
 
 ZOVERR OcrGetSpNextSuggWord(char16_t *text, uint32_t size)
 {
-    return spelling([&] { return ChkSuggestNext(manager().check, text, size); });
+    return spelling_with([&] { return ChkSuggestNext(manager().check, text, size); }, text);
 }
 
 ZOVERR OcrSpellZoneWord(HCHK check, HIMG image, uint16_t zone, int32_t language, const char16_t *word, uint32_t,
                         uint32_t *verdict, HDICT *dictionary)
 {
-    return spelling([&] { return ChkZoneWord(image, zone, check, language, word, verdict, dictionary); });
+    return spelling_with([&] { return ChkZoneWord(image, zone, check, language, word, verdict, dictionary); }, word,
+                         verdict);
 }
 
 ZOVERR OcrSpellCheckSectionWord(const char *section, const char16_t *word, uint32_t *verdict)
@@ -182,7 +192,7 @@ ZOVERR OcrSpellCheckSectionWord(const char *section, const char16_t *word, uint3
 
 ZOVERR OcrInitSpLang(int32_t language, int16_t *handle)
 {
-    return spelling([&] { return SpellLangInit(language, handle); });
+    return spelling_with([&] { return SpellLangInit(language, handle); }, handle);
 }
 
 ZOVERR OcrCloseSpLang(int16_t handle)

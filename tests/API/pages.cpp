@@ -9,7 +9,9 @@
 #include <vector>
 
 #include "Ground/job_worker.h"
+#include "decomp.h"
 #include "img.h"
+#include "ocr.h"
 #include "zovapi.h"
 
 namespace {
@@ -294,6 +296,45 @@ TEST_CASE("images line by line, one reader and one writer")
     CHECK(ZovStopReadImg() == ZOV_OK);
     CHECK(ZovFreeImg(image) == ZOV_OK);
     CHECK(ZovFreeImg(image) == ZOV_IMG_HANDLE);
+}
+
+TEST_CASE("a missing pointer is told")
+{
+    Library library;
+    HIMG image = nullptr;
+    REQUIRE(ZovCreateImg(50, 40, 300, 300, 8, &image) == ZOV_OK);
+    IMG_INFO info{};
+    int32_t number = 0;
+    uint32_t length = 0;
+    void *bits = nullptr;
+    tagZOVLINE *lines = nullptr;
+    const ZOVERR answers[] = {
+        ZovCreateImg(50, 40, 300, 300, 8, nullptr),
+        ZovGetImgInfo(image, nullptr),
+        ZovGetImgArea(image, nullptr, nullptr, nullptr, &bits),
+        ZovGetImgArea(image, nullptr, nullptr, &info, nullptr),
+        ZovRotateImgArea(image, nullptr, IMG_ROTATE_LEFT, &info, nullptr),
+        ZovTransformImg(image, nullptr, nullptr, 1, nullptr),
+        ZovTransformImgPalette(image, nullptr, nullptr, nullptr),
+        ZovConvertImg2BW(image, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, nullptr),
+        ZovDetectImgSkew(image, nullptr, &number),
+        ZovStartWriteImg(nullptr),
+        ZovConvertCodePage2Intern(nullptr, nullptr),
+        ZovConvertIntern2CodePage('A', 4, nullptr, &length),
+        ZovConvertCodePage2Unicode('A', nullptr),
+        ZovConvertUnicode2CodePage(u'A', nullptr),
+        OcrSpCheckWord(nullptr, nullptr),
+        OcrGetSpFirstSuggWord(nullptr, nullptr, 0),
+        OcrSpellZoneWord(nullptr, image, 0, 0, nullptr, 0, nullptr, nullptr),
+        OcrInitSpLang(0, nullptr),
+        DecompSearchLines(image, nullptr, &lines, nullptr, &lines, &number),
+    };
+    for (size_t call = 0; call < std::size(answers); ++call) {
+        CAPTURE(call);
+        CHECK(answers[call] == ZOV_NULL_POINTER);
+    }
+    GetSegm(nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+    CHECK(ZovFreeImg(image) == ZOV_OK);
 }
 
 TEST_CASE("zones of a host")

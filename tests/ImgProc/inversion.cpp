@@ -78,6 +78,7 @@ TEST_CASE("only the zones with white print are inverted")
             zone.seq = image.ZoneCount();
             image.InsertZone(image.ZoneCount(), &zone);
         }
+        image.Zone(1).rect = {lower.left, lower.top, 9 * WIDTH, HEIGHT + 500}; // hosts may reach past the page
         REQUIRE(ImageAutoInvertZones(image.Handle()) == ZOV_OK);
         CImage result;
         if (depth == 8)

@@ -58,6 +58,7 @@ TEST_CASE("strokes are ruling lines when they are straight, thin and nearly leve
         {"thick", {300, 500, 900, 500, 25}, true},
         {"short", {300, 500, 370, 500, 4}, true},
         {"slanted", {300, 500, 1300, 520, 4}, true},
+        {"slanted over the whole page", {10, 500, 1990, 522, 4}, true},
         {"dashed with small gaps", {300, 500, 1100, 500, 4, 30, 26}, true},
         {"broken once", {300, 500, 1110, 500, 4, 407, 397}, true},
         {"too short", {300, 500, 350, 500, 4}, false},
