@@ -3,10 +3,14 @@
 // This is all that a host program has to do: start the library, load a page, prepare it, find its zones, recognise
 // it into a result file, and at the end make the document of that file.
 
+#include <cerrno>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <string>
+#include <strings.h>
 #include <unistd.h>
 
 #include "imf.h"
@@ -14,6 +18,12 @@
 #include "zovapi.h"
 
 namespace {
+
+namespace fs = std::filesystem;
+
+const char USAGE[] = "Usage: recognize IMAGE DOCUMENT\n"
+                     "Reads every page of an image file and writes one document.\n"
+                     "The document's ending tells its format: .txt or .html\n";
 
 const struct {
     const char *ending, *format;
@@ -23,7 +33,7 @@ const char *format_for(const std::string &document)
 {
     for (const auto &known : FORMATS) {
         const size_t length = std::strlen(known.ending);
-        if (document.size() > length && document.compare(document.size() - length, length, known.ending) == 0)
+        if (document.size() > length && strcasecmp(document.c_str() + document.size() - length, known.ending) == 0)
             return known.format;
     }
     return nullptr;
@@ -40,27 +50,72 @@ std::string reason(ZOVERR code)
 const char *advice(ZOVERR code)
 {
     switch (code) {
-    case ZOV_IMF_UNSUPPORTED:
-    case ZOV_IMF_TYPE: return "Save it as PNG and try again.";
+    case ZOV_IMF_UNSUPPORTED: return " Save it as PNG and try again.";
     case ZOV_FILE_READ:
     case ZOV_IMF_READ:
     case ZOV_IMF_LINE:
-    case ZOV_IMF_TAG: return "The file is damaged or incomplete; get it anew.";
-    case ZOV_IMF_FORMAT: return "TIFF, PNG, JPEG, BMP, GIF and PCX files are read.";
+    case ZOV_IMF_TAG:
+    case ZOV_IMF_FORMAT: return " The file is damaged or incomplete; get it anew.";
+    case ZOV_IMF_TYPE: return " TIFF, PNG, JPEG, BMP, GIF and PCX files are read.";
     default: return "";
     }
 }
 
+// ---- before anything is read ----
+
+// A document is written beside its place and then put there, so the folder has to take a new file.
+bool can_write(const std::string &document)
+{
+    std::error_code missing;
+    const fs::path target = fs::exists(document, missing) ? fs::canonical(document, missing) : fs::path(document);
+    const fs::path folder = target.has_parent_path() ? target.parent_path() : fs::path(".");
+    if (fs::is_directory(target, missing))
+        errno = EISDIR;
+    else if (access(folder.c_str(), W_OK | X_OK) == 0 &&
+             (!fs::exists(target, missing) || access(target.c_str(), W_OK) == 0))
+        return true;
+    std::fprintf(stderr, "%s cannot be written: %s\n", document.c_str(), std::strerror(errno));
+    return false;
+}
+
+bool check_files(const char *image, const char *document)
+{
+    if (access(image, R_OK) != 0) {
+        std::perror(image);
+        return false;
+    }
+    std::error_code missing;
+    if (fs::equivalent(image, document, missing)) {
+        std::fprintf(stderr, "%s is the image itself; name another document.\n", document);
+        return false;
+    }
+    return can_write(document);
+}
+
+// ---- while the library works ----
+
+volatile std::sig_atomic_t stopSignal = 0;
+bool onTerminal = false;
 int pageNow = 0, pageCount = 1;
 
-// Called while the library works; an answer other than 0 would stop it.
+// The library takes its files away when it is stopped; a second signal ends the program at once.
+void stop_on_signals()
+{
+    struct sigaction action = {};
+    action.sa_handler = [](int signal) { stopSignal = signal; };
+    action.sa_flags = int(SA_RESETHAND) | SA_RESTART;
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP})
+        sigaction(signal, &action, nullptr);
+}
+
+// An answer other than 0 stops the work.
 ZOVERR show_progress(PROGRESSMONITOR *progress)
 {
     static const char *const steps[] = {"loading", "", "straightening", "finding text", "reading", "reading"};
-    if (progress->process < 6 && steps[progress->process][0])
+    if (onTerminal && progress->process < 6 && steps[progress->process][0])
         std::fprintf(stderr, "\rPage %d of %d: %s %u%%   ", pageNow, pageCount, steps[progress->process],
                      progress->percent);
-    return ZOV_OK;
+    return stopSignal ? ZOV_STOPPED : ZOV_OK;
 }
 
 // Starts the library; it runs without modules that this program does not need.
@@ -88,90 +143,149 @@ bool start_library()
     ImfEL(1); // GIF and LZW pages are read only when the host asks for it
     ZovSetImgSource(IMG_SOURCE_FILE);
     ZovSetImgConvMode(IMG_CONV_GRAY); // text needs no colours, and they take three times the memory
+    ZovSetCBProgMon(show_progress);
     return complete;
 }
 
-// Adds one page to the result file.
-ZOVERR recognize_page(const char *file, int page, const char *resultFile)
+// ---- pages ----
+
+// Adds the page's text to the result file. Letters of which none is sure were seen in a picture.
+ZOVERR read_text(HIMG image, const char *resultFile)
+{
+    ZOVERR code = ZovRecognize(image, ".");
+    STATISTIC found{};
+    ZovGetStatistics(&found);
+    if (code == ZOV_OK && found.suspects == found.letters) {
+        ZovFreeRecognitionData(image);
+        code = ZOV_OCR_NO_TEXT;
+    }
+    if (code != ZOV_OK && code != ZOV_OCR_NO_TEXT)
+        return code;
+    const ZOVERR written = ZovWriteRDFile(image, resultFile); // an empty page has its place in the document, too
+    return written != ZOV_OK ? written : code;
+}
+
+// A page that is damaged in parts is read as far as it goes; `damage` tells.
+ZOVERR recognize_page(const char *file, int page, const char *resultFile, ZOVERR &damage)
 {
     HIMG image = nullptr;
-    ZOVERR code = ZovLoadImgFilePage(file, page, &image);
-    if (code == ZOV_OK)
-        code = correct_resolution(&image);
+    damage = ZovLoadImgFilePage(file, page, &image);
+    if (!image)
+        return damage;
+    ZOVERR code = correct_resolution(&image);
     if (code == ZOV_OK)
         code = ZovPreprocessImg(image);
     if (code == ZOV_OK)
         code = ZovLocateZones(image, nullptr);
     if (code == ZOV_OK)
-        code = ZovRecognize(image, resultFile);
-    if (image)
-        ZovFreeImg(image);
+        code = read_text(image, resultFile);
+    ZovFreeImg(image);
     return code;
+}
+
+// Failures that every further page would meet as well: they concern files of ours, or the engine.
+bool ends_all(ZOVERR code)
+{
+    return code < ZOV_NO_MEMORY || (code >= ZOV_MODULE_NOT_FOUND && code <= ZOV_NOT_LOADED) ||
+           code == ZOV_TXT_RESULT_FILE;
+}
+
+struct Outcome {
+    int withText = 0, damaged = 0;
+    bool ended = false; // before the last page
+};
+
+Outcome read_pages(const char *file, const char *resultFile)
+{
+    Outcome outcome;
+    for (pageNow = 1; pageNow <= pageCount && !outcome.ended; ++pageNow) {
+        ZOVERR damage = ZOV_OK, code = recognize_page(file, pageNow - 1, resultFile, damage);
+        if (onTerminal)
+            std::fprintf(stderr, "\r%60s\r", "");
+        if (stopSignal) {
+            outcome.ended = true;
+            break;
+        }
+        outcome.withText += code == ZOV_OK;
+        if (code == ZOV_OK || code == ZOV_OCR_NO_TEXT || code == ZOV_OCR_NO_ZONES)
+            code = damage;
+        if (code == ZOV_OK)
+            continue;
+        std::fprintf(stderr, "Page %d of %s: %s.%s\n", pageNow, file, reason(code).c_str(), advice(code));
+        ++outcome.damaged;
+        outcome.ended = code != damage && ends_all(code);
+    }
+    return outcome;
 }
 
 int make_document(const char *file, const char *document, const char *format, const char *resultFile)
 {
     ZOVERR code = ZovGetImgFilePageCount(file, &pageCount);
     if (code != ZOV_OK) {
-        std::fprintf(stderr, "%s cannot be read as an image: %s. %s\n", file, reason(code).c_str(), advice(code));
+        std::fprintf(stderr, "%s cannot be read as an image: %s.%s\n", file, reason(code).c_str(), advice(code));
         return 1;
     }
-    const bool terminal = isatty(STDERR_FILENO);
-    if (terminal)
-        ZovSetCBProgMon(show_progress);
-    int pagesWithText = 0;
-    for (pageNow = 1; pageNow <= pageCount; ++pageNow) {
-        code = recognize_page(file, pageNow - 1, resultFile);
-        if (terminal)
-            std::fprintf(stderr, "\r%60s\r", "");
-        if (code == ZOV_OK) {
-            ++pagesWithText;
-        } else if (code != ZOV_OCR_NO_TEXT && code != ZOV_OCR_NO_ZONES) {
-            std::fprintf(stderr, "Page %d of %s: %s. %s\n", pageNow, file, reason(code).c_str(), advice(code));
-            return 1;
-        }
-    }
-    if (pagesWithText == 0) {
-        std::fprintf(stderr, "There is no text in %s; no document was written.\n", file);
+    const Outcome pages = read_pages(file, resultFile);
+    if (pages.ended)
+        return 1;
+    if (pages.withText == 0) {
+        std::fprintf(stderr, "%s in %s; no document was written.\n",
+                     pages.damaged ? "No text could be read" : "There is no text", file);
         return 1;
     }
     code = ZovSetTextFormat(format);
     if (code == ZOV_OK)
         code = ZovConvert2Doc(resultFile, document);
     if (code != ZOV_OK) {
-        std::fprintf(stderr, "%s cannot be written: %s\n", document, reason(code).c_str());
+        if (!stopSignal)
+            std::fprintf(stderr, "%s cannot be written: %s\n", document, reason(code).c_str());
         return 1;
     }
-    return 0;
+    if (pages.damaged)
+        std::fprintf(stderr, "%s holds what could be read.\n", document);
+    return pages.damaged != 0;
+}
+
+int run(const char *image, const char *document, const char *format)
+{
+    if (!start_library())
+        return 1;
+    char folder[4096] = "";
+    ZovGetTmpPath(folder, sizeof(folder));
+    std::string resultFile = std::string(folder) + "recognizeXXXXXX";
+    const int descriptor = mkstemp(resultFile.data());
+    if (descriptor < 0) {
+        std::perror(resultFile.c_str());
+        return 1;
+    }
+    close(descriptor);
+    const int status = make_document(image, document, format, resultFile.c_str());
+    unlink(resultFile.c_str());
+    return status;
 }
 
 } // namespace
 
 int main(int argc, char **argv)
 {
+    if (argc == 2 && (std::strcmp(argv[1], "--help") == 0 || std::strcmp(argv[1], "-h") == 0)) {
+        std::fputs(USAGE, stdout);
+        return 0;
+    }
     const char *format = argc == 3 ? format_for(argv[2]) : nullptr;
     if (!format) {
-        std::fprintf(stderr,
-                     "Usage: recognize IMAGE DOCUMENT\nThe document's ending tells its format: .txt or .html\n");
+        std::fputs(USAGE, stderr);
         return 2;
     }
-    if (access(argv[1], R_OK) != 0) {
-        std::perror(argv[1]);
+    if (!check_files(argv[1], argv[2]))
         return 1;
-    }
-    if (!start_library())
-        return 1;
-    const char *folder = std::getenv("TMPDIR");
-    std::string resultFile = std::string(folder ? folder : "/tmp") + "/recognizeXXXXXX";
-    const int descriptor = mkstemp(resultFile.data());
-    int status = 1;
-    if (descriptor < 0) {
-        std::perror(resultFile.c_str());
-    } else {
-        close(descriptor);
-        status = make_document(argv[1], argv[2], format, resultFile.c_str());
-        unlink(resultFile.c_str());
-    }
+    onTerminal = isatty(STDERR_FILENO);
+    stop_on_signals();
+    const int status = run(argv[1], argv[2], format);
     ZovQuit();
+    if (stopSignal) {
+        std::signal(stopSignal, SIG_DFL);
+        std::raise(stopSignal); // whoever waits for this program sees what ended it
+    }
     return status;
 }

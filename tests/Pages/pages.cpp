@@ -347,7 +347,8 @@ TEST_CASE("what cannot be done is said, and an older document stays")
         {"no such image", folder / "none.tif", document, "", "No such file"},
         {"an empty image", file("empty.tif", ""), document, "", "cannot be read as an image"},
         {"a text", file("letter.tif", "Dear Sir, the image follows by mail."), document, "", "cannot be read as an image"},
-        {"half an image", file("half.tif", whole.substr(0, whole.size() / 2)), document, "", "incomplete"},
+        {"the image itself", folder / "whole.tif", file("link.txt", ""), "ln -sf whole.tif '" + folder / "link.txt" + "'; ",
+         "the image itself"},
         {"a full disk", folder / "whole.tif", document, "trap '' XFSZ; ulimit -f 0; ", ""},
         {"no such folder", folder / "whole.tif", folder / "none/new.txt", "", "cannot be written"},
         {"an unknown kind of document", folder / "whole.tif", folder / "new.docx", "", "Usage"},
@@ -361,6 +362,35 @@ TEST_CASE("what cannot be done is said, and an older document stays")
         CHECK(outcome.messages.find(wrong.message) != std::string::npos);
         CHECK(contents(document) == "an older document");
     }
+    CHECK(contents(folder / "whole.tif") == whole);
     const auto files = std::distance(std::filesystem::directory_iterator(folder / "."), {});
     CHECK(files == 5); // nothing half-written beside them
+}
+
+TEST_CASE("a damaged page does not cost the others")
+{
+    const Folder folder;
+    fax(folder / "whole.tif");
+    const std::string whole = contents(folder / "whole.tif"), document = folder / "half.TXT";
+    std::ofstream(folder / "half.tif", std::ios::binary) << whole.substr(0, whole.size() / 2);
+    const Outcome outcome = recognize(folder / "half.tif", document);
+    CAPTURE(outcome.messages);
+    CHECK(outcome.status == 1);
+    CHECK(outcome.messages.find("Page 2") != std::string::npos);
+    CHECK(outcome.messages.find("incomplete") != std::string::npos);
+    CHECK(compare_texts(STORY[0], contents(document)).words >= 0.9);
+}
+
+TEST_CASE("a program that is stopped leaves nothing behind")
+{
+    const Folder folder;
+    fax(folder / "whole.tif");
+    std::filesystem::create_directory(folder / "temporary");
+    for (const char *moment : {"0.1", "0.4"}) {
+        CAPTURE(std::string(moment));
+        recognize(folder / "whole.tif", folder / "new.txt",
+                  "TEMP='" + folder / "temporary" + "' timeout -s INT " + std::string(moment) + " ");
+        CHECK(std::filesystem::is_empty(folder / "temporary"));
+        CHECK(std::distance(std::filesystem::directory_iterator(folder / "."), {}) == 2);
+    }
 }
