@@ -1,4 +1,6 @@
 // Compound files: elements, names, the two homes of a stream, and what is left after a crash.
+#include <algorithm>
+#include <cstdlib>
 #include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
@@ -156,4 +158,48 @@ TEST_CASE("streams of any size keep their bytes while they grow and shrink")
     CHECK(file->root().list().size() == truth.size());
     for (const auto &[name, text] : truth)
         CHECK(content(file->root().stream(name)) == text);
+}
+
+// Writes each stream's path, size and sum of bytes; ends with an error for anything that is not as the format says.
+constexpr char OTHER_READER[] = R"(/usr/bin/python3 -c "
+import olefile, sys
+file = olefile.OleFileIO(sys.argv[1], raise_defects=olefile.DEFECT_UNSURE)
+for path in sorted(file.listdir()):
+    data = file.openstream(path).read()
+    print('/' + '/'.join(path), len(data), sum(data))
+" )";
+
+TEST_CASE("other programs read the same streams")
+{
+    Folder folder;
+    const std::string path = folder / "pages.stg", list = folder / "list";
+    std::map<std::string, std::string> all;
+    {
+        auto file = cfb::File::create(path);
+        for (int i = 0; i < 260; ++i) { // 9 MB: more of the table than the header can name
+            const std::string digits = std::to_string(i);
+            const std::u16string name(digits.begin(), digits.end());
+            put(file->root().create_stream(u"page " + name), pattern(i % 3 ? 50000 : size_t(i), i));
+            if (i % 20 == 0)
+                put(file->root().create_storage(u"box " + name).create_stream(u"inside"), digits);
+            if (i % 50 == 0)
+                file->commit();
+        }
+        file->root().destroy(u"page 7");
+        file->commit();
+        collect(file->root(), "", all);
+    }
+    REQUIRE(std::system((OTHER_READER + path + " > " + list).c_str()) == 0);
+    std::ifstream lines(list);
+    size_t streams = 0;
+    for (std::string line; std::getline(lines, line); ++streams) {
+        const size_t end = line.rfind(' '), middle = line.rfind(' ', end - 1);
+        const std::string &text = all[line.substr(0, middle)];
+        long sum = 0;
+        for (unsigned char byte : text)
+            sum += byte;
+        CHECK(line.substr(middle + 1) == std::to_string(text.size()) + " " + std::to_string(sum));
+    }
+    CHECK(streams == size_t(std::count_if(all.begin(), all.end(), [](auto &e) { return e.second != "storage"; })));
+    CHECK(std::system(("7zz t " + path + " | grep -qE 'WARN|ERROR'").c_str()) != 0);
 }

@@ -133,7 +133,7 @@ void Directory::load(uint32_t first, uint32_t &smallData, uint64_t &smallBytes)
         node->slot = visit.slot;
         node->parent = visit.parent;
         if (!visit.parent->children.emplace(capitals(node->name), node).second)
-            throw Error{Failure::DAMAGED}; // two of one name
+            sectors_.forbid_writing(); // two of one name: the second cannot be reached, and must not be lost
         open.push_back({low32(&record[68]), visit.parent});
         open.push_back({low32(&record[72]), visit.parent});
         if (node->is_storage())
