@@ -76,7 +76,7 @@ ZOVERR CoreInit(ENGINE_RESOLVER, uint16_t)
     std::call_once(once, [] { reading::stop_at_exit([] { CoreQuit(); }); });
     return guarded([] {
         const int threads = std::clamp(int(std::thread::hardware_concurrency()), 1, 8);
-        auto made = std::make_shared<reading::Recognizer>(threads, reading::Models::NETWORKS);
+        auto made = std::make_shared<reading::Recognizer>(threads, reading::NETWORKS, reading::network_reader);
         // The models load while the host goes on with its first page, unless nobody knows whether they are there.
         if (!reading::has_model("eng") && !made->ready())
             return ZOV_MODULE_LOAD;

@@ -32,7 +32,8 @@ ZOVERR read_alone(HIMG image, uint16_t *letters, uint16_t *rejects, ENGINE_LETTE
     static std::once_flag once;
     std::call_once(once, [] { reading::stop_at_exit([] { own.reset(); }); });
     if (!own)
-        own = std::make_unique<reading::Recognizer>(1, reading::Models::NETWORKS); // the lines come one by one
+        own = std::make_unique<reading::Recognizer>(1, reading::NETWORKS,
+                                                    reading::network_reader); // the lines come one by one
     own->set_languages(languages.data());
     uint32_t counts[3] = {};
     const ZOVERR code = own->recognize(image, counts, nullptr, deliver);

@@ -344,9 +344,12 @@ float usual_gap(const Line &line)
 }
 
 // The models are never surer than 99.6 per cent, and on real pages every other letter below 97 is wrong.
-uint8_t doubt_of(float confidence, Models kind) { return uint8_t(std::clamp((99.6f - confidence) * 25, 0.0f, 127.0f)); }
+uint8_t doubt_of(float confidence, const Manner &manner)
+{
+    return uint8_t(std::clamp((manner.sure - confidence) * manner.doubtPerCent, 0.0f, 127.0f));
+}
 
-void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolution, Models kind)
+void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolution, const Manner &manner)
 {
     const float gap = usual_gap(line);
     for (size_t w = 0; w < line.words.size(); ++w) {
@@ -366,9 +369,9 @@ void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolu
             letter.spaces = i == word.first ? uint8_t(spaces_before(line, w, gap)) : 0;
             letter.code = read.code;
             letter.zone = uint16_t(zone);
-            letter.origin = uint32_t(kind == Models::SHAPES ? RM_MTX : RM_KEL) << LETTER_ORIGIN_ENGINE_SHIFT;
+            letter.origin = uint32_t(manner.engine) << LETTER_ORIGIN_ENGINE_SHIFT;
             letter.weight = uint8_t(std::clamp(std::lround(word.weight), 0L, 255L));
-            letter.doubt = read.code == CHR_REJECTED ? 127 : doubt_of(read.confidence, kind);
+            letter.doubt = read.code == CHR_REJECTED ? 127 : doubt_of(read.confidence, manner);
             letter.style = uint8_t((word.bold ? LETTER_STYLE_BOLD : 0) | (word.italic ? LETTER_STYLE_ITALIC : 0) |
                                    (read.underlined ? LETTER_STYLE_UNDERLINED : 0));
             letter.size = uint8_t(std::clamp(std::lround(100 * capital / float(resolution)), 1L, 254L));
@@ -381,7 +384,7 @@ void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolu
 
 } // namespace
 
-std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolution, Models kind)
+std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolution, const Manner &manner)
 {
     std::vector<Line> lines;
     std::vector<int> zoneOf;
@@ -398,7 +401,7 @@ std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolut
     mark_italic(lines);
     std::vector<LETTER> letters;
     for (size_t i = 0; i < lines.size(); ++i)
-        append(letters, lines[i], zoneOf[i], resolution, kind);
+        append(letters, lines[i], zoneOf[i], resolution, manner);
     return letters;
 }
 

@@ -7,6 +7,6 @@
 
 namespace reading {
 
-std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolution, Models kind);
+std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolution, const Manner &manner);
 
 } // namespace reading

@@ -7,17 +7,29 @@
 #include <dlfcn.h>
 
 #include "engine_abi.h"
+#include "zovcore.h"
 
 namespace {
 
 thread_local bool unwanted = false;
 
+// All modules over the library share one copy of it, which calls the function of the module that was there first: the
+// omnifont engine.
+bool &flag_of_first_module()
+{
+    void *address = nullptr;
+    const ZOVERR code = ZovGetAddr(ZOV_CORE_LIBRARY, "LookAlikesUnwanted", &address);
+    return code == ZOV_OK && address ? *reinterpret_cast<bool *(*)()>(address)() : unwanted;
+}
+
 } // namespace
+
+extern "C" QV_EXPORT bool *LookAlikesUnwanted() { return &unwanted; }
 
 namespace reading {
 
-NoLookAlikes::NoLookAlikes() { unwanted = true; }
-NoLookAlikes::~NoLookAlikes() { unwanted = false; }
+NoLookAlikes::NoLookAlikes() { flag_of_first_module() = unwanted = true; }
+NoLookAlikes::~NoLookAlikes() { flag_of_first_module() = unwanted = false; }
 
 } // namespace reading
 

@@ -18,9 +18,6 @@
 namespace reading {
 namespace {
 
-// Fewer read worse, more keep threads waiting. Shapes are learnt from line to line.
-int lines_per_band(Models kind) { return kind == Models::SHAPES ? 12 : 6; }
-
 // A screen or noise is a crowd of specks: no text is in it, and the engine would look for it for minutes.
 constexpr int SPECK = 2; // pixels
 constexpr size_t CROWD = 100;
@@ -218,7 +215,7 @@ void read_overlooked(Reader &reader, const Text &zone, std::span<const TextLine>
 }
 
 std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &band, const ReadingMode &mode,
-                                const StopTest &stop)
+                                bool secondLook, const StopTest &stop)
 {
     const std::span<const TextLine> found(zone.lines.data() + band.first, band.last - band.first);
     std::vector<uint32_t> blobs;
@@ -227,7 +224,9 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     const int height = median_height(zone.ink, blobs);
     if (height <= SPECK && blobs.size() >= CROWD)
         return {};
-    std::vector<CharacterLine> lines = read_carefully(reader, draw(zone, blobs), mode, height, stop);
+    const Picture picture = draw(zone, blobs);
+    std::vector<CharacterLine> lines =
+        secondLook ? read_carefully(reader, picture, mode, height, stop) : reader.read(picture, mode, stop);
     read_overlooked(reader, zone, found, mode, stop, lines);
     if (lines.empty())
         return {};
@@ -293,7 +292,7 @@ std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::ve
                                 const std::function<bool(double done)> &watch)
 {
     std::vector<std::vector<Leader>> leaders; // of each zone
-    std::vector<Text> texts = texts_of(page, shades, jobs, mode.resolution, lines_per_band(readers.kind()), leaders);
+    std::vector<Text> texts = texts_of(page, shades, jobs, mode.resolution, readers.manner().linesPerBand, leaders);
     std::atomic<bool> stopped = false;
     const StopTest stop = [&] { return stopped.load(); };
     std::vector<std::pair<size_t, ReaderPool::Task>> tasks; // with the number of blobs
@@ -302,10 +301,10 @@ std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::ve
             size_t blobs = 0;
             for (size_t line = text.bands[b].first; line < text.bands[b].last; ++line)
                 blobs += text.lines[line].blobs.size();
-            tasks.emplace_back(blobs, [&text, b, &jobs, &mode, &stop](Reader &reader) {
+            tasks.emplace_back(blobs, [&text, b, &jobs, &mode, &stop, &readers](Reader &reader) {
                 ReadingMode own = mode;
                 own.allowed = jobs[text.job].allowed;
-                text.read[b] = read_band(reader, text, text.bands[b], own, stop);
+                text.read[b] = read_band(reader, text, text.bands[b], own, readers.manner().secondLook, stop);
             });
         }
     std::stable_sort(tasks.begin(), tasks.end(), [](const auto &a, const auto &b) { return a.first > b.first; });

@@ -89,8 +89,6 @@ Picture::Picture(const ShadedText &text, float enlarged) : Picture(text.area, 8)
 
 Picture::~Picture() { pixDestroy(&pix_); }
 
-struct Reader::Engine : tesseract::TessBaseAPI {};
-
 namespace {
 
 struct DestroyPix {
@@ -129,7 +127,7 @@ void silence_library()
 struct ModelFile {
     std::mutex mutex;
     std::string model;
-    Models kind{};
+    bool shapes = false;
     std::shared_ptr<const std::vector<char>> bytes;
 };
 
@@ -139,15 +137,14 @@ ModelFile &last_file()
     return last;
 }
 
-std::shared_ptr<const std::vector<char>> bytes_of(const std::string &model, Models kind)
+std::shared_ptr<const std::vector<char>> bytes_of(const std::string &model, bool shapes)
 {
     ModelFile &last = last_file();
     std::lock_guard lock(last.mutex);
-    if (!last.bytes || last.model != model || last.kind != kind) {
-        last.bytes =
-            std::make_shared<const std::vector<char>>(kind == Models::SHAPES ? read_shapes(model) : read_model(model));
+    if (!last.bytes || last.model != model || last.shapes != shapes) {
+        last.bytes = std::make_shared<const std::vector<char>>(shapes ? read_shapes(model) : read_model(model));
         last.model = model;
-        last.kind = kind;
+        last.shapes = shapes;
     }
     return last.bytes;
 }
@@ -168,21 +165,31 @@ bool read_file(const char *name, std::vector<char> *bytes)
 bool load_networks(tesseract::TessBaseAPI &engine, const std::string &languages)
 {
     constexpr auto KIND = tesseract::OEM_LSTM_ONLY;
-    const NoLookAlikes faster;
-    const auto first = bytes_of(languages.substr(0, languages.find('+')), Models::NETWORKS);
+    const auto first = bytes_of(languages.substr(0, languages.find('+')), false);
     return 0 == (first->empty() ? engine.Init(nullptr, languages.c_str(), KIND)
                                 : engine.Init(first->data(), int(first->size()), languages.c_str(), KIND, nullptr, 0,
                                               nullptr, nullptr, false, read_file));
 }
 
-// Here the table of look-alikes is wanted.
 bool load_shapes(tesseract::TessBaseAPI &engine, const std::string &language)
 {
-    const auto bytes = bytes_of(language, Models::SHAPES);
+    const auto bytes = bytes_of(language, true);
     return !bytes->empty() &&
            0 == engine.Init(bytes->data(), int(bytes->size()), language.c_str(), tesseract::OEM_TESSERACT_ONLY, nullptr,
                             0, nullptr, nullptr, false, nullptr);
 }
+
+class LibraryReader : public Reader {
+public:
+    explicit LibraryReader(bool shapes) : shapes_(shapes) {}
+    bool start(const std::string &languages) override;
+    std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop) override;
+
+private:
+    const bool shapes_;
+    std::unique_ptr<tesseract::TessBaseAPI> engine_;
+    std::string languages_, allowed_;
+};
 
 } // namespace
 
@@ -192,17 +199,15 @@ void stop_at_exit(void (*stop)())
     std::atexit(stop);
 }
 
-Reader::Reader(Models kind) : kind_(kind) {}
-Reader::~Reader() = default;
-
-bool Reader::start(const std::string &languages)
+bool LibraryReader::start(const std::string &languages)
 {
     if (engine_ && languages_ == languages)
         return true;
     const Loading loading;
     silence_library();
-    auto engine = std::make_unique<Engine>();
-    if (!(kind_ == Models::SHAPES ? load_shapes(*engine, languages) : load_networks(*engine, languages)))
+    const NoLookAlikes faster;
+    auto engine = std::make_unique<tesseract::TessBaseAPI>();
+    if (!(shapes_ ? load_shapes(*engine, languages) : load_networks(*engine, languages)))
         return false;
     engine_ = std::move(engine);
     languages_ = languages;
@@ -210,7 +215,7 @@ bool Reader::start(const std::string &languages)
     return true;
 }
 
-std::vector<CharacterLine> Reader::read(const Picture &picture, const ReadingMode &mode, const StopTest &stop)
+std::vector<CharacterLine> LibraryReader::read(const Picture &picture, const ReadingMode &mode, const StopTest &stop)
 {
     std::vector<CharacterLine> lines;
     if (!start(mode.languages))
@@ -219,7 +224,7 @@ std::vector<CharacterLine> Reader::read(const Picture &picture, const ReadingMod
         engine_->SetVariable("tessedit_char_whitelist", mode.allowed.c_str());
         allowed_ = mode.allowed;
     }
-    if (kind_ == Models::SHAPES)
+    if (shapes_)
         engine_->ClearAdaptiveClassifier(); // it learns while it reads: a text must not depend on what came before it
     tesseract::ETEXT_DESC monitor;
     monitor.cancel = [](void *test, int) { return (*static_cast<const StopTest *>(test))(); };
@@ -259,6 +264,9 @@ std::vector<CharacterLine> Reader::read(const Picture &picture, const ReadingMod
     return lines;
 }
 
+std::unique_ptr<Reader> network_reader() { return std::make_unique<LibraryReader>(false); }
+std::unique_ptr<Reader> shape_reader() { return std::make_unique<LibraryReader>(true); }
+
 // ---- threads ----
 
 struct ReaderPool::Batch {
@@ -268,16 +276,17 @@ struct ReaderPool::Batch {
     std::condition_variable changed;
 };
 
-ReaderPool::ReaderPool(int threads, const std::string &languages, Models kind) : kind_(kind)
+ReaderPool::ReaderPool(int threads, const std::string &languages, const Manner &manner, MakeReader make)
+    : manner_(manner), make_(std::move(make))
 {
     for (int i = 0; i < threads; ++i)
         threads_.emplace_back([this, languages, i, loading = std::make_unique<Loading>()]() mutable {
             work_alone();
-            Reader reader(kind_);
-            const bool goesOn = load(reader, languages, i == 0);
+            const std::unique_ptr<Reader> reader = make_();
+            const bool goesOn = !manner_.loadsAhead || load(*reader, languages, i == 0);
             loading.reset();
             if (goesOn)
-                work(reader);
+                work(*reader);
         });
 }
 

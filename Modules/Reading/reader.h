@@ -1,7 +1,7 @@
-// The recognition library beneath, and the threads that drive it.
+// Who reads a picture, and the threads that drive the reading.
 //
-// The library has two kinds of recognition: networks that read a line as a whole, and an older one that compares single
-// letters with shapes. They err in different places.
+// The recognition library has two kinds of readers: networks that see a line as a whole, and an older one that compares
+// single letters with shapes. They err in different places. A module may bring a reader of its own.
 //
 // A Picture is a piece of the page with nothing on it but the blobs to be read. Reader reads one; the models
 // are loaded once and stay. ReaderPool has a reader in each of its threads and shares the pictures of a page
@@ -18,6 +18,7 @@
 #include <vector>
 
 #include "shades.h"
+#include "zovtypes.h"
 
 struct Pix;
 
@@ -68,39 +69,47 @@ using StopTest = std::function<bool()>;
 // Wanted before the first reader is made.
 void stop_at_exit(void (*stop)());
 
-enum class Models { NETWORKS, SHAPES };
+// What the road from a zone to its letters must know of a kind of reader.
+struct Manner {
+    int32_t engine;   // recognition module that the letters name
+    int linesPerBand; // fewer read worse, more keep threads waiting
+    bool loadsAhead;  // before there is a page; else with a thread's first piece of one
+    bool greys;       // reads shades of grey better than black and white
+    bool secondLook;  // small letters gain from being enlarged
+    // A letter has no doubt from this confidence on, and so much more for each per cent below.
+    float sure, doubtPerCent;
+};
+
+inline constexpr Manner NETWORKS{RM_KEL, 6, true, true, true, 99.6f, 25};
+inline constexpr Manner SHAPES{RM_MTX, 12, false, false, false, 99.6f, 25}; // they are learnt from line to line
 
 // Thrown when the models for a page's languages cannot be loaded.
 struct NoModel {};
 
 class Reader {
 public:
-    explicit Reader(Models kind);
-    ~Reader();
-    Models kind() const { return kind_; }
+    virtual ~Reader() = default;
     // False when the models cannot be loaded.
-    bool start(const std::string &languages);
+    virtual bool start(const std::string &languages) = 0;
     // Lines from top to bottom, in page coordinates. Loads the models when it has others. Ends early, with what it has,
     // when stop() says so.
-    std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop);
-
-private:
-    struct Engine;
-    const Models kind_;
-    std::unique_ptr<Engine> engine_;
-    std::string languages_, allowed_;
+    virtual std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop) = 0;
 };
+
+using MakeReader = std::function<std::unique_ptr<Reader>()>;
+std::unique_ptr<Reader> network_reader();
+std::unique_ptr<Reader> shape_reader();
 
 class ReaderPool {
 public:
     using Task = std::function<void(Reader &)>;
 
-    // The threads load these models while the caller goes on.
-    ReaderPool(int threads, const std::string &languages, Models kind);
+    // The threads of a kind that loads ahead load these models while the caller goes on.
+    ReaderPool(int threads, const std::string &languages, const Manner &manner, MakeReader make);
     ~ReaderPool(); // waits for the calls inside the library
 
-    Models kind() const { return kind_; }
-    // Waits until the first thread has its models; false when they cannot be loaded.
+    const Manner &manner() const { return manner_; }
+    // For such a kind: waits until the first thread has its models; false when they cannot be loaded.
     bool ready();
 
     // Runs all tasks; the first ones start first. Meanwhile the calling thread calls watch(share done) every now
@@ -112,7 +121,8 @@ private:
     bool load(Reader &reader, const std::string &languages, bool first);
     void work(Reader &reader);
 
-    const Models kind_;
+    const Manner manner_;
+    const MakeReader make_;
     std::mutex mutex_;
     std::condition_variable wake_;
     std::vector<std::shared_ptr<Batch>> batches_;

@@ -75,8 +75,9 @@ Shades shades_of(CImage &page, const CImage &binary)
 
 } // namespace
 
-Recognizer::Recognizer(int threads, Models kind)
-    : threads_(threads), kind_(kind), readers_(std::make_unique<ReaderPool>(threads, "eng", kind)), forks_(forks())
+Recognizer::Recognizer(int threads, const Manner &manner, MakeReader make)
+    : threads_(threads), manner_(manner), make_(std::move(make)),
+      readers_(std::make_unique<ReaderPool>(threads, "eng", manner_, make_)), forks_(forks())
 {
 }
 
@@ -95,7 +96,7 @@ ReaderPool &Recognizer::readers()
     std::lock_guard lock(mutex_);
     forget_parents_readers();
     if (!readers_)
-        readers_ = std::make_unique<ReaderPool>(threads_, models_.empty() ? "eng" : models_, kind_);
+        readers_ = std::make_unique<ReaderPool>(threads_, models_.empty() ? "eng" : models_, manner_, make_);
     return *readers_;
 }
 
@@ -125,8 +126,7 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
         return stopped;
 
     mode.resolution = image->YRes();
-    const Shades shades = kind_ == Models::SHAPES ? Shades() // shapes are black and white
-                                                  : shades_of(*CImage::CheckHandle(handle), *image);
+    const Shades shades = manner_.greys ? shades_of(*CImage::CheckHandle(handle), *image) : Shades();
     const auto watch = [&](double done) {
         stopped = report(progress, 5, done);
         return stopped == ZOV_OK;
@@ -134,7 +134,7 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
     const std::vector<ReadZone> zones = read_page(bits_of(*image), shades, jobs_of(*image), mode, readers(), watch);
     if (stopped && stopped != ZOV_ABORTED && stopped != ZOV_OCR_STOPPED) // these two keep what was read
         return stopped;
-    for (const LETTER &letter : make_letters(zones, mode.resolution, kind_)) {
+    for (const LETTER &letter : make_letters(zones, mode.resolution, manner_)) {
         if (const ZOVERR code = deliver(&letter))
             return code;
         ++counts[0];

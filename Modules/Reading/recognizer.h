@@ -10,7 +10,7 @@ namespace reading {
 
 class Recognizer {
 public:
-    Recognizer(int threads, Models kind);
+    Recognizer(int threads, const Manner &manner, MakeReader make);
     ~Recognizer();
 
     // Waits until the first models are there; false when they cannot be loaded.
@@ -26,7 +26,8 @@ private:
     void forget_parents_readers();
 
     const int threads_;
-    const Models kind_;
+    const Manner manner_;
+    const MakeReader make_;
     std::mutex mutex_; // of all below
     std::unique_ptr<ReaderPool> readers_;
     int forks_;

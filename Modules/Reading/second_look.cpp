@@ -40,8 +40,6 @@ std::vector<CharacterLine> read_carefully(Reader &reader, const Picture &picture
     constexpr int LEAST = 3, SMALL = 30; // pixels; what is lower stays unreadable when enlarged
     constexpr float DOUBTFUL = 0.8f, CLEARLY = 0.95f;
     std::vector<CharacterLine> lines = reader.read(picture, mode, stop);
-    if (reader.kind() == Models::SHAPES) // doubts every letter a little, and gains nothing from size
-        return lines;
     if (letterHeight < LEAST || letterHeight >= SMALL || doubt(lines) < DOUBTFUL || is_noise(lines))
         return lines;
     mode.enlarged = true;
