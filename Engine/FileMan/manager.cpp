@@ -1,5 +1,7 @@
 #include "FileMan/manager.h"
 
+#include "FileMan/file_handles.h"
+#include "Ground/file_manager.h"
 #include "fm.h"
 
 CFMManager &CFMManager::Instance()
@@ -12,6 +14,7 @@ void CFMManager::Init()
 {
     const std::lock_guard guard(globalLock);
     isStarted_ = true;
+    FileManager::streams = {memory_of_handle, move_into_element};
 }
 
 // What is still open in compound files is committed; its owners may close it later.

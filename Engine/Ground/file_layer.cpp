@@ -315,6 +315,8 @@ ZOVERR ZovClose(uint32_t handle)
 ZOVERR ZovGetMemFilePtr(uint32_t handle, void **data, uint32_t *size)
 {
     OpenFile *file = find(handle);
+    if (data && size && manager_of(handle) && FileManager::streams.memory)
+        return FileManager::streams.memory(handle, data, size);
     if (!data || !size || !file || !file->memory)
         return ZOV_FILE_ACCESS;
     *data = file->memory->data();

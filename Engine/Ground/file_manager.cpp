@@ -33,6 +33,8 @@ bool bind_entries()
 
 } // namespace
 
+FileManager::Streams FileManager::streams;
+
 const FileManager *FileManager::loaded() { return active.load(std::memory_order_acquire); }
 
 void FileManager::load()

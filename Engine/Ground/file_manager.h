@@ -31,4 +31,12 @@ struct FileManager {
     // Loads the module if it is there and has all entries.
     static void load();
     static void unload();
+
+    // What the file manager itself does for files here: it sets these when it starts, module or not.
+    struct Streams {
+        ZOVERR (*memory)(uint32_t handle, void **data, uint32_t *size);
+        // An element of a storage gets the content of a file, whole or not at all; then the file goes.
+        ZOVERR (*moveInto)(const char *element, const char *file);
+    };
+    static Streams streams;
 };

@@ -26,14 +26,16 @@ void FileReplacement::remove_work()
 ZOVERR FileReplacement::open()
 {
     exists_ = platform::can_access(target_, platform::EXISTS);
+    isInStorage_ = FileManager::loaded() && target_.find('|') != std::string::npos;
     if (target_[0] == '*') {
         work_ = target_ + " (new)";
         remove_memory_file(work_);
-    } else if (FileManager::loaded() || (exists_ && !platform::is_plain_file(target_))) {
-        // A device is written as it is, and only the file manager knows how to put a file in its storages.
-        work_ = target_;
-        if (FileManager::loaded())
-            ZovRemove(work_.c_str());
+    } else if (isInStorage_) {
+        work_ = platform::make_new_file(platform::temporary_folder() + "element", ".part", true);
+        if (work_.empty())
+            return ZovSetError(platform::file_error(ZOV_FILE_OPEN), 0, target_.c_str());
+    } else if ((exists_ && !platform::is_plain_file(target_)) || (FileManager::loaded() && target_[0] == '?')) {
+        work_ = target_; // devices and a host's own streams are written as they are
     } else {
         target_ = platform::link_target(target_);
         if (exists_ && !platform::can_access(target_, platform::WRITABLE))
@@ -71,6 +73,10 @@ static bool sync(const std::string &name)
 
 ZOVERR FileReplacement::put_in_place()
 {
+    if (isInStorage_) {
+        const ZOVERR code = FileManager::streams.moveInto(target_.c_str(), work_.c_str());
+        return code == ZOV_OK ? code : ZovSetError(code, 0, target_.c_str());
+    }
     bool good = !exists_ || sync(work_);
     if (good) {
         platform::copy_permissions(target_, work_);

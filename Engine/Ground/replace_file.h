@@ -6,7 +6,8 @@
 //   return file.commit();
 //
 // Works beside the target under a name of its own and renames it at commit(); without commit() nothing changed.
-// The new file has the old one's permissions. Files in memory ("*name") are replaced too.
+// The new file has the old one's permissions. Files in memory ("*name") are replaced too, and with the file-manager
+// module elements of storages ("job.stg|page").
 #pragma once
 
 #include <string>
@@ -35,4 +36,5 @@ private:
     std::string target_, work_;
     uint32_t handle_ = 0;
     bool exists_ = false; // the old one
+    bool isInStorage_ = false;
 };

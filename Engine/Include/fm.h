@@ -249,5 +249,13 @@ public:
     static _FM_ERROR GetTempStorageName(char *buffer, int size);
 };
 
+/* ---- streams behind file handles: for the file-manager module ---- */
+
+/* The handle of a stream for the functions of zovfile.h; from 50 up. */
+QV_EXPORT uint32_t FMAddStream(std::shared_ptr<CFMStream> stream);
+QV_EXPORT std::shared_ptr<CFMStream> FMStreamOf(uint32_t handle); /* null for none */
+QV_EXPORT void FMRemoveStream(uint32_t handle);
+QV_EXPORT void FMRemoveStreams(void);
+
 #endif
 #endif

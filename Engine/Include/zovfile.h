@@ -2,7 +2,10 @@
  *
  * A name that begins with "*" is a file in memory: "*anything" lives until it is removed or the library stops;
  * "*address,length" (decimal) reads the caller's own memory. Never open such a name that came out of a file.
- * Opening does not empty an existing file. Positions and sizes end at 2 GB. */
+ * Opening does not empty an existing file. Positions and sizes end at 2 GB.
+ *
+ * With the module optional/QVFileMan.so put beside the library, a name may also be any path of fmtypes.h, such as
+ * "job.stg|page 1" for a stream in a compound file. */
 #ifndef ZOVFILE_H
 #define ZOVFILE_H
 
