@@ -2,6 +2,7 @@
 #include <cerrno>
 #include <chrono>
 #include <thread>
+#include <utility>
 
 #include "FileMan/manager.h"
 #include "Platform/files.h"
@@ -45,10 +46,8 @@ public:
 
     void Close(CFileHandle &element) override
     {
-        int &file = mine(element).file;
-        if (file >= 0)
-            platform::close_file(file);
-        file = -1;
+        if (const int file = std::exchange(mine(element).file, -1); file >= 0)
+            check(platform::close_file(file) == 0, element, "Close");
     }
 
     bool IsExistingStream(const CFMPath &path) override { return platform::entry_at(path.FileName()) == Entry::FILE; }
