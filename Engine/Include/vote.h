@@ -503,6 +503,7 @@ private:
     const Side &side(const CVoteRes *result) const { return result == resultA_ ? a_ : b_; }
     static void link(Side &from, const CVoteRes &result, const Side &to, const CVoteRes &other, uint32_t first,
                      uint32_t count);
+    std::vector<bool> NormSynchBorders(const CVoteRes *result) const; /* lines whose boxes lie beside the other's */
     void DifferinOrder();
     void CloseLink(uint32_t firstA, uint32_t endA, uint32_t firstB, uint32_t endB);
     void dropViews();

@@ -7,7 +7,7 @@
 
 #include "Ground/hand_out.h"
 #include "Ground/job_worker.h"
-#include "Vote/text_layer.h"
+#include "Vote/TextLayer/join.h"
 #include "Vote/voting.h"
 #include "vote.h"
 #include "zovfile.h"

@@ -101,20 +101,26 @@ public:
         end_line();
     }
 
-    // The same page with another text in one place; only the first such place changes.
-    Reading misread(const std::u16string &what, const std::u16string &as) const
+    // The same page with another text in one place; only the first such place changes. Letters that both texts begin or
+    // end with stay where they are.
+    Reading misread(std::u16string what, std::u16string as) const
     {
         std::u16string text = text_of(letters);
         size_t at = text.find(what);
         REQUIRE(at != text.npos);
-        size_t first = count(text.substr(0, at)), old = count(what);
-        Reading made(as + text.substr(at + what.size()));
+        for (; !what.empty() && !as.empty() && what[0] == as[0]; ++at)
+            what.erase(0, 1), as.erase(0, 1);
+        while (!what.empty() && !as.empty() && what.back() == as.back())
+            what.pop_back(), as.pop_back();
+        const size_t first = count(text.substr(0, at)), old = count(what);
         Reading result = *this;
-        Letters replacement(made.letters.begin(), made.letters.begin() + ptrdiff_t(count(as)));
-        place(replacement, Letters(letters.begin() + ptrdiff_t(first), letters.begin() + ptrdiff_t(first + old)));
-        result.letters.erase(result.letters.begin() + ptrdiff_t(first),
-                             result.letters.begin() + ptrdiff_t(first + old));
-        result.letters.insert(result.letters.begin() + ptrdiff_t(first), replacement.begin(), replacement.end());
+        Letters replacement = Reading(as).letters;
+        auto from = result.letters.begin() + ptrdiff_t(first), to = from + ptrdiff_t(old);
+        if (old)
+            place(replacement, Letters(from, to));
+        else if (first)
+            place(replacement, {behind(from[-1])});
+        result.letters.insert(result.letters.erase(from, to), replacement.begin(), replacement.end());
         text.replace(at, what.size(), as);
         result.set_breaks(text);
         return result;
@@ -172,6 +178,13 @@ private:
         return size_t(std::count_if(text.begin(), text.end(), [](char16_t c) { return c != u' ' && c != u'\n'; }));
     }
 
+    static LETTER behind(LETTER letter)
+    {
+        letter.left = uint16_t(letter.left + letter.width);
+        letter.width = GAP;
+        return letter;
+    }
+
     void end_line()
     {
         if (!letters.empty())
@@ -222,13 +235,14 @@ private:
     }
 };
 
-// A page image with one text zone over everything.
+// A page at 300 dpi with one text zone over most of it.
 class Page {
 public:
     Page()
     {
+        image_.Create({2500, 3500}, {300, 300}, 1);
         tagZONE zone = {};
-        zone.rect = {0, 0, 4000, 6000};
+        zone.rect = {0, 0, 2000, 3000};
         zone.type = '1';
         image_.InsertZone(0, &zone);
     }

@@ -1,0 +1,137 @@
+#include <random>
+
+#include "Vote/TextLayer/text_alignment.h"
+#include "Vote/voting.h"
+#include "imf.h"
+#include "params.h"
+#include "reading.h"
+#include "zovcore.h"
+
+namespace {
+
+const std::u16string TEXT = u"Spring came early\nthat year and the\nfarmers were glad";
+
+struct Start {
+    Start() { REQUIRE(_VoteInit() == ZOV_OK); }
+    ~Start() { _VoteQuit(); }
+};
+
+struct Merged {
+    std::u16string text;
+    uint32_t attributes = 0;
+    Letters letters;
+    RECT zone;
+};
+
+Merged merge(const Letters &layer, const Letters &recognised)
+{
+    Start start;
+    Page page;
+    PDFINFO info = {};
+    Merged merged;
+    REQUIRE(voting::merge_text_layer(page.handle(), nullptr, &info, layer, recognised, merged.letters) == ZOV_OK);
+    merged.text = text_of(merged.letters);
+    merged.attributes = info.attributes;
+    merged.zone = page.image().Zone(0).rect;
+    return merged;
+}
+
+Letters joined(Letters letters, const Letters &more)
+{
+    letters.insert(letters.end(), more.begin(), more.end());
+    return letters;
+}
+
+} // namespace
+
+TEST_CASE("A text layer alone comes out in reading order, each glyph once")
+{
+    const Reading page(TEXT);
+    const struct {
+        const char *what;
+        Letters layer;
+    } cases[] = {
+        {"as it is", page.letters},
+        {"the last line first", joined(Letters(page.letters.end() - 15, page.letters.end()),
+                                       Letters(page.letters.begin(), page.letters.end() - 15))},
+        {"a word from right to left",
+         [&] {
+             Letters layer = page.letters;
+             std::reverse(layer.begin() + 6, layer.begin() + 10); // "came"
+             std::swap(layer[6].spaces, layer[9].spaces);
+             return layer;
+         }()},
+        {"a shadow", joined(page.moved(2, 1).letters, page.letters)},
+        {"text beside all zones", joined(page.letters, Reading(u"outside", 400, 2100).letters)},
+    };
+    for (const auto &test : cases) {
+        CAPTURE(std::string(test.what));
+        CHECK(merge(test.layer, {}).text == TEXT);
+    }
+}
+
+TEST_CASE("Typed text corrects what was read, unless it is wrong itself")
+{
+    const Reading page(TEXT);
+    const Letters read =
+        page.misread(u"came", u"carne").misread(u"year", u"yeor").misread(u"and the", u"andthe").letters;
+    Letters secret = page.letters; // a font that hides its encoding
+    for (LETTER &letter : secret)
+        letter.code = U2I(char16_t(u'a' + letter.code % 7));
+    const struct {
+        const char *what;
+        Letters layer, read;
+        std::u16string text;
+        uint32_t attributes;
+    } cases[] = {
+        {"both the same", page.letters, page.letters, TEXT, 0},
+        {"misread", page.letters, read, TEXT, 0},
+        {"boxes beside the ink", page.moved(0, 14).letters, read, TEXT, 0},
+        {"text that was not read", page.letters, page.misread(u"farmers ", u"").letters, TEXT, 0},
+        {"text that is not typed", page.misread(u"farmers ", u"").letters, page.letters, TEXT, 0},
+        {"secret", secret, page.letters, TEXT, PDFINFO_MERGED},
+        {"nothing typed", {}, read, text_of(read), 0},
+    };
+    for (const auto &test : cases) {
+        CAPTURE(std::string(test.what));
+        const Merged merged = merge(test.layer, test.read);
+        CHECK(merged.text == test.text);
+        CHECK(merged.attributes == test.attributes);
+    }
+    CVoteSync::PD_Checker_CP = 0;
+    CHECK(merge(secret, page.letters).text == text_of(secret));
+    CVoteSync::PD_Checker_CP = 3;
+}
+
+TEST_CASE("The marks of two texts name the same characters")
+{
+    const auto marks = [](const std::u16string &a, const std::u16string &b) {
+        voting::TextMarks found = voting::align_texts(reinterpret_cast<const uint16_t *>(a.data()), uint32_t(a.size()),
+                                                      reinterpret_cast<const uint16_t *>(b.data()), uint32_t(b.size()));
+        return found.a + "|" + found.b;
+    };
+    CHECK(marks(u"abc", u"abc") == "...|...");
+    CHECK(marks(u"abc", u"axc") == ".s.|.s.");
+    CHECK(marks(u"", u"ab") == "|ii");
+    CHECK(marks(u"the quick brown fox jumps", u"the quick fox jumps") ==
+          "..........iiiiii.........|...................");
+    std::mt19937 random(1);
+    for (int round = 0; round < 300; ++round) {
+        std::u16string a, b;
+        for (uint32_t length = random() % 400; length-- > 0;)
+            a += char16_t(u'a' + random() % 4);
+        for (char16_t c : a)
+            if (uint32_t chance = random() % 20; chance > 1)
+                b += chance == 2 ? u'x' : c;
+        const std::string all = marks(a, b), first = all.substr(0, a.size()), second = all.substr(a.size() + 1);
+        REQUIRE(second.size() == b.size());
+        std::u16string sameA, sameB;
+        for (size_t i = 0; i < a.size(); ++i)
+            if (first[i] == '.')
+                sameA += a[i];
+        for (size_t i = 0; i < b.size(); ++i)
+            if (second[i] == '.')
+                sameB += b[i];
+        REQUIRE(sameA == sameB);
+    }
+}
