@@ -12,7 +12,10 @@
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
 #include "OCRMGR/zones.h"
+#include "Vote/voting.h"
 #include "chr.h"
+#include "decomp.h"
+#include "imf.h"
 #include "imgproc.h"
 #include "spell.h"
 
@@ -230,9 +233,33 @@ ZOVERR check_with_engine(CImage &image)
     return attach_letters(image, page.letters);
 }
 
+// Typed text of a PDF page corrects the recognised one. Should that fail, the recognised text stays.
+ZOVERR join_text_layer(CImage &image)
+{
+    LETTER *layer = nullptr;
+    uint32_t layerCount = 0;
+    PDFINFO *info = image.GetPdfInfo();
+    if (!info || ImfGetTextFromPdfInfo(info, &layer, &layerCount) != ZOV_OK || !layerCount)
+        return ZOV_OK;
+    voter_module().Use(); // joins texts without a second engine, too
+    int32_t count = 0;
+    const LETTER *letters = image.GetText(&count);
+    std::vector<LETTER> merged;
+    if (voting::merge_text_layer(image.Handle(), manager().check, info, {layer, layer + layerCount},
+                                 {letters, letters + count}, merged) != ZOV_OK)
+        return ZOV_OK;
+    DumpCucc(6, image.Handle(), merged.data(), int32_t(merged.size()));
+    if (ZOVERR code = attach_letters(image, merged))
+        return code;
+    SortLettersByCells(image.Handle(), nullptr);
+    return ZOV_OK;
+}
+
 // Order, word checks, result file.
 ZOVERR finish_page(CImage &image, const char *resultFile, STATISTIC &statistics)
 {
+    if (ZOVERR code = join_text_layer(image))
+        return code;
     if (ZOVERR code = check_with_engine(image))
         return code;
     if (ZOVERR code = OcrAtmSort(image.Handle()))

@@ -351,18 +351,19 @@ ZOVERR mergePD(HIMG image, HCHK check, PDFINFO *info, const LETTER *layer, uint1
 
 namespace {
 
-constexpr uint32_t NO_ORIGIN = 0xFFFFFFFF;
 constexpr uint32_t SPELLING_MARKS = LETTER_ORIGIN_DOUBTFUL | LETTER_ORIGIN_CHANGED | LETTER_ORIGIN_WORD;
 
-// Letters of the other engines come without an origin; they get that of the letter in front of them. Words at a line's
-// start have no spaces before them.
+// Letters of the other engines and of a text layer come without an origin; they get that of the letter in front of them.
+bool has_origin(const LETTER &letter) { return letter.origin != 0 && letter.origin != 0xFFFFFFFF; }
+
+// Words at a line's start have no spaces before them.
 void finish(Letters &letters)
 {
-    auto known = std::find_if(letters.begin(), letters.end(), [](auto &letter) { return letter.origin != NO_ORIGIN; });
+    auto known = std::find_if(letters.begin(), letters.end(), has_origin);
     uint32_t origin = known == letters.end() ? 0 : known->origin;
     bool startsLine = true;
     for (LETTER &letter : letters) {
-        if (letter.origin == NO_ORIGIN)
+        if (!has_origin(letter))
             letter.origin = origin & ~SPELLING_MARKS;
         origin = letter.origin;
         if (startsLine)

@@ -9,6 +9,7 @@
 
 #include "Vote/TextLayer/steps.h"
 #include "imf.h"
+#include "ocr.h"
 #include "params.h"
 #include "vote.h"
 #include "zovcore.h"
@@ -21,6 +22,7 @@ namespace voting {
 namespace {
 
 enum { JUDGE = 1, JOIN = 2 };
+constexpr int32_t DUMP_LAYER = 5;
 
 // Letters of one run were drawn with one font. A run that mostly differs from what is on the page is rejected. Answers how
 // many letters differ there.
@@ -261,6 +263,7 @@ void join_text_layer(HIMG handle, HCHK check, PDFINFO *info, const Letters &laye
         drop_underlines(cleaned, underlines, underlineCount);
     cleaned = build_lines(cleaned, *image);
     remove_duplicates(cleaned);
+    DumpCucc(DUMP_LAYER, handle, cleaned.data(), int32_t(cleaned.size()));
     clear_notes(cleaned);
     if (recognised.empty()) {
         merged = std::move(cleaned);
