@@ -5,6 +5,7 @@
 #include "Vote/TextLayer/text_alignment.h"
 
 #include <algorithm>
+#include <bit>
 #include <optional>
 #include <vector>
 
@@ -24,34 +25,40 @@ struct Text {
     Text from(uint32_t start) const { return {codes + start, length - start}; }
 };
 
-// Where each run of `window` characters of a text occurs.
+// Where each run of `window` characters of a text occurs. Most runs that are looked for do not occur at all; a table of
+// bits tells so at once.
 class Runs {
 public:
     Runs(Text text, uint32_t window) : text_(text), window_(window)
     {
         if (text.length < window)
             return;
-        places_.reserve(text.length - window + 1);
+        const uint32_t count = text.length - window + 1;
+        hashes_.resize(count);
+        places_.resize(count);
+        known_.resize(std::bit_ceil(count * size_t(BITS)));
         uint64_t hash = 0, highest = 1;
         for (uint32_t i = 0; i < window; ++i) {
             hash = hash * FACTOR + text.codes[i];
             highest *= FACTOR;
         }
-        for (uint32_t i = 0;; ++i) {
-            places_.push_back({hash, i});
-            if (i + window == text.length)
-                break;
-            hash = hash * FACTOR + text.codes[i + window] - highest * text.codes[i];
+        for (uint32_t i = 0; i < count; ++i) {
+            hashes_[i] = hash;
+            places_[i] = {hash, i};
+            known_[bit(hash)] = true;
+            if (i + 1 < count)
+                hash = hash * FACTOR + text.codes[i + window] - highest * text.codes[i];
         }
         std::sort(places_.begin(), places_.end());
     }
 
-    // How far behind `from` the run occurs next.
-    uint32_t find(const uint16_t *run, uint32_t from) const
+    // How far behind `from` the run at a place of another text occurs next.
+    uint32_t find(const Runs &other, uint32_t place, uint32_t from) const
     {
-        uint64_t hash = 0;
-        for (uint32_t i = 0; i < window_; ++i)
-            hash = hash * FACTOR + run[i];
+        const uint64_t hash = other.hashes_[place];
+        if (known_.empty() || !known_[bit(hash)])
+            return NOWHERE;
+        const uint16_t *run = other.text_.codes + place;
         auto at = std::lower_bound(places_.begin(), places_.end(), std::pair(hash, from));
         for (; at != places_.end() && at->first == hash; ++at)
             if (std::equal(run, run + window_, text_.codes + at->second))
@@ -61,9 +68,14 @@ public:
 
 private:
     static constexpr uint64_t FACTOR = 0x9E3779B97F4A7C15;
+    static constexpr size_t BITS = 16; // for each run
+    size_t bit(uint64_t hash) const { return (hash ^ hash >> 32) & (known_.size() - 1); }
+
     Text text_;
     uint32_t window_;
+    std::vector<uint64_t> hashes_;
     std::vector<std::pair<uint64_t, uint32_t>> places_;
+    std::vector<bool> known_;
 };
 
 uint32_t find_run(Text text, const uint16_t *run, uint32_t window)
@@ -89,8 +101,8 @@ public:
         Meeting best{std::min(a.length, b.length), longer - std::min(a.length, b.length), b.length < a.length};
         uint64_t cost = uint64_t(EXTRA) * longer;
         for (uint32_t k = 0; k + window_ <= std::min(a.length, b.length) && uint64_t(REPLACED) * k <= cost; ++k) {
-            const uint32_t inA = std::min(longer, find(true, atA + k, b.codes + k));
-            const uint32_t inB = std::min(longer, find(false, atB + k, a.codes + k));
+            const uint32_t inA = std::min(longer, find(true, atA + k, atB + k));
+            const uint32_t inB = std::min(longer, find(false, atB + k, atA + k));
             const uint64_t found = uint64_t(REPLACED) * k + uint64_t(EXTRA) * std::min(inA, inB);
             if (found < cost) {
                 cost = found;
@@ -101,16 +113,18 @@ public:
     }
 
 private:
-    uint32_t find(bool inA, uint32_t from, const uint16_t *run)
+    // The run at a place of one text, in the other text.
+    uint32_t find(bool inA, uint32_t from, uint32_t place)
     {
         constexpr uint64_t LONG = 4096;
-        const Text &text = inA ? a_ : b_;
+        const Text &text = inA ? a_ : b_, &other = inA ? b_ : a_;
         if (uint64_t(a_.length) * b_.length < LONG)
-            return find_run(text.from(from), run, window_);
-        std::optional<Runs> &runs = inA ? runsA_ : runsB_;
-        if (!runs)
-            runs.emplace(text, window_);
-        return runs->find(run, from);
+            return find_run(text.from(from), other.codes + place, window_);
+        if (!runsA_) {
+            runsA_.emplace(a_, window_);
+            runsB_.emplace(b_, window_);
+        }
+        return inA ? runsA_->find(*runsB_, place, from) : runsB_->find(*runsA_, place, from);
     }
 
     Text a_, b_;
