@@ -40,11 +40,12 @@ Matrix rotation(int axis, double sine)
 }
 
 // A pinhole at one and a half page heights; the middle of the page keeps its size.
-Camera camera(int number, int kind, cv::Size page)
+Camera camera(int number, cv::Size page)
 {
     std::mt19937 random(number);
     Camera c;
     const double distance = 1.5 * page.height;
+    const uint32_t kind = random() % 4; // flat, tilted, turned aside, both
     auto shortened = [&](bool wanted) { return wanted ? (0.05 + 0.25 * unit(random)) * (random() % 2 ? 1 : -1) : 0; };
     c.along = shortened(kind & 1), c.across = shortened(kind & 2);
     c.turn = kind ? 20 * unit(random) - 10 : 4 * unit(random) - 2;
@@ -167,10 +168,10 @@ int main(int count, char **arguments)
             continue;
         name = line.substr(0, 3);
         const cv::Mat page = read_page(folder + "/" + name + ".pbm");
-        const int index = (number - first) / step, kind = index / 4 % 3;
-        const Camera c = camera(number, index % 4, page.size()); // flat, tilted, turned aside, both
+        const int kind = number * 7 / 3 % 3;
+        const Camera c = camera(number, page.size());
         CImage seen, flat, straight;
-        make_image(photograph(page, c, index), kind, seen);
+        make_image(photograph(page, c, number), kind, seen);
         CTransform t;
         IMG3D record{};
         record.transform = &t;
@@ -196,7 +197,7 @@ int main(int count, char **arguments)
             continue;
         const std::string start = out + "/" + name;
         const PixPtr photo = to_grey_pix(seen);
-        make_image(photograph(page, {Matrix::eye(), page.size()}, index), kind, flat);
+        make_image(photograph(page, {Matrix::eye(), page.size()}, number), kind, flat);
         write(start + ".flat.png", to_grey_pix(flat).get());
         write(start + ".seen.png", photo.get());
         write(start + ".ours.png", done ? to_grey_pix(straight).get() : photo.get());

@@ -371,59 +371,119 @@ double dominant_angle(const Edges &edges)
     return highWeight > lowWeight ? high : low;
 }
 
-// False when the edges do not agree on a point.
-bool fit_vanishing_point(IMG3D &record, Edges &edges)
+// The tilt of the edges as a straight line over their place across the page: tilt = slope * place + middle.
+//
+// An edge counts for as much as its length and its letters can tell, and for less the farther it lies from the others. Where
+// the edges say little, the camera fills in: the sides of a page are square, so the vanishing point of the text lines and
+// the length of the lens say where the edge through the middle of the picture must lean.
+class TiltFit {
+public:
+    TiltFit(const Edges &edges, const IMG3D &record) : edges_(edges)
+    {
+        constexpr double LENS = 1.2;    // of the longer side of the picture
+        constexpr double SQUARE = 0.02; // how well pages and cameras keep to it
+        const double lens = LENS * std::max(record.work->Width(), record.work->Height());
+        const CTPoint &v = record.baseVanishing, &q = record.centre;
+        const double way = (v.x - q.x) * std::cos(record.skew) + (v.y - q.y) * std::sin(record.skew);
+        lean_ = v.infinite || way == 0 ? 0 : lens * lens / way;
+        doubt_ = Length({SQUARE, lean_ * USUAL_SLOPE / 2});
+        upright_ = std::tan(line_angle(-record.skew - record.edgeAngle));
+    }
+
+    double slope = 0, middle = 0;
+
+    void solve()
+    {
+        constexpr int ROUNDS = 20;
+        constexpr double CERTAIN = 3;
+        middle = median();
+        for (int round = 0; round < ROUNDS; ++round)
+            step(round < ROUNDS / 4); // first as if parallel: few edges do not make a slope
+        if (std::abs(slope) < CERTAIN * slopeError_)
+            for (int round = 0; round < ROUNDS; ++round)
+                step(true);
+    }
+
+    // Uncertainty of an edge's tilt.
+    static double error(const IMG3D_EDGE &edge)
+    {
+        constexpr double PIXELS = 1.5, PAPER = 0.003; // the ends of the letters; no paper is quite flat
+        const double length = std::max(1.0, Distance(edge.start, edge.end));
+        return std::sqrt(12 * PIXELS * PIXELS / (length * length * edge.support) + PAPER * PAPER);
+    }
+
+    double off(const IMG3D_EDGE &edge) const { return edge.fit.y - middle - slope * edge.fit.x; }
+
+private:
+    static constexpr double USUAL_SLOPE = 1e-4; // of photographed pages, for each pixel
+
+    double median() const
+    {
+        std::vector<std::pair<double, double>> tilts;
+        double all = 0, below = 0;
+        for (const IMG3D_EDGE &edge : edges_)
+            if (edge.angle != NO_ANGLE) {
+                tilts.push_back({edge.fit.y, 1 / error(edge)});
+                all += tilts.back().second;
+            }
+        std::sort(tilts.begin(), tilts.end());
+        for (const auto &[tilt, weight] : tilts)
+            if ((below += weight) >= all / 2)
+                return tilt;
+        return 0;
+    }
+
+    // Least squares in the slope and in what is left in the middle.
+    void step(bool parallel)
+    {
+        double ss = 1 / (USUAL_SLOPE * USUAL_SLOPE), sr = 0, rr = 1 / (doubt_ * doubt_), st = 0, rt = 0;
+        for (const IMG3D_EDGE &edge : edges_) {
+            if (edge.angle == NO_ANGLE)
+                continue;
+            const double sigma = error(edge), far = off(edge) / (2 * sigma),
+                         weight = 1 / (sigma * sigma * (1 + far * far));
+            const double place = edge.fit.x + lean_, tilt = edge.fit.y - upright_;
+            ss += weight * place * place, sr += weight * place, rr += weight;
+            st += weight * place * tilt, rt += weight * tilt;
+        }
+        const double determinant = ss * rr - sr * sr;
+        slope = parallel ? 0 : (st * rr - sr * rt) / determinant;
+        slopeError_ = std::sqrt(rr / determinant);
+        middle = upright_ + slope * lean_ + (rt - sr * slope) / rr;
+    }
+
+    const Edges &edges_;
+    double lean_, doubt_, upright_, slopeError_ = 0;
+};
+
+void fit_vanishing_point(IMG3D &record, Edges &edges)
 {
-    constexpr double STEEP = 0.33, BAND = 0.15, SCATTER = 0.07, SHORTEST = 333, REFIT = 133;
-    constexpr int FEWEST = 7;
+    constexpr double OUTSIDE = 4;
     const double sine = std::sin(record.edgeAngle), cosine = std::cos(record.edgeAngle);
     const CTPoint &q = record.centre;
     const CTLine axis = Line(CTVector{-1, std::tan(record.edgeAngle)}, q);
-    CLMSX fit;
-    fit.Init(0, 0, STEEP);
-    int strongest = 0;
     for (IMG3D_EDGE &edge : edges) {
         if (edge.angle == NO_ANGLE)
             continue;
         const CTPoint x = Intersection(axis, edge.line);
         edge.fit.Init((x.x - q.x) * cosine - (x.y - q.y) * sine, std::tan(edge.angle - record.edgeAngle));
-        fit.Add(edge.fit, edge.support);
-        strongest = std::max(strongest, edge.support);
     }
-    CTLine line;
-    fit.Calc(line);
-    for (IMG3D_EDGE &edge : edges)
-        edge.score = edge.angle == NO_ANGLE ? DBL_MAX : std::abs(Distance(edge.fit, line)) * strongest / edge.support;
-    std::stable_sort(edges.begin(), edges.end(),
-                     [](const IMG3D_EDGE &a, const IMG3D_EDGE &b) { return a.score < b.score; });
-
-    CLMSX good;
-    double least = DBL_MAX, most = -DBL_MAX;
-    int accepted = 0;
+    TiltFit fit(edges, record);
+    fit.solve();
     for (IMG3D_EDGE &edge : edges) {
         if (edge.angle == NO_ANGLE)
-            break;
-        if (std::abs(Distance(edge.fit, line)) > BAND) {
-            edge.angle = NO_ANGLE;
             continue;
-        }
-        good.Add(edge.fit, edge.support);
-        least = std::min(least, edge.fit.x), most = std::max(most, edge.fit.x);
-        if (++accepted > 1 && most - least > REFIT)
-            good.Calc(line);
+        edge.score = std::abs(fit.off(edge)) / TiltFit::error(edge);
+        if (edge.score > OUTSIDE)
+            edge.angle = NO_ANGLE;
     }
-    double m = 0, c = 0;
-    good.Calc(m, c);
-    if (!accepted || (m == 0 && good.Weight() < FEWEST) || good.Dispersion() > SCATTER)
-        return false;
-    if (most - least < SHORTEST || m == 0) {
-        const double tilt = m * good.MeanX() + c;
-        record.edgeVanishing.Infinite(sine + tilt * cosine, cosine - tilt * sine);
-        return true;
+    const double m = fit.slope, c = fit.middle;
+    if (m == 0) {
+        record.edgeVanishing.Infinite(sine + c * cosine, cosine - c * sine);
+        return;
     }
     const double along = -1 / m, aside = -c / m;
     record.edgeVanishing.Init(q.x + along * sine + aside * cosine, q.y + along * cosine - aside * sine);
-    return true;
 }
 
 bool find_edges(IMG3D &record)
@@ -442,10 +502,11 @@ bool find_edges(IMG3D &record)
     weigh_support(edges, record);
     const auto angle = mean_angle_near(dominant_angle(edges), WINDOW, edges, &IMG3D_EDGE::angle);
     record.edgeAngle = angle.value_or(0);
-    const bool found = angle && fit_vanishing_point(record, edges);
+    if (angle)
+        fit_vanishing_point(record, edges);
     hand_out(edges, &record.edges, &record.edgeCount);
     record.edgeCapacity = record.edgeCount;
-    return found && !(record.keep & IMG3D_KEEP_EDGES);
+    return angle && !(record.keep & IMG3D_KEEP_EDGES);
 }
 
 } // namespace

@@ -1,0 +1,227 @@
+#include <atomic>
+#include <chrono>
+#include <cmath>
+#include <doctest/doctest.h>
+#include <opencv2/imgproc.hpp>
+#include <thread>
+
+#include "Ground/job_worker.h"
+#include "IMG/pages.h"
+#include "ImgProc/set_text.h"
+#include "geometry.h"
+#include "imgapi.h"
+#include "zovcore.h"
+
+namespace {
+
+constexpr int WIDTH = 1700, HEIGHT = 2200;
+
+// A set page as a camera sees it: where its corners lie, from the upper left one clockwise.
+struct View {
+    const char *name;
+    cv::Point2f corners[4];
+
+    cv::Mat map() const
+    {
+        const cv::Point2f page[4] = {{0, 0}, {WIDTH, 0}, {WIDTH, HEIGHT}, {0, HEIGHT}};
+        return cv::getPerspectiveTransform(page, corners);
+    }
+};
+
+const View VIEWS[] = {
+    {"from below", {{200, 0}, {1500, 0}, {1700, 2200}, {0, 2200}}},
+    {"from the left", {{0, 0}, {1500, 250}, {1500, 1950}, {0, 2200}}},
+    {"from a corner", {{250, 60}, {1560, 200}, {1700, 2000}, {0, 2200}}},
+    {"turned", {{300, 0}, {1900, 300}, {1600, 2300}, {0, 2100}}},
+};
+
+void photograph(const View &view, int depth, CImage &image)
+{
+    static const PixPtr text = set_text(WIDTH, HEIGHT);
+    CImage bits, page;
+    fill_page(bits, from_pix(text.get()));
+    REQUIRE(page.ConvertImageArea(&bits, 8, nullptr));
+    const cv::Mat flat(HEIGHT, WIDTH, CV_8U, page.GetLineAddress(0), size_t(page.BytesPerLine()));
+    CImage seen;
+    REQUIRE(seen.Create({1900, 2300}, {200, 200}, 8));
+    cv::Mat photo(2300, 1900, CV_8U, seen.GetLineAddress(0), size_t(seen.BytesPerLine()));
+    cv::warpPerspective(flat, photo, view.map(), photo.size(), cv::INTER_LINEAR, cv::BORDER_CONSTANT, 255);
+    REQUIRE(image.ConvertImageArea(&seen, uint16_t(depth), nullptr));
+}
+
+// The slopes, in per mille, that level and upright lines of the flat page have after the correction.
+std::pair<double, double> worst_slopes(const View &view, const CTransform &correction)
+{
+    auto corrected = [&](double x, double y) {
+        const cv::Mat p = view.map() * (cv::Mat_<double>(3, 1) << x, y, 1);
+        double u, v;
+        correction.UV2XY(p.at<double>(0) / p.at<double>(2), p.at<double>(1) / p.at<double>(2), u, v);
+        return cv::Point2d(u, v);
+    };
+    double level = 0, upright = 0;
+    for (int i = 1; i < 10; ++i) {
+        const cv::Point2d across = corrected(WIDTH * 0.9, HEIGHT * i / 10) - corrected(WIDTH * 0.1, HEIGHT * i / 10);
+        const cv::Point2d down = corrected(WIDTH * i / 10, HEIGHT * 0.9) - corrected(WIDTH * i / 10, HEIGHT * 0.1);
+        level = std::max(level, std::abs(across.y / across.x));
+        upright = std::max(upright, std::abs(down.x / down.y));
+    }
+    return {1000 * level, 1000 * upright};
+}
+
+} // namespace
+
+TEST_CASE("photographed pages become flat")
+{
+    for (const View &view : VIEWS)
+        for (const int depth : {1, 8, 24}) {
+            CAPTURE(depth);
+            INFO(view.name);
+            CImage photo, page;
+            photograph(view, depth, photo);
+            CTransform correction;
+            IMG3D record{};
+            record.transform = &correction;
+            REQUIRE(Img3DDeskew(&photo, &page, &record) == ZOV_OK);
+            REQUIRE(record.uncorrected == 0);
+            CHECK(record.letters == nullptr);
+            const auto [level, upright] = worst_slopes(view, correction);
+            CHECK(level <= 3);
+            CHECK(upright <= 30);
+            CHECK(page.BitsPerPixel() == depth);
+            CHECK(page.XRes() == 200);
+            // What the page shows beyond the photograph is paper.
+            CHECK(page.GetLineAddress(0)[0] == (depth == 1 ? 0 : 255));
+
+            HIMG corrected = nullptr;
+            REQUIRE(Img3DDeskew(photo.Handle(), &corrected) == ZOV_OK);
+            REQUIRE(corrected != nullptr);
+            CHECK(pixels_of(*CImage::CheckHandle(corrected)) == pixels_of(page));
+            CHECK(ImgFree(corrected) == ZOV_OK);
+        }
+}
+
+TEST_CASE("a page without text stays as it is")
+{
+    std::mt19937 random(5);
+    struct Case {
+        const char *name;
+        Bitmap page;
+    };
+    std::vector<Case> cases = {
+        {"blank", Bitmap(800, 600)}, {"noise", noise(random, 800, 600, 0.5)}, {"dust", noise(random, 800, 600, 0.01)}};
+    Bitmap black(800, 600), halftone(800, 600);
+    std::fill(black.bits.begin(), black.bits.end(), uint8_t(255));
+    for (int y = 0; y < 600; ++y)
+        for (int x = 0; x < 800; ++x)
+            if (std::hypot(x % 9 - 4, y % 9 - 4) < 2 + x * 0.003)
+                halftone.set(x, y);
+    cases.push_back({"black", black});
+    cases.push_back({"a halftone", halftone});
+    for (const int width : {1, 2, 7, 40, 200})
+        cases.push_back({"narrow", noise(random, width, 700, 0.3)});
+    for (const Case &c : cases) {
+        INFO(c.name);
+        CImage image;
+        fill_page(image, c.page);
+        HIMG out = image.Handle();
+        CHECK(Img3DDeskew(image.Handle(), &out) == ZOV_OK);
+        if (out)
+            ImgFree(out);
+    }
+    CImage blank;
+    fill_page(blank, Bitmap(800, 600));
+    HIMG out = blank.Handle();
+    CHECK(Img3DDeskew(blank.Handle(), &out) == ZOV_OK);
+    CHECK(out == nullptr);
+
+    CImage indexed;
+    fill_page(indexed, Bitmap(80, 60, 8), 8);
+    indexed.SetPalette(CImage::GreyRamp());
+    CHECK(Img3DDeskew(indexed.Handle(), &out) == ZOV_IMG_DEPTH);
+    CHECK(Img3DDeskew(nullptr, &out) == ZOV_IMG_HANDLE);
+}
+
+TEST_CASE("a measurement keeps what was asked for and makes no page")
+{
+    CImage photo;
+    photograph(VIEWS[2], 1, photo);
+    for (const uint32_t keep :
+         {IMG3D_KEEP_SHAPES, IMG3D_KEEP_LETTERS, IMG3D_KEEP_LINES, IMG3D_KEEP_FITTED_LINES, IMG3D_KEEP_EDGES}) {
+        CAPTURE(keep);
+        CImage page;
+        IMG3D record{};
+        record.keep = keep;
+        REQUIRE(Img3DDeskew(&photo, &page, &record) == ZOV_OK);
+        CHECK(!page.IsBitmap());
+        CHECK((record.shapes != nullptr) == (keep == IMG3D_KEEP_SHAPES));
+        CHECK((record.letters != nullptr) == (keep == IMG3D_KEEP_LETTERS));
+        CHECK((record.nodes != nullptr) == (keep == IMG3D_KEEP_LETTERS));
+        CHECK((record.lines != nullptr) == (keep == IMG3D_KEEP_LINES || keep == IMG3D_KEEP_FITTED_LINES));
+        CHECK((record.edges != nullptr) == (keep == IMG3D_KEEP_EDGES));
+        for (int i = 0; i < record.lineCount; ++i) { // the lines lie where the page's own lines were seen
+            const CTSection &s = record.lines[i];
+            CHECK(std::abs((s.end.y - s.start.y) / (s.end.x - s.start.x)) < 0.15);
+        }
+        for (void *block :
+             {static_cast<void *>(record.shapes), static_cast<void *>(record.letters),
+              static_cast<void *>(record.nodes), static_cast<void *>(record.lines), static_cast<void *>(record.edges)})
+            ZovMemFree(block);
+    }
+}
+
+TEST_CASE("the text lines of an area are handed out as pixels of the image")
+{
+    CImage photo;
+    photograph(VIEWS[1], 1, photo);
+    const RECT area = {0, 0, 1900, 1100};
+    CTransform page;
+    int32_t *sections = nullptr, count = 0;
+    REQUIRE(BaseLines(&photo, &area, page, sections, count));
+    CHECK(count > 20);
+    for (int i = 0; i < count; ++i)
+        CHECK(sections[4 * i + 3] < 1110);
+    ZovMemFree(sections);
+    CImage blank;
+    fill_page(blank, Bitmap(800, 600));
+    const RECT all = blank.Bounds();
+    CHECK(!BaseLines(&blank, &all, page, sections, count));
+    CHECK(sections == nullptr);
+}
+
+TEST_CASE("a correction in work stops at once, and several run side by side")
+{
+    CImage photos[4];
+    for (int i = 0; i < 4; ++i)
+        photograph(VIEWS[i], 8, photos[i]);
+    std::vector<std::thread> threads;
+    std::atomic<int> corrected = 0;
+    for (CImage &photo : photos)
+        threads.emplace_back([&] {
+            HIMG out = nullptr;
+            corrected += Img3DDeskew(photo.Handle(), &out) == ZOV_OK && out;
+            ImgFree(out);
+        });
+    for (std::thread &thread : threads)
+        thread.join();
+    CHECK(corrected == 4);
+
+    JobWorker worker;
+    std::atomic<bool> ended = false;
+    std::chrono::steady_clock::time_point end;
+    const auto start = std::chrono::steady_clock::now();
+    const ZOVERR code = worker.run(
+        [&] {
+            while (!stop_requested())
+                std::this_thread::yield();
+            HIMG out = nullptr;
+            const ZOVERR stopped = Img3DDeskew(photos[0].Handle(), &out);
+            end = std::chrono::steady_clock::now();
+            ended = true;
+            return stopped;
+        },
+        50);
+    CHECK(code == ZOV_TIMEOUT);
+    worker.stop();
+    REQUIRE(ended);
+    CHECK(std::chrono::duration<double>(end - start).count() < 0.05 + 0.1 + 0.5);
+}
