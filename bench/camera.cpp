@@ -5,6 +5,8 @@
 // from parallel, in per mille, before and after. With OUT, the flat page, the photograph, the corrected page and the
 // page corrected by Leptonica are written there for camera_pages.py, which has them read.
 
+#include "Geometry/camera.h"
+
 #include <cmath>
 #include <cstring>
 #include <filesystem>
@@ -21,53 +23,21 @@ namespace {
 
 using Matrix = cv::Matx33d;
 
-double unit(std::mt19937 &random) { return std::uniform_real_distribution<double>(0, 1)(random); }
-
-struct Camera {
-    Matrix map; // from the flat page to the photograph
-    cv::Size size;
-    double across = 0, along = 0, turn = 0; // how much shorter an edge is, and degrees
+struct Pose {
+    double upper = 0, left = 0, turn = 0;
 };
 
-Matrix rotation(int axis, double sine)
-{
-    const double cosine = std::sqrt(1 - sine * sine);
-    Matrix r = Matrix::eye();
-    const int a = (axis + 1) % 3, b = (axis + 2) % 3;
-    r(a, a) = r(b, b) = cosine;
-    r(a, b) = -sine, r(b, a) = sine;
-    return r;
-}
-
-// A pinhole at one and a half page heights; the middle of the page keeps its size.
-Camera camera(int number, cv::Size page)
+// The same for every run.
+Pose pose_of(int number)
 {
     std::mt19937 random(number);
-    Camera c;
-    const double distance = 1.5 * page.height;
+    auto unit = [&] { return std::uniform_real_distribution<double>(0, 1)(random); };
     const uint32_t kind = random() % 4; // flat, tilted, turned aside, both
-    auto shortened = [&](bool wanted) { return wanted ? (0.05 + 0.25 * unit(random)) * (random() % 2 ? 1 : -1) : 0; };
-    c.along = shortened(kind & 1), c.across = shortened(kind & 2);
-    c.turn = kind ? 20 * unit(random) - 10 : 4 * unit(random) - 2;
-    auto tilt = [&](double shorter, int length) { // the sine that makes the far edge so much shorter
-        return 2 * distance / length * shorter / (2 - std::abs(shorter));
-    };
-    const Matrix r = rotation(2, std::sin(c.turn * CV_PI / 180)) * rotation(0, tilt(c.along, page.height)) *
-                     rotation(1, tilt(c.across, page.width));
-    const Matrix lens(distance, 0, 0, 0, distance, 0, 0, 0, 1),
-        centre(1, 0, -page.width / 2.0, 0, 1, -page.height / 2.0, 0, 0, 1);
-    const Matrix plane(r(0, 0), r(0, 1), 0, r(1, 0), r(1, 1), 0, r(2, 0), r(2, 1), distance);
-    c.map = lens * plane * centre;
-    double left = 1e9, top = 1e9, right = -1e9, bottom = -1e9;
-    for (const cv::Vec3d &corner : {cv::Vec3d(0, 0, 1), cv::Vec3d(page.width, 0, 1), cv::Vec3d(0, page.height, 1),
-                                    cv::Vec3d(page.width, page.height, 1)}) {
-        const cv::Vec3d p = c.map * corner;
-        left = std::min(left, p[0] / p[2]), right = std::max(right, p[0] / p[2]);
-        top = std::min(top, p[1] / p[2]), bottom = std::max(bottom, p[1] / p[2]);
-    }
-    c.map = Matrix(1, 0, -left, 0, 1, -top, 0, 0, 1) * c.map;
-    c.size = {int(right - left), int(bottom - top)};
-    return c;
+    auto shortened = [&](bool wanted) { return wanted ? (0.05 + 0.25 * unit()) * (random() % 2 ? 1 : -1) : 0; };
+    Pose pose;
+    pose.upper = shortened(kind & 1), pose.left = shortened(kind & 2);
+    pose.turn = kind ? 20 * unit() - 10 : 4 * unit() - 2;
+    return pose;
 }
 
 Matrix matrix_of(const CTMap &m) { return {m.a1, m.a2, m.a0, m.b1, m.b2, m.b0, m.c1, m.c2, 1}; }
@@ -169,7 +139,8 @@ int main(int count, char **arguments)
         name = line.substr(0, 3);
         const cv::Mat page = read_page(folder + "/" + name + ".pbm");
         const int kind = number * 7 / 3 % 3;
-        const Camera c = camera(number, page.size());
+        const Pose pose = pose_of(number);
+        const Camera c(page.size(), pose.upper, pose.left, pose.turn);
         CImage seen, flat, straight;
         make_image(photograph(page, c, number), kind, seen);
         CTransform t;
@@ -188,7 +159,8 @@ int main(int count, char **arguments)
                     kind == 2 ? "1"
                     : kind    ? "24"
                               : "8",
-                    100 * c.along, 100 * c.across, c.turn, before.spread, after.spread, after.slope, after.upright, ms,
+                    100 * pose.upper, 100 * pose.left, pose.turn, before.spread, after.spread, after.slope,
+                    after.upright, ms,
                     code   ? " failed"
                     : done ? ""
                            : " as it was");
@@ -197,7 +169,7 @@ int main(int count, char **arguments)
             continue;
         const std::string start = out + "/" + name;
         const PixPtr photo = to_grey_pix(seen);
-        make_image(photograph(page, {Matrix::eye(), page.size()}, number), kind, flat);
+        make_image(photograph(page, Camera(page.size()), number), kind, flat);
         write(start + ".flat.png", to_grey_pix(flat).get());
         write(start + ".seen.png", photo.get());
         write(start + ".ours.png", done ? to_grey_pix(straight).get() : photo.get());

@@ -7,7 +7,6 @@
 
 #include <cmath>
 #include <cstring>
-#include <memory>
 #include <vector>
 
 #include "Geometry/angles.h"
@@ -169,6 +168,28 @@ void resample(CImage &source, CImage &out, const RECT &area, POINT origin, const
     }
 }
 
+ZOVERR show_page(CImage &source, CImage &out, const RECT *area, POINT origin, const CTransform &t)
+{
+    const uint16_t depth = source.BitsPerPixel();
+    if (depth != out.BitsPerPixel() || (depth != 1 && depth != 8 && depth != 24) || source.IsPalette())
+        return RetImgErrorCode(ZOV_IMG_DEPTH);
+    RECT part = out.Bounds();
+    if (area && !RIntersectRect(&part, area, &part))
+        return ZOV_OK;
+    if (const ZOVERR code = drop_bin(out))
+        return code;
+    const BitmapLock destination(&out);
+    CImage grey;
+    if (depth == 1 && !grey.ConvertImageArea(&source, 8, nullptr))
+        return failure();
+    CImage &from = depth == 1 ? grey : source;
+    const BitmapLock lock(&from);
+    if (!destination || !lock)
+        return failure();
+    resample(from, out, part, origin, t);
+    return ZOV_OK;
+}
+
 } // namespace
 
 int32_t CTransform::LineTransform(double y, int32_t &isProjective, double &p0, double &p1, double &q0, double &q1,
@@ -197,31 +218,10 @@ int32_t CTransform::LineTransform(double y, int32_t &isProjective, double &p0, d
 
 int32_t Image3DTransform(HIMG src, HIMG dst, const RECT *area, tagPOINT origin, const CTransform *t)
 {
-    return with_image(src, [&](CImage &source) {
-               return with_image(dst, [&](CImage &out) -> ZOVERR {
-                   const uint16_t depth = source.BitsPerPixel();
-                   if (depth != out.BitsPerPixel() || (depth != 1 && depth != 8 && depth != 24) || source.IsPalette())
-                       return RetImgErrorCode(ZOV_IMG_DEPTH);
-                   RECT part = out.Bounds();
-                   if (area && !RIntersectRect(&part, area, &part))
-                       return ZOV_OK;
-                   if (const ZOVERR code = drop_bin(out))
-                       return code;
-                   const BitmapLock destination(&out);
-                   std::unique_ptr<CImage> grey;
-                   if (depth == 1) {
-                       grey.reset(new CImage);
-                       if (!grey->ConvertImageArea(&source, 8, nullptr))
-                           return failure();
-                   }
-                   CImage &from = grey ? *grey : source;
-                   const BitmapLock lock(&from);
-                   if (!destination || !lock)
-                       return failure();
-                   resample(from, out, part, origin, *t);
-                   return ZOV_OK;
-               });
-           }) == ZOV_OK;
+    const ZOVERR code = with_image(src, [&](CImage &source) {
+        return with_image(dst, [&](CImage &out) { return show_page(source, out, area, origin, *t); });
+    });
+    return code == ZOV_OK;
 }
 
 int32_t Image3DTransform(HIMG src, HIMG dst, const RECT *area, const CTransform *t)

@@ -305,35 +305,37 @@ ZOVERR SearchBaseLines(IMG3D &record)
 
 int32_t BaseLines(IMG3D &record)
 {
-    return flat([&] {
-               ImgSetFpuControl();
-               record.uncorrected = !find_lines(record);
-               return ZOV_OK;
-           }) == ZOV_OK;
+    const ZOVERR code = flat([&] {
+        ImgSetFpuControl();
+        record.uncorrected = !find_lines(record);
+        return ZOV_OK;
+    });
+    return code == ZOV_OK;
 }
 
 int32_t BaseLines(CImage *image, const RECT *area, CTransform &transform, int32_t *&sections, int32_t &count)
 {
     sections = nullptr;
     count = 0;
-    return flat([&]() -> ZOVERR {
-               ImgSetFpuControl();
-               if (image->BitsPerPixel() != 1)
-                   return RetImgErrorCode(ZOV_IMG_DEPTH);
-               TextLineSearch search(*image, transform);
-               search.segment(*area);
-               search.run();
-               std::vector<int32_t> points;
-               for (const CTSection &s : sections_of(search))
-                   for (const double v : {s.start.x, s.start.y, s.end.x, s.end.y})
-                       points.push_back(whole(v + 0.5));
-               CTransform page = search.transform;
-               const CTPoint corner = {0, double(image->Width()), double(image->Height())};
-               if (points.empty() || (search.vanishing && !page.Rot3D(*search.vanishing, {0, 0, 0}, corner)))
-                   return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
-               hand_out(points, &sections, &count);
-               count /= 4;
-               transform = page;
-               return ZOV_OK;
-           }) == ZOV_OK;
+    const ZOVERR code = flat([&]() -> ZOVERR {
+        ImgSetFpuControl();
+        if (image->BitsPerPixel() != 1)
+            return RetImgErrorCode(ZOV_IMG_DEPTH);
+        TextLineSearch search(*image, transform);
+        search.segment(*area);
+        search.run();
+        std::vector<int32_t> points;
+        for (const CTSection &s : sections_of(search))
+            for (const double v : {s.start.x, s.start.y, s.end.x, s.end.y})
+                points.push_back(whole(v + 0.5));
+        CTransform page = search.transform;
+        const CTPoint centre = {0, double(image->Width() / 2), double(image->Height() / 2)};
+        if (points.empty() || (search.vanishing && !page.Rot3D(*search.vanishing, centre)))
+            return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
+        hand_out(points, &sections, &count);
+        count /= 4;
+        transform = page;
+        return ZOV_OK;
+    });
+    return code == ZOV_OK;
 }

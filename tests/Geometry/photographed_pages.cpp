@@ -5,6 +5,7 @@
 #include <opencv2/imgproc.hpp>
 #include <thread>
 
+#include "Geometry/camera.h"
 #include "Ground/job_worker.h"
 #include "IMG/pages.h"
 #include "ImgProc/set_text.h"
@@ -16,23 +17,18 @@ namespace {
 
 constexpr int WIDTH = 1700, HEIGHT = 2200;
 
-// A set page as a camera sees it: where its corners lie, from the upper left one clockwise.
 struct View {
     const char *name;
-    cv::Point2f corners[4];
+    double upper, left, turn;
 
-    cv::Mat map() const
-    {
-        const cv::Point2f page[4] = {{0, 0}, {WIDTH, 0}, {WIDTH, HEIGHT}, {0, HEIGHT}};
-        return cv::getPerspectiveTransform(page, corners);
-    }
+    Camera camera() const { return {{WIDTH, HEIGHT}, upper, left, turn}; }
 };
 
 const View VIEWS[] = {
-    {"from below", {{200, 0}, {1500, 0}, {1700, 2200}, {0, 2200}}},
-    {"from the left", {{0, 0}, {1500, 250}, {1500, 1950}, {0, 2200}}},
-    {"from a corner", {{250, 60}, {1560, 200}, {1700, 2000}, {0, 2200}}},
-    {"turned", {{300, 0}, {1900, 300}, {1600, 2300}, {0, 2100}}},
+    {"from below", 0.25, 0, 0},
+    {"from the left", 0, -0.2, 1},
+    {"from a corner", 0.2, 0.2, -3},
+    {"turned", 0, 0, 9},
 };
 
 void photograph(const View &view, int depth, CImage &image)
@@ -42,20 +38,22 @@ void photograph(const View &view, int depth, CImage &image)
     fill_page(bits, from_pix(text.get()));
     REQUIRE(page.ConvertImageArea(&bits, 8, nullptr));
     const cv::Mat flat(HEIGHT, WIDTH, CV_8U, page.GetLineAddress(0), size_t(page.BytesPerLine()));
+    const Camera camera = view.camera();
     CImage seen;
-    REQUIRE(seen.Create({1900, 2300}, {200, 200}, 8));
-    cv::Mat photo(2300, 1900, CV_8U, seen.GetLineAddress(0), size_t(seen.BytesPerLine()));
-    cv::warpPerspective(flat, photo, view.map(), photo.size(), cv::INTER_LINEAR, cv::BORDER_CONSTANT, 255);
+    REQUIRE(seen.Create({camera.size.width, camera.size.height}, {200, 200}, 8));
+    cv::Mat photo(camera.size, CV_8U, seen.GetLineAddress(0), size_t(seen.BytesPerLine()));
+    cv::warpPerspective(flat, photo, camera.map, photo.size(), cv::INTER_LINEAR, cv::BORDER_CONSTANT, 255);
     REQUIRE(image.ConvertImageArea(&seen, uint16_t(depth), nullptr));
 }
 
 // The slopes, in per mille, that level and upright lines of the flat page have after the correction.
 std::pair<double, double> worst_slopes(const View &view, const CTransform &correction)
 {
+    const Camera camera = view.camera();
     auto corrected = [&](double x, double y) {
-        const cv::Mat p = view.map() * (cv::Mat_<double>(3, 1) << x, y, 1);
+        const cv::Point2d p = camera.see({x, y});
         double u, v;
-        correction.UV2XY(p.at<double>(0) / p.at<double>(2), p.at<double>(1) / p.at<double>(2), u, v);
+        correction.UV2XY(p.x, p.y, u, v);
         return cv::Point2d(u, v);
     };
     double level = 0, upright = 0;
@@ -66,6 +64,14 @@ std::pair<double, double> worst_slopes(const View &view, const CTransform &corre
         upright = std::max(upright, std::abs(down.x / down.y));
     }
     return {1000 * level, 1000 * upright};
+}
+
+double flat_slope(const View &view, const CTSection &seen)
+{
+    Camera back = view.camera();
+    back.map = back.map.inv();
+    const cv::Point2d way = back.see({seen.end.x, seen.end.y}) - back.see({seen.start.x, seen.start.y});
+    return way.y / way.x;
 }
 
 } // namespace
@@ -158,10 +164,10 @@ TEST_CASE("a measurement keeps what was asked for and makes no page")
         CHECK((record.nodes != nullptr) == (keep == IMG3D_KEEP_LETTERS));
         CHECK((record.lines != nullptr) == (keep == IMG3D_KEEP_LINES || keep == IMG3D_KEEP_FITTED_LINES));
         CHECK((record.edges != nullptr) == (keep == IMG3D_KEEP_EDGES));
-        for (int i = 0; i < record.lineCount; ++i) { // the lines lie where the page's own lines were seen
-            const CTSection &s = record.lines[i];
-            CHECK(std::abs((s.end.y - s.start.y) / (s.end.x - s.start.x)) < 0.15);
-        }
+        int slanting = 0; // on the flat page
+        for (int i = 0; i < record.lineCount; ++i)
+            slanting += std::abs(flat_slope(VIEWS[2], record.lines[i])) > 0.01;
+        CHECK(slanting <= record.lineCount / 10);
         for (void *block :
              {static_cast<void *>(record.shapes), static_cast<void *>(record.letters),
               static_cast<void *>(record.nodes), static_cast<void *>(record.lines), static_cast<void *>(record.edges)})
@@ -172,8 +178,8 @@ TEST_CASE("a measurement keeps what was asked for and makes no page")
 TEST_CASE("the text lines of an area are handed out as pixels of the image")
 {
     CImage photo;
-    photograph(VIEWS[1], 1, photo);
-    const RECT area = {0, 0, 1900, 1100};
+    photograph(VIEWS[0], 1, photo);
+    const RECT area = {0, 0, photo.Width(), 1100};
     CTransform page;
     int32_t *sections = nullptr, count = 0;
     REQUIRE(BaseLines(&photo, &area, page, sections, count));
