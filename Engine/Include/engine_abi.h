@@ -129,6 +129,86 @@ enum { ENGINE_NOTHING_TO_CHECK = 18 }; /* answer of CoreCheckStart */
     ENTRY(int32_t, DotGetVer, (void)) \
     ENTRY(ZOVERR, DotGetRecQuality, (uint8_t *quality))
 
+/* ---- engines for single zones: bar codes, marks, hand print, Braille, fonts made to be read by machines ----
+ *
+ * Nothing hides other zones from them: an engine reads the zones that carry its own recognition module and a filling
+ * method that it serves. It reads the image of ImgGetOCRImg and gives coordinates of that image. The answer is 0 when
+ * it ended by itself, whatever the zones held; a bar code engine that found no code at all may answer 1794.
+ *
+ * BarSetEnabled: 19 flags in the order of OcrBarGetTypeName. BarGetLastType: of the last code read.
+ * OmrSetFrame: 0 find out, 1 no frame, 2 a frame; OmrSetSensit: 0 to 3, less and less sensitive. A mark gives '1', an
+ * empty box '0'.
+ * ICRSetParam: height, width and space of the boxes in pixels, 0 unknown. ICRSetMethod: 0 normal, 1 safe.
+ * ICRSetDatabase: 0 digits as they are written in Europe, 1 in America. */
+
+#define BAR_ENTRIES(ENTRY) \
+    ENTRY(ZOVERR, BarInit, (void)) \
+    ENTRY(ZOVERR, BarQuit, (void)) \
+    ENTRY(int32_t, BarGetVer, (void)) \
+    ENTRY(ZOVERR, BarRecognize, (HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)) \
+    ENTRY(ZOVERR, BarSetCallback, (ENGINE_PROGRESS_FN progress)) \
+    ENTRY(ZOVERR, BarSetEnabled, (const uint32_t *types)) \
+    ENTRY(ZOVERR, BarGetEnabled, (uint32_t *types)) \
+    ENTRY(ZOVERR, BarGetLastType, (uint32_t *type))
+
+#define OMR_ENTRIES(ENTRY) \
+    ENTRY(int32_t, GetOMRVersion, (void)) \
+    ENTRY(ZOVERR, OmrInit, (void)) \
+    ENTRY(ZOVERR, OmrQuit, (void)) \
+    ENTRY(ZOVERR, OmrRecognize, (HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)) \
+    ENTRY(ZOVERR, OmrSetCallback, (ENGINE_PROGRESS_FN progress)) \
+    ENTRY(ZOVERR, OmrSetCorrection, (uint32_t fill)) \
+    ENTRY(ZOVERR, OmrSetFrame, (uint32_t frame)) \
+    ENTRY(ZOVERR, OmrSetSensit, (uint32_t sensitivity))
+
+#define ICR_ENTRIES(ENTRY) \
+    ENTRY(ZOVERR, ICRGetVer, (int32_t *version)) \
+    ENTRY(ZOVERR, ICRInit, (void)) \
+    ENTRY(ZOVERR, ICRQuit, (void)) \
+    ENTRY(ZOVERR, ICRRecognize, (HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)) \
+    ENTRY(ZOVERR, ICRSetCallback, (ENGINE_PROGRESS_FN progress)) \
+    ENTRY(ZOVERR, ICRSetParam, (const int32_t *box)) \
+    ENTRY(ZOVERR, ICRGetParam, (int32_t *box)) \
+    ENTRY(ZOVERR, ICRSetMethod, (uint32_t method)) \
+    ENTRY(ZOVERR, ICRGetMethod, (uint32_t *method)) \
+    ENTRY(ZOVERR, ICRSetSpaceValid, (uint32_t on)) \
+    ENTRY(ZOVERR, ICRGetSpaceValid, (uint32_t *on)) \
+    ENTRY(ZOVERR, ICRDefaultSettings, (void)) \
+    ENTRY(ZOVERR, ICRSetDatabase, (uint32_t database)) \
+    ENTRY(ZOVERR, ICRGetDatabase, (uint32_t *database)) \
+    ENTRY(ZOVERR, ICRSetHCHK, (HCHK check))
+
+#define ICR2_ENTRIES(ENTRY) \
+    ENTRY(ZOVERR, ICRRecognize2, (HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)) \
+    ENTRY(ZOVERR, ICRSetCallback2, (ENGINE_PROGRESS_FN progress)) \
+    ENTRY(ZOVERR, ICRInit2, (void)) \
+    ENTRY(ZOVERR, ICRGetVer2, (int32_t *version)) \
+    ENTRY(ZOVERR, ICRQuit2, (void)) \
+    ENTRY(ZOVERR, ICRTTSet2, (uintptr_t a)) \
+    ENTRY(ZOVERR, ICRSetParams2, (const ICR2PLUS *parameters, uint32_t accuracy, uint8_t confidence)) \
+    ENTRY(ZOVERR, ICRGetParams2, (ICR2PLUS *parameters, uint32_t *accuracy, uint8_t *confidence)) \
+    ENTRY(ZOVERR, SetLoadICR2KnwlgBsParam, (uint32_t value)) \
+    ENTRY(ZOVERR, SetICR2SR, (uint32_t value)) \
+    ENTRY(ZOVERR, GetICR2SR, (uint32_t *value)) \
+    ENTRY(ZOVERR, SetICR2HCHK, (HCHK check))
+
+#define BRAILLE_ENTRIES(ENTRY) \
+    ENTRY(ZOVERR, BrailRecognize, (HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)) \
+    ENTRY(ZOVERR, BrailSetCallback, (ENGINE_PROGRESS_FN progress)) \
+    ENTRY(ZOVERR, BrailInit, (void)) \
+    ENTRY(ZOVERR, BrailQuit, (void)) \
+    ENTRY(int32_t, GetBRAILVersion, (void)) \
+    ENTRY(ZOVERR, BrailSetParams, (uintptr_t a))
+
+#define MATRIX_ENTRIES(ENTRY) \
+    ENTRY(ZOVERR, MatrInit, (void)) \
+    ENTRY(ZOVERR, MatrQuit, (void)) \
+    ENTRY(ZOVERR, MatrRecognize, (HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)) \
+    ENTRY(int32_t, MatrGetVer, (void)) \
+    ENTRY(ZOVERR, MatrSetCallback, (ENGINE_PROGRESS_FN progress)) \
+    ENTRY(ZOVERR, MatrSetParams, (uintptr_t a)) \
+    ENTRY(ZOVERR, MatrSetHCHK, (HCHK check))
+
 /* ---- an engine that finds zones, and may read a whole page ----
  *
  * LocatePirraZones: area may be null; flags: PIRRA_COLUMNS or PIRRA_ONE_COLUMN. The zones go into the image.

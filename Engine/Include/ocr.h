@@ -308,6 +308,20 @@ ZOVAPI ZOVERR OcrSetICR2KBParam(uint32_t value);
 ZOVAPI ZOVERR OcrOmrSetParams(uint32_t fill, uint32_t frame, int32_t sensitivity);
 ZOVAPI ZOVERR OcrOmrGetParams(uint32_t *fill, uint32_t *frame, int32_t *sensitivity);
 
+/* Asian pages. Languages: Japanese, simplified Chinese, traditional Chinese, Korean. Formats of the document that the
+ * engine writes: text, XML, RTF. */
+ZOVAPI ZOVERR OcrAsnSetLanguages(uint32_t language, uint32_t fullCharacterSet);
+ZOVAPI ZOVERR OcrAsnGetLanguages(uint32_t *language, uint32_t *fullCharacterSet);
+ZOVAPI ZOVERR OcrAsnSetSettings(uint32_t format, uint32_t detailedXml, uint32_t verticalPunctuation, uint32_t flag);
+ZOVAPI ZOVERR OcrAsnGetSettings(uint32_t *format, uint32_t *detailedXml, uint32_t *verticalPunctuation, uint32_t *flag);
+
+/* One of these engines alone over the zones that are its own: the letters go to the image. */
+ZOVAPI ZOVERR OcrIcrPass(HIMG image, STATISTIC *statistics, LPCALLBACKFN progress);
+ZOVAPI ZOVERR OcrIcr2Pass(HIMG image, STATISTIC *statistics, LPCALLBACKFN progress);
+ZOVAPI ZOVERR OcrOmrPass(HIMG image, STATISTIC *statistics, LPCALLBACKFN progress);
+ZOVAPI ZOVERR OcrBarPass(HIMG image, STATISTIC *statistics, LPCALLBACKFN progress);
+ZOVAPI ZOVERR OcrBraillePass(HIMG image, STATISTIC *statistics, LPCALLBACKFN progress);
+
 /* Plug-ins: 204 when there is none or no further one. The names stay the library's. */
 ZOVAPI ZOVERR OcrGetFirstPlugIn(const char **name, uint32_t *id, uint32_t *version);
 ZOVAPI ZOVERR OcrGetNextPlugIn(const char **name, uint32_t *id, uint32_t *version);

@@ -389,8 +389,14 @@ typedef uint32_t BAR_ENA[ZOV_BAR_TYPES]; /* which barcode types are read */
 /* The boxes of a hand-print form. */
 typedef struct HNR_BOXDATA { int32_t height, width, space; } HNR_BOXDATA;
 
-/* Parameters of the second hand-print engine, passed on unchanged. */
-typedef struct ICR2PLUS { uint32_t words[5]; } ICR2PLUS;
+/* Parameters of the second hand-print engine, passed on unchanged. flags: 1 noise reduction, 2 sloping lines are set
+ * straight. mode, from its lowest bits: 2 for spaces between characters (found out, proportional, equal), 2 for the
+ * context of lines (used, none, strict), 2 for what a zone holds (lines, one line, one character). */
+typedef struct ICR2PLUS {
+    uint32_t loadParameterFile, flags;
+    uint8_t mode, reserved;
+    uint16_t lineSpace, baseline, spaceMinimum, spaceMaximum, zoneSlope;
+} ICR2PLUS;
 ZOV_STATIC_ASSERT(sizeof(ICR2PLUS) == 20, "hand-print parameters");
 
 /* ---- document output ---- */

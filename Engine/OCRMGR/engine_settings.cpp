@@ -1,4 +1,4 @@
-// What a host sets for the engines that read bar codes, marks and hand print, and the lists of engines that vote. All
+// What a host sets for the engines that read bar codes, marks, hand print and Asian pages, and the lists of engines that vote. All
 // of it is kept whether the engine is there or not.
 #include "OCRMGR/engine_settings.h"
 
@@ -12,23 +12,11 @@
 
 namespace {
 
-struct Settings {
-    BAR_ENA barcodes = {};
-    uint32_t lastBarcode = 0;
-    uint32_t markFill = 0, markFrame = 0;
-    int32_t markSensitivity = 0;
-    HNR_BOXDATA box = {};
-    uint32_t boxSpaces = 1, safeMethod = 1, database = 0;
-    ICR2PLUS handprint2 = {};
-    uint32_t accuracy = 0, spaceRecognition = 0, knowledgeBase = 0;
-    uint8_t confidence = 0;
-};
-
 constexpr uint32_t VOTING_MODES = 16;
 
 struct Kept {
     std::mutex mutex;
-    Settings settings;
+    EngineSettings settings;
     std::map<uint32_t, std::vector<uint32_t>> votes; // engines by voting mode
 };
 
@@ -36,15 +24,6 @@ Kept &kept()
 {
     static Kept &all = *new Kept;
     return all;
-}
-
-// Does something with the settings, which stay the caller's alone meanwhile.
-template <class Work>
-ZOVERR with_settings(const Work &work)
-{
-    std::lock_guard lock(kept().mutex);
-    work(kept().settings);
-    return ZOV_OK;
 }
 
 template <class Value>
@@ -77,14 +56,29 @@ constexpr const char *BARCODES[ZOV_BAR_TYPES + 1] = {"EAN 8/13",
 
 } // namespace
 
+ZOVERR with_engine_settings(const std::function<void(EngineSettings &)> &work)
+{
+    std::lock_guard lock(kept().mutex);
+    work(kept().settings);
+    return ZOV_OK;
+}
+
+EngineSettings engine_settings()
+{
+    std::lock_guard lock(kept().mutex);
+    return kept().settings;
+}
+
 void reset_engine_settings()
 {
-    with_settings([](Settings &settings) {
-        const uint32_t last = settings.lastBarcode;
-        settings = {};
-        settings.lastBarcode = last;
-        for (int usual : {0, 4, 6, 10, 12})
-            settings.barcodes[usual] = 1;
+    with_engine_settings([](EngineSettings &settings) {
+        EngineSettings usual;
+        usual.lastBarcode = settings.lastBarcode;
+        usual.handprint = usual.usualHandprint = settings.usualHandprint;
+        usual.handprint2 = usual.usualHandprint2 = settings.usualHandprint2;
+        for (int type : {0, 4, 6, 10, 12})
+            usual.barcodes[type] = 1;
+        settings = usual;
     });
 }
 
@@ -103,19 +97,20 @@ ZOVERR OcrBarSetEnabled(const uint32_t *types)
 {
     if (!types)
         return record(ZOV_NULL_POINTER);
-    return record(with_settings([&](Settings &s) { std::memcpy(s.barcodes, types, sizeof s.barcodes); }));
+    return record(with_engine_settings([&](EngineSettings &s) { std::memcpy(s.barcodes, types, sizeof s.barcodes); }));
 }
 
 ZOVERR OcrBarGetEnabled(uint32_t *types)
 {
     if (!types)
         return record(ZOV_NULL_POINTER);
-    return record(with_settings([&](const Settings &s) { std::memcpy(types, s.barcodes, sizeof s.barcodes); }));
+    return record(
+        with_engine_settings([&](const EngineSettings &s) { std::memcpy(types, s.barcodes, sizeof s.barcodes); }));
 }
 
 ZOVERR OcrBarGetLastType(uint32_t *type)
 {
-    return record(with_settings([&](const Settings &s) { read_setting(s.lastBarcode, type); }));
+    return record(with_engine_settings([&](const EngineSettings &s) { read_setting(s.lastBarcode, type); }));
 }
 
 // ---- marks ----
@@ -123,7 +118,7 @@ ZOVERR OcrBarGetLastType(uint32_t *type)
 ZOVERR OcrOmrSetParams(uint32_t fill, uint32_t frame, int32_t sensitivity)
 {
     ZovTrace(TRACE_LINE, "OcrOmrSetParams(%d, %d, %d)\n", fill, frame, sensitivity);
-    return TraceReturn(with_settings([&](Settings &s) {
+    return TraceReturn(with_engine_settings([&](EngineSettings &s) {
         s.markFill = fill;
         s.markFrame = frame;
         s.markSensitivity = sensitivity;
@@ -132,7 +127,7 @@ ZOVERR OcrOmrSetParams(uint32_t fill, uint32_t frame, int32_t sensitivity)
 
 ZOVERR OcrOmrGetParams(uint32_t *fill, uint32_t *frame, int32_t *sensitivity)
 {
-    return TraceReturn(with_settings([&](const Settings &s) {
+    return TraceReturn(with_engine_settings([&](const EngineSettings &s) {
         read_setting(s.markFill, fill);
         read_setting(s.markFrame, frame);
         read_setting(s.markSensitivity, sensitivity);
@@ -144,77 +139,117 @@ ZOVERR OcrOmrGetParams(uint32_t *fill, uint32_t *frame, int32_t *sensitivity)
 
 ZOVERR OcrICRSetParams(const int32_t *box, uint32_t spaces)
 {
-    return record(with_settings([&](Settings &s) {
+    return record(with_engine_settings([&](EngineSettings &s) {
         if (box)
-            s.box = {box[0], box[1], box[2]};
-        s.boxSpaces = spaces;
+            s.handprint.box = {box[0], box[1], box[2]};
+        s.handprint.spaces = spaces;
     }));
 }
 
 ZOVERR OcrICRGetParams(int32_t *box, uint32_t *spaces)
 {
-    return record(with_settings([&](const Settings &s) {
+    return record(with_engine_settings([&](const EngineSettings &s) {
         if (box)
-            std::memcpy(box, &s.box, sizeof s.box);
-        read_setting(s.boxSpaces, spaces);
+            std::memcpy(box, &s.handprint.box, sizeof s.handprint.box);
+        read_setting(s.handprint.spaces, spaces);
     }));
 }
 
 ZOVERR OcrICRSetMethod(uint32_t method)
 {
-    return record(with_settings([&](Settings &s) { s.safeMethod = method; }));
+    return record(with_engine_settings([&](EngineSettings &s) { s.handprint.method = method; }));
 }
 
 ZOVERR OcrICRGetMethod(uint32_t *method)
 {
-    return record(with_settings([&](const Settings &s) { read_setting(s.safeMethod, method); }));
+    return record(with_engine_settings([&](const EngineSettings &s) { read_setting(s.handprint.method, method); }));
 }
 
 ZOVERR OcrICRSetDatabase(uint32_t database)
 {
-    return with_settings([&](Settings &s) { s.database = database; });
+    return with_engine_settings([&](EngineSettings &s) { s.handprint.database = database; });
 }
 
 ZOVERR OcrICRGetDatabase(uint32_t *database)
 {
-    return with_settings([&](const Settings &s) { read_setting(s.database, database); });
+    return with_engine_settings([&](const EngineSettings &s) { read_setting(s.handprint.database, database); });
 }
 
 // ---- the second engine for hand print ----
 
 ZOVERR OcrICR2SetParams(const void *parameters, uint32_t accuracy, uint8_t confidence)
 {
-    return with_settings([&](Settings &s) {
+    return with_engine_settings([&](EngineSettings &s) {
         if (parameters)
-            std::memcpy(&s.handprint2, parameters, sizeof s.handprint2);
-        s.accuracy = accuracy;
-        s.confidence = confidence;
+            std::memcpy(&s.handprint2.record, parameters, sizeof s.handprint2.record);
+        s.handprint2.accuracy = accuracy;
+        s.handprint2.confidence = confidence;
     });
 }
 
 ZOVERR OcrICR2GetParams(void *parameters, uint32_t *accuracy, uint8_t *confidence)
 {
-    return with_settings([&](const Settings &s) {
+    return with_engine_settings([&](const EngineSettings &s) {
         if (parameters)
-            std::memcpy(parameters, &s.handprint2, sizeof s.handprint2);
-        read_setting(s.accuracy, accuracy);
-        read_setting(s.confidence, confidence);
+            std::memcpy(parameters, &s.handprint2.record, sizeof s.handprint2.record);
+        read_setting(s.handprint2.accuracy, accuracy);
+        read_setting(s.handprint2.confidence, confidence);
     });
 }
 
 ZOVERR OcrICR2SetSR(uint32_t value)
 {
-    return with_settings([&](Settings &s) { s.spaceRecognition = value; });
+    return with_engine_settings([&](EngineSettings &s) { s.handprint2.spaces = value; });
 }
 
 ZOVERR OcrICR2GetSR(uint32_t *value)
 {
-    return with_settings([&](const Settings &s) { read_setting(s.spaceRecognition, value); });
+    return with_engine_settings([&](const EngineSettings &s) { read_setting(s.handprint2.spaces, value); });
 }
 
 ZOVERR OcrSetICR2KBParam(uint32_t value)
 {
-    return with_settings([&](Settings &s) { s.knowledgeBase = value; });
+    return with_engine_settings([&](EngineSettings &s) { s.knowledgeBase = value; });
+}
+
+// ---- Asian pages ----
+
+ZOVERR OcrAsnSetLanguages(uint32_t language, uint32_t fullCharacterSet)
+{
+    if (language >= ASIAN_LANGUAGES)
+        return ZOV_PARAMETER;
+    return with_engine_settings([&](EngineSettings &s) {
+        s.asian.language = language;
+        s.asian.fullCharacterSet = fullCharacterSet;
+    });
+}
+
+ZOVERR OcrAsnGetLanguages(uint32_t *language, uint32_t *fullCharacterSet)
+{
+    return with_engine_settings([&](const EngineSettings &s) {
+        read_setting(s.asian.language, language);
+        read_setting(s.asian.fullCharacterSet, fullCharacterSet);
+    });
+}
+
+ZOVERR OcrAsnSetSettings(uint32_t format, uint32_t detailedXml, uint32_t verticalPunctuation, uint32_t flag)
+{
+    return with_engine_settings([&](EngineSettings &s) {
+        s.asian.format = format;
+        s.asian.detailedXml = detailedXml;
+        s.asian.verticalPunctuation = verticalPunctuation;
+        s.asian.flag = flag != 0;
+    });
+}
+
+ZOVERR OcrAsnGetSettings(uint32_t *format, uint32_t *detailedXml, uint32_t *verticalPunctuation, uint32_t *flag)
+{
+    return with_engine_settings([&](const EngineSettings &s) {
+        read_setting(s.asian.format, format);
+        read_setting(s.asian.detailedXml, detailedXml);
+        read_setting(s.asian.verticalPunctuation, verticalPunctuation);
+        read_setting(s.asian.flag, flag);
+    });
 }
 
 // ---- votes ----

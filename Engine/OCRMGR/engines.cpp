@@ -28,12 +28,12 @@ struct Engines {
     OGlimrok third;
     ODot dot;
     OPirra zoning;
-    MissingEngine barcode{{"Barcode.so", MODULE_BARCODE, RM_BAR, {3}, false}};
-    MissingEngine omr{{"Omr.so", MODULE_OMR, RM_OMR, {4}, false}};
-    MissingEngine handprint{{"Handprint.so", MODULE_HANDPRINT, RM_HNR, {5}, false}};
-    MissingEngine handprint2{{"Handprint2.so", MODULE_HANDPRINT2, RM_RER, {5}, true}};
-    MissingEngine braille{{"Braille.so", MODULE_BRAILLE, RM_BRA, {6}, false}};
-    MissingEngine matrix{{"Matrix.so", MODULE_MATRIX, RM_MAT, {8, 9, 10, 12, 13}, false}};
+    OBar barcode;
+    OOmr omr;
+    OIcr handprint;
+    OIcr2 handprint2;
+    OBraille braille;
+    OMatrix matrix;
     MissingEngine barcode2d{{"Barcode2D.so", MODULE_BARCODE2D, RM_SEA, {11, 3}, false}};
     MissingEngine asian{{"Asian.so", MODULE_ASIAN, RM_ASN, {1, 2, 7, 8, 9}, true}};
 };

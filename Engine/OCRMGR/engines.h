@@ -4,6 +4,7 @@
 #include "OCRMGR/core_module.h"
 #include "OCRMGR/inner_modules.h"
 #include "OCRMGR/partner_modules.h"
+#include "OCRMGR/zone_engines.h"
 
 OCore &core_module();
 ODecomp &decomp_module();

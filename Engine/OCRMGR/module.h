@@ -69,3 +69,6 @@ private:
 // The object that serves a recognition module (1 to 14), or null. 13 is the Asian engine and 14 the voter here, as
 // the settings text has them.
 OModule *module_object(int32_t recognitionModule);
+
+// One engine over its zones: loaded, run, released.
+ZOVERR run_engine(OModule &engine, HIMG image, STATISTIC &statistics, ENGINE_PROGRESS_FN progress);

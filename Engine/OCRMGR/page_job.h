@@ -16,6 +16,7 @@ struct PageJob {
     uint32_t process = 0, percent = 0; // last reported
     bool stopped = false;              // by the host, with a code of its own
     bool reloadPageEngine = false;     // it asked for a new start
+    bool zonesLost = false;            // an engine failed, and its zones stayed without letters
     std::vector<LETTER> letters;
     std::shared_future<ZOVERR> dictionaries; // of a first page: they load while it is read
 

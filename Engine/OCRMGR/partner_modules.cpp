@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "Ground/job_worker.h"
 #include "OCRMGR/page_job.h"
 #include "OCRMGR/zone_roles.h"
 
@@ -33,7 +34,7 @@ ZOVERR PartnerModule::Use()
 
 ZOVERR PartnerModule::Release()
 {
-    if (resident || !loaded_)
+    if (resident || !loaded_ || abandoned_jobs()) // one of them may still be inside
         return ZOV_OK;
     try {
         quit();

@@ -1,8 +1,10 @@
 // The recognition of a page, in the worker.
 //
 // A job owns all that it touches: a copy of the image with its zones, the settings, the letters. So a caller whose
-// patience ran out can free the image while an engine still hangs.
+// patience ran out can free the image while an engine still hangs. What the engines before that one had read stays.
+#include <functional>
 #include <memory>
+#include <mutex>
 #include <utility>
 
 #include "Ground/guard.h"
@@ -44,49 +46,78 @@ ZOVERR run_votes(CImage &image, STATISTIC &statistics)
     return ZOV_OK;
 }
 
-// Zones whose engine is missing stay without letters. A dot-matrix engine that fails leaves the others their zones; its
-// answer counts when nothing runs after it.
-ZOVERR run_engines(CImage &image, STATISTIC &statistics)
+// These read the page. Any other engine that fails costs its own zones only.
+bool reads_machine_print(int32_t module) { return module == RM_KEL || module == RM_MTX || module == RM_GLK; }
+
+bool is_stop(ZOVERR code, const PageJob &page)
+{
+    return code != ZOV_OK && (page.stopped || code == ZOV_STOPPED || code == ZOV_ABORTED || stop_requested());
+}
+
+// Zones whose engine is missing stay without letters, as do those of an engine that fails; its answer is the page's
+// when nobody else read anything. `secure` is called when an engine starts that must not take the others' letters along.
+ZOVERR run_engines(CImage &image, PageJob &page, STATISTIC &statistics, const std::function<void()> &secure)
 {
     if (ZOVERR code = run_votes(image, statistics))
         return code;
-    ZOVERR last = ZOV_OK;
+    ZOVERR first = ZOV_OK;
     for (int32_t module : ORDER) {
         OModule *engine = engine_of(module);
         if (!is_used(image, module) || !OcrRmAvailable(module) || !engine)
             continue;
-        if (ZOVERR code = engine->Use())
-            return record(code);
-        engine->SetCallbackContext(OcrProgress);
-        last = engine->Recognize(image.Handle(), &statistics, CollectLetters);
-        engine->Release();
-        if (PageJob *page = page_in_work(); page && module == RM_MTX)
-            page->reloadPageEngine = last == ZOV_ALREADY_OPEN;
-        if (last != ZOV_OK && (module != RM_DOT || last == ZOV_STOPPED))
-            return last;
+        if (!reads_machine_print(module))
+            secure();
+        const ZOVERR code = run_engine(*engine, image.Handle(), statistics, OcrProgress);
+        if (module == RM_MTX)
+            page.reloadPageEngine = code == ZOV_ALREADY_OPEN;
+        if (code != ZOV_OK && (reads_machine_print(module) || is_stop(code, page)))
+            return code;
+        if (first == ZOV_OK)
+            first = code;
+        if (code != ZOV_OK && code != ZOV_BAR_NOTHING_READ && code != ZOV_BAR_UNREADABLE)
+            page.zonesLost = true;
     }
-    return last;
+    return page.letters.empty() ? first : ZOV_OK;
 }
 
 } // namespace
 
 void stop_recognition_worker() { worker().stop(); }
 
+ZOVERR run_engine(OModule &engine, HIMG image, STATISTIC &statistics, ENGINE_PROGRESS_FN progress)
+{
+    if (ZOVERR code = engine.Use())
+        return record(code);
+    engine.SetCallbackContext(progress);
+    const ZOVERR code = engine.Recognize(image, &statistics, CollectLetters);
+    engine.Release();
+    return code;
+}
+
 ZOVERR run_passes(CImage &image, PageJob &page, STATISTIC &statistics)
 {
     struct Job {
         PageJob page;
         STATISTIC statistics;
+        std::mutex mutex; // of what stays when the job must be given up
+        std::vector<LETTER> securedLetters;
+        STATISTIC securedStatistics;
     };
-    auto job = std::make_shared<Job>(Job{{}, statistics});
+    auto job = std::make_shared<Job>();
     job->page.checks = page.checks;
     job->page.dictionaries = page.dictionaries;
+    job->statistics = statistics;
+    const auto secure = [](Job &given) {
+        std::lock_guard lock(given.mutex);
+        given.securedLetters = given.page.letters;
+        given.securedStatistics = given.statistics;
+    };
     const ZOVERR code = run_on_copy(
         worker(), manager().timeOut, image,
-        [job](CImage &read) {
+        [job, secure](CImage &read) {
             job->page.image = &read;
             PageScope scope(job->page);
-            return run_engines(read, job->statistics);
+            return run_engines(read, job->page, job->statistics, [&] { secure(*job); });
         },
         [&image](const std::shared_ptr<CImage> &copy) {
             take_back_twin(image, *copy);
@@ -97,7 +128,13 @@ ZOVERR run_passes(CImage &image, PageJob &page, STATISTIC &statistics)
     page.image = &image;
     if (code == ZOV_TIMEOUT) {
         OcrReset();
-        return code;
+        std::lock_guard lock(job->mutex);
+        if (job->securedLetters.empty())
+            return code;
+        page.letters = job->securedLetters;
+        page.zonesLost = true;
+        statistics = job->securedStatistics;
+        return ZOV_OK;
     }
     page = std::move(job->page);
     page.image = &image;
@@ -129,7 +166,7 @@ ZOVERR OcrPasses(HIMG handle, STATISTIC *statistics)
         PageJob page;
         page.image = image;
         PageScope scope(page);
-        ZOVERR code = run_engines(*image, *statistics);
+        ZOVERR code = run_engines(*image, page, *statistics, [] {});
         return code != ZOV_OK ? code : attach_letters(*image, page.letters);
     });
 }

@@ -188,6 +188,8 @@ ZOVERR recognize_zones(CImage &image, uint32_t defaultFilter, uint32_t *missingE
     if (dictionaries.valid())
         dictionaries.wait();
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "OcrPasses rc: %x\n", code);
+    if (missingEngine && page.zonesLost)
+        *missingEngine = 1;
     report_end(page);
     ChrSetEnachrs(defaultFilter);
     if (code == ZOV_STOPPED || manager().engineMode == MODE_ASIAN)

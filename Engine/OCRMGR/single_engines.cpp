@@ -73,6 +73,44 @@ ZOVERR Dot9Rec(HIMG handle, uint32_t)
     });
 }
 
+namespace {
+
+ZOVERR pass(int32_t module, HIMG handle, STATISTIC *statistics, LPCALLBACKFN progress)
+{
+    if (!statistics)
+        return record(ZOV_NULL_POINTER);
+    return record(read_alone(handle, [&](CImage &image, PageJob &page, STATISTIC &) {
+        return attach(image, page, run_engine(*engine_of(module), handle, *statistics, progress));
+    }));
+}
+
+} // namespace
+
+ZOVERR OcrIcrPass(HIMG image, STATISTIC *statistics, LPCALLBACKFN progress)
+{
+    return pass(RM_HNR, image, statistics, progress);
+}
+
+ZOVERR OcrIcr2Pass(HIMG image, STATISTIC *statistics, LPCALLBACKFN progress)
+{
+    return pass(RM_RER, image, statistics, progress);
+}
+
+ZOVERR OcrOmrPass(HIMG image, STATISTIC *statistics, LPCALLBACKFN progress)
+{
+    return pass(RM_OMR, image, statistics, progress);
+}
+
+ZOVERR OcrBarPass(HIMG image, STATISTIC *statistics, LPCALLBACKFN progress)
+{
+    return pass(RM_BAR, image, statistics, progress);
+}
+
+ZOVERR OcrBraillePass(HIMG image, STATISTIC *statistics, LPCALLBACKFN progress)
+{
+    return pass(RM_BRA, image, statistics, progress);
+}
+
 ZOVERR PirraRecognize2(HIMG image1, HIMG image2, HIMG image3, const uint32_t *words, HCHK check, int32_t value,
                        uint32_t flags, LPCALLBACKFN progress)
 {
