@@ -26,6 +26,8 @@ enum Tradeoff : uint32_t { ACCURATE = 0, BALANCED = 1, FAST = 2 };
 ZOVERR read_as_machine_print(CImage &image, STATISTIC *statistics, Letters &letters)
 {
     OTovan &engine = page_module();
+    if (!is_loaded(MODULE_PAGE_ENGINE))
+        return ZOV_NOT_LOADED;
     if (ZOVERR code = engine.Use())
         return code;
     ZoneRoles roles(image);

@@ -41,7 +41,6 @@ protected:
     void quit() override;
     void forget() override { entries_ = {}; }
 
-private:
     struct Entries {
         TOVAN_ENTRIES(ENTRY_POINTER)
     } entries_;
@@ -61,7 +60,6 @@ protected:
     void quit() override;
     void forget() override { entries_ = {}; }
 
-private:
     struct Entries {
         GLIMROK_ENTRIES(ENTRY_POINTER)
     } entries_;
@@ -81,13 +79,14 @@ protected:
     void quit() override;
     void forget() override { entries_ = {}; }
 
+    struct Entries {
+        DOT_ENTRIES(ENTRY_POINTER)
+    } entries_;
+
 private:
     using Letters = std::vector<LETTER>;
     ZOVERR read_dots(CImage &image, STATISTIC *statistics, Letters &letters);
 
-    struct Entries {
-        DOT_ENTRIES(ENTRY_POINTER)
-    } entries_;
     std::atomic<uint8_t> quality_{0};
 };
 

@@ -86,6 +86,8 @@ std::string stem_of(std::string path)
 std::string page_name(HIMG handle)
 {
     const CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
+    if (image && image->GetGray()) // the recognition image is named after its page
+        image = image->GetGray();
     if (image && image->GetPathName() && *image->GetPathName())
         return stem_of(image->GetPathName());
     char name[512] = "";
