@@ -99,7 +99,7 @@ public:
             const std::u16string name = AnsiToWide(path.Nodes().back().name);
             const std::u16string work = AnsiToWide("~new " + std::to_string(++number));
             refuseStorage(parent, name);
-            CCompoundFileHandle stream(*this, path.Text(), FM_READ_WRITE, path.Kind(), std::make_shared<CFMError>());
+            CCompoundFileHandle stream(*this, path.Text(), FM_READ_WRITE, path.Kind(), borrowed(record));
             stream.file = file;
             stream.stream = parent.create_stream(work);
             try {

@@ -101,6 +101,8 @@ protected:
     // The text of a failure, such as "CNormalFile::Read".
     std::string text(const char *operation) const { return className_ + "::" + operation; }
     [[noreturn]] void refuse(CFileHandle &element, const char *operation) const;
+    // For a handle that does not outlive the record.
+    static ErrorPtr borrowed(CFMError &record) { return ErrorPtr(ErrorPtr(), &record); }
 
 private:
     const std::string className_;

@@ -58,10 +58,9 @@ public:
         blocks().RemoveBlock(key);
     }
 
-    void Replace(const CFMPath &path, CFMError &, const Fill &fill) override
+    void Replace(const CFMPath &path, CFMError &record, const Fill &fill) override
     {
-        const ErrorPtr errors = std::make_shared<CFMError>();
-        CSharedMemoryFileHandle stream(*this, path.Text(), FM_READ_WRITE, FM_MEMORY | FM_STREAM, errors);
+        CSharedMemoryFileHandle stream(*this, path.Text(), FM_READ_WRITE, path.Kind(), borrowed(record));
         use(stream, std::make_shared<CShMemBlock>());
         fill(stream);
         const CShMemRegister::BlockPtr filled = stream.block;

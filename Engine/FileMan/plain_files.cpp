@@ -76,25 +76,20 @@ public:
         if (!exists || (platform::is_plain_file(target) && !platform::has_other_names(target)))
             work = platform::make_new_file(target + ".", ".part", exists);
 
-        CNormalFileHandle stream(*this, path.Text(), FM_READ_WRITE | FM_CREATE, FM_PLAIN | FM_STREAM,
-                                 std::make_shared<CFMError>());
-        const auto failed = [&](const CFMError &error) {
-            if (!work.empty())
-                platform::remove_file(work);
-            Fail(record, error.get_m_Id(), error.get_m_Str() ? error.get_m_Str() : "");
-        };
+        CNormalFileHandle stream(*this, path.Text(), FM_READ_WRITE | FM_CREATE, path.Kind(), borrowed(record));
         try {
             stream.file = openFile(work.empty() ? target : work, stream.mode, record, "OpenStream");
             fill(stream);
             check(platform::sync_file(stream.file), stream, "Commit");
+            Close(stream);
             if (!work.empty()) {
                 platform::copy_permissions(target, work);
                 check(platform::rename_file(work, target) == 0, stream, "Copy");
             }
-        } catch (const CFMError &error) {
-            failed(error);
         } catch (...) {
-            failed(CFMError());
+            if (!work.empty())
+                platform::remove_file(work);
+            throw;
         }
     }
 
