@@ -1,6 +1,11 @@
 // Streams in files, storages in folders.
+//
+// Small reads take from a block that is read ahead, where nobody else may write meanwhile. Writes go to the system at
+// once: what a host has written outlives it, and other programs see it.
+#include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <cstring>
 #include <thread>
 #include <utility>
 
@@ -21,7 +26,13 @@ struct CNormalFileHandle : CFileHandle {
     }
 
     int file = -1; // none for a folder
+
+    // Bytes between the stream's position and that of the file: [next, end) of the block.
+    std::unique_ptr<char[]> ahead;
+    uint32_t next = 0, end = 0;
 };
+
+constexpr uint32_t AHEAD = 64 << 10;
 
 std::string without_end(const std::string &folder)
 {
@@ -104,17 +115,27 @@ public:
                platform::rename_file(source, target) == 0;
     }
 
-    uint32_t Read(CFileHandle &stream, void *buffer, uint32_t count) override
+    uint32_t Read(CFileHandle &handle, void *buffer, uint32_t count) override
     {
-        size_t done;
-        check(platform::read_file(mine(stream).file, buffer, count, -1, done), stream, "Read");
-        return uint32_t(done);
+        CNormalFileHandle &stream = mine(handle);
+        char *const target = static_cast<char *>(buffer);
+        uint32_t done = takeAhead(stream, target, count);
+        if (done < count && count < AHEAD && handle.mode & (FM_DENY_WRITE | FM_EXCLUSIVE)) {
+            if (!stream.ahead)
+                stream.ahead = std::make_unique_for_overwrite<char[]>(AHEAD);
+            stream.next = 0;
+            stream.end = readFile(stream, stream.ahead.get(), AHEAD);
+            done += takeAhead(stream, target + done, count - done);
+        } else if (done < count) {
+            done += readFile(stream, target + done, count - done);
+        }
+        return done;
     }
 
-    uint32_t Write(CFileHandle &stream, const void *data, uint32_t count) override
+    uint32_t Write(CFileHandle &handle, const void *data, uint32_t count) override
     {
         size_t done;
-        check(platform::write_file(mine(stream).file, data, count, -1, done), stream, "Write");
+        check(platform::write_file(settled(handle), data, count, -1, done), handle, "Write");
         return uint32_t(done);
     }
 
@@ -122,7 +143,7 @@ public:
     {
         if (origin > 2)
             return 0;
-        const int64_t position = platform::seek_in_file(mine(stream).file, offset, int(origin));
+        const int64_t position = platform::seek_in_file(settled(stream), offset, int(origin));
         check(position >= 0, stream, "Seek");
         return uint64_t(position);
     }
@@ -136,7 +157,7 @@ public:
 
     void SetStreamSize(CFileHandle &stream, uint64_t size) override
     {
-        check(platform::resize_file(mine(stream).file, int64_t(size)), stream, "SetStreamSize");
+        check(platform::resize_file(settled(stream), int64_t(size)), stream, "SetStreamSize");
         if (Tell(stream) != size)
             Seek(stream, 0, 2);
     }
@@ -228,6 +249,32 @@ public:
 
 private:
     static CNormalFileHandle &mine(CFileHandle &element) { return static_cast<CNormalFileHandle &>(element); }
+
+    static uint32_t takeAhead(CNormalFileHandle &stream, char *target, uint32_t count)
+    {
+        count = std::min(count, stream.end - stream.next);
+        if (count)
+            std::memcpy(target, stream.ahead.get() + stream.next, count);
+        stream.next += count;
+        return count;
+    }
+
+    uint32_t readFile(CNormalFileHandle &stream, char *target, uint32_t count) const
+    {
+        size_t done;
+        check(platform::read_file(stream.file, target, count, -1, done), stream, "Read");
+        return uint32_t(done);
+    }
+
+    // The file, standing where the stream does.
+    int settled(CFileHandle &handle) const
+    {
+        CNormalFileHandle &stream = mine(handle);
+        if (const uint32_t ahead = stream.end - stream.next)
+            check(platform::seek_in_file(stream.file, -int64_t(ahead), 1) >= 0, handle, "Seek");
+        stream.next = stream.end = 0;
+        return stream.file;
+    }
 
     void check(bool succeeded, CFileHandle &element, const char *operation) const
     {

@@ -22,7 +22,7 @@ TEST_CASE("any order of reads, writes and seeks gives the bytes of a plain text"
     for (const int medium : MEDIA) {
         CAPTURE(medium);
         const std::string name = media.stream(medium, "random");
-        CFMStream stream(name.c_str(), FM_CREATE | FM_READ_WRITE);
+        CFMStream stream(name.c_str(), FM_CREATE | FM_READ_WRITE | FM_EXCLUSIVE);
         std::string truth;
         size_t position = 0;
         std::mt19937 random(5);
