@@ -4,12 +4,14 @@
 // a written stream is committed or closed, and after a new content came in place of an old one.
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <optional>
 
 #include "FileMan/Compound/cfb.h"
 #include "FileMan/manager.h"
 #include "FileMan/names.h"
 #include "Platform/files.h"
+#include "Platform/folders.h"
 
 namespace {
 
@@ -93,11 +95,10 @@ public:
     void Replace(const CFMPath &path, CFMError &record, const Fill &fill) override
     {
         mapped(record, "OpenStream", [&] {
-            static std::atomic<unsigned> number{0};
             const std::shared_ptr<cfb::File> file = openFile(path, FM_READ_WRITE, record);
             cfb::Storage parent = parentOf(*file, path);
             const std::u16string name = AnsiToWide(path.Nodes().back().name);
-            const std::u16string work = AnsiToWide("~new " + std::to_string(++number));
+            const std::u16string work = workName();
             refuseStorage(parent, name);
             CCompoundFileHandle stream(*this, path.Text(), FM_READ_WRITE, path.Kind(), borrowed(record));
             stream.file = file;
@@ -180,10 +181,10 @@ public:
     }
 
     // What is in a storage that was opened for reading stays as it is.
-    HandlePtr OpenElement(const HandlePtr &storage, const std::string &name, uint32_t kind, uint32_t mode) override
+    HandlePtr OpenElement(CFileHandle &storage, const std::string &name, uint32_t kind, uint32_t mode) override
     {
         if (mode & FM_WRITES)
-            checkWritable(*storage, kind & FM_STREAM ? "OpenStream" : "OpenStorage");
+            checkWritable(storage, kind & FM_STREAM ? "OpenStream" : "OpenStorage");
         return CFMFile::OpenElement(storage, name, kind, mode);
     }
 
@@ -228,12 +229,81 @@ public:
 
     void CopyTo(CFileHandle &target, CFileHandle &source) override
     {
-        change(target, "CopyTo", [&](cfb::Storage &storage) { mine(source).storage->copy_to(storage); });
+        change(target, "CopyTo", [&](cfb::Storage &storage) {
+            const std::u16string name = workName();
+            cfb::Storage work = copyBeside(*mine(source).storage, storage, name);
+            merge(work, storage);
+            storage.destroy(name);
+        });
+    }
+
+    // A file that is to be new comes whole from its source's.
+    void ReplaceStorage(const CFMPath &path, CFileHandle &source) override
+    {
+        mapped(*source.errors, "CopyTo", [&] {
+            const std::u16string work = workName();
+            if (isRoot(path) && !cfb::File::is_compound(path.FileName())) {
+                mine(source).file->commit();
+                if (!platform::copy_file(CFMPath(source.name).FileName(), path.FileName(), true))
+                    Fail(*source.errors, MapErrno(errno), text("CopyTo"));
+                return;
+            }
+            const std::shared_ptr<cfb::File> file = openFile(path, FM_READ_WRITE, *source.errors);
+            cfb::Storage parent = isRoot(path) ? file->root() : parentOf(*file, path);
+            cfb::Storage content = copyBeside(*mine(source).storage, parent, work);
+            if (isRoot(path)) {
+                for (const cfb::Entry &old : parent.list())
+                    if (old.name != work)
+                        parent.destroy(old.name);
+                merge(content, parent);
+                parent.destroy(work);
+            } else {
+                removeFrom(parent, path.Nodes().back().name);
+                parent.rename(work, AnsiToWide(path.Nodes().back().name));
+            }
+            file->commit();
+        });
     }
 
 private:
     static CCompoundFileHandle &mine(CFileHandle &handle) { return static_cast<CCompoundFileHandle &>(handle); }
     static bool isRoot(const CFMPath &path) { return path.Nodes().back().kind == CFMPathNode::FILE_NAME; }
+
+    // For what is not complete yet; no stream of a host is called so.
+    static std::u16string workName()
+    {
+        static std::atomic<unsigned> number{0};
+        return AnsiToWide("~new " + std::to_string(++number));
+    }
+
+    // Whatever fails until all is copied leaves the parent as it was.
+    static cfb::Storage copyBeside(const cfb::Storage &source, cfb::Storage &parent, const std::u16string &name)
+    {
+        cfb::Storage work = parent.create_storage(name);
+        try {
+            source.copy_to(work);
+        } catch (...) {
+            parent.destroy(name);
+            throw;
+        }
+        return work;
+    }
+
+    // Moves all elements; storages that are there already are merged, streams replaced.
+    static void merge(cfb::Storage &from, cfb::Storage &to)
+    {
+        for (const cfb::Entry &entry : from.list()) {
+            const std::optional<cfb::Entry> there = to.find(entry.name);
+            if (there && there->isStorage && entry.isStorage) {
+                cfb::Storage inner = from.storage(entry.name), target = to.storage(entry.name);
+                merge(inner, target);
+                continue;
+            }
+            if (there)
+                to.destroy(entry.name);
+            from.move_element(entry.name, to, entry.name);
+        }
+    }
 
     template <class Call>
     auto mapped(CFMError &record, const char *operation, Call call) const -> decltype(call())

@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+#include "FileMan/manager.h"
+
 CFileHandle::CFileHandle(CFMFile &from, std::string path, uint32_t openMode, uint32_t elementKind, ErrorPtr record)
     : backEnd(from), name(std::move(path)), key(ElementKey(name)), mode(openMode), kind(elementKind),
       errors(std::move(record))
@@ -18,11 +20,14 @@ void CFMFile::Revert(CFileHandle &) {}
 void CFMFile::Lock(CFileHandle &, uint32_t) {}
 void CFMFile::Unlock(CFileHandle &) {}
 
-HandlePtr CFMFile::OpenElement(const HandlePtr &storage, const std::string &name, uint32_t kind, uint32_t mode)
+CFileHandle &CFMFile::Working(CFileHandle &element, bool) { return element; }
+
+void CFMFile::GetMemFilePtr(CFileHandle &stream, uint8_t *&, uint32_t &) { refuse(stream, "GetMemFilePtr"); }
+
+HandlePtr CFMFile::OpenElement(CFileHandle &storage, const std::string &name, uint32_t kind, uint32_t mode)
 {
-    HandlePtr element = Open(CFMPath(ElementName(*storage, name, kind)), mode, storage->errors);
-    element->parent = storage;
-    return element;
+    const CFMPath path(ElementName(storage, name, kind));
+    return CFMManager::Instance().BackEnd(path, mode, *storage.errors).Open(path, mode, storage.errors);
 }
 
 std::vector<CFoundElement> CFMFile::EnumElements(CFileHandle &storage, const std::string &)
@@ -45,6 +50,7 @@ void CFMFile::RenameElement(CFileHandle &storage, const std::string &oldName, co
 }
 
 void CFMFile::CopyTo(CFileHandle &, CFileHandle &source) { refuse(source, "CopyTo"); }
+void CFMFile::ReplaceStorage(const CFMPath &, CFileHandle &source) { refuse(source, "CopyTo"); }
 
 uint64_t CFMFile::CopyContent(CFileHandle &target, CFileHandle &source, uint64_t most)
 {

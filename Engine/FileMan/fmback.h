@@ -83,8 +83,12 @@ public:
 
     uint64_t Tell(CFileHandle &stream) { return Seek(stream, 0, 1); }
 
+    // What is really worked on: the element, or a copy of it, which is made when `changes` are to come.
+    virtual CFileHandle &Working(CFileHandle &element, bool changes);
+    virtual void GetMemFilePtr(CFileHandle &stream, uint8_t *&data, uint32_t &size);
+
     // Storages; media without them refuse. Both sides of a copy or move lie on this medium.
-    virtual HandlePtr OpenElement(const HandlePtr &storage, const std::string &name, uint32_t kind, uint32_t mode);
+    virtual HandlePtr OpenElement(CFileHandle &storage, const std::string &name, uint32_t kind, uint32_t mode);
     virtual std::vector<CFoundElement> EnumElements(CFileHandle &storage, const std::string &pattern);
     virtual bool IsExistingElement(CFileHandle &storage, const std::string &name);
     virtual void RemoveElement(CFileHandle &storage, const std::string &name, bool force);
@@ -92,6 +96,8 @@ public:
                                const std::string &name);
     virtual void RenameElement(CFileHandle &storage, const std::string &oldName, const std::string &newName);
     virtual void CopyTo(CFileHandle &target, CFileHandle &source); // all that is in it
+    // Makes a storage or gives it a new content, all at once.
+    virtual void ReplaceStorage(const CFMPath &path, CFileHandle &source);
 
     // Everything from the source's position on, or `most` bytes; answers how many.
     static uint64_t CopyContent(CFileHandle &target, CFileHandle &source, uint64_t most = UINT64_MAX);

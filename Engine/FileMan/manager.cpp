@@ -27,7 +27,7 @@ void CFMManager::Quit()
     CFMError first;
     for (CFileHandle *const element : elements.OpenElements())
         try {
-            if (element->kind & FM_COMPOUND)
+            if (&element->backEnd == &CompoundFiles())
                 element->backEnd.Commit(*element);
         } catch (CFMError &error) {
             first.SetError(error);
@@ -50,7 +50,16 @@ CFMFile &CFMManager::GetFileWorker(uint32_t kind, CFMError &record)
     }
 }
 
-CFMFile &CFMManager::BackEnd(uint32_t kind, uint32_t, CFMError &record) { return GetFileWorker(kind, record); }
+CFMFile &CFMManager::BackEnd(const CFMPath &path, uint32_t mode, CFMError &record)
+{
+    CFMFile &medium = GetFileWorker(path.Kind(), record);
+    if (mode & FM_TRANSACTED)
+        return TransactedFiles();
+    const bool isInCopy = path.IsStream() && mode & FM_IN_COPY;
+    if (mode & FM_COPY_ON_WRITE || (isInCopy && (path.Medium() == FM_MEMORY || HasCopiedAncestor(path))))
+        return CopyOnWriteFiles();
+    return medium;
+}
 
 void CFMManager::AddStream(CFMStreamExcp *stream)
 {

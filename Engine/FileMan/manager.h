@@ -26,7 +26,7 @@ public:
     // The back end of a medium, given by an element's kind; 2 for a kind that has none, 1 while nothing is started.
     CFMFile &GetFileWorker(uint32_t kind, CFMError &record);
     // The same with what the mode asks for: a copy to work on, or not.
-    CFMFile &BackEnd(uint32_t kind, uint32_t mode, CFMError &record);
+    CFMFile &BackEnd(const CFMPath &path, uint32_t mode, CFMError &record);
 
     // Live stream objects, which a path "?address" may name.
     void AddStream(CFMStreamExcp *stream);
@@ -45,6 +45,8 @@ private:
 CFMFile &PlainFiles();
 CFMFile &CompoundFiles();
 CFMFile &MemoryFiles();
+CFMFile &TransactedFiles();
+CFMFile &CopyOnWriteFiles();
 
-// The bytes of an open memory stream.
-void GetMemoryBlock(CFileHandle &stream, uint8_t *&data, uint32_t &size);
+// Whether a storage above the element is open with copies of its streams.
+bool HasCopiedAncestor(const CFMPath &path);

@@ -126,6 +126,12 @@ public:
 
     void Commit(CFileHandle &) override {}
 
+    void GetMemFilePtr(CFileHandle &stream, uint8_t *&data, uint32_t &size) override
+    {
+        data = mine(stream).block->Data();
+        size = mine(stream).block->Length();
+    }
+
 private:
     static CShMemRegister &blocks() { return CFMManager::Instance().blocks; }
     static CSharedMemoryFileHandle &mine(CFileHandle &element)
@@ -152,11 +158,4 @@ CFMFile &MemoryFiles()
 {
     static CFMFile &files = *new CSharedMemoryFile;
     return files;
-}
-
-void GetMemoryBlock(CFileHandle &stream, uint8_t *&data, uint32_t &size)
-{
-    CShMemBlock &block = *static_cast<CSharedMemoryFileHandle &>(stream).block;
-    data = block.Data();
-    size = block.Length();
 }

@@ -58,7 +58,7 @@ void CFMStorageExcp::openAgain(const std::string &name, uint32_t mode)
     if (handle_)
         Close();
     const CFMPath path(name);
-    take(manager().BackEnd(path.Kind(), mode, *errors_).Open(path, mode, errors_));
+    take(manager().BackEnd(path, mode, *errors_).Open(path, mode, errors_));
 }
 
 void CFMStorageExcp::Open(const char *text, uint32_t mode)
@@ -70,7 +70,7 @@ void CFMStorageExcp::Open(const char *text, uint32_t mode)
             Close();
         if (!path.Kind())
             Fail(*errors_, FM_FAILED, "CFMStorage::Open");
-        CFMFile &backEnd = manager().BackEnd(path.Kind(), mode, *errors_);
+        CFMFile &backEnd = manager().BackEnd(path, mode, *errors_);
         if (path.IsStream())
             Fail(*errors_, FM_INVALID_NAME, "CCheckStorage::Open");
         CCheck::CheckOpModeForStorage(path.Text(), mode, *errors_);
@@ -92,15 +92,21 @@ void CFMStorageExcp::Close()
     });
 }
 
+// The storage itself or a copy of it, in which its elements are.
+CFileHandle &CFMStorageExcp::working() const { return handle_->backEnd.Working(*handle_, false); }
+
 HandlePtr CFMStorageExcp::openElement(const char *name, uint32_t kind, uint32_t mode)
 {
     CCheck::IsOpened(handle_, *errors_);
-    const std::string path = ElementName(*handle_, name, kind);
+    CFileHandle &storage = working();
+    const std::string path = ElementName(storage, name, kind);
     if (kind & FM_STREAM)
         CCheck::CheckOpModeForStream(path, mode, *errors_);
     else
         CCheck::CheckOpModeForStorage(path, mode, *errors_);
-    return handle_->backEnd.OpenElement(handle_, name, kind, mode);
+    const HandlePtr element = storage.backEnd.OpenElement(storage, name, kind, mode);
+    element->parent = handle_;
+    return element;
 }
 
 void CFMStorageExcp::CreateStream(const char *name, uint32_t mode, CFMStreamExcp &stream)
@@ -156,9 +162,10 @@ void CFMStorageExcp::CopyTo(const CFMStorageExcp &other)
     Guarded(*errors_, "CFMStorage::CopyTo", [&] {
         CCheck::IsOpened(handle_, *errors_);
         CCheck::IsOpened(other.handle_, *errors_);
-        if (&handle_->backEnd != &other.handle_->backEnd)
+        CFileHandle &target = working(), &source = other.working();
+        if (&target.backEnd != &source.backEnd)
             Fail(*errors_, FM_ACCESS_DENIED, "CFMStorage::CopyTo");
-        handle_->backEnd.CopyTo(*handle_, *other.handle_);
+        target.backEnd.CopyTo(target, source);
     });
 }
 
@@ -167,16 +174,17 @@ void CFMStorageExcp::checkElement(const char *name, const CFMStorageExcp &target
 {
     CCheck::IsOpened(handle_, *errors_);
     CCheck::IsOpened(target.handle_, *errors_);
-    CCheck::IsClosed(handle_->name + name, *errors_);
+    CCheck::IsClosed(working().name + name, *errors_);
 }
 
 void CFMStorageExcp::MoveElementTo(const char *name, const CFMStorageExcp &target, const char *newName)
 {
     Guarded(*errors_, "CFMStorage::MoveElementTo", [&] {
         checkElement(name, target);
-        if (&handle_->backEnd != &target.handle_->backEnd)
+        CFileHandle &from = working(), &to = target.working();
+        if (&from.backEnd != &to.backEnd)
             Fail(*errors_, FM_ACCESS_DENIED, "CFMStorage::MoveElementTo");
-        handle_->backEnd.MoveElementTo(*target.handle_, newName, *handle_, name);
+        from.backEnd.MoveElementTo(to, newName, from, name);
     });
 }
 
@@ -187,7 +195,7 @@ void CFMStorageExcp::CopyElementTo(const char *name, const CFMStorageExcp &targe
         checkElement(name, target);
         CFMStreamExcp source;
         OpenStream(name, FM_EXCLUSIVE | FM_DIRECT | FM_READ, source);
-        source.Copy(ElementName(*target.handle_, newName, FM_STREAM).c_str(), 0, false);
+        source.Copy(ElementName(target.working(), newName, FM_STREAM).c_str(), 0, false);
     });
 }
 
@@ -195,7 +203,7 @@ void CFMStorageExcp::RemoveElement(const char *name, bool force)
 {
     Guarded(*errors_, "CFMStorage::RemoveElement", [&] {
         checkElement(name, *this);
-        handle_->backEnd.RemoveElement(*handle_, name, force);
+        working().backEnd.RemoveElement(working(), name, force);
     });
 }
 
@@ -203,7 +211,7 @@ void CFMStorageExcp::RenameElement(const char *oldName, const char *newName)
 {
     Guarded(*errors_, "CFMStorage::RenameElement", [&] {
         checkElement(oldName, *this);
-        handle_->backEnd.RenameElement(*handle_, oldName, newName);
+        working().backEnd.RenameElement(working(), oldName, newName);
     });
 }
 
@@ -251,7 +259,7 @@ void CFMStorageExcp::EnumFirstElement(const char *pattern, char *buffer, int siz
 {
     Guarded(*errors_, "CFMStorage::EnumFirstElement", [&] {
         CCheck::IsOpened(handle_, *errors_);
-        handle_->found = handle_->backEnd.EnumElements(*handle_, pattern);
+        handle_->found = working().backEnd.EnumElements(working(), pattern);
         handle_->nextFound = 0;
         hand_out_next(*handle_, buffer, size, kind, found, *errors_);
     });
@@ -269,7 +277,7 @@ bool CFMStorageExcp::IsExistingElement(const char *name)
 {
     return Guarded(*errors_, "CFMStorage::IsExistingElement", [&] {
         CCheck::IsOpened(handle_, *errors_);
-        return handle_->backEnd.IsExistingElement(*handle_, name);
+        return working().backEnd.IsExistingElement(working(), name);
     });
 }
 

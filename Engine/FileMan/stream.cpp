@@ -68,6 +68,9 @@ const CFMStreamExcp &CFMStreamExcp::operator=(CFMStreamExcp &source)
 
 bool CFMStreamExcp::IsOpen() const { return handle_ != nullptr; }
 
+// The stream itself or a copy, on which reads and writes go.
+CFileHandle &CFMStreamExcp::working(bool changes) const { return handle_->backEnd.Working(*handle_, changes); }
+
 void CFMStreamExcp::take(HandlePtr handle)
 {
     manager().elements.Register(*handle);
@@ -88,7 +91,7 @@ void CFMStreamExcp::Open(const char *text, uint32_t mode)
         }
         if (handle_)
             Close();
-        CFMFile &backEnd = manager().BackEnd(path.Kind(), mode, *errors_);
+        CFMFile &backEnd = manager().BackEnd(path, mode, *errors_);
         CCheckStream::Open(path, mode, *errors_);
         take(backEnd.Open(path, mode, errors_));
     });
@@ -111,7 +114,8 @@ uint32_t CFMStreamExcp::Read(void *buffer, uint32_t count)
 {
     return Guarded(*errors_, "CFMStream::Read", [&] {
         CCheckStream::Read(handle_, *errors_);
-        return handle_->backEnd.Read(*handle_, buffer, count);
+        CFileHandle &stream = working();
+        return stream.backEnd.Read(stream, buffer, count);
     });
 }
 
@@ -119,7 +123,8 @@ uint32_t CFMStreamExcp::Write(const void *data, uint32_t count)
 {
     return Guarded(*errors_, "CFMStream::Write", [&] {
         CCheckStream::Write(handle_, *errors_);
-        return handle_->backEnd.Write(*handle_, data, count);
+        CFileHandle &stream = working(true);
+        return stream.backEnd.Write(stream, data, count);
     });
 }
 
@@ -128,7 +133,8 @@ uint32_t CFMStreamExcp::Read(void *buffer, uint32_t count, uint32_t position)
 {
     return Guarded(*errors_, "CFMStream::Read", [&] {
         CCheckStream::Seek(handle_, *errors_);
-        handle_->backEnd.Seek(*handle_, int64_t(handle_->startOffset + position), 0);
+        CFileHandle &stream = working();
+        stream.backEnd.Seek(stream, int64_t(handle_->startOffset + position), 0);
         return Read(buffer, count);
     });
 }
@@ -137,7 +143,8 @@ uint32_t CFMStreamExcp::Write(const void *data, uint32_t count, uint32_t positio
 {
     return Guarded(*errors_, "CFMStream::Write", [&] {
         CCheckStream::Seek(handle_, *errors_);
-        handle_->backEnd.Seek(*handle_, int64_t(handle_->startOffset + position), 0);
+        CFileHandle &stream = working();
+        stream.backEnd.Seek(stream, int64_t(handle_->startOffset + position), 0);
         return Write(data, count);
     });
 }
@@ -146,8 +153,9 @@ uint32_t CFMStreamExcp::Seek(int32_t offset, uint32_t origin)
 {
     return Guarded(*errors_, "CFMStream::Seek", [&] {
         CCheckStream::Seek(handle_, *errors_);
+        CFileHandle &stream = working();
         const auto start = int64_t(handle_->startOffset);
-        const uint64_t position = handle_->backEnd.Seek(*handle_, offset + (origin == 0 ? start : 0), origin);
+        const uint64_t position = stream.backEnd.Seek(stream, offset + (origin == 0 ? start : 0), origin);
         if (position < handle_->startOffset)
             Fail(*errors_, FM_FAILED, "CFMStream::Seek");
         return narrow(position - handle_->startOffset, "CFMStream::Seek", *errors_);
@@ -158,7 +166,8 @@ uint32_t CFMStreamExcp::Tell()
 {
     return Guarded(*errors_, "CFMStream::Tell", [&] {
         CCheck::IsOpened(handle_, *errors_);
-        return narrow(handle_->backEnd.Tell(*handle_) - handle_->startOffset, "CFMStream::Tell", *errors_);
+        CFileHandle &stream = working();
+        return narrow(stream.backEnd.Tell(stream) - handle_->startOffset, "CFMStream::Tell", *errors_);
     });
 }
 
@@ -169,7 +178,8 @@ void CFMStreamExcp::Lock(uint32_t milliseconds)
         if (!manager().elements.TakeLock(*handle_))
             Fail(*errors_, FM_ACCESS_DENIED, "CFMStreamExcp::Lock");
         try {
-            handle_->backEnd.Lock(*handle_, milliseconds);
+            CFileHandle &stream = working();
+            stream.backEnd.Lock(stream, milliseconds);
         } catch (...) {
             manager().elements.ReleaseLock(*handle_);
             throw;
@@ -184,7 +194,8 @@ void CFMStreamExcp::Unlock()
         CCheckStream::Unlock(handle_, *errors_);
         handle_->isLocked = false;
         manager().elements.ReleaseLock(*handle_);
-        handle_->backEnd.Unlock(*handle_);
+        CFileHandle &stream = working();
+        stream.backEnd.Unlock(stream);
     });
 }
 
@@ -195,7 +206,7 @@ uint32_t CFMStreamExcp::CopyTo(CFMStreamExcp &destination, uint32_t count)
     return Guarded(*errors_, "CFMStreamExcp::CopyTo", [&] {
         CCheckStream::Read(handle_, *errors_);
         CCheckStream::Write(destination.handle_, *errors_);
-        return uint32_t(CFMFile::CopyContent(*destination.handle_, *handle_, count));
+        return uint32_t(CFMFile::CopyContent(destination.working(true), working(), count));
     });
 }
 
@@ -210,9 +221,9 @@ uint32_t CFMStreamExcp::Copy(const char *destination, uint32_t mode, bool append
         if (target.IsStorage())
             Fail(*errors_, FM_INVALID_NAME, "CCheckStream::Open");
 
-        CFMFile &source = handle_->backEnd;
-        const uint64_t position = source.Tell(*handle_);
-        source.Seek(*handle_, 0, 0);
+        CFileHandle &source = working();
+        const uint64_t position = source.backEnd.Tell(source);
+        source.backEnd.Seek(source, 0, 0);
         uint64_t copied = 0;
         append = append && IsExistingStream(target.Text().c_str());
         const uint32_t variant = mode & FM_IN_COPY ? FM_IN_COPY : mode & FM_COPY_ON_WRITE;
@@ -221,15 +232,15 @@ uint32_t CFMStreamExcp::Copy(const char *destination, uint32_t mode, bool append
             CFMStreamExcp stream;
             stream.errors_ = errors_;
             stream.Open(target.Text().c_str(), FM_EXCLUSIVE | access | variant);
-            copied = CFMFile::CopyContent(*stream.handle_, *handle_);
+            copied = CFMFile::CopyContent(stream.working(true), source);
             stream.Close();
         } else {
             CFMFile &backEnd = manager().GetFileWorker(target.Kind(), *errors_);
             const Reservation reservation(backEnd, target, errors_);
             backEnd.Replace(target, *errors_,
-                            [&](CFileHandle &stream) { copied = CFMFile::CopyContent(stream, *handle_); });
+                            [&](CFileHandle &stream) { copied = CFMFile::CopyContent(stream, source); });
         }
-        source.Seek(*handle_, int64_t(position), 0);
+        source.backEnd.Seek(source, int64_t(position), 0);
         return narrow(copied, "CFMStreamExcp::Copy", *errors_);
     });
 }
@@ -256,7 +267,7 @@ void CFMStreamExcp::cloneInto(CFMStreamExcp &target, bool isView)
     CCheck::IsOpened(handle_, *errors_);
     const HandlePtr clone = handle_->backEnd.Clone(*handle_, target.errors_);
     clone->parent = handle_->parent;
-    clone->startOffset = isView ? handle_->backEnd.Tell(*handle_) : handle_->startOffset;
+    clone->startOffset = isView ? clone->backEnd.Tell(clone->backEnd.Working(*clone, false)) : handle_->startOffset;
     if (target.handle_)
         target.Close();
     target.take(clone);
@@ -278,7 +289,8 @@ uint32_t CFMStreamExcp::GetStreamSize()
 {
     return Guarded(*errors_, "CFMStream::GetStreamSize", [&] {
         CCheck::IsOpened(handle_, *errors_);
-        return narrow(handle_->backEnd.GetSize(*handle_), "CFMStream::GetStreamSize", *errors_);
+        CFileHandle &stream = working();
+        return narrow(stream.backEnd.GetSize(stream), "CFMStream::GetStreamSize", *errors_);
     });
 }
 
@@ -286,7 +298,8 @@ void CFMStreamExcp::SetStreamSize(uint32_t size)
 {
     Guarded(*errors_, "CFMStream::SetStreamSize", [&] {
         CCheck::IsOpened(handle_, *errors_);
-        handle_->backEnd.SetStreamSize(*handle_, size);
+        CFileHandle &stream = working(true);
+        stream.backEnd.SetStreamSize(stream, size);
     });
 }
 
@@ -323,7 +336,8 @@ void CFMStreamExcp::GetStreamType(uint32_t &kind)
 void CFMStreamExcp::GetMemFilePtr(uint8_t *&data, uint32_t &size)
 {
     CCheckStream::GetMemFilePtr(handle_, *errors_);
-    GetMemoryBlock(*handle_, data, size);
+    CFileHandle &stream = working();
+    stream.backEnd.GetMemFilePtr(stream, data, size);
 }
 
 _FM_ERROR CFMStreamExcp::GetLastError() { return errors_->GetLastErrorId(); }

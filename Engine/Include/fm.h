@@ -97,6 +97,7 @@ protected:
 
 private:
     friend class CFMStorageExcp;
+    CFileHandle &working(bool changes = false) const;
     void cloneInto(CFMStreamExcp &target, bool isView);
     void take(std::shared_ptr<CFileHandle> handle);
 
@@ -150,6 +151,7 @@ protected:
 
 private:
     friend class CFMStreamExcp;
+    CFileHandle &working() const;
     std::shared_ptr<CFileHandle> openElement(const char *name, uint32_t kind, uint32_t mode);
     void openAgain(const std::string &name, uint32_t mode);
     void take(std::shared_ptr<CFileHandle> handle);

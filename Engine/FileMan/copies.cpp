@@ -1,0 +1,443 @@
+// Work on copies. What a host does to an element happens to a copy of it, until Commit brings the copy back whole.
+//
+// Transacted elements have their copy from the start; of a storage everything is in it. With copy-on-write the copy of
+// a stream is made at its first write, and a storage keeps the copies of those of its streams that are opened with
+// FM_IN_COPY. Copies are private temporary files and go with the last handle that uses them.
+#include <atomic>
+#include <map>
+
+#include "FileMan/manager.h"
+#include "Platform/files.h"
+#include "Platform/folders.h"
+
+namespace {
+
+CFMFile &medium(uint32_t kind)
+{
+    return kind & FM_PLAIN ? PlainFiles() : kind & FM_COMPOUND ? CompoundFiles() : MemoryFiles();
+}
+
+// Where copies lie: the path of one, or that of a storage that is made when it is first needed.
+class CCopyPlace {
+public:
+    CCopyPlace(std::string path, std::string temporary) : path_(std::move(path)), temporary_(std::move(temporary)) {}
+    ~CCopyPlace()
+    {
+        const CFMPath path(temporary_);
+        try {
+            CFMError record;
+            medium(path.Kind()).Remove(path, true, record);
+        } catch (const CFMError &) { // was never made, or the temporary folder is cleared by others
+        }
+    }
+    CCopyPlace(const CCopyPlace &) = delete;
+    CCopyPlace &operator=(const CCopyPlace &) = delete;
+
+    const std::string &Path() const { return path_; }
+
+private:
+    const std::string path_, temporary_;
+};
+using PlacePtr = std::shared_ptr<CCopyPlace>;
+
+struct CCopyHandle : CFileHandle {
+    using CFileHandle::CFileHandle;
+
+    PlacePtr place; // before the handles, so that it goes after them
+    std::string copyPath;
+    HandlePtr element; // itself; none while it is not there
+    HandlePtr copy;    // once there is one
+};
+
+std::string new_memory_name(const std::string &path)
+{
+    static std::atomic<unsigned> number{0};
+    return path + "_tmp" + std::to_string(++number);
+}
+
+std::string new_file()
+{
+    const std::string path = platform::make_new_file(platform::temporary_folder() + "copy", ".tmp", true);
+    if (path.empty())
+        Fail(FM_FAILED, "CFMFile::GenTempFileName");
+    return path;
+}
+
+// Never less than a folder of our own: it is removed with all that is in it.
+std::string new_folder()
+{
+    const std::string path = platform::make_new_folder(platform::temporary_folder() + "copies");
+    if (path.empty())
+        Fail(FM_FAILED, "CFMFile::GenTempFileName");
+    return path + '/';
+}
+
+// Whole streams; both stand where the source stood.
+void copy_stream(CFileHandle &target, CFileHandle &source)
+{
+    const uint64_t position = source.backEnd.Tell(source);
+    target.backEnd.SetStreamSize(target, 0);
+    source.backEnd.Seek(source, 0, 0);
+    CFMFile::CopyContent(target, source);
+    source.backEnd.Seek(source, int64_t(position), 0);
+    target.backEnd.Seek(target, int64_t(position), 0);
+}
+
+class CCopyFile : public CFMFile {
+public:
+    using CFMFile::CFMFile;
+
+    bool IsExistingStream(const CFMPath &) override { return false; }
+    bool IsExistingStorage(const CFMPath &) override { return false; }
+    void Remove(const CFMPath &, bool, CFMError &record) override { Fail(record, FM_ACCESS_DENIED, text("Remove")); }
+    void Replace(const CFMPath &, CFMError &record, const Fill &) override
+    {
+        Fail(record, FM_ACCESS_DENIED, text("Copy"));
+    }
+
+    // The streams that hosts read and write are those that Working() gives.
+    uint32_t Read(CFileHandle &stream, void *, uint32_t) override { refuse(stream, "Read"); }
+    uint32_t Write(CFileHandle &stream, const void *, uint32_t) override { refuse(stream, "Write"); }
+    uint64_t Seek(CFileHandle &stream, int64_t, uint32_t) override { refuse(stream, "Seek"); }
+    uint64_t GetSize(CFileHandle &stream) override { refuse(stream, "GetSize"); }
+    void SetStreamSize(CFileHandle &stream, uint64_t) override { refuse(stream, "SetStreamSize"); }
+
+    void Close(CFileHandle &handle) override
+    {
+        CCopyHandle &element = mine(handle);
+        const HandlePtr open[] = {std::move(element.element), std::move(element.copy)};
+        element.element = element.copy = nullptr;
+        for (const HandlePtr &one : open)
+            if (one)
+                one->backEnd.Close(*one);
+        element.place.reset();
+    }
+
+protected:
+    static CCopyHandle &mine(CFileHandle &handle) { return static_cast<CCopyHandle &>(handle); }
+
+    static void openElement(CCopyHandle &element)
+    {
+        const uint32_t mode = element.mode & ~(FM_CREATES | FM_IN_COPY | FM_TRANSACTED | FM_COPY_ON_WRITE);
+        element.element = medium(element.kind).Open(CFMPath(element.name), mode, element.errors);
+    }
+
+    // A copy of its own.
+    static void makePlace(CCopyHandle &element)
+    {
+        const bool isInMemory = element.kind & FM_MEMORY;
+        element.copyPath = isInMemory ? new_memory_name(element.name) : new_file();
+        if (element.kind & FM_STORAGE)
+            element.copyPath += '|';
+        element.place = std::make_shared<CCopyPlace>(element.copyPath, element.copyPath);
+    }
+
+    static void openCopy(CCopyHandle &element, uint32_t create)
+    {
+        const uint32_t mode = FM_READ_WRITE | (element.mode & FM_APPEND) | create;
+        const CFMPath path(element.copyPath);
+        element.copy = medium(path.Kind()).Open(path, mode, element.errors);
+    }
+
+    // The whole copy comes in the element's place, or nothing changes.
+    static void bringBack(CCopyHandle &element)
+    {
+        CFileHandle &copy = *element.copy;
+        const CFMPath path(element.name);
+        CFMFile &files = medium(element.kind);
+        if (element.kind & FM_STORAGE) {
+            files.ReplaceStorage(path, copy);
+        } else {
+            const uint64_t position = copy.backEnd.Tell(copy);
+            copy.backEnd.Seek(copy, 0, 0);
+            files.Replace(path, *element.errors, [&](CFileHandle &target) { CopyContent(target, copy); });
+            copy.backEnd.Seek(copy, int64_t(position), 0);
+        }
+        if (element.element)
+            files.Close(*element.element);
+        openElement(element); // the new one
+    }
+};
+
+// ---- transacted ----
+
+class CTransactedFile : public CCopyFile {
+public:
+    CTransactedFile() : CCopyFile("CTransactedFile") {}
+
+    HandlePtr Open(const CFMPath &path, uint32_t mode, const ErrorPtr &errors) override
+    {
+        if (path.IsStorage() && path.Medium() != FM_COMPOUND)
+            Fail(*errors, FM_ACCESS_DENIED, "CTNormalFile::Open");
+        auto element = std::make_shared<CCopyHandle>(*this, path.Text(), mode, path.Kind(), errors);
+        if (!(mode & FM_CREATES))
+            openElement(*element);
+        makePlace(*element);
+        openCopy(*element, FM_CREATE);
+        Revert(*element);
+        return element;
+    }
+
+    CFileHandle &Working(CFileHandle &element, bool) override { return *mine(element).copy; }
+
+    // Both work on the same copy.
+    HandlePtr Clone(CFileHandle &handle, const ErrorPtr &errors) override
+    {
+        const CCopyHandle &stream = mine(handle);
+        auto clone = std::make_shared<CCopyHandle>(*this, stream.name, stream.mode, stream.kind, errors);
+        clone->place = stream.place;
+        clone->copyPath = stream.copyPath;
+        clone->copy = stream.copy->backEnd.Clone(*stream.copy, errors);
+        if (stream.element)
+            openElement(*clone);
+        return clone;
+    }
+
+    void Commit(CFileHandle &handle) override { bringBack(mine(handle)); }
+
+    void Revert(CFileHandle &handle) override
+    {
+        const CCopyHandle &element = mine(handle);
+        CFileHandle &copy = *element.copy;
+        if (element.kind & FM_STORAGE) {
+            for (const CFoundElement &old : copy.backEnd.EnumElements(copy, "*.*"))
+                copy.backEnd.RemoveElement(copy, old.name, true);
+            if (element.element)
+                copy.backEnd.CopyTo(copy, *element.element);
+        } else if (element.element) {
+            copy_stream(copy, *element.element);
+        } else {
+            copy.backEnd.SetStreamSize(copy, 0);
+        }
+    }
+};
+
+// ---- copy-on-write ----
+
+class CCpyOnWrFile : public CCopyFile {
+public:
+    CCpyOnWrFile() : CCopyFile("CCpyOnWrFile") {}
+
+    HandlePtr Open(const CFMPath &path, uint32_t mode, const ErrorPtr &errors) override
+    {
+        auto element = std::make_shared<CCopyHandle>(*this, path.Text(), mode, path.Kind(), errors);
+        if (path.IsStorage())
+            openStorage(*element, findPlace(path));
+        else
+            openStream(*element, mode & FM_IN_COPY ? findPlace(path) : Found());
+        return element;
+    }
+
+    // Streams of the storage find their copies in that of the storage, wherever it lies.
+    HandlePtr OpenElement(CFileHandle &storage, const std::string &name, uint32_t kind, uint32_t mode) override
+    {
+        if (kind & FM_STREAM && !(mode & FM_IN_COPY))
+            return CFMFile::OpenElement(storage, name, kind, mode);
+        const std::string path = ElementName(storage, name, kind);
+        auto element = std::make_shared<CCopyHandle>(*this, path, mode, CFMPath(path).Kind(), storage.errors);
+        const Found found{mine(storage).place, mine(storage).copyPath + path.substr(storage.name.size())};
+        if (kind & FM_STORAGE)
+            openStorage(*element, found);
+        else
+            openStream(*element, found);
+        return element;
+    }
+
+    CFileHandle &Working(CFileHandle &handle, bool changes) override
+    {
+        CCopyHandle &element = mine(handle);
+        if (element.kind & FM_STORAGE)
+            return element;
+        if (changes && !element.copy)
+            makeCopy(element);
+        return element.copy ? *element.copy : *element.element;
+    }
+
+    HandlePtr Clone(CFileHandle &stream, const ErrorPtr &) override { refuse(stream, "Clone"); }
+
+    void Commit(CFileHandle &handle) override
+    {
+        CCopyHandle &element = mine(handle);
+        if (element.kind & FM_STREAM) {
+            if (element.copy)
+                bringBack(element);
+        } else if (const HandlePtr copies = openCopies(element)) {
+            element.element->backEnd.CopyTo(*element.element, *copies);
+            copies->backEnd.Close(*copies);
+        }
+    }
+
+    void Revert(CFileHandle &handle) override
+    {
+        CCopyHandle &element = mine(handle);
+        if (element.kind & FM_STREAM) {
+            if (element.copy) {
+                openElement(element); // a commit of its storage may have replaced it
+                copy_stream(*element.copy, *element.element);
+            }
+        } else if (const HandlePtr copies = openCopies(element)) {
+            revertCopies(*copies, *element.element);
+            copies->backEnd.Close(*copies);
+        }
+    }
+
+    std::vector<CFoundElement> EnumElements(CFileHandle &storage, const std::string &pattern) override
+    {
+        return mine(storage).element->backEnd.EnumElements(*mine(storage).element, pattern);
+    }
+
+    bool IsExistingElement(CFileHandle &storage, const std::string &name) override
+    {
+        return mine(storage).element->backEnd.IsExistingElement(*mine(storage).element, name);
+    }
+
+    void RemoveElement(CFileHandle &storage, const std::string &, bool) override { refuse27(storage, "RemoveElement"); }
+    void MoveElementTo(CFileHandle &, const std::string &, CFileHandle &storage, const std::string &) override
+    {
+        refuse27(storage, "MoveElementTo");
+    }
+    void RenameElement(CFileHandle &storage, const std::string &, const std::string &) override
+    {
+        refuse27(storage, "RenameElement");
+    }
+    void CopyTo(CFileHandle &, CFileHandle &source) override { refuse27(source, "CopyElementTo"); }
+
+    struct Found {
+        PlacePtr place;
+        std::string path; // of the copy
+    };
+    static Found findPlace(const CFMPath &path);
+
+private:
+    [[noreturn]] void refuse27(CFileHandle &element, const char *operation) const
+    {
+        Fail(*element.errors, FM_NOT_WITH_COPY, text(operation));
+    }
+
+    // The copies of open storages, by the keys of these.
+    static std::map<std::string, std::weak_ptr<CCopyPlace>> &places()
+    {
+        static auto &all = *new std::map<std::string, std::weak_ptr<CCopyPlace>>;
+        return all;
+    }
+
+    void openStorage(CCopyHandle &storage, const Found &above) const
+    {
+        const uint32_t mode = storage.mode & ~(FM_IN_COPY | FM_COPY_ON_WRITE);
+        storage.element = medium(storage.kind).Open(CFMPath(storage.name), mode, storage.errors);
+        storage.place = above.place;
+        storage.copyPath = above.path;
+        if (above.place)
+            return;
+        std::erase_if(places(), [](const auto &place) { return place.second.expired(); });
+        std::weak_ptr<CCopyPlace> &place = places()[storage.key];
+        storage.place = place.lock();
+        if (!storage.place) {
+            const std::string folder = new_folder();
+            const std::string path = storage.kind & FM_COMPOUND ? folder + "copies|" : folder;
+            place = storage.place = std::make_shared<CCopyPlace>(path, folder);
+        }
+        storage.copyPath = storage.place->Path();
+    }
+
+    // An element that is to be new is emptied in its copy; one that is missing is made.
+    void openStream(CCopyHandle &stream, const Found &found) const
+    {
+        CFMFile &files = medium(stream.kind);
+        const CFMPath path(stream.name);
+        const bool isNew = stream.mode & FM_CREATES;
+        if (isNew && !files.IsExistingStream(path)) {
+            const HandlePtr made = files.Open(path, FM_READ_WRITE | (stream.mode & FM_CREATES), stream.errors);
+            files.Close(*made);
+        }
+        openElement(stream);
+        stream.place = found.place;
+        stream.copyPath = found.path;
+        if (found.place && medium(CFMPath(found.path).Kind()).IsExistingStream(CFMPath(found.path)))
+            openCopy(stream, 0);
+        if (isNew && files.GetSize(*stream.element))
+            makeEmptyCopy(stream);
+        else if (isNew && stream.copy)
+            stream.copy->backEnd.SetStreamSize(*stream.copy, 0);
+    }
+
+    static void makeEmptyCopy(CCopyHandle &stream)
+    {
+        if (!stream.place)
+            makePlace(stream);
+        makeStorages(CFMPath(stream.copyPath), stream.errors);
+        openCopy(stream, FM_CREATE);
+    }
+
+    static void makeCopy(CCopyHandle &stream)
+    {
+        makeEmptyCopy(stream);
+        copy_stream(*stream.copy, *stream.element);
+    }
+
+    // All that is missing above a copy.
+    static void makeStorages(const CFMPath &path, const ErrorPtr &errors)
+    {
+        for (size_t count = 1; count < path.Nodes().size(); ++count) {
+            const CFMPath storage(path.Written(count));
+            CFMFile &files = medium(storage.Kind());
+            if (path.Nodes()[count - 1].kind != CFMPathNode::DRIVE && !files.IsExistingStorage(storage)) {
+                const HandlePtr made = files.Open(storage, FM_CREATE | FM_READ_WRITE, errors);
+                files.Close(*made);
+            }
+        }
+    }
+
+    // Null while nothing has been copied.
+    static HandlePtr openCopies(const CCopyHandle &storage)
+    {
+        const CFMPath path(storage.copyPath);
+        CFMFile &files = medium(path.Kind());
+        return files.IsExistingStorage(path) ? files.Open(path, FM_READ_WRITE, storage.errors) : nullptr;
+    }
+
+    static void revertCopies(CFileHandle &copies, CFileHandle &elements)
+    {
+        for (const CFoundElement &found : copies.backEnd.EnumElements(copies, "*.*")) {
+            const HandlePtr copy = copies.backEnd.OpenElement(copies, found.name, found.kind, FM_READ_WRITE);
+            const HandlePtr element = elements.backEnd.OpenElement(elements, found.name, found.kind, FM_READ);
+            if (found.kind == FM_STORAGE)
+                revertCopies(*copy, *element);
+            else
+                copy_stream(*copy, *element);
+            copy->backEnd.Close(*copy);
+            element->backEnd.Close(*element);
+        }
+    }
+};
+
+// In the outermost storage of the compound file that has copies.
+CCpyOnWrFile::Found CCpyOnWrFile::findPlace(const CFMPath &path)
+{
+    const std::vector<CFMPathNode> &nodes = path.Nodes();
+    for (size_t count = 1; path.Medium() == FM_COMPOUND && count < nodes.size(); ++count) {
+        if (nodes[count - 1].kind != CFMPathNode::FILE_NAME && nodes[count - 1].kind != CFMPathNode::STORAGE)
+            continue;
+        const std::string above = path.Written(count);
+        const auto place = places().find(ElementKey(above));
+        if (const PlacePtr found = place == places().end() ? nullptr : place->second.lock())
+            return {found, found->Path() + path.GetNormalizedPath().substr(above.size())};
+    }
+    return {};
+}
+
+} // namespace
+
+bool HasCopiedAncestor(const CFMPath &path) { return CCpyOnWrFile::findPlace(path).place != nullptr; }
+
+CFMFile &TransactedFiles()
+{
+    static CFMFile &files = *new CTransactedFile;
+    return files;
+}
+
+CFMFile &CopyOnWriteFiles()
+{
+    static CFMFile &files = *new CCpyOnWrFile;
+    return files;
+}

@@ -1,0 +1,213 @@
+// Transacted and copy-on-write work: what happens stays in a copy until Commit.
+#include <csignal>
+#include <cstdlib>
+#include <sys/resource.h>
+
+#include "media.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr int MEDIA[] = {FM_PLAIN, FM_COMPOUND, FM_MEMORY};
+
+// Copies lie in a folder of the test's own, so that it sees whether they go.
+struct Copies : Media {
+    fs::path folder = fs::temp_directory_path() / ("qv-copies-" + std::to_string(std::random_device()()));
+
+    Copies()
+    {
+        fs::create_directories(folder);
+        setenv("TEMP", folder.c_str(), 1);
+    }
+    ~Copies()
+    {
+        CHECK(fs::is_empty(folder));
+        unsetenv("TEMP");
+        fs::remove_all(folder);
+    }
+};
+
+void put(CFMStream &stream, const std::string &text)
+{
+    uint32_t done = 0;
+    CHECK(stream.SetStreamSize(0) == FM_OK);
+    CHECK(stream.Write(text.data(), uint32_t(text.size()), done) == FM_OK);
+}
+
+std::string content(CFMStream &stream)
+{
+    uint32_t size = 0, done = 0;
+    CHECK(stream.GetStreamSize(size) == FM_OK);
+    std::string text(size, 0);
+    CHECK(stream.Read(text.data(), size, 0, done) == FM_OK);
+    return text.substr(0, done);
+}
+
+} // namespace
+
+TEST_CASE("a stream changes at Commit, and not before")
+{
+    const Copies media;
+    for (const uint32_t variant : {FM_TRANSACTED, FM_COPY_ON_WRITE})
+        for (const int medium : MEDIA) {
+            CAPTURE(variant);
+            CAPTURE(medium);
+            const std::string name = media.stream(medium, "s");
+            const bool isTransacted = variant == FM_TRANSACTED;
+            media.write(name, "old text");
+            CFMStream stream(name.c_str(), FM_READ_WRITE | variant), clone;
+            uint32_t place = 0;
+            char two[2];
+            CHECK(stream.Read(two, 2, place) == FM_OK);
+            CHECK(stream.Write("NEW", 3, place) == FM_OK);
+            CHECK(stream.Tell(place) == FM_OK);
+            CHECK(place == 5);
+            CHECK(content(stream) == "olNEWext");
+            CHECK(stream.Clone(clone) == (isTransacted ? FM_OK : FM_ACCESS_DENIED));
+            if (isTransacted)
+                CHECK(content(clone) == "olNEWext"); // the same copy
+            clone.Close();
+            CHECK(stream.Revert() == FM_OK);
+            CHECK(content(stream) == "old text");
+            put(stream, "committed");
+            CHECK(stream.Commit() == FM_OK);
+            put(stream, "lost");
+            CHECK(stream.Close() == FM_OK);
+            CHECK(media.read(name) == "committed");
+
+            CHECK(stream.Open(name.c_str(), FM_CREATE | FM_READ_WRITE | variant) == FM_OK);
+            CHECK(content(stream) == "");
+            put(stream, "newer");
+            CHECK(stream.Close() == FM_OK);
+            CHECK(media.read(name) == "committed");
+
+            const std::string made = media.stream(medium, "made");
+            CHECK(stream.Open(made.c_str(), FM_CREATE | FM_READ_WRITE | variant) == FM_OK);
+            put(stream, "made");
+            bool exists = false;
+            CHECK(CFMStream::IsExistingStream(made.c_str(), exists) == FM_OK);
+            CHECK(exists == !isTransacted);
+            CHECK(stream.Commit() == FM_OK);
+            CHECK(stream.Close() == FM_OK);
+            CHECK(media.read(made) == "made");
+            CHECK(CFMStream::Remove(made.c_str()) == FM_OK);
+
+            CFMStream other(name.c_str(), FM_READ | FM_DENY_NONE);
+            CHECK(stream.Open(name.c_str(), FM_READ | variant) == FM_ACCESS_DENIED); // must be alone
+            other.Close();
+            CHECK(stream.Open(name.c_str(), FM_READ | variant | FM_DENY_NONE) == FM_SHARE_VIOLATION);
+        }
+}
+
+TEST_CASE("a transacted compound file or storage changes as a whole")
+{
+    const Copies media;
+    media.write(media / "x.stg|kept", "kept");
+    CFMStorage made((media / "x.stg|sub|").c_str(), FM_CREATE | FM_READ_WRITE);
+    made.Close();
+    media.write(media / "x.stg|sub|old", "old");
+    for (const std::string root : {"x.stg|", "x.stg|sub|", "new.stg|", "x.stg|new|"}) {
+        CAPTURE(root);
+        const std::string path = media / root;
+        const bool isNew = root.find("new") != std::string::npos;
+        CFMStorage storage;
+        CFMStream stream;
+        REQUIRE(storage.Open(path.c_str(), FM_READ_WRITE | FM_TRANSACTED | (isNew ? FM_CREATE : 0)) == FM_OK);
+        if (!isNew)
+            CHECK(storage.RemoveElement(root == "x.stg|" ? "kept" : "old") == FM_OK);
+        REQUIRE(storage.CreateStream("added", FM_READ_WRITE, stream) == FM_OK);
+        put(stream, "added");
+        CHECK(stream.Close() == FM_OK);
+        CHECK(storage.Commit() == FM_OK);
+        CHECK(storage.RemoveElement("added") == FM_OK);
+        CHECK(media.read(path + "added") == "added");
+        CHECK(storage.Revert() == FM_OK);
+        REQUIRE(storage.OpenStream("added", FM_READ_WRITE, stream) == FM_OK);
+        CHECK(content(stream) == "added");
+        put(stream, "lost");
+        CHECK(storage.Close() == FM_OK);
+        CHECK(stream.Close() == FM_OK); // still had its copy
+        CHECK(media.read(path + "added") == "added");
+        bool exists = true;
+        CHECK(CFMStream::IsExistingStream((path + (root == "x.stg|" ? "kept" : "old")).c_str(), exists) == FM_OK);
+        CHECK(!exists);
+    }
+    CHECK(media.read(media / "x.stg|sub|added") == "added");
+    CFMStorage folder;
+    CHECK(folder.Open((media / "").c_str(), FM_READ_WRITE | FM_TRANSACTED) == FM_ACCESS_DENIED);
+}
+
+TEST_CASE("a copy-on-write storage keeps the copies of its streams until Commit")
+{
+    const Copies media;
+    fs::create_directories(media / "folder/sub");
+    CFMStorage((media / "x.stg|sub|").c_str(), FM_CREATE | FM_READ_WRITE).CFMStorageExcp::Close();
+    for (const std::string root : {"folder/", "x.stg|"}) {
+        CAPTURE(root);
+        const bool isFolder = root == "folder/";
+        const std::string path = media / root, deep = path + (isFolder ? "sub/deep" : "sub|deep");
+        media.write(path + "one", "one");
+        media.write(path + "two", "two");
+        media.write(deep, "deep");
+        CFMStorage storage(path.c_str(), FM_READ_WRITE | FM_COPY_ON_WRITE), sub;
+        CFMStream stream;
+        constexpr uint32_t IN_COPY = FM_READ_WRITE | FM_IN_COPY;
+        REQUIRE(storage.OpenStream("one", IN_COPY, stream) == FM_OK);
+        CHECK(content(stream) == "one");
+        put(stream, "ONE");
+        CHECK(stream.Close() == FM_OK);
+        CHECK(media.read(path + "one") == "one");
+        REQUIRE(storage.OpenStorage("sub", FM_READ_WRITE, sub) == FM_OK);
+        REQUIRE(sub.OpenStream("deep", IN_COPY, stream) == FM_OK);
+        put(stream, "DEEP");
+        CHECK(stream.Close() == FM_OK);
+        CHECK(media.read(deep) == "deep");
+        REQUIRE(storage.OpenStream("one", IN_COPY, stream) == FM_OK); // finds its copy again
+        CHECK(content(stream) == "ONE");
+        if (!isFolder) { // compound files are searched by path too
+            CFMStream byPath(deep.c_str(), IN_COPY);
+            CHECK(content(byPath) == "DEEP");
+        }
+        CHECK(storage.RemoveElement("two") == FM_NOT_WITH_COPY);
+        CHECK(storage.RenameElement("two", "three") == FM_NOT_WITH_COPY);
+        CHECK(storage.Revert() == FM_OK);
+        CHECK(content(stream) == "one");
+        put(stream, "ONE!");
+        CHECK(storage.Commit() == FM_OK);
+        CHECK(media.read(path + "one") == "ONE!");
+        CHECK(media.read(path + "two") == "two");
+        CHECK(media.read(deep) == "deep");
+        CHECK(stream.Revert() == FM_OK);
+        CHECK(content(stream) == "ONE!");
+    }
+}
+
+TEST_CASE("a commit that fails leaves the element as it was")
+{
+    const Copies media;
+    media.write(media / "x.stg|s", "old");
+    media.write(media / "x.stg|other", "other");
+    CFMStorage storage((media / "x.stg|").c_str(), FM_READ_WRITE | FM_TRANSACTED);
+    CFMStream stream;
+    REQUIRE(storage.CreateStream("s", FM_READ_WRITE, stream) == FM_OK);
+    put(stream, std::string(300000, 'n'));
+    stream.Close();
+    CHECK(std::system(("cp '" + (media / "x.stg") + "' '" + (media / "before") + "'").c_str()) == 0);
+    REQUIRE(fs::exists(media / "before"));
+    // A limit on the size of files stands for a full disk.
+    rlimit limit{};
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlim_t usual = limit.rlim_cur;
+    std::signal(SIGXFSZ, SIG_IGN);
+    limit.rlim_cur = 100000;
+    setrlimit(RLIMIT_FSIZE, &limit);
+    const _FM_ERROR code = storage.Commit();
+    limit.rlim_cur = usual;
+    setrlimit(RLIMIT_FSIZE, &limit);
+    CHECK(code == FM_FULL);
+    CHECK(media.read(media / "x.stg|s") == "old");
+    CHECK(storage.Commit() == FM_OK); // there is room again
+    CHECK(storage.Close() == FM_OK);
+    CHECK(media.read(media / "x.stg|s").size() == 300000);
+}
