@@ -55,8 +55,6 @@ ZOVERR guarded(auto &&work) noexcept
 {
     try {
         return work();
-    } catch (const reading::NoModel &) {
-        return ZOV_MODULE_NOT_FOUND;
     } catch (const std::bad_alloc &) {
         return ZOV_NO_MEMORY;
     } catch (...) {

@@ -37,8 +37,6 @@ ZOVERR Engine::read(HIMG image, uint32_t *counts, ENGINE_PROGRESS_FN progress, E
     try {
         const auto engine = current();
         return engine ? engine->recognize(image, counts, progress, deliver) : ZOV_NOT_INIT;
-    } catch (const NoModel &) {
-        return ZOV_MODULE_NOT_FOUND;
     } catch (const std::bad_alloc &) {
         return ZOV_NO_MEMORY;
     } catch (...) {

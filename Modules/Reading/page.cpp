@@ -123,6 +123,26 @@ std::vector<std::vector<uint32_t>> share_blobs(const std::vector<CharacterLine> 
     return shares;
 }
 
+// Whether a zone that takes these characters passes over letters or digits.
+bool is_limited(const std::string &allowed)
+{
+    constexpr std::string_view COMMON = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+    return !allowed.empty() &&
+           std::any_of(COMMON.begin(), COMMON.end(), [&](char c) { return allowed.find(c) == allowed.npos; });
+}
+
+// What a limited zone passes over belongs to none of its letters.
+void drop_unread_ink(const CharacterLine &line, const Ink &ink, std::vector<uint32_t> &blobs)
+{
+    std::erase_if(blobs, [&](uint32_t blob) {
+        const Box &box = ink.blobs[blob].box;
+        return std::none_of(line.begin(), line.end(), [&](const Character &character) {
+            const Box &rough = character.rough;
+            return 2 * overlap(rough.left, rough.right, box.left, box.right) >= std::min(rough.width(), box.width());
+        });
+    });
+}
+
 // A zone, or a column of a table.
 struct Text {
     size_t job;
@@ -231,7 +251,10 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     if (lines.empty())
         return {};
 
-    const auto shares = share_blobs(lines, zone.ink, found);
+    auto shares = share_blobs(lines, zone.ink, found);
+    if (is_limited(mode.allowed))
+        for (size_t i = 0; i < lines.size(); ++i)
+            drop_unread_ink(lines[i], zone.ink, shares[i]);
     std::vector<std::vector<PlacedLetter>> placed(lines.size());
     LetterWidths widths;
     for (int pass = 0; pass < 2; ++pass) { // the second one knows the font

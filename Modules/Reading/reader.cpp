@@ -241,6 +241,7 @@ std::vector<CharacterLine> LibraryReader::read(const Picture &picture, const Rea
     }
     const std::unique_ptr<tesseract::ResultIterator> symbol(engine_->GetIterator());
     if (symbol && !symbol->Empty(tesseract::RIL_SYMBOL)) {
+        bool startsWord = false;
         do {
             if (lines.empty() || symbol->IsAtBeginningOf(tesseract::RIL_TEXTLINE))
                 lines.emplace_back();
@@ -250,8 +251,10 @@ std::vector<CharacterLine> LibraryReader::read(const Picture &picture, const Rea
                 continue;
             box = {box.left / scale, box.top / scale, box.right / scale, box.bottom / scale};
             const std::u32string codes = decode(text.get());
-            bool startsWord = symbol->IsAtBeginningOf(tesseract::RIL_WORD);
+            startsWord |= symbol->IsAtBeginningOf(tesseract::RIL_WORD);
             for (size_t i = 0; i < codes.size(); ++i) { // a ligature counts as its letters
+                if (codes[i] == U' ')                   // in a zone that takes few characters, where others stand
+                    continue;
                 const int width = box.width(), count = int(codes.size());
                 const Box part{picture.left() + box.left + width * int(i) / count, picture.top() + box.top,
                                picture.left() + box.left + width * int(i + 1) / count, picture.top() + box.bottom};
@@ -261,6 +264,7 @@ std::vector<CharacterLine> LibraryReader::read(const Picture &picture, const Rea
         } while (symbol->Next(tesseract::RIL_SYMBOL));
     }
     engine_->Clear();
+    std::erase_if(lines, [](const CharacterLine &line) { return line.empty(); });
     return lines;
 }
 

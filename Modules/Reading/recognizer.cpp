@@ -73,6 +73,20 @@ Shades shades_of(CImage &page, const CImage &binary)
                   float(binary.Width()) / float(grey.Width()));
 }
 
+// Names the languages that cannot be read, as their models are called: "deu, fra".
+ZOVERR missing_models(const std::string &models)
+{
+    std::string missing;
+    for (size_t start = 0, end; start < models.size(); start = end + 1) {
+        end = std::min(models.find('+', start), models.size());
+        const std::string name = models.substr(start, end - start);
+        if (!has_model(name))
+            missing += (missing.empty() ? "" : ", ") + name;
+    }
+    const std::string text = "No data for " + (!missing.empty() ? missing : models.empty() ? "this language" : models);
+    return ZovSetError(ZOV_MODULE_NOT_FOUND, 0, text.c_str());
+}
+
 } // namespace
 
 Recognizer::Recognizer(int threads, const Manner &manner, MakeReader make)
@@ -114,7 +128,7 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
         mode.languages = models_;
     }
     if (mode.languages.empty())
-        return ZOV_MODULE_NOT_FOUND;
+        return missing_models("");
     HIMG binary = nullptr;
     if (const ZOVERR code = ImgGetOCRImg(handle, &binary))
         return code;
@@ -131,7 +145,12 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
         stopped = report(progress, 5, done);
         return stopped == ZOV_OK;
     };
-    const std::vector<ReadZone> zones = read_page(bits_of(*image), shades, jobs_of(*image), mode, readers(), watch);
+    std::vector<ReadZone> zones;
+    try {
+        zones = read_page(bits_of(*image), shades, jobs_of(*image), mode, readers(), watch);
+    } catch (const NoModel &) {
+        return missing_models(mode.languages);
+    }
     if (stopped && stopped != ZOV_ABORTED && stopped != ZOV_OCR_STOPPED) // these two keep what was read
         return stopped;
     for (const LETTER &letter : make_letters(zones, mode.resolution, manner_)) {

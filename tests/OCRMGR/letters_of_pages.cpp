@@ -318,6 +318,21 @@ TEST_CASE("numbers are parted by spaces, not by the narrow ones")
     }
 }
 
+TEST_CASE("in a zone for digits they keep their places, whatever stands beside them")
+{
+    for (const std::string font : {"P052-Roman.otf", "NimbusSans-Regular.otf"}) {
+        CAPTURE(font);
+        Sheet sheet(1600, 300, 300);
+        sheet.font(URW + font, 11);
+        sheet.write(U"Invoice 48213 March");
+        Page page(sheet);
+        page.add_zone({0, 0, 1600, 300}, CHR_DIGIT);
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == "48213");
+        CHECK(std::abs(page.letters().front().left - sheet.letters[7].left) <= 1);
+    }
+}
+
 TEST_CASE("neither a decimal point nor a slash parts a word")
 {
     for (const char32_t *line : {U"+7.4%", U"https://ports.org/ships/tons"}) {
