@@ -160,10 +160,18 @@ ZOVERR TableDragBorder(HIMG image, int32_t zone, int32_t cell, int32_t side, int
     });
 }
 
+// The table's frame is the zone's rectangle, and goes with that: between the two would be a strip without cells.
 ZOVERR TableMoveBorder(HIMG image, int32_t zone, int32_t cell, int32_t side, int32_t position)
 {
     return with_table(image, zone, [=](CTable &table, POINT origin) {
         const bool vertical = side == SIDE_LEFT || side == SIDE_RIGHT;
+        int32_t line = 0, start, end, minimum, maximum;
+        if (const ZOVERR code = table.DragBorder(cell, side, line, start, end, minimum, maximum))
+            return code;
+        SIZE size;
+        table.GetTableSize(size);
+        if (line <= 0 || line >= (vertical ? size.cx : size.cy))
+            return RetImgErrorCode(ZOV_PARAMETER);
         return table.MoveBorder(cell, side, position - (vertical ? origin.x : origin.y));
     });
 }

@@ -33,6 +33,7 @@ inline constexpr int32_t MANAGER_VERSION = 1200;
 // and drives it.
 struct ManagerState {
     std::atomic<bool> initialised{false};
+    std::atomic<bool> hasEngines{false}; // started with them, whichever there are
     std::array<ModuleInfoRecord, MODULE_COUNT> records{};
 
     std::atomic<LPCALLBACKFN> callback{nullptr};

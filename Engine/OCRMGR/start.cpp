@@ -55,6 +55,7 @@ void start_resident(OModule &module, const char *trace)
 
 void start_engines(OCR_RESOLVER resolver, uint16_t word)
 {
+    manager().hasEngines = true;
     core_module().SetResolver(resolver, word);
     start_resident(core_module(), "\n\tCore... ");
     start_resident(zoning_module(), "\n\tPirra... ");
@@ -102,6 +103,7 @@ ZOVERR stop_output()
 
 void stop_engines()
 {
+    manager().hasEngines = false;
     std::for_each(std::rbegin(OTHER_ENGINES), std::rend(OTHER_ENGINES),
                   [](const auto &engine) { object_of(engine.module).ForceRelease(); });
     zoning_module().ForceRelease();

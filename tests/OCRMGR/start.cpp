@@ -18,6 +18,10 @@ TEST_CASE("levels of the start" * doctest::test_suite("zz"))
     CHECK(records[MODULE_SPELL].version == 0);
     CHECK(records[MODULE_CORE].version == 0);
     CHECK(OcrTestRecognize(nullptr, nullptr, nullptr, nullptr) == ZOV_NOT_LOADED);
+    HIMG image = nullptr;
+    REQUIRE(ZovCreateImg(100, 100, 300, 300, 1, &image) == ZOV_OK);
+    CHECK(OcrRecognize(image, ".", nullptr, 0) == ZOV_NOT_LOADED);
+    CHECK(ZovFreeImg(image) == ZOV_OK);
     CHECK(OcrGetFirstTextFormat(nullptr, 0) == ZOV_NOT_LOADED);
     CHECK(OcrQuit(1) == ZOV_OK);
     CHECK(OcrQuit(1) == ZOV_NOT_INIT);

@@ -55,12 +55,14 @@ static int read_page(void *library, const char *picture, const char *expected)
     return 0;
 }
 
-static int read_in_child(void *library, const char *picture, const char *expected)
+static int read_in_child(void *library, const char *picture, const char *expected, int quits)
 {
+    BIND(ZovQuit)
     const pid_t child = fork();
     if (child == 0) {
         alarm(60);
-        exit(read_page(library, picture, expected));
+        const int failed = read_page(library, picture, expected);
+        exit(failed || (quits && host_ZovQuit() != ZOV_OK));
     }
     int status = 1;
     waitpid(child, &status, 0);
@@ -81,9 +83,9 @@ int main(int count, char **arguments)
     if (started != ZOV_OK && started != ZOV_INIT_WARNING)
         return 1;
     EXPECT(host_ZovSetImgSource(IMG_SOURCE_FILE));
-    const int failures = read_in_child(library, arguments[2], arguments[3]) + /* while models are being loaded */
+    const int failures = read_in_child(library, arguments[2], arguments[3], 0) + /* while models are being loaded */
                          read_page(library, arguments[2], arguments[3]) +
-                         read_in_child(library, arguments[2], arguments[3]);
+                         read_in_child(library, arguments[2], arguments[3], 1);
     EXPECT(host_ZovQuit());
     return failures != 0;
 }
