@@ -22,12 +22,13 @@ namespace {
 namespace fs = std::filesystem;
 
 const char USAGE[] = "Usage: recognize IMAGE DOCUMENT\n"
-                     "Reads every page of an image file and writes one document.\n"
-                     "The document's ending tells its format: .txt or .html\n";
+                     "Reads every page of an image or PDF file and writes one document.\n"
+                     "The document's ending tells its format: .txt, .html or .pdf\n";
 
 const struct {
     const char *ending, *format;
-} FORMATS[] = {{".txt", "Text - Standard"}, {".html", "HTML 4.0"}, {".htm", "HTML 4.0"}};
+} FORMATS[] = {
+    {".txt", "Text - Standard"}, {".html", "HTML 4.0"}, {".htm", "HTML 4.0"}, {".pdf", "Adobe PDF with image on text"}};
 
 const char *format_for(const std::string &document)
 {
@@ -56,7 +57,7 @@ const char *advice(ZOVERR code)
     case ZOV_IMF_LINE:
     case ZOV_IMF_TAG:
     case ZOV_IMF_FORMAT: return " The file is damaged or incomplete; get it anew.";
-    case ZOV_IMF_TYPE: return " TIFF, PNG, JPEG, BMP, GIF and PCX files are read.";
+    case ZOV_IMF_TYPE: return " PDF, TIFF, PNG, JPEG, BMP, GIF and PCX files are read.";
     default: return "";
     }
 }

@@ -75,11 +75,11 @@ ZOVERR convert(TXTCONVERT *request)
     }
     const int32_t result = write(request->ATMName, document.work_name().c_str(), format.code.c_str(), report_progress,
                                  request, &output->document, &output->paragraph, &output->character, &output->mark);
-    if (result != 0)
+    if (result != 0 && result != ZOV_TXT_PICTURE) // a document without some of its pictures is one
         return ZOVERR(result);
     if (document.commit() != ZOV_OK)
         return ZovSetError(ZOV_TXT_REPLACE, 0, request->DocName);
-    return ZOV_OK;
+    return ZOVERR(result);
 }
 
 } // namespace

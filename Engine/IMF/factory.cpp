@@ -6,28 +6,17 @@
 #include "IMF/gif_file.h"
 #include "IMF/jpeg_file.h"
 #include "IMF/pcx_file.h"
+#include "IMF/pdf_file.h"
 #include "IMF/png_file.h"
 #include "IMF/simple_file.h"
 #include "IMF/tiff_reader.h"
 #include "IMF/tiff_writer.h"
 
-std::unique_ptr<ImageReader> open_reader(const std::string &path, int32_t type)
-{
-    ByteFile file(path, ZOV_READ);
-    if ((type & 0xFFFF) == FT_DETECT) {
-        try {
-            type = detect_type(file);
-        } catch (tagZOVERR code) {
-            throw code == ZOV_IMF_FORMAT ? ZOV_IMF_TYPE : code; // nothing is damaged: it is no image file
-        }
-    }
-    return open_reader(std::move(file), type);
-}
+namespace {
 
-std::unique_ptr<ImageReader> open_reader(ByteFile file, int32_t type)
+// path: empty for a file that the caller has opened.
+std::unique_ptr<ImageReader> make_reader(ByteFile file, int32_t type, const std::string &path)
 {
-    if ((type & 0xFFFF) == FT_DETECT)
-        type = detect_type(file);
     switch (type) {
     case FT_TIFF: return std::make_unique<TiffReader>(std::move(file));
     case FT_PCX: return std::make_unique<PcxReader>(std::move(file));
@@ -40,10 +29,32 @@ std::unique_ptr<ImageReader> open_reader(ByteFile file, int32_t type)
     case FT_GIF: return std::make_unique<GifReader>(std::move(file));
     case FT_AWD:
     case FT_VEDN:
-    case FT_ORB:
-    case FT_PDF: throw ZOV_IMF_UNSUPPORTED; // known, but read by nobody here
+    case FT_ORB: throw ZOV_IMF_UNSUPPORTED; // known, but read by nobody here
+    case FT_PDF: return std::make_unique<PdfReader>(std::move(file), path);
     default: throw ZOV_IMF_TYPE;
     }
+}
+
+} // namespace
+
+std::unique_ptr<ImageReader> open_reader(const std::string &path, int32_t type)
+{
+    ByteFile file(path, ZOV_READ);
+    if ((type & 0xFFFF) == FT_DETECT) {
+        try {
+            type = detect_type(file);
+        } catch (tagZOVERR code) {
+            throw code == ZOV_IMF_FORMAT ? ZOV_IMF_TYPE : code; // nothing is damaged: it is no image file
+        }
+    }
+    return make_reader(std::move(file), type, path);
+}
+
+std::unique_ptr<ImageReader> open_reader(ByteFile file, int32_t type)
+{
+    if ((type & 0xFFFF) == FT_DETECT)
+        type = detect_type(file);
+    return make_reader(std::move(file), type, "");
 }
 
 std::unique_ptr<ImageWriter> make_writer(ByteFile file, int32_t format)

@@ -22,7 +22,7 @@ void Page::fit(uint32_t fileSize)
     // No format packs a page tighter than this, so the file cannot hold it. Broken headers end here before they cost
     // memory or time.
     constexpr int64_t BLANK_BYTES = 64 << 20, TIGHTEST_PACKING = 4096, BLANK_LINES = 65536, LINES_IN_BYTE = 8;
-    if (size > BLANK_BYTES + TIGHTEST_PACKING * fileSize || height > BLANK_LINES + LINES_IN_BYTE * fileSize)
+    if (!drawn && (size > BLANK_BYTES + TIGHTEST_PACKING * fileSize || height > BLANK_LINES + LINES_IN_BYTE * fileSize))
         throw ZOV_IMF_READ;
     bytesPerLine = int32_t(padded);
     lineBytes = planes() ? width : int32_t((bits + 7) / 8);

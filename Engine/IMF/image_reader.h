@@ -24,6 +24,7 @@ struct Page {
     int32_t format = 0;    // of the save formats, the one that the page is in
     uint32_t layout = 0;   // CONV_... of imgproc.h
     bool inverted = false; // the file has 1 for white, or 0 for white in grey
+    bool drawn = false;    // from a description of any length; one that fails leaves nothing of the page
     std::optional<Palette> palette;
 
     // Worked out from the above by fit().

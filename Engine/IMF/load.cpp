@@ -68,6 +68,8 @@ ZOVERR load_page(ImageReader &reader, int32_t number, HIMG &image)
     ZOVERR failure = ZOV_OK;
     for (int32_t y = 0; y < page.lines; ++y) {
         const ZOVERR code = reader.line(line.data());
+        if (code && page.drawn)
+            throw tagZOVERR(code);
         failure = failure ? failure : code;
         converter.line(line.data());
     }

@@ -7,6 +7,7 @@
 #include "Ground/guard.h"
 #include "Ground/replace_file.h"
 #include "IMF/byte_file.h"
+#include "IMF/pdf_library.h"
 #include "IMG/text_layer.h"
 #include "imf.h"
 
@@ -69,22 +70,59 @@ void write_records(uint32_t file, const void *records, uint32_t recordSize, uint
         write_bytes(file, records, count * recordSize);
 }
 
-} // namespace
-
-// No PDF reader is built in, so no page has a text layer yet.
-ZOVERR ImfGetPdfInfo(const char *path, int32_t, PDFINFO **info)
+bool is_pdf(const char *path)
 {
-    if (!path || !info)
-        return ZOV_NULL_POINTER;
-    *info = nullptr;
     uint32_t file = 0;
     if (const ZOVERR code = ZovOpen(path, ZOV_READ, &file))
-        return code;
+        throw tagZOVERR(code);
     char head[8];
     uint32_t done = 0;
     const ZOVERR code = ZovRead(file, head, sizeof head, &done);
     ZovClose(file);
-    return code || done != sizeof head ? ZOV_IMF_READ : ZOV_OK;
+    if (code || done != sizeof head)
+        throw ZOV_IMF_READ;
+    return std::memcmp(head, "%PDF-1.", 7) == 0;
+}
+
+void check(int32_t code)
+{
+    if (code)
+        throw tagZOVERR(code);
+}
+
+PDFINFO *read_text_layer(const char *path, int32_t page)
+{
+    const PdfEntries &pdf = pdf_entries();
+    const PdfDocument document(path);
+    std::unique_ptr<PDFINFO, FreeInfo> info(new PDFINFO{});
+    LETTER *letters = nullptr;
+    uint32_t count = 0, notEmbedded = 0;
+    check(pdf.getLetters(document.handle(), uint32_t(page), &letters, &count));
+    if (count) {
+        info->letters = static_cast<LETTER *>(ZovMemAlloc(ZOV_MEM_PLAIN, count * sizeof(LETTER)));
+        if (!info->letters)
+            throw ZOV_IMF_SIZE;
+        std::memcpy(info->letters, letters, count * sizeof(LETTER));
+        info->letterCount = count;
+    }
+    check(pdf.getFonts(document.handle(), &info->fonts, &info->fontCount, &notEmbedded));
+    info->attributes = (count ? 0 : PDFINFO_NO_LETTERS) | (notEmbedded & 0xFF ? PDFINFO_FONT_FLAG : 0);
+    return info.release();
+}
+
+} // namespace
+
+ZOVERR ImfGetPdfInfo(const char *path, int32_t page, PDFINFO **info)
+{
+    if (!path || !info)
+        return ZOV_NULL_POINTER;
+    *info = nullptr;
+    const ZOVERR code = guarded([&]() -> ZOVERR {
+        if (is_pdf(path))
+            *info = read_text_layer(path, page);
+        return ZOV_OK;
+    });
+    return code == ZOV_MODULE_LOAD ? ZOV_OK : code; // without a PDF reader no page has a text layer
 }
 
 ZOVERR ImfFreePdfInfo(PDFINFO *info)

@@ -7,6 +7,7 @@
 #include "Ground/thread_settings.h"
 #include "IMF/descriptions.h"
 #include "IMF/formats.h"
+#include "IMF/pdf_library.h"
 
 namespace {
 
@@ -59,6 +60,7 @@ ZOVERR ImfQuit()
     return guarded([]() -> ZOVERR {
         set_new_page_description("");
         set_read_description("");
+        quit_pdf();
         return ZOV_OK;
     });
 }

@@ -221,7 +221,7 @@ enum tagIMF_FORMAT {
     FF_TIFNO = 0, FF_TIFPB = 1, FF_TIFHU = 2, FF_TIFG31 = 3, FF_TIFG32 = 4, FF_TIFG4 = 5, FF_TIFLZW = 6,
     FF_PCX = 7, FF_DCX = 8, FF_SIMPLE = 9, FF_BMP_NO = 10, FF_BMP_RLE8 = 11, FF_BMP_RLE4 = 12,
     FF_AWD = 13, FF_JPG_SUPERB = 14, FF_JPG_GOOD = 15, FF_JPG_LOW = 16, FF_KUM = 17, FF_PNG = 18,
-    FF_VEDN = 19, FF_GIF = 20, FF_ORB1 = 21, FF_ORB2 = 22, FF_ORB3 = 23, FF_TIFJPG = 25,
+    FF_VEDN = 19, FF_GIF = 20, FF_ORB1 = 21, FF_ORB2 = 22, FF_ORB3 = 23, FF_PDF = 24 /* read only */, FF_TIFJPG = 25,
     FF_KEEP = 26 /* page copies only: the source page's own compression */
 };
 

@@ -5,15 +5,29 @@
 #include <new>
 
 #include "convmodule.h"
+#include "pdf_writer.h"
 #include "writers.h"
 #include "zovcore.h"
 #include "zovfile.h"
 
 namespace {
 
+constexpr char HTML[] = "3", TEXT[] = "21";
+
 const struct {
     const char *name, *code, *extension;
-} OFFERS[] = {{"HTML 4.0 converter", "3", "html"}, {"Standard Text converter", "21", "txt"}};
+} OFFERS[] = {{"HTML 4.0 converter", HTML, "html"},
+              {"Adobe PDF converter", "5", "pdf"},
+              {"Adobe PDF with image substitutes converter", "7", "pdf"},
+              {"Adobe PDF with image on text converter", "8", "pdf"},
+              {"Adobe PDF, image only converter", "9", "pdf"},
+              {"Standard Text converter", TEXT, "txt"}};
+
+constexpr struct {
+    const char *code;
+    PdfKind kind;
+} PDF_KINDS[] = {
+    {"5", PdfKind::TEXT}, {"7", PdfKind::SUBSTITUTES}, {"8", PdfKind::IMAGE_ON_TEXT}, {"9", PdfKind::IMAGE}};
 
 ZOVERR write_file(const char *name, const std::string &text)
 {
@@ -31,8 +45,12 @@ ZOVERR write_file(const char *name, const std::string &text)
 ZOVERR convert(const char *resultFile, const char *name, const char *code, CONV_PROGRESS progress,
                const OUTDOCUMENT &output, const OUTPARAGRAPH &paragraphs, const OUTCHARACTER &characters)
 {
-    const bool html = std::strcmp(code, OFFERS[0].code) == 0;
-    if (!html && std::strcmp(code, OFFERS[1].code) != 0)
+    for (const auto &pdf : PDF_KINDS) {
+        if (std::strcmp(code, pdf.code) == 0)
+            return write_pdf(resultFile, name, pdf.kind, progress, output, characters);
+    }
+    const bool html = std::strcmp(code, HTML) == 0;
+    if (!html && std::strcmp(code, TEXT) != 0)
         return ZOV_TXT_UNAVAILABLE;
     Document document;
     for (DocumentReader reader(resultFile); reader.read_page(document);) {

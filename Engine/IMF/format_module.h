@@ -1,0 +1,36 @@
+// A module beside the library that reads files of one kind, bound whole or not at all.
+//
+//   FormatModule module;
+//   if (module.bind("QVPdf.so", {{"PdInit", &init}, ...}) == FormatModule::BOUND) init();
+#pragma once
+
+#include <initializer_list>
+
+#include "zovcore.h"
+
+class FormatModule {
+public:
+    enum Result { BOUND, MISSING, LACKS_ENTRY };
+
+    class Entry {
+    public:
+        template <class Function>
+        Entry(const char *entryName, Function **pointer) : name(entryName), address(reinterpret_cast<void **>(pointer))
+        {
+        }
+        const char *const name;
+        void **const address;
+    };
+
+    FormatModule() = default;
+    ~FormatModule() { release(); }
+    FormatModule(const FormatModule &) = delete;
+    FormatModule &operator=(const FormatModule &) = delete;
+
+    // Looks the entries up in this order; without one of them the module is let go.
+    Result bind(const char *file, std::initializer_list<Entry> entries);
+    void release();
+
+private:
+    HDYNMODULE module_ = nullptr;
+};

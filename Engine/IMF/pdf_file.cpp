@@ -1,0 +1,118 @@
+#include "IMF/pdf_file.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "Ground/job_worker.h"
+
+namespace {
+
+constexpr size_t LARGEST_PART = 128 << 20; // bytes
+
+// Takes the size of a page, and the lines of a part of it when there is room for them.
+struct Sink : PDFPAGESINK {
+    uint8_t *to = nullptr;
+    size_t lineBytes = 0;
+    int32_t lines = 0;
+};
+
+Sink &own(PDFPAGESINK *sink) { return *static_cast<Sink *>(sink); }
+
+int32_t start(PDFPAGESINK *sink, int32_t) { return own(sink).to != nullptr; }
+int32_t take_line(PDFPAGESINK *base, const uint8_t *line)
+{
+    Sink &sink = own(base);
+    std::memcpy(sink.to, line, sink.lineBytes);
+    sink.to += sink.lineBytes;
+    return --sink.lines > 0;
+}
+int32_t stop(PDFPAGESINK *) { return 1; }
+
+constexpr PDFSINKCALLS CALLS = {start, take_line, stop};
+
+int32_t ask_to_stop() { return stop_requested(); }
+
+void draw(const std::string &path, int32_t page, Sink &sink, int32_t top, int32_t lines)
+{
+    const PdfEntries &pdf = pdf_entries();
+    sink.calls = &CALLS;
+    CALLBACK_BLOCK callbacks{};
+    callbacks.sink = &sink;
+    callbacks.stop = ask_to_stop;
+    pdf.drawInit(&callbacks);
+    const std::string number = std::to_string(page + 1);
+    for (const std::string &argument :
+         {path, std::string("/r=300"), std::string("/rgb"), "/from=" + number, "/to=" + number,
+          "/top=" + std::to_string(top), "/lines=" + std::to_string(lines)})
+        pdf.drawArgument(argument.c_str());
+    const int32_t code = pdf.drawDo();
+    stop_point();
+    if (code)
+        throw tagZOVERR(code);
+}
+
+} // namespace
+
+PdfReader::PdfReader(ByteFile file, const std::string &path) : ImageReader(std::move(file), FT_PDF), path_(path)
+{
+    if (path_.empty()) {
+        contents_.resize(file_.size());
+        file_.seek(0);
+        file_.read(contents_.data(), contents_.size());
+        path_ = "*" + std::to_string(reinterpret_cast<uintptr_t>(contents_.data())) + "," +
+                std::to_string(contents_.size());
+    }
+}
+
+PdfReader::~PdfReader() = default;
+
+int32_t PdfReader::count_pages()
+{
+    document_ = std::make_unique<PdfDocument>(path_);
+    uint32_t count = 0;
+    if (const int32_t code = pdf_entries().getPageCount(path_.c_str(), &count))
+        throw tagZOVERR(code);
+    return int32_t(std::min<uint32_t>(count, INT32_MAX));
+}
+
+void PdfReader::read_header(int32_t number, Page &page)
+{
+    Sink sink{};
+    draw(path_, number, sink, 0, 0);
+    page.width = sink.width;
+    page.height = sink.height;
+    page.bitsPerPixel = uint16_t(sink.samples * sink.sampleBits);
+    page.xres = page.yres = sink.resolution / std::max(sink.divisor, 1);
+    page.format = FF_PDF;
+    page.drawn = true;
+    part_.reset();
+    number_ = number;
+    next_ = partStart_ = partEnd_ = 0;
+}
+
+void PdfReader::draw_part()
+{
+    const size_t lineBytes = size_t(page().lineBytes);
+    const int32_t most = int32_t(std::max<size_t>(1, LARGEST_PART / lineBytes));
+    const int32_t lines = std::min(most, page().height - next_);
+    if (!part_) // of the same size each time, but for the last
+        part_.reset(new uint8_t[lineBytes * size_t(lines)]);
+    Sink sink{};
+    sink.to = part_.get();
+    sink.lineBytes = lineBytes;
+    sink.lines = lines;
+    draw(path_, number_, sink, next_, lines);
+    if (sink.lines > 0)
+        throw ZOV_IMF_LINE;
+    partStart_ = next_;
+    partEnd_ = next_ + lines;
+}
+
+bool PdfReader::read_line(uint8_t *out)
+{
+    if (next_ == partEnd_)
+        draw_part();
+    const size_t lineBytes = size_t(page().lineBytes);
+    std::memcpy(out, part_.get() + size_t(next_++ - partStart_) * lineBytes, lineBytes);
+    return true;
+}

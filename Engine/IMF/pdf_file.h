@@ -1,0 +1,29 @@
+// PDF files, over the PDF reader module: pages in colour at 300 dpi.
+//
+// The header comes from the page's box; nothing is drawn before the first line is asked for. Very large pages are drawn
+// in parts, since a few lines of text can make a picture of gigabytes.
+#pragma once
+
+#include "IMF/image_reader.h"
+#include "IMF/pdf_library.h"
+
+class PdfReader : public ImageReader {
+public:
+    // path: empty for a file that the caller has opened.
+    PdfReader(ByteFile file, const std::string &path);
+    ~PdfReader() override;
+
+protected:
+    int32_t count_pages() override;
+    void read_header(int32_t number, Page &page) override;
+    bool read_line(uint8_t *out) override;
+
+private:
+    void draw_part();
+
+    std::vector<uint8_t> contents_; // of a file without a path
+    std::string path_;
+    std::unique_ptr<PdfDocument> document_;
+    std::unique_ptr<uint8_t[]> part_; // lines of the page
+    int32_t number_ = 0, next_ = 0, partStart_ = 0, partEnd_ = 0;
+};

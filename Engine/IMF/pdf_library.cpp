@@ -1,0 +1,124 @@
+#include "IMF/pdf_library.h"
+
+#include <filesystem>
+#include <list>
+#include <mutex>
+
+#include "IMF/format_module.h"
+
+namespace {
+
+struct IdleDocument {
+    std::string key;
+    HPDF handle;
+};
+
+struct Library {
+    std::mutex mutex;
+    enum { UNTRIED, FAILED, READY } state = UNTRIED;
+    FormatModule module;
+    PdfEntries entries{};
+    std::list<IdleDocument> idle; // the last user's first
+};
+
+Library &library()
+{
+    static Library pdf;
+    return pdf;
+}
+
+bool load(Library &pdf)
+{
+    PdfEntries &e = pdf.entries;
+    const auto result = pdf.module.bind("QVPdf.so", {{"PdGetLetters", &e.getLetters},
+                                                     {"PdGetFonts", &e.getFonts},
+                                                     {"PdGetMatchedFontFile", &e.getMatchedFontFile},
+                                                     {"PdIsPDF", &e.isPdf},
+                                                     {"PdGetPageCount", &e.getPageCount},
+                                                     {"PdOpen", &e.open},
+                                                     {"PdClose", &e.close},
+                                                     {"PdInit", &e.init},
+                                                     {"PdQuit", &e.quit},
+                                                     {"K7_DLL_Init", &e.drawInit},
+                                                     {"K7_DLL_Passarg", &e.drawArgument},
+                                                     {"K7_DLL_Do", &e.drawDo}});
+    return result == FormatModule::BOUND && e.init() == 0;
+}
+
+// Names the file and its state; empty for one whose changes nobody notices.
+std::string key_of(const std::string &path)
+{
+    std::error_code unknown;
+    const auto changed = std::filesystem::last_write_time(path, unknown);
+    const auto size = unknown ? 0 : std::filesystem::file_size(path, unknown);
+    if (unknown || path[0] == '*')
+        return "";
+    return path + '\n' + std::to_string(changed.time_since_epoch().count()) + '\n' + std::to_string(size);
+}
+
+} // namespace
+
+const PdfEntries &pdf_entries()
+{
+    Library &pdf = library();
+    const std::lock_guard lock(pdf.mutex);
+    if (pdf.state == Library::UNTRIED) {
+        pdf.state = load(pdf) ? Library::READY : Library::FAILED;
+        if (pdf.state == Library::FAILED)
+            pdf.module.release();
+    }
+    if (pdf.state == Library::FAILED)
+        throw ZOV_MODULE_LOAD;
+    return pdf.entries;
+}
+
+void quit_pdf()
+{
+    Library &pdf = library();
+    const std::lock_guard lock(pdf.mutex);
+    for (const IdleDocument &document : pdf.idle)
+        pdf.entries.close(document.handle);
+    pdf.idle.clear();
+    if (pdf.state == Library::READY)
+        pdf.entries.quit();
+    pdf.module.release();
+    pdf.state = Library::UNTRIED;
+}
+
+PdfDocument::PdfDocument(const std::string &path) : key_(key_of(path))
+{
+    const PdfEntries &entries = pdf_entries();
+    Library &pdf = library();
+    HPDF replaced = nullptr;
+    {
+        const std::lock_guard lock(pdf.mutex);
+        auto found = pdf.idle.begin();
+        while (found != pdf.idle.end() && (key_.empty() || found->key != key_))
+            ++found;
+        if (found != pdf.idle.end()) {
+            handle_ = found->handle;
+            pdf.idle.erase(found);
+        } else if (!pdf.idle.empty()) {
+            replaced = pdf.idle.back().handle;
+            pdf.idle.pop_back();
+        }
+    }
+    if (replaced)
+        entries.close(replaced);
+    if (handle_)
+        return;
+    if (const int32_t code = entries.open(path.c_str(), &handle_))
+        throw tagZOVERR(code);
+}
+
+PdfDocument::~PdfDocument()
+{
+    Library &pdf = library();
+    const std::lock_guard lock(pdf.mutex);
+    if (pdf.state != Library::READY)
+        return; // the module has ended, and its documents with it
+    if (key_.empty())
+        pdf.entries.close(handle_);
+    else
+        pdf.idle.push_front({key_, handle_});
+}

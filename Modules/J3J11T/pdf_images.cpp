@@ -1,0 +1,150 @@
+// The surface only tells the size: its pixels are never written nor read, since the writer of PDF files takes the
+// compressed data as it is.
+
+#include "pdf_images.h"
+
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "codecs.h"
+#include "imf.h"
+#include "imgapi.h"
+#include "zovcore.h"
+#include "zovfile.h"
+
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+void free_bytes(void *bytes) { delete static_cast<Bytes *>(bytes); }
+
+void attach(cairo_surface_t *surface, const char *type, Bytes data)
+{
+    auto *const kept = new Bytes(std::move(data));
+    if (cairo_surface_set_mime_data(surface, type, kept->data(), kept->size(), free_bytes, kept) !=
+        CAIRO_STATUS_SUCCESS)
+        free_bytes(kept);
+}
+
+Surface with_data(int width, int height, const char *type, Bytes data)
+{
+    Surface surface(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height));
+    attach(surface.get(), type, std::move(data));
+    return surface;
+}
+
+int32_t append(void *bytes, const uint8_t *data, int32_t size)
+{
+    auto &to = *static_cast<Bytes *>(bytes);
+    to.insert(to.end(), data, data + size);
+    return size;
+}
+
+Surface fax_picture(HIMG image, const RECT &area)
+{
+    const int width = area.right - area.left, height = area.bottom - area.top;
+    void *reader = nullptr;
+    uint16_t bytesPerLine = 0;
+    if (ImgStartRead(image, &area, IMG_ROTATE_NO, &reader, &bytesPerLine) != ZOV_OK)
+        return nullptr;
+    std::vector<uint8_t> line(size_t(bytesPerLine) + 8);
+    Bytes data;
+    CG3G4 coder;
+    bool good = coder.EncodeInit(append, &data, width, FF_TIFG4) == ZOV_OK;
+    for (int y = 0; y < height && good; ++y)
+        good = ImgLineRead(reader, line.data()) == ZOV_OK && coder.EncodeBuffer(line.data()) == ZOV_OK;
+    ImgStopRead(reader);
+    int32_t size = 0;
+    if (!good || coder.EncodeEnd(&size) != ZOV_OK)
+        return nullptr;
+    Surface surface = with_data(width, height, CAIRO_MIME_TYPE_CCITT_FAX, std::move(data));
+    const std::string form = "Columns=" + std::to_string(width) + " Rows=" + std::to_string(height) + " K=-1";
+    attach(surface.get(), CAIRO_MIME_TYPE_CCITT_FAX_PARAMS, Bytes(form.begin(), form.end()));
+    return surface;
+}
+
+Surface jpeg_picture(HIMG image, const RECT &area)
+{
+    const std::string name = "*pdf-picture-" + std::to_string(reinterpret_cast<uintptr_t>(&area));
+    void *data = nullptr;
+    uint32_t size = 0;
+    Surface surface;
+    if (ImfSaveRect(name.c_str(), FF_JPG_GOOD, image, &area, 0) == ZOV_OK &&
+        ZovGetMemFilePtr(name.c_str(), &data, &size) == ZOV_OK) {
+        const auto *bytes = static_cast<const uint8_t *>(data);
+        surface =
+            with_data(area.right - area.left, area.bottom - area.top, CAIRO_MIME_TYPE_JPEG, Bytes(bytes, bytes + size));
+    }
+    ZovRemove(name.c_str());
+    return surface;
+}
+
+struct Frame {
+    int width = 0, height = 0, colors = 0;
+};
+
+// What the frame header of a JPEG file says; all 0 for another file.
+Frame jpeg_frame(const Bytes &file)
+{
+    const auto number = [&file](size_t at) { return file[at] << 8 | file[at + 1]; };
+    if (file.size() < 4 || number(0) != 0xFFD8)
+        return {};
+    for (size_t at = 2; at + 10 <= file.size() && file[at] == 0xFF;) {
+        const int marker = file[at + 1];
+        const bool frame = marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
+        if (frame) // only the plain and the progressive kind are found in PDF files
+            return marker <= 0xC2 ? Frame{number(at + 7), number(at + 5), file[at + 9]} : Frame{};
+        at += 2 + size_t(number(at + 2));
+    }
+    return {};
+}
+
+Bytes read_file(const char *name)
+{
+    uint32_t file = 0, size = 0, done = 0;
+    if (ZovOpen(name, ZOV_READ, &file) != ZOV_OK)
+        return {};
+    Bytes bytes;
+    if (ZovGetFileSize(file, &size) == ZOV_OK) {
+        bytes.resize(size);
+        ZovRead(file, bytes.data(), size, &done);
+        bytes.resize(done);
+    }
+    ZovClose(file);
+    return bytes;
+}
+
+} // namespace
+
+Surface picture_of(HIMG image, const RECT *area)
+{
+    IMG_INFO info{};
+    if (ImgGetInfo(image, &info) != ZOV_OK)
+        return nullptr;
+    const RECT whole{0, 0, info.width, info.height};
+    return (info.bitsPerPixel == 1 ? fax_picture : jpeg_picture)(image, area ? *area : whole);
+}
+
+Surface picture_of_file(HIMG image)
+{
+    char name[4096] = "";
+    int32_t page = 0;
+    IMG_INFO info{};
+    if (ImgGetInfo(image, &info) != ZOV_OK || info.bitsPerPixel == 1 ||
+        ImgGetPathName(image, name, sizeof name, &page) != ZOV_OK)
+        return nullptr;
+    uint8_t head[3] = {};
+    uint32_t file = 0, done = 0;
+    if (ZovOpen(name, ZOV_READ, &file) != ZOV_OK)
+        return nullptr;
+    ZovRead(file, head, sizeof head, &done);
+    ZovClose(file);
+    if (head[0] != 0xFF || head[1] != 0xD8 || head[2] != 0xFF)
+        return nullptr;
+    Bytes data = read_file(name);
+    const Frame frame = jpeg_frame(data);
+    if (frame.width != info.width || frame.height != info.height || (frame.colors != 1 && frame.colors != 3))
+        return nullptr;
+    return with_data(frame.width, frame.height, CAIRO_MIME_TYPE_JPEG, std::move(data));
+}

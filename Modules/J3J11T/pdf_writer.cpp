@@ -1,0 +1,252 @@
+// Each word is one piece of text, as wide as its ink and on the line that its letters stand on, with the space behind it:
+// so it is found, marked and copied where people see it.
+//
+// The document goes out page by page; no more than one page's pictures are in memory.
+
+#include "pdf_writer.h"
+
+#include <algorithm>
+#include <cairo-pdf.h>
+#include <utility>
+
+#include "imgapi.h"
+#include "pdf_fonts.h"
+#include "pdf_images.h"
+#include "placed_words.h"
+#include "utf8.h"
+#include "zovfile.h"
+
+namespace {
+
+constexpr double POINTS_PER_INCH = 72;
+
+struct FreeImage {
+    void operator()(HIMG image) const { ImgFree(image); }
+};
+using Image = std::unique_ptr<tagZOVIMGSTRUCT, FreeImage>;
+
+class OutputFile {
+public:
+    explicit OutputFile(const char *name) : code_(ZovOpen(name, ZOV_READ_WRITE_CREATE, &handle_)) {}
+    ~OutputFile() { close(); }
+    OutputFile(const OutputFile &) = delete;
+    OutputFile &operator=(const OutputFile &) = delete;
+
+    static cairo_status_t write(void *file, const unsigned char *data, unsigned int size)
+    {
+        auto &self = *static_cast<OutputFile *>(file);
+        uint32_t done = 0;
+        if (self.code_ == ZOV_OK)
+            self.code_ = ZovWrite(self.handle_, data, size, &done);
+        if (self.code_ == ZOV_OK && done != size)
+            self.code_ = ZOV_FILE_WRITE;
+        return self.code_ == ZOV_OK ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
+    }
+    ZOVERR code() const { return code_; }
+    ZOVERR close()
+    {
+        if (const uint32_t handle = std::exchange(handle_, 0)) {
+            const ZOVERR closed = ZovClose(handle);
+            code_ = code_ == ZOV_OK ? closed : code_;
+        }
+        return code_;
+    }
+
+private:
+    uint32_t handle_ = 0;
+    ZOVERR code_;
+};
+
+// Bits a pixel for the pictures: 0 as they are.
+int depth_for(int retainGraphics)
+{
+    constexpr int DEPTHS[] = {0, 1, 8, 24, 0};
+    return retainGraphics > 0 && retainGraphics < 4 ? DEPTHS[retainGraphics] : 0;
+}
+
+class PdfWriter {
+public:
+    PdfWriter(OutputFile &file, const char *resultFile, PdfKind kind, const OUTDOCUMENT &output,
+              const OUTCHARACTER &characters)
+        : surface_(cairo_pdf_surface_create_for_stream(OutputFile::write, &file, 1, 1)), resultFile_(resultFile),
+          kind_(kind), graphics_(output.RetainGraphics), characters_(characters)
+    {
+    }
+
+    void add(const PlacedPage &page)
+    {
+        load_image(page);
+        const bool missing = !image_ && (is_image() || !page.pictures.empty());
+        incomplete_ |= missing;
+        start_page(page.header);
+        const bool visible = !is_image() || missing;
+        if (kind_ != PdfKind::IMAGE || missing) {
+            for (const PlacedWord &word : page.words)
+                write_word(word, visible);
+        }
+        if (is_image() && image_) {
+            Surface whole = picture_of_file(image_.get());
+            paint(whole ? std::move(whole) : picture_of(image_.get(), nullptr), 0, 0);
+        } else if (image_) {
+            for (const RECT &picture : page.pictures)
+                paint_area(picture);
+            if (kind_ == PdfKind::SUBSTITUTES)
+                cover_suspects(page);
+        }
+        cairo_show_page(context_);
+        cairo_destroy(std::exchange(context_, nullptr));
+        image_.reset();
+    }
+
+    // 2575 when something is missing.
+    ZOVERR finish()
+    {
+        cairo_surface_finish(surface_.get());
+        const cairo_status_t status = cairo_surface_status(surface_.get());
+        return status == CAIRO_STATUS_NO_MEMORY ? ZOV_NO_MEMORY
+               : status != CAIRO_STATUS_SUCCESS ? ZOV_FILE_WRITE
+               : incomplete_                    ? ZOV_TXT_PICTURE
+                                                : ZOV_OK;
+    }
+
+    ~PdfWriter()
+    {
+        if (context_)
+            cairo_destroy(context_);
+    }
+    PdfWriter(const PdfWriter &) = delete;
+    PdfWriter &operator=(const PdfWriter &) = delete;
+
+private:
+    bool is_image() const { return kind_ == PdfKind::IMAGE_ON_TEXT || kind_ == PdfKind::IMAGE; }
+
+    void load_image(const PlacedPage &page)
+    {
+        image_.reset();
+        const auto suspect = [](const PlacedWord &word) { return word.suspect; };
+        const bool wanted =
+            is_image() || (graphics_ && !page.pictures.empty()) ||
+            (kind_ == PdfKind::SUBSTITUTES && std::any_of(page.words.begin(), page.words.end(), suspect));
+        HIMG image = nullptr;
+        if (wanted && AtmLoadImage(page.header, resultFile_, depth_for(graphics_), &image) == ZOV_OK)
+            image_.reset(image);
+    }
+
+    // Lengths are pixels from here on. Faxes have fewer lines to the inch than pixels in a line.
+    void start_page(const AtmPage &header)
+    {
+        IMG_INFO info{};
+        if (image_)
+            ImgGetInfo(image_.get(), &info);
+        const double across = std::max(header.resolution, 1);
+        const double down = info.xres > 0 && info.yres > 0 ? across * info.yres / info.xres : across;
+        width_ = header.width;
+        height_ = header.height;
+        pixelsPerPoint_ = down / POINTS_PER_INCH;
+        cairo_pdf_surface_set_size(surface_.get(), width_ * POINTS_PER_INCH / across, height_ * POINTS_PER_INCH / down);
+        context_ = cairo_create(surface_.get());
+        cairo_scale(context_, POINTS_PER_INCH / across, POINTS_PER_INCH / down);
+        cairo_font_options_t *const options = cairo_font_options_create();
+        cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
+        cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
+        cairo_set_font_options(context_, options);
+        cairo_font_options_destroy(options);
+    }
+
+    // Text beneath an image needs no looks, so one small font does for all.
+    FontStyle style_of(const PlacedWord &word, bool visible) const
+    {
+        constexpr const char *HIDDEN = "Helvetica";
+        if (!visible)
+            return {HIDDEN};
+        const char *family = characters_.FontNames[word.fontName];
+        return {family && *family ? family : "sans-serif", word.bold && characters_.RetainBold,
+                word.italic && characters_.RetainItalic};
+    }
+
+    void write_word(const PlacedWord &word, bool visible)
+    {
+        std::string text;
+        for (const char16_t character : word.text)
+            append_utf8(text, character);
+        const PdfFont &font = fonts_.font_for(style_of(word, visible), word.text);
+        const double natural = font.width(text), width = word.box.right - word.box.left;
+        if (text.empty() || natural <= 0)
+            return;
+        const double points = word.size ? word.size : (word.box.bottom - word.box.top) / pixelsPerPoint_;
+        cairo_matrix_t size;
+        cairo_matrix_init_scale(&size, width / natural, std::max(points, 1.0) * pixelsPerPoint_);
+        cairo_set_font_face(context_, font.face());
+        cairo_set_font_matrix(context_, &size);
+        cairo_move_to(context_, word.box.left, word.baseline);
+        if (!word.divided)
+            text += ' ';
+        cairo_show_text(context_, text.c_str());
+        if (visible && word.underlined && characters_.RetainUnderline) {
+            const double thickness = points * pixelsPerPoint_ / 20;
+            cairo_rectangle(context_, word.box.left, word.baseline + 2 * thickness, width, thickness);
+            cairo_fill(context_);
+        }
+    }
+
+    void paint(const Surface &picture, int left, int top)
+    {
+        if (!picture) {
+            incomplete_ = true;
+            return;
+        }
+        cairo_set_source_surface(context_, picture.get(), left, top);
+        cairo_pattern_set_filter(cairo_get_source(context_), CAIRO_FILTER_FAST); // as scanned, not smoothed
+        cairo_paint(context_);
+        cairo_set_source_rgb(context_, 0, 0, 0);
+    }
+
+    void paint_area(const RECT &area)
+    {
+        const RECT inside{std::max(area.left, 0), std::max(area.top, 0), std::min(area.right, width_),
+                          std::min(area.bottom, height_)};
+        if (inside.left < inside.right && inside.top < inside.bottom)
+            paint(picture_of(image_.get(), &inside), inside.left, inside.top);
+    }
+
+    void cover_suspects(const PlacedPage &page)
+    {
+        constexpr int MARGIN = 2; // pixels
+        for (const PlacedWord &word : page.words) {
+            const RECT &box = word.box;
+            if (word.suspect)
+                paint_area({box.left - MARGIN, box.top - MARGIN, box.right + MARGIN, box.bottom + MARGIN});
+        }
+    }
+
+    const Surface surface_;
+    const char *const resultFile_;
+    const PdfKind kind_;
+    const int graphics_;
+    const OUTCHARACTER &characters_;
+    PdfFonts fonts_;
+    Image image_; // the page's
+    cairo_t *context_ = nullptr;
+    int width_ = 0, height_ = 0;
+    double pixelsPerPoint_ = 1;
+    bool incomplete_ = false;
+};
+
+} // namespace
+
+ZOVERR write_pdf(const char *resultFile, const char *name, PdfKind kind, CONV_PROGRESS progress,
+                 const OUTDOCUMENT &output, const OUTCHARACTER &characters)
+{
+    OutputFile file(name);
+    if (file.code() != ZOV_OK)
+        return file.code();
+    PdfWriter writer(file, resultFile, kind, output, characters);
+    PlacedPages pages(resultFile);
+    for (PlacedPage page; pages.read(page);) {
+        writer.add(page);
+        if (progress && progress(pages.percent()))
+            return ZOV_STOPPED;
+    }
+    const ZOVERR written = writer.finish(), closed = file.close();
+    return closed != ZOV_OK ? closed : written;
+}

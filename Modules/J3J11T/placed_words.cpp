@@ -1,0 +1,115 @@
+#include "placed_words.h"
+
+#include <algorithm>
+#include <cstddef>
+
+#include "chr.h"
+
+namespace {
+
+int median_baseline(std::vector<LETTER> letters)
+{
+    const auto middle = letters.begin() + std::ptrdiff_t(letters.size() / 2);
+    const auto below = [](const LETTER &letter) { return letter.top + letter.baseline; };
+    std::nth_element(letters.begin(), middle, letters.end(),
+                     [&](const LETTER &a, const LETTER &b) { return below(a) < below(b); });
+    return below(*middle);
+}
+
+} // namespace
+
+void PlacedPages::add_letter(const LETTER &letter)
+{
+    if (letter.width && letter.height)
+        word_.push_back(letter);
+}
+
+void PlacedPages::end_word(PlacedPage &page)
+{
+    if (word_.empty())
+        return;
+    PlacedWord word = look_;
+    const LETTER &first = word_.front();
+    word.box = {first.left, first.top, first.left + first.width, first.top + first.height};
+    word.baseline = median_baseline(word_);
+    if (word_.front().left > word_.back().left)
+        std::reverse(word_.begin(), word_.end());
+    for (const LETTER &letter : word_) {
+        char16_t character = 0;
+        ChrConv2Unicode(letter.code, &character);
+        word.text += character;
+        word.box = {std::min<int>(word.box.left, letter.left), std::min<int>(word.box.top, letter.top),
+                    std::max(word.box.right, letter.left + letter.width),
+                    std::max(word.box.bottom, letter.top + letter.height)};
+        word.suspect |= letter.doubt >= LETTER_DOUBT_SUSPECT;
+    }
+    page.words.push_back(word);
+    word_.clear();
+}
+
+void PlacedPages::add_zone(PlacedPage &page)
+{
+    const AtmZone zone = reader_.GetZone();
+    look_ = PlacedWord();
+    if (zone.kind != AtmZone::Picture)
+        return;
+    const auto pixels = [&page](int twips) { return TwipsToPixels(twips, page.header.resolution); };
+    page.pictures.push_back(
+        {pixels(zone.rect.left), pixels(zone.rect.top), pixels(zone.rect.right), pixels(zone.rect.bottom)});
+}
+
+void PlacedPages::text_record(const std::string &tag, PlacedPage &page)
+{
+    if (tag == "BNP") {
+        reader_.GetParagraph();
+        return;
+    }
+    const std::vector<int> fields = reader_.GetNumbers();
+    if (tag == "BBT" || tag == "EBT")
+        look_.bold = tag == "BBT";
+    else if (tag == "ITO" || tag == "ITF")
+        look_.italic = tag == "ITO";
+    else if (tag == "BUL" || tag == "EUL")
+        look_.underlined = tag == "BUL";
+    else if (tag == "SFS" && !fields.empty())
+        look_.size = std::clamp(fields[0], 0, 254);
+    else if (tag == "SFF" && fields.size() > 1)
+        look_.fontName = (fields[0] == 1 ? 0 : 2) + (fields[1] == 1 ? 0 : 1);
+    else
+        end_word(page); // lines, cells and all that parts a text
+}
+
+bool PlacedPages::read(PlacedPage &page)
+{
+    page = PlacedPage();
+    std::string tag = reader_.GetTag();
+    if (tag.empty())
+        return false;
+    if (tag != "PDT")
+        throw AtmError{ZOV_TXT_RESULT_FILE};
+    page.header = reader_.GetPage();
+    for (tag = reader_.GetTag(); tag != "EOP"; tag = reader_.GetTag()) {
+        if (tag.empty())
+            throw AtmError{ZOV_TXT_RESULT_FILE};
+        if (tag == "ZOV") {
+            const LETTER letter = reader_.GetLetter();
+            if (letter.code == CHR_SPACE)
+                end_word(page);
+            else
+                add_letter(letter);
+        } else if (tag == "SHL") {
+            add_letter(reader_.GetHyphen());
+            end_word(page);
+            if (!page.words.empty())
+                page.words.back().divided = true;
+        } else if (tag == "APO") {
+            end_word(page);
+            add_zone(page);
+        } else {
+            text_record(tag, page);
+        }
+    }
+    end_word(page);
+    reader_.SkipRecord();
+    return true;
+}

@@ -1,0 +1,43 @@
+// The pages of a result file with every word at its place, for documents that look like the page.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "atm.h"
+
+struct PlacedWord {
+    std::u16string text; // from left to right, whichever way the script runs
+    RECT box{};          // around the ink, pixels
+    int baseline = 0;
+    int size = 0;     // points
+    int fontName = 0; // of OUTCHARACTER::FontNames
+    bool bold = false, italic = false, underlined = false;
+    bool suspect = false;
+    bool divided = false; // goes on in the next line
+};
+
+struct PlacedPage {
+    AtmPage header;
+    std::vector<PlacedWord> words;
+    std::vector<RECT> pictures; // pixels
+};
+
+class PlacedPages {
+public:
+    explicit PlacedPages(const char *file) : reader_(file) {}
+
+    // The next page; false at the end. Throws AtmError.
+    bool read(PlacedPage &page);
+    int percent() const { return reader_.percent(); }
+
+private:
+    void add_zone(PlacedPage &page);
+    void add_letter(const LETTER &letter);
+    void end_word(PlacedPage &page);
+    void text_record(const std::string &tag, PlacedPage &page);
+
+    AtmReader reader_;
+    PlacedWord look_; // of the letters that come next
+    std::vector<LETTER> word_;
+};

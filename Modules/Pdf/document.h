@@ -1,0 +1,83 @@
+// An open document: the program qv-pdf reads it, and this side asks.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "child_process.h"
+#include "source.h"
+
+struct TextFont {
+    char name[124];
+    int32_t embedded;
+};
+
+// A letter as the program finds it; pixels at 300 dpi.
+struct TextLetter {
+    uint32_t character;               // Unicode
+    int32_t left, top, right, bottom; // around the ink
+    int32_t lineTop, lineBottom;      // of the font's letters, along the other side for turned text
+    float size;                       // points
+    int32_t font;                     // its place among the fonts
+    int32_t turn;                     // quarter turns of the text
+    int32_t end;                      // 1 a word's last letter, 2 with a space behind it
+};
+
+struct PageText {
+    std::vector<TextFont> fonts;
+    std::vector<TextLetter> letters;
+};
+
+const std::string &program_path();
+
+// Functions throw a tagZOVERR. One call at a time: hold the mutex.
+class Document {
+public:
+    // `stop`, where there is one, is asked every 50 ms.
+    using Stop = std::function<bool()>;
+
+    explicit Document(const char *path);
+    ~Document();
+    Document(const Document &) = delete;
+    Document &operator=(const Document &) = delete;
+
+    const FileState &state() const { return state_; }
+
+    uint32_t page_count();
+    SIZE page_size(uint32_t page, const Stop &stop);
+    // Draws some lines of the page and hands them out one by one, until `take` has enough.
+    void draw(uint32_t page, int32_t top, int32_t lines, const Stop &stop,
+              const std::function<bool(const uint8_t *)> &take);
+    PageText text(uint32_t page);
+
+    std::mutex mutex;
+    std::vector<LETTER> letters; // handed out last, and their fonts
+    PageText lastText;
+
+private:
+    template <class Answer>
+    void ask(int32_t what, uint32_t page, int32_t top, int32_t lines, Answer &answer);
+    void receive(void *buffer, size_t size);
+    void start_clock(const Stop &stop);
+    bool goes_on() const;
+
+    FileState state_;
+    int pixels_ = -1;
+    std::unique_ptr<child_process::ChildProcess> program_;
+    uint32_t pages_ = 0;
+    Stop stop_;
+    std::chrono::milliseconds used_{};
+    uint32_t clockPage_ = UINT32_MAX;
+};
+
+// Open documents, for the entries. A document is free while nobody holds its mutex.
+using DocumentLock = std::unique_lock<std::mutex>;
+std::shared_ptr<Document> open_document(const char *path);
+// One that is open already, when it is free; else a new one that goes with its last user.
+std::shared_ptr<Document> borrow_document(const char *path, DocumentLock &lock);
+std::shared_ptr<Document> find_document(const void *handle);
+bool close_document(const void *handle);
+void close_all_documents();

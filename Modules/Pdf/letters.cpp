@@ -1,0 +1,160 @@
+// Words come in reading order, with letters whose boxes lie around their ink. What is left to find here are the lines,
+// the line that their letters stand on, and what the fonts' names tell about their look.
+
+#include "letters.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <map>
+#include <string_view>
+
+#include "chr.h"
+
+namespace {
+
+bool contains(const std::string &name, std::initializer_list<const char *> parts)
+{
+    return std::any_of(parts.begin(), parts.end(), [&](const char *part) { return name.find(part) != name.npos; });
+}
+
+// Fonts that were cut down begin with six letters and "+".
+std::string bare_name(const TextFont &font)
+{
+    const std::string name = font.name;
+    return name.size() > 7 && name[6] == '+' ? name.substr(7) : name;
+}
+
+uint32_t style_of(const TextFont &font)
+{
+    std::string name = bare_name(font);
+    std::transform(name.begin(), name.end(), name.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; });
+    uint32_t style = 0;
+    if (contains(name, {"bold", "black", "heavy", "demi"}))
+        style |= LETTER_STYLE_BOLD;
+    if (contains(name, {"italic", "oblique", "slanted"}))
+        style |= LETTER_STYLE_ITALIC;
+    if (!contains(name, {"mono", "courier", "typewriter", "consol"}))
+        style |= LETTER_STYLE_PROPORTIONAL;
+    if (!contains(name, {"sans"}) && contains(name, {"times", "roman", "serif", "garamond", "georgia", "palatino",
+                                                     "bookman", "schoolbook", "cambria", "courier", "minion"}))
+        style |= LETTER_STYLE_SERIF;
+    return style;
+}
+
+// Signs that no internal code stands for, as several letters in one box.
+std::u32string spelled(uint32_t character)
+{
+    static const std::map<uint32_t, std::u32string> LIGATURES = {{0xFB00, U"ff"},  {0xFB01, U"fi"},  {0xFB02, U"fl"},
+                                                                 {0xFB03, U"ffi"}, {0xFB04, U"ffl"}, {0xFB05, U"st"},
+                                                                 {0xFB06, U"st"}};
+    const auto found = LIGATURES.find(character);
+    return found == LIGATURES.end() ? std::u32string(1, char32_t(character)) : found->second;
+}
+
+uint16_t code_of(char32_t character)
+{
+    uint16_t code = 0;
+    const bool known = character <= 0xFFFF && ChrConvFromUnicode(char16_t(character), &code) == ZOV_OK && code;
+    return known ? code : uint16_t(CHR_REJECTED);
+}
+
+// Two words side by side overlap by more than half of the lower one.
+bool same_line(const TextLetter &before, const TextLetter &next)
+{
+    if (before.turn != next.turn)
+        return false;
+    const int shared = std::min(before.lineBottom, next.lineBottom) - std::max(before.lineTop, next.lineTop);
+    return 2 * shared > std::min(before.lineBottom - before.lineTop, next.lineBottom - next.lineTop);
+}
+
+bool stands_on_line(uint32_t character)
+{
+    constexpr std::string_view BELOW = "gjpqyQ";
+    return character < 0x80 && std::isalnum(int(character)) && BELOW.find(char(character)) == BELOW.npos;
+}
+
+// The line under most letters; for a line of commas, where fonts have it.
+int baseline_of(const TextLetter *first, const TextLetter *last)
+{
+    constexpr int PART_BELOW = 4; // of a font's height
+    std::vector<int> feet;
+    for (const TextLetter *letter = first; letter != last; ++letter) {
+        if (stands_on_line(letter->character))
+            feet.push_back(letter->bottom);
+    }
+    if (feet.empty())
+        return first->lineBottom - (first->lineBottom - first->lineTop) / PART_BELOW;
+    std::nth_element(feet.begin(), feet.begin() + ptrdiff_t(feet.size() / 2), feet.end());
+    return feet[feet.size() / 2];
+}
+
+uint16_t short_of(int value) { return uint16_t(std::clamp(value, 0, 0xFFFF)); }
+
+void add_line(std::vector<LETTER> &records, const PageText &text, const TextLetter *first, const TextLetter *last)
+{
+    const int baseline = baseline_of(first, last);
+    for (const TextLetter *letter = first; letter != last; ++letter) {
+        const std::u32string characters = spelled(letter->character);
+        LETTER record{};
+        record.left = short_of(letter->left);
+        record.top = short_of(letter->top);
+        record.width = short_of(letter->right - letter->left);
+        record.height = short_of(letter->bottom - letter->top);
+        record.baseline = int16_t(letter->turn ? letter->bottom - letter->top
+                                               : std::clamp(baseline - letter->top, -INT16_MAX, +INT16_MAX));
+        record.alt2 = uint16_t(letter->font + 1);
+        record.origin = uint32_t(letter->font + 1);
+        record.style = uint8_t(style_of(text.fonts[size_t(letter->font)]));
+        record.size = uint8_t(std::clamp<long>(std::lround(letter->size), 1, 254));
+        record.language = record.language2 = -1;
+        for (size_t i = 0; i < characters.size(); ++i) {
+            record.code = code_of(characters[i]);
+            record.spaces = i == 0 && letter != first && letter[-1].end == 2;
+            record.marks = i == 0 && characters.size() > 1;
+            records.push_back(record);
+        }
+        if (letter + 1 == last)
+            records.back().ends = LETTER_END_LINE | LETTER_END_WORD;
+        else if (letter->end == 2)
+            records.back().ends = LETTER_END_WORD;
+    }
+}
+
+} // namespace
+
+std::vector<LETTER> letter_records(const PageText &text)
+{
+    std::vector<LETTER> records;
+    records.reserve(text.letters.size());
+    const TextLetter *const end = text.letters.data() + text.letters.size();
+    for (const TextLetter *first = text.letters.data(); first != end;) {
+        const TextLetter *last = first + 1;
+        while (last != end && (!last[-1].end || same_line(last[-1], *last)))
+            ++last;
+        add_line(records, text, first, last);
+        first = last;
+    }
+    return records;
+}
+
+std::vector<PDFFONT> font_records(const PageText &text)
+{
+    std::vector<PDFFONT> records;
+    for (size_t i = 0; i < text.fonts.size(); ++i) {
+        PDFFONT font{};
+        std::strncpy(font.name, bare_name(text.fonts[i]).c_str(), sizeof font.name - 1);
+        font.style = style_of(text.fonts[i]);
+        font.embedded = text.fonts[i].embedded != 0;
+        std::map<long, int> sizes;
+        for (const TextLetter &letter : text.letters) {
+            if (size_t(letter.font) == i)
+                ++font.letters, ++sizes[std::lround(letter.size)];
+        }
+        const auto most = std::max_element(sizes.begin(), sizes.end(),
+                                           [](const auto &a, const auto &b) { return a.second < b.second; });
+        font.size = most == sizes.end() ? 0 : uint32_t(most->first);
+        records.push_back(font);
+    }
+    return records;
+}

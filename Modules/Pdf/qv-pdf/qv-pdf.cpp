@@ -1,0 +1,279 @@
+// SPDX-License-Identifier: GPL-2.0-or-later
+// This file is part of qv-pdf, which may be passed on and changed under the GNU General Public License, version 2 or any
+// later one. It comes without any warranty.
+//
+// qv-pdf: answers questions about one PDF document until its standard input closes.
+//
+// It finds three open files: the socket that is its standard input, the document as 3, and an empty file for pixels as
+// 4. All numbers are 32 bits long, in the machine's order. A question is four numbers: what, page (from 0), top, lines.
+//
+//   1 pages     answer: status, number of pages
+//   2 size      answer: status, width, height
+//   3 draw      the lines from `top` on, written to file 4; answer: status, bytes of a line
+//   4 text      answer: status, number of fonts, number of letters; then the fonts, then the letters
+//
+// Sizes and places are pixels at 300 dpi on the page as it is shown, from its top left corner. A status other than 0: 1
+// locked, 2 damaged, 3 no such page.
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <map>
+#include <memory>
+#include <poppler-document.h>
+#include <poppler-font.h>
+#include <poppler-page-renderer.h>
+#include <poppler-page.h>
+#include <string>
+#include <unistd.h>
+
+#include "ink.h"
+
+namespace {
+
+constexpr int SOCKET = 0, PIXEL_FILE = 4;
+constexpr double DOTS = 300, SCALE = DOTS / 72;
+
+enum Status : int32_t { FINE = 0, LOCKED = 1, DAMAGED = 2, NO_PAGE = 3 };
+
+struct Question {
+    int32_t what, page, top, lines;
+};
+
+struct Font {
+    char name[124];
+    int32_t embedded;
+};
+
+struct Letter {
+    uint32_t character;               // Unicode
+    int32_t left, top, right, bottom; // around the ink
+    int32_t lineTop, lineBottom;      // of the font's letters, along the other side for turned text
+    float size;                       // points
+    int32_t font;                     // its place among the fonts
+    int32_t turn;                     // quarter turns of the text
+    int32_t end;                      // 1 a word's last letter, 2 with a space behind it
+};
+
+template <class Item>
+void send(const Item *items, size_t count)
+{
+    const char *bytes = reinterpret_cast<const char *>(items);
+    for (size_t left = count * sizeof(Item); left > 0;) {
+        const ssize_t done = write(SOCKET, bytes, left);
+        if (done <= 0)
+            _exit(1);
+        bytes += done;
+        left -= size_t(done);
+    }
+}
+
+void answer(std::initializer_list<int32_t> numbers) { send(numbers.begin(), numbers.size()); }
+
+// The part of a page that was drawn last: its text is mostly asked for next.
+struct Drawing {
+    int page = -1, top = 0, lines = 0;
+    poppler::image image;
+};
+
+class Document {
+public:
+    Document() : document_(poppler::document::load_from_file("/proc/self/fd/3")) {}
+
+    void reply(const Question &question)
+    {
+        const Status status = !document_                                        ? DAMAGED
+                              : document_->is_locked()                          ? LOCKED
+                              : question.what != 1 && !open_page(question.page) ? NO_PAGE
+                                                                                : FINE;
+        if (question.what == 1)
+            answer({status, status ? 0 : document_->pages()});
+        else if (question.what == 2)
+            answer({status, status ? 0 : width_, status ? 0 : height_});
+        else if (question.what == 3)
+            reply_pixels(status, question);
+        else
+            reply_text(status);
+    }
+
+private:
+    bool open_page(int number)
+    {
+        if (page_ && number == number_)
+            return true;
+        page_.reset(number >= 0 && number < document_->pages() ? document_->create_page(number) : nullptr);
+        if (!page_)
+            return false;
+        number_ = number;
+        const poppler::rectf shown = page_->page_rect();
+        const auto pixels = [](double points) { return std::max(1, int(std::min(points * SCALE + 0.5, 1e9))); };
+        width_ = pixels(shown.width());
+        height_ = pixels(shown.height());
+        const auto orientation = page_->orientation();
+        if (orientation == poppler::page::landscape || orientation == poppler::page::seascape)
+            std::swap(width_, height_);
+        return true;
+    }
+
+    bool draw(int top, int lines)
+    {
+        if (drawing_.page == number_ && drawing_.top == top && drawing_.lines == lines)
+            return true;
+        drawing_ = {};
+        poppler::page_renderer renderer;
+        renderer.set_image_format(poppler::image::format_rgb24);
+        renderer.set_render_hints(poppler::page_renderer::antialiasing | poppler::page_renderer::text_antialiasing);
+        drawing_.image = renderer.render_page(page_.get(), DOTS, DOTS, 0, top, width_, lines);
+        if (!drawing_.image.is_valid() || drawing_.image.width() != width_ || drawing_.image.height() != lines)
+            return false;
+        drawing_.page = number_;
+        drawing_.top = top;
+        drawing_.lines = lines;
+        return true;
+    }
+
+    void reply_pixels(Status status, const Question &question)
+    {
+        if (!status && (question.top < 0 || question.lines <= 0 || question.lines > height_ - question.top ||
+                        !draw(question.top, question.lines)))
+            status = DAMAGED;
+        const int stride = status ? 0 : drawing_.image.bytes_per_row();
+        const char *data = drawing_.image.const_data();
+        const off_t size = status ? 0 : off_t(stride) * question.lines;
+        for (off_t at = 0; at < size && !status;) {
+            const ssize_t done = pwrite(PIXEL_FILE, data + at, size_t(size - at), at);
+            at += done;
+            status = done > 0 ? FINE : DAMAGED;
+        }
+        answer({status, stride});
+    }
+
+    // Numbers the fonts in the order in which they come up.
+    int font_number(const std::string &name)
+    {
+        const auto [entry, isNew] = numbers_.try_emplace(name, int(fonts_.size()));
+        if (isNew) {
+            Font font{};
+            std::strncpy(font.name, name.c_str(), sizeof font.name - 1);
+            fonts_.push_back(font);
+        }
+        return entry->second;
+    }
+
+    void find_embedded()
+    {
+        const std::unique_ptr<poppler::font_iterator> pages(document_->create_font_iterator(number_));
+        if (!pages || !pages->has_next())
+            return;
+        for (const poppler::font_info &info : pages->next()) {
+            const auto known = numbers_.find(info.name());
+            if (known != numbers_.end())
+                fonts_[size_t(known->second)].embedded |= info.is_embedded();
+        }
+    }
+
+    void add_word(const poppler::text_box &word)
+    {
+        const poppler::byte_array bytes = word.text().to_utf8();
+        const int turn = word.rotation() & 3;
+        size_t index = 0;
+        for (size_t at = 0; at < bytes.size(); ++index) {
+            const auto byte = uint8_t(bytes[at]);
+            const int further = byte < 0xC0 ? 0 : byte < 0xE0 ? 1 : byte < 0xF0 ? 2 : 3;
+            uint32_t character = further ? byte & (0x3F >> further) : byte;
+            for (++at; further && at < bytes.size() && (bytes[at] & 0xC0) == 0x80; ++at)
+                character = character << 6 | (bytes[at] & 0x3F);
+            const poppler::rectf box = word.char_bbox(index);
+            const auto pixel = [](double points) { return int(std::lround(std::clamp(points * SCALE, -1e6, 1e6))); };
+            Letter letter{};
+            letter.character = character;
+            letter.left = pixel(box.left());
+            letter.top = pixel(box.top());
+            letter.right = std::max(pixel(box.right()), letter.left + 1);
+            letter.bottom = std::max(pixel(box.bottom()), letter.top + 1);
+            letter.lineTop = turn & 1 ? letter.left : letter.top;
+            letter.lineBottom = turn & 1 ? letter.right : letter.bottom;
+            letter.size = float(word.get_font_size());
+            letter.font = font_number(word.has_font_info() ? word.get_font_name(int(index)) : "");
+            letter.turn = turn;
+            letters_.push_back(letter);
+        }
+        if (index)
+            letters_.back().end = word.has_space_after() ? 2 : 1;
+    }
+
+    // Page after page of posters, since their pixels would fill the memory.
+    void find_ink()
+    {
+        constexpr int64_t MOST_BYTES = 128 << 20;
+        const int most = int(std::max<int64_t>(1, MOST_BYTES / (3 * int64_t(width_))));
+        const int lines = drawing_.page == number_ && drawing_.top == 0 ? drawing_.lines : std::min(most, height_);
+        for (int top = 0; top < height_; top += lines) {
+            const int bottom = std::min(top + lines, height_);
+            const auto begins_here = [&](const Letter &letter) { return letter.top >= top && letter.top < bottom; };
+            if (std::none_of(letters_.begin(), letters_.end(), begins_here) || !draw(top, bottom - top))
+                continue;
+            const Pixels pixels{reinterpret_cast<const uint8_t *>(drawing_.image.const_data()),
+                                size_t(drawing_.image.bytes_per_row()), width_, bottom - top};
+            for (Letter &letter : letters_) {
+                if (!begins_here(letter))
+                    continue;
+                Box box{letter.left, letter.top - top, letter.right, letter.bottom - top};
+                if (shrink_to_ink(pixels, box)) {
+                    letter.left = box.left;
+                    letter.top = box.top + top;
+                    letter.right = box.right;
+                    letter.bottom = box.bottom + top;
+                }
+            }
+        }
+    }
+
+    void reply_text(Status status)
+    {
+        fonts_.clear();
+        numbers_.clear();
+        letters_.clear();
+        if (!status) {
+            for (const poppler::text_box &word : page_->text_list(poppler::page::text_list_include_font))
+                add_word(word);
+            find_embedded();
+            find_ink();
+        }
+        answer({status, int32_t(fonts_.size()), int32_t(letters_.size())});
+        send(fonts_.data(), fonts_.size());
+        send(letters_.data(), letters_.size());
+    }
+
+    const std::unique_ptr<poppler::document> document_;
+    std::unique_ptr<poppler::page> page_;
+    int number_ = -1, width_ = 0, height_ = 0;
+    Drawing drawing_;
+    std::vector<Font> fonts_;
+    std::map<std::string, int> numbers_;
+    std::vector<Letter> letters_;
+};
+
+bool receive(Question &question)
+{
+    char *bytes = reinterpret_cast<char *>(&question);
+    for (size_t left = sizeof question; left > 0;) {
+        const ssize_t done = read(SOCKET, bytes, left);
+        if (done <= 0)
+            return false;
+        bytes += done;
+        left -= size_t(done);
+    }
+    return true;
+}
+
+} // namespace
+
+int main()
+{
+    poppler::set_debug_error_function([](const std::string &, void *) {}, nullptr);
+    Document document;
+    for (Question question; receive(question);)
+        document.reply(question);
+    _exit(0); // the system tidies up faster
+}
