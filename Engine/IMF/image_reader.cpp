@@ -71,6 +71,14 @@ const Page &ImageReader::start_page(int32_t number)
     return page_;
 }
 
+const Page &ImageReader::start_whole_page(int32_t number)
+{
+    start_page(number);
+    if (lower_depth(page_))
+        page_.fit(file_.limit());
+    return page_;
+}
+
 ZOVERR ImageReader::line(uint8_t *out)
 {
     ZOVERR code = ZOV_OK;

@@ -46,6 +46,8 @@ public:
     int32_t type() const { return type_; }
     int32_t page_count();
     const Page &start_page(int32_t number);
+    // For a reader of all lines: the depth may turn out lower than the header says.
+    const Page &start_whole_page(int32_t number);
     const Page &page() const { return page_; }
 
     // Always writes page().lineBytes. 521 and other failures: the line, and what follows, is lost.
@@ -55,6 +57,8 @@ public:
 protected:
     virtual int32_t count_pages() { return 1; }
     virtual void read_header(int32_t number, Page &page) = 0;
+    // Looks at the pixels; true when that changed the page's depth.
+    virtual bool lower_depth(Page &) { return false; }
     // False for a line that is damaged while the rest may be good. Throws when nothing more can be read.
     virtual bool read_line(uint8_t *out) = 0;
 

@@ -61,7 +61,7 @@ void refuse_lzw(const Page &page)
 // A damaged page is handed out too, its lost lines white, with the first failure.
 ZOVERR load_page(ImageReader &reader, int32_t number, HIMG &image)
 {
-    const Page &page = reader.start_page(number);
+    const Page &page = reader.start_whole_page(number);
     refuse_lzw(page);
     Converter converter(page, {page.width, page.height});
     std::vector<uint8_t> line(size_t(page.bytesPerLine) + 8);

@@ -51,6 +51,23 @@ void draw(const std::string &path, int32_t page, Sink &sink, int32_t top, int32_
         throw tagZOVERR(code);
 }
 
+// Eight pixels to a byte; false when the line has other shades or colours.
+bool pack_black_and_white(const uint8_t *line, size_t width, uint8_t *bits)
+{
+    unsigned others = 0;
+    for (size_t x = 0; x < width; x += 8) {
+        unsigned byte = 0;
+        for (size_t i = 0; i < 8; ++i) {
+            const uint8_t *pixel = line + 3 * std::min(x + i, width - 1);
+            const unsigned black = ~unsigned(pixel[0]) & 1, shade = black - 1;
+            others |= (pixel[0] ^ shade) | (pixel[1] ^ shade) | (pixel[2] ^ shade);
+            byte = byte << 1 | (x + i < width ? black : 0);
+        }
+        *bits++ = uint8_t(byte);
+    }
+    return !(others & 0xFF);
+}
+
 } // namespace
 
 PdfReader::PdfReader(ByteFile file, const std::string &path) : ImageReader(std::move(file), FT_PDF), path_(path)
@@ -106,6 +123,22 @@ void PdfReader::draw_part()
         throw ZOV_IMF_LINE;
     partStart_ = next_;
     partEnd_ = next_ + lines;
+}
+
+bool PdfReader::lower_depth(Page &header)
+{
+    draw_part();
+    if (partEnd_ < header.height)
+        return false;
+    const size_t width = size_t(header.width), packed = (width + 7) / 8;
+    std::unique_ptr<uint8_t[]> bits(new uint8_t[packed * size_t(header.height)]);
+    for (size_t y = 0; y < size_t(header.height); ++y) {
+        if (!pack_black_and_white(part_.get() + y * 3 * width, width, bits.get() + y * packed))
+            return false;
+    }
+    part_ = std::move(bits);
+    header.bitsPerPixel = 1;
+    return true;
 }
 
 bool PdfReader::read_line(uint8_t *out)

@@ -1,7 +1,8 @@
 // PDF files, over the PDF reader module: pages in colour at 300 dpi.
 //
 // The header comes from the page's box; nothing is drawn before the first line is asked for. Very large pages are drawn
-// in parts, since a few lines of text can make a picture of gigabytes.
+// in parts, since a few lines of text can make a picture of gigabytes. A page of nothing but black and white, which is
+// what most scans are, is loaded with 1 bit a pixel: it is the scan itself then, bit by bit.
 #pragma once
 
 #include "IMF/image_reader.h"
@@ -16,6 +17,7 @@ public:
 protected:
     int32_t count_pages() override;
     void read_header(int32_t number, Page &page) override;
+    bool lower_depth(Page &page) override;
     bool read_line(uint8_t *out) override;
 
 private:

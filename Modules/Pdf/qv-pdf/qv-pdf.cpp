@@ -32,7 +32,10 @@
 namespace {
 
 constexpr int SOCKET = 0, PIXEL_FILE = 4;
-constexpr double DOTS = 300, SCALE = DOTS / 72;
+
+// A hair below 300: a scan that fills the page to its last pixel would be stretched by one more otherwise, which blurs all
+// of its letters. So it comes out pixel by pixel, also where the page's size was rounded.
+constexpr double DOTS = 299.997, SCALE = DOTS / 72;
 
 enum Status : int32_t { FINE = 0, LOCKED = 1, DAMAGED = 2, NO_PAGE = 3 };
 
