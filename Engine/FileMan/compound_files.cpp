@@ -98,7 +98,7 @@ public:
             const std::shared_ptr<cfb::File> file = openFile(path, FM_READ_WRITE, record);
             cfb::Storage parent = parentOf(*file, path);
             const std::u16string name = AnsiToWide(path.Nodes().back().name);
-            const std::u16string work = workName();
+            const std::u16string work = workName(parent);
             refuseStorage(parent, name);
             CCompoundFileHandle stream(*this, path.Text(), FM_READ_WRITE, path.Kind(), borrowed(record));
             stream.file = file;
@@ -230,7 +230,7 @@ public:
     void CopyTo(CFileHandle &target, CFileHandle &source) override
     {
         change(target, "CopyTo", [&](cfb::Storage &storage) {
-            const std::u16string name = workName();
+            const std::u16string name = workName(storage);
             cfb::Storage work = copyBeside(*mine(source).storage, storage, name);
             merge(work, storage);
             storage.destroy(name);
@@ -241,7 +241,6 @@ public:
     void ReplaceStorage(const CFMPath &path, CFileHandle &source) override
     {
         mapped(*source.errors, "CopyTo", [&] {
-            const std::u16string work = workName();
             if (isRoot(path) && !cfb::File::is_compound(path.FileName())) {
                 mine(source).file->commit();
                 if (!platform::copy_file(CFMPath(source.name).FileName(), path.FileName(), true))
@@ -250,6 +249,7 @@ public:
             }
             const std::shared_ptr<cfb::File> file = openFile(path, FM_READ_WRITE, *source.errors);
             cfb::Storage parent = isRoot(path) ? file->root() : parentOf(*file, path);
+            const std::u16string work = workName(parent);
             cfb::Storage content = copyBeside(*mine(source).storage, parent, work);
             if (isRoot(path)) {
                 for (const cfb::Entry &old : parent.list())
@@ -269,11 +269,13 @@ private:
     static CCompoundFileHandle &mine(CFileHandle &handle) { return static_cast<CCompoundFileHandle &>(handle); }
     static bool isRoot(const CFMPath &path) { return path.Nodes().back().kind == CFMPathNode::FILE_NAME; }
 
-    // For what is not complete yet; no stream of a host is called so.
-    static std::u16string workName()
+    // For what is not complete yet. One that is there already was left by a process that was killed.
+    static std::u16string workName(cfb::Storage &parent)
     {
         static std::atomic<unsigned> number{0};
-        return AnsiToWide("~new " + std::to_string(++number));
+        const std::string name = "~new " + std::to_string(++number);
+        removeFrom(parent, name);
+        return AnsiToWide(name);
     }
 
     // Whatever fails until all is copied leaves the parent as it was.
@@ -409,6 +411,18 @@ private:
         return storage;
     }
 
+    // Beside other programs that read; but whoever opens the file here meanwhile may want to write.
+    static std::shared_ptr<cfb::File> openToLook(const std::string &name)
+    {
+        try {
+            return cfb::File::open(name);
+        } catch (const cfb::Error &error) {
+            if (error.failure != cfb::Failure::BUSY)
+                throw;
+            return cfb::File::open(name, true);
+        }
+    }
+
     bool exists(const CFMPath &path) const
     {
         if (isRoot(path) || !cfb::File::is_compound(path.FileName()))
@@ -416,7 +430,7 @@ private:
         CFMError record;
         return mapped(record, "OpenRootStorage", [&] {
             try {
-                const std::shared_ptr<cfb::File> file = openFile(path, FM_READ | FM_DENY_WRITE, record);
+                const std::shared_ptr<cfb::File> file = openToLook(path.FileName());
                 const std::optional<cfb::Entry> entry =
                     parentOf(*file, path).find(AnsiToWide(path.Nodes().back().name));
                 return entry && entry->isStorage == path.IsStorage();

@@ -113,6 +113,18 @@ public:
         element.place.reset();
     }
 
+    // The element: nobody else knows the copy.
+    void Lock(CFileHandle &stream, uint32_t milliseconds) override
+    {
+        if (const HandlePtr &element = mine(stream).element)
+            element->backEnd.Lock(*element, milliseconds);
+    }
+    void Unlock(CFileHandle &stream) override
+    {
+        if (const HandlePtr &element = mine(stream).element)
+            element->backEnd.Unlock(*element);
+    }
+
 protected:
     static CCopyHandle &mine(CFileHandle &handle) { return static_cast<CCopyHandle &>(handle); }
 
@@ -120,6 +132,8 @@ protected:
     {
         const uint32_t mode = element.mode & ~(FM_CREATES | FM_IN_COPY | FM_TRANSACTED | FM_COPY_ON_WRITE);
         element.element = medium(element.kind).Open(CFMPath(element.name), mode, element.errors);
+        if (element.isLocked) // is another file after a commit
+            element.element->backEnd.Lock(*element.element, 0);
     }
 
     // A copy of its own.

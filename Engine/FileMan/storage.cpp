@@ -193,9 +193,12 @@ void CFMStorageExcp::CopyElementTo(const char *name, const CFMStorageExcp &targe
 {
     Guarded(*errors_, "CFMStorage::CopyElementTo", [&] {
         checkElement(name, target);
+        const CFileHandle &to = target.working();
+        if (to.kind & FM_COMPOUND && !(to.mode & (FM_WRITE | FM_READ_WRITE)))
+            Fail(*errors_, FM_ACCESS_DENIED, "CFMStorage::CopyElementTo");
         CFMStreamExcp source;
         OpenStream(name, FM_EXCLUSIVE | FM_DIRECT | FM_READ, source);
-        source.Copy(ElementName(target.working(), newName, FM_STREAM).c_str(), 0, false);
+        source.Copy(ElementName(to, newName, FM_STREAM).c_str(), 0, false);
     });
 }
 

@@ -178,8 +178,7 @@ void CFMStreamExcp::Lock(uint32_t milliseconds)
         if (!manager().elements.TakeLock(*handle_))
             Fail(*errors_, FM_ACCESS_DENIED, "CFMStreamExcp::Lock");
         try {
-            CFileHandle &stream = working();
-            stream.backEnd.Lock(stream, milliseconds);
+            handle_->backEnd.Lock(*handle_, milliseconds);
         } catch (...) {
             manager().elements.ReleaseLock(*handle_);
             throw;
@@ -194,8 +193,7 @@ void CFMStreamExcp::Unlock()
         CCheckStream::Unlock(handle_, *errors_);
         handle_->isLocked = false;
         manager().elements.ReleaseLock(*handle_);
-        CFileHandle &stream = working();
-        stream.backEnd.Unlock(stream);
+        handle_->backEnd.Unlock(*handle_);
     });
 }
 

@@ -1,6 +1,11 @@
 // Folders and compound storages through the classes of hosts.
 #include <algorithm>
+#include <csignal>
+#include <fcntl.h>
 #include <set>
+#include <sys/file.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "media.h"
 
@@ -167,4 +172,32 @@ TEST_CASE("a folder goes with all that is in it, and nothing that links lead to"
     REQUIRE(CFMStorage::GetTempStorageName(name, sizeof name) == FM_OK);
     CHECK(CFMStorage::Remove(name, true) == FM_OK); // ours alone
     CHECK(fs::exists(fs::temp_directory_path()));
+}
+
+TEST_CASE("a compound file that another program has stays as it is")
+{
+    const Media media;
+    media.write(media / "x.stg|s", "text");
+    const std::string path = media / "x.stg", before = file_text(path);
+    int ready[2];
+    REQUIRE(pipe(ready) == 0);
+    const pid_t other = fork();
+    if (other == 0) {
+        flock(open(path.c_str(), O_RDONLY), LOCK_EX);
+        CHECK(write(ready[1], "", 1) == 1);
+        for (;;)
+            pause();
+    }
+    char byte;
+    REQUIRE(read(ready[0], &byte, 1) == 1);
+    CFMStream stream;
+    CHECK(stream.Open((path + "|s").c_str(), FM_READ_WRITE) == FM_SHARE_VIOLATION);
+    CHECK(CFMStream::Copy((path + "|t").c_str(), (path + "|s").c_str(), 0, false) == FM_SHARE_VIOLATION);
+    CHECK(CFMStream::Remove((path + "|s").c_str()) == FM_SHARE_VIOLATION);
+    kill(other, SIGKILL); // a dead process holds nothing
+    waitpid(other, nullptr, 0);
+    close(ready[0]);
+    close(ready[1]);
+    CHECK(file_text(path) == before);
+    CHECK(stream.Open((path + "|s").c_str(), FM_READ_WRITE) == FM_OK);
 }
