@@ -196,6 +196,15 @@ QV_EXPORT int32_t ImageSegmentation0(CImage *image, const RECT *rect, SegmentCou
 QV_EXPORT int32_t ImageSegmentContour(CImage *image, const RECT *rect, int32_t mode, ContourCallback callback,
                                       void *user);
 
+/* One region of equal 8-bit pixels that share edges, or (value -1) one area that a region encloses. The handle is the
+ * one that was answered for the node around it; the answer is this node's own, and null ends the search. */
+typedef void *(*ColorCallback)(const RECT *box, int32_t x, int32_t y, int32_t value, void *parent, void *user);
+/* All regions of a rectangle as a tree, each before what lies in it: region, its holes, the regions in a hole. (x, y) is
+ * the leftmost pixel of the top line. 1 when every node was handed over. */
+QV_EXPORT int32_t ImageSegmentColor(const tagIMAGE *image, const RECT *rect, void *root, ColorCallback callback,
+                                    void *user);
+QV_EXPORT int32_t ImageSegmentColor(CImage *image, const RECT *rect, void *root, ColorCallback callback, void *user);
+
 /* Many small items of one size, carved out of large blocks. Items hold plain data: nothing is constructed or
  * destroyed. An item that was given back is the next to be handed out. */
 class QV_EXPORT ObjectPool {
@@ -232,6 +241,63 @@ extern QV_EXPORT const uint8_t PruneTable[256]; /* it is the tip of a stroke */
  * eight neighbours must lie inside the bitmap. */
 ZOVAPI int32_t NBit9(const uint8_t *bits, int32_t bytesPerLine, int32_t x, int32_t y);
 ZOVAPI int32_t BBit9(const uint8_t *bits, int32_t bytesPerLine, int32_t x, int32_t y);
+
+/* ---- thinning ----
+ *
+ * `white` 0 peels the component around (x, y), which must be the first pixel of a run; otherwise the border of the hole
+ * whose first white pixel of a line is (x, y). The new point is where the next pass begins. The neighbours of all
+ * pixels of the rectangle must lie inside the bitmap, except for Thinning. */
+
+/* One pass: shortens every stroke by its tip (prune), or peels what is thicker than a pixel. 1 when a pixel went. */
+ZOVAPI int32_t Vekony(int32_t x, int32_t y, int32_t white, const RECT *rect, int32_t bytesPerLine, uint8_t *bits,
+                      int32_t prune, int32_t *outX, int32_t *outY);
+/* All passes that it takes. `marks` is a bitmap of the same layout; `holes` has room for pairs (x, y), of which the
+ * first 100 are peeled. 0; 1 too many holes; 2 the point is white or outside. */
+ZOVAPI int32_t Vekonyitas(uint8_t *bits, uint8_t *marks, int32_t bytesPerLine, const RECT *rect, int32_t *holes,
+                          int32_t capacity, int32_t *count, int32_t x, int32_t y, int32_t *outX, int32_t *outY,
+                          int32_t pruneFirst);
+
+/* The first end of a stroke on the way around; without one the pixel below the first step to the right. 0. */
+ZOVAPI int32_t VKeres(int32_t x, int32_t y, const RECT *rect, int32_t bytesPerLine, uint8_t *bits, int32_t *outX,
+                      int32_t *outY);
+/* All ends as pairs (x, y); answers how many. */
+ZOVAPI int32_t VKeres2(int32_t x, int32_t y, const RECT *rect, int32_t bytesPerLine, uint8_t *bits, int32_t *points,
+                       int32_t capacity);
+
+/* Marks the spans of the component that holds the pixel; 2 when it is white or outside. */
+ZOVAPI int32_t konturtkeszit(const uint8_t *bits, uint8_t *marks, int32_t bytesPerLine, const RECT *rect, int32_t x,
+                             int32_t y);
+/* The holes of the marked component, one white pixel of each. A hole of one pixel is filled unless it shall stay. 1
+ * when there were more than the capacity. */
+ZOVAPI int32_t lyukelem(uint8_t *bits, uint8_t *marks, int32_t bytesPerLine, const RECT *rect, int32_t *holes,
+                        int32_t capacity, int32_t keepSingle, int32_t *count);
+/* Fills the hole that holds the white pixel. */
+ZOVAPI int32_t lyukattom(uint8_t *bits, uint8_t *marks, int32_t bytesPerLine, const RECT *rect, int32_t x, int32_t y);
+
+typedef struct ProfileRecord {
+    uint32_t count; /* of the spans, at most 5 */
+    struct { uint32_t start, end; } spans[5];
+} ProfileRecord;
+/* For every line of marks the white left and right of the component, and its spans, from the rectangle's left. An empty
+ * line has the rectangle's right as left profile and its left as right one. */
+ZOVAPI int32_t arcot_keszit(const uint8_t *marks, int32_t bytesPerLine, const RECT *rect, int32_t *left,
+                            int32_t *right, ProfileRecord *records, int32_t *maxLeft, int32_t *maxRight);
+
+/* -1 for black, 0 for white: the pixel as it was. */
+ZOVAPI int32_t Bittest(const uint8_t *bits, int32_t bytesPerLine, int32_t x, int32_t y);
+ZOVAPI int32_t Bitset(uint8_t *bits, int32_t bytesPerLine, int32_t x, int32_t y);
+ZOVAPI int32_t Bitreset(uint8_t *bits, int32_t bytesPerLine, int32_t x, int32_t y);
+ZOVAPI int32_t Bitcomp(uint8_t *bits, int32_t bytesPerLine, int32_t x, int32_t y);
+ZOVAPI int32_t pBittest(const uint8_t *line, int32_t x);
+ZOVAPI int32_t pBitcomp(uint8_t *line, int32_t x);
+/* A block of bytes out of a bitmap. */
+ZOVAPI void ToAMap(uint8_t *dst, int32_t dstBytesPerLine, const uint8_t *src, int32_t srcBytesPerLine, int32_t offset,
+                   int32_t y, int32_t bytes, int32_t lines);
+#ifdef __cplusplus
+/* One pass with a table of one's own: 255 for a pixel that may go, 0 for one that stays. The image must be locked. */
+extern "C" QV_EXPORT int32_t Thinning(CImage *image, int32_t x, int32_t y, int32_t white, const RECT *rect,
+                                      const uint8_t *table, int32_t *outX, int32_t *outY);
+#endif
 
 /* ---- lines from one depth to another; n pixels ---- */
 
