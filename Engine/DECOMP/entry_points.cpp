@@ -2,8 +2,10 @@
 // lines, and hands over to a main flow.
 #include <atomic>
 #include <climits>
+#include <optional>
 
 #include "DECOMP/flow.h"
+#include "DECOMP/likely_resolution.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/turned_boxes.h"
 #include "Ground/guard.h"
@@ -32,7 +34,7 @@ struct Call : decomp::Context {
     Call(HIMG handle, const RECT *within, int reported = 0)
     {
         CImage *source = CImage::CheckHandle(handle);
-        CImage *page = source ? GetBinImg(source, 1) : nullptr;
+        page = source ? GetBinImg(source, 1) : nullptr;
         if (!page) {
             const ZOVERR code = GetImgErrorCode();
             throw code ? code : ZOV_IMG_NONE;
@@ -43,6 +45,7 @@ struct Call : decomp::Context {
         decomp::StartPage(*this, page, within ? *within : page->Bounds());
         if (decomp::Empty(area))
             throw ZOV_IMG_RECT;
+        inScale.emplace(*this);
     }
 
     // Narrows the area to a zone of the page.
@@ -56,6 +59,9 @@ struct Call : decomp::Context {
         if (decomp::Empty(area))
             throw ZOV_IMG_RECT;
     }
+
+    CImage *page = nullptr; // black and white, as it came
+    std::optional<decomp::LikelyResolution> inScale;
 };
 
 } // namespace
@@ -95,11 +101,10 @@ ZOVERR decomp::LocateZones(HIMG image, bool singleColumn, const RECT *area,
     Call call(image, area);
     call.singleColumn = singleColumn;
     ReportDecompProgress(call);
-    CImage *page = call.image;
     const TurnedBoxes turned(call);
     check(PrepareRuleLines(call, call.area));
     ReportDecompProgress(call);
-    page->FreeZoneBuffer();
+    call.page->FreeZoneBuffer();
     const ZOVERR code = LocatePage(call);
     if (code == ZOV_OK) {
         if (look)
@@ -153,7 +158,7 @@ ZOVERR DecompFindGriddedTables(HIMG image, const RECT *area, const tagZOVLINE *h
     return guarded([&] {
         Call call(image, area, 100);
         check(decomp::PrepareGivenRuleLines(call, call.area, horizontal, horizontalCount, vertical, verticalCount));
-        call.image->FreeZoneBuffer();
+        call.page->FreeZoneBuffer();
         return decomp::LocateGriddedTables(call);
     });
 }

@@ -70,6 +70,27 @@ TEST_CASE("a page gets text and picture zones, and its old ones go")
     CHECK(pictures == 1);
 }
 
+TEST_CASE("a wrong resolution changes no zone, and the image keeps it")
+{
+    DrawnPage right(2480, 3508);
+    draw_article(right);
+    REQUIRE(DecompLocate(right.image.Handle(), 0, nullptr) == ZOV_OK);
+    for (int figure : {72, 150, 600, 1200}) {
+        CAPTURE(figure);
+        DrawnPage wrong(2480, 3508, figure, figure);
+        draw_article(wrong);
+        REQUIRE(DecompLocate(wrong.image.Handle(), 0, nullptr) == ZOV_OK);
+        CHECK(wrong.image.XRes() == figure);
+        REQUIRE(wrong.image.ZoneCount() == right.image.ZoneCount());
+        for (int i = 0; i < right.image.ZoneCount(); ++i) {
+            const RECT r = right.image.Zone(i).rect, w = wrong.image.Zone(i).rect;
+            CHECK(wrong.image.Zone(i).type == right.image.Zone(i).type);
+            CHECK(decomp::Contains(decomp::Widened(r, 30), w));
+            CHECK(decomp::Contains(decomp::Widened(w, 30), r));
+        }
+    }
+}
+
 TEST_CASE("an advertisement is read column by column, around its picture")
 {
     DrawnPage page(2480, 3508);
