@@ -20,7 +20,8 @@ LineConversion conversion_of(const CImage *image, int mode, int brightness)
     return conversion;
 }
 
-void convert(CImage *image, const LineConversion &conversion, CImage *out)
+// True when the page turned out to hold faint print only.
+bool convert_once(CImage *image, const LineConversion &conversion, CImage *out)
 {
     LineConverter converter(conversion);
     {
@@ -29,6 +30,15 @@ void convert(CImage *image, const LineConversion &conversion, CImage *out)
             converter.take(pixels.line(y));
     }
     converter.finish(out);
+    return converter.found_faint_print();
+}
+
+void convert(CImage *image, LineConversion conversion, CImage *out)
+{
+    if (convert_once(image, conversion, out)) {
+        conversion.faintPrint = true;
+        convert_once(image, conversion, out);
+    }
 }
 
 // An image that could not be filled is left empty.

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int MAX_STEPS = 10;
 constexpr int MAX_REFINEMENTS = 8;
-constexpr uint32_t CONTRAST_LIMIT = 200;
+constexpr uint32_t CONTRAST_LIMIT = 200, FAINT_LIMIT = 60;
 
 // Pixels and their moment over the levels first to last of a histogram, split at a level that moves.
 class SplitHistogram {
@@ -54,14 +54,16 @@ public:
         return lowCount_ == count_ ? low : low * (count_ - lowCount_) / count_;
     }
 
-    // Nearly everything has one of two light levels: print has edges of all shades.
-    bool two_tints(int first = 0) const
+    // Nearly everything has one of two light levels: print has edges of all shades. Those of faint print lie closer
+    // together.
+    static constexpr uint32_t EVEN = 6;
+    bool two_faint_tints() const { return two_tints(0, std::min(EVEN, (highMean_ - lowMean_) / 8)); }
+    bool two_tints(int first = 0, uint32_t reach = EVEN) const
     {
-        constexpr uint32_t EVEN = 6;
         uint32_t even = 0;
         for (uint32_t level = uint32_t(first); level < 256; ++level)
-            if (level + EVEN >= lowMean_ && (level <= lowMean_ + EVEN || level + EVEN >= highMean_) &&
-                level <= highMean_ + EVEN)
+            if (level + reach >= lowMean_ && (level <= lowMean_ + reach || level + reach >= highMean_) &&
+                level <= highMean_ + reach)
                 even += histogram_[level];
         return 5 * lowMean_ >= 3 * highMean_ && 25 * even >= 24 * count_;
     }
@@ -124,7 +126,9 @@ CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules)
         return cell;
     split.settle(uint32_t(100 - rules.brightness), uint32_t(rules.brightness));
     cell.threshold = split.split();
-    cell.contrast = split.contrast() > CONTRAST_LIMIT && !split.two_tints();
+    const uint32_t contrast = split.contrast();
+    cell.faint = contrast > FAINT_LIMIT && !split.two_faint_tints();
+    cell.contrast = rules.faintPrint ? cell.faint : contrast > CONTRAST_LIMIT && !split.two_tints();
     cell.paper = int(cell.contrast ? split.high_mean() : split.mean());
     if (!cell.contrast)
         return cell;

@@ -7,6 +7,7 @@ struct CellRating {
     int threshold = 128;   // 1 to 255, or 0 for a cell that is all black
     int paper = 255;       // mean of the light part, or of all when there is no contrast
     bool contrast = false; // the cell holds something dark and something light
+    bool faint = false;    // it would have contrast under the rule for faint print
     bool refined = false;  // a further split moved the threshold
 };
 
@@ -14,6 +15,7 @@ struct RatingRules {
     int brightness = 50;      // 0 to 100: where the threshold lies between the dark and the light mean
     bool refineUpper = false; // split the light part again, as long as it has contrast of its own
     bool refineLower = false; // the same with the dark part
+    bool faintPrint = false;  // a little contrast will do
 };
 
 CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules);

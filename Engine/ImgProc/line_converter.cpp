@@ -59,6 +59,7 @@ LineConverter::LineConverter(const LineConversion &asked)
         rules.brightness = std::min(brightness_, 100);
         rules.refineUpper = flags_ & CONV_REFINE_UPPER;
         rules.refineLower = flags_ & CONV_REFINE_LOWER;
+        rules.faintPrint = conversion.faintPrint;
         rules.hint = conversion.hint;
         local_ = std::make_unique<LocalThresholds>(width_, rules,
                                                    [this](int, const uint8_t *bits, const uint8_t *) { write(bits); });

@@ -23,7 +23,8 @@ struct LineConversion {
     int enhancement = IMG_RESENH_NO;
     const uint8_t *palette = nullptr;
     bool progress = false;
-    int hint = 128; // see LocalThresholds
+    int hint = 128;          // see LocalThresholds
+    bool faintPrint = false; // see RatingRules
 };
 
 // Failures are thrown as their status; after one, every further call throws it again.
@@ -35,6 +36,8 @@ public:
     void take(const uint8_t *line);
     // The finished image goes to `out`, if there is one.
     void finish(CImage *out);
+    // Once finished: the page should be converted again, for faint print.
+    bool found_faint_print() const { return local_ && local_->is_faint(); }
 
 private:
     // How a line becomes what the next steps work on.

@@ -124,6 +124,8 @@ void LocalThresholds::rate_newest()
         Cell &cell = newest_[i];
         cell.raw = cell.filled = cell.final = rating.threshold;
         cell.contrast = rating.contrast;
+        contrastCells_ += rating.contrast;
+        faintCells_ += rating.faint;
         cell.refined = rating.refined;
         cell.level = rating.paper;
         std::memset(histogram, 0, 256 * sizeof *histogram);

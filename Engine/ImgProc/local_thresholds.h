@@ -27,6 +27,9 @@ public:
     void take(const uint8_t *line);
     void finish();
 
+    // Most of the print on the page lacks the contrast of ordinary print.
+    bool is_faint() const { return faintCells_ >= FEWEST_FAINT && contrastCells_ < faintCells_ / 2; }
+
     // For the whole process: whether cells learn from their neighbours.
     static void follow_neighbours(bool follow);
 
@@ -55,6 +58,7 @@ private:
     static constexpr int STEP = 8;                 // pixels and lines that share a threshold
     static constexpr int STEPS = CELL_SIZE / STEP; // in a cell
     static constexpr int BANDS = 3;
+    static constexpr int FEWEST_FAINT = 8;
 
     const int width_, cells_, stride_;
     const Rules rules_;
@@ -65,6 +69,7 @@ private:
     int band_ = 0;               // the one being filled
     int line_ = 0;               // the next line in it
     int received_ = 0, produced_ = 0, completed_ = 0;
+    int contrastCells_ = 0, faintCells_ = 0; // so far
 
     std::vector<uint8_t> darkest_;     // of the last four lines in each column
     std::vector<uint8_t> minima_;      // of 4 by 4 pixels, one row

@@ -46,6 +46,26 @@ TEST_CASE("a shaded page comes out as clean as by tiled Sauvola thresholds")
     }
 }
 
+TEST_CASE("faint print comes out whole, noise on blank paper does not come out")
+{
+    const PixPtr clean = set_text(1600, 2200);
+    const PixPtr page = scan(clean.get(), 0);
+    Bitmap faint = from_pix(page.get()), blank = faint;
+    std::mt19937 random(3);
+    std::normal_distribution<double> noise(0, 4);
+    for (uint8_t &grey : faint.bits) // ink of 210 on paper of 248
+        grey = uint8_t(197 + grey * 38 / 175);
+    for (uint8_t &grey : blank.bits)
+        grey = uint8_t(std::clamp(240 + noise(random), 0.0, 255.0));
+    CImage result;
+    REQUIRE(ImgConvert2BW(grey_image(faint).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
+    CHECK(agreement(to_pix(bitmap_of(result)).get(), clean.get()) > 0.9);
+    REQUIRE(ImgConvert2BW(grey_image(blank).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
+    l_int32 black = 0;
+    pixCountPixels(to_pix(bitmap_of(result)).get(), &black, nullptr);
+    CHECK(black < 1600 * 2200 / 1000);
+}
+
 // Pure black and white leaves no choice, so every line must come out once, complete and in its place.
 TEST_CASE("local thresholds keep every line at all heights and widths")
 {
