@@ -34,7 +34,7 @@ bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Betwe
     const bool nearby = between != Between::Text;
     const TextLine &last = paragraph.lines.back(), &first = next.lines.front();
     const int size = paragraph.size(), nextSize = next.size();
-    const bool small = ChrIsLower(first.first) != 0;
+    const bool small = ChrIsLower(first.first) != 0 || is_any_of(first.first, u"&");
     if (last.stopsShort)
         return false;
     if (between == Between::Nothing && small && first.hangs)
