@@ -113,16 +113,30 @@ TEST_CASE("The spelling mark goes to whole words that were changed")
 TEST_CASE("Spaces follow the gaps, and columns stand under each other")
 {
     Page page;
-    Reading lines(u"ab 1\ncd 2\nef 3");
-    for (size_t i : {2, 5, 8})
-        lines.letters[i].left = i == 8 ? 540 : 500; // size 10 at 300 dpi: a space is 22 wide
-    CVoteRes::expSpaces(lines.letters.data(), uint32_t(lines.letters.size()), page.handle());
-    int first = 0;
-    CHECK(lines.letters[0].spaces == 100 / 22);
-    for (size_t i : {2, 5, 8})
-        first += lines.letters[i].spaces;
-    CHECK(lines.letters[2].spaces > 10);
-    CHECK(first > 0);
+    const auto spaces_of = [&](Reading &reading) {
+        CVoteRes::expSpaces(reading.letters.data(), uint32_t(reading.letters.size()), page.handle());
+        std::vector<int> spaces;
+        for (const LETTER &letter : reading.letters)
+            if (letter.spaces)
+                spaces.push_back(letter.spaces);
+        return spaces;
+    };
+    Reading wide(u"a b", 100, 300); // size 14 at 300 dpi: 42 pixels high, a space is 31 wide
+    for (LETTER &letter : wide.letters)
+        letter.size = 14;
+    CHECK(spaces_of(wide) == std::vector<int>{300 / 31, 1});
+
+    // A space is 22 wide. The last line's number stands two spaces further and is moved under the others.
+    Reading table(u"ab 1\ncd 2\nef 3", 100, 0);
+    const int columns[] = {0, 300, 300, 350};
+    for (int line = 1; line <= 3; ++line) {
+        table.letters[size_t(line) * 3 - 3].spaces = 1; // a word has ended before it
+        LETTER &number = table.letters[size_t(line) * 3 - 1];
+        number.left = uint16_t(columns[line]);
+        number.width = 60;
+    }
+    const int gap = (300 - 44) / 22;
+    CHECK(spaces_of(table) == std::vector<int>{1, gap, 1, gap, 1, gap});
 }
 
 TEST_CASE("A character that its zone does not enable is rejected")
