@@ -285,6 +285,12 @@ ZOVAPI ZOVERR OcrSpellGetSectWord(int16_t handle, uint32_t index, uint32_t wordI
                                   uint32_t *attributes, char16_t *replacement, uint32_t replacementSize);
 ZOVAPI ZOVERR OcrSpellGetSectLatestInsertPos(int16_t handle, uint32_t index, int32_t *position);
 
+/* ---- marks on letters that an image has: large initials (LETTER::marks), and what stands above or below its line
+ * (LETTER::style) ---- */
+
+ZOVAPI ZOVERR FlagDropCapLetters(HIMG image);
+ZOVAPI ZOVERR FlagIndexLetters(HIMG image);
+
 /* ---- settings of the other engines; kept whether the engine is there or not ---- */
 
 ZOVAPI ZOVERR OcrSetVote(uint32_t mode, const uint32_t *modules, uint32_t count);
@@ -327,6 +333,7 @@ ZOVAPI ZOVERR OcrGetFirstPlugIn(const char **name, uint32_t *id, uint32_t *versi
 ZOVAPI ZOVERR OcrGetNextPlugIn(const char **name, uint32_t *id, uint32_t *version);
 ZOVAPI ZOVERR OcrGetFirstImgPlugIn(const char **name, uint32_t *id, uint32_t *version);
 ZOVAPI ZOVERR OcrGetNextImgPlugIn(const char **name, uint32_t *id, uint32_t *version);
-ZOVAPI ZOVERR OcrFilterImg(HIMG *image, uint32_t plugIn);
+ZOVAPI ZOVERR OcrSetPlugInSTS(uint32_t plugIn, uint32_t reserved); /* starts it once */
+ZOVAPI ZOVERR OcrFilterImg(HIMG *image, uint32_t plugIn);          /* a new image takes the old one's place */
 
 #endif

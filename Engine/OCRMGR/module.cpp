@@ -92,13 +92,17 @@ ZOVERR OModule::Recognize(HIMG image, STATISTIC *statistics, ENGINE_LETTER_FN co
     begin_pass(identity_.fillingMethods.front());
     ENGINE_COUNTS counts{};
     uint32_t start = ZovGetTimeMSec();
-    ZOVERR code;
+    ZOVERR code = ZOV_OK;
+    bool threw = false;
     try {
         setCallback_(progress_);
         code = recognize_(image, counts, collect);
     } catch (const JobStopped &) {
         throw;
-    } catch (...) { // an engine that throws is started afresh before its next use
+    } catch (...) { // the exception may need its engine until here
+        threw = true;
+    }
+    if (threw) { // it is started afresh before its next use
         ForceRelease();
         if (resident)
             Use();

@@ -41,6 +41,7 @@ public:
 
     ZOVERR SetSpecParams(const char *text, int32_t length);
     int32_t GetSpecParams(char *buffer, int32_t size) const;
+    const std::string &spec_params() const { return specParams_; }
 
 private:
     Identity identity_;

@@ -77,9 +77,12 @@ ZOVERR CollectLetters(const LETTER *given)
     LETTER letter = *given;
     const CImage *image = inWork->image;
     if (image) {
+        const std::vector<uint16_t> &plugInZones = inWork->plugInZones;
+        if (letter.zone < plugInZones.size())
+            letter.zone = plugInZones[letter.zone];
         if (inWork->checkCharacters && !is_allowed(*image, letter))
             letter.marks |= LETTER_MARK_OUTSIDE_SET;
-        if (image->GetEnhancementFactor() > 1)
+        if (plugInZones.empty() && image->GetEnhancementFactor() > 1)
             scale_down(letter, image->GetEnhancementFactor());
         if (letter.left + letter.width >= image->Width() || letter.top + letter.height >= image->Height())
             return ZOV_OK;

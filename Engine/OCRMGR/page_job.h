@@ -17,6 +17,8 @@ struct PageJob {
     bool stopped = false;              // by the host, with a code of its own
     bool reloadPageEngine = false;     // it asked for a new start
     bool zonesLost = false;            // an engine failed, and its zones stayed without letters
+    // Page zones of the running plug-in, which numbers its own from 0 and sees the page as it is, not enlarged.
+    std::vector<uint16_t> plugInZones;
     std::vector<LETTER> letters;
     std::shared_future<ZOVERR> dictionaries; // of a first page: they load while it is read
 

@@ -12,6 +12,7 @@
 #include "IMG/job_copy.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
+#include "OCRMGR/plug_ins.h"
 #include "OCRMGR/vote_routes.h"
 #include "OCRMGR/zones.h"
 
@@ -76,6 +77,13 @@ ZOVERR run_engines(CImage &image, PageJob &page, STATISTIC &statistics, const st
             first = code;
         if (code != ZOV_OK && code != ZOV_BAR_NOTHING_READ && code != ZOV_BAR_UNREADABLE)
             page.zonesLost = true;
+    }
+    if (has_plug_in_zones(image)) {
+        secure();
+        const ZOVERR code = run_plug_ins(image, page, statistics);
+        if (is_stop(code, page))
+            return code;
+        page.zonesLost |= code != ZOV_OK;
     }
     return page.letters.empty() ? first : ZOV_OK;
 }

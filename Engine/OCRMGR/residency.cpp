@@ -16,6 +16,8 @@ ZOVERR OcrSetRMResident(int32_t module, int32_t resident)
     if (!object)
         return ZOV_PARAMETER;
     object->resident = resident != 0;
+    if (module == RM_SEA && resident) // takes long to load: at once, not with the first page
+        object->Use();
     return ZOV_OK;
 }
 

@@ -8,6 +8,7 @@
 #include "OCRMGR/engine_settings.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
+#include "OCRMGR/plug_ins.h"
 #include "OCRMGR/result_file.h"
 #include "chr.h"
 #include "output.h"
@@ -64,6 +65,7 @@ void start_engines(OCR_RESOLVER resolver, uint16_t word)
         object_of(engine.module).resident |= engine.resident;
         object_of(engine.module).Init();
     }
+    scan_plug_ins();
     static constexpr uint32_t FIRST_VOTE[] = {RM_MTX, RM_KEL};
     OcrSetVote(1, FIRST_VOTE, 2);
 }
@@ -173,6 +175,7 @@ ZOVERR OcrQuit(int32_t level)
     if (whole || level >= ENGINES) {
         stop_recognition_worker();
         ZoneThreadQuit();
+        forget_plug_ins();
         stop_engines();
     }
     if ((whole || level >= SPELLING) && is_loaded(MODULE_SPELL)) {

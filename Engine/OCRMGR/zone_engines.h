@@ -2,21 +2,8 @@
 // machines. Each is given the host's settings (engine_settings.h) before a page, and picks the zones that are its own.
 #pragma once
 
+#include "OCRMGR/entry_table.h"
 #include "OCRMGR/partner_modules.h"
-
-#define ENTRY_POINTER(result, name, arguments) result(*name) arguments = nullptr;
-#define BIND_ENTRY(result, name, arguments)                                                                            \
-    if (ZOVERR code = ZovBindEntry(library, #name, name))                                                              \
-        return code;
-#define ENTRY_TABLE(Table, ENTRIES)                                                                                    \
-    struct Table {                                                                                                     \
-        ENTRIES(ENTRY_POINTER)                                                                                         \
-        ZOVERR bind(HDYNMODULE library)                                                                                \
-        {                                                                                                              \
-            ENTRIES(BIND_ENTRY)                                                                                        \
-            return ZOV_OK;                                                                                             \
-        }                                                                                                              \
-    }
 
 ENTRY_TABLE(BarEntries, BAR_ENTRIES);
 ENTRY_TABLE(OmrEntries, OMR_ENTRIES);
@@ -24,10 +11,6 @@ ENTRY_TABLE(IcrEntries, ICR_ENTRIES);
 ENTRY_TABLE(Icr2Entries, ICR2_ENTRIES);
 ENTRY_TABLE(BrailleEntries, BRAILLE_ENTRIES);
 ENTRY_TABLE(MatrixEntries, MATRIX_ENTRIES);
-
-#undef ENTRY_TABLE
-#undef BIND_ENTRY
-#undef ENTRY_POINTER
 
 template <class Entries>
 class ZoneEngine : public PartnerModule {

@@ -15,3 +15,32 @@ add_test(NAME OCRMGR_host COMMAND read_page $<TARGET_FILE:qvkit> ${folder}/host/
 if(QV_SANITIZE) # a forked child has its parent's memory, but not the threads that own it
   set_tests_properties(OCRMGR_host PROPERTIES ENVIRONMENT "ASAN_OPTIONS=detect_leaks=0;TSAN_OPTIONS=die_after_fork=0")
 endif()
+
+# Hosts beside engines of the tests' own: a folder with the library, the omnifont engine and these.
+set(engines ${QV_BIN}/zone_engines)
+add_library(test_handprint_engine MODULE ${folder}/host/handprint_engine.cpp)
+set_target_properties(test_handprint_engine PROPERTIES PREFIX "" OUTPUT_NAME QVHandprint2
+  LIBRARY_OUTPUT_DIRECTORY ${engines})
+target_link_libraries(test_handprint_engine PRIVATE qvkit)
+add_executable(zone_engines ${folder}/host/zone_engines.cpp)
+set_target_properties(zone_engines PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${engines}
+  BUILD_WITH_INSTALL_RPATH ON INSTALL_RPATH $ORIGIN)
+target_compile_definitions(zone_engines PRIVATE DOCTEST_CONFIG_USE_STD_HEADERS
+  LINES="${folder}/host/lines.png" ENGINE="${engines}/QVHandprint2.so")
+target_link_libraries(zone_engines PRIVATE qvkit doctest::doctest ${CMAKE_DL_LIBS})
+add_dependencies(zone_engines test_handprint_engine module_QVCore_so module_QVSpHunspell_so)
+add_custom_command(TARGET zone_engines POST_BUILD COMMAND ${CMAKE_COMMAND} -E copy_if_different
+  $<TARGET_FILE:qvkit> $<TARGET_FILE:module_QVCore_so> $<TARGET_FILE:module_QVSpHunspell_so> ${engines})
+add_dependencies(test_OCRMGR zone_engines)
+add_test(NAME OCRMGR_zone_engines COMMAND zone_engines)
+
+# Settings, from one process to the next.
+add_executable(settings ${folder}/host/settings.cpp)
+target_link_libraries(settings PRIVATE qvkit)
+add_dependencies(test_OCRMGR settings)
+
+# A plug-in, which knows only the public headers.
+add_library(test_plug_in MODULE ${folder}/host/plug_in.cpp)
+set_target_properties(test_plug_in PROPERTIES PREFIX "")
+target_include_directories(test_plug_in PRIVATE ${PROJECT_SOURCE_DIR}/Engine/Include)
+add_dependencies(test_OCRMGR test_plug_in)
