@@ -1,1 +1,2 @@
 add_dependencies(test_FileMan module_QVFileMan qvkit)
+set_tests_properties(FileMan PROPERTIES LABELS threads)

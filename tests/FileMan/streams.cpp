@@ -320,6 +320,29 @@ TEST_CASE("a locked stream keeps others out: threads and processes")
     CHECK(other.Lock(0) == FM_OK);
 }
 
+TEST_CASE("threads work side by side in one compound file, one folder and in memory")
+{
+    const Media media;
+    const auto work = [&](int number) {
+        for (int round = 0; round < 30; ++round)
+            for (const int medium : MEDIA) {
+                const std::string name = media.stream(medium, "s" + std::to_string(number)), copy = name + "copy";
+                const std::string text(size_t(500 * number + round * 300), char('a' + round % 26));
+                media.write(name, text);
+                CHECK(CFMStream::Copy(copy.c_str(), name.c_str(), 0, false) == FM_OK);
+                CHECK(media.read(copy) == text);
+                bool exists = false;
+                CHECK(CFMStream::IsExistingStream(media.stream(medium, "s0").c_str(), exists) == FM_OK);
+                CHECK(CFMStream::Remove(copy.c_str()) == FM_OK);
+            }
+    };
+    std::thread threads[4];
+    for (int i = 0; i < 4; ++i)
+        threads[i] = std::thread(work, i);
+    for (std::thread &thread : threads)
+        thread.join();
+}
+
 TEST_CASE("what is open when the file manager stops is complete, and can be closed later")
 {
     const Media media;
