@@ -339,7 +339,11 @@ bool File::is_compound(const std::string &path)
     return opened.file >= 0 && begins_as_compound(opened.file);
 }
 
-Storage File::root() { return {shared_from_this(), state_->directory.root()}; }
+Storage File::root()
+{
+    std::lock_guard lock(state_->mutex);
+    return {shared_from_this(), state_->directory.root()};
+}
 
 bool File::writable() const { return state_->sectors.writable(); }
 
