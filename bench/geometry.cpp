@@ -2,10 +2,10 @@
 
 #include "geometry.h"
 
-#include <opencv2/imgproc.hpp>
-
+#include "Geometry/camera.h"
 #include "IMG/pages.h"
 #include "ImgProc/set_text.h"
+#include "imgapi.h"
 #include "rounds.h"
 
 namespace {
@@ -44,4 +44,27 @@ int main()
                                     cv::INTER_LINEAR | cv::WARP_INVERSE_MAP);
             });
     }
+
+    const Camera camera(cv::Size(WIDTH, HEIGHT), 0.15, 0.15, 2);
+    CImage seen;
+    seen.Create({camera.size.width, camera.size.height}, {300, 300}, 8);
+    cv::Mat photo = view_of(seen);
+    cv::warpPerspective(view_of(grey), photo, camera.map, camera.size, cv::INTER_LINEAR, cv::BORDER_CONSTANT, 235);
+    const PixPtr pix(pixCreate(seen.Width(), seen.Height(), 8));
+    for (int y = 0; y < seen.Height(); ++y)
+        for (int x = 0; x < seen.Width(); ++x)
+            SET_DATA_BYTE(pixGetData(pix.get()) + size_t(y) * pixGetWpl(pix.get()), x, seen.GetLineAddress(y)[x]);
+    setMsgSeverity(L_SEVERITY_NONE);
+    bench::compare(
+        "Img3DDeskew, grey / dewarpSinglePage",
+        [&] {
+            HIMG out = nullptr;
+            Img3DDeskew(seen.Handle(), &out);
+            ImgFree(out);
+        },
+        [&] {
+            Pix *out = nullptr;
+            dewarpSinglePage(pix.get(), 0, 1, 1, 0, &out, nullptr, 0);
+            pixDestroy(&out);
+        });
 }

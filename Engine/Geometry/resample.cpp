@@ -9,6 +9,10 @@
 #include <cstring>
 #include <vector>
 
+#ifdef __SSE2__
+#include <emmintrin.h>
+#endif
+
 #include "Geometry/angles.h"
 #include "IMG/answers.h"
 #include "geometry.h"
@@ -41,6 +45,87 @@ inline uint8_t between(const uint8_t *upper, const uint8_t *lower, int step, uin
     return uint8_t(((top << FRACTION) + (bottom - top) * fy) >> 2 * FRACTION);
 }
 
+#ifdef __SSE2__
+
+// Between an upper and a lower line of values, four at once; down is the way from the upper one.
+inline __m128i between_lines(__m128i upper, __m128i lower, __m128i down)
+{
+    const __m128i way = _mm_sub_epi32(lower, upper);
+    const __m128i even = _mm_mul_epu32(way, down), odd = _mm_mul_epu32(_mm_srli_si128(way, 4), _mm_srli_si128(down, 4));
+    const __m128i part = _mm_unpacklo_epi32(_mm_shuffle_epi32(even, 8), _mm_shuffle_epi32(odd, 8));
+    return _mm_srli_epi32(_mm_add_epi32(_mm_slli_epi32(upper, FRACTION), part), 2 * FRACTION);
+}
+
+inline int four_bytes(__m128i values)
+{
+    values = _mm_packs_epi32(values, values);
+    return _mm_cvtsi128_si32(_mm_packus_epi16(values, values));
+}
+
+// Shares of a left pixel and the one beside it, as pairs.
+inline __m128i shares(__m128i right)
+{
+    return _mm_or_si128(_mm_slli_epi32(right, 16), _mm_sub_epi32(_mm_set1_epi32(ONE), right));
+}
+
+// Four grey pixels with places of their own.
+inline void between_four(const uint8_t *const *upper, std::ptrdiff_t below, const int32_t *u, const int32_t *v,
+                         uint8_t *out)
+{
+    auto square = [&](int i) {
+        uint16_t top, bottom;
+        std::memcpy(&top, upper[i], 2), std::memcpy(&bottom, upper[i] + below, 2);
+        return int(top | uint32_t(bottom) << 16);
+    };
+    const __m128i zero = _mm_setzero_si128(), fraction = _mm_set1_epi32(ONE - 1);
+    const __m128i across = shares(_mm_and_si128(_mm_loadu_si128(reinterpret_cast<const __m128i *>(u)), fraction));
+    const __m128i down = _mm_and_si128(_mm_loadu_si128(reinterpret_cast<const __m128i *>(v)), fraction);
+    const __m128i squares = _mm_set_epi32(square(3), square(2), square(1), square(0));
+    const __m128 first =
+        _mm_castsi128_ps(_mm_madd_epi16(_mm_unpacklo_epi8(squares, zero), _mm_unpacklo_epi32(across, across)));
+    const __m128 second =
+        _mm_castsi128_ps(_mm_madd_epi16(_mm_unpackhi_epi8(squares, zero), _mm_unpackhi_epi32(across, across)));
+    const __m128i top = _mm_castps_si128(_mm_shuffle_ps(first, second, 0x88));
+    const __m128i bottom = _mm_castps_si128(_mm_shuffle_ps(first, second, 0xDD));
+    const int four = four_bytes(between_lines(top, bottom, down));
+    std::memcpy(out, &four, 4);
+}
+
+#endif
+
+// The three values of a colour at once. Reads a byte more than the pixels have.
+inline void between_colours(const uint8_t *upper, const uint8_t *lower, uint32_t fx, uint32_t fy, uint8_t *out)
+{
+#ifdef __SSE2__
+    const __m128i across = shares(_mm_set1_epi32(int(fx)));
+    auto mixed = [&](const uint8_t *line) {
+        int left, right;
+        std::memcpy(&left, line, sizeof left), std::memcpy(&right, line + 3, sizeof right);
+        const __m128i pairs = _mm_unpacklo_epi8(_mm_cvtsi32_si128(left), _mm_cvtsi32_si128(right));
+        return _mm_madd_epi16(_mm_unpacklo_epi8(pairs, _mm_setzero_si128()), across);
+    };
+    const int colour = four_bytes(between_lines(mixed(upper), mixed(lower), _mm_set1_epi32(int(fy))));
+    std::memcpy(out, &colour, 3);
+#else
+    for (int c = 0; c < 3; ++c)
+        out[c] = between(upper + c, lower + c, 3, fx, fy);
+#endif
+}
+
+// Whole numbers of 1/4096, rounded to the nearest, halves to the even one.
+inline void to_fixed(const double *places, int n, int32_t *fixed)
+{
+    int i = 0;
+#ifdef __SSE2__
+    const __m128d one = _mm_set1_pd(ONE);
+    for (; i + 2 <= n; i += 2)
+        _mm_storel_epi64(reinterpret_cast<__m128i *>(fixed + i),
+                         _mm_cvtpd_epi32(_mm_mul_pd(_mm_loadu_pd(places + i), one)));
+#endif
+    for (; i < n; ++i)
+        fixed[i] = int32_t(std::lrint(places[i] * ONE));
+}
+
 // One row of the destination; x counts object columns.
 class Row {
 public:
@@ -58,10 +143,7 @@ public:
             const int n = std::min(count, STRETCH);
             locate(x, n);
             if (inside(0) && inside(n - 1)) {
-                if (source_.channels == 1)
-                    copy<1>(n, out);
-                else
-                    copy<3>(n, out);
+                copy(n, out);
                 if (marks)
                     std::fill_n(marks, n, 1);
             } else {
@@ -86,28 +168,39 @@ private:
         }
     }
 
-    // Far enough from the last pixel for its right and lower neighbours.
+    // Far enough from the last pixel for its right and lower neighbours, and for a byte behind those.
     bool inside(int i) const
     {
         constexpr double MARGIN = 1.0 / ONE, LARGEST = double(INT32_MAX / ONE - 1);
-        return u_[i] >= 0 && u_[i] < std::min(source_.width - 1 - MARGIN, LARGEST) && v_[i] >= 0 &&
+        return u_[i] >= 0 && u_[i] < std::min(source_.width - 2 - MARGIN, LARGEST) && v_[i] >= 0 &&
                v_[i] < std::min(source_.height - 1 - MARGIN, LARGEST);
     }
 
-    template <int Channels>
-    void copy(int n, uint8_t *out) const
+    const uint8_t *pixel(int i) const
     {
-        // Adding this leaves the whole number, rounded to even, in the lower half of the double.
-        constexpr double ROUND = 6755399441055744.0;
-        for (int i = 0; i < n; ++i) {
-            const double fixedU = u_[i] * ONE + ROUND, fixedV = v_[i] * ONE + ROUND;
-            uint64_t u, v;
-            std::memcpy(&u, &fixedU, sizeof u), std::memcpy(&v, &fixedV, sizeof v);
-            const uint32_t x = uint32_t(u), y = uint32_t(v);
-            const uint8_t *upper = source_.first + (y >> FRACTION) * source_.stride + (x >> FRACTION) * Channels;
-            for (int c = 0; c < Channels; ++c)
-                out[i * Channels + c] = between(upper + c, upper + source_.stride + c, Channels, x % ONE, y % ONE);
+        return source_.first + (fixedV_[i] >> FRACTION) * source_.stride +
+               std::ptrdiff_t(fixedU_[i] >> FRACTION) * source_.channels;
+    }
+
+    void copy(int n, uint8_t *out)
+    {
+        to_fixed(u_, n, fixedU_);
+        to_fixed(v_, n, fixedV_);
+        const std::ptrdiff_t below = source_.stride;
+        int i = 0;
+        if (source_.channels == 3) {
+            for (; i < n; ++i)
+                between_colours(pixel(i), pixel(i) + below, fixedU_[i] % ONE, fixedV_[i] % ONE, out + i * 3);
+            return;
         }
+#ifdef __SSE2__
+        for (; i + 4 <= n; i += 4) {
+            const uint8_t *const upper[4] = {pixel(i), pixel(i + 1), pixel(i + 2), pixel(i + 3)};
+            between_four(upper, below, fixedU_ + i, fixedV_ + i, out + i);
+        }
+#endif
+        for (; i < n; ++i)
+            out[i] = between(pixel(i), pixel(i) + below, 1, fixedU_[i] % ONE, fixedV_[i] % ONE);
     }
 
     void copy_at_edge(int i, uint8_t *out, uint8_t *marks) const
@@ -128,6 +221,7 @@ private:
     int32_t projective_;
     double p0_, p1_, q0_, q1_, w0_;
     double u_[STRETCH], v_[STRETCH];
+    int32_t fixedU_[STRETCH], fixedV_[STRETCH];
 };
 
 // Grey values of a row as black and white pixels, where there is a mark.
