@@ -312,6 +312,8 @@ int32_t CTransform::LineTransform(double y, int32_t &isProjective, double &p0, d
 
 int32_t Image3DTransform(HIMG src, HIMG dst, const RECT *area, tagPOINT origin, const CTransform *t)
 {
+    if (!t)
+        return SetImgErrorCode(ZOV_NULL_POINTER);
     const ZOVERR code = with_image(src, [&](CImage &source) {
         return with_image(dst, [&](CImage &out) { return show_page(source, out, area, origin, *t); });
     });

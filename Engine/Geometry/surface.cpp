@@ -62,6 +62,25 @@ bool bounds_of_page(const CTransform &t, SIZE size, RECT &box)
     return true;
 }
 
+// True for a page that nobody would call crooked: drawing it anew would only cost sharpness.
+bool lies_straight(const CTransform &t, SIZE size)
+{
+    constexpr double LEVEL = 0.003, UPRIGHT = 0.025; // slants of letters disturb less than those of lines
+    const double w = size.cx, h = size.cy;
+    auto way = [&](double u1, double v1, double u2, double v2) {
+        CTVector from, to;
+        t.UV2XY(u1, v1, from.x, from.y), t.UV2XY(u2, v2, to.x, to.y);
+        return CTVector{to.x - from.x, to.y - from.y};
+    };
+    for (const CTVector &across : {way(0, 0, w, 0), way(0, h, w, h)})
+        if (std::abs(across.y) > LEVEL * across.x)
+            return false;
+    for (const CTVector &down : {way(0, 0, 0, h), way(w, 0, w, h)})
+        if (std::abs(down.x) > UPRIGHT * down.y)
+            return false;
+    return true;
+}
+
 void fill(CImage &image, uint8_t value)
 {
     const BitmapLock lock(&image);
@@ -86,15 +105,15 @@ ZOVERR deskew(CImage &source, CImage &out, IMG3D &record)
     record.work = &work, record.source = &source, record.transform = &transform;
     const ZOVERR code = SearchPosMark(record);
     record.work = record.source = nullptr, record.transform = wanted;
-    if (wanted)
-        *wanted = transform;
     RECT box;
     if (code || record.uncorrected || record.keep)
         return code;
-    if (!bounds_of_page(transform, source.Size(), box)) {
+    if (!bounds_of_page(transform, source.Size(), box) || lies_straight(transform, source.Size())) {
         record.uncorrected = 1;
         return ZOV_OK;
     }
+    if (wanted)
+        *wanted = transform;
     if (!out.Create({box.right - box.left, box.bottom - box.top}, source.Resolution(), depth))
         return failure();
     fill(out, uint8_t(GetDeskewFillValue(&out)));
@@ -127,6 +146,8 @@ ZOVERR Img3DDeskew(CImage *source, CImage *out, IMG3D *record)
 
 ZOVERR Img3DDeskew(HIMG image, HIMG *out)
 {
+    if (!out)
+        return RetImgErrorCode(ZOV_NULL_POINTER);
     *out = nullptr;
     return with_image(image, [&](CImage &source) -> ZOVERR {
         std::unique_ptr<CImage> page(source.ImageConstructor(source.GetAutoCompress()));

@@ -106,7 +106,7 @@ TEST_CASE("photographed pages become flat")
         }
 }
 
-TEST_CASE("a page without text stays as it is")
+TEST_CASE("a page without text, or without need, stays as it is")
 {
     std::mt19937 random(5);
     struct Case {
@@ -145,6 +145,12 @@ TEST_CASE("a page without text stays as it is")
     indexed.SetPalette(CImage::GreyRamp());
     CHECK(Img3DDeskew(indexed.Handle(), &out) == ZOV_IMG_DEPTH);
     CHECK(Img3DDeskew(nullptr, &out) == ZOV_IMG_HANDLE);
+    CHECK(Img3DDeskew(blank.Handle(), nullptr) == ZOV_NULL_POINTER);
+
+    CImage straight; // text, but nothing to mend
+    photograph({"from above", 0, 0, 0}, 8, straight);
+    CHECK(Img3DDeskew(straight.Handle(), &out) == ZOV_OK);
+    CHECK(out == nullptr);
 }
 
 TEST_CASE("a measurement keeps what was asked for and makes no page")
