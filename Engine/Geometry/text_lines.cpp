@@ -539,53 +539,61 @@ TextLine TextLineSearch::measure(const Chain &line)
 // Where lines meet, their slope grows evenly with their height in any column of the page.
 std::optional<CTPoint> TextLineSearch::meeting_point() const
 {
-    constexpr double SHORTEST = 100;
-    constexpr int FEWEST = 5;
     constexpr double FAR = 8000; // lines that meet on both sides, and near, meet nowhere
     const double w = image_.Width(), h = image_.Height(), m = std::min(w, h);
     double x0, y0, x1, y1;
     transform.UV2XY(image_.Width() / 2, image_.Height() / 2, x0, y0);
     transform.UV2XY((w + m) / 2, (h + m) / 2, x1, y1);
+    std::vector<Meeting> columns;
+    for (const double offset : {0.0, (x1 - x0) / 2, (x0 - x1) / 2})
+        if (const auto meeting = meeting_in(x0, offset, false))
+            columns.push_back(*meeting);
+    if (columns.empty()) // narrow columns beside these places: all lines, drawn out to the middle
+        if (const auto meeting = meeting_in(x0, 0, true))
+            columns.push_back(*meeting);
 
-    struct Column {
-        int lines;
-        double way, y; // to the meeting point, from the middle of the page
-    };
-    std::vector<Column> columns;
-    for (const double offset : {0.0, (x1 - x0) / 2, (x0 - x1) / 2}) {
-        CLMS fit;
-        int count = 0;
-        for (const TextLine &line : lines)
-            for (const auto &part : {line.top, line.base})
-                if (part && part->x2 - part->x1 > SHORTEST && part->x1 <= x0 + offset && x0 + offset <= part->x2) {
-                    fit.Add(y_at(*part, x0 + offset), slope_of(*part));
-                    ++count;
-                }
-        const auto slopes = line_of(fit);
-        if (count < FEWEST || !slopes)
-            continue;
-        const double growth = std::abs(slopes->slope) < 1e-20 ? 1e-20 : slopes->slope;
-        columns.push_back({count, offset - 1 / growth, -slopes->intercept / growth});
-    }
     int left = 0, right = 0;
     bool near = true;
-    for (const Column &column : columns) {
+    for (const Meeting &column : columns) {
         (column.way < 0 ? left : right) += column.lines;
         near &= std::abs(column.way) < FAR;
     }
     if (left && right && near)
         return std::nullopt;
     if (left && right)
-        std::erase_if(columns, [&](const Column &column) { return (column.way < 0) == (left < right); });
-    double count = 0, inverse = 0, y = 0;
-    for (const Column &column : columns)
-        count += column.lines, inverse += column.lines / column.way, y += column.lines * column.y;
+        std::erase_if(columns, [&](const Meeting &column) { return (column.way < 0) == (left < right); });
+    double count = 0, inverse = 0, y = 0; // parallel lines meet far away: near points weigh more
+    for (const Meeting &column : columns) {
+        count += column.lines, inverse += column.lines / column.way;
+        y += column.lines * column.y / column.way;
+    }
     if (columns.empty() || inverse == 0)
         return std::nullopt;
-    const CTPoint meeting = {0, x0 + count / inverse, y / count};
+    const CTPoint meeting = {0, x0 + count / inverse, y / inverse};
     CTPoint seen;
     transform.XY2UV(&meeting, &seen);
     return seen;
+}
+
+// By the lines that cross the column x0 + offset, or by all.
+std::optional<TextLineSearch::Meeting> TextLineSearch::meeting_in(double x0, double offset, bool all) const
+{
+    constexpr double SHORTEST = 100;
+    constexpr int FEWEST = 5;
+    const double x = x0 + offset;
+    CLMS fit;
+    int count = 0;
+    for (const TextLine &line : lines)
+        for (const auto &part : {line.top, line.base})
+            if (part && part->x2 - part->x1 > SHORTEST && (all || (part->x1 <= x && x <= part->x2))) {
+                fit.Add(y_at(*part, x), slope_of(*part));
+                ++count;
+            }
+    const auto slopes = line_of(fit);
+    if (count < FEWEST || !slopes)
+        return std::nullopt;
+    const double growth = std::abs(slopes->slope) < 1e-20 ? 1e-20 : slopes->slope;
+    return Meeting{count, offset - 1 / growth, -slopes->intercept / growth};
 }
 
 int TextLineSearch::text_size() const

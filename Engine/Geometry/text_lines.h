@@ -55,7 +55,12 @@ private:
     std::optional<IMG3D_SEGMENT> fit(const Chain &line, const Side &side, std::optional<double> slope,
                                      int &letters) const;
     TextLine measure(const Chain &line);
+    struct Meeting {
+        int lines;
+        double way, y; // from the middle of the page
+    };
     std::optional<CTPoint> meeting_point() const;
+    std::optional<Meeting> meeting_in(double x0, double offset, bool all) const;
     int text_size() const;
 
     CImage &image_;
