@@ -239,7 +239,7 @@ CTSection seen(const CTransform &page, const IMG3D_SEGMENT &s)
 std::vector<CTSection> sections_of(const TextLineSearch &search)
 {
     std::vector<CTSection> sections;
-    for (const TextLine &line : search.lines)
+    for (const FittedTextLine &line : search.lines)
         for (const auto &part : {line.top, line.base})
             if (part && part->x2 > part->x1)
                 sections.push_back(seen(search.transform, *part));

@@ -519,11 +519,11 @@ std::optional<IMG3D_SEGMENT> TextLineSearch::fit(const Chain &line, const Side &
     return result;
 }
 
-TextLine TextLineSearch::measure(const Chain &line)
+FittedTextLine TextLineSearch::measure(const Chain &line)
 {
     const std::optional<double> slope = line_slope(line);
     int tops = 0, bases = 0;
-    TextLine result = {fit(line, TOP, slope, tops), fit(line, BOTTOM, slope, bases)};
+    FittedTextLine result = {fit(line, TOP, slope, tops), fit(line, BOTTOM, slope, bases)};
     if (!result.top || !result.base)
         return result;
     const double top = slope_of(*result.top), base = slope_of(*result.base);
@@ -583,7 +583,7 @@ std::optional<TextLineSearch::Meeting> TextLineSearch::meeting_in(double x0, dou
     const double x = x0 + offset;
     CLMS fit;
     int count = 0;
-    for (const TextLine &line : lines)
+    for (const FittedTextLine &line : lines)
         for (const auto &part : {line.top, line.base})
             if (part && part->x2 - part->x1 > SHORTEST && (all || (part->x1 <= x && x <= part->x2))) {
                 fit.Add(y_at(*part, x), slope_of(*part));
@@ -599,7 +599,7 @@ std::optional<TextLineSearch::Meeting> TextLineSearch::meeting_in(double x0, dou
 int TextLineSearch::text_size() const
 {
     CMean sizes;
-    for (const TextLine &line : lines) {
+    for (const FittedTextLine &line : lines) {
         if (!line.top || !line.base)
             continue;
         const double left = std::max(line.top->x1, line.base->x1), right = std::min(line.top->x2, line.base->x2);

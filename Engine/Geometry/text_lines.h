@@ -15,7 +15,7 @@
 #include "img.h"
 
 // On the page, the plane of the transform.
-struct TextLine {
+struct FittedTextLine {
     std::optional<IMG3D_SEGMENT> top, base;
 };
 
@@ -31,7 +31,7 @@ public:
     std::optional<CTPoint> vanishing; // where the lines meet, in the image
     std::vector<IMG3D_LETTER> letters;
     std::vector<IMG3D_NODE> nodes;
-    std::vector<TextLine> lines;
+    std::vector<FittedTextLine> lines;
     int textSize = 0; // from top line to base line
 
 private:
@@ -54,7 +54,7 @@ private:
     std::optional<double> line_slope(const Chain &line);
     std::optional<IMG3D_SEGMENT> fit(const Chain &line, const Side &side, std::optional<double> slope,
                                      int &letters) const;
-    TextLine measure(const Chain &line);
+    FittedTextLine measure(const Chain &line);
     struct Meeting {
         int lines;
         double way, y; // from the middle of the page
