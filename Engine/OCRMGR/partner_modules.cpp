@@ -135,7 +135,7 @@ ZOVERR OGlimrok::recognize(HIMG handle, STATISTIC *statistics, ENGINE_PROGRESS_F
     for (int32_t i = 0; i < image->ZoneCount(); ++i) {
         CZone &zone = image->Zone(i);
         needles |= by_needles(zone.fm);
-        if (zone.rm != RM_GLK)
+        if (zone.rm != RM_GLK || zone.fm >= FM_NONE)
             zone.type = IGNORED_ZONE;
     }
     begin_pass(FM_OMNIFONT);

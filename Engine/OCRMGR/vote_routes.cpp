@@ -98,7 +98,7 @@ bool has_route(const CImage &image, int32_t route)
 {
     bool found = false;
     for (int32_t i = 0; i < image.ZoneCount(); ++i)
-        if (image.Zone(i).rm == route) {
+        if (image.Zone(i).rm == route && image.Zone(i).fm < FM_NONE) {
             if (image.Zone(i).fm != FM_OMNIFONT)
                 return false;
             found = true;

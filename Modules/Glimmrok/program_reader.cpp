@@ -60,7 +60,7 @@ char32_t first_guess(std::string_view guesses)
 
 std::vector<CharacterLine> lines_of(std::string_view list, const Picture &picture)
 {
-    constexpr float SURE = 95, UNSURE = 40;
+    constexpr float SURE = 80, UNSURE = 70; // a second guess hardly makes the first one worse
     std::vector<CharacterLine> lines;
     bool startsWord = true;
     while (!list.empty()) {

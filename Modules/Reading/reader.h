@@ -81,7 +81,9 @@ struct Manner {
 };
 
 inline constexpr Manner NETWORKS{RM_KEL, 6, true, true, true, 99.6f, 25};
-inline constexpr Manner SHAPES{RM_MTX, 12, false, false, false, 99.6f, 25}; // they are learnt from line to line
+// Shapes are learnt from line to line. Below 70 per cent one letter in three is wrong, above 88 one in a hundred and
+// fifty, however sure the reader says it is.
+inline constexpr Manner SHAPES{RM_MTX, 12, false, false, false, 88, 3.5f};
 
 // Thrown when the models for a page's languages cannot be loaded.
 struct NoModel {};
