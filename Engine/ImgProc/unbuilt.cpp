@@ -9,9 +9,6 @@ constexpr ZOVERR MISSING = ZOV_NOT_LOADED;
 
 } // namespace
 
-ZOVERR ImgConvert2BWX(CImage *, uint16_t, int32_t, CImage *, CELLTHR **) { return MISSING; }
-ZOVERR ImgCutLine(CImage *, CImage *) { return MISSING; }
-ZOVERR Img3DCut(CImage *, int32_t, CImage *) { return MISSING; }
 
 ZOVERR ImgIsEmpty(HIMG, int32_t *empty)
 {

@@ -1,0 +1,85 @@
+// Black and white for photographed pages.
+#include <doctest/doctest.h>
+#include <memory>
+
+#include "img.h"
+#include "imgapi.h"
+#include "imgproc.h"
+#include "kernels.h"
+#include "zovcore.h"
+
+namespace {
+
+constexpr int WIDTH = 400, HEIGHT = 200;
+
+// Paper that darkens to the right, with upright strokes on it.
+std::unique_ptr<CImage> shaded_page(int ink)
+{
+    auto page = std::make_unique<CImage>();
+    REQUIRE(page->Create({WIDTH, HEIGHT}, {300, 300}, 8));
+    for (int y = 0; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x) {
+            const int paper = 230 - x / 3;
+            const bool stroke = y % 40 >= 10 && y % 40 < 30 && x % 12 < 4;
+            page->GetLineAddress(y)[x] = uint8_t(stroke ? paper * ink / 100 : paper);
+        }
+    return page;
+}
+
+bool is_black(CImage &page, int x, int y) { return Bittest(page.GetLineAddress(y), 0, x, 0) != 0; }
+
+} // namespace
+
+TEST_CASE("strokes come out of uneven light, and even paper stays white")
+{
+    const auto page = shaded_page(50);
+    CELLTHR *cells = nullptr;
+    for (auto convert : {+[](CImage *in, CImage *out) { return Img3DCut(in, IMG_RESENH_NO, out); },
+                         +[](CImage *in, CImage *out) { return ImgConvert2BWX(in, 75, IMG_RESENH_NO, out, nullptr); },
+                         +[](CImage *in, CImage *out) { return ImgCutLine(in, out); }}) {
+        CImage bin;
+        REQUIRE(convert(page.get(), &bin) == ZOV_OK);
+        int wrong = 0;
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 0; x < WIDTH; ++x)
+                wrong += is_black(bin, x, y) != (y % 40 >= 10 && y % 40 < 30 && x % 12 < 4);
+        CHECK(wrong == 0);
+    }
+    CImage twice;
+    REQUIRE(ImgConvert2BWX(page.get(), 75, IMG_RESENH_YES, &twice, &cells) == ZOV_OK);
+    CHECK(twice.Width() == 2 * WIDTH);
+    CHECK(twice.XRes() == 600);
+    REQUIRE(cells != nullptr);
+    CHECK(cells[0].threshold > cells[(WIDTH + 31) / 32 - 1].threshold);
+    ZovMemFree(cells);
+
+    CHECK(ImgConvert2BWX(&twice, 75, IMG_RESENH_NO, &twice, &cells) == ZOV_IMG_DEPTH);
+    CHECK(cells == nullptr);
+}
+
+TEST_CASE("letters joined by a grey bridge come apart")
+{
+    CImage page, bin;
+    REQUIRE(page.Create({WIDTH, HEIGHT}, {300, 300}, 8));
+    page.SetRect(nullptr);
+    constexpr int BRIDGE = 150, TOP = 90;
+    for (int i = 0; i < 8; ++i) // pairs of blocks, and between them a low bridge
+        for (int y = 0; y < 30; ++y)
+            for (int x = 0; x < 40; ++x) {
+                const bool ink = x < 18 || x >= 22;
+                const bool bridge = !ink && y >= 13 && y < 17;
+                if (ink || bridge)
+                    page.GetLineAddress(TOP + y)[10 + i * 48 + x] = uint8_t(ink ? 30 : BRIDGE);
+            }
+    int letters = 0;
+    const auto count = [](const RECT *, int32_t, int32_t, void *user) -> int32_t {
+        return ++*static_cast<int *>(user);
+    };
+    REQUIRE(ImgConvert2BWX(&page, 75, IMG_RESENH_NO, &bin, nullptr) == ZOV_OK);
+    ImageSegmentation(&bin, nullptr, count, &letters);
+    CHECK(letters == 8);
+    letters = 0;
+    REQUIRE(Img3DCut(&page, IMG_RESENH_NO, &bin) == ZOV_OK);
+    ImageSegmentation(&bin, nullptr, count, &letters);
+    CHECK(letters == 16);
+}
