@@ -73,8 +73,8 @@ void PlacedPages::text_record(const std::string &tag, PlacedPage &page)
         look_.underlined = tag == "BUL";
     else if (tag == "SFS" && !fields.empty())
         look_.size = std::clamp(fields[0], 0, 254);
-    else if (tag == "SFF" && fields.size() > 1)
-        look_.fontName = (fields[0] == 1 ? 0 : 2) + (fields[1] == 1 ? 0 : 1);
+    else if (tag == "SFF" && fields.size() > 1) // without both marks nobody looked at the letters' shape
+        look_.fontName = !fields[0] && !fields[1] ? 0 : (fields[0] == 1 ? 0 : 2) + (fields[1] == 1 ? 0 : 1);
     else
         end_word(page); // lines, cells and all that parts a text
 }

@@ -62,35 +62,33 @@ const std::string &program_path()
 Document::Document(const char *path) : state_(state_of(path))
 {
     ZOVERR code = ZOV_OK;
-    const int source = open_source(path, code);
-    if (source < 0)
+    source_ = child_process::Descriptor(open_source(path, code));
+    if (source_ < 0)
         throw tagZOVERR(code);
-    pixels_ = memfd_create("page", MFD_CLOEXEC);
-    child_process::Program program{program_path(), {}, {}, "/", {source, pixels_}, MOST_MEMORY};
-    program_ = std::make_unique<child_process::ChildProcess>(program);
-    close(source);
-    try {
-        if (program_->start_error())
-            throw ZOV_MODULE_LOAD;
-        PagesAnswer answer;
-        start_clock({});
-        ask(PAGES, 0, 0, 0, answer);
-        if (answer.status)
-            refuse(answer.status, ZOV_IMF_READ);
-        pages_ = uint32_t(std::max(answer.pages, 0));
-    } catch (...) {
-        close(pixels_);
-        throw;
-    }
+    pixels_ = child_process::Descriptor(memfd_create("page", MFD_CLOEXEC));
+    PagesAnswer answer;
+    start_clock({});
+    ask(PAGES, 0, 0, 0, answer);
+    if (answer.status)
+        refuse(answer.status, ZOV_IMF_READ);
+    pages_ = uint32_t(std::max(answer.pages, 0));
 }
 
-Document::~Document() { close(pixels_); }
+void Document::start_program()
+{
+    const child_process::Program program{program_path(), {}, {}, "/", {source_, pixels_}, MOST_MEMORY};
+    program_ = std::make_unique<child_process::ChildProcess>(program);
+    if (program_->start_error())
+        throw ZOV_MODULE_LOAD;
+}
 
 // A host that wants to stop, and a page that never ends, end the program.
 bool Document::goes_on() const { return !(stop_ && stop_()) && program_->processor_time() - used_ < MOST_TIME; }
 
 void Document::start_clock(const Stop &stop)
 {
+    if (!program_ || program_->ended()) // a page that failed, or somebody from outside, may have ended it
+        start_program();
     stop_ = stop;
     used_ = program_->processor_time();
 }

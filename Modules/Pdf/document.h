@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "child_process.h"
+#include "process.h"
 #include "source.h"
 
 struct TextFont {
@@ -17,13 +17,13 @@ struct TextFont {
 
 // A letter as the program finds it; pixels at 300 dpi.
 struct TextLetter {
-    uint32_t character;               // Unicode
-    int32_t left, top, right, bottom; // around the ink
-    int32_t lineTop, lineBottom;      // of the font's letters, along the other side for turned text
-    float size;                       // points
-    int32_t font;                     // its place among the fonts
-    int32_t turn;                     // quarter turns of the text
-    int32_t end;                      // 1 a word's last letter, 2 with a space behind it
+    uint32_t character; // Unicode
+    RECT box;           // around the ink
+    RECT cell;          // the room that the font gives it
+    float size;         // points
+    int32_t font;       // its place among the fonts
+    int32_t turn;       // quarter turns of the text
+    int32_t end;        // 1 a word's last letter, 2 with a space behind it
 };
 
 struct PageText {
@@ -40,7 +40,6 @@ public:
     using Stop = std::function<bool()>;
 
     explicit Document(const char *path);
-    ~Document();
     Document(const Document &) = delete;
     Document &operator=(const Document &) = delete;
 
@@ -61,11 +60,12 @@ private:
     template <class Answer>
     void ask(int32_t what, uint32_t page, int32_t top, int32_t lines, Answer &answer);
     void receive(void *buffer, size_t size);
+    void start_program();
     void start_clock(const Stop &stop);
     bool goes_on() const;
 
     FileState state_;
-    int pixels_ = -1;
+    child_process::Descriptor source_, pixels_;
     std::unique_ptr<child_process::ChildProcess> program_;
     uint32_t pages_ = 0;
     Stop stop_;

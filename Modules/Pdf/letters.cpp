@@ -59,13 +59,43 @@ uint16_t code_of(char32_t character)
     return known ? code : uint16_t(CHR_REJECTED);
 }
 
+struct Span {
+    int start, end;
+    int size() const { return end - start; }
+};
+
+// The letter's room along the text, and across it.
+Span along(const TextLetter &letter)
+{
+    const RECT &cell = letter.cell;
+    switch (letter.turn) {
+    case 0: return {cell.left, cell.right};
+    case 1: return {cell.top, cell.bottom};
+    case 2: return {-cell.right, -cell.left};
+    default: return {-cell.bottom, -cell.top};
+    }
+}
+Span across(const TextLetter &letter)
+{
+    const RECT &cell = letter.cell;
+    return letter.turn & 1 ? Span{cell.left, cell.right} : Span{cell.top, cell.bottom};
+}
+
 // Two words side by side overlap by more than half of the lower one.
 bool same_line(const TextLetter &before, const TextLetter &next)
 {
-    if (before.turn != next.turn)
-        return false;
-    const int shared = std::min(before.lineBottom, next.lineBottom) - std::max(before.lineTop, next.lineTop);
-    return 2 * shared > std::min(before.lineBottom - before.lineTop, next.lineBottom - next.lineTop);
+    const Span a = across(before), b = across(next);
+    const int shared = std::min(a.end, b.end) - std::max(a.start, b.start);
+    return before.turn == next.turn && 2 * shared > std::min(a.size(), b.size());
+}
+
+// Whether a word goes on in the next letter though its style changes: raised numbers and the next cell stand apart.
+bool goes_on(const TextLetter &letter, const TextLetter &next)
+{
+    constexpr float WIDEST_GAP = 0.1f, PIXELS_PER_POINT = 300 / 72.f; // of the letters' size
+    const auto gap = float(along(next).start - along(letter).end);
+    return letter.end == 0 || (letter.end == 1 && std::abs(letter.size - next.size) < letter.size / 4 &&
+                               std::abs(gap) < WIDEST_GAP * letter.size * PIXELS_PER_POINT);
 }
 
 bool stands_on_line(uint32_t character)
@@ -81,10 +111,10 @@ int baseline_of(const TextLetter *first, const TextLetter *last)
     std::vector<int> feet;
     for (const TextLetter *letter = first; letter != last; ++letter) {
         if (stands_on_line(letter->character))
-            feet.push_back(letter->bottom);
+            feet.push_back(letter->box.bottom);
     }
     if (feet.empty())
-        return first->lineBottom - (first->lineBottom - first->lineTop) / PART_BELOW;
+        return first->cell.bottom - (first->cell.bottom - first->cell.top) / PART_BELOW;
     std::nth_element(feet.begin(), feet.begin() + ptrdiff_t(feet.size() / 2), feet.end());
     return feet[feet.size() / 2];
 }
@@ -97,12 +127,13 @@ void add_line(std::vector<LETTER> &records, const PageText &text, const TextLett
     for (const TextLetter *letter = first; letter != last; ++letter) {
         const std::u32string characters = spelled(letter->character);
         LETTER record{};
-        record.left = short_of(letter->left);
-        record.top = short_of(letter->top);
-        record.width = short_of(letter->right - letter->left);
-        record.height = short_of(letter->bottom - letter->top);
-        record.baseline = int16_t(letter->turn ? letter->bottom - letter->top
-                                               : std::clamp(baseline - letter->top, -INT16_MAX, +INT16_MAX));
+        const RECT &box = letter->box;
+        const int height = box.bottom - box.top;
+        record.left = short_of(box.left);
+        record.top = short_of(box.top);
+        record.width = short_of(box.right - box.left);
+        record.height = short_of(height);
+        record.baseline = int16_t(std::clamp(letter->turn ? height : baseline - box.top, -INT16_MAX, +INT16_MAX));
         record.alt2 = uint16_t(letter->font + 1);
         record.origin = uint32_t(letter->font + 1);
         record.style = uint8_t(style_of(text.fonts[size_t(letter->font)]));
@@ -110,13 +141,13 @@ void add_line(std::vector<LETTER> &records, const PageText &text, const TextLett
         record.language = record.language2 = -1;
         for (size_t i = 0; i < characters.size(); ++i) {
             record.code = code_of(characters[i]);
-            record.spaces = i == 0 && letter != first && letter[-1].end == 2;
+            record.spaces = i == 0 && letter != first && !goes_on(letter[-1], *letter);
             record.marks = i == 0 && characters.size() > 1;
             records.push_back(record);
         }
         if (letter + 1 == last)
             records.back().ends = LETTER_END_LINE | LETTER_END_WORD;
-        else if (letter->end == 2)
+        else if (!goes_on(*letter, letter[1]))
             records.back().ends = LETTER_END_WORD;
     }
 }

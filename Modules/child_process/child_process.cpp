@@ -248,6 +248,8 @@ bool ChildProcess::receive(void *buffer, size_t size, const GoesOn &goes_on)
     return transfer(static_cast<char *>(buffer), size, false, goes_on);
 }
 
+bool ChildProcess::ended() const { return process_ < 0 || has_ended(process_); }
+
 std::chrono::milliseconds ChildProcess::processor_time() const
 {
     clockid_t clock;

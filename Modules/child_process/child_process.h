@@ -73,6 +73,9 @@ public:
     bool send(const void *data, size_t size, const GoesOn &goes_on = {});
     bool receive(void *buffer, size_t size, const GoesOn &goes_on = {});
 
+    // It died, or was ended by a failure.
+    bool ended() const;
+
     // That the program has used so far, all threads together; 0 when it has ended.
     std::chrono::milliseconds processor_time() const;
 

@@ -51,7 +51,7 @@ struct Font {
 struct Letter {
     uint32_t character;               // Unicode
     int32_t left, top, right, bottom; // around the ink
-    int32_t lineTop, lineBottom;      // of the font's letters, along the other side for turned text
+    int32_t cell[4];                  // the same for the room that the font gives it
     float size;                       // points
     int32_t font;                     // its place among the fonts
     int32_t turn;                     // quarter turns of the text
@@ -194,8 +194,7 @@ private:
             letter.top = pixel(box.top());
             letter.right = std::max(pixel(box.right()), letter.left + 1);
             letter.bottom = std::max(pixel(box.bottom()), letter.top + 1);
-            letter.lineTop = turn & 1 ? letter.left : letter.top;
-            letter.lineBottom = turn & 1 ? letter.right : letter.bottom;
+            std::copy_n(&letter.left, 4, letter.cell);
             letter.size = float(word.get_font_size());
             letter.font = font_number(word.has_font_info() ? word.get_font_name(int(index)) : "");
             letter.turn = turn;

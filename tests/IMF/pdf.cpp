@@ -1,0 +1,197 @@
+// PDF files that other programs made: their pages as images, their text, and what becomes of bad ones.
+
+#include <algorithm>
+#include <doctest/doctest.h>
+#include <fcntl.h>
+#include <fstream>
+#include <signal.h>
+#include <unistd.h>
+
+#include "chr.h"
+#include "imf.h"
+#include "pdfmodule.h"
+#include "pictures.h"
+#include "utf8.h"
+
+namespace {
+
+// The module goes with ImfQuit, and its programs with it.
+struct PdfReading {
+    PdfReading() { ImfInit(); }
+    ~PdfReading() { ImfQuit(); }
+};
+
+struct Loaded {
+    ZOVERR code;
+    Image image;
+};
+
+Loaded load(const std::string &path, int page = 0)
+{
+    HIMG image = nullptr;
+    const ZOVERR code = ImfLoadPage(path.c_str(), page, &image);
+    return {code, Image(image)};
+}
+
+std::vector<pid_t> children()
+{
+    std::vector<pid_t> found;
+    for (const auto &thread : std::filesystem::directory_iterator("/proc/self/task")) {
+        std::ifstream list(thread.path() / "children");
+        for (pid_t child; list >> child;)
+            found.push_back(child);
+    }
+    return found;
+}
+
+void write(const std::string &path, const std::string &text) { std::ofstream(path, std::ios::binary) << text; }
+
+// One page without a table of contents, which readers make up for. `page`: further entries of it.
+std::string document(const std::string &page, const std::string &content)
+{
+    return "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+           "3 0 obj<</Type/Page/Parent 2 0 R/Resources<</Font<</F 5 0 R/G 6 0 R>>>>/Contents 4 0 R" +
+           page + ">>endobj\n4 0 obj<</Length " + std::to_string(content.size()) + ">>stream\n" + content +
+           "\nendstream endobj\n5 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj\n"
+           "6 0 obj<</Type/Font/Subtype/Type1/BaseFont/Times-BoldItalic>>endobj\ntrailer<</Root 1 0 R>>\n%%EOF\n";
+}
+
+// Words of the layer, a line of it as a line.
+std::string text_of(const LETTER *letters, uint32_t count)
+{
+    std::string text;
+    for (const LETTER *letter = letters; letter != letters + count; ++letter) {
+        char16_t character = 0;
+        ChrConv2Unicode(letter->code, &character);
+        text.append(letter->spaces, ' ');
+        append_utf8(text, character);
+        if (letter->ends & LETTER_END_LINE)
+            text += '\n';
+    }
+    return text;
+}
+
+bool touches_ink(const LETTER &letter, const Picture &page)
+{
+    const int right = letter.left + letter.width - 1, bottom = letter.top + letter.height - 1;
+    bool sides[4] = {};
+    for (int y = letter.top; y <= bottom; ++y) {
+        for (int x = letter.left; x <= right; ++x) {
+            if (page.at(x, y) < 160) {
+                sides[0] |= x == letter.left;
+                sides[1] |= x == right;
+                sides[2] |= y == letter.top;
+                sides[3] |= y == bottom;
+            }
+        }
+    }
+    return sides[0] && sides[1] && sides[2] && sides[3];
+}
+
+} // namespace
+
+TEST_CASE_FIXTURE(PdfReading, "A scan comes out of a PDF file as it went in")
+{
+    const Folder folder;
+    const std::string path = folder / "x.pdf";
+    const struct {
+        Kind kind;
+        int depth, loaded;
+    } cases[] = {{Kind::Print, 1, 1}, {Kind::Grey, 8, 24}, {Kind::Color, 24, 24}};
+    for (const auto &c : cases) {
+        const Picture picture = drawn(c.kind, 1237, 831);
+        for (int page = 0; page < 2; ++page)
+            REQUIRE(ImfSave((folder / "x.tif").c_str(), FF_TIFNO, image_of(picture, c.depth).get(), page) == ZOV_OK);
+        REQUIRE(folder.run("tiff2pdf -z -o x.pdf x.tif"));
+        IMG_INFO info{};
+        int32_t format = 0, pages = 0;
+        CHECK(ImfGetPageCount(path.c_str(), &pages) == ZOV_OK);
+        CHECK(pages == 2);
+        CHECK(ImfGetPageInfo(path.c_str(), 1, &info, &format) == ZOV_OK);
+        CHECK((info.width == 1237 && info.height == 831 && info.xres == 300 && info.bitsPerPixel == 24));
+        CHECK(format == FF_PDF);
+
+        const Loaded last = load(path, 1);
+        REQUIRE(last.code == ZOV_OK);
+        CHECK(CImage::CheckHandle(last.image.get())->BitsPerPixel() == c.loaded);
+        CHECK(picture_of(last.image.get()).colored() == picture.colored());
+        CHECK(load(path, 2).code == ZOV_IMF_PAGE);
+
+        std::ifstream file(path, std::ios::binary);
+        const std::string bytes{std::istreambuf_iterator<char>(file), {}};
+        const std::string memory =
+            "*" + std::to_string(reinterpret_cast<uintptr_t>(bytes.data())) + "," + std::to_string(bytes.size());
+        const Loaded fromMemory = load(memory);
+        REQUIRE(fromMemory.image);
+        CHECK(picture_of(fromMemory.image.get()).colored() == picture.colored());
+    }
+}
+
+TEST_CASE_FIXTURE(PdfReading, "The text of a page lies on its ink, whichever way the page is turned and cut")
+{
+    const Folder folder;
+    const std::string path = folder / "x.pdf";
+    const std::string content = "BT /F 12 Tf 72 200 Td (Two quick words) Tj 0 -20 Td (and ) Tj /G 12 Tf (more) Tj ET "
+                                "BT /F 12 Tf 0 1 -1 0 250 60 Tm (upwards) Tj ET";
+    for (const char *page : {"/MediaBox[0 0 300 260]", "/MediaBox[0 0 300 260]/Rotate 90",
+                             "/MediaBox[0 0 300 260]/Rotate 180", "/MediaBox[-50 0 900 900]/CropBox[40 50 290 250]"}) {
+        CAPTURE(std::string(page));
+        write(path, document(page, content));
+        const Loaded loaded = load(path);
+        REQUIRE(loaded.code == ZOV_OK);
+        PDFINFO *info = nullptr;
+        REQUIRE(ImfGetPdfInfo(path.c_str(), 0, &info) == ZOV_OK);
+        REQUIRE(info);
+        std::string text = text_of(info->letters, info->letterCount);
+        for (const char *line : {"Two quick words\n", "and more\n", "upwards\n"})
+            CHECK(text.find(line) != text.npos);
+        const Picture picture = picture_of(loaded.image.get());
+        Picture grey = {picture.width, picture.height, 1, {}};
+        for (size_t i = 0; i < picture.samples.size(); i += size_t(picture.channels))
+            grey.samples.push_back(picture.samples[i]);
+        CHECK(std::all_of(info->letters, info->letters + info->letterCount,
+                          [&](const LETTER &letter) { return touches_ink(letter, grey); }));
+
+        CHECK(info->attributes == PDFINFO_FONT_FLAG); // neither font lies in the file
+        REQUIRE(info->fontCount == 2);
+        const auto *fonts = static_cast<const PDFFONT *>(info->fonts);
+        const bool first = std::string(fonts[0].name) == "Times-BoldItalic";
+        CHECK((fonts[!first].style & (LETTER_STYLE_BOLD | LETTER_STYLE_ITALIC)) ==
+              (LETTER_STYLE_BOLD | LETTER_STYLE_ITALIC));
+        CHECK((fonts[!first].letters == 4 && fonts[!first].size == 12));
+        ImfFreePdfInfo(info);
+    }
+    write(path, document("/MediaBox[0 0 300 260]", "0 0 9 9 re f"));
+    PDFINFO *info = nullptr;
+    REQUIRE(ImfGetPdfInfo(path.c_str(), 0, &info) == ZOV_OK);
+    CHECK((info->letterCount == 0 && info->attributes == PDFINFO_NO_LETTERS));
+    ImfFreePdfInfo(info);
+}
+
+TEST_CASE_FIXTURE(PdfReading, "Bad PDF files end in a status, and the next one is read")
+{
+    const Folder folder;
+    const std::string good = folder / "good.pdf";
+    write(good, document("/MediaBox[0 0 300 260]", "0 0 9 9 re f"));
+    REQUIRE(folder.run("qpdf --encrypt secret owner 256 -- good.pdf locked.pdf || test $? = 3"));
+    write(folder / "cut.pdf", document("/MediaBox[0 0 300 260]", "").substr(0, 60));
+    write(folder / "vast.pdf", document("/MediaBox[0 0 14400 14400]", ""));
+    const struct {
+        const char *file;
+        ZOVERR code;
+    } cases[] = {{"locked.pdf", ZOV_IMF_UNSUPPORTED}, {"cut.pdf", ZOV_IMF_READ}, {"vast.pdf", ZOV_IMF_SIZE}};
+    for (const auto &c : cases) {
+        CAPTURE(std::string(c.file));
+        const Loaded loaded = load(folder / c.file);
+        CHECK(loaded.code == c.code);
+        CHECK(!loaded.image);
+        CHECK(load(good).code == ZOV_OK);
+    }
+    const std::vector<pid_t> readers = children();
+    CHECK(readers.size() == 1);
+    for (const pid_t reader : readers)
+        kill(reader, SIGKILL);
+    CHECK(load(good).code == ZOV_OK);
+    ImfQuit();
+    CHECK(children().empty());
+}
