@@ -72,7 +72,7 @@ bool pack_black_and_white(const uint8_t *line, size_t width, uint8_t *bits)
 
 PdfReader::PdfReader(ByteFile file, const std::string &path) : ImageReader(std::move(file), FT_PDF), path_(path)
 {
-    if (path_.empty()) {
+    if (path_.empty() || path_[0] == '*') { // the caller's memory is open once for all: whoever closes it ends it
         contents_.resize(file_.size());
         file_.seek(0);
         file_.read(contents_.data(), contents_.size());

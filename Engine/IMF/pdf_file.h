@@ -23,7 +23,7 @@ protected:
 private:
     void draw_part();
 
-    std::vector<uint8_t> contents_; // of a file without a path
+    std::vector<uint8_t> contents_; // of a file without a path, or in memory
     std::string path_;
     std::unique_ptr<PdfDocument> document_;
     std::unique_ptr<uint8_t[]> part_; // lines of the page

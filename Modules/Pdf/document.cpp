@@ -126,7 +126,13 @@ SIZE Document::page_size(uint32_t page, const Stop &stop)
 {
     SizeAnswer answer;
     start_clock(stop);
-    ask(SIZE_OF_PAGE, page, 0, 0, answer);
+    try {
+        ask(SIZE_OF_PAGE, page, 0, 0, answer);
+    } catch (tagZOVERR) { // it died while nobody asked
+        start_program();
+        used_ = {};
+        ask(SIZE_OF_PAGE, page, 0, 0, answer);
+    }
     if (answer.status)
         refuse(answer.status, ZOV_IMF_LINE);
     return {answer.width, answer.height};
@@ -169,6 +175,7 @@ void Document::draw(uint32_t page, int32_t top, int32_t lines, const Stop &stop,
 PageText Document::text(uint32_t page)
 {
     TextAnswer answer;
+    page_size(page, {});
     start_clock({});
     ask(TEXT, page, 0, 0, answer);
     if (answer.status)

@@ -30,13 +30,16 @@ int copy_of(uint32_t handle)
     const int file = memfd_create("pdf", MFD_CLOEXEC);
     std::vector<char> block(1 << 16);
     uint32_t done = 0;
+    int32_t position = 0; // set anew for every block: a file in memory has only one for all who have opened it
     do {
-        if (file < 0 || ZovRead(handle, block.data(), uint32_t(block.size()), &done) != ZOV_OK ||
+        if (file < 0 || ZovSeek(handle, position, ZOV_FROM_START) != ZOV_OK ||
+            ZovRead(handle, block.data(), uint32_t(block.size()), &done) != ZOV_OK ||
             !write_all(file, block.data(), done)) {
             if (file >= 0)
                 close(file);
             return -1;
         }
+        position += int32_t(done);
     } while (done > 0);
     return file;
 }

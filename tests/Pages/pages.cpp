@@ -330,6 +330,20 @@ TEST_CASE("scanned pages come out as text" * doctest::skip(!std::filesystem::exi
     }
 }
 
+TEST_CASE("a scan becomes a PDF file with its text, which another program finds and which is read like the scan")
+{
+    const Folder folder;
+    const std::string scan = folder / "scan.tif", pdf = folder / "scan.pdf", text = folder / "scan.txt";
+    columns(scan);
+    for (const std::string &document : {pdf, text})
+        REQUIRE(recognize(scan, document).status == 0);
+    REQUIRE(std::system(("pdftotext -raw '" + pdf + "' '" + folder / "found.txt" + "' && qpdf --check '" + pdf +
+                         "' >/dev/null").c_str()) == 0);
+    CHECK(words_of(contents(folder / "found.txt")) == words_of(contents(text)));
+    REQUIRE(recognize(pdf, folder / "again.txt").status == 0);
+    CHECK(contents(folder / "again.txt") == contents(text));
+}
+
 TEST_CASE("what cannot be done is said, and an older document stays")
 {
     const Folder folder;
