@@ -449,16 +449,10 @@ OModule *with_engine_text(int32_t key)
     return objects[key - KEY_ENGINE_TEXTS];
 }
 
-// A line holds no line ends.
 Text engine_text(int32_t key)
 {
     const OModule *module = with_engine_text(key);
-    if (!module)
-        return std::nullopt;
-    std::string text = module->spec_params();
-    std::replace_if(
-        text.begin(), text.end(), [](char c) { return c == '\r' || c == '\n'; }, ' ');
-    return text;
+    return module ? Text(module->spec_params()) : std::nullopt;
 }
 
 ZOVERR set_engine_text(int32_t key, const std::string &text)

@@ -2,6 +2,7 @@
 //
 // The text has a section for each module. Versions, titles and blank lines are comments; only lines "Key = Value" count
 // when it is read. A line that is not understood changes nothing.
+#include <algorithm>
 #include <cstring>
 
 #include "Ground/guard.h"
@@ -25,11 +26,14 @@ public:
     {
         const SettingKey &setting = setting_keys()[size_t(key)];
         if (setting.getText) {
-            if (const auto value = setting.getText(key))
+            if (auto value = setting.getText(key)) {
+                std::replace_if(
+                    value->begin(), value->end(), [](char c) { return c == '\r' || c == '\n'; }, ' ');
                 line(key, value->size(), [&] {
                     return setting.quoted ? SettingsTextAppendQuoted(value->c_str())
                                           : SettingsTextAppend(value->c_str());
                 });
+            }
         } else if (setting.get) {
             if (const auto value = setting.get(key))
                 line(key, 0, [&] {
@@ -73,10 +77,10 @@ private:
 void write_versions(TextWriter &out)
 {
     // The record behind each of the first names.
-    static constexpr int32_t RECORDS[] = {MODULE_CORE,    MODULE_DECOMP,      MODULE_DOT,    MODULE_BARCODE,
-                                          MODULE_OMR,     MODULE_HANDPRINT,   MODULE_CHR,    MODULE_ATM,
-                                          MODULE_TXT,     MODULE_SPELL,       MODULE_SCANNER,   MODULE_HANDPRINT2,
-                                          MODULE_BRAILLE, MODULE_PAGE_ENGINE, MODULE_MATRIX, MODULE_BARCODE2D};
+    static constexpr int32_t RECORDS[] = {MODULE_CORE,    MODULE_DECOMP,      MODULE_DOT,     MODULE_BARCODE,
+                                          MODULE_OMR,     MODULE_HANDPRINT,   MODULE_CHR,     MODULE_ATM,
+                                          MODULE_TXT,     MODULE_SPELL,       MODULE_SCANNER, MODULE_HANDPRINT2,
+                                          MODULE_BRAILLE, MODULE_PAGE_ENGINE, MODULE_MATRIX,  MODULE_BARCODE2D};
     for (size_t i = 0; i < std::size(RECORDS); ++i)
         out.comment(
             (setting_keys()[i].name + " = " + std::to_string(manager().records[size_t(RECORDS[i])].version)).c_str());

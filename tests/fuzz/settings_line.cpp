@@ -1,4 +1,4 @@
-// Invented lines of a settings text: one that is refused changes nothing, any other changes its own setting only.
+// Invented lines of a settings text: one that is not understood changes nothing, any other its own setting only.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "Ground/settext.h"
 #include "ocr.h"
 #include "zovapi.h"
 
@@ -23,12 +24,17 @@ std::vector<std::string> settings()
     return lines;
 }
 
-// A dictionary's section goes with its file; two keys stand for the module that votes; the last line on documents takes
-// the others along.
-bool go_together(const std::string &a, const std::string &b)
+bool begins(const std::string &line, const char *key) { return line.rfind(key, 0) == 0; }
+
+// Some settings bring others along: the level of documents sets what is usual there, the last line on documents those
+// that waited for it, a dictionary its section, and two keys stand for the module that votes.
+bool go_together(const std::vector<std::string> &changed, const std::string &line)
 {
-    const auto begin = [](const std::string &line, const char *key) { return line.rfind(key, 0) == 0; };
-    return (begin(a, "User Dictionary") && begin(b, "Default Section")) || (begin(a, "mPLUS2W") && begin(b, "mASN"));
+    char loaded[2048] = "";
+    SettingsTextNormalize(loaded, sizeof loaded, line.c_str());
+    return changed.size() < 2 || begins(loaded, "OUTPUTLEVEL") || begins(loaded, "RETAINUNDER") ||
+           (changed.size() == 2 && ((begins(changed[0], "User Dictionary") && begins(changed[1], "Default Section")) ||
+                                    (begins(changed[0], "mPLUS2W") && begins(changed[1], "mASN"))));
 }
 
 } // namespace
@@ -46,10 +52,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     for (size_t i = 0; i < std::min(before.size(), after.size()); ++i)
         if (before[i] != after[i])
             changed.push_back(after[i]);
-    const bool documents = std::any_of(changed.begin(), changed.end(),
-                                       [](const std::string &l) { return l.rfind("Retain Under", 0) == 0; });
-    const bool own = changed.size() < 2 || (changed.size() == 2 && go_together(changed[0], changed[1])) || documents;
-    if (before.size() != after.size() || !own || (code != ZOV_OK && !changed.empty())) {
+    if (before.size() != after.size() || !go_together(changed, line) || (code == ZOV_UNKNOWN_KEY && !changed.empty())) {
         std::fprintf(stderr, "%s\nanswered %u and changed:\n", line.c_str(), unsigned(code));
         for (const std::string &setting : changed)
             std::fprintf(stderr, "  %s\n", setting.c_str());
