@@ -50,10 +50,18 @@ public:
     // A module's name, the text for its engine, its own keys.
     void section(const OModule &module, const char *room, int32_t engineText, int32_t first = 0, int32_t last = -1)
     {
+        begin_section(module, room, engineText);
+        keys(first, last);
+        end_section();
+    }
+    void begin_section(const OModule &module, const char *room, int32_t engineText)
+    {
         empty_line();
         comment(module.identity().library ? module.identity().library : room);
         key(engineText);
-        keys(first, last);
+    }
+    void end_section()
+    {
         empty_line();
         empty_comment();
     }
@@ -104,8 +112,11 @@ std::string settings_text()
 
     constexpr int32_t TEXTS = KEY_ENGINE_TEXTS;
     out.section(decomp_module(), ZOV_ROOM_DECOMP, TEXTS + 1, KEY_SINGLE_COLUMN, KEY_SINGLE_COLUMN);
-    out.section(core_module(), "", TEXTS, KEY_CORE, KEY_SMALL);
+    out.begin_section(core_module(), "", TEXTS);
+    out.keys(KEY_CORE + 1, KEY_SMALL);
     out.key(KEY_PROPORTIONAL);
+    out.key(KEY_CORE); // the user's tree
+    out.end_section();
     out.key(KEY_DEFAULT_METHOD);
     out.key(KEY_ENGINE_MODE);
     out.key(KEY_TIME_OUT);
