@@ -28,8 +28,16 @@ ZOVAPI const char *ZovGetIntVer(int32_t *version);
 ZOVAPI ZOVERR ZovGetModulesInfo(ModuleInfoRecord **records, int32_t *count);
 ZOVAPI ZOVERR ZovSetOcrPriority(int32_t first, int32_t second);
 ZOVAPI ZOVERR ZovSetDefaults(void);
+/* The settings of the calling thread and of the process as a text file. Loading goes on behind a key that is not known
+ * (207 in the end) and a value that is refused (208); an empty line ends it. Scanner settings are only stored: a running
+ * scanner hears of them at its next start. */
 ZOVAPI ZOVERR ZovSaveSettings(const char *file);
 ZOVAPI ZOVERR ZovLoadSettings(const char *file);
+/* The sections of that file which belong to this interface; OcrFreeSettingsBuffer frees the text. */
+ZOVAPI ZOVERR ImfGetAllSettings(char **text);
+ZOVAPI ZOVERR ImfChangeSetting(const char *line);
+ZOVAPI ZOVERR ScanGetAllSettings(char **text);
+ZOVAPI ZOVERR ScanChangeSetting(const char *line);
 
 ZOVAPI ZOVERR ZovCreateLocks(void);
 ZOVAPI ZOVERR ZovDeleteLocks(void);
@@ -360,9 +368,11 @@ ZOVAPI ZOVERR ZovSpellZoneWord(HIMG image, int32_t zone, const char16_t *word, i
 typedef int32_t (*PROC_CALLBACKFN)(int32_t more);
 typedef int32_t (*SCAN_PAGE_CALLBACKFN)(int32_t more, void *context);
 
-/* `zones` is a zone file, or null to find the zones. */
+/* `zones` is a zone file, or null to find the zones. A document holds all pages that were read before a failure. */
 ZOVAPI ZOVERR ZovProcessPage(const char *document, const char *zones);
 ZOVAPI ZOVERR ZovProcessPages(const char *document, PROC_CALLBACKFN callback, const char *zones);
+/* The first pages of all files (300 at most) that the thread's image file name matches; result files named UTX... stay in
+ * the folder for temporary files. The arguments are not used. */
 ZOVAPI ZOVERR ZovProcessPagesEx(const char *first, void *second, void *third);
 ZOVAPI ZOVERR ZovScanPage(const char *file, int32_t format);
 ZOVAPI ZOVERR ZovScanPages(const char *file, int32_t format, PROC_CALLBACKFN callback);

@@ -1,0 +1,182 @@
+// Settings files, and documents made in one call.
+#include <doctest/doctest.h>
+#include <filesystem>
+#include <fstream>
+#include <random>
+#include <string>
+
+#include "imgapi.h"
+#include "ocr.h"
+#include "zovapi.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+const std::string PAGE = QV_SHARED_PAGES "/phototest.tif";
+
+struct Library {
+    fs::path folder = fs::temp_directory_path() / ("qv-jobs-" + std::to_string(std::random_device()()));
+    Library()
+    {
+        fs::create_directories(folder);
+        const ZOVERR code = ZovInit(0);
+        REQUIRE((code == ZOV_OK || code == ZOV_INIT_WARNING));
+        ZovSetImgSource(IMG_SOURCE_FILE);
+    }
+    ~Library()
+    {
+        ZovSetDefaults();
+        CHECK(ZovQuit() == ZOV_OK);
+        fs::remove_all(folder);
+    }
+    std::string operator/(const char *name) const { return folder / name; }
+};
+
+std::string content(const std::string &file)
+{
+    std::ifstream in(file, std::ios::binary);
+    return {std::istreambuf_iterator<char>(in), {}};
+}
+
+std::string all_settings()
+{
+    std::string text;
+    for (auto get : {ImfGetAllSettings, ScanGetAllSettings, OcrGetSettings}) {
+        char *own = nullptr;
+        REQUIRE(get(&own) == ZOV_OK);
+        text += own;
+        OcrFreeSettingsBuffer(own);
+    }
+    char *own = nullptr;
+    REQUIRE(ImgGetAllSettings(&own) == ZOV_OK);
+    text += own;
+    ImgFreeSettingsBuffer();
+    return text;
+}
+
+void append_page(const std::string &file, HIMG page)
+{
+    REQUIRE(ZovSaveImg(file.c_str(), FF_TIFG4, page, fs::exists(file)) == ZOV_OK);
+}
+
+} // namespace
+
+TEST_CASE("settings come back from a file, whatever else stands in it")
+{
+    Library library;
+    const std::string file = library / "settings.ini";
+    const std::string name = "/tmp/a;b \"quoted\" " + std::string(900, 'x');
+    ZovSetImgFileName(name.c_str());
+    ZovSetImgFilePage(3);
+    ZovSetImgThreshold(77);
+    ZovSetImgInvert(IMG_INVERT_NO);
+    CHECK(ScanChangeSetting("Brightness = Auto") == ZOV_OK);
+    CHECK(ScanChangeSetting("Scanning Area = 1,2,3,4") == ZOV_OK);
+    CHECK(ScanChangeSetting("Scanning Area = 9,9") == ZOV_REFUSED_VALUE);
+    CHECK(ScanChangeSetting("Image Filename = x") == ZOV_UNKNOWN_KEY);
+    const std::string before = all_settings();
+    std::ofstream(file) << std::string(100000, '-'); // a longer file lies there
+    REQUIRE(ZovSaveSettings(file.c_str()) == ZOV_OK);
+
+    const std::string text = content(file);
+    CHECK(text.find(";\tHollbeck Stellan Development System version 12.0\r\n;\tENGine Settings File\r\n") == 0);
+    CHECK(text.find(
+              "[Scan]\r\n;\r\nBrightness = Auto\r\nContrast = 50\r\nScanning Area = 1,2,3,4\r\nPaper Size = -1,-1\r\n"
+              "Resolution = 300\r\nBitsPerSample = 1\r\nDrop Out Color = 1\r\nDuplex = 1\r\n"
+              "Scanner Error Language = English\r\nPaper Source = 1\r\n;\r\n[Ocr]\r\n") != std::string::npos);
+
+    ZovSetDefaults();
+    CHECK(all_settings() != before);
+    CHECK(ZovLoadSettings(file.c_str()) == ZOV_OK);
+    // A text without quotes comes back in capitals.
+    std::string after = all_settings();
+    after.replace(after.find("Language = ENGLISH"), 18, "Language = English");
+    CHECK(after == before);
+
+    const struct {
+        const char *text;
+        ZOVERR answer;
+        int32_t threshold;
+    } cases[] = {{"[Img]\nThreshold = 5\n[Imf]\nNo Such Key = 1\n[Img]\nThreshold = 6\n", ZOV_UNKNOWN_KEY, 6},
+                 {"; x\n[Img]\r\nThreshold = 7\r\n\r\n[Img]\r\nThreshold = 8\r\n", ZOV_OK, 7},
+                 {"nothing of use", ZOV_OK, 7},
+                 {"", ZOV_OK, 7},
+                 {"[Img]\nThreshold = 999\n", ZOV_REFUSED_VALUE, 7}};
+    for (const auto &example : cases) {
+        std::ofstream(file) << example.text;
+        CHECK(ZovLoadSettings(file.c_str()) == example.answer);
+        int32_t threshold = 0;
+        ZovGetImgThreshold(&threshold);
+        CHECK(threshold == example.threshold);
+    }
+    CHECK(ZovLoadSettings((library / "none").c_str()) == ZOV_FILE_OPEN);
+    CHECK(ZovSaveSettings("/no/such/folder/x") == ZOV_FILE_OPEN);
+}
+
+TEST_CASE("a document of all pages is the one that single calls make; blank pages leave no trace")
+{
+    if (!fs::exists(PAGE))
+        return;
+    Library library;
+    HIMG text = nullptr, blank = nullptr;
+    REQUIRE(ZovLoadImgFilePage(PAGE.c_str(), 0, &text) == ZOV_OK);
+    REQUIRE(ZovCreateImg(1000, 1400, 200, 200, 1, &blank) == ZOV_OK);
+    const std::string pages = library / "pages.tif", result = library / "single.result";
+    for (HIMG page : {text, blank, text})
+        append_page(pages, page);
+    ZovFreeImg(blank);
+    ZovFreeImg(text);
+
+    ZovSetTextFormat("HTML 4.0");
+    for (int32_t number : {0, 2}) {
+        HIMG page = nullptr;
+        REQUIRE(ZovLoadImgFilePage(pages.c_str(), number, &page) == ZOV_OK);
+        ZovPreprocessImg(page);
+        ZovLocateZones(page, nullptr);
+        CHECK(ZovRecognize(page, result.c_str()) == ZOV_OK);
+        ZovFreeImg(page);
+    }
+    REQUIRE(ZovConvert2Doc(result.c_str(), (library / "single.html").c_str()) == ZOV_OK);
+
+    ZovSetImgFileName(pages.c_str());
+    CHECK(ZovProcessPages((library / "all.html").c_str(), nullptr, nullptr) == ZOV_OK);
+    CHECK(content(library / "all.html") == content(library / "single.html"));
+    CHECK(content(library / "all.html").size() > 500);
+
+    ZovSetImgFileName(pages.c_str());
+    CHECK(ZovProcessPages((library / "one.html").c_str(), [](int32_t) { return 0; }, nullptr) == ZOV_OK);
+    CHECK(content(library / "one.html").size() < content(library / "all.html").size());
+    ZovSetImgFileName(pages.c_str());
+    CHECK(ZovProcessPage((library / "first.html").c_str(), nullptr) == ZOV_OK);
+    CHECK(content(library / "first.html") == content(library / "one.html"));
+
+    ZovSetImgFileName((library / "none.tif").c_str());
+    CHECK(ZovProcessPages((library / "none.html").c_str(), nullptr, nullptr) != ZOV_OK);
+    CHECK(!fs::exists(library / "none.html"));
+    CHECK(ZovProcessPages(nullptr, nullptr, nullptr) == ZOV_PARAMETER);
+}
+
+TEST_CASE("files that match a pattern are read side by side")
+{
+    if (!fs::exists(PAGE))
+        return;
+    Library library;
+    const fs::path results = library.folder / "results";
+    fs::create_directories(results);
+    setenv("TEMP", results.c_str(), 1);
+    for (int i = 0; i < 9; ++i)
+        fs::copy(PAGE, library.folder / ("page" + std::to_string(i) + ".tif"));
+    std::ofstream(library / "page5.tif") << "damaged";
+    ZovSetImgFileName((library / "page*.tif").c_str());
+    CHECK(ZovProcessPagesEx(nullptr, nullptr, nullptr) == ZOV_OK);
+    size_t files = 0;
+    std::string first;
+    for (const fs::directory_entry &entry : fs::directory_iterator(results)) {
+        CHECK(entry.path().filename().string().substr(0, 3) == "UTX");
+        CHECK(entry.file_size() > 1000);
+        ++files;
+    }
+    CHECK(files == 8);
+    unsetenv("TEMP");
+}
