@@ -39,6 +39,7 @@ CZone &CZone::operator=(const CZone &zone)
     order = zone.order;
     zflags = zone.zflags;
     lineWidth = zone.lineWidth;
+    inverted = zone.inverted;
     lineStyle = zone.lineStyle;
     table_ = std::move(table);
     return *this;

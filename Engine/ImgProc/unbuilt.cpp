@@ -10,11 +10,6 @@ constexpr ZOVERR MISSING = ZOV_NOT_LOADED;
 } // namespace
 
 
-ZOVERR ImgIsEmpty(HIMG, int32_t *empty)
-{
-    *empty = 1;
-    return MISSING;
-}
 ZOVERR OcrTypeDetection(CImage *, int32_t *) { return MISSING; }
 ZOVERR DotTypeDetection(CImage *, int32_t *, int32_t *) { return MISSING; }
 ZOVERR ImgAutoZonePosition(CImage *) { return MISSING; }

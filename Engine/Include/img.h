@@ -144,6 +144,7 @@ public:
     int32_t order;           /* reading order, -1 none */
     uint8_t zflags;
     uint8_t lineWidth, lineStyle;
+    bool inverted = false;   /* by ImgInvertZones, until it restores the zone */
 
 private:
     std::unique_ptr<CTable> table_;

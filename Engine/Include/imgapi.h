@@ -175,6 +175,24 @@ ZOVAPI ZOVERR ImgStartConvP(SIZE size, uint16_t bitsPerPixel, SIZE resolution, i
 ZOVAPI ZOVERR ImgLineConv(void *handle, const uint8_t *line);
 ZOVAPI ZOVERR ImgStopConv(void *handle, HIMG *out);
 
+/* ---- zones of one filling method ----
+ *
+ * ImgClearLine takes a copy of each line of the image, from the first on, and leaves only what lies in the zones. Zones
+ * that are changed meanwhile are not seen. */
+typedef struct ImgClearContext ImgClearContext;
+ZOVAPI ZOVERR ImgClearInit(HIMG image, int32_t fillingMethod, ImgClearContext **context);
+ZOVAPI ZOVERR ImgClearLine(ImgClearContext *context, uint8_t *line);
+ZOVAPI ZOVERR ImgClearQuit(ImgClearContext *context);
+/* The same with zones that begin and end along x, for an image whose lines are columns of the page. */
+ZOVAPI ZOVERR ImgClear_TextZone_Init(HIMG image, int32_t fillingMethod, ImgClearContext **context);
+ZOVAPI ZOVERR ImgClear_TextZone_Quit(ImgClearContext *context);
+
+/* Inverts zones that hold white on black and takes dots out of them; with `restore` 1 the inverted ones are turned
+ * back. 1 bit only. */
+ZOVAPI ZOVERR ImgInvertZones(HIMG image, int32_t fillingMethod, int32_t restore);
+/* Takes dots out of a rectangle (null: the page) that is full of them. */
+ZOVAPI ZOVERR ImgFiltRect(HIMG image, const RECT *rect);
+
 /* ---- preparation of a page ---- */
 
 /* All steps that the settings ask for. 196: the callback stopped it; the steps done so far stay. */

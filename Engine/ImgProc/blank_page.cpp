@@ -1,0 +1,231 @@
+// Whether a page is blank: white paper, or paper with nothing but dust and what a scanner leaves at the edges.
+//
+// The inner part must be nearly white, or nearly black, and hold hardly anything of the size of a letter. Then the
+// borders are looked at, after what touches the paper's edge and what lies in noise has been taken out of them.
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "ImgProc/image_calls.h"
+#include "imgproc.h"
+#include "kernels.h"
+
+namespace {
+
+constexpr int32_t ENOUGH = 2; // things of the size of letters that make a page more than blank
+
+struct Sizes {
+    explicit Sizes(const CImage &page) : xres(page.XRes()), yres(page.YRes()) {}
+    int32_t xres, yres;
+    int32_t letter_width() const { return xres / 30; }
+    int32_t letter_height() const { return yres / 30; }
+};
+
+// Counts what is at least as large as a letter; a blot counts as many.
+class LetterCount {
+public:
+    LetterCount(const Sizes &sizes) : width_(sizes.letter_width()), height_(sizes.letter_height()) {}
+
+    static int32_t component(const RECT *box, int32_t, int32_t, void *user)
+    {
+        return static_cast<LetterCount *>(user)->add(box->right - box->left, box->bottom - box->top);
+    }
+    bool enough() const { return count_ >= ENOUGH; }
+
+private:
+    int32_t add(int32_t width, int32_t height)
+    {
+        if (width >= width_ && height >= height_)
+            count_ += width > 3 * width_ && height > 3 * height_ ? ENOUGH : 1;
+        return !enough();
+    }
+
+    int32_t width_, height_, count_ = 0;
+};
+
+bool holds_letters(CImage &image, const RECT *area, const Sizes &sizes)
+{
+    LetterCount letters(sizes);
+    ImageSegmentation(&image, area, LetterCount::component, &letters);
+    return letters.enough();
+}
+
+// Noisy places of a strip in black; null where there are none.
+std::unique_ptr<CImage> noise_of(CImage &strip)
+{
+    constexpr int32_t BLOCK = 8; // pixels for each pixel of the map
+    auto cleaned = std::make_unique<CImage>();
+    CImage *map = nullptr;
+    if (!cleaned->GetImageArea(&strip, nullptr, nullptr, IMG_STRETCH_DELETE) || Despeckle(cleaned.get(), &map) || !map)
+        return nullptr;
+    const std::unique_ptr<CImage> owned(map);
+    CImage blocks;
+    if (!ImageCutThreshold(&blocks, map, 1, nullptr) || !blocks.InvertRect(nullptr) || ImgDilatation8(blocks.Handle()))
+        return nullptr;
+    auto mask = std::make_unique<CImage>();
+    if (!mask->Create({strip.Width(), strip.Height()}, {strip.XRes(), strip.YRes()}, 1) || !mask->ClearRect(nullptr))
+        return nullptr;
+    const LockedPixels from(&blocks), to(mask.get());
+    for (int y = 0; y < to.height; ++y)
+        for (int x = 0; x < to.width; x += BLOCK)
+            if (y / BLOCK < from.height && x / BLOCK < from.width && pBittest(from.line(y / BLOCK), x / BLOCK))
+                to.line(y)[x / BLOCK] = 0xFF;
+    return mask;
+}
+
+enum class Side { TOP, RIGHT, BOTTOM, LEFT };
+
+// Takes out of a strip what touches the paper's edge or lies in noise.
+class StripCleaner {
+public:
+    StripCleaner(CImage &strip, Side side, const Sizes &sizes)
+        : strip_(strip), pixels_(&strip), side_(side), edgeX_(sizes.letter_width()), edgeY_(sizes.letter_height()),
+          noise_(noise_of(strip))
+    {
+    }
+
+    void run()
+    {
+        const auto look = [](Contour *contour, void *user) -> int32_t {
+            static_cast<StripCleaner *>(user)->look(*contour);
+            return 0;
+        };
+        ImageSegmentContour(&strip_, nullptr, 1, look, this);
+        for (const Span &span : erased_) // the search reads the strip until now
+            for (int32_t x = span.left; x < span.right; ++x)
+                pixels_.line(span.y)[x >> 3] &= uint8_t(~(0x80 >> (x & 7)));
+    }
+
+private:
+    struct Span {
+        int32_t y, left, right;
+    };
+
+    void look(const Contour &outline)
+    {
+        if (is_dirt(outline)) {
+            erase(outline);
+            return;
+        }
+        for (const Contour *hole = outline.firstChild; hole; hole = hole->nextSibling)
+            for (const Contour *inner = hole->firstChild; inner; inner = inner->nextSibling)
+                look(*inner);
+    }
+
+    bool is_dirt(const Contour &outline)
+    {
+        switch (side_) {
+        case Side::TOP:
+            if (outline.top < edgeY_)
+                return true;
+            break;
+        case Side::BOTTOM:
+            if (outline.bottom >= pixels_.height - edgeY_)
+                return true;
+            break;
+        case Side::LEFT:
+            if (outline.left < edgeX_)
+                return true;
+            break;
+        case Side::RIGHT:
+            if (outline.right >= pixels_.width - edgeX_)
+                return true;
+        }
+        if (!noise_)
+            return false;
+        bool noisy = false;
+        const LockedPixels mask(noise_.get());
+        walk(outline, [&](int32_t x, int32_t y, uint8_t) {
+            noisy |= x < mask.width && y < mask.height && pBittest(mask.line(y), x);
+        });
+        return noisy;
+    }
+
+    // Calls with each corner and the direction that led there.
+    template <class Use>
+    static void walk(const Contour &outline, Use use)
+    {
+        int32_t x = outline.x, y = outline.bottom;
+        for (const uint8_t *code = outline.firstCode; code <= outline.lastCode; ++code) {
+            x += *code == KONTUR_RIGHT ? 1 : *code == KONTUR_LEFT ? -1 : 0;
+            y += *code == KONTUR_DOWN ? 1 : *code == KONTUR_UP ? -1 : 0;
+            use(x, y, *code);
+        }
+    }
+
+    // Everything inside an outline lies between pairs of its upright steps.
+    void erase(const Contour &outline)
+    {
+        std::vector<std::pair<int32_t, int32_t>> crossings; // line, column
+        walk(outline, [&](int32_t x, int32_t y, uint8_t direction) {
+            if (direction == KONTUR_UP)
+                crossings.emplace_back(y, x);
+            else if (direction == KONTUR_DOWN)
+                crossings.emplace_back(y - 1, x);
+        });
+        std::sort(crossings.begin(), crossings.end());
+        for (size_t i = 0; i + 1 < crossings.size(); i += 2)
+            erased_.push_back({crossings[i].first, crossings[i].second, crossings[i + 1].second});
+    }
+
+    CImage &strip_;
+    const LockedPixels pixels_;
+    const Side side_;
+    const int32_t edgeX_, edgeY_;
+    const std::unique_ptr<CImage> noise_;
+    std::vector<Span> erased_;
+};
+
+bool strip_holds_letters(CImage &page, const RECT &area, Side side, const Sizes &sizes)
+{
+    CImage strip;
+    if (!strip.GetImageArea(&page, &area, nullptr, IMG_STRETCH_DELETE))
+        return false;
+    StripCleaner(strip, side, sizes).run();
+    return holds_letters(strip, nullptr, sizes);
+}
+
+bool is_blank(CImage &page)
+{
+    const Sizes sizes(page);
+    const int32_t width = page.Width(), height = page.Height();
+    const bool large = width > sizes.xres && height > sizes.yres; // more than an inch each way
+    RECT inner = {0, 0, width, height};
+    if (large)
+        inner = {sizes.xres / 5, sizes.yres / 5, width - sizes.xres / 5, height - sizes.yres / 5};
+
+    uint32_t pixels[256] = {}; // white, black
+    check(ImageHistogram(&page, &inner, pixels));
+    const uint64_t white = pixels[0], black = pixels[1];
+    if (black > 9 * white)
+        check(page.InvertRect(nullptr));
+    else if (white <= 9 * black)
+        return false;
+    if (holds_letters(page, &inner, sizes))
+        return false;
+    if (!large)
+        return true;
+    const int32_t across = sizes.xres / 3, down = sizes.yres / 3;
+    return !strip_holds_letters(page, {0, 0, width, down}, Side::TOP, sizes) &&
+           !strip_holds_letters(page, {0, height - down, width, height}, Side::BOTTOM, sizes) &&
+           !strip_holds_letters(page, {0, 0, across, height}, Side::LEFT, sizes) &&
+           !strip_holds_letters(page, {width - across, 0, width, height}, Side::RIGHT, sizes);
+}
+
+} // namespace
+
+ZOVERR ImgIsEmpty(HIMG handle, int32_t *empty)
+{
+    if (!empty)
+        return ZOV_NULL_POINTER;
+    *empty = 1;
+    return status_of([&] {
+        CImage *const image = check(CImage::CheckHandle(handle));
+        CImage page;
+        if (image->BitsPerPixel() == 1)
+            check(page.GetImageArea(image, nullptr, nullptr, IMG_STRETCH_DELETE));
+        else
+            check_code(ImgConvert2BW(image, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &page));
+        *empty = is_blank(page);
+    });
+}
