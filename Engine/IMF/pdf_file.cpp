@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr size_t LARGEST_PART = 128 << 20; // bytes
+constexpr int32_t PIECE = 256; // lines that are fetched together
 
 // Takes the size of a page, and the lines of a part of it when there is room for them.
 struct Sink : PDFPAGESINK {
@@ -102,50 +102,52 @@ void PdfReader::read_header(int32_t number, Page &page)
     page.xres = page.yres = sink.resolution / std::max(sink.divisor, 1);
     page.format = FF_PDF;
     page.drawn = true;
-    part_.reset();
     number_ = number;
-    next_ = partStart_ = partEnd_ = 0;
+    next_ = pieceStart_ = pieceEnd_ = 0;
 }
 
-void PdfReader::draw_part()
+void PdfReader::fetch_piece(int32_t first)
 {
     const size_t lineBytes = size_t(page().lineBytes);
-    const int32_t most = int32_t(std::max<size_t>(1, LARGEST_PART / lineBytes));
-    const int32_t lines = std::min(most, page().height - next_);
-    if (!part_) // of the same size each time, but for the last
-        part_.reset(new uint8_t[lineBytes * size_t(lines)]);
+    const int32_t lines = std::min(PIECE, page().height - first);
+    piece_.resize(lineBytes * PIECE);
     Sink sink{};
-    sink.to = part_.get();
+    sink.to = piece_.data();
     sink.lineBytes = lineBytes;
     sink.lines = lines;
-    draw(path_, number_, sink, next_, lines);
+    pieceStart_ = pieceEnd_ = first;
+    draw(path_, number_, sink, first, lines);
     if (sink.lines > 0)
         throw ZOV_IMF_LINE;
-    partStart_ = next_;
-    partEnd_ = next_ + lines;
+    pieceEnd_ = first + lines;
 }
 
 bool PdfReader::lower_depth(Page &header)
 {
-    draw_part();
-    if (partEnd_ < header.height)
-        return false;
     const size_t width = size_t(header.width), packed = (width + 7) / 8;
-    std::unique_ptr<uint8_t[]> bits(new uint8_t[packed * size_t(header.height)]);
-    for (size_t y = 0; y < size_t(header.height); ++y) {
-        if (!pack_black_and_white(part_.get() + y * 3 * width, width, bits.get() + y * packed))
+    std::vector<uint8_t> bits;
+    for (int32_t y = 0; y < header.height; ++y) {
+        if (y == pieceEnd_) {
+            fetch_piece(y);
+            bits.resize(packed * size_t(pieceEnd_));
+        }
+        if (!pack_black_and_white(&piece_[size_t(y - pieceStart_) * 3 * width], width, &bits[size_t(y) * packed])) {
+            if (pieceStart_ > 0)
+                pieceStart_ = pieceEnd_ = 0; // from the top again
             return false;
+        }
     }
-    part_ = std::move(bits);
+    piece_ = std::move(bits);
+    pieceStart_ = 0;
     header.bitsPerPixel = 1;
     return true;
 }
 
 bool PdfReader::read_line(uint8_t *out)
 {
-    if (next_ == partEnd_)
-        draw_part();
+    if (next_ == pieceEnd_)
+        fetch_piece(next_);
     const size_t lineBytes = size_t(page().lineBytes);
-    std::memcpy(out, part_.get() + size_t(next_++ - partStart_) * lineBytes, lineBytes);
+    std::memcpy(out, &piece_[size_t(next_++ - pieceStart_) * lineBytes], lineBytes);
     return true;
 }

@@ -1,7 +1,7 @@
 // PDF files, over the PDF reader module: pages in colour at 300 dpi.
 //
-// The header comes from the page's box; nothing is drawn before the first line is asked for. Very large pages are drawn
-// in parts, since a few lines of text can make a picture of gigabytes. A page of nothing but black and white, which is
+// The header comes from the page's box; nothing is drawn before the first line is asked for. Lines are
+// fetched piece by piece, since a few lines of text can make a picture of gigabytes. A page of nothing but black and white, which is
 // what most scans are, is loaded with 1 bit a pixel: it is the scan itself then, bit by bit.
 #pragma once
 
@@ -21,11 +21,11 @@ protected:
     bool read_line(uint8_t *out) override;
 
 private:
-    void draw_part();
+    void fetch_piece(int32_t first);
 
     std::vector<uint8_t> contents_; // of a file without a path, or in memory
     std::string path_;
     std::unique_ptr<PdfDocument> document_;
-    std::unique_ptr<uint8_t[]> part_; // lines of the page
-    int32_t number_ = 0, next_ = 0, partStart_ = 0, partEnd_ = 0;
+    std::vector<uint8_t> piece_; // lines of the page
+    int32_t number_ = 0, next_ = 0, pieceStart_ = 0, pieceEnd_ = 0;
 };

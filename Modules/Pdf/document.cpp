@@ -76,7 +76,9 @@ Document::Document(const char *path) : state_(state_of(path))
 
 void Document::start_program()
 {
-    const child_process::Program program{program_path(), {}, {}, "/", {source_, pixels_}, MOST_MEMORY};
+    // Pages of 25 MB are filled in large steps of memory: that saves up to half of the time.
+    const child_process::Program program{program_path(),     {},         {"GLIBC_TUNABLES=glibc.malloc.hugetlb=1"}, "/",
+                                         {source_, pixels_}, MOST_MEMORY};
     program_ = std::make_unique<child_process::ChildProcess>(program);
     if (program_->start_error())
         throw ZOV_MODULE_LOAD;
@@ -122,8 +124,13 @@ void Document::ask(int32_t what, uint32_t page, int32_t top, int32_t lines, Answ
 
 uint32_t Document::page_count() { return pages_; }
 
-SIZE Document::page_size(uint32_t page, const Stop &stop)
+SIZE Document::start_page(uint32_t page, bool goesOn, const Stop &stop)
 {
+    if (goesOn && page == page_) {
+        stop_ = stop;
+        return size_;
+    }
+    page_ = UINT32_MAX;
     SizeAnswer answer;
     start_clock(stop);
     try {
@@ -135,27 +142,19 @@ SIZE Document::page_size(uint32_t page, const Stop &stop)
     }
     if (answer.status)
         refuse(answer.status, ZOV_IMF_LINE);
-    return {answer.width, answer.height};
+    page_ = page;
+    size_ = {answer.width, answer.height};
+    return size_;
 }
 
-void Document::draw(uint32_t page, int32_t top, int32_t lines, const Stop &stop,
-                    const std::function<bool(const uint8_t *)> &take)
+void Document::draw(int32_t top, int32_t lines, const std::function<bool(const uint8_t *)> &take)
 {
-    const std::chrono::milliseconds used = used_;
-    start_clock(stop);
-    if (top > 0 && page == clockPage_) // the parts of a page share its time
-        used_ = used;
-    clockPage_ = page;
     DrawAnswer answer;
-    ask(DRAW, page, top, lines, answer);
+    ask(DRAW, page_, top, lines, answer);
     if (answer.status)
         refuse(answer.status, ZOV_IMF_LINE);
     if (answer.stride <= 0)
         throw ZOV_IMF_LINE;
-    struct Emptied { // pixels are large, and documents stay open
-        int file;
-        ~Emptied() { (void)!ftruncate(file, 0); }
-    } const emptied{pixels_};
     // Read rather than mapped: the program could cut the file under our hands.
     constexpr int32_t LINES_AT_ONCE = 16;
     const size_t stride = size_t(answer.stride);
@@ -175,8 +174,7 @@ void Document::draw(uint32_t page, int32_t top, int32_t lines, const Stop &stop,
 PageText Document::text(uint32_t page)
 {
     TextAnswer answer;
-    page_size(page, {});
-    start_clock({});
+    start_page(page, false, {});
     ask(TEXT, page, 0, 0, answer);
     if (answer.status)
         refuse(answer.status, ZOV_IMF_LINE);

@@ -46,10 +46,10 @@ public:
     const FileState &state() const { return state_; }
 
     uint32_t page_count();
-    SIZE page_size(uint32_t page, const Stop &stop);
-    // Draws some lines of the page and hands them out one by one, until `take` has enough.
-    void draw(uint32_t page, int32_t top, int32_t lines, const Stop &stop,
-              const std::function<bool(const uint8_t *)> &take);
+    // Begins a page, or goes on with the one that was begun last: all that is done for a page shares its time.
+    SIZE start_page(uint32_t page, bool goesOn, const Stop &stop);
+    // Draws some lines of that page and hands them out one by one, until `take` has enough.
+    void draw(int32_t top, int32_t lines, const std::function<bool(const uint8_t *)> &take);
     PageText text(uint32_t page);
 
     std::mutex mutex;
@@ -70,7 +70,8 @@ private:
     uint32_t pages_ = 0;
     Stop stop_;
     std::chrono::milliseconds used_{};
-    uint32_t clockPage_ = UINT32_MAX;
+    uint32_t page_ = UINT32_MAX;
+    SIZE size_{};
 };
 
 // Open documents, for the entries. A document is free while nobody holds its mutex.

@@ -56,7 +56,7 @@ int32_t draw(Request &wanted)
     DocumentLock lock;
     const std::shared_ptr<Document> document = borrow_document(wanted.path.c_str(), lock);
     const auto page = uint32_t(wanted.page - 1);
-    const SIZE size = document->page_size(page, stop);
+    const SIZE size = document->start_page(page, wanted.top > 0, stop);
     sink.width = size.cx;
     sink.height = size.cy;
     sink.resolution = 300;
@@ -65,7 +65,7 @@ int32_t draw(Request &wanted)
     sink.sampleBits = 8;
     if (!sink.calls->SinkStart(&sink, 0))
         return ZOV_OK;
-    document->draw(page, wanted.top, wanted.lines ? wanted.lines : size.cy - wanted.top, stop,
+    document->draw(wanted.top, wanted.lines ? wanted.lines : size.cy - wanted.top,
                    [&sink](const uint8_t *line) { return sink.calls->SinkLine(&sink, line) != 0; });
     return sink.calls->SinkStop(&sink) ? ZOV_OK : ZOV_IMF_LINE;
 }

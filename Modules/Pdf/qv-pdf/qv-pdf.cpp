@@ -9,7 +9,8 @@
 //
 //   1 pages     answer: status, number of pages
 //   2 size      answer: status, width, height
-//   3 draw      the lines from `top` on, written to file 4; answer: status, bytes of a line
+//   3 draw      the lines from `top` on, written to file 4; answer: status, bytes of a line. The drawing is kept, so a page
+//               is best fetched piece by piece, each of 256 lines
 //   4 text      answer: status, number of fonts, number of letters; then the fonts, then the letters
 //
 // Sizes and places are pixels at 300 dpi on the page as it is shown, from its top left corner. A status other than 0: 1
@@ -118,20 +119,31 @@ private:
         return true;
     }
 
+    // Of a drawing: whole pages, but for posters, whose pixels would fill the memory.
+    int most_lines() const
+    {
+        constexpr int64_t MOST_BYTES = 128 << 20, PIECE = 256;
+        return int(std::max<int64_t>(1, MOST_BYTES / (3 * int64_t(width_)) / PIECE) * PIECE);
+    }
+
+    // Draws the part of the page that these lines are in, unless it was drawn last.
     bool draw(int top, int lines)
     {
-        if (drawing_.page == number_ && drawing_.top == top && drawing_.lines == lines)
+        if (drawing_.page == number_ && top >= drawing_.top && top + lines <= drawing_.top + drawing_.lines)
             return true;
+        int first = top / most_lines() * most_lines(), count = std::min(most_lines(), height_ - first);
+        if (top + lines > first + count) {
+            first = top;
+            count = lines;
+        }
         drawing_ = {};
         poppler::page_renderer renderer;
         renderer.set_image_format(poppler::image::format_rgb24);
         renderer.set_render_hints(poppler::page_renderer::antialiasing | poppler::page_renderer::text_antialiasing);
-        drawing_.image = renderer.render_page(page_.get(), DOTS, DOTS, 0, top, width_, lines);
-        if (!drawing_.image.is_valid() || drawing_.image.width() != width_ || drawing_.image.height() != lines)
+        const poppler::image image = renderer.render_page(page_.get(), DOTS, DOTS, 0, first, width_, count);
+        if (!image.is_valid() || image.width() != width_ || image.height() != count)
             return false;
-        drawing_.page = number_;
-        drawing_.top = top;
-        drawing_.lines = lines;
+        drawing_ = {number_, first, count, image};
         return true;
     }
 
@@ -141,7 +153,7 @@ private:
                         !draw(question.top, question.lines)))
             status = DAMAGED;
         const int stride = status ? 0 : drawing_.image.bytes_per_row();
-        const char *data = drawing_.image.const_data();
+        const char *data = drawing_.image.const_data() + size_t(stride) * size_t(question.top - drawing_.top);
         const off_t size = status ? 0 : off_t(stride) * question.lines;
         for (off_t at = 0; at < size && !status;) {
             const ssize_t done = pwrite(PIXEL_FILE, data + at, size_t(size - at), at);
@@ -204,12 +216,9 @@ private:
             letters_.back().end = word.has_space_after() ? 2 : 1;
     }
 
-    // Page after page of posters, since their pixels would fill the memory.
     void find_ink()
     {
-        constexpr int64_t MOST_BYTES = 128 << 20;
-        const int most = int(std::max<int64_t>(1, MOST_BYTES / (3 * int64_t(width_))));
-        const int lines = drawing_.page == number_ && drawing_.top == 0 ? drawing_.lines : std::min(most, height_);
+        const int lines = most_lines();
         for (int top = 0; top < height_; top += lines) {
             const int bottom = std::min(top + lines, height_);
             const auto begins_here = [&](const Letter &letter) { return letter.top >= top && letter.top < bottom; };
