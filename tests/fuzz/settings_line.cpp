@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -32,7 +33,9 @@ bool go_together(const std::vector<std::string> &changed, const std::string &lin
 {
     char loaded[2048] = "";
     SettingsTextNormalize(loaded, sizeof loaded, line.c_str());
-    return changed.size() < 2 || begins(loaded, "OUTPUTLEVEL") || begins(loaded, "RETAINUNDER") ||
+    const std::string key(loaded, std::strcspn(loaded, "="));
+    return changed.size() < 2 || SettingsTextNameEquals("Output Level", key.c_str()) ||
+           SettingsTextNameEquals("Retain Under", key.c_str()) ||
            (changed.size() == 2 && ((begins(changed[0], "User Dictionary") && begins(changed[1], "Default Section")) ||
                                     (begins(changed[0], "mPLUS2W") && begins(changed[1], "mASN"))));
 }
