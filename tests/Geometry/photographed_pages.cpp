@@ -38,6 +38,7 @@ void photograph(const View &view, int depth, CImage &image)
     fill_page(bits, from_pix(text.get()));
     REQUIRE(page.ConvertImageArea(&bits, 8, nullptr));
     const cv::Mat flat(HEIGHT, WIDTH, CV_8U, page.GetLineAddress(0), size_t(page.BytesPerLine()));
+    cv::setNumThreads(0); // its threads are none that a sanitizer understands
     const Camera camera = view.camera();
     CImage seen;
     REQUIRE(seen.Create({camera.size.width, camera.size.height}, {200, 200}, 8));
