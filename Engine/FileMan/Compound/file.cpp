@@ -75,7 +75,7 @@ struct File::State {
     {
         sectors.make_new();
         directory.make_new();
-        changed = true;
+        changed = chainsAreChecked = true;
     }
 
     void load()
@@ -85,8 +85,6 @@ struct File::State {
         uint64_t smallBytes = 0;
         directory.load(roots.directory, smallData, smallBytes);
         small.load(roots.smallTable, roots.smallTableSectors, smallData, smallBytes);
-        if (sectors.writable() && !chains_are_apart())
-            sectors.forbid_writing(); // a change to one stream would spoil another
     }
 
     bool chains_are_apart()
@@ -131,6 +129,9 @@ struct File::State {
 
     void start_change()
     {
+        if (!chainsAreChecked && !chains_are_apart())
+            sectors.forbid_writing(); // a change to one stream would spoil another
+        chainsAreChecked = true;
         if (!sectors.writable())
             fail(Failure::ACCESS);
         changed = true;
@@ -233,6 +234,7 @@ struct File::State {
     SmallStreams small;
     Directory directory;
     bool changed = false;
+    bool chainsAreChecked = false;
 };
 
 namespace {

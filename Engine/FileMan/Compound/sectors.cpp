@@ -89,13 +89,12 @@ Roots Sectors::load()
             tableAt_.push_back(low32(&sector[4 * i]));
         at = low32(&sector[size_ - 4]);
     }
-    for (size_t table = 0; table < tableAt_.size(); ++table) {
-        if (tableAt_[table] >= count)
-            fail(Failure::DAMAGED);
-        read_raw(uint64_t(tableAt_[table] + 1) * size_, sector.data(), size_);
-        for (size_t i = 0, k = table * entries(); i < entries() && k < count; ++i, ++k)
-            next_[k] = low32(&sector[4 * i]);
-    }
+    if (std::any_of(tableAt_.begin(), tableAt_.end(), [=](uint32_t at) { return at >= count; }))
+        fail(Failure::DAMAGED);
+    std::vector<uint8_t> table(tableAt_.size() * size_);
+    read(tableAt_, 0, table.data(), table.size());
+    for (size_t i = 0; i < std::min<size_t>(count, table.size() / 4); ++i)
+        next_[i] = low32(&table[4 * i]);
     tableChanged_.assign(tableAt_.size(), 0);
     for (uint32_t at : tableAt_) // some writers forget these marks
         link(at, TABLE_SECTOR);
