@@ -8,6 +8,9 @@
  * Pages count from 0. Names that begin with "*" are files in memory (zovfile.h). Damaged pages are handed out as far as
  * they can be read, lost lines in white.
  *
+ * PDF pages are drawn at 300 dpi: in colour, or with 1 bit a pixel where they are loaded whole and hold nothing but black
+ * and white. 199: the PDF reader module is missing; 519: the document is locked.
+ *
  * A GIF file or a TIFF page with LZW answers 519 until the host calls ImfEL(1) after the start.
  */
 #ifndef IMF_H
