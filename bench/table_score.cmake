@@ -1,0 +1,1 @@
+target_link_libraries(bench_table_score PRIVATE tesseract lept)
