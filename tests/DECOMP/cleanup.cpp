@@ -49,6 +49,14 @@ TEST_CASE("the final clean-up resolves what overlaps")
              Case{"a caption at the edge of text is carved out of it",
                   [](Blocks &b) { b.add({0, 0, 1000, 1000}), b.add({0, 900, 1000, 1100}, CAPTION).passFlags = 1; },
                   "10 0 0 1000 900, 2c 0 900 1000 1100"},
+             Case{"text below a headline that reaches into its column stays, known by its lines or not",
+                  [](Blocks &b) {
+                      Block &column = b.add({0, 0, 1000, 1000});
+                      b.lines.push_back({0, 0, 0, {0, 20, 600, 60}, 0, 0});
+                      column.lineCount = 1;
+                      b.add({700, 0, 1600, 100}, SPANNING).passFlags = 1;
+                  },
+                  "10 0 0 700 100, 10 0 100 1000 1000, 2k 700 0 1600 100"},
              Case{"a picture ends where text begins",
                   [](Blocks &b) { b.add({0, 0, 1000, 1000}, PICTURE), b.add({0, 800, 1000, 1200}); },
                   "1g 0 0 1000 800, 20 0 800 1000 1200"},

@@ -39,11 +39,13 @@ void take_lines_inside(Context &c, const Block &from, Block &to)
     to.lineCount = int(c.lines.size()) - first;
 }
 
-// Moves the edges of a cut-out to between the lines of the block, so that a line beside it stays whole.
+// Moves the edges of a cut-out to between the lines of the block, so that a line beside it stays whole. Beyond the
+// outermost lines that are known it goes on for less than a line: there may be text that nobody has seen yet.
 RECT between_lines(const Context &c, const Block &b, RECT cut)
 {
     if (!b.lineCount)
         return cut;
+    const int line = b.lineHeight > 0 ? b.lineHeight : c.yres / 8;
     const int first = b.firstLine, end = first + b.lineCount;
     const auto rect = [&](int l) -> const RECT & { return c.lines[l].rect; };
     if (b.rect.top < cut.top) {
@@ -51,14 +53,16 @@ RECT between_lines(const Context &c, const Block &b, RECT cut)
         while (l < end && rect(l).bottom <= cut.top)
             ++l;
         if (l == end || !OverlapAcross(rect(l), cut))
-            cut.top = l == first ? b.rect.top : rect(l - 1).bottom + 1;
+            cut.top = l > first ? rect(l - 1).bottom + 1 : cut.top - b.rect.top < line ? b.rect.top : cut.top;
     }
     if (cut.bottom < b.rect.bottom) {
         int l = end - 1;
         while (l >= first && rect(l).top >= cut.bottom)
             --l;
         if (l < first || !OverlapAcross(rect(l), cut))
-            cut.bottom = l == end - 1 ? b.rect.bottom : rect(l + 1).top - 1;
+            cut.bottom = l < end - 1                         ? rect(l + 1).top - 1
+                         : b.rect.bottom - cut.bottom < line ? b.rect.bottom
+                                                             : cut.bottom;
     }
     return cut;
 }
