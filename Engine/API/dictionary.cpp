@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr char CODE_PAGE[] = "Windows ANSI";
 constexpr uint32_t NAME_SIZE = 512;
 
 struct OpenDictionary {
@@ -51,7 +50,7 @@ ZOVERR ZovOpenMaintenanceUD(void)
         return TraceReturn(ZOV_ALREADY_OPEN);
     char file[NAME_SIZE] = "", section[NAME_SIZE] = "";
     ZOVERR code = OcrGetUserDictionary(file, sizeof file, section, sizeof section);
-    return TraceReturn(code == ZOV_OK ? ChkLoadUserDict(file, &dictionary().handle, CODE_PAGE) : code);
+    return TraceReturn(code == ZOV_OK ? ChkLoadUserDict(file, &dictionary().handle, nullptr) : code);
 }
 
 ZOVERR ZovCloseMaintenanceUD(void)

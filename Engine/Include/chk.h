@@ -76,7 +76,8 @@ ZOVAPI void ChkMarkWordEnds(LETTER *letters, uint32_t count);
 
 /* ---- user dictionaries: named sections of words with attributes and replacements ---- */
 
-/* A null or empty section name stands for the default section. Sizes of 16-bit texts are in bytes. */
+/* A null or empty section name stands for the default section. Sizes of 16-bit texts are in bytes, those of
+ * ChkReplaceWord and ChkGetLastReplacement in characters. Attribute 1 makes a word a pattern: a regular expression. */
 ZOVAPI ZOVERR ChkGetSectNum(HDICT dictionary, uint32_t *count);
 ZOVAPI ZOVERR ChkGetSect(HDICT dictionary, uint32_t index, char *name, uint32_t size);
 ZOVAPI ZOVERR ChkGetSectionIndex(HDICT dictionary, const char *section, int32_t *index);

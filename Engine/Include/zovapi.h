@@ -329,7 +329,7 @@ ZOVAPI ZOVERR TestRecognize(HIMG image, int32_t *first, int32_t *second, int32_t
 ZOVAPI ZOVERR TestZoneCut(uint32_t cut);
 
 /* ---- the user dictionary, open for maintenance; 2305 while it is closed ----
- * Sizes are in bytes, also those of 16-bit texts. */
+ * Sizes are in bytes, also those of 16-bit texts; in characters for the two functions that hand out replacements. */
 
 ZOVAPI ZOVERR ZovOpenMaintenanceUD(void);
 ZOVAPI ZOVERR ZovCloseMaintenanceUD(void);

@@ -133,9 +133,10 @@ enum tagZOVERR
     ZOV_SPELL_HANDLE = 2313,
     ZOV_SPELL_NO_MORE = 2314,  /* the end of a list */
     ZOV_SPELL_MODULE = 2315,   /* a spell module cannot be loaded or refuses to start */
+    ZOV_SPELL_WORD_PRESENT = 2316,
     ZOV_SPELL_WORD_REFUSED = 2318,
     ZOV_SPELL_SECTION = 2319,
-    ZOV_SPELL_CONTEXT = 2320,
+    ZOV_SPELL_PATTERN = 2320,  /* a pattern that cannot be understood */
 
     /* documents */
     ZOV_TXT_NOT_STARTED = 2560,

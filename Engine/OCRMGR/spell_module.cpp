@@ -3,6 +3,7 @@
 
 #include "CHR/context.h"
 #include "OCRMGR/engines.h"
+#include "Spell/user_dictionary.h"
 #include "chr.h"
 #include "spell.h"
 
@@ -190,8 +191,11 @@ ZOVERR OSpell::UpdateCheckHandle(HCHK given)
     if (!target)
         return ZOV_OK;
     // A new handle needs the dictionaries again, whether they changed or not.
-    if (userChanged_ || made)
+    // The file may have been written since, also for the first time.
+    if (userChanged_ || made || (!user_ && !userFile_.empty()))
         exchange(user_, userFile_, true, target);
+    else if (user_)
+        spell::refresh_user_dictionary(user_);
     if (extensionChanged_ || made)
         exchange(extension_, extensionFile_, false, target);
     userChanged_ = extensionChanged_ = false;

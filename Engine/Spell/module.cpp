@@ -6,6 +6,7 @@
 #include "Ground/recognition_settings.h"
 #include "Ground/text.h"
 #include "Spell/registry.h"
+#include "Spell/settings.h"
 #include "Spell/word_lists.h"
 #include "chr.h"
 #include "imgapi.h"
@@ -105,6 +106,9 @@ std::vector<std::string> files_of(const WordList &list)
 }
 
 } // namespace
+
+std::string spell::user_dictionary_setting() { return get(&Settings::userDictionary); }
+std::string spell::user_section_setting() { return get(&Settings::userSection); }
 
 int32_t SpellGetVer() { return 1200; }
 

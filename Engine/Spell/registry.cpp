@@ -6,6 +6,7 @@
 
 #include "Ground/guard.h"
 #include "Spell/library_dictionary.h"
+#include "Spell/user_dictionary.h"
 
 namespace spell {
 namespace {
@@ -48,6 +49,13 @@ uint32_t count(Wanted &&wanted)
 {
     std::vector<DictionaryPointer> all = registered_dictionaries();
     return uint32_t(std::count_if(all.begin(), all.end(), [&](const auto &dictionary) { return wanted(*dictionary); }));
+}
+
+HDICT enter(const DictionaryPointer &dictionary)
+{
+    std::lock_guard lock(registry().mutex);
+    registry().dictionaries.push_back(dictionary);
+    return dictionary->handle();
 }
 
 template <class Call>
@@ -161,9 +169,19 @@ ZOVERR ChkLoadLangExtDict(const char *file, HDICT *dictionary)
         auto loaded = std::make_shared<LibraryDictionary>(file);
         if (ZOVERR result = loaded->open())
             return result;
-        std::lock_guard lock(registry().mutex);
-        registry().dictionaries.push_back(loaded);
-        *dictionary = loaded->handle();
+        *dictionary = enter(loaded);
+        return ZOV_OK;
+    });
+}
+
+ZOVERR ChkLoadUserDict(const char *file, HDICT *dictionary, const char *codeSet)
+{
+    *dictionary = nullptr;
+    return with_registry([&]() -> ZOVERR {
+        auto loaded = std::make_shared<UserDictionary>(file ? file : "", codeSet ? codeSet : "");
+        if (ZOVERR result = loaded->load())
+            return result;
+        *dictionary = enter(loaded);
         return ZOV_OK;
     });
 }

@@ -11,7 +11,8 @@ bool Suggestions::next(std::u16string &suggestion)
         if (!asked_) {
             asked_ = true;
             uint32_t verdict;
-            if (!dictionary.check(word_, verdict) && verdict > CHK_NOT_CHECKED) {
+            bool suggests = dictionary.description().kind != CHK_KIND_USER;
+            if (suggests && !dictionary.check(word_, verdict) && verdict > CHK_NOT_CHECKED) {
                 suggestion = word_;
                 return true;
             }

@@ -1,69 +1,15 @@
-// Entries of user dictionaries and spell contexts, which are not built yet. No dictionary can be a user dictionary and
-// no handle a context until then, and this is what they answer.
-#include "chk.h"
+// Entries of spell contexts, which are not built yet. No handle can be a context until then, and this is what they answer.
 #include "spell.h"
 #include "zovcore.h"
 
 namespace {
 
-ZOVERR not_a_user_dictionary(HDICT dictionary) { return dictionary ? ZOV_SPELL_HANDLE : ZOV_SPELL_NO_DICTIONARY; }
 ZOVERR not_a_context(int16_t handle) { return ZovSetError(ZOV_SPELL_HANDLE, handle, nullptr); }
 
 } // namespace
 
-ZOVERR ChkLoadUserDict(const char *, HDICT *dictionary, const char *)
-{
-    *dictionary = nullptr;
-    return ZOV_NOT_LOADED;
-}
 ZOVERR SpellAll(HIMG) { return ZOV_NOT_LOADED; }
 ZOVERR SpellCheckSectionWord(const char *, const char16_t *, uint32_t *) { return ZOV_NOT_LOADED; }
-
-ZOVERR ChkGetSectNum(HDICT dictionary, uint32_t *) { return not_a_user_dictionary(dictionary); }
-ZOVERR ChkGetSect(HDICT dictionary, uint32_t, char *, uint32_t) { return not_a_user_dictionary(dictionary); }
-ZOVERR ChkGetSectionIndex(HDICT dictionary, const char *, int32_t *) { return not_a_user_dictionary(dictionary); }
-ZOVERR ChkGetSectWordNum(HDICT dictionary, uint32_t, uint32_t *) { return not_a_user_dictionary(dictionary); }
-ZOVERR ChkGetSectWord(HDICT dictionary, uint32_t, uint32_t, char16_t *, uint32_t, uint32_t *, char16_t *, uint32_t)
-{
-    return not_a_user_dictionary(dictionary);
-}
-ZOVERR ChkGetSectLatestInsertPos(HDICT dictionary, uint32_t, int32_t *) { return not_a_user_dictionary(dictionary); }
-ZOVERR ChkGetFirstUDSection(HDICT dictionary, char *, uint32_t, uint32_t *)
-{
-    return not_a_user_dictionary(dictionary);
-}
-ZOVERR ChkGetNextUDSection(HDICT dictionary, char *, uint32_t) { return not_a_user_dictionary(dictionary); }
-ZOVERR ChkGetFirstUDWord(HDICT dictionary, const char *, char16_t *, uint32_t, uint32_t *, uint32_t *)
-{
-    return not_a_user_dictionary(dictionary);
-}
-ZOVERR ChkGetNextUDWord(HDICT dictionary, char16_t *, uint32_t, uint32_t *)
-{
-    return not_a_user_dictionary(dictionary);
-}
-ZOVERR ChkGetSectionAttributes(HDICT dictionary, const char *, uint32_t *) { return not_a_user_dictionary(dictionary); }
-ZOVERR ChkSetSectionAttributes(HDICT dictionary, const char *, uint32_t) { return not_a_user_dictionary(dictionary); }
-ZOVERR ChkAddUDWord(HDICT dictionary, const char *, const char16_t *, uint32_t)
-{
-    return not_a_user_dictionary(dictionary);
-}
-ZOVERR ChkDeleteUDWord(HDICT dictionary, const char *, const char16_t *, uint32_t)
-{
-    return not_a_user_dictionary(dictionary);
-}
-ZOVERR ChkReplaceWord(HDICT dictionary, const char *, const char16_t *, char16_t *, uint32_t, uint32_t *, uint32_t *)
-{
-    return not_a_user_dictionary(dictionary);
-}
-ZOVERR ChkGetLastReplacement(HDICT dictionary, const char *, char16_t *, uint32_t, uint32_t *)
-{
-    return not_a_user_dictionary(dictionary);
-}
-ZOVERR ChkCreateUDSection(HDICT dictionary, const char *) { return not_a_user_dictionary(dictionary); }
-ZOVERR ChkDeleteUDSection(HDICT dictionary, const char *) { return not_a_user_dictionary(dictionary); }
-ZOVERR ChkIsUDChanged(HDICT dictionary, uint32_t *) { return not_a_user_dictionary(dictionary); }
-ZOVERR ChkGetUDName(HDICT dictionary, char *, uint32_t) { return not_a_user_dictionary(dictionary); }
-ZOVERR ChkSaveUD(HDICT dictionary, const char *, uint32_t, const char *) { return not_a_user_dictionary(dictionary); }
 
 ZOVERR SpellLangClose(int16_t handle) { return not_a_context(handle); }
 ZOVERR SpellGetCodePage(int16_t handle, char *, uint32_t) { return not_a_context(handle); }

@@ -1,14 +1,17 @@
 #include "Spell/zone_check.h"
 
+#include <cstring>
+
 #include "Ground/guard.h"
 #include "Ground/job_worker.h"
+#include "Spell/user_dictionary.h"
 #include "img.h"
 
 namespace spell {
 namespace {
 
 struct Sources {
-    bool languages, additional, callback;
+    bool languages, additional, callback, sections;
 };
 
 // The zone's settings are read for every word: they may change, and the next page may lie at the same address.
@@ -17,9 +20,9 @@ Sources sources_of(CImage &image, int32_t number)
     const CZone &zone = image.Zone(number);
     uint32_t control = zone.chk_control;
     Sources sources = {!(control & ZONE_NO_LANGUAGES), !(control & ZONE_NO_ADDITIONAL),
-                       !(control & ZONE_NO_CALLBACK) && zone.chk_fn};
+                       !(control & ZONE_NO_CALLBACK) && zone.chk_fn, !(control & ZONE_NO_SECTIONS)};
     uint32_t used = (sources.languages ? ZONE_USES_LANGUAGES : 0) | (sources.additional ? ZONE_USES_ADDITIONAL : 0) |
-                    (sources.callback ? ZONE_USES_CALLBACK : 0) | (control & ZONE_NO_SECTIONS ? 0 : ZONE_USES_SECTIONS);
+                    (sources.callback ? ZONE_USES_CALLBACK : 0) | (sources.sections ? ZONE_USES_SECTIONS : 0);
     uint32_t marks = ZONE_USES_LANGUAGES | ZONE_USES_SECTIONS | ZONE_USES_CALLBACK | ZONE_USES_ADDITIONAL;
     image.SetZoneChkControl(number, (control & ~marks) | used);
     return sources;
@@ -32,7 +35,35 @@ uint32_t ask_host(const CZone &zone, int32_t number, const std::u16string &word)
     return verdict == UINT32_MAX ? uint32_t(CHK_NOT_CHECKED) : verdict;
 }
 
+// Looks in the section that the zone names, in every user dictionary. Without a name it is the default section of the
+// first of them.
+Answer ask_sections(const AttachedList &dictionaries, std::string section, const std::u16string &word)
+{
+    Answer best;
+    for (const Attached &entry : dictionaries) {
+        if (entry.dictionary->description().kind != CHK_KIND_USER)
+            continue;
+        auto &dictionary = static_cast<UserDictionary &>(*entry.dictionary);
+        if (section.empty())
+            section = dictionary.default_section();
+        uint32_t verdict;
+        if (dictionary.check_in(section, word, verdict) && verdict > best.verdict)
+            return {verdict, &dictionary};
+    }
+    return best;
+}
+
 } // namespace
+
+uint32_t section_verdict_with_callback(uint32_t callback)
+{
+    switch (callback) {
+    case CHK_REJECTED:
+    case CHK_NOT_FOUND:
+    case CHK_FOUND_USER: return callback;
+    default: return CHK_FOUND;
+    }
+}
 
 uint32_t verdict_with_callback(bool asked, uint32_t dictionaries, uint32_t callback)
 {
@@ -59,6 +90,14 @@ ZOVERR check_zone_word(CImage &image, int32_t number, const AttachedList &dictio
     Sources sources = sources_of(image, number);
     uint32_t callback = sources.callback ? ask_host(image.Zone(number), number, word) : uint32_t(CHK_NOT_CHECKED);
 
+    if (sources.sections) {
+        const char(&name)[17] = image.Zone(number).chk_sect;
+        answer = ask_sections(dictionaries, std::string(name, strnlen(name, sizeof name)), word);
+        if (answer.verdict >= CHK_FOUND) {
+            answer.verdict = section_verdict_with_callback(callback);
+            return ZOV_OK;
+        }
+    }
     bool asked = false;
     if (language != NO_LANGUAGE && language != USER_LANGUAGE && callback != CHK_REJECTED)
         answer = best_answer(dictionaries, word, [&](const Attached &entry) {

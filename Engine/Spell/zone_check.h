@@ -12,7 +12,8 @@ constexpr uint32_t ZONE_NO_LANGUAGES = 1, ZONE_NO_SECTIONS = 2, ZONE_NO_CALLBACK
                    ZONE_USES_LANGUAGES = 0x10000, ZONE_USES_SECTIONS = 0x20000, ZONE_USES_CALLBACK = 0x40000,
                    ZONE_USES_ADDITIONAL = 0x80000;
 
-// The verdict that two sources make together.
+// The verdicts that two sources make together; that of a section only when the section knows the word.
+uint32_t section_verdict_with_callback(uint32_t callback);
 uint32_t verdict_with_callback(bool asked, uint32_t dictionaries, uint32_t callback);
 
 ZOVERR check_zone_word(CImage &image, int32_t zone, const AttachedList &dictionaries, int32_t language,

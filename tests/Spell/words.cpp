@@ -138,6 +138,9 @@ TEST_CASE("The host's callback and the dictionaries decide together")
         for (uint32_t callback = 0; callback <= 4; ++callback)
             CHECK(spell::verdict_with_callback(true, dictionaries, callback) == ANSWERS[dictionaries - 1][callback]);
     CHECK(spell::verdict_with_callback(false, 2, CHK_FOUND) == CHK_FOUND);
+    constexpr uint32_t KNOWN_TO_SECTION[] = {0, 1, 3, 3, 4};
+    for (uint32_t callback = 0; callback <= 4; ++callback)
+        CHECK(spell::section_verdict_with_callback(callback) == KNOWN_TO_SECTION[callback]);
 }
 
 TEST_CASE("Several pages are checked at once")

@@ -1,0 +1,420 @@
+#include "Spell/user_words.h"
+
+#include <charconv>
+#include <cstring>
+#include <optional>
+
+#include "CHR/characters.h"
+#include "Ground/byte_order.h"
+#include "Ground/whole_file.h"
+#include "utf8.h"
+
+namespace spell {
+namespace {
+
+constexpr std::string_view HEADER = "Hollbeck internal user dictionary \n\r",
+                           OLDER_HEADER = "Morvandel internal user dictionary\n\r", SECTION_END = "\r\n\t\t",
+                           UTF8_MARK = "\xEF\xBB\xBF", LANGUAGE_LINE = "#LID";
+constexpr size_t LONGEST_LISTED = 63, LONGEST_NAME = 4069, LOOK_AT = 36;
+constexpr char16_t CODES_END = 0x0A0D, SECTION_END_2 = 0x0909, BYTE_ORDER_MARK = 0xFEFF, SWAPPED_MARK = 0xFFFE;
+
+char16_t unit(std::string_view bytes, size_t place)
+{
+    return char16_t(uint8_t(bytes[place]) | uint8_t(bytes[place + 1]) << 8);
+}
+
+// ---- which kind of file ----
+
+bool are_codes(std::string_view start)
+{
+    for (size_t i = 0; i + 1 < start.size(); i += 2)
+        if (unit(start, i) != CODES_END && chr::characters().exact(unit(start, i)) >= CHR_COUNT)
+            return false;
+    return true;
+}
+
+bool is_utf16(std::string_view start)
+{
+    for (size_t i = 0; i + 1 < start.size() && unit(start, i); i += 2) {
+        char16_t letter = unit(start, i);
+        bool isMark = i == 0 && (letter == BYTE_ORDER_MARK || letter == SWAPPED_MARK);
+        if (!isMark && letter != u'\r' && letter != u'\n' && ChrConvUnicode2Index(letter) < 0)
+            return false;
+    }
+    return true;
+}
+
+bool is_text(std::string_view start)
+{
+    for (size_t i = 0; i < start.size(); ++i)
+        if (uint8_t(start[i]) < ' ' && start[i] != '\r' && start[i] != '\n')
+            return i + 1 < start.size() && !start[i + 1];
+    return true;
+}
+
+std::optional<WordFile> kind_of(std::string_view bytes)
+{
+    std::string_view start = bytes.substr(0, LOOK_AT);
+    if (start == OLDER_HEADER || start.starts_with(HEADER.substr(0, HEADER.size() - 1)))
+        return WordFile::SECTIONS;
+    if (are_codes(start))
+        return WordFile::CODES;
+    if (is_utf16(start))
+        return WordFile::UTF16;
+    if (is_text(start))
+        return WordFile::BYTES;
+    return std::nullopt;
+}
+
+// ---- sections ----
+
+class SectionReader {
+public:
+    explicit SectionReader(std::string_view bytes) : bytes_(bytes) {}
+
+    // False for a section that is not whole; what there is of it is added.
+    bool read(UserWords &words)
+    {
+        size_t end = bytes_.find("\r\n");
+        if (end == bytes_.npos || end > LONGEST_NAME)
+            return false;
+        Section &section = words.add_section(std::string(bytes_.substr(0, end)));
+        bytes_.remove_prefix(end + 2);
+        std::vector<Entry> entries;
+        bool whole = number(section.attributes) && read_entries(entries);
+        section.fill(std::move(entries));
+        return whole;
+    }
+
+private:
+    bool number(uint32_t &value)
+    {
+        if (bytes_.size() < sizeof value)
+            return false;
+        value = low32(reinterpret_cast<const uint8_t *>(bytes_.data()));
+        bytes_.remove_prefix(sizeof value);
+        return true;
+    }
+
+    // False at the end of the section or of the file.
+    bool text(std::u16string &text)
+    {
+        text.clear();
+        for (; bytes_.size() >= 2; bytes_.remove_prefix(2)) {
+            char16_t letter = unit(bytes_, 0);
+            if (bytes_.starts_with(SECTION_END)) {
+                bytes_.remove_prefix(SECTION_END.size());
+                atEnd_ = true;
+                return false;
+            }
+            if (!letter) {
+                bytes_.remove_prefix(2);
+                return true;
+            }
+            text += letter;
+        }
+        return false;
+    }
+
+    bool read_entries(std::vector<Entry> &entries)
+    {
+        atEnd_ = false;
+        for (Entry entry; text(entry.word) && number(entry.attributes) && text(entry.replacement); entry = {}) {
+            if (!entry.fits())
+                return false;
+            if (!entry.word.empty())
+                entries.push_back(std::move(entry));
+        }
+        return atEnd_;
+    }
+
+    std::string_view bytes_;
+    bool atEnd_ = false;
+};
+
+// ---- lists ----
+
+void fill_default(UserWords &words, const std::vector<std::u16string> &list)
+{
+    std::vector<Entry> entries;
+    for (const std::u16string &word : list)
+        if (!word.empty()) {
+            entries.emplace_back();
+            entries.back().word = word;
+        }
+    if (!entries.empty())
+        words.add_section(DEFAULT_SECTION).fill(std::move(entries));
+}
+
+// Long lines go on as the next word.
+ZOVERR read_units(std::string_view bytes, UserWords &words)
+{
+    std::vector<std::u16string> list(1);
+    ZOVERR result = ZOV_OK;
+    for (size_t i = 0; i + 1 < bytes.size() && !result; i += 2) {
+        char16_t letter = unit(bytes, i);
+        bool codes = words.kind == WordFile::CODES;
+        if (!codes && (letter == BYTE_ORDER_MARK || letter == SWAPPED_MARK))
+            continue;
+        if (codes ? letter == CODES_END : letter == u'\r' || letter == u'\n') {
+            list.emplace_back();
+            continue;
+        }
+        if (codes && ChrConv2Unicode(letter, &letter))
+            result = ZOV_SPELL_CHARACTER;
+        if (list.back().size() == LONGEST_LISTED)
+            list.emplace_back();
+        if (!result)
+            list.back() += letter;
+    }
+    if (result)
+        list.pop_back();
+    fill_default(words, list);
+    return result;
+}
+
+// False when the text is not valid.
+bool from_utf8(std::string_view text, std::u16string &letters)
+{
+    for (size_t i = 0; i < text.size();) {
+        uint8_t first = uint8_t(text[i++]);
+        int more = first < 0x80                    ? 0
+                   : first >= 0xC2 && first < 0xE0 ? 1
+                   : first >> 4 == 0xE             ? 2
+                   : first >> 3 == 0x1E            ? 3
+                                                   : -1;
+        if (more < 0 || text.size() - i < size_t(more))
+            return false;
+        constexpr uint32_t LEAST[] = {0, 0x80, 0x800, 0x10000};
+        uint32_t letter = more ? first & (0x3F >> more) : first;
+        for (int n = 0; n < more; ++n, ++i) {
+            if ((uint8_t(text[i]) & 0xC0) != 0x80)
+                return false;
+            letter = letter << 6 | (text[i] & 0x3F);
+        }
+        if (letter < LEAST[more] || letter > 0x10FFFF || (letter >= 0xD800 && letter < 0xE000))
+            return false;
+        if (letter >= 0x10000)
+            letters += char16_t(0xD7C0 + (letter >> 10));
+        letters += char16_t(letter < 0x10000 ? letter : 0xDC00 | (letter & 0x3FF));
+    }
+    return true;
+}
+
+std::string to_utf8(const std::u16string &word)
+{
+    std::string bytes;
+    for (size_t i = 0; i < word.size(); ++i) {
+        char32_t letter = word[i];
+        if (letter >> 10 == 0x36 && i + 1 < word.size())
+            letter = 0x10000 + ((letter & 0x3FF) << 10 | (word[++i] & 0x3FF));
+        append_utf8(bytes, letter);
+    }
+    return bytes;
+}
+
+struct CodeSet {
+    EXPORTSET *set = nullptr;
+
+    explicit CodeSet(const std::string &name)
+    {
+        if (ChrCreateTmpSet(name.c_str(), &set))
+            throw ZOV_SPELL_CHARACTER;
+    }
+    ~CodeSet() { ChrFreeTmpSet(set); }
+    CodeSet(const CodeSet &) = delete;
+    CodeSet &operator=(const CodeSet &) = delete;
+
+    bool decode(std::string_view text, std::u16string &letters) const
+    {
+        for (char byte : text) {
+            char16_t letter = 0;
+            if (ChrConvTmpSetFromBit82Unicode(uint8_t(byte), set, &letter) || !letter)
+                return false;
+            letters += letter;
+        }
+        return true;
+    }
+
+    // False for a word with a letter that the set lacks.
+    bool encode(const std::u16string &word, std::string &bytes) const
+    {
+        for (char16_t letter : word) {
+            int32_t index = ChrConvUnicode2Index(letter);
+            if (index < 0 || index >= CHR_COUNT || !set->codes[index])
+                return false;
+            bytes += char(set->codes[index]);
+        }
+        return true;
+    }
+};
+
+// The Windows set for the languages of a locale. A context of its own keeps pages that are read meanwhile as they are.
+std::string set_of_locale(std::string_view number)
+{
+    uint32_t locale = 0;
+    number.remove_prefix(std::min(number.find_first_not_of(' '), number.size()));
+    std::from_chars(number.data(), number.data() + number.size(), locale);
+    LANG_ENA languages = {};
+    bool any = false;
+    if (locale && locale <= UINT16_MAX)
+        for (int32_t i = 0; i < ZOV_LANGUAGES; ++i)
+            any |= languages[i] = chr::characters().languages[size_t(i)].lcid == locale;
+    if (!any)
+        throw ZOV_SPELL_CHARACTER;
+    std::unique_ptr<tagCHRCONTEXT, decltype(&HChrFree)> context(HChrCloneDefault(), HChrFree);
+    char name[sizeof CODEPAGEINFO::name] = "Windows Ansi";
+    uint32_t none;
+    HChrSetExport(context.get(), name);
+    if (HChrSetLanguages(context.get(), languages) ||
+        HChrRecommend8bitCodePage(context.get(), CODEPAGE_WINDOWS, sizeof name, name, &none))
+        throw ZOV_SPELL_CHARACTER;
+    return name;
+}
+
+std::vector<std::string_view> lines_of(std::string_view text)
+{
+    std::vector<std::string_view> lines;
+    while (!text.empty()) {
+        size_t end = std::min(text.find_first_of("\r\n"), text.size());
+        if (end)
+            lines.push_back(text.substr(0, end));
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return lines;
+}
+
+ZOVERR read_text(std::string_view text, const std::string &codeSet, UserWords &words)
+{
+    std::u16string letters;
+    bool hasMark = text.starts_with(UTF8_MARK);
+    text.remove_prefix(hasMark ? UTF8_MARK.size() : 0);
+    std::vector<std::string_view> lines = lines_of(text);
+    if (!lines.empty() && lines[0].starts_with(LANGUAGE_LINE)) {
+        words.codeSet = set_of_locale(lines[0].substr(LANGUAGE_LINE.size()));
+        lines.erase(lines.begin());
+    } else if (hasMark || (codeSet.empty() && from_utf8(text, letters) && letters.size() < text.size())) {
+        words.kind = WordFile::UTF8;
+    }
+    CodeSet set(!words.codeSet.empty() ? words.codeSet : codeSet.empty() ? DEFAULT_CODE_SET : codeSet);
+    std::vector<std::u16string> list;
+    ZOVERR result = ZOV_OK;
+    for (std::string_view line : lines) {
+        std::u16string word;
+        if (!(words.kind == WordFile::UTF8 ? from_utf8(line, word) : set.decode(line, word))) {
+            result = ZOV_SPELL_CHARACTER;
+            break;
+        }
+        list.push_back(word.substr(0, LONGEST_LISTED));
+    }
+    fill_default(words, list);
+    return result;
+}
+
+// ---- writing ----
+
+void put_number(std::string &bytes, uint32_t value)
+{
+    uint8_t four[4];
+    put_low32(four, value);
+    bytes.append(reinterpret_cast<char *>(four), sizeof four);
+}
+
+void put_units(std::string &bytes, std::u16string_view text)
+{
+    for (char16_t letter : text)
+        (bytes += char(letter)) += char(letter >> 8);
+}
+
+std::string as_sections(const UserWords &words)
+{
+    std::string bytes(HEADER);
+    for (const auto &section : words.sections) {
+        (bytes += section->name) += "\r\n";
+        put_number(bytes, section->attributes);
+        for (size_t i = 0; i < section->size(); ++i) {
+            const Entry &entry = (*section)[i];
+            put_units(bytes, {entry.word.c_str(), entry.word.size() + 1});
+            put_number(bytes, entry.attributes);
+            put_units(bytes, {entry.replacement.c_str(), entry.replacement.size() + 1});
+        }
+        bytes += SECTION_END;
+    }
+    return bytes;
+}
+
+// Words that the code set cannot hold are left out.
+std::string as_list(const Section &section, WordFile kind, const std::string &codeSet)
+{
+    std::optional<CodeSet> set;
+    if (kind == WordFile::BYTES)
+        set.emplace(codeSet);
+    std::string bytes;
+    for (size_t i = 0; i < section.size(); ++i) {
+        const std::u16string &word = section[i].word;
+        std::string line;
+        if (kind == WordFile::UTF16)
+            put_units(bytes, word + u"\r\n");
+        else if (kind == WordFile::UTF8)
+            bytes += to_utf8(word) + "\r\n";
+        else if (set->encode(word, line))
+            bytes += line + "\r\n";
+    }
+    return bytes;
+}
+
+} // namespace
+
+size_t UserWords::find(std::string_view name) const
+{
+    size_t place = 0;
+    while (place < sections.size() && sections[place]->name != name)
+        ++place;
+    return place;
+}
+
+Section &UserWords::add_section(std::string name)
+{
+    return *sections.emplace_back(std::make_unique<Section>(std::move(name)));
+}
+
+ZOVERR read_user_words(const std::string &file, const std::string &codeSet, UserWords &words)
+{
+    std::string bytes;
+    if (ZOVERR result = read_whole_file(file, bytes))
+        return result;
+    words = {};
+    if (bytes.empty())
+        return ZOV_OK;
+    std::optional<WordFile> kind = kind_of(bytes);
+    if (!kind)
+        return ZOV_SPELL_CHARACTER;
+    words.kind = *kind;
+    if (words.kind == WordFile::BYTES)
+        return read_text(bytes, codeSet, words);
+    if (words.kind != WordFile::SECTIONS)
+        return read_units(bytes, words);
+    std::string_view header = std::string_view(bytes).substr(0, HEADER.size());
+    if (header != HEADER && header != OLDER_HEADER)
+        return ZOV_SPELL_CHARACTER;
+    SectionReader reader(std::string_view(bytes).substr(HEADER.size()));
+    while (reader.read(words)) {}
+    return ZOV_OK;
+}
+
+ZOVERR save_user_words(const UserWords &words, const std::string &file, SaveAs format, const std::string &codeSet)
+{
+    WordFile kind = format == SaveAs::SECTIONS ? WordFile::SECTIONS
+                    : format == SaveAs::BYTES  ? WordFile::BYTES
+                    : format == SaveAs::UTF16  ? WordFile::UTF16
+                                               : words.kind;
+    if (kind == WordFile::SECTIONS || kind == WordFile::CODES)
+        return write_whole_file(file, as_sections(words));
+    if (words.sections.size() > 1)
+        return ZOV_SPELL_CHARACTER;
+    bool named = format == SaveAs::AS_LOADED && !words.codeSet.empty();
+    std::string set = named ? words.codeSet : codeSet.empty() ? DEFAULT_CODE_SET : codeSet;
+    return write_whole_file(file, words.sections.empty() ? "" : as_list(*words.sections[0], kind, set));
+}
+
+} // namespace spell
