@@ -11,6 +11,7 @@
 #include "IMF/simple_file.h"
 #include "IMF/tiff_reader.h"
 #include "IMF/tiff_writer.h"
+#include "IMF/vedn_file.h"
 
 namespace {
 
@@ -27,8 +28,8 @@ std::unique_ptr<ImageReader> make_reader(ByteFile file, int32_t type, const std:
     case FT_FAX: return std::make_unique<FaxFileReader>(std::move(file));
     case FT_PNG: return std::make_unique<PngReader>(std::move(file));
     case FT_GIF: return std::make_unique<GifReader>(std::move(file));
+    case FT_VEDN: return std::make_unique<VednReader>(std::move(file));
     case FT_AWD:
-    case FT_VEDN:
     case FT_ORB: throw ZOV_IMF_UNSUPPORTED; // known, but read by nobody here
     case FT_PDF: return std::make_unique<PdfReader>(std::move(file), path);
     default: throw ZOV_IMF_TYPE;

@@ -4,6 +4,7 @@
 
 #include "IMF/descriptions.h"
 #include "IMF/jpeg_source.h"
+#include "IMF/vedn_file.h"
 #include "imgproc.h"
 
 namespace {
@@ -41,6 +42,26 @@ int32_t TiffReader::count_pages()
 }
 
 void TiffReader::read_header(int32_t number, Page &page)
+{
+    other_.reset();
+    try {
+        read_own_header(number, page);
+    } catch (tagZOVERR code) {
+        // Tiles have no strips, so a tag seems to be missing.
+        if (code != ZOV_IMF_UNSUPPORTED && code != ZOV_IMF_LINE && code != ZOV_IMF_TAG)
+            throw;
+        try {
+            page = {};
+            other_ = std::make_unique<MrcDocument>(file_);
+            other_->read_header(*chain_, number, page);
+        } catch (tagZOVERR) {
+            other_.reset();
+            throw code;
+        }
+    }
+}
+
+void TiffReader::read_own_header(int32_t number, Page &page)
 {
     tiff_ = std::make_unique<TiffPage>(file_, *chain_, number);
     const TiffPage &tiff = *tiff_;
@@ -116,6 +137,10 @@ void TiffReader::start_strip()
 
 bool TiffReader::read_line(uint8_t *out)
 {
+    if (other_) {
+        other_->read_line(out);
+        return true;
+    }
     const TiffPage &tiff = *tiff_;
     if (jpeg_)
         return jpeg_->line(out);

@@ -1,4 +1,4 @@
-// TIFF pages in all codings of the save formats.
+// TIFF pages in all codings of the save formats. Others are left to the module for layered pages.
 #pragma once
 
 #include "IMF/block_input.h"
@@ -8,6 +8,7 @@
 #include "IMF/tiff_page.h"
 
 class JpegSource;
+class MrcDocument;
 
 class TiffReader : public ImageReader {
 public:
@@ -20,6 +21,7 @@ protected:
     bool read_line(uint8_t *out) override;
 
 private:
+    void read_own_header(int32_t number, Page &page);
     void start_decoder();
     void start_strip();
     bool decode(uint8_t *out);
@@ -32,8 +34,9 @@ private:
     std::unique_ptr<PackBitsDecoder> packBits_;
     std::unique_ptr<LzwDecoder> lzw_;
     std::unique_ptr<JpegSource> jpeg_;
-    int32_t row_ = 0;      // of the current plane
-    size_t strip_ = 0;     // the next one
-    size_t lineBytes_ = 0; // as they are stored
+    std::unique_ptr<MrcDocument> other_; // reads this page
+    int32_t row_ = 0;                    // of the current plane
+    size_t strip_ = 0;                   // the next one
+    size_t lineBytes_ = 0;               // as they are stored
     std::vector<uint8_t> line_;
 };

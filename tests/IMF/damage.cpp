@@ -135,7 +135,8 @@ TEST_CASE("Broken and hostile files end in a status")
         {"pixels behind the end", tiff(16, 8, 60000, 0), ZOV_IMF_READ},
         {"more strips than bytes", tiff(16, 8, 60, 0, longEntry(279, 4, 0xFFFFFFFF, 60)), ZOV_OK},
         {"more colours than bytes", tiff(16, 8, 60, 0, longEntry(320, 3, 0xFFFFFFFF, 60)), ZOV_OK},
-        {"a coding of layered pages", tiff(16, 8, 60, 0, longEntry(259, 3, 1, 8)), ZOV_IMF_UNSUPPORTED},
+        {"a coding of layered pages", tiff(16, 8, 60, 0, longEntry(259, 3, 1, 9)), ZOV_IMF_UNSUPPORTED},
+        {"a page of layers", tiff(16, 8, 60, 0, longEntry(254, 4, 1, 16)), ZOV_IMF_UNSUPPORTED},
         {"a mask", tiff(16, 8, 60, 0, longEntry(254, 4, 1, 4)), ZOV_IMF_UNSUPPORTED},
     };
     for (const auto &c : cases) {
@@ -155,7 +156,31 @@ TEST_CASE("Broken and hostile files end in a status")
     constexpr ptrdiff_t FILL_ORDER = 10 + 6 * 12; // a tag that can be spared
     std::copy(entry.begin(), entry.end(), planes.begin() + FILL_ORDER);
     write_file(folder / "x", planes);
-    CHECK(load(folder / "x", image) == ZOV_IMF_UNSUPPORTED);
+    CHECK(load(folder / "x", image) == ZOV_IMF_FORMAT);
+}
+
+TEST_CASE("Damage in a page of a mixed file costs its strip")
+{
+    const Folder folder;
+    for (const Kind kind : {Kind::Print, Kind::Grey}) {
+        const Picture original = drawn(kind, 801, 400);
+        REQUIRE(ImfSave((folder / "plain").c_str(), FF_TIFNO, image_of(original, kind == Kind::Print ? 1 : 8).get(), 0) ==
+                ZOV_OK);
+        REQUIRE(folder.run("tiffcp -c none plain first && tiffcp -c zip -r 40 plain second && tiffcp first second x"));
+        Image image;
+        CHECK(load(folder / "x", image, 1) == ZOV_OK);
+        REQUIRE(image);
+        CHECK(lost_rows(picture_of(image.get()), original) == 0);
+
+        Bytes bytes = read_file(folder / "second");
+        std::fill_n(bytes.begin() + ptrdiff_t(bytes.size() / 2), 9, uint8_t(0x55));
+        write_file(folder / "x", bytes);
+        CHECK(load(folder / "x", image) == ZOV_IMF_FORMAT);
+        REQUIRE(image);
+        const int lost = lost_rows(picture_of(image.get()), original);
+        CHECK(lost > 0);
+        CHECK(lost <= 40);
+    }
 }
 
 TEST_CASE("Fax lines: bad ones in a row, the end of a page, pixels without coding")

@@ -97,6 +97,25 @@ TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
         {"tiffcp -c jpeg:95 -r 9999 color.tif x", "x", FF_TIFJPG, 24, 0.5},
         {"cp few.tif x", "few", FF_TIFNO, 8},
         {"convert sixteen.pnm -depth 4 -compress none tif:x", "sixteen", FF_TIFNO, 4},
+
+        // what the module for layered pages reads
+        {"tiffcp -c zip print.tif x", "print", FF_VEDN, 1},
+        {"tiffcp -c zip -r 10 -f lsb2msb print.tif x", "print", FF_VEDN, 1},
+        {"tiffcp -c lzma print.tif x", "print", FF_VEDN, 1},
+        {"tiffcp -c g4 -t -w 256 -l 128 print.tif x", "print", FF_VEDN, 1},
+        {"tiffcp -c g4 print.tif x && tiffset -s 274 3 x && tiffcp -c zip x y && mv y x", "print", FF_VEDN, 1},
+        {"tiffcp -c zip:2 -r 13 grey.tif x", "grey", FF_VEDN, 8},
+        {"tiffcp -c none -t -w 64 -l 32 grey.tif x", "grey", FF_VEDN, 8},
+        {"convert grey.pnm -depth 16 -compress none tif:x", "grey", FF_VEDN, 8},
+        {"convert color.pnm -depth 16 -compress lzw tif:x", "color", FF_VEDN, 24},
+        {"tiffcp -c lzma -p separate color.tif x", "color", FF_VEDN, 24},
+        {"tiffcp -c lzw:2 -t -w 240 -l 160 color.tif x", "color", FF_VEDN, 24},
+        {"tiffcp -c jpeg:r:95 -r 16 color.tif x", "x", FF_VEDN, 24, 0.5},
+        {"convert color.pnm -alpha set -channel A -evaluate set 40% -compress zip tif:x &&"
+         "convert x -background white -flatten veil.pnm", "veil", FF_VEDN, 24, 1},
+        {"convert grey.pnm -alpha set -channel A -evaluate set 40% -compress lzw tif:x &&"
+         "convert x -background white -flatten veil.pgm && mv veil.pgm thin.pnm", "thin", FF_VEDN, 8, 1},
+
         {"pamdepth 3 grey.pnm >four.pnm && pnmtotiff -none four.pnm >x", "four", FF_TIFNO, 8},
 
         // a fax file: width, height, pages, resolution, coding, three numbers without meaning, bit order

@@ -1,0 +1,177 @@
+#include "tiff_page.h"
+
+#include <algorithm>
+#include <cstdarg>
+#include <cstring>
+#include <stdexcept>
+
+namespace {
+
+constexpr tmsize_t LARGEST_BLOCK = tmsize_t(1) << 30;
+constexpr uint32_t TAG_IMAGE_LAYER = 34732;
+constexpr uint32_t MASK = 4, LAYERED = 16; // in the kind of a page
+
+// White shows through where a pixel is transparent.
+uint8_t over_white(uint32_t value, uint32_t cover, bool veiled)
+{
+    if (veiled)
+        value = (value * cover + 127) / 255;
+    return uint8_t(std::min(value + 255 - cover, 255u));
+}
+
+} // namespace
+
+TiffFile::TiffFile(MRCSTREAM *stream) : source_{stream}
+{
+    const auto read = [](thandle_t handle, void *buffer, tmsize_t size) -> tmsize_t {
+        Source &source = *static_cast<Source *>(handle);
+        if (source.position > UINT32_MAX || size < 0)
+            return 0;
+        source.stream->calls->Seek(source.stream, uint32_t(source.position));
+        const uint32_t got =
+            source.stream->calls->Read(source.stream, buffer, uint32_t(std::min<tmsize_t>(size, INT32_MAX)));
+        source.position += got;
+        return got;
+    };
+    const auto write = [](thandle_t, void *, tmsize_t) -> tmsize_t { return 0; };
+    const auto seek = [](thandle_t handle, toff_t offset, int from) -> toff_t {
+        Source &source = *static_cast<Source *>(handle);
+        const uint64_t start = from == SEEK_CUR   ? source.position
+                               : from == SEEK_END ? source.stream->calls->GetSize(source.stream)
+                                                  : 0;
+        return source.position = start + offset;
+    };
+    const auto close = [](thandle_t) { return 0; };
+    const auto size = [](thandle_t handle) -> toff_t {
+        const Source &source = *static_cast<Source *>(handle);
+        return source.stream->calls->GetSize(source.stream);
+    };
+    // The global handlers belong to the host.
+    const TIFFErrorHandlerExtR error = [](TIFF *, void *user, const char *, const char *, va_list) {
+        ++static_cast<Source *>(user)->errors;
+        return 1;
+    };
+    const TIFFErrorHandlerExtR warning = [](TIFF *, void *, const char *, const char *, va_list) { return 1; };
+
+    const std::unique_ptr<TIFFOpenOptions, void (*)(TIFFOpenOptions *)> options(TIFFOpenOptionsAlloc(),
+                                                                                TIFFOpenOptionsFree);
+    if (!options)
+        throw std::bad_alloc();
+    TIFFOpenOptionsSetErrorHandlerExtR(options.get(), error, &source_);
+    TIFFOpenOptionsSetWarningHandlerExtR(options.get(), warning, nullptr);
+    TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), LARGEST_BLOCK);
+    tiff_ = TIFFClientOpenExt("page", "rm", &source_, read, write, seek, close, size, nullptr, nullptr, options.get());
+    if (!tiff_)
+        throw std::runtime_error("no TIFF file");
+}
+
+bool TiffFile::select(int page)
+{
+    width_ = height_ = row_ = stripStart_ = stripEnd_ = 0;
+    type_ = 0;
+    if (!TIFFSetDirectory(tiff_, tdir_t(page)) || !TIFFGetField(tiff_, TIFFTAG_IMAGEWIDTH, &width_) ||
+        !TIFFGetField(tiff_, TIFFTAG_IMAGELENGTH, &height_) || width_ > INT32_MAX || height_ > INT32_MAX)
+        return false;
+    type_ = find_type();
+    return true;
+}
+
+int TiffFile::resolution(uint32_t tag) const
+{
+    float value = 0;
+    uint16_t unit = RESUNIT_INCH;
+    TIFFGetField(tiff_, tag, &value);
+    TIFFGetFieldDefaulted(tiff_, TIFFTAG_RESOLUTIONUNIT, &unit);
+    const float dots = unit == RESUNIT_CENTIMETER ? value * 2.54f : unit == RESUNIT_INCH ? value : 0;
+    return dots >= 1 && dots < 65535 ? int(dots + 0.5f) : 300;
+}
+
+int TiffFile::find_type()
+{
+    uint32_t kind = 0, layerValues = 0;
+    const void *layer = nullptr;
+    TIFFGetField(tiff_, TIFFTAG_SUBFILETYPE, &kind);
+    if ((kind & (MASK | LAYERED)) || TIFFGetField(tiff_, TAG_IMAGE_LAYER, &layerValues, &layer))
+        return 0; // one layer alone is not the page
+
+    uint16_t compression = 1, bits = 1, samples = 1, photometric = PHOTOMETRIC_MINISWHITE;
+    TIFFGetFieldDefaulted(tiff_, TIFFTAG_COMPRESSION, &compression);
+    TIFFGetFieldDefaulted(tiff_, TIFFTAG_BITSPERSAMPLE, &bits);
+    TIFFGetFieldDefaulted(tiff_, TIFFTAG_SAMPLESPERPIXEL, &samples);
+    TIFFGetField(tiff_, TIFFTAG_PHOTOMETRIC, &photometric);
+    const bool grey = photometric == PHOTOMETRIC_MINISWHITE || photometric == PHOTOMETRIC_MINISBLACK;
+    const bool blackWhite = grey && bits == 1 && samples == 1;
+    whiteIsOne_ = photometric == PHOTOMETRIC_MINISBLACK;
+    byLines_ = blackWhite && !TIFFIsTiled(tiff_) && compression != COMPRESSION_JBIG; // that one knows only whole strips
+
+    char reason[1024];
+    if (!TIFFIsCODECConfigured(compression) || (!byLines_ && !TIFFRGBAImageOK(tiff_, reason)))
+        return 0;
+    return blackWhite ? MRC_BLACK_WHITE : grey ? MRC_GREY8 : MRC_COLOR;
+}
+
+// Strips and tiles are decoded as a whole; pixels_ holds one strip, or one row of tiles.
+void TiffFile::read_strip()
+{
+    uint32_t rows = height_;
+    TIFFGetFieldDefaulted(tiff_, TIFFIsTiled(tiff_) ? TIFFTAG_TILELENGTH : TIFFTAG_ROWSPERSTRIP, &rows);
+    rows = std::clamp(rows, 1u, height_);
+    stripStart_ = row_ / rows * rows;
+    stripEnd_ = stripGood_ = std::min(stripStart_ + rows, height_);
+    const uint32_t count = stripEnd_ - stripStart_;
+
+    char reason[1024];
+    TIFFRGBAImage image;
+    if (!TIFFRGBAImageBegin(&image, tiff_, 0, reason)) {
+        stripGood_ = stripStart_;
+        return;
+    }
+    image.req_orientation = image.orientation; // else pages are turned
+    image.row_offset = int(stripStart_);
+    veiled_ = image.alpha == EXTRASAMPLE_UNASSALPHA && image.samplesperpixel == 2;
+    pixels_.assign(size_t(width_) * count, 0);
+    source_.errors = 0;
+    const bool good = TIFFRGBAImageGet(&image, pixels_.data(), width_, count) && !source_.errors;
+    TIFFRGBAImageEnd(&image);
+    if (!good) { // what was lost stands at the end as equal lines
+        const auto row = [&](uint32_t i) { return pixels_.data() + size_t(i) * width_; };
+        uint32_t kept = count - 1;
+        while (kept > 0 && std::equal(row(kept - 1), row(kept), row(count - 1)))
+            --kept;
+        stripGood_ = stripStart_ + kept;
+    }
+}
+
+bool TiffFile::line(uint8_t *out)
+{
+    if (row_ >= height_ || !type_)
+        return false;
+    if (byLines_) {
+        const bool good = TIFFReadScanline(tiff_, out, row_++) > 0;
+        if (whiteIsOne_)
+            std::transform(out, out + (width_ + 7) / 8, out, [](uint8_t byte) { return uint8_t(~byte); });
+        return good;
+    }
+    if (row_ >= stripEnd_)
+        read_strip();
+    const uint32_t row = row_++;
+    if (row >= stripGood_)
+        return false;
+    const uint32_t *pixel = pixels_.data() + size_t(row - stripStart_) * width_;
+    if (type_ == MRC_BLACK_WHITE)
+        std::memset(out, 0, (width_ + 7) / 8);
+    for (uint32_t x = 0; x < width_; ++x) {
+        const uint32_t cover = TIFFGetA(pixel[x]);
+        const uint8_t red = over_white(TIFFGetR(pixel[x]), cover, veiled_);
+        if (type_ == MRC_BLACK_WHITE) {
+            out[x / 8] |= uint8_t(red < 128 ? 128 >> (x & 7) : 0);
+        } else if (type_ == MRC_GREY8) {
+            out[x] = red;
+        } else {
+            out[3 * x] = red;
+            out[3 * x + 1] = over_white(TIFFGetG(pixel[x]), cover, false);
+            out[3 * x + 2] = over_white(TIFFGetB(pixel[x]), cover, false);
+        }
+    }
+    return true;
+}

@@ -1,0 +1,50 @@
+// A page of a TIFF file as libtiff sees it, line by line.
+//
+// Black-and-white pages are read by lines; all others strip by strip as coloured pixels, from which transparency is laid
+// over white and greys are taken back. Pages stay as they are stored, whatever way up they say they are.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <tiffio.h>
+#include <vector>
+
+#include "mrcmodule.h"
+
+class TiffFile {
+public:
+    explicit TiffFile(MRCSTREAM *stream); // throws std::runtime_error for a file that libtiff refuses
+    ~TiffFile() { TIFFClose(tiff_); }
+    TiffFile(const TiffFile &) = delete;
+    TiffFile &operator=(const TiffFile &) = delete;
+
+    int pages() { return int(TIFFNumberOfDirectories(tiff_)); }
+    bool select(int page);
+
+    int width() const { return int(width_); }
+    int height() const { return int(height_); }
+    int resolution(uint32_t tag) const;
+    // The one type that holds the page without loss; 0 for a page that cannot be read.
+    int type() const { return type_; }
+
+    // False for a line that is lost.
+    bool line(uint8_t *out);
+
+private:
+    int find_type();
+    void read_strip();
+
+    struct Source {
+        MRCSTREAM *stream;
+        uint64_t position = 0;
+        int errors = 0; // that libtiff told
+    } source_;
+    TIFF *tiff_ = nullptr;
+    uint32_t width_ = 0, height_ = 0;
+    int type_ = 0;
+    bool byLines_ = false, whiteIsOne_ = false;
+    uint32_t row_ = 0;
+    uint32_t stripStart_ = 0, stripEnd_ = 0, stripGood_ = 0; // rows in pixels_, and where the lost ones begin
+    bool veiled_ = false;                                    // colours are not yet weakened by their transparency
+    std::vector<uint32_t> pixels_;
+};
