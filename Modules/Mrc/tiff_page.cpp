@@ -8,6 +8,9 @@
 namespace {
 
 constexpr tmsize_t LARGEST_BLOCK = tmsize_t(1) << 30;
+// Broken headers that ask for more would take minutes, strip after strip.
+constexpr uint16_t MOST_SAMPLES = 16;
+constexpr tmsize_t LARGEST_TILE = tmsize_t(1) << 28;
 constexpr uint32_t TAG_IMAGE_LAYER = 34732;
 constexpr uint32_t MASK = 4, LAYERED = 16; // in the kind of a page
 
@@ -104,6 +107,8 @@ int TiffFile::find_type()
     whiteIsOne_ = photometric == PHOTOMETRIC_MINISBLACK;
     byLines_ = blackWhite && !TIFFIsTiled(tiff_) && compression != COMPRESSION_JBIG; // that one knows only whole strips
 
+    if (samples > MOST_SAMPLES || (TIFFIsTiled(tiff_) && TIFFTileSize(tiff_) > LARGEST_TILE))
+        return 0;
     char reason[1024];
     if (!TIFFIsCODECConfigured(compression) || (!byLines_ && !TIFFRGBAImageOK(tiff_, reason)))
         return 0;
