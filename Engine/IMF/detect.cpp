@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "Ground/guard.h"
+#include "IMF/awd_file.h"
 #include "IMF/fax_file.h"
 #include "IMF/formats.h"
 #include "IMF/tiff_directory.h"
@@ -100,6 +101,10 @@ ZOVERR ImfDetectFileType(const char *path, int32_t *type, uint32_t handle)
         } catch (tagZOVERR code) {
             if (handle || code != ZOV_IMF_FORMAT)
                 throw;
+            try {
+                *type = AwdReader(std::move(file), path).type();
+            } catch (tagZOVERR) { // no image file at all
+            }
         }
         return ZOV_OK;
     });

@@ -1,5 +1,6 @@
 // Which class reads a type of file, and which writes a format.
 
+#include "IMF/awd_file.h"
 #include "IMF/bmp_file.h"
 #include "IMF/fax_file.h"
 #include "IMF/formats.h"
@@ -29,7 +30,7 @@ std::unique_ptr<ImageReader> make_reader(ByteFile file, int32_t type, const std:
     case FT_PNG: return std::make_unique<PngReader>(std::move(file));
     case FT_GIF: return std::make_unique<GifReader>(std::move(file));
     case FT_VEDN: return std::make_unique<VednReader>(std::move(file));
-    case FT_AWD:
+    case FT_AWD: return std::make_unique<AwdReader>(std::move(file), path);
     case FT_ORB: throw ZOV_IMF_UNSUPPORTED; // known, but read by nobody here
     case FT_PDF: return std::make_unique<PdfReader>(std::move(file), path);
     default: throw ZOV_IMF_TYPE;
@@ -45,7 +46,13 @@ std::unique_ptr<ImageReader> open_reader(const std::string &path, int32_t type)
         try {
             type = detect_type(file);
         } catch (tagZOVERR code) {
-            throw code == ZOV_IMF_FORMAT ? ZOV_IMF_TYPE : code; // nothing is damaged: it is no image file
+            if (code != ZOV_IMF_FORMAT)
+                throw;
+            try {
+                return std::make_unique<AwdReader>(ByteFile(path, ZOV_READ), path);
+            } catch (tagZOVERR) {
+                throw ZOV_IMF_TYPE; // nothing is damaged: it is no image file
+            }
         }
     }
     return make_reader(std::move(file), type, path);

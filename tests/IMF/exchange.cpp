@@ -179,6 +179,23 @@ TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
     }
 }
 
+TEST_CASE("Pages of a fax program")
+{
+    const Folder folder;
+    write_pnm(drawn(Kind::Print, 1728, 1500), folder / "a.pgm");
+    write_pnm(drawn(Kind::Print, 1728, 701), folder / "b.pgm");
+    REQUIRE(folder.run("for i in a b; do pgmtopbm -threshold $i.pgm | pbm2g3 >$i.g3 && g32pbm $i.g3 >$i.pbm || exit 1;"
+                       "done; cat a.g3 b.g3 >x; g3cat a.g3 b.g3 >joined && g32pbm joined >joined.pbm"));
+    int32_t type = 0, pages = 0;
+    CHECK(ImfDetectFileType((folder / "x").c_str(), &type, 0) == ZOV_OK);
+    CHECK(type == FT_AWD);
+    CHECK(ImfGetPageCount((folder / "x").c_str(), &pages) == ZOV_OK);
+    CHECK(pages == 2);
+    CHECK(difference(picture_of(load(folder / "x", 0).get()), read_pnm(folder / "a.pbm")) == 0);
+    CHECK(difference(picture_of(load(folder / "x", 1).get()), read_pnm(folder / "b.pbm")) == 0);
+    CHECK(difference(picture_of(load(folder / "joined").get()), read_pnm(folder / "joined.pbm")) == 0); // one long page
+}
+
 TEST_CASE_FIXTURE(LzwAllowed, "Other programs read our files")
 {
     const Folder folder;
