@@ -205,7 +205,8 @@ ENTRY AwdLoadLine(HFAXDOC document, uint8_t *line)
     if (!document->decoder || document->linesLeft <= 0)
         return ZOV_IMF_LINE;
     --document->linesLeft;
-    return guarded([&]() -> int32_t { return document->decoder->DecodeBuffer(line); });
+    // Damage can hide a line end, so that the data is over before the last line.
+    return guarded([&]() -> int32_t { return document->decoder->DecodeBuffer(line) ? ZOV_IMF_LINE : ZOV_OK; });
 }
 
 ENTRY AwdLoadBody(HFAXDOC document, uint8_t *lines)

@@ -159,6 +159,35 @@ TEST_CASE("Broken and hostile files end in a status")
     CHECK(load(folder / "x", image) == ZOV_IMF_FORMAT);
 }
 
+TEST_CASE("Damage in a fax costs a few lines")
+{
+    const Folder folder;
+    const Picture original = drawn(Kind::Print, 1728, 400);
+    write_pnm(original, folder / "a.pgm");
+    REQUIRE(folder.run("pgmtopbm -threshold a.pgm | pbm2g3 >x"));
+    const Bytes whole = read_file(folder / "x");
+    for (const size_t part : {2, 3, 5}) {
+        Bytes bytes = whole;
+        std::fill_n(bytes.begin() + ptrdiff_t(bytes.size() / part), 3, uint8_t(0x55));
+        write_file(folder / "x", bytes);
+        Image image;
+        const ZOVERR code = load(folder / "x", image);
+        CHECK((code == ZOV_OK || code == ZOV_IMF_LINE));
+        REQUIRE(image);
+        const Picture picture = picture_of(image.get());
+        CHECK(std::abs(picture.height - original.height) <= 2);
+        int white = 0;
+        for (int y = 0; y < picture.height; ++y)
+            white += std::all_of(&picture.samples[size_t(y) * 1728], &picture.samples[size_t(y) * 1728] + 1728,
+                                 [](uint8_t sample) { return sample == 255; });
+        int blank = 0;
+        for (int y = 0; y < original.height; ++y)
+            blank += std::all_of(&original.samples[size_t(y) * 1728], &original.samples[size_t(y) * 1728] + 1728,
+                                 [](uint8_t sample) { return sample == 255; });
+        CHECK(std::abs(white - blank) <= 4);
+    }
+}
+
 TEST_CASE("Damage in a page of a mixed file costs its strip")
 {
     const Folder folder;
