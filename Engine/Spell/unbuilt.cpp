@@ -9,7 +9,6 @@ ZOVERR not_a_context(int16_t handle) { return ZovSetError(ZOV_SPELL_HANDLE, hand
 } // namespace
 
 ZOVERR SpellAll(HIMG) { return ZOV_NOT_LOADED; }
-ZOVERR SpellCheckSectionWord(const char *, const char16_t *, uint32_t *) { return ZOV_NOT_LOADED; }
 
 ZOVERR SpellLangClose(int16_t handle) { return not_a_context(handle); }
 ZOVERR SpellGetCodePage(int16_t handle, char *, uint32_t) { return not_a_context(handle); }

@@ -193,6 +193,25 @@ TEST_CASE("Words of one's own lose their mark, in the section that the zone name
     CHECK(suspects({}) == u"wrogn Kx42 XY ");
 }
 
+TEST_CASE("A section of the dictionary in use, and the language, answer together")
+{
+    Start start;
+    File file(HEADER + PARTS);
+    struct { int32_t language; const char *file, *section; const char16_t *word; ZOVERR result; uint32_t verdict; } const cases[] = {
+        {-1, FILE_NAME, "Parts", u"kx42", ZOV_OK, CHK_FOUND_USER}, {-1, FILE_NAME, nullptr, u"house", ZOV_OK, CHK_REJECTED},
+        {0, FILE_NAME, "Parts", u"kx42", ZOV_OK, CHK_FOUND},       {0, FILE_NAME, nullptr, u"house", ZOV_OK, CHK_FOUND},
+        {0, FILE_NAME, "Parts", u"housse", ZOV_OK, CHK_NOT_FOUND}, {-1, nullptr, "Parts", u"house", ZOV_OK, CHK_NOT_CHECKED},
+        {0, FILE_NAME, "None", u"house", ZOV_SPELL_SECTION, CHK_NOT_CHECKED},
+    };
+    for (const auto &test : cases) {
+        CHECK(SpellSetLang(test.language) == ZOV_OK);
+        CHECK(SpellSetUD(test.file, nullptr) == ZOV_OK);
+        uint32_t verdict;
+        CHECK(SpellCheckSectionWord(test.section, test.word, &verdict) == test.result);
+        CHECK(verdict == test.verdict);
+    }
+}
+
 TEST_CASE("A host edits a dictionary while pages are checked with it")
 {
     Start start;
