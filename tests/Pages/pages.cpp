@@ -400,10 +400,10 @@ TEST_CASE("a program that is stopped leaves nothing behind")
     const Folder folder;
     fax(folder / "whole.tif");
     std::filesystem::create_directory(folder / "temporary");
-    for (const char *moment : {"0.1", "0.4"}) {
+    for (const char *moment : {"0.1", "0.4"}) { // in the foreground, or timeout sends the signal twice
         CAPTURE(std::string(moment));
         recognize(folder / "whole.tif", folder / "new.txt",
-                  "TEMP='" + folder / "temporary" + "' timeout -s INT " + std::string(moment) + " ");
+                  "TEMP='" + folder / "temporary" + "' timeout --foreground -s INT " + std::string(moment) + " ");
         CHECK(std::filesystem::is_empty(folder / "temporary"));
         CHECK(std::distance(std::filesystem::directory_iterator(folder / "."), {}) == 2);
     }
