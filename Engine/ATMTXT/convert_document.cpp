@@ -1,4 +1,5 @@
-// Makes a document of a result file through the converter of the selected format.
+// Makes a document of a result file through the converter of the selected format: some converters read the result file
+// itself, others an intermediate file that is made of it.
 //
 // The converter writes a new file beside the document, which takes the document's place when it is complete: a
 // failed conversion leaves the older document as it was.
@@ -7,33 +8,22 @@
 #include <filesystem>
 
 #include "ATMTXT/converter_library.h"
+#include "ATMTXT/export_set.h"
+#include "ATMTXT/intermediate/intermediate_file.h"
+#include "ATMTXT/output_progress.h"
 #include "ATMTXT/text_output.h"
 #include "ATMTXT/traced.h"
 #include "Ground/replace_file.h"
+#include "Ground/temporary_file.h"
 #include "convmodule.h"
+#include "zovfile.h"
 
 namespace {
-
-constexpr uint32_t WRITING_DOCUMENT = 8; // process code of progress reports
-
-int32_t report_progress(int32_t percent)
-{
-    const LPCALLBACKFN callback = TextOutputLock()->callback;
-    if (!callback)
-        return 0;
-    PROGRESSMONITOR record{WRITING_DOCUMENT, uint32_t(percent), 0, 0, 0, nullptr};
-    return callback(&record) != ZOV_OK;
-}
 
 bool same_file(const char *a, const char *b)
 {
     std::error_code missing;
     return std::strcmp(a, b) == 0 || (std::filesystem::equivalent(a, b, missing) && !missing);
-}
-
-ZOVERR no_intermediate_files()
-{
-    return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Converters of the intermediate file are not supported");
 }
 
 ZOVERR check_request(const TextOutput &output, const TXTCONVERT *request)
@@ -52,34 +42,87 @@ ZOVERR check_request(const TextOutput &output, const TXTCONVERT *request)
     return ZOV_OK;
 }
 
+// A document without some of its pictures is one.
+bool has_written(ZOVERR code) { return code == ZOV_OK || code == ZOV_TXT_PICTURE; }
+
+// Lets `write` make a new file, which takes the document's place when it is complete.
+template <class Write>
+ZOVERR replace_document(const char *name, const Write &write)
+{
+    FileReplacement document(name);
+    if (const ZOVERR code = document.open(); code != ZOV_OK) {
+        std::error_code ignored;
+        return std::filesystem::exists(name, ignored) ? ZovSetError(ZOV_TXT_REPLACE, 0, name) : code;
+    }
+    const ZOVERR result = write(document.work_name());
+    if (has_written(result) && document.commit() != ZOV_OK)
+        return ZovSetError(ZOV_TXT_REPLACE, 0, name);
+    return result;
+}
+
+// The converter reads the result file itself.
+ZOVERR DirectConvert(TextOutput &output, const Format &format, TXTCONVERT *request, const std::string &resultFile)
+{
+    ConverterEntry entry;
+    if (const ZOVERR code = find_converter(output.home + format.library, "J3JT", entry); code != ZOV_OK)
+        return code;
+    const auto write = reinterpret_cast<CONV_DIRECT>(entry.get());
+    return replace_document(request->DocName, [&](const std::string &document) {
+        return ZOVERR(write(resultFile.c_str(), document.c_str(), format.code.c_str(), ConverterProgress, request,
+                            &output.document, &output.paragraph, &output.character, &output.mark));
+    });
+}
+
+ZOVERR convert_icf(const TextOutput &output, const Format &format, const TXTCONVERT *request,
+                   const std::string &icfFile)
+{
+    return replace_document(
+        request->DocName, [&](const std::string &document) { return ICF2DOC(output.home, format, icfFile, document); });
+}
+
+ZOVERR convert_through_icf(const TextOutput &output, const Format &format, const TXTCONVERT *request,
+                           const std::string &resultFile)
+{
+    const TemporaryFile icf("RT", ".TMP");
+    if (icf.name().empty())
+        return ZovSetError(ZOV_FILE_NO_TEMP_NAME, 0, "");
+    const ZOVERR code = ATM2ICF(output, resultFile, request->ATMName, icf.name());
+    if (!has_written(code))
+        return code;
+    keep_copy(icf.name());
+    const ZOVERR result = convert_icf(output, format, request, icf.name());
+    return result == ZOV_OK ? code : result;
+}
+
 ZOVERR convert(TXTCONVERT *request)
 {
     const TextOutputLock output; // one conversion at a time
     if (const ZOVERR code = check_request(*output, request); code != ZOV_OK)
         return code;
     const Format format = output->formats[size_t(output->selected)]; // a host callback may restart the module
-    if (format.route != Direct)
-        return no_intermediate_files();
     if (output->mark.any())
         return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Marks around suspicious characters are not supported");
+    const ExportSet codeSet(format);
+    if (codeSet.status() != ZOV_OK)
+        return codeSet.status();
+    const std::string resultFile = request->ATMName;
+    return format.route == Direct ? DirectConvert(*output, format, request, resultFile)
+                                  : convert_through_icf(*output, format, request, resultFile);
+}
 
-    ConverterEntry entry;
-    if (const ZOVERR code = find_converter(output->home + format.library, "J3JT", entry); code != ZOV_OK)
+ZOVERR convert_existing_icf(const TXTCONVERT *request)
+{
+    const TextOutputLock output;
+    if (const ZOVERR code = check_request(*output, request); code != ZOV_OK)
         return code;
-    const auto write = reinterpret_cast<CONV_DIRECT>(entry.get());
-    FileReplacement document(request->DocName);
-    if (const ZOVERR code = document.open(); code != ZOV_OK) {
-        std::error_code ignored;
-        const bool older = std::filesystem::exists(request->DocName, ignored);
-        return older ? ZovSetError(ZOV_TXT_REPLACE, 0, request->DocName) : code;
-    }
-    const int32_t result = write(request->ATMName, document.work_name().c_str(), format.code.c_str(), report_progress,
-                                 request, &output->document, &output->paragraph, &output->character, &output->mark);
-    if (result != 0 && result != ZOV_TXT_PICTURE) // a document without some of its pictures is one
-        return ZOVERR(result);
-    if (document.commit() != ZOV_OK)
-        return ZovSetError(ZOV_TXT_REPLACE, 0, request->DocName);
-    return ZOVERR(result);
+    const Format format = output->formats[size_t(output->selected)];
+    if (format.route == Direct)
+        return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Direct call does not support!");
+    const ExportSet codeSet(format);
+    const ZOVERR code =
+        codeSet.status() == ZOV_OK ? convert_icf(*output, format, request, request->ATMName) : codeSet.status();
+    ZovRemove(request->ATMName);
+    return code;
 }
 
 } // namespace
@@ -91,14 +134,6 @@ ZOVERR TxtConvert(TXTCONVERT *request)
 
 ZOVERR ICFConvert(TXTCONVERT *request)
 {
-    return traced(
-        [=] {
-            const TextOutputLock output;
-            if (const ZOVERR code = check_request(*output, request); code != ZOV_OK)
-                return code;
-            if (output->formats[size_t(output->selected)].route == Direct)
-                return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Direct call does not support!");
-            return no_intermediate_files();
-        },
-        "ICFConvert(%Fp) = ????\n", "ICFConvert(%Fp) = %04X\n", request);
+    return traced([=] { return convert_existing_icf(request); }, "ICFConvert(%Fp) = ????\n", "ICFConvert(%Fp) = %04X\n",
+                  request);
 }

@@ -1,12 +1,27 @@
 #include "ATMTXT/converter_library.h"
 
+#include <cstring>
 #include <mutex>
+
+#include "Platform/library.h"
 
 namespace {
 
+struct Library {
+    HDYNMODULE module = nullptr;
+    void (*cleanup)() = nullptr;
+
+    ~Library()
+    {
+        if (cleanup)
+            cleanup();
+        ZovFreeModule(module);
+    }
+};
+
 std::mutex mutex;
 std::string loadedPath;
-std::shared_ptr<void> loaded;
+std::shared_ptr<Library> loaded;
 
 void release()
 {
@@ -24,12 +39,14 @@ ZOVERR find_converter(const std::string &path, const char *function, ConverterEn
         HDYNMODULE module = nullptr;
         if (ZovLoadModule(path.c_str(), &module) != ZOV_OK)
             return ZovSetError(ZOV_TXT_ENTRIES, 0, path.c_str());
-        loaded.reset(module, ZovFreeModule);
+        loaded = std::make_shared<Library>(module);
         loadedPath = path;
     }
     void *address = nullptr;
-    if (ZovGetModuleprocaddr(loaded.get(), function, &address) != ZOV_OK)
+    if (ZovGetModuleprocaddr(loaded->module, function, &address) != ZOV_OK)
         return ZovSetError(ZOV_TXT_ENTRIES, 0, path.c_str());
+    if (std::strcmp(function, "WFWto") == 0)
+        loaded->cleanup = reinterpret_cast<void (*)()>(platform::library_entry(loaded->module, "WFWCleanup"));
     entry = ConverterEntry(loaded, address);
     return ZOV_OK;
 }

@@ -143,7 +143,7 @@ std::vector<Format> find_formats(const std::string &folder)
     std::vector<Format> formats;
     for (const KnownFormat &row : KNOWN_FORMATS) {
         formats.push_back({row.name ? row.name : "", row.library, row.code, row.extension ? row.extension : "",
-                           row.category, row.charsetKind, row.route, false});
+                           row.category, row.charsetKind, row.route, false, row.codeSet ? row.codeSet : ""});
     }
 
     const std::string listFile = folder + "CONVLIST.TXT";
@@ -166,7 +166,8 @@ std::vector<Format> find_formats(const std::string &folder)
         for (const Offer &offer : library.offers) {
             if (!mark_known(formats, library, offer) && formats.size() < KNOWN_FORMATS.size() + MOST_EXTRA_FORMATS) {
                 const std::string extension = offer.extension.empty() ? "DOC" : offer.extension;
-                formats.push_back({offer.name, library.file, offer.code, extension, 1, 0, own ? Direct : ViaIcf, true});
+                formats.push_back(
+                    {offer.name, library.file, offer.code, extension, 1, 0, own ? Direct : ViaIcf, true, ""});
             }
         }
     }

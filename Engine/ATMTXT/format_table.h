@@ -18,6 +18,7 @@ struct KnownFormat {
     const char *extension;
     int charsetKind; // 3 Windows, 2 DOS, 1 a code set of its own
     ConverterRoute route;
+    const char *codeSet = nullptr; // that its text needs, whatever the host has chosen
 };
 
 // In the order of enumeration; of two formats with one name the first available one counts.
@@ -28,6 +29,7 @@ struct Format {
     int category = 1, charsetKind = 0;
     ConverterRoute route = ViaIcf;
     bool available = false;
+    std::string codeSet; // that its text needs; empty for the host's choice
 };
 
 // The known formats, those available for which a converter lies in the folder, and behind them up to 32 formats

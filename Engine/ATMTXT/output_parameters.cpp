@@ -10,20 +10,6 @@
 
 namespace {
 
-// The language numbers that documents use, for the recognition languages that have one.
-int output_language(int language)
-{
-    static constexpr int PAIRS[][2] = {{0, 14},  {1, 19},  {2, 2},   {3, 11},  {4, 26},  {5, 34},  {6, 16},  {7, 10},
-                                       {8, 23},  {9, 28},  {10, 32}, {11, 7},  {12, 24}, {14, 21}, {15, 5},  {16, 9},
-                                       {17, 31}, {18, 22}, {20, 8},  {21, 30}, {22, 1},  {23, 35}, {28, 36}, {31, 37},
-                                       {34, 38}, {41, 27}, {52, 29}, {60, 6},  {89, 29}};
-    for (const auto &pair : PAIRS) {
-        if (pair[0] == language)
-            return pair[1];
-    }
-    return 0;
-}
-
 // Pages that are laid out to the point, and tables, have no room for texts around suspicious characters.
 bool takes_mark_texts(const TextOutput &output)
 {

@@ -9,6 +9,7 @@
 #include <cstring>
 #include <filesystem>
 
+#include "ATMTXT/records.h"
 #include "zovcore.h"
 #include "zovfile.h"
 
@@ -18,31 +19,21 @@ namespace {
 
 constexpr int DEFAULT_SIZE = 10; // points, of text that holds no letters
 
-class Records {
+class PageRecords : public Records {
 public:
-    explicit Records(int resolution) : resolution_(resolution) {}
+    explicit PageRecords(int resolution) : resolution_(resolution) {}
 
-    void begin(const char *tag) { ((bytes_ += ATM_ESC) += ATM_GS) += tag; }
-    void end() { bytes_ += ATM_RS; }
-    void text(const std::string &value) { (bytes_ += value) += ATM_US; }
-    void number(int value) { text(std::to_string(value)); }
     void twips(int pixels) { number(PixelsToTwips(pixels, resolution_)); }
     void twips(const RECT &rect)
     {
         for (int side : {rect.left, rect.top, rect.right, rect.bottom})
             twips(side);
     }
-    void empty(const char *tag) { numbers(tag, {}); }
-    void numbers(const char *tag, std::initializer_list<int> values)
-    {
-        begin(tag);
-        for (int value : values)
-            number(value);
-        end();
-    }
     void letter(const LETTER &letter)
     {
-        (bytes_ += ATM_FS).append(reinterpret_cast<const char *>(&letter), sizeof(letter));
+        constexpr char START[] = {ATM_FS};
+        raw({START, sizeof(START)});
+        raw({reinterpret_cast<const char *>(&letter), sizeof(letter)});
     }
 
     // A hyphen that divides a word is wrapped into a record of its own.
@@ -50,15 +41,12 @@ public:
     {
         begin("SHL");
         letter(hyphen);
-        bytes_ += ATM_US;
+        text("");
         end();
     }
 
-    std::string take() { return std::move(bytes_); }
-
 private:
     int resolution_;
-    std::string bytes_;
 };
 
 class PageWriter {
@@ -242,7 +230,7 @@ private:
     }
 
     const Page &page_;
-    Records records_;
+    PageRecords records_;
     int style_ = 0, size_ = 0;
 };
 
