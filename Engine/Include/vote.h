@@ -715,7 +715,7 @@ public:
     CVAgentManager(const CVAgentManager &) = delete;
     CVAgentManager &operator=(const CVAgentManager &) = delete;
 
-    void Add(std::unique_ptr<CVoteAgent> agent); /* null: none */
+    void Add(std::unique_ptr<CVoteAgent> agent); /* in place of one of the same name; null: none */
     uint32_t Find(const char *name) const;       /* VOTE_NONE: not there */
     uint32_t GetNum() const { return uint32_t(agents_.size()); }
     CVoteAgent &operator[](uint32_t i) { return *agents_[i]; }

@@ -28,6 +28,8 @@ void CVAgentManager::Add(std::unique_ptr<CVoteAgent> agent)
 {
     if (!agent)
         return;
+    if (const uint32_t known = Find(agent->GetAgentName()); known != VOTE_NONE)
+        agents_.erase(agents_.begin() + known);
     agents_.push_back(std::move(agent));
     std::sort(agents_.begin(), agents_.end(),
               [](auto &a, auto &b) { return Compare(a->GetAgentName(), b->GetAgentName()) < 0; });

@@ -1,10 +1,5 @@
-// Agents that are not here yet, and the knowledge that they will share.
+// Agents that are not here yet.
 #include "vote.h"
 
 CVoteAgent *CreateLinkAgent(void) { return nullptr; }
-CVoteAgent *CreateRejectAgent(void) { return nullptr; }
-CVoteAgent *CreateQuotesAgent(void) { return nullptr; }
 CVoteAgent *CreateSpellAgent(void) { return nullptr; }
-
-void FreeExperts(void) {}
-void FreeExpertsAll(void) {}

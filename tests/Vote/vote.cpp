@@ -237,7 +237,7 @@ TEST_CASE("Agents repair both results in turn, and the links follow")
         manager.Add(std::make_unique<Taker>("Spell.agent", false, current));
         static_cast<CSuperior &>(manager).Conduct_A(out, manager, sync, nullptr);
         CHECK(text_of(out) == text_of(second.letters));
-        CHECK(out.GetEngineName() == "Spell.agent(Auto was)");
+        CHECK(out.GetEngineName() == "Decider.superior(Auto was)");
     }
 }
 
