@@ -13,6 +13,7 @@ namespace spell {
 
 enum : int32_t { ANY_LANGUAGE = -2, NO_LANGUAGE = -1, USER_LANGUAGE = -3 };
 constexpr size_t LONGEST_WORD = 64;
+constexpr char16_t UNREAD = 0xFFFD; // a letter that recognition could not read
 
 struct Attached {
     DictionaryPointer dictionary;

@@ -5,11 +5,12 @@
 #include "CHR/characters.h"
 #include "Ground/text.h"
 #include "Platform/ascii.h"
+#include "Spell/check.h"
 
 namespace spell {
 namespace {
 
-constexpr size_t MOST_SUGGESTIONS = 1000; // against a module that never ends
+constexpr int MOST_SUGGESTIONS = 1000; // against a module that never ends
 enum { SetNameSize = 80 };
 
 // Additional word lists say their field and maker in their names.
@@ -54,8 +55,6 @@ SpellModule::SpellModule(const std::string &path)
     module_ = platform::open_library(path.c_str(), why);
     if (!module_)
         return;
-    SP_WILDFIRST_FN *wildFirst;
-    SP_WILDNEXT_FN *wildNext;
     complete = bind(module_, "SP_Init", init) && bind(module_, "SP_Close", close) &&
                bind(module_, "SP_GetCodePage", codePage) && bind(module_, "SP_IsGoodWord", isGoodWord) &&
                bind(module_, "SP_SuggFirst", suggestFirst) && bind(module_, "SP_SuggNext", suggestNext) &&
@@ -124,6 +123,7 @@ ZOVERR LibraryDictionary::find_code_set()
     if (module_->codePage(handle_, name, sizeof name))
         return ZOV_SPELL_ENGINE;
     name[sizeof name - 1] = 0;
+    codePage_ = name;
     unicode_ = ascii::same(name, "Unicode");
     if (unicode_)
         return ZOV_OK;
@@ -220,12 +220,51 @@ std::vector<std::basic_string<Character>> LibraryDictionary::suggested()
     std::vector<std::basic_string<Character>> words;
     Character text[SP_TEXT] = {};
     uint32_t more = 0;
-    for (uint32_t end = module_->suggestFirst(handle_, text, &more); !end && more && words.size() < MOST_SUGGESTIONS;
-         end = module_->suggestNext(handle_, text, &more)) {
+    for (uint32_t end = module_->suggestFirst(handle_, text, &more);
+         !end && more && words.size() < size_t(MOST_SUGGESTIONS); end = module_->suggestNext(handle_, text, &more)) {
         text[SP_TEXT - 1] = 0;
         words.push_back(text);
     }
     return words;
+}
+
+template <class Character>
+std::basic_string<Character> LibraryDictionary::completed(const std::basic_string<Character> &pattern)
+{
+    auto fits = [&](std::basic_string_view<Character> match) {
+        auto same = [](Character asked, Character found) { return asked == '?' || asked == found; };
+        return std::equal(pattern.begin(), pattern.end(), match.begin(), match.end(), same);
+    };
+    Character text[SP_TEXT] = {};
+    uint32_t found = 0;
+    int tries = 0;
+    for (uint32_t end = module_->wildFirst(handle_, pattern.c_str(), text, &found);
+         !end && found && tries < MOST_SUGGESTIONS; end = module_->wildNext(handle_, text, &found), ++tries) {
+        text[SP_TEXT - 1] = 0;
+        if (fits(text))
+            return text;
+    }
+    return {};
+}
+
+std::u16string LibraryDictionary::complete(std::u16string_view pattern)
+{
+    std::u16string asked(pattern);
+    std::replace(asked.begin(), asked.end(), u'?', u'~'); // the letter itself, which no word has
+    std::replace(asked.begin(), asked.end(), UNREAD, u'?');
+    std::lock_guard lock(mutex_);
+    if (!open_ || !encode(asked))
+        return {};
+    if (unicode_)
+        return completed(letters_);
+    char16_t text[SP_TEXT];
+    return ChrConvTmpSetFromBit82UnicodeString(completed(bytes_).c_str(), set_, text) ? u"" : text;
+}
+
+std::string LibraryDictionary::code_page()
+{
+    std::lock_guard lock(mutex_);
+    return codePage_;
 }
 
 } // namespace spell

@@ -26,6 +26,8 @@ struct SpellModule {
     SP_CODEPAGE_FN *codePage = nullptr;
     SP_WORD_FN *isGoodWord = nullptr;
     SP_SUGGEST_FN *suggestFirst = nullptr, *suggestNext = nullptr;
+    SP_WILDFIRST_FN *wildFirst = nullptr;
+    SP_WILDNEXT_FN *wildNext = nullptr;
 
 private:
     void *module_ = nullptr;
@@ -41,6 +43,10 @@ public:
     void close() override;
     ZOVERR check(std::u16string_view word, uint32_t &verdict) override;
     std::vector<std::u16string> suggestions(std::u16string_view word) override;
+    // A known word that has any letter where the pattern has UNREAD; empty when there is none.
+    std::u16string complete(std::u16string_view pattern);
+
+    std::string code_page();
 
 private:
     ZOVERR open_list();
@@ -51,6 +57,8 @@ private:
     bool ask();
     template <class Character>
     std::vector<std::basic_string<Character>> suggested();
+    template <class Character>
+    std::basic_string<Character> completed(const std::basic_string<Character> &pattern);
 
     const std::string path_; // of the module, or of the dictionary file
     const std::optional<SPLANGREC> list_;
@@ -59,6 +67,7 @@ private:
     std::unique_ptr<SpellModule> module_;
     bool open_ = false;
     uint32_t handle_ = 0;
+    std::string codePage_;
     bool unicode_ = false;
     EXPORTSET *set_ = nullptr; // of the module's 8-bit words
     std::vector<char> byteOf_; // each letter in that set, 0 where it lacks the letter

@@ -2,9 +2,10 @@
 #include <mutex>
 #include <string>
 
-#include "Ground/guard.h"
 #include "Ground/recognition_settings.h"
 #include "Ground/text.h"
+#include "Spell/confusions.h"
+#include "Spell/context.h"
 #include "Spell/registry.h"
 #include "Spell/settings.h"
 #include "Spell/word_lists.h"
@@ -25,6 +26,7 @@ struct Settings {
     uint32_t closeMode = 0;
     uint16_t handle = 0; // of the context opened last
     LPCALLBACKFN callback = nullptr;
+    CorrectionCounts corrections;
     std::string userDictionary, userSection, privateDictionary;
 };
 
@@ -109,6 +111,10 @@ std::vector<std::string> files_of(const WordList &list)
 
 std::string spell::user_dictionary_setting() { return get(&Settings::userDictionary); }
 std::string spell::user_section_setting() { return get(&Settings::userSection); }
+void spell::set_current_context(uint16_t handle) { set(&Settings::handle, handle); }
+LPCALLBACKFN spell::progress_callback() { return get(&Settings::callback); }
+void spell::set_correction_counts(const CorrectionCounts &counts) { set(&Settings::corrections, counts); }
+CorrectionCounts spell::correction_counts() { return get(&Settings::corrections); }
 
 int32_t SpellGetVer() { return 1200; }
 
@@ -117,6 +123,7 @@ ZOVERR SpellInit()
     return guarded([]() -> ZOVERR {
         std::vector<WordList> lists = find_word_lists();
         start_registry(lists);
+        load_confusions(platform::home_folder() + "tev.szo");
         std::lock_guard lock(module().mutex);
         module().settings = {};
         module().lists = std::move(lists);
@@ -126,7 +133,9 @@ ZOVERR SpellInit()
 
 ZOVERR SpellQuit()
 {
+    close_contexts();
     stop_registry();
+    drop_confusions();
     std::lock_guard lock(module().mutex);
     module().lists.clear();
     return ZOV_OK;
@@ -206,14 +215,6 @@ ZOVERR SpellGetHandle(uint16_t *handle)
     return ZOV_OK;
 }
 
-// Contexts are not built yet.
-ZOVERR SpellLangInit(int32_t, int16_t *handle)
-{
-    *handle = -1;
-    set(&Settings::handle, uint16_t(-1));
-    return ZOV_NOT_LOADED;
-}
-
 ZOVERR SpellSetCorrections(uint32_t) { return ZOV_OK; }
 ZOVERR SpellGetCorrections(uint32_t *) { return ZOV_OK; }
 ZOVERR SpellGetLastRegexpErr(uint32_t *, uint32_t *) { return ZOV_OK; }
@@ -270,19 +271,4 @@ ZOVERR SpellGetRejectWordNum(HIMG image, uint32_t *words)
     for (int32_t i = 0; !result && letters && i < count; ++i)
         *words += letters[i].ends & LETTER_END_WORD && letters[i].doubt & LETTER_DOUBT_WORD;
     return result;
-}
-
-// Counters of the last page pass with corrections; there is none yet.
-ZOVERR SpellGetWordNum(uint32_t *words)
-{
-    *words = 0;
-    return ZOV_OK;
-}
-
-ZOVERR SpellGetCorrWordNum(uint32_t *total, uint32_t *alternatives, uint32_t *confusions, uint32_t *wildcards)
-{
-    for (uint32_t *counter : {total, alternatives, confusions, wildcards})
-        if (counter)
-            *counter = 0;
-    return ZOV_OK;
 }

@@ -36,33 +36,35 @@ PCRE2_SPTR units(std::u16string_view text) { return reinterpret_cast<PCRE2_SPTR>
 
 } // namespace
 
-Pattern::~Pattern() { pcre2_code_free(code_); }
+Pattern::Pattern(std::u16string text) : text_(std::move(text)), anyCase_(PCRE2_CASELESS), sameCase_(0) {}
 
-pcre2_real_code_16 *Pattern::compiled() const
+Pattern::Form::~Form() { pcre2_code_free(code_); }
+
+pcre2_real_code_16 *Pattern::Form::compiled(const std::u16string &text) const
 {
-    std::call_once(once_, [this] {
+    std::call_once(once_, [&] {
         // Anchored here, as the fast matcher takes no such options later.
-        constexpr uint32_t OPTIONS =
-            PCRE2_UTF | PCRE2_MATCH_INVALID_UTF | PCRE2_UCP | PCRE2_ANCHORED | PCRE2_ENDANCHORED | PCRE2_CASELESS;
+        constexpr uint32_t ALWAYS =
+            PCRE2_UTF | PCRE2_MATCH_INVALID_UTF | PCRE2_UCP | PCRE2_ANCHORED | PCRE2_ENDANCHORED;
         int error;
         PCRE2_SIZE place;
-        code_ = pcre2_compile(units(text_), text_.size(), OPTIONS, &error, &place, nullptr);
+        code_ = pcre2_compile(units(text), text.size(), ALWAYS | options_, &error, &place, nullptr);
         if (code_)
             pcre2_jit_compile(code_, PCRE2_JIT_COMPLETE); // it matches without that too
     });
     return code_;
 }
 
-bool Pattern::matches(std::u16string_view word) const
+bool Pattern::matches(std::u16string_view word, bool sameCase) const
 {
-    const pcre2_code *code = compiled();
+    const pcre2_code *code = (sameCase ? sameCase_ : anyCase_).compiled(text_);
     Workplace &own = workplace();
     return code && pcre2_match(code, units(word), word.size(), 0, 0, own.data.get(), own.limits.get()) >= 0;
 }
 
 bool Pattern::replace(std::u16string_view word, std::u16string_view replacement, std::u16string &result) const
 {
-    const pcre2_code *code = compiled();
+    const pcre2_code *code = anyCase_.compiled(text_);
     Workplace &own = workplace();
     PCRE2_SIZE size = word.size() + replacement.size() + 1;
     for (int tries = 0; code && tries < 2; ++tries) {

@@ -63,21 +63,22 @@ size_t Section::find(std::u16string_view word, uint32_t attributes) const
     return size_t(std::find_if(entries_.begin() + ptrdiff_t(plain_), entries_.end(), same) - entries_.begin());
 }
 
-size_t Section::match(std::u16string_view word) const
+size_t Section::match(std::u16string_view word, bool sameCase) const
 {
     // Words that differ in case stand side by side, this one's place is among them.
     size_t place = size_t(place_of(word) - entries_.begin());
-    if (place < plain_ && !compare(entries_[place]->word, word))
+    auto fits = [&](const Entry &entry) { return sameCase ? entry.word == word : !compare(entry.word, word); };
+    if (place < plain_ && fits(*entries_[place]))
         return place;
-    if (place > 0 && !compare(entries_[place - 1]->word, word))
+    if (place > 0 && fits(*entries_[place - 1]))
         return place - 1;
-    auto matches = [&](const auto &entry) { return entry->pattern->matches(word); };
+    auto matches = [&](const auto &entry) { return entry->pattern->matches(word, sameCase); };
     return size_t(std::find_if(entries_.begin() + ptrdiff_t(plain_), entries_.end(), matches) - entries_.begin());
 }
 
-uint32_t Section::check(std::u16string_view word) const
+uint32_t Section::check(std::u16string_view word, bool sameCase) const
 {
-    size_t found = match(word);
+    size_t found = match(word, sameCase);
     std::lock_guard lock(lastMutex_);
     last_.entry = found < size() ? entries_[found].get() : nullptr;
     if (!last_.entry)

@@ -40,7 +40,7 @@ public:
     size_t latest() const { return latest_; }
 
     // Verdict 4 for a word, 3 for a pattern, 0 when it is neither.
-    uint32_t check(std::u16string_view word) const;
+    uint32_t check(std::u16string_view word, bool sameCase = false) const;
     // The replacement that belongs to the last check; empty when there is none.
     ZOVERR last_replacement(std::u16string &replacement) const;
 
@@ -55,7 +55,7 @@ private:
 
     Entries::const_iterator place_of(std::u16string_view word) const;
     size_t find(std::u16string_view word, uint32_t attributes) const; // size() when it is not there
-    size_t match(std::u16string_view word) const;
+    size_t match(std::u16string_view word, bool sameCase) const;
 
     Entries entries_;
     size_t plain_ = 0; // words among them

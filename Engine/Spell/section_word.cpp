@@ -1,19 +1,16 @@
 // Words for hosts that ask about a section of the user dictionary in use and about the language of the spell module.
 #include <mutex>
-#include <utility>
 
 #include "Ground/guard.h"
-#include "Spell/check.h"
+#include "Spell/context.h"
 #include "Spell/settings.h"
-#include "Spell/user_dictionary.h"
 #include "spell.h"
 #include "zovcore.h"
 
-using namespace spell;
-
+namespace spell {
 namespace {
 
-// That of the settings. It stays loaded between words, and is read again when its file has changed.
+// It stays loaded between calls, and is read again when its file has changed.
 ZOVERR user_dictionary_in_use(std::shared_ptr<UserDictionary> &dictionary)
 {
     struct Loaded {
@@ -36,50 +33,37 @@ ZOVERR user_dictionary_in_use(std::shared_ptr<UserDictionary> &dictionary)
     return ZOV_OK;
 }
 
-bool has_sections(const UserDictionary &dictionary)
-{
-    return dictionary.read([](const UserDictionary::Contents &contents) { return !contents.words.sections.empty(); });
-}
+} // namespace
 
-// Null for -1, no language.
-ZOVERR dictionary_in_use(DictionaryPointer &dictionary)
+ZOVERR context_in_use(std::unique_ptr<Context> &context)
 {
     int32_t language;
     SpellGetLang(&language);
-    if (language == NO_LANGUAGE)
-        return ZOV_OK;
-    for (const DictionaryPointer &candidate : registered_dictionaries())
-        if (candidate->description().kind == CHK_KIND_LANGUAGE && candidate->description().language == language) {
-            dictionary = candidate;
-            return candidate->open();
-        }
-    return ZovSetError(ZOV_SPELL_NOT_FOUND, language, nullptr);
+    return guarded([&] {
+        std::shared_ptr<UserDictionary> user;
+        ZOVERR result = user_dictionary_in_use(user);
+        if (!result)
+            context = std::make_unique<Context>(language, user);
+        return result;
+    });
 }
 
-} // namespace
+} // namespace spell
+
+using namespace spell;
 
 ZOVERR SpellCheckSectionWord(const char *section, const char16_t *word, uint32_t *verdict)
 {
+    *verdict = CHK_NOT_CHECKED;
+    std::unique_ptr<Context> context;
+    if (ZOVERR result = context_in_use(context)) {
+        int32_t language;
+        SpellGetLang(&language);
+        ZovSetError(ZOV_SPELL_NOT_FOUND, language, nullptr);
+        return result;
+    }
     return guarded([&]() -> ZOVERR {
-        *verdict = CHK_NOT_CHECKED;
-        std::shared_ptr<UserDictionary> user;
-        DictionaryPointer language;
-        ZOVERR result = dictionary_in_use(language);
-        if (!result)
-            result = user_dictionary_in_use(user);
         std::u16string_view letters = word ? word : u"";
-        if (result || letters.size() >= LONGEST_WORD)
-            return result;
-        uint32_t found = CHK_NOT_CHECKED;
-        if (!user->check_in(section ? section : "", letters, found) && has_sections(*user))
-            return ZOV_SPELL_SECTION;
-        *verdict = found;
-        if (!language)
-            return ZOV_OK;
-        if (found >= CHK_FOUND) {
-            *verdict = CHK_FOUND;
-            return ZOV_OK;
-        }
-        return language->check(letters, *verdict);
+        return letters.size() < LONGEST_WORD ? context->check_in_section(section, letters, *verdict) : ZOV_OK;
     });
 }

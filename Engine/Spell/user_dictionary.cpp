@@ -75,12 +75,13 @@ ZOVERR UserDictionary::check(std::u16string_view word, uint32_t &verdict)
     return check_in({}, word, verdict) ? ZOV_OK : ZOV_SPELL_SECTION;
 }
 
-bool UserDictionary::check_in(std::string_view section, std::u16string_view word, uint32_t &verdict) const
+bool UserDictionary::check_in(std::string_view section, std::u16string_view word, uint32_t &verdict,
+                              bool sameCase) const
 {
     return read([&](const Contents &contents) {
         const Section *found = contents.find(std::string(section).c_str());
         if (found)
-            verdict = found->check(word);
+            verdict = found->check(word, sameCase);
         return found != nullptr;
     });
 }

@@ -26,7 +26,7 @@ public:
     std::vector<std::u16string> suggestions(std::u16string_view) override { return {}; }
 
     // False when there is no such section.
-    bool check_in(std::string_view section, std::u16string_view word, uint32_t &verdict) const;
+    bool check_in(std::string_view section, std::u16string_view word, uint32_t &verdict, bool sameCase = false) const;
     // That of the settings, else the first.
     std::string default_section() const;
 

@@ -7,6 +7,7 @@
 #include "CHR/characters.h"
 #include "Ground/byte_order.h"
 #include "Ground/whole_file.h"
+#include "Spell/code_set.h"
 #include "utf8.h"
 
 namespace spell {
@@ -213,42 +214,6 @@ std::string to_utf8(const std::u16string &word)
     return bytes;
 }
 
-struct CodeSet {
-    EXPORTSET *set = nullptr;
-
-    explicit CodeSet(const std::string &name)
-    {
-        if (ChrCreateTmpSet(name.c_str(), &set))
-            throw ZOV_SPELL_CHARACTER;
-    }
-    ~CodeSet() { ChrFreeTmpSet(set); }
-    CodeSet(const CodeSet &) = delete;
-    CodeSet &operator=(const CodeSet &) = delete;
-
-    bool decode(std::string_view text, std::u16string &letters) const
-    {
-        for (char byte : text) {
-            char16_t letter = 0;
-            if (ChrConvTmpSetFromBit82Unicode(uint8_t(byte), set, &letter) || !letter)
-                return false;
-            letters += letter;
-        }
-        return true;
-    }
-
-    // False for a word with a letter that the set lacks.
-    bool encode(const std::u16string &word, std::string &bytes) const
-    {
-        for (char16_t letter : word) {
-            int32_t index = ChrConvUnicode2Index(letter);
-            if (index < 0 || index >= CHR_COUNT || !set->codes[index])
-                return false;
-            bytes += char(set->codes[index]);
-        }
-        return true;
-    }
-};
-
 // The Windows set for the languages of a locale. A context of its own keeps pages that are read meanwhile as they are.
 std::string set_of_locale(std::string_view number)
 {
@@ -326,9 +291,9 @@ void put_units(std::string &bytes, std::u16string_view text)
         (bytes += char(letter)) += char(letter >> 8);
 }
 
-std::string as_sections(const UserWords &words)
+std::string as_sections(const UserWords &words, std::string_view header)
 {
-    std::string bytes(HEADER);
+    std::string bytes(header);
     for (const auto &section : words.sections) {
         (bytes += section->name) += "\r\n";
         put_number(bytes, section->attributes);
@@ -404,12 +369,14 @@ ZOVERR read_user_words(const std::string &file, const std::string &codeSet, User
 
 ZOVERR save_user_words(const UserWords &words, const std::string &file, SaveAs format, const std::string &codeSet)
 {
+    if (format == SaveAs::OLDER_SECTIONS)
+        return write_whole_file(file, as_sections(words, OLDER_HEADER));
     WordFile kind = format == SaveAs::SECTIONS ? WordFile::SECTIONS
                     : format == SaveAs::BYTES  ? WordFile::BYTES
                     : format == SaveAs::UTF16  ? WordFile::UTF16
                                                : words.kind;
     if (kind == WordFile::SECTIONS || kind == WordFile::CODES)
-        return write_whole_file(file, as_sections(words));
+        return write_whole_file(file, as_sections(words, HEADER));
     if (words.sections.size() > 1)
         return ZOV_SPELL_CHARACTER;
     bool named = format == SaveAs::AS_LOADED && !words.codeSet.empty();

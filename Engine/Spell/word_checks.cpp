@@ -7,8 +7,6 @@
 namespace spell {
 namespace {
 
-constexpr char16_t UNREAD = 0xFFFD;
-
 void give_verdict(const Answer &answer, uint32_t *verdict, HDICT *dictionary)
 {
     *verdict = answer.verdict;

@@ -28,13 +28,6 @@ Sources sources_of(CImage &image, int32_t number)
     return sources;
 }
 
-uint32_t ask_host(const CZone &zone, int32_t number, const std::u16string &word)
-{
-    uint32_t verdict = CHK_NOT_CHECKED;
-    in_host_thread([&] { zone.chk_fn(number, word.c_str(), &verdict, reinterpret_cast<void *>(zone.cbdata)); });
-    return verdict == UINT32_MAX ? uint32_t(CHK_NOT_CHECKED) : verdict;
-}
-
 // Looks in the section that the zone names, in every user dictionary. Without a name it is the default section of the
 // first of them.
 Answer ask_sections(const AttachedList &dictionaries, std::string section, const std::u16string &word)
@@ -54,6 +47,18 @@ Answer ask_sections(const AttachedList &dictionaries, std::string section, const
 }
 
 } // namespace
+
+uint32_t ask_host(const CZone &zone, int32_t number, const std::u16string &word, uint32_t verdict)
+{
+    in_host_thread([&] { zone.chk_fn(number, word.c_str(), &verdict, reinterpret_cast<void *>(zone.cbdata)); });
+    return verdict;
+}
+
+std::string section_of(const CZone &zone)
+{
+    const char(&name)[17] = zone.chk_sect;
+    return std::string(name, strnlen(name, sizeof name));
+}
 
 uint32_t section_verdict_with_callback(uint32_t callback)
 {
@@ -89,10 +94,11 @@ ZOVERR check_zone_word(CImage &image, int32_t number, const AttachedList &dictio
         return ZOV_OCR_ZONE_INDEX;
     Sources sources = sources_of(image, number);
     uint32_t callback = sources.callback ? ask_host(image.Zone(number), number, word) : uint32_t(CHK_NOT_CHECKED);
+    if (callback == UINT32_MAX)
+        callback = CHK_NOT_CHECKED;
 
     if (sources.sections) {
-        const char(&name)[17] = image.Zone(number).chk_sect;
-        answer = ask_sections(dictionaries, std::string(name, strnlen(name, sizeof name)), word);
+        answer = ask_sections(dictionaries, section_of(image.Zone(number)), word);
         if (answer.verdict >= CHK_FOUND) {
             answer.verdict = section_verdict_with_callback(callback);
             return ZOV_OK;

@@ -4,6 +4,7 @@
 #include "Spell/check.h"
 
 class CImage;
+class CZone;
 
 namespace spell {
 
@@ -11,6 +12,10 @@ namespace spell {
 constexpr uint32_t ZONE_NO_LANGUAGES = 1, ZONE_NO_SECTIONS = 2, ZONE_NO_CALLBACK = 4, ZONE_NO_ADDITIONAL = 8,
                    ZONE_USES_LANGUAGES = 0x10000, ZONE_USES_SECTIONS = 0x20000, ZONE_USES_CALLBACK = 0x40000,
                    ZONE_USES_ADDITIONAL = 0x80000;
+
+// The verdict of the zone's own callback; `verdict` is what it finds there.
+uint32_t ask_host(const CZone &zone, int32_t number, const std::u16string &word, uint32_t verdict = CHK_NOT_CHECKED);
+std::string section_of(const CZone &zone);
 
 // The verdicts that two sources make together; that of a section only when the section knows the word.
 uint32_t section_verdict_with_callback(uint32_t callback);

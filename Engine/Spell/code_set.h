@@ -1,0 +1,63 @@
+// Words between UTF-16 and the bytes of a code set.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "chr.h"
+
+namespace spell {
+
+class CodeSet {
+public:
+    // Throws ZOV_SPELL_CHARACTER when there is no such set.
+    explicit CodeSet(const std::string &name)
+    {
+        if (ChrCreateTmpSet(name.c_str(), &set_))
+            throw ZOV_SPELL_CHARACTER;
+    }
+    ~CodeSet() { ChrFreeTmpSet(set_); }
+    CodeSet(const CodeSet &) = delete;
+    CodeSet &operator=(const CodeSet &) = delete;
+
+    // False for text that is none in this set.
+    bool decode(std::string_view text, std::u16string &letters) const
+    {
+        for (char byte : text) {
+            char16_t letter = 0;
+            if (ChrConvTmpSetFromBit82Unicode(uint8_t(byte), set_, &letter) || !letter)
+                return false;
+            letters += letter;
+        }
+        return true;
+    }
+
+    // False for a word with a letter that the set lacks.
+    bool encode(std::u16string_view word, std::string &bytes) const
+    {
+        for (char16_t letter : word) {
+            int32_t index = ChrConvUnicode2Index(letter);
+            if (index < 0 || index >= CHR_COUNT || !set_->codes[index])
+                return false;
+            bytes += char(set_->codes[index]);
+        }
+        return true;
+    }
+
+    // With the symbols for what was not read and what the set lacks.
+    std::string shown(std::u16string_view word) const
+    {
+        std::string bytes;
+        for (char16_t letter : word) {
+            uint8_t byte = 0;
+            ChrConvTmpSet2Bit8(U2I(letter), set_, &byte);
+            bytes += char(byte);
+        }
+        return bytes;
+    }
+
+private:
+    EXPORTSET *set_ = nullptr;
+};
+
+} // namespace spell
