@@ -48,6 +48,12 @@ const std::string &home_folder()
     return folder;
 }
 
+std::string program_folder()
+{
+    const std::string program = full_path("/proc/self/exe");
+    return program.substr(0, program.rfind('/') + 1);
+}
+
 void *open_library(const char *path, std::string &why)
 {
     void *library = dlopen(path, RTLD_NOW | RTLD_LOCAL);

@@ -9,6 +9,8 @@ namespace platform {
 const std::string &own_file();
 // Its folder, with "/" at the end.
 const std::string &home_folder();
+// The host program's, with "/" at the end.
+std::string program_folder();
 
 // Null when the file cannot be loaded; `why` then says why.
 void *open_library(const char *path, std::string &why);
