@@ -288,6 +288,33 @@ QV_EXPORT ARRAY_LIST *get_list(const char *name);
 QV_EXPORT bool clear_list(const char *name);
 QV_EXPORT void default_settings();
 
+/* ---- parameter files ----
+ *
+ * One parameter a line: its name, "*" when it is to be watched, "=", its value, a comment.
+ *
+ *   zone_depth = 5        ; or # a comment
+ *   zone_depth =          the default
+ *   zone_depth* = 5       marks it as watched; a line without "*" takes the mark away
+ *   zone_depth            changes nothing, but calls its callbacks
+ *   words = "one"         a list grows by one element a line
+ *
+ * ";" and "#" belong to the value in double quotes or behind a backslash. For one thread at a time. */
+
+/* 0; -1: there is no such file; else the address of the line that was refused, which lives until the thread's next call.
+ * What stands before it is set. Strict: unknown names are refused. */
+QV_EXPORT intptr_t read_thresholds(const char *path, bool strict);
+/* which: -1 all but the global parameters, 1 only these, else all. */
+QV_EXPORT int write_thresholds(const char *path, bool only_changed, int which);
+/* The global parameters, all others at their defaults. */
+QV_EXPORT intptr_t read_settings(const char *path);
+QV_EXPORT int write_settings(const char *path, bool only_changed);
+
+/* Each argument is "name=value" or a parameter file, which may lie in the host program's folder or its "configs/".
+ * Failures end in the exception of global_log (baselib.h). */
+QV_EXPORT int read_configs(int count, const char *const *arguments);
+/* The texts of a registry key: those of the computer, then those of the user, when the computer has the key. */
+QV_EXPORT int read_configs_from_registry(const char *key);
+
 QV_EXPORT int approximately_equal(float a, float b, float factor);
 QV_EXPORT int approximately_equal(int32_t a, int32_t b, float factor);
 
