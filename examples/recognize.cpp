@@ -23,12 +23,15 @@ namespace fs = std::filesystem;
 
 const char USAGE[] = "Usage: recognize IMAGE DOCUMENT\n"
                      "Reads every page of an image or PDF file and writes one document.\n"
-                     "The document's ending tells its format: .txt, .html or .pdf\n";
+                     "The document's ending tells its format: .txt, .html, .pdf, .rtf or .csv\n";
 
 const struct {
     const char *ending, *format;
 } FORMATS[] = {
-    {".txt", "Text - Standard"}, {".html", "HTML 4.0"}, {".htm", "HTML 4.0"}, {".pdf", "Adobe PDF with image on text"}};
+    {".txt", "Text - Standard"}, {".html", "HTML 4.0"},
+    {".htm", "HTML 4.0"},        {".pdf", "Adobe PDF with image on text"},
+    {".rtf", "RTF Word 97"},     {".csv", "Text - Comma Delimited"},
+};
 
 const char *format_for(const std::string &document)
 {

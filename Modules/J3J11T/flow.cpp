@@ -7,6 +7,7 @@
 #include <algorithm>
 
 #include "chr.h"
+#include "document_reader.h"
 #include "hyphens.h"
 
 namespace {
@@ -124,11 +125,13 @@ public:
         }
     }
 
-    std::vector<TextRun> take(int size)
+    std::vector<TextRun> take(int size, int font)
     {
         end_word();
-        for (TextRun &word : words_)
+        for (TextRun &word : words_) {
             word.style.size = size;
+            word.style.font = font;
+        }
         return std::move(words_);
     }
 
@@ -136,7 +139,7 @@ private:
     void end_word()
     {
         if (!text_.empty())
-            words_.push_back({{bold_ > 0, italic_ > 0, underlined_ > 0, 0}, text_});
+            words_.push_back({{bold_ > 0, italic_ > 0, underlined_ > 0}, text_});
         text_.clear();
         bold_ = italic_ = underlined_ = 0;
     }
@@ -148,7 +151,9 @@ private:
 
 void make_words(TextParagraph &paragraph, Hyphens &hyphens)
 {
-    const int size = paragraph.size();
+    if (paragraph.lines.empty())
+        return;
+    const int size = paragraph.size(), font = paragraph.lines.front().runs.front().style.font;
     WordBuilder words;
     for (size_t i = 0; i < paragraph.lines.size(); ++i) {
         const TextLine &line = paragraph.lines[i];
@@ -160,8 +165,23 @@ void make_words(TextParagraph &paragraph, Hyphens &hyphens)
         if (!line.divided && !last)
             words.add({{}, line.kept ? "\n" : " "});
     }
-    paragraph.runs = words.take(size);
+    paragraph.runs = words.take(size, font);
     paragraph.lines.clear();
+}
+
+void finish_tables(std::vector<TextBlock> &page, Hyphens &hyphens)
+{
+    for (TextBlock &block : page) {
+        find_line_ends(block.rows);
+        align_numbers(block.rows);
+        for (TableRow &row : block.rows) {
+            for (auto &cell : row.cells) {
+                for (TextParagraph &paragraph : cell)
+                    make_words(paragraph, hyphens);
+            }
+        }
+        settle_styles(block.rows);
+    }
 }
 
 } // namespace
@@ -171,8 +191,6 @@ void append(TextParagraph &paragraph, TextParagraph &next)
     std::move(next.lines.begin(), next.lines.end(), std::back_inserter(paragraph.lines));
     next.lines.clear();
 }
-
-bool similar_size(int a, int b) { return std::abs(a - b) * 7 <= std::max(a, b); }
 
 void let_text_flow(std::vector<TextBlock> &page, int language)
 {
@@ -184,14 +202,24 @@ void let_text_flow(std::vector<TextBlock> &page, int language)
             make_words(paragraph, hyphens);
             settle_styles(paragraph);
         }
-        find_line_ends(block.rows);
-        align_numbers(block.rows);
-        for (TableRow &row : block.rows) {
-            for (auto &cell : row.cells) {
-                for (TextParagraph &paragraph : cell)
-                    make_words(paragraph, hyphens);
-            }
-        }
-        settle_styles(block.rows);
     }
+    finish_tables(page, hyphens);
+}
+
+void keep_page_lines(std::vector<TextBlock> &page, int language)
+{
+    Hyphens hyphens(language);
+    for (TextBlock &block : page) {
+        for (TextParagraph &paragraph : block.paragraphs) {
+            for (TextLine &line : paragraph.lines) {
+                if (line.divided)
+                    line.runs.back().text += '-';
+                line.divided = false;
+                line.kept = true;
+            }
+            make_words(paragraph, hyphens);
+            settle_styles(paragraph);
+        }
+    }
+    finish_tables(page, hyphens);
 }

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include "ATMTXT/page_writer.h"
+#include "document_reader.h"
 #include "lines.h"
 #include "output.h"
 #include "spell.h"

@@ -323,11 +323,11 @@ TEST_CASE("a host chooses what of the page's look is kept")
     REQUIRE(AtmConvert(page.image, file.c_str(), 0) == ZOV_OK);
     TXTCONVERT request{file.c_str(), document.c_str(), 0};
     REQUIRE(TxtSetTextformat("HTML 4.0") == ZOV_OK);
-    const auto hasStyles = [&] {
-        REQUIRE(TxtConvert(&request) == ZOV_OK);
+    const auto hasStyles = [&](ZOVERR expected = ZOV_OK) {
+        REQUIRE(TxtConvert(&request) == expected);
         return contents(document).find("<em>") != std::string::npos;
     };
-    CHECK(hasStyles());
+    CHECK(hasStyles(ZOV_TXT_PICTURE)); // the page was never in a file
     REQUIRE(TxtSetoutputLevel(2) == ZOV_OK);
     CHECK(!hasStyles());
     OUTCHARACTER characters{};

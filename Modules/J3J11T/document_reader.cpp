@@ -1,47 +1,13 @@
-#include "document.h"
+#include "document_reader.h"
 
 #include <algorithm>
-#include <map>
+#include <cstdlib>
+#include <iterator>
 
 #include "chr.h"
 #include "utf8.h"
 
 namespace {
-
-void count_sizes(const TextParagraph &paragraph, std::map<int, size_t> &sizes)
-{
-    for (const TextRun &run : paragraph.runs)
-        sizes[run.style.size] += run.text.size();
-    for (const TextLine &line : paragraph.lines) {
-        for (const TextRun &run : line.runs)
-            sizes[run.style.size] += run.text.size();
-    }
-}
-
-void count_sizes(const TextBlock &block, std::map<int, size_t> &sizes)
-{
-    for (const TextParagraph &paragraph : block.paragraphs)
-        count_sizes(paragraph, sizes);
-    for (const TableRow &row : block.rows) {
-        for (const auto &cell : row.cells) {
-            for (const TextParagraph &paragraph : cell)
-                count_sizes(paragraph, sizes);
-        }
-    }
-}
-
-int most_frequent(const std::map<int, size_t> &sizes)
-{
-    int size = TextStyle().size;
-    size_t most = 0;
-    for (const auto &[candidate, count] : sizes) {
-        if (count > most) {
-            most = count;
-            size = candidate;
-        }
-    }
-    return size;
-}
 
 // Of the text at a tab stop: left, right, centred, decimal.
 int alignment_of_tab(int kind)
@@ -50,39 +16,75 @@ int alignment_of_tab(int kind)
     return kind >= 0 && kind < 4 ? ALIGNMENTS[kind] : 0;
 }
 
-} // namespace
-
-std::string TextParagraph::text() const
+// Letters without serifs are 1 more, those of one width 2; without both marks nobody looked at their shape.
+int font_of(bool proportional, bool serif)
 {
-    std::string text;
-    for (const TextRun &run : runs)
-        text += run.text;
-    return text;
+    return !proportional && !serif ? 0 : (proportional ? 0 : 2) + (serif ? 0 : 1);
 }
 
-int TextParagraph::size() const
+// Where a picture stands between the edges of the page's text.
+int place_of(const RECT &picture, int left, int right)
 {
-    std::map<int, size_t> sizes;
-    count_sizes(*this, sizes);
-    return most_frequent(sizes);
+    constexpr int NEAR_SHARE = 10;
+    enum { LEFT, RIGHT, CENTRE };
+    const int before = picture.left - left, behind = right - picture.right;
+    if (std::abs(before - behind) < (right - left) / NEAR_SHARE)
+        return CENTRE;
+    return before > behind + (picture.right - picture.left) ? RIGHT : LEFT;
 }
 
-int TextBlock::size() const
+// Above the text that a picture stands on, else below the text that it hangs under: the place in the reading order.
+size_t place_in_order(const std::vector<TextBlock> &text, const RECT &picture)
 {
-    std::map<int, size_t> sizes;
-    count_sizes(*this, sizes);
-    return most_frequent(sizes);
-}
-
-int Document::size() const
-{
-    std::map<int, size_t> sizes;
-    for (const auto &page : pages) {
-        for (const TextBlock &block : page)
-            count_sizes(block, sizes);
+    size_t below = text.size(), above = text.size();
+    const int middle = (picture.top + picture.bottom) / 2;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const RECT &rect = text[i].rect;
+        if (rect.left >= picture.right || rect.right <= picture.left)
+            continue;
+        if (rect.top >= middle && (below == text.size() || rect.top < text[below].rect.top))
+            below = i;
+        if (rect.top < middle && (above == text.size() || rect.bottom > text[above].rect.bottom))
+            above = i;
     }
-    return most_frequent(sizes);
+    return below < text.size() ? below : above < text.size() ? above + 1 : text.size();
 }
+
+// Pages list their pictures behind their text.
+void put_pictures_in_order(std::vector<TextBlock> &page)
+{
+    const auto isText = [](const TextBlock &block) { return !block.picture; };
+    const auto end = std::stable_partition(page.begin(), page.end(), isText);
+    std::vector<TextBlock> pictures(std::make_move_iterator(end), std::make_move_iterator(page.end()));
+    page.erase(end, page.end());
+    const std::vector<TextBlock> text = page;
+    std::vector<size_t> places;
+    for (const TextBlock &picture : pictures)
+        places.push_back(place_in_order(text, picture.rect));
+    for (size_t at = text.size() + 1; at-- > 0;) {
+        for (size_t i = pictures.size(); i-- > 0;) {
+            if (places[i] == at)
+                page.insert(page.begin() + std::ptrdiff_t(at), std::move(pictures[i]));
+        }
+    }
+}
+
+// Paper and margins as the page has them.
+void set_paper(TextPage &page, const AtmPage &header)
+{
+    page.paper = {PixelsToTwips(header.width, header.resolution), PixelsToTwips(header.height, header.resolution)};
+    const RECT &text = header.rect;
+    if (text.left < text.right && text.top < text.bottom)
+        page.margins = {text.left, text.top, page.paper.cx - text.right, page.paper.cy - text.bottom};
+}
+
+uint32_t lcid_of(int language)
+{
+    LANGINFO info{};
+    return language >= 0 && ChrGetLanguageInfo(language, &info) == ZOV_OK ? info.lcid : 0;
+}
+
+} // namespace
 
 void DocumentReader::add_letter(const LETTER &letter)
 {
@@ -187,6 +189,7 @@ void DocumentReader::text_record(const std::string &tag)
         paragraph().alignment = layout.alignment;
         paragraph().apart = layout.spaceBefore > 0;
         paragraph().firstIndent = layout.firstIndent;
+        paragraph().lineSpacing = layout.lineSpacing;
     } else {
         record(tag);
     }
@@ -203,6 +206,8 @@ void DocumentReader::record(const std::string &tag)
         style_.underlined = tag == "BUL";
     else if (tag == "SFS" && !fields.empty())
         style_.size = std::clamp(fields[0], 0, 255);
+    else if (tag == "SFF" && fields.size() > 1)
+        style_.font = font_of(fields[0] == 1, fields[1] == 1);
     else if (tag == "SNL")
         mLineOpen_ = false;
     else if (tag == "HNL")
@@ -215,6 +220,22 @@ void DocumentReader::record(const std::string &tag)
         end_cell(tag == "NCR");
 }
 
+void DocumentReader::start_block(const AtmPage &header)
+{
+    const AtmZone zone = reader_.GetZone();
+    const auto pixels = [&header](int twips) { return TwipsToPixels(twips, header.resolution); };
+    const RECT rect{pixels(zone.rect.left), pixels(zone.rect.top), pixels(zone.rect.right), pixels(zone.rect.bottom)};
+    block_ = &page_->emplace_back();
+    block_->rect = rect;
+    block_->paragraphs.emplace_back();
+    style_ = TextStyle();
+    mLineOpen_ = false;
+    if (zone.kind == AtmZone::Picture && pictures_) {
+        block_->alignment = place_of(zone.rect, header.rect.left, header.rect.right);
+        block_->picture = [pictures = pictures_, page = header_, rect] { return pictures->cut(page, rect); };
+    }
+}
+
 bool DocumentReader::read_page(Document &document)
 {
     std::string tag = reader_.GetTag();
@@ -222,23 +243,21 @@ bool DocumentReader::read_page(Document &document)
         return false;
     if (tag != "PDT")
         throw AtmError{ZOV_TXT_RESULT_FILE};
-    const AtmPage header = reader_.GetPage();
-    page_ = &document.pages.emplace_back();
+    header_ = std::make_shared<AtmPage>(reader_.GetPage());
+    const AtmPage &header = *header_;
+    TextPage &page = document.pages.emplace_back();
+    set_paper(page, header);
+    if (!document.language)
+        document.language = lcid_of(header.language);
+    page_ = &page.blocks;
     block_ = nullptr;
     for (tag = reader_.GetTag(); tag != "EOP"; tag = reader_.GetTag()) {
-        if (tag == "APO") {
-            const RECT rect = reader_.GetZone().rect;
-            block_ = &page_->emplace_back();
-            const auto pixels = [&header](int twips) { return TwipsToPixels(twips, header.resolution); };
-            block_->rect = {pixels(rect.left), pixels(rect.top), pixels(rect.right), pixels(rect.bottom)};
-            block_->paragraphs.emplace_back();
-            style_ = TextStyle();
-            mLineOpen_ = false;
-        } else if (tag.empty() || !block_) {
+        if (tag == "APO")
+            start_block(header);
+        else if (tag.empty() || !block_)
             throw AtmError{ZOV_TXT_RESULT_FILE};
-        } else {
+        else
             text_record(tag);
-        }
     }
     reader_.SkipRecord();
     for (TextBlock &block : *page_) { // what stayed open is empty
@@ -247,6 +266,7 @@ bool DocumentReader::read_page(Document &document)
         if (!block.rows.empty() && block.rows.back().cells.empty())
             block.rows.pop_back();
     }
-    let_text_flow(*page_, header.language);
+    (lines_ == Lines::FLOW ? let_text_flow : keep_page_lines)(*page_, header.language);
+    put_pictures_in_order(*page_);
     return true;
 }

@@ -1,0 +1,107 @@
+// From the result file to each kind of document.
+
+#include "conversions.h"
+
+#include "document_reader.h"
+#include "placed_text.h"
+#include "writers.h"
+
+namespace {
+
+constexpr int HALF = 50; // per cent: reading; then the document is written
+
+bool read_document(const Conversion &conversion, Document &document, Lines lines, PagePictures *pictures)
+{
+    for (DocumentReader reader(conversion.resultFile, lines, pictures); reader.read_page(document);) {
+        if (conversion.progress && conversion.progress(reader.percent() * HALF / 100))
+            return false;
+    }
+    apply_parameters(document, conversion.output, conversion.paragraphs, conversion.characters);
+    return true;
+}
+
+ZOVERR write_text_file(const Conversion &conversion, Lines lines, std::string (*write)(const Document &))
+{
+    Document document;
+    if (!read_document(conversion, document, lines, nullptr))
+        return ZOV_STOPPED;
+    return write_file(conversion.document, write(document));
+}
+
+using Writer = void (*)(const Document &, const Output &);
+
+ZOVERR write_with_pictures(const Conversion &conversion, Writer write)
+{
+    Document document;
+    PagePictures pictures(conversion.resultFile, conversion.output.RetainGraphics);
+    if (!read_document(conversion, document, Lines::FLOW, &pictures))
+        return ZOV_STOPPED;
+    const auto writer = [&](const Output &output) { write(document, output); };
+    const ZOVERR code = write_file(conversion.document, writer, conversion.progress, HALF);
+    return code == ZOV_OK && pictures.incomplete() ? ZOV_TXT_PICTURE : code;
+}
+
+} // namespace
+
+ZOVERR to_html(const Conversion &conversion)
+{
+    return write_with_pictures(conversion, [](const Document &document, const Output &output) {
+        write_html(document, HtmlLevel::HTML_4, output);
+    });
+}
+
+ZOVERR to_html_3_2(const Conversion &conversion)
+{
+    return write_with_pictures(conversion, [](const Document &document, const Output &output) {
+        write_html(document, HtmlLevel::HTML_3_2, output);
+    });
+}
+
+ZOVERR to_rtf(const Conversion &conversion)
+{
+    return write_with_pictures(conversion, [](const Document &document, const Output &output) {
+        write_rtf(document, RtfFor::WINDOWS, output);
+    });
+}
+
+ZOVERR to_text(const Conversion &conversion)
+{
+    return write_text_file(conversion, Lines::FLOW, [](const Document &document) { return write_text(document); });
+}
+
+ZOVERR to_text_without_spaces(const Conversion &conversion)
+{
+    return write_text_file(conversion, Lines::FLOW,
+                           [](const Document &document) { return write_text(document, TextForm::LINES); });
+}
+
+ZOVERR to_text_with_lines(const Conversion &conversion)
+{
+    return write_text_file(conversion, Lines::STAY, [](const Document &document) { return write_text(document); });
+}
+
+ZOVERR to_text_in_places(const Conversion &conversion)
+{
+    std::string text;
+    PlacedPages pages(conversion.resultFile);
+    for (PlacedPage page; pages.read(page);) {
+        if (!text.empty())
+            text += conversion.output.RetainpageBreaks ? "\f" : "\n";
+        text += place_text(page);
+        if (conversion.progress && conversion.progress(pages.percent()))
+            return ZOV_STOPPED;
+    }
+    return write_file(conversion.document, text);
+}
+
+ZOVERR to_comma_delimited(const Conversion &conversion)
+{
+    return write_text_file(conversion, Lines::FLOW,
+                           [](const Document &document) { return write_delimited(document, ','); });
+}
+
+ZOVERR to_tab_delimited(const Conversion &conversion)
+{
+    return write_text_file(conversion, Lines::FLOW,
+                           [](const Document &document) { return write_delimited(document, '\t'); });
+}

@@ -1,0 +1,31 @@
+// What converter modules of this family offer. Each module has a table of its own, OFFERS.
+#pragma once
+
+#include <span>
+
+#include "convmodule.h"
+
+struct Conversion {
+    const char *resultFile, *document;
+    CONV_PROGRESS progress;
+    const OUTDOCUMENT &output;
+    const OUTPARAGRAPH &paragraphs;
+    const OUTCHARACTER &characters;
+};
+
+struct Offer {
+    const char *name, *code, *extension;
+    ZOVERR (*write)(const Conversion &); // 2575: without some of its pictures
+};
+
+extern const std::span<const Offer> OFFERS;
+
+ZOVERR to_html(const Conversion &conversion);
+ZOVERR to_html_3_2(const Conversion &conversion);
+ZOVERR to_rtf(const Conversion &conversion);
+ZOVERR to_text(const Conversion &conversion);
+ZOVERR to_text_without_spaces(const Conversion &conversion);
+ZOVERR to_text_with_lines(const Conversion &conversion); // as on the page
+ZOVERR to_text_in_places(const Conversion &conversion);  // looks like the page, by spaces
+ZOVERR to_comma_delimited(const Conversion &conversion);
+ZOVERR to_tab_delimited(const Conversion &conversion);

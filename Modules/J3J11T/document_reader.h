@@ -1,0 +1,55 @@
+// Reads the documents that result files hold.
+#pragma once
+
+#include <memory>
+
+#include "atm.h"
+#include "document.h"
+#include "page_pictures.h"
+
+// How the lines of a page become text.
+enum class Lines {
+    FLOW, // paragraphs, as a person would read them
+    STAY  // as they stand on the page
+};
+
+class DocumentReader {
+public:
+    // Without `pictures` the document has none.
+    explicit DocumentReader(const char *file, Lines lines = Lines::FLOW, PagePictures *pictures = nullptr)
+        : reader_(file), lines_(lines), pictures_(pictures)
+    {
+    }
+
+    // Reads the next page into the document; false at the end.
+    bool read_page(Document &document);
+    int percent() const { return reader_.percent(); }
+
+private:
+    TextParagraph &paragraph() { return block_->paragraphs.back(); }
+    void start_block(const AtmPage &header);
+    void record(const std::string &tag);
+    void text_record(const std::string &tag);
+    void add_letter(const LETTER &letter);
+    void add_hyphen(const LETTER &hyphen);
+    void end_paragraph();
+    void start_row(const std::vector<int> &fields);
+    void end_cell_line();
+    void end_cell(bool row);
+
+    AtmReader reader_;
+    const Lines lines_;
+    PagePictures *const pictures_;
+    std::shared_ptr<const AtmPage> header_;
+    std::vector<TextBlock> *page_ = nullptr;
+    TextBlock *block_ = nullptr;
+    TextStyle style_;
+    bool mLineOpen_ = false, mFirstWord_ = false;
+};
+
+// Makes paragraphs of the lines of a page, as a person would read them: paragraphs that the columns tore apart are
+// joined, divided words become whole, and short lines stay lines.
+void let_text_flow(std::vector<TextBlock> &page, int language);
+
+// Keeps the lines outside tables as they are.
+void keep_page_lines(std::vector<TextBlock> &page, int language);

@@ -1,0 +1,35 @@
+#include "conversions.h"
+#include "pdf_writer.h"
+
+namespace {
+
+template <PdfKind KIND>
+ZOVERR to_pdf(const Conversion &conversion)
+{
+    return write_pdf(conversion.resultFile, conversion.document, KIND, conversion.progress, conversion.output,
+                     conversion.characters);
+}
+
+constexpr Offer ALL[] = {
+    {"HTML 4.0 converter", "3", "html", to_html},
+    {"HTML 3.2 converter", "4", "html", to_html_3_2},
+    {"Adobe PDF converter", "5", "pdf", to_pdf<PdfKind::TEXT>},
+    {"Adobe PDF with image substitutes converter", "7", "pdf", to_pdf<PdfKind::SUBSTITUTES>},
+    {"Adobe PDF with image on text converter", "8", "pdf", to_pdf<PdfKind::IMAGE_ON_TEXT>},
+    {"Adobe PDF, image only converter", "9", "pdf", to_pdf<PdfKind::IMAGE>},
+    {"RTF Word 6.0/95 converter", "15", "rtf", to_rtf},
+    {"RTF Word 97 converter", "16", "rtf", to_rtf},
+    {"RTF Word 2000 converter", "17", "rtf", to_rtf},
+    {"WordPad converter", "20", "rtf", to_rtf},
+    {"Standard Text converter", "21", "txt", to_text},
+    {"Smart Text converter", "22", "txt", to_text},
+    {"Stripped Text converter", "23", "txt", to_text_without_spaces},
+    {"Plain Text converter", "24", "txt", to_text_without_spaces},
+    {"Comma Delimited Text converter", "25", "txt", to_comma_delimited},
+    {"Tab Delimited converter", "26", "txt", to_tab_delimited},
+    {"Formatted converter", "27", "txt", to_text_in_places},
+};
+
+} // namespace
+
+const std::span<const Offer> OFFERS = ALL;

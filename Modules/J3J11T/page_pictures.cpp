@@ -1,0 +1,27 @@
+#include "page_pictures.h"
+
+#include <algorithm>
+
+#include "imgapi.h"
+#include "pictures.h"
+
+void PagePictures::FreeImage::operator()(HIMG image) const { ImgFree(image); }
+
+Picture PagePictures::cut(const std::shared_ptr<const AtmPage> &page, const RECT &area)
+{
+    constexpr int DEPTHS[] = {0, 1, 8, 24, 0};
+    if (page_ != page) {
+        image_.reset();
+        page_ = page;
+        HIMG image = nullptr;
+        if (AtmLoadImage(*page, resultFile_, DEPTHS[std::clamp(retainGraphics_, 0, 4)], &image) == ZOV_OK)
+            image_.reset(image);
+    }
+    const RECT inside{std::max(area.left, 0), std::max(area.top, 0), std::min(area.right, page->width),
+                      std::min(area.bottom, page->height)};
+    Picture picture;
+    if (image_ && inside.left < inside.right && inside.top < inside.bottom)
+        picture = encode_picture(image_.get(), &inside);
+    incomplete_ |= picture.file.empty();
+    return picture;
+}

@@ -1,0 +1,32 @@
+// The pictures of recognised pages, cut from the pages' images when a document asks for them.
+#pragma once
+
+#include <memory>
+
+#include "atm.h"
+#include "document.h"
+
+class PagePictures {
+public:
+    // `retainGraphics` as in OUTDOCUMENT: 1 black and white, 2 grey, 3 in colour, 4 as the file has them.
+    PagePictures(const char *resultFile, int retainGraphics) : resultFile_(resultFile), retainGraphics_(retainGraphics)
+    {
+    }
+
+    // The image of the page stays loaded until another page is asked for.
+    Picture cut(const std::shared_ptr<const AtmPage> &page, const RECT &area);
+
+    // Whether a picture could not be had.
+    bool incomplete() const { return incomplete_; }
+
+private:
+    struct FreeImage {
+        void operator()(HIMG image) const;
+    };
+
+    const char *const resultFile_;
+    const int retainGraphics_;
+    std::shared_ptr<const AtmPage> page_;
+    std::unique_ptr<tagZOVIMGSTRUCT, FreeImage> image_;
+    bool incomplete_ = false;
+};

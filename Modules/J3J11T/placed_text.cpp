@@ -1,0 +1,97 @@
+// Words whose letters stand on one line make a line of text, also across columns. One character is as wide as most of
+// the page's letters are; a word that is wider than its characters moves the next one to the right, never further than
+// the next gap.
+
+#include "placed_text.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+
+#include "utf8.h"
+
+namespace {
+
+struct Row {
+    int baseline, height;
+    std::vector<const PlacedWord *> words;
+};
+
+template <class Measure>
+int median(const std::vector<PlacedWord> &words, const Measure &measure)
+{
+    std::vector<int> values;
+    for (const PlacedWord &word : words)
+        values.push_back(measure(word));
+    const auto middle = values.begin() + std::ssize(values) / 2;
+    std::nth_element(values.begin(), middle, values.end());
+    return std::max(*middle, 1);
+}
+
+int height_of(const PlacedWord &word) { return word.box.bottom - word.box.top; }
+
+std::vector<Row> rows_of_words(const PlacedPage &page)
+{
+    std::vector<const PlacedWord *> words;
+    for (const PlacedWord &word : page.words)
+        words.push_back(&word);
+    std::stable_sort(words.begin(), words.end(), [](auto *a, auto *b) { return a->baseline < b->baseline; });
+    std::vector<Row> rows;
+    for (const PlacedWord *word : words) {
+        const int near = std::max(height_of(*word) / 2, 1);
+        if (rows.empty() || word->baseline - rows.back().baseline > near)
+            rows.push_back({word->baseline, height_of(*word), {}});
+        rows.back().words.push_back(word);
+    }
+    for (Row &row : rows)
+        std::sort(row.words.begin(), row.words.end(), [](auto *a, auto *b) { return a->box.left < b->box.left; });
+    return rows;
+}
+
+size_t most_frequent_step(const std::vector<Row> &rows, int letterHeight)
+{
+    std::vector<int> steps;
+    for (size_t i = 1; i < rows.size(); ++i)
+        steps.push_back(rows[i].baseline - rows[i - 1].baseline);
+    if (steps.empty())
+        return size_t(2 * letterHeight);
+    const auto middle = steps.begin() + std::ssize(steps) / 2;
+    std::nth_element(steps.begin(), middle, steps.end());
+    return size_t(std::max(*middle, 1));
+}
+
+} // namespace
+
+std::string place_text(const PlacedPage &page)
+{
+    constexpr size_t MOST_EMPTY_LINES = 5;
+    if (page.words.empty())
+        return "";
+    const int character = median(page.words, [](const PlacedWord &word) {
+        return (word.box.right - word.box.left) / int(std::max<size_t>(word.text.size(), 1));
+    });
+    int left = page.words.front().box.left;
+    for (const PlacedWord &word : page.words)
+        left = std::min(left, word.box.left);
+    const std::vector<Row> rows = rows_of_words(page);
+    const size_t step = most_frequent_step(rows, median(page.words, height_of));
+
+    std::string text;
+    for (const Row &row : rows) {
+        if (&row != &rows.front()) {
+            const size_t lines = (size_t(row.baseline - (&row - 1)->baseline) + step / 2) / step;
+            text.append(std::clamp<size_t>(lines, 1, MOST_EMPTY_LINES + 1) - 1, '\n');
+        }
+        size_t column = 0;
+        for (const PlacedWord *word : row.words) {
+            const size_t place = size_t((word->box.left - left + character / 2) / character);
+            const size_t start = column ? std::max(place, column + 1) : place;
+            text.append(start - column, ' ');
+            for (const char16_t letter : word->text)
+                append_utf8(text, letter);
+            column = start + word->text.size();
+        }
+        text += '\n';
+    }
+    return text;
+}

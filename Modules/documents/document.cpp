@@ -1,0 +1,132 @@
+#include "document.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdlib>
+#include <map>
+
+namespace {
+
+void count_sizes(const TextParagraph &paragraph, std::map<int, size_t> &sizes)
+{
+    for (const TextRun &run : paragraph.runs)
+        sizes[run.style.size] += run.text.size();
+    for (const TextLine &line : paragraph.lines) {
+        for (const TextRun &run : line.runs)
+            sizes[run.style.size] += run.text.size();
+    }
+}
+
+void count_sizes(const TextBlock &block, std::map<int, size_t> &sizes)
+{
+    for (const TextParagraph &paragraph : block.paragraphs)
+        count_sizes(paragraph, sizes);
+    for (const TableRow &row : block.rows) {
+        for (const auto &cell : row.cells) {
+            for (const TextParagraph &paragraph : cell)
+                count_sizes(paragraph, sizes);
+        }
+    }
+}
+
+int most_frequent(const std::map<int, size_t> &sizes)
+{
+    int size = TextStyle().size;
+    size_t most = 0;
+    for (const auto &[candidate, count] : sizes) {
+        if (count > most) {
+            most = count;
+            size = candidate;
+        }
+    }
+    return size;
+}
+
+bool same_edge(int a, int b) { return std::abs(a - b) < 100; } // twips
+
+} // namespace
+
+std::string TextParagraph::text() const
+{
+    std::string text;
+    for (const TextRun &run : runs)
+        text += run.text;
+    return text;
+}
+
+int TextParagraph::size() const
+{
+    std::map<int, size_t> sizes;
+    count_sizes(*this, sizes);
+    return most_frequent(sizes);
+}
+
+int TextBlock::size() const
+{
+    std::map<int, size_t> sizes;
+    count_sizes(*this, sizes);
+    return most_frequent(sizes);
+}
+
+int Document::size() const
+{
+    std::map<int, size_t> sizes;
+    for (const TextPage &page : pages) {
+        for (const TextBlock &block : page.blocks)
+            count_sizes(block, sizes);
+    }
+    return most_frequent(sizes);
+}
+
+bool similar_size(int a, int b) { return std::abs(a - b) * 7 <= std::max(a, b); }
+
+int heading_level(const TextParagraph &paragraph, int documentSize)
+{
+    constexpr size_t LONGEST_HEADING = 200;
+    constexpr std::ptrdiff_t FEWEST_LETTERS = 3;
+    const int percent = paragraph.size() * 100 / std::max(documentSize, 1);
+    const std::string text = paragraph.text();
+    const auto letters =
+        std::count_if(text.begin(), text.end(), [](unsigned char c) { return c >= 0x80 || std::isalpha(c); });
+    if (percent < 120 || text.size() > LONGEST_HEADING || letters < FEWEST_LETTERS)
+        return 0;
+    return percent >= 180 ? 1 : percent >= 140 ? 2 : 3;
+}
+
+std::string title_of(const Document &document)
+{
+    constexpr size_t LONGEST = 80;
+    const int size = document.size();
+    std::string first;
+    for (const TextPage &page : document.pages) {
+        for (const TextBlock &block : page.blocks) {
+            for (const TextParagraph &paragraph : block.paragraphs) {
+                std::string text = paragraph.text();
+                std::replace(text.begin(), text.end(), '\n', ' ');
+                if (heading_level(paragraph, size))
+                    return text;
+                if (first.empty())
+                    first = text;
+            }
+        }
+    }
+    if (first.size() > LONGEST)
+        first.resize(first.find_last_of(' ', LONGEST) == first.npos ? 0 : first.find_last_of(' ', LONGEST));
+    return first.empty() ? "Document" : first;
+}
+
+TableColumns::TableColumns(const std::vector<TableRow> &rows)
+{
+    for (const TableRow &row : rows) {
+        int edge = 0;
+        for (int width : row.widths)
+            edges_.push_back(edge += width);
+    }
+    std::sort(edges_.begin(), edges_.end());
+    edges_.erase(std::unique(edges_.begin(), edges_.end(), same_edge), edges_.end());
+}
+
+size_t TableColumns::up_to(int edge) const
+{
+    return size_t(std::count_if(edges_.begin(), edges_.end(), [=](int e) { return e < edge || same_edge(e, edge); }));
+}

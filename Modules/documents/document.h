@@ -1,0 +1,116 @@
+// A document as its readers and writers know it: pages, text blocks, paragraphs, tables and pictures in reading order.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "zovtypes.h"
+
+struct TextStyle {
+    bool bold = false, italic = false, underlined = false;
+    int size = 10; // points
+    int font = 0;  // of Document::fonts
+    int color = 0; // 1 blue, 2 green and 4 red, with 8 bright; 0 as other text
+
+    bool operator==(const TextStyle &) const = default;
+};
+
+struct TextRun {
+    TextStyle style;
+    std::string text; // UTF-8
+};
+
+// A line as it stands on the page; lengths in pixels.
+struct TextLine {
+    std::vector<TextRun> runs;
+    std::u16string start, end; // its first and last word
+    int left = 0, right = 0;
+    int baseline = 0, height = 0; // of its letters
+    int firstWord = 0;            // its width
+    int firstGap = 0;             // between its first two words
+    uint16_t first = 0, last = 0; // internal codes of its ends
+    bool lastApart = false;       // its last word stands far behind the others, as a page number does
+    bool divided = false;         // its last word goes on in the next line; the hyphen is not in the text
+    bool stopsShort = false;      // far from the end of its column, and not along a picture
+    bool hangs = false;           // below the text of an item, to the right of its mark
+    bool kept = false;            // the next line stays a line of its own
+};
+
+struct TextParagraph {
+    int alignment = 0;           // 0 left, 1 right, 2 centred, 3 justified
+    bool apart = false;          // the page leaves space above it
+    int firstIndent = 0;         // of its first line, twips
+    int spaceBefore = -1;        // twips; -1: what `apart` tells
+    int lineSpacing = 1;         // 2 for one and a half, 3 for double; less is single
+    int room = 0;                // how far to the right its lines could go, pixels
+    std::vector<TextLine> lines; // until the text flows
+    std::vector<TextRun> runs;   // then: its words, with a line feed where a line is kept
+
+    bool empty() const { return lines.empty() && runs.empty(); }
+    std::string text() const;
+    int size() const; // of most of its text
+};
+
+struct TableRow {
+    std::vector<std::vector<TextParagraph>> cells;
+    std::vector<int> widths; // of the cells, twips
+};
+
+// A picture file, JPEG or PNG.
+struct Picture {
+    std::string file; // empty: the picture cannot be had
+    bool jpeg = false;
+    int width = 0, height = 0;           // pixels
+    int widthTwips = 0, heightTwips = 0; // on paper
+};
+
+// One zone of the page: text, a table when it has rows, or a picture.
+struct TextBlock {
+    RECT rect{}; // pixels
+    std::vector<TextParagraph> paragraphs;
+    std::vector<TableRow> rows;
+    bool continues = false;           // its first paragraph belongs to an earlier block and was joined there
+    std::function<Picture()> picture; // made when it is written, so that one at a time is in memory
+    int alignment = 0;                // of the picture
+
+    int size() const; // of most of its text
+};
+
+struct TextPage {
+    std::vector<TextBlock> blocks;
+    SIZE paper{};   // twips; 0 x 0: the writer's choice
+    RECT margins{}; // twips from each edge
+};
+
+struct Document {
+    std::vector<TextPage> pages;
+    std::vector<std::string> fonts; // their names; none: the writer's choice
+    uint32_t language = 0;          // LCID, 0 unknown
+    bool pageBreaks = true;         // its pages begin on new pages
+
+    int size() const; // of most of its text
+};
+
+// Equal but for the inaccuracy with which sizes are measured.
+bool similar_size(int a, int b);
+
+// 1 to 3 for a heading: a short paragraph in letters larger than the document's own; 0 for ordinary text.
+int heading_level(const TextParagraph &paragraph, int documentSize);
+
+// The first heading, else the first words.
+std::string title_of(const Document &document);
+
+// The columns of a table: their right edges. Rows may join some of them into one cell.
+class TableColumns {
+public:
+    explicit TableColumns(const std::vector<TableRow> &rows);
+    size_t count() const { return edges_.size(); }
+    // Of those that end at or left of an edge.
+    size_t up_to(int edge) const;
+    const std::vector<int> &edges() const { return edges_; } // twips
+
+private:
+    std::vector<int> edges_;
+};

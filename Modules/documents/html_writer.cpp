@@ -1,0 +1,263 @@
+// HTML: headings, paragraphs, tables and pictures, with the sizes and styles of their text.
+//
+// Level 4 tells looks in style sheets, 3.2 in elements and attributes of its time, and 2 knows neither tables nor
+// sizes. Pictures stand in the file itself, which stays one file that can be sent and replaced as a whole.
+
+#include <algorithm>
+#include <cstdio>
+
+#include "pictures.h"
+#include "writers.h"
+
+namespace {
+
+constexpr const char *ALIGNMENTS[] = {"left", "right", "center", "justify"};
+
+std::string escape(const std::string &text)
+{
+    std::string safe;
+    for (char c : text) {
+        if (c == '&')
+            safe += "&amp;";
+        else if (c == '<')
+            safe += "&lt;";
+        else if (c == '>')
+            safe += "&gt;";
+        else if (c == '\n')
+            safe += "<br>\n";
+        else
+            safe += c;
+    }
+    return safe;
+}
+
+std::string color_name(int color)
+{
+    const int on = color & 8 ? 255 : 127;
+    char name[8];
+    std::snprintf(name, sizeof(name), "#%02x%02x%02x", color & 4 ? on : 0, color & 2 ? on : 0, color & 1 ? on : 0);
+    return name;
+}
+
+class HtmlWriter {
+public:
+    HtmlWriter(const Document &document, HtmlLevel level, const Output &output)
+        : document_(document), level_(level), output_(output), size_(document.size())
+    {
+    }
+
+    void write()
+    {
+        write_head();
+        const auto &pages = document_.pages;
+        for (size_t page = 0; page < pages.size(); ++page) {
+            percent_ = int(page * 100 / pages.size());
+            begin_page(page);
+            for (const TextBlock &block : pages[page].blocks) {
+                for (const TextParagraph &paragraph : block.paragraphs)
+                    write_paragraph(paragraph);
+                write_table(block);
+                write_picture(block);
+            }
+            if (level_ == HtmlLevel::HTML_4)
+                html_ += "</div>\n";
+            put_out();
+        }
+        html_ += "</body>\n</html>\n";
+        percent_ = 100;
+        put_out();
+    }
+
+private:
+    void put_out()
+    {
+        output_(html_, percent_);
+        html_.clear();
+    }
+
+    void write_head()
+    {
+        static constexpr const char *TYPES[] = {
+            "\"-//IETF//DTD HTML 2.0//EN\"", "\"-//W3C//DTD HTML 3.2 Final//EN\"",
+            "\"-//W3C//DTD HTML 4.01//EN\" \"http://www.w3.org/TR/html4/strict.dtd\""};
+        html_ = std::string("<!DOCTYPE HTML PUBLIC ") + TYPES[int(level_)] +
+                ">\n<html>\n<head>\n<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\">\n<title>" +
+                escape(title_of(document_)) + "</title>\n";
+        if (level_ == HtmlLevel::HTML_4) {
+            html_ += "<style type=\"text/css\">\nbody { font-size: " + std::to_string(size_) +
+                     "pt; max-width: 50em; margin: 2em auto; }\n"
+                     "table { border-collapse: collapse; margin: 1em 0; }\n"
+                     "td { border: 1px solid #888; padding: 0.2em 0.5em; vertical-align: top; }\n"
+                     "img { max-width: 100%; }\n</style>\n";
+        }
+        html_ += "</head>\n<body>\n";
+    }
+
+    void begin_page(size_t page)
+    {
+        const bool breakBefore = document_.pageBreaks && page > 0;
+        if (level_ == HtmlLevel::HTML_4)
+            html_ += breakBefore ? "<div style=\"page-break-before: always\">\n" : "<div>\n";
+        else if (breakBefore)
+            html_ += "<hr>\n";
+    }
+
+    // Attributes of an element with this place and, in style sheets, this size of text.
+    std::string look(int alignment, int size) const
+    {
+        const bool aligned = alignment > 0 && alignment < 3;
+        if (level_ == HtmlLevel::HTML_3_2)
+            return aligned ? std::string(" align=\"") + ALIGNMENTS[alignment] + "\"" : "";
+        if (level_ == HtmlLevel::HTML_2)
+            return "";
+        std::string style;
+        if (aligned)
+            style = std::string("text-align: ") + ALIGNMENTS[alignment];
+        if (!similar_size(size, size_))
+            style += (style.empty() ? "" : "; ") + ("font-size: " + std::to_string(size)) + "pt";
+        return style.empty() ? "" : " style=\"" + style + "\"";
+    }
+
+    void write_paragraph(const TextParagraph &paragraph)
+    {
+        const int level = heading_level(paragraph, size_);
+        const std::string element = level ? "h" + std::to_string(level) : "p";
+        html_ += "<" + element + look(paragraph.alignment, paragraph.size()) + ">";
+        write_runs(paragraph, level != 0);
+        html_ += "</" + element + ">\n";
+    }
+
+    // Words of one style together.
+    void write_runs(const TextParagraph &paragraph, bool heading)
+    {
+        const auto &runs = paragraph.runs;
+        const int size = paragraph.size();
+        for (size_t i = 0; i < runs.size();) {
+            const TextStyle &style = runs[i].style;
+            std::string text;
+            for (; i < runs.size() && runs[i].style == style; ++i)
+                text += escape(runs[i].text);
+            const bool space = text.back() == ' '; // looks odd when underlined
+            if (space)
+                text.pop_back();
+            text = in_style(std::move(text), style, heading, size);
+            html_ += space ? text + ' ' : text;
+        }
+    }
+
+    std::string in_style(std::string text, const TextStyle &style, bool heading, int size) const
+    {
+        const auto wrap = [&text](const std::string &element, const std::string &attributes = "") {
+            text = "<" + element + attributes + ">" + text + "</" + element + ">";
+        };
+        const bool sheets = level_ == HtmlLevel::HTML_4;
+        if (text.empty())
+            return text;
+        if (style.underlined && sheets)
+            wrap("span", " style=\"text-decoration: underline\"");
+        if (style.underlined && level_ == HtmlLevel::HTML_3_2)
+            wrap("u");
+        if (style.italic)
+            wrap("em");
+        if (style.bold && !heading)
+            wrap("strong");
+        if (style.color && sheets)
+            wrap("span", " style=\"color: " + color_name(style.color) + "\"");
+        if (level_ == HtmlLevel::HTML_3_2) {
+            std::string font = style.color ? " color=\"" + color_name(style.color) + "\"" : "";
+            if (!heading && !similar_size(size, size_))
+                font += size < size_ ? " size=\"-1\"" : " size=\"+1\"";
+            if (!font.empty())
+                wrap("font", font);
+        }
+        return text;
+    }
+
+    void write_table(const TextBlock &block)
+    {
+        if (block.rows.empty())
+            return;
+        if (level_ == HtmlLevel::HTML_2) {
+            write_rows_as_text(block);
+            return;
+        }
+        const TableColumns columns(block.rows);
+        if (level_ == HtmlLevel::HTML_4)
+            html_ += "<table summary=\"Table with " + std::to_string(columns.count()) + " columns\"" +
+                     look(0, block.size()) + ">\n";
+        else
+            html_ += "<table border=\"1\" cellpadding=\"4\">\n";
+        for (const TableRow &row : block.rows) {
+            html_ += "<tr>";
+            int edge = 0;
+            for (size_t i = 0; i < row.cells.size(); ++i) {
+                const size_t before = columns.up_to(edge);
+                edge += i < row.widths.size() ? row.widths[i] : 0;
+                const size_t span = columns.up_to(edge) - before;
+                html_ += "<td";
+                if (span > 1)
+                    html_ += " colspan=\"" + std::to_string(span) + "\"";
+                html_ += look(row.cells[i].empty() ? 0 : row.cells[i].front().alignment, size_) + ">";
+                write_cell(row.cells[i]);
+                html_ += "</td>";
+            }
+            html_ += "</tr>\n";
+        }
+        html_ += "</table>\n";
+    }
+
+    void write_cell(const std::vector<TextParagraph> &cell)
+    {
+        for (const TextParagraph &paragraph : cell) {
+            if (&paragraph != &cell.front())
+                html_ += "<br>";
+            write_runs(paragraph, false);
+        }
+    }
+
+    void write_rows_as_text(const TextBlock &block)
+    {
+        html_ += "<pre>\n";
+        for (const TableRow &row : block.rows) {
+            std::string line;
+            for (const auto &cell : row.cells) {
+                line += &cell == &row.cells.front() ? "" : "\t";
+                for (const TextParagraph &paragraph : cell)
+                    line += (&paragraph == &cell.front() ? "" : " ") + paragraph.text();
+            }
+            std::replace(line.begin(), line.end(), '\n', ' ');
+            html_ += escape(line) + "\n";
+        }
+        html_ += "</pre>\n";
+    }
+
+    void write_picture(const TextBlock &block)
+    {
+        constexpr int TWIPS_PER_PIXEL = 15; // of a screen
+        if (!block.picture)
+            return;
+        put_out(); // a page of pictures is long
+        const Picture picture = block.picture();
+        if (picture.file.empty())
+            return;
+        html_ += "<p" + look(block.alignment, size_) + "><img src=\"data:image/" + (picture.jpeg ? "jpeg" : "png") +
+                 ";base64," + base64(picture.file) + "\" alt=\"Picture\"";
+        if (level_ != HtmlLevel::HTML_2)
+            html_ += " width=\"" + std::to_string(std::max(picture.widthTwips / TWIPS_PER_PIXEL, 1)) + "\"";
+        html_ += "></p>\n";
+    }
+
+    const Document &document_;
+    const HtmlLevel level_;
+    const Output &output_;
+    const int size_;
+    std::string html_;
+    int percent_ = 0;
+};
+
+} // namespace
+
+void write_html(const Document &document, HtmlLevel level, const Output &output)
+{
+    HtmlWriter(document, level, output).write();
+}

@@ -1,0 +1,81 @@
+// What of the page's look the host wants to keep.
+
+#include <algorithm>
+#include <iterator>
+
+#include "writers.h"
+
+namespace {
+
+// By the numbers of OUTDOCUMENT::nPaperSize: A4, A0 to A3, A5 to A7, B0 to B7, Letter, Legal, Executive; twips.
+constexpr SIZE PAPERS[] = {{11905, 16837}, {47678, 67407}, {33675, 47678}, {23811, 33675}, {16837, 23811},
+                           {8390, 11905},  {5952, 8390},   {4195, 5952},   {56692, 79370}, {39685, 56692},
+                           {28346, 39685}, {19842, 28346}, {14173, 19842}, {9921, 14173},  {7086, 9921},
+                           {4932, 7086},   {12240, 15840}, {12240, 20160}, {10440, 15120}};
+
+void apply(TextPage &page, const OUTDOCUMENT &wanted)
+{
+    if (wanted.PaperSize == OUT_NONE) {
+        page.paper = {};
+    } else if (wanted.PaperSize == OUT_PREDEFINED) {
+        const bool known = wanted.nPaperSize >= 0 && wanted.nPaperSize < int(std::size(PAPERS));
+        page.paper = PAPERS[known ? wanted.nPaperSize : 0];
+        if (wanted.nOrientation)
+            std::swap(page.paper.cx, page.paper.cy);
+    }
+    const int32_t *margins = wanted.nMargins;
+    if (wanted.Margins != OUT_AUTO)
+        page.margins = wanted.Margins == OUT_PREDEFINED ? RECT{margins[0], margins[1], margins[2], margins[3]} : RECT{};
+    if (!wanted.RetainGraphics) {
+        for (TextBlock &block : page.blocks)
+            block.picture = nullptr;
+    }
+}
+
+void apply(TextParagraph &paragraph, const OUTPARAGRAPH &wanted, const OUTCHARACTER &characters)
+{
+    if (wanted.Alignment != OUT_AUTO)
+        paragraph.alignment = wanted.Alignment == OUT_PREDEFINED ? std::clamp(wanted.nAlignment, 0, 3) : 0;
+    if (wanted.ParagraphIndent != OUT_AUTO)
+        paragraph.firstIndent = wanted.ParagraphIndent == OUT_PREDEFINED ? wanted.nFirstLineIndent : 0;
+    if (wanted.SpaceBefore != OUT_AUTO)
+        paragraph.spaceBefore = wanted.SpaceBefore == OUT_PREDEFINED ? std::max(wanted.nSpaceBefore, 0) : 0;
+    if (wanted.LineSpacing != OUT_AUTO)
+        paragraph.lineSpacing = wanted.LineSpacing == OUT_PREDEFINED ? wanted.nLineSpacing : 1;
+    for (TextRun &run : paragraph.runs) {
+        run.style.bold &= characters.RetainBold != 0;
+        run.style.italic &= characters.RetainItalic != 0;
+        run.style.underlined &= characters.RetainUnderline != 0;
+        if (characters.OutPutFont != OUT_AUTO) {
+            run.style.size = characters.nCharacterSize;
+            run.style.font = 0;
+        }
+    }
+}
+
+} // namespace
+
+void apply_parameters(Document &document, const OUTDOCUMENT &output, const OUTPARAGRAPH &paragraphs,
+                      const OUTCHARACTER &characters)
+{
+    constexpr size_t PREDEFINED_FONT = 4;
+    document.pageBreaks = output.RetainpageBreaks != 0;
+    document.fonts.clear();
+    for (const char *name : characters.FontNames)
+        document.fonts.push_back(name ? name : "");
+    if (characters.OutPutFont != OUT_AUTO)
+        document.fonts = {document.fonts[PREDEFINED_FONT]};
+    for (TextPage &page : document.pages) {
+        apply(page, output);
+        for (TextBlock &block : page.blocks) {
+            for (TextParagraph &paragraph : block.paragraphs)
+                apply(paragraph, paragraphs, characters);
+            for (TableRow &row : block.rows) {
+                for (auto &cell : row.cells) {
+                    for (TextParagraph &paragraph : cell)
+                        apply(paragraph, paragraphs, characters);
+                }
+            }
+        }
+    }
+}

@@ -1,0 +1,445 @@
+// RTF: paragraphs with their look, headings with the styles that word processors make a table of contents of, tables
+// with merged cells, and pictures.
+//
+// A character outside ASCII is written as \uN with its byte in a code page behind it, for programs that know no \u:
+// the code page is the one that holds most of the text.
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <iconv.h>
+#include <map>
+#include <span>
+
+#include "writers.h"
+
+namespace {
+
+constexpr int TWIPS_PER_POINT = 20;
+constexpr SIZE USUAL_PAPER{11905, 16837};
+constexpr int USUAL_MARGIN = 1440, LEAST_MARGIN = 360; // printers reach no further
+
+struct CodePage {
+    int number;
+    int fontCharset; // -1: none of its own
+    const char *name;
+};
+constexpr CodePage WINDOWS[] = {{1252, 0, "CP1252"},   {1250, 238, "CP1250"}, {1251, 204, "CP1251"},
+                                {1253, 161, "CP1253"}, {1254, 162, "CP1254"}, {1257, 186, "CP1257"}};
+constexpr CodePage DOS[] = {{437, -1, "CP437"}, {850, -1, "CP850"}, {852, -1, "CP852"}, {866, -1, "CP866"}};
+
+using Bytes = std::map<char32_t, uint8_t>;
+
+// The upper half of a code page.
+Bytes bytes_of(const CodePage &page)
+{
+    Bytes bytes;
+    const iconv_t converter = iconv_open("UTF-32LE", page.name);
+    if (converter == iconv_t(-1))
+        return bytes;
+    for (int byte = 0x80; byte < 0x100; ++byte) {
+        char from = char(byte), to[4];
+        char *input = &from, *output = to;
+        size_t left = 1, room = sizeof(to);
+        if (iconv(converter, &input, &left, &output, &room) != size_t(-1) && room == 0)
+            bytes[char32_t(uint8_t(to[0]) | uint8_t(to[1]) << 8 | uint8_t(to[2]) << 16)] = uint8_t(byte);
+    }
+    iconv_close(converter);
+    return bytes;
+}
+
+// Calls `use` for each character of UTF-8 text.
+template <class Use>
+void each_character(const std::string &text, const Use &use)
+{
+    for (size_t i = 0; i < text.size();) {
+        const auto first = uint8_t(text[i++]);
+        const int more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : first >= 0xC0 ? 1 : 0;
+        char32_t character = more ? first & (0x3F >> more) : first;
+        for (int k = 0; k < more && i < text.size(); ++k)
+            character = character << 6 | (uint8_t(text[i++]) & 0x3F);
+        use(character);
+    }
+}
+
+template <class Use>
+void each_run(const Document &document, const Use &use)
+{
+    const auto paragraph = [&use](const TextParagraph &p) {
+        for (const TextRun &run : p.runs)
+            use(run);
+    };
+    for (const TextPage &page : document.pages) {
+        for (const TextBlock &block : page.blocks) {
+            for (const TextParagraph &p : block.paragraphs)
+                paragraph(p);
+            for (const TableRow &row : block.rows) {
+                for (const auto &cell : row.cells) {
+                    for (const TextParagraph &p : cell)
+                        paragraph(p);
+                }
+            }
+        }
+    }
+}
+
+class RtfWriter {
+public:
+    RtfWriter(const Document &document, RtfFor system, const Output &output)
+        : document_(document), output_(output), size_(document.size())
+    {
+        if (system == RtfFor::WINDOWS)
+            choose_code_page(WINDOWS);
+        else
+            choose_code_page(DOS);
+    }
+
+    void write()
+    {
+        write_head();
+        const auto &pages = document_.pages;
+        for (size_t i = 0; i < pages.size(); ++i) {
+            percent_ = int(i * 100 / pages.size());
+            if (i > 0)
+                begin_page(pages[i], pages[i - 1]);
+            page_ = &pages[i];
+            for (const TextBlock &block : pages[i].blocks) {
+                bool first = !block.continues;
+                for (const TextParagraph &paragraph : block.paragraphs) {
+                    write_paragraph(paragraph, first || paragraph.apart);
+                    first = false;
+                }
+                write_table(block);
+                write_picture(block);
+            }
+            put_out();
+        }
+        rtf_ += "}\n";
+        percent_ = 100;
+        put_out();
+    }
+
+private:
+    void put_out()
+    {
+        output_(rtf_, percent_);
+        rtf_.clear();
+    }
+
+    void command(const char *name, int value) { rtf_ += name + std::to_string(value); }
+
+    void choose_code_page(std::span<const CodePage> pages)
+    {
+        std::map<char32_t, size_t> counts;
+        each_run(document_, [&counts](const TextRun &run) {
+            each_character(run.text, [&counts](char32_t character) {
+                if (character >= 0x80)
+                    ++counts[character];
+            });
+        });
+        size_t most = 0;
+        for (const CodePage &page : pages) {
+            Bytes bytes = bytes_of(page);
+            size_t held = 1; // the first one serves a text that needs none
+            for (const auto &[character, count] : counts)
+                held += bytes.count(character) ? count : 0;
+            if (held > most) {
+                most = held;
+                bytes_ = std::move(bytes);
+                codePage_ = page;
+            }
+        }
+    }
+
+    void write_head()
+    {
+        const bool dos = codePage_.fontCharset < 0;
+        rtf_ = "{\\rtf1";
+        rtf_ += !dos ? "\\ansi" : codePage_.number == 437 ? "\\pc" : codePage_.number == 850 ? "\\pca" : "\\ansi";
+        command("\\ansicpg", codePage_.number);
+        rtf_ += "\\uc1\\deff0";
+        if (document_.language)
+            command("\\deflang", int(document_.language));
+        rtf_ += "\n{\\fonttbl";
+        const std::vector<std::string> usual = {"Times New Roman"};
+        const auto &fonts = document_.fonts.empty() ? usual : document_.fonts;
+        for (size_t i = 0; i < fonts.size(); ++i) {
+            command("{\\f", int(i));
+            rtf_ += "\\fnil";
+            if (!dos)
+                command("\\fcharset", codePage_.fontCharset);
+            rtf_ += ' ';
+            write_text(fonts[i].empty() ? usual.front() : fonts[i]);
+            rtf_ += ";}";
+        }
+        rtf_ += "}\n{\\colortbl;";
+        for (int color = 1; color < 16; ++color) { // as TextStyle has them
+            const int on = color & 8 ? 255 : 127;
+            command("\\red", color & 4 ? on : 0);
+            command("\\green", color & 2 ? on : 0);
+            command("\\blue", color & 1 ? on : 0);
+            rtf_ += ';';
+        }
+        rtf_ += "}\n{\\stylesheet{\\s0\\snext0 Normal;}";
+        for (int level = 1; level <= 3; ++level) {
+            command("{\\s", level);
+            command("\\sbasedon0\\snext0\\keepn\\outlinelevel", level - 1);
+            command(" heading ", level);
+            rtf_ += ";}";
+        }
+        rtf_ += "}\n{\\info{\\title ";
+        write_text(title_of(document_));
+        rtf_ += "}}\n";
+        if (document_.pages.empty())
+            return;
+        const TextPage &first = document_.pages.front();
+        write_paper(first, {"\\paperw", "\\paperh", "\\margl", "\\margt", "\\margr", "\\margb"});
+        rtf_ += first.paper.cx > first.paper.cy ? "\\landscape\n" : "\n";
+    }
+
+    static SIZE paper_of(const TextPage &page)
+    {
+        return page.paper.cx > 0 && page.paper.cy > 0 ? page.paper : USUAL_PAPER;
+    }
+
+    static RECT margins_of(const TextPage &page)
+    {
+        const RECT &m = page.margins;
+        if (!(m.left || m.top || m.right || m.bottom))
+            return {USUAL_MARGIN, USUAL_MARGIN, USUAL_MARGIN, USUAL_MARGIN};
+        const auto margin = [](int wanted, int room) {
+            return std::clamp(wanted, LEAST_MARGIN, std::max(room, LEAST_MARGIN));
+        };
+        const SIZE paper = paper_of(page); // text needs a third of it
+        return {margin(m.left, paper.cx / 3), margin(m.top, paper.cy / 3), margin(m.right, paper.cx / 3),
+                margin(m.bottom, paper.cy / 3)};
+    }
+
+    void write_paper(const TextPage &page, const std::array<const char *, 6> &names)
+    {
+        const SIZE paper = paper_of(page);
+        const RECT margins = margins_of(page);
+        const int values[] = {paper.cx, paper.cy, margins.left, margins.top, margins.right, margins.bottom};
+        for (size_t i = 0; i < names.size(); ++i)
+            command(names[i], values[i]);
+    }
+
+    // Pages of another size are sections of their own; others only begin with a break.
+    void begin_page(const TextPage &page, const TextPage &before)
+    {
+        constexpr int SAME = 144; // twips
+        const SIZE paper = paper_of(page), last = paper_of(before);
+        if (!document_.pageBreaks)
+            return;
+        if (std::abs(paper.cx - last.cx) < SAME && std::abs(paper.cy - last.cy) < SAME) {
+            breakBefore_ = true;
+            return;
+        }
+        rtf_ += "\\sect\\sectd";
+        write_paper(page, {"\\pgwsxn", "\\pghsxn", "\\marglsxn", "\\margtsxn", "\\margrsxn", "\\margbsxn"});
+        rtf_ += paper.cx > paper.cy ? "\\lndscpsxn\n" : "\n";
+    }
+
+    void begin_paragraph(int alignment)
+    {
+        static constexpr const char *ALIGNMENTS[] = {"\\ql", "\\qr", "\\qc", "\\qj"};
+        rtf_ += "\\pard\\plain";
+        rtf_ += ALIGNMENTS[std::clamp(alignment, 0, 3)];
+        if (breakBefore_)
+            rtf_ += "\\pagebb";
+        breakBefore_ = false;
+    }
+
+    void write_paragraph(const TextParagraph &paragraph, bool apart)
+    {
+        constexpr int LEAST_INDENT = 100; // twips
+        begin_paragraph(paragraph.alignment);
+        const int level = heading_level(paragraph, size_);
+        const int space = paragraph.spaceBefore >= 0 ? paragraph.spaceBefore
+                          : apart                    ? paragraph.size() * TWIPS_PER_POINT / 2
+                                                     : 0;
+        if (level) {
+            command("\\s", level);
+            command("\\keepn\\outlinelevel", level - 1);
+        }
+        if (space)
+            command("\\sb", space);
+        if (paragraph.firstIndent >= LEAST_INDENT)
+            command("\\fi", paragraph.firstIndent);
+        write_line_spacing(paragraph);
+        write_runs(paragraph);
+        rtf_ += "\\par\n";
+    }
+
+    void write_line_spacing(const TextParagraph &paragraph)
+    {
+        if (paragraph.lineSpacing >= 2)
+            rtf_ += paragraph.lineSpacing == 2 ? "\\sl360\\slmult1" : "\\sl480\\slmult1";
+    }
+
+    // Words of one style together.
+    void write_runs(const TextParagraph &paragraph)
+    {
+        const auto &runs = paragraph.runs;
+        for (size_t i = 0; i < runs.size();) {
+            const TextStyle &style = runs[i].style;
+            rtf_ += '{';
+            if (style.font > 0 && size_t(style.font) < document_.fonts.size())
+                command("\\f", style.font);
+            command("\\fs", 2 * letter_size(style.size));
+            rtf_ += style.bold ? "\\b" : "";
+            rtf_ += style.italic ? "\\i" : "";
+            rtf_ += style.underlined ? "\\ul" : "";
+            if (style.color)
+                command("\\cf", style.color & 15);
+            rtf_ += ' ';
+            for (; i < runs.size() && runs[i].style == style; ++i)
+                write_text(runs[i].text);
+            rtf_ += '}';
+        }
+    }
+
+    // Sizes are measured; those near the document's own are meant to be that.
+    int letter_size(int size) const
+    {
+        constexpr int SMALLEST = 4, UNKNOWN = 255;
+        return size < SMALLEST || size == UNKNOWN || similar_size(size, size_) ? size_ : size;
+    }
+
+    void write_text(const std::string &text)
+    {
+        each_character(text, [this](char32_t character) { write_character(character); });
+    }
+
+    void write_character(char32_t character)
+    {
+        if (character == '\n') {
+            rtf_ += "\\line ";
+        } else if (character == '\t') {
+            rtf_ += "\\tab ";
+        } else if (character == '\\' || character == '{' || character == '}') {
+            (rtf_ += '\\') += char(character);
+        } else if (character < 0x80) {
+            if (character >= ' ')
+                rtf_ += char(character);
+        } else if (character < 0x10000) {
+            const auto byte = bytes_.find(character);
+            write_unit(uint16_t(character), byte == bytes_.end() ? uint8_t('?') : byte->second);
+        } else {
+            write_unit(uint16_t(0xD7C0 + (character >> 10)), '?');
+            write_unit(uint16_t(0xDC00 + (character & 0x3FF)), '?');
+        }
+    }
+
+    void write_unit(uint16_t unit, uint8_t byte)
+    {
+        constexpr const char *HEX = "0123456789abcdef";
+        command("\\u", int16_t(unit));
+        ((rtf_ += "\\'") += HEX[byte >> 4]) += HEX[byte & 15];
+    }
+
+    // Right edges of a row's cells. Those of one column differ a little from row to row on a scanned page.
+    static std::vector<int> edges_of(const TableRow &row, const TableColumns &columns)
+    {
+        constexpr int UNKNOWN_WIDTH = 1440;
+        std::vector<int> edges;
+        int edge = 0;
+        for (size_t i = 0; i < row.cells.size(); ++i) {
+            edge += i < row.widths.size() ? row.widths[i] : UNKNOWN_WIDTH;
+            const size_t column = columns.up_to(edge);
+            const int common = column && i < row.widths.size() ? columns.edges()[column - 1] : edge;
+            edges.push_back(edges.empty() ? common : std::max(common, edges.back() + 1));
+        }
+        return edges;
+    }
+
+    void write_table(const TextBlock &block)
+    {
+        const TableColumns columns(block.rows);
+        for (const TableRow &row : block.rows) {
+            if (row.cells.empty())
+                continue;
+            rtf_ += "\\trowd\\trgaph70\\trleft0";
+            for (const int edge : edges_of(row, columns)) {
+                for (const char *side : {"t", "l", "b", "r"})
+                    rtf_ += std::string("\\clbrdr") + side + "\\brdrs\\brdrw10";
+                command("\\cellx", edge);
+            }
+            rtf_ += '\n';
+            for (const auto &cell : row.cells) {
+                if (cell.empty())
+                    begin_cell_paragraph(0);
+                for (const TextParagraph &paragraph : cell) {
+                    if (&paragraph != &cell.front())
+                        rtf_ += "\\par\n";
+                    begin_cell_paragraph(paragraph.alignment);
+                    write_runs(paragraph);
+                }
+                rtf_ += "\\cell\n";
+            }
+            rtf_ += "\\row\n";
+        }
+    }
+
+    void begin_cell_paragraph(int alignment)
+    {
+        begin_paragraph(alignment);
+        rtf_ += "\\intbl";
+    }
+
+    void write_picture(const TextBlock &block)
+    {
+        constexpr int BYTES_PER_LINE = 64;
+        constexpr const char *HEX = "0123456789abcdef";
+        if (!block.picture)
+            return;
+        put_out();
+        const Picture picture = block.picture();
+        if (picture.file.empty())
+            return;
+        begin_paragraph(block.alignment);
+        command("\\sb", size_ * TWIPS_PER_POINT / 2);
+        rtf_ += picture.jpeg ? "{\\pict\\jpegblip" : "{\\pict\\pngblip";
+        command("\\picw", picture.width);
+        command("\\pich", picture.height);
+        const SIZE size = fit(picture);
+        command("\\picwgoal", size.cx);
+        command("\\pichgoal", size.cy);
+        rtf_.reserve(rtf_.size() + picture.file.size() * 2 + picture.file.size() / BYTES_PER_LINE + 16);
+        for (size_t i = 0; i < picture.file.size(); ++i) {
+            if (i % BYTES_PER_LINE == 0)
+                rtf_ += '\n';
+            const auto byte = uint8_t(picture.file[i]);
+            (rtf_ += HEX[byte >> 4]) += HEX[byte & 15];
+        }
+        rtf_ += "}\\par\n";
+    }
+
+    // No larger than the paper inside its margins.
+    SIZE fit(const Picture &picture) const
+    {
+        const SIZE paper = paper_of(*page_);
+        const RECT margins = margins_of(*page_);
+        const double width = std::max(picture.widthTwips, 1), height = std::max(picture.heightTwips, 1);
+        const double scale = std::min({1.0, (paper.cx - margins.left - margins.right) / width,
+                                       (paper.cy - margins.top - margins.bottom) / height});
+        return {std::max(int(width * scale), 1), std::max(int(height * scale), 1)};
+    }
+
+    const Document &document_;
+    const Output &output_;
+    const int size_;
+    CodePage codePage_ = WINDOWS[0];
+    Bytes bytes_;
+    const TextPage *page_ = nullptr;
+    std::string rtf_;
+    int percent_ = 0;
+    bool breakBefore_ = false;
+};
+
+} // namespace
+
+void write_rtf(const Document &document, RtfFor system, const Output &output)
+{
+    RtfWriter(document, system, output).write();
+}

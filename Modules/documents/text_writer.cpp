@@ -1,0 +1,100 @@
+// Text: a line for each paragraph, or for each row of a table.
+
+#include <algorithm>
+#include <sstream>
+
+#include "writers.h"
+
+namespace {
+
+std::string cell_text(const std::vector<TextParagraph> &cell)
+{
+    std::string text;
+    for (const TextParagraph &paragraph : cell)
+        text += (text.empty() ? "" : " ") + paragraph.text();
+    std::replace(text.begin(), text.end(), '\n', ' '); // a line is a row
+    return text;
+}
+
+// As tables are exchanged: a text in quotes may hold separators, and its quotes are doubled.
+std::string field(const std::string &text, char separator, bool quotes)
+{
+    const bool number = !text.empty() && text.find_first_not_of("0123456789.,-+") == text.npos;
+    const bool mustQuote = text.find(separator) != text.npos || text.find('"') != text.npos;
+    if (!mustQuote && (number || !quotes))
+        return text;
+    std::string quoted = "\"";
+    for (const char c : text) {
+        if (c == '"')
+            quoted += '"';
+        quoted += c;
+    }
+    return quoted + '"';
+}
+
+} // namespace
+
+std::string write_text(const Document &document, TextForm form)
+{
+    std::string text;
+    auto leaveSpace = [&text, form] {
+        if (!text.empty() && form == TextForm::PARAGRAPHS)
+            text += '\n';
+    };
+    for (const TextPage &page : document.pages) {
+        for (const TextBlock &block : page.blocks) {
+            bool first = !block.continues;
+            for (const TextParagraph &paragraph : block.paragraphs) {
+                if (first || paragraph.apart)
+                    leaveSpace();
+                first = false;
+                text += paragraph.text() + '\n';
+            }
+            if (!block.rows.empty())
+                leaveSpace();
+            for (const TableRow &row : block.rows) {
+                std::string line;
+                for (const auto &cell : row.cells)
+                    line += (&cell == &row.cells.front() ? "" : "\t") + cell_text(cell);
+                text += line + '\n';
+            }
+        }
+    }
+    return text;
+}
+
+std::string write_delimited(const Document &document, char separator, bool quotes)
+{
+    std::string text;
+    for (const std::vector<std::string> &row : rows_of(document)) {
+        for (const std::string &cell : row)
+            text += (&cell == &row.front() ? "" : std::string(1, separator)) + field(cell, separator, quotes);
+        text += '\n';
+    }
+    return text;
+}
+
+std::vector<std::vector<std::string>> rows_of(const Document &document)
+{
+    std::vector<std::vector<std::string>> rows;
+    for (const TextPage &page : document.pages) {
+        for (const TextBlock &block : page.blocks) {
+            for (const TextParagraph &paragraph : block.paragraphs) {
+                std::istringstream lines(paragraph.text());
+                for (std::string line; std::getline(lines, line);)
+                    rows.push_back({line});
+            }
+            const TableColumns columns(block.rows);
+            for (const TableRow &row : block.rows) {
+                auto &texts = rows.emplace_back();
+                int edge = 0;
+                for (size_t i = 0; i < row.cells.size(); ++i) {
+                    texts.resize(std::max(texts.size(), columns.up_to(edge)));
+                    texts.push_back(cell_text(row.cells[i]));
+                    edge += i < row.widths.size() ? row.widths[i] : 0;
+                }
+            }
+        }
+    }
+    return rows;
+}

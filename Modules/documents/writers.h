@@ -1,0 +1,49 @@
+// Writes documents, wherever their text comes from.
+//
+// A writer hands out the document in parts, in order, so that pictures pass through and do not pile up:
+//
+//   write_file(name, [&](const Output &output) { write_rtf(document, RtfFor::WINDOWS, output); })
+//
+// Text without pictures comes as one string. All text is UTF-8.
+#pragma once
+
+#include <string_view>
+
+#include "convmodule.h"
+#include "document.h"
+
+// Takes the next part; `percent` of the document are done with it. May throw to end the writing.
+using Output = std::function<void(std::string_view part, int percent)>;
+
+enum class TextForm {
+    PARAGRAPHS, // a line for each, empty lines where the page leaves space; table cells between tabs
+    LINES,      // the same without empty lines
+};
+std::string write_text(const Document &document, TextForm form = TextForm::PARAGRAPHS);
+
+// A line for each row of a table, and for each paragraph outside tables. `quotes`: around every text that is no number,
+// else only where a spreadsheet needs them.
+std::string write_delimited(const Document &document, char separator, bool quotes = false);
+
+// These rows: the texts of their cells, with empty ones where a cell spans several columns.
+std::vector<std::vector<std::string>> rows_of(const Document &document);
+
+enum class HtmlLevel {
+    HTML_2,   // without tables: their cells between tabs
+    HTML_3_2, // without style sheets
+    HTML_4
+};
+void write_html(const Document &document, HtmlLevel level, const Output &output);
+
+// For programs that know no Unicode: whose code pages they expect.
+enum class RtfFor { WINDOWS, DOS };
+void write_rtf(const Document &document, RtfFor system, const Output &output);
+
+// What the host wants to keep of the look: styles, sizes, alignment, paper and margins.
+void apply_parameters(Document &document, const OUTDOCUMENT &output, const OUTPARAGRAPH &paragraphs,
+                      const OUTCHARACTER &characters);
+
+// Writes a whole file. `progress` may stop the writing; it hears percents from `from` on.
+ZOVERR write_file(const char *name, const std::function<void(const Output &)> &write, CONV_PROGRESS progress = nullptr,
+                  int from = 0);
+ZOVERR write_file(const char *name, std::string_view text);
