@@ -136,6 +136,7 @@ enum { ENGINE_NOTHING_TO_CHECK = 18 }; /* answer of CoreCheckStart */
  * it ended by itself, whatever the zones held; a bar code engine that found no code at all may answer 1794.
  *
  * BarSetEnabled: 19 flags in the order of OcrBarGetTypeName. BarGetLastType: of the last code read.
+ * OmrSetCorrection: a box that is filled altogether was a mark and is taken back.
  * OmrSetFrame: 0 find out, 1 no frame, 2 a frame; OmrSetSensit: 0 to 3, less and less sensitive. A mark gives '1', an
  * empty box '0'.
  * ICRSetParam: height, width and space of the boxes in pixels, 0 unknown. ICRSetMethod: 0 normal, 1 safe.

@@ -1,0 +1,1 @@
+add_dependencies(bench_forms module_QVOmr_so)
