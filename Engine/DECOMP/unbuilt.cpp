@@ -30,9 +30,6 @@ ZOVERR DecompCreateWordRects(const LETTER *, int32_t, SIZE, RECT **words, int32_
     return NOT_AVAILABLE;
 }
 
-ZOVERR ConsolidatePage(HIMG, uint32_t) { return NOT_AVAILABLE; }
-int32_t SortLettersByCells(HIMG, int32_t *) { return 0; }
-void SortLettersByZones(HIMG) {}
 ZOVERR AddTable(HIMG, const RECT *, int32_t, int32_t, int32_t) { return NOT_AVAILABLE; }
 
 int32_t FindGriddedTables(HIMG, const RECT *, tagZOVLINE **horizontal, int32_t *horizontalCount, tagZOVLINE **vertical,

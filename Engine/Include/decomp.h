@@ -59,16 +59,12 @@ ZOVAPI ZOVERR DecompSegment(HIMG image, DECOMPSEGM **segments, uint16_t *count, 
 
 /* ---- after recognition ---- */
 
-/* Tables from letters and the services that sort letters into zones are not available: these answer an error
- * (or false) and change nothing. */
+/* Tables from letters are not available: these functions answer an error (or false) and change nothing. */
 ZOVAPI ZOVERR DecompFindNonGriddedTables(HIMG image, int32_t zone, const LETTER *letters, int32_t letterCount,
                                          const tagZOVLINE *horizontal, int32_t horizontalCount,
                                          const tagZOVLINE *vertical, int32_t verticalCount);
 ZOVAPI ZOVERR DecompCreateWordRects(const LETTER *letters, int32_t letterCount, SIZE resolution, RECT **words,
                                     int32_t *wordCount);
-ZOVAPI ZOVERR ConsolidatePage(HIMG image, uint32_t flags);
-ZOVAPI int32_t SortLettersByCells(HIMG image, int32_t *companions);
-ZOVAPI void SortLettersByZones(HIMG image);
 ZOVAPI ZOVERR AddTable(HIMG image, const RECT *rect, int32_t filter, int32_t keep, int32_t order);
 ZOVAPI int32_t FindGriddedTables(HIMG image, const RECT *area, tagZOVLINE **horizontal, int32_t *horizontalCount,
                                  tagZOVLINE **vertical, int32_t *verticalCount);
@@ -77,6 +73,14 @@ ZOVAPI int32_t FindNonGriddedTables(HIMG image, int32_t unused, const tagZOVLINE
 ZOVAPI int32_t TableParse(HIMG image, tagZOVLINE **horizontal, int32_t *horizontalCount, tagZOVLINE **vertical,
                           int32_t *verticalCount);
 
+/* Letters zone by zone, those outside their zone in the one that holds them. */
+ZOVAPI void SortLettersByZones(HIMG image);
+/* Then the letters of every table row by row, each row one line; with them the companions, one for each letter, or null.
+ * 1 for success. Letters lose their cell numbers: call OcrAtmSort before a result file is written. */
+ZOVAPI int32_t SortLettersByCells(HIMG image, int32_t *companions);
+/* Zones that hold only noise go with their letters; those that look like pictures become pictures, or go as well when
+ * the third byte of the flags is 1. The zones are numbered anew. */
+ZOVAPI ZOVERR ConsolidatePage(HIMG image, uint32_t flags);
 /* Puts zones that came from elsewhere, and their letters, into reading order. Always 0. */
 ZOVAPI int32_t DecompRendRayZones(HIMG image);
 

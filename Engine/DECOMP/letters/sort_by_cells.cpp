@@ -1,0 +1,149 @@
+// The text of a table row by row: SortLettersByCells.
+//
+// Engines read a table column by column or block by block. The runs between two line ends are sorted by their
+// baselines and put side by side as long as they continue each other on one line.
+//
+// Typed parameters: test_sort_words cuts at words as well, test_sort_base trusts the engine's baselines;
+// save_lcs_nonsort and save_lcs_sort name files that keep the letters as they were and as they are then.
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "DECOMP/letters/later_rooms.h"
+#include "DECOMP/letters/text_runs.h"
+#include "Ground/guard.h"
+#include "decomp.h"
+#include "img.h"
+#include "params.h"
+
+namespace letters {
+
+namespace {
+
+constexpr int PATH_SIZE = 260;
+constexpr int SLACK = 3; // pixels by which neighbours on a line may overlap
+
+INT_THRESHOLD sortWords("test_sort_words", 0, nullptr, "bool");
+INT_THRESHOLD sortBase("test_sort_base", 0, nullptr, "bool");
+INT_THRESHOLD sortAll("test_sort_all", 0, nullptr, "bool"); // old parameter files name it; nothing reads it
+ARRAY_THRESHOLD saveBefore("_save_lcs_nonsort", "", PATH_SIZE);
+ARRAY_THRESHOLD saveAfter("_save_lcs_sort", "", PATH_SIZE);
+
+// A dump that cannot be written is no reason to fail.
+void dump(const LETTER *letters, int count, const char *path)
+{
+    if (path[0])
+        if (auto *write = later_room<ZOVERR(const LETTER *, int32_t, const char *)>("OcrWriteLcs2"))
+            write(letters, count, path);
+}
+
+bool same_baseline(int a, int b, const TextRun &x, const TextRun &y)
+{
+    const int apart = std::abs(a - b);
+    return apart + apart / 2 <= std::min(x.size, y.size);
+}
+
+using Line = std::vector<int>; // runs from left to right
+
+// Puts a run into its place on the line. False when it does not continue the line there.
+bool join(Line &line, const std::vector<TextRun> &runs, int added)
+{
+    const TextRun &run = runs[size_t(added)];
+    const auto behind =
+        std::find_if(line.begin(), line.end(), [&](int i) { return runs[size_t(i)].left + SLACK >= run.right; });
+    if (behind != line.begin()) {
+        const TextRun &before = runs[size_t(behind[-1])];
+        if (before.right > run.left + SLACK || !same_baseline(run.firstBase, before.lastBase, run, before))
+            return false;
+    }
+    if (behind != line.end() &&
+        !same_baseline(run.lastBase, runs[size_t(*behind)].firstBase, run, runs[size_t(*behind)]))
+        return false;
+    line.insert(behind, added);
+    return true;
+}
+
+std::vector<Line> build_lines(std::vector<TextRun> &runs)
+{
+    std::stable_sort(runs.begin(), runs.end(), [](const TextRun &a, const TextRun &b) {
+        return a.bases() != b.bases() ? a.bases() < b.bases() : a.left < b.left;
+    });
+    std::vector<Line> lines;
+    for (int i = 0; i < int(runs.size()); ++i) {
+        stop_point();
+        if (lines.empty() || !join(lines.back(), runs, i))
+            lines.push_back({i});
+    }
+    return lines;
+}
+
+// The companions, if any, move with their letters.
+void sort_table(LETTER *letters, int32_t *companions, int count, int yres)
+{
+    const uint8_t ends = LETTER_END_LINE | (sortWords ? LETTER_END_WORD : 0);
+    std::vector<TextRun> runs = cut_runs(letters, count, ends, yres, sortBase ? Baseline::OF_ENGINE : Baseline::OF_BOX);
+    const std::vector<Line> lines = build_lines(runs);
+
+    std::vector<LETTER> sorted;
+    std::vector<int32_t> sortedCompanions;
+    sorted.reserve(size_t(count));
+    for (const Line &line : lines) {
+        for (const int i : line) {
+            const TextRun &run = runs[size_t(i)];
+            const size_t start = sorted.size();
+            sorted.insert(sorted.end(), letters + run.first, letters + run.first + run.count);
+            if (companions)
+                sortedCompanions.insert(sortedCompanions.end(), companions + run.first,
+                                        companions + run.first + run.count);
+            if (i != line.front() && sorted[start].spaces == 0)
+                sorted[start].spaces = 1;
+            sorted.back().ends &= uint8_t(~(LETTER_END_LINE | LETTER_END_PARAGRAPH));
+        }
+        sorted.back().ends |= LETTER_END_LINE;
+    }
+    for (LETTER &letter : sorted)
+        letter.cell = 0;
+    sorted.back().ends |= LETTER_END_CELL;
+    std::copy(sorted.begin(), sorted.end(), letters);
+    std::copy(sortedCompanions.begin(), sortedCompanions.end(), companions);
+}
+
+void sort_tables(const CImage &image, LETTER *letters, int32_t *companions, int count)
+{
+    int start = 0;
+    for (int zone = 0; zone < image.ZoneCount(); ++zone) {
+        if (image.Zone(zone).type != 't' || !image.Zone(zone).Table())
+            continue;
+        while (start < count && letters[start].zone < zone)
+            ++start;
+        int end = start;
+        while (end < count && letters[end].zone == zone)
+            ++end;
+        if (end > start)
+            sort_table(letters + start, companions ? companions + start : nullptr, end - start, image.YRes());
+        start = end;
+    }
+}
+
+} // namespace
+
+} // namespace letters
+
+int32_t SortLettersByCells(HIMG handle, int32_t *companions)
+{
+    using namespace letters;
+    const ZOVERR code = guarded([=] {
+        const CImage *image = CImage::CheckHandle(handle);
+        int32_t count = 0;
+        LETTER *text = image ? image->GetText(&count) : nullptr;
+        if (!image)
+            return ZOV_IMG_HANDLE;
+        if (!text || count <= 0)
+            return ZOV_OK;
+        dump(text, count, saveBefore);
+        sort_tables(*image, text, companions, count);
+        dump(text, count, saveAfter);
+        return ZOV_OK;
+    });
+    return code == ZOV_OK;
+}
