@@ -1,6 +1,5 @@
 // Words whose letters stand on one line make a line of text, also across columns. One character is as wide as most of
-// the page's letters are; a word that is wider than its characters moves the next one to the right, never further than
-// the next gap.
+// the page's letters are. Words of a sentence stand one space apart, and the next gap takes up what they gained or lost.
 
 #include "placed_text.h"
 
@@ -13,7 +12,7 @@
 namespace {
 
 struct Row {
-    int baseline, height;
+    int baseline;
     std::vector<const PlacedWord *> words;
 };
 
@@ -30,7 +29,7 @@ int median(const std::vector<PlacedWord> &words, const Measure &measure)
 
 int height_of(const PlacedWord &word) { return word.box.bottom - word.box.top; }
 
-std::vector<Row> rows_of_words(const PlacedPage &page)
+std::vector<Row> rows_of_words(const PlacedPage &page, int letterHeight)
 {
     std::vector<const PlacedWord *> words;
     for (const PlacedWord &word : page.words)
@@ -38,9 +37,9 @@ std::vector<Row> rows_of_words(const PlacedPage &page)
     std::stable_sort(words.begin(), words.end(), [](auto *a, auto *b) { return a->baseline < b->baseline; });
     std::vector<Row> rows;
     for (const PlacedWord *word : words) {
-        const int near = std::max(height_of(*word) / 2, 1);
+        const int near = std::max(height_of(*word), letterHeight) / 2; // a dash is low
         if (rows.empty() || word->baseline - rows.back().baseline > near)
-            rows.push_back({word->baseline, height_of(*word), {}});
+            rows.push_back({word->baseline, {}});
         rows.back().words.push_back(word);
     }
     for (Row &row : rows)
@@ -55,7 +54,7 @@ size_t most_frequent_step(const std::vector<Row> &rows, int letterHeight)
         steps.push_back(rows[i].baseline - rows[i - 1].baseline);
     if (steps.empty())
         return size_t(2 * letterHeight);
-    const auto middle = steps.begin() + std::ssize(steps) / 2;
+    const auto middle = steps.begin() + (std::ssize(steps) - 1) / 2;
     std::nth_element(steps.begin(), middle, steps.end());
     return size_t(std::max(*middle, 1));
 }
@@ -73,8 +72,9 @@ std::string place_text(const PlacedPage &page)
     int left = page.words.front().box.left;
     for (const PlacedWord &word : page.words)
         left = std::min(left, word.box.left);
-    const std::vector<Row> rows = rows_of_words(page);
-    const size_t step = most_frequent_step(rows, median(page.words, height_of));
+    const int letterHeight = median(page.words, height_of);
+    const std::vector<Row> rows = rows_of_words(page, letterHeight);
+    const size_t step = most_frequent_step(rows, letterHeight);
 
     std::string text;
     for (const Row &row : rows) {
@@ -83,13 +83,16 @@ std::string place_text(const PlacedPage &page)
             text.append(std::clamp<size_t>(lines, 1, MOST_EMPTY_LINES + 1) - 1, '\n');
         }
         size_t column = 0;
+        const PlacedWord *before = nullptr;
         for (const PlacedWord *word : row.words) {
-            const size_t place = size_t((word->box.left - left + character / 2) / character);
-            const size_t start = column ? std::max(place, column + 1) : place;
+            const auto place = size_t((word->box.left - left + character / 2) / character);
+            const bool nextWord = before && word->box.left - before->box.right < 2 * character;
+            const size_t start = nextWord ? column + 1 : before ? std::max(place, column + 2) : place;
             text.append(start - column, ' ');
             for (const char16_t letter : word->text)
                 append_utf8(text, letter);
             column = start + word->text.size();
+            before = word;
         }
         text += '\n';
     }

@@ -15,6 +15,7 @@
 
 namespace {
 
+enum { LEFT = 0, JUSTIFIED = 3 }; // of TextParagraph::alignment
 constexpr int TWIPS_PER_POINT = 20;
 constexpr SIZE USUAL_PAPER{11905, 16837};
 constexpr int USUAL_MARGIN = 1440, LEAST_MARGIN = 360; // printers reach no further
@@ -252,8 +253,9 @@ private:
 
     void write_paragraph(const TextParagraph &paragraph, bool apart)
     {
-        constexpr int LEAST_INDENT = 100; // twips
-        begin_paragraph(paragraph.alignment);
+        constexpr int LEAST_INDENT = 100;                                   // twips
+        const bool kept = paragraph.text().find('\n') != std::string::npos; // lines of their own would be stretched
+        begin_paragraph(kept && paragraph.alignment == JUSTIFIED ? LEFT : paragraph.alignment);
         const int level = heading_level(paragraph, size_);
         const int space = paragraph.spaceBefore >= 0 ? paragraph.spaceBefore
                           : apart                    ? paragraph.size() * TWIPS_PER_POINT / 2

@@ -1,0 +1,182 @@
+// Documents as other programs read them.
+#include "writers.h"
+
+#include <cstdio>
+#include <doctest/doctest.h>
+#include <filesystem>
+#include <fstream>
+#include <unistd.h>
+
+#include "imf.h"
+#include "img.h"
+#include "imgapi.h"
+#include "output.h"
+#include "pictures.h"
+#include "placed_text.h"
+#include "zovapi.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+struct TemporaryFile {
+    std::string path;
+    explicit TemporaryFile(const char *ending)
+        : path(fs::temp_directory_path() / ("qvkit-writers-" + std::to_string(getpid()) + ending))
+    {
+    }
+    ~TemporaryFile() { fs::remove(path); }
+    std::string contents() const
+    {
+        std::ifstream file(path, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+};
+
+std::string output_of(const std::string &command)
+{
+    std::string text;
+    FILE *const program = popen(command.c_str(), "r");
+    REQUIRE(program);
+    for (int c = std::getc(program); c != EOF; c = std::getc(program))
+        text += char(c);
+    CHECK(pclose(program) == 0);
+    return text;
+}
+
+TextParagraph paragraph(const std::string &text, TextStyle style = {}, int alignment = 0)
+{
+    TextParagraph paragraph;
+    paragraph.alignment = alignment;
+    paragraph.runs = {{style, text}};
+    return paragraph;
+}
+
+Document page_with_table()
+{
+    enum { RIGHT = 1 };
+    TextStyle bold, large, red;
+    bold.bold = true;
+    large.size = 20;
+    red.color = 12;
+    TextBlock text, table;
+    text.paragraphs = {paragraph("Reading {easily}", large), paragraph("plain text, long enough to be the most"),
+                       paragraph("naïve Žižek ж", bold), paragraph("12 May\nBoston", red, RIGHT)};
+    table.rows = {{{{paragraph("Name")}, {paragraph("1,5")}, {paragraph("say \"no\"")}}, {2000, 1000, 1000}},
+                  {{{paragraph("over two columns")}, {}}, {3010, 990}}};
+    Document document;
+    document.pages.resize(1);
+    document.pages[0].blocks = {text, table};
+    return document;
+}
+
+} // namespace
+
+TEST_CASE("another program reads our RTF with its letters, styles and cells")
+{
+    const TemporaryFile file(".rtf");
+    for (const RtfFor system : {RtfFor::WINDOWS, RtfFor::DOS}) {
+        const Document document = page_with_table();
+        REQUIRE(write_file(file.path.c_str(), [&](const Output &output) { write_rtf(document, system, output); }) ==
+                ZOV_OK);
+        const std::string html = output_of("unrtf --html " + file.path);
+        for (const std::string part :
+             {"Reading {easily}", "<b>na&iuml;ve &#381;i&#382;ek &#1078;</b>", "12 May<br>", "color=\"#ff0000\"",
+              "align=\"right\"", "<td><font size=\"2\">Name</font></td>", "1,5</font></td>", "say &quot;no&quot;"}) {
+            CAPTURE(part);
+            CHECK(html.find(part) != std::string::npos);
+        }
+    }
+}
+
+TEST_CASE("tables go to spreadsheets with all cells in their columns")
+{
+    const std::string before = "plain text, long enough to be the most";
+    CHECK(write_delimited(page_with_table(), ',') == "Reading {easily}\n\"" + before +
+                                                         "\"\nnaïve Žižek ж\n12 May\nBoston\n"
+                                                         "Name,\"1,5\",\"say \"\"no\"\"\"\nover two columns,,\n");
+    CHECK(write_delimited(page_with_table(), '\t', true)
+              .ends_with("\"Name\"\t1,5\t\"say \"\"no\"\"\"\n"
+                         "\"over two columns\"\t\"\"\t\"\"\n"));
+}
+
+TEST_CASE("a page's picture lies in the document, upright and in its colours")
+{
+    const TemporaryFile scan(".tif"), result(".result"), document(".html"), picture(".jpg");
+    constexpr int WIDTH = 400, HEIGHT = 300;
+    HIMG image = nullptr;
+    REQUIRE(ImgNew(WIDTH, HEIGHT, 200, 200, 24, &image) == ZOV_OK);
+    {
+        CImage &page = *CImage::CheckHandle(image);
+        const BitmapLock lock(&page);
+        for (int y = 0; y < HEIGHT; ++y) { // red above, blue below
+            for (int x = 0; x < WIDTH; ++x) {
+                uint8_t *const pixel = page.GetLineAddress(y) + 3 * x;
+                pixel[0] = y < HEIGHT / 2 ? 250 : 10;
+                pixel[1] = 10;
+                pixel[2] = y < HEIGHT / 2 ? 10 : 250;
+            }
+        }
+    }
+    REQUIRE(ImfSave(scan.path.c_str(), FF_TIFNO, image, 0) == ZOV_OK);
+    ImgFree(image);
+
+    REQUIRE(ImfLoadPage(scan.path.c_str(), 0, &image) == ZOV_OK);
+    ZovSetImgRotation(IMG_ROTATE_RIGHT);
+    REQUIRE(ImgPreprocess(image) == ZOV_OK);
+    ImgSetDefault();
+    ZONE zone{};
+    zone.rect = {100, 50, 200, 250}; // of the turned page: left of its middle is what was below
+    zone.type = 'g';
+    REQUIRE(ZovInsertZone(image, &zone, 0) == ZOV_OK);
+    AtmInit();
+    REQUIRE(AtmConvert(image, result.path.c_str(), 0) == ZOV_OK);
+    IMG_INFO turned{};
+    ImgGetInfo(image, &turned);
+    REQUIRE(turned.width == HEIGHT);
+    ImgFree(image);
+
+    TxtInit(nullptr);
+    REQUIRE(TxtSetTextformat("HTML 4.0") == ZOV_OK);
+    TXTCONVERT request{result.path.c_str(), document.path.c_str(), 0};
+    REQUIRE(TxtConvert(&request) == ZOV_OK);
+    TxtQuit();
+    const std::string decode =
+        "sed -n 's/.*data:image.jpeg;base64,\\([^\"]*\\).*/\\1/p' " + document.path + " | base64 -d > " + picture.path;
+    output_of(decode);
+    REQUIRE(ImfLoadPage(picture.path.c_str(), 0, &image) == ZOV_OK);
+    CImage &cut = *CImage::CheckHandle(image);
+    CHECK(cut.Width() == 100);
+    CHECK(cut.Height() == 200);
+    {
+        const BitmapLock lock(&cut);
+        const uint8_t *const line = cut.GetLineAddress(100);
+        const auto isLike = [&](int x, int first, int last) {
+            return std::abs(line[3 * x] - first) < 40 && std::abs(line[3 * x + 2] - last) < 40;
+        };
+        CHECK(isLike(10, 10, 250));
+        CHECK(isLike(90, 250, 10));
+    }
+    ImgFree(image);
+}
+
+TEST_CASE("text looks like its page")
+{
+    PlacedPage page;
+    const auto word = [&page](int x, int y, const std::u16string &text) {
+        PlacedWord word;
+        word.text = text;
+        word.box = {x, y - 20, x + 10 * int(text.size()), y};
+        word.baseline = y;
+        page.words.push_back(word);
+    };
+    word(100, 100, u"left");
+    word(145, 101, u"words");
+    word(100, 130, u"below");
+    word(400, 99, u"right");
+    word(100, 190, u"after");
+    word(400, 130, u"—");
+    CHECK(place_text(page) == "left words                    right\n"
+                              "below                         —\n\n"
+                              "after\n");
+}
