@@ -23,14 +23,15 @@ namespace fs = std::filesystem;
 
 const char USAGE[] = "Usage: recognize IMAGE DOCUMENT\n"
                      "Reads every page of an image or PDF file and writes one document.\n"
-                     "The document's ending tells its format: .txt, .html, .pdf, .rtf or .csv\n";
+                     "The document's ending tells its format: .txt, .html, .pdf, .rtf, .doc, .xls or .csv\n";
 
 const struct {
     const char *ending, *format;
 } FORMATS[] = {
     {".txt", "Text - Standard"}, {".html", "HTML 4.0"},
     {".htm", "HTML 4.0"},        {".pdf", "Adobe PDF with image on text"},
-    {".rtf", "RTF Word 97"},     {".csv", "Text - Comma Delimited"},
+    {".rtf", "RTF Word 97"},     {".doc", "Word 97, 2000, XP"},
+    {".xls", "Excel 97, 2000"},  {".csv", "Text - Comma Delimited"},
 };
 
 const char *format_for(const std::string &document)
@@ -60,6 +61,7 @@ const char *advice(ZOVERR code)
     case ZOV_IMF_LINE:
     case ZOV_IMF_TAG:
     case ZOV_IMF_FORMAT: return " The file is damaged or incomplete; get it anew.";
+    case ZOV_TXT_ENTRIES: return " Word documents need the package libreoffice-writer-nogui, Excel tables gnumeric.";
     case ZOV_IMF_TYPE: return " PDF, TIFF, PNG, JPEG, BMP, GIF and PCX files are read.";
     default: return "";
     }
@@ -240,9 +242,13 @@ int make_document(const char *file, const char *document, const char *format, co
     code = ZovSetTextFormat(format);
     if (code == ZOV_OK)
         code = ZovConvert2Doc(resultFile, document);
+    if (code == ZOV_TXT_PICTURE) {
+        std::fprintf(stderr, "%s lacks pictures that could not be loaded again.\n", document);
+        return 1;
+    }
     if (code != ZOV_OK) {
         if (!stopSignal)
-            std::fprintf(stderr, "%s cannot be written: %s\n", document, reason(code).c_str());
+            std::fprintf(stderr, "%s cannot be written: %s.%s\n", document, reason(code).c_str(), advice(code));
         return 1;
     }
     if (pages.damaged)

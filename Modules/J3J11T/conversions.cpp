@@ -3,6 +3,7 @@
 #include "conversions.h"
 
 #include "document_reader.h"
+#include "office.h"
 #include "placed_text.h"
 #include "writers.h"
 
@@ -62,6 +63,27 @@ ZOVERR to_rtf(const Conversion &conversion)
     return write_with_pictures(conversion, [](const Document &document, const Output &output) {
         write_rtf(document, RtfFor::WINDOWS, output);
     });
+}
+
+ZOVERR to_word(const Conversion &conversion)
+{
+    Document document;
+    PagePictures pictures(conversion.resultFile, conversion.output.RetainGraphics);
+    if (!read_document(conversion, document, Lines::FLOW, &pictures))
+        return ZOV_STOPPED;
+    const auto write = [&](const Output &output) { write_rtf(document, RtfFor::WINDOWS, output); };
+    const ZOVERR code = write_with(word_program(), conversion.document, write, conversion.progress, HALF);
+    return code == ZOV_OK && pictures.incomplete() ? ZOV_TXT_PICTURE : code;
+}
+
+ZOVERR to_excel(const Conversion &conversion)
+{
+    Document document;
+    if (!read_document(conversion, document, Lines::FLOW, nullptr))
+        return ZOV_STOPPED;
+    return write_with(
+        excel_program(ExcelFormat::EXCEL_97), conversion.document,
+        [&](const Output &output) { output(write_sheets(document), 100); }, conversion.progress, HALF);
 }
 
 ZOVERR to_text(const Conversion &conversion)

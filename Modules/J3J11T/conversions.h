@@ -23,6 +23,8 @@ extern const std::span<const Offer> OFFERS;
 ZOVERR to_html(const Conversion &conversion);
 ZOVERR to_html_3_2(const Conversion &conversion);
 ZOVERR to_rtf(const Conversion &conversion);
+ZOVERR to_word(const Conversion &conversion);
+ZOVERR to_excel(const Conversion &conversion);
 ZOVERR to_text(const Conversion &conversion);
 ZOVERR to_text_without_spaces(const Conversion &conversion);
 ZOVERR to_text_with_lines(const Conversion &conversion); // as on the page

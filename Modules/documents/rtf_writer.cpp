@@ -269,7 +269,7 @@ private:
         if (paragraph.firstIndent >= LEAST_INDENT)
             command("\\fi", paragraph.firstIndent);
         write_line_spacing(paragraph);
-        write_runs(paragraph);
+        write_runs(paragraph, paragraph.size());
         rtf_ += "\\par\n";
     }
 
@@ -280,7 +280,7 @@ private:
     }
 
     // Words of one style together.
-    void write_runs(const TextParagraph &paragraph)
+    void write_runs(const TextParagraph &paragraph, int size)
     {
         const auto &runs = paragraph.runs;
         for (size_t i = 0; i < runs.size();) {
@@ -288,7 +288,7 @@ private:
             rtf_ += '{';
             if (style.font > 0 && size_t(style.font) < document_.fonts.size())
                 command("\\f", style.font);
-            command("\\fs", 2 * letter_size(style.size));
+            command("\\fs", 2 * letter_size(size));
             rtf_ += style.bold ? "\\b" : "";
             rtf_ += style.italic ? "\\i" : "";
             rtf_ += style.underlined ? "\\ul" : "";
@@ -358,6 +358,7 @@ private:
     void write_table(const TextBlock &block)
     {
         const TableColumns columns(block.rows);
+        const int size = block.size(); // one for all: sizes of single numbers are hard to measure
         for (const TableRow &row : block.rows) {
             if (row.cells.empty())
                 continue;
@@ -375,7 +376,7 @@ private:
                     if (&paragraph != &cell.front())
                         rtf_ += "\\par\n";
                     begin_cell_paragraph(paragraph.alignment);
-                    write_runs(paragraph);
+                    write_runs(paragraph, size);
                 }
                 rtf_ += "\\cell\n";
             }

@@ -66,33 +66,39 @@ std::string write_text(const Document &document, TextForm form)
 std::string write_delimited(const Document &document, char separator, bool quotes)
 {
     std::string text;
-    for (const std::vector<std::string> &row : rows_of(document)) {
-        for (const std::string &cell : row)
-            text += (&cell == &row.front() ? "" : std::string(1, separator)) + field(cell, separator, quotes);
-        text += '\n';
+    for (const TextPage &page : document.pages) {
+        for (const std::vector<SheetCell> &row : rows_of(page)) {
+            for (const SheetCell &cell : row)
+                text += (&cell == &row.front() ? "" : std::string(1, separator)) + field(cell.text, separator, quotes);
+            text += '\n';
+        }
     }
     return text;
 }
 
-std::vector<std::vector<std::string>> rows_of(const Document &document)
+std::vector<std::vector<SheetCell>> rows_of(const TextPage &page)
 {
-    std::vector<std::vector<std::string>> rows;
-    for (const TextPage &page : document.pages) {
-        for (const TextBlock &block : page.blocks) {
-            for (const TextParagraph &paragraph : block.paragraphs) {
-                std::istringstream lines(paragraph.text());
-                for (std::string line; std::getline(lines, line);)
-                    rows.push_back({line});
-            }
-            const TableColumns columns(block.rows);
-            for (const TableRow &row : block.rows) {
-                auto &texts = rows.emplace_back();
-                int edge = 0;
-                for (size_t i = 0; i < row.cells.size(); ++i) {
-                    texts.resize(std::max(texts.size(), columns.up_to(edge)));
-                    texts.push_back(cell_text(row.cells[i]));
-                    edge += i < row.widths.size() ? row.widths[i] : 0;
-                }
+    std::vector<std::vector<SheetCell>> rows;
+    const auto isBold = [](const TextParagraph &paragraph) {
+        return !paragraph.runs.empty() && std::all_of(paragraph.runs.begin(), paragraph.runs.end(),
+                                                      [](const TextRun &run) { return run.style.bold; });
+    };
+    for (const TextBlock &block : page.blocks) {
+        for (const TextParagraph &paragraph : block.paragraphs) {
+            std::istringstream lines(paragraph.text());
+            for (std::string line; std::getline(lines, line);)
+                rows.push_back({{line, isBold(paragraph), 0, false}});
+        }
+        const TableColumns columns(block.rows);
+        for (const TableRow &row : block.rows) {
+            auto &cells = rows.emplace_back();
+            int edge = 0;
+            for (size_t i = 0; i < row.cells.size(); ++i) {
+                const auto &cell = row.cells[i];
+                cells.resize(std::max(cells.size(), columns.up_to(edge)));
+                cells.push_back({cell_text(cell), !cell.empty() && isBold(cell.front()),
+                                 cell.empty() ? 0 : cell.front().alignment, true});
+                edge += i < row.widths.size() ? row.widths[i] : 0;
             }
         }
     }

@@ -25,8 +25,18 @@ std::string write_text(const Document &document, TextForm form = TextForm::PARAG
 // else only where a spreadsheet needs them.
 std::string write_delimited(const Document &document, char separator, bool quotes = false);
 
-// These rows: the texts of their cells, with empty ones where a cell spans several columns.
-std::vector<std::vector<std::string>> rows_of(const Document &document);
+// The same rows as a spreadsheet in XML: numbers are numbers there, and each page is a sheet when the document has page
+// breaks.
+std::string write_sheets(const Document &document);
+
+struct SheetCell {
+    std::string text;
+    bool bold = false;
+    int alignment = 0;  // as of a paragraph
+    bool table = false; // not a paragraph that has the row for itself
+};
+// With empty cells where one spans several columns.
+std::vector<std::vector<SheetCell>> rows_of(const TextPage &page);
 
 enum class HtmlLevel {
     HTML_2,   // without tables: their cells between tabs

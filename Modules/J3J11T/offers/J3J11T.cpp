@@ -11,6 +11,8 @@ ZOVERR to_pdf(const Conversion &conversion)
 }
 
 constexpr Offer ALL[] = {
+    {"Word 97, 2000 XP converter", "1", "doc", to_word},
+    {"Excel converter", "2", "xls", to_excel},
     {"HTML 4.0 converter", "3", "html", to_html},
     {"HTML 3.2 converter", "4", "html", to_html_3_2},
     {"Adobe PDF converter", "5", "pdf", to_pdf<PdfKind::TEXT>},

@@ -1,0 +1,29 @@
+// Files of office programs that no library writes: the programs themselves make them from files of ours.
+//
+//   .doc   LibreOffice ("soffice") from RTF, in 5 to 10 s
+//   .xls   Gnumeric ("ssconvert") from our spreadsheet, in less than 1 s
+//
+// Every run has a folder of its own, also for the program's settings, so that hosts do not wait for each other; nothing
+// of it stays. 2571 with the program's path: it is missing, or ended without a document.
+#pragma once
+
+#include <chrono>
+
+#include "writers.h"
+
+struct OfficeProgram {
+    const char *path;
+    const char *source;                 // name of the file it reads
+    const char *result;                 // and of the one it makes
+    std::vector<std::string> arguments; // FOLDER stands for the folder of the run
+    std::chrono::seconds time{180};
+};
+
+enum class ExcelFormat { EXCEL_5, EXCEL_97 };
+
+OfficeProgram word_program();
+OfficeProgram excel_program(ExcelFormat format);
+
+// `write` makes the source. `progress` is asked all the time, with percents from `from` on.
+ZOVERR write_with(const OfficeProgram &program, const char *name, const std::function<void(const Output &)> &write,
+                  CONV_PROGRESS progress = nullptr, int from = 0);
