@@ -28,8 +28,9 @@ typedef int32_t (*CONV_DIRECT)(const char *resultFile, const char *document, con
                                TXTCONVERT *request, OUTDOCUMENT *outDocument, OUTPARAGRAPH *outParagraph,
                                OUTCHARACTER *outCharacter, OUTMARK *outMark);
 
-/* The same of an intermediate file; `options` ends with null. 0, or a number of the converter's own below 64 (12 is a
- * warning, for web pages 5 too), which the host gets with 2688 added. Text is in the current export code set. */
+/* The same of an intermediate file; `options` ends with null. Answers 0, or a number of the converter's own below 64,
+ * which the host gets with 2688 added (12 is a warning, for web pages 5 too), or a status of the library's. Text is in the
+ * current export code set. */
 typedef int32_t (*CONV_ICF)(const char *intermediateFile, const char *document, const char *code, const char **options,
                             CONV_PROGRESS progress);
 

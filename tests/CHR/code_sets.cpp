@@ -226,7 +226,7 @@ TEST_CASE("Sets that hosts may choose")
         names += std::string(name) + (multilingual ? "*," : ",");
     CHECK(names == "Windows ANSI,Windows Greek,Windows Eastern,Windows Turkish,Windows Baltic,Windows Cyrillic,"
                    "Code Page 437,Greek-ELOT,Greek-MEMOTEK,Macintosh,Mac INSO Latin 2,Mac Central EU,Mac Primus CEu,"
-                   "Unicode*,WordPerfect*,Roman 8,");
+                   "Unicode*,WordPerfect*,EBCDIC          *,Roman 8,");
 
     LANG_ENA russian = {};
     russian[34] = 1;

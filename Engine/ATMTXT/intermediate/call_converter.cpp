@@ -58,7 +58,10 @@ ZOVERR ICF2DOC(const std::string &home, const Format &format, const std::string 
              document.c_str(), format.code.c_str(), unsigned(result));
     if (result != 0 && hostStopped)
         return ZOV_STOPPED; // whatever the converter calls it, the document is not complete
-    return result == 0 || is_warning(result, format, outside) ? ZOV_OK : ZOVERR(ZOV_TXT_CONVERTER + result);
+    if (result == 0 || is_warning(result, format, outside))
+        return ZOV_OK;
+    constexpr int32_t OWN_RESULTS = 64; // above are the library's
+    return ZOVERR(result < OWN_RESULTS ? ZOV_TXT_CONVERTER + result : result);
 }
 
 void keep_copy(const std::string &icfFile)

@@ -17,6 +17,12 @@ AtmZone zone_of(const Record &header)
     return {f[0], {f[1], f[2], f[3], f[4]}, {f[5], f[6], f[7], f[8]}, f[9]};
 }
 
+// Letters without serifs are 1 more, those of one width 2; without both marks nobody looked at their shape.
+int font_of(bool proportional, bool serif)
+{
+    return !proportional && !serif ? 0 : (proportional ? 0 : 2) + (serif ? 0 : 1);
+}
+
 int field(const Record &record, size_t index) { return index < record.fields.size() ? record.fields[index] : 0; }
 
 } // namespace
@@ -246,7 +252,7 @@ void PageConverter::follow(Look &look, const Record &record)
     else if (record.is("SFS"))
         look.size = field(record, 0);
     else if (record.is("SFF"))
-        look.font = (field(record, 0) == 1 ? 0 : 2) + (field(record, 1) == 1 ? 0 : 1);
+        look.font = font_of(field(record, 0) == 1, field(record, 1) == 1);
 }
 
 void PageConverter::change_style(bool Look::*style, bool on)

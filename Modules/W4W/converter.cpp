@@ -1,0 +1,83 @@
+// The two entries of a converter module: what it offers, and the conversion.
+
+#include <algorithm>
+#include <cstring>
+#include <new>
+
+#include "icf_conversions.h"
+#include "intermediate_reader.h"
+
+namespace {
+
+constexpr int HALF = 50; // per cent: reading; then the document is written
+
+// File errors are small numbers, among which a converter's warnings stand.
+int32_t result_of(ZOVERR code)
+{
+    constexpr int32_t NOT_WRITTEN = 4, OWN_RESULTS = 64;
+    return code == ZOV_OK || int32_t(code) >= OWN_RESULTS ? int32_t(code) : NOT_WRITTEN;
+}
+
+// The host may have set one space for all paragraphs. Spaces that differ were measured, and leave out what a line is
+// higher than its letters: only that there is one counts.
+void settle_spaces(Document &document)
+{
+    std::vector<TextParagraph *> all;
+    for (TextPage &page : document.pages) {
+        for (TextBlock &block : page.blocks) {
+            for (TextParagraph &paragraph : block.paragraphs)
+                all.push_back(&paragraph);
+        }
+    }
+    const bool settled = !all.empty() && all.front()->spaceBefore > 0 &&
+                         std::all_of(all.begin(), all.end(), [&](const TextParagraph *paragraph) {
+                             return paragraph->spaceBefore == all.front()->spaceBefore;
+                         });
+    for (TextParagraph *paragraph : all)
+        paragraph->spaceBefore = settled ? paragraph->spaceBefore : -1;
+}
+
+ZOVERR convert(const char *intermediateFile, const char *name, const Offer &offer, CONV_PROGRESS progress)
+{
+    Document document;
+    document.pageBreaks = false;
+    for (IntermediateReader reader(intermediateFile); reader.read_page(document);) {
+        if (progress && progress(reader.percent() * HALF / 100))
+            return ZOV_STOPPED;
+    }
+    settle_spaces(document);
+    return offer.write({document, name, progress});
+}
+
+} // namespace
+
+ZOVAPI int32_t WFWGetInfo(uint32_t what, uint32_t index, char *text)
+{
+    if (what == CONV_COUNT)
+        return int32_t(OFFERS.size());
+    if (index >= OFFERS.size() || !text)
+        return 0;
+    const Offer &offer = OFFERS[index];
+    const char *answer = what == CONV_NAME        ? offer.name
+                         : what == CONV_CODE      ? offer.code
+                         : what == CONV_EXTENSION ? offer.extension
+                                                  : "";
+    std::strcpy(text, answer);
+    return 0;
+}
+
+ZOVAPI int32_t WFWto(const char *intermediateFile, const char *document, const char *code, const char **,
+                     CONV_PROGRESS progress)
+{
+    const auto offer = std::find_if(OFFERS.begin(), OFFERS.end(),
+                                    [code](const Offer &known) { return std::strcmp(known.code, code) == 0; });
+    if (offer == OFFERS.end())
+        return ZOV_TXT_UNAVAILABLE;
+    try {
+        return result_of(convert(intermediateFile, document, *offer, progress));
+    } catch (const IcfError &error) {
+        return result_of(error.code);
+    } catch (const std::bad_alloc &) {
+        return ZOV_NO_MEMORY;
+    }
+}

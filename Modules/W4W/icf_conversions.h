@@ -1,0 +1,20 @@
+// What converters of the intermediate file offer. Each module has a table of its own, OFFERS.
+#pragma once
+
+#include <span>
+
+#include "convmodule.h"
+#include "document.h"
+
+struct Conversion {
+    const Document &document;
+    const char *name; // of the file to write
+    CONV_PROGRESS progress;
+};
+
+struct Offer {
+    const char *name, *code, *extension;
+    ZOVERR (*write)(const Conversion &);
+};
+
+extern const std::span<const Offer> OFFERS;

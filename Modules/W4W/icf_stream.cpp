@@ -1,0 +1,112 @@
+#include "icf_stream.h"
+
+#include <cstdlib>
+
+#include "zovcore.h"
+#include "zovfile.h"
+
+namespace {
+
+enum Control : char { ESC = 0x1B, GS = 0x1D, RS = 0x1E, US = 0x1F };
+
+constexpr size_t BUFFER_SIZE = 1 << 16;
+constexpr size_t LONGEST_FIELD = 1024, MOST_FIELDS = 1 << 16;
+
+[[noreturn]] void damaged() { throw IcfError{ZovSetError(ZOV_TXT_RESULT_FILE, 0, "The intermediate file is damaged")}; }
+
+unsigned digit(char c)
+{
+    if (c >= '0' && c <= '9')
+        return unsigned(c - '0');
+    if (c >= 'A' && c <= 'F')
+        return unsigned(c - 'A' + 10);
+    damaged();
+}
+
+} // namespace
+
+IcfStream::IcfStream(const char *file, uint32_t start) : buffer_(BUFFER_SIZE)
+{
+    if (const ZOVERR code = ZovOpen(file, ZOV_READ, &handle_); code != ZOV_OK)
+        throw IcfError{code};
+    ZovGetFileSize(handle_, &size_);
+    if (start && ZovSeek(handle_, int32_t(start), ZOV_FROM_START) != ZOV_OK) {
+        ZovClose(handle_);
+        damaged();
+    }
+    read_ = start;
+}
+
+IcfStream::~IcfStream() { ZovClose(handle_); }
+
+bool IcfStream::fill()
+{
+    uint32_t count = 0;
+    if (const ZOVERR code = ZovRead(handle_, buffer_.data(), BUFFER_SIZE, &count); code != ZOV_OK)
+        throw IcfError{code};
+    position_ = 0;
+    end_ = count;
+    read_ += count;
+    return count != 0;
+}
+
+char IcfStream::byte()
+{
+    if (position_ == end_ && !fill())
+        damaged(); // it ends inside a record
+    return buffer_[position_++];
+}
+
+IcfStream::Item IcfStream::next()
+{
+    if (position_ == end_ && !fill())
+        return END;
+    const char first = byte();
+    if (first != ESC) {
+        character_ = uint8_t(first);
+        return CHARACTER;
+    }
+    if (byte() != GS)
+        damaged();
+    read_record();
+    return RECORD;
+}
+
+void IcfStream::read_record()
+{
+    tag_.clear();
+    for (int i = 0; i < 3; ++i)
+        tag_ += byte();
+    fields_.clear();
+    const bool picture = tag_ == "PCT";
+    pixels_ = read_ - uint32_t(end_ - position_);
+    std::string field;
+    for (char c = byte(); c != RS; c = byte()) {
+        if (c == US) {
+            fields_.push_back(std::move(field));
+            field.clear();
+        } else if (!picture) {
+            field += c;
+        }
+        if (field.size() > LONGEST_FIELD || fields_.size() > MOST_FIELDS)
+            damaged();
+    }
+}
+
+int IcfStream::number(size_t field) const { return int(std::strtol(text(field).c_str(), nullptr, 10)); }
+
+unsigned IcfStream::hex(size_t field) const { return unsigned(std::strtoul(text(field).c_str(), nullptr, 16)); }
+
+const std::string &IcfStream::text(size_t field) const
+{
+    static const std::string none;
+    return field < fields_.size() ? fields_[field] : none;
+}
+
+uint8_t IcfStream::hex_byte()
+{
+    const unsigned high = digit(byte());
+    return uint8_t(high << 4 | digit(byte()));
+}
+
+int IcfStream::percent() const { return size_ ? int(uint64_t(read_ - uint32_t(end_ - position_)) * 100 / size_) : 0; }

@@ -1,0 +1,8 @@
+// How long the lines of a block are, from the widths that letters usually have.
+#pragma once
+
+#include "document.h"
+
+// Lines come with their indent as `left`, paragraphs with their right indent as `room`; both get places on the page. A
+// block without a place of its own is put below `top`.
+void estimate_lines(TextBlock &block, int top);
