@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <atomic>
 
+#include "blobs.h"
 #include "frames.h"
 #include "zovcore.h"
 
@@ -36,25 +37,11 @@ bool reaches_in(const Place &blob, int width, int height)
 
 float ink_share(Pix *ink, const Place &box, int resolution)
 {
-    Box *clip = boxCreate(box.left, box.top, box.width, box.height);
-    const PixPtr inside(pixClipRectangle(ink, clip, nullptr));
-    boxDestroy(&clip);
-    if (!inside)
-        return 0;
-    Pixa *blobs = nullptr;
-    Boxa *places = pixConnComp(inside.get(), &blobs, 8);
-    const int speck = std::max(1, resolution * resolution / 22500); // a hundredth of an inch and a half each way
+    const int speck = std::max(1, resolution * resolution / 22500); // pixels of a 150th of an inch each way
     int black = 0;
-    for (int i = 0, count = boxaGetCount(places); i < count; ++i) {
-        Place place;
-        boxaGetBoxGeometry(places, i, &place.left, &place.top, &place.width, &place.height);
-        int pixels = 0;
-        pixCountPixels(blobs->pix[i], &pixels, nullptr);
-        if (pixels > speck && reaches_in(place, box.width, box.height))
-            black += pixels;
-    }
-    boxaDestroy(&places);
-    pixaDestroy(&blobs);
+    for (const Blob &blob : find_blobs(clip(ink, box).get()))
+        if (blob.pixels > speck && reaches_in(blob.place, box.width, box.height))
+            black += blob.pixels;
     return float(black) / float(box.width * box.height);
 }
 

@@ -9,14 +9,14 @@ namespace zones {
 namespace {
 
 // In parts of an inch.
-constexpr float LEAST_SIDE = 0.07f, GREATEST_SIDE = 0.8f, THICKEST_LINE = 0.035f, CORNER = 0.018f;
+constexpr float LEAST_SIDE = 0.07f, GREATEST_SIDE = 0.8f, THICKEST_LINE = 0.035f, CORNER = 0.01f;
 
 struct Ruling {
     int from, to;    // along it
     int first, last; // across it
+    bool isThin = true;
 };
 
-// `across` swaps the axes: the upright lines.
 std::vector<Ruling> find_rulings(Pix *ink, int resolution, bool upright)
 {
     const int length = std::max(4, int(0.8f * LEAST_SIDE * float(resolution)));
@@ -36,8 +36,8 @@ std::vector<Ruling> find_rulings(Pix *ink, int resolution, bool upright)
         if (ruling.last - ruling.first <= thickest) {
             rulings.push_back(ruling);
         } else { // something filled
-            rulings.push_back({ruling.from, ruling.to, ruling.first, ruling.first + 1});
-            rulings.push_back({ruling.from, ruling.to, ruling.last - 1, ruling.last});
+            rulings.push_back({ruling.from, ruling.to, ruling.first, ruling.first + 1, false});
+            rulings.push_back({ruling.from, ruling.to, ruling.last - 1, ruling.last, false});
         }
     }
     boxaDestroy(&boxes);
@@ -50,7 +50,11 @@ bool reaches(const Ruling &ruling, const Ruling &start, const Ruling &end, int t
     return ruling.from <= start.last + tolerance && ruling.to >= end.first - tolerance;
 }
 
-std::vector<Frame> all_frames(const Zone &zone)
+struct Candidate : Frame {
+    bool isSure; // four thin lines
+};
+
+std::vector<Candidate> all_frames(const Zone &zone)
 {
     const std::vector<Ruling> levels = find_rulings(zone.ink.get(), zone.resolution, false),
                               uprights = find_rulings(zone.ink.get(), zone.resolution, true);
@@ -60,7 +64,7 @@ std::vector<Frame> all_frames(const Zone &zone)
         const int side = b.last - a.first;
         return side >= least && side <= greatest && b.first > a.last;
     };
-    std::vector<Frame> frames;
+    std::vector<Candidate> frames;
     for (size_t t = 0; t < levels.size(); ++t)
         for (size_t b = t + 1; b < levels.size() && levels[b].first - levels[t].first <= greatest; ++b) {
             const Ruling &top = levels[t], &bottom = levels[b];
@@ -76,8 +80,9 @@ std::vector<Frame> all_frames(const Zone &zone)
                     const Ruling &left = *sides[l], &right = *sides[r];
                     if (is_side(left, right) && reaches(top, left, right, corner) &&
                         reaches(bottom, left, right, corner))
-                        frames.push_back({{left.first, top.first, right.last - left.first, bottom.last - top.first},
-                                          {left.last, top.last, right.first - left.last, bottom.first - top.last}});
+                        frames.push_back({{{left.first, top.first, right.last - left.first, bottom.last - top.first},
+                                           {left.last, top.last, right.first - left.last, bottom.first - top.last}},
+                                          top.isThin && bottom.isThin && left.isThin && right.isThin});
                 }
         }
     return frames;
@@ -96,19 +101,65 @@ int crookedness(const Frame &frame)
     return int(ratio / 0.25f);
 }
 
+bool is_alike(const Place &a, const Place &b)
+{
+    constexpr float LIKE = 0.15f;
+    return std::abs(a.width - b.width) <= LIKE * float(b.width) &&
+           std::abs(a.height - b.height) <= LIKE * float(b.height);
+}
+
+// The straight parts of a 0 have no corners between them.
+bool has_corners(Pix *ink, const Place &outer, int reach)
+{
+    for (const int x : {outer.left, outer.right() - 1})
+        for (const int y : {outer.top, outer.bottom() - 1}) {
+            bool found = false;
+            for (int dy = -reach; dy <= reach; ++dy)
+                for (int dx = -reach; dx <= reach; ++dx) {
+                    uint32_t pixel = 0;
+                    found |= pixGetPixel(ink, x + dx, y + dy, &pixel) == 0 && pixel;
+                }
+            if (!found)
+                return false;
+        }
+    return true;
+}
+
+// Thick strokes of a digit may look like a frame. One that is not sure must be as large as one that is, or the zone.
+void drop_written(std::vector<Candidate> &frames, const Zone &zone)
+{
+    const float least = 0.12f * float(zone.resolution);
+    const int width = pixGetWidth(zone.ink.get()), height = pixGetHeight(zone.ink.get());
+    std::erase_if(frames, [&](const Candidate &frame) {
+        return float(frame.outer.width) < least || float(frame.outer.height) < least ||
+               !has_corners(zone.ink.get(), frame.outer, std::max(1, zone.resolution / 150));
+    });
+    std::vector<Place> sure;
+    for (const Candidate &frame : frames)
+        if (frame.isSure)
+            sure.push_back(frame.outer);
+    std::erase_if(frames, [&](const Candidate &frame) {
+        const bool fillsZone = 3 * frame.outer.width > 2 * width && 3 * frame.outer.height > 2 * height;
+        return !frame.isSure && !fillsZone &&
+               std::none_of(sure.begin(), sure.end(), [&](const Place &place) { return is_alike(frame.outer, place); });
+    });
+}
+
 } // namespace
 
 std::vector<Frame> find_frames(const Zone &zone, FrameShape wanted)
 {
     constexpr float TILED = 0.7f;
-    std::vector<Frame> frames = all_frames(zone);
+    std::vector<Candidate> frames = all_frames(zone);
+    if (wanted == FrameShape::ANY)
+        drop_written(frames, zone);
     const auto area = [](const Frame &frame) { return float(frame.outer.width * frame.outer.height); };
     const auto crooked = [&](const Frame &frame) { return wanted == FrameShape::SQUARE ? crookedness(frame) : 0; };
-    std::stable_sort(frames.begin(), frames.end(), [&](const Frame &a, const Frame &b) {
+    std::stable_sort(frames.begin(), frames.end(), [&](const Candidate &a, const Candidate &b) {
         return crooked(a) != crooked(b) ? crooked(a) < crooked(b) : area(a) < area(b);
     });
     std::vector<Frame> chosen;
-    for (const Frame &frame : frames) {
+    for (const Candidate &frame : frames) {
         float covered = 0;
         bool isWorse = false;
         const auto shares = [&](const Frame &other) { return overlap(other.inner, frame.inner); };

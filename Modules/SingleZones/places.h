@@ -13,32 +13,41 @@ struct Place {
     int bottom() const { return top + height; }
 };
 
-// Sorts what has a place into lines, from left to right. Places of one line share half of their height.
+inline Place united(const Place &a, const Place &b)
+{
+    const int left = std::min(a.left, b.left), top = std::min(a.top, b.top);
+    return {left, top, std::max(a.right(), b.right()) - left, std::max(a.bottom(), b.bottom()) - top};
+}
+
+// Sorts what has a place into lines, from left to right. Things of one line share half of the lower one's height with
+// the highest.
 template <class Item, class PlaceOf>
 std::vector<std::vector<Item>> in_lines(std::vector<Item> items, PlaceOf &&placeOf)
 {
-    std::sort(items.begin(), items.end(),
-              [&](const Item &a, const Item &b) { return placeOf(a).top < placeOf(b).top; });
-    std::vector<std::vector<Item>> lines;
-    std::vector<Place> reach;
+    std::stable_sort(items.begin(), items.end(),
+                     [&](const Item &a, const Item &b) { return placeOf(a).height > placeOf(b).height; });
+    struct Row {
+        Place highest;
+        std::vector<Item> items;
+    };
+    std::vector<Row> rows;
     for (Item &item : items) {
         const Place place = placeOf(item);
-        size_t line = 0;
-        const auto fits = [&](const Place &other) {
-            const int shared = std::min(place.bottom(), other.bottom()) - std::max(place.top, other.top);
-            return 2 * shared > std::min(place.height, other.height);
-        };
-        while (line < lines.size() && !fits(reach[line]))
-            ++line;
-        if (line == lines.size()) {
-            lines.emplace_back();
-            reach.push_back(place);
-        }
-        lines[line].push_back(std::move(item));
+        const auto home = std::find_if(rows.begin(), rows.end(), [&](const Row &row) {
+            const Place &other = row.highest;
+            return 2 * (std::min(place.bottom(), other.bottom()) - std::max(place.top, other.top)) > place.height;
+        });
+        Row &row = home != rows.end() ? *home : rows.emplace_back(Row{place, {}});
+        row.items.push_back(std::move(item));
     }
-    for (std::vector<Item> &line : lines)
-        std::sort(line.begin(), line.end(),
-                  [&](const Item &a, const Item &b) { return placeOf(a).left < placeOf(b).left; });
+    std::stable_sort(rows.begin(), rows.end(),
+                     [](const Row &a, const Row &b) { return a.highest.top < b.highest.top; });
+    std::vector<std::vector<Item>> lines;
+    for (Row &row : rows) {
+        std::stable_sort(row.items.begin(), row.items.end(),
+                         [&](const Item &a, const Item &b) { return placeOf(a).left < placeOf(b).left; });
+        lines.push_back(std::move(row.items));
+    }
     return lines;
 }
 

@@ -1,0 +1,193 @@
+// Numbers written by hand.
+//
+// A digit that resembles none is rejected, not guessed: forms prefer a gap to a wrong number. The safe method also
+// rejects those that might as well be another digit.
+#include <algorithm>
+#include <atomic>
+#include <memory>
+#include <mutex>
+
+#include "digits.h"
+#include "segments.h"
+#include "zovcore.h"
+#include "zovfile.h"
+
+#define DECLARE(result, name, arguments) extern "C" QV_EXPORT result name arguments;
+ICR_ENTRIES(DECLARE)
+
+namespace {
+
+using namespace handprint;
+
+// Digits of the held-out writers lie nearer than 0.16 to a sample in 99 cases of 100, letters in 30.
+constexpr float STRANGE = 0.22f, SAFE_STRANGE = 0.16f, SAFE_RIVALRY = 0.98f; // rejected from here on
+constexpr float DOUBTFUL_STRANGE = 0.12f, DOUBTFUL_RIVALRY = 0.8f;
+
+struct Settings {
+    Boxes boxes;
+    bool safe = true, spaces = true;
+    Hand hand = EUROPEAN;
+};
+
+std::mutex mutex; // of all that follows
+std::shared_ptr<const Digits> digits;
+Settings settings;
+ENGINE_PROGRESS_FN progress = nullptr;
+
+void change(auto &&work)
+{
+    std::lock_guard lock(mutex);
+    work(settings);
+}
+
+template <class Value>
+ZOVERR hand_out(Value value, Value *out)
+{
+    if (!out)
+        return ZOV_NULL_POINTER;
+    *out = value;
+    return ZOV_OK;
+}
+
+zones::Character read_digit(const Written &written, const Digits &known, const Settings &how)
+{
+    zones::Character character{zones::REJECTED, written.blob.place, 0, uint8_t(how.spaces ? written.gaps : 0)};
+    if (written.isSign)
+        return character;
+    const Guess guess = known.recognize(written.blob.ink.get(), how.hand);
+    if (guess.distance > (how.safe ? SAFE_STRANGE : STRANGE) || (how.safe && guess.rivalry > SAFE_RIVALRY))
+        return character;
+    character.unicode = char16_t(u'0' + guess.digit);
+    const float doubt = std::max(guess.rivalry / DOUBTFUL_RIVALRY, guess.distance / DOUBTFUL_STRANGE);
+    character.doubt = uint8_t(std::min(float(LETTER_DOUBT_SUSPECT) * doubt, 127.0f));
+    return character;
+}
+
+zones::Lines read_numbers(const zones::Zone &zone, const Digits &known, Settings how)
+{
+    for (int *side : {&how.boxes.height, &how.boxes.width, &how.boxes.space})
+        *side = int(float(*side) * zone.enlarged);
+    const auto strangeness = [&](Pix *ink) { return known.recognize(ink, how.hand).distance; };
+    zones::Lines lines;
+    for (const WrittenLine &written : find_digits(zone, how.boxes, strangeness)) {
+        zones::Line line;
+        for (const Written &digit : written) {
+            line.characters.push_back(read_digit(digit, known, how));
+            line.capital = std::max(line.capital, float(digit.blob.place.height));
+        }
+        if (!line.characters.empty())
+            lines.push_back(std::move(line));
+    }
+    return lines;
+}
+
+} // namespace
+
+ZOVERR ICRGetVer(int32_t *version) { return hand_out(int32_t{1200}, version); }
+
+ZOVERR ICRInit()
+{
+    try {
+        char home[512] = "";
+        ZovGetHomePath(home, sizeof home);
+        auto table = std::make_shared<Digits>();
+        if (!table->load(std::string(home) + "/digits.shapes"))
+            return ZOV_MODULE_LOAD;
+        std::lock_guard lock(mutex);
+        digits = std::move(table);
+        return ZOV_OK;
+    } catch (...) {
+        return ZOV_NO_MEMORY;
+    }
+}
+
+ZOVERR ICRQuit()
+{
+    std::lock_guard lock(mutex);
+    digits.reset();
+    return ZOV_OK;
+}
+
+ZOVERR ICRSetCallback(ENGINE_PROGRESS_FN callback)
+{
+    std::lock_guard lock(mutex);
+    progress = callback;
+    return ZOV_OK;
+}
+
+ZOVERR ICRRecognize(HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)
+{
+    std::unique_lock lock(mutex);
+    const std::shared_ptr<const Digits> known = digits;
+    const Settings how = settings;
+    const ENGINE_PROGRESS_FN report = progress;
+    lock.unlock();
+    if (!known)
+        return ZOV_NOT_INIT;
+    return zones::read(RM_HNR, {FM_ICR}, image, counts, report, deliver,
+                       [&](const zones::Zone &zone) { return read_numbers(zone, *known, how); });
+}
+
+ZOVERR ICRSetParam(const int32_t *box)
+{
+    if (!box)
+        return ZOV_NULL_POINTER;
+    change([&](Settings &s) { s.boxes = {std::max(0, box[0]), std::max(0, box[1]), std::max(0, box[2])}; });
+    return ZOV_OK;
+}
+
+ZOVERR ICRGetParam(int32_t *box)
+{
+    if (!box)
+        return ZOV_NULL_POINTER;
+    change([&](const Settings &s) {
+        box[0] = s.boxes.height;
+        box[1] = s.boxes.width;
+        box[2] = s.boxes.space;
+    });
+    return ZOV_OK;
+}
+
+ZOVERR ICRSetMethod(uint32_t method)
+{
+    change([&](Settings &s) { s.safe = method != 0; });
+    return ZOV_OK;
+}
+
+ZOVERR ICRGetMethod(uint32_t *method)
+{
+    std::lock_guard lock(mutex);
+    return hand_out(uint32_t(settings.safe), method);
+}
+
+ZOVERR ICRSetSpaceValid(uint32_t on)
+{
+    change([&](Settings &s) { s.spaces = on != 0; });
+    return ZOV_OK;
+}
+
+ZOVERR ICRGetSpaceValid(uint32_t *on)
+{
+    std::lock_guard lock(mutex);
+    return hand_out(uint32_t(settings.spaces), on);
+}
+
+ZOVERR ICRDefaultSettings()
+{
+    change([](Settings &s) { s = {}; });
+    return ZOV_OK;
+}
+
+ZOVERR ICRSetDatabase(uint32_t database)
+{
+    change([&](Settings &s) { s.hand = database == AMERICAN ? AMERICAN : EUROPEAN; });
+    return ZOV_OK;
+}
+
+ZOVERR ICRGetDatabase(uint32_t *database)
+{
+    std::lock_guard lock(mutex);
+    return hand_out(uint32_t(settings.hand), database);
+}
+
+ZOVERR ICRSetHCHK(HCHK) { return ZOV_OK; } // numbers stand in no dictionary
