@@ -1,7 +1,6 @@
 // All settings back to their defaults: those of the calling thread, of recognition, and of documents.
 #include "API/answers.h"
 #include "API/output.h"
-#include "API/scan_settings.h"
 #include "Ground/thread_settings.h"
 #include "imgapi.h"
 #include "ocr.h"
@@ -15,10 +14,7 @@ ZOVERR ZovSetDefaults(void)
     settings = default_thread_settings();
     settings.image.callback = progress;
     ImgSetDefault();
-    {
-        std::lock_guard lock(scan_state().mutex);
-        scan_state().settings = {};
-    }
+    ZovSetScanDefaults();
     OcrDefaultSettings();
     restore_output_settings();
     return TraceReturn(ZOV_OK);

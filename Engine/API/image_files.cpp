@@ -1,5 +1,6 @@
 // Image files: loading from the thread's source, and the functions on files, which the image-file module serves.
 #include "API/answers.h"
+#include "API/scan_settings.h"
 #include "API/state.h"
 #include "Ground/guard.h"
 #include "Ground/page_statistics.h"
@@ -56,7 +57,7 @@ ZOVERR ask_paletted(const char *file, int32_t page, const IMG_INFO &info, int32_
 ZOVERR ZovLoadImg(HIMG *image)
 {
     ZovTrace(TRACE_LINE, "ZovLoadImg(HIMG * = %p)\n", image);
-    return timed_load(image, [=] { return ImgLoad(image); });
+    return timed_load(image, [=] { return with_balanced_brightness(ImgLoad, image); });
 }
 
 ZOVERR ZovLoadImgEx(HIMG *image, void *file)

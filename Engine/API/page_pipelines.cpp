@@ -16,6 +16,7 @@
 #include "Ground/temporary_file.h"
 #include "Platform/files.h"
 #include "ocr.h"
+#include "scandrv.h"
 #include "zovapi.h"
 
 namespace {
@@ -75,6 +76,14 @@ ZOVERR process_page(const char *document, const char *zones)
     return ZovConvert2Doc(nullptr, document);
 }
 
+ZOVERR ask_feeder(bool &more)
+{
+    int32_t feeder = VSC_FEEDER_EMPTY;
+    const ZOVERR code = ZovGetScanADF(&feeder);
+    more = feeder == VSC_FEEDER_MORE;
+    return code;
+}
+
 // Every page of the source goes into the result file. A page that cannot be read ends the work; `done` tells how many
 // were read before.
 ZOVERR read_pages(const char *resultFile, PROC_CALLBACKFN callback, const char *zones, int &done)
@@ -95,8 +104,12 @@ ZOVERR read_pages(const char *resultFile, PROC_CALLBACKFN callback, const char *
         const bool ended = source == IMG_SOURCE_FILE && code == ZOV_IMF_PAGE; // the last page was the one before
         if (!read && !ended)
             return code;
+        bool more = source == IMG_SOURCE_FILE && read;
+        if (source == IMG_SOURCE_SCANNER)
+            if (code = ask_feeder(more); code)
+                return code;
         // A host that wants more after the last page has set a new file.
-        if (callback ? !callback(source == IMG_SOURCE_FILE && read) : ended || source == IMG_SOURCE_MEMORY)
+        if (callback ? !callback(more) : !more)
             return ZOV_OK;
     }
 }

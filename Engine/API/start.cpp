@@ -8,6 +8,8 @@
 
 #include "API/open_things.h"
 #include "API/output.h"
+#include "API/scan_driver.h"
+#include "API/scan_settings.h"
 #include "API/state.h"
 #include "Ground/file_layer.h"
 #include "Ground/guard.h"
@@ -21,6 +23,7 @@
 namespace {
 
 constexpr int32_t VERSION = 1200;
+constexpr int32_t SCANNER_VERSION = 400;
 constexpr int32_t ALL_PARTS = 4;
 constexpr char BUILT[] = __DATE__ " " __TIME__;
 
@@ -52,7 +55,6 @@ void collect_records(Rooms &state)
     state.records[MODULE_API] = {VERSION, 0};
     ImgGetVer(&state.records[MODULE_IMG].version);
     state.records[MODULE_IMF].version = state.records[MODULE_CHR].version = ChrGetVer();
-    state.records[MODULE_SCANNER].version = 0;
 }
 
 void start_rooms(Rooms &state, int32_t parts, bool charactersCount)
@@ -117,6 +119,10 @@ ZOVERR start(int32_t parts, bool whole)
     ZovSetError(ZOV_OK, 0, "");
     forget_callbacks();
     api_state().preprocessTimeOut = 180000;
+    {
+        const std::lock_guard scanner(scan_state().mutex);
+        scan_state().settings = {};
+    }
     ZovCreateLocks();
     if (const _FM_ERROR code = FMInit())
         ZovTrace(TRACE_LINE, "FMInit() error: %d\n", code);
@@ -145,6 +151,8 @@ ZOVERR stop()
         ZovTrace(TRACE_LINE, "Already Quit\n");
         return ZOV_NOT_INIT;
     }
+    if (ScanDriver::instance().is_loaded())
+        ZovScanQuit();
     close_maintenance_dictionary();
     close_line_streams();
     free_document_text();
@@ -213,6 +221,7 @@ ZOVERR ZovGetModulesInfo(ModuleInfoRecord **records, int32_t *count)
         return ZOV_NULL_POINTER;
     Rooms &state = rooms();
     std::lock_guard lock(state.mutex);
+    state.records[MODULE_SCANNER] = {ScanDriver::instance().has_scanner() ? SCANNER_VERSION : 0, 0};
     *records = state.records.data();
     *count = state.recordCount;
     return ZOV_OK;

@@ -8,6 +8,7 @@
 #include "Ground/job_worker.h"
 #include "Ground/retry.h"
 #include "Ground/text.h"
+#include "scandrv.h"
 
 namespace {
 
@@ -74,6 +75,20 @@ const Message MESSAGES[] = {
     {ZOV_BUSY, "A recognition is running"},
     {ZOV_TIMEOUT, "Given up after the time-out"},
     {ZOV_SCANNER, "Scanner error"},
+    {ZOVERR(VSC_NO_DEVICE), "No scanner is connected, or not this one"},
+    {ZOVERR(VSC_IN_USE), "The scanner is in use"},
+    {ZOVERR(VSC_REFUSED), "The scanner does not take this setting"},
+    {ZOVERR(VSC_JAM), "Paper is jammed in the scanner"},
+    {ZOVERR(VSC_LINES_REFUSED), "A scanned page could not be taken over"},
+    {ZOVERR(VSC_NO_PAPER), "The scanner has no paper"},
+    {ZOVERR(VSC_COVER_OPEN), "The scanner's cover is open"},
+    {ZOVERR(VSC_DEVICE_FAILED), "The scanner does not answer"},
+    {ZOVERR(VSC_NO_MEMORY), "Out of memory while scanning"},
+    {ZOVERR(VSC_ACCESS_DENIED), "Access to the scanner was denied"},
+    {ZOVERR(VSC_UNSUPPORTED), "The scanner cannot do this"},
+    {ZOVERR(VSC_INCOMPLETE), "The scanned page is incomplete"},
+    {ZOVERR(VSC_FEEDER_UNKNOWN), "The scanner cannot tell whether it has paper"},
+    {ZOVERR(VSC_STOPPED), "Scanning was stopped"},
     {ZOV_IMF_READ, "An image file cannot be read"},
     {ZOV_IMF_WRITE, "An image file cannot be written"},
     {ZOV_IMF_NO_FILE, "An image file cannot be opened"},

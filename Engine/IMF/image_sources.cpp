@@ -1,12 +1,13 @@
 // A new image from the source that the thread has chosen.
 //
-// Bitmaps in memory go line by line through the thread's conversion; file pages come from the image-file functions. A
+// Bitmaps in memory and from the scanner go line by line through the thread's conversion; file pages come from the image-file functions. A
 // page of odd resolution is still handed out, with 771.
 
 #include <string>
 #include <utility>
 
 #include "Ground/thread_settings.h"
+#include "IMF/scanner_source.h"
 #include "IMG/answers.h"
 #include "IMG/resolution.h"
 #include "imf.h"
@@ -69,10 +70,10 @@ ZOVERR ImgLoad(HIMG *out)
         switch (ZovGetThreadSettings()->source) {
         case IMG_SOURCE_FILE: return load_from_file(out);
         case IMG_SOURCE_MEMORY: code = load_from_memory(out); break;
-        case IMG_SOURCE_SCANNER: return ZovSetError(ZOV_MODULE_NOT_FOUND, 0, "scanner");
+        case IMG_SOURCE_SCANNER: code = load_from_scanner(out); break;
         default: return RetImgErrorCode(ZOV_IMG_SOURCE);
         }
-        if (!code && !has_usable_resolution(*CImage::CheckHandle(*out)))
+        if (!code && *out && !has_usable_resolution(*CImage::CheckHandle(*out)))
             return recorded(ZOV_IMG_RESOLUTION);
         return code;
     });

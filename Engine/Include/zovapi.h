@@ -362,6 +362,63 @@ ZOVAPI ZOVERR ZovGetSectWord(uint32_t section, uint32_t index, char16_t *word, u
 ZOVAPI ZOVERR ZovGetSectLatestInsertPos(uint32_t section, int32_t *position);
 ZOVAPI ZOVERR ZovSpellZoneWord(HIMG image, int32_t zone, const char16_t *word, int32_t size, uint32_t *verdict);
 
+/* ---- the scanner ----
+ *
+ * A module drives it, with the codes, masks and values of scandrv.h; none is touched before ZovScanInit. The settings file
+ * names the device and its options (null: SCANNER.INI beside the library; "|source=Flatbed": that file, with an option
+ * before it). After the start ZovLoadImg scans, until ZovScanQuit or ZovSetImgSource. Each setting is given to the scanner,
+ * and what it took is handed out by the getters. Lengths are in 1/1200 inch. 203 without a start; a failure of the scanner
+ * answers one of the codes from 258 on, or 256 with that code as detail. */
+ZOVAPI ZOVERR ZovScanInit(const char *settingsFile, uint32_t window);
+ZOVAPI ZOVERR ZovScanQuit(void);
+/* Takes the next scanner that is connected. */
+ZOVAPI ZOVERR ZovTwainSelectSource(void);
+ZOVAPI ZOVERR ZovSetScanDefaults(void);
+ZOVAPI ZOVERR ZovResetScanner(void);
+ZOVAPI ZOVERR ZovScanCheckScannerReady(void);
+ZOVAPI ZOVERR ZovSetScanErrMsgLang(const char *language);
+ZOVAPI ZOVERR ZovGetScannerModel(char *buffer, size_t size);
+ZOVAPI ZOVERR ZovGetScannerManufacturer(char *buffer, size_t size);
+
+ZOVAPI ZOVERR ZovSetScanBitsPerSample(int32_t type); /* 1 black and white, 32 grey, 512 colour */
+ZOVAPI ZOVERR ZovGetScanBitsPerSample(int32_t *type);
+ZOVAPI ZOVERR ZovGetScanBitsPerSampleCapa(int32_t *types);
+ZOVAPI ZOVERR ZovSetScanPaperSize(const SIZE *size);
+ZOVAPI ZOVERR ZovGetScanPaperSize(SIZE *size);
+ZOVAPI ZOVERR ZovGetScanStandardPaperSize(int32_t paper, uint16_t *width, uint16_t *length);
+ZOVAPI ZOVERR ZovSetScanArea(const RECT *area);
+ZOVAPI ZOVERR ZovGetScanArea(RECT *area);
+ZOVAPI ZOVERR ZovGetScannerSize(SIZE *size);
+ZOVAPI ZOVERR ZovGetScanResolutionCapa(uint16_t *resolutions);
+ZOVAPI ZOVERR ZovSetScanResolution(int32_t resolution);
+ZOVAPI ZOVERR ZovGetScanResolution(int32_t *resolution);
+/* Per cent, 0x7FFFFFFF automatic; the second form in the scanner's own units. */
+ZOVAPI ZOVERR ZovSetScanBrightness(int32_t percent);
+ZOVAPI ZOVERR ZovGetScanBrightness(int32_t *percent);
+ZOVAPI ZOVERR ZovSetScanBrightness2(int32_t units);
+ZOVAPI ZOVERR ZovGetScanBrightness2(int32_t *units);
+ZOVAPI ZOVERR ZovGetScanBrightnessMax(int32_t *units);
+ZOVAPI ZOVERR ZovGetScanAutoBrightnessCapa(int32_t *possible);
+ZOVAPI ZOVERR ZovSetScanContrast(int32_t percent);
+ZOVAPI ZOVERR ZovGetScanContrast(int32_t *percent);
+ZOVAPI ZOVERR ZovSetScanContrast2(int32_t units);
+ZOVAPI ZOVERR ZovGetScanContrast2(int32_t *units);
+ZOVAPI ZOVERR ZovGetScanContrastMax(int32_t *units);
+ZOVAPI ZOVERR ZovGetScanAdjustCapa(uint16_t *adjustments);
+ZOVAPI ZOVERR ZovSetScanPaperSource(int32_t source); /* 1 glass, 2 feeder, 4 feeder if it has paper, else glass */
+ZOVAPI ZOVERR ZovGetScanPaperSource(int32_t *source);
+ZOVAPI ZOVERR ZovGetScanPaperSourceCapa(int32_t *sources);
+/* 1 or 9 more paper, 0 none, 6 unknown. May draw the next sheet in. */
+ZOVAPI ZOVERR ZovGetScanADF(int32_t *feeder);
+ZOVAPI ZOVERR ZovSetScanDuplex(int32_t sides);
+ZOVAPI ZOVERR ZovGetScanDuplex(int32_t *sides);
+ZOVAPI ZOVERR ZovGetScanDuplexCapa(int32_t *sides);
+ZOVAPI ZOVERR ZovSetScanDropout(int32_t color);
+ZOVAPI ZOVERR ZovGetScanDropout(int32_t *color);
+ZOVAPI ZOVERR ZovGetScanDropoutCapa(int32_t *colors);
+ZOVAPI ZOVERR ZovSetScanStartMode(uint16_t mode);
+ZOVAPI ZOVERR ZovGetScanStartMode(uint16_t *mode);
+
 /* ---- whole pages ---- */
 
 /* Called between pages; 0 ends. */
@@ -374,6 +431,8 @@ ZOVAPI ZOVERR ZovProcessPages(const char *document, PROC_CALLBACKFN callback, co
 /* The first pages of all files (300 at most) that the thread's image file name matches; result files named UTX... stay in
  * the folder for temporary files. The arguments are not used. */
 ZOVAPI ZOVERR ZovProcessPagesEx(const char *first, void *second, void *third);
+/* From the scanner into an image file; 527 when it exists and its format takes one page only. ZovScanPages goes on while the
+ * feeder has paper, or as the callback decides, which hears whether there is more. */
 ZOVAPI ZOVERR ZovScanPage(const char *file, int32_t format);
 ZOVAPI ZOVERR ZovScanPages(const char *file, int32_t format, PROC_CALLBACKFN callback);
 ZOVAPI ZOVERR Zov2SetScanPageCallback(SCAN_PAGE_CALLBACKFN callback, void *context);

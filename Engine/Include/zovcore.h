@@ -92,6 +92,7 @@ typedef void *HDYNMODULE;
 /* Modules beside the library. */
 #define ZOV_MODULE_FILEMAN "FileMan.so"
 #define ZOV_MODULE_FORMS "Forms.so"
+#define ZOV_MODULE_SCAN "Scan.so"
 /* The omnifont engine is asked for by its whole file name. */
 #define ZOV_CORE_LIBRARY "QVCore.so"
 

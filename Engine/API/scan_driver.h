@@ -1,0 +1,46 @@
+// The loaded scanner driver: asks and tells it, and turns what it answers into answers for hosts.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "scandrv.h"
+#include "zovcore.h"
+
+class ScanDriver {
+public:
+    static constexpr int32_t NO_SPEC = 0xFFFF; // the driver asks the user for every setting
+
+    static ScanDriver &instance();
+
+    bool is_loaded() const { return library_; }
+    bool has_scanner() const { return library_ && spec != NO_SPEC; } // one that takes our settings
+    ZOVERR load();
+    void unload();
+
+    // Each sets `status`.
+    void set(uint32_t parameter, int32_t value, VSCSTATUS &status) const;
+    int32_t get(uint32_t parameter, VSCSTATUS &status) const;
+    int32_t capability(uint32_t id, VSCSTATUS &status) const;
+
+    // The answer for hosts; a failure is recorded with its words.
+    ZOVERR answer(VSCSTATUS status) const;
+    std::string text_of(VSCSTATUS status) const;
+
+    struct Entries {
+#define ENTRY(result, name, arguments) result(*name) arguments = nullptr;
+        VSC_ENTRIES(ENTRY)
+#undef ENTRY
+    };
+    const Entries &entries() const { return entries_; }
+
+    int32_t scanner = 0, spec = 0; // its handles
+
+private:
+    ZOVERR bind();
+
+    HDYNMODULE library_ = nullptr;
+    Entries entries_;
+};
+
+inline bool succeeded(VSCSTATUS status) { return status.r == VSC_OK || status.r == 0; }
