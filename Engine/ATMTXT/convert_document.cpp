@@ -9,6 +9,7 @@
 
 #include "ATMTXT/converter_library.h"
 #include "ATMTXT/export_set.h"
+#include "ATMTXT/insert_marks.h"
 #include "ATMTXT/intermediate/intermediate_file.h"
 #include "ATMTXT/output_progress.h"
 #include "ATMTXT/text_output.h"
@@ -100,14 +101,14 @@ ZOVERR convert(TXTCONVERT *request)
     if (const ZOVERR code = check_request(*output, request); code != ZOV_OK)
         return code;
     const Format format = output->formats[size_t(output->selected)]; // a host callback may restart the module
-    if (output->mark.any())
-        return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Marks around suspicious characters are not supported");
     const ExportSet codeSet(format);
     if (codeSet.status() != ZOV_OK)
         return codeSet.status();
-    const std::string resultFile = request->ATMName;
-    return format.route == Direct ? DirectConvert(*output, format, request, resultFile)
-                                  : convert_through_icf(*output, format, request, resultFile);
+    const MarkedResult result(request->ATMName, output->mark);
+    if (result.status() != ZOV_OK)
+        return result.status();
+    return format.route == Direct ? DirectConvert(*output, format, request, result.name())
+                                  : convert_through_icf(*output, format, request, result.name());
 }
 
 ZOVERR convert_existing_icf(const TXTCONVERT *request)

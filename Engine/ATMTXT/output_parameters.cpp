@@ -79,12 +79,6 @@ void TextOutput::Mark::take(const OUTMARK &from, bool withTexts)
     }
 }
 
-bool TextOutput::Mark::any() const
-{
-    return Col_SuspCharacter || Col_RejectionSymbol || Col_MissingSymbol || Col_SuspWord ||
-           std::any_of(std::begin(marks), std::end(marks), [](const std::u16string &text) { return !text.empty(); });
-}
-
 ZOVERR TxtSetoutputLevel(int32_t level)
 {
     return traced_call(

@@ -21,7 +21,6 @@ struct TextOutput {
     struct Mark : OUTMARK {
         std::u16string marks[15];
         void take(const OUTMARK &from, bool withTexts);
-        bool any() const;
     };
 
     // Fills the parameters as the level says, but for the marks.

@@ -11,6 +11,9 @@
  *     picture  nothing
  *   EOP
  *
+ * A copy made for a document may hold marks anywhere within the page: BCL and ECL begin and end a colour, and letters
+ * for which IsAtmMark is true are texts that the host asked for.
+ *
  * Lengths are twips (1/1440 inch) by the image's horizontal resolution.
  *
  * This header and the files of ATMTXT/reader are compiled into converter modules as well.
@@ -92,6 +95,9 @@ public:
     LETTER GetHyphen();          /* SHL */
     void SkipRecord();
 
+    /* From now on all that is read is appended to `bytes` too; null ends that. */
+    void Keep(std::string *bytes) { kept_ = bytes; }
+
     /* Share of the file that was read, for progress. */
     int percent() const;
 
@@ -111,7 +117,14 @@ private:
     int64_t read_ = 0, size_ = 0;
     bool pageOpen_ = false; /* its EOP is still to come */
     AtmPage page_;
+    std::string *kept_ = nullptr;
 };
+
+/* Letters that were read have a box; the spaces between them have the languages of their neighbours. */
+inline bool IsAtmMark(const LETTER &letter)
+{
+    return !letter.width && !letter.height && !letter.language && !letter.language2;
+}
 
 /* The page's picture as it was recognised: the file that the page names, or one of that name beside the result file,
  * loaded again, turned and straightened. 1 bit, 8 or 24 bits a pixel; 0 is what the file has. The caller frees it with

@@ -34,7 +34,7 @@ using Writer = void (*)(const Document &, const Output &);
 ZOVERR write_with_pictures(const Conversion &conversion, Writer write)
 {
     Document document;
-    PagePictures pictures(conversion.resultFile, conversion.output.RetainGraphics);
+    PagePictures pictures(conversion.original, conversion.output.RetainGraphics);
     if (!read_document(conversion, document, Lines::FLOW, &pictures))
         return ZOV_STOPPED;
     const auto writer = [&](const Output &output) { write(document, output); };
@@ -68,7 +68,7 @@ ZOVERR to_rtf(const Conversion &conversion)
 ZOVERR to_word(const Conversion &conversion)
 {
     Document document;
-    PagePictures pictures(conversion.resultFile, conversion.output.RetainGraphics);
+    PagePictures pictures(conversion.original, conversion.output.RetainGraphics);
     if (!read_document(conversion, document, Lines::FLOW, &pictures))
         return ZOV_STOPPED;
     const auto write = [&](const Output &output) { write_rtf(document, RtfFor::WINDOWS, output); };

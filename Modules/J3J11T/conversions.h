@@ -6,7 +6,9 @@
 #include "convmodule.h"
 
 struct Conversion {
-    const char *resultFile, *document;
+    const char *resultFile; // or a copy of it with marks
+    const char *document;
+    const char *original; // the result file: pages' images may lie beside it
     CONV_PROGRESS progress;
     const OUTDOCUMENT &output;
     const OUTPARAGRAPH &paragraphs;

@@ -23,15 +23,16 @@ ZOVAPI int32_t JTJGetInfo(uint32_t what, uint32_t index, char *text)
 }
 
 ZOVAPI int32_t J3JT(const char *resultFile, const char *document, const char *code, CONV_PROGRESS progress,
-                    TXTCONVERT *, OUTDOCUMENT *outDocument, OUTPARAGRAPH *outParagraph, OUTCHARACTER *outCharacter,
-                    OUTMARK *)
+                    TXTCONVERT *request, OUTDOCUMENT *outDocument, OUTPARAGRAPH *outParagraph,
+                    OUTCHARACTER *outCharacter, OUTMARK *)
 {
     const auto offer = std::find_if(OFFERS.begin(), OFFERS.end(),
                                     [code](const Offer &known) { return std::strcmp(known.code, code) == 0; });
     if (offer == OFFERS.end())
         return ZOV_TXT_UNAVAILABLE;
     try {
-        return int32_t(offer->write({resultFile, document, progress, *outDocument, *outParagraph, *outCharacter}));
+        return int32_t(offer->write({resultFile, document, request ? request->ATMName : resultFile, progress,
+                                     *outDocument, *outParagraph, *outCharacter}));
     } catch (const AtmError &error) {
         return int32_t(error.code);
     } catch (const std::bad_alloc &) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <utility>
 
 #include "chr.h"
 #include "utf8.h"
@@ -31,6 +32,39 @@ int place_of(const RECT &picture, int left, int right)
     if (std::abs(before - behind) < (right - left) / NEAR_SHARE)
         return CENTRE;
     return before > behind + (picture.right - picture.left) ? RIGHT : LEFT;
+}
+
+// The colours and texts of a paragraph become runs of their own.
+void put_marks(TextParagraph &paragraph)
+{
+    std::vector<TextRun> runs;
+    TextStyle style;
+    int color = 0;
+    const auto add = [&](const std::string &text) {
+        style.color = color;
+        if (!text.empty())
+            runs.push_back({style, text});
+    };
+    auto mark = paragraph.marks.begin();
+    size_t before = 0; // bytes of text
+    for (const TextRun &run : paragraph.runs) {
+        style = run.style;
+        size_t from = 0;
+        for (; mark != paragraph.marks.end() && mark->at < before + run.text.size(); ++mark) {
+            add(run.text.substr(from, mark->at - before - from));
+            from = mark->at - before;
+            color = mark->color;
+            add(mark->text);
+        }
+        add(run.text.substr(from));
+        before += run.text.size();
+    }
+    for (; mark != paragraph.marks.end(); ++mark) {
+        color = mark->color;
+        add(mark->text);
+    }
+    paragraph.runs = std::move(runs);
+    paragraph.marks.clear();
 }
 
 // Above the text that a picture stands on, else below the text that it hangs under: the place in the reading order.
@@ -86,11 +120,77 @@ uint32_t lcid_of(int language)
 
 } // namespace
 
+// ---- marks ----
+
+void DocumentReader::add_mark(char16_t character)
+{
+    add_color();
+    append_utf8((mLineOpen_ ? paragraph().lines.back().marks : marks_).back().text, character);
+}
+
+// Makes sure that the last mark stands here and has the colour of now.
+void DocumentReader::add_color()
+{
+    hasMarks_ = true;
+    std::vector<TextMark> &marks = mLineOpen_ ? paragraph().lines.back().marks : marks_;
+    size_t at = 0;
+    if (mLineOpen_) {
+        for (const TextRun &run : paragraph().lines.back().runs)
+            at += run.text.size();
+    }
+    const int color = colors_.empty() ? 0 : colors_.back();
+    if (marks.empty() || marks.back().at != at || marks.back().color != color)
+        marks.push_back({at, color, ""});
+}
+
+// Gives the paragraph the texts that no line came for; false when there are none.
+bool DocumentReader::take_marks(TextParagraph &paragraph)
+{
+    paragraph.marks = std::exchange(marks_, {});
+    std::erase_if(paragraph.marks, [](const TextMark &mark) { return mark.text.empty(); });
+    return !paragraph.marks.empty();
+}
+
+void DocumentReader::set_marks_apart()
+{
+    TextParagraph paragraph;
+    if (!take_marks(paragraph))
+        return;
+    TextBlock block;
+    block.paragraphs.push_back(std::move(paragraph));
+    marksApart_.emplace_back(page_->size(), std::move(block));
+}
+
+void DocumentReader::put_marks_in()
+{
+    if (!std::exchange(hasMarks_, false))
+        return;
+    for (; !marksApart_.empty(); marksApart_.pop_back())
+        page_->insert(page_->begin() + std::ptrdiff_t(marksApart_.back().first), std::move(marksApart_.back().second));
+    for (TextBlock &block : *page_) {
+        std::for_each(block.paragraphs.begin(), block.paragraphs.end(), put_marks);
+        for (TableRow &row : block.rows) {
+            for (auto &cell : row.cells)
+                std::for_each(cell.begin(), cell.end(), put_marks);
+        }
+    }
+}
+
+// ---- text ----
+
 void DocumentReader::add_letter(const LETTER &letter)
 {
+    if (IsAtmMark(letter)) {
+        add_mark(I2U(letter.code));
+        return;
+    }
     auto &lines = paragraph().lines;
     if (!mLineOpen_) {
         lines.emplace_back();
+        if (hasMarks_) {
+            add_color();
+            lines.back().marks = std::exchange(marks_, {});
+        }
         lines.back().left = letter.left;
         lines.back().first = letter.code;
     }
@@ -170,7 +270,8 @@ void DocumentReader::end_cell_line()
 void DocumentReader::end_cell(bool row)
 {
     end_paragraph();
-    block_->paragraphs.pop_back(); // the open one is empty
+    if (!take_marks(paragraph()))
+        block_->paragraphs.pop_back(); // the open one is empty
     block_->rows.back().cells.push_back(std::move(block_->paragraphs));
     block_->paragraphs.assign(1, {});
     if (row)
@@ -198,6 +299,14 @@ void DocumentReader::text_record(const std::string &tag)
 void DocumentReader::record(const std::string &tag)
 {
     const std::vector<int> fields = reader_.GetNumbers();
+    if (tag == "BCL" || tag == "ECL") {
+        if (tag == "BCL")
+            colors_.push_back(fields.empty() ? 0 : fields[0] & 15);
+        else if (!colors_.empty())
+            colors_.pop_back();
+        add_color();
+        return;
+    }
     if (tag == "BBT" || tag == "EBT")
         style_.bold = tag == "BBT";
     else if (tag == "ITO" || tag == "ITF")
@@ -252,14 +361,22 @@ bool DocumentReader::read_page(Document &document)
     page_ = &page.blocks;
     block_ = nullptr;
     for (tag = reader_.GetTag(); tag != "EOP"; tag = reader_.GetTag()) {
-        if (tag == "APO")
+        if (tag == "APO") {
+            set_marks_apart();
             start_block(header);
-        else if (tag.empty() || !block_)
+        } else if (tag.empty() || (!block_ && tag != "ZOV")) {
             throw AtmError{ZOV_TXT_RESULT_FILE};
-        else
+        } else if (!block_) {
+            const LETTER letter = reader_.GetLetter();
+            if (!IsAtmMark(letter))
+                throw AtmError{ZOV_TXT_RESULT_FILE};
+            add_letter(letter);
+        } else {
             text_record(tag);
+        }
     }
     reader_.SkipRecord();
+    set_marks_apart();
     for (TextBlock &block : *page_) { // what stayed open is empty
         if (!block.paragraphs.empty() && block.paragraphs.back().empty())
             block.paragraphs.pop_back();
@@ -267,6 +384,7 @@ bool DocumentReader::read_page(Document &document)
             block.rows.pop_back();
     }
     (lines_ == Lines::FLOW ? let_text_flow : keep_page_lines)(*page_, header.language);
+    put_marks_in();
     put_pictures_in_order(*page_);
     return true;
 }

@@ -31,6 +31,11 @@ private:
     void record(const std::string &tag);
     void text_record(const std::string &tag);
     void add_letter(const LETTER &letter);
+    void add_mark(char16_t character);
+    void add_color();
+    bool take_marks(TextParagraph &paragraph);
+    void set_marks_apart();
+    void put_marks_in();
     void add_hyphen(const LETTER &hyphen);
     void end_paragraph();
     void start_row(const std::vector<int> &fields);
@@ -45,6 +50,11 @@ private:
     TextBlock *block_ = nullptr;
     TextStyle style_;
     bool mLineOpen_ = false, mFirstWord_ = false;
+
+    std::vector<int> colors_;                              // open ones, the last one shows
+    std::vector<TextMark> marks_;                          // for the line that comes next
+    std::vector<std::pair<size_t, TextBlock>> marksApart_; // between zones, by the number of zones before them
+    bool hasMarks_ = false;
 };
 
 // Makes paragraphs of the lines of a page, as a person would read them: paragraphs that the columns tore apart are

@@ -113,6 +113,7 @@ class WordBuilder {
 public:
     void add(const TextRun &run)
     {
+        length_ += run.text.size();
         for (char c : run.text) {
             text_ += c;
             if (c == ' ' || c == '\n') {
@@ -124,6 +125,8 @@ public:
             }
         }
     }
+
+    size_t length() const { return length_; }
 
     std::vector<TextRun> take(int size, int font)
     {
@@ -146,6 +149,7 @@ private:
 
     std::vector<TextRun> words_;
     std::string text_;
+    size_t length_ = 0;
     int bold_ = 0, italic_ = 0, underlined_ = 0;
 };
 
@@ -158,8 +162,11 @@ void make_words(TextParagraph &paragraph, Hyphens &hyphens)
     for (size_t i = 0; i < paragraph.lines.size(); ++i) {
         const TextLine &line = paragraph.lines[i];
         const bool last = i + 1 == paragraph.lines.size();
+        const size_t start = words.length();
         for (const TextRun &run : line.runs)
             words.add(run);
+        for (const TextMark &mark : line.marks)
+            paragraph.marks.push_back({std::min(start + mark.at, words.length()), mark.color, mark.text});
         if (line.divided && (last || hyphens.belongs_to_word(line, paragraph.lines[i + 1])))
             words.add({line.runs.back().style, "-"});
         if (!line.divided && !last)

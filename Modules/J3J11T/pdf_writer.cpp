@@ -234,13 +234,13 @@ private:
 
 } // namespace
 
-ZOVERR write_pdf(const char *resultFile, const char *name, PdfKind kind, CONV_PROGRESS progress,
+ZOVERR write_pdf(const char *resultFile, const char *original, const char *name, PdfKind kind, CONV_PROGRESS progress,
                  const OUTDOCUMENT &output, const OUTCHARACTER &characters)
 {
     OutputFile file(name);
     if (file.code() != ZOV_OK)
         return file.code();
-    PdfWriter writer(file, resultFile, kind, output, characters);
+    PdfWriter writer(file, original, kind, output, characters);
     PlacedPages pages(resultFile);
     for (PlacedPage page; pages.read(page);) {
         writer.add(page);

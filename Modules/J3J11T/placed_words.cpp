@@ -75,7 +75,7 @@ void PlacedPages::text_record(const std::string &tag, PlacedPage &page)
         look_.size = std::clamp(fields[0], 0, 254);
     else if (tag == "SFF" && fields.size() > 1) // without both marks nobody looked at the letters' shape
         look_.fontName = !fields[0] && !fields[1] ? 0 : (fields[0] == 1 ? 0 : 2) + (fields[1] == 1 ? 0 : 1);
-    else
+    else if (tag != "BCL" && tag != "ECL")
         end_word(page); // lines, cells and all that parts a text
 }
 
@@ -93,6 +93,8 @@ bool PlacedPages::read(PlacedPage &page)
             throw AtmError{ZOV_TXT_RESULT_FILE};
         if (tag == "ZOV") {
             const LETTER letter = reader_.GetLetter();
+            if (IsAtmMark(letter))
+                continue;
             if (letter.code == CHR_SPACE)
                 end_word(page);
             else

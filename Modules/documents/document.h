@@ -22,9 +22,17 @@ struct TextRun {
     std::string text; // UTF-8
 };
 
+// A colour or text that the host wanted around what may be misread. It plays no part in how lines become text.
+struct TextMark {
+    size_t at = 0; // bytes of text before it
+    int color = 0; // of its own text and all that follows
+    std::string text;
+};
+
 // A line as it stands on the page; lengths in pixels.
 struct TextLine {
     std::vector<TextRun> runs;
+    std::vector<TextMark> marks;
     std::u16string start, end; // its first and last word
     int left = 0, right = 0;
     int baseline = 0, height = 0; // of its letters
@@ -47,6 +55,7 @@ struct TextParagraph {
     int room = 0;                // how far to the right its lines could go, pixels
     std::vector<TextLine> lines; // until the text flows
     std::vector<TextRun> runs;   // then: its words, with a line feed where a line is kept
+    std::vector<TextMark> marks; // until they are part of the runs
 
     bool empty() const { return lines.empty() && runs.empty(); }
     std::string text() const;

@@ -45,6 +45,8 @@ char AtmReader::byte()
 {
     if (position_ == end_ && !fill())
         fail(ZOV_TXT_RESULT_FILE, file_.c_str()); // the file ends inside a record
+    if (kept_)
+        *kept_ += buffer_[position_];
     return buffer_[position_++];
 }
 
@@ -205,10 +207,11 @@ LETTER AtmReader::GetLetter()
 
 LETTER AtmReader::GetHyphen()
 {
-    if (byte() != ATM_FS)
-        fail(ZOV_TXT_RESULT_FILE, file_.c_str());
-    const LETTER letter = GetLetter();
-    SkipRecord();
+    const bool begins = byte() == ATM_FS;
+    const LETTER letter = begins ? GetLetter() : LETTER{};
+    if (!begins || byte() != ATM_US)
+        fail(ZOV_TXT_RESULT_FILE, "There is a wrong command sequence in the ATM file");
+    record_end();
     return letter;
 }
 

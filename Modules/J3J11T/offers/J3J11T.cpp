@@ -6,8 +6,8 @@ namespace {
 template <PdfKind KIND>
 ZOVERR to_pdf(const Conversion &conversion)
 {
-    return write_pdf(conversion.resultFile, conversion.document, KIND, conversion.progress, conversion.output,
-                     conversion.characters);
+    return write_pdf(conversion.resultFile, conversion.original, conversion.document, KIND, conversion.progress,
+                     conversion.output, conversion.characters);
 }
 
 constexpr Offer ALL[] = {
