@@ -97,8 +97,8 @@ TEST_CASE("texts stand around what they mark and tear nothing apart")
     OUTMARK all{};
     std::fill(std::begin(all.texts), std::end(all.texts), u"~");
     std::string marked = write_text(result.document(all));
-    CHECK(marked.starts_with("~\n\n~~~~Tha~ ~w~rold~ has")); // page; zone, paragraph, line and word
-    CHECK(marked.ends_with("~~~~Name~~\t~~1~\uFFFD~~~\n\n~~\n"));
+    CHECK(marked == "~\n\n~~~~Tha~ ~w~rold~ has a lot of ~miss~~pelt~ words, and some more.~~\n\n~\n\n"
+                    "~~~~Name~~\t~~~1~\uFFFD~~~\n\n~~\n");
 
     std::fill(std::begin(all.texts) + 12, std::end(all.texts), nullptr); // these have paragraphs of their own
     marked = write_text(result.document(all));
