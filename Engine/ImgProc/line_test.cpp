@@ -9,6 +9,7 @@
 #include "Ground/job_worker.h"
 #include "ImgProc/image_calls.h"
 #include "ImgProc/line_engine.h"
+#include "ImgProc/skew_view.h"
 #include "imgproc.h"
 #include "params.h"
 #include "zovcore.h"
@@ -115,6 +116,7 @@ private:
             !make_zones(copy))
             return false;
         save_test_image(copy, attempt);
+        show_test_image(copy);
         return read_line(copy, readings.upright) && ImageRotate(&copy, IMG_ROTATE_DOWN) && make_zones(copy) &&
                read_line(copy, readings.turned);
     }

@@ -10,6 +10,7 @@
 #include "Ground/recognition_settings.h"
 #include "ImgProc/image_calls.h"
 #include "ImgProc/line_test.h"
+#include "ImgProc/skew_view.h"
 #include "ImgProc/slope.h"
 #include "chr.h"
 #include "imgproc.h"
@@ -171,10 +172,12 @@ bool letters_tell()
     return !is_enabled(languages, {GREEK, SERBIAN, MACEDONIAN, MOLDAVIAN, BULGARIAN, BYELORUSSIAN, UKRAINIAN, RUSSIAN});
 }
 
-int find_up(CImage &bin, const LinedGlyphs &text, int slope, bool vertical)
+int find_up(CImage &bin, const LinedGlyphs &text, int slope, bool vertical, SkewView *view)
 {
     constexpr int SURE_ON_LEVEL_PAGE = 300;
     UpDownVote vote = vote_up_down(text);
+    if (view)
+        view->draw_lines(text, slope, vertical);
     if (!letters_tell() || text.uneven())
         vote.direction = vote.confidence = 0;
     progress_step();
@@ -214,7 +217,7 @@ struct Direction {
 };
 
 // `known` is what the caller knows of the rotation already; `slope` may be given too.
-PageLie find_lie(CImage &bin, int known, int slope)
+PageLie find_lie(CImage &bin, int known, int slope, SkewView *view = nullptr)
 {
     constexpr size_t FEWEST_LETTERS = 20;
     constexpr int STEEPEST = 270;
@@ -250,12 +253,14 @@ PageLie find_lie(CImage &bin, int known, int slope)
 
     if (std::abs(slope) > STEEPEST)
         return {};
+    if (view)
+        view->draw_links(text, vertical);
     text.level(slope);
     if (vertical)
         slope = -slope;
     int up = known == IMG_ROTATE_NO || known == IMG_ROTATE_RIGHT ? 1 : -1;
     if (known == IMG_ROTATE_AUTO)
-        up = find_up(bin, text, slope, vertical);
+        up = find_up(bin, text, slope, vertical, view);
     progress_step();
     if (vertical)
         return {up == 1 ? IMG_ROTATE_RIGHT : IMG_ROTATE_LEFT, slope};
@@ -269,7 +274,9 @@ int32_t ImageSkewDetect(CImage *image, int32_t rotation, POINT *slope)
     *slope = {0, 0};
     ImgSetFpuControl();
     return success_of([&] {
-        PageLie lie = find_lie(*check(GetBinImg(image, BIN_ENHANCED)), rotation, MEASURE);
+        CImage &bin = *check(GetBinImg(image, BIN_ENHANCED));
+        const std::unique_ptr<SkewView> view = SkewView::open(bin);
+        PageLie lie = find_lie(bin, rotation, MEASURE, view.get());
         if (lie.rotation == IMG_ROTATE_AUTO)
             lie.rotation = rotation;
         *slope = slope_point(lie.rotation, lie.slope);

@@ -35,7 +35,8 @@ Split split_in_two(const std::vector<int> &values)
     return {split, int(apart * apart * lowCount * (count - lowCount) / (int64_t(count) * count))};
 }
 
-void count_line(const std::vector<Glyph> &line, const RECT &box, int &ascenders, int &descenders)
+void count_line(const std::vector<Glyph> &line, const RECT &box, int &ascenders, int &descenders,
+                std::vector<LetterMark> *marks)
 {
     constexpr int CLEAR_SPLIT = 3;
     std::vector<int> tops, bottoms;
@@ -50,8 +51,11 @@ void count_line(const std::vector<Glyph> &line, const RECT &box, int &ascenders,
     for (const Glyph &glyph : line) {
         if (3 * glyph.width <= glyph.height)
             continue;
-        above += glyph.box().top < upper;
-        below += glyph.box().bottom > lower;
+        const bool rises = glyph.box().top<upper, hangs = glyph.box().bottom> lower;
+        above += rises;
+        below += hangs;
+        if (marks && (rises || hangs))
+            marks->push_back({glyph, rises});
     }
     const int half = int(line.size()) / 2;
     if (above < half && below < half) {
@@ -72,7 +76,7 @@ int decide(int ascenders, int descenders)
 
 } // namespace
 
-UpDownVote vote_up_down(const LinedGlyphs &text)
+UpDownVote vote_up_down(const LinedGlyphs &text, std::vector<LetterMark> *marks)
 {
     constexpr size_t SHORTEST_LINE = 5;
     UpDownVote vote;
@@ -100,7 +104,7 @@ UpDownVote vote_up_down(const LinedGlyphs &text)
         if (box.right - box.left < 5 * height || height < text.scale().across / 15 || height > text.scale().across / 4)
             continue;
         line.resize(std::min(line.size(), MOST_VOTING));
-        count_line(line, box, ascenders, descenders);
+        count_line(line, box, ascenders, descenders, marks);
     }
     std::stable_sort(vote.lines.begin(), vote.lines.end(),
                      [](const TextLine &a, const TextLine &b) { return a.bottom < b.bottom; });

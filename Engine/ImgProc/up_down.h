@@ -9,5 +9,11 @@ struct UpDownVote {
     std::vector<TextLine> lines; // by their bottoms
 };
 
-// The glyphs must be level.
-UpDownVote vote_up_down(const LinedGlyphs &text);
+// A letter that rises above the small ones of its line, or hangs below them.
+struct LetterMark {
+    Glyph glyph;
+    bool rises;
+};
+
+// The glyphs must be level. `marks` receives the letters that tell, for display.
+UpDownVote vote_up_down(const LinedGlyphs &text, std::vector<LetterMark> *marks = nullptr);

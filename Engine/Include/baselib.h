@@ -63,6 +63,7 @@ public:
 
     void set_file(const char *name); /* null or empty: none */
     void set_mode(LOG_ACTION mode) { mode_ = mode; } /* 0 and 1 also write to standard error */
+    LOG_ACTION mode() const { return mode_; }
     void set_callback(Callback callback) { callback_ = callback; }
 
     /* Gathers text for the next report, a line a call; a text that ends with a carriage return is continued. */
