@@ -21,7 +21,7 @@ KINDS = {  # what happens to the clean page, in ImageMagick's words
     "clean": [],
     "blurred": ["-blur", "0x2.2"],
     "noisy": ["-blur", "0x1.2", "-attenuate", "1.6", "+noise", "Gaussian", "-threshold", "50%"],
-    "light": ["-blur", "0x1.3", "-threshold", "46%"],
+    "light": ["-blur", "0x1.3", "-threshold", "54%"],
     "dark": ["-blur", "0x1.6", "-threshold", "70%"],
 }
 

@@ -1,5 +1,5 @@
 // bench_votes read FOLDER IMAGE...    three engines read the pages; what each read is kept in FOLDER
-// bench_votes vote FOLDER             votes on what lies there, in seconds
+// bench_votes vote FOLDER [AGENT...]  votes on what lies there, in seconds; agents that are named stay out
 //
 // For each page FOLDER then holds NAME.core, .page, .third and .voted: plain text, a line for each text line. votes.py
 // counts the words that are wrong.
@@ -15,6 +15,7 @@
 #include "imgapi.h"
 #include "ocr.h"
 #include "utf8.h"
+#include "vote.h"
 #include "zovapi.h"
 
 namespace fs = std::filesystem;
@@ -128,11 +129,13 @@ int main(int count, char **arguments)
 {
     const bool reads = count > 3 && !std::strcmp(arguments[1], "read");
     if (!reads && (count < 3 || std::strcmp(arguments[1], "vote") != 0)) {
-        std::fputs("bench_votes read FOLDER IMAGE... | vote FOLDER\n", stderr);
+        std::fputs("bench_votes read FOLDER IMAGE... | vote FOLDER [AGENT...]\n", stderr);
         return 2;
     }
     ZovInit(0);
     ZovSetImgSource(IMG_SOURCE_FILE);
+    for (int i = 3; i < count && !reads; ++i)
+        voting::agents()->Remove((std::string(arguments[i]) + ".agent").c_str());
     const int code = reads ? read_pages(arguments[2], arguments + 3, count - 3) : vote(arguments[2]);
     ZovQuit();
     return code;

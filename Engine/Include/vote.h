@@ -400,6 +400,9 @@ public:
 
     static void mergeVRes(CVoteSync *sync); /* marks the groups */
 
+    CVoteSync &GetSync() const { return *sync_; }
+    uint64_t GetSerial() const { return serial_; } /* no other view has it, also later in the same place */
+
 protected:
     void start(CVoteSync &sync);
     void makemergearray(differin_t mask);
@@ -407,6 +410,7 @@ protected:
     void close();
 
     CVoteSync *sync_ = nullptr;
+    uint64_t serial_ = 0;
     std::vector<uint32_t> borders_; /* four for a part: starts in A and B, ends in A and B */
     std::vector<differin_t> differences_;
 };
@@ -716,6 +720,7 @@ public:
     CVAgentManager &operator=(const CVAgentManager &) = delete;
 
     void Add(std::unique_ptr<CVoteAgent> agent); /* in place of one of the same name; null: none */
+    void Remove(const char *name);
     uint32_t Find(const char *name) const;       /* VOTE_NONE: not there */
     uint32_t GetNum() const { return uint32_t(agents_.size()); }
     CVoteAgent &operator[](uint32_t i) { return *agents_[i]; }

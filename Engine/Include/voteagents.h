@@ -1,5 +1,6 @@
 /* The agents of the vote. Each looks at one kind of difference between two readings and proposes repairs:
  *
+ *   CLinkAgent      words and letters that the engines read in another order
  *   CVAgentReject   letters that one engine could not read, where the other one could
  *   CVAgentQuotes   quotation marks, apostrophes and brackets, by whether they find their counterpart
  *
@@ -10,6 +11,37 @@
 #include "voteexperts.h"
 
 #ifdef __cplusplus
+
+class QV_EXPORT CLinkAgent : public CVoteAgent {
+public:
+    CLinkAgent() : CVoteAgent("Link.agent") {}
+    bool DoAgent(CVoteSync &sync, CVoteRes *result) override;
+    void Free() override;
+
+    /* The objects [first, first + count) become those of the list, each with its word and line ends. Where the other
+     * engine read a good word and this one, out of order, a bad one, the good one is taken. */
+    void changeOrderinRes(uint32_t first, uint32_t count, const std::vector<uint32_t> &order,
+                          const std::vector<uint32_t> &ends);
+    /* The objects [first, first + count) in the order of a word of the other result. The first of the ends changes those
+     * of the object before them. */
+    void orderObjsIndexes(std::vector<uint32_t> &order, std::vector<uint32_t> &ends, uint32_t word, uint32_t wordCount,
+                          uint32_t first, uint32_t count) const;
+    /* Whether one of the objects has the first or the second mark. */
+    static bool isKeep(const CVoteObj *objects, uint32_t count);
+
+private:
+    struct Item;
+    void rebuild(const CVLinkExpert &link, int32_t side, uint32_t first, const std::vector<uint32_t> &order,
+                 const std::vector<uint32_t> &ends);
+    void compareWords(const CVLinkExpert &link);
+    bool makesBetterWords(const std::vector<uint32_t> &order, const std::vector<uint32_t> &ends, uint32_t first,
+                          uint32_t count) const;
+    void addRun(std::vector<Item> &items, const uint32_t *order, const uint32_t *ends, uint32_t count) const;
+    uint32_t addWord(std::vector<Item> &items, uint32_t object, uint32_t first, uint32_t at, uint32_t end) const;
+    void changeEnds(uint32_t behind, uint32_t ends);
+
+    CVoteSync *sync_ = nullptr;
+};
 
 class QV_EXPORT CVAgentReject : public CVoteAgent {
 public:

@@ -2,9 +2,10 @@
  *
  *   CVChrExpert     what kind of characters a word is made of
  *   CVSpellExpert   whether a dictionary knows a word, also a divided, bracketed or compound one
+ *   CVLinkExpert    which of two engines read a stretch in the right order
  *
- * Both are made on the spot and cost nothing; behind them stand word lists that are read once and kept until
- * FreeExpertsAll. Texts are internal codes. One vote uses them at a time. Status codes are thrown as tagZOVERR.
+ * They are made on the spot. Behind them stand word lists that are read once and kept until FreeExpertsAll, and the orders
+ * that were worked out, until FreeExperts. Texts are internal codes. One vote uses them at a time. Status codes are thrown as tagZOVERR.
  */
 #ifndef VOTEEXPERTS_H
 #define VOTEEXPERTS_H
@@ -143,10 +144,62 @@ private:
     int32_t language_ = -1;
 };
 
+/* ---- orders ---- */
+
+class CLinkExp;
+
+/* What two engines read in different orders, and the order that fits the page better. Sides: 1 result A, 2 result B. An
+ * order lists objects by their old numbers; objects that are deleted are left out, and those that come in from the other
+ * side have lists of their own. Valid until FreeExperts. */
+class QV_EXPORT CVLinkExpert {
+public:
+    CVLinkExpert(const CGetVSync &view, uint32_t part);
+
+    /* 0 both orders may stay, 1 A's is right, 2 B's is, -1 neither. The lists receive the new order of the wrong side with
+     * its word and line ends: the first entry changes those of the object before the stretch, the others are the ends of
+     * each object. */
+    int32_t WhichIndexOrderGood(std::vector<uint32_t> &order, std::vector<uint32_t> &ends) const;
+    void GetIndex(int32_t side, std::vector<uint32_t> &order) const;
+    void GetPrevFlag(int32_t side, std::vector<uint32_t> &ends) const;
+
+    struct Insertion {
+        uint32_t position;                 /* before this object */
+        uint32_t sourceFirst, sourceCount; /* objects of the other side */
+        uint32_t flags;                    /* to change on the last of them */
+    };
+    struct Deletion {
+        uint32_t first, count;
+    };
+    /* Both in the order of their places. */
+    uint32_t GetInsertNum(int32_t side) const;
+    uint32_t GetDeleteNum(int32_t side) const;
+    bool GetInsert(int32_t side, uint32_t number, Insertion &insertion) const;
+    bool GetDelete(int32_t side, uint32_t number, Deletion &deletion) const;
+
+    /* Who reads the better words in the differing parts that the stretch touches. */
+    struct Words {
+        const CVoteRes *result; /* that reads them better, or A */
+        uint32_t first, count, otherFirst, otherCount;
+    };
+    uint32_t CheckWordOn() const; /* how many parts there are */
+    bool BetterWords(uint32_t number, Words &words) const; /* false: neither is better */
+
+    void Free(); /* forgets the order, but not that it was worked out */
+
+private:
+    CLinkExp *link_;
+};
+
 /* What stands behind the experts, made when first asked for. */
 class QV_EXPORT CVExperts {
 public:
+    CVExperts();
+    ~CVExperts();
+    CVExperts(const CVExperts &) = delete;
+    CVExperts &operator=(const CVExperts &) = delete;
+
     CSpellExp spell;
+    std::map<std::pair<uint64_t, uint32_t>, std::unique_ptr<CLinkExp>> links; /* by view and part */
 };
 ZOVAPI CVExperts *GetExperts(void);
 

@@ -376,6 +376,8 @@ void finish(Letters &letters)
 
 namespace voting {
 
+CVAgentManager *agents() { return manager.get(); }
+
 ZOVERR vote(HIMG image, HCHK check, const Letters &first, const Letters &second, const Letters &third, Letters &voted)
 {
     ZOVERR code = vote_on("VotePlusB/b", image, check, first, second, third, {}, voted);

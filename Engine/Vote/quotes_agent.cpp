@@ -256,6 +256,13 @@ CVAgentQuotes::Choice CVAgentQuotes::DoParanthesis(uint32_t object, uint32_t par
             return UNDECIDED;
         return paired ? OWN : OTHER;
     }
+    // A letter gives way only to a bracket that the text lacks: its counterpart must stand alone here.
+    if (!isOwn && otherPaired && back_->GetSyncNum(otherMatch)) {
+        const uint32_t alone = *back_->GetFirstItem(otherMatch);
+        const uint32_t has = FindParanthesis(*result_, alone, -direction);
+        if (has != VOTE_NONE && IsPair(code(alone), code(has)))
+            return UNDECIDED;
+    }
     // One engine alone found a counterpart. The other one must have a bracket at one of the two places.
     if (paired)
         return isOther || (links_->GetSyncNum(match) && IsParanthesis(otherCode(*links_->GetFirstItem(match))))

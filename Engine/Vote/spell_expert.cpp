@@ -238,8 +238,6 @@ bool CSpellExp::loadOurDictionary()
 
 namespace {
 
-std::unique_ptr<CVExperts> experts;
-
 struct Text {
     const uint16_t *codes;
     uint32_t length;
@@ -262,18 +260,6 @@ int32_t language_of(const CVoteRes &result, uint32_t object)
 }
 
 } // namespace
-
-CVExperts *GetExperts(void)
-{
-    if (!experts) {
-        experts = std::make_unique<CVExperts>();
-        experts->spell.loadOurDictionary();
-    }
-    return experts.get();
-}
-
-void FreeExperts(void) {}
-void FreeExpertsAll(void) { experts.reset(); }
 
 CVSpellExpert::CVSpellExpert(const CVoteRes &result) { GetExperts()->spell.SetCheck(result.GetCheck()); }
 

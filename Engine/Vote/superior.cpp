@@ -28,13 +28,18 @@ void CVAgentManager::Add(std::unique_ptr<CVoteAgent> agent)
 {
     if (!agent)
         return;
-    if (const uint32_t known = Find(agent->GetAgentName()); known != VOTE_NONE)
-        agents_.erase(agents_.begin() + known);
+    Remove(agent->GetAgentName());
     agents_.push_back(std::move(agent));
     std::sort(agents_.begin(), agents_.end(),
               [](auto &a, auto &b) { return Compare(a->GetAgentName(), b->GetAgentName()) < 0; });
     for (size_t i = 0; i < agents_.size(); ++i)
         agents_[i]->SetBit(1u << i);
+}
+
+void CVAgentManager::Remove(const char *name)
+{
+    if (const uint32_t known = Find(name); known != VOTE_NONE)
+        agents_.erase(agents_.begin() + known);
 }
 
 uint32_t CVAgentManager::Find(const char *name) const

@@ -3,6 +3,7 @@
 // Objects that differ are marked with everything they are linked to, and their words with all words linked to these. So a
 // stretch without marks is linked only with a stretch without marks, and both sides can be walked together.
 #include <algorithm>
+#include <atomic>
 
 #include "vote.h"
 
@@ -169,7 +170,9 @@ void CGetVSync::start(CVoteSync &sync)
     if (!sync.GetResultA() || !sync.GetResultB() || sync.GetArray(sync.GetResultA()).ranges.empty() ||
         sync.GetArray(sync.GetResultB()).ranges.empty())
         throw VOTE_POINTER_INVALID;
+    static std::atomic<uint64_t> views;
     sync_ = &sync;
+    serial_ = ++views;
 }
 
 void CGetVSync::addPart(uint32_t startA, uint32_t startB, uint32_t endA, uint32_t endB, differin_t a, differin_t b)

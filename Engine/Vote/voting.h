@@ -7,6 +7,8 @@
 
 #include "zovtypes.h"
 
+class CVAgentManager;
+
 namespace voting {
 
 using Letters = std::vector<LETTER>;
@@ -19,5 +21,8 @@ ZOVERR vote(HIMG image, HCHK check, const Letters &first, const Letters &second,
 // attributes tell when parts of it were judged to be wrong.
 ZOVERR merge_text_layer(HIMG image, HCHK check, PDFINFO *info, const Letters &layer, const Letters &recognised,
                         Letters &merged);
+
+// The agents that vote, null before _VoteInit. Only for measurements, and while nobody votes.
+CVAgentManager *agents();
 
 } // namespace voting

@@ -22,6 +22,35 @@ std::u16string repaired(CVoteAgent &agent, const Reading &first, const Reading &
     return text_of(out);
 }
 
+// The same for the second reading.
+std::u16string repaired_second(CVoteAgent &agent, const Reading &first, const Reading &second, HCHK check = nullptr)
+{
+    CVoteRes a = first.result(), b = second.result(), out;
+    a.SetCheck(check);
+    b.SetCheck(check);
+    CVoteSync sync;
+    sync.Syncronize(&a, &b);
+    sync.Differ();
+    agent.Free();
+    REQUIRE(agent.DoAgent(sync, &b));
+    CSuperior().CreateNewRes(&agent, &out, nullptr);
+    agent.Free();
+    FreeExpertsAll();
+    return text_of(out);
+}
+
+// Letters that stand apart, read at some place of a text.
+Reading with(Reading reading, size_t at, char16_t code, const RECT &box, bool endsLine = false)
+{
+    LETTER letter = Reading(std::u16string(1, code)).letters[0];
+    letter.left = uint16_t(box.left), letter.top = uint16_t(box.top);
+    letter.width = uint16_t(box.right - box.left), letter.height = uint16_t(box.bottom - box.top);
+    letter.baseline = int16_t(letter.height);
+    letter.ends = endsLine ? LETTER_END_LINE : 0;
+    reading.letters.insert(reading.letters.begin() + ptrdiff_t(at), letter);
+    return reading;
+}
+
 // Makes one letter as small as a speck.
 Reading speck(Reading reading, size_t letter)
 {
@@ -77,12 +106,53 @@ TEST_CASE("Marks that find their counterpart win")
         {u"so lsee there) it is", u"l", u"(", u"so (see there) it is"},
         {u"so (see therel it is", u"el", u"e)", u"so (see there) it is"},
         {u"so {see there) it is", u"{", u"(", u"so (see there) it is"},
-        {u"so all there) it is", u"a", u"(", u"so all there) it is"}, // a good word
-        {u"so (see there it is", u"(", u"l", u"so (see there it is"}, // no counterpart, no decision
+        {u"so (see there it) is", u"h", u"(", u"so (see there it) is"}, // the closing one has its counterpart
+        {u"so all there) it is", u"a", u"(", u"so all there) it is"},   // a good word
+        {u"so (see there it is", u"(", u"l", u"so (see there it is"},   // no counterpart, no decision
     };
     for (const auto &test : cases) {
         CAPTURE(test.a);
         const Reading page(test.a);
         CHECK(repaired(agent, page, page.misread(test.from, test.to), words) == test.text);
+    }
+}
+
+TEST_CASE("Text that was read in another order takes the order that fits the page")
+{
+    const Words words{"the", "big", "old", "house", "by", "sea", "one", "two", "three", "four"};
+    const Reading lines(u"he old house\nby the sea", 100, 220), page(u"one two\nthree four\none two");
+    const RECT capital = {100, 98, 200, 190};
+    const Reading early = with(lines, 0, u'T', capital), late = with(lines, 10, u'T', capital);
+    Reading low = page.reordered(u"two", 8); // the end of the first line was read within the next one
+    low.letters[2].ends = LETTER_END_LINE;
+    low.letters[10].ends = 0;
+    low.letters[11].spaces = 1;
+    // A dot that was read as a full stop before its letter's word, and a box over a whole word.
+    Reading dotless(u"the big sea");
+    dotless.letters[4].top = uint16_t(dotless.letters[4].top + 10);
+    dotless.letters[4].height = 20;
+    const RECT &dot = {dotless.letters[4].left, 100, dotless.letters[4].left + 20, 106};
+    const Reading dotted = with(dotless, 3, u'.', dot), whole(u"the big sea");
+    const Reading noisy = with(whole, 0, u'W', {whole.letters[3].left, 98, whole.letters[5].left + 20, 132});
+    CLinkAgent agent;
+    const struct {
+        const char *what;
+        const Reading &a, &b;
+        std::u16string textA, textB;
+    } cases[] = {
+        {"a drop capital behind the first line", early, late, u"The old house\nby the sea",
+         u"The old house\nby the sea"},
+        {"the same the other way round", late, early, u"The old house\nby the sea", u"The old house\nby the sea"},
+        {"a word in the next line", page, low, text_of(page.letters), text_of(page.letters)},
+        {"a dot by itself", whole, dotted, u"the big sea", u"the big sea"},
+        {"a box over a word", whole, noisy, u"the big sea", u"the big sea"},
+        {"nothing", page, page, text_of(page.letters), text_of(page.letters)},
+    };
+    for (const auto &test : cases) {
+        CAPTURE(test.what);
+        CAPTURE(text_of(test.a.letters));
+        CAPTURE(text_of(test.b.letters));
+        CHECK(repaired(agent, test.a, test.b, words) == test.textA);
+        CHECK(repaired_second(agent, test.a, test.b, words) == test.textB);
     }
 }

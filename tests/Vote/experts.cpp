@@ -54,7 +54,7 @@ TEST_CASE("A word is good by itself, without punctuation, without a line's hyphe
         {u"sun", true, true},        {u"son", false, false},
         {u"(\"sun!\")", true, true}, {u"Mr.", true, true},
         {u"Mr,", false, false},      {u"sun-\nset", true, true},
-        {u"sun-\nred", true, true}, {u"and/or", false, true},
+        {u"sun-\nred", true, true},  {u"and/or", false, true},
         {u"and/of", false, false},   {u"\"(red-sun)\",", true, true},
         {u"red(sun)", false, true},  {u"red(son)", false, false},
         {u"x-red", false, false},    {u"7-red", true, true},
