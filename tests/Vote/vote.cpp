@@ -323,6 +323,7 @@ TEST_CASE("Any two readings can be linked, compared, repaired and voted on")
     const char *wanted = std::getenv("VOTE_PAIRS");
     const uint32_t pairs = wanted ? uint32_t(std::atoi(wanted)) : 2000;
     uint32_t odd = 0;
+    const Words words{"Spring", "came", "early", "that", "year", "and", "the", "were", "glad"};
     const Started started;
     Page image;
     for (uint32_t seed = 0; seed < pairs; ++seed) {
@@ -349,7 +350,8 @@ TEST_CASE("Any two readings can be linked, compared, repaired and voted on")
         check_consistent(typed);
         check_covers<CGetVSync>(typed, b);
         Letters letters;
-        REQUIRE(voting::vote(image.handle(), nullptr, first, second, third, letters) == ZOV_OK);
+        const HCHK check = seed % 2 ? HCHK(words) : nullptr;
+        REQUIRE(voting::vote(image.handle(), check, first, second, third, letters) == ZOV_OK);
         REQUIRE(voting::merge_text_layer(image.handle(), nullptr, nullptr, first, second, letters) == ZOV_OK);
 
         // Some words of each side come from the other one; the new links are those of a fresh start.
