@@ -10,7 +10,8 @@ void check(int32_t code)
 
 } // namespace
 
-AwdReader::AwdReader(ByteFile file, const std::string &path) : ImageReader(std::move(file), FT_AWD)
+AwdReader::AwdReader(ByteFile file, const std::string &path)
+    : ImageReader(std::move(file), FT_AWD), source_(file_, path)
 {
     const auto bound = module_.bind("QVAwd.so", {{"AwdInit", &init_},
                                                  {"AwdQuit", &quit_},
@@ -21,7 +22,7 @@ AwdReader::AwdReader(ByteFile file, const std::string &path) : ImageReader(std::
                                                  {"AwdLoadHeader", &header_},
                                                  {"AwdLoadLine", &line_},
                                                  {"AwdLoadBody", &body_}});
-    if (path.empty() || bound != FormatModule::BOUND || init_() || open_(path.c_str(), &document_))
+    if (bound != FormatModule::BOUND || init_() || open_(source_.name().c_str(), &document_))
         throw ZOV_IMF_FORMAT;
 }
 

@@ -16,6 +16,7 @@ protected:
     bool read_line(uint8_t *out) override;
 
 private:
+    const ModuleFile source_;
     FormatModule module_;
     AWD_START_FN *init_, *quit_;
     AWD_OPEN_FN *open_;

@@ -6,6 +6,7 @@
 #include "IMF/formats.h"
 #include "IMF/gif_file.h"
 #include "IMF/jpeg_file.h"
+#include "IMF/orb_file.h"
 #include "IMF/pcx_file.h"
 #include "IMF/pdf_file.h"
 #include "IMF/png_file.h"
@@ -31,7 +32,7 @@ std::unique_ptr<ImageReader> make_reader(ByteFile file, int32_t type, const std:
     case FT_GIF: return std::make_unique<GifReader>(std::move(file));
     case FT_VEDN: return std::make_unique<VednReader>(std::move(file));
     case FT_AWD: return std::make_unique<AwdReader>(std::move(file), path);
-    case FT_ORB: throw ZOV_IMF_UNSUPPORTED; // known, but read by nobody here
+    case FT_ORB: return std::make_unique<OrbReader>(std::move(file), path);
     case FT_PDF: return std::make_unique<PdfReader>(std::move(file), path);
     default: throw ZOV_IMF_TYPE;
     }
@@ -83,7 +84,7 @@ std::unique_ptr<ImageWriter> make_writer(ByteFile file, int32_t format)
     case FF_GIF: return std::make_unique<GifWriter>(std::move(file));
     case FF_ORB1:
     case FF_ORB2:
-    case FF_ORB3: throw ZOV_IMF_UNSUPPORTED;
+    case FF_ORB3: return std::make_unique<OrbWriter>(std::move(file));
     default: throw ZOV_IMF_TYPE;
     }
 }

@@ -19,6 +19,18 @@ FormatModule::Result FormatModule::bind(const char *file, std::initializer_list<
     return BOUND;
 }
 
+// The caller's memory is open once for all: whoever closes it ends it.
+ModuleFile::ModuleFile(ByteFile &file, const std::string &path) : name_(path)
+{
+    if (!path.empty() && path[0] != '*')
+        return;
+    contents_.resize(file.size());
+    file.seek(0);
+    file.read(contents_.data(), contents_.size());
+    name_ =
+        "*" + std::to_string(reinterpret_cast<uintptr_t>(contents_.data())) + "," + std::to_string(contents_.size());
+}
+
 void FormatModule::release()
 {
     if (module_)

@@ -5,7 +5,10 @@
 #pragma once
 
 #include <initializer_list>
+#include <string>
+#include <vector>
 
+#include "IMF/byte_file.h"
 #include "zovcore.h"
 
 class FormatModule {
@@ -33,4 +36,16 @@ public:
 
 private:
     HDYNMODULE module_ = nullptr;
+};
+
+// How modules open a file that is open here already: by its path, or as a copy in memory where it has none they could use.
+class ModuleFile {
+public:
+    ModuleFile(ByteFile &file, const std::string &path);
+
+    const std::string &name() const { return name_; }
+
+private:
+    std::string name_;
+    std::vector<uint8_t> contents_;
 };

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "Ground/guard.h"
+#include "IMF/orb_file.h"
 #include "img.h"
 
 std::atomic<bool> imf::lzwAllowed{true}, imf::bmpPalette{true};
@@ -33,9 +34,9 @@ const SaveFormat &save_format(int32_t format)
         {"Portable Network Graphic format", false, 1, 24},
         {"Hollbeck's VEDN", false, 0, 0},
         {"GIF", false, 1, 8},
-        {"NONAME", false, 1, 24}, // ORB in three variants; further pages need its library
-        {"NONAME", false, 1, 24},
-        {"NONAME", false, 1, 24},
+        {"NONAME", true, 1, 24}, // ORB in three variants
+        {"NONAME", true, 1, 24},
+        {"NONAME", true, 1, 24},
         NONE,
         {"TIFF (JPG)", true, 8, 24},
         NONE,
@@ -56,8 +57,10 @@ ZOVERR ImfGetAppendMode(int32_t format, int32_t *append)
 {
     if (!append)
         return ZOV_NULL_POINTER;
-    *append = save_format(format).append;
-    return ZOV_OK;
+    return guarded([&] {
+        *append = save_format(format).append && (!is_orb(format) || OrbLibrary::is_there());
+        return ZOV_OK;
+    });
 }
 
 ZOVERR ImfMatchFileformat(HIMG handle, int32_t format, uint16_t *bitsPerPixel)
@@ -68,6 +71,8 @@ ZOVERR ImfMatchFileformat(HIMG handle, int32_t format, uint16_t *bitsPerPixel)
             return ZovSetError(ZOV_PARAMETER, 0, "");
         const SaveFormat &saved = save_format(format);
         *bitsPerPixel = std::clamp<uint16_t>(image->BitsPerPixel(), saved.least, saved.most);
+        if (is_orb(format) && *bitsPerPixel == 4 && OrbLibrary::is_there())
+            *bitsPerPixel = 8;
         return ZOV_OK;
     });
 }

@@ -16,6 +16,7 @@ const SaveFormat &save_format(int32_t format);
 
 inline bool is_tiff(int32_t format) { return (format >= FF_TIFNO && format <= FF_TIFLZW) || format == FF_TIFJPG; }
 inline bool is_bmp(int32_t format) { return format >= FF_BMP_NO && format <= FF_BMP_RLE4; }
+inline bool is_orb(int32_t format) { return format >= FF_ORB1 && format <= FF_ORB3; }
 // Formats that are refused until the host allows them.
 inline bool uses_lzw(int32_t format) { return format == FF_TIFLZW || format == FF_GIF; }
 

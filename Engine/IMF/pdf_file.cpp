@@ -70,15 +70,9 @@ bool pack_black_and_white(const uint8_t *line, size_t width, uint8_t *bits)
 
 } // namespace
 
-PdfReader::PdfReader(ByteFile file, const std::string &path) : ImageReader(std::move(file), FT_PDF), path_(path)
+PdfReader::PdfReader(ByteFile file, const std::string &path)
+    : ImageReader(std::move(file), FT_PDF), source_(file_, path), path_(source_.name())
 {
-    if (path_.empty() || path_[0] == '*') { // the caller's memory is open once for all: whoever closes it ends it
-        contents_.resize(file_.size());
-        file_.seek(0);
-        file_.read(contents_.data(), contents_.size());
-        path_ = "*" + std::to_string(reinterpret_cast<uintptr_t>(contents_.data())) + "," +
-                std::to_string(contents_.size());
-    }
 }
 
 PdfReader::~PdfReader() = default;

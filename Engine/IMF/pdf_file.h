@@ -1,10 +1,11 @@
 // PDF files, over the PDF reader module: pages in colour at 300 dpi.
 //
-// The header comes from the page's box; nothing is drawn before the first line is asked for. Lines are
-// fetched piece by piece, since a few lines of text can make a picture of gigabytes. A page of nothing but black and white, which is
-// what most scans are, is loaded with 1 bit a pixel: it is the scan itself then, bit by bit.
+// The header comes from the page's box; nothing is drawn before the first line is asked for. Lines are fetched piece by
+// piece, since a few lines of text can make a picture of gigabytes. A page of nothing but black and white, which is what
+// most scans are, is loaded with 1 bit a pixel: it is the scan itself then, bit by bit.
 #pragma once
 
+#include "IMF/format_module.h"
 #include "IMF/image_reader.h"
 #include "IMF/pdf_library.h"
 
@@ -23,8 +24,8 @@ protected:
 private:
     void fetch_piece(int32_t first);
 
-    std::vector<uint8_t> contents_; // of a file without a path, or in memory
-    std::string path_;
+    const ModuleFile source_;
+    const std::string path_;
     std::unique_ptr<PdfDocument> document_;
     std::vector<uint8_t> piece_; // lines of the page
     int32_t number_ = 0, next_ = 0, pieceStart_ = 0, pieceEnd_ = 0;

@@ -54,7 +54,7 @@ int32_t write_page(ByteFile file, int32_t format, CImage &image, const RECT *rec
         throw ZOV_IMF_EXISTS;
     const RECT area = rect ? *rect : image.Bounds();
     const std::unique_ptr<ImageWriter> writer = make_writer(std::move(file), format);
-    Lines lines(image, &area, is_bmp(format));
+    Lines lines(image, &area, is_bmp(format) || is_orb(format));
 
     PageToWrite page;
     page.width = area.right - area.left;

@@ -23,18 +23,6 @@ Image load(const std::string &path, int page = 0)
     return Image(image);
 }
 
-// Root mean square over all samples: 0 only for the same picture, 256 for one of another size.
-double difference(const Picture &first, const Picture &second)
-{
-    const Picture a = first.colored(), b = second.colored();
-    if (a.width != b.width || a.height != b.height)
-        return 256;
-    double sum = 0;
-    for (size_t i = 0; i < a.samples.size(); ++i)
-        sum += (a.samples[i] - b.samples[i]) * (a.samples[i] - b.samples[i]);
-    return std::sqrt(sum / double(a.samples.size()));
-}
-
 // 5 pixels by 4 lines in 16 greys: a line, then one that is left after a pixel for the last but one pixel two lines on.
 std::string bitmap_with_jumps()
 {

@@ -1,2 +1,2 @@
 set_tests_properties(IMF PROPERTIES LABELS threads)
-add_dependencies(test_IMF module_QVPdf_so module_QVMrc_so module_QVAwd_so)
+add_dependencies(test_IMF module_QVPdf_so module_QVMrc_so module_QVAwd_so module_QVOrb_so)

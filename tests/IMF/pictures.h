@@ -1,6 +1,7 @@
 // Pictures for comparing image files with what other programs make of them.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 #include <cstdio>
 #include <cstdlib>
@@ -100,6 +101,18 @@ inline Picture read_pnm(const std::string &path)
             sample = uint8_t(sample * 255 / most);
     }
     return picture;
+}
+
+// Root mean square over all samples: 0 only for the same picture, 256 for one of another size.
+inline double difference(const Picture &first, const Picture &second)
+{
+    const Picture a = first.colored(), b = second.colored();
+    if (a.width != b.width || a.height != b.height)
+        return 256;
+    double sum = 0;
+    for (size_t i = 0; i < a.samples.size(); ++i)
+        sum += (a.samples[i] - b.samples[i]) * (a.samples[i] - b.samples[i]);
+    return std::sqrt(sum / double(a.samples.size()));
 }
 
 struct FreeImage {
