@@ -61,6 +61,7 @@ ZOVERR ImfQuit()
         set_new_page_description("");
         set_read_description("");
         quit_pdf();
+        FreeFontDataTables();
         return ZOV_OK;
     });
 }

@@ -147,4 +147,26 @@ ZOVAPI ZOVERR ImfLoadPdfInfoFile(const char *path, PDFINFO **info);
 ZOVAPI ZOVERR ImfLoadPdfInfo(uint32_t file, PDFINFO **info);
 ZOVAPI ZOVERR ImfSavePdfInfoFile(const char *path, const PDFINFO *info);
 
+/* ---- fonts ----
+ *
+ * The TrueType fonts of this machine, to match recognised text with. The table is made at the first question, or by
+ * InitFontDataTables (193: there is no usable font); it stays the library's and is valid until FreeFontDataTables. */
+
+typedef struct SYS_FONT_SHORT_INFO {
+    uint16_t index; /* 65535: the font is not usable, and the rest of the record empty */
+    uint16_t unitsPerEm;
+    uint8_t panose[10], spare1[2];
+    uint32_t serif, italic, bold, spare2; /* 0 or 1 */
+    /* 16 roman, 32 swiss, 48 modern, 64 script, 80 decorative; with it 1 fixed pitch, 2 variable */
+    uint32_t pitchAndFamily;
+    uint16_t characters[62];            /* 0 to 9, A to Z, a to z; their glyphs in font units: */
+    uint16_t widths[62], heights[62];
+    char family[64], fullName[64], postScriptName[128];
+    char file[776];
+} SYS_FONT_SHORT_INFO;
+
+ZOVAPI ZOVERR InitFontDataTables(void);
+ZOVAPI ZOVERR FreeFontDataTables(void);
+ZOVAPI ZOVERR GetFontInfoTable(SYS_FONT_SHORT_INFO **fonts, int32_t *count);
+
 #endif

@@ -1,7 +1,10 @@
 #include "Platform/fonts.h"
 
+#include <algorithm>
 #include <fontconfig/fontconfig.h>
 #include <memory>
+
+#include "Platform/ascii.h"
 
 namespace platform {
 namespace {
@@ -48,6 +51,27 @@ std::string best_font(const FontWish &wish)
     if (!font || FcPatternGetString(font.get(), FC_FAMILY, 0, &family) != FcResultMatch)
         return {};
     return reinterpret_cast<const char *>(family);
+}
+
+std::vector<std::string> truetype_files()
+{
+    FcObjectSet *fields = FcObjectSetBuild(FC_FILE, nullptr);
+    FcFontSet *fonts = FcFontList(nullptr, pattern(nullptr, 0).get(), fields);
+    std::vector<std::string> files;
+    for (int i = 0; fonts && i < fonts->nfont; ++i) {
+        FcChar8 *file = nullptr;
+        if (FcPatternGetString(fonts->fonts[i], FC_FILE, 0, &file) != FcResultMatch)
+            continue;
+        const std::string name = reinterpret_cast<const char *>(file);
+        if (name.size() > 4 && ascii::same(std::string_view(name).substr(name.size() - 4), ".ttf"))
+            files.push_back(name);
+    }
+    if (fonts)
+        FcFontSetDestroy(fonts);
+    FcObjectSetDestroy(fields);
+    std::sort(files.begin(), files.end());
+    files.erase(std::unique(files.begin(), files.end()), files.end());
+    return files;
 }
 
 } // namespace platform

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace platform {
 
@@ -14,5 +15,8 @@ struct FontWish {
 bool has_font(const char *family, char32_t character);
 // Family of the font that fits best; empty when none is installed.
 std::string best_font(const FontWish &wish);
+
+// Full paths of all TrueType files.
+std::vector<std::string> truetype_files();
 
 } // namespace platform
