@@ -20,7 +20,7 @@ inline Place united(const Place &a, const Place &b)
 }
 
 // Sorts what has a place into lines, from left to right. Things of one line share half of the lower one's height with
-// the highest.
+// the highest; low ones just above or below a line, such as accents and commas, belong to it, too.
 template <class Item, class PlaceOf>
 std::vector<std::vector<Item>> in_lines(std::vector<Item> items, PlaceOf &&placeOf)
 {
@@ -35,7 +35,8 @@ std::vector<std::vector<Item>> in_lines(std::vector<Item> items, PlaceOf &&place
         const Place place = placeOf(item);
         const auto home = std::find_if(rows.begin(), rows.end(), [&](const Row &row) {
             const Place &other = row.highest;
-            return 2 * (std::min(place.bottom(), other.bottom()) - std::max(place.top, other.top)) > place.height;
+            const int shared = std::min(place.bottom(), other.bottom()) - std::max(place.top, other.top);
+            return 2 * shared > place.height || (5 * place.height < 3 * other.height && -5 * shared < other.height);
         });
         Row &row = home != rows.end() ? *home : rows.emplace_back(Row{place, {}});
         row.items.push_back(std::move(item));
