@@ -1,0 +1,202 @@
+#include "profile.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <numeric>
+
+namespace {
+
+constexpr int STEPS = 4; // of a pixel
+
+// The strip as ink from 0 white to 255, with its bars upright.
+struct Ink {
+    int width = 0, height = 0;
+    std::vector<uint8_t> pixels;
+    const uint8_t *line(int y) const { return &pixels[size_t(y) * size_t(width)]; }
+};
+
+Ink read_ink(CImage &page, const RECT &rect, bool upright)
+{
+    CImage grey;
+    Ink ink;
+    if (!grey.ConvertImageArea(&page, 8, &rect))
+        return ink;
+    const BitmapLock lock(&grey);
+    if (!lock)
+        return ink;
+    ink.width = upright ? grey.Width() : grey.Height();
+    ink.height = upright ? grey.Height() : grey.Width();
+    ink.pixels.resize(size_t(ink.width) * size_t(ink.height));
+    for (int y = 0; y < grey.Height(); ++y) {
+        const uint8_t *from = grey.GetLineAddress(y);
+        uint8_t *to = upright ? &ink.pixels[size_t(y) * size_t(ink.width)] : &ink.pixels[size_t(y)];
+        const ptrdiff_t step = upright ? 1 : ink.width;
+        for (int x = 0; x < grey.Width(); ++x)
+            to[x * step] = uint8_t(255 - from[x]);
+    }
+    return ink;
+}
+
+// How sharp the bars stand when the lines are shifted by the slope: their sums differ most.
+double sharpness(const Ink &ink, int top, int bottom, double slope, std::vector<uint32_t> &sums)
+{
+    constexpr int LINES = 24;
+    const int lines = std::min(LINES, bottom - top), middle = (top + bottom) / 2;
+    const int reach = int(std::ceil(std::abs(slope) * (bottom - top) / 2)) + 1;
+    if (ink.width <= 2 * reach)
+        return 0;
+    sums.assign(size_t(ink.width - 2 * reach), 0);
+    for (int i = 0; i < lines; ++i) {
+        const int y = top + (2 * i + 1) * (bottom - top) / (2 * lines);
+        const uint8_t *from = ink.line(y) + reach + std::lround(slope * (y - middle));
+        for (size_t x = 0; x < sums.size(); ++x)
+            sums[x] += from[x];
+    }
+    double sharp = 0;
+    for (size_t x = 1; x < sums.size(); ++x) {
+        const double step = double(sums[x]) - double(sums[x - 1]);
+        sharp += step * step;
+    }
+    return sharp / double(sums.size()) / lines / lines;
+}
+
+// Pixels to the right for each line down. First roughly in the middle, where a small step moves nothing, then finely.
+double find_slope(const Ink &ink)
+{
+    constexpr double STEEPEST = 0.18;
+    std::vector<uint32_t> sums;
+    double best = 0;
+    for (int part : {3, 1}) {
+        const int height = std::max(4, ink.height / part), top = (ink.height - height) / 2;
+        const double step = 1.0 / height, from = part == 1 ? best - 4 * step : -STEEPEST,
+                     to = part == 1 ? best + 4 * step : STEEPEST;
+        double sharpest = -1, found = best;
+        for (double slope = from; slope <= to; slope += step)
+            if (const double sharp = sharpness(ink, top, top + height, slope, sums); sharp > sharpest) {
+                sharpest = sharp;
+                found = slope;
+            }
+        best = found;
+    }
+    return best;
+}
+
+// Mean ink along the bars, in steps of a part of a pixel.
+std::vector<float> add_up(const Ink &ink, int top, int bottom, double slope)
+{
+    // Lines that are shifted by the same part of a pixel share a sum.
+    std::vector<uint32_t> sums[STEPS];
+    const double middle = ink.height / 2.0;
+    for (auto &part : sums)
+        part.assign(size_t(ink.width) + 1, 0);
+    for (int y = top; y < bottom; ++y) {
+        const int shift = int(std::lround(slope * (y - middle) * STEPS)); // the line's bars lie so far to the right
+        const int whole = shift >= 0 ? shift / STEPS : -((STEPS - 1 - shift) / STEPS), part = shift - whole * STEPS;
+        const int from = std::max(0, whole), to = std::min(ink.width, ink.width + whole);
+        const uint8_t *line = ink.line(y);
+        uint32_t *sum = sums[part].data() - whole;
+        for (int x = from; x < to; ++x)
+            sum[x] += line[x];
+    }
+    std::vector<float> profile(size_t(ink.width) * STEPS);
+    for (int part = 0; part < STEPS; ++part)
+        for (int i = 0; i < int(profile.size()); ++i)
+            if (const int at = i + part; at / STEPS < ink.width)
+                profile[size_t(i)] += float(sums[part][size_t(at / STEPS)]) / float(bottom - top);
+    // A pixel's ink lies anywhere in it.
+    std::vector<float> smooth(profile.size());
+    for (size_t i = STEPS / 2; i + STEPS / 2 < profile.size(); ++i)
+        smooth[i] = (profile[i - 2] / 2 + profile[i - 1] + profile[i] + profile[i + 1] + profile[i + 2] / 2) / STEPS;
+    constexpr float SHARPER = 1; // narrow bars become as dark as wide ones again; noise grows, too: 2 is too much
+    for (size_t i = STEPS; i + STEPS < smooth.size(); ++i)
+        profile[i] = smooth[i] + SHARPER * (smooth[i] - (smooth[i - STEPS] + smooth[i + STEPS]) / 2);
+    return profile;
+}
+
+// An edge lies half-way between the darkest and the lightest place beside it. Narrow bars are paler than wide ones, so each
+// edge has a level of its own.
+std::vector<float> find_edges(const std::vector<float> &profile)
+{
+    constexpr float LEAST = 0.2f; // of the strip's contrast
+    std::vector<float> edges;
+    if (profile.empty())
+        return edges;
+    std::vector<float> sorted = profile;
+    std::nth_element(sorted.begin(), sorted.begin() + long(sorted.size() * 9 / 10), sorted.end());
+    const float step = LEAST * sorted[sorted.size() * 9 / 10];
+    if (step < 8)
+        return edges;
+    const auto cross = [&](size_t from, size_t to) {
+        const float level = (profile[from] + profile[to]) / 2;
+        for (size_t i = from; i < to; ++i)
+            if ((profile[i] < level) != (profile[i + 1] < level))
+                return float(i) + (level - profile[i]) / (profile[i + 1] - profile[i]);
+        return float(from + to) / 2;
+    };
+    std::vector<size_t> extremes{0}; // white and black in turn
+    size_t extreme = 0;
+    bool dark = true; // what is looked for
+    for (size_t i = 1; i < profile.size(); ++i) {
+        const float beyond = dark ? profile[i] - profile[extreme] : profile[extreme] - profile[i];
+        if (beyond < -step) {
+            extremes.push_back(extreme);
+            dark = !dark;
+        }
+        if (beyond < -step || beyond >= 0)
+            extreme = i;
+    }
+    if (!dark)
+        extremes.push_back(extreme);
+    for (size_t i = 1; i < extremes.size(); ++i)
+        edges.push_back(cross(extremes[i - 1], extremes[i]));
+    if (edges.size() % 2)
+        edges.pop_back();
+    return edges;
+}
+
+RECT scaled(const RECT &rect, float factor)
+{
+    return {int(rect.left * factor), int(rect.top * factor), int(rect.right * factor), int(rect.bottom * factor)};
+}
+
+} // namespace
+
+std::vector<Widths> measure_bars(CImage &page, float factor, const Strip &strip, const RECT &zone)
+{
+    constexpr double MARGIN = 0.4; // inches that a short end or a supplement may lie outside the strip
+    constexpr int FEWEST = 3, MOST = 7;
+    RECT rect = scaled(strip.rect, 1 / factor);
+    const RECT limits = scaled(zone, 1 / factor);
+    const int margin = int(MARGIN * page.XRes());
+    if (strip.upright) {
+        rect.left = std::max(limits.left, rect.left - margin);
+        rect.right = std::min(limits.right, rect.right + margin);
+    } else {
+        rect.top = std::max(limits.top, rect.top - margin);
+        rect.bottom = std::min(limits.bottom, rect.bottom + margin);
+    }
+    std::vector<Widths> bands;
+    const Ink ink = read_ink(page, rect, strip.upright);
+    if (ink.width < 2 * STEPS || ink.height < FEWEST)
+        return bands;
+    const double slope = find_slope(ink);
+    const int count = std::clamp(10 * ink.height / page.XRes(), FEWEST, MOST);
+    for (int band = 0; band < count; ++band) {
+        const int top = band * ink.height / count, bottom = (band + 1) * ink.height / count;
+        const std::vector<float> edges = find_edges(add_up(ink, top, bottom, slope));
+        if (edges.empty())
+            continue;
+        Widths widths{{}, rect, strip.upright, float(strip.upright ? rect.left : rect.top)};
+        float last = 0;
+        for (float edge : edges) {
+            widths.runs.push_back((edge - last) / STEPS);
+            last = edge;
+        }
+        widths.runs.push_back(float(ink.width) - last / STEPS);
+        (strip.upright ? widths.band.top : widths.band.left) += top;
+        (strip.upright ? widths.band.bottom : widths.band.right) = (strip.upright ? rect.top : rect.left) + bottom;
+        bands.push_back(std::move(widths));
+    }
+    return bands;
+}
