@@ -210,6 +210,47 @@ enum { ENGINE_NOTHING_TO_CHECK = 18 }; /* answer of CoreCheckStart */
     ENTRY(ZOVERR, MatrSetParams, (uintptr_t a)) \
     ENTRY(ZOVERR, MatrSetHCHK, (HCHK check))
 
+/* ---- the kit for two-dimensional bar codes ----
+ *
+ * It reads image files that it loads itself, and gives bytes, no letters. An image in work has a name. Each entry answers
+ * 0 for success.
+ *
+ * FcsCreateWorkImage: width, height and depth may be 0, 0, -1: the image takes those of the file. FcsLoadImage: x and y of
+ * the place in the work image, and 1 to replace what it has.
+ * FcsSelectBarCodeTypes: FCS_TYPES_2D.
+ * FcsSetBarCodeMetrics: width and height of a code in inches, 0 unknown; orientation 5 any, 0 to 4 only those that stand
+ * upright or upside down; quality 1 (finds most) to 10 (is fastest); options, or null: "F=0" to "F=4" takes away specks of
+ * so many pixels, "C" asks for check digits, which these codes always have.
+ * FcsSetBarCodeSearchOrder: directions in their order; all are searched at once.
+ * FcsReadBarCodes: codes with fewer characters are passed over. found: codes that were read; partial: seen, but damaged.
+ * FcsGetBarCodeData: number from 1, of the codes that were read (partial 0) or of the damaged ones (1). data has the room
+ * that the description's size says; 211 when it is too small. */
+
+enum { FCS_TYPES_2D = 4096 };
+
+typedef struct FCS_BARCODE {
+    uint32_t size;      /* in: of the data buffer */
+    uint32_t bytes;     /* of the code; set even when the buffer is too small */
+    uint32_t type;      /* one bit: FCS_TYPES_2D */
+    int32_t confidence; /* 100: no doubt */
+    int32_t length, height, x, y; /* pixels of the image */
+} FCS_BARCODE;
+
+#define FCS_ENTRIES(ENTRY) \
+    ENTRY(int32_t, FcsApiOpen, (int32_t a, int32_t b)) \
+    ENTRY(int32_t, FcsApiClose, (void)) \
+    ENTRY(int32_t, FcsCreateWorkImage, (const char *name, int32_t width, int32_t height, int32_t depth)) \
+    ENTRY(int32_t, FcsFreeImage, (const char *name)) \
+    ENTRY(int32_t, FcsLoadImage, (const char *name, const char *file, int32_t x, int32_t y, int32_t replace)) \
+    ENTRY(int32_t, FcsReadBarCodes, (const char *name, int32_t most, int32_t fewestCharacters, int32_t fixedLength, \
+                                     int32_t fewestPartial, int32_t *found, int32_t *partial)) \
+    ENTRY(int32_t, FcsGetBarCodeData, (const char *name, int32_t number, int32_t partial, char *data, \
+                                       FCS_BARCODE *description)) \
+    ENTRY(int32_t, FcsSelectBarCodeTypes, (uint32_t types)) \
+    ENTRY(int32_t, FcsSetBarCodeMetrics, (double width, double height, int32_t orientation, int32_t quality, \
+                                          const char *options)) \
+    ENTRY(int32_t, FcsSetBarCodeSearchOrder, (int32_t first, int32_t second, int32_t third))
+
 /* ---- an engine that finds zones, and may read a whole page ----
  *
  * LocatePirraZones: area may be null; flags: PIRRA_COLUMNS or PIRRA_ONE_COLUMN. The zones go into the image.

@@ -34,7 +34,7 @@ struct Engines {
     OIcr2 handprint2;
     OBraille braille;
     OMatrix matrix;
-    MissingEngine barcode2d{{"Barcode2D.so", MODULE_BARCODE2D, RM_SEA, {11, 3}, false}};
+    O2DBar barcode2d;
     MissingEngine asian{{"Asian.so", MODULE_ASIAN, RM_ASN, {1, 2, 7, 8, 9}, true}};
 };
 

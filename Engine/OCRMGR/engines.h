@@ -1,6 +1,7 @@
 // The module objects of the process.
 #pragma once
 
+#include "OCRMGR/barcode2d_module.h"
 #include "OCRMGR/core_module.h"
 #include "OCRMGR/inner_modules.h"
 #include "OCRMGR/partner_modules.h"

@@ -1,6 +1,6 @@
 // The engine for bar codes: its entries, and the letters that it makes of a code.
 //
-// strips.h finds bars, profile.h measures them, reader.h reads them (over libzxing), types.h gives them their type.
+// strips.h finds bars, profile.h measures them, reader.h reads them (over Modules/Codes), types.h gives them their type.
 #include <algorithm>
 #include <atomic>
 #include <cmath>

@@ -2,67 +2,51 @@
 // band alone may be wrong even where its check digit is right.
 #include "reader.h"
 
-#include <ZXing/ReadBarcode.h>
 #include <algorithm>
-#include <numeric>
+#include <cmath>
 
+#include "codes.h"
 #include "postnet.h"
 #include "profile.h"
 #include "two_of_five.h"
 
 namespace {
 
-using ZXing::BarcodeFormat;
-using ZXing::BarcodeFormats;
-
 struct Found {
     Content content;
     float start, end; // along the runs
 };
 
-BarcodeFormats formats_for(const Enabled &enabled)
+uint32_t formats_for(const Enabled &enabled)
 {
-    BarcodeFormats formats;
-    const auto add = [&](std::initializer_list<BarType> types, BarcodeFormats some) {
+    uint32_t formats = 0;
+    const auto add = [&](std::initializer_list<BarType> types, uint32_t some) {
         if (enabled.any(types))
-            formats = formats | some;
+            formats |= some;
     };
-    add({BAR_EAN}, BarcodeFormat::EAN8 | BarcodeFormat::EAN13);
-    add({BAR_SUPPLEMENT}, BarcodeFormat::EAN8 | BarcodeFormat::EAN13 | BarcodeFormat::UPCA | BarcodeFormat::UPCE);
-    add({BAR_UPC_A}, BarcodeFormat::UPCA);
-    add({BAR_UPC_E}, BarcodeFormat::UPCE);
-    add({BAR_ITF, BAR_ITF_CHECKED}, BarcodeFormat::ITF);
-    add({BAR_39, BAR_39_CHECKED, BAR_39_STARS, BAR_39_ASCII}, BarcodeFormat::Code39);
-    add({BAR_128, BAR_128_CHECK_SENT, BAR_UCC_128}, BarcodeFormat::Code128);
-    add({BAR_CODABAR, BAR_CODABAR_ENDS}, BarcodeFormat::Codabar);
-    add({BAR_93}, BarcodeFormat::Code93);
+    add({BAR_EAN}, CODE_EAN);
+    add({BAR_SUPPLEMENT}, CODE_EAN | CODE_UPC_A | CODE_UPC_E);
+    add({BAR_UPC_A}, CODE_UPC_A);
+    add({BAR_UPC_E}, CODE_UPC_E);
+    add({BAR_ITF, BAR_ITF_CHECKED}, CODE_ITF);
+    add({BAR_39, BAR_39_CHECKED, BAR_39_STARS, BAR_39_ASCII}, CODE_39);
+    add({BAR_128, BAR_128_CHECK_SENT, BAR_UCC_128}, CODE_128);
+    add({BAR_CODABAR, BAR_CODABAR_ENDS}, CODE_CODABAR);
+    add({BAR_93}, CODE_93);
     return formats;
 }
 
-// The last of the signs that Code 128 is made of.
-int check_of(const ZXing::Result &result)
+std::optional<Content> content_of(const FoundCode &code, const Enabled &enabled)
 {
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
-    const ZXing::ByteArray &signs = result.rawBytes();
-#pragma GCC diagnostic pop
-    return signs.empty() ? 0 : signs.back();
-}
-
-std::optional<Content> content_of(const ZXing::Result &result, const Enabled &enabled)
-{
-    const std::string text(result.bytes().begin(), result.bytes().end());
-    switch (result.format()) {
-    case BarcodeFormat::EAN8:
-    case BarcodeFormat::EAN13: return ean_content(enabled, text);
-    case BarcodeFormat::UPCA: return upc_a_content(enabled, text);
-    case BarcodeFormat::UPCE: return upc_e_content(enabled, text);
-    case BarcodeFormat::ITF: return itf_content(enabled, text);
-    case BarcodeFormat::Code39: return code39_content(enabled, text);
-    case BarcodeFormat::Code128:
-        return code128_content(enabled, text, result.symbologyIdentifier() == "]C1", check_of(result));
-    case BarcodeFormat::Codabar: return codabar_content(enabled, text);
-    case BarcodeFormat::Code93: return Content{BAR_93, text};
+    switch (code.format) {
+    case CODE_EAN: return ean_content(enabled, code.bytes);
+    case CODE_UPC_A: return upc_a_content(enabled, code.bytes);
+    case CODE_UPC_E: return upc_e_content(enabled, code.bytes);
+    case CODE_ITF: return itf_content(enabled, code.bytes);
+    case CODE_39: return code39_content(enabled, code.bytes);
+    case CODE_128: return code128_content(enabled, code.bytes, code.ucc, code.check);
+    case CODE_CODABAR: return codabar_content(enabled, code.bytes);
+    case CODE_93: return Content{BAR_93, code.bytes};
     default: return {};
     }
 }
@@ -104,23 +88,16 @@ private:
 std::vector<Found> read_band(const Widths &widths, const Enabled &enabled)
 {
     std::vector<Found> found;
-    const ZXing::DecodeHints hints = [&] {
-        ZXing::DecodeHints wanted;
-        wanted.setFormats(formats_for(enabled)).setBinarizer(ZXing::Binarizer::BoolCast);
-        wanted.setTryRotate(false).setTryDownscale(false).setMinLineCount(1).setReturnCodabarStartEnd(true);
-        wanted.setEanAddOnSymbol(enabled[BAR_SUPPLEMENT] ? ZXing::EanAddOnSymbol::Read : ZXing::EanAddOnSymbol::Ignore);
-        return wanted;
-    }();
-    if (!hints.formats().empty()) {
+    CodeQuery query;
+    query.formats = formats_for(enabled);
+    query.supplements = enabled[BAR_SUPPLEMENT];
+    if (query.formats) {
         const Drawing drawing(widths.runs);
         const int length = int(drawing.line().size());
-        for (const ZXing::Result &result :
-             ZXing::ReadBarcodes({drawing.line().data(), length, 1, ZXing::ImageFormat::Lum}, hints)) {
-            const auto [from, to] = std::minmax({result.position().topLeft().x, result.position().topRight().x});
-            if (const auto content = content_of(result, enabled))
-                found.push_back(
-                    {*content, drawing.place(std::max(0, from)), drawing.place(std::min(length - 1, to + 1))});
-        }
+        for (const FoundCode &code : find_codes(drawing.line().data(), length, 1, query))
+            if (const auto content = content_of(code, enabled))
+                found.push_back({*content, drawing.place(std::max(0, code.place.left)),
+                                 drawing.place(std::min(length - 1, code.place.right + 1))});
     }
     for (const auto &[type, kind] : {std::pair{BAR_AIRLINE, TwoOfFive::airline},
                                      {BAR_2_OF_5, TwoOfFive::industrial},
