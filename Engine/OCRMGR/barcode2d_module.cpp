@@ -89,14 +89,13 @@ uint32_t type_of(uint32_t bit)
     }
 }
 
-// Line ends and tabs of a text become blanks.
 uint16_t code_of(uint8_t byte)
 {
     uint16_t code = 0;
     if (ChrConvFromPredefBit8(byte, CODESET_ANSI, &code) == ZOV_OK)
         return code;
     ZovTrace(TRACE_LINE, "O2DBar::Code conversion error%3d:\n", byte);
-    return byte >= '\t' && byte <= '\r' ? CHR_SPACE : CHR_REJECTED;
+    return CHR_REJECTED;
 }
 
 } // namespace

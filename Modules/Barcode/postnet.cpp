@@ -60,17 +60,18 @@ std::vector<Bar> find_bars(const Boxa &blobs, int resolution, bool upright)
 
 // The row that a bar begins: each next one a pitch further, with its foot on the same line. Turned upside down, the bars
 // hang from their tops.
-std::vector<Bar> follow_row(const std::vector<Bar> &bars, size_t first, int resolution, bool hanging)
+std::vector<size_t> follow_row(const std::vector<Bar> &bars, size_t first, int resolution, bool hanging)
 {
     const auto foot = [&](const Bar &bar) { return hanging ? bar.top : bar.bottom; };
-    std::vector<Bar> row{bars[first]};
+    std::vector<size_t> row{first};
     for (size_t i = first + 1; i < bars.size(); ++i) {
-        const float step = bars[i].x - row.back().x;
+        const Bar &last = bars[row.back()];
+        const float step = bars[i].x - last.x;
         if (step > PITCH_MOST * float(resolution))
             break;
         if (step >= PITCH_LEAST * float(resolution) &&
-            std::abs(foot(bars[i]) - foot(row.back())) <= STEEPEST * step + 0.01f * float(resolution))
-            row.push_back(bars[i]);
+            std::abs(foot(bars[i]) - foot(last)) <= STEEPEST * step + 0.01f * float(resolution))
+            row.push_back(i);
     }
     return row;
 }
@@ -111,21 +112,27 @@ std::vector<PostalCode> read_rows(const Boxa &blobs, int resolution, bool uprigh
 {
     std::vector<PostalCode> codes;
     const std::vector<Bar> bars = find_bars(blobs, resolution, upright);
-    for (size_t first = 0; first < bars.size(); ++first)
-        for (bool hanging : {false, true}) {
-            std::vector<Bar> row = follow_row(bars, first, resolution, hanging);
-            const float from = row.front().x, to = row.back().x;
-            float top = row.front().top, bottom = row.front().bottom;
-            for (const Bar &bar : row) {
-                top = std::min(top, bar.top);
-                bottom = std::max(bottom, bar.bottom);
+    for (bool hanging : {false, true}) {
+        std::vector<char> followed(bars.size()); // the end of a code may look like a shorter one
+        for (size_t first = 0; first < bars.size(); ++first) {
+            if (followed[first])
+                continue;
+            std::vector<Bar> row;
+            float top = bars[first].top, bottom = bars[first].bottom;
+            for (size_t i : follow_row(bars, first, resolution, hanging)) {
+                followed[i] = 1;
+                row.push_back(bars[i]);
+                top = std::min(top, bars[i].top);
+                bottom = std::max(bottom, bars[i].bottom);
             }
+            const float from = row.front().x, to = row.back().x;
             if (hanging == upright) // the code runs from right to left, or upwards
                 std::reverse(row.begin(), row.end());
             if (const auto digits = decode(row))
                 codes.push_back({*digits, upright ? RECT{int(from), int(top), int(to) + 1, int(bottom)}
                                                   : RECT{int(top), int(from), int(bottom), int(to) + 1}});
         }
+    }
     return codes;
 }
 

@@ -108,10 +108,26 @@ std::vector<float> add_up(const Ink &ink, int top, int bottom, double slope)
     std::vector<float> smooth(profile.size());
     for (size_t i = STEPS / 2; i + STEPS / 2 < profile.size(); ++i)
         smooth[i] = (profile[i - 2] / 2 + profile[i - 1] + profile[i] + profile[i + 1] + profile[i + 2] / 2) / STEPS;
-    constexpr float SHARPER = 1; // narrow bars become as dark as wide ones again; noise grows, too: 2 is too much
-    for (size_t i = STEPS; i + STEPS < smooth.size(); ++i)
-        profile[i] = smooth[i] + SHARPER * (smooth[i] - (smooth[i - STEPS] + smooth[i + STEPS]) / 2);
-    return profile;
+    return smooth;
+}
+
+float rank(std::vector<float> values, size_t percent)
+{
+    const auto place = values.begin() + long(values.size() * percent / 100);
+    std::nth_element(values.begin(), place, values.end());
+    return *place;
+}
+
+// Narrow bars become as dark as wide ones again. Wide ones would get rims that are darker than their middle: these are cut.
+std::vector<float> sharpen(const std::vector<float> &profile)
+{
+    constexpr float STRENGTH = 1; // noise grows, too: 2 is too much
+    const float white = rank(profile, 5), black = rank(profile, 95);
+    std::vector<float> sharp(profile.size());
+    for (size_t i = STEPS; i + STEPS < profile.size(); ++i)
+        sharp[i] = std::clamp(profile[i] + STRENGTH * (profile[i] - (profile[i - STEPS] + profile[i + STEPS]) / 2),
+                              white, black);
+    return sharp;
 }
 
 // An edge lies half-way between the darkest and the lightest place beside it. Narrow bars are paler than wide ones, so each
@@ -122,9 +138,7 @@ std::vector<float> find_edges(const std::vector<float> &profile)
     std::vector<float> edges;
     if (profile.empty())
         return edges;
-    std::vector<float> sorted = profile;
-    std::nth_element(sorted.begin(), sorted.begin() + long(sorted.size() * 9 / 10), sorted.end());
-    const float step = LEAST * sorted[sorted.size() * 9 / 10];
+    const float step = LEAST * rank(profile, 90);
     if (step < 8)
         return edges;
     const auto cross = [&](size_t from, size_t to) {
@@ -184,7 +198,7 @@ std::vector<Widths> measure_bars(CImage &page, float factor, const Strip &strip,
     const int count = std::clamp(10 * ink.height / page.XRes(), FEWEST, MOST);
     for (int band = 0; band < count; ++band) {
         const int top = band * ink.height / count, bottom = (band + 1) * ink.height / count;
-        const std::vector<float> edges = find_edges(add_up(ink, top, bottom, slope));
+        const std::vector<float> edges = find_edges(sharpen(add_up(ink, top, bottom, slope)));
         if (edges.empty())
             continue;
         Widths widths{{}, rect, strip.upright, float(strip.upright ? rect.left : rect.top)};

@@ -2,7 +2,7 @@
 // entries take.
 //
 // Codes are looked for in the image as it is; unless speed counts most, then in one of half the size, where the bars of
-// slanting PDF417 codes have fewer steps, and among the square blobs (aztec.h).
+// slanting PDF417 codes have fewer steps, and among the square blobs (squares.h).
 #include <algorithm>
 #include <cstring>
 #include <leptonica/allheaders.h>
@@ -12,10 +12,10 @@
 #include <string>
 #include <vector>
 
-#include "aztec.h"
 #include "chr.h"
 #include "codes.h"
 #include "engine_abi.h"
+#include "squares.h"
 
 #define DECLARE(result, name, arguments) extern "C" QV_EXPORT result name arguments;
 FCS_ENTRIES(DECLARE)
@@ -148,45 +148,50 @@ public:
     {
         query_.thorough = !is_fast(metrics);
         query_.turned = metrics.orientation == 5;
-        query_.damaged = true;
         query_.most = most;
     }
     static bool is_fast(const Metrics &metrics) { return metrics.quality >= 8; }
 
-    // scale: how much smaller than the page the image is. place: that of the only code in it, if it is known.
-    void look(const BlackWhite &image, uint32_t formats, int scale, const RECT *place = nullptr)
+    // scale: how much smaller than the page the image is.
+    void look(const BlackWhite &image, uint32_t formats, int scale)
     {
-        query_.formats = formats;
-        if (image.pixels.empty() || read.size() >= size_t(query_.most))
-            return;
-        for (const FoundCode &found : find_codes(image.pixels.data(), image.width, image.height, query_)) {
+        for (const FoundCode &found : find(image, formats)) {
             const RECT &at = found.place;
-            add({data_of(found),
-                 place ? *place : RECT{scale * at.left, scale * at.top, scale * at.right, scale * at.bottom}},
-                found.valid);
+            add({data_of(found), {scale * at.left, scale * at.top, scale * at.right, scale * at.bottom}});
         }
+    }
+    void look(const Square &square)
+    {
+        if (is_known(square.place))
+            return;
+        const std::vector<FoundCode> found = find(square.image, square.format);
+        if (found.empty())
+            damaged.push_back({"", square.place});
+        else
+            add({data_of(found.front()), square.place});
     }
 
     std::vector<Code> read, damaged;
 
 private:
-    static bool overlap(const RECT &a, const RECT &b)
+    std::vector<FoundCode> find(const BlackWhite &image, uint32_t formats)
     {
-        return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+        query_.formats = formats;
+        if (image.pixels.empty())
+            return {};
+        return find_codes(image.pixels.data(), image.width, image.height, query_);
     }
-
-    void add(Code code, bool valid)
+    bool is_known(const RECT &place) const
     {
-        const auto here = [&](const Code &other) { return overlap(other.place, code.place); };
-        if (std::any_of(read.begin(), read.end(), here))
-            return;
-        if (valid) {
-            std::erase_if(damaged, here);
-            if (read.size() < size_t(query_.most))
-                read.push_back(std::move(code));
-        } else if (std::none_of(damaged.begin(), damaged.end(), here)) {
-            damaged.push_back(std::move(code));
-        }
+        return std::any_of(read.begin(), read.end(), [&](const Code &code) {
+            return code.place.left < place.right && place.left < code.place.right && code.place.top < place.bottom &&
+                   place.top < code.place.bottom;
+        });
+    }
+    void add(Code code)
+    {
+        if (!is_known(code.place) && read.size() < size_t(query_.most))
+            read.push_back(std::move(code));
     }
 
     CodeQuery query_;
@@ -200,8 +205,8 @@ Search search_image(const WorkImage &image, const Metrics &metrics, int most)
     if (Search::is_fast(metrics))
         return search;
     search.look(half_size(image.page), OTHERS, 2);
-    for (const Redrawn &code : redraw_aztec(image.page, image.blobs))
-        search.look(code.image, CODE_AZTEC, 1, &code.place);
+    for (const Square &square : find_squares(image.page, image.blobs))
+        search.look(square);
     return search;
 }
 

@@ -36,7 +36,7 @@ ZXing::DecodeHints hints_for(const CodeQuery &query)
             formats = formats | format.theirs;
     ZXing::DecodeHints hints;
     hints.setFormats(formats).setBinarizer(ZXing::Binarizer::BoolCast).setTryDownscale(false).setMinLineCount(1);
-    hints.setTryHarder(query.thorough).setTryRotate(query.turned).setReturnErrors(query.damaged);
+    hints.setTryHarder(query.thorough).setTryRotate(query.turned);
     hints.setMaxNumberOfSymbols(uint8_t(std::clamp(query.most, 0, 255))).setReturnCodabarStartEnd(true);
     hints.setEanAddOnSymbol(query.supplements ? ZXing::EanAddOnSymbol::Read : ZXing::EanAddOnSymbol::Ignore);
     return hints;
@@ -72,7 +72,7 @@ extern "C" QV_EXPORT void FindCodes(const uint8_t *pixels, int width, int height
         const bool isText = result.contentType() != ZXing::ContentType::Binary &&
                             result.contentType() != ZXing::ContentType::UnknownECI;
         found.push_back({format_of(result),
-                         result.isValid(),
+
                          {result.bytes().begin(), result.bytes().end()},
                          isText ? result.text() : "",
                          result.symbologyIdentifier() == "]C1",

@@ -33,13 +33,11 @@ struct CodeQuery {
     bool supplements = false; // also of EAN and UPC codes
     bool thorough = true;     // else fast
     bool turned = false;      // also by quarters
-    bool damaged = false;     // also codes that cannot be read
     int most = 255;
 };
 
 struct FoundCode {
     CodeFormat format;
-    bool valid;
     std::string bytes; // as the code has them; ITF with all digits, Codabar with both ends
     std::string text;  // the same in UTF-8; empty when they are no text
     bool ucc;          // Code 128 for trade items

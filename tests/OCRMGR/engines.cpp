@@ -62,8 +62,8 @@ TEST_CASE("the engine of a zone follows from its print, its characters and what 
         manager().engineMode = MODE_CHOOSE;
     }
     manager().votesByItself = false;
-    CImage::CheckHandle(page)->SetZoneRM(0, RM_BAR); // the host's choice stands, loaded or not
-    CHECK(OcrGetZoneEngine(page, 0) == RM_BAR);
+    CImage::CheckHandle(page)->SetZoneRM(0, RM_RER); // the host's choice stands, loaded or not
+    CHECK(OcrGetZoneEngine(page, 0) == RM_RER);
     CHECK(OcrZonesMissEngine(page) == 1);
 }
 

@@ -1,6 +1,7 @@
 find_package(Freetype REQUIRED)
 target_link_libraries(test_OCRMGR PRIVATE Freetype::Freetype)
 add_dependencies(test_OCRMGR module_QVCore_so module_QVLineTest_so module_QVSpHunspell_so module_QVTovan_so module_QVGlimmrok_so module_QVDot_so module_QVOmr_so module_QVHandprint_so module_QVBraille_so module_QVMatrix_so)
+add_dependencies(test_OCRMGR module_QVBarcode_so module_QVBarcode2D_so)
 set_tests_properties(OCRMGR PROPERTIES LABELS threads)
 
 # A host that knows only the public headers and opens the library itself.

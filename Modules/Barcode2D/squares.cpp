@@ -1,7 +1,9 @@
-#include "aztec.h"
+#include "squares.h"
 
 #include <algorithm>
 #include <cmath>
+
+#include "codes.h"
 
 namespace {
 
@@ -75,16 +77,56 @@ Frame frame_of(const std::vector<Point> &hull)
     return best;
 }
 
-std::vector<int> sizes()
+enum Cell { ANY, WHITE, BLACK };
+constexpr Cell cell(bool black) { return black ? BLACK : WHITE; }
+
+// Rings around the middle.
+Cell aztec_cell(int cells, int x, int y)
 {
-    std::vector<int> all;
+    const int ring = std::max(std::abs(x - cells / 2), std::abs(y - cells / 2));
+    return ring > 4 ? ANY : cell(ring % 2 == 0);
+}
+
+// A square in a square in three corners, with white around them.
+Cell qr_cell(int cells, int x, int y)
+{
+    for (const POINT &middle : {POINT{3, 3}, POINT{cells - 4, 3}, POINT{3, cells - 4}})
+        if (const int ring = std::max(std::abs(x - middle.x), std::abs(y - middle.y)); ring <= 4)
+            return cell(ring != 2 && ring != 4);
+    return ANY;
+}
+
+// Two full sides, and two of every other cell.
+Cell matrix_cell(int cells, int x, int y)
+{
+    if (x == 0 || y == cells - 1)
+        return BLACK;
+    if (y == 0)
+        return cell(x % 2 == 0);
+    return x == cells - 1 ? cell(y % 2 == 1) : ANY;
+}
+
+struct Kind {
+    uint32_t format;
+    int cells;
+    Cell (*fixed)(int cells, int x, int y);
+};
+
+std::vector<Kind> all_kinds()
+{
+    std::vector<Kind> kinds;
     for (int layers = 1; layers <= 4; ++layers)
-        all.push_back(11 + 4 * layers);
+        kinds.push_back({CODE_AZTEC, 11 + 4 * layers, aztec_cell});
     for (int layers = 1; layers <= 32; ++layers) { // every sixteenth line is a ruler
         const int cells = 14 + 4 * layers;
-        all.push_back(cells + 1 + 2 * ((cells / 2 - 1) / 15));
+        kinds.push_back({CODE_AZTEC, cells + 1 + 2 * ((cells / 2 - 1) / 15), aztec_cell});
     }
-    return all;
+    for (int version = 1; version <= 40; ++version)
+        kinds.push_back({CODE_QR, 17 + 4 * version, qr_cell});
+    for (int cells :
+         {10, 12, 14, 16, 18, 20, 22, 24, 26, 32, 36, 40, 44, 48, 52, 64, 72, 80, 88, 96, 104, 120, 132, 144})
+        kinds.push_back({CODE_DATA_MATRIX, cells, matrix_cell});
+    return kinds;
 }
 
 // A cell is black when most of nine places around its middle are.
@@ -100,16 +142,21 @@ bool is_black(const BlackWhite &image, const Frame &frame, int cells, int column
     return black >= 5;
 }
 
-// Cells of the inner rings that are as they must be: black in the middle, then white, black, white, black.
-int matching_rings(const BlackWhite &image, const Frame &frame, int cells)
+Frame turned(const Frame &frame) { return {frame.corner + frame.across, frame.down, -1 * frame.across}; }
+
+// How many of the fixed cells are as they must be, from 0 to 1.
+double match(const BlackWhite &image, const Frame &frame, const Kind &kind)
 {
-    constexpr int RINGS = 4;
-    int matching = 0;
-    for (int y = -RINGS; y <= RINGS; ++y)
-        for (int x = -RINGS; x <= RINGS; ++x)
-            matching += is_black(image, frame, cells, cells / 2 + x, cells / 2 + y) ==
-                        (std::max(std::abs(x), std::abs(y)) % 2 == 0);
-    return matching;
+    int fixed = 0, right = 0;
+    for (int y = 0; y < kind.cells; ++y)
+        for (int x = 0; x < kind.cells; ++x)
+            if (const Cell wanted = kind.fixed(kind.cells, x, y); wanted != ANY) {
+                ++fixed;
+                right += is_black(image, frame, kind.cells, x, y) == (wanted == BLACK);
+                if (fixed == 40 && right < 30) // most are nothing of the kind
+                    return 0;
+            }
+    return double(right) / fixed;
 }
 
 BlackWhite draw(const BlackWhite &image, const Frame &frame, int cells)
@@ -129,32 +176,32 @@ BlackWhite draw(const BlackWhite &image, const Frame &frame, int cells)
 
 } // namespace
 
-std::vector<Redrawn> redraw_aztec(const BlackWhite &image, const std::vector<RECT> &blobs)
+std::vector<Square> find_squares(const BlackWhite &image, const std::vector<RECT> &blobs)
 {
-    constexpr double LEAST_CELL = 2;
-    constexpr int ALL = 81, LEAST_MATCH = 73;
-    static const std::vector<int> known = sizes();
-    std::vector<Redrawn> found;
+    constexpr double LEAST_CELL = 2, LEAST_MATCH = 0.9;
+    static const std::vector<Kind> kinds = all_kinds();
+    std::vector<Square> found;
     for (const RECT &blob : blobs) {
         const std::vector<Point> hull = outline(image, blob);
         if (hull.size() < 4)
             continue;
-        const Frame frame = frame_of(hull);
+        Frame frame = frame_of(hull);
         const double across = std::sqrt(dot(frame.across, frame.across)), down = std::sqrt(dot(frame.down, frame.down));
         if (std::abs(across - down) > 0.1 * std::max(across, down))
             continue;
-        int best = LEAST_MATCH - 1;
-        Redrawn redrawn;
-        for (int cells : known)
-            if (cells * LEAST_CELL <= across)
-                if (const int match = matching_rings(image, frame, cells); match > best) {
-                    best = match;
-                    redrawn = {draw(image, frame, cells), blob};
-                    if (match == ALL)
-                        break;
-                }
-        if (best >= LEAST_MATCH)
-            found.push_back(std::move(redrawn));
+        double best = LEAST_MATCH;
+        Frame bestFrame{};
+        const Kind *bestKind = nullptr;
+        for (int quarter = 0; quarter < 4; ++quarter, frame = turned(frame))
+            for (const Kind &kind : kinds)
+                if (kind.cells * LEAST_CELL <= across && (quarter == 0 || kind.format != CODE_AZTEC))
+                    if (const double how = match(image, frame, kind); how > best) {
+                        best = how;
+                        bestFrame = frame;
+                        bestKind = &kind;
+                    }
+        if (bestKind)
+            found.push_back({draw(image, bestFrame, bestKind->cells), bestKind->format, blob});
     }
     return found;
 }
