@@ -3,6 +3,14 @@
  * Recognised pages are checked by the Chk functions of chk.h; this module starts and stops their dictionaries.
  * Words are internal codes with a length, UTF-16 or 8-bit texts as the types tell. Sizes of 16-bit texts are in
  * bytes unless said otherwise.
+ *
+ * Misread words are corrected on request:
+ *
+ *     SpellSetLang(0);                              before the page is read, so that letters tell what else they may be
+ *     ZovRecognize(page, ".");
+ *     SpellAll(page);
+ *     AtmConvert(page, "letter.result", 0);         output.h; adds the page to a result file
+ *     ZovConvert2Doc("letter.result", "letter.html");
  */
 #ifndef SPELL_H
 #define SPELL_H
@@ -45,6 +53,8 @@ ZOVAPI ZOVERR SpellGetCodePage(int16_t handle, char *name, uint32_t size);
 
 /* ---- pages ---- */
 
+/* Corrects the misread words of a recognised page and marks the others, under the settings of their zones; the language
+ * is that of SpellSetLang. The progress callback is told process 6. */
 ZOVAPI ZOVERR SpellAll(HIMG image);
 ZOVAPI ZOVERR SpellGetWordNum(uint32_t *words);
 ZOVAPI ZOVERR SpellGetCorrWordNum(uint32_t *total, uint32_t *alternatives, uint32_t *confusions, uint32_t *wildcards);

@@ -32,9 +32,9 @@ public:
             const uint16_t first = letters[i].alt1, second = letters[i].alt2;
             if (!first || first == CHR_REJECTED || !may_stand_in(zone, first))
                 continue;
-            others_[i] += I2U(first);
+            add(i, first);
             if (second && second != CHR_REJECTED)
-                others_[i] += I2U(second);
+                add(i, second);
         }
     }
 
@@ -51,6 +51,14 @@ private:
     // A long word with many doubtful letters has hundreds of thousands of readings; the likely ones come first.
     static constexpr int MOST_TRIED = 3000;
     static constexpr size_t MOST_CHANGES = 3;
+
+    // Signs are left as they were read: words with other signs in them are known too easily. Of 40 words of worn pages
+    // that were right or became so, 26 were spoilt.
+    void add(size_t place, uint16_t other)
+    {
+        if (ChrUIsAlNum(word_[place]) && ChrIsAlNum(other))
+            others_[place] += I2U(other);
+    }
 
     bool change(size_t from, size_t changes)
     {
@@ -82,13 +90,13 @@ bool correct_by_alternatives(std::span<const LETTER> letters, const CZone *zone,
     return Alternatives(letters, zone, word, accept).search();
 }
 
-bool correct_by_confusion(const std::u16string &word, const CZone &zone, const Confusions &table, const Accept &accept,
-                          Correction &correction)
+bool correct_by_confusion(const std::u16string &word, const CZone &zone, int32_t recognitionModule,
+                          const Confusions &table, const Accept &accept, Correction &correction)
 {
     auto fits = [&](char16_t letter) { return may_stand_in(&zone, U2I(letter)); };
     for (size_t place = 0; place < word.size(); ++place)
         for (size_t taken = 1; taken <= 2 && place + taken <= word.size(); ++taken) {
-            const std::vector<std::u16string> *meant = table.meant(zone.rm, word.substr(place, taken));
+            const std::vector<std::u16string> *meant = table.meant(recognitionModule, word.substr(place, taken));
             for (size_t i = 0; meant && i < meant->size(); ++i) {
                 const std::u16string &given = (*meant)[i];
                 if (!std::all_of(given.begin(), given.end(), fits))

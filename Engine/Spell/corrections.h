@@ -26,7 +26,7 @@ using Accept = std::function<bool(const std::u16string &word)>;
 // may stand there.
 bool correct_by_alternatives(std::span<const LETTER> letters, const CZone *zone, std::u16string &word,
                              const Accept &accept);
-bool correct_by_confusion(const std::u16string &word, const CZone &zone, const Confusions &table, const Accept &accept,
-                          Correction &correction);
+bool correct_by_confusion(const std::u16string &word, const CZone &zone, int32_t recognitionModule,
+                          const Confusions &table, const Accept &accept, Correction &correction);
 
 } // namespace spell

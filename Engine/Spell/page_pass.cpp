@@ -102,6 +102,8 @@ private:
             return false;
         if (word_.find(UNREAD) != word_.npos)
             return true;
+        if (stripped(word_, true, {}).empty()) // nothing but signs
+            return false;
         return (!(zone.reserved & ZONE_ONLY_SUSPECTS) || first.doubt & LETTER_DOUBT_WORD) &&
                verdict(without_soft_hyphens(word_)) < CHK_NOT_CHECKED;
     }
@@ -133,10 +135,17 @@ private:
             return ++counts.alternatives;
         }
         Correction correction;
-        if (!correct_by_confusion(word_, zone, *table_, isKnown, correction))
+        if (!correct_by_confusion(word_, zone, reader_of(zone), *table_, isKnown, correction))
             return false;
         write(correction);
         return ++counts.confusions;
+    }
+
+    // Zones that leave the choice to the library name no recognition module, but their letters do.
+    int32_t reader_of(const CZone &zone)
+    {
+        const uint32_t engine = letters()[first_].origin >> LETTER_ORIGIN_ENGINE_SHIFT & LETTER_ORIGIN_ENGINE_MASK;
+        return zone.rm == RM_AUTO ? int32_t(engine) : zone.rm;
     }
 
     // Fills in unread letters. Of short words too little is known then.

@@ -8,7 +8,9 @@
 
 #include "chr.h"
 #include "languages.h"
+#include "ocr.h"
 #include "recognizer.h"
+#include "spell.h"
 #include "zovcore.h"
 
 #define DECLARE(result, name, arguments) extern "C" QV_EXPORT result name arguments;
@@ -62,6 +64,14 @@ ZOVERR guarded(auto &&work) noexcept
     }
 }
 
+// By SpellAll, which needs to know what else a letter may be: the host has chosen its language.
+bool words_are_corrected()
+{
+    int32_t language = -1;
+    uint32_t corrects = 0;
+    return !SpellGetLang(&language) && language >= 0 && !OcrGetCorrection(&corrects) && corrects;
+}
+
 } // namespace
 
 // ---- start, stop, reading ----
@@ -113,7 +123,7 @@ ZOVERR CoreRecognize(HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)
         const auto engine = current();
         ENGINE_PROGRESS_FN report = nullptr;
         get(progress, &report);
-        return engine ? engine->recognize(image, counts, report, deliver) : ZOV_NOT_INIT;
+        return engine ? engine->recognize(image, counts, report, deliver, words_are_corrected()) : ZOV_NOT_INIT;
     });
 }
 

@@ -368,6 +368,8 @@ void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolu
                 int16_t(dropCapital ? read.box.height() : std::lround(line.baseline.at(read.box)) - read.box.top);
             letter.spaces = i == word.first ? uint8_t(spaces_before(line, w, gap)) : 0;
             letter.code = read.code;
+            letter.alt1 = read.others[0];
+            letter.alt2 = read.others[1];
             letter.zone = uint16_t(zone);
             letter.origin = uint32_t(manner.engine) << LETTER_ORIGIN_ENGINE_SHIFT;
             letter.weight = uint8_t(std::clamp(std::lround(word.weight), 0L, 255L));

@@ -59,6 +59,17 @@ bool is_underlined(const Box &letter, const std::vector<Box> &rules)
     });
 }
 
+std::array<uint16_t, 2> others_of(const Character &character)
+{
+    std::array<uint16_t, 2> codes{};
+    size_t count = 0;
+    for (char32_t other : character.others)
+        if (const uint16_t code = other ? internal_code(other) : CHR_REJECTED;
+            code != CHR_REJECTED && other != character.code)
+            codes[count++] = code;
+    return codes;
+}
+
 ReadLetter finish(const PlacedLetter &letter, const std::vector<Box> &rules)
 {
     return {internal_code(letter.character.code),
@@ -67,7 +78,8 @@ ReadLetter finish(const PlacedLetter &letter, const std::vector<Box> &rules)
             stroke_width(letter),
             letter.character.startsWord,
             is_underlined(letter.box, rules),
-            0};
+            0,
+            others_of(letter.character)};
 }
 
 void measure_words(const std::vector<PlacedLetter> &letters, ReadLine &line)

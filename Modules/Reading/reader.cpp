@@ -179,6 +179,28 @@ bool load_shapes(tesseract::TessBaseAPI &engine, const std::string &language)
                             0, nullptr, nullptr, false, nullptr);
 }
 
+// Most choices have no likelihood at all, and would make common words of rare ones.
+std::array<char32_t, 2> others_of(const tesseract::ResultIterator &symbol, char32_t read)
+{
+    constexpr float SURE = 99.3f; // what such letters might also be has spoilt as many words as it mended
+    std::array<std::pair<float, char32_t>, 2> best{};
+    if (symbol.Confidence(tesseract::RIL_SYMBOL) > SURE)
+        return {};
+    tesseract::ChoiceIterator choice(symbol);
+    do {
+        const char *text = choice.GetUTF8Text();
+        const std::u32string codes = text ? decode(text) : U"";
+        if (codes.size() != 1 || codes[0] == read || codes[0] == U' ')
+            continue;
+        const std::pair<float, char32_t> other{choice.Confidence(), codes[0]};
+        if (other.first > best[0].first)
+            best = {other, best[0]};
+        else if (other.first > best[1].first)
+            best[1] = other;
+    } while (choice.Next());
+    return {best[0].second, best[1].second};
+}
+
 class LibraryReader : public Reader {
 public:
     explicit LibraryReader(bool shapes) : shapes_(shapes) {}
@@ -189,6 +211,7 @@ private:
     const bool shapes_;
     std::unique_ptr<tesseract::TessBaseAPI> engine_;
     std::string languages_, allowed_;
+    bool others_ = false;
 };
 
 } // namespace
@@ -212,6 +235,7 @@ bool LibraryReader::start(const std::string &languages)
     engine_ = std::move(engine);
     languages_ = languages;
     allowed_.clear();
+    others_ = false;
     return true;
 }
 
@@ -223,6 +247,10 @@ std::vector<CharacterLine> LibraryReader::read(const Picture &picture, const Rea
     if (allowed_ != mode.allowed) {
         engine_->SetVariable("tessedit_char_whitelist", mode.allowed.c_str());
         allowed_ = mode.allowed;
+    }
+    if (others_ != mode.others && !shapes_) {
+        engine_->SetVariable("lstm_choice_mode", mode.others ? "2" : "0");
+        others_ = mode.others;
     }
     if (shapes_)
         engine_->ClearAdaptiveClassifier(); // it learns while it reads: a text must not depend on what came before it
@@ -261,6 +289,8 @@ std::vector<CharacterLine> LibraryReader::read(const Picture &picture, const Rea
                 lines.back().push_back({codes[i], part, symbol->Confidence(tesseract::RIL_SYMBOL), startsWord});
                 startsWord = false;
             }
+            if (others_ && codes.size() == 1 && codes[0] != U' ')
+                lines.back().back().others = others_of(*symbol, codes[0]);
         } while (symbol->Next(tesseract::RIL_SYMBOL));
     }
     engine_->Clear();

@@ -8,6 +8,7 @@
 // out among them. Several pages may be in work at once.
 #pragma once
 
+#include <array>
 #include <condition_variable>
 #include <functional>
 #include <memory>
@@ -51,6 +52,7 @@ struct Character {
     Box rough;
     float confidence; // 0 to 100
     bool startsWord;
+    std::array<char32_t, 2> others{}; // what else it may be, the likelier first; 0 nothing
 };
 
 using CharacterLine = std::vector<Character>;
@@ -61,6 +63,7 @@ struct ReadingMode {
     int resolution = 300;
     bool singleLetter = false; // the picture holds one large letter
     bool enlarged = false;     // read at twice its size
+    bool others = false;       // also tell what else the characters may be, which takes a third longer
 };
 
 using StopTest = std::function<bool()>;

@@ -120,9 +120,11 @@ void Recognizer::set_languages(const uint32_t *languages)
     models_ = model_names(languages);
 }
 
-ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver)
+ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver,
+                             bool others)
 {
     ReadingMode mode;
+    mode.others = others;
     {
         std::lock_guard lock(mutex_);
         mode.languages = models_;

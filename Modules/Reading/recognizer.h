@@ -18,8 +18,9 @@ public:
     void set_languages(const uint32_t *languages);
 
     // May run for several images at once. progress may be null; an answer other than 0 of either callback ends the
-    // work and is the result.
-    ZOVERR recognize(HIMG image, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver);
+    // work and is the result. `others`: the letters also tell what else they may be.
+    ZOVERR recognize(HIMG image, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver,
+                     bool others = false);
 
 private:
     ReaderPool &readers();
