@@ -62,7 +62,7 @@ auto TrimmedMean<Sample>::window(int percentLow, int minimumLow, int percentHigh
 {
     int low = std::max(count_ * percentLow / 100, minimumLow);
     int high = std::max(count_ * percentHigh / 100, minimumHigh);
-    if (const int both = low + high; both >= count_) {
+    if (const int both = low + high; both > 0 && both >= count_) {
         low = (count_ - 1) * low / both;
         high = (count_ - 1) * high / both;
     }

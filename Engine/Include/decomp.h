@@ -59,20 +59,6 @@ ZOVAPI ZOVERR DecompSegment(HIMG image, DECOMPSEGM **segments, uint16_t *count, 
 
 /* ---- after recognition ---- */
 
-/* Tables from letters are not available: these functions answer an error (or false) and change nothing. */
-ZOVAPI ZOVERR DecompFindNonGriddedTables(HIMG image, int32_t zone, const LETTER *letters, int32_t letterCount,
-                                         const tagZOVLINE *horizontal, int32_t horizontalCount,
-                                         const tagZOVLINE *vertical, int32_t verticalCount);
-ZOVAPI ZOVERR DecompCreateWordRects(const LETTER *letters, int32_t letterCount, SIZE resolution, RECT **words,
-                                    int32_t *wordCount);
-ZOVAPI ZOVERR AddTable(HIMG image, const RECT *rect, int32_t filter, int32_t keep, int32_t order);
-ZOVAPI int32_t FindGriddedTables(HIMG image, const RECT *area, tagZOVLINE **horizontal, int32_t *horizontalCount,
-                                 tagZOVLINE **vertical, int32_t *verticalCount);
-ZOVAPI int32_t FindNonGriddedTables(HIMG image, int32_t unused, const tagZOVLINE *horizontal,
-                                    int32_t horizontalCount, const tagZOVLINE *vertical, int32_t verticalCount);
-ZOVAPI int32_t TableParse(HIMG image, tagZOVLINE **horizontal, int32_t *horizontalCount, tagZOVLINE **vertical,
-                          int32_t *verticalCount);
-
 /* Letters zone by zone, those outside their zone in the one that holds them. */
 ZOVAPI void SortLettersByZones(HIMG image);
 /* Then the letters of every table row by row, each row one line; with them the companions, one for each letter, or null.
@@ -81,6 +67,30 @@ ZOVAPI int32_t SortLettersByCells(HIMG image, int32_t *companions);
 /* Zones that hold only noise go with their letters; those that look like pictures become pictures, or go as well when
  * the third byte of the flags is 1. The zones are numbered anew. */
 ZOVAPI ZOVERR ConsolidatePage(HIMG image, uint32_t flags);
+/* Tables that letters show where no complete grid is drawn. Whole page (zone -1): adds a zone for each; otherwise the
+ * zone gets the cells that its letters show. Letters line by line, ruling lines in any order. The page's own letters
+ * stay as they are. */
+ZOVAPI ZOVERR DecompFindNonGriddedTables(HIMG image, int32_t zone, const LETTER *letters, int32_t letterCount,
+                                         const tagZOVLINE *horizontal, int32_t horizontalCount,
+                                         const tagZOVLINE *vertical, int32_t verticalCount);
+ZOVAPI ZOVERR DecompCreateWordRects(const LETTER *letters, int32_t letterCount, SIZE resolution, RECT **words,
+                                    int32_t *wordCount);
+
+/* The next four work on the zones and letters of the page. True for success. */
+
+/* The same, and cuts the text zones around each new table. Call SortLettersByCells afterwards. */
+ZOVAPI int32_t FindNonGriddedTables(HIMG image, int32_t unused, const tagZOVLINE *horizontal,
+                                    int32_t horizontalCount, const tagZOVLINE *vertical, int32_t verticalCount);
+/* Finds the cells of table zones that have none; a zone without any becomes text, unless it is kept. Vertical lines are
+ * cut where they run through letters. */
+ZOVAPI int32_t TableParse(HIMG image, tagZOVLINE **horizontal, int32_t *horizontalCount, tagZOVLINE **vertical,
+                          int32_t *verticalCount);
+/* Replaces all zones by the tables that ruling lines form, and hands the lines out. */
+ZOVAPI int32_t FindGriddedTables(HIMG image, const RECT *area, tagZOVLINE **horizontal, int32_t *horizontalCount,
+                                 tagZOVLINE **vertical, int32_t *verticalCount);
+/* A table zone behind all others, with a place in the reading order. With keep, TableParse leaves it a table. */
+ZOVAPI ZOVERR AddTable(HIMG image, const RECT *rect, int32_t filter, int32_t keep, int32_t order);
+
 /* Puts zones that came from elsewhere, and their letters, into reading order. Always 0. */
 ZOVAPI int32_t DecompRendRayZones(HIMG image);
 

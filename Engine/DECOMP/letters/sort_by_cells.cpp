@@ -21,7 +21,6 @@ namespace letters {
 namespace {
 
 constexpr int PATH_SIZE = 260;
-constexpr int SLACK = 3; // pixels by which neighbours on a line may overlap
 
 INT_THRESHOLD sortWords("test_sort_words", 0, nullptr, "bool");
 INT_THRESHOLD sortBase("test_sort_base", 0, nullptr, "bool");
@@ -37,57 +36,17 @@ void dump(const LETTER *letters, int count, const char *path)
             write(letters, count, path);
 }
 
-bool same_baseline(int a, int b, const TextRun &x, const TextRun &y)
-{
-    const int apart = std::abs(a - b);
-    return apart + apart / 2 <= std::min(x.size, y.size);
-}
-
-using Line = std::vector<int>; // runs from left to right
-
-// Puts a run into its place on the line. False when it does not continue the line there.
-bool join(Line &line, const std::vector<TextRun> &runs, int added)
-{
-    const TextRun &run = runs[size_t(added)];
-    const auto behind =
-        std::find_if(line.begin(), line.end(), [&](int i) { return runs[size_t(i)].left + SLACK >= run.right; });
-    if (behind != line.begin()) {
-        const TextRun &before = runs[size_t(behind[-1])];
-        if (before.right > run.left + SLACK || !same_baseline(run.firstBase, before.lastBase, run, before))
-            return false;
-    }
-    if (behind != line.end() &&
-        !same_baseline(run.lastBase, runs[size_t(*behind)].firstBase, run, runs[size_t(*behind)]))
-        return false;
-    line.insert(behind, added);
-    return true;
-}
-
-std::vector<Line> build_lines(std::vector<TextRun> &runs)
-{
-    std::stable_sort(runs.begin(), runs.end(), [](const TextRun &a, const TextRun &b) {
-        return a.bases() != b.bases() ? a.bases() < b.bases() : a.left < b.left;
-    });
-    std::vector<Line> lines;
-    for (int i = 0; i < int(runs.size()); ++i) {
-        stop_point();
-        if (lines.empty() || !join(lines.back(), runs, i))
-            lines.push_back({i});
-    }
-    return lines;
-}
-
 // The companions, if any, move with their letters.
 void sort_table(LETTER *letters, int32_t *companions, int count, int yres)
 {
     const uint8_t ends = LETTER_END_LINE | (sortWords ? LETTER_END_WORD : 0);
     std::vector<TextRun> runs = cut_runs(letters, count, ends, yres, sortBase ? Baseline::OF_ENGINE : Baseline::OF_BOX);
-    const std::vector<Line> lines = build_lines(runs);
+    const std::vector<RunLine> lines = build_lines(runs);
 
     std::vector<LETTER> sorted;
     std::vector<int32_t> sortedCompanions;
     sorted.reserve(size_t(count));
-    for (const Line &line : lines) {
+    for (const RunLine &line : lines) {
         for (const int i : line) {
             const TextRun &run = runs[size_t(i)];
             const size_t start = sorted.size();

@@ -1,6 +1,9 @@
 #include "DECOMP/letters/text_runs.h"
 
 #include <algorithm>
+#include <cstdlib>
+
+#include "Ground/job_worker.h"
 
 namespace letters {
 
@@ -22,6 +25,32 @@ int size_of_boxes(const LETTER *letters, int first, int count, int width)
         bottom = std::max(bottom, letters[i].top + letters[i].height);
     }
     return (width / count + bottom - top) / 2;
+}
+
+constexpr int SLACK = 3; // pixels by which neighbours on a line may overlap
+
+bool same_baseline(int a, int b, const TextRun &x, const TextRun &y)
+{
+    const int apart = std::abs(a - b);
+    return apart + apart / 2 <= std::min(x.size, y.size);
+}
+
+// Puts a run into its place on the line. False when it does not continue the line there.
+bool join(RunLine &line, const std::vector<TextRun> &runs, int added)
+{
+    const TextRun &run = runs[size_t(added)];
+    const auto behind =
+        std::find_if(line.begin(), line.end(), [&](int i) { return runs[size_t(i)].left + SLACK >= run.right; });
+    if (behind != line.begin()) {
+        const TextRun &before = runs[size_t(behind[-1])];
+        if (before.right > run.left + SLACK || !same_baseline(run.firstBase, before.lastBase, run, before))
+            return false;
+    }
+    if (behind != line.end() &&
+        !same_baseline(run.lastBase, runs[size_t(*behind)].firstBase, run, runs[size_t(*behind)]))
+        return false;
+    line.insert(behind, added);
+    return true;
 }
 
 } // namespace
@@ -66,6 +95,20 @@ std::vector<TextRun> cut_runs(const LETTER *letters, int count, uint8_t ends, in
             first = i + 1;
         }
     return runs;
+}
+
+std::vector<RunLine> build_lines(std::vector<TextRun> &runs)
+{
+    std::stable_sort(runs.begin(), runs.end(), [](const TextRun &a, const TextRun &b) {
+        return a.bases() != b.bases() ? a.bases() < b.bases() : a.left < b.left;
+    });
+    std::vector<RunLine> lines;
+    for (int i = 0; i < int(runs.size()); ++i) {
+        stop_point();
+        if (lines.empty() || !join(lines.back(), runs, i))
+            lines.push_back({i});
+    }
+    return lines;
 }
 
 } // namespace letters

@@ -2,6 +2,7 @@
 //
 // measure_run()   edges, size and baselines of a run, robust against single odd letters
 // cut_runs()      a text in runs
+// build_lines()   the runs sorted from the top, and put side by side where they continue each other
 //
 // Sizes are in pixels. Letters of unknown size (0 and 255 points) take the size of their run's boxes.
 #pragma once
@@ -28,5 +29,8 @@ TextRun measure_run(const LETTER *letters, int first, int count, int yres, Basel
 
 // Cut behind every letter that has one of the ends.
 std::vector<TextRun> cut_runs(const LETTER *letters, int count, uint8_t ends, int yres, Baseline = Baseline::OF_BOX);
+
+using RunLine = std::vector<int>; // runs from left to right
+std::vector<RunLine> build_lines(std::vector<TextRun> &runs);
 
 } // namespace letters

@@ -1,0 +1,170 @@
+// Rows of a table's body from its text lines, where ruling lines do not show them.
+//
+// Each line is a row, but for labels that go on: in a table of numbers a line without one belongs to the line below it
+// or to that above, whichever the table turns out to do.
+#include <algorithm>
+
+#include "DECOMP/letters/table_draft.h"
+#include "DECOMP/letters/text_runs.h"
+#include "chr.h"
+
+namespace letters {
+
+namespace {
+
+struct Line {
+    int top, middle, base, left, size; // of letters: their upper edge, and the baseline
+    int lastLeft, lastSize;            // of its last piece
+    bool label = false;
+};
+
+class RowSplitter {
+public:
+    explicit RowSplitter(TableDraft &draft) : draft_(draft) {}
+
+    void split()
+    {
+        copy_letters();
+        if (text_.empty())
+            return;
+        std::vector<TextRun> runs =
+            cut_runs(text_.data(), int(text_.size()), LETTER_END_LINE, draft_.page.resolution.cy);
+        std::vector<Line> lines;
+        for (const RunLine &line : build_lines(runs))
+            lines.push_back(measure(line, runs));
+        walk(lines);
+    }
+
+private:
+    // A line ends where letters are left out.
+    void copy_letters()
+    {
+        const RECT body{draft_.text.left, draft_.headEnd, draft_.text.right, draft_.text.bottom};
+        int last = -1;
+        for (int i = 0; i < draft_.page.letterCount; ++i) {
+            const LETTER &l = draft_.page.letters[i];
+            if (!decomp::Contains(body, {l.left, l.top, l.left + l.width, l.top + l.height}))
+                continue;
+            if (last >= 0 && last + 1 != i)
+                text_.back().ends |= LETTER_END_LINE;
+            text_.push_back(l);
+            last = i;
+        }
+    }
+
+    Line measure(const RunLine &pieces, const std::vector<TextRun> &runs)
+    {
+        Line line{INT32_MAX, 0, 0, INT32_MAX, 0, 0, 0};
+        for (const int i : pieces) {
+            const TextRun &run = runs[size_t(i)];
+            line.top = std::min(line.top, run.bases() / 2 - run.size);
+            line.middle = std::max(line.middle, run.bases() / 2);
+            line.base = std::max({line.base, run.firstBase, run.lastBase});
+            line.left = std::min(line.left, run.left);
+        }
+        const TextRun &last = runs[size_t(pieces.back())];
+        line.size = runs[size_t(pieces.front())].size;
+        line.lastLeft = last.left;
+        line.lastSize = last.size;
+        line.label = !draft_.numbers || is_label(line, pieces, runs);
+        return line;
+    }
+
+    // Whether there is no cell with numbers in the line. One that fills the table is none.
+    bool is_label(const Line &line, const RunLine &pieces, const std::vector<TextRun> &runs)
+    {
+        const int y = std::clamp(line.middle - line.size / 2, draft_.area.top, draft_.area.bottom - 1);
+        const int firstColumn = draft_.cell_at(draft_.area.left, y);
+        const int start = draft_.cell_at(line.left, y);
+        int cell = start, score = 0, count = 0;
+        for (const int i : pieces)
+            for (int k = runs[size_t(i)].first; k < runs[size_t(i)].first + runs[size_t(i)].count; ++k) {
+                const LETTER &letter = text_[size_t(k)];
+                while (cell >= 0 && letter.left >= draft_.place_of(cell).right) {
+                    if (count > 0 && score <= count)
+                        return false;
+                    score = count = 0;
+                    cell = draft_.cell_at(draft_.place_of(cell).right, y);
+                }
+                score += ChrIsAlpha(letter.code) ? 2 : !ChrIsDigit(letter.code);
+                ++count;
+            }
+        if (cell < 0 || score <= count)
+            return false;
+        return !(start == firstColumn && cell != start && draft_.place_of(cell).right >= draft_.area.right);
+    }
+
+    enum Mode {
+        UNDECIDED,
+        LABELS_ABOVE,
+        LABELS_BELOW
+    }; // the line that a label without numbers belongs to is below, above
+
+    Mode judge(const std::vector<Line> &lines, size_t i, const Line &previous)
+    {
+        const Line &line = lines[i];
+        const Line *next = i + 1 < lines.size() ? &lines[i + 1] : nullptr;
+        if (line.top > previous.middle) {
+            const int above = line.top - previous.middle;
+            const int below =
+                std::min(line.base + 3 * (line.base - line.top), next ? next->top : INT32_MAX) - line.middle;
+            if (above < below - draft_.rowMargin)
+                return LABELS_BELOW;
+            if (above > below + draft_.rowMargin)
+                return LABELS_ABOVE;
+        }
+        if (!next)
+            return UNDECIDED;
+        if (next->left > line.left + next->size && std::abs(line.left - previous.left) < next->size)
+            return LABELS_ABOVE;
+        const int cell = draft_.cell_at(line.lastLeft, line.middle);
+        if (cell < 0)
+            return UNDECIDED;
+        const int left = draft_.place_of(cell).left, indent = line.lastLeft - left;
+        const bool hangs =
+            indent > line.lastSize && indent < 4 * line.lastSize && std::abs(next->left - left) < next->size;
+        return hangs ? LABELS_BELOW : UNDECIDED;
+    }
+
+    void walk(const std::vector<Line> &lines)
+    {
+        Mode mode = lines.front().label ? LABELS_ABOVE : UNDECIDED;
+        Line previous = lines.front();
+        uint8_t styleBefore = 0;
+        draft_.select_none();
+        for (size_t i = 1; i < lines.size(); ++i) {
+            const Line &line = lines[i];
+            int from = previous.base, to = line.top;
+            if (to < from) {
+                if (from - to > line.base - previous.base) {
+                    previous = line;
+                    continue;
+                }
+                from = to = (from + to) / 2;
+            }
+            if (mode == UNDECIDED && line.label)
+                mode = judge(lines, i, previous);
+            const Splitter place = draft_.place_between(from, to, TableDraft::MIDDLE);
+            if (mode == UNDECIDED && styleBefore & ON_RULE && !(place.style & ON_RULE) && line.label != previous.label)
+                mode = previous.label ? LABELS_ABOVE : LABELS_BELOW;
+            styleBefore = place.style;
+            const bool goesOn = draft_.numbers && !(place.style & (ON_RULE | SHORT_RULE)) &&
+                                ((mode == LABELS_ABOVE && previous.label) || (mode == LABELS_BELOW && line.label));
+            if (!goesOn && !(place.style & ON_RULE)) {
+                draft_.split_across(place.y, place.style);
+                if (mode == UNDECIDED && line.label)
+                    mode = LABELS_ABOVE;
+            }
+            previous = line;
+        }
+    }
+
+    TableDraft &draft_;
+    std::vector<LETTER> text_;
+};
+
+} // namespace
+
+void split_rows(TableDraft &draft) { RowSplitter(draft).split(); }
+
+} // namespace letters

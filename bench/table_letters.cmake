@@ -1,0 +1,2 @@
+target_link_libraries(bench_table_letters PRIVATE tesseract lept)
+add_dependencies(bench_table_letters module_QVCore_so)
