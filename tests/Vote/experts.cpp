@@ -104,6 +104,20 @@ TEST_CASE("Word lists: comments and empty lines have no number, flags add forms"
     CHECK_FALSE(list.BuildOurDict("/tmp/no such list"));
 }
 
+TEST_CASE("Some short words are surely words")
+{
+    const Freed freed;
+    const struct {
+        std::u16string text;
+        uint32_t answer;
+    } cases[] = {{u"of", 2}, {u"OF,", 2}, {u"The", 2}, {u"how.", 2}, {u"been", 2}, {u"etc", 1}, {u"fo", 0}, {u"a", 0}};
+    for (const auto &test : cases) {
+        CAPTURE(test.text);
+        const CVoteRes result = Reading(test.text).result();
+        CHECK(CVSpellExpert(result).CheckCurtWord(result, 0, result.GetObjNum()) == test.answer);
+    }
+}
+
 TEST_CASE("Accents that another language lacks are put right by the dictionary")
 {
     const Words words{"caf\xC3\xA9", "cafe"};
