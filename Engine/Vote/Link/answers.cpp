@@ -11,7 +11,11 @@ CLinkExp::CLinkExp(const CGetVSync &view, uint32_t part)
     : view_(&view), sides_{Side(view, part, *view.GetSync().GetResultA()),
                            Side(view, part, *view.GetSync().GetResultB())}
 {
-    if (!sides_[0].fragments.empty() && !sides_[1].fragments.empty())
+    // Where thousands of fragments are out of order nothing is misplaced, the engines read the page in different ways. Each
+    // pass looks at all of them.
+    constexpr size_t MOST = 3000;
+    const size_t a = sides_[0].fragments.size(), b = sides_[1].fragments.size();
+    if (a && b && a + b <= 2 * MOST)
         voting::link::Ordering(sides_[0], sides_[1]).run();
 }
 
