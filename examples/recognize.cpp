@@ -23,15 +23,22 @@ namespace fs = std::filesystem;
 
 const char USAGE[] = "Usage: recognize IMAGE DOCUMENT\n"
                      "Reads every page of an image or PDF file and writes one document.\n"
-                     "The document's ending tells its format: .txt, .html, .pdf, .rtf, .doc, .xls or .csv\n";
+                     "The document's ending tells its format: .txt, .html, .pdf, .rtf, .doc, .xls, .csv, .xml or\n"
+                     ".opf\n";
 
 const struct {
     const char *ending, *format;
 } FORMATS[] = {
-    {".txt", "Text - Standard"}, {".html", "HTML 4.0"},
-    {".htm", "HTML 4.0"},        {".pdf", "Adobe PDF with image on text"},
-    {".rtf", "RTF Word 97"},     {".doc", "Word 97, 2000, XP"},
-    {".xls", "Excel 97, 2000"},  {".csv", "Text - Comma Delimited"},
+    {".txt", "Text - Standard"},
+    {".html", "HTML 4.0"},
+    {".htm", "HTML 4.0"},
+    {".pdf", "Adobe PDF with image on text"},
+    {".rtf", "RTF Word 97"},
+    {".doc", "Word 97, 2000, XP"},
+    {".xls", "Excel 97, 2000"},
+    {".csv", "Text - Comma Delimited"},
+    {".xml", "XML"},
+    {".opf", "Open eBook 1.0"},
 };
 
 const char *format_for(const std::string &document)

@@ -2,10 +2,13 @@
 
 #include "conversions.h"
 
+#include <filesystem>
+
 #include "document_reader.h"
 #include "office.h"
 #include "placed_text.h"
 #include "writers.h"
+#include "zovfile.h"
 
 namespace {
 
@@ -84,6 +87,28 @@ ZOVERR to_excel(const Conversion &conversion)
     return write_with(
         excel_program(ExcelFormat::EXCEL_97), conversion.document,
         [&](const Output &output) { output(write_sheets(document), 100); }, conversion.progress, HALF);
+}
+
+ZOVERR to_ebook(const Conversion &conversion)
+{
+    Document document;
+    PagePictures pictures(conversion.original, conversion.output.RetainGraphics);
+    if (!read_document(conversion, document, Lines::FLOW, &pictures))
+        return ZOV_STOPPED;
+    const std::string name = conversion.target + std::string(".html"),
+                      work = conversion.document + std::string(".html");
+    const auto write = [&](const Output &output) { write_html(document, HtmlLevel::EBOOK, output); };
+    ZOVERR code = write_file(work.c_str(), write, conversion.progress, HALF);
+    if (code == ZOV_OK)
+        code = write_file(conversion.document, write_ebook_package(document, name.substr(name.rfind('/') + 1)));
+    std::error_code renamed;
+    if (code == ZOV_OK)
+        std::filesystem::rename(work, name, renamed);
+    if (code != ZOV_OK || renamed) {
+        ZovRemove(work.c_str());
+        return code != ZOV_OK ? code : ZOV_FILE_WRITE;
+    }
+    return pictures.incomplete() ? ZOV_TXT_PICTURE : ZOV_OK;
 }
 
 ZOVERR to_text(const Conversion &conversion)

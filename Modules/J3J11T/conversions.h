@@ -7,8 +7,9 @@
 
 struct Conversion {
     const char *resultFile; // or a copy of it with marks
-    const char *document;
-    const char *original; // the result file: pages' images may lie beside it
+    const char *document;   // to write
+    const char *original;   // the result file: pages' images may lie beside it
+    const char *target;     // the name that the document gets when it is complete
     CONV_PROGRESS progress;
     const OUTDOCUMENT &output;
     const OUTPARAGRAPH &paragraphs;
@@ -27,6 +28,8 @@ ZOVERR to_html_3_2(const Conversion &conversion);
 ZOVERR to_rtf(const Conversion &conversion);
 ZOVERR to_word(const Conversion &conversion);
 ZOVERR to_excel(const Conversion &conversion);
+// The text lies in a file beside the document, with its name and ".html" behind it.
+ZOVERR to_ebook(const Conversion &conversion);
 ZOVERR to_text(const Conversion &conversion);
 ZOVERR to_text_without_spaces(const Conversion &conversion);
 ZOVERR to_text_with_lines(const Conversion &conversion); // as on the page

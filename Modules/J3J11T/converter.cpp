@@ -31,8 +31,9 @@ ZOVAPI int32_t J3JT(const char *resultFile, const char *document, const char *co
     if (offer == OFFERS.end())
         return ZOV_TXT_UNAVAILABLE;
     try {
-        return int32_t(offer->write({resultFile, document, request ? request->ATMName : resultFile, progress,
-                                     *outDocument, *outParagraph, *outCharacter}));
+        return int32_t(offer->write({resultFile, document, request ? request->ATMName : resultFile,
+                                     request ? request->DocName : document, progress, *outDocument, *outParagraph,
+                                     *outCharacter}));
     } catch (const AtmError &error) {
         return int32_t(error.code);
     } catch (const std::bad_alloc &) {

@@ -34,7 +34,9 @@ void PlacedPages::end_word(PlacedPage &page)
     word.baseline = median_baseline(word_);
     if (word_.front().left > word_.back().left)
         std::reverse(word_.begin(), word_.end());
+    float doubt = 0;
     for (const LETTER &letter : word_) {
+        doubt += float(letter.doubt & LETTER_DOUBT_MASK);
         char16_t character = 0;
         ChrConv2Unicode(letter.code, &character);
         word.text += character;
@@ -43,6 +45,7 @@ void PlacedPages::end_word(PlacedPage &page)
                     std::max(word.box.bottom, letter.top + letter.height)};
         word.suspect |= letter.doubt >= LETTER_DOUBT_SUSPECT;
     }
+    word.sureness = 1 - doubt / float(LETTER_DOUBT_MASK) / float(word_.size());
     page.words.push_back(word);
     word_.clear();
 }
@@ -50,7 +53,10 @@ void PlacedPages::end_word(PlacedPage &page)
 void PlacedPages::add_zone(PlacedPage &page)
 {
     const AtmZone zone = reader_.GetZone();
+    const int number = look_.zone + 1, line = look_.line + 1;
     look_ = PlacedWord();
+    look_.zone = number;
+    look_.line = line;
     if (zone.kind != AtmZone::Picture)
         return;
     const auto pixels = [&page](int twips) { return TwipsToPixels(twips, page.header.resolution); };
@@ -77,6 +83,8 @@ void PlacedPages::text_record(const std::string &tag, PlacedPage &page)
         look_.fontName = !fields[0] && !fields[1] ? 0 : (fields[0] == 1 ? 0 : 2) + (fields[1] == 1 ? 0 : 1);
     else if (tag != "BCL" && tag != "ECL")
         end_word(page); // lines, cells and all that parts a text
+    if (tag == "SNL" || tag == "HNL" || tag == "FNL" || tag == "NEC" || tag == "NCR")
+        ++look_.line;
 }
 
 bool PlacedPages::read(PlacedPage &page)
@@ -88,6 +96,7 @@ bool PlacedPages::read(PlacedPage &page)
     if (tag != "PDT")
         throw AtmError{ZOV_TXT_RESULT_FILE};
     page.header = reader_.GetPage();
+    look_ = PlacedWord();
     for (tag = reader_.GetTag(); tag != "EOP"; tag = reader_.GetTag()) {
         if (tag.empty())
             throw AtmError{ZOV_TXT_RESULT_FILE};

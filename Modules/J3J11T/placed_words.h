@@ -13,6 +13,8 @@ struct PlacedWord {
     int size = 0;     // points
     int fontName = 0; // of OUTCHARACTER::FontNames
     bool bold = false, italic = false, underlined = false;
+    int zone = 0, line = 0; // numbers within the page
+    float sureness = 1;     // 0 to 1, mean of its letters
     bool suspect = false;
     bool divided = false; // goes on in the next line
 };

@@ -1,6 +1,6 @@
 // HTML: headings, paragraphs, tables and pictures, with the sizes and styles of their text.
 //
-// Level 4 tells looks in style sheets, 3.2 in elements and attributes of its time, and 2 knows neither tables nor
+// Level 4 and electronic books tell looks in style sheets, 3.2 in elements and attributes of its time, and 2 knows neither tables nor
 // sizes. Pictures stand in the file itself, which stays one file that can be sent and replaced as a whole.
 
 #include <algorithm>
@@ -23,8 +23,6 @@ std::string escape(const std::string &text)
             safe += "&lt;";
         else if (c == '>')
             safe += "&gt;";
-        else if (c == '\n')
-            safe += "<br>\n";
         else
             safe += c;
     }
@@ -42,7 +40,8 @@ std::string color_name(int color)
 class HtmlWriter {
 public:
     HtmlWriter(const Document &document, HtmlLevel level, const Output &output)
-        : document_(document), level_(level), output_(output), size_(document.size())
+        : document_(document), level_(level), output_(output), sheets_(level >= HtmlLevel::HTML_4),
+          end_(level == HtmlLevel::EBOOK ? " />" : ">"), size_(document.size())
     {
     }
 
@@ -59,7 +58,7 @@ public:
                 write_table(block);
                 write_picture(block);
             }
-            if (level_ == HtmlLevel::HTML_4)
+            if (sheets_)
                 html_ += "</div>\n";
             put_out();
         }
@@ -79,11 +78,14 @@ private:
     {
         static constexpr const char *TYPES[] = {
             "\"-//IETF//DTD HTML 2.0//EN\"", "\"-//W3C//DTD HTML 3.2 Final//EN\"",
-            "\"-//W3C//DTD HTML 4.01//EN\" \"http://www.w3.org/TR/html4/strict.dtd\""};
-        html_ = std::string("<!DOCTYPE HTML PUBLIC ") + TYPES[int(level_)] +
-                ">\n<html>\n<head>\n<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\">\n<title>" +
-                escape(title_of(document_)) + "</title>\n";
-        if (level_ == HtmlLevel::HTML_4) {
+            "\"-//W3C//DTD HTML 4.01//EN\" \"http://www.w3.org/TR/html4/strict.dtd\"",
+            "\"+//ISBN 0-9673008-1-9//DTD OEB 1.0 Document//EN\" \"http://openebook.org/dtds/oeb-1.0/oebdoc1.dtd\""};
+        const bool ebook = level_ == HtmlLevel::EBOOK;
+        html_ = ebook ? "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<!DOCTYPE html PUBLIC " : "<!DOCTYPE HTML PUBLIC ";
+        html_ += std::string(TYPES[int(level_)]) +
+                 ">\n<html>\n<head>\n<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\"" + end_ +
+                 "\n<title>" + escape(title_of(document_)) + "</title>\n";
+        if (sheets_) {
             html_ += "<style type=\"text/css\">\nbody { font-size: " + std::to_string(size_) +
                      "pt; max-width: 50em; margin: 2em auto; }\n"
                      "table { border-collapse: collapse; margin: 1em 0; }\n"
@@ -96,10 +98,10 @@ private:
     void begin_page(size_t page)
     {
         const bool breakBefore = document_.pageBreaks && page > 0;
-        if (level_ == HtmlLevel::HTML_4)
+        if (sheets_)
             html_ += breakBefore ? "<div style=\"page-break-before: always\">\n" : "<div>\n";
         else if (breakBefore)
-            html_ += "<hr>\n";
+            html_ += "<hr" + end_ + "\n";
     }
 
     // Attributes of an element with this place and, in style sheets, this size of text.
@@ -136,7 +138,7 @@ private:
             const TextStyle &style = runs[i].style;
             std::string text;
             for (; i < runs.size() && runs[i].style == style; ++i)
-                text += escape(runs[i].text);
+                text += lines(runs[i].text);
             const bool space = text.back() == ' '; // looks odd when underlined
             if (space)
                 text.pop_back();
@@ -145,15 +147,22 @@ private:
         }
     }
 
+    std::string lines(const std::string &text) const
+    {
+        std::string html = escape(text);
+        for (size_t at = html.find('\n'); at != html.npos; at = html.find('\n', at + end_.size() + 4))
+            html.insert(at, "<br" + end_);
+        return html;
+    }
+
     std::string in_style(std::string text, const TextStyle &style, bool heading, int size) const
     {
         const auto wrap = [&text](const std::string &element, const std::string &attributes = "") {
             text = "<" + element + attributes + ">" + text + "</" + element + ">";
         };
-        const bool sheets = level_ == HtmlLevel::HTML_4;
         if (text.empty())
             return text;
-        if (style.underlined && sheets)
+        if (style.underlined && sheets_)
             wrap("span", " style=\"text-decoration: underline\"");
         if (style.underlined && level_ == HtmlLevel::HTML_3_2)
             wrap("u");
@@ -161,7 +170,7 @@ private:
             wrap("em");
         if (style.bold && !heading)
             wrap("strong");
-        if (style.color && sheets)
+        if (style.color && sheets_)
             wrap("span", " style=\"color: " + color_name(style.color) + "\"");
         if (level_ == HtmlLevel::HTML_3_2) {
             std::string font = style.color ? " color=\"" + color_name(style.color) + "\"" : "";
@@ -182,7 +191,7 @@ private:
             return;
         }
         const TableColumns columns(block.rows);
-        if (level_ == HtmlLevel::HTML_4)
+        if (sheets_)
             html_ += "<table summary=\"Table with " + std::to_string(columns.count()) + " columns\"" +
                      look(0, block.size()) + ">\n";
         else
@@ -210,7 +219,7 @@ private:
     {
         for (const TextParagraph &paragraph : cell) {
             if (&paragraph != &cell.front())
-                html_ += "<br>";
+                html_ += "<br" + end_;
             write_runs(paragraph, false);
         }
     }
@@ -244,12 +253,14 @@ private:
                  ";base64," + base64(picture.file) + "\" alt=\"Picture\"";
         if (level_ != HtmlLevel::HTML_2)
             html_ += " width=\"" + std::to_string(std::max(picture.widthTwips / TWIPS_PER_PIXEL, 1)) + "\"";
-        html_ += "></p>\n";
+        html_ += end_ + "</p>\n";
     }
 
     const Document &document_;
     const HtmlLevel level_;
     const Output &output_;
+    const bool sheets_;     // knows style sheets
+    const std::string end_; // of an element without content
     const int size_;
     std::string html_;
     int percent_ = 0;

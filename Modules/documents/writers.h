@@ -41,9 +41,13 @@ std::vector<std::vector<SheetCell>> rows_of(const TextPage &page);
 enum class HtmlLevel {
     HTML_2,   // without tables: their cells between tabs
     HTML_3_2, // without style sheets
-    HTML_4
+    HTML_4,
+    EBOOK // as well-formed XML, for electronic books
 };
 void write_html(const Document &document, HtmlLevel level, const Output &output);
+
+// What makes a book of the file with its text, which is named without its folder.
+std::string write_ebook_package(const Document &document, const std::string &text);
 
 // For programs that know no Unicode: whose code pages they expect.
 enum class RtfFor { WINDOWS, DOS };

@@ -1,3 +1,4 @@
+#include "alto_writer.h"
 #include "conversions.h"
 #include "pdf_writer.h"
 
@@ -30,6 +31,8 @@ constexpr Offer ALL[] = {
     {"Comma Delimited Text converter", "25", "txt", to_comma_delimited},
     {"Tab Delimited converter", "26", "txt", to_tab_delimited},
     {"Formatted converter", "27", "txt", to_text_in_places},
+    {"XML converter", "29", "xml", to_alto},
+    {"eBook converter", "30", "opf", to_ebook},
 };
 
 } // namespace

@@ -1,0 +1,207 @@
+// Places are pixels of the upright, straightened page. The looks stand before all pages, so the result file is read
+// twice: for them, and for the words.
+
+#include "alto_writer.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <map>
+
+#include "placed_words.h"
+#include "utf8.h"
+#include "writers.h"
+#include "xml_text.h"
+
+namespace {
+
+std::string utf8(const std::u16string &text)
+{
+    std::string bytes;
+    for (const char16_t character : text)
+        append_utf8(bytes, character);
+    return bytes;
+}
+
+RECT around(const RECT &a, const RECT &b)
+{
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
+
+class AltoWriter {
+public:
+    AltoWriter(const Conversion &conversion, const Output &output) : conversion_(conversion), output_(output) {}
+
+    void write()
+    {
+        write_head();
+        PlacedPages pages(conversion_.resultFile);
+        for (PlacedPage page; pages.read(page);) {
+            write_page(page);
+            put_out(pages.percent());
+        }
+        xml_ += "  </Layout>\n</alto>\n";
+        put_out(100);
+    }
+
+private:
+    void put_out(int percent)
+    {
+        output_(xml_, percent);
+        xml_.clear();
+    }
+
+    std::string look_of(const PlacedWord &word) const
+    {
+        const char *const font = conversion_.characters.FontNames[word.fontName];
+        return "FONTFAMILY=\"" + xml_text(font ? font : "") + "\" FONTSIZE=\"" + std::to_string(word.size) + "\"";
+    }
+
+    void write_head()
+    {
+        std::string styles, file;
+        PlacedPages pages(conversion_.resultFile);
+        for (PlacedPage page; pages.read(page);) {
+            file = file.empty() ? page.header.file : file;
+            for (const PlacedWord &word : page.words) {
+                const auto [style, isNew] = styles_.emplace(look_of(word), "TS" + std::to_string(styles_.size()));
+                if (isNew)
+                    styles += "    <TextStyle ID=\"" + style->second + "\" " + style->first + "/>\n";
+            }
+        }
+        xml_ = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
+               "<alto xmlns=\"http://www.loc.gov/standards/alto/ns-v3#\""
+               " xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\""
+               " xsi:schemaLocation=\"http://www.loc.gov/standards/alto/ns-v3#"
+               " http://www.loc.gov/alto/v3/alto-3-0.xsd\">\n"
+               "  <Description>\n    <MeasurementUnit>pixel</MeasurementUnit>\n"
+               "    <sourceImageInformation><fileName>" +
+               xml_text(file) +
+               "</fileName></sourceImageInformation>\n"
+               "    <OCRProcessing ID=\"OCR_0\"><ocrProcessingStep><processingSoftware>"
+               "<softwareName>qvkit</softwareName>"
+               "</processingSoftware></ocrProcessingStep></OCRProcessing>\n  </Description>\n";
+        if (!styles.empty())
+            xml_ += "  <Styles>\n" + styles + "  </Styles>\n";
+        xml_ += "  <Layout>\n";
+    }
+
+    // An element with its number and place; the caller closes it.
+    void begin(const char *indent, const char *element, const char *id, int number, const RECT &place)
+    {
+        xml_ += std::string(indent) + "<" + element;
+        if (*id)
+            xml_ += std::string(" ID=\"") + id + std::to_string(page_) + "_" + std::to_string(number) + "\"";
+        xml_ += " HPOS=\"" + std::to_string(place.left) + "\" VPOS=\"" + std::to_string(place.top) + "\" WIDTH=\"" +
+                std::to_string(place.right - place.left) + "\" HEIGHT=\"" + std::to_string(place.bottom - place.top) +
+                "\"";
+    }
+
+    void write_page(const PlacedPage &page)
+    {
+        const std::string width = std::to_string(page.header.width), height = std::to_string(page.header.height);
+        ++page_;
+        xml_ += "    <Page ID=\"page_" + std::to_string(page_) + "\" PHYSICAL_IMG_NR=\"" + std::to_string(page_) +
+                "\" WIDTH=\"" + width + "\" HEIGHT=\"" + height + "\">\n";
+        begin("      ", "PrintSpace", "", 0, {0, 0, page.header.width, page.header.height});
+        xml_ += ">\n";
+        const auto &words = page.words;
+        for (size_t first = 0, end; first < words.size(); first = end) {
+            for (end = first; end < words.size() && words[end].zone == words[first].zone;)
+                ++end;
+            write_block(words, first, end);
+        }
+        int number = 0;
+        for (const RECT &picture : page.pictures) {
+            begin("        ", "Illustration", "picture_", ++number, picture);
+            xml_ += "/>\n";
+        }
+        xml_ += "      </PrintSpace>\n    </Page>\n";
+    }
+
+    static RECT place_of(const std::vector<PlacedWord> &words, size_t first, size_t end)
+    {
+        RECT place = words[first].box;
+        for (size_t i = first + 1; i < end; ++i)
+            place = around(place, words[i].box);
+        return place;
+    }
+
+    void write_block(const std::vector<PlacedWord> &words, size_t first, size_t end)
+    {
+        begin("        ", "TextBlock", "block_", words[first].zone, place_of(words, first, end));
+        xml_ += ">\n";
+        for (size_t line = first, next; line < end; line = next) {
+            for (next = line; next < end && words[next].line == words[line].line;)
+                ++next;
+            begin("          ", "TextLine", "line_", words[line].line, place_of(words, line, next));
+            xml_ += ">\n";
+            for (size_t i = line; i < next; ++i) {
+                if (i > line)
+                    write_space(words[i - 1].box, words[i].box);
+                write_word(words, i);
+            }
+            xml_ += "          </TextLine>\n";
+        }
+        xml_ += "        </TextBlock>\n";
+    }
+
+    void write_space(const RECT &before, const RECT &after)
+    {
+        xml_ += "            <SP HPOS=\"" + std::to_string(before.right) + "\" VPOS=\"" + std::to_string(after.top) +
+                "\" WIDTH=\"" + std::to_string(std::max(after.left - before.right, 0)) + "\"/>\n";
+    }
+
+    // The parts of a word that a line end divides both tell the whole word.
+    void write_word(const std::vector<PlacedWord> &words, size_t i)
+    {
+        const PlacedWord &word = words[i];
+        const auto isDivided = [&words](size_t at) {
+            return at + 1 < words.size() && words[at].divided && words[at].text.size() > 1;
+        };
+        const auto first_part = [&words](size_t at) { return words[at].text.substr(0, words[at].text.size() - 1); };
+        const bool divided = isDivided(i), goesOn = i > 0 && isDivided(i - 1);
+        RECT box = word.box;
+        if (divided) // without the hyphen
+            box.right -= (box.right - box.left) / int(word.text.size());
+        char sureness[16];
+        std::snprintf(sureness, sizeof(sureness), "%d.%02d", int(word.sureness), int(word.sureness * 100) % 100);
+        begin("            ", "String", "", 0, box);
+        xml_ += std::string(" WC=\"") + sureness + "\" STYLEREFS=\"" + styles_[look_of(word)] + "\"" + style_of(word);
+        if (divided)
+            xml_ +=
+                " SUBS_TYPE=\"HypPart1\" SUBS_CONTENT=\"" + xml_text(utf8(first_part(i) + words[i + 1].text)) + "\"";
+        else if (goesOn)
+            xml_ += " SUBS_TYPE=\"HypPart2\" SUBS_CONTENT=\"" + xml_text(utf8(first_part(i - 1) + word.text)) + "\"";
+        xml_ += " CONTENT=\"" + xml_text(utf8(divided ? first_part(i) : word.text)) + "\"/>\n";
+        if (divided) {
+            xml_ += "            <HYP HPOS=\"" + std::to_string(box.right) + "\" VPOS=\"" + std::to_string(box.top) +
+                    "\" WIDTH=\"" + std::to_string(word.box.right - box.right) + "\" CONTENT=\"-\"/>\n";
+        }
+    }
+
+    static std::string style_of(const PlacedWord &word)
+    {
+        std::string style;
+        for (const auto &[on, name] :
+             {std::pair{word.bold, "bold"}, {word.italic, "italics"}, {word.underlined, "underline"}}) {
+            if (on)
+                style += (style.empty() ? "" : " ") + std::string(name);
+        }
+        return style.empty() ? "" : " STYLE=\"" + style + "\"";
+    }
+
+    const Conversion &conversion_;
+    const Output &output_;
+    std::map<std::string, std::string> styles_; // their names, by what they say
+    std::string xml_;
+    int page_ = 0;
+};
+
+} // namespace
+
+ZOVERR to_alto(const Conversion &conversion)
+{
+    return write_file(
+        conversion.document, [&](const Output &output) { AltoWriter(conversion, output).write(); },
+        conversion.progress);
+}

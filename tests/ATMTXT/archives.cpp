@@ -1,0 +1,91 @@
+// Documents for archives and for electronic books, as an XML program sees them.
+#include <cstdio>
+#include <doctest/doctest.h>
+#include <filesystem>
+#include <fstream>
+#include <unistd.h>
+
+#include "ATMTXT/page_writer.h"
+#include "output.h"
+#include "typesetter.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+struct Folder {
+    fs::path path = fs::temp_directory_path() / ("qvkit-archives-" + std::to_string(getpid()));
+    Folder() { fs::create_directories(path); }
+    ~Folder() { fs::remove_all(path); }
+    std::string operator/(const char *name) const { return (path / name).string(); }
+};
+
+// The values of a path within an XML file, which has to be well-formed.
+std::string values(const std::string &file, const std::string &xpath)
+{
+    const std::string command = "xmllint --xpath \"" + xpath + "\" '" + file + "' 2>&1";
+    std::string text;
+    FILE *const program = popen(command.c_str(), "r");
+    REQUIRE(program);
+    for (int c = std::getc(program); c != EOF; c = std::getc(program))
+        text += char(c);
+    CHECK(pclose(program) == 0);
+    return text;
+}
+
+void convert(const std::string &result, const char *format, const std::string &document)
+{
+    REQUIRE(TxtInit(nullptr) == ZOV_OK);
+    REQUIRE(TxtSetTextformat(format) == ZOV_OK);
+    TXTCONVERT request{result.c_str(), document.c_str(), 0};
+    CHECK(TxtConvert(&request) == ZOV_OK);
+    TxtQuit();
+}
+
+void write_result(const std::string &file)
+{
+    Typesetter text;
+    text.line(0, 100, 100, "Salt & <pepper> are divi-");
+    text.line(0, 100, 150, "ded", 10, LETTER_STYLE_BOLD);
+    const std::vector<atm::Zone> zones = {zone({100, 100, 600, 190}, 0)};
+    atm::Page page = text.page(zones);
+    std::vector<LETTER> sorted = atm::sort_page(page);
+    page = text.page(zones);
+    page.letters = sorted.data();
+    atm::lay_out_page(page);
+    AtmPage header;
+    header.file = "scan.tif";
+    header.width = 2400;
+    REQUIRE(atm::append_to_file(file.c_str(), atm::page_records(page, header)) == ZOV_OK);
+}
+
+} // namespace
+
+TEST_CASE("archives get every word with its place")
+{
+    const Folder folder;
+    const std::string result = folder / "result", document = folder / "page.xml";
+    write_result(result);
+    convert(result, "XML", document);
+    const std::string word = "//*[local-name()='String']";
+    CHECK(values(document, "count(" + word + ")") == "6\n");
+    CHECK(values(document, "string(" + word + "[3]/@CONTENT)") == "<pepper>\n");
+    CHECK(values(document, "concat(" + word + "[3]/@HPOS, ' ', " + word + "[3]/@VPOS, ' ', " + word +
+                               "[3]/@WIDTH, ' ', " + word + "[3]/@HEIGHT)") == "240 100 158 30\n");
+    CHECK(values(document, "string(" + word + "[5]/@CONTENT)") == "divi\n");
+    CHECK(values(document, "string(" + word + "[@SUBS_TYPE='HypPart2' and @STYLE='bold']/@SUBS_CONTENT)") ==
+          "divided\n");
+    CHECK(values(document, "string(//*[local-name()='fileName'])") == "scan.tif\n");
+}
+
+TEST_CASE("a book is a package and a file with its text")
+{
+    const Folder folder;
+    const std::string result = folder / "result", document = folder / "my book.opf";
+    write_result(result);
+    convert(result, "Open eBook 1.0", document);
+    CHECK(values(document, "string(//item[@id=//itemref/@idref]/@href)") == "my%20book.opf.html\n");
+    CHECK(values(document, "string(//*[local-name()='Title'])") == "Salt & <pepper> are divided\n");
+    CHECK(values(folder / "my book.opf.html", "string(//p)") == "Salt & <pepper> are divided\n");
+    CHECK(std::distance(fs::directory_iterator(folder.path), fs::directory_iterator()) == 3);
+}
