@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "IMF/formats.h"
 #include "imgproc.h"
 
 namespace {
@@ -67,7 +68,7 @@ void BmpReader::read_header(int32_t, Page &page)
 
     const size_t entrySize = size == CORE_HEAD ? 3 : 4;
     const uint32_t colors = shape.colors && shape.colors <= 256 ? shape.colors : shape.bits <= 8 ? 1u << shape.bits : 0;
-    if (shape.bits <= 8)
+    if (shape.bits <= 8 && (!turn_.is_taken() || shape.bits == 1 || imf::bmpPalette))
         read_palette(page, start + size, entrySize, colors);
     uint32_t pixels = named ? low32(head + 10) : 0;
     if (!pixels)
@@ -178,6 +179,8 @@ void BmpWriter::start(const PageToWrite &page)
 
 void BmpWriter::line(const uint8_t *pixels)
 {
+    if (turn_.is_taken() && page_.format != FF_BMP_NO)
+        throw ZOV_IMF_UNSUPPORTED;
     rows_.insert(rows_.end(), pixels, pixels + page_.line_bytes());
     rows_.resize(rowBytes_ * size_t(++lines_));
 }

@@ -11,6 +11,7 @@
 #include "IMF/awd_file.h"
 #include "IMF/fax_file.h"
 #include "IMF/formats.h"
+#include "IMF/single_engine.h"
 #include "IMF/tiff_directory.h"
 
 namespace {
@@ -47,7 +48,7 @@ bool is_bmp_head(const Head &head)
 // Pages with layers or in codings that the TIFF reader does not know.
 bool is_layered(ByteFile &file, const Head &head)
 {
-    if (head.begins(" eXtended \3", 8))
+    if (head.begins(" eXtended \3", 8) || (imf::oneFileAtATime && head.bytes[10] == 'X'))
         return true;
     try {
         return has_layers(file);

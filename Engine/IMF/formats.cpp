@@ -7,7 +7,7 @@
 #include "IMF/orb_file.h"
 #include "img.h"
 
-std::atomic<bool> imf::lzwAllowed{true}, imf::bmpPalette{true};
+std::atomic<bool> imf::lzwAllowed{true}, imf::bmpPalette{true}, imf::oneFileAtATime{false};
 
 const SaveFormat &save_format(int32_t format)
 {

@@ -92,6 +92,8 @@ ZOVERR ImageReader::line(uint8_t *out)
         code = thrown;
     }
     const size_t bytes = size_t(page_.lineBytes);
+    if (!good && !code && turn_.is_taken())
+        code = ZOV_IMF_LINE; // hosts of this mode want to hear of every damaged line
     if (!good) {
         std::memset(out, page_.white(), bytes);
     } else if (page_.inverted) {

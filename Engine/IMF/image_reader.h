@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "IMF/byte_file.h"
+#include "IMF/single_engine.h"
 #include "imf.h"
 
 using Palette = std::array<uint8_t, 768>; // red, green, blue
@@ -62,6 +63,7 @@ protected:
     // False for a line that is damaged while the rest may be good. Throws when nothing more can be read.
     virtual bool read_line(uint8_t *out) = 0;
 
+    const Turn turn_;
     ByteFile file_;
 
 private:

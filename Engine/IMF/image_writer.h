@@ -39,6 +39,7 @@ public:
     int32_t page_number() const { return number_; }
 
 protected:
+    const Turn turn_;
     ByteFile file_;
     BlockOutput output_;
     PageToWrite page_;

@@ -2,34 +2,63 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "Ground/guard.h"
 #include "IMF/formats.h"
 #include "IMF/image_reader.h"
 #include "IMF/image_writer.h"
+#include "IMF/pages.h"
+#include "IMF/single_engine.h"
+#include "img.h"
 #include "imgproc.h"
 
 struct tagIMFFILE {
+    Turn turn;
     std::unique_ptr<ImageReader> reader;
     std::unique_ptr<ImageWriter> writer;
+    std::string path; // of a file to write whose first page will tell its format
 };
 
 namespace {
 
 ZOVERR recorded(ZOVERR code) { return code ? ZovSetError(code, 0, "") : code; }
 
+// Where only one file is open at a time, its handle is 1.
+tagIMFFILE *onlyFile = nullptr;
+const HIMF ONLY_FILE = reinterpret_cast<HIMF>(uintptr_t(1));
+
+tagIMFFILE &checked(HIMF file)
+{
+    tagIMFFILE *const open = file == ONLY_FILE ? onlyFile : file;
+    if (!open)
+        throw ZOV_PARAMETER;
+    return *open;
+}
+
 ImageReader &reader_of(HIMF file)
 {
-    if (!file || !file->reader)
+    if (!checked(file).reader)
         throw ZOV_PARAMETER;
-    return *file->reader;
+    return *checked(file).reader;
 }
 
 ImageWriter &writer_of(HIMF file)
 {
-    if (!file || !file->writer)
+    if (!checked(file).writer)
         throw ZOV_PARAMETER;
-    return *file->writer;
+    return *checked(file).writer;
+}
+
+ImageWriter &writer_for(HIMF file, int32_t format)
+{
+    tagIMFFILE &open = checked(file);
+    if (!open.writer && !open.path.empty()) {
+        if (format == FF_AWD || format == FF_KUM || format == FF_VEDN || format > FF_ORB3)
+            throw ZOV_IMF_LINE;
+        open.writer = make_writer(ByteFile(open.path, ZOV_READ_WRITE_CREATE), format);
+    }
+    return writer_of(file);
 }
 
 // `out` receives the answer.
@@ -56,16 +85,23 @@ ZOVERR ImfStart(const char *path, int32_t mode, HIMF *file, int32_t typeOrFormat
         auto opened = std::make_unique<tagIMFFILE>();
         if (mode == READING)
             opened->reader = open_reader(path, typeOrFormat);
+        else if (opened->turn.is_taken())
+            opened->path = (ByteFile(path, ZOV_READ_WRITE_CREATE), path); // shows at once whether it can be written
         else
             opened->writer = make_writer(ByteFile(path, ZOV_READ_WRITE_CREATE), typeOrFormat);
-        *file = opened.release();
+        if (imf::oneFileAtATime) { // whoever had one before has closed it, or this thread would still wait
+            delete std::exchange(onlyFile, opened.release());
+            *file = ONLY_FILE;
+        } else {
+            *file = opened.release();
+        }
         return ZOV_OK;
     });
 }
 
 ZOVERR ImfEnd(HIMF file)
 {
-    delete file;
+    delete (file == ONLY_FILE ? std::exchange(onlyFile, nullptr) : file);
     return ZOV_OK;
 }
 
@@ -88,7 +124,7 @@ ZOVERR ImfLoadHeaderTmp(HIMF *file, int32_t page, IMF_HEADER *header)
 ZOVERR ImfLoadLine(HIMF file, uint8_t *line)
 {
     const ZOVERR code = guarded([&] { return reader_of(file).line(line); });
-    return recorded(code ? ZOV_IMF_LINE : code);
+    return recorded(code && file != ONLY_FILE ? ZOV_IMF_LINE : code);
 }
 
 ZOVERR ImfSeekToLine(HIMF file, int32_t line)
@@ -174,7 +210,7 @@ ZOVERR ImfSaveHeader(HIMF file, const IMF_HEADER *header, int32_t append, int32_
         page.photometric = uint16_t(photometric);
         page.bits = header->bits;
         page.bytesPerLine = header->bytesPerLine;
-        writer_of(file).start(page);
+        writer_for(file, format).start(page);
         return ZOV_OK;
     }));
 }
@@ -197,6 +233,18 @@ ZOVERR ImfSaveEnd(HIMF file, const IMF_HEADER *, int32_t)
 {
     return recorded(guarded([&]() -> ZOVERR {
         writer_of(file).finish();
+        return ZOV_OK;
+    }));
+}
+
+// Of the one file that is open.
+ZOVERR SaveRect(HIMF file, int32_t format, HIMG handle, const RECT *rect, int32_t append)
+{
+    return recorded(guarded([&]() -> ZOVERR {
+        CImage *const image = handle ? CImage::CheckHandle(handle) : nullptr;
+        if (!image)
+            throw ZOV_PARAMETER;
+        write_page(writer_for(file, format), format, *image, rect, append);
         return ZOV_OK;
     }));
 }

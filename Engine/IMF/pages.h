@@ -15,6 +15,7 @@ ZOVERR load_rectangle(ImageReader &reader, int32_t number, RECT rect, HIMG &imag
 
 // Writes an area of an image (null: all) as a page and answers its number in the file.
 int32_t write_page(ByteFile file, int32_t format, CImage &image, const RECT *rect, bool append);
+int32_t write_page(ImageWriter &writer, int32_t format, CImage &image, const RECT *rect, bool append);
 
 // The file that a page goes to: a new one, which takes the place of the old one when it is complete, or one that is
 // there and gets a further page.

@@ -50,10 +50,14 @@ int32_t write_page(ByteFile file, int32_t format, CImage &image, const RECT *rec
 {
     if (uses_lzw(format) && !imf::lzwAllowed)
         throw ZOV_IMF_UNSUPPORTED;
+    return write_page(*make_writer(std::move(file), format), format, image, rect, append);
+}
+
+int32_t write_page(ImageWriter &writer, int32_t format, CImage &image, const RECT *rect, bool append)
+{
     if (append && !save_format(format).append)
         throw ZOV_IMF_EXISTS;
     const RECT area = rect ? *rect : image.Bounds();
-    const std::unique_ptr<ImageWriter> writer = make_writer(std::move(file), format);
     Lines lines(image, &area, is_bmp(format) || is_orb(format));
 
     PageToWrite page;
@@ -73,21 +77,21 @@ int32_t write_page(ByteFile file, int32_t format, CImage &image, const RECT *rec
     }
 
     report(0);
-    writer->start(page);
+    writer.start(page);
     std::vector<uint8_t> line(size_t(lines.bytes) + 8);
     int32_t reported = 0;
     for (int32_t y = 0; y < page.height; ++y) {
         stop_point();
         if (!image.LineRead(lines.reader, line.data()))
             throw tagZOVERR(GetImgErrorCode());
-        writer->line(line.data());
+        writer.line(line.data());
         const int32_t percent = int32_t(int64_t(y) * 100 / page.height);
         if (percent >= reported + REPORT_EVERY)
             report(reported = percent);
     }
-    writer->finish();
+    writer.finish();
     ImgCallback(100, 0);
-    return writer->page_number();
+    return writer.page_number();
 }
 
 PageTarget::PageTarget(const std::string &path, bool append)

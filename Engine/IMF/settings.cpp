@@ -8,6 +8,7 @@
 #include "IMF/descriptions.h"
 #include "IMF/formats.h"
 #include "IMF/pdf_library.h"
+#include "IMF/single_engine.h"
 
 namespace {
 
@@ -121,5 +122,5 @@ ZOVERR ImfGetImageDescription(char *buffer, size_t size)
     });
 }
 
-void ImfSetImfMode(int32_t) {}
+void ImfSetImfMode(int32_t mode) { imf::oneFileAtATime = mode == 0; }
 void ImfSetTiffMode(int32_t) {}

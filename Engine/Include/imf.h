@@ -42,8 +42,10 @@ ZOVAPI ZOVERR ImfGetJPGQuality(int32_t *quality);
 /* The text that new TIFF pages get (null or "": none), and that of the page read last. */
 ZOVAPI ZOVERR ImfSetImageDescription(const char *text);
 ZOVAPI ZOVERR ImfGetImageDescription(char *buffer, size_t size);
-/* Kept for old hosts; without effect. */
+/* 0: one image file at a time in the whole process, as older hosts expect it. Whoever opens a file waits until the one before
+ * is closed, ImfStart answers the handle 1, and every damaged line is a failure. 1, at the start: any number of files. */
 ZOVAPI void ImfSetImfMode(int32_t mode);
+/* Kept for old hosts; without effect. */
 ZOVAPI void ImfSetTiffMode(int32_t mode);
 
 /* ---- formats ---- */
@@ -126,6 +128,8 @@ ZOVAPI ZOVERR ImfGetImageAttrib(HIMF file, uint32_t *attributes);
 ZOVAPI ZOVERR ImfSaveHeader(HIMF file, const IMF_HEADER *header, int32_t append, int32_t format, int32_t photometric);
 ZOVAPI ZOVERR ImfSaveLines(HIMF file, const IMF_HEADER *header, const uint8_t *lines, int32_t count, int32_t format);
 ZOVAPI ZOVERR ImfSaveEnd(HIMF file, const IMF_HEADER *header, int32_t format);
+/* An area of an image (null: all) as a page of the file that is open to be written. */
+ZOVAPI ZOVERR SaveRect(HIMF file, int32_t format, HIMG image, const RECT *rect, int32_t append);
 
 /* ---- the text layer of a PDF page ---- */
 

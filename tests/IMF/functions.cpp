@@ -169,6 +169,44 @@ TEST_CASE("Threads save and load at the same time")
     CHECK(good == 20);
 }
 
+TEST_CASE("One file at a time, for hosts that want it so")
+{
+    const Folder folder;
+    const Picture print = drawn(Kind::Print, 300, 80);
+    const Image image = image_of(print, 1);
+    const std::string path = folder / "x";
+    const IMF_HEADER header{nullptr, 300, 80, 38, 300, 300, 1};
+    std::vector<uint8_t> line(64);
+    ImfSetImfMode(0);
+    HIMF file = nullptr;
+    REQUIRE(ImfStart(path.c_str(), 2, &file, 0) == ZOV_OK);
+    CHECK(file == reinterpret_cast<HIMF>(uintptr_t(1)));
+    CHECK(ImfSaveHeader(file, &header, 0, FF_AWD, 0) == ZOV_IMF_LINE);
+    CHECK(SaveRect(file, FF_TIFPB, image.get(), nullptr, 0) == ZOV_OK);
+    std::atomic<bool> isLoaded{false};
+    std::thread other([&] {
+        HIMG loaded = nullptr;
+        CHECK(ImfLoadPage(path.c_str(), 0, &loaded) == ZOV_OK); // waits for its turn
+        isLoaded = true;
+        CHECK(difference(picture_of(loaded), print) == 0);
+        ImgFree(loaded);
+    });
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    CHECK(!isLoaded);
+    CHECK(ImfEnd(file) == ZOV_OK);
+    other.join();
+
+    REQUIRE(ImfStart((folder / "y").c_str(), 2, &file, 0) == ZOV_OK);
+    CHECK(ImfSaveHeader(file, &header, 0, FF_BMP_RLE8, 0) == ZOV_OK);
+    CHECK(ImfSaveLines(file, &header, line.data(), 1, FF_BMP_RLE8) == ZOV_IMF_UNSUPPORTED);
+    CHECK(ImfEnd(file) == ZOV_OK);
+
+    ImfSetImfMode(1);
+    CHECK(ImfStart(path.c_str(), 1, &file, FT_DETECT) == ZOV_OK);
+    CHECK(file != reinterpret_cast<HIMF>(uintptr_t(1)));
+    CHECK(ImfEnd(file) == ZOV_OK);
+}
+
 TEST_CASE("Texts, names, qualities and open files")
 {
     const Folder folder;
