@@ -1,6 +1,7 @@
 // Raw Group 3 files, which fax programs keep: line ends, each followed by its line, and six line ends behind every page.
 //
-// Neither size nor resolution stands in the file. The width is the fax width to which the first lines decode, and a page
+// Neither size nor resolution nor coding stands in the file. Lines may be coded each by itself or by the one before, with
+// a bit behind the line end that tells, and the first bit may be the highest or the lowest of a byte: what decodes is right. The width is the fax width to which the first lines decode, and a page
 // of few lines was sent in the coarse resolution.
 
 #include <algorithm>
@@ -18,6 +19,15 @@ constexpr int ZEROS_OF_LINE_END = 11;
 constexpr int32_t WIDTHS[] = {1728, 2048, 2432};
 constexpr int32_t ACROSS = 204, FINE = 196, COARSE = 98, FEWEST_FINE_LINES = 1450;
 constexpr uint32_t LARGEST_FILE = 1u << 26;
+constexpr int32_t LOOKED_AT = 64; // lines, to find out how they are coded
+
+uint8_t turned(uint8_t byte)
+{
+    unsigned other = 0;
+    for (int bit = 0; bit < 8; ++bit)
+        other |= (byte >> bit & 1u) << (7 - bit);
+    return uint8_t(other);
+}
 
 struct FaxPage {
     size_t start = 0, end = 0; // bits
@@ -30,6 +40,7 @@ struct tagFAXDOCUMENT {
     std::vector<uint8_t> bytes;
     std::vector<FaxPage> pages;
     int32_t width = 0;
+    bool twoDimensional = false;
 
     std::vector<uint8_t> data; // of the page that is being read
     size_t next = 0;
@@ -54,13 +65,17 @@ struct tagFAXDOCUMENT {
         std::vector<LineEnd> ends;
         size_t zeros = 0;
         const size_t bits = bytes.size() * 8;
+        pages.clear();
         for (size_t bit = 0; bit < bits; ++bit) {
             if (!(bytes[bit / 8] >> (~bit & 7) & 1)) {
                 ++zeros;
                 continue;
             }
-            if (zeros >= ZEROS_OF_LINE_END)
-                ends.push_back({bit - zeros, bit + 1});
+            if (zeros >= ZEROS_OF_LINE_END) {
+                const size_t start = bit - zeros;
+                bit += twoDimensional;
+                ends.push_back({start, bit + 1});
+            }
             zeros = 0;
         }
         if (bits > (ends.empty() ? 0 : ends.back().end) + zeros) // the last page was cut off
@@ -86,19 +101,54 @@ struct tagFAXDOCUMENT {
         next = 0;
         linesLeft = page.lines;
         decoder = std::make_unique<CG3G4>();
-        decoder->DecodeInit2(pull, this, pageWidth, 0, 1, 0, 0, tolerated);
+        decoder->DecodeInit2(pull, this, pageWidth, twoDimensional, 1, 0, 0, tolerated);
     }
 
-    bool fits(int32_t pageWidth)
+    // How many lines at the beginning of the first page mean something in this width.
+    int32_t readable_lines(int32_t pageWidth)
     {
-        constexpr int32_t LOOKED_AT = 8;
+        constexpr int32_t FEWEST = 8;
+        if (pages.empty())
+            return 0;
         std::vector<uint8_t> line(size_t(pageWidth) / 8 + 8);
         start(pages[0], pageWidth, 0);
-        const int32_t count = std::min(LOOKED_AT, pages[0].lines);
-        for (int32_t i = 0; i < count; ++i)
-            if (decoder->DecodeBuffer(line.data()) != ZOV_OK)
-                return false;
-        return count == LOOKED_AT;
+        int32_t good = 0;
+        while (good < std::min(LOOKED_AT, pages[0].lines) && decoder->DecodeBuffer(line.data()) == ZOV_OK)
+            ++good;
+        return good < FEWEST ? 0 : good;
+    }
+
+    // Of all ways to read the file the one that gives most lines: a few decode by chance. False when none gives any.
+    bool find_coding()
+    {
+        struct {
+            int32_t lines = 0, width = 0;
+            bool lowFirst = false, twoDimensional = false;
+        } best;
+        const auto is_sure = [&] { return best.lines && best.lines == std::min(LOOKED_AT, pages[0].lines); };
+        for (const int way : {0, 1, 2, 3}) {
+            if (way == 2)
+                turn_bytes();
+            twoDimensional = way & 1;
+            find_pages();
+            for (const int32_t fax : WIDTHS)
+                if (const int32_t lines = readable_lines(fax); lines > best.lines)
+                    best = {lines, fax, way >= 2, twoDimensional};
+            width = best.width;
+            if (is_sure())
+                return true;
+        }
+        if (!best.lowFirst)
+            turn_bytes();
+        twoDimensional = best.twoDimensional;
+        find_pages();
+        return best.lines != 0;
+    }
+
+    void turn_bytes()
+    {
+        for (uint8_t &byte : bytes)
+            byte = turned(byte);
     }
 };
 
@@ -130,7 +180,9 @@ int32_t read_file(const char *path, std::vector<uint8_t> &bytes)
     if (ZovRead(file, bytes.data(), uint32_t(bytes.size()), &done) != ZOV_OK || done != bytes.size())
         return ZOV_IMF_READ;
     const auto first = std::find_if(bytes.begin(), bytes.end(), [](uint8_t byte) { return byte != 0; });
-    if (first == bytes.begin() || first == bytes.end() || (first == bytes.begin() + 1 && *first >= 32))
+    if (first == bytes.begin() || first == bytes.end())
+        return ZOV_IMF_FORMAT;
+    if (first == bytes.begin() + 1 && std::min(*first, turned(*first)) >= 32)
         return ZOV_IMF_FORMAT;
     bytes.resize(size);
     if (size > done) {
@@ -154,11 +206,7 @@ ENTRY AwdOpen(const char *path, HFAXDOC *document)
         auto opened = std::make_unique<tagFAXDOCUMENT>();
         if (const int32_t code = read_file(path, opened->bytes))
             return code;
-        opened->find_pages();
-        for (const int32_t width : WIDTHS)
-            if (!opened->width && !opened->pages.empty() && opened->fits(width))
-                opened->width = width;
-        if (!opened->width)
+        if (!opened->find_coding())
             return ZOV_IMF_FORMAT;
         *document = opened.release();
         return ZOV_OK;

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <fstream>
 
+#include "codecs.h"
 #include "imf.h"
 #include "pictures.h"
 
@@ -182,6 +183,53 @@ TEST_CASE("Pages of a fax program")
     CHECK(difference(picture_of(load(folder / "x", 0).get()), read_pnm(folder / "a.pbm")) == 0);
     CHECK(difference(picture_of(load(folder / "x", 1).get()), read_pnm(folder / "b.pbm")) == 0);
     CHECK(difference(picture_of(load(folder / "joined").get()), read_pnm(folder / "joined.pbm")) == 0); // one long page
+}
+
+// Lines coded by the one before, as a fax file of two pages.
+TEST_CASE("Faxes in two dimensions, in either order of bits")
+{
+    const Folder folder;
+    constexpr int WIDTH = 1728, HEIGHT = 300;
+    const Picture print = drawn(Kind::Print, WIDTH, HEIGHT);
+    const Image image = image_of(print, 1);
+    std::string coded;
+    CG3G4 encoder;
+    const auto take = [](void *to, const uint8_t *data, int32_t size) {
+        static_cast<std::string *>(to)->append(reinterpret_cast<const char *>(data), size_t(size));
+        return size;
+    };
+    REQUIRE(encoder.EncodeInit(take, &coded, WIDTH, FF_TIFG32) == ZOV_OK);
+    CImage &lines = *CImage::CheckHandle(image.get());
+    {
+        const BitmapLock lock(&lines);
+        for (int y = 0; y < HEIGHT; ++y)
+            REQUIRE(encoder.EncodeBuffer(lines.GetLineAddress(y)) == ZOV_OK);
+    }
+    int32_t size = 0;
+    REQUIRE(encoder.EncodeEnd(&size) == ZOV_OK);
+    // Fax machines put a bit behind each of the six line ends of a page too; the encoder's last five take two bytes each.
+    coded.resize(coded.size() - 10);
+    for (int bit = 0; bit < 1 + 5 * 13; ++bit) {
+        if (bit % 8 == 0)
+            coded += '\0';
+        coded.back() = char(coded.back() | (bit % 13 == 0 || bit % 13 == 12 ? 0x80 >> bit % 8 : 0));
+    }
+    std::string file = coded + coded;
+    for (const bool lowFirst : {false, true}) {
+        CAPTURE(lowFirst);
+        if (lowFirst)
+            for (char &byte : file) {
+                unsigned turned = 0;
+                for (int bit = 0; bit < 8; ++bit)
+                    turned |= (uint8_t(byte) >> bit & 1u) << (7 - bit);
+                byte = char(turned);
+            }
+        std::ofstream(folder / "x", std::ios::binary) << file;
+        int32_t pages = 0;
+        CHECK(ImfGetPageCount((folder / "x").c_str(), &pages) == ZOV_OK);
+        REQUIRE(pages == 2);
+        CHECK(difference(picture_of(load(folder / "x", 1).get()), print) == 0);
+    }
 }
 
 TEST_CASE_FIXTURE(LzwAllowed, "Other programs read our files")
