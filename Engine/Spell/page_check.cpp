@@ -2,7 +2,7 @@
 //
 // A word runs to the next letter that ends one; the marks for this are set first. A word divided at a line end is
 // one word. One that is not found is checked again without the punctuation around it, and then, when it has hyphens,
-// part by part.
+// part by part. User dictionaries may also hold a divided word with its hyphen, as hosts copy it from a page.
 #include <algorithm>
 
 #include "Ground/guard.h"
@@ -24,6 +24,7 @@ struct Part {
 struct Word {
     size_t first, last;
     std::u16string text;
+    std::u16string printed; // with the hyphens that divide it
     std::vector<Part> parts;
     bool suspect = false; // some letter says so already
 };
@@ -32,7 +33,7 @@ bool ends_line(const LETTER &letter) { return letter.ends & LETTER_END_LINE; }
 
 Word word_at(const LETTER *letters, size_t count, size_t first)
 {
-    Word word = {first, first, {}, {{first, first, {}}}};
+    Word word = {first, first, {}, {}, {{first, first, {}}}};
     for (size_t i = first; i < count; ++i) {
         const LETTER &letter = letters[i];
         word.last = word.parts.back().last = i;
@@ -46,6 +47,8 @@ Word word_at(const LETTER *letters, size_t count, size_t first)
             else
                 word.parts.back().text += word.text.back();
         }
+        if (word.printed.size() < LONGEST_TEXT)
+            word.printed += letter.code == CHR_SOFT_HYPHEN ? u'-' : I2U(letter.code);
         if (letter.ends & LETTER_END_WORD)
             break;
     }
@@ -96,6 +99,8 @@ public:
         Answer answer;
         if (ask(first.zone, word.text, answer))
             return;
+        if (answer.verdict <= CHK_NOT_FOUND && word.printed != word.text)
+            ask_user(first.zone, word.printed, answer);
         if (answer.verdict > CHK_NOT_FOUND)
             return accept(letters, word.first, word.last,
                           answer.verdict == CHK_NOT_CHECKED ? int32_t(NO_LANGUAGE) : language_of(answer));
@@ -116,6 +121,16 @@ private:
             return ask_whole(zone, bare, answer);
         answer = {CHK_FOUND, nullptr};
         return ZOV_OK;
+    }
+
+    // Only user dictionaries; the answer stays when they do not know the text.
+    void ask_user(int32_t zone, const std::u16string &text, Answer &answer) const
+    {
+        Answer own;
+        const std::u16string bare(stripped(text, true, {}));
+        if (is_checkable(bare) && !check_zone_word(image_, zone, dictionaries_, USER_LANGUAGE, bare, own) &&
+            own.verdict >= CHK_FOUND)
+            answer = own;
     }
 
     ZOVERR ask_whole(int32_t zone, const std::u16string &text, Answer &answer) const

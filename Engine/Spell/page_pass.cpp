@@ -12,6 +12,7 @@
 #include "Spell/library_dictionary.h"
 #include "Spell/settings.h"
 #include "Spell/suspect_level.h"
+#include "Spell/zone_check.h"
 #include "img.h"
 #include "imgapi.h"
 #include "spell.h"
@@ -105,7 +106,17 @@ private:
         if (stripped(word_, true, {}).empty()) // nothing but signs
             return false;
         return (!(zone.reserved & ZONE_ONLY_SUSPECTS) || first.doubt & LETTER_DOUBT_WORD) &&
-               verdict(without_soft_hyphens(word_)) < CHK_NOT_CHECKED;
+               verdict(without_soft_hyphens(word_)) < CHK_NOT_CHECKED && !is_own(zone);
+    }
+
+    // A divided word may stand in the user dictionary with its hyphen, as hosts copy it from a page.
+    bool is_own(const CZone &zone) const
+    {
+        std::u16string printed = word_;
+        std::replace(printed.begin(), printed.end(), SOFT_HYPHEN, u'-');
+        uint32_t verdict = CHK_NOT_FOUND;
+        return printed != word_ && !(zone.chk_control & ZONE_NO_SECTIONS) &&
+               context_.user->check_in(section_of(zone), split(printed).text, verdict) && verdict >= CHK_FOUND;
     }
 
     uint32_t verdict(std::u16string_view word) const
@@ -194,13 +205,13 @@ private:
         if (correction.taken == 2 && correction.given.size() == 2)
             change(letter[1], correction.given[1]);
         else if (correction.taken == 2)
-            join_next(int32_t(place));
+            join_letters(int32_t(place));
         else if (correction.given.size() == 2)
-            split(int32_t(place), correction.given[1]);
+            split_letter(int32_t(place), correction.given[1]);
     }
 
     // Whatever ended with the second letter ends with the one that stays.
-    void join_next(int32_t place)
+    void join_letters(int32_t place)
     {
         LETTER &letter = letters()[place];
         const LETTER &next = (&letter)[1];
@@ -217,7 +228,7 @@ private:
         --last_;
     }
 
-    void split(int32_t place, char16_t second)
+    void split_letter(int32_t place, char16_t second)
     {
         LETTER added = letters()[place];
         added.spaces = 0;

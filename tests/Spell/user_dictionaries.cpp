@@ -193,6 +193,25 @@ TEST_CASE("Words of one's own lose their mark, in the section that the zone name
     CHECK(suspects({}) == u"wrogn Kx42 XY ");
 }
 
+TEST_CASE("A divided word may be kept with its hyphen")
+{
+    Start start;
+    Check check({"en_US"});
+    File file("Uzyver-sitet\n");
+    const std::u16string text = u"the Uzyver-\nsitet, a Uzyver-\nzitet";
+    REQUIRE(ChkAddDict(check, load()) == ZOV_OK);
+    tagZONE zone = {};
+    zone.reserved = 1;
+    Page page(text, zone);
+    CHECK(ChkText(page.handle(), check) == ZOV_OK);
+    CHECK(page.suspects() == u"Uzyverzitet ");
+    SpellSetLang(0);
+    SpellEnable(1);
+    SpellSetUD(FILE_NAME, nullptr);
+    CHECK(SpellAll(page.handle()) == ZOV_OK);
+    CHECK(page.suspects() == u"Uzyverzitet ");
+}
+
 TEST_CASE("A section of the dictionary in use, and the language, answer together")
 {
     Start start;
