@@ -11,7 +11,6 @@ constexpr tmsize_t LARGEST_BLOCK = tmsize_t(1) << 30;
 // Broken headers that ask for more would take minutes, strip after strip.
 constexpr uint16_t MOST_SAMPLES = 16;
 constexpr tmsize_t LARGEST_TILE = tmsize_t(1) << 28;
-constexpr uint32_t TAG_IMAGE_LAYER = 34732;
 constexpr uint32_t MASK = 4, LAYERED = 16; // in the kind of a page
 
 // White shows through where a pixel is transparent.
@@ -75,8 +74,21 @@ bool TiffFile::select(int page)
     if (!TIFFSetDirectory(tiff_, tdir_t(page)) || !TIFFGetField(tiff_, TIFFTAG_IMAGEWIDTH, &width_) ||
         !TIFFGetField(tiff_, TIFFTAG_IMAGELENGTH, &height_) || width_ > INT32_MAX || height_ > INT32_MAX)
         return false;
-    type_ = find_type();
+    type_ = find_layers() ? MRC_COLOR : find_type();
     return true;
+}
+
+bool TiffFile::find_layers()
+{
+    uint32_t kind = 0;
+    layers_.reset();
+    if (!TIFFGetField(tiff_, TIFFTAG_SUBFILETYPE, &kind) || !(kind & LAYERED))
+        return false;
+    try {
+        layers_ = std::make_unique<LayeredPage>(tiff_);
+    } catch (const std::runtime_error &) { // no whole page
+    }
+    return layers_ != nullptr;
 }
 
 int TiffFile::resolution(uint32_t tag) const
@@ -91,10 +103,9 @@ int TiffFile::resolution(uint32_t tag) const
 
 int TiffFile::find_type()
 {
-    uint32_t kind = 0, layerValues = 0;
-    const void *layer = nullptr;
+    uint32_t kind = 0;
     TIFFGetField(tiff_, TIFFTAG_SUBFILETYPE, &kind);
-    if ((kind & (MASK | LAYERED)) || TIFFGetField(tiff_, TAG_IMAGE_LAYER, &layerValues, &layer))
+    if ((kind & (MASK | LAYERED)) || is_layer(tiff_))
         return 0; // one layer alone is not the page
 
     uint16_t compression = 1, bits = 1, samples = 1, photometric = PHOTOMETRIC_MINISWHITE;
@@ -151,6 +162,10 @@ bool TiffFile::line(uint8_t *out)
 {
     if (row_ >= height_ || !type_)
         return false;
+    if (layers_) {
+        layers_->line(row_++, out);
+        return true;
+    }
     if (byLines_) {
         const bool good = TIFFReadScanline(tiff_, out, row_++) > 0;
         if (whiteIsOne_)

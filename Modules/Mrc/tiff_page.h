@@ -9,6 +9,7 @@
 #include <tiffio.h>
 #include <vector>
 
+#include "layers.h"
 #include "mrcmodule.h"
 
 class TiffFile {
@@ -32,6 +33,7 @@ public:
 
 private:
     int find_type();
+    bool find_layers();
     void read_strip();
 
     struct Source {
@@ -42,6 +44,7 @@ private:
     TIFF *tiff_ = nullptr;
     uint32_t width_ = 0, height_ = 0;
     int type_ = 0;
+    std::unique_ptr<LayeredPage> layers_; // of a page that is made of them
     bool byLines_ = false, whiteIsOne_ = false;
     uint32_t row_ = 0;
     uint32_t stripStart_ = 0, stripEnd_ = 0, stripGood_ = 0; // rows in pixels_, and where the lost ones begin

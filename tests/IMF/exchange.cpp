@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <fstream>
+#include <tiffio.h>
 
 #include "codecs.h"
 #include "imf.h"
@@ -183,6 +184,69 @@ TEST_CASE("Pages of a fax program")
     CHECK(difference(picture_of(load(folder / "x", 0).get()), read_pnm(folder / "a.pbm")) == 0);
     CHECK(difference(picture_of(load(folder / "x", 1).get()), read_pnm(folder / "b.pbm")) == 0);
     CHECK(difference(picture_of(load(folder / "joined").get()), read_pnm(folder / "joined.pbm")) == 0); // one long page
+}
+
+TEST_CASE("A page of layers comes composed")
+{
+    const Folder folder;
+    const std::string path = folder / "x.tif";
+    constexpr uint32_t WIDTH = 400, HEIGHT = 200, TAG_IMAGE_LAYER = 34732;
+    const Picture mask = drawn(Kind::Print, WIDTH, HEIGHT);
+    static const TIFFFieldInfo LAYER_TAG = {TAG_IMAGE_LAYER, 2, 2, TIFF_LONG, FIELD_CUSTOM, 1, 0, const_cast<char *>("ImageLayer")};
+    TIFF *const tiff = TIFFOpen(path.c_str(), "w");
+    REQUIRE(tiff);
+    const auto start = [&](uint32_t layer, uint32_t scale, uint16_t samples, uint16_t compression) {
+        const uint32_t order[] = {layer, 1};
+        TIFFMergeFieldInfo(tiff, &LAYER_TAG, 1);
+        TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, 16);
+        TIFFSetField(tiff, TAG_IMAGE_LAYER, order);
+        TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, WIDTH / scale);
+        TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, HEIGHT / scale);
+        TIFFSetField(tiff, TIFFTAG_XRESOLUTION, 300.0 / scale);
+        TIFFSetField(tiff, TIFFTAG_YRESOLUTION, 300.0 / scale);
+        TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, samples == 3 ? 8 : 1);
+        TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, samples);
+        TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, samples == 3 ? PHOTOMETRIC_RGB : PHOTOMETRIC_MINISWHITE);
+        TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+        TIFFSetField(tiff, TIFFTAG_COMPRESSION, compression);
+        TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, HEIGHT);
+    };
+    uint64_t below[2] = {};
+    start(2, 1, 1, COMPRESSION_CCITTFAX4);
+    TIFFSetField(tiff, TIFFTAG_SUBIFD, 2, below);
+    for (uint32_t y = 0; y < HEIGHT; ++y) {
+        std::vector<uint8_t> line(WIDTH / 8);
+        for (uint32_t x = 0; x < WIDTH; ++x)
+            line[x / 8] |= uint8_t(mask.at(int(x), int(y)) ? 0 : 128 >> x % 8);
+        TIFFWriteScanline(tiff, line.data(), y, 0);
+    }
+    TIFFWriteDirectory(tiff);
+    const auto red = [](uint32_t x, uint32_t scale) { return uint8_t(x / scale * scale / 2); };
+    for (const uint32_t layer : {1u, 3u}) { // background, foreground
+        const uint32_t scale = layer == 1 ? 4 : 2;
+        start(layer, scale, 3, COMPRESSION_NONE);
+        for (uint32_t y = 0; y < HEIGHT / scale; ++y) {
+            std::vector<uint8_t> line(WIDTH / scale * 3, uint8_t(layer == 1 ? 200 : 10));
+            for (uint32_t x = 0; x < WIDTH / scale; ++x)
+                line[3 * x] = red(x * scale, scale);
+            TIFFWriteScanline(tiff, line.data(), y, 0);
+        }
+        TIFFWriteDirectory(tiff);
+    }
+    TIFFClose(tiff);
+
+    const Image image = load(path);
+    REQUIRE(image);
+    const Picture page = picture_of(image.get());
+    CHECK(page.width == int(WIDTH));
+    int wrong = 0;
+    for (uint32_t y = 0; y < HEIGHT; ++y)
+        for (uint32_t x = 0; x < WIDTH; ++x) {
+            const bool isInk = !mask.at(int(x), int(y));
+            wrong += page.at(int(x), int(y), 0) != red(x, isInk ? 2 : 4);
+            wrong += page.at(int(x), int(y), 2) != (isInk ? 10 : 200);
+        }
+    CHECK(wrong == 0);
 }
 
 // Lines coded by the one before, as a fax file of two pages.
