@@ -11,6 +11,7 @@
 #include "IMG/resolution.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
+#include "OCRMGR/table_pass.h"
 #include "OCRMGR/zones.h"
 #include "Vote/voting.h"
 #include "chr.h"
@@ -264,6 +265,9 @@ ZOVERR finish_page(CImage &image, const char *resultFile, STATISTIC &statistics)
         return code;
     if (ZOVERR code = check_with_engine(image))
         return code;
+    if (manager().zoneOrigin == ORIGIN_ENGINE)
+        if (ZOVERR code = find_tables_in_letters(image, statistics))
+            return code;
     if (ZOVERR code = OcrAtmSort(image.Handle()))
         return code;
     ZOVERR code = OcrSpellAll(image.Handle(), &statistics, manager().check);

@@ -1,0 +1,70 @@
+// Pages whose zones came from a zoning engine: tables are found after recognition.
+#include "OCRMGR/manager_state.h"
+#include "ocr.h"
+#include "page.h"
+
+namespace {
+
+Sheet sheet_with_table()
+{
+    const char32_t *const PROSE =
+        U"The harbour office counts every ship that enters the bay, and writes down where it came "
+        U"from, what it carries and how long it intends to stay. The table shows what was found "
+        U"in the first half of the year, before the new pier was opened to larger vessels.";
+    const std::vector<std::vector<std::u32string>> rows = {
+        {U"January", U"1245", U"38.5", U"17"}, {U"February", U"1310", U"41.2", U"19"},
+        {U"March", U"1522", U"44.0", U"23"},   {U"April", U"1608", U"47.9", U"21"},
+        {U"May", U"1731", U"52.3", U"28"},     {U"June", U"1890", U"55.6", U"30"}};
+    Sheet sheet(2480, 1800, 300);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 11);
+    sheet.margins(200, 2280);
+    sheet.move(200, 200);
+    sheet.write(PROSE);
+    int y = 650;
+    for (const auto &row : rows) {
+        int x = 400;
+        for (const std::u32string &cell : row) {
+            sheet.move(x, y);
+            sheet.write(cell);
+            x += 400;
+        }
+        y += 70;
+    }
+    sheet.move(200, 1250);
+    sheet.write(PROSE);
+    return sheet;
+}
+
+// Rows and columns of every table.
+std::string tables_of(const Page &page)
+{
+    const CImage &image = *CImage::CheckHandle(page);
+    std::string text;
+    for (int32_t i = 0; i < image.ZoneCount(); ++i) {
+        if (CTable *table = image.Zone(i).Table()) {
+            int32_t rows = 0, columns = 0;
+            table->GetNumRows(rows);
+            table->GetNumColumns(columns);
+            text += std::to_string(rows) + 'x' + std::to_string(columns);
+        }
+    }
+    return text;
+}
+
+} // namespace
+
+TEST_CASE("a table in the zones of a zoning engine becomes a zone, unless the host wants none")
+{
+    for (const uint32_t search : {1, 0}) {
+        Page page(sheet_with_table());
+        page.add_whole_page();
+        CImage::CheckHandle(page)->SetZoneCharSetMask(0, 5);
+        OcrSetNongriddedTableParse(search);
+        manager().zoneOrigin = ORIGIN_ENGINE;
+        CHECK(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(tables_of(page) == (search ? "6x4" : ""));
+        const std::string text = page.text();
+        CHECK(text.find(search ? "January 1245 38.5 17 February" : "The harbour") != std::string::npos);
+    }
+    OcrSetNongriddedTableParse(1);
+}
