@@ -3,6 +3,7 @@
 // Text is measured by the ends of its lines. In a column of numbers only digits count: signs, brackets and footnotes
 // hang out of it.
 #include <algorithm>
+#include <cstdlib>
 
 #include "DECOMP/letters/text_page.h"
 #include "Ground/job_worker.h"
@@ -178,6 +179,23 @@ void measure_alignment(TextPage &page)
         }
 }
 
+namespace {
+
+// Whether a column of short lines stands beside the block, from its first line on and about as far down. Then the block
+// is the last column of a table, where cells hold sentences.
+bool stands_beside_cells(const TextPage &page, const TextBlock &block)
+{
+    return std::any_of(page.order.begin(), page.order.end(), [&](int i) {
+        const TextBlock &cells = page.block(i);
+        return cells.candidate && cells.lines >= 3 && cells.wordCount <= 3 * cells.lines &&
+               3 * cells.lines <= 4 * block.lines && !decomp::OverlapAcross(cells.rect, block.rect) &&
+               std::abs(cells.rect.top - block.rect.top) <= 2 * block.unit &&
+               std::abs(cells.rect.bottom - block.rect.bottom) <= decomp::Height(block.rect) / 4;
+    });
+}
+
+} // namespace
+
 // What fills the width of the page, and paragraphs: aligned lines of many words, few of which begin a sentence.
 void drop_running_text(TextPage &page)
 {
@@ -189,7 +207,7 @@ void drop_running_text(TextPage &page)
         const bool paragraph = block.isText() && block.alignment & (ALIGNED_LEFT | ALIGNED_RIGHT) && lines >= 4 &&
                                (words > 10 * lines || (words > 5 * lines && capitals < .6 * (lines + 1)) ||
                                 (words > 1.8 * lines && capitals <= .52 * (lines + 1)));
-        if (block.candidate && (fillsPage || paragraph))
+        if (block.candidate && (fillsPage || (paragraph && !stands_beside_cells(page, block))))
             block.candidate = false;
     }
 }

@@ -145,4 +145,27 @@ void link_lines(TextPage &page)
     }
 }
 
+// Lines under words, and long strokes of letters, rule nothing.
+void drop_underlines(TextPage &page)
+{
+    constexpr int SLACK = 9; // pixels
+    std::vector<RECT> phrases;
+    for (const Word &word : page.words) {
+        const int gap = decomp::Height(word.rect);
+        if (word.previous >= 0 && word.rect.left - page.word(word.previous).rect.right < gap)
+            phrases.back() = decomp::Bounds(phrases.back(), word.rect);
+        else
+            phrases.push_back(word.rect);
+    }
+    const auto underlines = [&](const Rule &rule) {
+        stop_point();
+        return std::any_of(phrases.begin(), phrases.end(), [&](const RECT &text) {
+            return rule.start >= text.left - SLACK && rule.end <= text.right + SLACK && rule.low > text.top &&
+                   rule.high < text.bottom + decomp::Height(text) / 3;
+        });
+    };
+    std::vector<Rule> &rules = page.rules.horizontal;
+    rules.erase(std::remove_if(rules.begin(), rules.end(), underlines), rules.end());
+}
+
 } // namespace letters

@@ -1,7 +1,7 @@
 // Rows of a table's body from its text lines, where ruling lines do not show them.
 //
-// Each line is a row, but for labels that go on: in a table of numbers a line without one belongs to the line below it
-// or to that above, whichever the table turns out to do.
+// Each line is a row, but for cells that go on: a line with an empty first column belongs to the row above it. In a table
+// of numbers a label without any belongs to the line below it or to that above, whichever the table turns out to do.
 #include <algorithm>
 
 #include "DECOMP/letters/table_draft.h"
@@ -16,6 +16,7 @@ struct Line {
     int top, middle, base, left, size; // of letters: their upper edge, and the baseline
     int lastLeft, lastSize;            // of its last piece
     bool label = false;
+    bool goesOn = false; // with cells of the row above
 };
 
 class RowSplitter {
@@ -66,32 +67,34 @@ private:
         line.size = runs[size_t(pieces.front())].size;
         line.lastLeft = last.left;
         line.lastSize = last.size;
-        line.label = !draft_.numbers || is_label(line, pieces, runs);
+        read_cells(line, pieces, runs);
         return line;
     }
 
-    // Whether there is no cell with numbers in the line. One that fills the table is none.
-    bool is_label(const Line &line, const RunLine &pieces, const std::vector<TextRun> &runs)
+    // A label is one cell of words. A line without a first cell goes on with the row above, unless it is one of sums.
+    void read_cells(Line &line, const RunLine &pieces, const std::vector<TextRun> &runs)
     {
         const int y = std::clamp(line.middle - line.size / 2, draft_.area.top, draft_.area.bottom - 1);
-        const int firstColumn = draft_.cell_at(draft_.area.left, y);
-        const int start = draft_.cell_at(line.left, y);
-        int cell = start, score = 0, count = 0;
+        int cell = -1, cells = 0, numbers = 0, score = 0, count = 0;
+        const auto end_cell = [&] {
+            numbers += count > 0 && score <= count;
+            score = count = 0;
+        };
         for (const int i : pieces)
             for (int k = runs[size_t(i)].first; k < runs[size_t(i)].first + runs[size_t(i)].count; ++k) {
                 const LETTER &letter = text_[size_t(k)];
-                while (cell >= 0 && letter.left >= draft_.place_of(cell).right) {
-                    if (count > 0 && score <= count)
-                        return false;
-                    score = count = 0;
-                    cell = draft_.cell_at(draft_.place_of(cell).right, y);
+                if (cells == 0 || (cell >= 0 && letter.left >= draft_.place_of(cell).right)) {
+                    end_cell();
+                    cell = draft_.cell_at(letter.left, y);
+                    ++cells;
                 }
                 score += ChrIsAlpha(letter.code) ? 2 : !ChrIsDigit(letter.code);
                 ++count;
             }
-        if (cell < 0 || score <= count)
-            return false;
-        return !(start == firstColumn && cell != start && draft_.place_of(cell).right >= draft_.area.right);
+        end_cell();
+        const int first = draft_.cell_at(line.left, y);
+        line.label = !draft_.numbers || (cells == 1 && numbers == 0);
+        line.goesOn = numbers < 2 && first >= 0 && draft_.place_of(first).left > draft_.area.left + draft_.columnGap;
     }
 
     enum Mode {
@@ -148,9 +151,9 @@ private:
             if (mode == UNDECIDED && styleBefore & ON_RULE && !(place.style & ON_RULE) && line.label != previous.label)
                 mode = previous.label ? LABELS_ABOVE : LABELS_BELOW;
             styleBefore = place.style;
-            const bool goesOn = draft_.numbers && !(place.style & (ON_RULE | SHORT_RULE)) &&
-                                ((mode == LABELS_ABOVE && previous.label) || (mode == LABELS_BELOW && line.label));
-            if (!goesOn && !(place.style & ON_RULE)) {
+            const bool joinsLabel = draft_.numbers && !(place.style & (ON_RULE | SHORT_RULE)) &&
+                                    ((mode == LABELS_ABOVE && previous.label) || (mode == LABELS_BELOW && line.label));
+            if (!joinsLabel && !line.goesOn && !(place.style & ON_RULE)) {
                 draft_.split_across(place.y, place.style);
                 if (mode == UNDECIDED && line.label)
                     mode = LABELS_ABOVE;

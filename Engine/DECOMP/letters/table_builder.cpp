@@ -150,13 +150,14 @@ private:
     // The zone is the table, without rows of its own for the room above and below the text.
     void take_whole_zone()
     {
+        const int near = draft_.rowMargin / 2;
         int top = draft_.area.bottom, bottom = draft_.area.top;
         for (const Row &row : draft_.rows) {
             top = std::min(top, page_.block(row.block).rect.top);
             bottom = std::max(bottom, page_.block(row.block).rect.bottom);
         }
         for (const Splitter &line : draft_.rows_from_below())
-            if (int32_t done; line.y <= top || line.y >= bottom)
+            if (int32_t done; line.y <= top + near || line.y >= bottom - near)
                 draft_.table->DeleteHSplitter(line.y - draft_.area.top, &done);
         draft_.text = draft_.area;
         draft_.headEnd = std::max(draft_.headEnd, draft_.area.top);

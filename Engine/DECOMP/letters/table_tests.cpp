@@ -103,8 +103,9 @@ bool is_plausible(TableDraft &draft)
             removed += text->removedSplitters;
             disturbed += int64_t(text->lines) * text->removedSplitters;
         }
-    return unitDeviation <= 1 && meanLines >= 4 && lineDeviation <= (meanLines + int(texts.size())) / 4 && least >= 3 &&
-           removed <= (meanLines + 1) / 2 && disturbed <= total / 4;
+    // Engines tell sizes to a point, that is three units; heads have fewer lines than the cells below them.
+    return unitDeviation <= 3 && meanLines >= 4 && lineDeviation <= (meanLines + int(texts.size())) / 4 + 4 &&
+           least >= 3 && removed <= (meanLines + 1) / 2 && disturbed <= total / 4;
 }
 
 // Rows of points that lead to page numbers.
