@@ -32,18 +32,26 @@ public:
     void raw(std::string_view bytes) { bytes_ += bytes; }
     void raw_hex(std::string_view bytes)
     {
-        for (const char byte : bytes)
-            digits(static_cast<unsigned char>(byte), 2);
+        const size_t start = bytes_.size();
+        bytes_.resize(start + 2 * bytes.size());
+        char *to = bytes_.data() + start;
+        for (const char c : bytes) {
+            const auto byte = static_cast<unsigned char>(c);
+            *to++ = DIGITS[byte >> 4];
+            *to++ = DIGITS[byte & 15];
+        }
     }
 
     size_t size() const { return bytes_.size(); }
     std::string take() { return std::exchange(bytes_, {}); }
 
 private:
+    static constexpr char DIGITS[] = "0123456789ABCDEF";
+
     void digits(unsigned value, int count)
     {
         while (count--)
-            bytes_ += "0123456789ABCDEF"[value >> (4 * count) & 15];
+            bytes_ += DIGITS[value >> (4 * count) & 15];
     }
     void hex(unsigned value, int count)
     {

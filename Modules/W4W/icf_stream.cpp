@@ -1,6 +1,7 @@
 #include "icf_stream.h"
 
 #include <cstdlib>
+#include <cstring>
 
 #include "zovcore.h"
 #include "zovfile.h"
@@ -78,18 +79,32 @@ void IcfStream::read_record()
     for (int i = 0; i < 3; ++i)
         tag_ += byte();
     fields_.clear();
-    const bool picture = tag_ == "PCT";
     pixels_ = read_ - uint32_t(end_ - position_);
+    if (tag_ == "PCT" || tag_ == "NTB") { // tab stops have been told by then
+        skip_record();
+        return;
+    }
     std::string field;
     for (char c = byte(); c != RS; c = byte()) {
         if (c == US) {
             fields_.push_back(std::move(field));
             field.clear();
-        } else if (!picture) {
+        } else {
             field += c;
         }
         if (field.size() > LONGEST_FIELD || fields_.size() > MOST_FIELDS)
             damaged();
+    }
+}
+
+void IcfStream::skip_record()
+{
+    const char *end = nullptr;
+    while (!end) {
+        if (position_ == end_ && !fill())
+            damaged();
+        end = static_cast<const char *>(std::memchr(buffer_.data() + position_, RS, end_ - position_));
+        position_ = end ? size_t(end + 1 - buffer_.data()) : end_;
     }
 }
 

@@ -43,6 +43,7 @@ private:
     bool fill();
     char byte();
     void read_record();
+    void skip_record();
 
     uint32_t handle_ = 0;
     std::vector<char> buffer_;

@@ -1,6 +1,7 @@
 #include "intermediate_reader.h"
 
 #include <algorithm>
+#include <cstring>
 #include <iterator>
 #include <utility>
 
@@ -125,8 +126,9 @@ void IntermediateReader::record()
 {
     if (stream_.tag() != "UCS") // it stands for the last character
         skipSubstitute_ = false;
-    const auto known =
-        std::find_if(std::begin(ROWS), std::end(ROWS), [this](const Row &row) { return stream_.tag() == row.tag; });
+    const auto known = std::find_if(std::begin(ROWS), std::end(ROWS), [this](const Row &row) {
+        return std::memcmp(stream_.tag().c_str(), row.tag, sizeof(row.tag)) == 0;
+    });
     if (known != std::end(ROWS))
         (this->*known->handle)();
 }

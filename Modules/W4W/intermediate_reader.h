@@ -17,7 +17,7 @@ public:
 
 private:
     struct Row {
-        const char *tag;
+        char tag[4];
         void (IntermediateReader::*handle)();
     };
     static const Row ROWS[];

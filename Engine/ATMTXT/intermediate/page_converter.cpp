@@ -233,7 +233,7 @@ void PageConverter::tab_stops(const Record &record)
 
 void PageConverter::copy(const Record &record)
 {
-    file_.begin(record.tag.c_str());
+    file_.begin(record.tag);
     for (const int value : record.fields)
         file_.number(value);
     file_.end();

@@ -14,7 +14,8 @@ constexpr const char *NUMBERS[] = {"BNP", "NTB", "BBT", "EBT", "ITO", "ITF", "BU
 
 Record read_record(AtmReader &reader, const std::string &tag)
 {
-    Record record{tag, 0, {}};
+    Record record{};
+    tag.copy(record.tag, 3);
     if (tag == "ZOV") {
         record.code = reader.GetLetter().code;
     } else if (tag == "SHL") {

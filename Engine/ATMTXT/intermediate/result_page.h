@@ -1,8 +1,8 @@
 // One page of a result file as a list of records, so that it can be looked at ahead and more than once.
 #pragma once
 
+#include <cstring>
 #include <functional>
-#include <string>
 #include <vector>
 
 #include "atm.h"
@@ -10,11 +10,11 @@
 namespace icf {
 
 struct Record {
-    std::string tag;         // "ZOV" for a letter
+    char tag[4];             // "ZOV" for a letter
     uint16_t code = 0;       // of the letter, or of the hyphen in "SHL"
     std::vector<int> fields; // "APO": kind, rectangle, adjusted rectangle, number
 
-    bool is(const char *other) const { return tag == other; }
+    bool is(const char (&other)[4]) const { return std::memcmp(tag, other, sizeof(tag)) == 0; }
 };
 
 struct ResultPage {

@@ -52,6 +52,9 @@ void Settings::set_options(const Format &format)
                         {"Rich Text Format for", "Microsoft Word for Windows 7.0", "Microsoft Word for Windows 6.0"});
     isASCIITable = begins_with(format.library, {"W4W01T", "W4W701T", "J3J01", "J3J04", "W4W21T"});
     addFontTag = !usePudra;
+    constexpr int PLAIN_TEXT = 0;
+    if (isASCIITable || format.category == PLAIN_TEXT)
+        document.RetainGraphics = 0; // what it writes has no room for pictures
     const std::pair<const char *, bool> options[] = {
         {"pTxtIO->UsePudra = %s\n", usePudra},         {"pTxtIO->UseXCS = %s\n", useXCS},
         {"pTxtIO->UseCTXParam = %s\n", useCTXParam},   {"pTxtIO->IsRTF = %s\n", isRTF},
