@@ -8,6 +8,7 @@
 #include "chr.h"
 #include "document_reader.h"
 #include "icf_picture.h"
+#include "page_extras.h"
 
 namespace {
 
@@ -24,17 +25,6 @@ int language_of(uint32_t lcid)
             similar = language;
     }
     return similar;
-}
-
-// Where a picture stands between the edges of the page's text.
-int place_between(const RECT &picture, int left, int right)
-{
-    constexpr int NEAR_SHARE = 10;
-    enum { LEFT, RIGHT, CENTRE };
-    const int before = picture.left - left, behind = right - picture.right;
-    if (std::abs(before - behind) < (right - left) / NEAR_SHARE)
-        return CENTRE;
-    return before > behind + (picture.right - picture.left) ? RIGHT : LEFT;
 }
 
 } // namespace
@@ -112,6 +102,8 @@ bool IntermediateReader::read_page(Document &document)
     page.paper = paper_;
     page.margins = {margins_.left, margins_.top, paper_.cx - margins_.right, margins_.bottom};
     let_text_flow(page.blocks, language_of(document.language));
+    put_marks(page.blocks);
+    put_pictures_in_order(page.blocks);
     return true;
 }
 
@@ -249,7 +241,7 @@ void IntermediateReader::picture()
     block.picture = [file = file_, start = stream_.pixels(), size = pictureSize_] {
         return read_icf_picture(file, start, size);
     };
-    block.alignment = place_between(frame_, margins_.left, margins_.right);
+    block.alignment = place_of(frame_, margins_.left, margins_.right);
     text_->end_block();
 }
 

@@ -7,6 +7,14 @@ namespace {
 
 constexpr int PIXELS_PER_INCH = 300, TWIPS_PER_INCH = 1440; // of blocks and lines
 
+size_t length_of(const TextLine &line)
+{
+    size_t length = 0;
+    for (const TextRun &run : line.runs)
+        length += run.text.size();
+    return length;
+}
+
 int pixels(int twips) { return int(int64_t(twips) * PIXELS_PER_INCH / TWIPS_PER_INCH); }
 
 } // namespace
@@ -57,6 +65,9 @@ void TextBuilder::add(CodePage::Character character, const TextStyle &style, con
         lineOpen_ = firstWord_ = true;
     }
     TextLine &line = into.lines.back();
+    if (style.color != color_ || (style.color && line.runs.empty()))
+        line.marks.push_back({length_of(line), style.color, ""});
+    color_ = style.color;
     if (line.runs.empty() || !(line.runs.back().style == style))
         line.runs.push_back({style, ""});
     append_utf8(line.runs.back().text, character.unicode);

@@ -43,4 +43,5 @@ private:
 
     std::vector<TextBlock> &page_;
     bool open_ = false, lineOpen_ = false, paragraphOpen_ = false, firstWord_ = false;
+    int color_ = 0; // of the last character
 };
