@@ -1,5 +1,6 @@
 #include "icf_stream.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 
@@ -108,7 +109,11 @@ void IcfStream::skip_record()
     }
 }
 
-int IcfStream::number(size_t field) const { return int(std::strtol(text(field).c_str(), nullptr, 10)); }
+int IcfStream::number(size_t field) const
+{
+    constexpr long MOST = 1000000; // twips, more than any paper has
+    return int(std::clamp(std::strtol(text(field).c_str(), nullptr, 10), -MOST, MOST));
+}
 
 unsigned IcfStream::hex(size_t field) const { return unsigned(std::strtoul(text(field).c_str(), nullptr, 16)); }
 

@@ -249,7 +249,8 @@ void IntermediateReader::picture()
 
 void IntermediateReader::columns()
 {
-    const int count = stream_.number(1);
+    constexpr int FIELDS = 6; // of each column
+    const int count = std::clamp(stream_.number(1), 0, int(stream_.count()) / FIELDS);
     columns_.clear();
     for (int i = 0; i < count; ++i) {
         const auto place = size_t(2 + 3 * (count + i));

@@ -6,7 +6,8 @@
 namespace {
 
 constexpr int PIXELS_PER_INCH = 300, POINTS_PER_INCH = 72, TWIPS_PER_INCH = 1440;
-constexpr int LINE_STEP = 50; // where nothing tells it, pixels
+constexpr int LOWEST = 1 << 24; // place that a damaged file can give, pixels
+constexpr int LINE_STEP = 50;   // where nothing tells it, pixels
 enum { LEFT, RIGHT, CENTRE, JUSTIFIED };
 
 // Of a serif letter, in thousandths of its size.
@@ -111,6 +112,7 @@ void estimate(std::vector<TextParagraph> &paragraphs, const RECT &rect, double s
             const bool apart = &line == &paragraph.lines.front() && paragraph.spaceBefore > 0;
             const int space = apart ? paragraph.spaceBefore * PIXELS_PER_INCH / TWIPS_PER_INCH : 0;
             baseline += apart ? std::max(step, line.height * 3 / 2 + space) : step;
+            baseline = std::min(baseline, LOWEST);
             line.baseline = baseline;
             Widths widths = measure(line);
             for (double *width : {&widths.line, &widths.word, &widths.gap})

@@ -116,9 +116,11 @@ void TextBuilder::end_cell_line()
 
 void TextBuilder::end_cell(int width)
 {
+    TextBlock &table = block();
     end_paragraph();
-    TextBlock &table = page_.back();
     table.paragraphs.pop_back(); // the open one is empty
+    if (table.rows.empty())      // in a damaged file
+        start_row();
     table.rows.back().cells.push_back(std::move(table.paragraphs));
     table.rows.back().widths.push_back(width);
     table.paragraphs.assign(1, {});
