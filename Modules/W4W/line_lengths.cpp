@@ -72,10 +72,15 @@ double stretch(const TextBlock &block)
     return fullest > 0 ? std::clamp(1 / fullest, NARROWEST, WIDEST) : 1;
 }
 
-// In a paragraph with straight edges a line that goes on in the next one is full, unless it is clearly short.
+// A line that nearly fills its room is full. In a paragraph with straight edges one that goes on in the next line is too,
+// unless it is clearly short.
 bool is_full(const TextLine &line, const TextParagraph &paragraph, int width, int room)
 {
-    return paragraph.alignment == JUSTIFIED && &line != &paragraph.lines.back() && 2 * width > room;
+    constexpr int NEARLY = 87, CLEARLY_SHORT = 50; // per cent
+    if (paragraph.alignment == RIGHT || paragraph.alignment == CENTRE)
+        return false;
+    const bool straight = paragraph.alignment == JUSTIFIED && &line != &paragraph.lines.back();
+    return 100 * width > (straight ? CLEARLY_SHORT : NEARLY) * room;
 }
 
 void place(TextLine &line, const TextParagraph &paragraph, int width, const RECT &block)
