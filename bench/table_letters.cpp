@@ -6,7 +6,8 @@
 // Pages are read with one zone over everything, and with the text blocks of libtesseract; the letters are kept beside
 // the pages. Prints how many tables FindNonGriddedTables finds, how many false ones, and how often rows and columns
 // are right; the last line is TableParse on a zone at the true place. A folder without tables (/tmp/pages-layout) shows
-// how much prose is taken for one. --list tells of each page, --draw draws zones, cells and blocks of text.
+// how much prose is taken for one. --list tells of each page, --draw draws zones, cells and blocks of text. At the end
+// the page with most letters is recognised once more, and the search timed beside that.
 
 #include <algorithm>
 #include <chrono>
@@ -55,8 +56,8 @@ std::vector<Page> read_list(const Options &options)
         line >> p.name;
         if (!(line >> p.rows >> p.columns >> r.left >> r.top >> r.right >> r.bottom))
             r = {}; // a page without a table
-        const bool wanted = options.only.empty() ||
-                            std::find(options.only.begin(), options.only.end(), p.name) != options.only.end();
+        const bool wanted =
+            options.only.empty() || std::find(options.only.begin(), options.only.end(), p.name) != options.only.end();
         if (wanted && (!options.only.empty() || (std::stoi(p.name) % 5 == 4) == options.held))
             pages.push_back(p);
     }
@@ -215,7 +216,8 @@ struct Count {
     }
     void print(int pages) const
     {
-        std::printf("%-34s %5d %5d %5d %7d %5d %9.2f\n", what, found, wrong, rows, columns, both, seconds * 1000 / pages);
+        std::printf("%-34s %5d %5d %5d %7d %5d %9.2f\n", what, found, wrong, rows, columns, both,
+                    seconds * 1000 / pages);
     }
 };
 
@@ -239,9 +241,15 @@ void draw(const fs::path &file, PIX *pix, CImage &image, const Lines &lines)
     };
     int32_t count = 0;
     const LETTER *letters = image.GetText(&count);
-    letters::TextPage page{image.Size(), image.Resolution(), letters, count,
+    letters::TextPage page{image.Size(),
+                           image.Resolution(),
+                           letters,
+                           count,
                            letters::Rules(lines.horizontal, lines.horizontalCount, lines.vertical, lines.verticalCount),
-                           false, {}, {}, {}};
+                           false,
+                           {},
+                           {},
+                           {}};
     CImage bare;
     analyse_page(page, bare);
     for (const int i : page.order)
@@ -260,6 +268,26 @@ void draw(const fs::path &file, PIX *pix, CImage &image, const Lines &lines)
     pixWrite(file.c_str(), small, IFF_PNG);
     pixDestroy(&small);
     pixDestroy(&canvas);
+}
+
+// How long the search takes beside the recognition of the same page.
+void compare_times(const fs::path &picture, PIX *swapped)
+{
+    CImage image;
+    attach(image, swapped);
+    add_zone(image, image.Bounds(), '1');
+    ZovRecognize(image.Handle(), "."); // loads the engine
+    const double recognition = seconds([&] { ZovRecognize(image.Handle(), "."); });
+    int32_t count = 0;
+    LETTER *letters = image.GetText(&count);
+    ChkMarkWordEnds(letters, uint32_t(count));
+    const Lines lines(image);
+    const double search = seconds([&] {
+        FindNonGriddedTables(image.Handle(), 0, lines.horizontal, lines.horizontalCount, lines.vertical,
+                             lines.verticalCount);
+    });
+    std::printf("%s, %d letters: recognition %.0f ms, search %.2f ms, a %.0fth\n", picture.filename().c_str(), count,
+                recognition * 1000, search * 1000, recognition / search);
 }
 
 Options parse(int argc, char **argv)
@@ -296,11 +324,13 @@ int main(int argc, char **argv)
     OcrSetAtmSort(0);
     Count whole{"letters, one zone"}, blocks{"letters, zones of the peer"}, parsed{"cells at the true place"};
     int read = 0;
+    int32_t most = 0;
+    fs::path fullest;
     for (const Page &page : pages) {
         const fs::path stem = options.folder / page.name;
         const fs::path picture = stem.string() + (fs::exists(stem.string() + ".pbm") ? ".pbm" : ".png");
         const Pixels pixels(picture);
-        if (!pixels.pix || (!options.only.empty() ? false : decomp::Empty(page.table) && std::stoi(page.name) % 4))
+        if (!pixels.pix || (options.only.empty() && decomp::Empty(page.table) && std::stoi(page.name) % 4))
             continue;
         ++read;
         std::string told = page.name + ' ' + std::to_string(page.rows) + 'x' + std::to_string(page.columns) + ':';
@@ -311,13 +341,20 @@ int main(int argc, char **argv)
             CImage image;
             attach(image, pixels.swapped);
             read_page(stem, pixels, count == &whole ? WHOLE : BLOCKS, image);
+            int32_t letters = 0;
+            image.GetText(&letters);
+            if (letters > most) {
+                most = letters;
+                fullest = picture;
+            }
             count->seconds += seconds([&] {
                 FindNonGriddedTables(image.Handle(), 0, lines.horizontal, lines.horizontalCount, lines.vertical,
                                      lines.verticalCount);
             });
             told += count->add(page, image) + " |";
             if (!options.drawings.empty())
-                draw(options.drawings / (page.name + (count == &whole ? "-one.png" : "-blocks.png")), pixels.pix, image, lines);
+                draw(options.drawings / (page.name + (count == &whole ? "-one.png" : "-blocks.png")), pixels.pix, image,
+                     lines);
         }
         if (!decomp::Empty(page.table)) {
             CImage image;
@@ -332,7 +369,8 @@ int main(int argc, char **argv)
                 letters[i].zone = decomp::Contains(image.Zone(0).rect, {x, y, x, y}) ? 0 : 0xFFFF;
             }
             parsed.seconds += seconds([&] {
-                TableParse(image.Handle(), &lines.horizontal, &lines.horizontalCount, &lines.vertical, &lines.verticalCount);
+                TableParse(image.Handle(), &lines.horizontal, &lines.horizontalCount, &lines.vertical,
+                           &lines.verticalCount);
             });
             told += parsed.add(page, image);
             if (!options.drawings.empty())
@@ -345,6 +383,7 @@ int main(int argc, char **argv)
     for (const Count *count : {&whole, &blocks, &parsed})
         count->print(read);
     std::printf("pages with a false table: %d and %d\n", whole.wrongPages, blocks.wrongPages);
+    compare_times(fullest, Pixels(fullest).swapped);
     ZovQuit();
     return 0;
 }

@@ -1,10 +1,11 @@
 // Tables found from the letters of a page.
 #include <doctest/doctest.h>
-#include <memory>
+#include <string>
 
+#include "DECOMP/drawn_page.h"
 #include "DECOMP/typed_page.h"
 #include "decomp.h"
-#include "ocr.h"
+#include "imgapi.h"
 
 namespace {
 
@@ -74,9 +75,130 @@ TEST_CASE("a table in running text becomes a zone of its own, and reads row by r
     CHECK(SortLettersByCells(page.Handle(), nullptr) == 1);
     CHECK(page.text().find("|Berlin 3645 891.7 12/Hamburg 1841") != std::string::npos);
 
-    SUBCASE("it is not looked for twice")
-    {
+    CHECK(FindNonGriddedTables(page.Handle(), 0, nullptr, 0, nullptr, 0) == 1); // not looked for twice
+    CHECK(shape(page) == "11t6x4");
+}
+
+TEST_CASE("what is a table and what is not")
+{
+    struct Case {
+        const char *what, *shape;
+        void (*fill)(TypedPage &);
+    };
+    for (const Case &k : {
+             Case{"prose", "1", [](TypedPage &p) { type_prose(p, 200, 40); }},
+             Case{"a table alone on the page", "t6x4", [](TypedPage &p) { type_table(p, 700); }},
+             Case{"letters of unknown size", "t6x4",
+                  [](TypedPage &p) {
+                      type_table(p, 700);
+                      int32_t count = 0;
+                      LETTER *letters = p.GetText(&count);
+                      for (int i = 0; i < count; ++i)
+                          letters[i].size = 255;
+                  }},
+             Case{"contents with leaders", "1",
+                  [](TypedPage &p) {
+                      for (int i = 0; i < 8; ++i)
+                          type_row(p, 300 + 60 * i, {"Harbour", ".........", ".........", "17"});
+                  }},
+             Case{"a sentence in each last cell, on two lines", "t5x3",
+                  [](TypedPage &p) {
+                      type_prose(p, 200, 5);
+                      for (int y = 600; y < 1100; y += 110) {
+                          type_row(p, y, {"north", "red", "the wind turns in the evening and"});
+                          p.type(1200, y + 45, "the sea is calm until noon");
+                      }
+                      type_prose(p, 1300, 5);
+                  }},
+             Case{"a text that is to stay", "1",
+                  [](TypedPage &p) {
+                      type_table(p, 700);
+                      p.SetZoneZflags(0, 2);
+                  }},
+             Case{"a picture where the table is", "1g",
+                  [](TypedPage &p) {
+                      type_table(p, 700);
+                      p.add_zone({300, 600, 2100, 1100}, 'g');
+                  }},
+         }) {
+        CAPTURE(k.what);
+        TypedPage page;
+        page.add_zone(EVERYTHING);
+        k.fill(page);
+        const std::string text = page.text();
         CHECK(FindNonGriddedTables(page.Handle(), 0, nullptr, 0, nullptr, 0) == 1);
-        CHECK(shape(page) == "11t6x4");
+        std::string found = shape(page);
+        CHECK((found.find('t') == std::string::npos ? found : found.substr(found.find('t'))) == k.shape);
+        if (found == "1")
+            CHECK(page.text() == text);
     }
+}
+
+TEST_CASE("table zones get the cells that their letters show")
+{
+    TypedPage page;
+    CHECK(AddTable(page.Handle(), &EVERYTHING, 0, 1, 7) == ZOV_OK);
+    const RECT beside{0, 0, 90, 90}, beyond{0, 0, 9999, 9};
+    CHECK(AddTable(page.Handle(), &beside, 3, 0, 8) == ZOV_OK);
+    CHECK(AddTable(page.Handle(), &beside, 0, 1, 9) == ZOV_OK);
+    CHECK(AddTable(page.Handle(), &beyond, 0, 0, 0) != ZOV_OK);
+    REQUIRE(page.ZoneCount() == 3);
+    CHECK(page.Zone(1).seq == 1);
+    CHECK(page.Zone(1).filter == 3);
+    CHECK(page.Zone(1).order == 8);
+
+    type_table(page, 700);
+    // A rule between the columns that touches a letter ends short of it; a stroke of the first letter is none.
+    tagZOVLINE rules[] = {{1189, 640, 1189, 1100, 0, 3, 0}, {405, 696, 405, 734, 0, 3, 0}}, *vertical = rules;
+    int32_t count = 2;
+    CHECK(TableParse(page.Handle(), nullptr, nullptr, &vertical, &count) == 1);
+    CHECK(shape(page) == "t6x41t"); // without letters a zone is text, unless it is kept
+    CHECK(rules[1].y2 == 734);
+}
+
+TEST_CASE("tables of ruling lines take the place of all zones")
+{
+    DrawnPage page(2000, 1500);
+    for (int x = 200; x <= 1700; x += 500)
+        page.fill({x, 200, x + 4, 1004});
+    for (int y = 200; y <= 1000; y += 200) {
+        page.fill({200, y, 1704, y + 4});
+        for (int x = 200; y < 1000 && x < 1700; x += 500)
+            page.text({x + 60, y + 80, x + 160, y + 115});
+    }
+    tagZONE zone{};
+    zone.rect = {0, 0, 100, 100};
+    page.image.InsertZone(0, &zone);
+    int32_t despeckle = 0, across = 0, down = 0;
+    ImgSetDespeckle(1);
+    tagZOVLINE *horizontal = nullptr, *vertical = nullptr;
+    CHECK(FindGriddedTables(page.image.Handle(), nullptr, &horizontal, &across, &vertical, &down) == 1);
+    CHECK(shape(page.image) == "t4x3");
+    CHECK(across == 5);
+    CHECK(down == 4);
+    ImgGetDespeckle(&despeckle);
+    CHECK(despeckle == 1);
+    ZovMemFree(horizontal);
+    ZovMemFree(vertical);
+}
+
+TEST_CASE("words of letters")
+{
+    TypedPage page;
+    page.type(100, 100, "two words");
+    page.type(90, 200, "x");
+    int32_t letterCount = 0, count = 0;
+    LETTER *letters = page.GetText(&letterCount);
+    RECT *words = nullptr;
+    CHECK(DecompCreateWordRects(letters, letterCount, {300, 300}, &words, &count) == ZOV_OK);
+    REQUIRE(count == 3);
+    CHECK(words[1].left == 100 + 4 * TypedPage::PITCH);
+    ZovMemFree(words);
+    for (int i = 0; i < letterCount; ++i)
+        letters[i].ends = 0; // now only distance parts them
+    CHECK(DecompCreateWordRects(letters, letterCount, {300, 300}, &words, &count) == ZOV_OK);
+    CHECK(count == 2);
+    ZovMemFree(words);
+    CHECK(DecompCreateWordRects(nullptr, 0, {300, 300}, &words, &count) == ZOV_OK);
+    CHECK(words == nullptr);
 }

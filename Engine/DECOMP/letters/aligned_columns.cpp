@@ -77,13 +77,15 @@ private:
     // Where a chain has to end because of what stands beside it; its length when nowhere.
     size_t first_cut(const Chain &chain) const
     {
-        for (size_t k = 2; k < chain.size(); ++k)
+        for (size_t k = 2; k < chain.size(); ++k) {
+            stop_point();
             for (size_t earlier = 0; earlier + 1 < k; ++earlier) {
                 if (neighbour_reaches_into(block(chain[earlier]), block(chain[k])))
                     return k;
                 if (neighbour_reaches_into(block(chain[k]), block(chain[earlier])))
                     return std::max<size_t>(earlier, 1);
             }
+        }
         return chain.size();
     }
 

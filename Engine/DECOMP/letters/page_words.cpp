@@ -145,8 +145,8 @@ void link_lines(TextPage &page)
     }
 }
 
-// Lines under words, and long strokes of letters, rule nothing.
-void drop_underlines(TextPage &page)
+// Lines under words, and strokes of letters, rule nothing.
+void drop_strokes(TextPage &page)
 {
     constexpr int SLACK = 9; // pixels
     std::vector<RECT> phrases;
@@ -164,8 +164,16 @@ void drop_underlines(TextPage &page)
                    rule.high < text.bottom + decomp::Height(text) / 3;
         });
     };
-    std::vector<Rule> &rules = page.rules.horizontal;
-    rules.erase(std::remove_if(rules.begin(), rules.end(), underlines), rules.end());
+    const auto is_stroke = [&](const Rule &rule) {
+        stop_point();
+        return std::any_of(phrases.begin(), phrases.end(), [&](const RECT &text) {
+            return rule.start >= text.top - SLACK && rule.end <= text.bottom + SLACK && rule.low >= text.left &&
+                   rule.high <= text.right;
+        });
+    };
+    std::vector<Rule> &across = page.rules.horizontal, &down = page.rules.vertical;
+    across.erase(std::remove_if(across.begin(), across.end(), underlines), across.end());
+    down.erase(std::remove_if(down.begin(), down.end(), is_stroke), down.end());
 }
 
 } // namespace letters

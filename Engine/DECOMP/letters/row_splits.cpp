@@ -6,6 +6,7 @@
 
 #include "DECOMP/letters/table_draft.h"
 #include "DECOMP/letters/text_runs.h"
+#include "Ground/job_worker.h"
 #include "chr.h"
 
 namespace letters {
@@ -31,8 +32,10 @@ public:
         std::vector<TextRun> runs =
             cut_runs(text_.data(), int(text_.size()), LETTER_END_LINE, draft_.page.resolution.cy);
         std::vector<Line> lines;
-        for (const RunLine &line : build_lines(runs))
+        for (const RunLine &line : build_lines(runs)) {
+            stop_point();
             lines.push_back(measure(line, runs));
+        }
         walk(lines);
     }
 
@@ -136,6 +139,7 @@ private:
         uint8_t styleBefore = 0;
         draft_.select_none();
         for (size_t i = 1; i < lines.size(); ++i) {
+            stop_point();
             const Line &line = lines[i];
             int from = previous.base, to = line.top;
             if (to < from) {

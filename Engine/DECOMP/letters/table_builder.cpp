@@ -156,9 +156,11 @@ private:
             top = std::min(top, page_.block(row.block).rect.top);
             bottom = std::max(bottom, page_.block(row.block).rect.bottom);
         }
-        for (const Splitter &line : draft_.rows_from_below())
+        for (const Splitter &line : draft_.rows_from_below()) {
+            stop_point();
             if (int32_t done; line.y <= top + near || line.y >= bottom - near)
                 draft_.table->DeleteHSplitter(line.y - draft_.area.top, &done);
+        }
         draft_.text = draft_.area;
         draft_.headEnd = std::max(draft_.headEnd, draft_.area.top);
     }
@@ -201,6 +203,7 @@ private:
         const int unit = units.Get(10, 1), typical = lengths.Get(50, 1, 0, 0);
         const auto drop = [&](const Segment &s) { draft_.table->DeleteVSplitter(s.x, s.top, s.bottom); };
         for (size_t i = 0; i < segments.size(); ++i) {
+            stop_point();
             const Segment &now = segments[i];
             if (now.alone && now.length() < .5 * typical)
                 drop(now);
@@ -274,6 +277,8 @@ Boxes find_boxes(CImage &image, const tagZOVLINE *horizontal, int horizontalCoun
     tagZOVBOX *found = nullptr;
     int32_t count = 0;
     Boxes boxes;
+    if (horizontalCount == 0 || verticalCount == 0)
+        return boxes;
     if (ImgSearchRect(&image, horizontal, horizontalCount, vertical, verticalCount, &found, &count, image.XRes() / 2,
                       image.YRes() / 2) == ZOV_OK)
         for (int i = 0; i < count; ++i)

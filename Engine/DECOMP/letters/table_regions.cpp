@@ -45,6 +45,7 @@ void TableRegions::cut_out(const RECT &hole)
 void TableRegions::cut(const RECT &region, const RECT &hole, int depth)
 {
     const int inch = page_.resolution.cx;
+    stop_point();
     if (++cuts_ > MOST_CUTS)
         return;
     if (hole.left > region.left + inch && hole.left > page_.textLeft + inch)

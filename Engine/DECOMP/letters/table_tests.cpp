@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "DECOMP/letters/table_draft.h"
+#include "Ground/job_worker.h"
 #include "stats.h"
 
 namespace letters {
@@ -28,6 +29,7 @@ bool find_columns(TableDraft &draft)
 
     int64_t mostHeight = -1, mostArea = -1;
     for (const int i : inside) {
+        stop_point();
         Row row{i, 0, 0, 0};
         const int top = page.block(i).rect.top;
         for (const int k : inside) {
@@ -150,6 +152,7 @@ bool is_sparse_text(TableDraft &draft)
     std::vector<int> letters(draft.cells().size());
     for (const Word &word : draft.page.words)
         if (decomp::Overlap(word.rect, draft.text)) {
+            stop_point();
             const int x = (word.rect.left + word.rect.right) / 2, y = (word.rect.top + word.rect.bottom) / 2;
             if (const int cell = draft.cell_at(x, y); cell >= 0)
                 letters[size_t(cell)] += word.letterCount;

@@ -21,7 +21,7 @@ bool analyse_page(TextPage &page, const CImage &image)
     build_words(page);
     measure_text_width(page);
     link_lines(page);
-    drop_underlines(page);
+    drop_strokes(page);
     build_blocks(page);
     if (page.order.empty())
         return false;

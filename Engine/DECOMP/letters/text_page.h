@@ -91,7 +91,7 @@ struct TextPage {
 void build_words(TextPage &);
 void measure_text_width(TextPage &);
 void link_lines(TextPage &);
-void drop_underlines(TextPage &);
+void drop_strokes(TextPage &);
 
 // ---- blocks: text_blocks.cpp ----
 bool is_currency(uint16_t code);
