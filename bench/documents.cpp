@@ -1,5 +1,7 @@
 // What documents cost beside the recognition of their pages: putting the letters in order, writing the result file,
-// and converting it to text and to HTML. All of it together should stay under one per cent.
+// and converting it to text and to HTML. All of it together should stay under one per cent. Then 100 pages at once, beside
+// the program "pandoc" that writes the same text, where it is installed.
+#include <cstdlib>
 #include <filesystem>
 #include <string>
 
@@ -20,10 +22,17 @@ double best_of(int rounds, const Work &work)
     return best;
 }
 
-// Prints a line for a page.
+double conversion(int rounds, const std::string &result, const char *format, const std::string &document)
+{
+    TxtSetTextformat(format);
+    TXTCONVERT request{result.c_str(), document.c_str(), 0};
+    return best_of(rounds, [&] { TxtConvert(&request); });
+}
+
+// Prints a line for a page, which is added to the file of all pages.
 void measure(const std::string &page, const std::string &folder)
 {
-    constexpr int ROUNDS = 20, RECOGNITIONS = 3;
+    constexpr int ROUNDS = 20, RECOGNITIONS = 3, COPIES = 17;
     const std::string result = folder + "/result", text = folder + "/page.txt", html = folder + "/page.html";
     HIMG image = nullptr;
     if (ZovLoadImgFilePage((PAGES + "/" + page).c_str(), 0, &image) != ZOV_OK || ZovPreprocessImg(image) != ZOV_OK ||
@@ -37,16 +46,43 @@ void measure(const std::string &page, const std::string &folder)
         std::filesystem::remove(result);
         AtmConvert(image, result.c_str(), 0);
     });
-    auto convert = [&](const char *format, const std::string &document) {
-        TxtSetTextformat(format);
-        TXTCONVERT request{result.c_str(), document.c_str(), 0};
-        return best_of(ROUNDS, [&] { TxtConvert(&request); });
-    };
-    const double toText = convert("Text - Standard", text), toHtml = convert("HTML 4.0", html);
+    const double toText = conversion(ROUNDS, result, "Text - Standard", text);
+    const double toHtml = conversion(ROUNDS, result, "HTML 4.0", html);
+    for (int copy = 0; copy < COPIES; ++copy)
+        AtmConvert(image, (folder + "/all").c_str(), 0);
     std::printf("%-16s recognition %7.1f ms; order %.3f, write %.3f, text %.3f, html %.3f ms: %.2f per cent\n",
                 page.c_str(), recognition, order, write, toText, toHtml,
                 100 * (order + write + toText + toHtml) / recognition);
     ZovFreeImg(image);
+}
+
+// Only text on both sides.
+void measure_all(const std::string &folder)
+{
+    constexpr int ROUNDS = 5;
+    const std::string result = folder + "/all", text = folder + "/all.html";
+    OUTDOCUMENT output{};
+    TxtGetoutputParameters(&output, nullptr, nullptr, nullptr);
+    output.RetainGraphics = 0;
+    TxtSetoutputParameters(&output, nullptr, nullptr, nullptr);
+    conversion(1, result, "HTML 4.0", text);
+    const struct {
+        const char *name, *direct, *throughFile, *peer;
+    } formats[] = {{"RTF", "RTF Word 97", "Rich Text Format for Windows", "rtf"},
+                   {"HTML", "HTML 4.0", "HTML Level 3", "html"}};
+    for (const auto &format : formats) {
+        const double direct = conversion(ROUNDS, result, format.direct, folder + "/direct");
+        const double throughFile = conversion(ROUNDS, result, format.throughFile, folder + "/through");
+        const std::string command =
+            "pandoc -s -f html -t " + std::string(format.peer) + " -o " + folder + "/peer " + text + " 2>/dev/null";
+        bool done = true;
+        const double peer = best_of(ROUNDS, [&] { done &= std::system(command.c_str()) == 0; });
+        std::printf("100 pages to %-4s %7.1f ms; through the intermediate file %7.1f ms, %.1f times as long",
+                    format.name, direct, throughFile, throughFile / direct);
+        if (done)
+            std::printf("; pandoc %.1f ms, ratio %.1f", peer, peer / direct);
+        std::printf("\n");
+    }
 }
 
 } // namespace
@@ -64,6 +100,7 @@ int main()
     for (const char *page :
          {"8071_093.3B.tif", "pageseg1.tif", "pageseg3.tif", "table.27.tif", "lucasta.047.jpg", "phototest.tif"})
         measure(page, folder);
+    measure_all(folder);
     ZovQuit();
     std::filesystem::remove_all(folder);
 }
