@@ -163,8 +163,11 @@ void DocumentReader::start_row(const std::vector<int> &fields)
 {
     if (block_->rows.empty())
         block_->rows.emplace_back();
-    if (fields.size() > 2)
-        block_->rows.back().widths.assign(fields.begin() + 2, fields.end());
+    constexpr int WIDEST = 100000; // twips; no paper is wider
+    std::vector<int> &widths = block_->rows.back().widths;
+    widths.clear();
+    for (size_t i = 2; i < fields.size(); ++i)
+        widths.push_back(std::clamp(fields[i], 0, WIDEST));
 }
 
 // In tables a hyphen that divides a word is a letter like others.
