@@ -166,6 +166,20 @@ bool is_known(const Reading &reading, const std::vector<Reading> &known)
     });
 }
 
+// A row holds all codes whose middle is not below the foot of its highest one.
+void sort_by_rows(std::vector<Reading> &readings)
+{
+    std::sort(readings.begin(), readings.end(),
+              [](const Reading &a, const Reading &b) { return a.rect.top < b.rect.top; });
+    for (auto row = readings.begin(); row != readings.end();) {
+        const auto end = std::find_if(row, readings.end(), [foot = row->rect.bottom](const Reading &reading) {
+            return (reading.rect.top + reading.rect.bottom) / 2 > foot;
+        });
+        std::sort(row, end, [](const Reading &a, const Reading &b) { return a.rect.left < b.rect.left; });
+        row = end;
+    }
+}
+
 } // namespace
 
 std::vector<Reading> read_zone(CImage &page, CImage &binary, float factor, const RECT &zone, const Enabled &enabled)
@@ -182,7 +196,6 @@ std::vector<Reading> read_zone(CImage &page, CImage &binary, float factor, const
     if (enabled[BAR_POSTNET])
         for (const PostalCode &code : read_postnet(binary, zone))
             readings.push_back({BAR_POSTNET, code.digits, code.rect});
-    std::stable_sort(readings.begin(), readings.end(),
-                     [](const Reading &a, const Reading &b) { return a.rect.top < b.rect.top; });
+    sort_by_rows(readings);
     return readings;
 }

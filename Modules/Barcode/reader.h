@@ -14,5 +14,5 @@ struct Reading {
 };
 
 // Searches the black-and-white image and measures the one that it was made from; factor: how much larger the first is.
-// Coordinates are those of the black-and-white image. From top to bottom.
+// Coordinates are those of the black-and-white image. In reading order.
 std::vector<Reading> read_zone(CImage &page, CImage &binary, float factor, const RECT &zone, const Enabled &enabled);

@@ -45,26 +45,26 @@ private:
     size_t index(int column, int row) const { return size_t(row) * size_t(columns_) + size_t(column); }
 
     // Bits outside the zone are white.
-    std::vector<uint64_t> line(const CImage &page, int y) const
+    void read_line(const CImage &page, int y, std::vector<uint64_t> &words) const
     {
         const int first = zone_.left / 8, bytes = (zone_.right + 7) / 8 - first;
-        std::vector<uint64_t> words(size_t(columns_ * side_ + WORD - 1) / WORD);
         auto *copy = reinterpret_cast<uint8_t *>(words.data());
+        words.back() = 0; // the only one that may not be filled
         std::memcpy(copy, page.GetLineAddress(y) + first, size_t(bytes));
         copy[0] &= uint8_t(0xFF >> zone_.left % 8);
         if (zone_.right % 8)
             copy[bytes - 1] &= uint8_t(0xFF00 >> zone_.right % 8);
         for (uint64_t &word : words)
             word = __builtin_bswap64(word);
-        return words;
     }
 
     void count(const CImage &page)
     {
-        std::vector<uint64_t> above = line(page, zone_.top);
+        std::vector<uint64_t> words(size_t(columns_ * side_ + WORD - 1) / WORD), above = words;
+        read_line(page, zone_.top, above);
         const int parts = WORD / side_;
         for (int y = zone_.top; y < zone_.bottom; ++y) {
-            const std::vector<uint64_t> words = line(page, y);
+            read_line(page, y, words);
             Tile *const row = &tiles_[index(0, (y - zone_.top) / side_)];
             uint64_t before = 0;
             for (size_t i = 0; i < words.size(); ++i) {
@@ -78,7 +78,7 @@ private:
                     row[int(i) * parts + part].along += uint32_t(std::popcount(along << shift >> rest));
                 }
             }
-            above = words;
+            std::swap(above, words);
         }
     }
 

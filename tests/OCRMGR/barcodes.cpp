@@ -165,7 +165,7 @@ TEST_CASE("codes and print on one page: each zone has its own")
     sheet.font(DEJAVU + "DejaVuSans.ttf", 12);
     sheet.write(U"Delivery note for the quick brown fox");
     draw(sheet, symbol("-b CODE39 -d FOX1"), {.x = 100, .y = 300, .height = 120});
-    draw(sheet, symbol("-b CODE39 -d DOG2"), {.x = 800, .y = 320, .height = 120});
+    draw(sheet, symbol("-b CODE39 -d DOG2"), {.x = 800, .y = 280, .height = 120});
     draw(sheet, symbol("-b QRCODE -d 'The lazy dog'"), {.x = 100, .y = 600, .cell = 8, .height = 8});
     Page page(sheet);
     add_zone(page, {0, 0, 1590, 250}, FM_OMNIFONT);
