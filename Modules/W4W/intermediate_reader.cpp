@@ -118,11 +118,26 @@ void IntermediateReader::record()
 {
     if (stream_.tag() != "UCS") // it stands for the last character
         skipSubstitute_ = false;
+    look_for_zone();
     const auto known = std::find_if(std::begin(ROWS), std::end(ROWS), [this](const Row &row) {
         return std::memcmp(stream_.tag().c_str(), row.tag, sizeof(row.tag)) == 0;
     });
     if (known != std::end(ROWS))
         (this->*known->handle)();
+}
+
+// Without frames nothing tells where a zone of the page begins, but the writer closes there what the zone before has left
+// open, before it describes the next paragraph.
+void IntermediateReader::look_for_zone()
+{
+    const std::string &tag = stream_.tag();
+    const bool outside = !inFrame_ && !inCell_ && !inTabbedRow_ && text_->between_paragraphs();
+    if (outside && !paragraphTold_ && (tag == "ERJ" || tag == "EBT" || tag == "ITF" || tag == "EUL"))
+        text_->end_block();
+    if (tag == "RUL" || tag == "IPS" || tag == "SBF" || tag == "RSP")
+        paragraphTold_ = true;
+    else if (tag == "HNL")
+        paragraphTold_ = false;
 }
 
 void IntermediateReader::side_margins()
@@ -170,11 +185,15 @@ void IntermediateReader::indents()
     layout_.right = (onPaper ? margins_.right : 0) - rightEdge;
 }
 
+// Every zone of the page tells its font anew, also when it is still the same.
 void IntermediateReader::font()
 {
     constexpr int TWIPS_PER_POINT = 20, LARGEST = 255;
+    const TextStyle before = style_;
     style_.size = std::clamp(stream_.number(4) / TWIPS_PER_POINT, 0, LARGEST);
     style_.font = std::clamp(stream_.number(3), 0, 3);
+    if (!inFrame_ && !inCell_ && !inTabbedRow_ && text_->between_paragraphs() && style_ == before)
+        text_->end_block();
 }
 
 void IntermediateReader::begin_colour()
@@ -230,7 +249,14 @@ void IntermediateReader::frame()
     const int left = stream_.number(8), top = stream_.number(9);
     frame_ = {left, top, left + stream_.number(6), top + stream_.number(7)};
     text_->start_block(frame_);
+    inFrame_ = true;
     style_ = TextStyle{.size = style_.size, .font = style_.font, .color = style_.color};
+}
+
+void IntermediateReader::frame_end()
+{
+    text_->end_block();
+    inFrame_ = false;
 }
 
 void IntermediateReader::picture()

@@ -24,6 +24,7 @@ private:
 
     bool begins_page() const;
     void record();
+    void look_for_zone();
     void add(CodePage::Character character);
     void leave_table();
 
@@ -58,7 +59,7 @@ private:
     void extended_character();
 
     void frame();
-    void frame_end() { text_->end_block(); }
+    void frame_end();
     void picture_size() { pictureSize_ = {stream_.number(4), stream_.number(5)}; }
     void picture();
 
@@ -86,6 +87,7 @@ private:
     std::vector<int> colours_; // around the present one
     bool skipSubstitute_ = false;
     RECT frame_{};
+    bool inFrame_ = false, paragraphTold_ = false;
     SIZE pictureSize_{};
 
     std::vector<int> columns_; // their widths

@@ -132,11 +132,13 @@ void estimate(std::vector<TextParagraph> &paragraphs, const RECT &rect, double s
 // Without a frame a block is as large as its text.
 RECT around(const TextBlock &block)
 {
+    constexpr int STEPS[] = {6, 8, 12, 17}; // by line spacing, in fifths of a letter's height
     RECT rect{0, 0, 0, 0};
     for (const TextParagraph &paragraph : block.paragraphs) {
-        for (const TextLine &line : paragraph.lines)
+        for (const TextLine &line : paragraph.lines) {
             rect.right = std::max(rect.right, line.left + int(measure(line).line));
-        rect.bottom += int(paragraph.lines.size()) * LINE_STEP;
+            rect.bottom += letter_height(line) * STEPS[std::clamp(paragraph.lineSpacing, 0, 3)] / 5;
+        }
     }
     return rect;
 }

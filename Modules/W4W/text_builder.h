@@ -24,6 +24,7 @@ public:
     bool in_block() const { return open_; }
     TextBlock &block();
     bool is_empty() const; // the block, or there is none
+    bool between_paragraphs() const { return !paragraphOpen_; }
 
     void add(CodePage::Character character, const TextStyle &style, const ParagraphLayout &layout);
     void add_hyphen(CodePage::Character hyphen, const TextStyle &style, const ParagraphLayout &layout);
