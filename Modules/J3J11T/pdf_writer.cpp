@@ -164,6 +164,23 @@ private:
                 word.italic && characters_.RetainItalic};
     }
 
+    // Letters of one colour together.
+    void show_colored(const PlacedWord &word)
+    {
+        for (size_t i = 0; i < word.text.size();) {
+            const int color = word.colors[i];
+            std::string part;
+            for (; i < word.text.size() && word.colors[i] == color; ++i)
+                append_utf8(part, word.text[i]);
+            if (i == word.text.size() && !word.divided)
+                part += ' ';
+            const double on = color & 8 ? 1 : 0.5;
+            cairo_set_source_rgb(context_, color & 4 ? on : 0, color & 2 ? on : 0, color & 1 ? on : 0);
+            cairo_show_text(context_, part.c_str());
+        }
+        cairo_set_source_rgb(context_, 0, 0, 0);
+    }
+
     void write_word(const PlacedWord &word, bool visible)
     {
         std::string text;
@@ -179,9 +196,10 @@ private:
         cairo_set_font_face(context_, font.face());
         cairo_set_font_matrix(context_, &size);
         cairo_move_to(context_, word.box.left, word.baseline);
-        if (!word.divided)
-            text += ' ';
-        cairo_show_text(context_, text.c_str());
+        if (visible && !word.colors.empty())
+            show_colored(word);
+        else
+            cairo_show_text(context_, (text + (word.divided ? "" : " ")).c_str());
         if (visible && word.underlined && characters_.RetainUnderline) {
             const double thickness = points * pixelsPerPoint_ / 20;
             cairo_rectangle(context_, word.box.left, word.baseline + 2 * thickness, width, thickness);

@@ -20,8 +20,10 @@ int median_baseline(std::vector<LETTER> letters)
 
 void PlacedPages::add_letter(const LETTER &letter)
 {
-    if (letter.width && letter.height)
-        word_.push_back(letter);
+    if (!letter.width || !letter.height)
+        return;
+    word_.push_back(letter);
+    wordColors_.push_back(openColors_.empty() ? 0 : openColors_.back());
 }
 
 void PlacedPages::end_word(PlacedPage &page)
@@ -32,8 +34,12 @@ void PlacedPages::end_word(PlacedPage &page)
     const LETTER &first = word_.front();
     word.box = {first.left, first.top, first.left + first.width, first.top + first.height};
     word.baseline = median_baseline(word_);
-    if (word_.front().left > word_.back().left)
+    if (word_.front().left > word_.back().left) {
         std::reverse(word_.begin(), word_.end());
+        std::reverse(wordColors_.begin(), wordColors_.end());
+    }
+    if (std::any_of(wordColors_.begin(), wordColors_.end(), [](int color) { return color != 0; }))
+        word.colors = wordColors_;
     float doubt = 0;
     for (const LETTER &letter : word_) {
         doubt += float(letter.doubt & LETTER_DOUBT_MASK);
@@ -48,6 +54,7 @@ void PlacedPages::end_word(PlacedPage &page)
     word.sureness = 1 - doubt / float(LETTER_DOUBT_MASK) / float(word_.size());
     page.words.push_back(word);
     word_.clear();
+    wordColors_.clear();
 }
 
 void PlacedPages::add_zone(PlacedPage &page)
@@ -81,7 +88,11 @@ void PlacedPages::text_record(const std::string &tag, PlacedPage &page)
         look_.size = std::clamp(fields[0], 0, 254);
     else if (tag == "SFF" && fields.size() > 1) // without both marks nobody looked at the letters' shape
         look_.fontName = !fields[0] && !fields[1] ? 0 : (fields[0] == 1 ? 0 : 2) + (fields[1] == 1 ? 0 : 1);
-    else if (tag != "BCL" && tag != "ECL")
+    else if (tag == "BCL")
+        openColors_.push_back(fields.empty() ? 0 : fields[0]);
+    else if (tag == "ECL" && !openColors_.empty())
+        openColors_.pop_back();
+    else if (tag != "ECL")
         end_word(page); // lines, cells and all that parts a text
     if (tag == "SNL" || tag == "HNL" || tag == "FNL" || tag == "NEC" || tag == "NCR")
         ++look_.line;

@@ -7,8 +7,9 @@
 #include "atm.h"
 
 struct PlacedWord {
-    std::u16string text; // from left to right, whichever way the script runs
-    RECT box{};          // around the ink, pixels
+    std::u16string text;     // from left to right, whichever way the script runs
+    std::vector<int> colors; // marks of its letters, as TextStyle::color; none: no letter has one
+    RECT box{};              // around the ink, pixels
     int baseline = 0;
     int size = 0;     // points
     int fontName = 0; // of OUTCHARACTER::FontNames
@@ -42,4 +43,5 @@ private:
     AtmReader reader_;
     PlacedWord look_; // of the letters that come next
     std::vector<LETTER> word_;
+    std::vector<int> wordColors_, openColors_;
 };

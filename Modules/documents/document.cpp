@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cstdio>
 #include <cstdlib>
 #include <map>
 
@@ -45,6 +46,14 @@ int most_frequent(const std::map<int, size_t> &sizes)
 bool same_edge(int a, int b) { return std::abs(a - b) < 100; } // twips
 
 } // namespace
+
+std::string color_name(int color)
+{
+    const int on = color & 8 ? 255 : 127;
+    char name[8];
+    std::snprintf(name, sizeof(name), "#%02x%02x%02x", color & 4 ? on : 0, color & 2 ? on : 0, color & 1 ? on : 0);
+    return name;
+}
 
 std::string TextParagraph::text() const
 {

@@ -17,6 +17,9 @@ struct TextStyle {
     bool operator==(const TextStyle &) const = default;
 };
 
+// "#rrggbb"
+std::string color_name(int color);
+
 struct TextRun {
     TextStyle style;
     std::string text; // UTF-8

@@ -4,7 +4,6 @@
 // sizes. Pictures stand in the file itself, which stays one file that can be sent and replaced as a whole.
 
 #include <algorithm>
-#include <cstdio>
 
 #include "pictures.h"
 #include "writers.h"
@@ -27,14 +26,6 @@ std::string escape(const std::string &text)
             safe += c;
     }
     return safe;
-}
-
-std::string color_name(int color)
-{
-    const int on = color & 8 ? 255 : 127;
-    char name[8];
-    std::snprintf(name, sizeof(name), "#%02x%02x%02x", color & 4 ? on : 0, color & 2 ? on : 0, color & 1 ? on : 0);
-    return name;
 }
 
 class HtmlWriter {

@@ -139,8 +139,11 @@ private:
         std::string format = number.valid ? number.grouped ? "#,##0" : "0" : "@";
         if (number.decimals)
             format += "." + std::string(size_t(number.decimals), '0');
+        std::string font = cell.bold ? " ss:Bold=\"1\"" : "";
+        if (cell.color)
+            font += " ss:Color=\"" + color_name(cell.color) + "\"";
         const std::string look = std::string("<Alignment ss:Horizontal=\"") + alignment + "\"/>" +
-                                 (cell.bold ? "<Font ss:Bold=\"1\"/>" : "") + "<NumberFormat ss:Format=\"" + format +
+                                 (font.empty() ? "" : "<Font" + font + "/>") + "<NumberFormat ss:Format=\"" + format +
                                  "\"/>";
         const auto [known, isNew] = known_.emplace(look, "s" + std::to_string(known_.size()));
         if (isNew)

@@ -16,6 +16,17 @@ std::string cell_text(const std::vector<TextParagraph> &cell)
     return text;
 }
 
+int first_color(const std::vector<TextParagraph> &cell)
+{
+    for (const TextParagraph &paragraph : cell) {
+        for (const TextRun &run : paragraph.runs) {
+            if (run.style.color)
+                return run.style.color;
+        }
+    }
+    return 0;
+}
+
 // As tables are exchanged: a text in quotes may hold separators, and its quotes are doubled.
 std::string field(const std::string &text, char separator, bool quotes)
 {
@@ -87,7 +98,7 @@ std::vector<std::vector<SheetCell>> rows_of(const TextPage &page)
         for (const TextParagraph &paragraph : block.paragraphs) {
             std::istringstream lines(paragraph.text());
             for (std::string line; std::getline(lines, line);)
-                rows.push_back({{line, isBold(paragraph), 0, false}});
+                rows.push_back({{line, isBold(paragraph), 0, 0, false}});
         }
         const TableColumns columns(block.rows);
         for (const TableRow &row : block.rows) {
@@ -96,7 +107,7 @@ std::vector<std::vector<SheetCell>> rows_of(const TextPage &page)
             for (size_t i = 0; i < row.cells.size(); ++i) {
                 const auto &cell = row.cells[i];
                 cells.resize(std::max(cells.size(), columns.up_to(edge)));
-                cells.push_back({cell_text(cell), !cell.empty() && isBold(cell.front()),
+                cells.push_back({cell_text(cell), !cell.empty() && isBold(cell.front()), first_color(cell),
                                  cell.empty() ? 0 : cell.front().alignment, true});
                 edge += i < row.widths.size() ? row.widths[i] : 0;
             }

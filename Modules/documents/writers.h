@@ -32,6 +32,7 @@ std::string write_sheets(const Document &document);
 struct SheetCell {
     std::string text;
     bool bold = false;
+    int color = 0;      // of the first mark in a table's cell
     int alignment = 0;  // as of a paragraph
     bool table = false; // not a paragraph that has the row for itself
 };

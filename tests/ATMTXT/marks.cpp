@@ -7,6 +7,7 @@
 #include "ATMTXT/insert_marks.h"
 #include "ATMTXT/page_writer.h"
 #include "document_reader.h"
+#include "placed_words.h"
 #include "typesetter.h"
 #include "writers.h"
 
@@ -78,6 +79,12 @@ TEST_CASE("misread letters and words have their colours, and no others")
             std::for_each(row.cells.begin(), row.cells.end(), collect);
     }
     CHECK(colored == "blue Tha|blue w|red r|blue old|blue miss|blue pelt|red \uFFFD|");
+
+    const MarkedResult marked(result.file, mark); // for documents that look like the page
+    PlacedPage page;
+    REQUIRE(PlacedPages(marked.name().c_str()).read(page));
+    CHECK(page.words[1].colors == std::vector<int>{BLUE, RED, BLUE, BLUE, BLUE});
+    CHECK(page.words[2].colors.empty());
 }
 
 TEST_CASE("texts stand around what they mark and tear nothing apart")
