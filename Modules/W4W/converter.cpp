@@ -41,12 +41,14 @@ ZOVERR convert(const char *intermediateFile, const char *name, const Offer &offe
 {
     Document document;
     document.pageBreaks = false;
-    for (IntermediateReader reader(intermediateFile); reader.read_page(document);) {
+    bool pictureMissing = false;
+    for (IntermediateReader reader(intermediateFile, pictureMissing); reader.read_page(document);) {
         if (progress && progress(reader.percent() * HALF / 100))
             return ZOV_STOPPED;
     }
     settle_spaces(document);
-    return offer.write({document, name, progress});
+    const ZOVERR code = offer.write({document, name, progress});
+    return code == ZOV_OK && pictureMissing ? ZOV_TXT_PICTURE : code;
 }
 
 } // namespace

@@ -11,9 +11,19 @@
 
 namespace {
 
+// Each value stands for as much light.
+bool is_grey(const std::vector<uint8_t> &palette)
+{
+    for (size_t i = 0; i < palette.size(); ++i) {
+        if (palette[i] != i / 3)
+            return false;
+    }
+    return true;
+}
+
 class PixelReader {
 public:
-    PixelReader(const std::string &file, uint32_t start) : bytes_(file.c_str(), start) {}
+    PixelReader(const std::string &file, uint64_t start) : bytes_(file.c_str(), start) {}
 
     Picture read()
     {
@@ -106,7 +116,7 @@ private:
             rowBytes = size_t(size.cx);
             bitsPerPixel = 8;
         }
-        const bool coloured = bitsPerPixel == 8 && palette.size() == FULL_PALETTE;
+        const bool coloured = bitsPerPixel == 8 && palette.size() == FULL_PALETTE && !is_grey(palette);
         HIMG image = nullptr;
         if (ImgCreateFromBuffer(size.cx, size.cy, resolution, resolution, bitsPerPixel, rows.data(), int32_t(rowBytes),
                                 coloured ? palette.data() : nullptr, &image) != ZOV_OK)
@@ -120,7 +130,7 @@ private:
 
 } // namespace
 
-Picture read_icf_picture(const std::string &file, uint32_t start, SIZE twips)
+Picture read_icf_picture(const std::string &file, uint64_t start, SIZE twips)
 {
     try {
         Picture picture = PixelReader(file, start).read();

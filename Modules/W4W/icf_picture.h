@@ -5,4 +5,4 @@
 
 // Of the pixels that begin at that place of the file; `twips` is its size on paper. An empty picture when they are
 // damaged.
-Picture read_icf_picture(const std::string &file, uint32_t start, SIZE twips);
+Picture read_icf_picture(const std::string &file, uint64_t start, SIZE twips);

@@ -27,19 +27,29 @@ unsigned digit(char c)
 
 } // namespace
 
-IcfStream::IcfStream(const char *file, uint32_t start) : buffer_(BUFFER_SIZE)
+IcfStream::IcfStream(const char *file, uint64_t start) : buffer_(BUFFER_SIZE)
 {
     if (const ZOVERR code = ZovOpen(file, ZOV_READ, &handle_); code != ZOV_OK)
         throw IcfError{code};
     ZovGetFileSize(handle_, &size_);
-    if (start && ZovSeek(handle_, int32_t(start), ZOV_FROM_START) != ZOV_OK) {
-        ZovClose(handle_);
-        damaged();
-    }
-    read_ = start;
+    skip_to(start);
 }
 
 IcfStream::~IcfStream() { ZovClose(handle_); }
+
+// In steps, since colour pictures make files larger than one step can be.
+void IcfStream::skip_to(uint64_t place)
+{
+    constexpr uint64_t LARGEST_STEP = 1 << 30;
+    while (read_ < place) {
+        const uint64_t step = std::min(place - read_, LARGEST_STEP);
+        if (const ZOVERR code = ZovSeek(handle_, int32_t(step), ZOV_FROM_HERE); code != ZOV_OK) {
+            ZovClose(handle_);
+            throw IcfError{code};
+        }
+        read_ += step;
+    }
+}
 
 bool IcfStream::fill()
 {
@@ -80,7 +90,7 @@ void IcfStream::read_record()
     for (int i = 0; i < 3; ++i)
         tag_ += byte();
     fields_.clear();
-    pixels_ = read_ - uint32_t(end_ - position_);
+    pixels_ = read_ - (end_ - position_);
     if (tag_ == "PCT" || tag_ == "NTB") { // tab stops have been told by then
         skip_record();
         return;
@@ -129,4 +139,4 @@ uint8_t IcfStream::hex_byte()
     return uint8_t(high << 4 | digit(byte()));
 }
 
-int IcfStream::percent() const { return size_ ? int(uint64_t(read_ - uint32_t(end_ - position_)) * 100 / size_) : 0; }
+int IcfStream::percent() const { return size_ ? int(uint64_t(read_ - (end_ - position_)) * 100 / size_) : 0; }

@@ -17,7 +17,7 @@ struct IcfError {
 
 class IcfStream {
 public:
-    explicit IcfStream(const char *file, uint32_t start = 0);
+    explicit IcfStream(const char *file, uint64_t start = 0);
     ~IcfStream();
     IcfStream(const IcfStream &) = delete;
     IcfStream &operator=(const IcfStream &) = delete;
@@ -32,7 +32,7 @@ public:
     int number(size_t field) const;
     unsigned hex(size_t field) const;
     const std::string &text(size_t field) const;
-    uint32_t pixels() const { return pixels_; } // where those of the last picture begin
+    uint64_t pixels() const { return pixels_; } // where those of the last picture begin
 
     // The next byte of pixels, from two digits.
     uint8_t hex_byte();
@@ -40,6 +40,7 @@ public:
     int percent() const;
 
 private:
+    void skip_to(uint64_t place);
     bool fill();
     char byte();
     void read_record();
@@ -48,7 +49,8 @@ private:
     uint32_t handle_ = 0;
     std::vector<char> buffer_;
     size_t position_ = 0, end_ = 0;
-    uint32_t read_ = 0, size_ = 0, pixels_ = 0;
+    uint32_t size_ = 0;
+    uint64_t read_ = 0, pixels_ = 0;
     uint8_t character_ = 0;
     std::string tag_;
     std::vector<std::string> fields_;

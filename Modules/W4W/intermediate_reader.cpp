@@ -264,8 +264,10 @@ void IntermediateReader::picture()
     if (!text_->in_block() || !text_->is_empty())
         text_->start_block({});
     TextBlock &block = text_->block();
-    block.picture = [file = file_, start = stream_.pixels(), size = pictureSize_] {
-        return read_icf_picture(file, start, size);
+    block.picture = [file = file_, start = stream_.pixels(), size = pictureSize_, &missing = pictureMissing_] {
+        Picture picture = read_icf_picture(file, start, size);
+        missing |= picture.file.empty();
+        return picture;
     };
     block.alignment = place_of(frame_, margins_.left, margins_.right);
     text_->end_block();

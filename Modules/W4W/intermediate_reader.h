@@ -9,7 +9,11 @@
 
 class IntermediateReader {
 public:
-    explicit IntermediateReader(const char *file) : stream_(file), file_(file) {}
+    // `pictureMissing` becomes true when the document is written without one that is damaged.
+    IntermediateReader(const char *file, bool &pictureMissing)
+        : stream_(file), file_(file), pictureMissing_(pictureMissing)
+    {
+    }
 
     // Reads the next page into the document; false at the end.
     bool read_page(Document &document);
@@ -75,6 +79,7 @@ private:
 
     IcfStream stream_;
     const std::string file_;
+    bool &pictureMissing_;
     const CodePage codePage_;
     Document *document_ = nullptr;
     TextBuilder *text_ = nullptr; // of the page that is being read

@@ -135,6 +135,16 @@ TEST_CASE("a page in the intermediate file")
     CHECK(file.text.find('{') == file.text.npos);
     CHECK(file.text.ends_with("\tName\t1.50\n\t\t12.25\n"));
     CHECK(file.record("PGW") == "83 11905");
+
+    // Paper that all pages fit on, lying as they do.
+    OUTDOCUMENT parameters{};
+    TxtGetoutputParameters(&parameters, nullptr, nullptr, nullptr);
+    parameters.nPaperSize = icf::FITTING_PAPER;
+    TxtSetoutputParameters(&parameters, nullptr, nullptr, nullptr);
+    std::ofstream(output.result, std::ios::binary | std::ios::app) << result_page("", "", 2500, 4200);
+    REQUIRE(output.convert() == ZOV_TXT_PICTURE);
+    CHECK(output.intermediate().record("PGW") == "85 12240");
+    CHECK(output.intermediate().record("SFL") == "0 0 84 78 20160 18720");
 }
 
 TEST_CASE("wide cells, cells of several lines, marks and old records")
@@ -205,6 +215,38 @@ TEST_CASE("pictures keep their pixels")
         CHECK(file.pictures[0].depth == c.depth);
         CHECK(file.pictures[0].rows.starts_with(c.start));
     }
+}
+
+TEST_CASE("pictures come out of the intermediate file as they went in")
+{
+    Output output;
+    const std::string image = output.folder / "page.png", ready = output.folder / "ready.icf";
+    for (const uint16_t depth : {1, 8, 24}) {
+        HIMG page = nullptr;
+        REQUIRE(ImgNew(200, 100, 300, 300, depth, &page) == ZOV_OK);
+        void *bits = nullptr;
+        REQUIRE(ImgLockBitmap(page, &bits) == ZOV_OK);
+        for (int i = 0; i < 2000; ++i)
+            static_cast<uint8_t *>(bits)[i] = uint8_t(i * i);
+        ImgUnlockBitmap(page);
+        REQUIRE(ImfSave(image.c_str(), FF_PNG, page, 0) == ZOV_OK);
+        ImgFree(page);
+        std::ofstream(output.result, std::ios::binary)
+            << result_page("<APO 2 0 0 960 480 0 0 960 480 1>", image, 200, 100);
+        std::string pixels[2];
+        for (const bool older : {false, true}) {
+            REQUIRE(TxtSetTextformat(older ? "Rich Text Format for Windows" : "RTF Word 97") == ZOV_OK);
+            REQUIRE(output.convert() == ZOV_OK);
+            const std::string document = content_of(output.document);
+            pixels[older] = document.substr(std::min(document.find('\n', document.find("blip")), document.size()));
+        }
+        CHECK(pixels[0].size() > 500);
+        CHECK(pixels[0] == pixels[1]);
+    }
+    std::ofstream(ready, std::ios::binary) << "text\x1B\x1DPCT1F00\x1F\x1E";
+    TXTCONVERT request{ready.c_str(), output.document.c_str(), 0};
+    CHECK(ICFConvert(&request) == ZOV_TXT_PICTURE);
+    CHECK(content_of(output.document).find("text") != std::string::npos);
 }
 
 TEST_CASE("converters are called with all that they need")
