@@ -36,6 +36,7 @@ public:
             stop_point();
             lines.push_back(measure(line, runs));
         }
+        join_close_lines(lines);
         walk(lines);
     }
 
@@ -98,6 +99,23 @@ private:
         const int first = draft_.cell_at(line.left, y);
         line.label = !draft_.numbers || (cells == 1 && numbers == 0);
         line.goesOn = numbers < 2 && first >= 0 && draft_.place_of(first).left > draft_.area.left + draft_.columnGap;
+    }
+
+    // Where cells go on at a smaller distance than rows have, the first column does so too.
+    static void join_close_lines(std::vector<Line> &lines)
+    {
+        std::vector<int> inCells, ofRows;
+        for (size_t i = 1; i < lines.size(); ++i)
+            (lines[i].goesOn ? inCells : ofRows).push_back(lines[i].middle - lines[i - 1].middle);
+        if (inCells.empty() || ofRows.empty())
+            return;
+        std::sort(inCells.begin(), inCells.end());
+        std::sort(ofRows.begin(), ofRows.end());
+        const int inCell = inCells[inCells.size() / 2], ofRow = ofRows[ofRows.size() * 3 / 5];
+        if (8 * ofRow < 9 * inCell)
+            return;
+        for (size_t i = 1; i < lines.size(); ++i)
+            lines[i].goesOn |= 2 * (lines[i].middle - lines[i - 1].middle) < inCell + ofRow;
     }
 
     enum Mode {
