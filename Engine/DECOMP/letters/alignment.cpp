@@ -181,16 +181,28 @@ void measure_alignment(TextPage &page)
 
 namespace {
 
-// Whether a column of short lines stands beside the block, from its first line on and about as far down. Then the block
-// is the last column of a table, where cells hold sentences.
+// Whether a column of short lines stands beside the block, from its first line to its last. Then the block is a column
+// of a table, too, with sentences in its cells.
 bool stands_beside_cells(const TextPage &page, const TextBlock &block)
 {
+    const RECT &rect = block.rect;
+    const auto has_cells = [](const TextBlock &b) { return b.candidate && b.wordCount <= 3 * b.lines; };
     return std::any_of(page.order.begin(), page.order.end(), [&](int i) {
-        const TextBlock &cells = page.block(i);
-        return cells.candidate && cells.lines >= 3 && cells.wordCount <= 3 * cells.lines &&
-               3 * cells.lines <= 4 * block.lines && !decomp::OverlapAcross(cells.rect, block.rect) &&
-               std::abs(cells.rect.top - block.rect.top) <= 2 * block.unit &&
-               std::abs(cells.rect.bottom - block.rect.bottom) <= decomp::Height(block.rect) / 4;
+        const TextBlock &first = page.block(i);
+        if (!has_cells(first) || decomp::OverlapAcross(first.rect, rect) ||
+            std::abs(first.rect.top - rect.top) > 2 * block.unit)
+            return false;
+        int lines = 0, bottom = 0;
+        for (const int k : page.order) {
+            const TextBlock &cells = page.block(k);
+            if (!decomp::OverlapDown(cells.rect, rect) || !decomp::OverlapAcross(cells.rect, first.rect))
+                continue;
+            if (!has_cells(cells))
+                return false;
+            lines += cells.lines;
+            bottom = std::max(bottom, cells.rect.bottom);
+        }
+        return lines >= 3 && 3 * lines <= 4 * block.lines && bottom >= rect.bottom - decomp::Height(rect) / 4;
     });
 }
 

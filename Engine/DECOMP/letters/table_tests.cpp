@@ -140,15 +140,17 @@ bool is_framed_text(const TableDraft &draft, const std::vector<RECT> &boxes)
     return !frame;
 }
 
-// Words without numbers that leave many cells empty.
+// One row or column, or words without numbers that leave many cells empty.
 bool is_sparse_text(TableDraft &draft)
 {
-    const std::vector<const CellText *> texts = draft.counted_texts();
-    if (std::any_of(texts.begin(), texts.end(), [](const CellText *t) { return t->alphabetic <= t->letters / 4; }))
-        return false;
     int32_t rows = 0, columns = 0;
     draft.table->GetNumColumns(columns);
     draft.table->GetNumRows(rows);
+    if (rows < 2 || columns < 2)
+        return true;
+    const std::vector<const CellText *> texts = draft.counted_texts();
+    if (std::any_of(texts.begin(), texts.end(), [](const CellText *t) { return t->alphabetic <= t->letters / 4; }))
+        return false;
     std::vector<int> letters(draft.cells().size());
     for (const Word &word : draft.page.words)
         if (decomp::Overlap(word.rect, draft.text)) {
