@@ -427,6 +427,12 @@ void MANWIN::set_handler(int index, MW_HANDLER handler)
         handlers_[index] = handler;
 }
 
+void MANWIN::set_click_handler(MW_HANDLER handler) { set_handler(0, handler); }
+void MANWIN::set_selection_handler(MW_HANDLER handler) { set_handler(1, handler); }
+void MANWIN::set_key_handler(MW_HANDLER handler) { set_handler(2, handler); }
+void MANWIN::set_motion_handler(MW_HANDLER handler) { set_handler(3, handler); }
+void MANWIN::set_destroy_handler(MW_HANDLER handler) { set_handler(4, handler); }
+
 void MANWIN::set_doubleclick_handler(MW_TEXT_HANDLER handler)
 {
     const std::lock_guard guard(Windows::instance().mutex);

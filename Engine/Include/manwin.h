@@ -114,11 +114,11 @@ public:
     int32_t wtextf(const char16_t *format, ...);
     int32_t vwtextf(const char16_t *format, va_list values);
 
-    void set_click_handler(MW_HANDLER handler) { set_handler(0, handler); }
-    void set_selection_handler(MW_HANDLER handler) { set_handler(1, handler); }
-    void set_key_handler(MW_HANDLER handler) { set_handler(2, handler); }
-    void set_motion_handler(MW_HANDLER handler) { set_handler(3, handler); }
-    void set_destroy_handler(MW_HANDLER handler) { set_handler(4, handler); }
+    void set_click_handler(MW_HANDLER handler);
+    void set_selection_handler(MW_HANDLER handler);
+    void set_key_handler(MW_HANDLER handler);
+    void set_motion_handler(MW_HANDLER handler);
+    void set_destroy_handler(MW_HANDLER handler);
     void set_doubleclick_handler(MW_TEXT_HANDLER handler);
 
     /* Waits for an event of these types. A window that is closed meanwhile ends the wait: with MW_DESTROYED when that is
