@@ -134,6 +134,12 @@ TEST_CASE("Text that was read in another order takes the order that fits the pag
     const RECT &dot = {dotless.letters[4].left, 100, dotless.letters[4].left + 20, 106};
     const Reading dotted = with(dotless, 3, u'.', dot), whole(u"the big sea");
     const Reading noisy = with(whole, 0, u'W', {whole.letters[3].left, 98, whole.letters[5].left + 20, 132});
+    // A speck above a line, which the other engine took for a letter of it.
+    const RECT above = {whole.letters[8].left, 68, whole.letters[8].left + 20, 101};
+    Reading reaching = whole;
+    reaching.letters[8].top = 68;
+    reaching.letters[8].height = 33;
+    const Reading specked = with(whole, 0, u'%', above, true);
     CLinkAgent agent;
     const struct {
         const char *what;
@@ -146,6 +152,7 @@ TEST_CASE("Text that was read in another order takes the order that fits the pag
         {"a word in the next line", page, low, text_of(page.letters), text_of(page.letters)},
         {"a dot by itself", whole, dotted, u"the big sea", u"the big sea"},
         {"a box over a word", whole, noisy, u"the big sea", u"the big sea"},
+        {"a speck above a line", specked, reaching, u"%\nthe big sea", u"the big sea"},
         {"nothing", page, page, text_of(page.letters), text_of(page.letters)},
     };
     for (const auto &test : cases) {

@@ -73,8 +73,14 @@ void Ordering::decide()
                                        (!straddles[o] && shared[o] && isFar);
         }
     } else {
-        for (int s : {0, 1})
+        const int32_t unit = (near[0].box.height() + height[0] + near[1].box.height() + height[1]) / 6;
+        for (int s : {0, 1}) {
             outOfPlace_[s] = !near[s].any() && !side(s).isSureOfLine(pair_.at[s]);
+            if (outOfPlace_[s] && near[1 - s].any() && shared[1 - s] <= unit) { // a speck above a line is no part of it
+                outOfPlace_[0] = outOfPlace_[1] = false;
+                return;
+            }
+        }
         const bool single = groups_[0].size() == 1 && groups_[1].size() == 1 && !straddles[0] && !straddles[1];
         Box lines[2];
         if (!outOfPlace_[0] && !outOfPlace_[1] && single && side(0).lineBox(side(0).lineIndex(pair_.at[0]), lines[0]) &&
