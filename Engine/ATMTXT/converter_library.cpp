@@ -39,7 +39,7 @@ ZOVERR find_converter(const std::string &path, const char *function, ConverterEn
         HDYNMODULE module = nullptr;
         if (ZovLoadModule(path.c_str(), &module) != ZOV_OK)
             return ZovSetError(ZOV_TXT_ENTRIES, 0, path.c_str());
-        loaded = std::make_shared<Library>(module);
+        loaded = std::shared_ptr<Library>(new Library{module}); // clang 14 cannot make_shared it
         loadedPath = path;
     }
     void *address = nullptr;

@@ -1,6 +1,7 @@
 // Words between UTF-16 and the bytes of a code set.
 #pragma once
 
+#include <array>
 #include <string>
 #include <string_view>
 
@@ -15,6 +16,9 @@ public:
     {
         if (ChrCreateTmpSet(name.c_str(), &set_))
             throw ZOV_SPELL_CHARACTER;
+        for (size_t byte = 0; byte < letters_.size(); ++byte)
+            if (ChrConvTmpSetFromBit82Unicode(uint8_t(byte), set_, &letters_[byte]))
+                letters_[byte] = 0;
     }
     ~CodeSet() { ChrFreeTmpSet(set_); }
     CodeSet(const CodeSet &) = delete;
@@ -23,12 +27,11 @@ public:
     // False for text that is none in this set.
     bool decode(std::string_view text, std::u16string &letters) const
     {
-        for (char byte : text) {
-            char16_t letter = 0;
-            if (ChrConvTmpSetFromBit82Unicode(uint8_t(byte), set_, &letter) || !letter)
+        const size_t before = letters.size();
+        letters.resize(before + text.size());
+        for (size_t i = 0; i < text.size(); ++i)
+            if (!(letters[before + i] = letters_[uint8_t(text[i])]))
                 return false;
-            letters += letter;
-        }
         return true;
     }
 
@@ -58,6 +61,7 @@ public:
 
 private:
     EXPORTSET *set_ = nullptr;
+    std::array<char16_t, 256> letters_{}; // of each byte; 0 none
 };
 
 } // namespace spell

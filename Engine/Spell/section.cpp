@@ -1,6 +1,7 @@
 #include "Spell/section.h"
 
 #include <algorithm>
+#include <bit>
 #include <set>
 
 #include "chr.h"
@@ -19,10 +20,16 @@ struct LowerCase {
     }
 };
 
+const LowerCase &lower_case()
+{
+    static const LowerCase &table = *new LowerCase;
+    return table;
+}
+
 // Below 0, 0 or above 0, as the words stand in the alphabet without regard to case.
 int compare(std::u16string_view a, std::u16string_view b)
 {
-    static const LowerCase &lower = *new LowerCase;
+    const LowerCase &lower = lower_case();
     size_t common = std::min(a.size(), b.size());
     for (size_t i = 0; i < common; ++i)
         if (int difference = lower.of[a[i]] - lower.of[b[i]])
@@ -36,7 +43,106 @@ bool comes_before(std::u16string_view a, std::u16string_view b)
     return difference ? difference < 0 : a < b;
 }
 
+// The same for words that differ in case alone.
+uint32_t hash_of(std::u16string_view word)
+{
+    const LowerCase &lower = lower_case();
+    uint64_t hash = word.size();
+    for (char16_t letter : word)
+        hash = (hash ^ lower.of[letter]) * 0x9E3779B97F4A7C15u;
+    return uint32_t(hash >> 32);
+}
+
+// A word to be sorted. Most are told apart by their first letters, without a look at the entry itself.
+struct Sorted {
+    uint64_t letters[2];
+    Entry *entry;
+
+    explicit Sorted(Entry &entry) : letters{}, entry(&entry)
+    {
+        constexpr size_t IN_EACH = 4;
+        for (size_t i = 0; i < 2 * IN_EACH; ++i) {
+            const uint64_t letter = i < entry.word.size() ? lower_case().of[entry.word[i]] : 0;
+            letters[i / IN_EACH] = letters[i / IN_EACH] << 16 | letter;
+        }
+    }
+    bool operator<(const Sorted &other) const
+    {
+        for (int i : {0, 1})
+            if (letters[i] != other.letters[i])
+                return letters[i] < other.letters[i];
+        return comes_before(entry->word, other.entry->word);
+    }
+};
+
+const Entry DELETED; // leaves no gap in the index
+
 } // namespace
+
+void WordIndex::reset(size_t count)
+{
+    places_.assign(std::bit_ceil(2 * count + 16), {});
+    used_ = 0;
+}
+
+void WordIndex::put(Place place)
+{
+    size_t i = first(place.hash);
+    while (places_[i].entry)
+        i = (i + 1) & (places_.size() - 1);
+    places_[i] = place;
+    ++used_;
+}
+
+void WordIndex::make_room()
+{
+    if (2 * (used_ + 1) <= places_.size())
+        return;
+    std::vector<Place> old = std::move(places_);
+    std::erase_if(old, [](const Place &place) { return !place.entry || place.entry == &DELETED; });
+    reset(old.size());
+    for (const Place &place : old)
+        put(place);
+}
+
+bool WordIndex::add_new(const Entry &entry)
+{
+    make_room();
+    const uint32_t hash = hash_of(entry.word);
+    size_t i = first(hash);
+    for (; places_[i].entry; i = (i + 1) & (places_.size() - 1))
+        if (places_[i].hash == hash && places_[i].entry->word == entry.word)
+            return false;
+    places_[i] = {hash, &entry};
+    ++used_;
+    return true;
+}
+
+void WordIndex::remove(const Entry &entry)
+{
+    for (size_t i = first(hash_of(entry.word)); places_[i].entry; i = (i + 1) & (places_.size() - 1))
+        if (places_[i].entry == &entry) {
+            places_[i].entry = &DELETED;
+            return;
+        }
+}
+
+const Entry *WordIndex::find(std::u16string_view word) const
+{
+    const Entry *found = nullptr;
+    if (places_.empty())
+        return nullptr;
+    const uint32_t hash = hash_of(word);
+    for (size_t i = first(hash); places_[i].entry; i = (i + 1) & (places_.size() - 1)) {
+        const Place &place = places_[i];
+        if (place.hash != hash || place.entry == &DELETED || compare(place.entry->word, word))
+            continue;
+        if (place.entry->word == word)
+            return place.entry;
+        found = place.entry;
+    }
+    return found;
+}
 
 bool Entry::fits() const
 {
@@ -63,28 +169,25 @@ size_t Section::find(std::u16string_view word, uint32_t attributes) const
     return size_t(std::find_if(entries_.begin() + ptrdiff_t(plain_), entries_.end(), same) - entries_.begin());
 }
 
-size_t Section::match(std::u16string_view word, bool sameCase) const
+const Entry *Section::match(std::u16string_view word, bool sameCase) const
 {
-    // Words that differ in case stand side by side, this one's place is among them.
-    size_t place = size_t(place_of(word) - entries_.begin());
-    auto fits = [&](const Entry &entry) { return sameCase ? entry.word == word : !compare(entry.word, word); };
-    if (place < plain_ && fits(*entries_[place]))
-        return place;
-    if (place > 0 && fits(*entries_[place - 1]))
-        return place - 1;
-    auto matches = [&](const auto &entry) { return entry->pattern->matches(word, sameCase); };
-    return size_t(std::find_if(entries_.begin() + ptrdiff_t(plain_), entries_.end(), matches) - entries_.begin());
+    const Entry *known = index_.find(word);
+    if (known && (!sameCase || known->word == word))
+        return known;
+    auto matches = [&](const Entry *entry) { return entry->pattern->matches(word, sameCase); };
+    auto pattern = std::find_if(entries_.begin() + ptrdiff_t(plain_), entries_.end(), matches);
+    return pattern == entries_.end() ? nullptr : *pattern;
 }
 
 uint32_t Section::check(std::u16string_view word, bool sameCase) const
 {
-    size_t found = match(word, sameCase);
+    const Entry *found = match(word, sameCase);
     std::lock_guard lock(lastMutex_);
-    last_.entry = found < size() ? entries_[found].get() : nullptr;
-    if (!last_.entry)
+    last_.entry = found;
+    if (!found)
         return CHK_REJECTED;
     last_.word = word;
-    return last_.entry->is_pattern() ? CHK_FOUND : CHK_FOUND_USER;
+    return found->is_pattern() ? CHK_FOUND : CHK_FOUND_USER;
 }
 
 ZOVERR Section::last_replacement(std::u16string &replacement) const
@@ -114,9 +217,13 @@ ZOVERR Section::add(Entry entry)
     } else {
         place = place_of(entry.word);
     }
-    bool plain = !entry.is_pattern();
-    latest_ = size_t(entries_.insert(place, std::make_unique<Entry>(std::move(entry))) - entries_.begin());
-    plain_ += plain;
+    store_.push_back(std::move(entry));
+    Entry &added = store_.back();
+    latest_ = size_t(entries_.insert(place, &added) - entries_.begin());
+    if (!added.is_pattern()) {
+        index_.add_new(added);
+        ++plain_;
+    }
     last_ = {};
     return ZOV_OK;
 }
@@ -127,32 +234,40 @@ ZOVERR Section::remove(std::u16string_view word, uint32_t attributes)
     if (place == size())
         return ZOV_SPELL_WORD_REFUSED;
     last_ = {};
-    plain_ -= !entries_[place]->is_pattern();
+    Entry &removed = *entries_[place];
+    if (!removed.is_pattern()) {
+        index_.remove(removed);
+        --plain_;
+    }
+    removed = {};
     entries_.erase(entries_.begin() + ptrdiff_t(place));
     return entries_.empty() ? ZOV_SPELL_NO_MORE : ZOV_OK;
 }
 
-void Section::fill(std::vector<Entry> entries)
+void Section::fill(std::deque<Entry> entries)
 {
-    std::vector<std::unique_ptr<Entry>> patterns;
-    std::set<std::pair<uint32_t, std::u16string_view>> known;
+    store_ = std::move(entries);
     entries_.clear();
-    for (Entry &entry : entries) {
-        auto kept = std::make_unique<Entry>(std::move(entry));
-        if (!kept->is_pattern()) {
-            entries_.push_back(std::move(kept));
-        } else if (known.emplace(kept->attributes, kept->word).second) {
-            kept->pattern = std::make_unique<Pattern>(kept->word);
-            patterns.push_back(std::move(kept));
+    index_.reset(store_.size());
+    std::vector<Sorted> words;
+    std::vector<Entry *> patterns;
+    std::set<std::pair<uint32_t, std::u16string_view>> known;
+    words.reserve(store_.size());
+    for (Entry &entry : store_) {
+        if (!entry.is_pattern()) {
+            if (index_.add_new(entry))
+                words.emplace_back(entry);
+        } else if (known.emplace(entry.attributes, entry.word).second) {
+            entry.pattern = std::make_unique<Pattern>(entry.word);
+            patterns.push_back(&entry);
         }
     }
-    std::stable_sort(entries_.begin(), entries_.end(),
-                     [](const auto &a, const auto &b) { return comes_before(a->word, b->word); });
-    entries_.erase(
-        std::unique(entries_.begin(), entries_.end(), [](const auto &a, const auto &b) { return a->word == b->word; }),
-        entries_.end());
+    std::sort(words.begin(), words.end());
+    entries_.reserve(words.size() + patterns.size());
+    for (const Sorted &word : words)
+        entries_.push_back(word.entry);
     plain_ = entries_.size();
-    std::move(patterns.begin(), patterns.end(), std::back_inserter(entries_));
+    entries_.insert(entries_.end(), patterns.begin(), patterns.end());
     latest_ = 0;
     last_ = {};
 }

@@ -4,6 +4,7 @@
 // though words that differ in case alone are words of their own. Checks may run side by side, changes run alone.
 #pragma once
 
+#include <deque>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -28,6 +29,28 @@ struct Entry {
     bool fits() const;
 };
 
+// Finds plain words by their letters, without regard to case. Words that differ in case alone stand one after the other.
+class WordIndex {
+public:
+    void reset(size_t count);
+    bool add_new(const Entry &entry); // false when the word is there already
+    void remove(const Entry &entry);
+    // The word itself, else one that differs in case; null when there is none.
+    const Entry *find(std::u16string_view word) const;
+
+private:
+    struct Place {
+        uint32_t hash = 0;
+        const Entry *entry = nullptr; // null: free
+    };
+    size_t first(uint32_t hash) const { return hash & (places_.size() - 1); }
+    void make_room();
+    void put(Place place);
+
+    std::vector<Place> places_;
+    size_t used_ = 0; // deleted ones included
+};
+
 class Section {
 public:
     explicit Section(std::string name) : name(std::move(name)) {}
@@ -48,16 +71,18 @@ public:
     ZOVERR remove(std::u16string_view word, uint32_t attributes);
     // For files: takes the entries all at once and drops what is there twice. Patterns that cannot be understood stay,
     // so that the next save does not lose them.
-    void fill(std::vector<Entry> entries);
+    void fill(std::deque<Entry> entries);
 
 private:
-    using Entries = std::vector<std::unique_ptr<Entry>>;
+    using Entries = std::vector<Entry *>;
 
     Entries::const_iterator place_of(std::u16string_view word) const;
     size_t find(std::u16string_view word, uint32_t attributes) const; // size() when it is not there
-    size_t match(std::u16string_view word, bool sameCase) const;
+    const Entry *match(std::u16string_view word, bool sameCase) const;
 
+    std::deque<Entry> store_; // where the entries lie; deleted ones stay, without their texts
     Entries entries_;
+    WordIndex index_;  // of the plain words
     size_t plain_ = 0; // words among them
     size_t latest_ = 0;
 

@@ -1,5 +1,6 @@
 #include "Spell/user_words.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstring>
 #include <optional>
@@ -81,7 +82,7 @@ public:
             return false;
         Section &section = words.add_section(std::string(bytes_.substr(0, end)));
         bytes_.remove_prefix(end + 2);
-        std::vector<Entry> entries;
+        std::deque<Entry> entries;
         bool whole = number(section.attributes) && read_entries(entries);
         section.fill(std::move(entries));
         return whole;
@@ -117,7 +118,7 @@ private:
         return false;
     }
 
-    bool read_entries(std::vector<Entry> &entries)
+    bool read_entries(std::deque<Entry> &entries)
     {
         atEnd_ = false;
         for (Entry entry; text(entry.word) && number(entry.attributes) && text(entry.replacement); entry = {}) {
@@ -135,14 +136,12 @@ private:
 
 // ---- lists ----
 
-void fill_default(UserWords &words, const std::vector<std::u16string> &list)
+void fill_default(UserWords &words, std::vector<std::u16string> list)
 {
-    std::vector<Entry> entries;
-    for (const std::u16string &word : list)
-        if (!word.empty()) {
-            entries.emplace_back();
-            entries.back().word = word;
-        }
+    std::deque<Entry> entries;
+    for (std::u16string &word : list)
+        if (!word.empty())
+            entries.emplace_back().word = std::move(word);
     if (!entries.empty())
         words.add_section(DEFAULT_SECTION).fill(std::move(entries));
 }
@@ -170,7 +169,7 @@ ZOVERR read_units(std::string_view bytes, UserWords &words)
     }
     if (result)
         list.pop_back();
-    fill_default(words, list);
+    fill_default(words, std::move(list));
     return result;
 }
 
@@ -237,11 +236,17 @@ std::string set_of_locale(std::string_view number)
     return name;
 }
 
+bool is_ascii(std::string_view text)
+{
+    return std::none_of(text.begin(), text.end(), [](char byte) { return uint8_t(byte) >= 0x80; });
+}
+
 std::vector<std::string_view> lines_of(std::string_view text)
 {
     std::vector<std::string_view> lines;
     while (!text.empty()) {
-        size_t end = std::min(text.find_first_of("\r\n"), text.size());
+        auto endsLine = [](char byte) { return byte == '\r' || byte == '\n'; };
+        size_t end = size_t(std::find_if(text.begin(), text.end(), endsLine) - text.begin());
         if (end)
             lines.push_back(text.substr(0, end));
         text.remove_prefix(std::min(end + 1, text.size()));
@@ -258,7 +263,7 @@ ZOVERR read_text(std::string_view text, const std::string &codeSet, UserWords &w
     if (!lines.empty() && lines[0].starts_with(LANGUAGE_LINE)) {
         words.codeSet = set_of_locale(lines[0].substr(LANGUAGE_LINE.size()));
         lines.erase(lines.begin());
-    } else if (hasMark || (codeSet.empty() && from_utf8(text, letters) && letters.size() < text.size())) {
+    } else if (hasMark || (codeSet.empty() && !is_ascii(text) && from_utf8(text, letters))) {
         words.kind = WordFile::UTF8;
     }
     CodeSet set(!words.codeSet.empty() ? words.codeSet : codeSet.empty() ? DEFAULT_CODE_SET : codeSet);
@@ -270,9 +275,10 @@ ZOVERR read_text(std::string_view text, const std::string &codeSet, UserWords &w
             result = ZOV_SPELL_CHARACTER;
             break;
         }
-        list.push_back(word.substr(0, LONGEST_LISTED));
+        word.resize(std::min(word.size(), LONGEST_LISTED));
+        list.push_back(std::move(word));
     }
-    fill_default(words, list);
+    fill_default(words, std::move(list));
     return result;
 }
 

@@ -1,0 +1,4 @@
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(HunspellPeer REQUIRED IMPORTED_TARGET hunspell)
+target_link_libraries(bench_dictionary PRIVATE PkgConfig::HunspellPeer)
+add_dependencies(bench_dictionary module_QVSpHunspell_so)
