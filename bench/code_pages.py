@@ -81,11 +81,13 @@ def draw(job):
 
 def ten_codes(folder):
     page = ['convert', '-size', '2480x3508', 'xc:white']
-    kinds = [('EANX', some(12)), ('CODE128', 'LOT ' + some(8)), ('CODE39', some(8, SIGNS[:36])), ('C25INTER', some(10)),
-             ('CODABAR', f'A{some(6)}B')] * 2
+    kinds = []
+    for _ in range(2):
+        kinds += [('EANX', some(12)), ('CODE128', 'LOT ' + some(8)), ('CODE39', some(8, SIGNS[:36])),
+                  ('C25INTER', some(10)), ('CODABAR', f'A{some(6)}B')]
     for i, (kind, data) in enumerate(kinds):
         file = f'{folder}/one{i}.png'
-        subprocess.run(['zint', '-b', kind, '-d', data, '--scale=2', '-o', file], check=True)
+        subprocess.run(['zint', '-b', kind, '-d', data, '--scale=2', '--quietzones', '-o', file], check=True)
         page += [file, '-geometry', f'+{200 + i % 2 * 1100}+{300 + i // 2 * 600}', '-composite']
     subprocess.run(page + ['-colorspace', 'Gray', '-depth', '8', f'{folder}/ten.png'], check=True)
     return f'{folder}/ten.png'
