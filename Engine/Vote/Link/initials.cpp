@@ -98,7 +98,7 @@ bool Ordering::puzzleSimpleLinkInitials(const Group &candidatesA, size_t from, c
         return false;
     const auto begin = all.begin();
     const uint32_t count = end - start;
-    if (target < start)
+    if (target <= start)
         std::rotate(begin + target, begin + start, begin + end);
     else {
         std::rotate(begin + start, begin + end, begin + target);
