@@ -55,20 +55,20 @@ uint32_t hash_of(std::u16string_view word)
 
 // A word to be sorted. Most are told apart by their first letters, without a look at the entry itself.
 struct Sorted {
-    uint64_t letters[2];
+    uint64_t letters[3];
     Entry *entry;
 
     explicit Sorted(Entry &entry) : letters{}, entry(&entry)
     {
         constexpr size_t IN_EACH = 4;
-        for (size_t i = 0; i < 2 * IN_EACH; ++i) {
+        for (size_t i = 0; i < std::size(letters) * IN_EACH; ++i) {
             const uint64_t letter = i < entry.word.size() ? lower_case().of[entry.word[i]] : 0;
             letters[i / IN_EACH] = letters[i / IN_EACH] << 16 | letter;
         }
     }
     bool operator<(const Sorted &other) const
     {
-        for (int i : {0, 1})
+        for (size_t i = 0; i < std::size(letters); ++i)
             if (letters[i] != other.letters[i])
                 return letters[i] < other.letters[i];
         return comes_before(entry->word, other.entry->word);
@@ -148,8 +148,11 @@ bool Entry::fits() const
 {
     constexpr size_t MOST_BYTES = 4080;
     constexpr std::u16string_view SECTION_END = u"\x0A0D\x0909";
+    auto isPlain = [&](const std::u16string &text) {
+        return text.find(SECTION_END) == text.npos && text.find(u'\0') == text.npos;
+    };
     return (word.size() + 1 + replacement.size() + 1) * sizeof(char16_t) + sizeof attributes <= MOST_BYTES &&
-           word.find(SECTION_END) == word.npos && replacement.find(SECTION_END) == replacement.npos;
+           isPlain(word) && isPlain(replacement);
 }
 
 Section::Entries::const_iterator Section::place_of(std::u16string_view word) const
@@ -161,6 +164,7 @@ Section::Entries::const_iterator Section::place_of(std::u16string_view word) con
 
 size_t Section::find(std::u16string_view word, uint32_t attributes) const
 {
+    sort();
     if (!(attributes & Entry::IS_PATTERN)) {
         size_t place = size_t(place_of(word) - entries_.begin());
         return place < plain_ && entries_[place]->word == word ? place : size();
@@ -244,29 +248,41 @@ ZOVERR Section::remove(std::u16string_view word, uint32_t attributes)
     return entries_.empty() ? ZOV_SPELL_NO_MORE : ZOV_OK;
 }
 
+void Section::sort() const
+{
+    if (isSorted_)
+        return;
+    std::lock_guard lock(lastMutex_);
+    if (isSorted_)
+        return;
+    std::vector<Sorted> words;
+    words.reserve(plain_);
+    for (size_t i = 0; i < plain_; ++i)
+        words.emplace_back(*entries_[i]);
+    std::sort(words.begin(), words.end());
+    std::transform(words.begin(), words.end(), entries_.begin(), [](const Sorted &word) { return word.entry; });
+    isSorted_ = true;
+}
+
 void Section::fill(std::deque<Entry> entries)
 {
     store_ = std::move(entries);
     entries_.clear();
     index_.reset(store_.size());
-    std::vector<Sorted> words;
     std::vector<Entry *> patterns;
     std::set<std::pair<uint32_t, std::u16string_view>> known;
-    words.reserve(store_.size());
+    entries_.reserve(store_.size());
     for (Entry &entry : store_) {
         if (!entry.is_pattern()) {
             if (index_.add_new(entry))
-                words.emplace_back(entry);
+                entries_.push_back(&entry);
         } else if (known.emplace(entry.attributes, entry.word).second) {
             entry.pattern = std::make_unique<Pattern>(entry.word);
             patterns.push_back(&entry);
         }
     }
-    std::sort(words.begin(), words.end());
-    entries_.reserve(words.size() + patterns.size());
-    for (const Sorted &word : words)
-        entries_.push_back(word.entry);
     plain_ = entries_.size();
+    isSorted_ = false;
     entries_.insert(entries_.end(), patterns.begin(), patterns.end());
     latest_ = 0;
     last_ = {};

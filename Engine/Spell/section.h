@@ -4,6 +4,7 @@
 // though words that differ in case alone are words of their own. Checks may run side by side, changes run alone.
 #pragma once
 
+#include <atomic>
 #include <deque>
 #include <memory>
 #include <mutex>
@@ -59,7 +60,11 @@ public:
     uint32_t attributes = 0;
 
     size_t size() const { return entries_.size(); }
-    const Entry &operator[](size_t place) const { return *entries_[place]; }
+    const Entry &operator[](size_t place) const
+    {
+        sort();
+        return *entries_[place];
+    }
     size_t latest() const { return latest_; }
 
     // Verdict 4 for a word, 3 for a pattern, 0 when it is neither.
@@ -79,9 +84,10 @@ private:
     Entries::const_iterator place_of(std::u16string_view word) const;
     size_t find(std::u16string_view word, uint32_t attributes) const; // size() when it is not there
     const Entry *match(std::u16string_view word, bool sameCase) const;
+    void sort() const;
 
     std::deque<Entry> store_; // where the entries lie; deleted ones stay, without their texts
-    Entries entries_;
+    mutable Entries entries_;
     WordIndex index_;  // of the plain words
     size_t plain_ = 0; // words among them
     size_t latest_ = 0;
@@ -90,7 +96,9 @@ private:
         const Entry *entry = nullptr;
         std::u16string word;
     };
-    mutable std::mutex lastMutex_;
+    // Words of a file are put in order when somebody lists them; checks go by the index.
+    mutable std::atomic<bool> isSorted_{true};
+    mutable std::mutex lastMutex_; // and for sorting
     mutable LastCheck last_;
 };
 

@@ -136,20 +136,17 @@ private:
 
 // ---- lists ----
 
-void fill_default(UserWords &words, std::vector<std::u16string> list)
+void fill_default(UserWords &words, std::deque<Entry> list)
 {
-    std::deque<Entry> entries;
-    for (std::u16string &word : list)
-        if (!word.empty())
-            entries.emplace_back().word = std::move(word);
-    if (!entries.empty())
-        words.add_section(DEFAULT_SECTION).fill(std::move(entries));
+    std::erase_if(list, [](const Entry &entry) { return entry.word.empty() || !entry.fits(); });
+    if (!list.empty())
+        words.add_section(DEFAULT_SECTION).fill(std::move(list));
 }
 
 // Long lines go on as the next word.
 ZOVERR read_units(std::string_view bytes, UserWords &words)
 {
-    std::vector<std::u16string> list(1);
+    std::deque<Entry> list(1);
     ZOVERR result = ZOV_OK;
     for (size_t i = 0; i + 1 < bytes.size() && !result; i += 2) {
         char16_t letter = unit(bytes, i);
@@ -162,10 +159,10 @@ ZOVERR read_units(std::string_view bytes, UserWords &words)
         }
         if (codes && ChrConv2Unicode(letter, &letter))
             result = ZOV_SPELL_CHARACTER;
-        if (list.back().size() == LONGEST_LISTED)
+        if (list.back().word.size() == LONGEST_LISTED)
             list.emplace_back();
         if (!result)
-            list.back() += letter;
+            list.back().word += letter;
     }
     if (result)
         list.pop_back();
@@ -267,16 +264,16 @@ ZOVERR read_text(std::string_view text, const std::string &codeSet, UserWords &w
         words.kind = WordFile::UTF8;
     }
     CodeSet set(!words.codeSet.empty() ? words.codeSet : codeSet.empty() ? DEFAULT_CODE_SET : codeSet);
-    std::vector<std::u16string> list;
+    std::deque<Entry> list;
     ZOVERR result = ZOV_OK;
     for (std::string_view line : lines) {
-        std::u16string word;
+        std::u16string &word = list.emplace_back().word;
         if (!(words.kind == WordFile::UTF8 ? from_utf8(line, word) : set.decode(line, word))) {
+            list.pop_back();
             result = ZOV_SPELL_CHARACTER;
             break;
         }
         word.resize(std::min(word.size(), LONGEST_LISTED));
-        list.push_back(std::move(word));
     }
     fill_default(words, std::move(list));
     return result;

@@ -240,18 +240,27 @@ TEST_CASE("A host edits a dictionary while pages are checked with it")
     CHECK(ChkAddUDWord(dictionary, nullptr, u"Kx42", 0) == ZOV_OK);
     CHECK(ChkAddUDWord(dictionary, nullptr, u"XY\\d+", 1) == ZOV_OK);
     REQUIRE(ChkAddDict(check, dictionary) == ZOV_OK);
+    File file("Kx42\nXY77\n");
+    SpellSetUD(FILE_NAME, nullptr);
+    SpellSetLang(0);
+    SpellEnable(1);
+    tagZONE zone = {};
+    zone.reserved = 3; // check, correct
     std::vector<std::thread> threads;
     for (int n = 0; n < 4; ++n)
         threads.emplace_back([&] {
             for (int i = 0; i < 50; ++i) {
-                Page page(u"the wrogn Kx42 and XY77");
+                Page page(u"the wrogn Kx42 and XY77", zone);
                 CHECK(ChkText(page.handle(), check) == ZOV_OK);
+                CHECK(page.suspects() == u"wrogn ");
+                CHECK(SpellAll(page.handle()) == ZOV_OK);
                 CHECK(page.suspects() == u"wrogn ");
             }
         });
     for (char16_t letter = u'a'; letter <= u'z'; ++letter) {
         const char16_t word[] = {letter, u'q', u'q', 0};
         CHECK(ChkAddUDWord(dictionary, nullptr, word, letter % 2) == ZOV_OK);
+        CHECK(ChkSaveUD(dictionary, FILE_NAME, 0, nullptr) == ZOV_OK); // SpellAll reads it again
         CHECK(ChkDeleteUDWord(dictionary, nullptr, word, letter % 2) == ZOV_OK);
     }
     for (std::thread &thread : threads)
