@@ -43,8 +43,18 @@ public:
     // Ends early when the host wishes so.
     void run()
     {
-        for (first_ = 0; take_word() && goes_on(); first_ = last_ + 1)
+        constexpr uint32_t STEP = 5;
+        uint32_t reported = 0;
+        for (first_ = 0; take_word(); first_ = last_ + 1) {
+            const uint32_t percent = uint32_t(last_ * 100 / size_t(count_));
+            if (percent >= reported + STEP) {
+                reported = percent;
+                if (!goes_on(percent))
+                    return;
+            }
             treat_word();
+        }
+        goes_on(100);
     }
 
     CorrectionCounts counts;
@@ -72,19 +82,13 @@ private:
         }
     }
 
-    bool goes_on()
+    static bool goes_on(uint32_t percent)
     {
-        constexpr uint32_t STEP = 5;
         const LPCALLBACKFN callback = progress_callback();
-        const bool isLast = last_ + 1 == size_t(count_);
-        const uint32_t percent = isLast ? 100 : uint32_t(last_ * 100 / size_t(count_));
-        if (!callback || (!isLast && percent < reported_ + STEP))
-            return true;
-        reported_ = percent;
         PROGRESSMONITOR record = {};
         record.process = PROCESS;
         record.percent = percent;
-        return callback(&record) == ZOV_OK;
+        return !callback || callback(&record) == ZOV_OK;
     }
 
     void treat_word()
@@ -248,7 +252,6 @@ private:
     int32_t count_ = 0, zone_ = 0;
     size_t first_ = 0, last_ = 0; // letters of the word in work
     std::u16string word_;         // a character for each of them
-    uint32_t reported_ = 0;
 };
 
 void apply_settings(CImage &image)
