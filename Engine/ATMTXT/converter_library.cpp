@@ -8,7 +8,11 @@
 namespace {
 
 struct Library {
-    HDYNMODULE module = nullptr;
+    explicit Library(HDYNMODULE loaded) : module(loaded) {}
+    Library(const Library &) = delete;
+    Library &operator=(const Library &) = delete;
+
+    const HDYNMODULE module;
     void (*cleanup)() = nullptr;
 
     ~Library()

@@ -37,7 +37,7 @@ private:
     void close(const Splitter &place)
     {
         draft_.select_none();
-        draft_.split_across(place.y, place.style | CLOSING);
+        draft_.split_across(place.at, place.style | CLOSING);
     }
 
     // ---- body ----
@@ -117,7 +117,7 @@ private:
                                        : std::max(right - draft_.columnGap, around.left);
         const Splitter place = draft_.place_between_columns(std::min(left, right), right, rect);
         draft_.select_none();
-        if (!draft_.split_down(place.y, place.style) && text)
+        if (!draft_.split_down(place.at, place.style) && text)
             return true;
         if (const int now = draft_.cell_of(rect); now >= 0)
             fill(draft_.new_text(now), i);
@@ -193,11 +193,11 @@ private:
                 above = std::max(above, block(k).rect.bottom);
         const Splitter lower = draft_.place_between(b.rect.bottom, below, TableDraft::MIDDLE);
         draft_.select(b.rect);
-        draft_.split_across(lower.y, lower.style);
+        draft_.split_across(lower.at, lower.style);
         const Splitter upper = draft_.place_between(above, b.rect.top, TableDraft::MIDDLE);
         const bool onRule = upper.style & ON_RULE;
         draft_.select(onRule ? RECT{draft_.area.left, b.rect.top, draft_.area.right, b.rect.bottom} : b.rect);
-        draft_.split_across(upper.y, upper.style | (onRule ? CLOSING : 0));
+        draft_.split_across(upper.at, upper.style | (onRule ? CLOSING : 0));
         draft_.select_none();
 
         cell = draft_.cell_of(b.rect);
@@ -356,10 +356,10 @@ private:
         const std::vector<Splitter> lines = draft_.rows_from_below();
         draft_.headEnd = text.top;
         auto line = std::find_if(lines.begin(), lines.end(),
-                                 [&](const Splitter &s) { return s.style & CLOSING && s.y <= text.bottom - margin; });
+                                 [&](const Splitter &s) { return s.style & CLOSING && s.at <= text.bottom - margin; });
         if (line == lines.end())
             return true;
-        const int bodyTop = line->y, unit = unit_below(bodyTop);
+        const int bodyTop = line->at, unit = unit_below(bodyTop);
         if (unit <= 0)
             return page_.oneZone;
         int top = bodyTop;
@@ -367,21 +367,21 @@ private:
         while (k > 0 && rect_of(draft_.rows[k - 1]).top >= bodyTop)
             --k;
         for (; k-- > 0;) {
-            for (; line != lines.end() && line->y > rect_of(draft_.rows[k]).top; ++line)
+            for (; line != lines.end() && line->at > rect_of(draft_.rows[k]).top; ++line)
                 if (line->style & CLOSING)
-                    top = line->y;
+                    top = line->at;
             if (ends_head(k, unit, top == bodyTop))
                 break;
         }
         if (k == SIZE_MAX) // all of it is head
             for (; line != lines.end(); ++line)
                 if (line->style & CLOSING)
-                    top = line->y;
+                    top = line->at;
         text.top = std::min(top, text.bottom);
         draft_.headEnd = bodyTop;
         for (const Splitter &s : lines)
-            if (s.style & ON_RULE && s.y >= text.top + margin && s.y <= text.bottom - margin)
-                draft_.headEnd = s.y;
+            if (s.style & ON_RULE && s.at >= text.top + margin && s.at <= text.bottom - margin)
+                draft_.headEnd = s.at;
         return true;
     }
 

@@ -176,7 +176,7 @@ private:
             const bool joinsLabel = draft_.numbers && !(place.style & (ON_RULE | SHORT_RULE)) &&
                                     ((mode == LABELS_ABOVE && previous.label) || (mode == LABELS_BELOW && line.label));
             if (!joinsLabel && !line.goesOn && !(place.style & ON_RULE)) {
-                draft_.split_across(place.y, place.style);
+                draft_.split_across(place.at, place.style);
                 if (mode == UNDECIDED && line.label)
                     mode = LABELS_ABOVE;
             }

@@ -53,7 +53,7 @@ public:
         draft_.split_at_vertical_rules(true);
         draft_.split_at_horizontal_rules(draft_.headEnd, draft_.text.bottom, TableDraft::PARTIAL);
         draft_.table->NormalizeCellBorder();
-        return !is_framed_text(draft_, boxes_) && (page_.oneZone || !is_sparse_text(draft_));
+        return !is_framed_text(draft_, boxes_) && (page_.oneZone || !is_too_sparse(draft_));
     }
 
     const RECT &area() const { return draft_.text; }
@@ -94,8 +94,24 @@ private:
         }
         if ((text.left != before.left || text.right != before.right) && !fit_height(before))
             return false;
+        make_room_for_narrow_columns();
         draft_.resize({text.left, draft_.area.top, text.right, draft_.area.bottom});
         return true;
+    }
+
+    // No cell is narrower than the gap between columns: the outer ones would be lost with a column of single digits.
+    void make_room_for_narrow_columns()
+    {
+        RECT &text = draft_.text;
+        for (int cell = 0; cell < int(draft_.cells().size()); ++cell) {
+            const RECT place = draft_.place_of(cell);
+            if (!draft_.text_of(cell) || !decomp::OverlapDown(place, text))
+                continue;
+            if (place.left < text.right)
+                text.right = std::max(text.right, std::min(place.left + draft_.columnGap, draft_.area.right));
+            if (place.right > text.left)
+                text.left = std::min(text.left, std::max(place.right - draft_.columnGap, draft_.area.left));
+        }
     }
 
     bool fit_height(const RECT &before)
@@ -133,8 +149,8 @@ private:
         if (!(place.style & ON_RULE))
             return from;
         draft_.select_none();
-        draft_.split_across(place.y, ON_RULE);
-        return place.y;
+        draft_.split_across(place.at, ON_RULE);
+        return place.at;
     }
 
     void fit_bottom()
@@ -142,8 +158,8 @@ private:
         RECT &text = draft_.text;
         const int bottom = text.bottom;
         for (const Splitter &line : draft_.rows_from_below())
-            if (line.style & CLOSING && line.y >= bottom)
-                text.bottom = line.y;
+            if (line.style & CLOSING && line.at >= bottom)
+                text.bottom = line.at;
         draft_.resize(text);
     }
 
@@ -158,8 +174,8 @@ private:
         }
         for (const Splitter &line : draft_.rows_from_below()) {
             stop_point();
-            if (int32_t done; line.y <= top + near || line.y >= bottom - near)
-                draft_.table->DeleteHSplitter(line.y - draft_.area.top, &done);
+            if (int32_t done; line.at <= top + near || line.at >= bottom - near)
+                draft_.table->DeleteHSplitter(line.at - draft_.area.top, &done);
         }
         draft_.text = draft_.area;
         draft_.headEnd = std::max(draft_.headEnd, draft_.area.top);
@@ -253,9 +269,9 @@ private:
         const RECT &text = draft_.text;
         if (draft_.split_at_horizontal_rules(text.top, draft_.headEnd, TableDraft::ANY) > 0)
             for (const Splitter &line : draft_.rows_from_below())
-                if (line.y < draft_.headEnd - draft_.rowMargin / 2 && !(line.style & ON_RULE)) {
+                if (line.at < draft_.headEnd - draft_.rowMargin / 2 && !(line.style & ON_RULE)) {
                     int32_t done;
-                    draft_.table->DeleteHSplitter(line.y - draft_.area.top, &done);
+                    draft_.table->DeleteHSplitter(line.at - draft_.area.top, &done);
                 }
         const int rules = draft_.split_at_horizontal_rules(draft_.headEnd, text.bottom, TableDraft::SPANNING);
         int lines = 0;

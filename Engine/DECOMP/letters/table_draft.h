@@ -32,7 +32,7 @@ struct Row {
 };
 
 struct Splitter {
-    int y;
+    int at; // a height, or the x of one between columns
     uint8_t style;
 };
 
@@ -60,8 +60,8 @@ public:
 
     // ---- places for splitters: table_rules.cpp ----
     enum Preference { LOWER, UPPER, MIDDLE };
-    Splitter place_between(int top, int bottom, Preference);                       // at a ruling line, if there is one
-    Splitter place_between_columns(int left, int right, const RECT &beside) const; // .y is an x here
+    Splitter place_between(int top, int bottom, Preference); // at a ruling line, if there is one
+    Splitter place_between_columns(int left, int right, const RECT &beside) const;
     void split_at_vertical_rules(bool onlyWhereTheyRun);
     enum Reach { ANY, SPANNING, PARTIAL };
     int split_at_horizontal_rules(int top, int bottom, Reach);
@@ -96,6 +96,6 @@ void split_rows(TableDraft &);    // row_splits.cpp
 bool is_plausible(TableDraft &);  // table_tests.cpp
 bool has_leaders(const TableDraft &);
 bool is_framed_text(const TableDraft &, const std::vector<RECT> &boxes);
-bool is_sparse_text(TableDraft &);
+bool is_too_sparse(TableDraft &);
 
 } // namespace letters

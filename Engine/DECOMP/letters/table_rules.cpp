@@ -43,7 +43,7 @@ Splitter TableDraft::place_between(int top, int bottom, Preference preference)
         if (preference != LOWER)
             break;
     }
-    place.y = std::clamp(place.y, area.top, area.bottom);
+    place.at = std::clamp(place.at, area.top, area.bottom);
     return place;
 }
 
@@ -56,7 +56,7 @@ Splitter TableDraft::place_between_columns(int left, int right, const RECT &besi
         if (rule.overlap(beside.top, beside.bottom) > 0 && rule.high >= left)
             place = {rule.middle(), ON_RULE};
     }
-    place.y = std::max(std::min(place.y, right), left);
+    place.at = std::max(std::min(place.at, right), left);
     return place;
 }
 

@@ -141,7 +141,7 @@ bool is_framed_text(const TableDraft &draft, const std::vector<RECT> &boxes)
 }
 
 // One row or column, or words without numbers that leave many cells empty.
-bool is_sparse_text(TableDraft &draft)
+bool is_too_sparse(TableDraft &draft)
 {
     int32_t rows = 0, columns = 0;
     draft.table->GetNumColumns(columns);
