@@ -326,7 +326,9 @@ TEST_CASE("Any two readings can be linked, compared, repaired and voted on")
     const Words words{"Spring", "came", "early", "that", "year", "and", "the", "were", "glad"};
     const Started started;
     Page image;
-    for (uint32_t seed = 0; seed < pairs; ++seed) {
+    constexpr uint32_t OVERRAN = 39871; // once wrote behind a list
+    for (uint32_t i = 0; i <= pairs; ++i) {
+        const uint32_t seed = i < pairs ? i : OVERRAN;
         CAPTURE(seed);
         Mistakes mistakes(seed);
         const Letters first = mistakes(page.letters), second = mistakes(page.letters), third = mistakes(page.letters);
