@@ -3,25 +3,21 @@
 #include <algorithm>
 #include <iterator>
 
+#include "document_numbers.h"
 #include "writers.h"
 
 namespace {
-
-// By the numbers of OUTDOCUMENT::nPaperSize: A4, A0 to A3, A5 to A7, B0 to B7, Letter, Legal, Executive; twips.
-constexpr SIZE PAPERS[] = {{11905, 16837}, {47678, 67407}, {33675, 47678}, {23811, 33675}, {16837, 23811},
-                           {8390, 11905},  {5952, 8390},   {4195, 5952},   {56692, 79370}, {39685, 56692},
-                           {28346, 39685}, {19842, 28346}, {14173, 19842}, {9921, 14173},  {7086, 9921},
-                           {4932, 7086},   {12240, 15840}, {12240, 20160}, {10440, 15120}};
 
 void apply(TextPage &page, const OUTDOCUMENT &wanted)
 {
     if (wanted.PaperSize == OUT_NONE) {
         page.paper = {};
     } else if (wanted.PaperSize == OUT_PREDEFINED) {
-        const bool known = wanted.nPaperSize >= 0 && wanted.nPaperSize < int(std::size(PAPERS));
-        page.paper = PAPERS[known ? wanted.nPaperSize : 0];
-        if (wanted.nOrientation)
-            std::swap(page.paper.cx, page.paper.cy);
+        if (wanted.nPaperSize >= 0 && wanted.nPaperSize < int(std::size(DOCUMENT_PAPERS))) { // else its own fits
+            page.paper = DOCUMENT_PAPERS[wanted.nPaperSize];
+            if (wanted.nOrientation)
+                std::swap(page.paper.cx, page.paper.cy);
+        }
     }
     const int32_t *margins = wanted.nMargins;
     if (wanted.Margins != OUT_AUTO)
@@ -60,6 +56,11 @@ void apply_parameters(Document &document, const OUTDOCUMENT &output, const OUTPA
 {
     constexpr size_t PREDEFINED_FONT = 4;
     document.pageBreaks = output.RetainpageBreaks != 0;
+    if (output.Language != OUT_AUTO) {
+        const bool known = output.Language == OUT_PREDEFINED && output.nLanguage >= 0 &&
+                           output.nLanguage < int(std::size(DOCUMENT_LANGUAGES));
+        document.language = known ? DOCUMENT_LANGUAGES[output.nLanguage] : 0;
+    }
     document.fonts.clear();
     for (const char *name : characters.FontNames)
         document.fonts.push_back(name ? name : "");

@@ -89,6 +89,34 @@ TEST_CASE("another program reads our RTF with its letters, styles and cells")
     }
 }
 
+TEST_CASE("paper, language and looks are as the host wants them")
+{
+    enum { A5 = 5, GERMAN = 19 };
+    OUTDOCUMENT output{};
+    output.PaperSize = output.Language = output.Margins = OUT_PREDEFINED;
+    output.nPaperSize = A5;
+    output.nOrientation = 1;
+    output.nLanguage = GERMAN;
+    output.nMargins[0] = output.nMargins[1] = output.nMargins[2] = output.nMargins[3] = 1000;
+    OUTPARAGRAPH paragraphs{};
+    paragraphs.ParagraphIndent = OUT_PREDEFINED;
+    paragraphs.nFirstLineIndent = 300;
+    OUTCHARACTER characters{};
+    characters.OutPutFont = OUT_PREDEFINED;
+    characters.FontNames[4] = "Georgia";
+    characters.nCharacterSize = 14;
+    Document document = page_with_table();
+    apply_parameters(document, output, paragraphs, characters);
+    std::string rtf;
+    write_rtf(document, RtfFor::WINDOWS, [&rtf](std::string_view part, int) { rtf += part; });
+    for (const std::string part : {"\\paperw11905\\paperh8390\\margl1000", "\\landscape", "\\deflang1031", " Georgia;",
+                                   "\\fi300{\\fs28 plain text", "\\ql\\fi300{\\fs28\\cf12 12 May"}) {
+        CAPTURE(part);
+        CHECK(rtf.find(part) != std::string::npos);
+    }
+    CHECK(rtf.find("\\b ") == std::string::npos);
+}
+
 TEST_CASE("tables go to spreadsheets with all cells in their columns")
 {
     const std::string before = "plain text, long enough to be the most";

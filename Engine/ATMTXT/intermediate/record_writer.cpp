@@ -6,6 +6,7 @@
 
 #include "ATMTXT/text_language.h"
 #include "chr.h"
+#include "document_numbers.h"
 #include "zovcore.h"
 #include "zovfile.h"
 
@@ -18,11 +19,6 @@ constexpr int INCH = 1440;
 int tenths(int twips) { return (twips + 72) / 144; }
 int lines(int twips) { return (twips + 120) / 240; }
 int half_lines(int twips) { return twips / 120; }
-
-// By the number that documents use for a language.
-constexpr int LANGUAGE_IDS[] = {0,    1052, 1036, 2060, 2068, 1045, 1057, 1027, 1050, 1029, 1030, 1043, 2067,
-                                3081, 2057, 1033, 1035, 3084, 4108, 1031, 2055, 1032, 1038, 1039, 1040, 2064,
-                                1044, 1046, 2070, 1047, 1048, 1051, 1034, 2058, 1053, 1055, 2074, 1026, 1049};
 
 int twips_of_spacing(int spacingClass)
 {
@@ -127,8 +123,8 @@ void RecordWriter::margins(int newLeft, int top, int newRight, int bottom)
 
 void RecordWriter::language(int outputLanguage)
 {
-    const bool known = outputLanguage >= 0 && size_t(outputLanguage) < std::size(LANGUAGE_IDS);
-    file_.numbers("SLG", {known ? LANGUAGE_IDS[outputLanguage] : 0});
+    const bool known = outputLanguage >= 0 && size_t(outputLanguage) < std::size(DOCUMENT_LANGUAGES);
+    file_.numbers("SLG", {known ? DOCUMENT_LANGUAGES[outputLanguage] : 0});
 }
 
 // ---- paragraphs ----
