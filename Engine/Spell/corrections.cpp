@@ -53,10 +53,11 @@ private:
     static constexpr size_t MOST_CHANGES = 3;
 
     // Signs are left as they were read: words with other signs in them are known too easily. Of 40 words of worn pages
-    // that were right or became so, 26 were spoilt.
+    // that were right or became so, 26 were spoilt. Nor does a letter become a digit, as every number is known.
     void add(size_t place, uint16_t other)
     {
-        if (ChrUIsAlNum(word_[place]) && ChrIsAlNum(other))
+        const char16_t own = word_[place];
+        if (ChrUIsAlNum(own) && ChrIsAlNum(other) && (ChrUIsDigit(own) || !ChrIsDigit(other)))
             others_[place] += I2U(other);
     }
 

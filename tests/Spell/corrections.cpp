@@ -190,3 +190,25 @@ TEST_CASE("The suspect level chooses the marks that stay")
     spell::apply_suspect_level({&letter, 1}, 3, false); // nothing is checked
     CHECK(letter.doubt == 0);
 }
+
+TEST_CASE("A host asks what a single word may have been")
+{
+    Start start;
+    int16_t handle;
+    REQUIRE(SpellLangInit(0, &handle) == ZOV_OK);
+    LETTER letters[4] = {};
+    for (size_t i = 0; i < 4; ++i)
+        letters[i].code = U2I(u"tbex"[i]);
+    letters[1].alt1 = U2I(u'h');
+    letters[3].alt1 = U2I(u'n');
+    letters[3].alt2 = U2I(u'm');
+    char text[256];
+    uint32_t found;
+    std::string all;
+    for (ZOVERR end = SpellGetFirstCorrWord(handle, letters, 4, text, &found); !end && found;
+         end = SpellGetNextCorrWord(handle, letters, text, &found))
+        (all += text) += ' ';
+    CHECK(all == "then them ");
+    CHECK(std::string(text).empty());
+    CHECK(SpellGetNextCorrWord(handle + 1, letters, text, &found) == ZOV_SPELL_HANDLE);
+}
