@@ -251,6 +251,38 @@ typedef struct FCS_BARCODE {
                                           const char *options)) \
     ENTRY(int32_t, FcsSetBarCodeSearchOrder, (int32_t first, int32_t second, int32_t third))
 
+/* ---- the engine for Japanese, Chinese and Korean pages ----
+ *
+ * It reads the page's zones of its own recognition module, pictures excepted, and adds the page to a document instead of
+ * delivering letters; an empty name is no document. It adds its counts and its time to the statistics.
+ *
+ * AsianDecomp: replaces the zones; area may be null. AsianImgAnalyse: slope in per mille, and the turn that puts the page
+ * upright (IMG_ROTATE). */
+
+typedef struct ASIAN_SETTINGS {
+    uint16_t reserved1;
+    uint16_t language; /* as OcrAsnSetLanguages has them */
+    uint32_t reserved2[8];
+    uint32_t detailedXml; /* with the place of every letter */
+    uint32_t reserved3;
+    uint32_t fullCharacterSet;
+    uint32_t format; /* 0 text, 1 XML, 2 RTF */
+    uint32_t verticalPunctuation; /* vertical lines get signs in their vertical form */
+} ASIAN_SETTINGS;
+ZOV_STATIC_ASSERT(sizeof(ASIAN_SETTINGS) == 56, "settings of the Asian engine");
+
+#define ASIAN_ENTRIES(ENTRY) \
+    ENTRY(ZOVERR, AsianInit, (void)) \
+    ENTRY(ZOVERR, AsianRec, (HIMG image, STATISTIC *statistics, ENGINE_PROGRESS_FN progress, uintptr_t reserved, \
+                             uint8_t byte1, uint8_t byte2, const char *document)) \
+    ENTRY(ZOVERR, AsianQuit, (void)) \
+    ENTRY(ZOVERR, AsianDecomp, (HIMG image, const RECT *area)) \
+    ENTRY(ZOVERR, AsianSetDef, (void)) \
+    ENTRY(ZOVERR, AsianSetCallBack, (ENGINE_PROGRESS_FN progress)) \
+    ENTRY(ZOVERR, AsianSetSettings, (const ASIAN_SETTINGS *settings)) \
+    ENTRY(ZOVERR, AsianGetSettings, (ASIAN_SETTINGS *settings)) \
+    ENTRY(ZOVERR, AsianImgAnalyse, (HIMG image, int32_t *slope, int32_t *rotation))
+
 /* ---- an engine that finds zones, and may read a whole page ----
  *
  * LocatePirraZones: area may be null; flags: PIRRA_COLUMNS or PIRRA_ONE_COLUMN. The zones go into the image.

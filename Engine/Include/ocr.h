@@ -320,6 +320,8 @@ ZOVAPI ZOVERR OcrAsnSetLanguages(uint32_t language, uint32_t fullCharacterSet);
 ZOVAPI ZOVERR OcrAsnGetLanguages(uint32_t *language, uint32_t *fullCharacterSet);
 ZOVAPI ZOVERR OcrAsnSetSettings(uint32_t format, uint32_t detailedXml, uint32_t verticalPunctuation, uint32_t flag);
 ZOVAPI ZOVERR OcrAsnGetSettings(uint32_t *format, uint32_t *detailedXml, uint32_t *verticalPunctuation, uint32_t *flag);
+/* As ZovDetectImgSkew; 203 without that engine. */
+ZOVAPI ZOVERR OcrAsianDetectSkewAndOrientation(HIMG image, int32_t *slope, int32_t *rotation);
 
 /* One of these engines alone over the zones that are its own: the letters go to the image. */
 ZOVAPI ZOVERR OcrIcrPass(HIMG image, STATISTIC *statistics, LPCALLBACKFN progress);

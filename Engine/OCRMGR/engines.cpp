@@ -1,22 +1,7 @@
-// The objects, and those engines that have no driver: they are known by name, keep the settings that a host gives
-// them, and are never available.
+// One object for each engine and each room that the manager drives.
 #include "OCRMGR/engines.h"
 
-#include <array>
-
 namespace {
-
-class MissingEngine : public OModule {
-public:
-    using OModule::OModule;
-
-    ZOVERR Use() override
-    {
-        SetVersion(0);
-        return SetError(ZOV_MODULE_NOT_FOUND);
-    }
-    ZOVERR Release() override { return ZOV_OK; }
-};
 
 struct Engines {
     OCore core;
@@ -35,7 +20,7 @@ struct Engines {
     OBraille braille;
     OMatrix matrix;
     O2DBar barcode2d;
-    MissingEngine asian{{"Asian.so", MODULE_ASIAN, RM_ASN, {1, 2, 7, 8, 9}, true}};
+    OAsian asian;
 };
 
 // Never destroyed: a thread that was let go may still be inside one.
@@ -56,6 +41,7 @@ OTovan &page_module() { return engines().page; }
 OGlimrok &third_module() { return engines().third; }
 ODot &dot_module() { return engines().dot; }
 OPirra &zoning_module() { return engines().zoning; }
+OAsian &asian_module() { return engines().asian; }
 
 OModule *engine_of(int32_t module)
 {

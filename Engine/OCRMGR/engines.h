@@ -2,6 +2,7 @@
 #pragma once
 
 #include "OCRMGR/barcode2d_module.h"
+#include "OCRMGR/asian_module.h"
 #include "OCRMGR/core_module.h"
 #include "OCRMGR/inner_modules.h"
 #include "OCRMGR/partner_modules.h"
@@ -16,6 +17,7 @@ OTovan &page_module();
 OGlimrok &third_module();
 ODot &dot_module();
 OPirra &zoning_module();
+OAsian &asian_module();
 
 // The engine behind a recognition module (RM_MTX to RM_ASN), null for the votes.
 OModule *engine_of(int32_t recognitionModule);

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <future>
+#include <string>
 #include <vector>
 
 #include "img.h"
@@ -20,6 +21,7 @@ struct PageJob {
     // Page zones of the running plug-in, which numbers its own from 0 and sees the page as it is, not enlarged.
     std::vector<uint16_t> plugInZones;
     std::vector<LETTER> letters;
+    std::string document; // that the Asian engine writes; empty for none
     std::shared_future<ZOVERR> dictionaries; // of a first page: they load while it is read
 
     struct Check {

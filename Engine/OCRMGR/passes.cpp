@@ -114,6 +114,7 @@ ZOVERR run_passes(CImage &image, PageJob &page, STATISTIC &statistics)
     auto job = std::make_shared<Job>();
     job->page.checks = page.checks;
     job->page.dictionaries = page.dictionaries;
+    job->page.document = page.document;
     job->statistics = statistics;
     const auto secure = [](Job &given) {
         std::lock_guard lock(given.mutex);

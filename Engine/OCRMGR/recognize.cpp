@@ -183,6 +183,8 @@ ZOVERR recognize_zones(CImage &image, uint32_t defaultFilter, uint32_t *missingE
     choose_engines(image);
     if (missingEngine)
         *missingEngine = static_cast<uint32_t>(OcrZonesMissEngine(image.Handle()));
+    if (manager().engineMode == MODE_ASIAN && resultFile && wants_result_file(resultFile))
+        page.document = resultFile;
     const std::shared_future<ZOVERR> dictionaries = page.dictionaries = set_up_spelling(image);
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "OcrPassesFirst\n");
     ZOVERR code = run_passes(image, page, statistics);

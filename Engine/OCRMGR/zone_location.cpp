@@ -72,6 +72,18 @@ ZOVERR locate(CImage &image, const RECT *area)
     }
 }
 
+ZOVERR locate_asian(CImage &image, const RECT *area)
+{
+    if (!OcrRmAvailable(RM_ASN))
+        return ZOV_MODULE_NOT_FOUND;
+    const ZOVERR code = asian_module().LocateZones(image.Handle(), area);
+    for (int32_t i = 0; i < image.ZoneCount(); ++i) {
+        image.SetZoneRM(i, RM_ASN);
+        image.SetZoneFM(i, FM_ASIAN);
+    }
+    return code;
+}
+
 void number_zones(CImage &image)
 {
     int32_t last = 0;
@@ -86,9 +98,7 @@ ZOVERR locate_zones(CImage &image, const RECT *area)
 {
     if (image.ZoneCount() > 0)
         image.FreeZoneBuffer();
-    if (manager().engineMode == MODE_ASIAN)
-        return ZOV_MODULE_NOT_FOUND;
-    if (ZOVERR code = locate(image, area))
+    if (ZOVERR code = manager().engineMode == MODE_ASIAN ? locate_asian(image, area) : locate(image, area))
         return code;
     number_zones(image);
     return image.ZoneCount() > 0 ? ZOV_OK : ZOV_OCR_NO_ZONES;

@@ -1,4 +1,6 @@
 // What a host can count on while a page is read, and when an engine misbehaves.
+#include <utility>
+
 #include "page.h"
 
 #include <malloc.h>
@@ -209,9 +211,12 @@ TEST_CASE("a zone whose engine is missing stays empty, and the page says so")
     CImage::CheckHandle(page)->SetZoneRM(1, RM_RER);
     CHECK(ZovRecognize(page, ".") == ZOV_OCR_STOPPED);
     CHECK(page.text() == "The quick brown fox jumps over the lazy dog in 1642.");
+    ModuleInfoRecord &asian = manager().records[MODULE_ASIAN];
+    const ModuleInfoRecord loaded = std::exchange(asian, {});
     OcrSetOmniFontEngineMode(MODE_ASIAN);
     CHECK(ZovRecognize(page, ".") == ZOV_OCR_STOPPED);
     OcrSetOmniFontEngineMode(MODE_CHOOSE);
+    asian = loaded;
 }
 
 TEST_CASE("pages that cannot be read")

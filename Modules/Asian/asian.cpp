@@ -1,0 +1,268 @@
+// The engine for Japanese, Chinese and Korean pages as the recognition manager sees it.
+//
+// The models know the full character set; that switch and the two bytes of AsianRec are taken and change nothing.
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+#include <mutex>
+#include <tesseract/baseapi.h>
+
+#include "documents.h"
+#include "engine_abi.h"
+#include "img.h"
+#include "imgapi.h"
+#include "imgproc.h"
+#include "languages.h"
+#include "reader.h"
+#include "zovcore.h"
+
+#define DECLARE(result, name, arguments) extern "C" QV_EXPORT result name arguments;
+ASIAN_ENTRIES(DECLARE)
+
+namespace {
+
+using namespace asian;
+
+constexpr const char *MODELS[] = {"jpn", "chi_sim", "chi_tra", "kor"};
+
+std::mutex mutex;                   // of all that follows
+std::shared_ptr<PageReader> reader; // a call holds its own, so that none is pulled from under it
+ASIAN_SETTINGS settings{};
+ENGINE_PROGRESS_FN progress = nullptr;
+
+struct Call {
+    std::shared_ptr<PageReader> reader;
+    ASIAN_SETTINGS settings;
+    ENGINE_PROGRESS_FN progress;
+
+    const char *model() const { return MODELS[std::min<size_t>(settings.language, std::size(MODELS) - 1)]; }
+};
+
+Call begin()
+{
+    std::lock_guard lock(mutex);
+    if (!reader)
+        throw ZOV_NOT_INIT;
+    return {reader, settings, progress};
+}
+
+ZOVERR guarded(auto &&work) noexcept
+{
+    try {
+        return work();
+    } catch (ZOVERR code) {
+        return code;
+    } catch (const std::bad_alloc &) {
+        return ZOV_NO_MEMORY;
+    } catch (...) {
+        return ZOV_FAULT;
+    }
+}
+
+CImage &image_of(HIMG handle)
+{
+    CImage *image = CImage::CheckHandle(handle);
+    if (!image)
+        throw ZOV_IMG_HANDLE;
+    return *image;
+}
+
+// Black and white stays so; anything else becomes grey.
+PixPtr picture_of(CImage &page)
+{
+    CImage grey;
+    CImage *source = &page;
+    if (page.BitsPerPixel() != 1) {
+        if (!grey.ConvertImageArea(&page, 8, nullptr))
+            throw ZOV_NO_MEMORY;
+        source = &grey;
+    }
+    const BitmapLock lock(source);
+    const int depth = source->BitsPerPixel(), bytes = (source->Width() * depth + 7) / 8;
+    PixPtr pix(pixCreate(source->Width(), source->Height(), depth));
+    if (!lock || !pix)
+        throw std::bad_alloc();
+    uint32_t *line = pixGetData(pix.get());
+    for (int y = 0; y < source->Height(); ++y, line += pixGetWpl(pix.get()))
+        std::copy_n(source->GetLineAddress(y), bytes, reinterpret_cast<uint8_t *>(line));
+    pixEndianByteSwap(pix.get());
+    pixSetResolution(pix.get(), page.XRes(), page.YRes());
+    return pix;
+}
+
+std::vector<Place> own_zones(const CImage &page)
+{
+    std::vector<Place> places;
+    for (int i = 0; i < page.ZoneCount(); ++i) {
+        const CZone &zone = page.Zone(i);
+        const RECT area = {std::max(0, zone.rect.left), std::max(0, zone.rect.top),
+                           std::min(page.Width(), zone.rect.right), std::min(page.Height(), zone.rect.bottom)};
+        const bool isPicture = zone.type == 'g' || zone.type == 'G' || zone.type == 'i';
+        if (zone.rm == RM_ASN && !isPicture && area.left < area.right && area.top < area.bottom)
+            places.push_back({area.left, area.top, area.right - area.left, area.bottom - area.top});
+    }
+    return places;
+}
+
+void count(const std::vector<Zone> &zones, STATISTIC &statistics)
+{
+    constexpr int SURE = 80; // per cent
+    for (const Zone &zone : zones)
+        for (const Paragraph &paragraph : zone.paragraphs)
+            for (const TextLine &line : paragraph.lines)
+                for (const Sign &sign : line.signs) {
+                    ++statistics.letters;
+                    statistics.suspects += sign.confidence < SURE;
+                }
+}
+
+} // namespace
+
+ZOVERR AsianInit()
+{
+    static std::once_flag once;
+    std::call_once(once, [] { reading::stop_at_exit([] { AsianQuit(); }); });
+    return guarded([] {
+        auto made = std::make_shared<PageReader>(); // models load with the first page
+        std::lock_guard lock(mutex);
+        reader = std::move(made);
+        return ZOV_OK;
+    });
+}
+
+ZOVERR AsianQuit()
+{
+    std::shared_ptr<PageReader> last;
+    std::lock_guard lock(mutex);
+    last.swap(reader);
+    return ZOV_OK;
+}
+
+ZOVERR AsianRec(HIMG handle, STATISTIC *statistics, ENGINE_PROGRESS_FN report, uintptr_t, uint8_t, uint8_t,
+                const char *document)
+{
+    return guarded([&] {
+        if (!statistics)
+            return ZOV_NULL_POINTER;
+        const uint32_t start = ZovGetTimeMSec();
+        const Call call = begin();
+        CImage &page = image_of(handle);
+        ZOVERR stopped = ZOV_OK;
+        const auto watch = [&](double done) {
+            PROGRESSMONITOR record{};
+            record.process = 5;
+            record.percent = uint32_t(99 * done);
+            stopped = report ? report(&record) : ZOV_OK;
+            return stopped == ZOV_OK;
+        };
+        PageText text = {page.Width(), page.Height(), page.YRes(), {}};
+        text.zones = call.reader->read(picture_of(page).get(), call.model(), own_zones(page), watch);
+        if (stopped)
+            return stopped;
+        count(text.zones, *statistics);
+        ZOVERR code = ZOV_OK;
+        if (document && *document)
+            code = add_page(document, std::move(text),
+                            {Format(std::min(call.settings.format, 2u)), call.settings.detailedXml != 0,
+                             call.settings.verticalPunctuation != 0});
+        statistics->recognitionTime += ZovGetTimeMSec() - start;
+        return code;
+    });
+}
+
+ZOVERR AsianDecomp(HIMG handle, const RECT *area)
+{
+    return guarded([&] {
+        const Call call = begin();
+        CImage &page = image_of(handle);
+        PROGRESSMONITOR record{};
+        record.process = 3;
+        if (const ZOVERR stopped = call.progress ? call.progress(&record) : ZOV_OK)
+            return stopped;
+        const RECT whole = page.Bounds();
+        if (!area)
+            area = &whole;
+        if (!page.RectValidate(area))
+            return ZOV_PARAMETER;
+        const std::vector<Block> blocks =
+            call.reader->find_blocks(picture_of(page).get(), call.model(),
+                                     {area->left, area->top, area->right - area->left, area->bottom - area->top});
+        page.FreeZoneBuffer();
+        for (const Block &block : blocks) {
+            ZONE zone{};
+            zone.rect = {block.place.left, block.place.top, block.place.right(), block.place.bottom()};
+            zone.seq = page.ZoneCount() + 1;
+            zone.type = block.isText ? '1' : 'g';
+            page.InsertZone(page.ZoneCount(), &zone);
+        }
+        return ZOV_OK;
+    });
+}
+
+ZOVERR AsianSetDef()
+{
+    std::lock_guard lock(mutex);
+    settings = {};
+    return ZOV_OK;
+}
+
+ZOVERR AsianSetCallBack(ENGINE_PROGRESS_FN callback)
+{
+    std::lock_guard lock(mutex);
+    progress = callback;
+    return ZOV_OK;
+}
+
+ZOVERR AsianSetSettings(const ASIAN_SETTINGS *given)
+{
+    if (!given)
+        return ZOV_NULL_POINTER;
+    std::lock_guard lock(mutex);
+    settings = *given;
+    return ZOV_OK;
+}
+
+ZOVERR AsianGetSettings(ASIAN_SETTINGS *out)
+{
+    if (!out)
+        return ZOV_NULL_POINTER;
+    std::lock_guard lock(mutex);
+    *out = settings;
+    return ZOV_OK;
+}
+
+// The orientation of these scripts shows in the shapes of their signs, whatever the language.
+ZOVERR AsianImgAnalyse(HIMG handle, int32_t *slope, int32_t *rotation)
+{
+    return guarded([&] {
+        if (!slope || !rotation)
+            return ZOV_NULL_POINTER;
+        CImage &page = image_of(handle);
+        const std::vector<char> model = reading::read_model("osd");
+        tesseract::TessBaseAPI engine;
+        if (model.empty() || engine.Init(model.data(), int(model.size()), "osd", tesseract::OEM_TESSERACT_ONLY, nullptr,
+                                         0, nullptr, nullptr, false, nullptr) != 0) {
+            ZovSetError(ZOV_MODULE_NOT_FOUND, 0, "No data for osd");
+            return ZOV_MODULE_NOT_FOUND;
+        }
+        const PixPtr picture = picture_of(page);
+        engine.SetPageSegMode(tesseract::PSM_OSD_ONLY);
+        engine.SetImage(picture.get());
+        engine.SetSourceResolution(std::max(70, page.YRes()));
+        int degrees = 0;
+        float sure = 0, scriptSure = 0;
+        const char *script = nullptr;
+        if (!engine.DetectOrientationScript(&degrees, &sure, &script, &scriptSure))
+            return ZOV_OCR_NO_TEXT;
+        constexpr int32_t TURNS[] = {IMG_ROTATE_NO, IMG_ROTATE_LEFT, IMG_ROTATE_DOWN, IMG_ROTATE_RIGHT};
+        *rotation = TURNS[degrees / 90 & 3];
+        POINT lean{0, 1000}; // with the quarter turns
+        HIMG binary = nullptr;
+        if (const ZOVERR code = ImgGetOCRImg(handle, &binary))
+            return code;
+        ImageSkewDetect(&image_of(binary), *rotation, &lean);
+        const bool isTurned = std::abs(lean.x) > std::abs(lean.y);
+        *slope = isTurned ? -1000 * lean.y / lean.x : lean.y ? 1000 * lean.x / lean.y : 0;
+        return ZOV_OK;
+    });
+}

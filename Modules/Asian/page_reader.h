@@ -1,0 +1,73 @@
+// Zones of a page in a script with thousands of signs, read whole: paragraphs, lines, signs.
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "pix.h"
+#include "places.h"
+
+namespace tesseract {
+class TessBaseAPI;
+}
+
+namespace asian {
+
+using zones::Place;
+
+// All texts are UTF-8.
+struct Sign {
+    std::string text;
+    Place place; // on the page
+    int confidence;
+};
+
+struct TextLine {
+    std::string text;
+    Place place;
+    std::vector<Sign> signs;
+};
+
+struct Paragraph {
+    std::string text; // with its line ends
+    std::vector<TextLine> lines;
+};
+
+struct Zone {
+    Place place;
+    bool isVertical = false; // lines run from top to bottom
+    std::vector<Paragraph> paragraphs;
+};
+
+// What is found on a page; a picture has no text.
+struct Block {
+    Place place;
+    bool isText;
+};
+
+class PageReader {
+public:
+    PageReader();
+    ~PageReader();
+
+    // Reads the places side by side, as many as there are processors. `watch` hears now and then, on the calling thread, which
+    // share is done, and answers false to stop. Throws ZOVERR.
+    std::vector<Zone> read(Pix *page, const std::string &model, const std::vector<Place> &places,
+                           const std::function<bool(double)> &watch);
+    std::vector<Block> find_blocks(Pix *page, const std::string &model, const Place &area);
+
+private:
+    using Engine = std::unique_ptr<tesseract::TessBaseAPI>;
+    Engine take(const std::string &model);
+    void give_back(const std::string &model, Engine engine);
+    Zone read_zone(Pix *page, const std::string &model, const Place &place, const std::atomic<bool> &stopped);
+
+    std::mutex mutex_;
+    std::vector<std::pair<std::string, Engine>> idle_; // with their models
+};
+
+} // namespace asian

@@ -1,0 +1,136 @@
+// Japanese, Chinese and Korean pages: found, read and written by an engine of their own.
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <unistd.h>
+
+#include "OCRMGR/manager_state.h"
+#include "forms.h"
+#include "ocr.h"
+
+namespace {
+
+const std::string CJK = "/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc";
+
+class AsianMode {
+public:
+    AsianMode()
+    {
+        start_library();
+        OcrSetOmniFontEngineMode(MODE_ASIAN);
+    }
+    ~AsianMode()
+    {
+        OcrSetOmniFontEngineMode(MODE_CHOOSE);
+        OcrAsnSetLanguages(0, 0);
+        OcrAsnSetSettings(0, 0, 0, 0);
+        std::filesystem::remove(document);
+    }
+    std::string written() const
+    {
+        std::stringstream text;
+        text << std::ifstream(document).rdbuf();
+        return text.str();
+    }
+
+    const std::string document = std::filesystem::temp_directory_path() / ("asian." + std::to_string(getpid()));
+};
+
+Sheet set(const std::vector<std::u32string> &lines, bool vertical)
+{
+    Sheet sheet(1500, 1500, 300);
+    sheet.font(CJK, 11);
+    for (size_t line = 0; line < lines.size(); ++line)
+        for (size_t i = 0; i < lines[line].size(); ++i) {
+            if (vertical)
+                sheet.move(1300 - 90 * int(line), 150 + 48 * int(i));
+            else if (i == 0)
+                sheet.move(150, 200 + 90 * int(line));
+            if (vertical || i == 0)
+                sheet.write(vertical ? lines[line].substr(i, 1) : lines[line]);
+        }
+    return sheet;
+}
+
+} // namespace
+
+TEST_CASE("Asian pages are found, read and written")
+{
+    const AsianMode mode;
+    const std::vector<std::u32string> japanese = {U"日本語の文章を読み取ることができます。",
+                                                  U"東京の天気は晴れです。明日は雨が降るでしょう。"};
+    const struct {
+        uint32_t language;
+        std::vector<std::u32string> lines;
+        bool vertical;
+        std::string text;
+    } cases[] = {
+        {0, japanese, false,
+         "日本語の文章を読み取ることができます。\n東京の天気は晴れです。明日は雨が降るでしょう。\n"},
+        {0, japanese, true, "日本語の文章を読み取ることができます。\n東京の天気は晴れです。明日は雨が降るでしょう。\n"},
+        {1, {U"中国的首都是北京。"}, false, "中国的首都是北京。\n"},
+        {2, {U"臺灣的天氣很好。"}, false, "臺灣的天氣很好。\n"},
+        {3, {U"한국어 문장을 읽을 수 있습니다."}, false, "한국어 문장을 읽을 수 있습니다.\n"},
+    };
+    for (const auto &c : cases) {
+        CAPTURE(c.text);
+        OcrAsnSetLanguages(c.language, 0);
+        Page page(set(c.lines, c.vertical), true);
+        CHECK(ZovRecognize(page, mode.document.c_str()) == ZOV_OK);
+        CHECK(mode.written() == c.text);
+        std::filesystem::remove(mode.document);
+    }
+
+    // Pages are added to the document, in any format; nothing is written without a name.
+    OcrAsnSetLanguages(3, 0);
+    Page page(set(cases[4].lines, false), true);
+    const struct {
+        uint32_t format, detailed;
+        std::vector<std::string> parts; // in this order
+    } formats[] = {
+        {0, 0, {"한국어 문장을 읽을 수 있습니다.\n", "\f", "한국어 문장을 읽을 수 있습니다.\n"}},
+        {1,
+         0,
+         {"<?xml", "<page width=\"1500\"", "<line>한국어 문장을 읽을 수 있습니다.</line>", "</page>\n<page",
+          "</document>"}},
+        {1, 1, {"<sign left=\"", "confidence=\"", "\">한</sign>", "</document>"}},
+        {2, 0, {"{\\rtf1", "\\u-10916?\\u-21139?\\u-14924? ", "\\par\n\\page\n", "\\par\n}"}},
+    };
+    for (const auto &f : formats) {
+        OcrAsnSetSettings(f.format, f.detailed, 0, 0);
+        for (int time = 0; time < 2; ++time)
+            CHECK(ZovRecognize(page, mode.document.c_str()) == ZOV_OK);
+        const std::string text = mode.written();
+        size_t at = 0;
+        for (const std::string &part : f.parts) {
+            CAPTURE(part);
+            at = text.find(part, at);
+            REQUIRE(at != text.npos);
+            at += part.size();
+        }
+        CHECK(at + 1 >= text.size());
+    }
+    std::filesystem::remove(mode.document);
+    CHECK(ZovRecognize(page, nullptr) == ZOV_OK);
+    CHECK(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK_FALSE(std::filesystem::exists(mode.document));
+}
+
+TEST_CASE("the way up of an Asian page shows in its signs")
+{
+    start_library();
+    const std::u32string line = U"日本語の文章を読み取ることができます。東京の天気は晴れです。";
+    int32_t slope = 0, rotation = 0;
+    for (const int32_t turn : {IMG_ROTATE_NO, IMG_ROTATE_RIGHT, IMG_ROTATE_DOWN, IMG_ROTATE_LEFT}) {
+        CAPTURE(turn);
+        Page page(set({line, line, line, line, line, line, line, line, line, line}, false), true);
+        CImage &image = *CImage::CheckHandle(page);
+        ImageRotate(&image, turn);
+        REQUIRE(OcrAsianDetectSkewAndOrientation(page, &slope, &rotation) == ZOV_OK);
+        CHECK(std::abs(slope) <= 2);
+        ImageRotate(&image, rotation);
+        CHECK(image.Height() == 1500);
+        REQUIRE(OcrAsianDetectSkewAndOrientation(page, &slope, &rotation) == ZOV_OK);
+        CHECK(rotation == IMG_ROTATE_NO);
+    }
+}
