@@ -1,6 +1,4 @@
 // What a host can count on while a page is read, and when an engine misbehaves.
-#include <utility>
-
 #include "page.h"
 
 #include <malloc.h>
@@ -9,6 +7,7 @@
 #include <chrono>
 #include <filesystem>
 #include <thread>
+#include <utility>
 
 #include "Ground/job_worker.h"
 #include "OCRMGR/engines.h"
