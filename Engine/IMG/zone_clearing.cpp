@@ -1,5 +1,7 @@
 // Pages for one engine: what lies outside its zones goes while the page is read line by line; white print on black is
 // turned over, and dots between dots are taken away.
+#include "IMG/zone_clearing.h"
+
 #include <algorithm>
 #include <bit>
 #include <memory>
@@ -10,49 +12,32 @@
 #include "imgproc.h"
 #include "kernels.h"
 
-// What changes on the way: zones begin and end, in the order of lines (or columns).
-struct ImgClearContext {
-    struct Event {
-        int32_t at, zone;
-        bool ends;
-    };
+void ImgClearContext::add_span(int32_t left, int32_t right)
+{
+    if (left >= right)
+        return;
+    SpanRecord span{};
+    span.x0 = left * depth;
+    span.x1 = right * depth;
+    SpanMasks(&span);
+    spans.push_back(span);
+}
 
-    int32_t line = 0;
-    size_t next = 0;
-    std::vector<Event> events;
-    std::vector<SpanRecord> spans; // to be cleared in the lines until the next event
-    std::vector<int32_t> active;
-    std::vector<RECT> zones;
-    int32_t width = 0, depth = 1;
-    uint8_t padding = 0;
-
-    void add_span(int32_t left, int32_t right)
-    {
-        if (left >= right)
-            return;
-        SpanRecord span{};
-        span.x0 = left * depth;
-        span.x1 = right * depth;
-        SpanMasks(&span);
-        spans.push_back(span);
-    }
-
-    void rebuild_spans()
-    {
-        spans.clear();
-        for (int32_t x = 0; x < width;) {
-            const RECT *nearest = nullptr;
-            for (const int32_t i : active) {
-                const RECT &zone = zones[size_t(i)];
-                if (zone.right > x && (!nearest || std::max(zone.left, x) < std::max(nearest->left, x)))
-                    nearest = &zone;
-            }
-            const int32_t left = nearest ? std::clamp(nearest->left, x, width) : width;
-            add_span(x, left);
-            x = nearest ? nearest->right : width;
+void ImgClearContext::rebuild_spans()
+{
+    spans.clear();
+    for (int32_t x = 0; x < width;) {
+        const RECT *nearest = nullptr;
+        for (const int32_t i : active) {
+            const RECT &zone = zones[size_t(i)];
+            if (zone.right > x && (!nearest || std::max(zone.left, x) < std::max(nearest->left, x)))
+                nearest = &zone;
         }
+        const int32_t left = nearest ? std::clamp(nearest->left, x, width) : width;
+        add_span(x, left);
+        x = nearest ? nearest->right : width;
     }
-};
+}
 
 namespace {
 

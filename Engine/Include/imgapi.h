@@ -193,6 +193,20 @@ ZOVAPI ZOVERR ImgInvertZones(HIMG image, int32_t fillingMethod, int32_t restore)
 /* Takes dots out of a rectangle (null: the page) that is full of them. */
 ZOVAPI ZOVERR ImgFiltRect(HIMG image, const RECT *rect);
 
+/* ---- book spreads ---- */
+
+enum BOOK_SIDE { BOOK_BOTH_PAGES = 0, BOOK_LEFT_PAGE = 1, BOOK_RIGHT_PAGE = 2 }; /* that have content */
+typedef struct BOOKSPLIT { int32_t x, side; } BOOKSPLIT; /* the column to cut at, -1: no spread */
+
+ZOVAPI ZOVERR DetectBook(HIMG image, BOOKSPLIT *out);
+/* The size of the pages that spreads are cut into, in 1/1440 inch: all the same, next to the cut. Reset: that of the next
+ * spread. At the start, and with a width of -1, each spread is cut exactly in two. */
+ZOVAPI int32_t ImgResetBookSize(void);                              /* 0 */
+ZOVAPI int32_t ImgSetBookSize(int32_t width, int32_t height);       /* the width */
+ZOVAPI int32_t ImgGetBookSize(int32_t *width, int32_t *height);     /* the height */
+/* A column of a 1-bit bitmap as a line: the top pixel comes first. */
+ZOVAPI void ColumnToRow(const uint8_t *bits, int32_t x, int32_t height, int32_t bytesPerLine, uint8_t *row);
+
 /* ---- preparation of a page ---- */
 
 /* All steps that the settings ask for. 196: the callback stopped it; the steps done so far stay. */
@@ -242,6 +256,11 @@ ZOVAPI ZOVERR ImgBinarizeInZones(CImage *image, CImage **out);
 ZOVAPI int32_t GetDeskewFillValue(const CImage *image);
 /* A fax page of standard resolution with twice the lines; 771 for any other page. */
 ZOVAPI ZOVERR ImgStdFax(CImage *image, HIMG *out, int32_t smooth);
+
+/* Of a locked 1-bit page with zones, and their beginnings and ends along x. */
+ZOVAPI BOOKSPLIT CutPages(CImage *image, const ImgClearContext *zones);
+/* Pages that are not asked for stay null; x -1 makes none. */
+ZOVAPI ZOVERR ImgCutInTwo(int32_t x, int32_t side, CImage *image, HIMG *left, HIMG *right);
 
 /* Larger 8-bit areas: twice, and one and a half times. The old forms take means of two, the others look at four. */
 ZOVAPI ZOVERR ImgDup(CImage *out, CImage *image, const RECT *rect);
