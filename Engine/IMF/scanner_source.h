@@ -1,7 +1,33 @@
-// A page from the scanner: the driver's lines go straight through the thread's conversion into a new image.
+// Pages from the scanner, line by line, from the driver that ZovScanInit has loaded.
 #pragma once
 
-#include "zovtypes.h"
+#include <string>
 
-// The scanner must be started. A failure of the driver answers 256, with its status and words as the last error.
+#include "scandrv.h"
+
+// Whoever takes a page. Not 0 from any of these ends the scan.
+class ScannedPage {
+public:
+    virtual ~ScannedPage() = default;
+
+    virtual ZOVERR begin(const ScanImageDescriptor &image, int32_t layout) = 0; // CONV_... of imgproc.h
+    virtual ZOVERR line(const uint8_t *pixels) = 0;
+    virtual ZOVERR end() = 0;
+    // In place of lines: the driver has written a file.
+    virtual ZOVERR take_file(const char *name) = 0;
+    // Whether the host wants to stop; asked again and again, also while nothing comes.
+    virtual ZOVERR report(int32_t percent, bool isWaiting) = 0;
+};
+
+struct ScanResult {
+    ZOVERR error = ZOV_OK;    // what the page answered, or why no scan began
+    uint32_t status = VSC_OK; // the driver's
+    std::string text;         // its words for a failure
+};
+
+// One page at a time in the process.
+ScanResult scan_page(ScannedPage &page, uint32_t linesPerCall);
+
+// Through the thread's conversion into a new image. A failure of the driver answers 256, with its status and words as the
+// last error.
 ZOVERR load_from_scanner(HIMG *out);

@@ -207,6 +207,41 @@ ZOVAPI int32_t ImgGetBookSize(int32_t *width, int32_t *height);     /* the heigh
 /* A column of a 1-bit bitmap as a line: the top pixel comes first. */
 ZOVAPI void ColumnToRow(const uint8_t *bits, int32_t x, int32_t height, int32_t bytesPerLine, uint8_t *row);
 
+/* ---- a page to read, and a small one to look at ----
+ *
+ * Both come out of one pass: the page in black and white, prepared for recognition, and its view, in grey or colour and
+ * smaller above 150 dpi. Black-and-white pages have no view. These calls change the thread's settings for deskewing and
+ * turning. */
+
+enum VIEW_FLAGS {
+    VIEW_FIND_ROTATION = 1, VIEW_NO_DESKEW = 2,
+    VIEW_BOOK = 4,     /* book spreads are cut in two; finds the rotation too */
+    VIEW_WHOLE = 0x80  /* the view is as large as the page */
+};
+
+/* Not 0 stops, with 196. */
+typedef int32_t (*IMG_VIEW_PROGRESS)(void *data, int32_t percent);
+/* What the host hands in when no file is named. 0: fills size, resolution, depth and layout (CONV_... of imgproc.h); 1: the
+ * next lines, null behind the last; 2: the page is given up. */
+typedef ZOVERR (*IMG_LOAD_CALLBACK)(int32_t what, void *data, SIZE *size, SIZE *resolution, int32_t *bitsPerPixel,
+                                    int32_t *layout, uint8_t **lines, int32_t *bytesPerLine, int32_t *count);
+ZOVAPI void ImgSetImgLoadCallback(IMG_LOAD_CALLBACK callback);
+
+/* From a file; without a name from the callback, or else from the scanner. images: page, view, and of the right page of a
+ * spread both again; count says how many. A file that breaks off gives what was read, with a failure. */
+ZOVAPI ZOVERR ImgLoadImage2(const char *file, int32_t page, uint32_t flags, int32_t *book, HIMG images[4], int32_t *count,
+                            void *data, IMG_VIEW_PROGRESS progress);
+ZOVAPI ZOVERR ImgLoadImage(const char *file, int32_t page, uint32_t flags, HIMG *recognition, HIMG *view, void *data,
+                           IMG_VIEW_PROGRESS progress);
+
+/* Line by line, with a view smaller by `reduction` (1 to 4). Null and 0 are failures; StopDownLoadImg ends the download in
+ * any case. */
+typedef struct tagDOWNLOAD *HDOWNLOAD;
+ZOVAPI HDOWNLOAD StartDownLoadImg(SIZE size, SIZE resolution, uint16_t bitsPerPixel, const uint8_t *palette,
+                                  int32_t reduction, int32_t layout);
+ZOVAPI int32_t DownLoadImgLine(HDOWNLOAD download, const uint8_t *line);
+ZOVAPI int32_t StopDownLoadImg(HDOWNLOAD download, int32_t flags, HIMG recognition[2], HIMG view[2]);
+
 /* ---- preparation of a page ---- */
 
 /* All steps that the settings ask for. 196: the callback stopped it; the steps done so far stay. */
@@ -256,6 +291,9 @@ ZOVAPI ZOVERR ImgBinarizeInZones(CImage *image, CImage **out);
 ZOVAPI int32_t GetDeskewFillValue(const CImage *image);
 /* A fax page of standard resolution with twice the lines; 771 for any other page. */
 ZOVAPI ZOVERR ImgStdFax(CImage *image, HIMG *out, int32_t smooth);
+
+/* The same from an image in memory. */
+ZOVAPI ZOVERR CreateViewAndOCRHimg(HIMG source, HIMG &recognition, HIMG &view);
 
 /* Of a locked 1-bit page with zones, and their beginnings and ends along x. */
 ZOVAPI BOOKSPLIT CutPages(CImage *image, const ImgClearContext *zones);

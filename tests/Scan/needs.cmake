@@ -1,0 +1,1 @@
+add_dependencies(test_Scan module_QVScan_so)
