@@ -53,7 +53,12 @@ ZOVAPI int32_t DisableFilter(const char *name);
 /* A level fills the parameters: 0 and 3 keep the page's look, 1 its paragraphs, others only the text. */
 ZOVAPI ZOVERR TxtSetoutputLevel(int32_t level);
 ZOVAPI ZOVERR TxtGetoutputLevel(int32_t *level);
-/* A null record is left alone. */
+/* A null record is left alone.
+ *
+ * OUTMARK shows what may be misread. Colours: 1 blue, 2 green, 4 red, with 8 bright; 0 none. Texts, in their order, stand
+ * before a suspicious letter, a rejected one, one that the code set lacks; before and after a suspicious word; before and
+ * after a line, a table row, a paragraph, a zone, a page. Tables for Excel and documents that look like the page take no
+ * texts. */
 ZOVAPI ZOVERR TxtSetoutputParameters(const OUTDOCUMENT *document, const OUTPARAGRAPH *paragraph,
                                      const OUTCHARACTER *character, const OUTMARK *mark);
 ZOVAPI ZOVERR TxtGetoutputParameters(OUTDOCUMENT *document, OUTPARAGRAPH *paragraph, OUTCHARACTER *character,
