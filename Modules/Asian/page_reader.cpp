@@ -97,6 +97,28 @@ std::vector<Paragraph> paragraphs_of(tesseract::TessBaseAPI &engine, const Place
     return paragraphs;
 }
 
+// Short texts are sometimes found only in part. When much ink lies outside all blocks, all of it is one.
+void cover_ink(Pix *page, const Place &area, std::vector<Block> &blocks)
+{
+    constexpr float ENOUGH = 0.7f;
+    const PixPtr cut = zones::clip(page, area);
+    const PixPtr ink(pixConvertTo1(cut.get(), 128));
+    Box *bounds = nullptr;
+    if (!ink || pixClipToForeground(ink.get(), nullptr, &bounds) != 0 || !bounds)
+        return;
+    Place all;
+    boxGetGeometry(bounds, &all.left, &all.top, &all.width, &all.height);
+    boxDestroy(&bounds);
+    int total = 0, rest = 0;
+    pixCountPixels(ink.get(), &total, nullptr);
+    for (const Block &block : blocks)
+        pixRasterop(ink.get(), block.place.left - area.left, block.place.top - area.top, block.place.width,
+                    block.place.height, PIX_CLR, nullptr, 0, 0);
+    pixCountPixels(ink.get(), &rest, nullptr);
+    if (float(total - rest) < ENOUGH * float(total))
+        blocks = {{{area.left + all.left, area.top + all.top, all.width, all.height}, true}};
+}
+
 // The layout takes parts of vertical signs for blocks of their own.
 void drop_inner_blocks(std::vector<Block> &blocks)
 {
@@ -232,22 +254,17 @@ std::vector<Block> PageReader::find_blocks(Pix *page, const std::string &model, 
     std::vector<Block> blocks;
     Engine engine = take(model);
     const PixPtr picture = cut_out(page, area);
-    for (const auto mode : {tesseract::PSM_AUTO, tesseract::PSM_SINGLE_BLOCK}) {
-        show(*engine, picture.get(), pixGetYRes(page), mode);
-        const std::unique_ptr<tesseract::PageIterator> found(engine->AnalyseLayout());
-        if (!found)
-            continue;
+    show(*engine, picture.get(), pixGetYRes(page), tesseract::PSM_AUTO);
+    if (const std::unique_ptr<tesseract::PageIterator> found{engine->AnalyseLayout()})
         do {
             const tesseract::PolyBlockType type = found->BlockType();
             const bool isPicture = tesseract::PTIsImageType(type);
             if (isPicture || tesseract::PTIsTextType(type))
                 blocks.push_back({place_of(*found, tesseract::RIL_BLOCK, area), !isPicture});
         } while (found->Next(tesseract::RIL_BLOCK));
-        if (!blocks.empty())
-            break;
-    }
     give_back(model, std::move(engine));
     drop_inner_blocks(blocks);
+    cover_ink(page, area, blocks);
     return blocks;
 }
 

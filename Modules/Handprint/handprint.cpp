@@ -49,6 +49,24 @@ ZOVERR hand_out(Value value, Value *out)
     return ZOV_OK;
 }
 
+std::string table_file()
+{
+    char home[512] = "";
+    ZovGetHomePath(home, sizeof home);
+    return std::string(home) + "/digits.shapes";
+}
+
+// With the lock held.
+std::shared_ptr<const Digits> load_digits()
+{
+    if (!digits) {
+        auto table = std::make_shared<Digits>();
+        if (table->load(table_file()))
+            digits = std::move(table);
+    }
+    return digits;
+}
+
 zones::Character read_digit(const Written &written, const Digits &known, const Settings &how)
 {
     zones::Character character{zones::REJECTED, written.blob.place, 0, uint8_t(how.spaces ? written.gaps : 0)};
@@ -85,20 +103,12 @@ zones::Lines read_numbers(const zones::Zone &zone, const Digits &known, Settings
 
 ZOVERR ICRGetVer(int32_t *version) { return hand_out(int32_t{1200}, version); }
 
+// The table waits for the first page: the engine is started to see whether it is there, too.
 ZOVERR ICRInit()
 {
-    try {
-        char home[512] = "";
-        ZovGetHomePath(home, sizeof home);
-        auto table = std::make_shared<Digits>();
-        if (!table->load(std::string(home) + "/digits.shapes"))
-            return ZOV_MODULE_LOAD;
-        std::lock_guard lock(mutex);
-        digits = std::move(table);
-        return ZOV_OK;
-    } catch (...) {
-        return ZOV_NO_MEMORY;
-    }
+    int32_t missing = 0; // in: whether it exists
+    const ZOVERR code = ZovAccess(table_file().c_str(), &missing);
+    return code != ZOV_OK ? code : missing ? ZOV_MODULE_LOAD : ZOV_OK;
 }
 
 ZOVERR ICRQuit()
@@ -117,13 +127,19 @@ ZOVERR ICRSetCallback(ENGINE_PROGRESS_FN callback)
 
 ZOVERR ICRRecognize(HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)
 {
-    std::unique_lock lock(mutex);
-    const std::shared_ptr<const Digits> known = digits;
-    const Settings how = settings;
-    const ENGINE_PROGRESS_FN report = progress;
-    lock.unlock();
+    std::shared_ptr<const Digits> known;
+    Settings how;
+    ENGINE_PROGRESS_FN report = nullptr;
+    try {
+        std::lock_guard lock(mutex);
+        known = load_digits();
+        how = settings;
+        report = progress;
+    } catch (...) {
+        return ZOV_NO_MEMORY;
+    }
     if (!known)
-        return ZOV_NOT_INIT;
+        return ZOV_MODULE_LOAD;
     return zones::read(RM_HNR, {FM_ICR}, image, counts, report, deliver,
                        [&](const zones::Zone &zone) { return read_numbers(zone, *known, how); });
 }

@@ -28,6 +28,22 @@ std::mutex mutex; // of the fonts
 std::shared_ptr<const std::vector<Font>> fonts;
 std::atomic<ENGINE_PROGRESS_FN> progress{nullptr};
 
+std::string font_file()
+{
+    char home[512] = "";
+    ZovGetHomePath(home, sizeof home);
+    return std::string(home) + "/ocr.shapes";
+}
+
+std::shared_ptr<const std::vector<Font>> current_fonts()
+{
+    std::lock_guard lock(mutex);
+    if (!fonts)
+        if (std::vector<Font> loaded = load_fonts(font_file()); !loaded.empty())
+            fonts = std::make_shared<const std::vector<Font>>(std::move(loaded));
+    return fonts;
+}
+
 struct Match {
     const Glyph *glyph = nullptr;
     float likeness = -1, next = -1;
@@ -202,20 +218,12 @@ zones::Lines read_zone(const zones::Zone &zone, const std::vector<Font> &known)
 
 int32_t MatrGetVer() { return 1200; }
 
+// The fonts wait for the first page: the engine is started to see whether it is there, too.
 ZOVERR MatrInit()
 {
-    try {
-        char home[512] = "";
-        ZovGetHomePath(home, sizeof home);
-        auto loaded = std::make_shared<const std::vector<Font>>(load_fonts(std::string(home) + "/ocr.shapes"));
-        if (loaded->empty())
-            return ZOV_MODULE_LOAD;
-        std::lock_guard lock(mutex);
-        fonts = std::move(loaded);
-        return ZOV_OK;
-    } catch (...) {
-        return ZOV_NO_MEMORY;
-    }
+    int32_t missing = 0; // in: whether it exists
+    const ZOVERR code = ZovAccess(font_file().c_str(), &missing);
+    return code != ZOV_OK ? code : missing ? ZOV_MODULE_LOAD : ZOV_OK;
 }
 
 ZOVERR MatrQuit()
@@ -237,11 +245,14 @@ ZOVERR MatrSetHCHK(HCHK) { return ZOV_OK; }        // nor words
 // Nobody has shapes for the other fonts, whose zones stay empty.
 ZOVERR MatrRecognize(HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)
 {
-    std::unique_lock lock(mutex);
-    const std::shared_ptr<const std::vector<Font>> known = fonts;
-    lock.unlock();
+    std::shared_ptr<const std::vector<Font>> known;
+    try {
+        known = current_fonts();
+    } catch (...) {
+        return ZOV_NO_MEMORY;
+    }
     if (!known)
-        return ZOV_NOT_INIT;
+        return ZOV_MODULE_LOAD;
     return zones::read(RM_MAT, {FM_OCRA, FM_OCRB, FM_MICR, 12, 13}, image, counts, progress, deliver,
                        [&](const zones::Zone &zone) { return read_zone(zone, *known); });
 }
