@@ -206,6 +206,17 @@ bool stands_beside_cells(const TextPage &page, const TextBlock &block)
     });
 }
 
+// Whether the block is the last line of running text above it, and no head of a table.
+bool ends_paragraph(const TextPage &page, const TextBlock &block)
+{
+    return block.lines == 1 && block.left < 0 && block.right < 0 &&
+           std::any_of(block.above.begin(), block.above.end(), [&](int i) {
+               const TextBlock &text = page.block(i);
+               return !text.candidate && text.lines > 1 && block.rect.top - text.rect.bottom < block.unit &&
+                      std::abs(text.rect.left - block.rect.left) < block.unit;
+           });
+}
+
 } // namespace
 
 // What fills the width of the page, and paragraphs: aligned lines of many words, few of which begin a sentence.
@@ -219,7 +230,8 @@ void drop_running_text(TextPage &page)
         const bool paragraph = block.isText() && block.alignment & (ALIGNED_LEFT | ALIGNED_RIGHT) && lines >= 4 &&
                                (words > 10 * lines || (words > 5 * lines && capitals < .6 * (lines + 1)) ||
                                 (words > 1.8 * lines && capitals <= .52 * (lines + 1)));
-        if (block.candidate && (fillsPage || (paragraph && !stands_beside_cells(page, block))))
+        if (block.candidate &&
+            (fillsPage || (paragraph && !stands_beside_cells(page, block)) || ends_paragraph(page, block)))
             block.candidate = false;
     }
 }

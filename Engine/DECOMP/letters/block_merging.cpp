@@ -192,7 +192,7 @@ void merge_overlapping(TextPage &page)
                     break;
                 if (!decomp::OverlapAcross(block.rect, other.rect))
                     continue;
-                const int beside = block.rect.bottom - other.rect.top;
+                const int beside = std::min(block.rect.bottom - other.rect.top, decomp::Height(other.rect));
                 block.lines +=
                     other.lines - int(decomp::Quotient(int64_t(other.lines) * beside, decomp::Height(other.rect)));
                 if (other.rect.left < block.rect.left + block.unit)

@@ -118,11 +118,8 @@ private:
             lines[i].goesOn |= 2 * (lines[i].middle - lines[i - 1].middle) < inCell + ofRow;
     }
 
-    enum Mode {
-        UNDECIDED,
-        LABELS_ABOVE,
-        LABELS_BELOW
-    }; // the line that a label without numbers belongs to is below, above
+    // Where labels without numbers stand: above the line with the numbers that they belong to, or below it.
+    enum Mode { UNDECIDED, LABELS_ABOVE, LABELS_BELOW };
 
     Mode judge(const std::vector<Line> &lines, size_t i, const Line &previous)
     {
