@@ -218,12 +218,15 @@ void mark_gaps(WrittenLine &line, int height)
         line[i].gaps = float(gaps[i - 1]) > std::max(WIDE * float(height), WIDER * float(*middle));
 }
 
-WrittenLine read_free_line(std::vector<Blob> blobs, const std::function<float(Pix *)> &strangeness)
+// Nobody writes lower than `least`: such lines are dirt or a screen, and would take long.
+WrittenLine read_free_line(std::vector<Blob> blobs, int least, const std::function<float(Pix *)> &strangeness)
 {
     constexpr float SIGN = 0.35f; // of the height
     blobs = join_pieces(std::move(blobs));
     const int height = median_height(blobs);
     WrittenLine line;
+    if (height < least)
+        return line;
     for (Blob &blob : join_broken(std::move(blobs), height, strangeness)) {
         if (float(blob.place.height) < SIGN * float(height))
             line.push_back({std::move(blob), 0, true});
@@ -240,7 +243,7 @@ WrittenLine read_free_line(std::vector<Blob> blobs, const std::function<float(Pi
 std::vector<WrittenLine> find_digits(const Zone &zone, const Boxes &boxes,
                                      const std::function<float(Pix *)> &strangeness)
 {
-    const int speck = std::max(3, zone.resolution / 40);
+    const int speck = std::max(3, zone.resolution / 40), leastHeight = zone.resolution / 16;
     std::vector<WrittenLine> lines;
     const std::vector<Frame> frames = find_frames(zone, FrameShape::ANY);
     for (const std::vector<Frame> &row : in_lines(frames, [](const Frame &frame) { return frame.outer; })) {
@@ -262,7 +265,7 @@ std::vector<WrittenLine> find_digits(const Zone &zone, const Boxes &boxes,
         if (boxes.width > 0)
             lines.push_back(read_boxes(ink.get(), boxes_by_pitch(ink.get(), line, boxes), speck));
         else
-            lines.push_back(read_free_line(std::move(row), strangeness));
+            lines.push_back(read_free_line(std::move(row), leastHeight, strangeness));
     }
     return lines;
 }
