@@ -49,14 +49,15 @@ TEST_CASE("a trimmed mean is exact while at most 32 samples are cut at an end")
 TEST_CASE("trimming never takes the last sample")
 {
     CMean mean;
+    int dispersion = 0, count = 0;
     CHECK(mean.Get(10, 5) == 0);
+    CHECK(mean.GetDisp(0, 0, 20, 0, dispersion, count) == 0);
     for (int value : {9, 1, 2, 100, 4, 3, 5, 8, 7, 6})
         mean.Add(value);
     CHECK(mean.Get(0, 40) == 5);          // (5 + 6) / 2
     CHECK(mean.Get(50, 0, 50, 0) == 5);
     CHECK(mean.Get(0, 0, 10, 0) == 5);    // without the 100
 
-    int dispersion = 0, count = 0;
     CHECK(mean.GetDisp(10, 0, dispersion, count) == 5);
     CHECK(dispersion == 2);
     CHECK(count == 8);

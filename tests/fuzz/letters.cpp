@@ -2,6 +2,8 @@
 //
 // Letters mostly follow each other, as on a line, so that words, columns and tables arise; some jump anywhere.
 #include <algorithm>
+#include <cstdlib>
+#include <memory>
 #include <vector>
 
 #include "decomp.h"
@@ -82,6 +84,20 @@ void add_letters(Bytes &bytes, CImage &image)
         image.InsertLetter(int32_t(i), &letters[i]);
 }
 
+// Cells lie inside their zone.
+void check_tables(const CImage &image)
+{
+    for (int i = 0; i < image.ZoneCount(); ++i) {
+        const CZone &zone = image.Zone(i);
+        const int width = zone.rect.right - zone.rect.left, height = zone.rect.bottom - zone.rect.top;
+        if (!zone.Table() || width <= 0 || height <= 0)
+            continue;
+        for (const CELL_INFO &cell : zone.Table()->Cells())
+            if (cell.rect.left < 0 || cell.rect.top < 0 || cell.rect.right > width || cell.rect.bottom > height)
+                std::abort();
+    }
+}
+
 } // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
@@ -103,6 +119,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
         case 2: SortLettersByCells(handle, nullptr); break;
         case 3: ConsolidatePage(handle, order & 1 ? 0x10000 : 0x40000); break;
         }
+    check_tables(image);
     DecompRendRayZones(handle);
     return 0;
 }
