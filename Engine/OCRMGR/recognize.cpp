@@ -283,6 +283,19 @@ ZOVERR finish_page(CImage &image, const char *resultFile, STATISTIC &statistics)
     return code;
 }
 
+// Zones whose kind of print no engine reads go to the engine for machine print.
+void find_filling_methods(CImage &image)
+{
+    std::vector<int32_t> open;
+    for (int32_t i = 0; i < image.ZoneCount(); ++i)
+        if (image.Zone(i).fm == FM_DEFAULT)
+            open.push_back(i);
+    OcrTypeDetection(&image, nullptr);
+    for (const int32_t i : open)
+        if (image.Zone(i).fm != FM_DEFAULT && OcrGetZoneEngine(image.Handle(), i) == RM_NONE)
+            image.SetZoneFM(i, FM_OMNIFONT);
+}
+
 ZOVERR recognize_page(CImage &image, const char *resultFile, STATISTIC &statistics)
 {
     OcrReleaseLetters(image.Handle());
@@ -290,7 +303,7 @@ ZOVERR recognize_page(CImage &image, const char *resultFile, STATISTIC &statisti
         if (ZOVERR code = ZoneLocate(image.Handle(), nullptr))
             return record(code);
     if (recognitionSettings.defaultMethod == FM_DEFAULT)
-        OcrTypeDetection(&image, nullptr);
+        find_filling_methods(image);
     manager().abort = false;
     uint32_t filter = 0, missingEngine = 0;
     ChrGetEnachrs(&filter);

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "IMG/bitmaps.h"
+#include "IMG/pages.h"
 
 // Text in several sizes, black on white, 300 dpi.
 inline PixPtr set_text(int width, int height)
@@ -61,4 +62,11 @@ inline double agreement(Pix *a, Pix *b)
     pixCountPixels(a, &inA, nullptr);
     pixCountPixels(b, &inB, nullptr);
     return 2.0 * both / (inA + inB);
+}
+
+inline std::unique_ptr<CImage> image_of(Pix *page)
+{
+    auto image = std::make_unique<CImage>();
+    fill_page(*image, from_pix(page));
+    return image;
 }

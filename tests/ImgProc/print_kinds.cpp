@@ -1,0 +1,136 @@
+// Print of a machine, of needles, and bar codes.
+#include <doctest/doctest.h>
+#include <functional>
+#include <random>
+
+#include "ImgProc/set_text.h"
+#include "img.h"
+#include "imgproc.h"
+
+namespace {
+
+constexpr int WIDTH = 2000, HEIGHT = 900;
+
+PixPtr letters() { return set_text(WIDTH, HEIGHT); }
+
+// Every pixel of a small text becomes a dot. Needles stand 1/72 inch apart, and their dots touch when the ribbon is new.
+PixPtr needles(double radius)
+{
+    constexpr double APART = 300.0 / 72;
+    const PixPtr text(set_text(WIDTH, HEIGHT)), small(pixReduceRankBinaryCascade(text.get(), 2, 2, 0, 0));
+    PixPtr page(pixCreate(WIDTH, HEIGHT, 1));
+    const int reach = int(radius) + 1;
+    for (int y = 0; y < pixGetHeight(small.get()); ++y) {
+        for (int x = 0; x < pixGetWidth(small.get()); ++x) {
+            l_uint32 black = 0;
+            pixGetPixel(small.get(), x, y, &black);
+            const double cx = x * APART, cy = y * APART;
+            for (int j = int(cy) - reach; black && j <= cy + reach; ++j)
+                for (int i = int(cx) - reach; i <= cx + reach; ++i)
+                    if ((i - cx) * (i - cx) + (j - cy) * (j - cy) <= radius * radius)
+                        pixSetPixel(page.get(), i, j, 1);
+        }
+    }
+    return page;
+}
+
+// Bars and gaps of one to three modules.
+PixPtr bars(int height, int module)
+{
+    PixPtr page(pixCreate(WIDTH, HEIGHT, 1));
+    std::mt19937 random(3);
+    for (int x = 300, bar = 0; bar < 30; ++bar) {
+        const int width = module * int(1 + random() % 3);
+        pixRasterop(page.get(), x, 200, width, height, PIX_SET, nullptr, 0, 0);
+        x += width + module * int(1 + random() % 3);
+    }
+    return page;
+}
+
+PixPtr nothing() { return PixPtr(pixCreate(WIDTH, HEIGHT, 1)); }
+
+} // namespace
+
+TEST_CASE("kinds of print are told apart, zone by zone and as a page")
+{
+    const struct {
+        const char *name;
+        std::function<PixPtr()> draw;
+        int32_t method, byDots; // byDots: the detector that only knows dots
+    } cases[] = {
+        {"set text", letters, FM_OMNIFONT, FM_OMNIFONT},
+        {"dots that touch", [] { return needles(2.2); }, FM_DOT9, -1},
+        {"single dots", [] { return needles(1.6); }, FM_DOT9, FM_DOT9},
+        {"a bar code", [] { return bars(200, 4); }, FM_BARCODE, -1},
+        {"a low bar code", [] { return bars(60, 3); }, FM_BARCODE, -1},
+        {"nothing", nothing, FM_DEFAULT, FM_DEFAULT},
+    };
+    PixPtr sheet(pixCreate(WIDTH, HEIGHT * int(std::size(cases)), 1));
+    const auto zone_at = [](int place) {
+        tagZONE zone{};
+        zone.rect = {0, place * HEIGHT, WIDTH, (place + 1) * HEIGHT};
+        zone.type = '1';
+        return zone;
+    };
+    int place = 0;
+    for (const auto &example : cases) {
+        CAPTURE(std::string(example.name));
+        const PixPtr part = example.draw();
+        pixRasterop(sheet.get(), 0, place++ * HEIGHT, WIDTH, HEIGHT, PIX_SRC, part.get(), 0, 0);
+        const auto page = image_of(part.get());
+        const tagZONE whole = zone_at(0);
+        REQUIRE(page->InsertZone(0, &whole));
+        int32_t method = -1, decided = 0;
+        CHECK(OcrTypeDetection(page.get(), &method) == ZOV_OK);
+        CHECK(method == example.method);
+        CHECK(page->Zone(0).fm == FM_DEFAULT);
+        CHECK(DotTypeDetection(page.get(), &method, &decided) == ZOV_OK);
+        if (example.byDots >= 0)
+            CHECK(method == example.byDots);
+        CHECK(decided == (example.byDots != FM_DEFAULT));
+    }
+
+    const auto page = image_of(sheet.get());
+    for (int i = 0; i < place; ++i) {
+        const tagZONE zone = zone_at(i);
+        REQUIRE(page->InsertZone(i, &zone));
+    }
+    page->SetZoneFM(0, FM_BRAILLE); // what a host has settled stays
+    CHECK(OcrTypeDetection(page.get(), nullptr) == ZOV_OK);
+    CHECK(page->Zone(0).fm == FM_BRAILLE);
+    for (int i = 1; i < place; ++i)
+        CHECK(page->Zone(i).fm == cases[i].method);
+}
+
+TEST_CASE("dots in rows, in colour or in pictures are no letters of dots")
+{
+    PixPtr leaders(pixCreate(WIDTH, HEIGHT, 1));
+    for (int y = 50; y < HEIGHT; y += 50)
+        for (int x = 50; x < WIDTH - 50; x += 32)
+            pixRasterop(leaders.get(), x, y, 4, 4, PIX_SET, nullptr, 0, 0);
+    const PixPtr dotted = needles(1.6);
+    const struct {
+        const char *name;
+        Pix *page;
+        char type;
+        uint8_t flags, colour;
+        int32_t method;
+    } cases[] = {{"leaders", leaders.get(), '1', 0, 0, FM_OMNIFONT},
+                 {"a picture", dotted.get(), 'g', 0, 0, FM_DEFAULT},
+                 {"marked as print", dotted.get(), '1', 1, 0, FM_OMNIFONT},
+                 {"in colour", dotted.get(), '1', 0, 200, FM_OMNIFONT}};
+    for (const auto &example : cases) {
+        CAPTURE(std::string(example.name));
+        const auto page = image_of(example.page);
+        tagZONE zone{};
+        zone.rect = page->Bounds();
+        zone.type = example.type;
+        REQUIRE(page->InsertZone(0, &zone));
+        page->SetZoneZflags(0, example.flags);
+        if (example.colour)
+            page->SetZoneColor(0, 1, example.colour, 0, 0);
+        int32_t method = -1, decided = 0;
+        CHECK(DotTypeDetection(page.get(), &method, &decided) == ZOV_OK);
+        CHECK(method == example.method);
+    }
+}

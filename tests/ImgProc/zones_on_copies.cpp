@@ -1,0 +1,128 @@
+// Zones of a form, laid on copies that were fed in a little off.
+#include <cstdlib>
+#include <doctest/doctest.h>
+#include <memory>
+#include <random>
+
+#include "ImgProc/set_text.h"
+#include "img.h"
+#include "imgproc.h"
+
+namespace {
+
+constexpr int WIDTH = 2480, HEIGHT = 3508, MARGIN = 3;
+
+// A block of text whose ink begins at (x, y); answers its box.
+RECT write_text(Pix *page, int x, int y, int width, int size, const char *text)
+{
+    PixPtr block(pixCreate(width + 40, 600, 1));
+    L_BMF *font = bmfCreate(nullptr, size);
+    l_int32 overflow = 0;
+    pixSetTextblock(block.get(), font, text, 1, 10, 60, width, 0, &overflow);
+    bmfDestroy(&font);
+    Box *box = nullptr;
+    pixClipToForeground(block.get(), nullptr, &box);
+    l_int32 left, top, w, h;
+    boxGetGeometry(box, &left, &top, &w, &h);
+    boxDestroy(&box);
+    pixRasterop(page, x, y, w, h, PIX_PAINT, block.get(), left, top);
+    return {x, y, x + w, y + h};
+}
+
+RECT with_margin(const RECT &r) { return {r.left - MARGIN, r.top - MARGIN, r.right + MARGIN, r.bottom + MARGIN}; }
+
+void add_zone(CImage &page, const RECT &rect)
+{
+    tagZONE zone{};
+    zone.rect = rect;
+    zone.type = '1';
+    REQUIRE(page.InsertZone(page.ZoneCount(), &zone));
+}
+
+struct Form {
+    PixPtr page{pixCreate(WIDTH, HEIGHT, 1)};
+    std::vector<RECT> zones;
+    std::vector<int> columns, rows; // of the table in the last zone
+};
+
+Form draw_form(bool table)
+{
+    Form form;
+    const char *const blocks[] = {
+        "Application for a change of address. Please write clearly and in capitals.",
+        "Name and first name of the person who applies",
+        "Street and number",
+        "The office keeps this form for ten years; copies are sent to the offices that need them.",
+        "Date and place",
+        "Signature of the applicant or of a person who may sign for him"};
+    for (int i = 0; i < 6; ++i)
+        form.zones.push_back(with_margin(
+            write_text(form.page.get(), 250 + i % 2 * 1050, 300 + i / 2 * 420, 900, 10 + i % 3 * 2, blocks[i])));
+    if (!table)
+        return form;
+    RECT all = {300, 1800, 1900, 1800 + 5 * 90};
+    for (int row = 0; row < 5; ++row)
+        for (int column = 0; column < 4; ++column)
+            write_text(form.page.get(), all.left + 20 + column * 400, all.top + 20 + row * 90, 360, 12,
+                       row ? "4711 pieces" : "Number of");
+    form.zones.push_back(all);
+    form.columns = {400, 800, 1200};
+    form.rows = {90, 180, 270, 360};
+    return form;
+}
+
+// The form moved, with specks and what somebody filled in.
+std::unique_ptr<CImage> copy_of(const Form &form, int dx, int dy, bool used)
+{
+    PixPtr moved(pixTranslate(nullptr, form.page.get(), dx, dy, L_BRING_IN_WHITE));
+    if (used) {
+        std::mt19937 random(7);
+        for (int i = 0; i < 400; ++i)
+            pixSetPixel(moved.get(), l_int32(random() % WIDTH), l_int32(random() % HEIGHT), 1);
+        write_text(moved.get(), 700 + dx, 2600 + dy, 800, 14, "Jane Doe, 22 January");
+    }
+    auto page = image_of(moved.get());
+    for (const RECT &zone : form.zones)
+        add_zone(*page, zone);
+    if (!form.columns.empty()) {
+        const RECT &zone = form.zones.back();
+        CTable *table = new CTable({zone.right - zone.left, zone.bottom - zone.top}, {300, 300}, 1);
+        for (const int x : form.columns)
+            REQUIRE(table->SplitCells(1, x, 1, 1, nullptr, nullptr) == ZOV_OK);
+        for (const int y : form.rows)
+            REQUIRE(table->SplitCells(0, y, 1, 1, nullptr, nullptr) == ZOV_OK);
+        REQUIRE(page->Attach(page->ZoneCount() - 1, table));
+    }
+    return page;
+}
+
+} // namespace
+
+TEST_CASE("the zones of a form follow its print")
+{
+    const struct {
+        int dx, dy;
+    } offsets[] = {{12, -9}, {-35, 20}, {60, 60}, {0, 31}, {-58, -44}, {25, 0}, {-6, -5}, {7, 6}, {-8, 5}, {0, -7}};
+    for (const bool table : {false, true}) {
+        const Form form = draw_form(table);
+        for (const auto &offset : offsets) {
+            CAPTURE(table);
+            CAPTURE(offset.dx);
+            CAPTURE(offset.dy);
+            const auto page = copy_of(form, offset.dx, offset.dy, true);
+            const ZOVERR code = ImgAutoZonePosition(page.get());
+            CHECK(code == ZOV_OK);
+            for (int i = 0; i < page->ZoneCount(); ++i) {
+                const RECT &zone = page->Zone(i).rect, &before = form.zones[size_t(i)];
+                CHECK(std::abs(zone.left - before.left - offset.dx) <= 3);
+                CHECK(std::abs(zone.top - before.top - offset.dy) <= 3);
+                CHECK(zone.right - zone.left == before.right - before.left);
+            }
+        }
+        const auto same = copy_of(form, 0, 0, false);
+        CHECK(ImgAutoZonePosition(same.get()) == ZOV_IMG_NOTHING_FOUND);
+        CHECK(same->Zone(0).rect.left == form.zones[0].left);
+        same->FreeZoneBuffer();
+        CHECK(ImgAutoZonePosition(same.get()) == ZOV_IMG_NOTHING_FOUND);
+    }
+}
