@@ -177,7 +177,8 @@ public:
     uint8_t changes = 0;       /* bits of the agents that changed the object */
     uint8_t language = 0xFF;   /* 0xFF none */
     uint8_t language2 = 0xFF;
-    uint8_t doubt = 0;         /* 0 to 127 */
+    uint8_t doubt = 0;         /* 0 to 127; the vote sets it anew */
+    uint8_t ownDoubt = 0;      /* what the engine said */
     uint8_t engine = 0;        /* LETTER::engine; after SetConfidenceLevel the word ends' agreement */
     uint8_t style = 0, size = 0, weight = 0;
     uint32_t marks = 0;        /* VOTE_MARK */

@@ -3,6 +3,7 @@
  *   CLinkAgent      words and letters that the engines read in another order
  *   CVAgentReject   letters that one engine could not read, where the other one could
  *   CVAgentQuotes   quotation marks, apostrophes and brackets, by whether they find their counterpart
+ *   CVAgentSpell    words, numbers and word ends, by dictionaries, by what looks right, and by a third engine
  *
  * They are made by the Create functions of vote.h and run by the superior. */
 #ifndef VOTEAGENTS_H
@@ -98,6 +99,159 @@ private:
     uint16_t otherCode(uint32_t object) const { return other_->GetVoteString()[(*other_)[object].start]; }
 
     const CVSyncArray *links_ = nullptr, *back_ = nullptr;
+};
+
+/* How a stretch of objects differs from another result; the fields count objects. */
+struct wco {
+    uint32_t texts = 0, ends = 0, orders = 0, alone = 0; /* other text, other word end, out of order, no partner */
+    uint32_t kept = 0, lineEnds = 0;                     /* with the first or second mark; at a line's end */
+    uint32_t firstEnd = VOTE_NONE;                       /* the first object with another word end */
+    uint32_t endGap = 0, width = 0, gap = 0; /* mean gap behind those with another word end, width, gap inside words */
+};
+
+namespace voting::spell {
+struct Run;
+struct Side;
+struct Word;
+struct Case;
+} // namespace voting::spell
+
+/* Asks one rule after another about each word that differs, until one settles it; then looks over the page's lines. */
+class QV_EXPORT CVAgentSpell : public CVoteAgent {
+public:
+    CVAgentSpell() : CVoteAgent("Spell.agent") {}
+    bool DoAgent(CVoteSync &sync, CVoteRes *result) override;
+    void setExternalSynch(const CVoteSync *sync) override { external_ = sync; }
+
+    /* Whether a text is a well-formed number. `before` characters lie in front of it; months and the like among them
+     * tell what the number is. */
+    static bool IsGoodDigit(const uint16_t *codes, uint32_t length, uint32_t before, bool useContext);
+    /* Whether an object stands a little below the one before it, as an index does. */
+    static bool IsIndexed(const CVoteRes &result, uint32_t first, uint32_t count);
+    static void MapWordObj(const CVSyncArray &links, const CVoteRes &result, uint32_t first, uint32_t count,
+                           wco &counts, uint32_t mostEnds = 16);
+
+private:
+    using Run = voting::spell::Run;
+    using Side = voting::spell::Side;
+    using Word = voting::spell::Word;
+    using Case = voting::spell::Case;
+
+    Side side(bool third = false) const; /* the result beside the other one or the third one */
+    bool isGood(const CVoteRes &result, const Run &run) const;
+    bool isSure(const Run &word) const;  /* the better engine had no doubt */
+    bool knowsLanguage() const;          /* the dictionaries know what it was sure about */
+
+    /* The rules about a word, in their order. True: the word is settled. */
+    bool isOutOfReach(Case &word);
+    bool mendAccents(Case &word);
+    bool lookUp(Case &word);
+    bool protectNumber(Case &word);
+    bool mendForeignLetters(Case &word);
+    bool mendFrenchCapital(Case &word);
+    bool isConfirmed(Case &word);
+    bool takeConfirmedEnds(Case &word);
+    bool mendLine(Case &word);
+    bool takeShortWord(Case &word);
+    bool mendSize(Case &word);
+    bool mendOneEnd(Case &word);
+    bool mendEnds(Case &word);
+    bool mendNumber(Case &word);
+    bool mendCaseAndEnd(Case &word);
+    bool takeConfirmedWord(Case &word);
+    bool mendFewLetters(Case &word);
+    bool mendPunctuation(Case &word);
+    bool takeGoodWord(Case &word);
+    bool chooseGoodWord(Case &word);
+    bool takeParts(Case &word);
+    bool takeThirdWord(Case &word);
+    uint32_t settle(uint32_t object);
+
+    /* Proposals. An object is changed once, and a source is taken once. AddObjFromRes answers true when it replaced
+     * something or nothing was wanted (source 0, 0); an insertion answers false. */
+    bool AddObjFromRes(uint32_t first, uint32_t count, uint32_t sourceFirst, uint32_t sourceCount, uint32_t flags = 0,
+                       bool fromThird = false);
+    bool AddObj(uint32_t first, uint32_t count, const uint16_t *codes, uint32_t length, const CVoteObj &object,
+                uint32_t flags = 0);
+    void AddObjFromResIns(uint32_t first, uint32_t sourceFirst, uint32_t sourceCount, uint32_t flags);
+    void insert(uint32_t first, uint32_t sourceFirst, uint32_t sourceCount, uint32_t flags, bool fromThird);
+    bool splitAtProtected(uint32_t first, uint32_t count, uint32_t sourceFirst, uint32_t sourceCount, uint32_t flags,
+                          bool fromThird);
+    void toggle(uint32_t behind, uint32_t flags); /* the ends of the object before this one */
+    void mark(uint32_t object);
+    bool replace(const Run &run, const Run &source);
+    bool takeWord(const Run &run, const Run &source); /* with the ends that it had */
+    bool takeWordInPlace(const Run &source, const Run &otherwise);
+    void DelSyncObjs(const Run &source);
+    void SetFonttype(const CVoteRes *result, uint32_t first, uint32_t count, uint8_t style);
+    void InheritFlags(uint32_t first, uint32_t count, uint32_t sourceFirst, uint32_t sourceCount);
+    bool FindAgentObj(const CVAgentObj &entry, uint32_t &index, bool &exact) const;
+    bool FindAgentObj2(uint32_t sourceFirst, uint32_t sourceCount, bool fromThird) const;
+    bool FindAgentObj3(uint32_t sourceFirst, bool fromThird) const;
+
+    /* Words. */
+    bool IsGoodAccented(const Run &word, uint32_t &next);
+    bool UpLowInSent(const Word &mine, const Word &other);
+    bool IsInProperName(const CVoteRes &result, const Word &word) const;
+    bool WordEndPunct(const Word &mine, const Word &other);
+    static bool WordInLineEnd(const CVoteRes &result, const Run &word, std::vector<uint16_t> &codes, uint32_t most);
+    bool FromHyphToHyph(const Word &mine, const Word &other);
+    static bool ChangeHalfWordInLineEnd(const Side &from, const Run &word, Run &place, uint32_t &flags);
+    bool CollectWordFromOthers(const Side &from, const Word &word, const Run &mine, uint32_t most, uint32_t &next);
+    void putWord(const Run &place, const std::vector<uint16_t> &codes, bool endsLine);
+    bool FirstisTooLong(const Run &word, uint32_t sourceFirst, const Side &from, uint32_t &next);
+    bool DoCyrillicandGreek(const Case &word, uint32_t &next);
+    bool RWeChars(const Word &mine, const Word &other);
+    bool RSizeCorr(const Side &from, const Run &word, const Run &source, uint32_t &next, bool keepMine, bool narrow);
+
+    /* Word ends. */
+    bool DoWordEnd(Case &word);
+    bool MoreSpace(Case &word, uint32_t otherEnds);
+    bool joinMore(Case &word);
+    bool takeSpacedText(Case &word, Run &partners);
+    bool takeOtherWords(Case &word, const Run &partners);
+    void splitAtCapitals(const Case &word);
+    bool splitMore(Case &word, uint32_t otherEnds);
+    bool OneSpace(Case &word);
+    bool spaceInside(Case &word, const Word &mine);
+    bool spaceBehind(Case &word, const Word &mine);
+    bool PunctandSpace(uint32_t object, uint32_t count);
+    bool SpaceAndPar(uint32_t object);
+
+    /* Numbers. */
+    bool YearAndMixedNumbers(const Run &word, uint32_t &next);
+    static bool isBetterNumber(const Side &from, const Run &word, Run &place, Run &partners);
+    bool IsGoodSyncDigit(const Side &from, const Run &word, uint32_t start, uint32_t &gap) const;
+    bool BetterDigit(const Word &mine, const Word &other);
+    bool RDollars(const Run &source);
+    bool RNumbers(const Run &word, uint32_t source);
+    bool isNumericLine(uint32_t object);
+
+    /* Lines and the page. */
+    bool GarbageLine(uint32_t object, uint32_t &next);
+    bool IsGoodLine(const CVoteRes &result, const Run &line) const;
+    bool IsBadLine(const Run &line) const;
+    bool HyphenLine(const Word &mine, const Word &other);
+    bool RPageEndNumber(const Run &word, uint32_t source);
+    void PageSpecific();
+    void InsertLine();
+    void removeGarbage(const Run &piece, const Run &line, bool isLast);
+    void MissingLine();
+    bool Missings(const Run &missing, bool partial);
+    uint32_t placeOfMissing(uint32_t object) const;
+    bool MissingDropCap(uint32_t at, const Run &capital, bool fromThird);
+    void MissingDropCapGlk();
+
+    CVoteSync *sync_ = nullptr;
+    const CVoteSync *external_ = nullptr;
+    const CVSyncArray *links_ = nullptr, *back_ = nullptr, *toThird_ = nullptr, *fromThird_ = nullptr;
+    const CVoteRes *third_ = nullptr;
+    std::vector<std::pair<uint32_t, uint32_t>> takenLines_; /* by line of the other result: first object and count */
+    std::vector<int8_t> numericLines_;                      /* 0 not known yet, 1 numeric, -1 not */
+    std::vector<bool> replaced_, inserted_;                 /* objects with a proposal, and with one before them */
+    uint32_t protected_ = VOTE_NONE;                        /* the full stop of a number */
+    uint32_t previousOther_ = VOTE_NONE;
+    bool cyrillicPage_ = false, doubts_ = false, knowsLanguage_ = true;
 };
 
 #endif

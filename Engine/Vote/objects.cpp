@@ -80,8 +80,8 @@ void CVoteAlternatives::Copy(const CVoteAlternatives &source)
 CVoteObj::CVoteObj(const LETTER &letter, uint32_t flagBits)
     : left(letter.left), top(letter.top), width(letter.width), height(letter.height), baseline(letter.baseline),
       zone(letter.zone), flags(uint8_t(flagBits) | SetBorderFlags(letter) | SetSureFlags(letter)),
-      doubt(letter.doubt & LETTER_DOUBT_MASK), engine(letter.engine), style(letter.style), size(letter.size),
-      weight(letter.weight), origin(letter.origin)
+      doubt(letter.doubt & LETTER_DOUBT_MASK), ownDoubt(doubt), engine(letter.engine), style(letter.style),
+      size(letter.size), weight(letter.weight), origin(letter.origin)
 {
     SetLanguages(*this, letter);
     if (letter.marks & LETTER_MARK_2)
@@ -107,7 +107,8 @@ CVoteObj &CVoteObj::operator=(const CVoteObj &source)
     left = source.left, top = source.top, width = source.width, height = source.height;
     baseline = source.baseline, zone = source.zone, start = source.start;
     flags = source.flags, changes = source.changes, language = source.language, language2 = source.language2;
-    doubt = source.doubt, engine = source.engine, style = source.style, size = source.size, weight = source.weight;
+    doubt = source.doubt, ownDoubt = source.ownDoubt, engine = source.engine, style = source.style, size = source.size,
+    weight = source.weight;
     marks = source.marks, origin = source.origin;
     FreeObj();
     return *this;

@@ -172,6 +172,7 @@ CVoteObj &CVoteRes::join(const CVoteObj &object, const uint16_t *text, uint32_t 
 {
     CVoteObj &last = objects_[GetObjNum() - 1];
     string_.Append(text, count);
+    last.ownDoubt = std::max(last.ownDoubt, object.ownDoubt);
     last.doubt = object.doubt, last.style = object.style, last.weight = object.weight;
     last.size = std::max(last.size, object.size);
     last.flags |= object.flags;

@@ -86,7 +86,7 @@ TEST_CASE("Long pages keep all their letters")
     for (size_t i = 0; i < second.size(); i += 50)
         second[i].code = U2I(u'x');
     Letters voted;
-    CHECK(voting::vote(nullptr, nullptr, first, second, second, voted) == ZOV_OK);
+    CHECK(voting::vote(nullptr, nullptr, first, second, first, voted) == ZOV_OK);
     CHECK(text_of(voted) == text_of(first));
     LETTER *few = nullptr;
     uint16_t count = 0;
