@@ -8,6 +8,7 @@
 
 #include "decomp.h"
 #include "img.h"
+#include "imgapi.h"
 #include "zovcore.h"
 
 namespace {
@@ -102,6 +103,7 @@ void check_tables(const CImage &image)
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
 {
+    ImgSetDespeckle(0); // would take most of the time
     Bytes bytes(data, size);
     const int order = bytes.byte(), resolution = bytes.byte();
     CImage image;

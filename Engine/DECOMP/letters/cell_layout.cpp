@@ -317,9 +317,7 @@ private:
                     break;
             } else if (alone == 0) {
                 if (oneHeadRule)
-                    if (const Splitter place = draft_.place_between(rect.top, start, TableDraft::UPPER);
-                        place.style & (ON_RULE | SHORT_RULE))
-                        close(place);
+                    close_at_rule(rect.top, start);
                 if (brokenRule > rect.top && brokenRule < start)
                     close({brokenRule, 0});
             }
@@ -327,11 +325,24 @@ private:
         }
         if (!page_.oneZone && !judged && !is_plausible(draft_))
             return false;
-        const int top = draft_.text.top;
-        const bool above = last >= 0 && rect_of(draft_.rows[size_t(last)]).bottom <= top;
-        const int from = above ? rect_of(draft_.rows[size_t(last)]).bottom : std::max(draft_.area.top, top - inch_);
-        close(draft_.place_between(from, top, TableDraft::LOWER));
+        close_top(last);
         return true;
+    }
+
+    void close_at_rule(int from, int to)
+    {
+        const Splitter place = draft_.place_between(from, to, TableDraft::UPPER);
+        if (place.style & (ON_RULE | SHORT_RULE))
+            close(place);
+    }
+
+    // Between the text and the last row that was looked at, when that is no part of it.
+    void close_top(int lastRow)
+    {
+        const int top = draft_.text.top;
+        const int bottom = lastRow < 0 ? INT32_MAX : rect_of(draft_.rows[size_t(lastRow)]).bottom;
+        const int from = bottom <= top ? bottom : std::max(draft_.area.top, top - inch_);
+        close(draft_.place_between(from, top, TableDraft::LOWER));
     }
 
     // The lowest edge in the rows above, as far as the next block that stands alone.

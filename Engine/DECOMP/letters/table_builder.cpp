@@ -183,33 +183,41 @@ private:
 
     // ---- columns ----
 
-    // Without a grid a splitter counts as far as text shows it: short pieces go.
-    void prune_columns()
+    // A splitter between columns, as far as it runs without a break.
+    struct Segment {
+        int x, top, bottom;
+        bool alone; // at its x
+        int length() const { return bottom - top; }
+    };
+
+    std::vector<Segment> column_segments() const
     {
-        drop_empty_margin();
-        struct Segment {
-            int x, top, bottom;
-            bool alone;
-            int length() const { return bottom - top; }
-        };
-        std::vector<Segment> segments;
         std::vector<CELL_INFO> cells = draft_.cells();
         std::stable_sort(cells.begin(), cells.end(), [](const CELL_INFO &a, const CELL_INFO &b) {
             return a.rect.left != b.rect.left ? a.rect.left < b.rect.left : a.rect.top < b.rect.top;
         });
+        std::vector<Segment> segments;
         for (const CELL_INFO &cell : cells) {
             const RECT &r = cell.rect;
             if (r.left <= 0)
                 continue;
-            if (!segments.empty() && segments.back().x == r.left && segments.back().bottom == r.top)
+            const bool sameColumn = !segments.empty() && segments.back().x == r.left;
+            if (sameColumn && segments.back().bottom == r.top) {
                 segments.back().bottom = r.bottom;
-            else
-                segments.push_back({r.left, r.top, r.bottom, true});
+                continue;
+            }
+            if (sameColumn)
+                segments.back().alone = false;
+            segments.push_back({r.left, r.top, r.bottom, !sameColumn});
         }
-        for (size_t i = 1; i < segments.size(); ++i)
-            if (segments[i].x == segments[i - 1].x)
-                segments[i].alone = segments[i - 1].alone = false;
+        return segments;
+    }
 
+    // Without a grid a splitter counts as far as text shows it: short pieces go.
+    void prune_columns()
+    {
+        drop_empty_margin();
+        const std::vector<Segment> segments = column_segments();
         CMean units, lengths;
         for (const CellText *text : draft_.counted_texts())
             units.Add(text->unit);
