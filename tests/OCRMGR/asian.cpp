@@ -120,17 +120,19 @@ TEST_CASE("the way up of an Asian page shows in its signs")
 {
     start_library();
     const std::u32string line = U"日本語の文章を読み取ることができます。東京の天気は晴れです。";
-    int32_t slope = 0, rotation = 0;
-    for (const int32_t turn : {IMG_ROTATE_NO, IMG_ROTATE_RIGHT, IMG_ROTATE_DOWN, IMG_ROTATE_LEFT}) {
-        CAPTURE(turn);
-        Page page(set({line, line, line, line, line, line, line, line, line, line}, false), true);
-        CImage &image = *CImage::CheckHandle(page);
-        ImageRotate(&image, turn);
+    const struct {
+        int32_t turn, back;
+    } cases[] = {{IMG_ROTATE_NO, IMG_ROTATE_NO},
+                 {IMG_ROTATE_RIGHT, IMG_ROTATE_LEFT},
+                 {IMG_ROTATE_DOWN, IMG_ROTATE_DOWN},
+                 {IMG_ROTATE_LEFT, IMG_ROTATE_RIGHT}};
+    for (const auto &c : cases) {
+        CAPTURE(c.turn);
+        Page page(set({line, line, line, line, line, line}, false), true);
+        ImageRotate(CImage::CheckHandle(page), c.turn);
+        int32_t slope = 9, rotation = 0;
         REQUIRE(OcrAsianDetectSkewAndOrientation(page, &slope, &rotation) == ZOV_OK);
         CHECK(std::abs(slope) <= 2);
-        ImageRotate(&image, rotation);
-        CHECK(image.Height() == 1500);
-        REQUIRE(OcrAsianDetectSkewAndOrientation(page, &slope, &rotation) == ZOV_OK);
-        CHECK(rotation == IMG_ROTATE_NO);
+        CHECK(rotation == c.back);
     }
 }
