@@ -82,6 +82,8 @@ ZOVERR OAsian::Recognize(HIMG handle, STATISTIC *statistics, ENGINE_LETTER_FN)
         if (ZOVERR code = copy_file(document, file.handle()))
             return code;
         const ZOVERR code = read(file.work_name().c_str());
+        if (code == ZOV_OK && stop_requested()) // nobody waits for it any more
+            return ZOV_STOPPED;
         return code != ZOV_OK ? code : file.commit();
     });
 }
