@@ -243,6 +243,7 @@ private:
             CZone &zone = zones_.emplace_back(first);
             zone.rect = part.rect;
             zone.seq = seq_;
+            zone.SetTable(nullptr);
         }
     }
 
