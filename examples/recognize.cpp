@@ -10,9 +10,9 @@
 #include <cstring>
 #include <filesystem>
 #include <string>
-#include <strings.h>
 #include <unistd.h>
 
+#include "document_format.h"
 #include "imf.h"
 #include "resolution.h"
 #include "zovapi.h"
@@ -26,31 +26,6 @@ const char USAGE[] = "Usage: recognize IMAGE DOCUMENT\n"
                      "The document's ending tells its format: .txt, .html, .pdf, .rtf, .doc, .xls, .csv, .xml or\n"
                      ".opf\n";
 
-const struct {
-    const char *ending, *format;
-} FORMATS[] = {
-    {".txt", "Text - Standard"},
-    {".html", "HTML 4.0"},
-    {".htm", "HTML 4.0"},
-    {".pdf", "Adobe PDF with image on text"},
-    {".rtf", "RTF Word 97"},
-    {".doc", "Word 97, 2000, XP"},
-    {".xls", "Excel 97, 2000"},
-    {".csv", "Text - Comma Delimited"},
-    {".xml", "XML"},
-    {".opf", "Open eBook 1.0"},
-};
-
-const char *format_for(const std::string &document)
-{
-    for (const auto &known : FORMATS) {
-        const size_t length = std::strlen(known.ending);
-        if (document.size() > length && strcasecmp(document.c_str() + document.size() - length, known.ending) == 0)
-            return known.format;
-    }
-    return nullptr;
-}
-
 std::string reason(ZOVERR code)
 {
     char text[512] = "";
@@ -62,7 +37,7 @@ std::string reason(ZOVERR code)
 const char *advice(ZOVERR code)
 {
     switch (code) {
-    case ZOV_IMF_UNSUPPORTED: return " Save it as PNG and try again.";
+    case ZOV_IMF_UNSUPPORTED: return " Save it as PNG, a PDF file without its password, and try again.";
     case ZOV_FILE_READ:
     case ZOV_IMF_READ:
     case ZOV_IMF_LINE:
@@ -93,11 +68,12 @@ bool can_write(const std::string &document)
 
 bool check_files(const char *image, const char *document)
 {
-    if (access(image, R_OK) != 0) {
-        std::perror(image);
+    std::error_code missing;
+    const bool folder = fs::is_directory(image, missing);
+    if (folder || access(image, R_OK) != 0) {
+        std::fprintf(stderr, "%s: %s\n", image, std::strerror(folder ? EISDIR : errno));
         return false;
     }
-    std::error_code missing;
     if (fs::equivalent(image, document, missing)) {
         std::fprintf(stderr, "%s is the image itself; name another document.\n", document);
         return false;
@@ -162,19 +138,34 @@ bool start_library()
 
 // ---- pages ----
 
+// A page without a zone cannot be written; an empty one keeps its place in the document.
+void add_empty_zone(HIMG image)
+{
+    IMG_INFO page{};
+    ZovGetImgInfo(image, &page);
+    ZONE whole{};
+    whole.rect = {0, 0, page.width, page.height};
+    whole.type = '1';
+    ZovInsertZone(image, &whole, 0);
+}
+
 // Adds the page's text to the result file. Letters of which none is sure were seen in a picture.
 ZOVERR read_text(HIMG image, const char *resultFile)
 {
-    ZOVERR code = ZovRecognize(image, ".");
+    ZOVERR code = ZovLocateZones(image, nullptr);
+    if (code == ZOV_OK)
+        code = ZovRecognize(image, ".");
     STATISTIC found{};
     ZovGetStatistics(&found);
     if (code == ZOV_OK && found.suspects == found.letters) {
         ZovFreeRecognitionData(image);
         code = ZOV_OCR_NO_TEXT;
     }
-    if (code != ZOV_OK && code != ZOV_OCR_NO_TEXT)
+    if (code != ZOV_OK && code != ZOV_OCR_NO_TEXT && code != ZOV_OCR_NO_ZONES)
         return code;
-    const ZOVERR written = ZovWriteRDFile(image, resultFile); // an empty page has its place in the document, too
+    if (code == ZOV_OCR_NO_ZONES)
+        add_empty_zone(image);
+    const ZOVERR written = ZovWriteRDFile(image, resultFile);
     return written != ZOV_OK ? written : code;
 }
 
@@ -188,8 +179,6 @@ ZOVERR recognize_page(const char *file, int page, const char *resultFile, ZOVERR
     ZOVERR code = correct_resolution(&image);
     if (code == ZOV_OK)
         code = ZovPreprocessImg(image);
-    if (code == ZOV_OK)
-        code = ZovLocateZones(image, nullptr);
     if (code == ZOV_OK)
         code = read_text(image, resultFile);
     ZovFreeImg(image);

@@ -6,6 +6,7 @@
 #include <condition_variable>
 #include <cstring>
 #include <deque>
+#include <fstream>
 #include <mutex>
 #include <string>
 #include <thread>
@@ -123,6 +124,8 @@ ZOVERR process_pages(const char *document, PROC_CALLBACKFN callback, const char 
     const ZOVERR code = read_pages(result.name().c_str(), callback, zones, done);
     if (!done)
         return code == ZOV_OK ? ZovSetError(ZOV_IMF_PAGE, 0, "") : code;
+    if (code == ZOV_OK && std::ifstream(result.name()).peek() == EOF) // blank pages only
+        return ZovSetError(ZOV_OCR_NO_TEXT, 0, "");
     const ZOVERR converted = ZovConvert2Doc(result.name().c_str(), document);
     return code ? ZovSetError(code, 0, zones) : converted;
 }

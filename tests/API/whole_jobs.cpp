@@ -125,6 +125,7 @@ TEST_CASE("a document of all pages is the one that single calls make; blank page
     const std::string pages = library / "pages.tif", result = library / "single.result";
     for (HIMG page : {text, blank, text})
         append_page(pages, page);
+    append_page(library / "blank.tif", blank);
     ZovFreeImg(blank);
     ZovFreeImg(text);
 
@@ -151,6 +152,8 @@ TEST_CASE("a document of all pages is the one that single calls make; blank page
     CHECK(ZovProcessPage((library / "first.html").c_str(), nullptr) == ZOV_OK);
     CHECK(content(library / "first.html") == content(library / "one.html"));
 
+    ZovSetImgFileName((library / "blank.tif").c_str());
+    CHECK(ZovProcessPages((library / "none.html").c_str(), nullptr, nullptr) == ZOV_OCR_NO_TEXT);
     ZovSetImgFileName((library / "none.tif").c_str());
     CHECK(ZovProcessPages((library / "none.html").c_str(), nullptr, nullptr) != ZOV_OK);
     CHECK(!fs::exists(library / "none.html"));

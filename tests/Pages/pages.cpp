@@ -344,6 +344,17 @@ TEST_CASE("a scan becomes a PDF file with its text, which another program finds 
     CHECK(contents(folder / "again.txt") == contents(text));
 }
 
+TEST_CASE("an empty page keeps its place in the document")
+{
+    const Folder folder;
+    columns(folder / "text.tif");
+    const std::string scan = folder / "scan.tif", pdf = folder / "scan.pdf";
+    REQUIRE(std::system(("convert '" + folder / "text.tif" + "' -density 300 -units PixelsPerInch \\( -size 2480x3508 "
+                         "xc:white \\) '" + folder / "text.tif" + "' -compress Group4 '" + scan + "'").c_str()) == 0);
+    REQUIRE(recognize(scan, pdf).status == 0);
+    CHECK(std::system(("pdfinfo '" + pdf + "' | grep -q 'Pages: *3$'").c_str()) == 0);
+}
+
 TEST_CASE("what cannot be done is said, and an older document stays")
 {
     const Folder folder;
