@@ -1,7 +1,7 @@
 /* The file manager: streams and storages in files and folders, in compound files and in memory.
  *
- *   CFMStorage job("/home/u/job.stg|", FM_READ_WRITE);
- *   CFMStream page;
+ *   CFMStorage job; CFMStream page;
+ *   job.Open("/home/u/job.stg|", FM_CREATE | FM_READ_WRITE);
  *   if (job.CreateStream("page 1", FM_READ_WRITE, page) == FM_OK) page.Write(data, size, written);
  *   page.Close();
  *

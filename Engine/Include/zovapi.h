@@ -6,7 +6,7 @@
  *
  * Functions answer a ZOVERR, 0 for success, unless they say otherwise. Image settings, the source among them,
  * belong to the calling thread; recognition settings belong to the process. Enumerations and switches (0 and 1) travel
- * as 32-bit integers. */
+ * as 32-bit integers; their values are in zovtypes.h. Pages, zones and languages count from 0. */
 #ifndef ZOVAPI_H
 #define ZOVAPI_H
 
@@ -69,9 +69,9 @@ ZOVAPI ZOVERR ZovSetImgConvMode(int32_t mode);
 ZOVAPI ZOVERR ZovGetImgConvMode(int32_t *mode);
 ZOVAPI ZOVERR ZovSetImgBinarizationMode(int32_t mode);
 ZOVAPI ZOVERR ZovGetImgBinarizationMode(int32_t *mode);
-ZOVAPI ZOVERR ZovSetImgBrightness(int32_t brightness);
+ZOVAPI ZOVERR ZovSetImgBrightness(int32_t brightness); /* 0 to 100 */
 ZOVAPI ZOVERR ZovGetImgBrightness(int32_t *brightness);
-ZOVAPI ZOVERR ZovSetImgThreshold(int32_t threshold);
+ZOVAPI ZOVERR ZovSetImgThreshold(int32_t threshold); /* 0 to 256 */
 ZOVAPI ZOVERR ZovGetImgThreshold(int32_t *threshold);
 ZOVAPI ZOVERR ZovSetImgResolEnhancement(int32_t mode);
 ZOVAPI ZOVERR ZovGetImgResolEnhancement(int32_t *mode);
@@ -103,7 +103,7 @@ ZOVAPI ZOVERR ZovLoadImgFilePage(const char *file, int32_t page, HIMG *image);
 ZOVAPI ZOVERR ZovGetImgFilePageCount(const char *file, int32_t *count);
 ZOVAPI ZOVERR ZovGetImgFilePageInfo(const char *file, int32_t page, IMG_INFO *info, int32_t *format,
                                     int32_t *paletted);
-ZOVAPI ZOVERR ZovSaveImg(const char *file, int32_t format, HIMG image, int32_t append);
+ZOVAPI ZOVERR ZovSaveImg(const char *file, int32_t format, HIMG image, int32_t append); /* tagIMF_FORMAT */
 ZOVAPI ZOVERR ZovSaveImgArea(const char *file, int32_t format, HIMG image, const RECT *rect, int32_t append);
 ZOVAPI ZOVERR ZovMatchImgFileFormat(HIMG image, int32_t format, int32_t *match);
 ZOVAPI ZOVERR ZovIsMultipageImgFileFormat(int32_t format, int32_t *enabled);
@@ -140,7 +140,7 @@ ZOVAPI ZOVERR ZovRotateImg(HIMG image, int32_t rotation);
 ZOVAPI ZOVERR ZovDeskewImg(HIMG image, int32_t slope);
 ZOVAPI ZOVERR ZovTransformCoordinates(HIMG image, int32_t count, POINT *points, int32_t direction);
 /* Frees the old image and stores the new one. */
-ZOVAPI ZOVERR ZovFilterImg(HIMG *image, int32_t filter);
+ZOVAPI ZOVERR ZovFilterImg(HIMG *image, int32_t filter); /* a plug-in of OcrGetFirstImgPlugIn, ocr.h */
 ZOVAPI ZOVERR ZovDespeckleImg(HIMG image);
 ZOVAPI ZOVERR ZovIsImgPalette(HIMG image, int32_t *paletted);
 ZOVAPI ZOVERR ZovSetImgPalette(HIMG image, const uint8_t *palette); /* 768 bytes */
@@ -170,12 +170,12 @@ ZOVAPI ZOVERR ZovDeleteZone(HIMG image, int32_t index);
 ZOVAPI ZOVERR ZovDeleteAllZone(HIMG image);
 ZOVAPI ZOVERR ZovSaveZones(HIMG image, const char *file);
 ZOVAPI ZOVERR ZovLoadZones(HIMG image, const char *file);
-ZOVAPI ZOVERR ZovSetDefaultFillingMethod(int32_t method);
+ZOVAPI ZOVERR ZovSetDefaultFillingMethod(int32_t method); /* tagFILLINGMETHOD */
 ZOVAPI ZOVERR ZovGetDefaultFillingMethod(int32_t *method);
 ZOVAPI ZOVERR ZovDetectFillingMethod(HIMG image, int32_t *method);
-ZOVAPI ZOVERR ZovSetDecompMethod(uint32_t method);
+ZOVAPI ZOVERR ZovSetDecompMethod(uint32_t method); /* 0 automatic, 1 layout, 2 zoning engine, 3 fast */
 ZOVAPI ZOVERR ZovGetDecompMethod(uint32_t *method);
-ZOVAPI ZOVERR ZovSetNongriddedTableDetect(uint32_t mode);
+ZOVAPI ZOVERR ZovSetNongriddedTableDetect(uint32_t mode); /* 1 on, else off */
 ZOVAPI ZOVERR ZovGetNongriddedTableDetect(uint32_t *mode);
 /* At most 16 bytes for the zone's engine. */
 ZOVAPI ZOVERR ZovSetEngineSpecZoneParams(HIMG image, int32_t zone, const void *data, int32_t length);
@@ -185,7 +185,7 @@ ZOVAPI ZOVERR Zov2SetSpellUserCBData(HIMG image, int32_t zone, uintptr_t data);
 
 /* ---- recognition, letters, text ---- */
 
-/* `resultFile` may be null. */
+/* Adds the page to a result file. Null: to a new temporary one; ".": to none, the letters stay with the image. */
 ZOVAPI ZOVERR ZovRecognize(HIMG image, const char *resultFile);
 ZOVAPI ZOVERR ZovAbortProcess(void);
 ZOVAPI ZOVERR ZovClearBusy(void);
@@ -202,7 +202,7 @@ ZOVAPI ZOVERR ZovFreeRecognitionData(HIMG image);
 ZOVAPI ZOVERR ZovGetLetters2(HIMG image, void **letters, int32_t *count);
 ZOVAPI ZOVERR ZovReleaseLetters2(HIMG image);
 ZOVAPI ZOVERR ZovWriteRDFile(HIMG image, const char *file);
-/* `resultFile` null: the last recognition. The document "." stays in memory for ZovGetText. */
+/* `resultFile` null: that of the last recognition with null. The document "." stays in memory for ZovGetText. */
 ZOVAPI ZOVERR ZovConvert2Doc(const char *resultFile, const char *document);
 ZOVAPI ZOVERR ZovGetText(void **text, uint32_t *length);
 ZOVAPI ZOVERR ZovFreeText(void);
@@ -222,16 +222,16 @@ ZOVAPI ZOVERR ZovSetRMResident(int32_t module, int32_t resident);
 ZOVAPI ZOVERR ZovGetRMResident(int32_t module, int32_t *resident);
 ZOVAPI ZOVERR ZovSetHnrParams(const HNR_BOXDATA *box, uint32_t spaces);
 ZOVAPI ZOVERR ZovGetHnrParams(HNR_BOXDATA *box, uint32_t *spaces);
-ZOVAPI ZOVERR ZovSetHnrMethod(uint32_t method);
+ZOVAPI ZOVERR ZovSetHnrMethod(uint32_t method); /* 0 normal, 1 safe */
 ZOVAPI ZOVERR ZovGetHnrMethod(uint32_t *method);
-ZOVAPI ZOVERR ZovSetHnrStyle(uint32_t style);
+ZOVAPI ZOVERR ZovSetHnrStyle(uint32_t style); /* digits as written in 0 Europe, 1 the USA */
 ZOVAPI ZOVERR ZovGetHnrStyle(uint32_t *style);
 ZOVAPI ZOVERR ZovSetIcr2Params(const ICR2PLUS *params, uint32_t accuracy, uint8_t confidence);
 ZOVAPI ZOVERR ZovGetIcr2Params(ICR2PLUS *params, uint32_t *accuracy, uint8_t *confidence);
 ZOVAPI ZOVERR ZovSetIcr2SR(uint32_t value);
 ZOVAPI ZOVERR ZovGetIcr2SR(uint32_t *value);
 ZOVAPI ZOVERR ZovSetIcr2LoadKnowledgeBaseParam(uint32_t value);
-ZOVAPI ZOVERR ZovSetOmrParams(uint32_t fill, uint32_t frame, int32_t sensitivity);
+ZOVAPI ZOVERR ZovSetOmrParams(uint32_t fill, uint32_t frame, int32_t sensitivity); /* frame: 0 auto, 1 no, 2 yes */
 ZOVAPI ZOVERR ZovGetOmrParams(uint32_t *fill, uint32_t *frame, int32_t *sensitivity);
 /* Type 19 gives null, the end of the list. */
 ZOVAPI ZOVERR ZovGetBarTypeName(int32_t type, const char **name);
@@ -251,10 +251,10 @@ ZOVAPI ZOVERR ZovGetForceSingleColumn(uint32_t *single);
 
 /* ---- languages and characters; functions with I take and give internal codes instead of Unicode ---- */
 
-ZOVAPI ZOVERR ZovSetLanguages(const uint32_t *languages); /* a LANG_ENA */
+ZOVAPI ZOVERR ZovSetLanguages(const uint32_t *languages); /* a LANG_ENA; ChrGetLanguageInfo, chr.h, names them */
 ZOVAPI ZOVERR ZovGetLanguages(uint32_t *languages);
 ZOVAPI ZOVERR ZovGetOcrLanguagesCapa(uint32_t *languages);
-ZOVAPI ZOVERR ZovSetDefaultFilter(uint32_t filter);
+ZOVAPI ZOVERR ZovSetDefaultFilter(uint32_t filter); /* tagCHR_FILTER */
 ZOVAPI ZOVERR ZovGetDefaultFilter(uint32_t *filter);
 /* Sizes are in bytes, also those of 16-bit texts. */
 ZOVAPI ZOVERR ZovSetLanguagesPlus(const char16_t *characters);
@@ -296,7 +296,7 @@ ZOVAPI ZOVERR ZovGetNextTextFormat(char *buffer, uint32_t size);
 ZOVAPI ZOVERR ZovSetTextFormat(const char *name);
 ZOVAPI ZOVERR ZovGetTextFormat(char *buffer, uint32_t size);
 ZOVAPI ZOVERR ZovGetTextFormatInfo(const char *name, OUTPUTCONVERTERINFO *info);
-ZOVAPI ZOVERR ZovSetOutputLevel(uint32_t level);
+ZOVAPI ZOVERR ZovSetOutputLevel(uint32_t level); /* 0 as the page looks, 1 its paragraphs, 2 only text */
 ZOVAPI ZOVERR ZovGetOutputLevel(uint32_t *level);
 ZOVAPI ZOVERR ZovSetOutputParameters(const OUTDOCUMENT *document, const OUTPARAGRAPH *paragraph,
                                      const OUTCHARACTER *character, const OUTMARK *mark);
@@ -314,7 +314,7 @@ ZOVAPI ZOVERR ZovSetSpell(uint32_t enable);
 ZOVAPI ZOVERR ZovGetSpell(uint32_t *enable);
 ZOVAPI ZOVERR ZovSetSpellCorrection(uint32_t enable);
 ZOVAPI ZOVERR ZovGetSpellCorrection(uint32_t *enable);
-ZOVAPI ZOVERR ZovSetSuspectLevel(uint32_t level);
+ZOVAPI ZOVERR ZovSetSuspectLevel(uint32_t level); /* 0 marks nothing, 4 the most */
 ZOVAPI ZOVERR ZovGetSuspectLevel(uint32_t *level);
 ZOVAPI ZOVERR ZovSetSuspect(uint8_t mark);
 ZOVAPI ZOVERR ZovGetSuspect(uint8_t *mark);
@@ -328,7 +328,7 @@ ZOVAPI ZOVERR ZovOcrSpellGetCorrWordNum(uint32_t *total, uint32_t *alternatives,
 ZOVAPI ZOVERR TestRecognize(HIMG image, int32_t *first, int32_t *second, int32_t *third);
 ZOVAPI ZOVERR TestZoneCut(uint32_t cut);
 
-/* ---- the user dictionary, open for maintenance; 2305 while it is closed ----
+/* ---- the user dictionary, open for maintenance; 2305 while it is closed; null is its first section ----
  * Sizes are in bytes, also those of 16-bit texts; in characters for the two functions that hand out replacements. */
 
 ZOVAPI ZOVERR ZovOpenMaintenanceUD(void);
@@ -346,7 +346,7 @@ ZOVAPI ZOVERR ZovGetFirstItemUDRep(const char *section, char16_t *word, uint32_t
                                    char16_t *replacement, uint32_t replacementSize);
 ZOVAPI ZOVERR ZovGetNextItemUDRep(char16_t *word, uint32_t size, uint32_t *flags, char16_t *replacement,
                                   uint32_t replacementSize);
-ZOVAPI ZOVERR ZovAddItemUD(const char *section, const char16_t *word, uint16_t flag);
+ZOVAPI ZOVERR ZovAddItemUD(const char *section, const char16_t *word, uint16_t flag); /* 1: the word is a pattern */
 ZOVAPI ZOVERR ZovAddItemUDRep(const char *section, const char16_t *word, uint16_t flag,
                               const char16_t *replacement);
 ZOVAPI ZOVERR ZovDeleteItemUD(const char16_t *word, const char *section, uint32_t flags);
