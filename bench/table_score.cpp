@@ -2,18 +2,20 @@
 // libtesseract on the same bitmaps.
 //
 //   python3 bench/table_pages.py /tmp/pages-tables     once; "grid" or "head" behind it draws ruling lines
-//   bench_table_score [--held] [FOLDER]
+//   bench_table_score [--held] [--quick] [FOLDER]      quick: the layout alone, with a line for each page
 //
 // Each page holds one table between paragraphs. A zone of type 't' finds it when the overlap of both is more than
 // seven tenths of what they cover together; any other table is false. Every fifth page is held back for --held.
 
 #include <algorithm>
+#include <atomic>
 #include <cstdio>
 #include <fstream>
 #include <leptonica/allheaders.h>
 #include <sstream>
 #include <string>
 #include <tesseract/baseapi.h>
+#include <thread>
 #include <vector>
 
 #include "DECOMP/rects.h"
@@ -67,6 +69,14 @@ struct Count {
         rows += r;
         columns += c;
         both += r && c;
+    }
+    void operator+=(const Count &o)
+    {
+        found += o.found;
+        wrong += o.wrong;
+        rows += o.rows;
+        columns += o.columns;
+        both += o.both;
     }
     void print(const char *who) const
     {
@@ -128,39 +138,70 @@ void count_peer(const Page &page, PIX *pix, Count &count)
     } while (it->Next(tesseract::RIL_BLOCK));
 }
 
+struct Score {
+    Count layout, forced, peer;
+};
+
+Score score(const Page &page, const std::string &folder, bool quick)
+{
+    Score s;
+    PIX *grey = pixRead((folder + "/" + page.name + ".png").c_str());
+    if (!grey)
+        return s;
+    PIX *pix = pixConvertTo1(grey, 130), *swapped = pixCopy(nullptr, pix);
+    pixSetResolution(pix, 300, 300);
+    pixEndianByteSwap(swapped);
+    count_layout(page, swapped, s.layout);
+    if (!quick) {
+        count_forced(page, swapped, s.forced);
+        count_peer(page, pix, s.peer);
+    }
+    for (PIX *p : {grey, pix, swapped})
+        pixDestroy(&p);
+    return s;
+}
+
 } // namespace
 
 int main(int argc, char **argv)
 {
     std::string folder = "/tmp/pages-tables";
-    bool held = false;
+    bool held = false, quick = false;
     for (int i = 1; i < argc; ++i)
-        if (std::string(argv[i]) == "--held")
+        if (const std::string argument = argv[i]; argument == "--held")
             held = true;
+        else if (argument == "--quick")
+            quick = true;
         else
-            folder = argv[i];
+            folder = argument;
     const std::vector<Page> pages = read_list(folder, held);
     if (pages.empty()) {
         std::fprintf(stderr, "no pages in %s: run bench/table_pages.py\n", folder.c_str());
         return 1;
     }
-    Count layout, forced, peer;
-    for (const Page &page : pages) {
-        PIX *grey = pixRead((folder + "/" + page.name + ".png").c_str());
-        if (!grey)
-            continue;
-        PIX *pix = pixConvertTo1(grey, 130), *swapped = pixCopy(nullptr, pix);
-        pixSetResolution(pix, 300, 300);
-        pixEndianByteSwap(swapped);
-        count_layout(page, swapped, layout);
-        count_forced(page, swapped, forced);
-        count_peer(page, pix, peer);
-        for (PIX *p : {grey, pix, swapped})
-            pixDestroy(&p);
+    std::vector<Score> scores(pages.size());
+    std::atomic<size_t> next{0};
+    std::vector<std::thread> workers;
+    for (int t = 0; t < 4; ++t)
+        workers.emplace_back([&] {
+            for (size_t i; (i = next++) < pages.size();)
+                scores[i] = score(pages[i], folder, quick);
+        });
+    for (std::thread &worker : workers)
+        worker.join();
+    Score all;
+    for (size_t i = 0; i < pages.size(); ++i) {
+        all.layout += scores[i].layout;
+        all.forced += scores[i].forced;
+        all.peer += scores[i].peer;
+        if (quick)
+            scores[i].layout.print(pages[i].name.c_str());
     }
     std::printf("%-34s found false  rows columns  both\n", (std::to_string(pages.size()) + " pages").c_str());
-    layout.print("layout");
-    forced.print("table search at the true place");
-    peer.print("libtesseract, layout");
+    all.layout.print("layout");
+    if (!quick) {
+        all.forced.print("table search at the true place");
+        all.peer.print("libtesseract, layout");
+    }
     return 0;
 }

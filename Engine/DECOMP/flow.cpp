@@ -309,6 +309,7 @@ ZOVERR LocatePage(Context &c)
     LinesFromSegmentation(c, false);
     run(c, "SplitBlocks", SplitBlocks);
     run(c, "CutProseFromTables", CutProseFromTables);
+    run(c, "TablesFromWords", TablesFromWords);
     ReportDecompProgress(c);
     ZOVERR code = run_table_passes(c, false, false);
     if (code == ZOV_OK) {

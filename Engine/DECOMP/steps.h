@@ -125,6 +125,7 @@ int CountActiveOverlapping(const Context &, const RECT &);
 bool TableNeighbourCuts(Context &); // true when a table was rebuilt
 void MergeSplitTitles(Context &);
 void CutProseFromTables(Context &); // prose_cuts.cpp
+void TablesFromWords(Context &);    // word_tables.cpp
 
 // ---- last steps on blocks: column_split.cpp, inner_columns.cpp, final_cleanup.cpp ----
 void ColumnSplit(Context &);

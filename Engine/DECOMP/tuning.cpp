@@ -26,8 +26,8 @@ std::vector<const char *> StepNames()
     const std::vector<const char *> splits = SplitStepNames();
     names.insert(names.end(), splits.begin(), splits.end());
     for (const char *name : {"FindRuleTables", "MergeRuledBlocks", "GrowToFrames", "SplitBlocks", "CutProseFromTables",
-                             "RunTablePasses", "TableNeighbourCuts", "MergeSplitTitles", "ColumnSplit",
-                             "ExtendPictures", "OrderBlocks", "DivideBlocks", "FinalBlockCleanup"})
+                             "TablesFromWords", "RunTablePasses", "TableNeighbourCuts", "MergeSplitTitles",
+                             "ColumnSplit", "ExtendPictures", "OrderBlocks", "DivideBlocks", "FinalBlockCleanup"})
         names.push_back(name);
     return names;
 }

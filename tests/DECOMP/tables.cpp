@@ -1,7 +1,8 @@
 // Tables: ruling lines, the cells that they form, rows and columns between words.
+#include "DECOMP/tables/tables.h"
+
 #include <doctest/doctest.h>
 
-#include "DECOMP/tables/tables.h"
 #include "decomp.h"
 #include "drawn_page.h"
 
@@ -45,7 +46,12 @@ const CZone *only_table(const CImage &image)
 TEST_CASE("ends of ruling lines are drawn to the lines that they nearly meet, and doubles become one")
 {
     DrawnPage page(2480, 3508);
-    struct Case { const char *what; tagZOVLINE first, second; int x, length; size_t count; };
+    struct Case {
+        const char *what;
+        tagZOVLINE first, second;
+        int x, length;
+        size_t count;
+    };
     const Case cases[] = {
         {"14 pixels before a line", line(514, 1000, 1500, 1000), line(514, 1500, 1500, 1500), 500, 1000, 2},
         {"15 pixels before it", line(515, 1000, 1500, 1000), line(515, 1500, 1500, 1500), 515, 985, 2},
@@ -66,7 +72,11 @@ TEST_CASE("ends of ruling lines are drawn to the lines that they nearly meet, an
 
 TEST_CASE("cells match the drawn grid")
 {
-    struct Case { const char *what; std::vector<int> xs, ys; bool wrapped = false; };
+    struct Case {
+        const char *what;
+        std::vector<int> xs, ys;
+        bool wrapped = false;
+    };
     const Case cases[] = {
         {"with wrapped text", {300, 700, 1100, 1500, 1900}, {600, 700, 950, 1250, 1550}, true},
         {"even", {300, 700, 1100, 1500, 1900}, {600, 700, 800, 900, 1000}},
@@ -109,7 +119,9 @@ TEST_CASE("a frame with text and the lines between text columns are no table")
 TEST_CASE("dots that lead to page numbers make no table")
 {
     // Close dots are a line on the reduced page.
-    struct Case { int pitch, dot; };
+    struct Case {
+        int pitch, dot;
+    };
     for (const Case &k : {Case{24, 5}, Case{8, 2}}) {
         CAPTURE(k.pitch);
         DrawnPage page(2480, 3508);
@@ -146,11 +158,55 @@ TEST_CASE("paragraphs close around a table stay out of it")
     CHECK(page.image.Zone(2).rect.top >= 1040);
 }
 
+TEST_CASE("rows make a table, whatever their columns looked like alone; text columns with line numbers do not")
+{
+    struct Case {
+        const char *what;
+        std::vector<RECT> columns;
+        int pitch;
+        bool table;
+    };
+    const Case cases[] = {
+        {"fields of any length, rows far apart",
+         {{200, 0, 500, 0}, {600, 0, 900, 0}, {1000, 0, 1300, 0}, {1400, 0, 2200, 0}},
+         90,
+         true},
+        {"numbered lines", {{200, 0, 230, 0}, {260, 0, 1180, 0}, {1260, 0, 2200, 0}}, 50, false},
+    };
+    for (const Case &k : cases) {
+        CAPTURE(k.what);
+        DrawnPage page(2480, 3508);
+        page.text({200, 400, 2200, 700});
+        for (int row = 0; row < 12; ++row)
+            for (size_t i = 0; i < k.columns.size(); ++i) {
+                const RECT &column = k.columns[i];
+                const int y = 800 + k.pitch * row;
+                const int shorter = k.table ? (row * 37 + int(i) * 53) % 60 * Width(column) / 100 : 0;
+                const int moved = Width(column) > 100 ? row * 47 % 110 : 0; // no spaces stand below each other
+                page.text({column.left + moved, y, column.right - shorter, y + 30});
+            }
+        page.text({200, 2000, 2200, 2300});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        const CZone *zone = only_table(page.image);
+        REQUIRE((zone != nullptr) == k.table);
+        if (zone) {
+            CHECK(std::abs(zone->rect.top - 800) <= 10);
+            CHECK(std::abs(zone->rect.bottom - 1820) <= 10);
+            CHECK(zone->Table()->Cells().size() == 48);
+        }
+    }
+}
+
 TEST_CASE("gaps between words make a table or text columns")
 {
     // A column lies between left and right; its lines begin `top` pixels below those of the first. One with a bottom has
     // words only in every such line.
-    struct Case { const char *what; std::vector<RECT> columns; bool table; size_t gaps, textColumns; };
+    struct Case {
+        const char *what;
+        std::vector<RECT> columns;
+        bool table;
+        size_t gaps, textColumns;
+    };
     const Case cases[] = {
         {"prose", {{200, 0, 2200, 0}}, false, 0, 0},
         {"two columns of prose", {{200, 0, 1180, 0}, {1220, 0, 2200, 0}}, false, 1, 1},
@@ -192,7 +248,13 @@ TEST_CASE("gaps between words make a table or text columns")
 
 TEST_CASE("a zone is searched for a table on request")
 {
-    struct Case { const char *what; bool columns; int force; char type; size_t cells; };
+    struct Case {
+        const char *what;
+        bool columns;
+        int force;
+        char type;
+        size_t cells;
+    };
     for (const Case &k : {Case{"columns of numbers", true, 0, TABLE, 30}, Case{"prose", false, 0, MERGED, 0},
                           Case{"prose that must be a table", false, 1, TABLE, 10}}) {
         CAPTURE(k.what);
