@@ -38,6 +38,7 @@ struct JpegSource::Library {
     static void skip(j_decompress_ptr decoder, long count);
     static void watch(j_common_ptr decoder);
     void connect();
+    bool lacks_data();
 
     JpegErrors errors;
     jpeg_decompress_struct decoder = {};
@@ -50,7 +51,15 @@ struct JpegSource::Library {
     std::vector<uint8_t> block = std::vector<uint8_t>(BLOCK_SIZE);
 };
 
-// A file that ends too early gets an end marker, so that the library delivers what there is.
+// A file that ends too early gets an end marker, so that the library delivers what there is. A missing end marker alone
+// does no harm; the library warns when it wanted pixels there. Of a progressive image every line holds something: it is
+// the last that tells.
+bool JpegSource::Library::lacks_data()
+{
+    return ended && errors.manager.num_warnings > 0 &&
+           (!jpeg_has_multiple_scans(&decoder) || decoder.output_scanline == decoder.output_height);
+}
+
 boolean JpegSource::Library::fill(j_decompress_ptr decoder)
 {
     static const JOCTET end[MARKER] = {0xFF, JPEG_EOI};
@@ -165,5 +174,7 @@ bool JpegSource::line(uint8_t *out)
         library.dead = true;
         throw ZOV_IMF_READ;
     }
+    if (library.lacks_data())
+        throw ZOV_IMF_READ;
     return true;
 }

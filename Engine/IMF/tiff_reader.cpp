@@ -124,6 +124,7 @@ void TiffReader::start_strip()
     TiffPage::Strip strip = {0, 0};
     if (strip_ < tiff.strips.size())
         strip = tiff.strips[strip_++];
+    stripIsCut_ = int64_t(strip.offset) + int64_t(strip.size) > int64_t(file_.limit());
     if (tiff.strips.size() == 1) // its length is often wrong, and not needed
         strip.size = file_.limit() - strip.offset;
     input_.start(strip.offset, strip.size, tiff.fillOrder == 2);
@@ -149,8 +150,11 @@ bool TiffReader::read_line(uint8_t *out)
     if (row_++ % tiff.rowsPerStrip == 0)
         start_strip();
     uint8_t *const line = line_.empty() ? out : line_.data();
-    if (!decode(line))
+    if (!decode(line)) {
+        if (stripIsCut_)
+            throw ZOV_IMF_READ;
         return false;
+    }
     if (lzw_ && tiff.predictor == 2)
         undo_differences(line);
     if (tiff.bitsPerPixel == 32)

@@ -37,6 +37,7 @@ private:
     std::unique_ptr<MrcDocument> other_; // reads this page
     int32_t row_ = 0;                    // of the current plane
     size_t strip_ = 0;                   // the next one
+    bool stripIsCut_ = false;            // the file ends before it
     size_t lineBytes_ = 0;               // as they are stored
     std::vector<uint8_t> line_;
 };

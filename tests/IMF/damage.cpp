@@ -76,8 +76,8 @@ TEST_CASE("A damaged page gives what is left of it")
         ZOVERR code;
         int mostLost;   // rows
     } cases[] = {
-        {FF_TIFG31, false, ZOV_OK, 4},      {FF_TIFG32, false, ZOV_OK, 399},   {FF_TIFG4, true, ZOV_OK, 210},
-        {FF_TIFPB, true, ZOV_OK, 210},      {FF_TIFLZW, true, ZOV_OK, 250},    {FF_TIFNO, true, ZOV_IMF_READ, 210},
+        {FF_TIFG31, false, ZOV_OK, 4},      {FF_TIFG32, false, ZOV_OK, 399},   {FF_TIFG4, true, ZOV_IMF_READ, 210},
+        {FF_TIFPB, true, ZOV_IMF_READ, 210},  {FF_TIFLZW, true, ZOV_IMF_READ, 250},  {FF_TIFNO, true, ZOV_IMF_READ, 210},
         {FF_PCX, true, ZOV_IMF_LINE, 210},  {FF_BMP_NO, true, ZOV_OK, 210},    {FF_PNG, true, ZOV_IMF_LINE, 330},
         {FF_GIF, true, ZOV_OK, 250},
     };
@@ -100,6 +100,21 @@ TEST_CASE("A damaged page gives what is left of it")
         CHECK(lost <= c.mostLost);
         if (c.cut) // what is lost is white
             CHECK(picture.at(400, c.format == FF_BMP_NO ? 0 : 399) == 255);
+    }
+}
+
+TEST_CASE("A JPEG file that breaks off is told, one that only lacks its end marker is whole")
+{
+    const Folder folder;
+    const std::string path = folder / "x";
+    REQUIRE(ImfSave(path.c_str(), FF_JPG_GOOD, image_of(drawn(Kind::Print, 800, 400), 8).get(), 0) == ZOV_OK);
+    const Bytes whole = read_file(path);
+    for (const size_t lost : {size_t(2), whole.size() / 2}) {
+        write_file(path, Bytes(whole.begin(), whole.end() - ptrdiff_t(lost)));
+        Image loaded;
+        CHECK(load(path, loaded) == (lost == 2 ? ZOV_OK : ZOV_IMF_READ));
+        REQUIRE(loaded);
+        CHECK((lost == 2 || picture_of(loaded.get()).at(799, 399) == 255)); // white, not the library's grey
     }
 }
 
