@@ -47,7 +47,8 @@ struct ManagerState {
     std::atomic<uint32_t> decompMethod{0}, nongriddedTables{1}, engineMode{MODE_CHOOSE}, tradeoff{0}, zoneCut{0};
     std::atomic<int32_t> zoneOrigin{ORIGIN_NONE};
     std::atomic<uint8_t> atmSort{1};
-    // Whether plain machine print is voted on without being asked for. A host asks by the zones' recognition module.
+    // Whether plain machine print is voted on without being asked for. A host asks by the zones' recognition module: a vote
+    // mends one wrong word in 17, and a page takes two to three times as long.
     std::atomic<bool> votesByItself{false};
 };
 

@@ -80,6 +80,12 @@ TEST_CASE("What the better engine has no doubt about stays")
     CHECK(repaired(page, other, words) == u"the qnick fox jumps");
     page.letters[4].doubt = 60;
     CHECK(repaired(page, other, words) == u"the quick fox jumps");
+
+    // A page in a language that no dictionary is for: its words only look misread.
+    Reading latin(u"hendrerit sed magna viverra\nmauris pretium lectus congue\nultricies proin metus tellus");
+    const Words english{"magma"};
+    latin.letters[14].doubt = 60;
+    CHECK(repaired(latin, latin.misread(u"magna", u"magma"), english) == text_of(latin.letters));
 }
 
 TEST_CASE("Words end where both sides of the end are words")

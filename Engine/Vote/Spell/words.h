@@ -134,7 +134,11 @@ struct Side {
     }
     // Of an object without partners, that of the next one; at the end, the number of the other's objects.
     uint32_t partner(uint32_t object) const { return *links.GetFirstItem(object); }
-    uint32_t last_partner(uint32_t object) const { return links.items[links.ranges[object + 1].first - 1]; }
+    uint32_t last_partner(uint32_t object) const // of the one before it, when it has none
+    {
+        const uint32_t end = links.ranges[object + 1].first;
+        return end ? links.items[end - 1] : VOTE_NONE;
+    }
     // Nothing where links cross, or there is none.
     std::optional<Run> partners(Run run) const
     {
