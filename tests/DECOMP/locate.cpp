@@ -1,8 +1,7 @@
 // Whole pages through the exported functions.
-#include <doctest/doctest.h>
-
 #include <atomic>
 #include <chrono>
+#include <doctest/doctest.h>
 #include <random>
 #include <string>
 #include <thread>
@@ -94,13 +93,12 @@ TEST_CASE("a wrong resolution changes no zone, and the image keeps it")
 TEST_CASE("an advertisement is read column by column, around its picture")
 {
     DrawnPage page(2480, 3508);
-    const RECT parts[] = {
-        {200, 300, 1500, 430},                            // headline
-        {200, 450, 560, 1030},  {200, 1050, 840, 1780},   // first column
-        {1140, 450, 1500, 1030}, {860, 1050, 1500, 1780}, // second column
-        {200, 1800, 1500, 1880},                          // coupon
-        {1620, 300, 2280, 3000},                          // the article beside it
-        {600, 460, 1100, 1030}};
+    const RECT parts[] = {{200, 300, 1500, 430},                            // headline
+                          {200, 450, 560, 1030},   {200, 1050, 840, 1780},  // first column
+                          {1140, 450, 1500, 1030}, {860, 1050, 1500, 1780}, // second column
+                          {200, 1800, 1500, 1880},                          // coupon
+                          {1620, 300, 2280, 3000},                          // the article beside it
+                          {600, 460, 1100, 1030}};
     for (const RECT &part : parts)
         &part == std::end(parts) - 1 ? page.fill(part) : page.text(part);
     REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
@@ -110,6 +108,29 @@ TEST_CASE("an advertisement is read column by column, around its picture")
         CAPTURE(i);
         CHECK(decomp::Contains(decomp::Widened(part, 16), r));
         CHECK(decomp::Contains(r, decomp::Widened(part, -25)));
+    }
+}
+
+TEST_CASE("sender and date, or two signatures, are read one after the other; amounts stay beside their names")
+{
+    struct Case {
+        const char *what;
+        int lines, left, right;
+        int zones;
+    };
+    for (const Case &k : {Case{"sender and date", 4, 1700, 2200, 2}, Case{"signatures", 2, 1300, 1700, 2},
+                          Case{"names and amounts", 3, 1400, 1520, 1}}) {
+        CAPTURE(k.what);
+        DrawnPage page(2480, 3508);
+        for (int line = 0; line < k.lines; ++line)
+            for (const auto &[left, right] : {std::pair(200, 700 - 50 * line), std::pair(k.left, k.right)})
+                page.text({left, 300 + 40 * line, right, 330 + 40 * line});
+        page.text({200, 800, 2200, 1400});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        REQUIRE(page.image.ZoneCount() == k.zones + 1);
+        CHECK(page.image.Zone(0).rect.left < 220);
+        CHECK((page.image.Zone(0).rect.right < k.left) == (k.zones == 2));
+        CHECK(page.image.Zone(k.zones).rect.top >= 780);
     }
 }
 
@@ -243,8 +264,8 @@ TEST_CASE("what was found is handed out once")
         int32_t counts[5];
         RECT *segments, *lines, *boxes;
         tagZOVLINE *found, *centres;
-        GetSegm(&counts[0], &segments, &counts[1], &lines, &counts[2], &boxes, &counts[3], &found,
-                &counts[4], &centres);
+        GetSegm(&counts[0], &segments, &counts[1], &lines, &counts[2], &boxes, &counts[3], &found, &counts[4],
+                &centres);
         CHECK(counts[3] == counts[4]);
         if (!first)
             for (int count : counts)
