@@ -9,7 +9,8 @@
 //   zones    that hold no words of two columns,
 //   order    neighbouring lines of the truth that are neighbours when the zones are read in their order. Cells of a
 //            table do not count among each other, nor do the lines of a table of contents: the truth reads all titles
-//            before their page numbers, a reader does not.
+//            before their page numbers, a reader does not,
+//   lost     ink of words that lies in no zone at all, in per cent: what shows as text shall end in some zone.
 //
 // --worst N      lists the N worst pages with their four figures
 // --held         scores the pages that are held back (every fifth); without it they are left out
@@ -170,7 +171,11 @@ struct Share {
 
 struct Score {
     Share words, lines, zones, order;
-    void operator+=(const Score &o) { words += o.words, lines += o.lines, zones += o.zones, order += o.order; }
+    Share ink; // of the truth's words that some zone holds
+    void operator+=(const Score &o)
+    {
+        words += o.words, lines += o.lines, zones += o.zones, order += o.order, ink += o.ink;
+    }
     double sum() const { return words.percent() + lines.percent() + zones.percent() + order.percent(); }
 };
 
@@ -193,7 +198,22 @@ int zone_of(const Word &word, const Zones &zones)
     return found;
 }
 
-Score score(const Truth &truth, const Zones &zones)
+// Black pixels of the word, every third in both directions, and those that lie in a zone.
+Share ink_in_zones(const Word &word, const Zones &zones, PIX *page)
+{
+    constexpr int STEP = 3;
+    Share ink;
+    const Box &b = word.box;
+    for (int y = std::max(0, int(b.top)); y < std::min(int(b.bottom), pixGetHeight(page)); y += STEP)
+        for (int x = std::max(0, int(b.left)); x < std::min(int(b.right), pixGetWidth(page)); x += STEP)
+            if (GET_DATA_BIT(pixGetData(page) + ptrdiff_t(y) * pixGetWpl(page), x))
+                ink.add(std::any_of(zones.begin(), zones.end(), [&](const Zone &z) {
+                    return z.holds({double(x), double(y)});
+                }));
+    return ink;
+}
+
+Score score(const Truth &truth, const Zones &zones, PIX *page)
 {
     Score s;
     struct Placed {
@@ -209,6 +229,7 @@ Score score(const Truth &truth, const Zones &zones)
         for (const Word &word : line.words) {
             const int z = zone_of(word, zones);
             s.words.add(z >= 0);
+            s.ink += ink_in_zones(word, zones, page);
             ++votes[z];
         }
         s.lines.add(votes.size() == 1 && votes.begin()->first >= 0);
@@ -352,8 +373,8 @@ struct Page {
 
 void print_row(const char *who, const Score &s)
 {
-    std::printf("  %-9s %7.2f %7.2f %7.2f %7.2f\n", who, s.words.percent(), s.lines.percent(), s.zones.percent(),
-                s.order.percent());
+    std::printf("  %-9s %7.2f %7.2f %7.2f %7.2f %7.3f\n", who, s.words.percent(), s.lines.percent(), s.zones.percent(),
+                s.order.percent(), 100 - s.ink.percent());
 }
 
 std::vector<Page> chosen_pages(bool held, const std::string &only)
@@ -384,11 +405,11 @@ double score_all(std::vector<Page> &pages, int threads, bool peer)
                 pixSetResolution(pix, 300, 300);
                 const Truth truth = read_truth(Folder / (page.name + ".html"));
                 if (peer)
-                    page.peer = score(truth, kept_peer_zones(pix, Folder / (page.name + ".peer")));
+                    page.peer = score(truth, kept_peer_zones(pix, Folder / (page.name + ".peer")), pix);
                 const auto start = std::chrono::steady_clock::now();
                 page.zones = our_zones(pix);
                 microseconds += (std::chrono::steady_clock::now() - start) / std::chrono::microseconds(1);
-                page.ours = score(truth, page.zones);
+                page.ours = score(truth, page.zones, pix);
                 pixDestroy(&pix);
             }
         });
@@ -399,7 +420,7 @@ double score_all(std::vector<Page> &pages, int threads, bool peer)
 
 void print_table(const std::vector<Page> &pages)
 {
-    std::printf("                words   lines   zones   order\n");
+    std::printf("                words   lines   zones   order    lost\n");
     for (const bool several : {true, false}) {
         Score ours, peer;
         int count = 0;
