@@ -1,12 +1,13 @@
 // Page preparation beside Leptonica: an A4 page of text at 300 dpi, one thread.
 //
-// Binarising: local thresholds against tiled Sauvola. Despeckling: the same tests and filters on the whole page; Leptonica
+// Binarising: local thresholds, and those for photographs, against tiled Sauvola. Despeckling: the same tests and filters on the whole page; Leptonica
 // counts blocks by scaling to grey. Ruling lines: both directions, against long openings with the boxes of what is left.
 
 #include "imgproc.h"
 
 #include "IMG/pages.h"
 #include "ImgProc/set_text.h"
+#include "imgapi.h"
 #include "rounds.h"
 #include "zovcore.h"
 
@@ -69,13 +70,22 @@ int main()
     const PixPtr text = set_text(WIDTH, HEIGHT), scanned = scan(text.get(), 0.4);
     CImage grey, page, result;
     fill_page(grey, from_pix(scanned.get()), 8);
+    const auto sauvola = [&] {
+        Pix *cut = nullptr;
+        pixSauvolaBinarizeTiled(scanned.get(), 8, 0.34f, 5, 7, nullptr, &cut);
+        pixDestroy(&cut);
+    };
     bench::compare(
         "local thresholds / tiled Sauvola", [&] { ImgConvert2BW(&grey, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result); },
+        sauvola);
+    bench::compare(
+        "ImgCamera2BW / tiled Sauvola",
         [&] {
-            Pix *cut = nullptr;
-            pixSauvolaBinarizeTiled(scanned.get(), 8, 0.34f, 5, 7, nullptr, &cut);
-            pixDestroy(&cut);
-        });
+            HIMG cut = nullptr;
+            ImgCamera2BW(grey.Handle(), 0, IMG_RESENH_NO, &cut);
+            ImgFree(cut);
+        },
+        sauvola);
 
     Bitmap speckled = from_pix(text.get());
     std::mt19937 random(1);
