@@ -26,7 +26,7 @@ public:
     {
         int32_t rows = 1;
         table_.GetNumRows(rows);
-        if (10 * rows > 6 * b_.lineCount)
+        if (10 * rows > 6 * b_.lineCount || is_grid(rows))
             return;
         find_rows(rows > 3 ? 0 : first_splitter());
         std::erase_if(rows_, [this](const Row &row) { return goes_on(row); });
@@ -68,6 +68,15 @@ private:
             middles.push_back((r.left + r.right) / 2);
         }
     };
+
+    // Lines between all cells: the rows are those that they draw, however many lines of text stand in each.
+    bool is_grid(int32_t rows)
+    {
+        constexpr int32_t FEWEST_ROWS = 4, FEWEST_COLUMNS = 3;
+        int32_t columns = 1;
+        table_.GetNumColumns(columns);
+        return rows >= FEWEST_ROWS && columns >= FEWEST_COLUMNS && int(table_.Cells().size()) == rows * columns;
+    }
 
     // The first row line in the upper third; what stands above it is a head.
     int first_splitter()
