@@ -1,9 +1,11 @@
 // scan_to_document DOCUMENT: reads a stack of paper from the scanner into one document.
 //
 // Pages come from the feeder while it has paper, or one from the glass. SCANNER.INI beside the library names the scanner.
-// They are scanned into an image file first, where documents find their pictures; when it cannot be read, it stays.
+// They are scanned into DOCUMENT.tif first, where documents find their pictures; it stays, because nobody may be able to
+// scan the paper again.
 #include <cstdio>
 #include <cstring>
+#include <string>
 
 #include "document_format.h"
 #include "zovapi.h"
@@ -57,13 +59,15 @@ int main(int count, char **arguments)
         return 2;
     }
     ZovInit(0);
-    char pages[4096] = "";
-    if (const ZOVERR code = ZovGetTmpFileName(nullptr, "scan", ".tif", pages, sizeof pages))
-        return failed(code, "There is no place for the scanned pages", pages);
-    if (const ZOVERR code = scan(pages))
-        return failed(code, "Scanning failed", pages);
-    if (const ZOVERR code = read(pages, format, arguments[1]))
-        return failed(code, "Reading failed", pages);
-    ZovRemove(pages);
+    const std::string pages = arguments[1] + std::string(".tif");
+    int32_t exists = 0;
+    if (ZovAccess(pages.c_str(), &exists) == ZOV_OK && exists == 0) {
+        std::fprintf(stderr, "%s holds older scans: choose another name, or put it elsewhere\n", pages.c_str());
+        return ZovQuit(), 1;
+    }
+    if (const ZOVERR code = scan(pages.c_str()))
+        return failed(code, "Scanning failed", pages.c_str());
+    if (const ZOVERR code = read(pages.c_str(), format, arguments[1]))
+        return failed(code, "Reading failed", pages.c_str());
     return ZovQuit();
 }
