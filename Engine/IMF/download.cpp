@@ -57,6 +57,17 @@ void keep_page(CImage &page, const char *name, int32_t format)
     ZovSaveImg((folder + name).c_str(), format, page.Handle(), 0);
 }
 
+bool is_all_black(CImage &image)
+{
+    const BitmapLock lock(&image);
+    for (int32_t y = 0; lock && y < image.Height(); ++y) {
+        const uint8_t *const line = image.GetLineAddress(y);
+        if (std::any_of(line, line + image.Width(), [](uint8_t pixel) { return pixel != 0; }))
+            return false;
+    }
+    return true;
+}
+
 // ---- the finished page ----
 
 // What was done to the page is done to its view too: quarter turns first, then the slope.
@@ -200,20 +211,20 @@ Download::Download(const IncomingPage &page, int32_t reduction) : page_(page), r
                            : page_.layout & CONV_BGR         ? CONV_BGR
                            : page_.layout & CONV_PLANE_LINES ? CONV_PLANE_LINES
                                                              : page_.layout & CONV_PLANES;
+    void *converter = nullptr;
     const bool isWidened = depth == 4 && !hasPalette_ && !isInterlaced_;
     check(StartConv(page.size, uint16_t(isWidened ? 8 : depth), page.resolution, layout,
                     isInterlaced_ ? IMG_CONV_NO : IMG_CONV_GRAY, 0, 50, IMG_RESENH_NO,
-                    hasPalette_ ? palette_.data() : nullptr, 0, &converter_));
+                    hasPalette_ ? palette_.data() : nullptr, 0, &converter));
+    converter_.reset(converter);
     if (!isInterlaced_ && depth != 1)
         start_view(uint16_t(depth == 24 || (hasPalette_ && !keepPalettes) ? 24 : 8));
 }
 
-Download::~Download()
+void Download::EndConversion::operator()(void *converter) const
 {
-    if (converter_) {
-        CImage rest;
-        StopConv(converter_, &rest);
-    }
+    CImage rest;
+    StopConv(converter, &rest);
 }
 
 void Download::start_view(uint16_t depth)
@@ -250,7 +261,7 @@ void Download::line(const uint8_t *pixels)
         if (!greyTable_.empty() || page_.bitsPerPixel == 4)
             grey = grey_.data();
     }
-    check(LineConv(converter_, grey));
+    check(LineConv(converter_.get(), grey));
     if (view_)
         add_to_view(view_pixels(pixels, grey));
     ++received_;
@@ -322,11 +333,11 @@ void Download::put_view_row()
 Download::Image Download::take_page()
 {
     Image page = made(1);
-    check(StopConv(std::exchange(converter_, nullptr), page.get()));
+    check(StopConv(converter_.release(), page.get()));
     return page;
 }
 
-DownloadedPages Download::finish(int32_t flags, bool isPrepared)
+DownloadedPages Download::finish(int32_t flags, Origin origin)
 {
     if (!converter_)
         throw tagZOVERR(ZovSetError(ZOV_PARAMETER, 0, ""));
@@ -340,8 +351,10 @@ DownloadedPages Download::finish(int32_t flags, bool isPrepared)
                         reduction_);
         for (int32_t y = 0; y < page->Height(); ++y)
             second.line(page->GetLineAddress(y));
-        return second.finish(flags, isPrepared);
+        return second.finish(flags, origin);
     }
+    if (origin.isLayered && page->BitsPerPixel() == 8 && is_all_black(*page))
+        throw ZOV_IMF_LINE;
     viewLock_.reset();
     Image view = std::move(view_);
     for (CImage *image : {page.get(), view.get()}) {
@@ -352,8 +365,8 @@ DownloadedPages Download::finish(int32_t flags, bool isPrepared)
     }
     DownloadedPages pages;
     if (flags & VIEW_BOOK)
-        finish_book(std::move(page), std::move(view), flags, isPrepared, pages);
+        finish_book(std::move(page), std::move(view), flags, origin.isPrepared, pages);
     else
-        finish_page(std::move(page), std::move(view), flags, isPrepared, pages, 0);
+        finish_page(std::move(page), std::move(view), flags, origin.isPrepared, pages, 0);
     return pages;
 }

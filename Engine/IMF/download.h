@@ -2,7 +2,7 @@
 //
 //   Download download(shape, reduction);
 //   while (...) download.line(pixels);
-//   DownloadedPages pages = download.finish(flags, ReadBy::US);
+//   DownloadedPages pages = download.finish(flags, {});
 //
 // The view is made of the means of blocks of pixels. Pages are prepared when all lines are there, and the view follows:
 // turned, straightened and inverted like the page, and cut with it where it is a book spread. Failures are thrown.
@@ -33,13 +33,15 @@ int32_t choose_reduction(SIZE resolution, bool hasPalette, int32_t flags);
 class Download {
 public:
     Download(const IncomingPage &page, int32_t reduction);
-    ~Download();
 
     void line(const uint8_t *pixels); // lines behind the last one are ignored
     bool is_complete() const { return received_ >= expected_; }
 
-    // isPrepared: the page is taken as it is.
-    DownloadedPages finish(int32_t flags, bool isPrepared);
+    struct Origin {
+        bool isPrepared = false; // taken as it is
+        bool isLayered = false;  // grey without any light is then a page that was not understood: 521
+    };
+    DownloadedPages finish(int32_t flags, Origin origin);
 
 private:
     using Image = std::unique_ptr<CImage>;
@@ -63,7 +65,10 @@ private:
     int64_t received_ = 0, expected_;
     int32_t inRow_ = 0;
 
-    void *converter_ = nullptr;
+    struct EndConversion {
+        void operator()(void *converter) const;
+    };
+    std::unique_ptr<void, EndConversion> converter_;
     Image view_;
     std::unique_ptr<BitmapLock> viewLock_;
 };

@@ -167,11 +167,15 @@ void take_over(ByteFile &from, ByteFile &to)
         from.read(block.data(), count);
         to.seek(at);
         to.read(old.data(), count);
-        const auto first = std::mismatch(block.begin(), block.begin() + ptrdiff_t(count), old.begin()).first;
-        if (const auto same = first - block.begin(); same < ptrdiff_t(count)) {
-            to.seek(at + uint32_t(same));
-            to.write(&*first, std::min<size_t>(count - size_t(same), 4));
-        }
+        size_t first = 0, last = count;
+        while (first < count && block[first] == old[first])
+            ++first;
+        while (last > first && block[last - 1] == old[last - 1])
+            --last;
+        if (first == last)
+            continue;
+        to.seek(at + uint32_t(first));
+        to.write(block.data() + first, last - first);
     }
 }
 

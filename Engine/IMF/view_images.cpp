@@ -96,18 +96,6 @@ bool has_letters(const PDFINFO *info)
     return info && ImfGetTextFromPdfInfo(const_cast<PDFINFO *>(info), &letters, &count) == ZOV_OK && count > 0;
 }
 
-// An image of one value only is what is left of a layered page that was not understood.
-bool is_all_black(CImage &image)
-{
-    const BitmapLock lock(&image);
-    for (int32_t y = 0; lock && y < image.Height(); ++y) {
-        const uint8_t *const line = image.GetLineAddress(y);
-        if (std::any_of(line, line + image.Width(), [](uint8_t pixel) { return pixel != 0; }))
-            return false;
-    }
-    return true;
-}
-
 ZOVERR load_file(const char *file, int32_t number, Request &request)
 {
     constexpr int32_t MOST_LOST = 50; // lines at the beginning: after them the page is handed out as far as it goes
@@ -144,10 +132,7 @@ ZOVERR load_file(const char *file, int32_t number, Request &request)
         isPrepared = has_letters(info);
         request.flags &= ~VIEW_BOOK;
     }
-    DownloadedPages pages = download.finish(request.flags, isPrepared);
-    if (reader->type() == FT_VEDN && page.bitsPerPixel == 8 && pages.view[0] && is_all_black(*pages.view[0]))
-        return ZOV_IMF_LINE;
-    request.hand_out(std::move(pages));
+    request.hand_out(download.finish(request.flags, {isPrepared, reader->type() == FT_VEDN}));
     set_origin(request.images[0], file, number);
     if (text)
         CImage::CheckHandle(request.images[0])->SetPdfInfo(text.release());
@@ -183,7 +168,7 @@ ZOVERR load_from_host(Request &request)
             for (int64_t i = 0; i < all; ++i)
                 download.line(lines + i * lineBytes);
         }
-        request.hand_out(download.finish(request.flags, false));
+        request.hand_out(download.finish(request.flags, {}));
         return ZOV_OK;
     } catch (...) {
         call(GIVE_UP);
@@ -219,7 +204,7 @@ public:
     ZOVERR end() override
     {
         return guarded([&] {
-            request_.hand_out(download_->finish(request_.flags, false));
+            request_.hand_out(download_->finish(request_.flags, {}));
             return ZOV_OK;
         });
     }
@@ -329,7 +314,7 @@ int32_t StopDownLoadImg(HDOWNLOAD handle, int32_t flags, HIMG *recognition, HIMG
     int32_t count = 0, book = 0;
     Request request{flags, nullptr, nullptr, images, &count, &book};
     const ZOVERR code = flat([&] {
-        request.hand_out(download->finish(flags, false));
+        request.hand_out(download->finish(flags, {}));
         return ZOV_OK;
     });
     for (const int i : {0, 1}) {
@@ -388,7 +373,7 @@ ZOVERR CreateViewAndOCRHimg(HIMG source, HIMG &recognition, HIMG &view)
                           choose_reduction(image.Resolution(), palette != nullptr, 0));
         for (int32_t y = 0; y < image.Height(); ++y)
             download.line(image.GetLineAddress(y));
-        DownloadedPages pages = download.finish(0, false);
+        DownloadedPages pages = download.finish(0, {});
         recognition = pages.recognition[0] ? pages.recognition[0].release()->Handle() : nullptr;
         view = pages.view[0] ? pages.view[0].release()->Handle() : nullptr;
         return ZOV_OK;

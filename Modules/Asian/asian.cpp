@@ -9,6 +9,7 @@
 
 #include "documents.h"
 #include "engine_abi.h"
+#include "guarded.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
@@ -44,19 +45,6 @@ Call begin()
     if (!reader)
         throw ZOV_NOT_INIT;
     return {reader, settings, progress};
-}
-
-ZOVERR guarded(auto &&work) noexcept
-{
-    try {
-        return work();
-    } catch (ZOVERR code) {
-        return code;
-    } catch (const std::bad_alloc &) {
-        return ZOV_NO_MEMORY;
-    } catch (...) {
-        return ZOV_FAULT;
-    }
 }
 
 CImage &image_of(HIMG handle)

@@ -5,6 +5,7 @@
 #include <new>
 
 #include "chr.h"
+#include "guarded.h"
 #include "img.h"
 #include "imgapi.h"
 #include "zovcore.h"
@@ -89,19 +90,6 @@ ZOVERR deliver_lines(const Lines &lines, const RECT &area, int resolution, int32
             counts[2] += letter.code == CHR_REJECTED;
         }
     return ZOV_OK;
-}
-
-ZOVERR guarded(auto &&work) noexcept
-{
-    try {
-        return work();
-    } catch (ZOVERR code) {
-        return code;
-    } catch (const std::bad_alloc &) {
-        return ZOV_NO_MEMORY;
-    } catch (...) {
-        return ZOV_FAULT;
-    }
 }
 
 std::vector<int> own_zones(const CImage &image, int32_t module, std::initializer_list<int32_t> fillingMethods)

@@ -1,11 +1,10 @@
 // The two entries of a converter module: what it offers, and the conversion.
 
-#include <algorithm>
-#include <cstring>
 #include <new>
 
 #include "icf_conversions.h"
 #include "intermediate_reader.h"
+#include "offers.h"
 
 namespace {
 
@@ -53,27 +52,13 @@ ZOVERR convert(const char *intermediateFile, const char *name, const Offer &offe
 
 } // namespace
 
-ZOVAPI int32_t WFWGetInfo(uint32_t what, uint32_t index, char *text)
-{
-    if (what == CONV_COUNT)
-        return int32_t(OFFERS.size());
-    if (index >= OFFERS.size() || !text)
-        return 0;
-    const Offer &offer = OFFERS[index];
-    const char *answer = what == CONV_NAME        ? offer.name
-                         : what == CONV_CODE      ? offer.code
-                         : what == CONV_EXTENSION ? offer.extension
-                                                  : "";
-    std::strcpy(text, answer);
-    return 0;
-}
+ZOVAPI int32_t WFWGetInfo(uint32_t what, uint32_t index, char *text) { return tell_offer(OFFERS, what, index, text); }
 
 ZOVAPI int32_t WFWto(const char *intermediateFile, const char *document, const char *code, const char **,
                      CONV_PROGRESS progress)
 {
-    const auto offer = std::find_if(OFFERS.begin(), OFFERS.end(),
-                                    [code](const Offer &known) { return std::strcmp(known.code, code) == 0; });
-    if (offer == OFFERS.end())
+    const Offer *const offer = find_offer(OFFERS, code);
+    if (!offer)
         return ZOV_TXT_UNAVAILABLE;
     try {
         return result_of(convert(intermediateFile, document, *offer, progress));

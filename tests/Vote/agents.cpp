@@ -6,24 +6,10 @@ namespace {
 
 const std::u16string X = u"\xFFFD";
 
-std::u16string repaired(CVoteAgent &agent, const Reading &first, const Reading &second, HCHK check = nullptr)
-{
-    CVoteRes a = first.result(), b = second.result(), out;
-    a.SetCheck(check);
-    b.SetCheck(check);
-    CVoteSync sync;
-    sync.Syncronize(&a, &b);
-    sync.Differ();
-    agent.Free();
-    REQUIRE(agent.DoAgent(sync, &a));
-    CSuperior().CreateNewRes(&agent, &out, nullptr);
-    agent.Free();
-    FreeExpertsAll();
-    return text_of(out);
-}
+enum class Which { FIRST, SECOND };
 
-// The same for the second reading.
-std::u16string repaired_second(CVoteAgent &agent, const Reading &first, const Reading &second, HCHK check = nullptr)
+std::u16string repaired(CVoteAgent &agent, const Reading &first, const Reading &second, HCHK check = nullptr,
+                        Which reading = Which::FIRST)
 {
     CVoteRes a = first.result(), b = second.result(), out;
     a.SetCheck(check);
@@ -32,7 +18,7 @@ std::u16string repaired_second(CVoteAgent &agent, const Reading &first, const Re
     sync.Syncronize(&a, &b);
     sync.Differ();
     agent.Free();
-    REQUIRE(agent.DoAgent(sync, &b));
+    REQUIRE(agent.DoAgent(sync, reading == Which::FIRST ? &a : &b));
     CSuperior().CreateNewRes(&agent, &out, nullptr);
     agent.Free();
     FreeExpertsAll();
@@ -160,6 +146,6 @@ TEST_CASE("Text that was read in another order takes the order that fits the pag
         CAPTURE(text_of(test.a.letters));
         CAPTURE(text_of(test.b.letters));
         CHECK(repaired(agent, test.a, test.b, words) == test.textA);
-        CHECK(repaired_second(agent, test.a, test.b, words) == test.textB);
+        CHECK(repaired(agent, test.a, test.b, words, Which::SECOND) == test.textB);
     }
 }
