@@ -17,7 +17,7 @@ void CFMManager::Init()
     FileManager::streams = {memory_of_handle, move_into_element};
 }
 
-// What is still open in files is committed; its owners may close it later.
+// What is still open in compound files is committed; its owners may close it later.
 void CFMManager::Quit()
 {
     const std::lock_guard guard(globalLock);
@@ -27,7 +27,7 @@ void CFMManager::Quit()
     CFMError first;
     for (CFileHandle *const element : elements.OpenElements())
         try {
-            if (&element->backEnd == &CompoundFiles() || &element->backEnd == &PlainFiles())
+            if (&element->backEnd == &CompoundFiles())
                 element->backEnd.Commit(*element);
         } catch (CFMError &error) {
             first.SetError(error);

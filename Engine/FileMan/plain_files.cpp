@@ -1,8 +1,7 @@
 // Streams in files, storages in folders.
 //
-// Each stream has a block that gathers small reads and writes. Reads take from what is read ahead, where nobody else may
-// write meanwhile. Writes wait in it where the stream is open with FM_EXCLUSIVE: they go to the system when the block is
-// full, and before anything but another write. Streams that others may read are written at once.
+// Small reads take from a block that is read ahead, where nobody else may write meanwhile. Writes go to the system at
+// once: what a host has written outlives it, and other programs see it.
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
@@ -22,34 +21,19 @@ struct CNormalFileHandle : CFileHandle {
     using CFileHandle::CFileHandle;
     ~CNormalFileHandle() override
     {
-        if (file >= 0) {
-            writeWaiting(); // was never closed: nobody is left to be told
+        if (file >= 0)
             platform::close_file(file);
-        }
     }
 
-    // What the system did not take waits on, for another attempt.
-    bool writeWaiting()
-    {
-        if (!waiting)
-            return true;
-        size_t done;
-        const bool written = platform::write_file(file, block.get(), waiting, -1, done);
-        waiting -= uint32_t(done);
-        std::memmove(block.get(), block.get() + done, waiting);
-        return written;
-    }
+    int file = -1;          // none for a folder
+    bool hasClones = false; // which may write while others keep out
 
-    int file = -1; // none for a folder
-    bool hasClones = false;
-
-    // Either bytes read ahead, [next, end), or the first `waiting` ones, still to be written: these lie between the
-    // position of the stream and that of the file.
-    std::unique_ptr<char[]> block;
-    uint32_t next = 0, end = 0, waiting = 0;
+    // Bytes between the stream's position and that of the file: [next, end) of the block.
+    std::unique_ptr<char[]> ahead;
+    uint32_t next = 0, end = 0;
 };
 
-constexpr uint32_t BLOCK = 64 << 10;
+constexpr uint32_t AHEAD = 64 << 10;
 
 std::string without_end(const std::string &folder)
 {
@@ -74,15 +58,8 @@ public:
 
     void Close(CFileHandle &element) override
     {
-        CNormalFileHandle &handle = mine(element);
-        if (handle.file < 0)
-            return;
-        const bool written = handle.writeWaiting();
-        const int reason = errno;
-        const bool closed = platform::close_file(std::exchange(handle.file, -1)) == 0;
-        if (!written)
-            errno = reason;
-        check(written && closed, element, "Close");
+        if (const int file = std::exchange(mine(element).file, -1); file >= 0)
+            check(platform::close_file(file) == 0, element, "Close");
     }
 
     bool IsExistingStream(const CFMPath &path) override { return platform::entry_at(path.FileName()) == Entry::FILE; }
@@ -142,13 +119,13 @@ public:
     uint32_t Read(CFileHandle &handle, void *buffer, uint32_t count) override
     {
         CNormalFileHandle &stream = mine(handle);
-        writeAll(stream);
         char *const target = static_cast<char *>(buffer);
         uint32_t done = takeAhead(stream, target, count);
-        if (done < count && count < BLOCK && handle.mode & (FM_DENY_WRITE | FM_EXCLUSIVE)) {
-            needBlock(stream);
-            stream.next = stream.end = 0;
-            stream.end = readFile(stream, stream.block.get(), BLOCK);
+        if (done < count && count < AHEAD && handle.mode & (FM_DENY_WRITE | FM_EXCLUSIVE) && !stream.hasClones) {
+            if (!stream.ahead)
+                stream.ahead = std::make_unique_for_overwrite<char[]>(AHEAD);
+            stream.next = 0;
+            stream.end = readFile(stream, stream.ahead.get(), AHEAD);
             done += takeAhead(stream, target + done, count - done);
         } else if (done < count) {
             done += readFile(stream, target + done, count - done);
@@ -158,18 +135,8 @@ public:
 
     uint32_t Write(CFileHandle &handle, const void *data, uint32_t count) override
     {
-        CNormalFileHandle &stream = mine(handle);
-        if (stream.waiting + uint64_t(count) > BLOCK || stream.next != stream.end)
-            settled(stream);
-        if (count < BLOCK && handle.mode & FM_EXCLUSIVE && !stream.hasClones) {
-            needBlock(stream);
-            stream.next = stream.end = 0;
-            std::memcpy(stream.block.get() + stream.waiting, data, count);
-            stream.waiting += count;
-            return count;
-        }
         size_t done;
-        check(platform::write_file(stream.file, data, count, -1, done), handle, "Write");
+        check(platform::write_file(settled(handle), data, count, -1, done), handle, "Write");
         return uint32_t(done);
     }
 
@@ -184,7 +151,6 @@ public:
 
     uint64_t GetSize(CFileHandle &stream) override
     {
-        writeAll(mine(stream));
         const int64_t size = platform::file_size(mine(stream).file);
         check(size >= 0, stream, "GetSize");
         return uint64_t(size);
@@ -199,20 +165,17 @@ public:
 
     HandlePtr Clone(CFileHandle &stream, const ErrorPtr &errors) override
     {
-        writeAll(mine(stream));
         auto clone = std::make_shared<CNormalFileHandle>(*this, stream.name, stream.mode, stream.kind, errors);
-        clone->hasClones = mine(stream).hasClones = true;
         clone->file = openFile(CFMPath(stream.name).FileName(), stream.mode & ~FM_CREATES, *stream.errors, "Clone");
-        Seek(*clone, int64_t(Tell(stream)), 0);
+        Seek(*clone, int64_t(Tell(stream)), 0); // and what was read ahead goes
+        clone->hasClones = mine(stream).hasClones = true;
         return clone;
     }
 
     void Commit(CFileHandle &element) override
     {
-        if (element.kind & FM_STREAM) {
-            writeAll(mine(element));
+        if (element.kind & FM_STREAM)
             check(platform::sync_file(mine(element).file), element, "Commit");
-        }
     }
 
     // Five attempts, with pauses that together take somewhat more than twice the time given.
@@ -226,14 +189,7 @@ public:
         }
     }
 
-    void Unlock(CFileHandle &stream) override
-    {
-        const bool written = mine(stream).writeWaiting();
-        const int reason = errno;
-        platform::unlock_file(mine(stream).file);
-        errno = reason;
-        check(written, stream, "Unlock");
-    }
+    void Unlock(CFileHandle &stream) override { platform::unlock_file(mine(stream).file); }
 
     std::vector<CFoundElement> EnumElements(CFileHandle &storage, const std::string &pattern) override
     {
@@ -300,7 +256,7 @@ private:
     {
         count = std::min(count, stream.end - stream.next);
         if (count)
-            std::memcpy(target, stream.block.get() + stream.next, count);
+            std::memcpy(target, stream.ahead.get() + stream.next, count);
         stream.next += count;
         return count;
     }
@@ -312,19 +268,10 @@ private:
         return uint32_t(done);
     }
 
-    static void needBlock(CNormalFileHandle &stream)
-    {
-        if (!stream.block)
-            stream.block = std::make_unique_for_overwrite<char[]>(BLOCK);
-    }
-
-    void writeAll(CNormalFileHandle &stream) const { check(stream.writeWaiting(), stream, "Write"); }
-
     // The file, standing where the stream does.
     int settled(CFileHandle &handle) const
     {
         CNormalFileHandle &stream = mine(handle);
-        writeAll(stream);
         if (const uint32_t ahead = stream.end - stream.next)
             check(platform::seek_in_file(stream.file, -int64_t(ahead), 1) >= 0, handle, "Seek");
         stream.next = stream.end = 0;

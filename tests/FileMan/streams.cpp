@@ -205,6 +205,23 @@ TEST_CASE("clones and views have positions of their own")
     }
 }
 
+TEST_CASE("an exclusive stream and its clone see what the other writes")
+{
+    const Media media;
+    for (const int medium : MEDIA) {
+        CAPTURE(medium);
+        media.write(media.stream(medium, "s"), "0123456789");
+        CFMStream stream(media.stream(medium, "s").c_str(), FM_READ_WRITE | FM_EXCLUSIVE), clone;
+        uint32_t count;
+        char text[3] = "";
+        REQUIRE(stream.Clone(clone) == FM_OK);
+        CHECK(clone.Read(text, 2, count) == FM_OK);
+        CHECK(stream.Write("X", 1, 2, count) == FM_OK);
+        CHECK(clone.Read(text, 2, count) == FM_OK);
+        CHECK(std::string(text) == "X3");
+    }
+}
+
 TEST_CASE("memory streams keep their bytes between opens, and in place while two use them")
 {
     const Media media;
@@ -296,28 +313,6 @@ TEST_CASE("a full disk costs neither the source nor what the target held")
     CHECK(std::distance(fs::directory_iterator(media.path), {}) == 3); // nothing left behind
 }
 
-TEST_CASE("writes that wait in an exclusive stream reach the disk, or their failure the host")
-{
-    const Media media;
-    uint32_t count;
-    CFMStream stream((media / "a").c_str(), FM_CREATE | FM_READ_WRITE | FM_EXCLUSIVE), clone;
-    CHECK(stream.Write("one", 3, count) == FM_OK);
-    CHECK(stream.Commit() == FM_OK);
-    CHECK(file_text(media / "a") == "one");
-    CHECK(stream.Write(" two", 4, count) == FM_OK);
-    CHECK(stream.Clone(clone) == FM_OK);
-    CHECK(clone.Write(" three", 6, count) == FM_OK);
-    char text[14] = "";
-    CHECK(stream.Read(text, 13, 0, count) == FM_OK);
-    CHECK(std::string(text) == "one two three");
-
-    CFMStream full("/dev/full", FM_READ_WRITE | FM_EXCLUSIVE);
-    CHECK(full.Write("x", 1, count) == FM_OK);
-    CHECK(full.Commit() == FM_FULL);
-    CHECK(full.Close() == FM_FULL);
-    CHECK(full.Close() == FM_ACCESS_DENIED);
-}
-
 TEST_CASE("a locked stream keeps others out: threads and processes")
 {
     const Media media;
@@ -370,11 +365,8 @@ TEST_CASE("what is open when the file manager stops is complete, and can be clos
     const Media media;
     CFMStream inside((media / "x.stg|s").c_str(), FM_CREATE | FM_READ_WRITE), memory("*m", FM_READ_WRITE), late;
     uint32_t count;
-    CFMStream plain((media / "p").c_str(), FM_CREATE | FM_READ_WRITE | FM_EXCLUSIVE);
     CHECK(inside.Write("kept", 4, count) == FM_OK);
-    CHECK(plain.Write("too", 3, count) == FM_OK);
     CHECK(FMQuit() == FM_OK);
-    CHECK(file_text(media / "p") == "too");
     CHECK(FMQuit() == FM_OK);
     CHECK(late.Open((media / "f").c_str(), FM_CREATE) == FM_INTERNAL);
     CHECK(inside.Close() == FM_OK);
