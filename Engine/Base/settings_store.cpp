@@ -235,17 +235,46 @@ public:
         return place_;
     }
 
-    void set(std::shared_ptr<Place> place)
+    // Waits until no other thread holds the old place: its holds could not be given back later.
+    void set(const std::shared_ptr<Place> &next)
     {
-        {
-            const std::lock_guard guard(mutex_);
-            place_.swap(place);
+        for (;;) {
+            const std::shared_ptr<Place> old = place();
+            std::optional<NamedLock::Hold> hold;
+            if (old)
+                hold.emplace(old->lock);
+            if (!replace(old, next))
+                continue;
+            if (old)
+                old->give_back(INT_MAX);
+            return;
         }
-        if (place)
-            place->give_back(INT_MAX);
+    }
+
+    // Takes the place's lock on purpose.
+    void hold()
+    {
+        while (const std::shared_ptr<Place> taken = place()) {
+            if (!taken->lock.lock())
+                return;
+            if (taken == place()) {
+                ++taken->holds;
+                return;
+            }
+            taken->lock.unlock(); // replaced while we waited
+        }
     }
 
 private:
+    bool replace(const std::shared_ptr<Place> &old, const std::shared_ptr<Place> &next)
+    {
+        const std::lock_guard guard(mutex_);
+        if (place_ != old)
+            return false;
+        place_ = next;
+        return true;
+    }
+
     mutable std::mutex mutex_;
     std::shared_ptr<Place> place_;
 };
@@ -436,12 +465,7 @@ const char *GetDefaultLocation(ELocation &kind, void *id)
     });
 }
 
-void LockDefaultLocationId(void *id)
-{
-    const std::shared_ptr<Place> place = location(id).place();
-    if (place && place->lock.lock())
-        ++place->holds;
-}
+void LockDefaultLocationId(void *id) { location(id).hold(); }
 
 void UnlockDefaultLocationId(void *id)
 {

@@ -1,5 +1,6 @@
 #include "settings_store.h"
 
+#include <chrono>
 #include <csignal>
 #include <doctest/doctest.h>
 #include <filesystem>
@@ -212,5 +213,18 @@ TEST_CASE("a lock is given back as often as it was taken, and with the location"
     CHECK(others_can_write());
     LockDefaultLocationId(nullptr);
     CHECK(SetDefaultLocation(file.c_str(), LOCATION_INI_FILE, nullptr));
+    CHECK(others_can_write());
+
+    // Another thread sets the location while it is locked, and a third one waits for it.
+    LockDefaultLocationId(nullptr);
+    std::thread setter([&] { SetDefaultLocation(file.c_str(), LOCATION_INI_FILE, nullptr); });
+    std::thread locker([] {
+        LockDefaultLocationId(nullptr);
+        UnlockDefaultLocationId(nullptr);
+    });
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    UnlockDefaultLocationId(nullptr);
+    setter.join();
+    locker.join();
     CHECK(others_can_write());
 }
