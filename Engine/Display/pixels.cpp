@@ -160,7 +160,7 @@ int32_t PIXELS::allocate(int32_t x, int32_t y, int32_t bits, int16_t xres, int16
     const int64_t line = bits == 1 ? (int64_t(x) + 31) / 32 * 4 : int64_t(x) * bits / 8, size = line * y;
     if (x < 0 || y < 0 || x > SHRT_MAX || y > SHRT_MAX || size > INT_MAX)
         REPORT(0, "PIXELS::allocate: Memory error\n");
-    if (!hold_ || !hold_->memory || size != bytes()) {
+    if (!hold_ || !hold_->memory || hold_.use_count() > 1 || size != bytes()) {
         detach();
         hold_ = std::make_shared<Hold>();
         hold_->memory = data_ = new (std::nothrow) unsigned char[size_t(size)];
@@ -256,10 +256,14 @@ int32_t PIXELS::write_file(const char *path, int32_t format, int32_t append) con
 
 void PIXELS::invert()
 {
-    const size_t length = size_t(std::abs(bytesPerLine_));
+    // Behind the pixels of a line may lie others that are not ours.
+    const int32_t bits = xSize_ * bits_, whole = bits / 8;
+    const auto rest = uint8_t(0xFF00 >> bits % 8);
     for (int32_t y = 0; y < ySize_; ++y) {
         unsigned char *const line = image_data(0, y);
-        std::transform(line, line + length, line, [](unsigned char byte) { return uint8_t(~byte); });
+        std::transform(line, line + whole, line, [](unsigned char byte) { return uint8_t(~byte); });
+        if (rest)
+            line[whole] ^= rest;
     }
     zeroIsBlack_ = !zeroIsBlack_;
 }
@@ -269,6 +273,12 @@ void PIXELS::rotate(int quarter_turns)
     constexpr int32_t ROTATIONS[] = {IMG_ROTATE_LEFT, IMG_ROTATE_DOWN, IMG_ROTATE_RIGHT};
     if (quarter_turns < 1 || quarter_turns > 3 || !data_)
         return;
+    if (hold_.use_count() > 1) { // the other views keep their pixels
+        PIXELS own;
+        own.allocate(xSize_, ySize_, bits_, xres_, yres_, zeroIsBlack_);
+        own.paste_in(0, 0, this, 0, 0, xSize_, ySize_);
+        *this = own;
+    }
     const bool zeroIsBlack = zeroIsBlack_;
     const int32_t rotation = ROTATIONS[quarter_turns - 1];
     if (const HIMG image = this->image()) {

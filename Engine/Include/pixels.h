@@ -65,7 +65,7 @@ public:
     }
 
     void invert(); /* other values, same picture */
-    void rotate(int quarter_turns); /* 1 to 3, to the left */
+    void rotate(int quarter_turns); /* 1 to 3, to the left; other views keep their picture */
     /* A cleaned copy, to be deleted by the caller; null when there was nothing to clean. 1 bit only. */
     void despeckle(PIXELS **out) const;
 

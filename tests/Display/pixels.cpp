@@ -90,6 +90,26 @@ TEST_CASE("memory of a raster")
     CHECK(*view.image_data(99, 9) == 248);
     pixels.detach();
     CHECK(*view.image_data(99, 9) == 248); // lives with the last view
+
+    PIXELS other(view);
+    other.allocate(100, 10, 24, 300, 300, true);
+    *other.image_data(99, 9) = 1;
+    CHECK(*view.image_data(99, 9) == 248);
+}
+
+TEST_CASE("a part of a larger raster is inverted alone")
+{
+    for (const int bits : {1, 8, 24}) {
+        CAPTURE(bits);
+        Raster whole(20, 2, bits);
+        PIXELS part;
+        part.assign(11, 2, whole.bytes_per_line(), bits, whole.image_data(0, 0), false, 300, 300, true);
+        part.invert();
+        std::vector<int> expected(40);
+        for (const int line : {0, 20})
+            std::fill_n(expected.begin() + line, 11, (1 << bits) - 1);
+        CHECK(values(whole) == expected);
+    }
 }
 
 TEST_CASE("areas are copied between all depths, clipped on all sides")
@@ -209,7 +229,12 @@ TEST_CASE("rasters turn to the left, in memory and in an image")
         pixels->rotate(1);
         CHECK(values(*pixels) == std::vector<int>{1, 2, 3, 4, 5, 6});
     }
+    PIXELS view(attached);
+    attached.rotate(1);
+    CHECK(values(attached) == std::vector<int>{3, 6, 2, 5, 1, 4});
+    CHECK(values(view) == std::vector<int>{1, 2, 3, 4, 5, 6});
     attached.detach();
+    view.detach();
     CHECK(ImgFree(image) == ZOV_IMG_HANDLE);
     ZovQuit();
 }
