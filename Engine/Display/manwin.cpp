@@ -229,7 +229,7 @@ void MANWIN::animate(int32_t milliseconds)
     if (!is_open())
         return;
     Record animated = record(id_, VIEW_ANIMATE, milliseconds);
-    viewer().add(animated);
+    send(animated, ViewerLink::AT_ONCE); // the viewer answers only after the time of all animations in a batch
     items_ = std::max(items_ - 1, 0);
 }
 

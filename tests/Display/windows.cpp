@@ -124,6 +124,9 @@ TEST_CASE("wide formats")
 {
     CHECK(wide(u"%s|%hs|%-4d|%05.1f|%c|%%|%llx", u"wide", "narrow", 7, 2.25, u'c', 1ll << 40) ==
           "wide|narrow|7   |002.2|c|%|10000000000");
+    const char16_t endless[] = {u'a', u'b'};
+    CHECK(wide(u"%5s|%-5s|%.1s|%*.*s|%-4.2hs|%.*s|%d", u"abc", u"abc", u"abc", 3, 2, endless, "abc", -1, u"abc", 7) ==
+          "  abc|abc  |a| ab|ab  |abc|7");
 }
 
 TEST_CASE("windows show what is drawn and tell what the user does")
@@ -147,6 +150,11 @@ TEST_CASE("windows show what is drawn and tell what the user does")
     CHECK(Screen::color_at(200, 150, 0xE00000) == 0xE00000);
     CHECK(Screen::color_at(400, 400, 0) == 0);
     CHECK(Screen::color_at(400, 150, 0xFFFFFF) == 0xFFFFFF);
+    const auto drawn = Clock::now();
+    window->rectangle(0, 0, 1, 1);
+    window->animate(100);
+    window->rectangle(0, 0, 1, 1); // waits for the animation, which began at once
+    CHECK(seconds_since(drawn) >= 0.1);
     window->clear_from(red + 5); // there is none
     window->clear_from(red);
     window->textf(0, 0, "%2000d", 1);
