@@ -8,8 +8,8 @@
 #include "CHR/characters.h"
 #include "Ground/byte_order.h"
 #include "Ground/whole_file.h"
+#include "Ground/wide_text.h"
 #include "Spell/code_set.h"
-#include "utf8.h"
 
 namespace spell {
 namespace {
@@ -196,18 +196,6 @@ bool from_utf8(std::string_view text, std::u16string &letters)
         letters += char16_t(letter < 0x10000 ? letter : 0xDC00 | (letter & 0x3FF));
     }
     return true;
-}
-
-std::string to_utf8(const std::u16string &word)
-{
-    std::string bytes;
-    for (size_t i = 0; i < word.size(); ++i) {
-        char32_t letter = word[i];
-        if (letter >> 10 == 0x36 && i + 1 < word.size())
-            letter = 0x10000 + ((letter & 0x3FF) << 10 | (word[++i] & 0x3FF));
-        append_utf8(bytes, letter);
-    }
-    return bytes;
 }
 
 // The Windows set for the languages of a locale. A context of its own keeps pages that are read meanwhile as they are.
