@@ -23,7 +23,7 @@ public:
 
     ZOVERR open();
     uint32_t handle() const { return handle_; }
-    // For writers that open the file by its name; empty for a file in memory.
+    // For writers that open the file by its name. The target's own for devices and a host's streams.
     const std::string &work_name() const { return work_; }
     // Closes the file and puts it in place. It is on the disk before the old one goes, so that a power failure leaves
     // one of them.

@@ -15,13 +15,25 @@
 
 namespace {
 
-ZOVERR copy_file(const std::string &name, uint32_t to)
+// Files in memory are opened for writing too: to be read only, a name like "*4096" is an address. This fails only when
+// there is none.
+ZOVERR open_existing(const std::string &name, uint32_t &file)
 {
+    if (name[0] == '*') {
+        ZovOpen(name.c_str(), ZOV_READ_WRITE, &file);
+        return ZOV_OK;
+    }
     int32_t missing = 0; // in: whether it exists
     ZovAccess(name.c_str(), &missing);
+    return missing ? ZOV_OK : ZovOpen(name.c_str(), ZOV_READ, &file);
+}
+
+// Copies nothing when there is no such file yet.
+ZOVERR copy_file(const std::string &name, uint32_t to)
+{
     uint32_t from = 0;
-    if (missing || ZovOpen(name.c_str(), ZOV_READ, &from) != ZOV_OK)
-        return ZOV_OK;
+    if (ZOVERR code = open_existing(name, from); code != ZOV_OK || !from)
+        return code;
     std::array<char, 65536> buffer;
     ZOVERR code = ZOV_OK;
     for (uint32_t done = 1, written = 0; code == ZOV_OK && done > 0;) {
@@ -77,10 +89,9 @@ ZOVERR OAsian::Recognize(HIMG handle, STATISTIC *statistics, ENGINE_LETTER_FN)
         FileReplacement file(document);
         if (ZOVERR code = file.open())
             return code;
-        if (file.work_name().empty()) // in memory: nothing can go wrong half-way
-            return read(document.c_str());
-        if (ZOVERR code = copy_file(document, file.handle()))
-            return code;
+        if (file.work_name() != document) // else a device or a host's stream, which only takes
+            if (ZOVERR code = copy_file(document, file.handle()))
+                return code;
         const ZOVERR code = read(file.work_name().c_str());
         if (code == ZOV_OK && stop_requested()) // nobody waits for it any more
             return ZOV_STOPPED;

@@ -110,6 +110,17 @@ TEST_CASE("Asian pages are found, read and written")
         }
         CHECK(at + 1 >= text.size());
     }
+    // Documents in memory grow as well.
+    OcrAsnSetSettings(0, 0, 0, 0);
+    for (int time = 0; time < 2; ++time)
+        CHECK(ZovRecognize(page, "*asian") == ZOV_OK);
+    uint32_t file = 0, size = 0;
+    void *data = nullptr;
+    REQUIRE(ZovOpen("*asian", ZOV_READ_WRITE, &file) == ZOV_OK);
+    REQUIRE(ZovGetMemFilePtr(file, &data, &size) == ZOV_OK);
+    const std::string line = cases[4].text;
+    CHECK(std::string(static_cast<char *>(data), size) == line + "\f" + line);
+    ZovClose(file);
     std::filesystem::remove(mode.document);
     CHECK(ZovRecognize(page, nullptr) == ZOV_OK);
     CHECK(ZovRecognize(page, ".") == ZOV_OK);
