@@ -77,14 +77,11 @@ ZOVERR OcrSpellAll(HIMG image, STATISTIC *statistics, HCHK check)
     return guarded([&] {
         ZOVERR code = ChkText(image, check);
         ZovTrace(TRACE_LINE | TRACE_DETAIL, "%x\n", code);
-        uint32_t rejected = 0, corrected = 0;
+        uint32_t rejected = 0;
         SpellGetRejectWordNum(image, &rejected);
         manager().rejectedWords = rejected;
-        if (statistics) {
-            if (recognitionSettings.spell)
-                SpellGetCorrWordNum(&corrected, nullptr, nullptr, nullptr);
-            statistics->corrections = corrected;
-        }
+        if (statistics)
+            statistics->corrections = 0; // words are only checked here; SpellAll changes them, and counts
         return code;
     });
 }
