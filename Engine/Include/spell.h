@@ -75,6 +75,7 @@ ZOVAPI ZOVERR SpellCheckWord(int16_t handle, const char *word, uint32_t *found);
 ZOVAPI ZOVERR SpellInternalWord(int16_t handle, const uint16_t *word, uint32_t length, int32_t *found);
 ZOVAPI ZOVERR SpellSuggFirst(int16_t handle, char *text, uint32_t *found);
 ZOVAPI ZOVERR SpellSuggNext(int16_t handle, char *text, uint32_t *found);
+/* With the punctuation of the word that was checked last; word has room for 255 codes. */
 ZOVAPI ZOVERR SpellSuggInternalFirst(int16_t handle, uint16_t *word, uint16_t *length);
 ZOVAPI ZOVERR SpellSuggInternalNext(int16_t handle, uint16_t *word, uint16_t *length);
 

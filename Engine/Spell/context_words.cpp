@@ -86,11 +86,12 @@ ZOVERR give_text(int16_t handle, char *text, uint32_t *found, Suggest &&suggest)
 template <class Suggest>
 ZOVERR give_codes(int16_t handle, uint16_t *codes, uint16_t *length, Suggest &&suggest)
 {
+    constexpr size_t ROOM = 255;
     return with_context(handle, [&](Context &context) {
         std::u16string word = suggest(context);
         if (!word.empty())
             word = context.last.leading + word + context.last.trailing;
-        Codes all = to_codes(word);
+        const Codes all = to_codes(std::u16string_view(word).substr(0, ROOM));
         std::copy(all.begin(), all.end(), codes);
         *length = uint16_t(all.size());
         return ZOV_OK;
@@ -128,7 +129,7 @@ ZOVERR SpellSectionWord(int16_t handle, const char *section, const uint16_t *wor
 {
     *verdict = CHK_NOT_CHECKED;
     return with_context(handle, [&](Context &context) -> ZOVERR {
-        SplitWord parts = split(to_unicode(word, length));
+        SplitWord parts = split(to_unicode(word, std::min<size_t>(length, LONGEST_CHECKED)));
         if (parts.text.size() >= LONGEST_WORD)
             return ZOV_OK;
         std::erase(parts.text, I2U(CHR_SOFT_HYPHEN));

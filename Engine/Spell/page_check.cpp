@@ -123,13 +123,14 @@ private:
         return ZOV_OK;
     }
 
-    // Only user dictionaries; the answer stays when they do not know the text.
+    // Only user dictionaries, the host's too; the answer stays when they do not know the text. A host's CHK_FOUND only
+    // agrees with what a dictionary found.
     void ask_user(int32_t zone, const std::u16string &text, Answer &answer) const
     {
         Answer own;
         const std::u16string bare(stripped(text, true, {}));
         if (is_checkable(bare) && !check_zone_word(image_, zone, dictionaries_, USER_LANGUAGE, bare, own) &&
-            own.verdict >= CHK_FOUND)
+            (own.verdict > CHK_FOUND || (own.verdict == CHK_FOUND && own.dictionary)))
             answer = own;
     }
 

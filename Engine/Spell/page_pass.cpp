@@ -135,7 +135,7 @@ private:
         const char16_t before = first_ ? I2U(letters()[first_ - 1].code) : u'\0';
         const bool beginsSentence = before == u'.' || before == u'!' || before == u'?';
         return zone.reserved & ZONE_CORRECT && !(zone.chk_control & ZONE_NEVER_CORRECT) &&
-               (!ChrUIsUpper(word_[0]) || beginsSentence || context_.language == GERMAN ||
+               (!ChrUIsUpper(stripped(word_, true, {})[0]) || beginsSentence || context_.language == GERMAN ||
                 zone.chk_control & ZONE_CORRECT_NAMES);
     }
 

@@ -151,6 +151,12 @@ TEST_CASE("Suggestions are those of the spelling program, the most alike first")
     for (SpellSuggInternalNext(handle, word, &length); length; SpellSuggInternalNext(handle, word, &length))
         CHECK(spell::to_unicode(word, length) != u"house");
     CHECK(first(u"aaaaaa") == u"");
+    const Codes endless = codes((u"house" + std::u16string(1000, u'.')).c_str());
+    uint16_t text[1005];
+    uint32_t verdict;
+    CHECK(SpellSectionWord(handle, nullptr, endless.data(), uint32_t(endless.size()), &verdict) == ZOV_OK);
+    CHECK(SpellSuggInternalFirst(handle, text, &length) == ZOV_OK);
+    CHECK((verdict == CHK_FOUND && length > 5 && length <= 255));
 }
 
 TEST_CASE("Files of a context's dictionaries")

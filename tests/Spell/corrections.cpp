@@ -125,6 +125,7 @@ TEST_CASE("Only what a zone allows is corrected, and a host can stop the work")
         {1, 0, 0, u"a srnall one", u"a srnall one\n", u"srnall "},
         {3, 0x80, 0, u"a srnall one", u"a srnall one\n", u"srnall "},
         {3, 0, 0, u"a Srnall one. Srnall", u"a Srnall one. Small\n", u"Srnall "},
+        {3, 0, 0, u"a (Srnall) one", u"a (Srnall) one\n", u"(Srnall) "},
         {3, 0x200, 0, u"a Srnall one", u"a Small one\n", u""},
         {3, 0, 1, u"die Warrne", u"die Warme\n", u""},
         {3, 0, 0, u"a sr-\nnall sub-\nrnit", u"a sr-\nnall sub-\nmit\n", u"sr-nall "},

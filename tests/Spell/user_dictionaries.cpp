@@ -205,6 +205,10 @@ TEST_CASE("A divided word may be kept with its hyphen")
     Page page(text, zone);
     CHECK(ChkText(page.handle(), check) == ZOV_OK);
     CHECK(page.suspects() == u"Uzyverzitet ");
+    zone.chk_fn = [](int32_t, const char16_t *, uint32_t *verdict, void *) -> uint32_t { return *verdict = CHK_FOUND; };
+    Page agreed(text, zone); // a host that agrees with everything makes no word good
+    CHECK(ChkText(agreed.handle(), check) == ZOV_OK);
+    CHECK(agreed.suspects() == u"Uzyverzitet ");
     SpellSetLang(0);
     SpellEnable(1);
     SpellSetUD(FILE_NAME, nullptr);
