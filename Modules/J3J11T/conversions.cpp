@@ -95,14 +95,18 @@ ZOVERR to_ebook(const Conversion &conversion)
     PagePictures pictures(conversion.original, conversion.output.RetainGraphics);
     if (!read_document(conversion, document, Lines::FLOW, &pictures))
         return ZOV_STOPPED;
+    const bool inMemory = conversion.target[0] == '*'; // where modules can't rename
     const std::string name = conversion.target + std::string(".html"),
-                      work = conversion.document + std::string(".html");
+                      work = inMemory ? name : conversion.document + std::string(".html"),
+                      address = name.substr(inMemory ? 1 : name.rfind('/') + 1);
     const auto write = [&](const Output &output) { write_html(document, HtmlLevel::EBOOK, output); };
+    if (inMemory)
+        ZovRemove(name.c_str()); // an older text may be longer
     ZOVERR code = write_file(work.c_str(), write, conversion.progress, HALF);
     if (code == ZOV_OK)
-        code = write_file(conversion.document, write_ebook_package(document, name.substr(name.rfind('/') + 1)));
+        code = write_file(conversion.document, write_ebook_package(document, address));
     std::error_code renamed;
-    if (code == ZOV_OK)
+    if (code == ZOV_OK && work != name)
         std::filesystem::rename(work, name, renamed);
     if (code != ZOV_OK || renamed) {
         ZovRemove(work.c_str());

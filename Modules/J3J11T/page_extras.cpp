@@ -72,14 +72,15 @@ void put_marks(std::vector<TextBlock> &page)
 void put_pictures_in_order(std::vector<TextBlock> &page)
 {
     const auto isText = [](const TextBlock &block) { return !block.picture; };
+    if (std::all_of(page.begin(), page.end(), isText))
+        return;
     const auto end = std::stable_partition(page.begin(), page.end(), isText);
     std::vector<TextBlock> pictures(std::make_move_iterator(end), std::make_move_iterator(page.end()));
     page.erase(end, page.end());
-    const std::vector<TextBlock> text = page;
     std::vector<size_t> places;
     for (const TextBlock &picture : pictures)
-        places.push_back(place_in_order(text, picture.rect));
-    for (size_t at = text.size() + 1; at-- > 0;) {
+        places.push_back(place_in_order(page, picture.rect));
+    for (size_t at = page.size() + 1; at-- > 0;) {
         for (size_t i = pictures.size(); i-- > 0;) {
             if (places[i] == at)
                 page.insert(page.begin() + std::ptrdiff_t(at), std::move(pictures[i]));

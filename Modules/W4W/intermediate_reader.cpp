@@ -100,7 +100,7 @@ bool IntermediateReader::read_page(Document &document)
     }
     text.finish();
     page.paper = paper_;
-    page.margins = {margins_.left, margins_.top, paper_.cx - margins_.right, margins_.bottom};
+    page.margins = {margins_.left, margins_.top, paper_.cx - right_edge(), margins_.bottom};
     let_text_flow(page.blocks, language_of(document.language));
     put_marks(page.blocks);
     put_pictures_in_order(page.blocks);
@@ -116,8 +116,7 @@ bool IntermediateReader::begins_page() const
 
 void IntermediateReader::record()
 {
-    if (stream_.tag() != "UCS") // it stands for the last character
-        skipSubstitute_ = false;
+    skipSubstitute_ = false; // a record "UCS" is the substitute itself
     look_for_zone();
     const auto known = std::find_if(std::begin(ROWS), std::end(ROWS), [this](const Row &row) {
         return std::memcmp(stream_.tag().c_str(), row.tag, sizeof(row.tag)) == 0;
@@ -182,7 +181,7 @@ void IntermediateReader::indents()
     const bool onPaper = rightEdge > 0;
     layout_.left = stream_.number(2) - (onPaper ? margins_.left : 0);
     layout_.first = stream_.number(3) - (onPaper ? margins_.left : 0);
-    layout_.right = (onPaper ? margins_.right : 0) - rightEdge;
+    layout_.right = (onPaper ? right_edge() : 0) - rightEdge;
 }
 
 // Every zone of the page tells its font anew, also when it is still the same.
@@ -269,7 +268,7 @@ void IntermediateReader::picture()
         missing |= picture.file.empty();
         return picture;
     };
-    block.alignment = place_of(frame_, margins_.left, margins_.right);
+    block.alignment = place_of(frame_, margins_.left, right_edge());
     text_->end_block();
 }
 

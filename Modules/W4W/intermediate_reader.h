@@ -4,6 +4,7 @@
 #pragma once
 
 #include "document.h"
+#include "document_numbers.h"
 #include "icf_stream.h"
 #include "text_builder.h"
 
@@ -36,6 +37,7 @@ private:
     void page_length() { paper_.cy = stream_.number(4); }
     void page_width() { paper_.cx = stream_.number(1); }
     void side_margins();
+    int right_edge() const { return margins_.right ? margins_.right : paper_.cx - INCH; }
     void top_margin() { margins_.top = stream_.number(2); }
     void bottom_margin() { margins_.bottom = stream_.number(1); }
     void language() { document_->language = uint32_t(stream_.number(0)); }
@@ -85,8 +87,9 @@ private:
     TextBuilder *text_ = nullptr; // of the page that is being read
     bool ended_ = false, recordWaits_ = false;
 
-    SIZE paper_{};
-    RECT margins_{INCH, INCH, INCH, INCH}; // `right` as the text's edge on the paper
+    // Until records tell them; hosts may leave them out.
+    SIZE paper_ = DOCUMENT_PAPERS[0];
+    RECT margins_{INCH, INCH, 0, INCH}; // `right` as the text's edge on the paper; 0: not told
     ParagraphLayout layout_;
     TextStyle style_;
     std::vector<int> colours_; // around the present one

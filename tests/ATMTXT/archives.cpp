@@ -8,6 +8,7 @@
 #include "ATMTXT/page_writer.h"
 #include "output.h"
 #include "typesetter.h"
+#include "zovfile.h"
 
 namespace {
 
@@ -40,6 +41,18 @@ void convert(const std::string &result, const char *format, const std::string &d
     TXTCONVERT request{result.c_str(), document.c_str(), 0};
     CHECK(TxtConvert(&request) == ZOV_OK);
     TxtQuit();
+}
+
+// Of a file on the disk or in memory.
+std::string content_of(const std::string &file)
+{
+    uint32_t handle = 0, size = 0;
+    REQUIRE(ZovOpen(file.c_str(), ZOV_READ, &handle) == ZOV_OK);
+    std::string content(100000, ' ');
+    CHECK(ZovRead(handle, content.data(), uint32_t(content.size()), &size) == ZOV_OK);
+    ZovClose(handle);
+    content.resize(size);
+    return content;
 }
 
 void write_result(const std::string &file)
@@ -88,4 +101,13 @@ TEST_CASE("a book is a package and a file with its text")
     CHECK(values(document, "string(//*[local-name()='Title'])") == "Salt & <pepper> are divided\n");
     CHECK(values(folder / "my book.opf.html", "string(//p)") == "Salt & <pepper> are divided\n");
     CHECK(std::distance(fs::directory_iterator(folder.path), fs::directory_iterator()) == 3);
+
+    convert(result, "Open eBook 1.0", "*my book.opf");
+    const std::string text = content_of("*my book.opf.html");
+    CHECK(content_of("*my book.opf") == content_of(document));
+    CHECK(text == content_of(folder / "my book.opf.html"));
+    convert(result, "Open eBook 1.0", "*my book.opf"); // once more in the same place
+    CHECK(content_of("*my book.opf.html") == text);
+    ZovRemove("*my book.opf");
+    ZovRemove("*my book.opf.html");
 }

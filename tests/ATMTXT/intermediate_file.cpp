@@ -98,7 +98,7 @@ std::string result_page(const std::string &zones, const std::string &image = "",
             page += "\x1B\x1D" + record + "\x1E";
         } else {
             LETTER letter{};
-            ChrConvFromUnicode(char16_t(zones[i]), &letter.code);
+            ChrConvFromUnicode(uint8_t(zones[i]), &letter.code);
             page += '\x1C' + std::string(reinterpret_cast<const char *>(&letter), sizeof(letter));
         }
     }
@@ -386,6 +386,31 @@ TEST_CASE("older formats hold the same text as the new ones")
         const std::string expected = document(direct), text = document(older);
         CHECK(body(text) == body(expected));
     }
+
+    // Paper and margins that the host leaves to the word processor.
+    const OUTDOCUMENT asPage = [] {
+        OUTDOCUMENT parameters{};
+        TxtGetoutputParameters(&parameters, nullptr, nullptr, nullptr);
+        parameters.TextInBoxes = 0;
+        return parameters;
+    }();
+    auto with = [&](OUTDOCUMENT parameters) {
+        TxtSetoutputParameters(&parameters, nullptr, nullptr, nullptr);
+        return document("Rich Text Format for Windows");
+    };
+    const std::string usual = with(asPage);
+    OUTDOCUMENT free = asPage;
+    free.Margins = OUT_NONE;
+    const std::string freeMargins = with(free);
+    CHECK(freeMargins.find("\\margl1440\\margt1440\\margr1440\\margb1440") != std::string::npos);
+    CHECK(body(freeMargins) == body(usual));
+    free = asPage;
+    free.PaperSize = OUT_NONE;
+    const std::string freePaper = with(free);
+    CHECK(freePaper.find("\\paperw11905\\paperh16837\\margl480\\margt907\\margr3745") != std::string::npos);
+    CHECK(body(freePaper) == body(usual));
+    with(asPage);
+
     const std::string ebcdic = document("EBCDIC");
     CHECK(ebcdic.starts_with("\xD6\x95\x83\x85\x40\xA4\x97\x96\x95")); // "Once upon"
 
@@ -402,4 +427,11 @@ TEST_CASE("older formats hold the same text as the new ones")
         const ZOVERR status = ICFConvert(&request);
         CHECK((status == ZOV_OK || status == ZOV_TXT_RESULT_FILE));
     }
+
+    // Accented letters, and a cell that begins a hair beside its column.
+    std::ofstream(output.result, std::ios::binary)
+        << result_page("<APO 1 0 0 6000 900 0 0 6000 900 1><CEL 2 300 2000 4000>F\xFCrst<NEC>w\xE4hlte<NCR>"
+                       "<CEL 2 300 2016 3984>d<NEC>\xE9t\xE9s<NCR>");
+    CHECK(document("HTML Level 2").find("Fürst\twählte\nd\tétés\n") != std::string::npos);
+    CHECK(document("HTML Level 3") == document("HTML 3.2"));
 }

@@ -118,8 +118,8 @@ void PageConverter::cell_start(size_t column, Records cell)
     while (end + 1 < columns_.size() && !same_edge(columns_[end], cellEdges_[cell_]))
         ++end;
     const int columnLeft = column ? columns_[column - 1] : 0, cellLeft = cell_ ? cellEdges_[cell_ - 1] : 0;
-    file_.numbers("BCO", {int(column) + 1, int(end - column) + 1, 1, std::abs(columnLeft - cellLeft) >= SAME_EDGE,
-                          alignment_of(cell), 2, 2});
+    file_.numbers(
+        "BCO", {int(column) + 1, int(end - column) + 1, 1, !same_edge(columnLeft, cellLeft), alignment_of(cell), 2, 2});
 }
 
 // The columns that a wide cell covers have cells of their own, which are empty.
