@@ -185,7 +185,7 @@ private:
     void DelSyncObjs(const Run &source);
     void SetFonttype(const CVoteRes *result, uint32_t first, uint32_t count, uint8_t style);
     void InheritFlags(uint32_t first, uint32_t count, uint32_t sourceFirst, uint32_t sourceCount);
-    bool FindAgentObj(const CVAgentObj &entry, uint32_t &index, bool &exact) const;
+    bool FindAgentObj(const CVAgentObj &entry, uint32_t &index) const;
     bool FindAgentObj2(uint32_t sourceFirst, uint32_t sourceCount, bool fromThird) const;
     bool FindAgentObj3(uint32_t sourceFirst, bool fromThird) const;
 

@@ -1,7 +1,8 @@
 // Letters that one engine rejected and the other one read.
 //
 // A run of rejected letters is widened until it is linked with nothing outside, then the other engine's letters take its
-// place, unless these are specks or were rejected too. A rejected speck that the other engine did not see goes.
+// place, unless these are specks or were rejected too. A rejected speck that the other engine did not see goes; a word or
+// line that ended with it ends before it.
 #include <algorithm>
 
 #include "chr.h"
@@ -37,6 +38,8 @@ struct CVAgentReject::Run {
 };
 
 namespace {
+
+constexpr uint8_t ENDS = VOTE_WORD_END | VOTE_LINE_END;
 
 uint32_t rejected(const CVoteRes &result, uint32_t first, uint32_t count)
 {
@@ -87,7 +90,9 @@ bool CVAgentReject::DoAgent(CVoteSync &sync, CVoteRes *result)
     back_ = &sync.GetArray(other_);
     usual_.clear();
     const CGetVSync &parts = sync;
-    uint32_t free = 0; // where the objects begin that nothing was decided about
+    uint32_t free = 0;    // where the objects begin that nothing was decided about
+    uint32_t changed = 0; // where the last change ends
+    uint8_t ends = ENDS;  // which ends the text has there
     for (uint32_t part = 0; part < parts.GetDiffPartNum(); ++part) {
         uint32_t count;
         const uint32_t start = parts.GetDiff(part, *result, count), end = start + count;
@@ -97,8 +102,12 @@ bool CVAgentReject::DoAgent(CVoteSync &sync, CVoteRes *result)
             const uint16_t zone = (*result)[k].zone;
             if (!links_->GetSyncNum(k)) {
                 if (k >= free && isSmall((*result)[k], zone)) {
-                    AddObjFromRes(k, 1, VOTE_NONE, 0, 0, false);
-                    free = k + 1;
+                    if (k != changed)
+                        ends = (*result)[k - 1].flags;
+                    const uint8_t lost = (*result)[k].flags & ENDS & ~ends;
+                    AddObjFromRes(k, 1, VOTE_NONE, 0, lost, false);
+                    ends |= lost;
+                    free = changed = k + 1;
                 }
                 continue;
             }
@@ -125,11 +134,13 @@ bool CVAgentReject::DoAgent(CVoteSync &sync, CVoteRes *result)
             }
             AddObjFromRes(run.first, run.count, run.partner, run.partners, 0, false);
             // A line ends where it did.
-            const uint8_t flags = (*result)[run.first + run.count - 1].flags;
-            const uint8_t changed = flags ^ (*other_)[run.partner + run.partners - 1].flags;
-            if (changed & VOTE_LINE_END)
-                AddObjFromRes(run.first + run.count, 0, 0, 0, changed & (VOTE_LINE_END | VOTE_WORD_END), false);
-            free = run.first + run.count;
+            const uint8_t old = (*result)[run.first + run.count - 1].flags;
+            ends = (*other_)[run.partner + run.partners - 1].flags;
+            if ((old ^ ends) & VOTE_LINE_END) {
+                AddObjFromRes(run.first + run.count, 0, 0, 0, (old ^ ends) & ENDS, false);
+                ends = old;
+            }
+            free = changed = run.first + run.count;
             k = std::max(k, free - 1);
         }
     }

@@ -65,6 +65,9 @@ TEST_CASE("Rejected letters are taken from the engine that read them")
          page.misread(u"house\nby", u"house by"), u"the old house\nby the sea"},
         {"an unread speck", speck(page.misread(u"old", u"o" + X + u"d"), 4), page.misread(u"old", u"od"),
          u"the od house\nby the sea"},
+        {"an unread speck that ends a word", speck(page.misread(u"old", u"old" + X), 6), page, text_of(page.letters)},
+        {"two that end a line", speck(speck(page.misread(u"house", u"house" + X + X), 11), 12), page,
+         text_of(page.letters)},
         {"an unread letter of full size", page.misread(u"old", u"o" + X + u"d"), page.misread(u"old", u"od"),
          u"the o" + X + u"d house\nby the sea"},
     };

@@ -71,6 +71,19 @@ TEST_CASE("The better word wins")
     CHECK(repaired(name, read, words, &other) == text_of(name.letters));
 }
 
+TEST_CASE("In large print a word changes for a good one only")
+{
+    const Words words{"the", "quick", "fox"};
+    const auto large = [](Reading reading) {
+        for (LETTER &letter : reading.letters)
+            letter.top = uint16_t(letter.top * 4), letter.height = uint16_t(letter.height * 4);
+        return reading;
+    };
+    const Reading name(u"the Hallberg fox"), misread(u"the qnick fox");
+    CHECK(repaired(large(name), large(name.misread(u"be", u"bc")), words) == u"the Hallberg fox");
+    CHECK(repaired(large(misread), large(misread.misread(u"qn", u"qu")), words) == u"the quick fox");
+}
+
 TEST_CASE("What the better engine has no doubt about stays")
 {
     const Words words{"the", "quick", "fox", "jumps"};
@@ -115,6 +128,7 @@ TEST_CASE("Capitals and full stops agree with what comes next")
             {u"he went home. and they say", u"home.", u"home,", u"he went home, and they say"},
             {u"he went home, They say that", u"home,", u"home.", u"he went home. They say that"},
             {u"he went home. and they say", u"home.", u"home", u"he went home. and they say"},
+            {u"και το σπιτι. και το", u".", u",", u"και το σπιτι, και το"}, // in any alphabet
         },
         words);
     // What comes in before a word leaves the word's own letters alone.
@@ -124,17 +138,23 @@ TEST_CASE("Capitals and full stops agree with what comes next")
 
 TEST_CASE("Numbers")
 {
-    const Words words{"the", "in", "year", "was", "cost", "it", "about", "of", "all", "price"};
+    const Words words{"the", "in", "year", "was", "cost", "it", "about", "of", "all", "price", "I"};
     check_all(
         {
-            {u"the year l990 was it", u"l990", u"1990", u"the year 1990 was it"},
+            {u"the year l990 was it\nin all", u"l990", u"1990", u"the year 1990 was it\nin all"},
             {u"the year 1990, was it", u"1990,", u"1990.", u"the year 1990, was it"},
             {u"it cost S of all", u"S", u"$", u"it cost $ of all"},
             {u"it cost 8 of all", u"8", u"$", u"it cost 8 of all"},
             {u"about 5 °/o of all", u"°/o", u"%", u"about 5 % of all"},
-            {u"10 20 3O 40 50 60 70 80", u"3O", u"30", u"10 20 30 40 50 60 70 80"},
+            {u"10 20 3O 40 50 60 70 80\nin all", u"3O", u"30", u"10 20 30 40 50 60 70 80\nin all"},
+            {u"it was all\nI was", u"I", u"1", u"it was all\nI was"}, // a good word is no page number
+            {u"it was all\nl2", u"l2", u"12", u"it was all\n12"},
         },
         words);
+    // The same mistake again and again.
+    const Reading row(u"10 20 3O 4O 5O 6O 70 80\nin all");
+    const Reading digits = row.misread(u"3O", u"30").misread(u"4O", u"40").misread(u"5O", u"50").misread(u"6O", u"60");
+    CHECK(repaired(row, digits, words) == text_of(digits.letters));
 
     const auto is_good = [](const std::u16string &before, const std::u16string &number, bool useContext = true) {
         std::vector<uint16_t> codes;

@@ -175,10 +175,10 @@ bool Ordering::candidate_by_lines(int s, Pair &pair) const
         if (goesOn && neighbour == group.size())
             neighbour = i;
     }
-    if (neighbour >= own.fragments.size() || own.fragments[neighbour].first >= own.result().GetObjNum())
+    if (neighbour == group.size())
         return false;
     const uint32_t largest = own.largest(group);
-    const Box letter(own.result()[own.fragments[neighbour].first]);
+    const Box letter(own.result()[own.fragments[group[neighbour]].first]);
     if (own.fragments[largest].box.area() < letter.area() * MUCH_LARGER)
         return false;
     pair.at[s] = largest;

@@ -169,7 +169,7 @@ bool Ordering::searchPartnerFragment(int s, uint32_t fragment, uint32_t &partner
     return true;
 }
 
-// What the other side read in the place of a deleted fragment comes in, where its own word is a good one.
+// What the other side's fragment has in the place of a deleted one comes in, where its word is a good one.
 void Ordering::replace_partner(int s, const CFragment &fragment, uint32_t deleted)
 {
     Side &own = side(s);
@@ -179,16 +179,17 @@ void Ordering::replace_partner(int s, const CFragment &fragment, uint32_t delete
         !other.is_good_word(fragment.first))
         return;
     const uint32_t partner = own.first_partner(big.first);
-    uint32_t start = 0;
+    uint32_t start = fragment.first;
     for (uint32_t i = big.first; i-- > 1;)
         if (own.has_partner(i) && own.first_partner(i) != partner) {
-            start = own.first_partner(i) + 1;
+            start = std::max(start, own.first_partner(i) + 1);
             break;
         }
     uint32_t next = big.end();
     while (next < own.result().GetObjNum() && !own.has_partner(next))
         ++next;
-    const uint32_t end = next < own.result().GetObjNum() ? own.first_partner(next) : other.result().GetObjNum();
+    const uint32_t end =
+        next < own.result().GetObjNum() ? std::min(fragment.end(), own.first_partner(next)) : fragment.end();
     if (end <= start)
         return;
     CFragment added;

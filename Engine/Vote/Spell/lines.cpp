@@ -246,13 +246,10 @@ void CVAgentSpell::PageSpecific()
         std::all_of(most->begin(), most->end(), [&](auto entry) { return same(text_here(*entry), first); });
     for (const CVAgentObj *entry : *most) {
         uint32_t index;
-        bool exact;
-        const bool proposed = FindAgentObj(*entry, index, exact);
+        const bool proposed = FindAgentObj(*entry, index);
         if (alike) {
-            if (!proposed)
-                continue;
-            const uint32_t before = exact ? 0 : std::min(entry->count, index);
-            proposals_.erase(proposals_.begin() + index - before, proposals_.begin() + index + 1);
+            if (proposed)
+                proposals_.erase(proposals_.begin() + index);
             continue;
         }
         bool suspect = false;

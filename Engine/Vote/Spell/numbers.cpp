@@ -313,7 +313,6 @@ bool CVAgentSpell::RNumbers(const Run &word, uint32_t source)
         if (!mine || !partners)
             continue;
         replace(*mine, *partners);
-        AddDNObjFromRes(mine->first, mine->count, partners->first, partners->count);
         free = mine->end();
         any = true;
     }

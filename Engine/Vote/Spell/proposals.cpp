@@ -219,27 +219,15 @@ void CVAgentSpell::InheritFlags(uint32_t first, uint32_t count, uint32_t sourceF
 
 // ---- what was proposed before ----
 
-// The proposal with the source of an entry. An insertion, or the last of a row of them, stands for the entry too.
-bool CVAgentSpell::FindAgentObj(const CVAgentObj &entry, uint32_t &index, bool &exact) const
+// The proposal that does what an entry says.
+bool CVAgentSpell::FindAgentObj(const CVAgentObj &entry, uint32_t &index) const
 {
-    for (index = 0; index < proposals_.size(); ++index) {
-        const CVAgentObj &found = proposals_[index];
-        if (found.sourceFirst != entry.sourceFirst || found.sourceCount != entry.sourceCount)
-            continue;
-        exact = found.first == entry.first && found.count == entry.count;
-        if (exact || !entry.count)
-            return true;
-        bool isRow = index + 1 >= entry.count;
-        for (uint32_t i = 0; isRow && i < entry.count; ++i) {
-            const CVAgentObj &one = proposals_[index + 1 - entry.count + i];
-            isRow = !one.count && one.first == entry.first + i;
-        }
-        if (isRow)
-            return true;
-    }
-    index = 0;
-    exact = false;
-    return false;
+    const auto found = std::find_if(proposals_.begin(), proposals_.end(), [&](const CVAgentObj &known) {
+        return known.sourceFirst == entry.sourceFirst && known.sourceCount == entry.sourceCount &&
+               known.first == entry.first && known.count == entry.count;
+    });
+    index = uint32_t(found - proposals_.begin());
+    return found != proposals_.end();
 }
 
 bool CVAgentSpell::FindAgentObj2(uint32_t sourceFirst, uint32_t sourceCount, bool fromThird) const

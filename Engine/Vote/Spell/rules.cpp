@@ -30,8 +30,8 @@ bool CVAgentSpell::protectNumber(Case &word)
 bool CVAgentSpell::mendForeignLetters(Case &word)
 {
     const auto plain = [](const Word &read) { return !read.chars.cyrillic && !read.chars.greek; };
-    return !word.good && !plain(word.mine) && !word.a.orders && !word.x.orders &&
-           (plain(word.other) || plain(word.third)) && (DoCyrillicandGreek(word, word.next), true);
+    return !word.good && !plain(word.mine) && !word.a.orders && !word.x.orders && plain(word.other) &&
+           (DoCyrillicandGreek(word, word.next), true);
 }
 
 bool CVAgentSpell::mendFrenchCapital(Case &word)
@@ -171,18 +171,23 @@ bool CVAgentSpell::mendLine(Case &word)
     if (!word.a.ends && std::max(signs, otherSigns) >= 5 &&
         (signs > mine.length() / 2 || otherSigns > other.length() / 2) && HyphenLine(mine, other))
         return true;
-    return RPageEndNumber(mine, other.first);
+    return !word.good && RPageEndNumber(mine, other.first);
 }
 
+// Of two longer words that no dictionary knows, the better engine's stays for the rules behind this one.
 bool CVAgentSpell::mendSize(Case &word)
 {
+    constexpr uint32_t LONG = 3;
     if (!word.inOrder())
         return false;
     const Word &other = word.other, &third = word.third;
+    const auto correct = [&](const Side &from, const Word &source, bool isGood) {
+        return (word.good || isGood || word.mine.chars.letters < LONG) &&
+               RSizeCorr(from, word.mine, source, word.next, word.good, isGood);
+    };
     if (word.hasThird && (third.count > 2 || third.chars.letters == third.length()))
-        return RSizeCorr(side(true), word.mine, third, word.next, word.good, word.thirdGood);
-    return (other.count >= 3 || other.chars.letters == other.length()) &&
-           RSizeCorr(side(), word.mine, other, word.next, word.good, word.otherGood);
+        return correct(side(true), third, word.thirdGood);
+    return (other.count >= 3 || other.chars.letters == other.length()) && correct(side(), other, word.otherGood);
 }
 
 bool CVAgentSpell::mendOneEnd(Case &word)
