@@ -117,14 +117,16 @@ TEST_CASE("sender and date, or two signatures, are read one after the other; amo
         const char *what;
         int lines, left, right;
         int zones;
+        int distance = 40; // of the lines
     };
     for (const Case &k : {Case{"sender and date", 4, 1700, 2200, 2}, Case{"signatures", 2, 1300, 1700, 2},
+                          Case{"addresses in which no letter hangs", 4, 1400, 1900, 2, 54},
                           Case{"names and amounts", 3, 1400, 1520, 1}}) {
         CAPTURE(k.what);
         DrawnPage page(2480, 3508);
         for (int line = 0; line < k.lines; ++line)
             for (const auto &[left, right] : {std::pair(200, 700 - 50 * line), std::pair(k.left, k.right)})
-                page.text({left, 300 + 40 * line, right, 330 + 40 * line});
+                page.text({left, 300 + k.distance * line, right, 330 + k.distance * line});
         page.text({200, 800, 2200, 1400});
         REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
         REQUIRE(page.image.ZoneCount() == k.zones + 1);
@@ -132,6 +134,19 @@ TEST_CASE("sender and date, or two signatures, are read one after the other; amo
         CHECK((page.image.Zone(0).rect.right < k.left) == (k.zones == 2));
         CHECK(page.image.Zone(k.zones).rect.top >= 780);
     }
+}
+
+TEST_CASE("a list between two paragraphs stays one table")
+{
+    DrawnPage page(2480, 3508);
+    page.text({200, 300, 2200, 530});
+    for (int line = 0; line < 6; ++line)
+        for (const auto &[left, width] : {std::pair(200, 260), std::pair(900, 250), std::pair(1560, 450)})
+            page.text({left, 610 + 40 * line, left + width - 30 * (line % 3), 640 + 40 * line});
+    page.text({200, 910, 2200, 1140});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 3);
+    CHECK(page.image.Zone(1).type == 't');
 }
 
 TEST_CASE("dust does not tie columns together")

@@ -214,7 +214,7 @@ bool has_leaders(const Context &c, const RECT &gap)
 std::vector<RECT> side_by_side(const Context &c, const Block &b)
 {
     constexpr int MOST_LINES = 10;
-    if (!IsTextLike(b) || b.passFlags || b.active == GRIDDED || b.lineCount < 2 || b.lineCount > MOST_LINES)
+    if (!IsTextLike(b) || b.table || b.passFlags || b.active == GRIDDED || b.lineCount < 2 || b.lineCount > MOST_LINES)
         return {};
     std::vector<RECT> words;
     int height = 0;
@@ -232,8 +232,11 @@ std::vector<RECT> side_by_side(const Context &c, const Block &b)
         for (const DECOMPSEGM &word : FindWords(*c.image, b.rect, false).words)
             words.push_back(word.rect);
     }
+    int capitals = height; // without what hangs below some lines; small words are no measure
+    for (const RECT &word : words)
+        capitals = std::min(capitals, std::max(Height(word), 3 * height / 4));
     const int span = c.lines[b.firstLine + b.lineCount - 1].rect.top - c.lines[b.firstLine].rect.top;
-    if (10 * span > 15 * height * (b.lineCount - 1))
+    if (span > 2 * capitals * (b.lineCount - 1))
         return {};
     std::stable_sort(words.begin(), words.end(), [](const RECT &x, const RECT &y) { return x.left < y.left; });
     std::vector<RECT> parts;
