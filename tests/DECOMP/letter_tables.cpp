@@ -3,7 +3,10 @@
 #include <string>
 
 #include "DECOMP/drawn_page.h"
+#include "DECOMP/letters/table_fitting.h"
+#include "DECOMP/letters/text_page.h"
 #include "DECOMP/typed_page.h"
+#include "Ground/job_worker.h"
 #include "decomp.h"
 #include "imgapi.h"
 
@@ -154,6 +157,66 @@ TEST_CASE("table zones get the cells that their letters show")
     CHECK(TableParse(page.Handle(), nullptr, nullptr, &vertical, &count) == 1);
     CHECK(shape(page) == "t6x41t"); // without letters a zone is text, unless it is kept
     CHECK(rules[1].y2 == 734);
+}
+
+TEST_CASE("a table search that is stopped is no success")
+{
+    TypedPage page;
+    CHECK(AddTable(page.Handle(), &EVERYTHING, 0, 0, 0) == ZOV_OK);
+    type_table(page, 700);
+    int32_t answer = -1;
+    JobWorker worker;
+    worker.run(
+        [&] {
+            report_to_host([] { return ZOV_PARAMETER; });
+            answer = TableParse(page.Handle(), nullptr, nullptr, nullptr, nullptr);
+            return ZOV_OK;
+        },
+        -1);
+    CHECK(answer == 0);
+    CHECK(shape(page) == "t");
+}
+
+TEST_CASE("a line that the edge of a table runs through stays whole")
+{
+    struct Case {
+        int bottom;
+        const char *text;
+    };
+    for (const Case &k : {Case{1056, "Berlin|a lazy dog/sleeps/"}, Case{1062, "Berlin/a lazy dog|sleeps/"}}) {
+        TypedPage page;
+        page.add_zone(EVERYTHING);
+        page.type(200, 990, "Berlin");
+        page.type(200, 1040, "a lazy dog");
+        page.type(200, 1090, "sleeps");
+        int32_t count = 0;
+        for (LETTER *l = page.GetText(&count), *end = l + count; l < end; ++l)
+            if (const char code = char(l->code & 0xFF); l->top == 1040 && code != 'l' && code != 'd') {
+                l->top += 10;
+                l->height = code == 'y' || code == 'g' ? 30 : 20;
+            }
+        tagZONE zone{};
+        zone.rect = {200, 980, 1500, k.bottom};
+        CZone table(zone);
+        table.SetTable(std::make_unique<CTable>(SIZE{1300, k.bottom - 980}, SIZE{300, 300}, 1));
+        CHECK(letters::fit_table(page, table));
+        CHECK(page.text() == k.text);
+    }
+}
+
+TEST_CASE("text does not go on below a speck that is no part of it")
+{
+    TypedPage page;
+    page.type(200, 100, "i        word");
+    page.type(200, 140, "a line below both");
+    int32_t count = 0;
+    LETTER *text = page.GetText(&count);
+    text[0].width = text[0].height = 2;
+    letters::TextPage read{page.Size(), page.Resolution(), text, count, {nullptr, 0, nullptr, 0}, false, {}, {}, {}};
+    letters::build_words(read);
+    letters::link_lines(read);
+    letters::build_blocks(read);
+    CHECK(read.order.size() == 2);
 }
 
 TEST_CASE("tables of ruling lines take the place of all zones")

@@ -15,8 +15,6 @@ namespace letters {
 
 namespace {
 
-constexpr uint8_t REJECTED = 0xFF; // doubt of a letter that was given up
-
 GroupKind kind_of(char type)
 {
     switch (type) {
@@ -42,7 +40,6 @@ void count_letters(const CImage &image, std::vector<ZoneGroup> &groups)
             continue;
         ZoneGroup &group = *ofZone[letters[i].zone];
         ++group.letterCount;
-        group.rejectCount += letters[i].doubt == REJECTED;
         if (group.firstLetter < 0)
             group.firstLetter = i;
         group.lastLetter = i;

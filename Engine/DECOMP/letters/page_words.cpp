@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "DECOMP/letters/letter_box.h"
 #include "DECOMP/letters/text_page.h"
 #include "Ground/job_worker.h"
 #include "chr.h"
@@ -33,8 +34,6 @@ public:
     }
 
 private:
-    static RECT box(const LETTER &l) { return {l.left, l.top, l.left + l.width, l.top + l.height}; }
-
     void count(Word &word, const LETTER &letter) const
     {
         ++word.letterCount;

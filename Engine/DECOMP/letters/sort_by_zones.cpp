@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "DECOMP/rects.h"
+#include "DECOMP/letters/letter_box.h"
 #include "Ground/guard.h"
 #include "decomp.h"
 #include "img.h"
@@ -14,16 +14,8 @@
 namespace {
 
 using decomp::Overlap;
-
-RECT box(const LETTER &letter)
-{
-    return {letter.left, letter.top, letter.left + letter.width, letter.top + letter.height};
-}
-
-bool touches(const RECT &a, const RECT &b)
-{
-    return a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
-}
+using letters::box;
+using letters::touches;
 
 class ZoneSorter {
 public:

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "DECOMP/letters/letter_box.h"
 #include "Ground/job_worker.h"
 #include "img.h"
 
@@ -10,8 +11,6 @@ namespace letters {
 namespace {
 
 using decomp::Overlap;
-
-RECT box(const LETTER &l) { return {l.left, l.top, l.left + l.width, l.top + l.height}; }
 
 bool ends_line(const LETTER &letter) { return letter.ends & (LETTER_END_LINE | LETTER_END_ZONE); }
 
@@ -187,23 +186,47 @@ private:
         return true;
     }
 
+    // Behind the last letter of a line. One without an end lasts until the text goes back.
+    size_t line_end(const Text &text, size_t start) const
+    {
+        size_t end = start + 1;
+        for (; end < text.letters.size(); ++end) {
+            const LETTER &before = letters_[size_t(text.letters[end - 1])], &l = letters_[size_t(text.letters[end])];
+            if (ends_line(before) || l.left + l.width < before.left)
+                break;
+        }
+        return end;
+    }
+
+    // A line that a cut runs through stays whole, whatever the height of its letters.
     void share_letters(const Text &text, std::vector<Part> &parts)
     {
         int before = -1;
         size_t partBefore = 0;
-        for (const int i : text.letters) {
-            const LETTER &l = letters_[size_t(i)];
-            const int x = l.left + l.width / 2, y = l.top + l.height / 2;
-            size_t part = 0;
-            while (part < parts.size() && !(parts[part].rect.left < x && x < parts[part].rect.right &&
-                                            parts[part].rect.top < y && y < parts[part].rect.bottom))
-                ++part;
-            (part < parts.size() ? parts[part].letters : inTable_).push_back(i);
-            if (before >= 0 && part != partBefore)
-                letters_[size_t(before)].ends |= LETTER_END_LINE;
-            before = i;
-            partBefore = part;
+        for (size_t start = 0, end; start < text.letters.size(); start = end) {
+            end = line_end(text, start);
+            int64_t middles = 0;
+            for (size_t k = start; k < end; ++k)
+                middles += letters_[size_t(text.letters[k])].top + letters_[size_t(text.letters[k])].height / 2;
+            const int y = int(middles / int64_t(end - start));
+            for (size_t k = start; k < end; ++k) {
+                const int i = text.letters[k];
+                const size_t part = part_at(parts, letters_[size_t(i)].left + letters_[size_t(i)].width / 2, y);
+                (part < parts.size() ? parts[part].letters : inTable_).push_back(i);
+                if (before >= 0 && part != partBefore)
+                    letters_[size_t(before)].ends |= LETTER_END_LINE;
+                before = i;
+                partBefore = part;
+            }
         }
+    }
+
+    static size_t part_at(const std::vector<Part> &parts, int x, int y)
+    {
+        const auto holds = [=](const Part &part) {
+            return part.rect.left < x && x < part.rect.right && part.rect.top < y && y < part.rect.bottom;
+        };
+        return size_t(std::find_if(parts.begin(), parts.end(), holds) - parts.begin());
     }
 
     // Parts that go on with each other keep touching.

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "DECOMP/letters/later_rooms.h"
+#include "DECOMP/letters/letter_box.h"
 #include "DECOMP/letters/table_fitting.h"
 #include "Ground/guard.h"
 #include "decomp.h"
@@ -29,17 +30,6 @@ CImage &find_image(HIMG handle)
     if (!image)
         throw ZOV_IMG_HANDLE;
     return *image;
-}
-
-RECT box(const LETTER &l) { return {l.left, l.top, l.left + l.width, l.top + l.height}; }
-RECT box(const tagZOVLINE &l)
-{
-    return {std::min(l.x1, l.x2), std::min(l.y1, l.y2), std::max(l.x1, l.x2), std::max(l.y1, l.y2)};
-}
-
-bool touches(const RECT &a, const RECT &b)
-{
-    return a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
 }
 
 template <class Item, class Condition>
@@ -187,9 +177,8 @@ void find_cells(CImage &image, const tagZOVLINE *horizontal, int horizontalCount
         std::vector<LETTER> inside;
         std::copy_if(letters, letters + count, std::back_inserter(inside),
                      [i](const LETTER &l) { return l.zone == i; });
-        if (DecompFindNonGriddedTables(image.Handle(), i, inside.data(), int32_t(inside.size()), horizontal,
-                                       horizontalCount, vertical, verticalCount) != ZOV_OK)
-            return;
+        check(DecompFindNonGriddedTables(image.Handle(), i, inside.data(), int32_t(inside.size()), horizontal,
+                                         horizontalCount, vertical, verticalCount));
         if (!zone.Table() && !(zone.zflags & ZONE_KEPT))
             zone.type = '1';
     }

@@ -3,6 +3,7 @@
 // A line goes on with a block only as a whole: when nothing of it, and nothing below the line before, belongs elsewhere.
 // So paragraphs become blocks, and the cells of a table stay apart. Numbers side by side are two cells.
 #include <algorithm>
+#include <climits>
 #include <cstdlib>
 
 #include "DECOMP/letters/text_page.h"
@@ -60,9 +61,16 @@ private:
             take(line);
         }
         if (decomp::Width(block_.rect) < SMALLEST || decomp::Height(block_.rect) < SMALLEST)
-            return; // its words belong to nobody
+            return leave_out();
         page_.order.push_back(index_);
         page_.blocks.push_back(std::move(block_));
+    }
+
+    // The words of a block that is none: no other block gets them, nor goes on below them.
+    void leave_out()
+    {
+        for (const int i : block_.words)
+            word(i).block = INT_MAX;
     }
 
     void take(const Line &line)

@@ -28,7 +28,7 @@ struct ZoneGroup {
     RECT rect;
     int64_t area = 0; // of all zones
     std::vector<int> zones;
-    int letterCount = 0, rejectCount = 0;
+    int letterCount = 0;
     int firstLetter = -1, lastLetter = -1;
 };
 
