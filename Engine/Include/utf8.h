@@ -4,6 +4,7 @@
 
 #ifdef __cplusplus
 #include <string>
+#include <string_view>
 
 inline void append_utf8(std::string &text, char32_t character)
 {
@@ -23,6 +24,30 @@ inline void append_utf8(std::string &text, char32_t character)
         text += char(0x80 | (character >> 6 & 0x3F));
     }
     text += char(0x80 | (character & 0x3F));
+}
+
+/* The character that the text, which is not empty, begins with; moves behind it. A byte that begins none is U+FFFD. */
+inline char32_t take_character(std::string_view &text)
+{
+    constexpr char32_t UNKNOWN = 0xFFFD, LEAST[] = {0, 0x80, 0x800, 0x10000};
+    const auto first = static_cast<unsigned char>(text.front());
+    text.remove_prefix(1);
+    if (first < 0x80)
+        return first;
+    const size_t more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : 1;
+    if (first < 0xC2 || first > 0xF4 || text.size() < more)
+        return UNKNOWN;
+    char32_t character = first & (0x3Fu >> more);
+    for (size_t i = 0; i < more; ++i) {
+        if ((text[i] & 0xC0) != 0x80)
+            return UNKNOWN;
+        character = character << 6 | (text[i] & 0x3F);
+    }
+    const bool isSurrogate = character >= 0xD800 && character < 0xE000;
+    if (character < LEAST[more] || character > 0x10FFFF || isSurrogate)
+        return UNKNOWN;
+    text.remove_prefix(more);
+    return character;
 }
 #endif
 #endif

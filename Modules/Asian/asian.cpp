@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <memory>
 #include <mutex>
-#include <tesseract/baseapi.h>
 
 #include "documents.h"
 #include "engine_abi.h"
@@ -13,7 +12,7 @@
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
-#include "languages.h"
+#include "open_engine.h"
 #include "reader.h"
 #include "zovcore.h"
 
@@ -226,21 +225,19 @@ ZOVERR AsianImgAnalyse(HIMG handle, int32_t *slope, int32_t *rotation)
         if (!slope || !rotation)
             return ZOV_NULL_POINTER;
         CImage &page = image_of(handle);
-        const std::vector<char> model = reading::read_model("osd");
-        tesseract::TessBaseAPI engine;
-        if (model.empty() || engine.Init(model.data(), int(model.size()), "osd", tesseract::OEM_TESSERACT_ONLY, nullptr,
-                                         0, nullptr, nullptr, false, nullptr) != 0) {
+        const auto engine = reading::open_engine("osd", reading::ModelKind::ORIENTATION);
+        if (!engine) {
             ZovSetError(ZOV_MODULE_NOT_FOUND, 0, "No data for osd");
             return ZOV_MODULE_NOT_FOUND;
         }
         const PixPtr picture = picture_of(page);
-        engine.SetPageSegMode(tesseract::PSM_OSD_ONLY);
-        engine.SetImage(picture.get());
-        engine.SetSourceResolution(std::max(70, page.YRes()));
+        engine->SetPageSegMode(tesseract::PSM_OSD_ONLY);
+        engine->SetImage(picture.get());
+        engine->SetSourceResolution(std::max(70, page.YRes()));
         int degrees = 0;
         float sure = 0, scriptSure = 0;
         const char *script = nullptr;
-        if (!engine.DetectOrientationScript(&degrees, &sure, &script, &scriptSure))
+        if (!engine->DetectOrientationScript(&degrees, &sure, &script, &scriptSure))
             return ZOV_OCR_NO_TEXT;
         constexpr int32_t TURNS[] = {IMG_ROTATE_NO, IMG_ROTATE_LEFT, IMG_ROTATE_DOWN, IMG_ROTATE_RIGHT};
         *rotation = TURNS[degrees / 90 & 3];

@@ -77,17 +77,12 @@ std::string xml(const PageText &page, bool places)
 }
 
 // Every UTF-16 unit as a signed number, with a question mark for programs that cannot show it.
-std::string rtf_text(const std::string &text)
+std::string rtf_text(std::string_view text)
 {
     std::string result;
     const auto unit = [&](uint32_t code) { result += "\\u" + std::to_string(int16_t(code)) + "?"; };
-    for (size_t at = 0; at < text.size();) {
-        const auto first = static_cast<unsigned char>(text[at]);
-        const size_t length = first < 0x80 ? 1 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
-        uint32_t code = length == 1 ? first : first & (0xFFu >> (length + 1));
-        for (size_t i = 1; i < length && at + i < text.size(); ++i)
-            code = code << 6 | (static_cast<unsigned char>(text[at + i]) & 0x3Fu);
-        at += length;
+    while (!text.empty()) {
+        const char32_t code = take_character(text);
         if (code == '\\' || code == '{' || code == '}')
             (result += '\\') += char(code);
         else if (code < 0x80)

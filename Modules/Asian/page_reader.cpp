@@ -3,24 +3,17 @@
 #include <algorithm>
 #include <condition_variable>
 #include <exception>
-#include <tesseract/baseapi.h>
 #include <tesseract/ocrclass.h>
 #include <thread>
 
 #include "blobs.h"
 #include "languages.h"
 #include "one_thread.h"
+#include "open_engine.h"
 #include "zovcore.h"
 
 namespace asian {
 namespace {
-
-bool read_file(const char *name, std::vector<char> *bytes)
-{
-    const std::string path = name, file = path.substr(path.find_last_of('/') + 1);
-    *bytes = reading::read_model(file.substr(0, file.find('.')));
-    return !bytes->empty();
-}
 
 std::string taken(char *text)
 {
@@ -138,7 +131,7 @@ void drop_inner_blocks(std::vector<Block> &blocks)
 } // namespace
 
 PageReader::PageReader() = default;
-PageReader::~PageReader() = default;
+PageReader::~PageReader() { reading::forget_model_file(); }
 
 PageReader::Engine PageReader::take(const std::string &model)
 {
@@ -152,10 +145,8 @@ PageReader::Engine PageReader::take(const std::string &model)
             return engine;
         }
     }
-    const std::vector<char> bytes = reading::read_model(model);
-    auto engine = std::make_unique<tesseract::TessBaseAPI>();
-    if (bytes.empty() || engine->Init(bytes.data(), int(bytes.size()), model.c_str(), tesseract::OEM_LSTM_ONLY, nullptr,
-                                      0, nullptr, nullptr, false, read_file) != 0) {
+    Engine engine = reading::open_engine(model, reading::ModelKind::NETWORKS);
+    if (!engine) {
         ZovSetError(ZOV_MODULE_NOT_FOUND, 0, ("No data for " + model).c_str());
         throw ZOV_MODULE_NOT_FOUND;
     }

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <leptonica/allheaders.h>
-#include <memory>
 #include <optional>
+
+#include "pix.h"
 
 namespace {
 
@@ -23,7 +23,6 @@ template <class Object, void (*destroy)(Object **)>
 struct Destroy {
     void operator()(Object *object) const { destroy(&object); }
 };
-using PixPtr = std::unique_ptr<Pix, Destroy<Pix, pixDestroy>>;
 using BoxaPtr = std::unique_ptr<Boxa, Destroy<Boxa, boxaDestroy>>;
 
 BoxaPtr find_blobs(const CImage &page, const RECT &zone)

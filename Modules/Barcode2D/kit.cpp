@@ -5,9 +5,7 @@
 // slanting PDF417 codes have fewer steps, and among the square blobs (squares.h).
 #include <algorithm>
 #include <cstring>
-#include <leptonica/allheaders.h>
 #include <map>
-#include <memory>
 #include <mutex>
 #include <string>
 #include <vector>
@@ -15,7 +13,9 @@
 #include "chr.h"
 #include "codes.h"
 #include "engine_abi.h"
+#include "pix.h"
 #include "squares.h"
+#include "utf8.h"
 
 #define DECLARE(result, name, arguments) extern "C" QV_EXPORT result name arguments;
 FCS_ENTRIES(DECLARE)
@@ -50,11 +50,6 @@ Kit &kit()
     static Kit all;
     return all;
 }
-
-struct DestroyPix {
-    void operator()(Pix *pix) const { pixDestroy(&pix); }
-};
-using PixPtr = std::unique_ptr<Pix, DestroyPix>;
 
 template <class Work>
 int32_t with_image(const char *name, Work &&work)
@@ -105,17 +100,11 @@ std::vector<RECT> blobs_of(Pix *pix)
 // Text of any script as far as the set has it; what is no text stays as it is.
 std::string data_of(const FoundCode &found)
 {
-    const std::string &text = found.text;
-    if (text.empty())
+    if (found.text.empty())
         return found.bytes;
     std::string data;
-    for (size_t i = 0; i < text.size();) {
-        const auto lead = uint8_t(text[i]);
-        const size_t length = lead < 0x80 ? 1 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : 4;
-        uint32_t unicode = length == 1 ? lead : lead & (0x7F >> length);
-        for (size_t k = 1; k < length && i + k < text.size(); ++k)
-            unicode = unicode << 6 | (uint8_t(text[i + k]) & 0x3F);
-        i += length;
+    for (std::string_view text = found.text; !text.empty();) {
+        const char32_t unicode = take_character(text);
         uint16_t code = 0;
         uint8_t byte = '?';
         if (unicode < 0x80)

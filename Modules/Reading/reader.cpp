@@ -5,16 +5,15 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
-#include <filesystem>
 #include <leptonica/allheaders.h>
 #include <tesseract/baseapi.h>
 #include <tesseract/ocrclass.h>
 #include <tesseract/resultiterator.h>
 
 #include "forks.h"
-#include "languages.h"
-#include "look_alikes.h"
 #include "one_thread.h"
+#include "open_engine.h"
+#include "utf8.h"
 
 namespace reading {
 namespace {
@@ -35,17 +34,11 @@ void set_pixels(uint32_t *line, int left, int right)
     line[last] |= to;
 }
 
-// UTF-8 from the library, which is well formed.
-std::u32string decode(const char *text)
+std::u32string decode(std::string_view text)
 {
     std::u32string codes;
-    while (const uint8_t lead = uint8_t(*text++)) {
-        const int more = lead < 0xC0 ? 0 : lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
-        char32_t code = more == 0 ? lead : lead & (0x3F >> more);
-        for (int i = 0; i < more && *text; ++i)
-            code = code << 6 | (uint8_t(*text++) & 0x3F);
-        codes += code;
-    }
+    while (!text.empty())
+        codes += take_character(text);
     return codes;
 }
 
@@ -108,77 +101,6 @@ PixPtr enlarge(Pix *picture)
     return large;
 }
 
-// The library would write its remarks to the host's standard error. The switch is one for the process: set before
-// the first model is loaded, and never again, not even by the other module over the same library.
-void silence_library()
-{
-    static std::once_flag once;
-    std::call_once(once, [] {
-        constexpr const char *NAME = "debug_file", *NOWHERE = "/dev/null";
-        tesseract::TessBaseAPI engine;
-        engine.SetVariable("tessedit_char_whitelist", ""); // an engine can be asked only after it was told something
-        const char *current = engine.GetStringVariable(NAME);
-        if (!current || std::strcmp(current, NOWHERE) != 0)
-            engine.SetVariable(NAME, NOWHERE);
-    });
-}
-
-// A model's file is read once for all threads; left to itself, the library does it for each, and copies it once more.
-struct ModelFile {
-    std::mutex mutex;
-    std::string model;
-    bool shapes = false;
-    std::shared_ptr<const std::vector<char>> bytes;
-};
-
-ModelFile &last_file()
-{
-    static ModelFile &last = *new ModelFile; // threads may still load when the process ends
-    return last;
-}
-
-std::shared_ptr<const std::vector<char>> bytes_of(const std::string &model, bool shapes)
-{
-    ModelFile &last = last_file();
-    std::lock_guard lock(last.mutex);
-    if (!last.bytes || last.model != model || last.shapes != shapes) {
-        last.bytes = std::make_shared<const std::vector<char>>(shapes ? read_shapes(model) : read_model(model));
-        last.model = model;
-        last.shapes = shapes;
-    }
-    return last.bytes;
-}
-
-void forget_bytes()
-{
-    std::lock_guard lock(last_file().mutex);
-    last_file().bytes.reset();
-}
-
-// For the further models of a page, and those that a model asks for itself.
-bool read_file(const char *name, std::vector<char> *bytes)
-{
-    *bytes = read_model(std::filesystem::path(name).stem().string());
-    return !bytes->empty();
-}
-
-bool load_networks(tesseract::TessBaseAPI &engine, const std::string &languages)
-{
-    constexpr auto KIND = tesseract::OEM_LSTM_ONLY;
-    const auto first = bytes_of(languages.substr(0, languages.find('+')), false);
-    return 0 == (first->empty() ? engine.Init(nullptr, languages.c_str(), KIND)
-                                : engine.Init(first->data(), int(first->size()), languages.c_str(), KIND, nullptr, 0,
-                                              nullptr, nullptr, false, read_file));
-}
-
-bool load_shapes(tesseract::TessBaseAPI &engine, const std::string &language)
-{
-    const auto bytes = bytes_of(language, true);
-    return !bytes->empty() &&
-           0 == engine.Init(bytes->data(), int(bytes->size()), language.c_str(), tesseract::OEM_TESSERACT_ONLY, nullptr,
-                            0, nullptr, nullptr, false, nullptr);
-}
-
 // Most choices have no likelihood at all, and would make common words of rare ones.
 std::array<char32_t, 2> others_of(const tesseract::ResultIterator &symbol, char32_t read)
 {
@@ -226,11 +148,8 @@ bool LibraryReader::start(const std::string &languages)
 {
     if (engine_ && languages_ == languages)
         return true;
-    const Loading loading;
-    silence_library();
-    const NoLookAlikes faster;
-    auto engine = std::make_unique<tesseract::TessBaseAPI>();
-    if (!(shapes_ ? load_shapes(*engine, languages) : load_networks(*engine, languages)))
+    auto engine = open_engine(languages, shapes_ ? ModelKind::SHAPES : ModelKind::NETWORKS);
+    if (!engine)
         return false;
     engine_ = std::move(engine);
     languages_ = languages;
@@ -333,7 +252,7 @@ ReaderPool::~ReaderPool()
     wake_.notify_all();
     for (std::thread &thread : threads_)
         thread.join();
-    forget_bytes();
+    forget_model_file();
 }
 
 // The first thread loads alone, so that a single line can be read as early as possible. False at the end.

@@ -11,6 +11,7 @@
 #include <map>
 #include <span>
 
+#include "utf8.h"
 #include "writers.h"
 
 namespace {
@@ -51,16 +52,10 @@ Bytes bytes_of(const CodePage &page)
 
 // Calls `use` for each character of UTF-8 text.
 template <class Use>
-void each_character(const std::string &text, const Use &use)
+void each_character(std::string_view text, const Use &use)
 {
-    for (size_t i = 0; i < text.size();) {
-        const auto first = uint8_t(text[i++]);
-        const int more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : first >= 0xC0 ? 1 : 0;
-        char32_t character = more ? first & (0x3F >> more) : first;
-        for (int k = 0; k < more && i < text.size(); ++k)
-            character = character << 6 | (uint8_t(text[i++]) & 0x3F);
-        use(character);
-    }
+    while (!text.empty())
+        use(take_character(text));
 }
 
 template <class Use>

@@ -35,6 +35,16 @@ add_custom_command(TARGET zone_engines POST_BUILD COMMAND ${CMAKE_COMMAND} -E co
 add_dependencies(test_OCRMGR zone_engines)
 add_test(NAME OCRMGR_zone_engines COMMAND zone_engines)
 
+# An engine that works before the omnifont engine does.
+add_executable(quiet_engine ${folder}/host/quiet_engine.cpp)
+target_link_libraries(quiet_engine PRIVATE qvkit ${CMAKE_DL_LIBS})
+add_dependencies(quiet_engine module_QVAsian_so)
+add_dependencies(test_OCRMGR quiet_engine)
+add_test(NAME OCRMGR_quiet_engine COMMAND quiet_engine $<TARGET_FILE:module_QVAsian_so>)
+if(QV_SANITIZE)
+  set_tests_properties(OCRMGR_quiet_engine PROPERTIES ENVIRONMENT "ASAN_OPTIONS=detect_leaks=0")
+endif()
+
 # Settings, from one process to the next.
 add_executable(settings ${folder}/host/settings.cpp)
 target_link_libraries(settings PRIVATE qvkit)
