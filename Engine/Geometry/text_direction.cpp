@@ -328,13 +328,14 @@ int32_t BaseLines(CImage *image, const RECT *area, CTransform &transform, int32_
         for (const CTSection &s : sections_of(search))
             for (const double v : {s.start.x, s.start.y, s.end.x, s.end.y})
                 points.push_back(whole(v + 0.5));
-        CTransform page = search.transform;
-        const CTPoint centre = {0, double(image->Width() / 2), double(image->Height() / 2)};
-        if (points.empty() || (search.vanishing && !page.Rot3D(*search.vanishing, centre)))
+        if (points.empty())
             return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
         hand_out(points, &sections, &count);
         count /= 4;
-        transform = page;
+        CTransform page = search.transform;
+        const CTPoint first = {0, 0, 0}, last = {0, double(image->Width()), double(image->Height())};
+        if (!search.vanishing || page.Rot3D(*search.vanishing, first, last))
+            transform = page;
         return ZOV_OK;
     });
     return code == ZOV_OK;

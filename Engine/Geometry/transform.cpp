@@ -93,7 +93,7 @@ int32_t CTransform::set(const CTMap &map)
     return Inverse();
 }
 
-// Only a map that has an inverse replaces the old one.
+// Only a map that has an inverse replaces the old one, and the anchors of that.
 int32_t CTransform::adopt(const CTMap &map, const CTPoint &xy, const CTPoint &uv)
 {
     CTransform next = *this;
@@ -101,6 +101,7 @@ int32_t CTransform::adopt(const CTMap &map, const CTPoint &xy, const CTPoint &uv
     if (!next.invert(xy, uv))
         return 0;
     Attach(next);
+    anchorCount = 0;
     return 1;
 }
 

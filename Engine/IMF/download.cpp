@@ -238,6 +238,8 @@ void Download::start_view(uint16_t depth)
     if (!*viewLock_)
         throw tagZOVERR(failure());
     channels_ = depth / 8;
+    spare_ = {page_.layout & CONV_FLIP_HORIZONTAL ? page_.size.cx % reduction_ : 0,
+              page_.layout & CONV_FLIP_VERTICAL ? page_.size.cy % reduction_ : 0};
     colors_.resize(size_t(page_.size.cx) * 3 + 8);
     sums_.assign(page_.layout & CONV_PLANE_LINES ? 3 : 1,
                  std::vector<uint16_t>(size_t(page_.size.cx) * (isPlanar_ ? 1 : size_t(channels_))));
@@ -292,23 +294,24 @@ const uint8_t *Download::view_pixels(const uint8_t *pixels, const uint8_t *grey)
 void Download::add_to_view(const uint8_t *pixels)
 {
     const size_t plane = sums_.size() == 3 ? size_t(received_ % 3) : 0;
+    const int32_t line = int32_t(sums_.size() == 3 ? received_ / 3 : received_ % page_.size.cy) - spare_.y;
+    if (line < 0)
+        return;
     std::vector<uint16_t> &sums = sums_[plane];
     for (size_t i = 0; i < sums.size(); ++i)
         sums[i] = uint16_t(sums[i] + pixels[i]);
     if (plane + 1 == sums_.size() && ++inRow_ == reduction_)
-        put_view_row();
+        put_view_row(line / reduction_);
     if (page_.layout & CONV_PLANES && (received_ + 1) % page_.size.cy == 0 && inRow_) { // the next colour
         inRow_ = 0;
         std::fill(sums.begin(), sums.end(), uint16_t(0));
     }
 }
 
-void Download::put_view_row()
+void Download::put_view_row(int32_t row)
 {
     inRow_ = 0;
-    const int64_t line = sums_.size() == 3 ? received_ / 3 : received_ % page_.size.cy;
-    const int32_t row = int32_t(line / reduction_),
-                  firstPlane = page_.layout & CONV_PLANES ? int32_t(received_ / page_.size.cy) : 0;
+    const int32_t firstPlane = page_.layout & CONV_PLANES ? int32_t(received_ / page_.size.cy) : 0;
     const int32_t blocks = view_->Width(), area = reduction_ * reduction_;
     const size_t step = isPlanar_ ? 1 : size_t(channels_); // from one pixel to the next in the sums
     for (size_t plane = 0; plane < sums_.size(); ++plane) {
@@ -316,7 +319,7 @@ void Download::put_view_row()
         if (row < view_->Height())
             for (size_t channel = 0; channel < step; ++channel) {
                 uint8_t *out = view_->GetLineAddress(row) + size_t(firstPlane) + plane + channel;
-                const uint16_t *sum = sums.data() + channel;
+                const uint16_t *sum = sums.data() + size_t(spare_.x) * step + channel;
                 for (int32_t x = 0; x < blocks; ++x, out += channels_) {
                     unsigned total = unsigned(area) / 2;
                     for (int32_t i = 0; i < reduction_; ++i, sum += step)
@@ -329,6 +332,17 @@ void Download::put_view_row()
 }
 
 // ---- the end ----
+
+// A page that broke off is as high as what was received of it; so is its view.
+void Download::cut_view(int32_t pageHeight)
+{
+    const RECT whole = view_->Bounds(), part{0, 0, whole.right, std::max((pageHeight - spare_.y) / reduction_, 1)};
+    if (part.bottom >= whole.bottom)
+        return;
+    CImage top;
+    check_done(top.GetImageArea(view_.get(), &part, nullptr, IMG_STRETCH_DELETE));
+    check_done(view_->Attach(top));
+}
 
 Download::Image Download::take_page()
 {
@@ -356,6 +370,8 @@ DownloadedPages Download::finish(int32_t flags, Origin origin)
     if (origin.isLayered && page->BitsPerPixel() == 8 && is_all_black(*page))
         throw ZOV_IMF_LINE;
     viewLock_.reset();
+    if (view_)
+        cut_view(page->Height());
     Image view = std::move(view_);
     for (CImage *image : {page.get(), view.get()}) {
         if (image && page_.layout & CONV_FLIP_VERTICAL)

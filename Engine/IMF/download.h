@@ -49,7 +49,8 @@ private:
     void start_view(uint16_t depth);
     const uint8_t *view_pixels(const uint8_t *pixels, const uint8_t *grey);
     void add_to_view(const uint8_t *pixels);
-    void put_view_row();
+    void put_view_row(int32_t row);
+    void cut_view(int32_t pageHeight);
     Image take_page();
 
     IncomingPage page_;
@@ -64,6 +65,7 @@ private:
         sums_; // of the lines of a row of the view; for each colour where these come apart
     int64_t received_ = 0, expected_;
     int32_t inRow_ = 0;
+    POINT spare_{}; // pixels and lines before the first block, which end the page once it is turned round
 
     struct EndConversion {
         void operator()(void *converter) const;

@@ -168,6 +168,9 @@ TEST_CASE("wrong anchors do no harm where the best are searched, and useless one
     CHECK(!t.SetAnchorCoords(-1, same, other));
     CHECK(t.SetAnchorCoords(0, same, other)); // solves the stored anchors again
     check_near(seen(t, at(1000, 1000)), seen(truth, at(1000, 1000)));
+    const tagPOINT square[] = {{0, 0}, {100, 0}, {100, 100}, {0, 100}}; // a fit has no anchors of its own
+    REQUIRE(t.SetAnchorCoords(4, square, square));
+    CHECK(t.anchorCount == 0);
     const tagPOINT twice[] = {{0, 0}, {0, 0}, {100, 0}}, moved[] = {{10, 0}, {10, 0}, {10, 200}};
     REQUIRE(t.SetAnchorCoords(1, 3, twice, moved));
     CHECK(t.anchorCount == 2);

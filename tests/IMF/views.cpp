@@ -38,21 +38,24 @@ std::vector<std::vector<uint8_t>> lines_of(const Picture &picture, int layout)
         const int plane = layout & CONV_PLANES ? i / picture.height : i % planes;
         const int row = layout & CONV_FLIP_VERTICAL ? picture.height - 1 - y : y;
         std::vector<uint8_t> line;
-        for (int x = 0; x < picture.width; ++x)
+        for (int i = 0; i < picture.width; ++i) {
+            const int x = layout & CONV_FLIP_HORIZONTAL ? picture.width - 1 - i : i;
             for (int c = 0; c < (isPlanar ? 1 : picture.channels); ++c)
                 line.push_back(picture.at(x, row, isPlanar ? plane : layout & CONV_BGR ? 2 - c : c));
+        }
         lines.push_back(line);
     }
     return lines;
 }
 
-Pair downloaded(const Picture &picture, int by, int layout)
+Pair downloaded(const Picture &picture, int by, int layout, size_t most = SIZE_MAX)
 {
     const HDOWNLOAD download = StartDownLoadImg({picture.width, picture.height}, {300, 300},
                                                 uint16_t(8 * picture.channels), nullptr, by, layout);
     REQUIRE(download);
-    for (const std::vector<uint8_t> &line : lines_of(picture, layout))
-        CHECK(DownLoadImgLine(download, line.data()));
+    const std::vector<std::vector<uint8_t>> lines = lines_of(picture, layout);
+    for (size_t i = 0; i < std::min(lines.size(), most); ++i)
+        CHECK(DownLoadImgLine(download, lines[i].data()));
     HIMG page[2], view[2];
     CHECK(StopDownLoadImg(download, VIEW_NO_DESKEW, page, view));
     CHECK(!page[1]);
@@ -95,9 +98,22 @@ TEST_CASE("A view is made of the means of blocks, in whichever order the colours
             CHECK(difference(picture_of(pair.view.get()), reduced(color, by)) == 0);
             CHECK(CImage::CheckHandle(pair.page.get())->BitsPerPixel() == 1);
         }
+        const int turned = CONV_FLIP_VERTICAL | CONV_FLIP_HORIZONTAL; // as bitmaps often lie in files
+        CHECK(difference(picture_of(downloaded(grey, by, turned).view.get()), reduced(grey, by)) == 0);
+        CHECK(difference(picture_of(downloaded(color, by, turned).view.get()), reduced(color, by)) == 0);
     }
-    const Pair turned = downloaded(grey, 1, CONV_FLIP_VERTICAL);
-    CHECK(difference(picture_of(turned.view.get()), grey) == 0);
+}
+
+TEST_CASE("A page that breaks off has a view as high as itself")
+{
+    const Picture grey = drawn(Kind::Grey, 203, 151);
+    for (const int layout : {0, int(CONV_FLIP_VERTICAL)}) {
+        const Pair pair = downloaded(grey, 2, layout, 101);
+        const CImage &page = *CImage::CheckHandle(pair.page.get()), &view = *CImage::CheckHandle(pair.view.get());
+        CHECK(page.Height() == 101);
+        CHECK(view.Height() == 50);
+        CHECK(view.Width() == 101);
+    }
 }
 
 TEST_CASE("Files, memory and hosts give the same page with the same view")
