@@ -1,7 +1,8 @@
 // Whether a page is blank: white paper, or paper with nothing but dust and what a scanner leaves at the edges.
 //
 // The inner part must be nearly white, or nearly black, and hold hardly anything of the size of a letter. Then the
-// borders are looked at, after what touches the paper's edge and what lies in noise has been taken out of them.
+// borders are looked at, after what touches the paper's edge and what lies in noise has been taken out of them. Holes of a
+// punch are taken for what they are.
 #include <algorithm>
 #include <memory>
 #include <vector>
@@ -185,13 +186,60 @@ bool strip_holds_letters(CImage &page, const RECT &area, Side side, const Sizes 
     return holds_letters(strip, nullptr, sizes);
 }
 
+// Round, black all over, as large as a punch makes them.
+bool is_punch_hole(CImage &page, const RECT &box, const Sizes &sizes)
+{
+    constexpr double SMALLEST = 0.17, LARGEST = 0.33; // inches
+    const double width = double(box.right - box.left) / sizes.xres, height = double(box.bottom - box.top) / sizes.yres;
+    const auto [less, more] = std::minmax(width, height);
+    if (less < SMALLEST || more > LARGEST || more > 1.15 * less)
+        return false;
+    uint32_t pixels[256] = {};
+    check(ImageHistogram(&page, &box, pixels));
+    const double filled = double(pixels[1]) / (pixels[0] + pixels[1]);
+    return filled > 0.70 && filled < 0.86; // a disc fills 0.785 of its box
+}
+
+// False when there are none.
+bool take_out_punch_holes(CImage &page, const Sizes &sizes)
+{
+    const int32_t width = page.Width(), height = page.Height();
+    const int32_t across = std::min(sizes.xres * 4 / 5, width), down = std::min(sizes.yres * 4 / 5, height);
+    std::vector<RECT> boxes;
+    for (const RECT &band : {RECT{0, 0, across, height}, RECT{width - across, 0, width, height},
+                             RECT{0, 0, width, down}, RECT{0, height - down, width, height}})
+        ImageSegmentation(
+            &page, &band,
+            [](const RECT *box, int32_t, int32_t, void *user) -> int32_t {
+                static_cast<std::vector<RECT> *>(user)->push_back(*box);
+                return 1;
+            },
+            &boxes);
+    std::erase_if(boxes, [&](const RECT &box) { return !is_punch_hole(page, box, sizes); });
+    for (const RECT &box : boxes)
+        check(page.ClearRect(&box));
+    return !boxes.empty();
+}
+
+bool is_white(CImage &page, const RECT &inner, const Sizes &sizes)
+{
+    const int32_t width = page.Width(), height = page.Height(), across = sizes.xres / 3, down = sizes.yres / 3;
+    if (holds_letters(page, &inner, sizes))
+        return false;
+    if (inner.left == 0) // too small for borders
+        return true;
+    return !strip_holds_letters(page, {0, 0, width, down}, Side::TOP, sizes) &&
+           !strip_holds_letters(page, {0, height - down, width, height}, Side::BOTTOM, sizes) &&
+           !strip_holds_letters(page, {0, 0, across, height}, Side::LEFT, sizes) &&
+           !strip_holds_letters(page, {width - across, 0, width, height}, Side::RIGHT, sizes);
+}
+
 bool is_blank(CImage &page)
 {
     const Sizes sizes(page);
     const int32_t width = page.Width(), height = page.Height();
-    const bool large = width > sizes.xres && height > sizes.yres; // more than an inch each way
     RECT inner = {0, 0, width, height};
-    if (large)
+    if (width > sizes.xres && height > sizes.yres) // more than an inch each way
         inner = {sizes.xres / 5, sizes.yres / 5, width - sizes.xres / 5, height - sizes.yres / 5};
 
     uint32_t pixels[256] = {}; // white, black
@@ -201,15 +249,7 @@ bool is_blank(CImage &page)
         check(page.InvertRect(nullptr));
     else if (white <= 9 * black)
         return false;
-    if (holds_letters(page, &inner, sizes))
-        return false;
-    if (!large)
-        return true;
-    const int32_t across = sizes.xres / 3, down = sizes.yres / 3;
-    return !strip_holds_letters(page, {0, 0, width, down}, Side::TOP, sizes) &&
-           !strip_holds_letters(page, {0, height - down, width, height}, Side::BOTTOM, sizes) &&
-           !strip_holds_letters(page, {0, 0, across, height}, Side::LEFT, sizes) &&
-           !strip_holds_letters(page, {width - across, 0, width, height}, Side::RIGHT, sizes);
+    return is_white(page, inner, sizes) || (take_out_punch_holes(page, sizes) && is_white(page, inner, sizes));
 }
 
 } // namespace

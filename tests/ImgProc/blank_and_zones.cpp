@@ -1,4 +1,5 @@
 // Blank pages, and pages from which only some zones are left.
+#include <cmath>
 #include <doctest/doctest.h>
 #include <filesystem>
 #include <functional>
@@ -17,6 +18,14 @@ namespace {
 constexpr int DPI = 300, WIDTH = 2480, HEIGHT = 3508;
 
 void fill(CImage &page, RECT area) { page.SetRect(&area); }
+
+void punch(CImage &page, int x, int y, int radius)
+{
+    for (int dy = -radius; dy <= radius; ++dy) {
+        const int half = int(std::sqrt(radius * radius - dy * dy));
+        fill(page, {x - half, y + dy, x + half + 1, y + dy + 1});
+    }
+}
 
 } // namespace
 
@@ -47,6 +56,23 @@ TEST_CASE("paper without print is blank, and a word makes a page")
              }
          }},
         {"black", 1, [](CImage &p) { p.SetRect(nullptr); }},
+        {"two holes", 1,
+         [](CImage &p) {
+             punch(p, 142, 1281, 35);
+             punch(p, 142, 2226, 35);
+         }},
+        {"holes and a word", 0,
+         [](CImage &p) {
+             punch(p, 142, 1281, 35);
+             punch(p, 142, 2226, 35);
+             fill(p, {1200, 1500, 1212, 1530});
+             fill(p, {1218, 1500, 1230, 1530});
+         }},
+        {"dots in the middle", 0,
+         [](CImage &p) {
+             punch(p, 1200, 1281, 35);
+             punch(p, 1200, 2226, 35);
+         }},
         {"two letters", 0,
          [](CImage &p) {
              fill(p, {1200, 1500, 1206, 1530});
