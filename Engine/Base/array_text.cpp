@@ -163,7 +163,7 @@ Item item_at(const unsigned char *array, int index)
     return item;
 }
 
-// Printable runs between quotes, everything else as escapes.
+// Printable runs between quotes, everything else as escapes. A wide quote has its code: \" is read as one byte.
 template <class Character>
 std::string write_text(const unsigned char *array, int count, const char *quote, const char *escapeFormat)
 {
@@ -183,7 +183,7 @@ std::string write_text(const unsigned char *array, int count, const char *quote,
         char escaped[16];
         if (plain) {
             text += char(code);
-        } else if (code == '"') {
+        } else if (sizeof(Character) == 1 && code == '"') {
             text += "\\\"";
         } else if (sizeof(Character) == 1 && letter != ESCAPE_CODES.npos) {
             text += {'\\', ESCAPE_LETTERS[letter]};

@@ -168,6 +168,11 @@ bool INT_THRESHOLD::parse_ranges(const char *&text)
 
 bool INT_THRESHOLD::operand(const char *&text, int &value) const
 {
+    unsigned number = 0;
+    if (unsigned_ && take_unsigned(text, number)) {
+        value = int(number);
+        return true;
+    }
     if (take_int(text, value))
         return true;
     if (text[0] == '\'') {
@@ -187,9 +192,8 @@ bool INT_THRESHOLD::operand(const char *&text, int &value) const
         }
         return false;
     }
-    unsigned bit = 0;
-    if (*text == 'b' && take_unsigned(++text, bit)) {
-        value = int(1u << (bit & 31));
+    if (*text == 'b' && take_unsigned(++text, number)) {
+        value = int(1u << (number & 31));
         return true;
     }
     const std::string_view letter = take_word(text, " \t\n+-*/%|^&<>");

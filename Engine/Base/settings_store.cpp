@@ -377,38 +377,45 @@ std::string text_of(const Data &data)
 
 std::optional<Data> find(const Place &place, const char *section, const char *key)
 {
-    return is_named(key) ? place.value(section, key) : std::nullopt;
+    return is_named(section) && is_named(key) ? place.value(section, key) : std::nullopt;
 }
 
 std::optional<Data> find(const Place &place, const char *section, int index)
 {
-    const Values values = place.values(section);
-    if (index < 0 || size_t(index) >= values.size())
-        return {};
-    const Data &data = values[size_t(index)].data;
-    const bool isEmpty = data == Data(std::string()) && place.kind == LOCATION_INI_FILE;
-    return isEmpty ? std::nullopt : std::optional(data);
+    const Values values = is_named(section) ? place.values(section) : Values();
+    return index >= 0 && size_t(index) < values.size() ? std::optional(values[size_t(index)].data) : std::nullopt;
 }
 
 template <class Key>
 std::optional<Data> value(const char *section, Key key, void *id)
 {
-    return in_place(id, std::optional<Data>(),
-                    [&](const Place &place) { return is_named(section) ? find(place, section, key) : std::nullopt; });
+    return in_place(id, std::optional<Data>(), [&](const Place &place) { return find(place, section, key); });
+}
+
+// By position an empty text of a file is none.
+template <class Key>
+std::optional<std::string> text(const char *section, Key key, void *id)
+{
+    return in_place(id, std::optional<std::string>(), [&](const Place &place) {
+        const std::optional<Data> data = find(place, section, key);
+        std::optional<std::string> text = data ? std::optional(text_of(*data)) : std::nullopt;
+        const bool isNone = std::is_same_v<Key, int> && place.kind == LOCATION_INI_FILE && text == "";
+        return isNone ? std::nullopt : text;
+    });
 }
 
 template <class Key>
 const char *text_value(const char *section, Key key, const char *otherwise, void *id)
 {
-    const std::optional<Data> data = value(section, key, id);
-    return data ? hand_out(text_of(*data)) : otherwise ? hand_out(std::string(otherwise)) : nullptr;
+    const std::optional<std::string> found = text(section, key, id);
+    return found ? hand_out(*found) : otherwise ? hand_out(std::string(otherwise)) : nullptr;
 }
 
 template <class Key>
 const char16_t *wide_value(const char *section, Key key, const char16_t *otherwise, void *id)
 {
-    const std::optional<Data> data = value(section, key, id);
-    return data ? hand_out(from_utf8(text_of(*data))) : otherwise ? hand_out(std::u16string(otherwise)) : nullptr;
+    const std::optional<std::string> found = text(section, key, id);
+    return found ? hand_out(from_utf8(*found)) : otherwise ? hand_out(std::u16string(otherwise)) : nullptr;
 }
 
 // Numbers are numbers in the registry and texts in a file.

@@ -41,9 +41,10 @@ ZOVERR remove_one(const std::string &name)
 
 ZOVERR remove_file(const std::string &name)
 {
-    if (name[0] == '*' && name.find('/') == std::string::npos && !platform::can_access(name, platform::EXISTS)) {
-        remove_memory_file(name);
-        return ZOV_OK;
+    if (name[0] == '*') {
+        const bool isPattern = name.find('/') != std::string::npos || platform::can_access(name, platform::EXISTS);
+        if (remove_memory_file(name) || !isPattern)
+            return ZOV_OK;
     }
     if (const FileManager *manager = FileManager::loaded())
         return manager->remove(name.c_str());

@@ -165,12 +165,14 @@ void ZovFileLayerStop()
     FileManager::unload();
 }
 
-void remove_memory_file(const std::string &name)
+bool remove_memory_file(const std::string &name)
 {
     FileTable &files = table();
     std::lock_guard lock(files.mutex);
-    if (OpenFile *file = files.memory_file(name))
+    OpenFile *file = files.memory_file(name);
+    if (file)
         file->release();
+    return file != nullptr;
 }
 
 void rename_memory_file(const std::string &from, const std::string &to)

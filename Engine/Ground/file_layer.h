@@ -14,7 +14,7 @@ ZOVAPI void ZovFileLayerStop();
 // line comes in pieces. Null at the end of the file and when reading fails.
 ZOVAPI char *ZovReadTextLine(char *buffer, int32_t size, uint32_t handle);
 
-// Names with their "*"; a missing file is left at that.
-void remove_memory_file(const std::string &name);
+// Names with their "*". False when there is no such file.
+bool remove_memory_file(const std::string &name);
 // Takes the place of a file that has the new name already.
 void rename_memory_file(const std::string &from, const std::string &to);

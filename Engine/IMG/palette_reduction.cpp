@@ -31,26 +31,29 @@ public:
                 return place;
             if (colors_[place] == NONE) {
                 colors_[place] = color;
-                ++count_;
                 return place;
             }
         }
         return -1;
     }
 
-    int count() const { return count_; }
-
-    void palette(uint8_t *out) const
+    // Lists the colours without gaps and tells the place in this list for each index; answers their number.
+    int list(uint8_t *palette, uint8_t *places) const
     {
-        for (uint32_t color : colors_)
+        int count = 0;
+        for (int index = 0; index < SIZE; ++index) {
+            if (colors_[index] == NONE)
+                continue;
+            places[index] = uint8_t(count++);
             for (int i = 0; i < 3; ++i)
-                *out++ = color == NONE ? 0 : uint8_t(color >> 8 * i);
+                *palette++ = uint8_t(colors_[index] >> 8 * i);
+        }
+        return count;
     }
 
 private:
     static constexpr uint32_t NONE = ~0u;
     uint32_t colors_[SIZE];
-    int count_ = 0;
 };
 
 // The number of colours, or 0 when there are too many.
@@ -69,8 +72,11 @@ int32_t keep_colors(CImage &out, const CImage &image, uint8_t *palette)
             index[x] = uint8_t(last);
         }
     }
-    colors.palette(palette);
-    return colors.count();
+    uint8_t places[ColorTable::SIZE] = {};
+    const int count = colors.list(palette, places);
+    for (int32_t y = 0; y < out.Height(); ++y)
+        LutLine8(out.GetLineAddress(y), out.GetLineAddress(y), out.Width(), places);
+    return count;
 }
 
 int32_t merge_colors(CImage &out, const CImage &image, uint8_t *palette)

@@ -179,7 +179,7 @@ void CImage::Quit()
         ZovTrace(TRACE_LINE, "HIMG deleted!!\n");
         delete image;
     }
-    ZovTrace(TRACE_LINE, ImageList::count() == 0 ? "OK\n" : "nImage_ != 0!!\n");
+    ZovTrace(TRACE_LINE, ImageList::count() == 0 ? "OK\n" : "m_nImage != 0!!\n");
 }
 
 int32_t CImage::SetAutoCompress(int32_t registered)

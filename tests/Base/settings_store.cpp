@@ -104,6 +104,7 @@ TEST_CASE("values of an INI file")
     CHECK(shown(GetDefaultValue("Main", 4, NONE, id)) == "two words");
     CHECK(shown(GetDefaultValue("Main", "Empty", NONE, id)) == "");
     CHECK(shown(GetDefaultValue("Main", 3, "other", id)) == "other"); // by position an empty text is none
+    CHECK(GetDefaultValue("Main", 3, -1, id) == 0);
     CHECK(GetDefaultValue("Main", "Missing", NONE, id) == nullptr);
     CHECK(shown(GetDefaultValue("Main", "Missing", "other", id)) == "other");
     FreeDefaultLocationId(id);

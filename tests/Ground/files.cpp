@@ -135,19 +135,19 @@ TEST_CASE("files in memory")
     char text[32] = "";
     void *data;
 
-    REQUIRE(ZovOpen("*kept", ZOV_WRITE_CREATE, &file) == ZOV_OK);
+    REQUIRE(ZovOpen("*scans/kept", ZOV_WRITE_CREATE, &file) == ZOV_OK);
     CHECK(ZovRead(file, text, 1, &got) == ZOV_FILE_READ);
     REQUIRE(ZovWriteString(file, "content") == ZOV_OK);
     ZovClose(file);
-    REQUIRE(ZovOpen("*kept", ZOV_READ, &file) == ZOV_OK);
+    REQUIRE(ZovOpen("*scans/kept", ZOV_READ, &file) == ZOV_OK);
     CHECK(ZovWriteString(file, "x") == ZOV_FILE_WRITE);
     CHECK(read_all(file) == "content");
-    CHECK(ZovGetMemFilePtr("*kept", &data, &size) == ZOV_OK);
+    CHECK(ZovGetMemFilePtr("*scans/kept", &data, &size) == ZOV_OK);
     CHECK(std::string(static_cast<char *>(data), size) == "content");
-    ZovRemove("*kept");
-    CHECK(ZovGetMemFilePtr("*kept", &data, &size) == ZOV_FILE_ACCESS);
-    CHECK(ZovOpen("*kept", ZOV_READ, &file) == ZOV_FILE_OPEN);
-    CHECK(ZovOpen("*kept", ZOV_READ_WRITE, &file) == ZOV_FILE_OPEN);
+    ZovRemove("*scans/kept");
+    CHECK(ZovGetMemFilePtr("*scans/kept", &data, &size) == ZOV_FILE_ACCESS);
+    CHECK(ZovOpen("*scans/kept", ZOV_READ, &file) == ZOV_FILE_OPEN);
+    CHECK(ZovOpen("*scans/kept", ZOV_READ_WRITE, &file) == ZOV_FILE_OPEN);
 
     const char memory[] = "0123456789 and more";
     std::string name = '*' + std::to_string(reinterpret_cast<uintptr_t>(memory)) + ",10";

@@ -265,13 +265,16 @@ TEST_CASE("transforms choose size, depth and colours") {
             Freed out;
             REQUIRE(ImgTransformPalette(page.Handle(), nullptr, nullptr, &out.handle) == ZOV_OK);
             REQUIRE(out->IsPalette());
-            int worst = 0;
+            int worst = 0, highest = 0;
             for (int i = 0; i < 8000; i++)
                 for (int channel = 0; channel < 3; channel++) {
-                    const uint8_t *entry = out->GetPaletteAddress() + 3 * out->GetPixel(i % 100, i / 100);
+                    const int index = int(out->GetPixel(i % 100, i / 100));
+                    const uint8_t *entry = out->GetPaletteAddress() + 3 * index;
+                    highest = std::max(highest, index);
                     worst = std::max(worst, std::abs(entry[channel] - bitmap.line(i / 100)[3 * (i % 100) + channel]));
                 }
             CHECK(worst <= (colours <= 256 ? 0 : 64));
+            CHECK(highest < colours);
         }
     }
     SUBCASE("a region has only what its rectangles hold") {
