@@ -68,7 +68,7 @@ double find_slope(const Ink &ink)
     std::vector<uint32_t> sums;
     double best = 0;
     for (int part : {3, 1}) {
-        const int height = std::max(4, ink.height / part), top = (ink.height - height) / 2;
+        const int height = std::min(ink.height, std::max(4, ink.height / part)), top = (ink.height - height) / 2;
         const double step = 1.0 / height, from = part == 1 ? best - 4 * step : -STEEPEST,
                      to = part == 1 ? best + 4 * step : STEEPEST;
         double sharpest = -1, found = best;

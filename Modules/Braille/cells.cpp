@@ -105,10 +105,28 @@ struct Line {
     std::vector<Dot> dots;
 };
 
+// A line that leaves its middle row free comes in two parts, as far from each other as from the next line. They have the
+// same top; where no others tell the tops, they are as high as a line together.
+std::vector<Line> join_parts(std::vector<Line> parts, float distance, bool knowsTops)
+{
+    std::vector<Line> lines;
+    for (Line &part : parts) {
+        const bool isSame = !lines.empty() && std::abs(knowsTops ? part.top - lines.back().top
+                                                                 : part.dots.back().y - lines.back().dots.front().y -
+                                                                       2 * distance) < distance / 2;
+        if (isSame)
+            lines.back().dots.insert(lines.back().dots.end(), part.dots.begin(), part.dots.end());
+        else
+            lines.push_back(std::move(part));
+    }
+    return lines;
+}
+
 // Rows belong together while they are one dot apart. A line whose dots leave a row free takes its place from the
 // distance of the others.
 std::vector<Line> find_lines(const std::vector<Dot> &dots, float distance)
 {
+    constexpr float LINE_DOTS = 4; // from a line to the next, in dots; some set them a little wider
     std::vector<Line> lines;
     std::vector<float> fullTops;
     for (const Dot &dot : dots) {
@@ -126,6 +144,8 @@ std::vector<Line> find_lines(const std::vector<Dot> &dots, float distance)
     for (size_t i = 1; i < fullTops.size(); ++i)
         if (const float step = fullTops[i] - fullTops[i - 1]; pitch == 0 || step < pitch)
             pitch = step;
+    if (pitch > 0) // lines between them may all leave a row free
+        pitch /= std::max(1.0f, std::round(pitch / (LINE_DOTS * distance)));
     for (Line &line : lines) {
         if (rows(line) >= 3 || pitch == 0)
             continue;
@@ -142,7 +162,7 @@ std::vector<Line> find_lines(const std::vector<Dot> &dots, float distance)
             }
         }
     }
-    return lines;
+    return join_parts(std::move(lines), distance, pitch > 0);
 }
 
 struct Columns {

@@ -245,14 +245,13 @@ std::vector<WrittenLine> find_digits(const Zone &zone, const Boxes &boxes,
 {
     const int speck = std::max(3, zone.resolution / 40), leastHeight = zone.resolution / 16;
     std::vector<WrittenLine> lines;
-    const std::vector<Frame> frames = find_frames(zone, FrameShape::ANY);
-    for (const std::vector<Frame> &row : in_lines(frames, [](const Frame &frame) { return frame.outer; })) {
+    for (const std::vector<Frame> &row : find_frames(zone, FrameShape::ANY)) {
         std::vector<Place> places;
         for (const Frame &frame : row)
             places.push_back(frame.inner);
         lines.push_back(read_boxes(zone.ink.get(), places, speck));
     }
-    if (!frames.empty())
+    if (!lines.empty())
         return lines;
 
     const PixPtr ink = without_rules(zone.ink.get(), zone.resolution);

@@ -56,9 +56,11 @@ Character judge(Pix *ink, const Place &box, const Place &whole, int resolution)
 
 Lines read_marks(const Zone &zone)
 {
-    const std::vector<Frame> frames = frame == FRAME_NO ? std::vector<Frame>() : find_frames(zone, FrameShape::SQUARE);
+    std::vector<std::vector<Frame>> rows;
+    if (frame != FRAME_NO)
+        rows = find_frames(zone, FrameShape::SQUARE);
     Lines lines;
-    if (frames.empty()) {
+    if (rows.empty()) {
         const Place whole = {0, 0, pixGetWidth(zone.ink.get()), pixGetHeight(zone.ink.get())};
         Character mark = judge(zone.ink.get(), whole, whole, zone.resolution);
         if (frame == FRAME_YES) // it must be there, and was not found
@@ -66,7 +68,7 @@ Lines read_marks(const Zone &zone)
         lines.push_back({{mark}});
         return lines;
     }
-    for (const std::vector<Frame> &row : in_lines(frames, [](const Frame &box) { return box.outer; })) {
+    for (const std::vector<Frame> &row : rows) {
         lines.emplace_back();
         for (const Frame &box : row)
             lines.back().characters.push_back(judge(zone.ink.get(), box.inner, box.outer, zone.resolution));

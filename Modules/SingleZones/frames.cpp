@@ -3,7 +3,9 @@
 #include "frames.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
+#include <list>
 
 namespace zones {
 namespace {
@@ -54,8 +56,12 @@ struct Candidate : Frame {
     bool isSure; // four thin lines
 };
 
-std::vector<Candidate> all_frames(const Zone &zone)
+// Graph paper has a corner every few pixels, and each would begin hundreds of frames: there, only few of its lines are
+// tried.
+std::vector<Candidate> all_frames(const Zone &zone, int mostLines = INT_MAX)
 {
+    constexpr size_t MANY = 500'000;
+    constexpr int FEW = 4;
     const std::vector<Ruling> levels = find_rulings(zone.ink.get(), zone.resolution, false),
                               uprights = find_rulings(zone.ink.get(), zone.resolution, true);
     const int least = int(LEAST_SIDE * float(zone.resolution)), greatest = int(GREATEST_SIDE * float(zone.resolution)),
@@ -65,7 +71,9 @@ std::vector<Candidate> all_frames(const Zone &zone)
         return side >= least && side <= greatest && b.first > a.last;
     };
     std::vector<Candidate> frames;
-    for (size_t t = 0; t < levels.size(); ++t)
+    std::vector<int> bottoms(uprights.size()); // that a corner of the top has met
+    for (size_t t = 0; t < levels.size(); ++t) {
+        std::fill(bottoms.begin(), bottoms.end(), 0);
         for (size_t b = t + 1; b < levels.size() && levels[b].first - levels[t].first <= greatest; ++b) {
             const Ruling &top = levels[t], &bottom = levels[b];
             if (!is_side(top, bottom) || std::min(top.to, bottom.to) - std::max(top.from, bottom.from) < least / 2)
@@ -75,16 +83,28 @@ std::vector<Candidate> all_frames(const Zone &zone)
                 if (upright.last >= std::max(top.from, bottom.from) - corner &&
                     upright.first <= std::min(top.to, bottom.to) + corner && reaches(upright, top, bottom, corner))
                     sides.push_back(&upright);
-            for (size_t l = 0; l < sides.size(); ++l)
-                for (size_t r = l + 1; r < sides.size() && sides[r]->first - sides[l]->first <= greatest; ++r) {
+            for (size_t l = 0; l < sides.size(); ++l) {
+                int &met = bottoms[size_t(sides[l] - uprights.data())], found = 0;
+                for (size_t r = l + 1; r < sides.size() && sides[r]->first - sides[l]->first <= greatest &&
+                                       met < mostLines && found < mostLines;
+                     ++r) {
                     const Ruling &left = *sides[l], &right = *sides[r];
                     if (is_side(left, right) && reaches(top, left, right, corner) &&
-                        reaches(bottom, left, right, corner))
+                        reaches(bottom, left, right, corner)) {
+                        ++found;
                         frames.push_back({{{left.first, top.first, right.last - left.first, bottom.last - top.first},
                                            {left.last, top.last, right.first - left.last, bottom.first - top.last}},
                                           top.isThin && bottom.isThin && left.isThin && right.isThin});
+                    }
                 }
+                met += found > 0;
+                if (frames.size() > MANY && mostLines > FEW) {
+                    frames = {};
+                    return all_frames(zone, FEW);
+                }
+            }
         }
+    }
     return frames;
 }
 
@@ -145,9 +165,89 @@ void drop_written(std::vector<Candidate> &frames, const Zone &zone)
     });
 }
 
+// In squares of the zone, so that a candidate meets only its neighbours: graph paper has a million of them.
+class ChosenFrames {
+public:
+    using Entry = std::list<Frame>::iterator;
+
+    explicit ChosenFrames(const Zone &zone)
+        : side_(std::max(4, int(LEAST_SIDE * float(zone.resolution)))),
+          columns_(pixGetWidth(zone.ink.get()) / side_ + 1),
+          squares_(size_t(columns_) * size_t(pixGetHeight(zone.ink.get()) / side_ + 1))
+    {
+    }
+
+    // Those whose inside shares some of the place, while see(frame) wants more.
+    template <class See>
+    std::vector<Entry> find(const Place &place, See &&see)
+    {
+        std::vector<Entry> found;
+        for (int y = place.top / side_; y <= (place.bottom() - 1) / side_; ++y)
+            for (int x = place.left / side_; x <= (place.right() - 1) / side_; ++x)
+                for (const Entry entry : squares_[size_t(y) * size_t(columns_) + size_t(x)]) {
+                    const Place &other = entry->inner;
+                    const bool isFirst = std::max(place.left, other.left) / side_ == x &&
+                                         std::max(place.top, other.top) / side_ == y; // of the squares they share
+                    if (!isFirst || !overlap(other, place))
+                        continue;
+                    found.push_back(entry);
+                    if (!see(*entry))
+                        return found;
+                }
+        return found;
+    }
+    void add(const Frame &frame)
+    {
+        const Entry entry = frames_.insert(frames_.end(), frame);
+        for_squares(frame.inner, [&](std::vector<Entry> &square) { square.push_back(entry); });
+    }
+    void erase(Entry entry)
+    {
+        for_squares(entry->inner, [&](std::vector<Entry> &square) { std::erase(square, entry); });
+        frames_.erase(entry);
+    }
+    std::vector<Frame> all() const { return {frames_.begin(), frames_.end()}; }
+
+private:
+    template <class See>
+    void for_squares(const Place &place, See &&see)
+    {
+        for (int y = place.top / side_; y <= (place.bottom() - 1) / side_; ++y)
+            for (int x = place.left / side_; x <= (place.right() - 1) / side_; ++x)
+                see(squares_[size_t(y) * size_t(columns_) + size_t(x)]);
+    }
+
+    std::list<Frame> frames_;
+    const int side_, columns_;
+    std::vector<std::vector<Entry>> squares_;
+};
+
+// How far lines sink, from frames of one size side by side.
+float slope_of(std::vector<Frame> frames)
+{
+    std::stable_sort(frames.begin(), frames.end(),
+                     [](const Frame &a, const Frame &b) { return a.outer.left < b.outer.left; });
+    std::vector<float> slopes;
+    for (size_t i = 0; i < frames.size(); ++i) {
+        const Place &a = frames[i].outer;
+        for (size_t j = i + 1; j < frames.size() && frames[j].outer.left < a.right() + 2 * a.width; ++j) {
+            const Place &b = frames[j].outer;
+            if (b.left + b.width / 2 > a.right() && 2 * std::abs(b.top - a.top) < a.height && is_alike(a, b)) {
+                slopes.push_back(float(b.top - a.top) / float(b.left - a.left));
+                break;
+            }
+        }
+    }
+    if (slopes.empty())
+        return 0;
+    const auto middle = slopes.begin() + long(slopes.size() / 2);
+    std::nth_element(slopes.begin(), middle, slopes.end());
+    return *middle;
+}
+
 } // namespace
 
-std::vector<Frame> find_frames(const Zone &zone, FrameShape wanted)
+std::vector<std::vector<Frame>> find_frames(const Zone &zone, FrameShape wanted)
 {
     constexpr float TILED = 0.7f;
     std::vector<Candidate> frames = all_frames(zone);
@@ -158,25 +258,27 @@ std::vector<Frame> find_frames(const Zone &zone, FrameShape wanted)
     std::stable_sort(frames.begin(), frames.end(), [&](const Candidate &a, const Candidate &b) {
         return crooked(a) != crooked(b) ? crooked(a) < crooked(b) : area(a) < area(b);
     });
-    std::vector<Frame> chosen;
+    ChosenFrames chosen(zone);
     for (const Candidate &frame : frames) {
         float covered = 0;
         bool isWorse = false;
-        const auto shares = [&](const Frame &other) { return overlap(other.inner, frame.inner); };
-        for (const Frame &other : chosen)
-            if (shares(other)) {
-                covered += area(other);
-                isWorse |= crooked(other) < crooked(frame);
-            }
-        if (covered > 0 && (isWorse || covered > TILED * area(frame)))
+        const std::vector<ChosenFrames::Entry> shared = chosen.find(frame.inner, [&](const Frame &other) {
+            covered += area(other);
+            isWorse |= crooked(other) < crooked(frame);
+            return !isWorse && covered <= TILED * area(frame);
+        });
+        if (isWorse || covered > TILED * area(frame))
             continue;
-        std::erase_if(chosen, shares); // what a pen drew inside
-        chosen.push_back(frame);
+        for (const ChosenFrames::Entry other : shared) // what a pen drew inside
+            chosen.erase(other);
+        chosen.add(frame);
     }
-    std::vector<Frame> ordered;
-    for (const std::vector<Frame> &line : in_lines(chosen, [](const Frame &frame) { return frame.outer; }))
-        ordered.insert(ordered.end(), line.begin(), line.end());
-    return ordered;
+    const std::vector<Frame> all = chosen.all();
+    return in_lines(all, [slope = slope_of(all)](const Frame &frame) {
+        Place place = frame.outer;
+        place.top -= int(std::lround(slope * float(place.left)));
+        return place;
+    });
 }
 
 } // namespace zones

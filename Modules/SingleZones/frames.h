@@ -12,9 +12,9 @@ struct Frame {
 
 enum class FrameShape { SQUARE, ANY };
 
-// Upright boxes of four straight lines, line by line in reading order. Neighbours may share a side; what is written into
+// Upright boxes of four straight lines, as lines in reading order. Neighbours may share a side; what is written into
 // them, or across them, does no harm. A box that is divided into boxes does not count itself; where squares are wanted,
 // they go before others.
-std::vector<Frame> find_frames(const Zone &zone, FrameShape wanted);
+std::vector<std::vector<Frame>> find_frames(const Zone &zone, FrameShape wanted);
 
 } // namespace zones

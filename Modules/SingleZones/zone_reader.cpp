@@ -56,9 +56,17 @@ uint16_t internal_code(char16_t unicode)
     return unicode != REJECTED && ChrConvFromUnicode(unicode, &code) == ZOV_OK && code ? code : uint16_t(CHR_REJECTED);
 }
 
+// Engines guess at what a cell or a frame takes up, and the library drops letters that leave the page.
+Place inside(const Place &place, int width, int height)
+{
+    const int left = std::clamp(place.left, 0, width - 1), top = std::clamp(place.top, 0, height - 1);
+    return {left, top, std::clamp(place.right(), left + 1, width) - left,
+            std::clamp(place.bottom(), top + 1, height) - top};
+}
+
 LETTER record_of(const Character &character, const Line &line, const RECT &area, int resolution)
 {
-    const Place &place = character.place;
+    const Place place = inside(character.place, area.right - area.left, area.bottom - area.top);
     LETTER letter{};
     letter.left = uint16_t(area.left + place.left);
     letter.top = uint16_t(area.top + place.top);

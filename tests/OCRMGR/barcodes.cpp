@@ -197,6 +197,10 @@ TEST_CASE("print is no bar code")
         sheet.write(U"Illinois lilliputian illlllliiii |||||| HHHHHHH 1111111 ");
     CHECK(read(sheet, FM_BARCODE, ZOV_BAR_NOTHING_READ).empty());
     CHECK(read(sheet, FM_BARCODE2D, ZOV_OCR_NO_TEXT).empty());
+    Sheet strip(600, 3, 200);
+    for (int x = 10; x < 590; x += 7)
+        strip.rule(x, 0, 1 + x % 3, 3);
+    CHECK(read(strip, FM_BARCODE, ZOV_BAR_NOTHING_READ).empty());
     OcrDefaultSettings();
 }
 

@@ -66,3 +66,23 @@ TEST_CASE("Braille becomes text, contracted or not, in any size, and without the
     printed.write(plain[0] + U"\u2800" + plain[1]);
     CHECK(read(printed) == plainText);
 }
+
+TEST_CASE("Braille lines whose dots leave a row free, and dots at the paper's edge, are read")
+{
+    start_library();
+    CHECK(read(emboss({U"⠃⠗⠁⠊⠇⠇⠑", U"⠭⠭", U"⠍⠥⠍", U"⠗⠑⠁⠙"}, {200, 0, false})) == "braille xx mum read");
+    CHECK(read(emboss({U"⠍⠥⠍", U"⠭⠭"}, {200, 0, false})) == "mum xx");
+
+    const Sheet wide = emboss({U"⠗⠑⠁⠙⠀⠃⠽⠀⠞⠕⠥⠉⠓"}, {200, 0, false});
+    RECT ink = {wide.width(), wide.height(), 0, 0};
+    for (int y = 0; y < wide.height(); ++y)
+        for (int x = 0; x < wide.width(); ++x)
+            if (wide.is_black(x, y))
+                ink = {std::min(ink.left, x), std::min(ink.top, y), std::max(ink.right, x + 1), y + 1};
+    Sheet cropped(ink.right - ink.left, ink.bottom - ink.top, 200);
+    for (int y = ink.top; y < ink.bottom; ++y)
+        for (int x = ink.left; x < ink.right; ++x)
+            if (wide.is_black(x, y))
+                cropped.rule(x - ink.left, y - ink.top, 1, 1);
+    CHECK(read(cropped) == "read by touch");
+}

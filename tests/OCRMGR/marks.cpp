@@ -78,3 +78,20 @@ TEST_CASE("marks are told from empty boxes, whatever the pen did")
     CHECK(read(0, 1, 0, false, true) == expected(2));
     CHECK(read(1, 0, 0, false, false) == expected(0)); // printed in a colour that the scanner does not see
 }
+
+TEST_CASE("boxes of a form that lies askew are read line by line")
+{
+    start_library();
+    Sheet sheet(1800, 300, 300);
+    for (int line = 0; line < 2; ++line)
+        for (int i = 0; i < 17; ++i) {
+            const int left = 50 + 2 * SIDE * i, top = 110 - 3 * i + 80 * line;
+            frame(sheet, {left, top, left + SIDE, top + SIDE}, 3);
+            if (line == 0)
+                stroke(sheet, {{left + 8, top + 8}, {left + 42, top + 42}}, 5);
+        }
+    Page page(sheet);
+    add_zone(page, {0, 0, sheet.width(), sheet.height()}, FM_OMR);
+    CHECK(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == std::string(17, '1') + " " + std::string(17, '0'));
+}
