@@ -197,9 +197,9 @@ TEST_CASE("print is no bar code")
         sheet.write(U"Illinois lilliputian illlllliiii |||||| HHHHHHH 1111111 ");
     CHECK(read(sheet, FM_BARCODE, ZOV_BAR_NOTHING_READ).empty());
     CHECK(read(sheet, FM_BARCODE2D, ZOV_OCR_NO_TEXT).empty());
-    Sheet strip(600, 3, 200);
-    for (int x = 10; x < 590; x += 7)
-        strip.rule(x, 0, 1 + x % 3, 3);
+    Sheet strip(640, 43, 200); // three rows of ink between the margins
+    for (int x = 30; x < 610; x += 7)
+        strip.rule(x, 20, 1 + x % 3, 3);
     CHECK(read(strip, FM_BARCODE, ZOV_BAR_NOTHING_READ).empty());
     OcrDefaultSettings();
 }
