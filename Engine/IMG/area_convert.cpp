@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "Ground/job_worker.h"
 #include "IMG/area.h"
 #include "IMG/grey.h"
 #include "imgapi.h"
@@ -88,7 +89,10 @@ int32_t CImage::ConvertImageArea(CImage *source, uint16_t bitsPerPixel, const RE
     if (!lock)
         return 0;
     DepthConversion line(*source, from, bitsPerPixel);
-    for (int32_t y = 0; y < height_; ++y)
+    for (int32_t y = 0; y < height_; ++y) {
+        if (y % 64 == 0)
+            stop_point();
         line.convert(source->GetLineAddress(from.top + y), GetLineAddress(y));
+    }
     return 1;
 }
