@@ -116,7 +116,7 @@ public:
         length_ += run.text.size();
         for (char c : run.text) {
             text_ += c;
-            if (c == ' ' || c == '\n') {
+            if (c == ' ' || c == '\n' || c == LEADER) {
                 end_word();
             } else {
                 bold_ += run.style.bold ? 1 : -1;
@@ -153,14 +153,15 @@ private:
     int bold_ = 0, italic_ = 0, underlined_ = 0;
 };
 
-void make_words(TextParagraph &paragraph, Hyphens &hyphens)
+void make_words(TextParagraph &paragraph, Hyphens &hyphens, bool inTable = false)
 {
     if (paragraph.lines.empty())
         return;
     const int size = paragraph.size(), font = paragraph.lines.front().runs.front().style.font;
     WordBuilder words;
     for (size_t i = 0; i < paragraph.lines.size(); ++i) {
-        const TextLine &line = paragraph.lines[i];
+        TextLine &line = paragraph.lines[i];
+        shorten_leaders(line, inTable);
         const bool last = i + 1 == paragraph.lines.size();
         const size_t start = words.length();
         for (const TextRun &run : line.runs)
@@ -184,7 +185,7 @@ void finish_tables(std::vector<TextBlock> &page, Hyphens &hyphens)
         for (TableRow &row : block.rows) {
             for (auto &cell : row.cells) {
                 for (TextParagraph &paragraph : cell)
-                    make_words(paragraph, hyphens);
+                    make_words(paragraph, hyphens, true);
             }
         }
         settle_styles(block.rows);

@@ -59,6 +59,15 @@ size_t most_frequent_step(const std::vector<Row> &rows, int letterHeight)
     return size_t(std::max(*middle, 1));
 }
 
+// A leader fills its space with as many dots as fit there.
+std::u16string as_wide_as_printed(const PlacedWord &word, int character)
+{
+    constexpr size_t FEWEST_DOTS = 7;
+    if (word.text.size() < FEWEST_DOTS || word.text.find_first_not_of(u'.') != word.text.npos)
+        return word.text;
+    return std::u16string(size_t(std::max((word.box.right - word.box.left) / character, 1)), u'.');
+}
+
 } // namespace
 
 std::string place_text(const PlacedPage &page)
@@ -89,9 +98,10 @@ std::string place_text(const PlacedPage &page)
             const bool nextWord = before && word->box.left - before->box.right < 2 * character;
             const size_t start = nextWord ? column + 1 : before ? std::max(place, column + 2) : place;
             text.append(start - column, ' ');
-            for (const char16_t letter : word->text)
+            const std::u16string letters = as_wide_as_printed(*word, character);
+            for (const char16_t letter : letters)
                 append_utf8(text, letter);
-            column = start + word->text.size();
+            column = start + letters.size();
             before = word;
         }
         text += '\n';

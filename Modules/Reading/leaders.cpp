@@ -13,10 +13,10 @@ constexpr size_t FEWEST_DOTS = 7;
 
 bool is_dot(const Blob &blob)
 {
-    constexpr int SMALLEST = 2, LARGEST = 16; // pixels
+    constexpr int SMALLEST = 2, LARGEST = 16; // pixels; small circles may fill little more than half of their box
     const int width = blob.box.width(), height = blob.box.height();
     return std::min(width, height) >= SMALLEST && std::max(width, height) <= LARGEST && std::abs(width - height) <= 2 &&
-           3 * blob.area >= 2 * width * height;
+           2 * blob.area >= width * height;
 }
 
 bool by_place(const Box &a, const Box &b) { return a.left != b.left ? a.left < b.left : a.top < b.top; }
@@ -24,12 +24,19 @@ bool by_place(const Box &a, const Box &b) { return a.left != b.left ? a.left < b
 // The nearest dot to the right in the same row.
 size_t next_dot(const std::vector<Box> &dots, size_t last)
 {
-    constexpr int WIDEST_PITCH = 10; // widths of a dot
+    constexpr int WIDEST_PITCH = 16; // widths of a dot
     const Box &from = dots[last];
     for (size_t i = last + 1; i < dots.size() && dots[i].left - from.left <= WIDEST_PITCH * from.width(); ++i)
         if (dots[i].left > from.right && std::abs(dots[i].bottom - from.bottom) <= 1)
             return i;
     return SIZE_MAX;
+}
+
+// Whether a step is one, two or three times the distance of the dots: some may be missing or touch each other.
+bool is_in_step(int step, int pitch)
+{
+    const int dots = std::clamp((step + pitch / 2) / pitch, 1, 3);
+    return std::abs(step - dots * pitch) <= std::min(pitch / 4, 3) + 1;
 }
 
 // Dots of one size at one distance, as many as there are from the first one on.
@@ -40,9 +47,9 @@ std::vector<size_t> dots_in_row(const std::vector<Box> &dots, size_t first)
     for (size_t next = next_dot(dots, first); next != SIZE_MAX; next = next_dot(dots, next)) {
         const Box &last = dots[row.back()], &dot = dots[next];
         const int step = dot.left - last.left;
-        if (std::abs(dot.height() - last.height()) > 2 || (pitch && std::abs(step - pitch) > pitch / 4 + 1))
+        if (std::abs(dot.height() - last.height()) > 2 || (pitch && !is_in_step(step, pitch)))
             break;
-        pitch = step;
+        pitch = pitch ? std::min(pitch, step) : step;
         row.push_back(next);
     }
     return row;
@@ -57,6 +64,39 @@ bool stands_alone(const Leader &leader, const std::vector<Leader> &all)
                std::abs(other.front().top - leader.front().top) < APART * leader.front().height() &&
                overlap(other.front().left, other.back().right, leader.front().left, leader.back().right) > 0;
     });
+}
+
+// The first dot that begins at a place or to the right of it.
+const Box &dot_at(const Leader &leader, const Box &place)
+{
+    return *std::lower_bound(leader.begin(), leader.end(), place, by_place); // lines may slant
+}
+
+bool within(const Box &box, const Leader &leader)
+{
+    return box.left >= leader.front().left && box.right <= leader.back().right;
+}
+
+// Points of numbers in a row are no leader: their digits stand between them.
+bool is_interrupted(const Leader &leader, const Ink &ink)
+{
+    const auto between = std::count_if(ink.blobs.begin(), ink.blobs.end(), [&](const Blob &blob) {
+        if (is_dot(blob) || !within(blob.box, leader))
+            return false;
+        const Box &dot = dot_at(leader, blob.box);
+        return overlap(blob.box.top, blob.box.bottom, dot.top, dot.bottom) > 0;
+    });
+    return 2 * size_t(between) > leader.size();
+}
+
+// One of its dots, or what is left of several.
+bool belongs_to(const Box &speck, const Leader &leader)
+{
+    constexpr int NEAR = 2; // pixels
+    if (!within(speck, leader))
+        return false;
+    const Box &dot = dot_at(leader, speck);
+    return speck.top >= dot.top - NEAR && speck.bottom <= dot.bottom + NEAR;
 }
 
 // Pixels between a leader and the nearest letter at its height; INT_MAX when the line passes above or below.
@@ -111,11 +151,10 @@ std::vector<Leader> take_out_leaders(Ink &ink)
 
     std::vector<Leader> leaders;
     std::copy_if(rows.begin(), rows.end(), std::back_inserter(leaders),
-                 [&](const Leader &row) { return stands_alone(row, rows); });
+                 [&](const Leader &row) { return stands_alone(row, rows) && !is_interrupted(row, ink); });
     std::erase_if(ink.blobs, [&](const Blob &blob) {
-        return is_dot(blob) && std::any_of(leaders.begin(), leaders.end(), [&](const Leader &leader) {
-                   return std::binary_search(leader.begin(), leader.end(), blob.box, by_place);
-               });
+        return std::any_of(leaders.begin(), leaders.end(),
+                           [&](const Leader &leader) { return belongs_to(blob.box, leader); });
     });
     return leaders;
 }

@@ -297,7 +297,9 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
         clean_cells(page, jobs[i].cells, resolution);
         Ink ink = find_ink(page, jobs[i].area);
         leaders.push_back(take_out_leaders(ink));
-        const std::vector<Box> rules = take_out_rules(ink);
+        std::vector<Box> rules = take_out_rules(ink);
+        for (const Leader &leader : leaders.back()) // the first dot is near enough to a word to show in its shades
+            rules.insert(rules.end(), leader.begin(), leader.end());
         std::vector<Ink> columns;
         if (jobs[i].cells.empty())
             columns.push_back(std::move(ink));

@@ -60,7 +60,13 @@ std::string TextParagraph::text() const
     std::string text;
     for (const TextRun &run : runs)
         text += run.text;
-    return text;
+    return spell_out_leaders(std::move(text));
+}
+
+bool TextParagraph::has_leader() const
+{
+    return std::any_of(runs.begin(), runs.end(),
+                       [](const TextRun &run) { return run.text.find(LEADER) != run.text.npos; });
 }
 
 int TextParagraph::size() const
@@ -85,6 +91,15 @@ int Document::size() const
             count_sizes(block, sizes);
     }
     return most_frequent(sizes);
+}
+
+std::string spell_out_leaders(std::string text)
+{
+    for (size_t at = text.find(LEADER); at != text.npos; at = text.find(LEADER, at)) {
+        const bool last = at + 1 == text.size() || text[at + 1] == '\n';
+        text.replace(at, 1, last ? " ....." : " ..... ");
+    }
+    return text;
 }
 
 bool similar_size(int a, int b) { return std::abs(a - b) * 7 <= std::max(a, b); }

@@ -20,6 +20,9 @@ struct TextStyle {
 // "#rrggbb"
 std::string color_name(int color);
 
+// In the text of a run: dots up to the words that stand at the end of the line, as in a table of contents.
+constexpr char LEADER = '\x1E';
+
 struct TextRun {
     TextStyle style;
     std::string text; // UTF-8
@@ -61,7 +64,8 @@ struct TextParagraph {
     std::vector<TextMark> marks; // until they are part of the runs
 
     bool empty() const { return lines.empty() && runs.empty(); }
-    std::string text() const;
+    std::string text() const; // with a few dots for a leader
+    bool has_leader() const;
     int size() const; // of most of its text
 };
 
@@ -104,6 +108,9 @@ struct Document {
 
     int size() const; // of most of its text
 };
+
+// With a few dots in the place of each leader.
+std::string spell_out_leaders(std::string text);
 
 // Equal but for the inaccuracy with which sizes are measured.
 bool similar_size(int a, int b);

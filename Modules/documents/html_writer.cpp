@@ -129,7 +129,8 @@ private:
             const TextStyle &style = runs[i].style;
             std::string text;
             for (; i < runs.size() && runs[i].style == style; ++i)
-                text += lines(runs[i].text);
+                text += runs[i].text;
+            text = lines(spell_out_leaders(std::move(text)));
             const bool space = text.back() == ' '; // looks odd when underlined
             if (space)
                 text.pop_back();

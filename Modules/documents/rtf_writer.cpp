@@ -250,7 +250,8 @@ private:
     {
         constexpr int LEAST_INDENT = 100;                                   // twips
         const bool kept = paragraph.text().find('\n') != std::string::npos; // lines of their own would be stretched
-        begin_paragraph(kept && paragraph.alignment == JUSTIFIED ? LEFT : paragraph.alignment);
+        const bool left = paragraph.has_leader() || (kept && paragraph.alignment == JUSTIFIED);
+        begin_paragraph(left ? LEFT : paragraph.alignment);
         const int level = heading_level(paragraph, size_);
         const int space = paragraph.spaceBefore >= 0 ? paragraph.spaceBefore
                           : apart                    ? paragraph.size() * TWIPS_PER_POINT / 2
@@ -261,6 +262,8 @@ private:
         }
         if (space)
             command("\\sb", space);
+        if (paragraph.has_leader())
+            command("\\tqr\\tldot\\tx", text_width());
         if (paragraph.firstIndent >= LEAST_INDENT)
             command("\\fi", paragraph.firstIndent);
         write_line_spacing(paragraph);
@@ -312,7 +315,7 @@ private:
     {
         if (character == '\n') {
             rtf_ += "\\line ";
-        } else if (character == '\t') {
+        } else if (character == '\t' || character == LEADER) {
             rtf_ += "\\tab ";
         } else if (character == '\\' || character == '{' || character == '}') {
             (rtf_ += '\\') += char(character);
@@ -413,14 +416,19 @@ private:
         rtf_ += "}\\par\n";
     }
 
+    int text_width() const
+    {
+        const RECT margins = margins_of(*page_);
+        return paper_of(*page_).cx - margins.left - margins.right;
+    }
+
     // No larger than the paper inside its margins.
     SIZE fit(const Picture &picture) const
     {
         const SIZE paper = paper_of(*page_);
         const RECT margins = margins_of(*page_);
         const double width = std::max(picture.widthTwips, 1), height = std::max(picture.heightTwips, 1);
-        const double scale = std::min({1.0, (paper.cx - margins.left - margins.right) / width,
-                                       (paper.cy - margins.top - margins.bottom) / height});
+        const double scale = std::min({1.0, text_width() / width, (paper.cy - margins.top - margins.bottom) / height});
         return {std::max(int(width * scale), 1), std::max(int(height * scale), 1)};
     }
 

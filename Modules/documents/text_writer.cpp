@@ -87,6 +87,15 @@ std::string write_delimited(const Document &document, char separator, bool quote
     return text;
 }
 
+// What a leader leads to has its own cell.
+static std::vector<SheetCell> cells_of(const std::string &line, bool bold)
+{
+    const size_t leader = line.rfind(LEADER);
+    if (leader == line.npos)
+        return {{line, bold, 0, 0, false}};
+    return {{line.substr(0, leader), bold, 0, 0, true}, {line.substr(leader + 1), bold, 0, 0, true}};
+}
+
 std::vector<std::vector<SheetCell>> rows_of(const TextPage &page)
 {
     std::vector<std::vector<SheetCell>> rows;
@@ -96,9 +105,12 @@ std::vector<std::vector<SheetCell>> rows_of(const TextPage &page)
     };
     for (const TextBlock &block : page.blocks) {
         for (const TextParagraph &paragraph : block.paragraphs) {
-            std::istringstream lines(paragraph.text());
+            std::string text;
+            for (const TextRun &run : paragraph.runs)
+                text += run.text;
+            std::istringstream lines(text);
             for (std::string line; std::getline(lines, line);)
-                rows.push_back({{line, isBold(paragraph), 0, 0, false}});
+                rows.push_back(cells_of(line, isBold(paragraph)));
         }
         const TableColumns columns(block.rows);
         for (const TableRow &row : block.rows) {

@@ -1,10 +1,8 @@
-#include <doctest/doctest.h>
-
 #include <cstdio>
 #include <cstring>
+#include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
-
 #include <unistd.h>
 
 #include "ATMTXT/page_writer.h"
@@ -41,19 +39,17 @@ struct Page {
         text.line(3, 620, 1000, "1.50", 10, 0, 20);
         text.line(3, 120, 1100, "Other", 10, 0, 20);
         text.line(3, 600, 1100, "12.25", 10, 0, 20);
-        page = text.page({zone({100, 90, 1100, 140}, 1), zone({100, 290, 500, 440}, 2),
-                          zone({1300, 290, 1720, 440}, 3), zone({100, 980, 900, 1160}, 4, 't'),
-                          zone({1000, 980, 1700, 1500}, 5, 'g')},
-                         {{100, 980, 500, 1070}, {500, 980, 900, 1070},
-                          {100, 1070, 500, 1160}, {500, 1070, 900, 1160}});
+        page =
+            text.page({zone({100, 90, 1100, 140}, 1), zone({100, 290, 500, 440}, 2), zone({1300, 290, 1720, 440}, 3),
+                       zone({100, 980, 900, 1160}, 4, 't'), zone({1000, 980, 1700, 1500}, 5, 'g')},
+                      {{100, 980, 500, 1070}, {500, 980, 900, 1070}, {100, 1070, 500, 1160}, {500, 1070, 900, 1160}});
     }
 };
 
 Document read_back(const std::string &file)
 {
     Document document;
-    for (DocumentReader reader(file.c_str()); reader.read_page(document);) {
-    }
+    for (DocumentReader reader(file.c_str()); reader.read_page(document);) {}
     return document;
 }
 
@@ -78,10 +74,9 @@ TEST_CASE("letters are put into the order in which people read them")
 {
     Page page;
     const std::vector<LETTER> sorted = atm::sort_page(page.page);
-    CHECK(spell_out(sorted)
-          == "Reading#The first words of|this text are divi-|ded, and it goes on#"
-             "the columns.¶A new paragraph be-|gins with an indent.#"
-             "Name#1.50#Other#12.25#");
+    CHECK(spell_out(sorted) == "Reading#The first words of|this text are divi-|ded, and it goes on#"
+                               "the columns.¶A new paragraph be-|gins with an indent.#"
+                               "Name#1.50#Other#12.25#");
     CHECK((sorted.back().ends & LETTER_END_PAGE) != 0);
 
     std::string words; // the last letter of each word
@@ -124,11 +119,10 @@ TEST_CASE("a page comes back from the result file")
 
     const Document document = read_back(file.path);
     REQUIRE(document.pages.size() == 2);
-    CHECK(write_text({{document.pages[0]}})
-          == "Reading\n\n"
-             "The first words of this text are divided, and it goes on the columns.\n"
-             "A new paragraph begins with an indent.\n\n"
-             "Name\t1.50\nOther\t12.25\n");
+    CHECK(write_text({{document.pages[0]}}) == "Reading\n\n"
+                                               "The first words of this text are divided, and it goes on the columns.\n"
+                                               "A new paragraph begins with an indent.\n\n"
+                                               "Name\t1.50\nOther\t12.25\n");
 }
 
 TEST_CASE("lines that end on purpose stay lines, others flow")
@@ -144,30 +138,42 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
         std::vector<Line> lines; // of a block above a column of flowing text
         const char *text;
     } cases[] = {
-        {"an address", {{100, "Eleanor Whitcombe"}, {100, "Public Library"}, {100, "Brunswick, Maine"}},
+        {"an address",
+         {{100, "Eleanor Whitcombe"}, {100, "Public Library"}, {100, "Brunswick, Maine"}},
          "Eleanor Whitcombe\nPublic Library\nBrunswick, Maine\n"},
-        {"a signature on the right", {{1020, "R. M. Thorne"}, {900, "Boston, June 1931"}},
+        {"a signature on the right",
+         {{1020, "R. M. Thorne"}, {900, "Boston, June 1931"}},
          "R. M. Thorne\nBoston, June 1931\n"},
         {"a conversation",
-         {{140, "\"You have a letter from the"}, {100, "harbour,\" he said."},
-          {140, "\"From whom?\""}, {140, "\"I cannot say.\""}},
+         {{140, "\"You have a letter from the"},
+          {100, "harbour,\" he said."},
+          {140, "\"From whom?\""},
+          {140, "\"I cannot say.\""}},
          "\"You have a letter from the harbour,\" he said.\n\"From whom?\"\n\"I cannot say.\"\n"},
-        {"a title in two sizes", {{500, "CHAPTER THREE", 16}, {460, "A letter arrives", 11}},
+        {"a title in two sizes",
+         {{500, "CHAPTER THREE", 16}, {460, "A letter arrives", 11}},
          "CHAPTER THREE\nA letter arrives\n"},
         {"numbered items",
          {{100, "1. Continue the sampling"}, {160, "at all stations"}, {100, "2. Publish what is found"}},
          "1. Continue the sampling at all stations\n2. Publish what is found\n"},
         {"references",
          {{100, "[3] Eleanor Whitcombe, Paul Harbour, Mary Thorne and John"},
-          {160, "Ashby, Boston 1931"}, {100, "[4] R. M. Thorne, 1932"}, {100, "[5] Ships"}},
+          {160, "Ashby, Boston 1931"},
+          {100, "[4] R. M. Thorne, 1932"},
+          {100, "[5] Ships"}},
          "[3] Eleanor Whitcombe, Paul Harbour, Mary Thorne and John Ashby, Boston 1931\n"
          "[4] R. M. Thorne, 1932\n[5] Ships\n"},
         {"a table of contents",
          {{100, "The Harbour in Winter           1"}, {100, "Ships and Their Names          17"}},
          "The Harbour in Winter 1\nShips and Their Names 17\n"},
-        {"a heading above a small letter", {{100, "NAME"}, {100, "otter, an animal of clear rivers"}},
+        {"leaders to prices",
+         {{100, "Rye bread etc. ............... 2.50"}, {100, "Tea . . . . . . . . . . . . . 1.20"}},
+         "Rye bread etc. ..... 2.50\nTea ..... 1.20\n"},
+        {"a heading above a small letter",
+         {{100, "NAME"}, {100, "otter, an animal of clear rivers"}},
          "NAME\notter, an animal of clear rivers\n"},
-        {"a hollow bullet", {{100, "o   upper mill on the river"}, {100, "o   lower mill"}},
+        {"a hollow bullet",
+         {{100, "o   upper mill on the river"}, {100, "o   lower mill"}},
          "o upper mill on the river\no lower mill\n"},
         {"numbers", {{1100, "845.50"}, {1100, "600.00"}, {1100, "312.20"}}, "845.50\n600.00\n312.20\n"},
         {"an item over several lines",
@@ -190,8 +196,8 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
         }
         text.line(1, 100, 700, column);
         text.line(1, 100, 750, "that the words there had room enough.");
-        CHECK(plain_text(text, {zone(around, 0), zone({100, 700, 1260, 800}, 1)})
-              == std::string(c.text) + "\n" + column + " that the words there had room enough.\n");
+        CHECK(plain_text(text, {zone(around, 0), zone({100, 700, 1260, 800}, 1)}) ==
+              std::string(c.text) + "\n" + column + " that the words there had room enough.\n");
     }
 }
 
@@ -216,8 +222,8 @@ TEST_CASE("a sender's address beside a heading keeps its lines")
     text.line(1, 1100, 100, "Ashby Lamps Ltd");
     text.line(1, 1120, 150, "7 Harbour Road");
     text.line(1, 1080, 200, "Northport NP3 4Q");
-    CHECK(plain_text(text, {zone({100, 100, 240, 140}, 0), zone({1080, 100, 1400, 240}, 1)})
-          == "INVOICE\n\nAshby Lamps Ltd\n7 Harbour Road\nNorthport NP3 4Q\n");
+    CHECK(plain_text(text, {zone({100, 100, 240, 140}, 0), zone({1080, 100, 1400, 240}, 1)}) ==
+          "INVOICE\n\nAshby Lamps Ltd\n7 Harbour Road\nNorthport NP3 4Q\n");
 }
 
 TEST_CASE("numbers of a table column stand on one side")
@@ -244,8 +250,8 @@ TEST_CASE("text that is wrapped in a table cell flows")
     text.line(0, 100, 100, "Two wells ran dry in Au-");
     text.line(0, 100, 150, "gust, and the water of a");
     text.line(0, 100, 200, "third one was brown.");
-    CHECK(plain_text(text, {zone({80, 90, 620, 250}, 0, 't')})
-          == "Two wells ran dry in August, and the water of a third one was brown.\n");
+    CHECK(plain_text(text, {zone({80, 90, 620, 250}, 0, 't')}) ==
+          "Two wells ran dry in August, and the water of a third one was brown.\n");
 }
 
 TEST_CASE("many titles with their authors, one below the other")
@@ -284,8 +290,8 @@ TEST_CASE("an initial is read with the first line beside it")
         text.line(0, 100, 450, "water and the gulls slept.");
         if (place == Last)
             initial();
-        CHECK(plain_text(text, {zone({100, 300, 660, 480}, 0)})
-              == "The boat came when the fog still lay upon the water and the gulls slept.\n");
+        CHECK(plain_text(text, {zone({100, 300, 660, 480}, 0)}) ==
+              "The boat came when the fog still lay upon the water and the gulls slept.\n");
     }
 }
 

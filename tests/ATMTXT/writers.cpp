@@ -117,6 +117,21 @@ TEST_CASE("paper, language and looks are as the host wants them")
     CHECK(rtf.find("\\b ") == std::string::npos);
 }
 
+TEST_CASE("each format leads to a page number in its own way")
+{
+    Document document;
+    document.pages.resize(1);
+    document.pages[0].blocks.resize(1);
+    document.pages[0].blocks[0].paragraphs = {paragraph(std::string("Ships") + LEADER + "17")};
+    CHECK(write_text(document) == "Ships ..... 17\n");
+    CHECK(write_delimited(document, ',') == "Ships,17\n");
+    std::string rtf, html;
+    write_rtf(document, RtfFor::WINDOWS, [&rtf](std::string_view part, int) { rtf += part; });
+    CHECK(rtf.find("\\tqr\\tldot\\tx9025{\\fs20 Ships\\tab 17}") != std::string::npos);
+    write_html(document, HtmlLevel::HTML_4, [&html](std::string_view part, int) { html += part; });
+    CHECK(html.find(">Ships ..... 17<") != std::string::npos);
+}
+
 TEST_CASE("tables go to spreadsheets with all cells in their columns")
 {
     const std::string before = "plain text, long enough to be the most";

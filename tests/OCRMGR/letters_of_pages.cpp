@@ -282,11 +282,13 @@ TEST_CASE("bullets, quotation marks, leaders and single letters come out as prin
                                      U"\u2022 \u201CYes,\u201D said all the members\u2019 wives.",
                                      U"a \u2018quiet\u2019 word: \u201CNo.\u201D",
                                      U"Harbours in winter ........................ 17",
+                                     U"Ships........................................ 9",
+                                     U"rates 1.00, 1.01, 1.02, 1.03, 1.04, 1.05, 1.06, 1.07",
                                      U"I think, and I know",
                                      U"o or e"};
     for (const std::string &font : {URW + "NimbusRoman-Regular.otf", URW + "C059-Roman.otf", DEJAVU + "DejaVuSans.ttf"}) {
         CAPTURE(font);
-        Sheet sheet(1600, 700, 300);
+        Sheet sheet(1600, 800, 300);
         sheet.font(font, 10);
         for (const char32_t *line : lines) {
             sheet.write(line);
