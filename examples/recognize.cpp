@@ -169,13 +169,26 @@ ZOVERR read_text(HIMG image, const char *resultFile)
     return written != ZOV_OK ? written : code;
 }
 
+// Loading answers success though lines are lost within a page, as every fax loses some. A hundredth of the page is as high
+// as a line of text.
+bool lost_text(HIMG image)
+{
+    int32_t lostLines = 0;
+    IMG_INFO page{};
+    ZovGetImgInfo(image, &page);
+    return ZovGetLastError(&lostLines, nullptr, 0) == ZOV_IMF_LINE && lostLines > page.height / 100;
+}
+
 // A page that is damaged in parts is read as far as it goes; `damage` tells.
 ZOVERR recognize_page(const char *file, int page, const char *resultFile, ZOVERR &damage)
 {
     HIMG image = nullptr;
+    ZovSetError(ZOV_OK, 0, "");
     damage = ZovLoadImgFilePage(file, page, &image);
     if (!image)
         return damage;
+    if (damage == ZOV_OK && lost_text(image))
+        damage = ZOV_IMF_LINE;
     ZOVERR code = correct_resolution(&image);
     if (code == ZOV_OK)
         code = ZovPreprocessImg(image);

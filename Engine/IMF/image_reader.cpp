@@ -67,7 +67,8 @@ const Page &ImageReader::start_page(int32_t number)
     page.fit(file_.limit());
     page_ = page;
     number_ = number;
-    line_ = 0;
+    line_ = lostLines_ = 0;
+    dataEnded_ = false;
     return page_;
 }
 
@@ -92,6 +93,7 @@ ZOVERR ImageReader::line(uint8_t *out)
         code = thrown;
     }
     const size_t bytes = size_t(page_.lineBytes);
+    lostLines_ += !good && !code && !dataEnded_;
     if (!good && !code && turn_.is_taken())
         code = ZOV_IMF_LINE; // hosts of this mode want to hear of every damaged line
     if (!good) {

@@ -53,6 +53,7 @@ public:
 
     // Always writes page().lineBytes. 521 and other failures: the line, and what follows, is lost.
     ZOVERR line(uint8_t *out);
+    int32_t lost_lines() const { return lostLines_; } // of this page, in data that went on behind them
     void seek_to_line(int32_t line);
 
 protected:
@@ -65,12 +66,13 @@ protected:
 
     const Turn turn_;
     ByteFile file_;
+    bool dataEnded_ = false; // set by readers whose data may end before the page does
 
 private:
     const int32_t type_;
     int32_t pages_ = -1, number_ = -1;
     Page page_;
-    int32_t line_ = 0;
+    int32_t line_ = 0, lostLines_ = 0;
 };
 
 // type: a code of tagIMF_FILETYPE, or FT_DETECT.

@@ -8,6 +8,7 @@
 #include "IMF/pages.h"
 #include "img.h"
 #include "imgapi.h"
+#include "zovcore.h"
 
 namespace {
 
@@ -58,7 +59,8 @@ void refuse_lzw(const Page &page)
 
 } // namespace
 
-// A damaged page is handed out too, its lost lines white, with the first failure.
+// A damaged page is handed out too, its lost lines white, with the first failure. Single lines between good ones are none,
+// as every fax loses some: the last error tells how many.
 ZOVERR load_page(ImageReader &reader, int32_t number, HIMG &image)
 {
     const Page &page = reader.start_whole_page(number);
@@ -74,6 +76,8 @@ ZOVERR load_page(ImageReader &reader, int32_t number, HIMG &image)
         converter.line(line.data());
     }
     image = converter.finish();
+    if (!failure && reader.lost_lines())
+        ZovSetError(ZOV_IMF_LINE, reader.lost_lines(), "");
     return failure;
 }
 

@@ -166,8 +166,11 @@ bool TiffReader::read_line(uint8_t *out)
 
 bool TiffReader::decode(uint8_t *out)
 {
-    if (fax_)
-        return fax_->DecodeBuffer(out) == ZOV_OK;
+    if (fax_) {
+        const ZOVERR code = fax_->DecodeBuffer(out);
+        dataEnded_ = code == ZOV_IMG_NOTHING_FOUND;
+        return code == ZOV_OK;
+    }
     if (packBits_)
         return packBits_->line(out, lineBytes_);
     if (lzw_)

@@ -1,14 +1,14 @@
 // What comes out of files that are damaged, unusual or made to do harm.
 
-#include <doctest/doctest.h>
-
 #include <algorithm>
+#include <doctest/doctest.h>
 #include <fstream>
 #include <iterator>
 
 #include "codecs.h"
 #include "imf.h"
 #include "pictures.h"
+#include "zovcore.h"
 
 namespace {
 
@@ -72,13 +72,13 @@ TEST_CASE("A damaged page gives what is left of it")
     const Image image = image_of(original, 1);
     const struct {
         int format;
-        bool cut;       // else some bytes in the middle are wrong
+        bool cut; // else some bytes in the middle are wrong
         ZOVERR code;
-        int mostLost;   // rows
+        int mostLost; // rows
     } cases[] = {
-        {FF_TIFG31, false, ZOV_OK, 4},      {FF_TIFG32, false, ZOV_OK, 399},   {FF_TIFG4, true, ZOV_IMF_READ, 210},
-        {FF_TIFPB, true, ZOV_IMF_READ, 210},  {FF_TIFLZW, true, ZOV_IMF_READ, 250},  {FF_TIFNO, true, ZOV_IMF_READ, 210},
-        {FF_PCX, true, ZOV_IMF_LINE, 210},  {FF_BMP_NO, true, ZOV_OK, 210},    {FF_PNG, true, ZOV_IMF_LINE, 330},
+        {FF_TIFG31, false, ZOV_OK, 4},       {FF_TIFG32, false, ZOV_OK, 399},      {FF_TIFG4, true, ZOV_IMF_READ, 210},
+        {FF_TIFPB, true, ZOV_IMF_READ, 210}, {FF_TIFLZW, true, ZOV_IMF_READ, 250}, {FF_TIFNO, true, ZOV_IMF_READ, 210},
+        {FF_PCX, true, ZOV_IMF_LINE, 210},   {FF_BMP_NO, true, ZOV_OK, 210},       {FF_PNG, true, ZOV_IMF_LINE, 330},
         {FF_GIF, true, ZOV_OK, 250},
     };
     for (const auto &c : cases) {
@@ -92,8 +92,14 @@ TEST_CASE("A damaged page gives what is left of it")
             std::fill_n(bytes.begin() + ptrdiff_t(bytes.size() / 2), 9, uint8_t(0x55));
         write_file(path, bytes);
         Image loaded;
+        ZovSetError(ZOV_OK, 0, "");
         CHECK(load(path, loaded) == c.code);
         REQUIRE(loaded);
+        int32_t lostLines = 0;
+        if (c.cut && c.code == ZOV_OK) { // but the loss is told
+            CHECK(ZovGetLastError(&lostLines, nullptr, 0) == ZOV_IMF_LINE);
+            CHECK(lostLines > 0);
+        }
         const Picture picture = picture_of(loaded.get());
         const int lost = lost_rows(picture, original);
         CHECK(lost > 0);
@@ -138,7 +144,11 @@ TEST_CASE("Broken and hostile files end in a status")
     };
     Bytes fax = {'2', '8', '8', ' ', ' ', ' ', ' ', ' '};
     fax.resize(296);
-    const struct { const char *what; Bytes file; ZOVERR code; } cases[] = {
+    const struct {
+        const char *what;
+        Bytes file;
+        ZOVERR code;
+    } cases[] = {
         {"nothing", {}, ZOV_IMF_TYPE},
         {"five letters", {'G', 'I', 'F', '8', '9'}, ZOV_IMF_TYPE},
         {"no lines", {0, 0, 0, 0}, ZOV_IMF_FORMAT},
@@ -208,8 +218,8 @@ TEST_CASE("Damage in a page of a mixed file costs its strip")
     const Folder folder;
     for (const Kind kind : {Kind::Print, Kind::Grey}) {
         const Picture original = drawn(kind, 801, 400);
-        REQUIRE(ImfSave((folder / "plain").c_str(), FF_TIFNO, image_of(original, kind == Kind::Print ? 1 : 8).get(), 0) ==
-                ZOV_OK);
+        REQUIRE(ImfSave((folder / "plain").c_str(), FF_TIFNO, image_of(original, kind == Kind::Print ? 1 : 8).get(),
+                        0) == ZOV_OK);
         REQUIRE(folder.run("tiffcp -c none plain first && tiffcp -c zip -r 40 plain second && tiffcp first second x"));
         Image image;
         CHECK(load(folder / "x", image, 1) == ZOV_OK);
@@ -237,13 +247,20 @@ TEST_CASE("Fax lines: bad ones in a row, the end of a page, pixels without codin
             bytes.push_back(uint8_t(std::stoi(text.substr(i, 8), nullptr, 2)));
         return bytes;
     };
-    const std::string end = "000000000001", good = end + "1000" "0011", bad = end + "1000" "11" "000000001";
+    const std::string end = "000000000001",
+                      good = end + "1000"
+                                   "0011",
+                      bad = end + "1000"
+                                  "11"
+                                  "000000001";
     Feed feed = {bits(good + bad + bad + good + bad + bad + bad + good)};
     CG3G4 group3;
     REQUIRE(group3.DecodeInit2(Feed::pull, &feed, 8, 0, 1, 0, 0, 2) == ZOV_OK);
-    const struct { ZOVERR code; uint8_t line; } lines[] = {
-        {ZOV_OK, 0x1F}, {ZOV_OK, 0x18}, {ZOV_OK, 0}, {ZOV_OK, 0x1F}, {ZOV_OK, 0x18}, {ZOV_OK, 0}, {ZOV_IMF_LINE, 0},
-        {ZOV_OK, 0x1F}};
+    const struct {
+        ZOVERR code;
+        uint8_t line;
+    } lines[] = {{ZOV_OK, 0x1F}, {ZOV_OK, 0x18}, {ZOV_OK, 0},       {ZOV_OK, 0x1F},
+                 {ZOV_OK, 0x18}, {ZOV_OK, 0},    {ZOV_IMF_LINE, 0}, {ZOV_OK, 0x1F}};
     for (const auto &expected : lines) {
         uint8_t line = 0;
         CHECK(group3.DecodeBuffer(&line) == expected.code);
@@ -251,7 +268,13 @@ TEST_CASE("Fax lines: bad ones in a row, the end of a page, pixels without codin
     }
 
     // Into pixels as they are: 01 1 001, out again with white to come, and the rest of the line as above.
-    Feed page = {bits("0000001111" "01" "1" "001" "00000010" "1" + end + end)};
+    Feed page = {bits("0000001111"
+                      "01"
+                      "1"
+                      "001"
+                      "00000010"
+                      "1" +
+                      end + end)};
     CG3G4 group4;
     REQUIRE(group4.DecodeInit(Feed::pull, &page, 8, 4, 0, 1, 0) == ZOV_OK);
     uint8_t line = 0;
