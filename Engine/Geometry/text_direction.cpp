@@ -89,8 +89,8 @@ void link_neighbours(Shapes &shapes)
             shape.kind = SINGLE;
             continue;
         }
-        const bool below = other.centreY > shape.centreY;
-        const double dx = other.centreX - shape.centreX, dy = other.centreY - shape.centreY;
+        const bool below = other.centreY > shape.centreY; // read downwards; whole numbers have no -0
+        const int32_t dx = other.centreX - shape.centreX, dy = other.centreY - shape.centreY;
         shape.linkAngle = below ? std::atan2(dy, dx) : std::atan2(-dy, -dx);
         shape.display = {
             {0, double((other.bounds.left + other.centreX) / 2), double((other.bounds.top + other.centreY) / 2)},

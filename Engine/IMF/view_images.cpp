@@ -205,6 +205,7 @@ public:
     {
         return guarded([&] {
             request_.hand_out(download_->finish(request_.flags, {}));
+            request_.stop_point_at(100);
             return ZOV_OK;
         });
     }

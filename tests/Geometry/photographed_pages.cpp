@@ -175,6 +175,10 @@ TEST_CASE("a measurement keeps what was asked for and makes no page")
         for (int i = 0; i < record.lineCount; ++i)
             slanting += std::abs(flat_slope(VIEWS[2], record.lines[i])) > 0.01;
         CHECK(slanting <= record.lineCount / 10);
+        int upwards = 0; // links are read downwards: 0 to pi
+        for (int i = 0; i < record.shapeCount; ++i)
+            upwards += record.shapes[i].kind == 4 && std::signbit(record.shapes[i].linkAngle);
+        CHECK(upwards == 0);
         for (void *block :
              {static_cast<void *>(record.shapes), static_cast<void *>(record.letters),
               static_cast<void *>(record.nodes), static_cast<void *>(record.lines), static_cast<void *>(record.edges)})
