@@ -13,6 +13,8 @@
 //   lost     ink of words that lies in no zone at all, in per cent: what shows as text shall end in some zone.
 //
 // --worst N      lists the N worst pages with their four figures
+// --lost         lists the pages that lose ink, with the words that lie outside: place, and per cent of their ink
+// --folder PATH  pages of your own, made the same way; NAME.tif in place of NAME.pbm tells another resolution than 300
 // --held         scores the pages that are held back (every fifth); without it they are left out
 // --only TEXT    pages whose line in list.txt holds the text
 // --threads N    pages at once (4)
@@ -47,7 +49,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-const fs::path Folder = "/tmp/pages-layout";
+fs::path gFolder = "/tmp/pages-layout";
 
 struct Point {
     double x, y;
@@ -84,6 +86,7 @@ struct Box {
 };
 struct Word {
     Box box;
+    std::string text;
 };
 struct Line {
     Box box;
@@ -97,7 +100,7 @@ struct Truth {
     std::vector<bool> cell;  // for each line: no prose, with others like it on the same row, or a title with its page
 };
 
-bool parse_box(const std::string &text, const char *tag, Box &b)
+bool parse_box(const std::string &text, const char *tag, double resolution, Box &b)
 {
     const size_t at = text.find(tag);
     if (at == std::string::npos ||
@@ -105,29 +108,30 @@ bool parse_box(const std::string &text, const char *tag, Box &b)
                     &b.left, &b.top, &b.right, &b.bottom) != 4)
         return false;
     for (double *v : {&b.left, &b.top, &b.right, &b.bottom})
-        *v *= 300.0 / 72;
+        *v *= resolution / 72;
     return true;
 }
 
-Truth read_truth(const fs::path &file)
+Truth read_truth(const fs::path &file, double resolution)
 {
     Truth truth;
     std::vector<Box> blocks;
     std::ifstream in(file);
     Box b;
     for (std::string text; std::getline(in, text);) {
-        if (parse_box(text, "<block", b)) {
+        if (parse_box(text, "<block", resolution, b)) {
             blocks.push_back(b);
-        } else if (parse_box(text, "<line", b)) {
+        } else if (parse_box(text, "<line", resolution, b)) {
             truth.lines.push_back({b, {}, int(blocks.size()) - 1});
-        } else if (parse_box(text, "<word", b)) {
+        } else if (parse_box(text, "<word", resolution, b)) {
             // Leaders, accents and rotated text are no words of a line.
             const size_t start = text.find('>') + 1, end = text.find('<', start);
             bool letters = false;
             for (size_t i = start; i < end; ++i)
                 letters |= std::isalnum(static_cast<unsigned char>(text[i])) || text[i] < 0;
-            if (letters && b.bottom - b.top > 16 && b.bottom - b.top < 3 * (b.right - b.left) + 60)
-                truth.lines.back().words.push_back({b});
+            if (letters && b.bottom - b.top > resolution / 19 &&
+                b.bottom - b.top < 3 * (b.right - b.left) + resolution / 5)
+                truth.lines.back().words.push_back({b, text.substr(start, end - start)});
             truth.lines.back().number = text.find_first_not_of("0123456789ivx", start) == end;
         }
     }
@@ -198,22 +202,39 @@ int zone_of(const Word &word, const Zones &zones)
     return found;
 }
 
-// Black pixels of the word, every third in both directions, and those that lie in a zone.
-Share ink_in_zones(const Word &word, const Zones &zones, PIX *page)
+// Word boxes of the truth reach over what underlines or frames a word.
+PIX *without_rules(PIX *page)
+{
+    const int length = pixGetXRes(page) / 4, thickness = pixGetXRes(page) / 30;
+    PIX *letters = pixCopy(nullptr, page);
+    for (const bool across : {true, false}) {
+        PIX *rules = pixOpenBrick(nullptr, page, across ? length : 1, across ? 1 : length);
+        PIX *areas = pixOpenBrick(nullptr, rules, across ? 1 : thickness, across ? thickness : 1);
+        pixSubtract(rules, rules, areas);
+        pixSubtract(letters, letters, rules);
+        pixDestroy(&rules);
+        pixDestroy(&areas);
+    }
+    return letters;
+}
+
+// Pixels of the word's letters, every third in both directions, and those that lie in a zone. Where most are black, the
+// letters are white.
+Share ink_in_zones(const Word &word, const Zones &zones, PIX *page) // without its rules
 {
     constexpr int STEP = 3;
-    Share ink;
+    Share colour[2];
     const Box &b = word.box;
     for (int y = std::max(0, int(b.top)); y < std::min(int(b.bottom), pixGetHeight(page)); y += STEP)
         for (int x = std::max(0, int(b.left)); x < std::min(int(b.right), pixGetWidth(page)); x += STEP)
-            if (GET_DATA_BIT(pixGetData(page) + ptrdiff_t(y) * pixGetWpl(page), x))
-                ink.add(std::any_of(zones.begin(), zones.end(), [&](const Zone &z) {
+            colour[GET_DATA_BIT(pixGetData(page) + ptrdiff_t(y) * pixGetWpl(page), x)].add(
+                std::any_of(zones.begin(), zones.end(), [&](const Zone &z) {
                     return z.holds({double(x), double(y)});
                 }));
-    return ink;
+    return colour[colour[0].all < colour[1].all ? 0 : 1];
 }
 
-Score score(const Truth &truth, const Zones &zones, PIX *page)
+Score score(const Truth &truth, const Zones &zones, PIX *letters)
 {
     Score s;
     struct Placed {
@@ -229,7 +250,7 @@ Score score(const Truth &truth, const Zones &zones, PIX *page)
         for (const Word &word : line.words) {
             const int z = zone_of(word, zones);
             s.words.add(z >= 0);
-            s.ink += ink_in_zones(word, zones, page);
+            s.ink += ink_in_zones(word, zones, letters);
             ++votes[z];
         }
         s.lines.add(votes.size() == 1 && votes.begin()->first >= 0);
@@ -380,7 +401,7 @@ void print_row(const char *who, const Score &s)
 std::vector<Page> chosen_pages(bool held, const std::string &only)
 {
     std::vector<Page> pages;
-    std::ifstream list(Folder / "list.txt");
+    std::ifstream list(gFolder / "list.txt");
     for (std::string text; std::getline(list, text);) {
         Page page;
         std::istringstream(text) >> page.name >> page.columns;
@@ -389,6 +410,15 @@ std::vector<Page> chosen_pages(bool held, const std::string &only)
             pages.push_back(page);
     }
     return pages;
+}
+
+PIX *read_page(const std::string &name)
+{
+    const fs::path tif = gFolder / (name + ".tif");
+    PIX *pix = pixRead((fs::exists(tif) ? tif : gFolder / (name + ".pbm")).c_str());
+    if (!fs::exists(tif))
+        pixSetResolution(pix, 300, 300);
+    return pix;
 }
 
 // Fills in our score of every page, and the peer's when asked. Answers the milliseconds of one page.
@@ -401,15 +431,16 @@ double score_all(std::vector<Page> &pages, int threads, bool peer)
         workers.emplace_back([&] {
             for (size_t i; (i = next++) < pages.size();) {
                 Page &page = pages[i];
-                PIX *pix = pixRead((Folder / (page.name + ".pbm")).c_str());
-                pixSetResolution(pix, 300, 300);
-                const Truth truth = read_truth(Folder / (page.name + ".html"));
+                PIX *pix = read_page(page.name);
+                const Truth truth = read_truth(gFolder / (page.name + ".html"), pixGetXRes(pix));
+                PIX *letters = without_rules(pix);
                 if (peer)
-                    page.peer = score(truth, kept_peer_zones(pix, Folder / (page.name + ".peer")), pix);
+                    page.peer = score(truth, kept_peer_zones(pix, gFolder / (page.name + ".peer")), letters);
                 const auto start = std::chrono::steady_clock::now();
                 page.zones = our_zones(pix);
                 microseconds += (std::chrono::steady_clock::now() - start) / std::chrono::microseconds(1);
-                page.ours = score(truth, page.zones, pix);
+                page.ours = score(truth, page.zones, letters);
+                pixDestroy(&letters);
                 pixDestroy(&pix);
             }
         });
@@ -450,6 +481,37 @@ void print_worst(std::vector<Page> pages, int worst)
     for (int i = 0; i < worst && i < int(pages.size()); ++i)
         std::printf("%s | %s | %s\n", figures(pages[size_t(i)].ours).c_str(), figures(pages[size_t(i)].peer).c_str(),
                     pages[size_t(i)].title.c_str());
+}
+
+// Pages by the ink that they lose, each with its share of it all, its own share, and the words.
+void print_lost(std::vector<Page> pages)
+{
+    constexpr double REST = 10; // per cent: marks that touch the next line, and rules
+    const auto outside = [](const Share &ink) { return ink.all - ink.good; };
+    std::stable_sort(pages.begin(), pages.end(),
+                     [&](const Page &a, const Page &b) { return outside(a.ours.ink) > outside(b.ours.ink); });
+    double all = 0;
+    for (const Page &page : pages)
+        all += outside(page.ours.ink);
+    for (const Page &page : pages) {
+        if (1000 * outside(page.ours.ink) < all)
+            break;
+        std::printf("%4.1f%% | %.3f | %s |", 100 * outside(page.ours.ink) / all, 100 - page.ours.ink.percent(),
+                    page.title.c_str());
+        PIX *pix = read_page(page.name), *letters = without_rules(pix);
+        int more = -12;
+        for (const Line &line : read_truth(gFolder / (page.name + ".html"), pixGetXRes(pix)).lines)
+            for (const Word &word : line.words)
+                if (const Share ink = ink_in_zones(word, page.zones, letters);
+                    ink.percent() < 100 - REST && ++more <= 0)
+                    std::printf(" %s@%.0f,%.0f:%.0f", word.text.c_str(), word.box.left, word.box.top,
+                                100 - ink.percent());
+        if (more > 0)
+            std::printf(" and %d more", more);
+        std::printf("\n");
+        pixDestroy(&letters);
+        pixDestroy(&pix);
+    }
 }
 
 Score total(const std::vector<Page> &pages, bool several)
@@ -526,7 +588,7 @@ int draw(const fs::path &folder, const std::vector<std::string> &files, bool pee
 int main(int argc, char **argv)
 {
     int threads = 4, worst = 0;
-    bool held = false, steps = false;
+    bool held = false, steps = false, lost = false;
     std::string only;
     const std::vector<std::string> args(argv + 1, argv + argc);
     for (size_t i = 0; i < args.size(); ++i) {
@@ -535,6 +597,10 @@ int main(int argc, char **argv)
             return draw(args[i + 1], {args.begin() + ptrdiff_t(i) + 2, args.end()}, args[i] == "--draw-peer");
         if (args[i] == "--held")
             held = true;
+        else if (args[i] == "--lost")
+            lost = true;
+        else if (args[i] == "--folder" && more)
+            gFolder = args[++i];
         else if (args[i] == "--steps")
             steps = true;
         else if (args[i] == "--worst" && more)
@@ -557,6 +623,8 @@ int main(int argc, char **argv)
     print_table(pages);
     std::printf("%.0f ms a page\n", milliseconds);
     print_worst(pages, worst);
+    if (lost)
+        print_lost(pages);
     if (steps)
         print_steps(pages, threads);
     return 0;

@@ -127,11 +127,12 @@ void MergeSplitTitles(Context &);
 void CutProseFromTables(Context &); // prose_cuts.cpp
 void TablesFromWords(Context &);    // word_tables.cpp
 
-// ---- last steps on blocks: column_split.cpp, inner_columns.cpp, final_cleanup.cpp ----
+// ---- last steps on blocks: column_split.cpp, inner_columns.cpp, final_cleanup.cpp, left_out_text.cpp ----
 void ColumnSplit(Context &);
 void ExtendPictures(Context &);
 void DivideBlocks(Context &);     // blocks in reading order that hold columns of their own
 int FinalBlockCleanup(Context &); // answers the block count
+void TakeLeftOutText(Context &);  // text outside all blocks gets into one
 
 // ---- ruling lines: ruling_lines.cpp; tables that they form: rule_tables.cpp ----
 ZOVERR PrepareRuleLines(Context &, const RECT &area);

@@ -25,9 +25,10 @@ std::vector<const char *> StepNames()
     std::vector<const char *> names = PipelineStepNames();
     const std::vector<const char *> splits = SplitStepNames();
     names.insert(names.end(), splits.begin(), splits.end());
-    for (const char *name : {"FindRuleTables", "MergeRuledBlocks", "GrowToFrames", "SplitBlocks", "CutProseFromTables",
-                             "TablesFromWords", "RunTablePasses", "TableNeighbourCuts", "MergeSplitTitles",
-                             "ColumnSplit", "ExtendPictures", "OrderBlocks", "DivideBlocks", "FinalBlockCleanup"})
+    for (const char *name :
+         {"FindRuleTables", "MergeRuledBlocks", "GrowToFrames", "SplitBlocks", "CutProseFromTables", "TablesFromWords",
+          "RunTablePasses", "TableNeighbourCuts", "MergeSplitTitles", "ColumnSplit", "ExtendPictures", "OrderBlocks",
+          "DivideBlocks", "FinalBlockCleanup", "TakeLeftOutText"})
         names.push_back(name);
     return names;
 }

@@ -2,6 +2,7 @@
 // leave alone.
 #include <doctest/doctest.h>
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -240,4 +241,65 @@ TEST_CASE("dots are no letters")
     CheckLetterContent(page, 0);
     CHECK(page.blocks[0].active == LIVE);
     CHECK(page.blocks[1].active == REMOVED);
+}
+
+TEST_CASE("what shows as text ends in some block")
+{
+    const auto line = [](DrawnPage &p, int left, int right, int top) { p.text({left, top, right, top + 30}); };
+    struct Case {
+        const char *what;
+        std::function<void(DrawnPage &)> draw;
+        std::vector<RECT> blocks;
+    };
+    const RECT text = {300, 500, 2100, 1500};
+    for (const Case &k :
+         {Case{"the last line of a paragraph joins it",
+               [&](DrawnPage &p) { line(p, 300, 900, 1500); },
+               {{300, 500, 2100, 1530}}},
+          Case{"a column title stands for itself",
+               [&](DrawnPage &p) { line(p, 300, 900, 300); },
+               {{300, 300, 900, 330}, text}},
+          Case{"so does the number of the page",
+               [](DrawnPage &p) {
+                   p.frame({1200, 3200, 1220, 3230}, 5), p.frame({1226, 3200, 1246, 3230}, 5);
+               },
+               {text, {1200, 3200, 1246, 3230}}},
+          Case{"letters that the edge cuts become whole",
+               [](DrawnPage &p) {
+                   p.frame({290, 600, 308, 630}, 4), p.frame({2090, 700, 2110, 730}, 4);
+               },
+               {{290, 500, 2110, 1500}}},
+          Case{"a rule, dust, a worn border, the next page and the shades of a picture stay outside",
+               [&](DrawnPage &p) {
+                   p.fill({300, 1600, 1500, 1606});
+                   for (int i = 0; i < 500; ++i)
+                       p.fill({i * 977 % 2400, 1700 + i * 613 % 1700, i * 977 % 2400 + 5, 1700 + i * 613 % 1700 + 4});
+                   for (int x = 0; x < 2480; ++x)
+                       p.fill({x, 0, x + 1, 10 + x % 7});
+                   p.text({2440, 500, 2480, 1500});
+                   for (int y = 2600; y < 2900; y += 8)
+                       for (int x = 300; x < 900; x += 8)
+                           p.fill({x, y, x + 3 + (x + y) % 5, y + 4});
+               },
+               {text}}}) {
+        CAPTURE(k.what);
+        DrawnPage page(2480, 3508);
+        page.text(text);
+        k.draw(page);
+        PageContext c(page);
+        AddZoneBlock(c, text);
+        c.blocks[0].seq = 1;
+        LinesFromSegmentation(c, true);
+        TakeLeftOutText(c);
+        REQUIRE(c.blockCount == int(k.blocks.size()));
+        for (int i = 0; i < c.blockCount; ++i) {
+            const RECT &r = c.blocks[i].rect, &wanted = k.blocks[size_t(i)];
+            CAPTURE(i);
+            CHECK(c.blocks[i].seq == i + 1);
+            CHECK(std::abs(r.left - wanted.left) < 25);
+            CHECK(std::abs(r.top - wanted.top) < 10);
+            CHECK(std::abs(r.right - wanted.right) < 45);
+            CHECK(std::abs(r.bottom - wanted.bottom) < 25);
+        }
+    }
 }

@@ -76,6 +76,29 @@ void AddBoxEdges(Context &c, const RECT &rect)
         MakeLineBlock(c, rect, side);
 }
 
+// It would tie together whatever touches it.
+void ClearDarkEdges(const Context &c, ReducedBitmap &page)
+{
+    const int w = page.width(), h = page.height();
+    const auto solid = [&](const RECT &line) { return CountInk(page, line) >= Area(line) * 9 / 10; };
+    const auto depth = [&](int limit, auto line) {
+        int d = 0;
+        while (d < limit && solid(line(d)))
+            ++d;
+        return d;
+    };
+    const int top = depth(h / 4, [&](int d) { return RECT{0, d, w, d + 1}; });
+    const int bottom = depth(h / 4, [&](int d) { return RECT{0, h - 1 - d, w, h - d}; });
+    const int left = depth(w / 4, [&](int d) { return RECT{d, top, d + 1, h - bottom}; });
+    const int right = depth(w / 4, [&](int d) { return RECT{w - 1 - d, top, w - d, h - bottom}; });
+    const int slack = c.unit / (50 * c.reduceX); // the paper's edge is not quite straight
+    const auto wide = [&](int d) { return d ? d + slack : 0; };
+    ClearRect(page, {0, 0, w, wide(top)});
+    ClearRect(page, {0, h - wide(bottom), w, h});
+    ClearRect(page, {0, 0, wide(left), h});
+    ClearRect(page, {w - wide(right), 0, w, h});
+}
+
 namespace {
 
 // A page line counts as dark when more than a fifth of its bytes hold ink.
@@ -98,44 +121,14 @@ ReducedBitmap read_page(Context &c)
     return ReducePage(lock.bits(), stride, c.pageWidth, c.pageHeight, c.reduceY);
 }
 
-RECT reduced_rect(const Context &c, const RECT &r)
-{
-    return {r.left / c.reduceX, r.top / c.reduceY, (r.right + c.reduceX - 1) / c.reduceX,
-            (r.bottom + c.reduceY - 1) / c.reduceY};
-}
-
 void clear_tables_and_outside(Context &c, ReducedBitmap &page)
 {
     for (int i = 0; i < c.firstWorking; ++i)
         if (const Block &b = c.blocks[i]; b.active && b.type == TABLE)
-            ClearRect(page, Widened(reduced_rect(c, b.rect), c.unit / c.reduceX / 30, c.unit / c.reduceY / 30));
-    const int n = SubtractRect(c, page.rect(), reduced_rect(c, c.area));
+            ClearRect(page, Widened(ToReduced(c, b.rect), c.unit / c.reduceX / 30, c.unit / c.reduceY / 30));
+    const int n = SubtractRect(c, page.rect(), ToReduced(c, c.area));
     for (int i = 0; i < n; ++i)
         ClearRect(page, c.pieces[i]);
-}
-
-// The scanner's lid beside the paper: solid black from an edge of the page inwards. It would tie together whatever
-// touches it.
-void clear_dark_edges(const Context &c, ReducedBitmap &page)
-{
-    const int w = page.width(), h = page.height();
-    const auto solid = [&](const RECT &line) { return CountInk(page, line) >= Area(line) * 9 / 10; };
-    const auto depth = [&](int limit, auto line) {
-        int d = 0;
-        while (d < limit && solid(line(d)))
-            ++d;
-        return d;
-    };
-    const int top = depth(h / 4, [&](int d) { return RECT{0, d, w, d + 1}; });
-    const int bottom = depth(h / 4, [&](int d) { return RECT{0, h - 1 - d, w, h - d}; });
-    const int left = depth(w / 4, [&](int d) { return RECT{d, top, d + 1, h - bottom}; });
-    const int right = depth(w / 4, [&](int d) { return RECT{w - 1 - d, top, w - d, h - bottom}; });
-    const int slack = c.unit / (50 * c.reduceX); // the paper's edge is not quite straight
-    const auto wide = [&](int d) { return d ? d + slack : 0; };
-    ClearRect(page, {0, 0, w, wide(top)});
-    ClearRect(page, {0, h - wide(bottom), w, h});
-    ClearRect(page, {0, 0, wide(left), h});
-    ClearRect(page, {w - wide(right), 0, w, h});
 }
 
 void clear_line_blocks(const Context &c, ReducedBitmap &page, int margin)
@@ -145,7 +138,7 @@ void clear_line_blocks(const Context &c, ReducedBitmap &page, int margin)
         if (!b.active || (b.type != RULE && b.type != BOX))
             continue;
         const int x = b.rect.left / c.reduceX, y = b.rect.top / c.reduceY;
-        const RECT r = reduced_rect(c, b.rect);
+        const RECT r = ToReduced(c, b.rect);
         if (b.subKind == HORIZONTAL_RULE || b.subKind == BOX_TOP || b.subKind == BOX_BOTTOM)
             ClearRect(page, {r.left - margin, y - 1, r.right + margin, y + 3});
         else
@@ -283,7 +276,7 @@ bool SegmentReducedImage(Context &c)
 {
     ReducedBitmap page = read_page(c);
     ReportDecompProgress(c);
-    clear_dark_edges(c, page);
+    ClearDarkEdges(c, page);
     clear_tables_and_outside(c, page);
     ScanComponents(c, page);
     ReportDecompProgress(c);

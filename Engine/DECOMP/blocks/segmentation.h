@@ -21,6 +21,9 @@ bool AnalyseOutline(Context &, const ReducedBitmap &page, const Component &, boo
 // Isolated large letters and marks that stand in rows become one block a row; the rest goes (noise_rows.cpp).
 void MergeNoiseRows(Context &);
 
+// Whitens the scanner's lid beside the paper: solid black from an edge of the page inwards.
+void ClearDarkEdges(const Context &, ReducedBitmap &page);
+
 // Size in reduced pixels, as the ruling line that it would be.
 bool IsLineLikeSize(const Context &, int width, int height);
 // Whether a ruling line of the page runs through a flat rectangle. Tall ones count as they are.
@@ -36,6 +39,13 @@ int TextPictureScore(const Context &, const RECT &);
 inline RECT ToPage(const Context &c, const RECT &r)
 {
     return {r.left * c.reduceX, r.top * c.reduceY, r.right * c.reduceX, r.bottom * c.reduceY};
+}
+
+// All reduced pixels that a rectangle of the page touches.
+inline RECT ToReduced(const Context &c, const RECT &r)
+{
+    return {r.left / c.reduceX, r.top / c.reduceY, (r.right + c.reduceX - 1) / c.reduceX,
+            (r.bottom + c.reduceY - 1) / c.reduceY};
 }
 
 } // namespace decomp
