@@ -4,6 +4,7 @@
 // right ends and centres of its lines vary.
 
 #include <algorithm>
+#include <array>
 
 #include "ATMTXT/page.h"
 
@@ -150,9 +151,23 @@ int find_space_before(const Page &page, const Paragraph &paragraph, const Paragr
     return space < 1 ? 0 : space / 10 * 10;
 }
 
-// Font flags by majority; sizes that scatter closely around the paragraph's own become that size.
+// The size that as many letters exceed as stay below it.
+int median_size(const LETTER *first, const LETTER *end)
+{
+    std::array<int64_t, 256> sizes{};
+    for (const LETTER *letter = first; letter != end; ++letter)
+        ++sizes[letter->size];
+    int size = 0;
+    for (int64_t below = sizes[0]; 2 * below < end - first; below += sizes[size_t(size)])
+        ++size;
+    return size;
+}
+
+// Font flags by majority; sizes close to the paragraph's own become that size. A heading above its text may be part of
+// the paragraph and keeps its size.
 void settle_letters(const Page &page, Paragraph &paragraph)
 {
+    constexpr int CLOSE_SHARE = 12;
     LETTER *first = nullptr, *end = nullptr;
     for (int l = paragraph.firstLine; l <= paragraph.lastLine; ++l) {
         const Line &line = page.lines[size_t(l)];
@@ -163,19 +178,16 @@ void settle_letters(const Page &page, Paragraph &paragraph)
         end = page.letters + line.lastLetter + 1;
     }
     const int64_t count = end - first;
-    const int size = paragraph.lineHeight * 100 / page.resolution;
-    int64_t serif = 0, proportional = 0, spread = 0;
-    for (const LETTER *letter = first; letter != end; ++letter) {
+    const int size = median_size(first, end), close = std::max(size / CLOSE_SHARE, 1);
+    int64_t serif = 0, proportional = 0;
+    for (LETTER *letter = first; letter != end; ++letter) {
         serif += (letter->style & LETTER_STYLE_SERIF) != 0;
         proportional += (letter->style & LETTER_STYLE_PROPORTIONAL) != 0;
-        spread += (size - letter->size) * (size - letter->size);
+        if (std::abs(size - letter->size) <= close)
+            letter->size = uint8_t(size);
     }
     paragraph.serif = 4 * serif > count;
     paragraph.proportional = 2 * proportional > count;
-    if (spread > 0 && spread < 2 * count && size > 0 && size < 255) {
-        for (LETTER *letter = first; letter != end; ++letter)
-            letter->size = uint8_t(size);
-    }
 }
 
 void format_paragraphs(Page &page)

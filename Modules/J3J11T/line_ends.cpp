@@ -16,6 +16,13 @@ bool ends_early(const TextLine &line, const TextLine &next, int room)
     return !line.divided && line.right + next.firstWord * 5 / 4 < room;
 }
 
+// Clearly less than the others: a sentence may end a word before the column does.
+bool is_short(const TextLine &line, int room)
+{
+    constexpr int FREE_SHARE = 12;
+    return FREE_SHARE * (room - line.right) > room - line.left;
+}
+
 // Most lines of a list or an address end early, and hardly any goes on in the next one.
 bool is_list(const std::vector<TextParagraph> &paragraphs)
 {
@@ -24,7 +31,7 @@ bool is_list(const std::vector<TextParagraph> &paragraphs)
     int lines = 0, early = 0, goingOn = 0, singleWords = 0;
     for (const TextParagraph &paragraph : paragraphs) {
         for (const TextLine &line : paragraph.lines) {
-            early += above && ends_early(*above, line, paragraph.room);
+            early += above && ends_early(*above, line, paragraph.room) && is_short(*above, paragraph.room);
             goingOn += above && (above->divided || goes_on(line));
             singleWords += line.firstWord == line.right - line.left;
             above = &line;
@@ -79,6 +86,9 @@ bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool i
     const TextLine &line = paragraph.lines[i], &next = paragraph.lines[i + 1];
     if (line.stopsShort)
         return true;
+    if (leads_to_number(line) &&
+        std::none_of(paragraph.lines.begin() + std::ptrdiff_t(i) + 1, paragraph.lines.end(), leads_to_number))
+        return true; // below a list of prices
     const bool sentenceEnds = is_any_of(line.last, u".?!:;”\"’)"), early = ends_early(line, next, room);
     if (line.divided || (goes_on(next) && !(sentenceEnds && early)))
         return false;
@@ -114,29 +124,44 @@ void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool inList)
     }
 }
 
-// Between lines of one paragraph; 0 when the block has none with several lines.
-int usual_line_distance(const std::vector<TextParagraph> &paragraphs)
+int median_of(std::vector<int> &distances)
 {
-    std::vector<int> distances;
-    for (const TextParagraph &paragraph : paragraphs) {
-        for (size_t i = 1; i < paragraph.lines.size(); ++i)
-            distances.push_back(paragraph.lines[i].baseline - paragraph.lines[i - 1].baseline);
-    }
     if (distances.empty())
         return 0;
-    const auto middle = distances.begin() + std::ssize(distances) / 2;
+    const auto middle = distances.begin() + (std::ssize(distances) - 1) / 2;
     std::nth_element(distances.begin(), middle, distances.end());
     return *middle;
 }
 
-// The lines of the block tell better than the letters' size how much space is none.
-void find_spaces(std::vector<TextParagraph> &paragraphs)
+// Between lines of one paragraph, else between all lines; 0 when there are too few to tell.
+int usual_line_distance(const std::vector<TextParagraph> &paragraphs)
 {
-    const int usual = usual_line_distance(paragraphs);
-    for (size_t p = 1; p < paragraphs.size() && usual > 0; ++p) {
-        const int distance = paragraphs[p].lines.front().baseline - paragraphs[p - 1].lines.back().baseline;
-        paragraphs[p].apart = 5 * distance > 6 * usual;
+    constexpr size_t FEWEST = 2;
+    std::vector<int> inside, all;
+    const TextLine *above = nullptr;
+    for (const TextParagraph &paragraph : paragraphs) {
+        for (const TextLine &line : paragraph.lines) {
+            if (above) {
+                all.push_back(line.baseline - above->baseline);
+                if (&line != &paragraph.lines.front())
+                    inside.push_back(all.back());
+            }
+            above = &line;
+        }
     }
+    return !inside.empty() ? median_of(inside) : all.size() >= FEWEST ? median_of(all) : 0;
+}
+
+bool has_space_above(const TextParagraph &above, const TextParagraph &paragraph, int usualDistance)
+{
+    return 5 * (paragraph.lines.front().baseline - above.lines.back().baseline) > 6 * usualDistance;
+}
+
+// The lines of the block tell better than the letters' size how much space is none.
+void find_spaces(std::vector<TextParagraph> &paragraphs, int usualDistance)
+{
+    for (size_t p = 1; p < paragraphs.size() && usualDistance > 0; ++p)
+        paragraphs[p].apart = has_space_above(paragraphs[p - 1], paragraphs[p], usualDistance);
 }
 
 // Items of a list may begin with a small letter; so do the ends of long ones before their page number.
@@ -183,6 +208,67 @@ void keep_lines(std::vector<TextParagraph> &paragraphs, bool inList, Span column
     }
 }
 
+using Paragraphs = std::vector<TextParagraph>;
+
+// A list and the text around it are judged apart when the page leaves space between them.
+std::vector<Paragraphs> part_at_spaces(Paragraphs paragraphs, int usualDistance)
+{
+    std::vector<Paragraphs> parts;
+    for (TextParagraph &paragraph : paragraphs) {
+        if (parts.empty() || (usualDistance > 0 && has_space_above(parts.back().back(), paragraph, usualDistance)))
+            parts.emplace_back();
+        parts.back().push_back(std::move(paragraph));
+    }
+    for (size_t i = 0; i + 1 < parts.size();) {
+        if (is_list(parts[i]) != is_list(parts[i + 1])) {
+            ++i;
+            continue;
+        }
+        std::move(parts[i + 1].begin(), parts[i + 1].end(), std::back_inserter(parts[i]));
+        parts.erase(parts.begin() + std::ptrdiff_t(i) + 1);
+    }
+    return parts;
+}
+
+void find_line_ends(Paragraphs &paragraphs, Span column, int usualDistance)
+{
+    find_line_places(paragraphs, column);
+    const bool inList = is_list(paragraphs) || is_set_to_the_right(paragraphs);
+    split_paragraphs(paragraphs, inList);
+    find_spaces(paragraphs, usualDistance);
+    keep_lines(paragraphs, inList, column);
+    align_in_column(paragraphs, column);
+}
+
+// Whether a block's first line is the next one of the list that the block above ends with.
+bool list_goes_on(const Paragraphs &above, const Paragraphs &block)
+{
+    Paragraphs list = part_at_spaces(above, usual_line_distance(above)).back();
+    const TextParagraph last = list.back();
+    list.insert(list.end(), block.begin(), block.end());
+    const TextLine &line = last.lines.back(), &next = block.front().lines.front();
+    const int usual = usual_line_distance(list);
+    return next.baseline > line.baseline && usual > 0 && !has_space_above(last, block.front(), usual) &&
+           2 * std::abs(next.left - line.left) < next.height && look_alike(last, block.front()) &&
+           similar_size(last.size(), block.front().size()) && is_list(list);
+}
+
+// A short name above a long street may have come as a block of its own.
+void join_lists(std::vector<TextBlock> &page)
+{
+    Paragraphs *above = nullptr;
+    for (TextBlock &block : page) {
+        if (block.paragraphs.empty())
+            continue;
+        if (above && list_goes_on(*above, block.paragraphs)) {
+            std::move(block.paragraphs.begin(), block.paragraphs.end(), std::back_inserter(*above));
+            block.paragraphs.clear();
+        } else {
+            above = &block.paragraphs;
+        }
+    }
+}
+
 } // namespace
 
 void find_line_ends(std::vector<TextBlock> &page)
@@ -191,17 +277,22 @@ void find_line_ends(std::vector<TextBlock> &page)
     for (const TextBlock &block : page)
         columns.push_back(find_column(page, block));
     for (size_t b = 0; b < page.size(); ++b) {
-        auto &paragraphs = page[b].paragraphs;
-        for (TextParagraph &paragraph : paragraphs) {
+        for (TextParagraph &paragraph : page[b].paragraphs) {
             paragraph.room = columns[b].right;
             check_alignment(paragraph, columns[b]);
         }
-        find_line_places(paragraphs, columns[b]);
-        const bool inList = is_list(paragraphs) || is_set_to_the_right(paragraphs);
-        split_paragraphs(paragraphs, inList);
-        find_spaces(paragraphs);
-        keep_lines(paragraphs, inList, columns[b]);
-        align_in_column(paragraphs, columns[b]);
+    }
+    join_lists(page);
+    for (size_t b = 0; b < page.size(); ++b) {
+        Paragraphs &paragraphs = page[b].paragraphs;
+        const int distance = usual_line_distance(paragraphs);
+        std::vector<Paragraphs> parts = part_at_spaces(std::move(paragraphs), distance);
+        paragraphs.clear();
+        for (Paragraphs &part : parts) {
+            find_line_ends(part, columns[b], distance);
+            part.front().apart |= !paragraphs.empty();
+            std::move(part.begin(), part.end(), std::back_inserter(paragraphs));
+        }
     }
 }
 

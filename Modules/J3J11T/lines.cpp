@@ -29,7 +29,8 @@ bool goes_on(const TextLine &line)
     const std::string &text = line.runs.front().text;
     const size_t end = text.find(' ');
     const bool label = end != text.npos && end > 0 && text[end - 1] == ':'; // "cc: Accounts"
-    return ChrIsLower(line.first) && !label && !is_item(line);
+    const bool address = text.find('@') < end || text.starts_with("www.") || text.starts_with("http");
+    return ChrIsLower(line.first) && !label && !address && !is_item(line);
 }
 
 bool is_item(const TextLine &line)

@@ -67,9 +67,9 @@ bool stands_alone(const Leader &leader, const std::vector<Leader> &all)
 }
 
 // The first dot that begins at a place or to the right of it.
-const Box &dot_at(const Leader &leader, const Box &place)
+size_t dot_at(const Leader &leader, const Box &place)
 {
-    return *std::lower_bound(leader.begin(), leader.end(), place, by_place); // lines may slant
+    return size_t(std::lower_bound(leader.begin(), leader.end(), place, by_place) - leader.begin());
 }
 
 bool within(const Box &box, const Leader &leader)
@@ -77,16 +77,25 @@ bool within(const Box &box, const Leader &leader)
     return box.left >= leader.front().left && box.right <= leader.back().right;
 }
 
-// Points of numbers in a row are no leader: their digits stand between them.
-bool is_interrupted(const Leader &leader, const Ink &ink)
+// The parts of a row without letters in it: the point of a price may stand in step with the dots before it.
+std::vector<Leader> cut_at_letters(const Leader &row, const Ink &ink)
 {
-    const auto between = std::count_if(ink.blobs.begin(), ink.blobs.end(), [&](const Blob &blob) {
-        if (is_dot(blob) || !within(blob.box, leader))
-            return false;
-        const Box &dot = dot_at(leader, blob.box);
-        return overlap(blob.box.top, blob.box.bottom, dot.top, dot.bottom) > 0;
-    });
-    return 2 * size_t(between) > leader.size();
+    std::vector<bool> starts(row.size());
+    for (const Blob &blob : ink.blobs) {
+        if (is_dot(blob) || !within(blob.box, row))
+            continue;
+        const size_t next = dot_at(row, blob.box);
+        if (overlap(blob.box.top, blob.box.bottom, row[next].top, row[next].bottom) > 0)
+            starts[next] = true;
+    }
+    std::vector<Leader> parts(1);
+    for (size_t i = 0; i < row.size(); ++i) {
+        if (starts[i])
+            parts.emplace_back();
+        parts.back().push_back(row[i]);
+    }
+    std::erase_if(parts, [](const Leader &part) { return part.size() < FEWEST_DOTS; });
+    return parts;
 }
 
 // One of its dots, or what is left of several.
@@ -95,7 +104,7 @@ bool belongs_to(const Box &speck, const Leader &leader)
     constexpr int NEAR = 2; // pixels
     if (!within(speck, leader))
         return false;
-    const Box &dot = dot_at(leader, speck);
+    const Box &dot = leader[dot_at(leader, speck)]; // lines may slant
     return speck.top >= dot.top - NEAR && speck.bottom <= dot.bottom + NEAR;
 }
 
@@ -142,16 +151,17 @@ std::vector<Leader> take_out_leaders(Ink &ink)
         const std::vector<size_t> row = used[first] ? std::vector<size_t>() : dots_in_row(dots, first);
         if (row.size() < FEWEST_DOTS)
             continue;
-        rows.emplace_back();
+        Leader boxes;
         for (size_t dot : row) {
             used[dot] = true;
-            rows.back().push_back(dots[dot]);
+            boxes.push_back(dots[dot]);
         }
+        std::ranges::move(cut_at_letters(boxes, ink), std::back_inserter(rows));
     }
 
     std::vector<Leader> leaders;
     std::copy_if(rows.begin(), rows.end(), std::back_inserter(leaders),
-                 [&](const Leader &row) { return stands_alone(row, rows) && !is_interrupted(row, ink); });
+                 [&](const Leader &row) { return stands_alone(row, rows); });
     std::erase_if(ink.blobs, [&](const Blob &blob) {
         return std::any_of(leaders.begin(), leaders.end(),
                            [&](const Leader &leader) { return belongs_to(blob.box, leader); });

@@ -1,7 +1,6 @@
 #include "document.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cstdio>
 #include <cstdlib>
 #include <map>
@@ -103,41 +102,6 @@ std::string spell_out_leaders(std::string text)
 }
 
 bool similar_size(int a, int b) { return std::abs(a - b) * 7 <= std::max(a, b); }
-
-int heading_level(const TextParagraph &paragraph, int documentSize)
-{
-    constexpr size_t LONGEST_HEADING = 200;
-    constexpr std::ptrdiff_t FEWEST_LETTERS = 3;
-    const int percent = paragraph.size() * 100 / std::max(documentSize, 1);
-    const std::string text = paragraph.text();
-    const auto letters =
-        std::count_if(text.begin(), text.end(), [](unsigned char c) { return c >= 0x80 || std::isalpha(c); });
-    if (percent < 120 || text.size() > LONGEST_HEADING || letters < FEWEST_LETTERS)
-        return 0;
-    return percent >= 180 ? 1 : percent >= 140 ? 2 : 3;
-}
-
-std::string title_of(const Document &document)
-{
-    constexpr size_t LONGEST = 80;
-    const int size = document.size();
-    std::string first;
-    for (const TextPage &page : document.pages) {
-        for (const TextBlock &block : page.blocks) {
-            for (const TextParagraph &paragraph : block.paragraphs) {
-                std::string text = paragraph.text();
-                std::replace(text.begin(), text.end(), '\n', ' ');
-                if (heading_level(paragraph, size))
-                    return text;
-                if (first.empty())
-                    first = text;
-            }
-        }
-    }
-    if (first.size() > LONGEST)
-        first.resize(first.find_last_of(' ', LONGEST) == first.npos ? 0 : first.find_last_of(' ', LONGEST));
-    return first.empty() ? "Document" : first;
-}
 
 TableColumns::TableColumns(const std::vector<TableRow> &rows)
 {

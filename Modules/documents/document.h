@@ -115,12 +115,6 @@ std::string spell_out_leaders(std::string text);
 // Equal but for the inaccuracy with which sizes are measured.
 bool similar_size(int a, int b);
 
-// 1 to 3 for a heading: a short paragraph in letters larger than the document's own; 0 for ordinary text.
-int heading_level(const TextParagraph &paragraph, int documentSize);
-
-// The first heading, else the first words.
-std::string title_of(const Document &document);
-
 // The columns of a table: their right edges. Rows may join some of them into one cell.
 class TableColumns {
 public:

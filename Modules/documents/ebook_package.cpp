@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "chr.h"
+#include "headings.h"
 #include "writers.h"
 #include "xml_text.h"
 

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "headings.h"
 #include "pictures.h"
 #include "writers.h"
 
@@ -31,7 +32,7 @@ std::string escape(const std::string &text)
 class HtmlWriter {
 public:
     HtmlWriter(const Document &document, HtmlLevel level, const Output &output)
-        : document_(document), level_(level), output_(output), sheets_(level >= HtmlLevel::HTML_4),
+        : document_(document), headings_(document), level_(level), output_(output), sheets_(level >= HtmlLevel::HTML_4),
           end_(level == HtmlLevel::EBOOK ? " />" : ">"), size_(document.size())
     {
     }
@@ -96,7 +97,7 @@ private:
     }
 
     // Attributes of an element with this place and, in style sheets, this size of text.
-    std::string look(int alignment, int size) const
+    std::string look(int alignment, int size, bool light = false) const
     {
         const bool aligned = alignment > 0 && alignment < 3;
         if (level_ == HtmlLevel::HTML_3_2)
@@ -108,15 +109,18 @@ private:
             style = std::string("text-align: ") + ALIGNMENTS[alignment];
         if (!similar_size(size, size_))
             style += (style.empty() ? "" : "; ") + ("font-size: " + std::to_string(size)) + "pt";
+        if (light)
+            style += (style.empty() ? "" : "; ") + std::string("font-weight: normal");
         return style.empty() ? "" : " style=\"" + style + "\"";
     }
 
     void write_paragraph(const TextParagraph &paragraph)
     {
-        const int level = heading_level(paragraph, size_);
-        const std::string element = level ? "h" + std::to_string(level) : "p";
-        html_ += "<" + element + look(paragraph.alignment, paragraph.size()) + ">";
-        write_runs(paragraph, level != 0);
+        const Headings::Heading heading = headings_[paragraph];
+        const std::string element = heading.level ? "h" + std::to_string(heading.level) : "p";
+        const int size = heading.level ? heading.size : paragraph.size();
+        html_ += "<" + element + look(paragraph.alignment, size, heading.level && !heading.bold) + ">";
+        write_runs(paragraph, heading.level != 0);
         html_ += "</" + element + ">\n";
     }
 
@@ -249,6 +253,7 @@ private:
     }
 
     const Document &document_;
+    const Headings headings_;
     const HtmlLevel level_;
     const Output &output_;
     const bool sheets_;     // knows style sheets

@@ -11,6 +11,7 @@
 #include <map>
 #include <span>
 
+#include "headings.h"
 #include "utf8.h"
 #include "writers.h"
 
@@ -82,7 +83,7 @@ void each_run(const Document &document, const Use &use)
 class RtfWriter {
 public:
     RtfWriter(const Document &document, RtfFor system, const Output &output)
-        : document_(document), output_(output), size_(document.size())
+        : document_(document), headings_(document), output_(output), size_(document.size())
     {
         if (system == RtfFor::WINDOWS)
             choose_code_page(WINDOWS);
@@ -252,7 +253,7 @@ private:
         const bool kept = paragraph.text().find('\n') != std::string::npos; // lines of their own would be stretched
         const bool left = paragraph.has_leader() || (kept && paragraph.alignment == JUSTIFIED);
         begin_paragraph(left ? LEFT : paragraph.alignment);
-        const int level = heading_level(paragraph, size_);
+        const auto [level, headingSize, bold] = headings_[paragraph];
         const int space = paragraph.spaceBefore >= 0 ? paragraph.spaceBefore
                           : apart                    ? paragraph.size() * TWIPS_PER_POINT / 2
                                                      : 0;
@@ -267,7 +268,7 @@ private:
         if (paragraph.firstIndent >= LEAST_INDENT)
             command("\\fi", paragraph.firstIndent);
         write_line_spacing(paragraph);
-        write_runs(paragraph, paragraph.size());
+        write_runs(paragraph, level ? headingSize : paragraph.size());
         rtf_ += "\\par\n";
     }
 
@@ -433,6 +434,7 @@ private:
     }
 
     const Document &document_;
+    const Headings headings_;
     const Output &output_;
     const int size_;
     CodePage codePage_ = WINDOWS[0];

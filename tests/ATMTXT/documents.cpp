@@ -166,6 +166,9 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
         {"a table of contents",
          {{100, "The Harbour in Winter           1"}, {100, "Ships and Their Names          17"}},
          "The Harbour in Winter 1\nShips and Their Names 17\n"},
+        {"an address with a short name and one for mail",
+         {{100, "A. Lee"}, {100, "Department of Harbour Records"}, {100, "7 Mill Lane"}, {100, "post@harbour.example"}},
+         "A. Lee\nDepartment of Harbour Records\n7 Mill Lane\npost@harbour.example\n"},
         {"leaders to prices",
          {{100, "Rye bread etc. ............... 2.50"}, {100, "Tea . . . . . . . . . . . . . 1.20"}},
          "Rye bread etc. ..... 2.50\nTea ..... 1.20\n"},
@@ -224,6 +227,19 @@ TEST_CASE("a sender's address beside a heading keeps its lines")
     text.line(1, 1080, 200, "Northport NP3 4Q");
     CHECK(plain_text(text, {zone({100, 100, 240, 140}, 0), zone({1080, 100, 1400, 240}, 1)}) ==
           "INVOICE\n\nAshby Lamps Ltd\n7 Harbour Road\nNorthport NP3 4Q\n");
+}
+
+TEST_CASE("a list and the text above it keep their ways within one block")
+{
+    Typesetter text;
+    text.line(0, 100, 100, "Please send what is named below to the harbour office");
+    text.line(0, 100, 150, "Before the ship has left");
+    for (int i = 0; i < 4; ++i)
+        text.line(0, 100, 250 + 50 * i, i % 2 ? "A map" : "Two lamps");
+    text.line(1, 100, 450, "Rope"); // came as a block of its own
+    CHECK(plain_text(text, {zone({100, 100, 1260, 430}, 0), zone({100, 450, 180, 480}, 1)}) ==
+          "Please send what is named below to the harbour office Before the ship has left\n\n"
+          "Two lamps\nA map\nTwo lamps\nA map\nRope\n");
 }
 
 TEST_CASE("numbers of a table column stand on one side")

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <unistd.h>
 
+#include "headings.h"
 #include "imf.h"
 #include "img.h"
 #include "imgapi.h"
@@ -130,6 +131,31 @@ TEST_CASE("each format leads to a page number in its own way")
     CHECK(rtf.find("\\tqr\\tldot\\tx9025{\\fs20 Ships\\tab 17}") != std::string::npos);
     write_html(document, HtmlLevel::HTML_4, [&html](std::string_view part, int) { html += part; });
     CHECK(html.find(">Ships ..... 17<") != std::string::npos);
+}
+
+TEST_CASE("headings that look alike have one level, on all pages")
+{
+    const std::string text = "The harbour office opens at nine, and whoever comes later has to wait in the rain.";
+    Document document;
+    const auto levels = [&](const std::vector<int> &sizes, bool bold) {
+        document.pages.assign(sizes.size(), {});
+        for (size_t i = 0; i < sizes.size(); ++i) {
+            TextStyle style;
+            style.size = sizes[i];
+            style.bold = bold;
+            document.pages[i].blocks.resize(1);
+            document.pages[i].blocks[0].paragraphs = {paragraph("Opening hours", style), paragraph(text)};
+        }
+        const Headings headings(document);
+        std::string result;
+        for (const TextPage &page : document.pages)
+            result += std::to_string(headings[page.blocks[0].paragraphs[0]].level);
+        return result;
+    };
+    CHECK(levels({14, 13, 14, 15, 14}, false) == "22222"); // measured sizes scatter
+    CHECK(levels({10, 11, 10}, true) == "333");            // only their weight tells
+    CHECK(levels({10}, true) == "0");                      // one bold line may be anything
+    CHECK(levels({10, 10}, false) == "00");
 }
 
 TEST_CASE("tables go to spreadsheets with all cells in their columns")
