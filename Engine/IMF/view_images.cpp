@@ -273,8 +273,9 @@ ZOVERR load_from_scanner(Request &request)
 {
     ViewedPage page(request);
     const ScanResult result = scan_page(page, 256);
-    if (result.error)
-        return ZovSetError(result.error, 0, nullptr);
+    if (result.error) // with its detail, where the page was refused
+        return ZovGetLastError(nullptr, nullptr, 0) == result.error ? result.error
+                                                                    : ZovSetError(result.error, 0, nullptr);
     if (result.status == VSC_STOPPED)
         return ZOV_STOPPED;
     if (result.status != VSC_OK)

@@ -3,11 +3,13 @@
 #include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
+#include <memory>
 #include <string>
 #include <unistd.h>
 
 #include "driver/script.h"
 #include "img.h"
+#include "imgapi.h"
 #include "zovapi.h"
 
 Script script;
@@ -170,6 +172,71 @@ TEST_CASE("colours come in the driver's order and sense")
     CHECK(scan() == "");
     HIMG image = nullptr;
     CHECK(ZovLoadImg(&image) == ZOV_IMG_DEPTH);
+}
+
+TEST_CASE("a scanned page comes with a small one to look at")
+{
+    constexpr uint32_t WIDTH = 60, HEIGHT = 50;
+    const struct {
+        uint32_t resolution, samples, type;
+        ZOVERR code;
+        int32_t detail, stopAt;
+    } cases[] = {{300, 1, VSC_GREY, ZOV_OK, 0, 101},
+                 {300, 3, VSC_COLOR, ZOV_OK, 0, 101},
+                 {300, 3, VSC_COLOR | VSC_COLOR_ROWS, ZOV_OK, 0, 101},
+                 {300, 3, VSC_COLOR | VSC_COLOR_PLANES, ZOV_OK, 0, 101},
+                 {74, 1, VSC_GREY, ZOV_IMG_RESOLUTION, 74, 101},
+                 {300, 1, VSC_GREY, ZOV_STOPPED, 0, 40},
+                 {300, 1, VSC_GREY, ZOV_STOPPED, 0, 100}};
+    for (const auto &c : cases) {
+        CAPTURE(c.type);
+        CAPTURE(c.stopAt);
+        Script wanted;
+        const bool isPlanar = c.type & (VSC_COLOR_ROWS | VSC_COLOR_PLANES);
+        wanted.image = {
+            nullptr, 0, c.resolution, WIDTH, isPlanar ? WIDTH : WIDTH * c.samples, HEIGHT, 8, c.samples, c.type, 0, 0};
+        wanted.lines.assign(WIDTH * HEIGHT * c.samples, '\xC8');
+        const Scanner scanner(wanted);
+        HIMG images[4];
+        int32_t count = 0, book = 0, stopAt = c.stopAt, detail = 0;
+        const auto stop = [](void *data, int32_t percent) -> int32_t {
+            return percent >= *static_cast<int32_t *>(data);
+        };
+        CHECK(ImgLoadImage2(nullptr, 0, VIEW_NO_DESKEW, &book, images, &count, &stopAt, stop) == c.code);
+        last_error(&detail);
+        CHECK(detail == c.detail);
+        const std::unique_ptr<tagZOVIMGSTRUCT, ZOVERR (*)(HIMG)> owned[2] = {{images[0], ZovFreeImg},
+                                                                             {images[1], ZovFreeImg}};
+        REQUIRE((images[0] != nullptr) == (c.code == ZOV_OK));
+        if (!images[0])
+            continue;
+        CImage &page = *CImage::CheckHandle(images[0]), &view = *CImage::CheckHandle(images[1]);
+        CHECK(page.Width() == WIDTH);
+        CHECK(page.Height() == HEIGHT);
+        CHECK(page.BitsPerPixel() == 1);
+        CHECK(view.Width() == WIDTH / 2);
+        CHECK(view.Height() == HEIGHT / 2);
+        CHECK(view.BitsPerPixel() == 8 * c.samples);
+        const BitmapLock lock(&view);
+        CHECK(view.GetLineAddress(HEIGHT / 2 - 1)[view.Width() * int(c.samples) - 1] == 0xC8);
+    }
+
+    // A driver that writes files itself.
+    const std::string sheet = fs::temp_directory_path() / ("qv-view-" + std::to_string(getpid()) + ".tif");
+    Script wanted;
+    wanted.image = {nullptr, 0, 300, WIDTH, WIDTH, HEIGHT, 8, 1, VSC_GREY, 0, 0x4000};
+    wanted.file = sheet;
+    const Scanner scanner(wanted);
+    HIMG image = nullptr, view = nullptr;
+    REQUIRE(ZovCreateImg(WIDTH, HEIGHT, 300, 300, 8, &image) == ZOV_OK);
+    REQUIRE(ZovSaveImg(sheet.c_str(), FF_TIFNO, image, 0) == ZOV_OK);
+    ZovFreeImg(image);
+    CHECK(ImgLoadImage(nullptr, 0, 0, &image, &view, nullptr, nullptr) == ZOV_OK);
+    fs::remove(sheet);
+    REQUIRE(view != nullptr);
+    CHECK(CImage::CheckHandle(view)->Width() == WIDTH / 2);
+    ZovFreeImg(image);
+    ZovFreeImg(view);
 }
 
 TEST_CASE("where the scanner cannot balance its brightness, the library does")
