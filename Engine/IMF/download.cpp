@@ -194,6 +194,7 @@ Download::Download(const IncomingPage &page, int32_t reduction) : page_(page), r
     if (depth != 24)
         page_.layout &= ~PIXEL_LAYOUTS;
     page_.palette = nullptr;
+    reduction_ = std::min({reduction_, page.size.cx, page.size.cy}); // a narrow page has a view, too
     isInterlaced_ = page_.layout & CONV_INTERLACED && !(page_.layout & PIXEL_LAYOUTS);
     if (!isInterlaced_ && hasPalette_ && !keepPalettes && is_grey(palette_.data())) {
         const std::unique_ptr<uint8_t, decltype(&ZovMemFree)> table(PaletteToGrayLut(palette_.data(), 77, 150, 29),
@@ -230,8 +231,9 @@ void Download::EndConversion::operator()(void *converter) const
 void Download::start_view(uint16_t depth)
 {
     view_ = made(1);
-    check_done(view_->Create({page_.size.cx / reduction_, page_.size.cy / reduction_},
-                             {page_.resolution.cx / reduction_, page_.resolution.cy / reduction_}, depth));
+    check_done(view_->Create(
+        {page_.size.cx / reduction_, page_.size.cy / reduction_},
+        {std::max(page_.resolution.cx / reduction_, 1), std::max(page_.resolution.cy / reduction_, 1)}, depth));
     if (hasPalette_ && keepPalettes)
         check_done(view_->SetPalette(palette_.data()));
     viewLock_ = std::make_unique<BitmapLock>(view_.get());

@@ -114,6 +114,8 @@ TEST_CASE("A page that breaks off has a view as high as itself")
         CHECK(view.Height() == 50);
         CHECK(view.Width() == 101);
     }
+    const Pair narrow = downloaded(drawn(Kind::Grey, 3, 60), 4, 0);
+    CHECK(CImage::CheckHandle(narrow.view.get())->Width() == 1);
 }
 
 TEST_CASE("Files, memory and hosts give the same page with the same view")
