@@ -121,8 +121,10 @@ void demote(CameraCells &cells)
                 cell.flags |= DEMOTED;
         }
     for (CELLTHR &cell : cells.cells)
-        if (cell.flags & DEMOTED)
+        if (cell.flags & DEMOTED) {
             cell.flags = LOW_CONTRAST;
+            cell.brightMean = cell.darkMean;
+        }
 }
 
 void fill_from_neighbours(CameraCells &cells, int globalThreshold)
@@ -141,6 +143,42 @@ void fill_from_neighbours(CameraCells &cells, int globalThreshold)
             });
             cell.threshold = uint8_t(std::min(count > 2 ? sum / count : globalThreshold, 255));
         }
+}
+
+// Paper goes on from cell to cell, however dark it becomes, until an edge: there something else begins. What lies on paper
+// is black below the same share of its light as in the nearest cell with print.
+void follow_paper(CameraCells &cells)
+{
+    constexpr int SAME = 8; // the light of adjoining cells differs by less than an eighth
+    struct Step {
+        int column, row;
+        double share;
+    };
+    std::vector<Step> steps;
+    std::vector<bool> known(cells.cells.size());
+    for (int row = 0; row < cells.down; ++row)
+        for (int column = 0; column < cells.across; ++column)
+            if (const CELLTHR &cell = cells.at(column, row); !(cell.flags & LOW_CONTRAST)) {
+                steps.push_back({column, row, double(cell.threshold) / cell.brightMean});
+                known[size_t(row) * cells.across + column] = true;
+            }
+    for (size_t i = 0; i < steps.size(); ++i) {
+        const Step from = steps[i];
+        const CELLTHR &paper = cells.at(from.column, from.row);
+        const int light = paper.flags & LOW_CONTRAST ? paper.darkMean : paper.brightMean;
+        for (const auto &[dx, dy] : {std::pair(0, -1), std::pair(1, 0), std::pair(0, 1), std::pair(-1, 0)}) {
+            const int column = from.column + dx, row = from.row + dy;
+            if (column < 0 || column >= cells.across || row < 0 || row >= cells.down)
+                continue;
+            const size_t at = size_t(row) * cells.across + column;
+            CELLTHR &cell = cells.cells[at];
+            if (known[at] || std::abs(cell.darkMean - light) * SAME > light)
+                continue;
+            known[at] = true;
+            cell.threshold = std::min(cell.threshold, uint8_t(from.share * cell.darkMean));
+            steps.push_back({column, row, from.share});
+        }
+    }
 }
 
 // A row of samples, each `factor` entries apart, with a cubic curve through them.
@@ -208,8 +246,12 @@ CELLTHR rate_camera_cell(const uint32_t histogram[256], int brightness)
     int lowest = 0;
     while (lowest < 256 && !histogram[lowest])
         ++lowest;
-    if (lowest == 256 || sums.count[lowest] == sums.all())
+    if (lowest == 256)
         return cell;
+    if (sums.count[lowest] == sums.all()) {
+        cell.darkMean = cell.brightMean = uint8_t(lowest);
+        return cell;
+    }
 
     int split = 128;
     double best = 0, dark = 0, bright = 0;
@@ -288,6 +330,7 @@ CameraCells rate_camera_cells(GreyLines &page, int padding, int brightness)
     const int globalThreshold = histogram_threshold(whole.data(), 256);
     demote(cells);
     fill_from_neighbours(cells, globalThreshold);
+    follow_paper(cells);
     return cells;
 }
 

@@ -1,0 +1,7 @@
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(LEPTONICA REQUIRED IMPORTED_TARGET lept)
+find_path(OPENCV_INCLUDE opencv2/imgproc.hpp PATH_SUFFIXES opencv4 REQUIRED)
+target_link_libraries(bench_light PRIVATE PkgConfig::LEPTONICA opencv_imgproc opencv_core)
+target_include_directories(bench_light PRIVATE ${PROJECT_SOURCE_DIR}/tests)
+target_include_directories(bench_light SYSTEM PRIVATE ${OPENCV_INCLUDE})
+target_compile_definitions(bench_light PRIVATE QV_SHARED_PAGES="${PROJECT_SOURCE_DIR}/../shared/pages")
