@@ -108,8 +108,8 @@ int main(int count, char **arguments)
     const PixPtr page(pixRead(arguments[2]));
     if (!page)
         return 1;
-    const PixPtr photo = count > 4 ? pix_of(mat_of(page.get()), std::atoi(arguments[4]))
-                                   : photograph(mat_of(page.get()), number);
+    const PixPtr photo =
+        count > 4 ? pix_of(mat_of(page.get()), std::atoi(arguments[4])) : photograph(mat_of(page.get()), number);
     pixWrite((out + ".photo.png").c_str(), photo.get(), IFF_PNG);
 
     const int resolution = pixGetXRes(photo.get());

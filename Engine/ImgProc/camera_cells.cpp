@@ -11,12 +11,11 @@
 
 namespace {
 
-constexpr int REDUCTION = 4;     // the darkest of 4 by 4 pixels speaks for them
 constexpr int SAME_PADDING = 2;  // grey levels
 constexpr int SAME_PAPER = 16;   // grey levels between cells that lie on the same paper
 constexpr int RADIUS = 7;        // cells around a cell that it may learn from
 constexpr double CONTRAST = 200; // variance between the dark and the light class
-constexpr uint8_t LOW_CONTRAST = 1, DEMOTED = 2;
+constexpr uint8_t LOW_CONTRAST = CELL_LOW_CONTRAST, DEMOTED = 2;
 
 using Histogram = std::array<uint32_t, 256>;
 
@@ -55,37 +54,36 @@ struct Extent {
     int first, last;
 };
 
-Extent extent_of(const std::vector<uint8_t> &line, int padding)
+Extent extent_of(const uint8_t *line, int width, int padding)
 {
     const auto filled = [&](uint8_t value) { return std::abs(value - padding) > SAME_PADDING; };
-    Extent extent{0, int(line.size()) - 1};
-    while (extent.last >= 0 && !filled(line[size_t(extent.last)]))
+    Extent extent{0, width - 1};
+    while (extent.last >= 0 && !filled(line[extent.last]))
         --extent.last;
-    while (extent.first < extent.last && !filled(line[size_t(extent.first)]))
+    while (extent.first < extent.last && !filled(line[extent.first]))
         ++extent.first;
     return extent;
 }
 
-// The darkest pixels of the page, one line for every four.
-std::vector<std::vector<uint8_t>> reduce(GreyLines &page)
+// The darkest of 4 by 4 pixels speaks for them.
+GreyMap reduce(GreyLines &page)
 {
-    const int width = page.width(), height = page.height();
-    std::vector<std::vector<uint8_t>> lines(size_t(height + REDUCTION - 1) / REDUCTION);
-    for (int y = 0; y < height; ++y) {
+    constexpr int REDUCTION = GreyMap::REDUCTION;
+    const int width = page.width();
+    GreyMap map(width, page.height(), 255);
+    for (int y = 0; y < page.height(); ++y) {
         stop_point();
-        std::vector<uint8_t> &darkest = lines[size_t(y) / REDUCTION];
-        if (darkest.empty())
-            darkest.assign(size_t(width + REDUCTION - 1) / REDUCTION, 255);
+        uint8_t *const darkest = map.line(y / REDUCTION);
         const uint8_t *const line = page.line(y);
         int i = 0;
         for (; i < width / REDUCTION; ++i) {
             const uint8_t *const p = line + i * REDUCTION;
-            darkest[size_t(i)] = std::min({darkest[size_t(i)], p[0], p[1], p[2], p[3]});
+            darkest[i] = std::min({darkest[i], p[0], p[1], p[2], p[3]});
         }
         for (int x = i * REDUCTION; x < width; ++x)
-            darkest[size_t(i)] = std::min(darkest[size_t(i)], line[x]);
+            darkest[i] = std::min(darkest[i], line[x]);
     }
-    return lines;
+    return map;
 }
 
 // Calls with every cell around one that lies on the page, ring by ring.
@@ -106,14 +104,14 @@ void each_neighbour(const CameraCells &cells, int column, int row, Use use)
         }
 }
 
-// What is dark in a cell and the paper of its neighbours is no ink.
+// What is dark in a cell and the paper of its neighbours is no ink, when the cell's own paper has an edge.
 void demote(CameraCells &cells)
 {
     for (int row = 0; row < cells.down; ++row)
         for (int column = 0; column < cells.across; ++column) {
             CELLTHR &cell = cells.at(column, row);
             int alike = 0;
-            if (!(cell.flags & LOW_CONTRAST))
+            if (!(cell.flags & LOW_CONTRAST) && !cells.paper[size_t(row) * cells.across + column].even)
                 each_neighbour(cells, column, row, [&](const CELLTHR &other) {
                     alike += !(other.flags & LOW_CONTRAST) && std::abs(other.brightMean - cell.darkMean) < SAME_PAPER;
                 });
@@ -121,10 +119,8 @@ void demote(CameraCells &cells)
                 cell.flags |= DEMOTED;
         }
     for (CELLTHR &cell : cells.cells)
-        if (cell.flags & DEMOTED) {
+        if (cell.flags & DEMOTED)
             cell.flags = LOW_CONTRAST;
-            cell.brightMean = cell.darkMean;
-        }
 }
 
 void fill_from_neighbours(CameraCells &cells, int globalThreshold)
@@ -145,42 +141,6 @@ void fill_from_neighbours(CameraCells &cells, int globalThreshold)
         }
 }
 
-// Paper goes on from cell to cell, however dark it becomes, until an edge: there something else begins. What lies on paper
-// is black below the same share of its light as in the nearest cell with print.
-void follow_paper(CameraCells &cells)
-{
-    constexpr int SAME = 8; // the light of adjoining cells differs by less than an eighth
-    struct Step {
-        int column, row;
-        double share;
-    };
-    std::vector<Step> steps;
-    std::vector<bool> known(cells.cells.size());
-    for (int row = 0; row < cells.down; ++row)
-        for (int column = 0; column < cells.across; ++column)
-            if (const CELLTHR &cell = cells.at(column, row); !(cell.flags & LOW_CONTRAST)) {
-                steps.push_back({column, row, double(cell.threshold) / cell.brightMean});
-                known[size_t(row) * cells.across + column] = true;
-            }
-    for (size_t i = 0; i < steps.size(); ++i) {
-        const Step from = steps[i];
-        const CELLTHR &paper = cells.at(from.column, from.row);
-        const int light = paper.flags & LOW_CONTRAST ? paper.darkMean : paper.brightMean;
-        for (const auto &[dx, dy] : {std::pair(0, -1), std::pair(1, 0), std::pair(0, 1), std::pair(-1, 0)}) {
-            const int column = from.column + dx, row = from.row + dy;
-            if (column < 0 || column >= cells.across || row < 0 || row >= cells.down)
-                continue;
-            const size_t at = size_t(row) * cells.across + column;
-            CELLTHR &cell = cells.cells[at];
-            if (known[at] || std::abs(cell.darkMean - light) * SAME > light)
-                continue;
-            known[at] = true;
-            cell.threshold = std::min(cell.threshold, uint8_t(from.share * cell.darkMean));
-            steps.push_back({column, row, from.share});
-        }
-    }
-}
-
 // A row of samples, each `factor` entries apart, with a cubic curve through them.
 void interpolate(const uint8_t *samples, int count, int sampleStep, int factor, uint8_t *out, int outStep)
 {
@@ -195,16 +155,40 @@ void interpolate(const uint8_t *samples, int count, int sampleStep, int factor, 
         }
 }
 
-// One threshold for every 8 by 8 pixels of the result.
-std::vector<uint8_t> threshold_map(const CameraCells &cells, int factor)
+// What is known of every cell becomes one value for every 8 by 8 pixels of the result.
+template <class Value>
+std::vector<uint8_t> enlarge(const CameraCells &cells, int factor, Value value)
 {
     const int width = cells.across * factor;
     std::vector<uint8_t> grid(cells.cells.size()), rows(size_t(width) * cells.down), map(rows.size() * size_t(factor));
-    std::transform(cells.cells.begin(), cells.cells.end(), grid.begin(), [](const CELLTHR &c) { return c.threshold; });
+    for (size_t i = 0; i < grid.size(); ++i)
+        grid[i] = uint8_t(std::min(value(i), 255));
     for (int row = 0; row < cells.down; ++row)
         interpolate(&grid[size_t(row) * cells.across], cells.across, 1, factor, &rows[size_t(row) * width], 1);
     for (int column = 0; column < width; ++column)
         interpolate(&rows[size_t(column)], cells.down, width, factor, &map[size_t(column)], width);
+    return map;
+}
+
+// The thresholds of the result. On paper they follow its light from place to place.
+std::vector<uint8_t> threshold_map(const CameraCells &cells, int factor)
+{
+    constexpr int WHOLE = 200, USUAL = 160; // all of the paper's light, and the share where no paper is known
+    std::vector<uint8_t> map = enlarge(cells, factor, [&](size_t i) { return int(cells.cells[i].threshold); });
+    const std::vector<uint8_t> shares = enlarge(cells, factor, [&](size_t i) {
+        const CellPaper &paper = cells.paper[i];
+        return paper.known ? cells.cells[i].threshold * WHOLE / paper.light : USUAL;
+    });
+    const GreyMap &light = cells.light;
+    const int width = cells.across * factor, step = CameraCells::SIDE / GreyMap::REDUCTION / factor;
+    for (int y = 0; y < cells.down * factor; ++y)
+        for (int x = 0; x < width; ++x) {
+            const CellPaper &paper = cells.paper[size_t(y / factor) * cells.across + x / factor];
+            const int here = light.line(std::min(y * step, light.height - 1))[std::min(x * step, light.width - 1)];
+            const size_t at = size_t(y) * width + x;
+            if (paper.known && here >= paper.darkest)
+                map[at] = uint8_t(std::min(shares[at] * here / WHOLE, 255));
+        }
     return map;
 }
 
@@ -246,12 +230,8 @@ CELLTHR rate_camera_cell(const uint32_t histogram[256], int brightness)
     int lowest = 0;
     while (lowest < 256 && !histogram[lowest])
         ++lowest;
-    if (lowest == 256)
+    if (lowest == 256 || sums.count[lowest] == sums.all())
         return cell;
-    if (sums.count[lowest] == sums.all()) {
-        cell.darkMean = cell.brightMean = uint8_t(lowest);
-        return cell;
-    }
 
     int split = 128;
     double best = 0, dark = 0, bright = 0;
@@ -298,39 +278,39 @@ CELLTHR rate_camera_cell(const uint32_t histogram[256], int brightness)
 
 CameraCells rate_camera_cells(GreyLines &page, int padding, int brightness)
 {
-    constexpr int REDUCED_SIDE = CameraCells::SIDE / REDUCTION;
+    constexpr int REDUCED_SIDE = CameraCells::SIDE / GreyMap::REDUCTION;
     CameraCells cells;
     cells.across = (page.width() + CameraCells::SIDE - 1) / CameraCells::SIDE;
     cells.down = (page.height() + CameraCells::SIDE - 1) / CameraCells::SIDE;
     cells.cells.resize(size_t(cells.across) * cells.down);
 
-    const std::vector<std::vector<uint8_t>> reduced = reduce(page);
+    const GreyMap reduced = reduce(page);
     std::vector<Extent> extents;
-    for (const auto &line : reduced)
-        extents.push_back(extent_of(line, padding));
+    for (int y = 0; y < reduced.height; ++y)
+        extents.push_back(extent_of(reduced.line(y), reduced.width, padding));
     Histogram whole{};
     std::vector<Histogram> columns(size_t(cells.across));
-    const int lines = int(reduced.size());
-    for (int y = 0; y < lines; ++y) {
-        if (y > 0 && y + 1 < lines) { // the padding's slanted edge reaches into the lines beside
+    for (int y = 0; y < reduced.height; ++y) {
+        if (y > 0 && y + 1 < reduced.height) { // the padding's slanted edge reaches into the lines beside
             const Extent &a = extents[size_t(y - 1)], &b = extents[size_t(y)], &c = extents[size_t(y + 1)];
             const int last = std::min({a.last, b.last, c.last});
             for (int x = std::max({a.first, b.first, c.first}); x <= last; ++x) {
-                const uint8_t level = reduced[size_t(y)][size_t(x)];
+                const uint8_t level = reduced.line(y)[x];
                 ++whole[level];
                 ++columns[size_t(x) / REDUCED_SIDE][level];
             }
         }
-        if ((y + 1) % REDUCED_SIDE == 0 || y + 1 == lines) {
+        if ((y + 1) % REDUCED_SIDE == 0 || y + 1 == reduced.height) {
             for (int column = 0; column < cells.across; ++column)
                 cells.at(column, y / REDUCED_SIDE) = rate_camera_cell(columns[size_t(column)].data(), brightness);
             std::fill(columns.begin(), columns.end(), Histogram{});
         }
     }
-    const int globalThreshold = histogram_threshold(whole.data(), 256);
+    cells.light = without_print(reduced);
+    cells.paper = paper_of_cells(cells.light, cells.across, cells.down);
     demote(cells);
-    fill_from_neighbours(cells, globalThreshold);
-    follow_paper(cells);
+    fill_from_neighbours(cells, histogram_threshold(whole.data(), 256));
+    learn_from_paper(cells);
     return cells;
 }
 

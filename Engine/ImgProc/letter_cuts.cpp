@@ -146,6 +146,7 @@ int bridge_value(GreyLines &page, const Cut &cut)
     return darkest;
 }
 
+// Thin strokes of letters are as grey as bridges when they are blurred; what is nearer to ink stays.
 void lower_around(CameraCells &cells, const RECT &box, int value)
 {
     const int side = CameraCells::SIDE;
@@ -154,7 +155,7 @@ void lower_around(CameraCells &cells, const RECT &box, int value)
     for (int row = std::max(box.top / side - 1, 0); row <= bottom; ++row)
         for (int column = std::max(box.left / side - 1, 0); column <= right; ++column) {
             CELLTHR &cell = cells.at(column, row);
-            if (cell.split <= value) {
+            if (value >= std::max(int(cell.split), (cell.darkMean + cell.brightMean) / 2)) {
                 cell.cutSum += uint32_t(value);
                 ++cell.cutCount;
             }
