@@ -83,3 +83,30 @@ TEST_CASE("letters joined by a grey bridge come apart")
     ImageSegmentation(&bin, nullptr, count, &letters);
     CHECK(letters == 16);
 }
+
+TEST_CASE("a shadow is paper up to its edge, with print and without; a dark bar stays black")
+{
+    constexpr int SIDE = 700, SHADOW = 250;
+    const RECT bar = {420, 560, 660, 660};
+    const auto is_ink = [&](int x, int y) {
+        const bool stroke = x >= 60 && x < 500 && y >= 60 && y < 460 && y % 50 < 30 && x % 14 < 4;
+        return stroke || (x >= bar.left && x < bar.right && y >= bar.top && y < bar.bottom);
+    };
+    CImage page, bin;
+    REQUIRE(page.Create({SIDE, SIDE}, {300, 300}, 8));
+    for (int y = 0; y < SIDE; ++y)
+        for (int x = 0; x < SIDE; ++x) {
+            const int light = x + y / 4 < SHADOW ? 90 : 230 - y / 10;
+            page.GetLineAddress(y)[x] = uint8_t(is_ink(x, y) ? light / 4 : light);
+        }
+    for (auto convert :
+         {+[](CImage *in, CImage *out) { return Img3DCut(in, IMG_RESENH_NO, out); },
+          +[](CImage *in, CImage *out) { return ImgConvert2BWX(in, 75, IMG_RESENH_NO, out, nullptr); }}) {
+        REQUIRE(convert(&page, &bin) == ZOV_OK);
+        int wrong = 0;
+        for (int y = 0; y < SIDE; ++y)
+            for (int x = 0; x < SIDE; ++x)
+                wrong += is_black(bin, x, y) != is_ink(x, y);
+        CHECK(wrong < SIDE); // along the edge a few
+    }
+}
