@@ -106,10 +106,7 @@ ZOVERR OcrSetLC(uint32_t value)
 
 ZOVERR OcrGetLC(uint32_t *value)
 {
-    return spelling([&] {
-        SpellIsEnabled(value);
-        return ZOV_OK;
-    });
+    return spelling_with([&] { return SpellIsEnabled(value); }, value);
 }
 
 ZOVERR OcrSetLA(uint32_t value)
@@ -182,10 +179,12 @@ ZOVERR OcrSpellZoneWord(HCHK check, HIMG image, uint16_t zone, int32_t language,
 
 ZOVERR OcrSpellCheckSectionWord(const char *section, const char16_t *word, uint32_t *verdict)
 {
-    return spelling([&] {
-        ZOVERR code = spell_module().SetupCheckHandle(nullptr, nullptr);
-        return code != ZOV_OK ? code : SpellCheckSectionWord(section, word, verdict);
-    });
+    return spelling_with(
+        [&] {
+            ZOVERR code = spell_module().SetupCheckHandle(nullptr, nullptr);
+            return code != ZOV_OK ? code : SpellCheckSectionWord(section, word, verdict);
+        },
+        verdict);
 }
 
 // ---- passed on to the spell module ----
@@ -207,22 +206,22 @@ ZOVERR OcrSetCloseSpMode(uint32_t mode)
 
 ZOVERR OcrGetCloseSpMode(uint32_t *mode)
 {
-    return spelling([&] { return SpellGetCloseMode(mode); });
+    return spelling_with([&] { return SpellGetCloseMode(mode); }, mode);
 }
 
 ZOVERR OcrSpCheckInternalWord(const uint16_t *word, uint32_t length, int32_t *found, int16_t handle)
 {
-    return spelling([&] { return SpellInternalWord(handle, word, length, found); });
+    return spelling_with([&] { return SpellInternalWord(handle, word, length, found); }, word, found);
 }
 
 ZOVERR OcrGetSpFirstSuggInternalWord(uint16_t *word, uint16_t *length, int16_t handle)
 {
-    return spelling([&] { return SpellSuggInternalFirst(handle, word, length); });
+    return spelling_with([&] { return SpellSuggInternalFirst(handle, word, length); }, word, length);
 }
 
 ZOVERR OcrGetSpNextSuggInternalWord(uint16_t *word, uint16_t *length, int16_t handle)
 {
-    return spelling([&] { return SpellSuggInternalNext(handle, word, length); });
+    return spelling_with([&] { return SpellSuggInternalNext(handle, word, length); }, word, length);
 }
 
 ZOVERR OcrSpellGetCorrWordNum(uint32_t *total, uint32_t *alternatives, uint32_t *confusions, uint32_t *wildcards)
@@ -233,7 +232,7 @@ ZOVERR OcrSpellGetCorrWordNum(uint32_t *total, uint32_t *alternatives, uint32_t 
 ZOVERR OcrSpellSectionWord(int16_t handle, const char *section, const uint16_t *word, uint32_t length,
                            uint32_t *verdict)
 {
-    return spelling([&] { return SpellSectionWord(handle, section, word, length, verdict); });
+    return spelling_with([&] { return SpellSectionWord(handle, section, word, length, verdict); }, word, verdict);
 }
 
 ZOVERR OcrSpellReplaceWord(int16_t handle, const char *section, const char16_t *word, char16_t *replacement,

@@ -12,6 +12,7 @@
 #include "OCRMGR/result_file.h"
 #include "chr.h"
 #include "output.h"
+#include "spell.h"
 
 namespace {
 
@@ -239,6 +240,7 @@ ZOVERR OcrDefaultSettings(void)
     state.correction = 1;
     state.la2 = state.lc2 = 0;
     state.suspectLevel = 3;
+    SpellSetSusLevel(3);
     state.zoneCut = 0;
     state.nongriddedTables = 1;
     LANG_ENA english = {1};

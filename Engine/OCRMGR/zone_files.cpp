@@ -262,6 +262,8 @@ ZOVERR load_bare_records(CImage &image, const OpenFile &file, bool append)
         const RecordFields record({records.data() + i * RECORD, RECORD});
         CZone zone;
         zone.rect = PIXELS.rect(record, 0);
+        if (!lies_on(zone.rect, image))
+            continue;
         zone.userdata = record.word(16);
         const uint16_t kind = record.half(16);
         zone.type = kind < std::size(TYPES) ? TYPES[kind] : '1';

@@ -65,7 +65,7 @@ tagZONE zone_of(const std::vector<int32_t> &rect, const std::vector<int32_t> &pr
     zone.type = '1';
     if (properties.size() >= 3) {
         zone.fm = properties[0];
-        zone.filter = filter_of_old_code(properties[1]);
+        zone.filter = properties[1];
         zone.type = static_cast<char>(properties[2]);
     }
     return zone;
@@ -85,7 +85,8 @@ ZOVERR load_lines(CImage &image, const std::vector<std::string> &lines)
         const std::vector<int32_t> values = numbers(lines[i].substr(equals + 1));
         if (values.size() < VALUES)
             break;
-        const CZone zone(zone_of(values, {values.begin() + 4, values.end()}));
+        CZone zone(zone_of(values, {values.begin() + 4, values.end()}));
+        zone.filter = filter_of_old_code(zone.filter);
         if (lies_on(zone.rect, image))
             if (ZOVERR code = ZoneInsert(image.Handle(), &zone, image.ZoneCount()))
                 return code;

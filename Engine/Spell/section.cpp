@@ -223,7 +223,8 @@ ZOVERR Section::add(Entry entry)
     }
     store_.push_back(std::move(entry));
     Entry &added = store_.back();
-    latest_ = size_t(entries_.insert(place, &added) - entries_.begin());
+    const auto at = entries_.insert(place, &added); // may move the others
+    latest_ = size_t(at - entries_.begin());
     if (!added.is_pattern()) {
         index_.add_new(added);
         ++plain_;

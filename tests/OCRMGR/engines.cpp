@@ -135,9 +135,13 @@ TEST_CASE("settings of engines that are not there are kept, and go back to what 
     CHECK(spaces == 0);
     CHECK(frame == 2);
     CHECK(sensitivity == 3);
+    uint32_t level = 0;
+    REQUIRE(OcrSetSuspect(1) == ZOV_OK);
     REQUIRE(OcrDefaultSettings() == ZOV_OK);
     REQUIRE(ZovGetBarTypes(got) == ZOV_OK);
     CHECK(got[0] == 1);
+    REQUIRE(OcrGetSuspect(&level) == ZOV_OK);
+    CHECK(level == 3);
 
     const char *name = "";
     REQUIRE(ZovGetBarTypeName(6, &name) == ZOV_OK);

@@ -107,9 +107,10 @@ TEST_CASE("older zone files")
         {"kinds", header("RC", 28, 1) + words({40, 80, 440, 880, 0, 6, 31}), FM_ICR, RM_RER, 31, '1'},
         {"short records in pixels", header("RZ", 16, 1) + words({10, 20, 110, 220, 0, 1, 3}, 2) + "1x", 1, 0, 6, '1'},
         {"short records", header("QZ", 16, 1) + words({40, 80, 440, 880, 0, 1, 2}, 2) + "gx", 1, 0, 33, 'g'},
-        {"bare records", word(1) + pixels + words({3, 0}), 0, 0, 0, 'G'},
+        {"bare records, one beyond the page", word(2) + words({10, 20, 900, 220, 3, 0}) + pixels + words({3, 0}), 0, 0,
+         0, 'G'},
         {"lines", "[Zones]\r\nfirst=10,20,110,220,1,1,49\r\n", 1, 0, 31, '1'},
-        {"sections", "[Main]\r\nResolution=200,200\r\n[Zone0]\r\nRect=10,20,110,220\r\nProperties=1,6,49\r\n", 1, 0, 1,
+        {"sections", "[Main]\r\nResolution=200,200\r\n[Zone0]\r\nRect=10,20,110,220\r\nProperties=1,6,49\r\n", 1, 0, 6,
          '1'},
     };
     for (const auto &c : cases) {

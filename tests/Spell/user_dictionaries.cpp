@@ -137,6 +137,9 @@ TEST_CASE("Words are added, found in any case, replaced and deleted")
     CHECK(ChkAddUDWord(dictionary, nullptr, std::u16string(3000, u'x').c_str(), 0) == ZOV_SPELL_WORD_REFUSED);
     CHECK(ChkAddUDWord(dictionary, "a\r\nb", u"word", 0) == ZOV_SPELL_WORD_REFUSED);
     CHECK(words(dictionary) == u"Colour|colour|colour|(a+)+b|№\\d+/");
+    int32_t latest;
+    CHECK(ChkGetSectLatestInsertPos(dictionary, 0, &latest) == ZOV_OK);
+    CHECK(latest == 4);
     ChkIsUDChanged(dictionary, &changed);
     CHECK(changed == 1);
 
