@@ -40,6 +40,7 @@ void OModule::Unload()
 ZOVERR OModule::Init()
 {
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "OModule::Init %s\n", TraceStr(identity_.library));
+    ForceRelease(); // somebody may have used it before the start, which knows of no version then
     ZOVERR code = Use();
     Release();
     return code;

@@ -70,11 +70,10 @@ void OSpell::drop_dictionaries(HCHK check)
 ZOVERR OSpell::FreeCheckHandle()
 {
     std::lock_guard lock(mutex_);
-    HCHK check = manager().check.exchange(nullptr);
-    if (!check)
-        return ZOV_OK;
-    drop_dictionaries(check);
-    ChkFreeCheckHandle(check);
+    if (HCHK check = manager().check.exchange(nullptr)) {
+        drop_dictionaries(check);
+        ChkFreeCheckHandle(check);
+    }
     userFile_.clear();
     userSection_.clear();
     extensionFile_.clear();

@@ -6,6 +6,7 @@
 TEST_CASE("levels of the start" * doctest::test_suite("zz"))
 {
     start_library();
+    REQUIRE(ZovSetUserDictionary("former.usr", "") == ZOV_OK);
     REQUIRE(ZovQuit() == ZOV_OK);
     CHECK(OcrQuit(4) == ZOV_NOT_INIT);
     ModuleInfoRecord *records = nullptr;
@@ -25,12 +26,17 @@ TEST_CASE("levels of the start" * doctest::test_suite("zz"))
     CHECK(OcrGetFirstTextFormat(nullptr, 0) == ZOV_NOT_LOADED);
     CHECK(OcrQuit(1) == ZOV_OK);
     CHECK(OcrQuit(1) == ZOV_NOT_INIT);
+    REQUIRE(OcrSetRMResident(RM_SEA, 1) == ZOV_OK); // loads it
 
     const ZOVERR again = ZovInit(0);
     CHECK((again == ZOV_OK || again == ZOV_INIT_WARNING));
     CHECK((ZovGetLastError(nullptr, nullptr, 0) != ZOV_OK) == (again == ZOV_INIT_WARNING));
     REQUIRE(OcrGetModInfo(&records, &count) == ZOV_OK);
     CHECK(records[MODULE_CORE].version > 0);
+    CHECK(records[MODULE_BARCODE2D].version > 0);
+    char dictionary[20] = "";
+    CHECK(ZovGetUserDictionary(dictionary, sizeof dictionary, nullptr, 0) == ZOV_OK);
+    CHECK(std::string(dictionary) == "");
     CHECK(OcrGetOcrCapability(FM_OMNIFONT, 0) == 1);
     CHECK(OcrGetOcrCapability(FM_ICR, 0) == 0);
 }
