@@ -5,11 +5,13 @@
 // text is gathered.
 
 #include <algorithm>
+#include <charconv>
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
+#include <iterator>
 
 #include "baselib.h"
 
@@ -49,11 +51,12 @@ void LOG_CONTROL::write_file(int code, const char *source, int line, int length)
     std::tm local{};
     char date[32];
     std::strftime(date, sizeof(date), "%a %b %d %H:%M:%S %Y\n", localtime_r(&now, &local));
-    const double seconds = double(std::clock()) / CLOCKS_PER_SEC;
+    char seconds[32] = ""; // with a point in every locale
+    std::to_chars(seconds, std::end(seconds) - 1, double(std::clock()) / CLOCKS_PER_SEC, std::chars_format::general, 6);
     if (source)
-        std::fprintf(file, "%d:code %d:%s line %d, time=%g @ %s", total_logs, code, source, line, seconds, date);
+        std::fprintf(file, "%d:code %d:%s line %d, time=%s @ %s", total_logs, code, source, line, seconds, date);
     else
-        std::fprintf(file, "%d:code %d:Line %d, time=%g @ %s", total_logs, code, line, seconds, date);
+        std::fprintf(file, "%d:code %d:Line %d, time=%s @ %s", total_logs, code, line, seconds, date);
     std::fwrite(text_, 1, size_t(length), file);
     std::fclose(file);
 }

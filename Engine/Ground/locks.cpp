@@ -1,17 +1,27 @@
 // The four numbered locks. They are alive before the start and after the stop too, so that an image never goes
-// unguarded.
+// unguarded. A forked child begins with free ones: whoever held the parent's does not exist there.
 #include <array>
 #include <mutex>
+#include <new>
 
+#include "Platform/forks.h"
 #include "zovcore.h"
 
 namespace {
 
-std::recursive_mutex *numbered_lock(int32_t number)
+using Locks = std::array<std::recursive_mutex, 4>;
+
+Locks &locks()
 {
-    static auto &locks = *new std::array<std::recursive_mutex, 4>;
-    return number >= 0 && number < 4 ? &locks[number] : nullptr;
+    static auto &all = *new Locks;
+    return all;
 }
+const bool freesInChildren = [] {
+    platform::in_every_child([] { new (&locks()) Locks; });
+    return true;
+}();
+
+std::recursive_mutex *numbered_lock(int32_t number) { return number >= 0 && number < 4 ? &locks()[number] : nullptr; }
 
 } // namespace
 

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <mutex>
+#include <new>
 #include <string>
 
+#include "Platform/forks.h"
 #include "chr.h"
 #include "engine_abi.h"
 #include "imgproc.h"
@@ -81,6 +83,12 @@ Engine &engine()
     static auto &only = *new Engine; // outlives the library's static objects
     return only;
 }
+
+// A parent's thread that was reading does not go on in a forked child.
+const bool isFreeInChildren = [] {
+    platform::in_every_child([] { new (&engine().mutex) std::mutex; });
+    return true;
+}();
 
 ZOVERR count_letter(const LETTER *letter)
 {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <strings.h>
 
 #include "failure.h"
 
@@ -39,7 +38,7 @@ std::optional<Options::Option> Options::find(std::initializer_list<const char *>
     for (const char *name : names)
         for (SANE_Int i = 1; i < count; ++i) {
             const SANE_Option_Descriptor *const about = sane_get_option_descriptor(device_, i);
-            if (about && about->name && SANE_OPTION_IS_ACTIVE(about->cap) && !strcasecmp(about->name, name))
+            if (about && about->name && SANE_OPTION_IS_ACTIVE(about->cap) && is_same(about->name, name))
                 return Option{i, about};
         }
     return {};
@@ -125,17 +124,17 @@ SANE_Status Options::set(const Option &option, const std::string &text) const
     case SANE_TYPE_BUTTON: return control(option, SANE_ACTION_SET_VALUE, nullptr);
     case SANE_TYPE_BOOL: {
         for (const char *yes : {"yes", "true", "on", "1", ""})
-            if (!strcasecmp(text.c_str(), yes))
+            if (is_same(text, yes))
                 return set(option, 1.0);
         for (const char *no : {"no", "false", "off", "0"})
-            if (!strcasecmp(text.c_str(), no))
+            if (is_same(text, no))
                 return set(option, 0.0);
         return SANE_STATUS_INVAL;
     }
     case SANE_TYPE_STRING: {
         std::string value = text;
         for (const std::string &choice : choices(option)) // as the device writes it
-            if (!strcasecmp(choice.c_str(), text.c_str()))
+            if (is_same(choice, text))
                 value = choice;
         if (value.size() >= size_t(option.about->size))
             return SANE_STATUS_INVAL;

@@ -2,11 +2,24 @@
 // others are active: nothing is remembered here.
 #pragma once
 
+#include <algorithm>
 #include <initializer_list>
 #include <optional>
 #include <sane/sane.h>
 #include <string>
+#include <string_view>
 #include <vector>
+
+// Names are compared but for the case of their letters, which no locale of the host changes.
+constexpr bool is_same_letter(char a, char b)
+{
+    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; };
+    return lower(a) == lower(b);
+}
+inline bool is_same(std::string_view a, std::string_view b)
+{
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(), is_same_letter);
+}
 
 class Options {
 public:

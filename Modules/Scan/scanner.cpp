@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstring>
 #include <optional>
-#include <strings.h>
 #include <utility>
 
 #include "failure.h"
@@ -19,7 +18,10 @@ constexpr struct {
     const char *option;
 } EDGES[] = {{VSC_LEFT, "tl-x"}, {VSC_TOP, "tl-y"}, {VSC_RIGHT, "br-x"}, {VSC_BOTTOM, "br-y"}};
 
-bool contains(const std::string &text, const char *part) { return strcasestr(text.c_str(), part) != nullptr; }
+bool contains(const std::string &text, std::string_view part)
+{
+    return std::search(text.begin(), text.end(), part.begin(), part.end(), is_same_letter) != text.end();
+}
 
 bool is_feeder(const std::string &source)
 {
@@ -36,7 +38,7 @@ std::optional<std::string> mode_named(const std::vector<std::string> &modes, std
 {
     for (const char *word : words)
         for (const std::string &mode : modes)
-            if (!strcasecmp(mode.c_str(), word))
+            if (is_same(mode, word))
                 return mode;
     for (const char *word : words)
         for (const std::string &mode : modes)

@@ -57,8 +57,8 @@ private:
     std::string name_;
     std::unique_ptr<void, Close> device_;
     Options options_;
-    std::map<uint32_t, uint16_t> stored_;  // parameters that the device itself does not keep
-    std::map<uint32_t, uint16_t> waiting_; // for the next sheet
+    std::map<uint32_t, uint16_t> stored_;    // parameters that the device itself does not keep
+    std::map<uint32_t, uint16_t> waiting_;   // for the next sheet
     std::optional<VSC_FEEDER_STATE> feeder_; // the last answer, until a sheet is scanned
     bool isSheetIn_ = false, isFromFeeder_ = false;
     uint32_t resolution_ = 0;

@@ -1,11 +1,13 @@
 /* read_page LIBRARY PICTURE TEXT: a host that knows nothing but the public headers reads a page, and so does the child
- * that it forks between two pages, as servers do. */
+ * that it forks between two pages, or while another thread reads one, as servers do. */
 #define _POSIX_C_SOURCE 200809L
 #include <dlfcn.h>
+#include <pthread.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
 #include <sys/wait.h>
+#include <time.h>
 #include <unistd.h>
 
 #include "zovapi.h"
@@ -71,6 +73,34 @@ static int read_in_child(void *library, const char *picture, const char *expecte
     return status != 0;
 }
 
+struct reading {
+    void *library;
+    const char *picture, *expected;
+    int failed;
+};
+
+static void *read_aside(void *context)
+{
+    struct reading *reading = context;
+    __typeof__(ZovSetImgSource) *set_source;
+    *(void **)&set_source = dlsym(reading->library, "ZovSetImgSource");
+    reading->failed = set_source(IMG_SOURCE_FILE) || read_page(reading->library, reading->picture, reading->expected);
+    return NULL;
+}
+
+static int read_in_child_meanwhile(void *library, const char *picture, const char *expected)
+{
+    struct reading reading = {library, picture, expected, 0};
+    pthread_t thread;
+    if (pthread_create(&thread, NULL, read_aside, &reading))
+        return 1;
+    const struct timespec moment = {0, 30000000}; /* into recognition, which takes most of the time */
+    nanosleep(&moment, NULL);
+    const int failed = read_in_child(library, picture, expected, 1);
+    pthread_join(thread, NULL);
+    return failed + reading.failed;
+}
+
 int main(int count, char **arguments)
 {
     void *library = count == 4 ? dlopen(arguments[1], RTLD_NOW | RTLD_LOCAL) : NULL;
@@ -85,7 +115,8 @@ int main(int count, char **arguments)
     EXPECT(host_ZovSetImgSource(IMG_SOURCE_FILE));
     const int failures = read_in_child(library, arguments[2], arguments[3], 0) + /* while models are being loaded */
                          read_page(library, arguments[2], arguments[3]) +
-                         read_in_child(library, arguments[2], arguments[3], 1);
+                         read_in_child(library, arguments[2], arguments[3], 1) +
+                         read_in_child_meanwhile(library, arguments[2], arguments[3]);
     EXPECT(host_ZovQuit());
     return failures != 0;
 }
