@@ -3,6 +3,7 @@
 // The engine may come and go; the host's settings stay here and are handed to it after every start.
 #include "OCRMGR/core_module.h"
 
+#include "Ground/job_worker.h"
 #include "OCRMGR/page_job.h"
 #include "chr.h"
 
@@ -114,7 +115,7 @@ ZOVERR OCore::Use()
 
 ZOVERR OCore::Release()
 {
-    if (resident || !loaded_)
+    if (resident || !loaded_ || abandoned_jobs()) // one of them may still be inside
         return ZOV_OK;
     try {
         entries.CoreQuit();

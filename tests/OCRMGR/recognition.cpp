@@ -154,7 +154,10 @@ TEST_CASE("an engine that never returns is given up on time, twice, and the imag
     ZovSetTimeOut(180000);
     Page page(small_sheet());
     page.add_whole_page();
+    REQUIRE(OcrSetRMResident(RM_KEL, 0) == ZOV_OK);
     CHECK(ZovRecognize(page, ".") == ZOV_OK); // beside the two that hang
+    CHECK(core_module().loaded());            // for their sake
+    REQUIRE(OcrSetRMResident(RM_KEL, 1) == ZOV_OK);
     release = true;
     while (hanging > 0 || abandoned_jobs() > 0)
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
