@@ -27,8 +27,8 @@ std::vector<const char *> StepNames()
     names.insert(names.end(), splits.begin(), splits.end());
     for (const char *name :
          {"FindRuleTables", "MergeRuledBlocks", "GrowToFrames", "SplitBlocks", "CutProseFromTables", "TablesFromWords",
-          "RunTablePasses", "TableNeighbourCuts", "MergeSplitTitles", "ColumnSplit", "ExtendPictures", "OrderBlocks",
-          "DivideBlocks", "FinalBlockCleanup", "TakeLeftOutText"})
+          "RunTablePasses", "TableNeighbourCuts", "MergeSplitTitles", "TakeLargePrint", "ColumnSplit", "ExtendPictures",
+          "OrderBlocks", "DivideBlocks", "FinalBlockCleanup", "TakeLeftOutText"})
         names.push_back(name);
     return names;
 }

@@ -273,3 +273,10 @@ void DarkBoxes::clear(CImage *page) const
         for (const DarkBox &box : *boxes)
             check(page->ClearRect(&box.outside));
 }
+
+std::vector<DarkBox> DarkBoxes::all() const
+{
+    std::vector<DarkBox> boxes = black_;
+    boxes.insert(boxes.end(), tinted_.begin(), tinted_.end());
+    return boxes;
+}

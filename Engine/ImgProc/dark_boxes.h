@@ -23,6 +23,7 @@ public:
     void turn(CImage *page) const;
     // Whitens the boxes.
     void clear(CImage *page) const;
+    std::vector<DarkBox> all() const;
 
 private:
     std::vector<DarkBox> black_, tinted_;

@@ -81,9 +81,18 @@ int group_end(const CImage *bin, int first)
     return end;
 }
 
+// Black among the outermost pixels: all around white print, and little around the fattest black letters.
+int64_t black_sides(const BitmapView &pixels, const RECT &r)
+{
+    return black_pixels(pixels, {r.left, r.top, r.right, r.top + 1}) +
+           black_pixels(pixels, {r.left, r.bottom - 1, r.right, r.bottom}) +
+           black_pixels(pixels, {r.left, r.top, r.left + 1, r.bottom}) +
+           black_pixels(pixels, {r.right - 1, r.top, r.right, r.bottom});
+}
+
 bool is_group_inverted(CImage *bin, const BitmapView &pixels, int first, int end)
 {
-    int64_t black = 0, area = 0;
+    int64_t black = 0, area = 0, sides = 0, length = 0;
     std::vector<RECT> rects;
     for (int i = first; i < end; ++i) {
         const RECT rect = on_page(bin, bin->Zone(i).rect);
@@ -92,8 +101,10 @@ bool is_group_inverted(CImage *bin, const BitmapView &pixels, int first, int end
         rects.push_back(rect);
         black += black_pixels(pixels, rect);
         area += RectArea(&rect);
+        sides += black_sides(pixels, rect);
+        length += 2 * (rect.right - rect.left + rect.bottom - rect.top);
     }
-    if (2 * black <= area)
+    if (2 * black <= area || 2 * sides <= length)
         return false;
     LetterCount letters(bin);
     int plain = 0, inverted = 0;

@@ -260,6 +260,52 @@ void place_marks(const Ink &ink, int typical, std::vector<Growing> &lines, const
         lines[line].blobs.push_back(mark);
 }
 
+std::vector<Growing> grow_lines(const Ink &ink, std::vector<uint32_t> &letters)
+{
+    std::sort(letters.begin(), letters.end(),
+              [&](uint32_t a, uint32_t b) { return ink.blobs[a].box.left < ink.blobs[b].box.left; });
+    std::vector<Growing> lines;
+    for (uint32_t letter : letters) {
+        const Box &box = ink.blobs[letter].box;
+        float match;
+        size_t line = best_line(lines, box, match);
+        if (match < 0.5f) {
+            line = lines.size();
+            lines.emplace_back();
+        }
+        lines[line].add(letter, box);
+    }
+    join_parts(ink, lines);
+    return lines;
+}
+
+// Small print below a large title is as low as the title's marks. Where many of them stand side by side and apart from
+// the lines, they are lines of their own. Then what was a speck beside the title may be one of their marks.
+void add_small_print(const Ink &ink, std::vector<Growing> &lines, std::vector<uint32_t> &marks,
+                     const std::vector<uint32_t> &specks)
+{
+    constexpr size_t ENOUGH_TO_TELL = 6;
+    std::vector<uint32_t> apart;
+    for (uint32_t mark : marks)
+        if (const Box &box = ink.blobs[mark].box;
+            box.height() >= LOWEST && box.width() < 3 * box.height() && line_at_height(lines, box) == SIZE_MAX)
+            apart.push_back(mark);
+    if (lines.empty() || apart.size() < ENOUGH_TO_TELL)
+        return;
+    std::vector<uint32_t> taken;
+    for (Growing &line : grow_lines(ink, apart))
+        if (line.blobs.size() >= ENOUGH_TO_TELL) {
+            taken.insert(taken.end(), line.blobs.begin(), line.blobs.end());
+            lines.push_back(std::move(line));
+        }
+    std::sort(taken.begin(), taken.end());
+    std::erase_if(marks, [&](uint32_t mark) { return std::binary_search(taken.begin(), taken.end(), mark); });
+    const int height = taken.empty() ? 0 : median_height(ink, taken);
+    for (uint32_t speck : specks)
+        if (height && kind_of(ink.blobs[speck], height) != Kind::none)
+            marks.push_back(speck);
+}
+
 // The row between two lines where a blob that reaches over both is thinnest.
 int thinnest_row(const Ink &ink, const Blob &blob, int from, int to)
 {
@@ -408,28 +454,14 @@ std::vector<Box> take_out_rules(Ink &ink)
 std::vector<TextLine> find_lines(Ink &ink)
 {
     const int typical = typical_height(ink);
-    std::vector<uint32_t> letters, marks;
+    std::vector<uint32_t> letters, marks, specks;
     for (uint32_t i = 0; i < ink.blobs.size(); ++i) {
         const Kind kind = kind_of(ink.blobs[i], typical);
-        if (kind != Kind::none)
-            (kind == Kind::letter ? letters : marks).push_back(i);
+        (kind == Kind::letter ? letters : kind == Kind::mark ? marks : specks).push_back(i);
     }
-    std::sort(letters.begin(), letters.end(),
-              [&](uint32_t a, uint32_t b) { return ink.blobs[a].box.left < ink.blobs[b].box.left; });
-
-    std::vector<Growing> lines;
-    for (uint32_t letter : letters) {
-        const Box &box = ink.blobs[letter].box;
-        float match;
-        size_t line = best_line(lines, box, match);
-        if (match < 0.5f) {
-            line = lines.size();
-            lines.emplace_back();
-        }
-        lines[line].add(letter, box);
-    }
-    join_parts(ink, lines);
+    std::vector<Growing> lines = grow_lines(ink, letters);
     part_touching_lines(ink, typical, lines);
+    add_small_print(ink, lines, marks, specks);
     release_marks(ink, lines, marks);
     place_marks(ink, typical, lines, marks);
 

@@ -101,6 +101,15 @@ PixPtr enlarge(Pix *picture)
     return large;
 }
 
+PixPtr reduce(Pix *picture, float scale)
+{
+    const PixPtr grey(pixConvertTo8(picture, 0));
+    PixPtr small(pixScaleAreaMap(grey.get(), scale, scale));
+    if (!small)
+        throw std::bad_alloc();
+    return small;
+}
+
 // Most choices have no likelihood at all, and would make common words of rare ones.
 std::array<char32_t, 2> others_of(const tesseract::ResultIterator &symbol, char32_t read)
 {
@@ -178,10 +187,10 @@ std::vector<CharacterLine> LibraryReader::read(const Picture &picture, const Rea
     monitor.cancel_this = const_cast<StopTest *>(&stop);
 
     engine_->SetPageSegMode(mode.singleLetter ? tesseract::PSM_SINGLE_CHAR : tesseract::PSM_SINGLE_BLOCK);
-    const PixPtr large = mode.enlarged ? enlarge(picture.pix()) : nullptr;
-    const int scale = large ? 2 : 1;
-    engine_->SetImage(large ? large.get() : picture.pix());
-    engine_->SetSourceResolution(mode.resolution * scale);
+    const float scale = mode.scale;
+    const PixPtr other = scale > 1 ? enlarge(picture.pix()) : scale < 1 ? reduce(picture.pix(), scale) : nullptr;
+    engine_->SetImage(other ? other.get() : picture.pix());
+    engine_->SetSourceResolution(int(float(mode.resolution) * scale));
     if (engine_->Recognize(&monitor)) { // stopped: words that were not read yet must not be asked for their text
         engine_->Clear();
         return lines;
@@ -196,7 +205,8 @@ std::vector<CharacterLine> LibraryReader::read(const Picture &picture, const Rea
             Box box;
             if (!text || !symbol->BoundingBox(tesseract::RIL_SYMBOL, &box.left, &box.top, &box.right, &box.bottom))
                 continue;
-            box = {box.left / scale, box.top / scale, box.right / scale, box.bottom / scale};
+            for (int *side : {&box.left, &box.top, &box.right, &box.bottom})
+                *side = int(float(*side) / scale);
             const std::u32string codes = decode(text.get());
             startsWord |= symbol->IsAtBeginningOf(tesseract::RIL_WORD);
             for (size_t i = 0; i < codes.size(); ++i) { // a ligature counts as its letters

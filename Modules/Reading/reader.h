@@ -62,7 +62,7 @@ struct ReadingMode {
     std::string allowed;           // characters in UTF-8, empty: all
     int resolution = 300;
     bool singleLetter = false; // the picture holds one large letter
-    bool enlarged = false;     // read at twice its size
+    float scale = 1;           // read at this size: 2, or a fraction
     bool others = false;       // also tell what else the characters may be, which takes a third longer
 };
 

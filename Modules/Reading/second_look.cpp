@@ -38,11 +38,13 @@ std::vector<CharacterLine> read_carefully(Reader &reader, const Picture &picture
                                           const StopTest &stop)
 {
     constexpr int LEAST = 3, SMALL = 30; // pixels; what is lower stays unreadable when enlarged
+    constexpr int LARGE = 150, COMMON = 60;
     constexpr float DOUBTFUL = 0.8f, CLEARLY = 0.95f;
     std::vector<CharacterLine> lines = reader.read(picture, mode, stop);
-    if (letterHeight < LEAST || letterHeight >= SMALL || doubt(lines) < DOUBTFUL || is_noise(lines))
+    const bool other = (letterHeight >= LEAST && letterHeight < SMALL) || letterHeight > LARGE;
+    if (!other || doubt(lines) < DOUBTFUL || is_noise(lines))
         return lines;
-    mode.enlarged = true;
+    mode.scale = letterHeight > LARGE ? float(COMMON) / float(letterHeight) : 2;
     std::vector<CharacterLine> again = reader.read(picture, mode, stop);
     if (again.size() != lines.size())
         return doubt(again) < CLEARLY * doubt(lines) ? again : lines;

@@ -1,4 +1,5 @@
-// Small letters that the models doubt are read a second time, enlarged; the surer reading of each line counts.
+// Small and very large letters that the models doubt are read a second time, at a common size; the surer reading of each
+// line counts.
 #pragma once
 
 #include "reader.h"

@@ -13,6 +13,7 @@ namespace {
 constexpr int SOFT = 2;       // pixels around the ink that belong to its edge
 constexpr int PAPER = 5;      // from it to where the paper is as light as it gets
 constexpr float REACH = 0.3f; // of the letters' height, to where faded parts are looked for
+constexpr int FAR = 30;       // but no further than this: the lines around a headline are small
 constexpr uint8_t WHITE = 255;
 
 Box grown(const Box &box, int by, const Box &limit)
@@ -143,7 +144,7 @@ ShadedText draw_shaded(const Shades &shades, const Ink &ink, std::span<const uin
 {
     const int height = median_height(ink, blobs);
     const int speck = height * height / 25; // stays although it is no blob of the text: a tail that came off
-    const int reach = std::max(SOFT, int(REACH * float(height) / shades.enlarged()));
+    const int reach = std::clamp(int(REACH * float(height) / shades.enlarged()), SOFT, FAR);
     Drawing drawing(shades, ink, blobs, reach);
     std::vector<bool> wanted(ink.blobs.size());
     const std::vector<Levels> levels = measure_all(drawing, ink, blobs, height);

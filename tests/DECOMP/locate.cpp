@@ -181,6 +181,30 @@ TEST_CASE("text that nearly touches its frame keeps its first and last letters")
     CHECK(decomp::Contains(page.image.Zone(0).rect, {206, 414, 2250, 1486}));
 }
 
+TEST_CASE("the black of an inset over two columns lies in none of their zones")
+{
+    DrawnPage page(2480, 3508);
+    const RECT inset = {950, 1400, 1530, 1900};
+    page.text({200, 300, 1180, 1370});
+    page.text({1300, 300, 2280, 1370});
+    page.text({200, 1400, 900, 1900});
+    page.text({1580, 1400, 2280, 1900});
+    page.text({200, 1950, 1180, 3000});
+    page.text({1300, 1950, 2280, 3000});
+    page.text({1000, 1500, 1480, 1700});
+    page.image.InvertRect(&inset);
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    bool own = false;
+    for (int i = 0; i < page.image.ZoneCount(); ++i) {
+        const RECT &r = page.image.Zone(i).rect;
+        if (decomp::Contains(decomp::Widened(inset, 8), r))
+            own = true;
+        else
+            CHECK_FALSE(decomp::Overlap(r, decomp::Widened(inset, -8)));
+    }
+    CHECK(own);
+}
+
 TEST_CASE("text above and below a ruling line that it touches is text")
 {
     DrawnPage page(2480, 3508);

@@ -303,3 +303,23 @@ TEST_CASE("what shows as text ends in some block")
         }
     }
 }
+
+TEST_CASE("pictures that are letters side by side are text")
+{
+    DrawnPage page(2480, 3508);
+    page.frame({500, 500, 800, 950}, 80);
+    page.frame({900, 500, 1200, 950}, 80);
+    page.frame({500, 1500, 800, 1950}, 80);
+    for (int x = 900; x < 1200; x += 20) // a screen
+        page.fill({x, 1500, x + 12, 1950});
+    PageContext c(page);
+    for (const RECT &r : {RECT{500, 500, 800, 950}, RECT{900, 500, 1200, 950}, RECT{500, 1500, 800, 1950},
+                          RECT{900, 1500, 1200, 1950}})
+        c.blocks[AddZoneBlock(c, r)].type = PICTURE;
+    TakeLargePrint(c);
+    REQUIRE(c.blockCount == 3);
+    CHECK(c.blocks[0].type == TEXT);
+    CHECK(SameRect(c.blocks[0].rect, {500, 500, 1200, 950}));
+    CHECK(c.blocks[1].type == PICTURE);
+    CHECK(c.blocks[2].type == PICTURE);
+}

@@ -230,6 +230,27 @@ TEST_CASE("the strokes of a broken frame are no letters")
     CHECK(page.text() == "Please rush the cassette Name Address | City immediate refund.");
 }
 
+TEST_CASE("small print below a headline is read, and so are fat figures of any size")
+{
+    Sheet sheet(2400, 2000, 300);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 44);
+    sheet.write(U"Summer Sale");
+    sheet.newline(1.1);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 10);
+    sheet.write(U"all prices include tax and delivery");
+    sheet.move(300, 1400);
+    sheet.font(DEJAVU + "DejaVuSans-Bold.ttf", 180, true);
+    sheet.write(U"86");
+    for (bool grey : {false, true}) {
+        CAPTURE(grey);
+        Page page(sheet, grey);
+        page.add_zone({0, 0, 2400, 700});
+        page.add_zone({250, 800, 1400, 1450});
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == "Summer Sale all prices include tax and delivery 86");
+    }
+}
+
 TEST_CASE("specks are no letters")
 {
     Sheet sheet(1600, 500, 200);

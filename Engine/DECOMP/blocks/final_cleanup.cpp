@@ -5,6 +5,7 @@
 #include "DECOMP/steps.h"
 #include "DECOMP/words/block_lines.h"
 #include "Ground/job_worker.h"
+#include "ImgProc/dark_boxes.h"
 
 namespace decomp {
 
@@ -83,8 +84,56 @@ void carve_around(Context &c, int i, const RECT &rect)
     }
 }
 
+// ---- dark boxes with white print ----
+
+RECT on_page(const Context &c, const RECT &r)
+{
+    const int n = c.enlarged;
+    return {r.left * n, r.top * n, r.right * n, r.bottom * n};
+}
+
+// An inset over two columns is a text of its own, read after the column on its left.
+void set_inset_apart(Context &c, const DarkBox &box)
+{
+    const RECT inside = on_page(c, box.inside), outside = on_page(c, box.outside);
+    int columns = 0, first = -1;
+    for (int i = 0; i < c.blockCount; ++i) {
+        const Block &b = c.blocks[i];
+        if (!b.active || !IsTextLike(b) || !Overlap(b.rect, inside))
+            continue;
+        if (b.table || b.passFlags || Contains(outside, b.rect) || Contains(b.rect, inside))
+            return;
+        ++columns;
+        if (first < 0 || b.rect.left < c.blocks[first].rect.left)
+            first = i;
+    }
+    if (columns < 2)
+        return;
+    const int seq = c.blocks[first].seq + 1;
+    const int at = AddZoneBlock(c, inside);
+    if (at < 0)
+        return;
+    for (int i = 0; i < at; ++i)
+        c.blocks[i].seq += c.blocks[i].seq >= seq;
+    c.blocks[at].seq = seq;
+    c.blocks[at].type = SPANNING;
+    c.blocks[at].passFlags = 1;
+}
+
+// The words beside an inset would be read together with its black: all of it is cut out of the text around.
+RECT with_dark_box(const Context &c, const std::vector<DarkBox> &boxes, const RECT &r)
+{
+    for (const DarkBox &box : boxes)
+        if (const RECT outside = on_page(c, box.outside); Contains(outside, r))
+            return outside;
+    return r;
+}
+
 void carve_cutouts(Context &c)
 {
+    const std::vector<DarkBox> boxes = c.turned ? c.turned->all() : std::vector<DarkBox>();
+    for (const DarkBox &box : boxes)
+        set_inset_apart(c, box);
     for (int i = 0; i < c.blockCount; ++i) {
         const Block cutout = c.blocks[i];
         if (!cutout.active || !cutout.passFlags)
@@ -99,7 +148,7 @@ void carve_cutouts(Context &c)
                 break;
             }
             if (!b.table)
-                carve_around(c, k, Intersect(b.rect, cutout.rect));
+                carve_around(c, k, Intersect(b.rect, with_dark_box(c, boxes, cutout.rect)));
         }
     }
 }
