@@ -269,40 +269,48 @@ void add_block(Context &c, const Line &line)
 // ---- letters that an edge cuts ----
 
 struct Edge {
-    int32_t RECT::*inner, RECT::*outer; // of the strip outside the block's edge
-    int step;                           // outwards
+    int32_t RECT::*near, RECT::*far; // the block's edge is `far`; in its strip `near` lies inside the block
+    int step;                        // outwards
 };
 constexpr Edge EDGES[] = {{&RECT::right, &RECT::left, -1},
                           {&RECT::left, &RECT::right, 1},
                           {&RECT::bottom, &RECT::top, -1},
                           {&RECT::top, &RECT::bottom, 1}};
 
-// How far letters reach over an edge of a block. What reaches further than half a line, or along the edge, is none.
+// How far letters reach over an edge of a block. What goes on for more than half a line is none, nor are the dashes of
+// a frame, of which there would be more than letters.
 int letters_beyond(const Context &c, const RECT &block, const Edge &edge, int line)
 {
+    struct Search {
+        const Edge &edge;
+        const int at, end, line;
+        int reach, letters = 0;
+        std::vector<int> others = {}; // where what lies outside begins
+    } search = {edge, block.*edge.far, block.*edge.far + edge.step * (line / 2), line, block.*edge.far};
     RECT strip = block;
-    strip.*edge.inner = block.*edge.outer;
-    strip.*edge.outer = block.*edge.outer + edge.step * (line / 2);
+    strip.*edge.near = search.at - edge.step * (line / 2);
+    strip.*edge.far = search.end;
     strip = Intersect(strip, c.image->Bounds());
     if (Empty(strip))
-        return block.*edge.outer;
-    struct Search {
-        RECT strip;
-        Edge edge;
-        int longest, reach;
-    } search = {strip, edge, 2 * line, block.*edge.outer};
+        return search.at;
     ImageSegmentation(
         c.image, &strip,
         [](const RECT *box, int32_t, int32_t, void *user) {
             Search &s = *static_cast<Search *>(user);
-            if (box->*s.edge.inner == s.strip.*s.edge.inner && box->*s.edge.outer != s.strip.*s.edge.outer &&
-                std::max(Width(*box), Height(*box)) < s.longest)
-                s.reach = s.edge.step < 0 ? std::min(s.reach, int(box->*s.edge.outer))
-                                          : std::max(s.reach, int(box->*s.edge.outer));
+            const int near = box->*s.edge.near, far = box->*s.edge.far, step = s.edge.step;
+            const bool cut = step * (s.at - near) > 0 && step * (far - s.at) > 0 && step * (s.end - far) > 0;
+            if (cut && 2 * std::abs(far - near) >= s.line && std::max(Width(*box), Height(*box)) < 2 * s.line) {
+                s.reach = step < 0 ? std::min(s.reach, far) : std::max(s.reach, far);
+                ++s.letters;
+            } else if (step * (near - s.at) >= 0) {
+                s.others.push_back(near);
+            }
             return 1;
         },
         &search);
-    return search.reach;
+    const auto inReach = [&](int near) { return edge.step * (search.reach - near) > 0; };
+    return std::count_if(search.others.begin(), search.others.end(), inReach) < search.letters ? search.reach
+                                                                                               : search.at;
 }
 
 void end_at_whole_letters(Context &c)
@@ -314,7 +322,7 @@ void end_at_whole_letters(Context &c)
             continue;
         for (const Edge &edge : EDGES) {
             RECT whole = b.rect;
-            whole.*edge.outer = letters_beyond(c, b.rect, edge, b.lineHeight ? b.lineHeight : usual);
+            whole.*edge.far = letters_beyond(c, b.rect, edge, b.lineHeight ? b.lineHeight : usual);
             if (!SameRect(whole, b.rect) && is_free(c, whole, i))
                 b.rect = whole;
         }
