@@ -69,13 +69,13 @@ int letter_height(CImage &page)
     return heights.middle();
 }
 
-// The file's figure makes the page a sheet of letter, legal or A4 paper, upright or lying.
-bool is_common_paper(const CImage &page)
+// Whether a resolution makes the page a sheet of letter, legal or A4 paper, upright or lying.
+bool is_common_paper(const CImage &page, double xres, double yres)
 {
     constexpr struct {
         double width, height;
     } SHEETS[] = {{8.5, 11}, {8.5, 14}, {8.27, 11.69}};
-    const double across = double(page.Width()) / page.XRes(), down = double(page.Height()) / page.YRes();
+    const double across = page.Width() / xres, down = page.Height() / yres;
     const auto near = [](double length, double wanted) { return std::abs(length - wanted) < wanted / 40; };
     return std::any_of(std::begin(SHEETS), std::end(SHEETS), [&](const auto &sheet) {
         return (near(across, sheet.width) && near(down, sheet.height)) ||
@@ -83,16 +83,20 @@ bool is_common_paper(const CImage &page)
     });
 }
 
-// The resolution down the page at which its letters are as high as those of common print; 0 when the image's own will
-// do. Of 336 pages of all kinds 326 have letters of 15 to 28 pixels at 300 dpi.
+// The resolution down the page that makes it common paper, as scanners are set to; else the one at which its letters are
+// as high as those of common print. 0 when the image's own will do. Of 336 pages of all kinds 326 have letters of 15 to 28
+// pixels at 300 dpi.
 int likely_resolution(CImage &page)
 {
     constexpr int COMMON_HEIGHT = 21, COMMON_RESOLUTION = 300;
-    constexpr double MOST = 1.32, LEAST = 0.6;
-    if (is_common_paper(page))
-        return 0;
-    const double likely = double(letter_height(page)) * COMMON_RESOLUTION / COMMON_HEIGHT;
+    constexpr double MOST = 1.32, LEAST = 0.7;
     const int own = page.YRes();
+    if (is_common_paper(page, page.XRes(), own))
+        return 0;
+    for (const int usual : {300, 200, 400, 600, 150})
+        if (is_common_paper(page, double(usual) * page.XRes() / own, usual))
+            return usual;
+    const double likely = double(letter_height(page)) * COMMON_RESOLUTION / COMMON_HEIGHT;
     return likely > 0 && (own > MOST * likely || own < LEAST * likely) ? int(likely) : 0;
 }
 
