@@ -279,7 +279,7 @@ void shaded_text_to_pictures(Context &c)
 void put_in_reading_order(Context &c)
 {
     std::vector<Block> blocks(c.blocks.begin(), c.blocks.begin() + c.blockCount);
-    OrderBlocks(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4});
+    OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4});
     std::copy(blocks.begin(), blocks.end(), c.blocks.begin());
     c.blockCount = int(blocks.size());
     c.firstWorking = 0;

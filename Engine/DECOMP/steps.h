@@ -161,5 +161,7 @@ struct OrderPage {
 };
 // Sorts blocks into reading order and numbers them from 1; drops what is absorbed.
 void OrderBlocks(std::vector<Block> &blocks, const OrderPage &);
+// The same, with what stands in a frame read together: framed_order.cpp.
+void OrderWithFrames(std::vector<Block> &blocks, const OrderPage &);
 
 } // namespace decomp
