@@ -149,6 +149,50 @@ TEST_CASE("a list between two paragraphs stays one table")
     CHECK(page.image.Zone(1).type == 't');
 }
 
+TEST_CASE("authors and the columns of an index are read one after the other, rows of a table are not")
+{
+    struct Case {
+        const char *what;
+        int lines, distance;
+        std::vector<int> lefts;
+        bool centred;
+        int zones;
+    };
+    for (const Case &k :
+         {Case{"authors", 4, 40, {250, 960, 1670}, true, 3}, Case{"index", 15, 40, {200, 900, 1600}, false, 3},
+          Case{"table with room between its rows", 8, 90, {200, 900, 1600}, false, 1}}) {
+        CAPTURE(k.what);
+        DrawnPage page(2480, 3508);
+        page.text({200, 200, 2200, 430});
+        for (int line = 0; line < k.lines; ++line)
+            for (const int left : k.lefts) {
+                const int width = 500 - 70 * ((line + left / 100) % 4), x = left + (k.centred ? (500 - width) / 2 : 0);
+                page.text({x, 520 + k.distance * line, x + width, 550 + k.distance * line});
+            }
+        page.text({200, 1300, 2200, 1900});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        REQUIRE(page.image.ZoneCount() == k.zones + 2);
+        for (int i = 0; i < k.zones; ++i)
+            CHECK(std::abs(page.image.Zone(i + 1).rect.left - k.lefts[size_t(i)]) < 60);
+    }
+}
+
+TEST_CASE("a notice in a frame is read behind the text beside it, not between its paragraphs")
+{
+    DrawnPage page(2480, 3508);
+    page.text({200, 300, 2200, 530});
+    for (const int y : {620, 920, 1220})
+        page.text({200, y, 1400, y + 230});
+    page.frame({1500, 620, 2200, 1450}, 4);
+    page.text({1540, 660, 2150, 1000});
+    page.text({200, 1540, 2200, 1770});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() >= 4);
+    const int notice = page.image.ZoneCount() - 2;
+    for (int i = 0; i < page.image.ZoneCount(); ++i)
+        CHECK((page.image.Zone(i).rect.left > 1450) == (i == notice));
+}
+
 TEST_CASE("dust does not tie columns together")
 {
     for (unsigned seed = 1; seed <= 3; ++seed) {

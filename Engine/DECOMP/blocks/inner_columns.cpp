@@ -4,18 +4,16 @@
 // text on both sides. The block falls into what stands above the gutter, left and right of it, and below, and each part
 // may hold a gutter again. This runs on blocks in reading order, so the parts are read in the place of the block.
 //
-// A few lines that share a very wide gap are two blocks as well: the sender and the date of a letter, two addresses.
+// Shorter blocks may be texts side by side as well: side_by_side.h.
 #include <climits>
-#include <numeric>
 
 #include "DECOMP/blocks/reduced.h"
 #include "DECOMP/blocks/segmentation.h"
+#include "DECOMP/blocks/side_by_side.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/words/block_lines.h"
-#include "DECOMP/words/words.h"
 #include "Ground/job_worker.h"
 #include "img.h"
-#include "imgproc.h"
 
 namespace decomp {
 
@@ -201,57 +199,20 @@ bool may_hold_columns(const Context &c, const Block &b)
     return IsTextLike(b) && !b.table && !b.passFlags && b.lineCount >= 12 && Width(b.rect) >= 2 * c.unit;
 }
 
-// Dots that lead over a gap. A speck of dust is none.
-bool has_leaders(const Context &c, const RECT &gap)
+// A table may be text side by side as well, unless ruling lines make it one.
+bool may_stand_side_by_side(const Block &b)
 {
-    constexpr int DUST = 60; // pixels
-    std::vector<uint16_t> ink(size_t(Width(gap)) + 1);
-    return ImageRowHist(c.image, &gap, ink.data()) != ZOV_OK || std::accumulate(ink.begin(), ink.end(), 0) > DUST;
+    return IsTextLike(b) && !b.passFlags && b.active != GRIDDED && b.lineCount >= 2;
 }
 
-// Blocks of a few lines side by side, as letters and invoices have them; one when the block is whole. Both sides are
-// wider than a column of numbers, and the lines stand closer together than the rows of a table.
-std::vector<RECT> side_by_side(const Context &c, const Block &b)
+std::vector<RECT> parts_of(const Context &c, const Block &b)
 {
-    constexpr int MOST_LINES = 10;
-    if (!IsTextLike(b) || b.table || b.passFlags || b.active == GRIDDED || b.lineCount < 2 || b.lineCount > MOST_LINES)
-        return {};
-    std::vector<RECT> words;
-    int height = 0;
-    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l) {
-        const TextLine &line = c.lines[l];
-        height = std::max(height, Height(line.rect));
-        for (int s = line.firstSegment; s < line.firstSegment + line.segmentCount; ++s)
-            words.push_back(c.segments[s].rect);
-    }
-    RECT known{};
-    for (const RECT &word : words)
-        known = Hull(known, word);
-    if (known.left > b.rect.left + c.xres / 2 || known.right < b.rect.right - c.xres / 2) {
-        words.clear(); // the order has joined two blocks, and the lines are those of one
-        for (const DECOMPSEGM &word : FindWords(*c.image, b.rect, false).words)
-            words.push_back(word.rect);
-    }
-    int capitals = height; // without what hangs below some lines; small words are no measure
-    for (const RECT &word : words)
-        capitals = std::min(capitals, std::max(Height(word), 3 * height / 4));
-    const int span = c.lines[b.firstLine + b.lineCount - 1].rect.top - c.lines[b.firstLine].rect.top;
-    if (span > 2 * capitals * (b.lineCount - 1))
-        return {};
-    std::stable_sort(words.begin(), words.end(), [](const RECT &x, const RECT &y) { return x.left < y.left; });
     std::vector<RECT> parts;
-    for (const RECT &word : words)
-        if (parts.empty() || word.left - parts.back().right > c.xres / 2)
-            parts.push_back(word);
-        else
-            parts.back() = Bounds(parts.back(), word);
-    const bool blocks = std::all_of(parts.begin(), parts.end(), [&](const RECT &part) {
-        return 10 * Width(part) > 7 * c.xres && 10 * Height(part) > 18 * height;
-    });
-    for (size_t k = 1; k < parts.size(); ++k)
-        if (has_leaders(c, {parts[k - 1].right + 1, b.rect.top, parts[k].left - 1, b.rect.bottom}))
-            return {};
-    return blocks ? parts : std::vector<RECT>();
+    if (may_hold_columns(c, b))
+        parts = Divider(c).parts_of(b);
+    if (parts.size() < 2 && may_stand_side_by_side(b))
+        parts = PartsSideBySide(c, b);
+    return parts;
 }
 
 // Puts the parts, with words and lines of their own, in the place of a block.
@@ -280,8 +241,7 @@ void DivideBlocks(Context &c)
     FollowBlocks(c);
     for (int i = c.blockCount - 1; i >= 0; --i) {
         stop_point();
-        const std::vector<RECT> parts =
-            may_hold_columns(c, c.blocks[i]) ? Divider(c).parts_of(c.blocks[i]) : side_by_side(c, c.blocks[i]);
+        const std::vector<RECT> parts = parts_of(c, c.blocks[i]);
         if (parts.size() > 1 && c.blockCount + int(parts.size()) < Context::MAX_BLOCKS)
             replace_block(c, i, parts);
     }

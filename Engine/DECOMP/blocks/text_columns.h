@@ -1,0 +1,39 @@
+// Columns of words, and what they are: texts that stand side by side, or a table.
+//
+// The same picture is a table when the right column answers the left one line by line: names and prices, dates and what
+// happened.
+#pragma once
+
+#include <vector>
+
+#include "DECOMP/context.h"
+
+namespace decomp {
+
+using Line = std::vector<RECT>; // words, from left to right
+
+RECT HullOf(const Line &);
+int Median(std::vector<int>); // 0 for none
+std::vector<Line> LinesOf(Line words);
+
+struct Column {
+    RECT rect{};
+    std::vector<RECT> lines;
+
+    explicit Column(const Line &words);
+    int count() const { return int(lines.size()); }
+    int pitch() const;       // from one line to the next
+    int line_height() const; // of a usual line
+    int mean_width() const;
+    bool centred() const; // ragged on both sides, around a common middle
+    bool prose() const;   // most lines are full
+};
+
+enum class ColumnKind {
+    Table,
+    Texts, // each is read from top to bottom
+    Blocks // of a few lines each; others may stand below them, and are read after them
+};
+ColumnKind KindOf(const Context &, const std::vector<Column> &); // from left to right
+
+} // namespace decomp
