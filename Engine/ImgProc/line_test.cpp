@@ -1,5 +1,6 @@
 // Cuts single lines out of the page, straightens them and reads them as they stand and upside down: the way that is
-// read with less doubt is the right one. Ten lines are tried until one is clear; then their sums decide.
+// read with less doubt is the right one. Ten lines are tried until one is clear; then their sums decide. Rows of small
+// digits may read better upside down by chance, so a page is turned only for letters that can be read well.
 
 #include "ImgProc/line_test.h"
 
@@ -44,15 +45,17 @@ public:
 
     int decide()
     {
-        constexpr int ATTEMPTS = 10, UNREADABLE = 150, FEW_LETTERS = 10;
+        constexpr int ATTEMPTS = 10, UNREADABLE = 150;
         BothWays sums;
+        bool engineReads = true;
         for (int attempt = 0; attempt < ATTEMPTS; ++attempt) {
             stop_point();
             TextLine *line = longest_unused();
             if (!line)
                 break;
             BothWays readings;
-            if (!read(*line, attempt, readings))
+            engineReads = read(*line, attempt, readings);
+            if (!engineReads)
                 continue;
             if (const int clear = judge(readings))
                 return clear;
@@ -62,17 +65,18 @@ public:
             add(sums.upright, up);
             add(sums.turned, down);
         }
+        const int undecided = vertical_ && engineReads ? NO_TEXT : 0;
         if (sums.upright.letters < FEW_LETTERS || sums.turned.letters < FEW_LETTERS)
-            return 0;
+            return undecided;
         const int up = sums.upright.per_letter(), down = sums.turned.per_letter();
-        if (6 * up < 5 * down)
-            return 1;
-        if (6 * down < 5 * up)
-            return -1;
-        return vertical_ ? (up >= down ? -1 : 1) : 0;
+        if (vertical_)
+            return std::min(up, down) > HOPELESS ? undecided : up >= down ? -1 : 1;
+        return 6 * down < 5 * up && down <= HOPELESS ? -1 : 6 * up < 5 * down ? 1 : 0;
     }
 
 private:
+    static constexpr int FEW_LETTERS = 10, SURE = 10, HOPELESS = 50; // the last two are doubts of a letter
+
     static void add(Reading &sum, const Reading &reading)
     {
         sum.letters += reading.letters;
@@ -147,12 +151,13 @@ private:
     // Clear only when the better way has much less doubt; less is asked where the ascenders say the same.
     int judge(const BothWays &readings) const
     {
-        constexpr int HOPELESS = 50, VOTE = 100;
+        constexpr int VOTE = 100;
         const Reading &up = readings.upright, &down = readings.turned;
         const int64_t p = int64_t(down.letters) * up.doubt, q = int64_t(up.letters) * down.doubt;
         const bool upright = p < q;
         const Reading &better = upright ? up : down;
-        if (better.doubt > HOPELESS * better.letters)
+        const bool few = better.letters < FEW_LETTERS && (vertical_ || !upright); // digits read by chance
+        if (better.doubt > (few ? SURE : HOPELESS) * better.letters)
             return 0;
         const int direction = upright ? 1 : -1;
         const int factor = vote_.confidence > VOTE && vote_.direction == direction ? 5 : 7;

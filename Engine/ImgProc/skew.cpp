@@ -230,7 +230,8 @@ PageLie find_lie(CImage &bin, int known, int slope, SkewView *view = nullptr)
     const TextScale scale(xres, yres);
     Direction horizontal{LinedGlyphs(glyphs, scale)};
     Direction turned{LinedGlyphs(exchanged(std::move(glyphs)), scale.exchanged())};
-    if (slope == MEASURE) {
+    const bool measured = slope == MEASURE;
+    if (measured) {
         horizontal.follow(0);
         turned.follow(0);
         if (!horizontal.found && !turned.found) {
@@ -242,25 +243,29 @@ PageLie find_lie(CImage &bin, int known, int slope, SkewView *view = nullptr)
         turned.text.link(turned.slope = -slope); // seen along vertical text a line that falls to the right rises
     }
     progress_step();
-    const bool vertical = known == IMG_ROTATE_AUTO ? runs_vertically(horizontal.text, turned.text)
-                                                   : known == IMG_ROTATE_LEFT || known == IMG_ROTATE_RIGHT;
-    Direction &direction = vertical ? turned : horizontal;
-    if (slope == MEASURE && !direction.found)
-        direction.search();
-    LinedGlyphs &text = direction.text;
-    slope = direction.slope;
+    bool vertical = known == IMG_ROTATE_AUTO ? runs_vertically(horizontal.text, turned.text)
+                                             : known == IMG_ROTATE_LEFT || known == IMG_ROTATE_RIGHT;
     progress_step();
-
-    if (std::abs(slope) > STEEPEST)
+    const auto look = [&](Direction &direction) {
+        if (measured && !direction.found)
+            direction.search();
+        if (std::abs(direction.slope) > STEEPEST)
+            return 0;
+        if (view)
+            view->draw_links(direction.text, vertical);
+        direction.text.level(direction.slope);
+        slope = vertical ? -direction.slope : direction.slope;
+        if (known == IMG_ROTATE_AUTO)
+            return find_up(bin, direction.text, slope, vertical, view);
+        return known == IMG_ROTATE_NO || known == IMG_ROTATE_RIGHT ? 1 : -1;
+    };
+    int up = look(vertical ? turned : horizontal);
+    if (up == NO_TEXT) { // figures stand below each other as close as letters in a line
+        vertical = false;
+        up = look(horizontal);
+    }
+    if (std::abs(vertical ? turned.slope : horizontal.slope) > STEEPEST)
         return {};
-    if (view)
-        view->draw_links(text, vertical);
-    text.level(slope);
-    if (vertical)
-        slope = -slope;
-    int up = known == IMG_ROTATE_NO || known == IMG_ROTATE_RIGHT ? 1 : -1;
-    if (known == IMG_ROTATE_AUTO)
-        up = find_up(bin, text, slope, vertical, view);
     progress_step();
     if (vertical)
         return {up == 1 ? IMG_ROTATE_RIGHT : IMG_ROTATE_LEFT, slope};
