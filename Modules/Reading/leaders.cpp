@@ -120,6 +120,24 @@ int distance(const ReadLine &line, const Leader &leader)
     return least;
 }
 
+// The dots with no letter above them: the others underline a word or frame it, and would cut it to pieces.
+std::vector<Leader> parts_beside_letters(const Leader &leader, const ReadLine &line)
+{
+    std::vector<Leader> parts(1);
+    for (const Box &dot : leader) {
+        const bool below = std::any_of(line.begin(), line.end(), [&](const ReadLetter &letter) {
+            const int space = letter.box.height() / 4;
+            return overlap(letter.box.left - space, letter.box.right + space, dot.left, dot.right) > 0;
+        });
+        if (!below)
+            parts.back().push_back(dot);
+        else if (!parts.back().empty())
+            parts.emplace_back();
+    }
+    std::erase_if(parts, [](const Leader &part) { return part.size() < FEWEST_DOTS; });
+    return parts;
+}
+
 void insert(const Leader &leader, ReadLine &line)
 {
     constexpr float SURE = 95;
@@ -176,7 +194,8 @@ void put_back_leaders(const std::vector<Leader> &leaders, std::vector<ReadLine> 
             return distance(a, leader) < distance(b, leader);
         });
         if (home != lines.end() && distance(*home, leader) != INT_MAX)
-            insert(leader, *home);
+            for (const Leader &part : parts_beside_letters(leader, *home))
+                insert(part, *home);
     }
 }
 

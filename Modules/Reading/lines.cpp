@@ -279,31 +279,52 @@ std::vector<Growing> grow_lines(const Ink &ink, std::vector<uint32_t> &letters)
     return lines;
 }
 
+// Letters are drawn with strokes; the dots of a frame or a screen are full.
+bool has_strokes(const Ink &ink, const Growing &line)
+{
+    const auto strokes = std::count_if(line.blobs.begin(), line.blobs.end(), [&](uint32_t blob) {
+        const Blob &b = ink.blobs[blob];
+        return 4 * b.area < 3 * b.box.width() * b.box.height();
+    });
+    return 3 * size_t(strokes) >= line.blobs.size();
+}
+
+bool stands_on(const Growing &line, const Box &box)
+{
+    const int x = (box.left + box.right) / 2;
+    const auto &p = line.at(x);
+    const float height = p.bottom - p.top, reach = 2 * height;
+    return float(x) > float(line.course.front().x) - reach && float(x) < float(line.course.back().x) + reach &&
+           std::abs(float(box.top + box.bottom) - p.top - p.bottom) < 2 * height;
+}
+
 // Small print below a large title is as low as the title's marks. Where many of them stand side by side and apart from
-// the lines, they are lines of their own. Then what was a speck beside the title may be one of their marks.
+// the lines, they are lines of their own, and what was a speck beside the title may be one of their marks.
 void add_small_print(const Ink &ink, std::vector<Growing> &lines, std::vector<uint32_t> &marks,
                      const std::vector<uint32_t> &specks)
 {
     constexpr size_t ENOUGH_TO_TELL = 6;
+    constexpr int READABLE = 6; // pixels
     std::vector<uint32_t> apart;
     for (uint32_t mark : marks)
         if (const Box &box = ink.blobs[mark].box;
-            box.height() >= LOWEST && box.width() < 3 * box.height() && line_at_height(lines, box) == SIZE_MAX)
+            box.height() >= READABLE && box.width() < 3 * box.height() && line_at_height(lines, box) == SIZE_MAX)
             apart.push_back(mark);
     if (lines.empty() || apart.size() < ENOUGH_TO_TELL)
         return;
-    std::vector<uint32_t> taken;
-    for (Growing &line : grow_lines(ink, apart))
-        if (line.blobs.size() >= ENOUGH_TO_TELL) {
-            taken.insert(taken.end(), line.blobs.begin(), line.blobs.end());
-            lines.push_back(std::move(line));
-        }
-    std::sort(taken.begin(), taken.end());
-    std::erase_if(marks, [&](uint32_t mark) { return std::binary_search(taken.begin(), taken.end(), mark); });
-    const int height = taken.empty() ? 0 : median_height(ink, taken);
-    for (uint32_t speck : specks)
-        if (height && kind_of(ink.blobs[speck], height) != Kind::none)
-            marks.push_back(speck);
+    std::vector<Growing> small = grow_lines(ink, apart);
+    std::erase_if(small,
+                  [&](const Growing &line) { return line.blobs.size() < ENOUGH_TO_TELL || !has_strokes(ink, line); });
+    for (Growing &line : small) {
+        const int height = median_height(ink, line.blobs);
+        std::erase_if(marks, [&](uint32_t mark) {
+            return std::find(line.blobs.begin(), line.blobs.end(), mark) != line.blobs.end();
+        });
+        std::copy_if(specks.begin(), specks.end(), std::back_inserter(marks), [&](uint32_t speck) {
+            return kind_of(ink.blobs[speck], height) != Kind::none && stands_on(line, ink.blobs[speck].box);
+        });
+        lines.push_back(std::move(line));
+    }
 }
 
 // The row between two lines where a blob that reaches over both is thinnest.
