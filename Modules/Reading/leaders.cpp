@@ -66,7 +66,7 @@ bool stands_alone(const Leader &leader, const std::vector<Leader> &all)
     });
 }
 
-// The first dot that begins at a place or to the right of it.
+// The first dot that begins at a place or to the right of it; the leader's size inside the last one.
 size_t dot_at(const Leader &leader, const Box &place)
 {
     return size_t(std::lower_bound(leader.begin(), leader.end(), place, by_place) - leader.begin());
@@ -85,7 +85,7 @@ std::vector<Leader> cut_at_letters(const Leader &row, const Ink &ink)
         if (is_dot(blob) || !within(blob.box, row))
             continue;
         const size_t next = dot_at(row, blob.box);
-        if (overlap(blob.box.top, blob.box.bottom, row[next].top, row[next].bottom) > 0)
+        if (next < row.size() && overlap(blob.box.top, blob.box.bottom, row[next].top, row[next].bottom) > 0)
             starts[next] = true;
     }
     std::vector<Leader> parts(1);
@@ -104,7 +104,7 @@ bool belongs_to(const Box &speck, const Leader &leader)
     constexpr int NEAR = 2; // pixels
     if (!within(speck, leader))
         return false;
-    const Box &dot = leader[dot_at(leader, speck)]; // lines may slant
+    const Box &dot = leader[std::min(dot_at(leader, speck), leader.size() - 1)]; // lines may slant
     return speck.top >= dot.top - NEAR && speck.bottom <= dot.bottom + NEAR;
 }
 
