@@ -32,7 +32,7 @@ ZOVERR driven(Work &&work)
 }
 
 template <class Value>
-ZOVERR hand_out(Value *room, const Value &value)
+ZOVERR answer_value(Value *room, const Value &value)
 {
     if (!driver().is_loaded())
         return TraceReturn(ZovSetError(ZOV_NOT_LOADED, 0, ""));

@@ -304,14 +304,14 @@ bool is_named(const char *name) { return name && *name; }
 
 // ---- texts handed out ----
 
-const char *hand_out(std::string text)
+const char *kept_for_caller(std::string text)
 {
     thread_local std::string kept;
     kept = std::move(text);
     return kept.c_str();
 }
 
-const char16_t *hand_out(std::u16string text)
+const char16_t *kept_for_caller(std::u16string text)
 {
     thread_local std::u16string kept;
     kept = std::move(text);
@@ -408,14 +408,16 @@ template <class Key>
 const char *text_value(const char *section, Key key, const char *otherwise, void *id)
 {
     const std::optional<std::string> found = text(section, key, id);
-    return found ? hand_out(*found) : otherwise ? hand_out(std::string(otherwise)) : nullptr;
+    return found ? kept_for_caller(*found) : otherwise ? kept_for_caller(std::string(otherwise)) : nullptr;
 }
 
 template <class Key>
 const char16_t *wide_value(const char *section, Key key, const char16_t *otherwise, void *id)
 {
     const std::optional<std::string> found = text(section, key, id);
-    return found ? hand_out(from_utf8(*found)) : otherwise ? hand_out(std::u16string(otherwise)) : nullptr;
+    return found       ? kept_for_caller(from_utf8(*found))
+           : otherwise ? kept_for_caller(std::u16string(otherwise))
+                       : nullptr;
 }
 
 // Numbers are numbers in the registry and texts in a file.
@@ -429,13 +431,14 @@ bool set_value(const char *section, const char *key, const Data &data, const std
 
 const char *name_in(const std::vector<std::string> &names, int index)
 {
-    return index >= 0 && size_t(index) < names.size() ? hand_out(names[size_t(index)]) : nullptr;
+    return index >= 0 && size_t(index) < names.size() ? kept_for_caller(names[size_t(index)]) : nullptr;
 }
 
 const char *name_in(const std::vector<std::string> &names, const char *name)
 {
-    return is_named(name) && std::find(names.begin(), names.end(), name) != names.end() ? hand_out(std::string(name))
-                                                                                        : nullptr;
+    return is_named(name) && std::find(names.begin(), names.end(), name) != names.end()
+               ? kept_for_caller(std::string(name))
+               : nullptr;
 }
 
 std::vector<std::string> keys(const Place &place, const char *section)
@@ -468,7 +471,7 @@ const char *GetDefaultLocation(ELocation &kind, void *id)
     kind = LOCATION_NONE;
     return in_place(id, static_cast<const char *>(nullptr), [&](const Place &place) {
         kind = place.kind;
-        return hand_out(place.name);
+        return kept_for_caller(place.name);
     });
 }
 

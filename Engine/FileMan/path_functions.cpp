@@ -9,7 +9,7 @@
 
 namespace {
 
-void hand_out(const std::string &text, char *buffer, int size, const char *operation)
+void copy_out(const std::string &text, char *buffer, int size, const char *operation)
 {
     CFMError record;
     if (!buffer || size < 1)
@@ -17,7 +17,7 @@ void hand_out(const std::string &text, char *buffer, int size, const char *opera
     CopyIntoBuffer(text, buffer, size_t(size), record);
 }
 
-void hand_out_parts(const std::string *parts, int count, char *const *buffers, const int *sizes)
+void copy_parts_out(const std::string *parts, int count, char *const *buffers, const int *sizes)
 {
     CFMError record;
     for (int i = 0; i < count; ++i)
@@ -97,21 +97,21 @@ void guarded(const char *operation, Call call)
 
 void CFMStreamExcp::MakePath(char *buffer, int size, const char *const *parts)
 {
-    guarded("CFMStream::MakePath", [&] { hand_out(joined(parts, 7), buffer, size, "CFMStreamExcp::MakePath"); });
+    guarded("CFMStream::MakePath", [&] { copy_out(joined(parts, 7), buffer, size, "CFMStreamExcp::MakePath"); });
 }
 
 void CFMStreamExcp::SplitPath(const char *text, char *const *buffers, const int *sizes)
 {
     guarded("CFMStream::SplitPath", [&] {
         const CFMPath path(text);
-        hand_out_parts(&path[CFMPath::DRIVE], CFMPath::COMPONENTS, buffers, sizes);
+        copy_parts_out(&path[CFMPath::DRIVE], CFMPath::COMPONENTS, buffers, sizes);
     });
 }
 
 void CFMStreamExcp::MakePathFrom3(char *buffer, int size, const char *const *parts)
 {
     guarded("CFMStream::MakePathFrom3",
-            [&] { hand_out(joined(parts, 3), buffer, size, "CFMStreamExcp::MakePathFrom3"); });
+            [&] { copy_out(joined(parts, 3), buffer, size, "CFMStreamExcp::MakePathFrom3"); });
 }
 
 void CFMStreamExcp::SplitPathInto3(const char *text, char *const *buffers, const int *sizes)
@@ -130,7 +130,7 @@ void CFMStreamExcp::SplitPathInto3(const char *text, char *const *buffers, const
             parts[1] = path[CFMPath::STREAM_BASE];
             parts[2] = path[CFMPath::STREAM_EXTENSION];
         }
-        hand_out_parts(parts, 3, buffers, sizes);
+        copy_parts_out(parts, 3, buffers, sizes);
     });
 }
 
@@ -139,20 +139,20 @@ void CFMStreamExcp::GetRelativePath(const char *base, const char *target, char *
     guarded("CFMStream::GetRelativePath", [&] {
         const CFMPath from(CFMPath(base).GetFullPath());
         const CFMPath to(CFMPath(target).GetFullPath());
-        hand_out(relative_path(from, to.GetNormalizedPath()), buffer, size, "CFMStreamExcp::GetRelativePath");
+        copy_out(relative_path(from, to.GetNormalizedPath()), buffer, size, "CFMStreamExcp::GetRelativePath");
     });
 }
 
 void CFMStreamExcp::GetFullPathFromRelative(const char *base, const char *relative, char *buffer, int size)
 {
     guarded("CFMStream::GetFullPathFromRelative",
-            [&] { hand_out(full_path(base, relative), buffer, size, "CFMStreamExcp::GetFullPathFromRelative"); });
+            [&] { copy_out(full_path(base, relative), buffer, size, "CFMStreamExcp::GetFullPathFromRelative"); });
 }
 
 void CFMStreamExcp::GetFullPathFromRelative(const char *path, char *buffer, int size)
 {
     guarded("CFMStream::GetFullPathFromRelative",
-            [&] { hand_out(CFMPath(path).GetFullPath(), buffer, size, "CFMStreamExcp::GetFullPathFromRelative"); });
+            [&] { copy_out(CFMPath(path).GetFullPath(), buffer, size, "CFMStreamExcp::GetFullPathFromRelative"); });
 }
 
 void CFMStreamExcp::GetTempStreamName(char *buffer, int size)
@@ -161,6 +161,6 @@ void CFMStreamExcp::GetTempStreamName(char *buffer, int size)
         const std::string name = platform::make_new_file(platform::temporary_folder() + "Temp", ".tmp", true);
         if (name.empty())
             Fail(FM_FAILED, "CFMStorageExcp::GetTempStreamName");
-        hand_out(name, buffer, size, "CFMStreamExcp::GetTempStreamName");
+        copy_out(name, buffer, size, "CFMStreamExcp::GetTempStreamName");
     });
 }

@@ -6,10 +6,11 @@
 
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
+#include "imf.h"
 #include "imgproc.h"
 #include "kernels.h"
 #include "params.h"
-#include "zovapi.h"
+#include "zovcore.h"
 
 namespace {
 
@@ -54,7 +55,7 @@ void keep_page(CImage &page, const char *name, int32_t format)
         return;
     if (folder.back() != '/')
         folder += '/';
-    ZovSaveImg((folder + name).c_str(), format, page.Handle(), 0);
+    ImfSave((folder + name).c_str(), format, page.Handle(), 0);
 }
 
 bool is_all_black(CImage &image)

@@ -15,7 +15,8 @@
 #include "IMG/answers.h"
 #include "imf.h"
 #include "imgproc.h"
-#include "zovapi.h"
+#include "zovcore.h"
+#include "zovfile.h"
 
 struct tagDOWNLOAD : Download {
     using Download::Download;
@@ -44,7 +45,7 @@ struct Request {
         if (percent >= reported + 5)
             stop_point_at(reported = percent);
     }
-    void hand_out(DownloadedPages pages)
+    void deliver(DownloadedPages pages)
     {
         *book = pages.isBook;
         *count = pages.recognition[1] ? 4 : 2;
@@ -132,7 +133,7 @@ ZOVERR load_file(const char *file, int32_t number, Request &request)
         isPrepared = has_letters(info);
         request.flags &= ~VIEW_BOOK;
     }
-    request.hand_out(download.finish(request.flags, {isPrepared, reader->type() == FT_VEDN}));
+    request.deliver(download.finish(request.flags, {isPrepared, reader->type() == FT_VEDN}));
     set_origin(request.images[0], file, number);
     if (text)
         CImage::CheckHandle(request.images[0])->SetPdfInfo(text.release());
@@ -168,7 +169,7 @@ ZOVERR load_from_host(Request &request)
             for (int64_t i = 0; i < all; ++i)
                 download.line(lines + i * lineBytes);
         }
-        request.hand_out(download.finish(request.flags, {}));
+        request.deliver(download.finish(request.flags, {}));
         return ZOV_OK;
     } catch (...) {
         call(GIVE_UP);
@@ -204,7 +205,7 @@ public:
     ZOVERR end() override
     {
         return guarded([&] {
-            request_.hand_out(download_->finish(request_.flags, {}));
+            request_.deliver(download_->finish(request_.flags, {}));
             request_.stop_point_at(100);
             return ZOV_OK;
         });
@@ -266,7 +267,7 @@ void keep_view(HIMG view)
     file.clear();
     file.seekp(0);
     file << name;
-    ZovSaveImg((place + name + ".tif").c_str(), FF_TIFNO, view, 0);
+    ImfSave((place + name + ".tif").c_str(), FF_TIFNO, view, 0);
 }
 
 ZOVERR load_from_scanner(Request &request)
@@ -316,7 +317,7 @@ int32_t StopDownLoadImg(HDOWNLOAD handle, int32_t flags, HIMG *recognition, HIMG
     int32_t count = 0, book = 0;
     Request request{flags, nullptr, nullptr, images, &count, &book};
     const ZOVERR code = flat([&] {
-        request.hand_out(download->finish(flags, {}));
+        request.deliver(download->finish(flags, {}));
         return ZOV_OK;
     });
     for (const int i : {0, 1}) {

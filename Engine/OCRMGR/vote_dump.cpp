@@ -13,12 +13,14 @@
 #include <memory>
 
 #include "Base/ini_file.h"
+#include "Ground/thread_settings.h"
 #include "IMG/registry.h"
 #include "OCRMGR/vote_routes.h"
 #include "Platform/ascii.h"
 #include "chr.h"
+#include "imf.h"
 #include "ocr.h"
-#include "zovapi.h"
+#include "zovcore.h"
 #include "zovfile.h"
 
 namespace {
@@ -33,23 +35,21 @@ class HostKeptOut {
 public:
     HostKeptOut()
     {
-        ZovGetCallback(&progress_);
-        ZovGetCallback2(&second_, &context_);
-        ZovSetCBProgMon(nullptr);
-        ZovSetCallback2(nullptr, nullptr);
+        settings_.callback = nullptr;
+        settings_.callback2 = nullptr;
     }
     ~HostKeptOut()
     {
-        ZovSetCallback2(second_, context_);
-        ZovSetCBProgMon(progress_);
+        settings_.callback = progress_;
+        settings_.callback2 = second_;
     }
     HostKeptOut(const HostKeptOut &) = delete;
     HostKeptOut &operator=(const HostKeptOut &) = delete;
 
 private:
-    LPCALLBACKFN progress_ = nullptr;
-    LPCALLBACKFN2 second_ = nullptr;
-    void *context_ = nullptr;
+    ThreadSettingsBlock &settings_ = *ZovGetThreadSettings();
+    const LPCALLBACKFN progress_ = settings_.callback;
+    const LPCALLBACKFN2 second_ = settings_.callback2;
 };
 
 class File {
@@ -90,8 +90,7 @@ std::string page_name(HIMG handle)
         image = image->GetGray();
     if (image && image->GetPathName() && *image->GetPathName())
         return stem_of(image->GetPathName());
-    char name[512] = "";
-    return ZovGetImgFileName(name, sizeof name) == ZOV_OK ? stem_of(name) : std::string();
+    return stem_of(ZovGetThreadSettings()->fileName);
 }
 
 std::string with_slash(std::string folder)
@@ -123,9 +122,9 @@ struct Dump {
         const std::string name = folder.empty() ? "" : file_name(folder, image, ".tif", ".tif");
         if (name.empty())
             return;
-        ZovSaveImg(name.c_str(), FF_TIFG4, image, 0);
+        ImfSave(name.c_str(), FF_TIFG4, image, 0);
         const std::string stem = name.substr(0, name.size() - std::strlen(".tif"));
-        ZovSaveZones(image, (stem + ".zon").c_str());
+        ZoneSaveZones(image, (stem + ".zon").c_str());
         WriteZoneWindows(image, (stem + ".tiz").c_str());
         ZovTrace(TRACE_LINE | TRACE_DETAIL, "Dump image and zones\n");
     }
@@ -225,7 +224,7 @@ void WriteZoneWindows(HIMG handle, const char *name)
     }
     std::fputs("; Language :\n", file.get());
     LANG_ENA languages{};
-    ZovGetLanguages(languages);
+    OcrGetLanguages(languages);
     for (int32_t i = 0; i < ZOV_LANGUAGES; ++i) {
         LANGINFO language{};
         const bool known = ChrGetLanguageInfo(i, &language) == ZOV_OK;

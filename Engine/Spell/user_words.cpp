@@ -10,6 +10,7 @@
 #include "Ground/whole_file.h"
 #include "Ground/wide_text.h"
 #include "Spell/code_set.h"
+#include "utf8.h"
 
 namespace spell {
 namespace {
@@ -173,23 +174,11 @@ ZOVERR read_units(std::string_view bytes, UserWords &words)
 // False when the text is not valid.
 bool from_utf8(std::string_view text, std::u16string &letters)
 {
-    for (size_t i = 0; i < text.size();) {
-        uint8_t first = uint8_t(text[i++]);
-        int more = first < 0x80                    ? 0
-                   : first >= 0xC2 && first < 0xE0 ? 1
-                   : first >> 4 == 0xE             ? 2
-                   : first >> 3 == 0x1E            ? 3
-                                                   : -1;
-        if (more < 0 || text.size() - i < size_t(more))
-            return false;
-        constexpr uint32_t LEAST[] = {0, 0x80, 0x800, 0x10000};
-        uint32_t letter = more ? first & (0x3F >> more) : first;
-        for (int n = 0; n < more; ++n, ++i) {
-            if ((uint8_t(text[i]) & 0xC0) != 0x80)
-                return false;
-            letter = letter << 6 | (text[i] & 0x3F);
-        }
-        if (letter < LEAST[more] || letter > 0x10FFFF || (letter >= 0xD800 && letter < 0xE000))
+    constexpr char32_t REPLACEMENT = 0xFFFD;
+    while (!text.empty()) {
+        const size_t before = text.size();
+        const char32_t letter = take_character(text);
+        if (letter == REPLACEMENT && before - text.size() == 1) // it stands for a byte
             return false;
         if (letter >= 0x10000)
             letters += char16_t(0xD7C0 + (letter >> 10));

@@ -14,6 +14,7 @@
 #include <unistd.h>
 
 #include "child_process.h"
+#include "utf8.h"
 
 namespace glimmrok {
 namespace {
@@ -54,8 +55,9 @@ char32_t first_guess(std::string_view guesses)
     const size_t quote = guesses.find('\'');
     if (quote == std::string_view::npos || quote + 2 >= guesses.size())
         return UNREAD;
-    const auto lead = uint8_t(guesses[quote + 1]), next = uint8_t(guesses[quote + 2]);
-    return lead < 0x80 ? lead : lead < 0xE0 ? char32_t((lead & 0x1F) << 6 | (next & 0x3F)) : UNREAD;
+    guesses.remove_prefix(quote + 1);
+    const char32_t guess = take_character(guesses);
+    return guess < 0x800 ? guess : UNREAD;
 }
 
 std::vector<CharacterLine> lines_of(std::string_view list, const Picture &picture)

@@ -41,7 +41,7 @@ void change(auto &&work)
 }
 
 template <class Value>
-ZOVERR hand_out(Value value, Value *out)
+ZOVERR answer_value(Value value, Value *out)
 {
     if (!out)
         return ZOV_NULL_POINTER;
@@ -101,7 +101,7 @@ zones::Lines read_numbers(const zones::Zone &zone, const Digits &known, Settings
 
 } // namespace
 
-ZOVERR ICRGetVer(int32_t *version) { return hand_out(int32_t{1200}, version); }
+ZOVERR ICRGetVer(int32_t *version) { return answer_value(int32_t{1200}, version); }
 
 // The table waits for the first page: the engine is started to see whether it is there, too.
 ZOVERR ICRInit()
@@ -173,7 +173,7 @@ ZOVERR ICRSetMethod(uint32_t method)
 ZOVERR ICRGetMethod(uint32_t *method)
 {
     std::lock_guard lock(mutex);
-    return hand_out(uint32_t(settings.safe), method);
+    return answer_value(uint32_t(settings.safe), method);
 }
 
 ZOVERR ICRSetSpaceValid(uint32_t on)
@@ -185,7 +185,7 @@ ZOVERR ICRSetSpaceValid(uint32_t on)
 ZOVERR ICRGetSpaceValid(uint32_t *on)
 {
     std::lock_guard lock(mutex);
-    return hand_out(uint32_t(settings.spaces), on);
+    return answer_value(uint32_t(settings.spaces), on);
 }
 
 ZOVERR ICRDefaultSettings()
@@ -203,7 +203,7 @@ ZOVERR ICRSetDatabase(uint32_t database)
 ZOVERR ICRGetDatabase(uint32_t *database)
 {
     std::lock_guard lock(mutex);
-    return hand_out(uint32_t(settings.hand), database);
+    return answer_value(uint32_t(settings.hand), database);
 }
 
 ZOVERR ICRSetHCHK(HCHK) { return ZOV_OK; } // numbers stand in no dictionary

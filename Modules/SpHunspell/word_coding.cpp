@@ -114,20 +114,14 @@ bool WordCoding::to_dictionary(const void *word, std::string &encoded) const
 std::u16string WordCoding::decode(const std::string &encoded) const
 {
     std::u16string word;
-    for (size_t i = 0; i < encoded.size(); ++i) {
-        uint8_t byte = uint8_t(encoded[i]);
-        if (!utf8_) {
-            word += letters_[byte];
-        } else if (byte < 0x80) {
-            word += char16_t(byte);
-        } else if (byte >= 0xC0) {
-            // The trailing bytes follow; letters beyond the basic plane become 0 and match no set.
-            size_t length = byte < 0xE0 ? 2 : byte < 0xF0 ? 3 : 4;
-            uint32_t letter = byte & (0xFF >> (length + 1));
-            for (size_t k = 1; k < length && i + 1 < encoded.size(); ++k)
-                letter = letter << 6 | (uint8_t(encoded[++i]) & 0x3F);
-            word += letter <= 0xFFFF ? char16_t(letter) : u'\0';
-        }
+    if (!utf8_) {
+        for (const char byte : encoded)
+            word += letters_[uint8_t(byte)];
+        return word;
+    }
+    for (std::string_view rest = encoded; !rest.empty();) {
+        const char32_t letter = take_character(rest);
+        word += letter <= 0xFFFF ? char16_t(letter) : u'\0'; // matches no set
     }
     return word;
 }

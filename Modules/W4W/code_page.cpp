@@ -1,6 +1,7 @@
 #include "code_page.h"
 
 #include "chr.h"
+#include "utf8.h"
 
 namespace {
 
@@ -12,17 +13,6 @@ std::string exported(uint16_t code)
     uint32_t count = 0;
     ChrConv2Export(code, sizeof(bytes), bytes, &count); // of a character that the set lacks it gives a similar one
     return {reinterpret_cast<const char *>(bytes), count};
-}
-
-char32_t next_character(std::string_view &utf8)
-{
-    const auto first = uint8_t(utf8.front());
-    const size_t length = first < 0x80 ? 1 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
-    char32_t character = length == 1 ? first : first & (0x7F >> length);
-    for (size_t i = 1; i < length && i < utf8.size(); ++i)
-        character = character << 6 | (uint8_t(utf8[i]) & 0x3F);
-    utf8.remove_prefix(std::min(length, utf8.size()));
-    return character;
 }
 
 } // namespace
@@ -42,7 +32,7 @@ std::string to_code_page(std::string_view utf8)
     const bool ebcdic = exported(LETTER_A) == "\xC1";
     std::string text;
     while (!utf8.empty()) {
-        const char32_t character = next_character(utf8);
+        const char32_t character = take_character(utf8);
         uint16_t code = 0;
         if (character == '\n')
             text += ebcdic ? "\x25" : "\r\n";

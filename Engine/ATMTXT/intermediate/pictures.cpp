@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "ATMTXT/intermediate/record_writer.h"
+#include "Ground/thread_settings.h"
 #include "imgapi.h"
-#include "zovapi.h"
 #include "zovcore.h"
 
 namespace icf {
@@ -19,18 +19,22 @@ class AreaFormat {
 public:
     explicit AreaFormat(bool colour)
     {
-        ZovGetImgFormat(&lineOrder_, &padding_, &rgbOrder_);
-        if (colour)
-            ZovSetImgFormat(IMG_LINEORDER_TOPDOWN, 1, IMG_RGBORDER_BGR);
-        else
-            ZovSetImgFormat(IMG_LINEORDER_TOPDOWN, 2, IMG_RGBORDER_RGB);
+        settings_.lineOrder = IMG_LINEORDER_TOPDOWN;
+        settings_.padding = colour ? 1 : 2;
+        settings_.rgbOrder = colour ? IMG_RGBORDER_BGR : IMG_RGBORDER_RGB;
     }
-    ~AreaFormat() { ZovSetImgFormat(lineOrder_, padding_, rgbOrder_); }
+    ~AreaFormat()
+    {
+        settings_.lineOrder = lineOrder_;
+        settings_.padding = padding_;
+        settings_.rgbOrder = rgbOrder_;
+    }
     AreaFormat(const AreaFormat &) = delete;
     AreaFormat &operator=(const AreaFormat &) = delete;
 
 private:
-    int32_t lineOrder_ = 0, padding_ = 0, rgbOrder_ = 0;
+    ThreadSettingsBlock &settings_ = *ZovGetThreadSettings();
+    const int32_t lineOrder_ = settings_.lineOrder, padding_ = settings_.padding, rgbOrder_ = settings_.rgbOrder;
 };
 
 std::string word(uint32_t value) { return {char(value & 0xFF), char(value >> 8 & 0xFF)}; }
@@ -103,10 +107,10 @@ bool RecordWriter::picture(HIMG image, int resolution, const RECT &zone, const R
     void *bits = nullptr;
     {
         const AreaFormat format(page.bitsPerPixel == 24);
-        if (ZovGetImgArea(image, &area, nullptr, &info, &bits) != ZOV_OK)
+        if (ImgGetArea(image, &area, nullptr, &info, &bits) != ZOV_OK)
             return false;
     }
-    const std::unique_ptr<void, ZOVERR (*)(void *)> owner(bits, ZovFreeImgArea);
+    const std::unique_ptr<void, ZOVERR (*)(void *)> owner(bits, ImgFreeArea);
     const bool framed = settings_.document.TextInBoxes != 0;
     if (framed)
         frame(2, zone, adjusted);

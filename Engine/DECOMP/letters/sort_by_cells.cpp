@@ -9,9 +9,9 @@
 #include <cstdlib>
 #include <vector>
 
-#include "DECOMP/letters/later_rooms.h"
 #include "DECOMP/letters/text_runs.h"
 #include "Ground/guard.h"
+#include "Ground/later_rooms.h"
 #include "decomp.h"
 #include "img.h"
 #include "params.h"

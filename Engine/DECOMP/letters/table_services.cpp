@@ -4,10 +4,10 @@
 #include <memory>
 #include <vector>
 
-#include "DECOMP/letters/later_rooms.h"
 #include "DECOMP/letters/letter_box.h"
 #include "DECOMP/letters/table_fitting.h"
 #include "Ground/guard.h"
+#include "Ground/later_rooms.h"
 #include "decomp.h"
 #include "img.h"
 #include "imgapi.h"

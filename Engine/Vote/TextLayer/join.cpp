@@ -7,9 +7,9 @@
 
 #include <map>
 
+#include "Ground/later_rooms.h"
 #include "Vote/TextLayer/steps.h"
 #include "imf.h"
-#include "ocr.h"
 #include "params.h"
 #include "vote.h"
 #include "zovcore.h"
@@ -263,7 +263,8 @@ void join_text_layer(HIMG handle, HCHK check, PDFINFO *info, const Letters &laye
         drop_underlines(cleaned, underlines, underlineCount);
     cleaned = build_lines(cleaned, *image);
     remove_duplicates(cleaned);
-    DumpCucc(DUMP_LAYER, handle, cleaned.data(), int32_t(cleaned.size()));
+    if (const auto dump = later_room<ZOVERR(int32_t, HIMG, const LETTER *, int32_t)>("DumpCucc"))
+        dump(DUMP_LAYER, handle, cleaned.data(), int32_t(cleaned.size()));
     clear_notes(cleaned);
     if (recognised.empty()) {
         merged = std::move(cleaned);

@@ -3,8 +3,6 @@
 
 #include "zovcore.h"
 
-namespace letters {
-
 // Null while the library has no such function to offer.
 template <class Function>
 Function *later_room(const char *name)
@@ -12,5 +10,3 @@ Function *later_room(const char *name)
     void *address = nullptr;
     return ZovGetAddr(ZOV_ROOM_API, name, &address) == ZOV_OK ? reinterpret_cast<Function *>(address) : nullptr;
 }
-
-} // namespace letters
