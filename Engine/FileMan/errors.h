@@ -31,3 +31,17 @@ auto Guarded(CFMError &record, const char *text, Call &&call) -> decltype(call()
         Fail(record, FM_FAILED, text);
     }
 }
+
+// What an operation answers to callers of codes: `other` stands for failures that are no CFMError.
+template <class Call>
+_FM_ERROR code_of(_FM_ERROR other, Call call) noexcept
+{
+    try {
+        call();
+        return FM_OK;
+    } catch (const CFMError &error) {
+        return error.get_m_Id();
+    } catch (...) {
+        return other;
+    }
+}

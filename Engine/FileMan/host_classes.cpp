@@ -4,20 +4,6 @@
 
 namespace {
 
-// For operations without an object.
-template <class Call>
-_FM_ERROR code_of(_FM_ERROR other, Call call) noexcept
-{
-    try {
-        call();
-        return FM_OK;
-    } catch (const CFMError &error) {
-        return error.get_m_Id();
-    } catch (...) {
-        return other;
-    }
-}
-
 // The record keeps its first failure.
 template <class Call>
 _FM_ERROR answer(CFMError &record, const char *operation, _FM_ERROR other, Call call) noexcept

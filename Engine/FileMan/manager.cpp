@@ -1,5 +1,6 @@
 #include "FileMan/manager.h"
 
+#include "FileMan/errors.h"
 #include "FileMan/file_handles.h"
 #include "Ground/file_manager.h"
 #include "fm.h"
@@ -80,29 +81,12 @@ CFMStreamExcp *CFMManager::FindStream(uint64_t address)
     return stream == streams_.end() ? nullptr : stream->second;
 }
 
-namespace {
-
-template <class Call>
-_FM_ERROR coded(_FM_ERROR other, Call call) noexcept
-{
-    try {
-        call();
-        return FM_OK;
-    } catch (const CFMError &error) {
-        return error.get_m_Id();
-    } catch (...) {
-        return other;
-    }
-}
-
-} // namespace
-
 _FM_ERROR FMInit()
 {
-    return coded(FM_START_FAILED, [] { CFMManager::Instance().Init(); });
+    return code_of(FM_START_FAILED, [] { CFMManager::Instance().Init(); });
 }
 
 _FM_ERROR FMQuit()
 {
-    return coded(FM_STOP_FAILED, [] { CFMManager::Instance().Quit(); });
+    return code_of(FM_STOP_FAILED, [] { CFMManager::Instance().Quit(); });
 }

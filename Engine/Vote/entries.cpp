@@ -13,6 +13,7 @@
 #include "zovfile.h"
 
 using voting::Letters;
+using voting::reading;
 
 namespace {
 
@@ -131,16 +132,6 @@ private:
         static_cast<CSuperior &>(*manager).Free();
     }
 };
-
-CVoteRes reading(const Letters &letters, HIMG image, HCHK check)
-{
-    CVoteRes result;
-    result.readLetters(letters.data(), uint32_t(letters.size()));
-    result.SetImage(image);
-    result.SetCheck(check);
-    DeleteNotEnabledChars(&result);
-    return result;
-}
 
 void write(const CVoteRes &result, Letters &letters)
 {

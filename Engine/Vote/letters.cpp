@@ -4,6 +4,7 @@
 // that an agent changed, all letters get the same mark of the spelling.
 
 #include "Vote/names.h"
+#include "Vote/voting.h"
 #include "chr.h"
 #include "img.h"
 #include "vote.h"
@@ -113,4 +114,14 @@ void DeleteNotEnabledChars(CVoteRes *result)
             object.marks |= VOTE_MARK_NOT_ENABLED;
         }
     }
+}
+
+CVoteRes voting::reading(const Letters &letters, HIMG image, HCHK check)
+{
+    CVoteRes result;
+    result.readLetters(letters.data(), uint32_t(letters.size()));
+    result.SetImage(image);
+    result.SetCheck(check);
+    DeleteNotEnabledChars(&result);
+    return result;
 }

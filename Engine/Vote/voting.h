@@ -8,6 +8,7 @@
 #include "zovtypes.h"
 
 class CVAgentManager;
+class CVoteRes;
 
 namespace voting {
 
@@ -21,6 +22,9 @@ ZOVERR vote(HIMG image, HCHK check, const Letters &first, const Letters &second,
 // attributes tell when parts of it were judged to be wrong.
 ZOVERR merge_text_layer(HIMG image, HCHK check, PDFINFO *info, const Letters &layer, const Letters &recognised,
                         Letters &merged);
+
+// Letters as agents take them, without characters that are not enabled.
+CVoteRes reading(const Letters &letters, HIMG image, HCHK check);
 
 // The agents that vote, null before _VoteInit. Only for measurements, and while nobody votes.
 CVAgentManager *agents();

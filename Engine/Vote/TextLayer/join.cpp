@@ -196,16 +196,6 @@ private:
     uint32_t done_ = 0; // objects of the recognised text
 };
 
-CVoteRes reading(const Letters &letters, HIMG image, HCHK check)
-{
-    CVoteRes result;
-    result.readLetters(letters.data(), uint32_t(letters.size()));
-    result.SetImage(image);
-    result.SetCheck(check);
-    DeleteNotEnabledChars(&result);
-    return result;
-}
-
 void tell_wrong_layer(PDFINFO *info)
 {
     uint32_t attributes = 0;
