@@ -16,7 +16,8 @@ struct Ink {
     const uint8_t *line(int y) const { return &pixels[size_t(y) * size_t(width)]; }
 };
 
-Ink read_ink(CImage &page, const RECT &rect, bool upright)
+// With white margins in front of and behind the bars.
+Ink read_ink(CImage &page, const RECT &rect, bool upright, int margin)
 {
     CImage grey;
     Ink ink;
@@ -25,12 +26,12 @@ Ink read_ink(CImage &page, const RECT &rect, bool upright)
     const BitmapLock lock(&grey);
     if (!lock)
         return ink;
-    ink.width = upright ? grey.Width() : grey.Height();
+    ink.width = (upright ? grey.Width() : grey.Height()) + 2 * margin;
     ink.height = upright ? grey.Height() : grey.Width();
     ink.pixels.resize(size_t(ink.width) * size_t(ink.height));
     for (int y = 0; y < grey.Height(); ++y) {
         const uint8_t *from = grey.GetLineAddress(y);
-        uint8_t *to = upright ? &ink.pixels[size_t(y) * size_t(ink.width)] : &ink.pixels[size_t(y)];
+        uint8_t *to = &ink.pixels[size_t(margin) + size_t(y) * (upright ? size_t(ink.width) : 1)];
         const ptrdiff_t step = upright ? 1 : ink.width;
         for (int x = 0; x < grey.Width(); ++x)
             to[x * step] = uint8_t(255 - from[x]);
@@ -178,20 +179,23 @@ RECT scaled(const RECT &rect, float factor)
 
 std::vector<Widths> measure_bars(CImage &page, float factor, const Strip &strip, const RECT &zone)
 {
-    constexpr double MARGIN = 0.4; // inches that a short end or a supplement may lie outside the strip
+    constexpr double MARGIN = 0.4;  // inches that a short end or a supplement may lie outside the strip
+    constexpr double OUTSIDE = 0.1; // inches: a zone may have lost the first bar, which stands alone
+    constexpr double QUIET = 0.2;   // inches of white that a code needs around it, whatever else lies there
     constexpr int FEWEST = 3, MOST = 7;
     RECT rect = scaled(strip.rect, 1 / factor);
     const RECT limits = scaled(zone, 1 / factor);
-    const int margin = int(MARGIN * page.XRes());
+    const int margin = int(MARGIN * page.XRes()), outside = int(OUTSIDE * page.XRes());
+    const int quiet = int(QUIET * page.XRes());
     if (strip.upright) {
-        rect.left = std::max(limits.left, rect.left - margin);
-        rect.right = std::min(limits.right, rect.right + margin);
+        rect.left = std::max({0, limits.left - outside, rect.left - margin});
+        rect.right = std::min({page.Width(), limits.right + outside, rect.right + margin});
     } else {
-        rect.top = std::max(limits.top, rect.top - margin);
-        rect.bottom = std::min(limits.bottom, rect.bottom + margin);
+        rect.top = std::max({0, limits.top - outside, rect.top - margin});
+        rect.bottom = std::min({page.Height(), limits.bottom + outside, rect.bottom + margin});
     }
     std::vector<Widths> bands;
-    const Ink ink = read_ink(page, rect, strip.upright);
+    const Ink ink = read_ink(page, rect, strip.upright, quiet);
     if (ink.width < 2 * STEPS || ink.height < FEWEST)
         return bands;
     const double slope = find_slope(ink);
@@ -201,7 +205,7 @@ std::vector<Widths> measure_bars(CImage &page, float factor, const Strip &strip,
         const std::vector<float> edges = find_edges(sharpen(add_up(ink, top, bottom, slope)));
         if (edges.empty())
             continue;
-        Widths widths{{}, rect, strip.upright, float(strip.upright ? rect.left : rect.top)};
+        Widths widths{{}, rect, strip.upright, float((strip.upright ? rect.left : rect.top) - quiet)};
         float last = 0;
         for (float edge : edges) {
             widths.runs.push_back((edge - last) / STEPS);

@@ -187,6 +187,23 @@ TEST_CASE("codes and print on one page: each zone has its own")
     CHECK(texts[2] == "The lazy dog");
 }
 
+TEST_CASE("a zone may be as tight as the bars, or have lost the first one")
+{
+    start_library();
+    const std::vector<std::string> rows = symbol("-b CODE39 -d US006672749B2");
+    const Look look{.x = 200, .y = 200, .cell = 5, .height = 100};
+    const int width = int(rows[0].size()) * look.cell;
+    Sheet sheet(width + 400, 500, 300);
+    draw(sheet, rows, look);
+    for (const int lost : {0, 10}) {
+        CAPTURE(lost);
+        Page page(sheet);
+        add_zone(page, {look.x + lost, look.y, look.x + width, look.y + look.height * int(rows.size())}, FM_BARCODE);
+        CHECK(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == "US006672749B2");
+    }
+}
+
 TEST_CASE("print is no bar code")
 {
     start_library();
