@@ -294,7 +294,7 @@ private:
         for (const Extreme *e : valleys) {
             const int middle = (e->left + e->right) / 2, common = e->behindNumbers ? 0 : common_rows(middle);
             if (level(*e) > std::max(mean_ / 10, b_.lineHeight) || common > 80 || middle - first_ * bin_ < c_.xres ||
-                end_ * bin_ - middle < c_.xres)
+                end_ * bin_ - middle < c_.xres || crossed_by_rules(middle))
                 continue;
             if (cuts.empty() || middle - cuts.back() >= c_.xres)
                 cuts.push_back(middle);
@@ -305,6 +305,15 @@ private:
             last = common;
         }
         return cuts.empty() && full && valleys.size() <= 3 ? regular_columns(valleys) : cuts;
+    }
+
+    // Head and foot of a table are drawn over all its columns.
+    bool crossed_by_rules(int x) const
+    {
+        return std::count_if(c_.horizontalRules.begin(), c_.horizontalRules.end(), [&](const RuleLine &rule) {
+                   return rule.y > b_.rect.top && rule.y < b_.rect.bottom && x - rule.x > c_.xres / 2 &&
+                          rule.x + rule.length - x > c_.xres / 2;
+               }) > 1;
     }
 
     // How many lines in a hundred, on the side with fewer lines, have their like beside them.

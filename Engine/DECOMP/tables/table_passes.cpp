@@ -153,8 +153,12 @@ private:
             if (const ZOVERR code = try_block(c_.blocks[i]))
                 return code;
             const Block &b = c_.blocks[i];
-            if (c_.columnPositions[0] >= 0 && !IsPicture(b) && b.active != GRIDDED && !oneZone_ &&
-                SplitTableBlock(c_, i))
+            if (oneZone_ || b.active == GRIDDED)
+                continue;
+            const int end = b.table ? EndOfRules(c_, b) : -1;
+            if (end >= 0)
+                c_.columnPositions[0] = end;
+            if (c_.columnPositions[0] >= 0 && (end >= 0 || !IsPicture(b)) && SplitTableBlock(c_, i))
                 --i; // the next block has its place now
         }
         return ZOV_OK;

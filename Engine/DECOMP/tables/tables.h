@@ -49,6 +49,10 @@ struct ColumnGaps {
 };
 ColumnGaps FindColumnGaps(const Context &, const Block &, const std::vector<RECT> &words);
 
+// Where a figure or another text stands beside a table that has ruling lines: in a gap at which all of them end. -1 for
+// none.
+int EndOfRules(const Context &, const Block &);
+
 // Gives the block a table, or refines the one that it has, by the words in it. Without `allowed` only what looks like
 // a table becomes one.
 ZOVERR AnalyseBlockTable(Context &, Block &, bool allowed);

@@ -1,0 +1,53 @@
+// Head and foot of a table are drawn over all its columns. What stands far beyond the ends of these lines is no part of
+// it; notes below the table may hang out a little.
+#include "DECOMP/tables/tables.h"
+
+namespace decomp {
+
+namespace {
+
+// What all longer lines in a block cover; empty for less than two.
+RECT ruled_area(const Context &c, const Block &b)
+{
+    RECT ruled{};
+    int count = 0;
+    for (const RuleLine &rule : c.horizontalRules) {
+        const RECT line = {rule.x, rule.y, rule.x + rule.length, rule.y + 1};
+        if (rule.length < c.xres || !Overlap(line, b.rect))
+            continue;
+        ruled = Hull(ruled, line);
+        ++count;
+    }
+    return count > 1 ? ruled : RECT{};
+}
+
+} // namespace
+
+int EndOfRules(const Context &c, const Block &b)
+{
+    const RECT ruled = ruled_area(c, b);
+    if (Empty(ruled))
+        return -1;
+    std::vector<RECT> words;
+    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
+        for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s)
+            words.push_back(c.segments[s].rect);
+    const int far = c.xres / 2;
+    std::sort(words.begin(), words.end(), [](const RECT &x, const RECT &y) { return x.right > y.right; });
+    int edge = ruled.left;
+    for (const RECT &word : words) {
+        if (edge - word.right > far)
+            return word.right - b.rect.left > c.xres ? (edge + word.right) / 2 : -1;
+        edge = std::min(edge, int(word.left));
+    }
+    std::sort(words.begin(), words.end(), [](const RECT &x, const RECT &y) { return x.left < y.left; });
+    edge = ruled.right;
+    for (const RECT &word : words) {
+        if (word.left - edge > far)
+            return b.rect.right - word.left > c.xres ? (edge + word.left) / 2 : -1;
+        edge = std::max(edge, int(word.right));
+    }
+    return -1;
+}
+
+} // namespace decomp
