@@ -197,6 +197,28 @@ TEST_CASE("rows make a table, whatever their columns looked like alone; text col
     }
 }
 
+TEST_CASE("prices stay beside what they are for, and years before what happened")
+{
+    struct Case {
+        const char *what;
+        int words, numbers; // left edges
+    };
+    for (const Case &k : {Case{"prices", 240, 620}, Case{"years", 620, 240}}) {
+        CAPTURE(std::string(k.what));
+        DrawnPage page(2480, 3508);
+        page.text({300, 200, 660, 320});
+        for (int y = 400, line = 0; line < 15; ++line, y += 50) {
+            page.text({k.words, y, k.words + 290 - 40 * (line % 4), y + 30});
+            for (int x = k.numbers; x < k.numbers + 130; x += 22)
+                page.frame({x, y, x + 18, y + 30}, 4);
+        }
+        page.text({220, 1220, 700, 1340});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        REQUIRE(page.image.ZoneCount() == 3);
+        CHECK(Contains(page.image.Zone(1).rect, {250, 410, 740, 1100}));
+    }
+}
+
 TEST_CASE("gaps between words make a table or text columns")
 {
     // A column lies between left and right; its lines begin `top` pixels below those of the first. One with a bottom has

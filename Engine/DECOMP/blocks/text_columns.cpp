@@ -94,6 +94,7 @@ bool Column::prose() const
 
 namespace {
 
+constexpr int NUMBERS = 85;                   // tall letters of a hundred
 constexpr int FEW_LINES = 4, MOST_LINES = 10; // of an address
 
 int32_t add_height(const RECT *box, int32_t, int32_t, void *heights)
@@ -157,7 +158,7 @@ public:
             least = std::min(least, tall);
             most = std::max(most, tall);
         }
-        constexpr int NUMBERS = 85, SAME_KIND = 20;
+        constexpr int SAME_KIND = 20;
         if (most >= NUMBERS)
             return ColumnKind::Table;
         if (!level() || (set_as_prose() && prose()))
@@ -277,6 +278,8 @@ private:
 };
 
 } // namespace
+
+bool IsNumbers(const Context &c, const Column &column) { return tall_letters(c, column) >= NUMBERS; }
 
 ColumnKind KindOf(const Context &c, const std::vector<Column> &columns)
 {

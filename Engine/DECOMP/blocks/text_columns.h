@@ -29,6 +29,8 @@ struct Column {
     bool prose() const;   // most lines are full
 };
 
+bool IsNumbers(const Context &, const Column &); // and other signs as high as capitals
+
 enum class ColumnKind {
     Table,
     Texts, // each is read from top to bottom

@@ -2,7 +2,9 @@
 //
 // The words of all blocks make rows over the whole page. From a row with two wide gaps on, rows are added as long as
 // they leave most of the gaps free; a line of prose runs across them. What was found becomes one text block, and when
-// the search for columns takes that for a table it stays one; else the blocks come back as they were.
+// the search for columns takes that for a table it stays one; else the blocks come back as they were. One gap is enough
+// where numbers answer words line by line: prices, or years in front of what happened.
+#include "DECOMP/blocks/text_columns.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/tables/tables.h"
 #include "Ground/job_worker.h"
@@ -58,27 +60,20 @@ public:
     struct Table {
         size_t start = 0, end = 0; // rows
         std::vector<Span> gaps;    // that they leave free
+        bool answered = false;     // numbers stand beside words, line by line
     };
 
-    // The table that a row with several wide gaps belongs to; without rows when there is none.
+    // The table that a row belongs to; without rows when there is none.
     Table table_at(size_t row) const
     {
-        Table t = {row, row + 1, rows[row].gaps(c_.xres / 10)};
-        const size_t most = t.gaps.size();
-        if (most < FEWEST_GAPS)
+        const std::vector<Span> gaps = rows[row].gaps(c_.xres / 10);
+        if (gaps.empty())
             return {};
-        for (; t.end < rows.size() && near(t.end - 1, t.end); ++t.end) {
-            std::vector<Span> left = free_of(t.gaps, rows[t.end]);
-            if (left.empty() || 2 * left.size() < most)
-                break;
-            t.gaps = std::move(left);
-        }
-        while (t.end > row + 1 && rows[t.end - 1].fields.size() == 1 && rows[t.end - 1].fields[0].left < t.gaps[0].left)
-            --t.end;
-        t.start = start_of_table(row);
-        if (t.gaps.size() < FEWEST_GAPS || t.end < t.start + FEWEST_ROWS || uneven(t) || all_prose(t) || goes_on(t))
-            return {};
-        return t;
+        const Table t = gaps.size() < FEWEST_GAPS ? Table{} : columns_at(row, gaps);
+        return t.end ? t
+                     : answers_at(row, *std::max_element(gaps.begin(), gaps.end(), [](const Span &x, const Span &y) {
+                                      return x.width() < y.width();
+                                  }));
     }
 
     RECT area(const Table &t) const
@@ -92,6 +87,23 @@ public:
     std::vector<Row> rows;
 
 private:
+    Table columns_at(size_t row, const std::vector<Span> &gaps) const
+    {
+        Table t = {row, row + 1, gaps};
+        for (; t.end < rows.size() && near(t.end - 1, t.end); ++t.end) {
+            std::vector<Span> left = free_of(t.gaps, rows[t.end]);
+            if (left.empty() || 2 * left.size() < gaps.size())
+                break;
+            t.gaps = std::move(left);
+        }
+        while (t.end > row + 1 && rows[t.end - 1].fields.size() == 1 && rows[t.end - 1].fields[0].left < t.gaps[0].left)
+            --t.end;
+        t.start = start_of_table(row);
+        if (t.gaps.size() < FEWEST_GAPS || t.end < t.start + FEWEST_ROWS || uneven(t) || all_prose(t) || goes_on(t))
+            return {};
+        return t;
+    }
+
     // Lines of a table stand beside each other; those of text columns often lie in between.
     bool uneven(const Table &t) const
     {
@@ -125,6 +137,49 @@ private:
             ++wide;
         }
         return wide > 1;
+    }
+
+    // Words of the rows on one side of a gap.
+    Line side(const Table &t, const Span &gap, bool right) const
+    {
+        Line words;
+        for (size_t r = t.start; r < t.end; ++r)
+            for (const Span &field : rows[r].fields)
+                if (right ? field.left >= gap.right : field.right <= gap.left)
+                    words.push_back({field.left, rows[r].rect.top, field.right, rows[r].rect.bottom});
+        return words;
+    }
+
+    // Rows with one gap, and what goes on in the right column below them. A line on the left alone is a heading.
+    Table answers_at(size_t row, const Span &gap) const
+    {
+        Table t = {row, row + 1, {gap}, true};
+        for (; t.end < rows.size() && near(t.end - 1, t.end); ++t.end) {
+            const std::vector<Span> left = free_of(t.gaps, rows[t.end]);
+            if (left.empty() || rows[t.end].rect.right <= left[0].left)
+                break;
+            t.gaps = left;
+        }
+        if (t.end < t.start + FEWEST_ROWS || uneven(t))
+            return {};
+        const Column left(side(t, t.gaps[0], false)), right(side(t, t.gaps[0], true));
+        if ((left.prose() || right.prose()) && goes_on(t))
+            return {};
+        const bool lineNumbers = 4 * Width(left.rect) < c_.xres;
+        return (!lineNumbers && answer(left, right)) || (10 * right.count() > 7 * left.count() && answer(right, left))
+                   ? t
+                   : Table{};
+    }
+
+    bool answer(const Column &numbers, const Column &words) const
+    {
+        const auto level = [&](const RECT &number) {
+            return std::any_of(words.lines.begin(), words.lines.end(),
+                               [&](const RECT &line) { return line.top == number.top; });
+        };
+        return numbers.count() > 2 && 2 * Width(numbers.rect) < 3 * c_.xres &&
+               std::all_of(numbers.lines.begin(), numbers.lines.end(), level) && IsNumbers(c_, numbers) &&
+               !IsNumbers(c_, words);
     }
 
     // Text above or below keeps one of the gaps as well: it lies between columns of the page.
@@ -281,7 +336,7 @@ bool is_whole(const Context &c, const RECT &area)
     return count == 1;
 }
 
-bool make_table(Context &c, const RECT &area)
+bool make_table(Context &c, const RECT &area, bool certain)
 {
     if (c.blockCount + 10 > Context::MAX_BLOCKS)
         return false;
@@ -300,7 +355,7 @@ bool make_table(Context &c, const RECT &area)
             }
         if (AppendBlockCopy(c, whole)) {
             const Block &b = c.blocks[c.blockCount - 1];
-            if (FindColumnGaps(c, b, WordsAround(c, b.rect)).table)
+            if (certain || FindColumnGaps(c, b, WordsAround(c, b.rect)).table)
                 return true;
         }
     }
@@ -318,7 +373,7 @@ void TablesFromWords(Context &c)
     for (size_t i = 0; i < page.rows.size(); ++i) {
         stop_point();
         const PageRows::Table table = page.table_at(i);
-        if (table.end > i && make_table(c, page.area(table)))
+        if (table.end > i && make_table(c, page.area(table), table.answered))
             i = table.end - 1;
     }
 }
