@@ -119,7 +119,8 @@ std::vector<Blob> cut_characters(const std::vector<Blob> &pieces, float pitch)
     std::vector<Blob> characters;
     for (const Blob &piece : pieces) {
         if (float(piece.place.width) > TOUCHING * pitch) {
-            const int count = std::max(2, int(std::lround(float(piece.place.width) / pitch)));
+            const int places = std::max(2, int(std::lround(float(piece.place.width) / pitch)));
+            const int count = std::min(places, piece.place.width);
             for (int i = 0; i < count; ++i)
                 characters.push_back(
                     part_of(piece, piece.place.width * i / count, piece.place.width * (i + 1) / count));
@@ -206,8 +207,11 @@ zones::Lines read_zone(const zones::Zone &zone, const std::vector<Font> &known)
     if (number >= known.size())
         throw ZOV_MODULE_NOT_FOUND;
     std::vector<Blob> blobs = zones::find_blobs(zone.ink.get());
+    constexpr int RULE = 20; // times as wide as high, which touching characters never are
     const int speck = std::max(2, zone.resolution / 100);
-    std::erase_if(blobs, [&](const Blob &blob) { return std::max(blob.place.width, blob.place.height) < speck; });
+    std::erase_if(blobs, [&](const Blob &blob) {
+        return std::max(blob.place.width, blob.place.height) < speck || blob.place.width > RULE * blob.place.height;
+    });
     zones::Lines lines;
     for (const std::vector<Blob> &row : zones::in_lines(std::move(blobs), [](const Blob &blob) { return blob.place; }))
         lines.push_back(read_at_best_scale(row, known[number], lines.empty() ? 0 : lines.back().capital).line);

@@ -32,6 +32,8 @@ TEST_CASE("OCR-A and OCR-B are read in any size, and other print for machines is
             sheet.newline(1.5);
             text += (text.empty() ? "" : " ") + line;
         }
+        // The thin rule of a form is no line of characters.
+        sheet.rule(c.resolution / 2, 4 * c.resolution - 40, 8 * c.resolution, 2);
         Page page(sheet);
         add_zone(page, {10, 10, sheet.width() - 10, sheet.height() - 10}, c.method, RM_MAT);
         CHECK(ZovRecognize(page, ".") == ZOV_OK);
