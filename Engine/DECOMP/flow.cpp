@@ -333,6 +333,7 @@ ZOVERR LocatePage(Context &c)
     run(c, "OrderBlocks", put_in_reading_order);
     run(c, "DivideBlocks", DivideBlocks);
     run(c, "FinalBlockCleanup", FinalBlockCleanup);
+    run(c, "EndAtWholeLetters", EndAtWholeLetters);
     run(c, "TakeLeftOutText", TakeLeftOutText);
     ReportDecompProgress(c);
     SaveDebugCopies(c);

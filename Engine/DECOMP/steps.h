@@ -132,9 +132,10 @@ void TakeLargePrint(Context &); // pictures that are letters side by side: large
 // ---- last steps on blocks: column_split.cpp, inner_columns.cpp, final_cleanup.cpp, left_out_text.cpp ----
 void ColumnSplit(Context &);
 void ExtendPictures(Context &);
-void DivideBlocks(Context &);     // blocks in reading order that hold columns of their own
-int FinalBlockCleanup(Context &); // answers the block count
-void TakeLeftOutText(Context &);  // text outside all blocks gets into one
+void DivideBlocks(Context &);      // blocks in reading order that hold columns of their own
+int FinalBlockCleanup(Context &);  // answers the block count
+void EndAtWholeLetters(Context &); // edges that cut letters move: whole_letters.cpp
+void TakeLeftOutText(Context &);   // text outside all blocks gets into one
 
 // ---- ruling lines: ruling_lines.cpp; tables that they form: rule_tables.cpp ----
 ZOVERR PrepareRuleLines(Context &, const RECT &area);

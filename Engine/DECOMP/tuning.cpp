@@ -28,7 +28,7 @@ std::vector<const char *> StepNames()
     for (const char *name :
          {"FindRuleTables", "MergeRuledBlocks", "GrowToFrames", "SplitBlocks", "CutProseFromTables", "TablesFromWords",
           "RunTablePasses", "TableNeighbourCuts", "MergeSplitTitles", "TakeLargePrint", "ColumnSplit", "ExtendPictures",
-          "OrderBlocks", "DivideBlocks", "FinalBlockCleanup", "TakeLeftOutText"})
+          "OrderBlocks", "DivideBlocks", "FinalBlockCleanup", "EndAtWholeLetters", "TakeLeftOutText"})
         names.push_back(name);
     return names;
 }

@@ -290,6 +290,7 @@ TEST_CASE("what shows as text ends in some block")
         AddZoneBlock(c, text);
         c.blocks[0].seq = 1;
         LinesFromSegmentation(c, true);
+        EndAtWholeLetters(c);
         TakeLeftOutText(c);
         REQUIRE(c.blockCount == int(k.blocks.size()));
         for (int i = 0; i < c.blockCount; ++i) {

@@ -172,4 +172,24 @@ bool Centred(const Context &c, const Block &a, const Block &b)
     return Near(a.rect.left + a.rect.right, b.rect.left + b.rect.right, c.unit / 6);
 }
 
+bool HasRoomFor(const Context &c, int i, const RECT &r)
+{
+    for (int k = 0; k < c.blockCount; ++k)
+        if (const Block &b = c.blocks[k]; k != i && b.active && (IsTextLike(b) || IsPicture(b)) && Overlap(b.rect, r))
+            return false;
+    return true;
+}
+
+int UsualWordHeight(const Context &c)
+{
+    if (c.segments.empty())
+        return 0;
+    std::vector<int> heights;
+    for (const Segment &word : c.segments)
+        heights.push_back(Height(word.rect));
+    const auto middle = heights.begin() + ptrdiff_t(heights.size() / 2);
+    std::nth_element(heights.begin(), middle, heights.end());
+    return *middle;
+}
+
 } // namespace decomp

@@ -40,6 +40,8 @@ int NearestBelowByTop(const Context &, const RECT &r);
 int FirstLeftOverlapping(const Context &, int i, int k);
 int FirstRightOverlapping(const Context &, int i, int k);
 
+// Whether a text block could cover a rectangle: no other text and no picture lies there.
+bool HasRoomFor(const Context &, int i, const RECT &);
 bool AnyBlockOverlaps(const Context &, const RECT &);
 bool HitsFixedBlock(const Context &, const RECT &); // leading blocks and bands
 bool HitsWorkingBlock(const Context &, const RECT &);
@@ -48,6 +50,8 @@ bool HitsWorkingBlock(const Context &, const RECT &);
 int FreeSpanLeft(const Context &, int i);
 int FreeSpanRight(const Context &, int i);
 void SetFreeSpans(Context &); // into the inner rectangle of every working block
+
+int UsualWordHeight(const Context &); // 0 when the page has no words
 
 bool LeftAligned(const Context &, const Block &a, const Block &b);
 bool Centred(const Context &, const Block &a, const Block &b);

@@ -30,15 +30,6 @@ int middle_of(std::vector<int> &values)
     return *middle;
 }
 
-// The usual height of words, 0 when the page has none.
-int word_height(const Context &c)
-{
-    std::vector<int> heights;
-    for (const Segment &word : c.segments)
-        heights.push_back(Height(word.rect));
-    return middle_of(heights);
-}
-
 // Letters of a rectangle of the page.
 struct Line {
     RECT rect{};
@@ -48,7 +39,7 @@ struct Line {
 
 class LeftOut {
 public:
-    explicit LeftOut(Context &context) : c_(context), usual_(word_height(c_)) {}
+    explicit LeftOut(Context &context) : c_(context), usual_(UsualWordHeight(c_)) {}
 
     std::vector<Line> find()
     {
@@ -215,14 +206,6 @@ private:
 
 // ---- a place for it ----
 
-bool is_free(const Context &c, const RECT &r, int but)
-{
-    for (int i = 0; i < c.blockCount; ++i)
-        if (const Block &b = c.blocks[i]; i != but && b.active && (IsTextLike(b) || IsPicture(b)) && Overlap(b.rect, r))
-            return false;
-    return true;
-}
-
 // The line goes on with the block's text, or stands right above or below it.
 bool belongs_to(const Line &line, const Block &b)
 {
@@ -266,81 +249,17 @@ void add_block(Context &c, const Line &line)
     c.blocks[at].seq = seq;
 }
 
-// ---- letters that an edge cuts ----
-
-struct Edge {
-    int32_t RECT::*near, RECT::*far; // the block's edge is `far`; in its strip `near` lies inside the block
-    int step;                        // outwards
-};
-constexpr Edge EDGES[] = {{&RECT::right, &RECT::left, -1},
-                          {&RECT::left, &RECT::right, 1},
-                          {&RECT::bottom, &RECT::top, -1},
-                          {&RECT::top, &RECT::bottom, 1}};
-
-// How far letters reach over an edge of a block. What goes on for more than half a line is none, nor are the dashes of
-// a frame, of which there would be more than letters.
-int letters_beyond(const Context &c, const RECT &block, const Edge &edge, int line)
-{
-    struct Search {
-        const Edge &edge;
-        const int at, end, line;
-        int reach, letters = 0;
-        std::vector<int> others = {}; // where what lies outside begins
-    } search = {edge, block.*edge.far, block.*edge.far + edge.step * (line / 2), line, block.*edge.far};
-    RECT strip = block;
-    strip.*edge.near = search.at - edge.step * (line / 2);
-    strip.*edge.far = search.end;
-    strip = Intersect(strip, c.image->Bounds());
-    if (Empty(strip))
-        return search.at;
-    ImageSegmentation(
-        c.image, &strip,
-        [](const RECT *box, int32_t, int32_t, void *user) {
-            Search &s = *static_cast<Search *>(user);
-            const int near = box->*s.edge.near, far = box->*s.edge.far, step = s.edge.step;
-            const bool cut = step * (s.at - near) > 0 && step * (far - s.at) > 0 && step * (s.end - far) > 0;
-            if (cut && 2 * std::abs(far - near) >= s.line && std::max(Width(*box), Height(*box)) < 2 * s.line) {
-                s.reach = step < 0 ? std::min(s.reach, far) : std::max(s.reach, far);
-                ++s.letters;
-            } else if (step * (near - s.at) >= 0) {
-                s.others.push_back(near);
-            }
-            return 1;
-        },
-        &search);
-    const auto inReach = [&](int near) { return edge.step * (search.reach - near) > 0; };
-    return std::count_if(search.others.begin(), search.others.end(), inReach) < search.letters ? search.reach
-                                                                                               : search.at;
-}
-
-void end_at_whole_letters(Context &c)
-{
-    const int usual = word_height(c);
-    for (int i = 0; i < c.blockCount; ++i) {
-        Block &b = c.blocks[i];
-        if (!b.active || !IsTextLike(b) || b.table)
-            continue;
-        for (const Edge &edge : EDGES) {
-            RECT whole = b.rect;
-            whole.*edge.far = letters_beyond(c, b.rect, edge, b.lineHeight ? b.lineHeight : usual);
-            if (!SameRect(whole, b.rect) && is_free(c, whole, i))
-                b.rect = whole;
-        }
-    }
-}
-
 } // namespace
 
 void TakeLeftOutText(Context &c)
 {
-    end_at_whole_letters(c);
     std::vector<Line> lines = LeftOut(c).find();
     std::stable_sort(lines.begin(), lines.end(), [](const Line &a, const Line &b) { return a.rect.top < b.rect.top; });
     for (const Line &line : lines) {
         int home = -1;
         for (int i = 0; i < c.blockCount && home < 0; ++i)
             if (c.blocks[i].active && belongs_to(line, c.blocks[i]) &&
-                is_free(c, Bounds(c.blocks[i].rect, line.rect), i))
+                HasRoomFor(c, i, Bounds(c.blocks[i].rect, line.rect)))
                 home = i;
         if (home >= 0)
             c.blocks[home].rect = Bounds(c.blocks[home].rect, line.rect);
