@@ -85,7 +85,11 @@ void CImage::FreeBitmap()
     compressed_ = 0;
 }
 
-bool CImage::IsBitmap() const { return bits_ != nullptr; }
+bool CImage::IsBitmap() const
+{
+    ImageGuard guard; // another thread may be compressing the image
+    return bits_ != nullptr;
+}
 
 const char *CImage::GetAllocClassName() const { return "CImage"; }
 
