@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstdlib>
 
 #include "Ground/job_worker.h"
 #include "ImgProc/histogram_peaks.h"
@@ -118,9 +119,18 @@ private:
         return mode > 0 && mode < BINS - 1 && 5 * (gaps[mode - 1] + gaps[mode] + gaps[mode + 1]) > 4 * int(line.size());
     }
 
+    // A needle's dots are as wide as high; the crumbs that grey or coloured print falls into have all shapes.
+    bool has_crumbs() const
+    {
+        constexpr int FINE = 250; // dots per inch that it takes to see a dot's shape
+        const auto round = std::count_if(marks_.small.begin(), marks_.small.end(),
+                                         [](const RECT &box) { return std::abs(width_of(box) - height_of(box)) <= 1; });
+        return std::min(xres_, yres_) >= FINE && 5 * round < 4 * std::ssize(marks_.small);
+    }
+
     void look_for_dots()
     {
-        if (heights_.main() > yres_ / 8 || marks_.rejected > 2 * n_ || has_dotted_line())
+        if (heights_.main() > yres_ / 8 || marks_.rejected > 2 * n_ || has_dotted_line() || has_crumbs())
             return;
         const bool narrow = widths_.main() <= xres_ / 60;
         if (heights_.main() <= yres_ / 60 && 5 * heights_.around_main() > 3 * n_ && narrow &&

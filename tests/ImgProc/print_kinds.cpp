@@ -47,6 +47,14 @@ PixPtr bars(int height, int module)
     return page;
 }
 
+// Grey letters on a page without grey.
+PixPtr crumbs()
+{
+    constexpr int GREY = 90;
+    const PixPtr text(letters()), grey(pixConvert1To8(nullptr, text.get(), 255, GREY));
+    return PixPtr(pixDitherToBinary(grey.get()));
+}
+
 PixPtr nothing() { return PixPtr(pixCreate(WIDTH, HEIGHT, 1)); }
 
 } // namespace
@@ -59,6 +67,7 @@ TEST_CASE("kinds of print are told apart, zone by zone and as a page")
         int32_t method, byDots; // byDots: the detector that only knows dots
     } cases[] = {
         {"set text", letters, FM_OMNIFONT, FM_OMNIFONT},
+        {"grey text", crumbs, FM_OMNIFONT, -1},
         {"dots that touch", [] { return needles(2.2); }, FM_DOT9, -1},
         {"single dots", [] { return needles(1.6); }, FM_DOT9, FM_DOT9},
         {"a bar code", [] { return bars(200, 4); }, FM_BARCODE, -1},
