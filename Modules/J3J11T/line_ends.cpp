@@ -149,7 +149,8 @@ int usual_line_distance(const std::vector<TextParagraph> &paragraphs)
             above = &line;
         }
     }
-    return !inside.empty() ? median_of(inside) : all.size() >= FEWEST ? median_of(all) : 0;
+    const int usual = !inside.empty() ? median_of(inside) : all.size() >= FEWEST ? median_of(all) : 0;
+    return inside.empty() && above && usual > 2 * above->height ? 0 : usual; // each line stands apart
 }
 
 bool has_space_above(const TextParagraph &above, const TextParagraph &paragraph, int usualDistance)
@@ -269,10 +270,60 @@ void join_lists(std::vector<TextBlock> &page)
     }
 }
 
+// The line of the block that a number stands behind.
+TextLine *line_before(TextBlock &block, const TextLine &number)
+{
+    for (TextLine *line : lines_of(block.paragraphs)) {
+        if (2 * std::abs(line->baseline - number.baseline) < number.height && line->right < number.left)
+            return line;
+    }
+    return nullptr;
+}
+
+// Page numbers and prices may have come as a column of their own: dots lead to most of them.
+bool are_led_to(const std::vector<TextLine *> &numbers, TextBlock &block)
+{
+    constexpr int WIDEST = 4; // in heights of a line
+    size_t led = 0;
+    for (const TextLine *number : numbers) {
+        const TextLine *const line = line_before(block, *number);
+        if (!line || number->right - number->left > WIDEST * number->height)
+            return false;
+        led += ends_in_dots(*line);
+    }
+    return 2 * led > numbers.size();
+}
+
+void put_behind(TextLine &line, TextLine &number)
+{
+    line.runs.back().text += ' ';
+    std::move(number.runs.begin(), number.runs.end(), std::back_inserter(line.runs));
+    line.right = number.right;
+    line.last = number.last;
+    line.end = number.end;
+    line.lastApart = true;
+}
+
+void put_numbers_behind_dots(std::vector<TextBlock> &page)
+{
+    for (TextBlock &numbers : page) {
+        const std::vector<TextLine *> lines = lines_of(numbers.paragraphs);
+        const auto block = std::find_if(page.begin(), page.end(), [&](TextBlock &other) {
+            return !lines.empty() && &other != &numbers && are_led_to(lines, other);
+        });
+        if (block == page.end())
+            continue;
+        for (TextLine *number : lines)
+            put_behind(*line_before(*block, *number), *number);
+        numbers.paragraphs.clear();
+    }
+}
+
 } // namespace
 
 void find_line_ends(std::vector<TextBlock> &page)
 {
+    put_numbers_behind_dots(page);
     std::vector<Span> columns;
     for (const TextBlock &block : page)
         columns.push_back(find_column(page, block));

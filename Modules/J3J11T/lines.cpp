@@ -53,8 +53,20 @@ bool is_item(const TextLine &line)
     return at > start && closed && (at + 1 == text.size() || text[at + 1] == ' ');
 }
 
+bool ends_in_dots(const TextLine &line)
+{
+    constexpr std::string_view DOTS = ".......";
+    std::string text;
+    for (const TextRun &run : line.runs)
+        text += run.text;
+    std::erase(text, ' ');
+    return text.size() > DOTS.size() && text.ends_with(DOTS);
+}
+
 bool leads_to_number(const TextLine &line)
 {
+    if (ends_in_dots(line)) // the number got lost
+        return true;
     if (!ChrIsDigit(line.last) && !is_any_of(line.last, u"ivxlc"))
         return false;
     std::string text;

@@ -46,6 +46,9 @@ bool is_item(const TextLine &line);
 // Whether a line leads to a number at its end: "Introduction ........ 7".
 bool leads_to_number(const TextLine &line);
 
+// Whether its dots lead to something that is not part of the line.
+bool ends_in_dots(const TextLine &line);
+
 // Makes one LEADER of the dots that fill a line. Cells of a table need none at their ends.
 void shorten_leaders(TextLine &line, bool inTable);
 

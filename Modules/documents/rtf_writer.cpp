@@ -98,8 +98,7 @@ public:
         for (size_t i = 0; i < pages.size(); ++i) {
             percent_ = int(i * 100 / pages.size());
             if (i > 0)
-                begin_page(pages[i], pages[i - 1]);
-            page_ = &pages[i];
+                begin_page(i);
             for (const TextBlock &block : pages[i].blocks) {
                 bool first = !block.continues;
                 for (const TextParagraph &paragraph : block.paragraphs) {
@@ -117,6 +116,11 @@ public:
     }
 
 private:
+    struct Sheet {
+        SIZE paper{};
+        RECT margins{};
+    };
+
     void put_out()
     {
         output_(rtf_, percent_);
@@ -189,9 +193,9 @@ private:
         rtf_ += "}}\n";
         if (document_.pages.empty())
             return;
-        const TextPage &first = document_.pages.front();
-        write_paper(first, {"\\paperw", "\\paperh", "\\margl", "\\margt", "\\margr", "\\margb"});
-        rtf_ += first.paper.cx > first.paper.cy ? "\\landscape\n" : "\n";
+        sheet_ = sheet_from(0);
+        write_sheet({"\\paperw", "\\paperh", "\\margl", "\\margt", "\\margr", "\\margb"});
+        rtf_ += sheet_.paper.cx > sheet_.paper.cy ? "\\landscape\n" : "\n";
     }
 
     static SIZE paper_of(const TextPage &page)
@@ -199,42 +203,56 @@ private:
         return page.paper.cx > 0 && page.paper.cy > 0 ? page.paper : USUAL_PAPER;
     }
 
-    static RECT margins_of(const TextPage &page)
+    static bool same_paper(const TextPage &a, const TextPage &b)
     {
-        const RECT &m = page.margins;
-        if (!(m.left || m.top || m.right || m.bottom))
-            return {USUAL_MARGIN, USUAL_MARGIN, USUAL_MARGIN, USUAL_MARGIN};
-        const auto margin = [](int wanted, int room) {
-            return std::clamp(wanted, LEAST_MARGIN, std::max(room, LEAST_MARGIN));
-        };
-        const SIZE paper = paper_of(page); // text needs a third of it
-        return {margin(m.left, paper.cx / 3), margin(m.top, paper.cy / 3), margin(m.right, paper.cx / 3),
-                margin(m.bottom, paper.cy / 3)};
+        constexpr int SAME = 144; // twips
+        return std::abs(paper_of(a).cx - paper_of(b).cx) < SAME && std::abs(paper_of(a).cy - paper_of(b).cy) < SAME;
     }
 
-    void write_paper(const TextPage &page, const std::array<const char *, 6> &names)
+    // Of the page and all that follow on such paper: a title stands far inside the margins of the text behind it.
+    Sheet sheet_from(size_t page) const
     {
-        const SIZE paper = paper_of(page);
-        const RECT margins = margins_of(page);
+        const auto &pages = document_.pages;
+        const SIZE paper = paper_of(pages[page]);
+        constexpr int NONE = 1 << 20;
+        RECT least{NONE, NONE, NONE, NONE};
+        for (size_t i = page; i < pages.size() && same_paper(pages[i], pages[page]); ++i) {
+            const RECT &m = pages[i].margins;
+            if (m.left || m.top || m.right || m.bottom)
+                least = {std::min(least.left, m.left), std::min(least.top, m.top), std::min(least.right, m.right),
+                         std::min(least.bottom, m.bottom)};
+        }
+        if (least.left == NONE)
+            return {paper, {USUAL_MARGIN, USUAL_MARGIN, USUAL_MARGIN, USUAL_MARGIN}};
+        const auto margin = [](int wanted, int room) { // text needs a third of the paper
+            return std::clamp(wanted, LEAST_MARGIN, std::max(room, LEAST_MARGIN));
+        };
+        return {paper,
+                {margin(least.left, paper.cx / 3), margin(least.top, paper.cy / 3), margin(least.right, paper.cx / 3),
+                 margin(least.bottom, paper.cy / 3)}};
+    }
+
+    void write_sheet(const std::array<const char *, 6> &names)
+    {
+        const auto &[paper, margins] = sheet_;
         const int values[] = {paper.cx, paper.cy, margins.left, margins.top, margins.right, margins.bottom};
         for (size_t i = 0; i < names.size(); ++i)
             command(names[i], values[i]);
     }
 
     // Pages of another size are sections of their own; others only begin with a break.
-    void begin_page(const TextPage &page, const TextPage &before)
+    void begin_page(size_t page)
     {
-        constexpr int SAME = 144; // twips
-        const SIZE paper = paper_of(page), last = paper_of(before);
         if (!document_.pageBreaks)
             return;
-        if (std::abs(paper.cx - last.cx) < SAME && std::abs(paper.cy - last.cy) < SAME) {
+        if (same_paper(document_.pages[page], document_.pages[page - 1])) {
             breakBefore_ = true;
             return;
         }
+        sheet_ = sheet_from(page);
         rtf_ += "\\sect\\sectd";
-        write_paper(page, {"\\pgwsxn", "\\pghsxn", "\\marglsxn", "\\margtsxn", "\\margrsxn", "\\margbsxn"});
-        rtf_ += paper.cx > paper.cy ? "\\lndscpsxn\n" : "\n";
+        write_sheet({"\\pgwsxn", "\\pghsxn", "\\marglsxn", "\\margtsxn", "\\margrsxn", "\\margbsxn"});
+        rtf_ += sheet_.paper.cx > sheet_.paper.cy ? "\\lndscpsxn\n" : "\n";
     }
 
     void begin_paragraph(int alignment)
@@ -417,19 +435,14 @@ private:
         rtf_ += "}\\par\n";
     }
 
-    int text_width() const
-    {
-        const RECT margins = margins_of(*page_);
-        return paper_of(*page_).cx - margins.left - margins.right;
-    }
+    int text_width() const { return sheet_.paper.cx - sheet_.margins.left - sheet_.margins.right; }
 
     // No larger than the paper inside its margins.
     SIZE fit(const Picture &picture) const
     {
-        const SIZE paper = paper_of(*page_);
-        const RECT margins = margins_of(*page_);
         const double width = std::max(picture.widthTwips, 1), height = std::max(picture.heightTwips, 1);
-        const double scale = std::min({1.0, text_width() / width, (paper.cy - margins.top - margins.bottom) / height});
+        const double scale = std::min(
+            {1.0, text_width() / width, (sheet_.paper.cy - sheet_.margins.top - sheet_.margins.bottom) / height});
         return {std::max(int(width * scale), 1), std::max(int(height * scale), 1)};
     }
 
@@ -439,7 +452,7 @@ private:
     const int size_;
     CodePage codePage_ = WINDOWS[0];
     Bytes bytes_;
-    const TextPage *page_ = nullptr;
+    Sheet sheet_; // in use
     std::string rtf_;
     int percent_ = 0;
     bool breakBefore_ = false;

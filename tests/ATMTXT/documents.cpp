@@ -242,6 +242,17 @@ TEST_CASE("a list and the text above it keep their ways within one block")
           "Two lamps\nA map\nTwo lamps\nA map\nRope\n");
 }
 
+TEST_CASE("prices that came as a column of their own stand behind the dots that lead to them")
+{
+    Typesetter text;
+    text.line(0, 100, 100, "Rye bread .........");
+    text.line(0, 100, 150, "Tea ...............");
+    text.line(1, 900, 101, "2.50");
+    text.line(1, 900, 151, "1.20");
+    CHECK(plain_text(text, {zone({100, 100, 500, 190}, 0), zone({900, 100, 980, 190}, 1)}) ==
+          "Rye bread ..... 2.50\nTea ..... 1.20\n");
+}
+
 TEST_CASE("numbers of a table column stand on one side")
 {
     enum { Left, Right };

@@ -133,6 +133,17 @@ TEST_CASE("each format leads to a page number in its own way")
     CHECK(html.find(">Ships ..... 17<") != std::string::npos);
 }
 
+TEST_CASE("pages on one paper have the margins of the fullest")
+{
+    Document document;
+    document.pages.resize(3);
+    document.pages[0].margins = {4000, 6000, 4000, 5000}; // a title
+    document.pages[1].margins = {1000, 1200, 1100, 1300};
+    std::string rtf;
+    write_rtf(document, RtfFor::WINDOWS, [&rtf](std::string_view part, int) { rtf += part; });
+    CHECK(rtf.find("\\margl1000\\margt1200\\margr1100\\margb1300") != std::string::npos);
+}
+
 TEST_CASE("headings that look alike have one level, on all pages")
 {
     const std::string text = "The harbour office opens at nine, and whoever comes later has to wait in the rain.";
