@@ -1,7 +1,8 @@
 // A line's baseline runs through the feet of its letters. Sizes follow from capital heights: letters that only
 // reach the x-height are scaled up by the ratio that the page itself shows. Words whose strokes are clearly thicker
 // than most, measured against their height, are bold; the weights that are handed out are the means of both kinds,
-// so that a uniform text has a uniform weight.
+// so that a uniform text has a uniform weight. A typewriter's letters stand at one distance; letters that are no more than
+// a stroke are wider where they have serifs.
 #include "letters.h"
 
 #include <algorithm>
@@ -74,6 +75,7 @@ struct Line {
     Baseline baseline;
     std::vector<Word> words;
     float capital = 0;
+    bool fixedPitch = false, serif = true;
 };
 
 // Letters by height: capitals, letters with an ascender, letters as high as an x, and digits, which are as high as a
@@ -194,6 +196,68 @@ void measure_weights(std::vector<Line> &lines)
         }
 }
 
+// ---- fonts ----
+
+bool is_letter(const ReadLetter &letter) { return ChrIsAlNum(letter.code) && !ChrIsDigit(letter.code); }
+
+// Distances between the middles of neighbouring letters. Digits are equally wide in most fonts.
+std::vector<float> measure_pitch(const ReadLine &line)
+{
+    std::vector<float> steps;
+    for (size_t i = 1; i < line.size(); ++i)
+        if (!line[i].startsWord && is_letter(line[i]) && is_letter(line[i - 1]))
+            steps.push_back(float(line[i].box.left + line[i].box.right - line[i - 1].box.left - line[i - 1].box.right) /
+                            2);
+    return steps;
+}
+
+enum Pitch { UNKNOWN, FIXED, PROPORTIONAL };
+
+Pitch pitch_of(const ReadLine &line)
+{
+    constexpr size_t FEWEST = 12;
+    constexpr float SAME = 0.12f;
+    const std::vector<float> steps = measure_pitch(line);
+    if (steps.size() < FEWEST)
+        return UNKNOWN;
+    const float usual = median(steps);
+    const auto same = std::count_if(steps.begin(), steps.end(), [=](float step) { return alike(step, usual, SAME); });
+    return 10 * size_t(same) >= 9 * steps.size() ? FIXED : PROPORTIONAL;
+}
+
+// How much wider than their strokes the upright letters are that consist of one.
+void measure_feet(const ReadLine &line, std::vector<float> &widths)
+{
+    for (const ReadLetter &letter : line)
+        if (const char base = char(letter.code & 0xFF);
+            letter.slant <= 1 && letter.stroke > 0 && is_letter(letter) && (base == 'l' || base == 'i' || base == 'I'))
+            widths.push_back(float(letter.box.width()) / letter.stroke);
+}
+
+// Lines that say little go with their zone, and such zones with their page.
+void mark_fonts(std::vector<Line> &zone, const std::vector<float> &feetOfPage)
+{
+    constexpr size_t FEWEST_FEET = 3;
+    constexpr float SERIF = 1.6f;
+    std::vector<float> all;
+    int fixedLines = 0;
+    for (Line &line : zone) {
+        measure_feet(*line.letters, all);
+        const Pitch pitch = pitch_of(*line.letters);
+        fixedLines += pitch == FIXED ? 1 : pitch == PROPORTIONAL ? -1 : 0;
+        line.fixedPitch = pitch == FIXED;
+    }
+    for (Line &line : zone) {
+        std::vector<float> own;
+        measure_feet(*line.letters, own);
+        const std::vector<float> &telling = own.size() >= FEWEST_FEET   ? own
+                                            : all.size() >= FEWEST_FEET ? all
+                                                                        : feetOfPage;
+        line.fixedPitch |= fixedLines > 0 && pitch_of(*line.letters) == UNKNOWN;
+        line.serif = line.fixedPitch || telling.empty() || median(telling) >= SERIF;
+    }
+}
+
 struct WordWeight {
     float weight;
     int letters;
@@ -257,13 +321,13 @@ void drop_misread(std::vector<WordWeight> &words)
 
 // The weight that parts bold words from others, or infinity when the page has only one kind. That one is never bold: a
 // dark print has strokes as thick as a bold one. Nor do a few faint words make all others bold.
-float bold_threshold(const std::vector<Line> &lines)
+float bold_threshold(const std::vector<Line> &lines, bool fixedPitch)
 {
     constexpr double LEAST_REGULAR = 0.3;
     std::vector<WordWeight> words; // digits are left out, whose height says little about their size
     for (const Line &line : lines)
         for (const Word &word : line.words)
-            if (word.weight > 0 && word.last - word.first >= 2 && !word.figures)
+            if (line.fixedPitch == fixedPitch && word.weight > 0 && word.last - word.first >= 2 && !word.figures)
                 words.push_back({word.weight, int(word.last - word.first)});
     std::sort(words.begin(), words.end(), [](const WordWeight &a, const WordWeight &b) { return a.weight < b.weight; });
     drop_misread(words);
@@ -276,15 +340,16 @@ float bold_threshold(const std::vector<Line> &lines)
     return std::numeric_limits<float>::infinity();
 }
 
+// A typewriter's strokes are thicker than those of the text around it, and compared with each other.
 void mark_bold(std::vector<Line> &lines)
 {
-    const float threshold = bold_threshold(lines);
+    const float thresholds[] = {bold_threshold(lines, false), bold_threshold(lines, true)};
     float sums[2] = {}, counts[2] = {};
     for (Line &line : lines)
         for (size_t i = 0; i < line.words.size(); ++i) {
             Word &word = line.words[i];
             // A dash or a single stop goes with the word before it.
-            word.bold = word.weight > 0 ? word.weight > threshold : i > 0 && line.words[i - 1].bold;
+            word.bold = word.weight > 0 ? word.weight > thresholds[line.fixedPitch] : i > 0 && line.words[i - 1].bold;
             if (word.weight > 0) {
                 sums[word.bold] += word.weight * float(word.last - word.first);
                 counts[word.bold] += float(word.last - word.first);
@@ -374,8 +439,10 @@ void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolu
             letter.origin = uint32_t(manner.engine) << LETTER_ORIGIN_ENGINE_SHIFT;
             letter.weight = uint8_t(std::clamp(std::lround(word.weight), 0L, 255L));
             letter.doubt = read.code == CHR_REJECTED ? 127 : doubt_of(read.confidence, manner);
-            letter.style = uint8_t((word.bold ? LETTER_STYLE_BOLD : 0) | (word.italic ? LETTER_STYLE_ITALIC : 0) |
-                                   (read.underlined ? LETTER_STYLE_UNDERLINED : 0));
+            letter.style =
+                uint8_t((word.bold ? LETTER_STYLE_BOLD : 0) | (word.italic ? LETTER_STYLE_ITALIC : 0) |
+                        (read.underlined ? LETTER_STYLE_UNDERLINED : 0) | (line.serif ? LETTER_STYLE_SERIF : 0) |
+                        (line.fixedPitch ? 0 : LETTER_STYLE_PROPORTIONAL));
             letter.size = uint8_t(std::clamp(std::lround(100 * capital / float(resolution)), 1L, 254L));
             letter.ends = i + 1 == line.letters->size() ? LETTER_END_LINE : 0;
             letter.language = letter.language2 = -1;
@@ -390,12 +457,17 @@ std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolut
 {
     std::vector<Line> lines;
     std::vector<int> zoneOf;
+    std::vector<float> feet;
+    for (const ReadZone &zone : zones)
+        for (const ReadLine &line : zone.lines)
+            measure_feet(line, feet);
     for (const ReadZone &zone : zones) {
         std::vector<Line> own;
         for (const ReadLine &letters : zone.lines)
             own.push_back({&letters, fit_baseline(letters), cut_words(letters), 0});
         measure_sizes(own);
         measure_weights(own);
+        mark_fonts(own, feet);
         zoneOf.insert(zoneOf.end(), own.size(), zone.index);
         lines.insert(lines.end(), std::make_move_iterator(own.begin()), std::make_move_iterator(own.end()));
     }

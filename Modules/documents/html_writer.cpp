@@ -4,6 +4,7 @@
 // sizes. Pictures stand in the file itself, which stays one file that can be sent and replaced as a whole.
 
 #include <algorithm>
+#include <map>
 
 #include "headings.h"
 #include "pictures.h"
@@ -12,6 +13,25 @@
 namespace {
 
 constexpr const char *ALIGNMENTS[] = {"left", "right", "center", "justify"};
+
+// Of the fonts that letters are told to have.
+const char *family_of(int font) { return font == 1 ? "sans-serif" : font == 2 ? "monospace" : "serif"; }
+
+int usual_font(const Document &document)
+{
+    std::map<int, size_t> letters;
+    for (const TextPage &page : document.pages) {
+        for (const TextBlock &block : page.blocks) {
+            for (const TextParagraph &paragraph : block.paragraphs) {
+                for (const TextRun &run : paragraph.runs)
+                    letters[run.style.font] += run.text.size();
+            }
+        }
+    }
+    const auto most = std::max_element(letters.begin(), letters.end(),
+                                       [](const auto &a, const auto &b) { return a.second < b.second; });
+    return most == letters.end() ? 0 : most->first;
+}
 
 std::string escape(const std::string &text)
 {
@@ -33,7 +53,7 @@ class HtmlWriter {
 public:
     HtmlWriter(const Document &document, HtmlLevel level, const Output &output)
         : document_(document), headings_(document), level_(level), output_(output), sheets_(level >= HtmlLevel::HTML_4),
-          end_(level == HtmlLevel::EBOOK ? " />" : ">"), size_(document.size())
+          end_(level == HtmlLevel::EBOOK ? " />" : ">"), size_(document.size()), font_(usual_font(document))
     {
     }
 
@@ -78,8 +98,8 @@ private:
                  ">\n<html>\n<head>\n<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\"" + end_ +
                  "\n<title>" + escape(title_of(document_)) + "</title>\n";
         if (sheets_) {
-            html_ += "<style type=\"text/css\">\nbody { font-size: " + std::to_string(size_) +
-                     "pt; max-width: 50em; margin: 2em auto; }\n"
+            html_ += "<style type=\"text/css\">\nbody { font: " + std::to_string(size_) + "pt " + family_of(font_) +
+                     "; max-width: 50em; margin: 2em auto; }\n"
                      "table { border-collapse: collapse; margin: 1em 0; }\n"
                      "td { border: 1px solid #888; padding: 0.2em 0.5em; vertical-align: top; }\n"
                      "img { max-width: 100%; }\n</style>\n";
@@ -166,6 +186,8 @@ private:
             wrap("em");
         if (style.bold && !heading)
             wrap("strong");
+        if (style.font != font_ && sheets_)
+            wrap("span", std::string(" style=\"font-family: ") + family_of(style.font) + "\"");
         if (style.color && sheets_)
             wrap("span", " style=\"color: " + color_name(style.color) + "\"");
         if (level_ == HtmlLevel::HTML_3_2) {
@@ -258,7 +280,7 @@ private:
     const Output &output_;
     const bool sheets_;     // knows style sheets
     const std::string end_; // of an element without content
-    const int size_;
+    const int size_, font_;
     std::string html_;
     int percent_ = 0;
 };

@@ -144,6 +144,22 @@ TEST_CASE("pages on one paper have the margins of the fullest")
     CHECK(rtf.find("\\margl1000\\margt1200\\margr1100\\margb1300") != std::string::npos);
 }
 
+TEST_CASE("web pages have the fonts of their text")
+{
+    TextStyle sans, typewriter;
+    sans.font = 1;
+    typewriter.font = 2;
+    Document document;
+    document.pages.resize(1);
+    document.pages[0].blocks.resize(1);
+    document.pages[0].blocks[0].paragraphs = {paragraph("most of the text", sans), paragraph("a name", typewriter)};
+    std::string html;
+    write_html(document, HtmlLevel::HTML_4, [&html](std::string_view part, int) { html += part; });
+    CHECK(html.find("body { font: 10pt sans-serif;") != std::string::npos);
+    CHECK(html.find("<p>most of the text</p>\n<p><span style=\"font-family: monospace\">a name</span></p>") !=
+          std::string::npos);
+}
+
 TEST_CASE("headings that look alike have one level, on all pages")
 {
     const std::string text = "The harbour office opens at nine, and whoever comes later has to wait in the rain.";

@@ -341,6 +341,24 @@ TEST_CASE("bullets, quotation marks, leaders and single letters come out as prin
     }
 }
 
+TEST_CASE("letters tell whether their font has serifs and one width")
+{
+    const std::pair<const char *, uint8_t> fonts[] = {
+        {"NimbusRoman-Regular.otf", LETTER_STYLE_SERIF | LETTER_STYLE_PROPORTIONAL},
+        {"NimbusSans-Regular.otf", LETTER_STYLE_PROPORTIONAL},
+        {"NimbusMonoPS-Regular.otf", LETTER_STYLE_SERIF}};
+    for (const auto &[font, style] : fonts) {
+        CAPTURE(std::string(font));
+        Sheet sheet(1600, 500, 300);
+        sheet.font(URW + font, 10);
+        sheet.write(U"All ships will sail in time");
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK((page.letters().front().style & (LETTER_STYLE_SERIF | LETTER_STYLE_PROPORTIONAL)) == style);
+    }
+}
+
 TEST_CASE("numbers are parted by spaces, not by the narrow ones")
 {
     for (const std::string font : {"NimbusSans-Regular.otf", "NimbusRoman-Regular.otf", "NimbusMonoPS-Regular.otf"}) {
