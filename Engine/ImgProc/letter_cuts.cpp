@@ -146,20 +146,27 @@ int bridge_value(GreyLines &page, const Cut &cut)
     return darkest;
 }
 
-// Thin strokes of letters are as grey as bridges when they are blurred; what is nearer to ink stays.
-void lower_around(CameraCells &cells, const RECT &box, int value)
+template <class Use>
+void each_around(CameraCells &cells, const RECT &box, Use use)
 {
     const int side = CameraCells::SIDE;
     const int right = std::min(box.right / side + 1, cells.across - 1);
     const int bottom = std::min(box.bottom / side + 1, cells.down - 1);
     for (int row = std::max(box.top / side - 1, 0); row <= bottom; ++row)
-        for (int column = std::max(box.left / side - 1, 0); column <= right; ++column) {
-            CELLTHR &cell = cells.at(column, row);
-            if (value >= std::max(int(cell.split), (cell.darkMean + cell.brightMean) / 2)) {
-                cell.cutSum += uint32_t(value);
-                ++cell.cutCount;
-            }
-        }
+        for (int column = std::max(box.left / side - 1, 0); column <= right; ++column)
+            use(cells.at(column, row));
+}
+
+void vote(CELLTHR &cell, int threshold)
+{
+    cell.cutSum += uint32_t(threshold);
+    ++cell.cutCount;
+}
+
+// Thin strokes of letters are as grey as bridges when they are blurred; what is nearer to ink stays.
+bool is_bridge(const CELLTHR &cell, int value)
+{
+    return value >= std::max(int(cell.split), (cell.darkMean + cell.brightMean) / 2);
 }
 
 void find_bridges(GreyLines &page, CImage &bin, const Component &letter, CameraCells &cells)
@@ -187,6 +194,7 @@ void find_bridges(GreyLines &page, CImage &bin, const Component &letter, CameraC
     const int end = letter.box.right - 1;
     SideWalk upper(codes, leftAt, leftX, leftY, false), lower(codes, leftAt, leftX, leftY, true);
     std::optional<Notch> above, below;
+    bool whole = true;
     while (!upper.done(end) || !lower.done(end)) {
         const bool moveLower = !lower.done(end) && (upper.done(end) || lower.x() <= upper.x());
         (moveLower ? below : above) = (moveLower ? lower : upper).advance(end);
@@ -194,10 +202,17 @@ void find_bridges(GreyLines &page, CImage &bin, const Component &letter, CameraC
             continue;
         if (const std::optional<Cut> cut = cut_between(*above, *below)) {
             if (const int value = bridge_value(page, *cut); value < 255)
-                lower_around(cells, letter.box, value);
+                each_around(cells, letter.box, [&](CELLTHR &cell) {
+                    if (is_bridge(cell, value)) {
+                        vote(cell, value);
+                        whole = false;
+                    }
+                });
             above = below = std::nullopt;
         }
     }
+    if (whole) // a few bridges shall not make all letters around thinner
+        each_around(cells, letter.box, [](CELLTHR &cell) { vote(cell, cell.threshold); });
 }
 
 // ---- columns ----
