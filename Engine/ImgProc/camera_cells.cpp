@@ -170,6 +170,19 @@ std::vector<uint8_t> enlarge(const CameraCells &cells, int factor, Value value)
     return map;
 }
 
+void break_bridges(const CameraCells &cells, int factor, std::vector<uint8_t> &map)
+{
+    const int side = CameraCells::SIDE / factor; // pixels of the page that share a threshold
+    const int width = cells.across * factor, last = cells.down * factor - 1;
+    const auto row_of = [&](int y) { return std::min((y + side - 1) / side, last); }; // as binarise() takes them
+    for (const Bridge &bridge : cells.bridges)
+        for (int y = row_of(bridge.place.top); y <= row_of(bridge.place.bottom - 1); ++y)
+            for (int x = bridge.place.left / side; x <= (bridge.place.right - 1) / side; ++x) {
+                uint8_t &threshold = map[size_t(y) * width + x];
+                threshold = std::min(threshold, bridge.threshold);
+            }
+}
+
 // The thresholds of the result. On paper they follow its light from place to place.
 std::vector<uint8_t> threshold_map(const CameraCells &cells, int factor)
 {
@@ -189,6 +202,7 @@ std::vector<uint8_t> threshold_map(const CameraCells &cells, int factor)
             if (paper.known && here >= paper.darkest)
                 map[at] = uint8_t(std::min(shares[at] * here / WHOLE, 255));
         }
+    break_bridges(cells, factor, map);
     return map;
 }
 

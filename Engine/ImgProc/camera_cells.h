@@ -53,11 +53,18 @@ struct CellPaper {
 
 constexpr uint8_t CELL_LOW_CONTRAST = 1; // in the flags of a cell
 
+// Grey between two letters, from the one above to the one below.
+struct Bridge {
+    RECT place;
+    uint8_t threshold; // that breaks it
+};
+
 struct CameraCells {
     static constexpr int SIDE = 32; // pixels
     int across = 0, down = 0;
     std::vector<CELLTHR> cells;
     std::vector<CellPaper> paper; // of every cell
+    std::vector<Bridge> bridges;
     GreyMap light{0, 0, 0};       // the page without its print
 
     CELLTHR &at(int column, int row) { return cells[size_t(row) * across + column]; }

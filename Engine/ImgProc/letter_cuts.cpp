@@ -2,8 +2,8 @@
 //
 // Blur fills the narrow places between letters with grey, which one threshold for the neighbourhood takes for ink.
 //  - Img3DCut looks for them in the shape of each component: where a notch from above and one from below face each
-//    other, what lies between is a bridge. Its darkest grey value tells how low the thresholds around must be for the
-//    bridge to break.
+//    other, what lies between is a bridge. Its darkest grey value tells how low the threshold must be there for the
+//    bridge to break. Where many letters have bridges, the thresholds around are lowered as well.
 //  - ImgCutLine gives every column of a component a threshold of its own.
 #include <algorithm>
 #include <array>
@@ -169,6 +169,23 @@ bool is_bridge(const CELLTHR &cell, int value)
     return value >= std::max(int(cell.split), (cell.darkMean + cell.brightMean) / 2);
 }
 
+// Where the bridge is, and in the cells around the letter as far as others have bridges, too. False for a stroke.
+bool break_bridge(const GreyLines &page, CameraCells &cells, const RECT &letter, const Cut &cut, int value)
+{
+    const auto [first, last] = std::minmax(cut.top.x, cut.bottom.x);
+    const int left = std::clamp(first, 0, page.width() - 1), right = std::clamp(last, left, page.width() - 1) + 1;
+    bool broken = is_bridge(cells.holding(left, cut.top.y), value);
+    if (broken)
+        cells.bridges.push_back({{left, cut.top.y + 1, right, cut.bottom.y}, uint8_t(value)});
+    each_around(cells, letter, [&](CELLTHR &cell) {
+        if (is_bridge(cell, value)) {
+            vote(cell, value);
+            broken = true;
+        }
+    });
+    return broken;
+}
+
 void find_bridges(GreyLines &page, CImage &bin, const Component &letter, CameraCells &cells)
 {
     std::vector<uint8_t> codes(size_t(letter.steps) + 2);
@@ -202,12 +219,7 @@ void find_bridges(GreyLines &page, CImage &bin, const Component &letter, CameraC
             continue;
         if (const std::optional<Cut> cut = cut_between(*above, *below)) {
             if (const int value = bridge_value(page, *cut); value < 255)
-                each_around(cells, letter.box, [&](CELLTHR &cell) {
-                    if (is_bridge(cell, value)) {
-                        vote(cell, value);
-                        whole = false;
-                    }
-                });
+                whole &= !break_bridge(page, cells, letter.box, *cut, value);
             above = below = std::nullopt;
         }
     }

@@ -57,31 +57,36 @@ TEST_CASE("strokes come out of uneven light, and even paper stays white")
     CHECK(cells == nullptr);
 }
 
-TEST_CASE("letters joined by a grey bridge come apart")
+TEST_CASE("letters joined by a grey bridge come apart, also a single pair among others")
 {
-    CImage page, bin;
-    REQUIRE(page.Create({WIDTH, HEIGHT}, {300, 300}, 8));
-    page.SetRect(nullptr);
-    constexpr int BRIDGE = 150, TOP = 90;
-    for (int i = 0; i < 8; ++i) // pairs of blocks, and between them a low bridge
-        for (int y = 0; y < 30; ++y)
-            for (int x = 0; x < 40; ++x) {
-                const bool ink = x < 18 || x >= 22;
-                const bool bridge = !ink && y >= 13 && y < 17;
-                if (ink || bridge)
-                    page.GetLineAddress(TOP + y)[10 + i * 48 + x] = uint8_t(ink ? 30 : BRIDGE);
-            }
-    int letters = 0;
-    const auto count = [](const RECT *, int32_t, int32_t, void *user) -> int32_t {
-        return ++*static_cast<int *>(user);
-    };
-    REQUIRE(ImgConvert2BWX(&page, 75, IMG_RESENH_NO, &bin, nullptr) == ZOV_OK);
-    ImageSegmentation(&bin, nullptr, count, &letters);
-    CHECK(letters == 8);
-    letters = 0;
-    REQUIRE(Img3DCut(&page, IMG_RESENH_NO, &bin) == ZOV_OK);
-    ImageSegmentation(&bin, nullptr, count, &letters);
-    CHECK(letters == 16);
+    constexpr int BRIDGE = 150, TOP = 90, PAIRS = 8;
+    for (const int joined : {PAIRS, 1}) {
+        CAPTURE(joined);
+        CImage page, bin;
+        REQUIRE(page.Create({WIDTH, HEIGHT}, {300, 300}, 8));
+        page.SetRect(nullptr);
+        for (int i = 0; i < PAIRS; ++i) // pairs of blocks, and between them a low bridge
+            for (int y = 0; y < 30; ++y)
+                for (int x = 0; x < 40; ++x) {
+                    const bool ink = x < 18 || x >= 22;
+                    const bool bridge = !ink && y >= 13 && y < 17 && (joined == PAIRS || i == PAIRS / 2);
+                    if (ink || bridge)
+                        page.GetLineAddress(TOP + y)[10 + i * 48 + x] = uint8_t(ink ? 30 : BRIDGE);
+                }
+        int letters = 0;
+        const auto count = [](const RECT *, int32_t, int32_t, void *user) -> int32_t {
+            return ++*static_cast<int *>(user);
+        };
+        REQUIRE(ImgConvert2BWX(&page, 75, IMG_RESENH_NO, &bin, nullptr) == ZOV_OK);
+        ImageSegmentation(&bin, nullptr, count, &letters);
+        CHECK(letters == 2 * PAIRS - joined);
+        for (const int32_t enhancement : {IMG_RESENH_NO, IMG_RESENH_YES}) {
+            letters = 0;
+            REQUIRE(Img3DCut(&page, enhancement, &bin) == ZOV_OK);
+            ImageSegmentation(&bin, nullptr, count, &letters);
+            CHECK(letters == 2 * PAIRS);
+        }
+    }
 }
 
 TEST_CASE("a shadow is paper up to its edge, with print and without; a dark bar stays black")
