@@ -78,6 +78,10 @@ TEST_CASE("Typed text corrects what was read, unless it is wrong itself")
     Letters secret = page.letters; // a font that hides its encoding
     for (LETTER &letter : secret)
         letter.code = U2I(char16_t(u'a' + letter.code % 7));
+    const auto lastLine = page.letters.end() - 15;
+    const Letters lastFirst = joined(Letters(lastLine, page.letters.end()), Letters(page.letters.begin(), lastLine));
+    Letters partlyBeside = page.moved(0, 14).letters;
+    std::copy_n(page.letters.begin(), 15, partlyBeside.begin()); // the first line is in its place
     const struct {
         const char *what;
         Letters layer, read;
@@ -89,6 +93,7 @@ TEST_CASE("Typed text corrects what was read, unless it is wrong itself")
         {"boxes beside the ink", page.moved(0, 14).letters, read, TEXT, 0},
         {"text that was not read", page.letters, page.misread(u"farmers ", u"").letters, TEXT, 0},
         {"text that is not typed", page.misread(u"farmers ", u"").letters, page.letters, TEXT, 0},
+        {"other order, some boxes beside the ink", partlyBeside, lastFirst, text_of(lastFirst), 0},
         {"secret", secret, page.letters, TEXT, PDFINFO_MERGED},
         {"nothing typed", {}, read, text_of(read), 0},
     };

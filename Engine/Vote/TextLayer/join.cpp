@@ -103,22 +103,26 @@ private:
                 return false;
         return true;
     }
-    static bool all_single(const CVSyncArray &links, const uint32_t *items, uint32_t count)
+    // Lines that are linked by their characters may lie beside others that know nothing of them, so a partner need not
+    // point back.
+    static bool have_only(const CVSyncArray &links, const uint32_t *items, uint32_t count, uint32_t partner)
     {
-        return std::all_of(items, items + count, [&](uint32_t item) { return links.GetSyncNum(item) == 1; });
+        return std::all_of(items, items + count, [&](uint32_t item) {
+            return links.GetSyncNum(item) == 1 && *links.GetFirstItem(item) == partner;
+        });
     }
 
     // Text in another order: the order is that of the recognised text, the letters are the layer's where they are clear.
     void take_one_by_one(uint32_t end)
     {
         while (done_ < end) {
-            uint32_t count, back;
+            uint32_t count, back = 0;
             const uint32_t *items = partners(linksB_, done_, count);
             const uint32_t *backItems = count ? partners(linksA_, items[0], back) : nullptr;
-            if (count == 1 && follow(backItems, back, done_) && all_single(linksB_, backItems, back) &&
+            if (count == 1 && back && follow(backItems, back, done_) && have_only(linksB_, backItems, back, items[0]) &&
                 done_ + back <= end)
                 replace(items[0], 1, back);
-            else if (count > 1 && follow(items, count, items[0]) && all_single(linksA_, items, count))
+            else if (count > 1 && follow(items, count, items[0]) && have_only(linksA_, items, count, done_))
                 replace(items[0], count, 1);
             else
                 keep_to(done_ + 1);
