@@ -30,9 +30,8 @@ void check_copy(const TiffPage &page, int32_t format)
         throw ZOV_IMF_UNSUPPORTED;
 }
 
-void append_copy(ByteFile target, int32_t format, const std::string &sourcePath, int32_t number)
+void append_copy(ByteFile target, int32_t format, ByteFile source, int32_t number)
 {
-    ByteFile source(sourcePath, ZOV_READ);
     if (detect_type(source) != FT_TIFF)
         throw ZOV_IMF_UNSUPPORTED;
     const TiffPage tiff(source, TiffChain(source), number);
@@ -53,7 +52,8 @@ void append_copy(ByteFile target, int32_t format, const std::string &sourcePath,
 void append_copy(const std::string &path, int32_t format, const std::string &source, int32_t number)
 {
     PageTarget target(path, true);
-    append_copy(target.file(), format, source, number);
+    const bool isOneFile = path[0] == '*' && source == path; // in memory, where a file is open only once
+    append_copy(target.file(), format, isOneFile ? target.file() : ByteFile(source, ZOV_READ), number);
     target.commit();
 }
 
@@ -99,7 +99,7 @@ void pack(const std::string &path)
     }
     PageTarget target(path, false);
     for (int32_t page = 0; page < pages; ++page)
-        append_copy(target.file(), FF_KEEP, path, page);
+        append_copy(target.file(), FF_KEEP, ByteFile(path, ZOV_READ), page);
     target.commit();
 }
 

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "Ground/job_worker.h"
+#include "zovcore.h"
 
 namespace {
 
@@ -79,15 +80,22 @@ PdfReader::~PdfReader() = default;
 
 int32_t PdfReader::count_pages()
 {
+    ZovTrace(TRACE_LINE, "---IMF--- PagesInPdf be\n");
+    ZovTrace(TRACE_LINE, "---IMF--- PdfInit be\n");
+    const PdfEntries &pdf = pdf_entries();
+    ZovTrace(TRACE_LINE, "---IMF--- PdfInit ki\n");
     document_ = std::make_unique<PdfDocument>(path_);
     uint32_t count = 0;
-    if (const int32_t code = pdf_entries().getPageCount(path_.c_str(), &count))
+    const int32_t code = pdf.getPageCount(path_.c_str(), &count);
+    ZovTrace(TRACE_LINE, "---IMF--- PagesInPdf ki\n");
+    if (code)
         throw tagZOVERR(code);
     return int32_t(std::min<uint32_t>(count, INT32_MAX));
 }
 
 void PdfReader::read_header(int32_t number, Page &page)
 {
+    ZovTrace(TRACE_LINE, "---IMF--- LoadImageHeader be\n");
     Sink sink{};
     draw(path_, number, sink, 0, 0);
     page.width = sink.width;
@@ -98,6 +106,7 @@ void PdfReader::read_header(int32_t number, Page &page)
     page.drawn = true;
     number_ = number;
     next_ = pieceStart_ = pieceEnd_ = 0;
+    ZovTrace(TRACE_LINE, "---IMF--- LoadImageHeader ki\n");
 }
 
 void PdfReader::fetch_piece(int32_t first)

@@ -92,12 +92,15 @@ void check(int32_t code)
 
 PDFINFO *read_text_layer(const char *path, int32_t page)
 {
+    ZovTrace(TRACE_LINE, "---IMF--- GetPdfLetters be, file: %s \tPage: %d\n", path, page);
     const PdfEntries &pdf = pdf_entries();
     const PdfDocument document(path);
     std::unique_ptr<PDFINFO, FreeInfo> info(new PDFINFO{});
     LETTER *letters = nullptr;
     uint32_t count = 0, notEmbedded = 0;
-    check(pdf.getLetters(document.handle(), uint32_t(page), &letters, &count));
+    const int32_t code = pdf.getLetters(document.handle(), uint32_t(page), &letters, &count);
+    ZovTrace(TRACE_LINE, "---IMF--- pPdGetLetters %s\n", code ? "hibas visszteres" : "lefutott");
+    check(code);
     if (count) {
         info->letters = static_cast<LETTER *>(ZovMemAlloc(ZOV_MEM_PLAIN, count * sizeof(LETTER)));
         if (!info->letters)
@@ -106,8 +109,20 @@ PDFINFO *read_text_layer(const char *path, int32_t page)
         info->letterCount = count;
     }
     check(pdf.getFonts(document.handle(), &info->fonts, &info->fontCount, &notEmbedded));
+    ZovTrace(TRACE_LINE, "---IMF--- GetPdfLetters ki\n");
     info->attributes = (count ? 0 : PDFINFO_NO_LETTERS) | (notEmbedded & 0xFF ? PDFINFO_FONT_FLAG : 0);
     return info.release();
+}
+
+template <class Work>
+ZOVERR with_record(const char *function, const PDFINFO *info, const Work &work)
+{
+    ZovTrace(TRACE_LINE, "---IMF--- %s be\n", function);
+    if (!info)
+        return ZOV_NULL_POINTER;
+    work();
+    ZovTrace(TRACE_LINE, "---IMF--- %s ki\n", function);
+    return ZOV_OK;
 }
 
 } // namespace
@@ -127,46 +142,40 @@ ZOVERR ImfGetPdfInfo(const char *path, int32_t page, PDFINFO **info)
 
 ZOVERR ImfFreePdfInfo(PDFINFO *info)
 {
+    ZovTrace(TRACE_LINE, "---IMF--- FreePdfInfo be\n");
     free_text_layer(info);
+    ZovTrace(TRACE_LINE, "---IMF--- FreePdfInfo ki\n");
     return ZOV_OK;
 }
 
 ZOVERR ImfGetTextFromPdfInfo(const PDFINFO *info, LETTER **letters, uint32_t *count)
 {
-    if (!info)
-        return ZOV_NULL_POINTER;
-    if (letters)
-        *letters = info->letters;
-    if (count)
-        *count = info->letterCount;
-    return ZOV_OK;
+    return with_record("GetTextFromPdfInfo", info, [&] {
+        if (letters)
+            *letters = info->letters;
+        if (count)
+            *count = info->letterCount;
+    });
 }
 
 ZOVERR ImfGetFontsFromPdfInfo(const PDFINFO *info, void **fonts, uint32_t *count)
 {
-    if (!info)
-        return ZOV_NULL_POINTER;
-    if (fonts)
-        *fonts = info->fonts;
-    if (count)
-        *count = info->fontCount;
-    return ZOV_OK;
+    return with_record("GetFontsFromPdfInfo", info, [&] {
+        if (fonts)
+            *fonts = info->fonts;
+        if (count)
+            *count = info->fontCount;
+    });
 }
 
 ZOVERR ImfGetAttribsFromPdfInfo(const PDFINFO *info, uint32_t *attributes)
 {
-    if (!info || !attributes)
-        return ZOV_NULL_POINTER;
-    *attributes = info->attributes;
-    return ZOV_OK;
+    return with_record("GetAttribsFromPdfInfo", attributes ? info : nullptr, [&] { *attributes = info->attributes; });
 }
 
 ZOVERR ImfSetAttribsToPdfInfo(PDFINFO *info, uint32_t attributes)
 {
-    if (!info)
-        return ZOV_NULL_POINTER;
-    info->attributes = attributes;
-    return ZOV_OK;
+    return with_record("SetAttribsToPdfInfo", info, [&] { info->attributes = attributes; });
 }
 
 ZOVERR ImfLoadPdfInfo(uint32_t file, PDFINFO **info)
@@ -174,11 +183,13 @@ ZOVERR ImfLoadPdfInfo(uint32_t file, PDFINFO **info)
     if (!info)
         return ZOV_NULL_POINTER;
     *info = nullptr;
+    ZovTrace(TRACE_LINE, "---IMF--- LoadPdfInfo be\n");
     return guarded([&]() -> ZOVERR {
         std::unique_ptr<PDFINFO, FreeInfo> loaded(new PDFINFO{});
         loaded->letters = static_cast<LETTER *>(read_records(file, sizeof(LETTER), loaded->letterCount));
         loaded->fonts = read_records(file, PDFINFO_FONT_SIZE, loaded->fontCount);
         *info = loaded.release();
+        ZovTrace(TRACE_LINE, "---IMF--- LoadPdfInfo ki\n");
         return ZOV_OK;
     });
 }
@@ -198,13 +209,16 @@ ZOVERR ImfSavePdfInfoFile(const char *path, const PDFINFO *info)
 {
     if (!path)
         return ZOV_NULL_POINTER;
+    ZovTrace(TRACE_LINE, "---IMF--- SavePdfInfoFile be\n");
     return guarded([&]() -> ZOVERR {
         FileReplacement file(path);
         if (const ZOVERR code = file.open())
             return code;
+        ZovTrace(TRACE_LINE, "---IMF--- SavePdfInfo be\n");
         if (info) {
             write_records(file.handle(), info->letters, sizeof(LETTER), info->letterCount);
             write_records(file.handle(), info->fonts, PDFINFO_FONT_SIZE, info->fontCount);
+            ZovTrace(TRACE_LINE, "---IMF--- SavePdfInfo ki\n");
         }
         return file.commit();
     });

@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "IMF/format_module.h"
+#include "zovcore.h"
 
 namespace {
 
@@ -30,6 +31,7 @@ Library &library()
 bool load(Library &pdf)
 {
     PdfEntries &e = pdf.entries;
+    ZovTrace(TRACE_LINE, "---IMF--- InitPdfRead in\n");
     const auto result = pdf.module.bind("QVPdf.so", {{"PdGetLetters", &e.getLetters},
                                                      {"PdGetFonts", &e.getFonts},
                                                      {"PdGetMatchedFontFile", &e.getMatchedFontFile},
@@ -42,7 +44,11 @@ bool load(Library &pdf)
                                                      {"K7_DLL_Init", &e.drawInit},
                                                      {"K7_DLL_Passarg", &e.drawArgument},
                                                      {"K7_DLL_Do", &e.drawDo}});
-    return result == FormatModule::BOUND && e.init() == 0;
+    if (result != FormatModule::BOUND)
+        return false;
+    const bool isReady = e.init() == 0;
+    ZovTrace(TRACE_LINE, "---IMF--- InitPdfRead out\n");
+    return isReady;
 }
 
 // Names the file and its state; empty for one whose changes nobody notices.
@@ -74,6 +80,7 @@ const PdfEntries &pdf_entries()
 
 void quit_pdf()
 {
+    ZovTrace(TRACE_LINE, "---IMF--- PdfQuit be\n");
     Library &pdf = library();
     const std::lock_guard lock(pdf.mutex);
     for (const IdleDocument &document : pdf.idle)
@@ -83,6 +90,7 @@ void quit_pdf()
         pdf.entries.quit();
     pdf.module.release();
     pdf.state = Library::UNTRIED;
+    ZovTrace(TRACE_LINE, "---IMF--- PdfQuit ki\n");
 }
 
 PdfDocument::PdfDocument(const std::string &path) : key_(key_of(path))

@@ -61,7 +61,9 @@ ZOVERR ImfQuit()
     return guarded([]() -> ZOVERR {
         set_new_page_description("");
         set_read_description("");
+        ZovTrace(TRACE_LINE, "Imf - ImfQuit PdfQuit elott\n");
         quit_pdf();
+        ZovTrace(TRACE_LINE, "Imf - ImfQuit PdfQuit utan\n");
         FreeFontDataTables();
         return ZOV_OK;
     });

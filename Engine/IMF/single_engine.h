@@ -15,13 +15,19 @@ class Turn {
 public:
     Turn() : isTaken_(imf::oneFileAtATime)
     {
-        if (isTaken_)
-            ZovEnterCriticalSection(1);
+        if (!isTaken_)
+            return;
+        ZovTrace(TRACE_LINE, "Imf - func. IMG_Init ZovEnterCriticalSection elott\n");
+        ZovEnterCriticalSection(1);
+        ZovTrace(TRACE_LINE, "Imf - func. IMG_Init ZovEnterCriticalSection utan\n");
     }
     ~Turn()
     {
-        if (isTaken_)
-            ZovLeaveCriticalSection(1);
+        if (!isTaken_)
+            return;
+        ZovTrace(TRACE_LINE, "Imf - func. IMG_Close ZovLeaveCriticalSection elott\n");
+        ZovLeaveCriticalSection(1);
+        ZovTrace(TRACE_LINE, "Imf - func. IMG_Close ZovLeaveCriticalSection utan\n");
     }
     Turn(const Turn &) = delete;
     Turn &operator=(const Turn &) = delete;

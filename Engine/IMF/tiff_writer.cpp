@@ -117,6 +117,8 @@ void TiffWriter::place(const PageToWrite &page, TiffOrigin origin)
     if (page.format == FF_TIFJPG && page.palette) { // written in colour
         page_.bitsPerPixel = 24;
         page_.palette.reset();
+    } else if (page.format == FF_TIFJPG && page.bitsPerPixel == 4) {
+        page_.bitsPerPixel = 8; // as the coder widens it
     }
     const uint32_t end = file_.size();
     chain_.reset();

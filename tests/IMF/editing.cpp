@@ -110,6 +110,19 @@ TEST_CASE("Pages stay what they are while a file is edited")
     CHECK(std::filesystem::file_size(liar) < 500000);
 }
 
+TEST_CASE("A page is copied within a file in memory")
+{
+    const char *const path = "*book";
+    for (const int width : {100, 200})
+        REQUIRE(ImfSave(path, FF_TIFG4, image_of(drawn(Kind::Print, width, 50), 1).get(), 1) == ZOV_OK);
+    CHECK(ImfInsertPageCopy(path, 0, path, 1) == ZOV_OK);
+    CHECK(pages_of(path) == 3);
+    HIMG loaded = nullptr;
+    CHECK(ImfLoadPage(path, 0, &loaded) == ZOV_OK);
+    CHECK(picture_of(Image(loaded).get()) == drawn(Kind::Print, 200, 50));
+    ZovRemove(path);
+}
+
 TEST_CASE("A save that fails or is stopped leaves the old file whole")
 {
     const Folder folder;

@@ -255,6 +255,21 @@ TEST_CASE("Texts, names, qualities and open files")
     ZovClose(file);
 }
 
+TEST_CASE("Pages of 16 greys go into an open file whatever its format")
+{
+    const Folder folder;
+    const Picture greys = drawn(Kind::Sixteen, 101, 50);
+    for (const int32_t format : {FF_TIFJPG, FF_JPG_SUPERB, FF_ORB1, FF_PNG}) {
+        CAPTURE(format);
+        const int descriptor = open((folder / std::to_string(format)).c_str(), O_RDWR | O_CREAT, 0600);
+        HIMG loaded = nullptr;
+        CHECK(ImfSaveH(descriptor, format, image_of(greys, 4).get(), 0) == ZOV_OK);
+        REQUIRE(ImfLoadPageH(descriptor, 0, &loaded) == ZOV_OK);
+        CHECK(difference(picture_of(Image(loaded).get()), greys) < 16);
+        close(descriptor);
+    }
+}
+
 TEST_CASE("The text layer's file")
 {
     const Folder folder;
