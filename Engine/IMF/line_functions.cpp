@@ -215,13 +215,13 @@ ZOVERR ImfSaveHeader(HIMF file, const IMF_HEADER *header, int32_t append, int32_
     }));
 }
 
-// A block of lines deeper than 1 bit has the bottom line first, except for JPEG, PNG and GIF.
+// A block of lines deeper than 1 bit has the bottom line first, except for JPEG, PNG, GIF and ORB.
 ZOVERR ImfSaveLines(HIMF file, const IMF_HEADER *header, const uint8_t *lines, int32_t count, int32_t format)
 {
     return recorded(guarded([&]() -> ZOVERR {
         if (!header || !lines)
             throw ZOV_PARAMETER;
-        const bool downwards = header->bitsPerPixel == 1 || format == FF_PNG || format == FF_GIF ||
+        const bool downwards = header->bitsPerPixel == 1 || format == FF_PNG || format == FF_GIF || is_orb(format) ||
                                (format >= FF_JPG_SUPERB && format <= FF_JPG_LOW);
         for (int32_t i = 0; i < count; ++i)
             writer_of(file).line(lines + ptrdiff_t(downwards ? i : count - 1 - i) * header->bytesPerLine);

@@ -53,21 +53,30 @@ TEST_CASE("A page line by line")
     CHECK(isRow({body, body + 304}, 89));
     ZovMemFree(body);
 
-    // Out again, in blocks of lines of which the lowest comes first.
-    REQUIRE(ImfStart(copy.c_str(), 2, &out, FF_TIFPB) == ZOV_OK);
-    CHECK(ImfSaveHeader(out, &header, 0, FF_TIFPB, 0) == ZOV_OK);
-    for (int y = 0; y < 90; y += 30) {
-        std::vector<uint8_t> block(30 * 304);
-        for (int i = 0; i < 30; ++i)
-            std::copy_n(original.samples.begin() + (y + 29 - i) * 301, 301, block.begin() + i * 304);
-        CHECK(ImfSaveLines(out, &header, block.data(), 30, FF_TIFPB) == ZOV_OK);
-    }
-    CHECK(ImfSaveEnd(out, &header, FF_TIFPB) == ZOV_OK);
-    ImfEnd(out);
+    // Out again, in blocks of lines of which the lowest or the highest comes first.
     ImfEnd(in);
-    HIMG loaded = nullptr;
-    REQUIRE(ImfLoadPage(copy.c_str(), 0, &loaded) == ZOV_OK);
-    CHECK(picture_of(Image(loaded).get()) == original);
+    const struct {
+        int32_t format;
+        bool lowestFirst;
+    } cases[] = {{FF_PNG, false}, {FF_ORB1, false}, {FF_BMP_NO, true}, {FF_TIFPB, true}};
+    for (const auto &c : cases) {
+        CAPTURE(c.format);
+        ZovRemove(copy.c_str());
+        REQUIRE(ImfStart(copy.c_str(), 2, &out, c.format) == ZOV_OK);
+        CHECK(ImfSaveHeader(out, &header, 0, c.format, 0) == ZOV_OK);
+        for (int y = 0; y < 90; y += 30) {
+            std::vector<uint8_t> block(30 * 304);
+            for (int i = 0; i < 30; ++i)
+                std::copy_n(original.samples.begin() + (y + (c.lowestFirst ? 29 - i : i)) * 301, 301,
+                            block.begin() + i * 304);
+            CHECK(ImfSaveLines(out, &header, block.data(), 30, c.format) == ZOV_OK);
+        }
+        CHECK(ImfSaveEnd(out, &header, c.format) == ZOV_OK);
+        ImfEnd(out);
+        HIMG loaded = nullptr;
+        REQUIRE(ImfLoadPage(copy.c_str(), 0, &loaded) == ZOV_OK);
+        CHECK(picture_of(Image(loaded).get()) == original);
+    }
 
     REQUIRE(ImfStart(copy.c_str(), 2, &out, FF_TIFPB) == ZOV_OK);
     CHECK(ImfSaveHeader(out, &header, 0, FF_TIFPB, 0) == ZOV_IMF_NOT_EMPTY);
