@@ -105,7 +105,7 @@ int line_step(const TextBlock &block)
             spaces += size * 3 / 2 + paragraph.spaceBefore * PIXELS_PER_INCH / TWIPS_PER_INCH;
     }
     const int height = block.rect.bottom - block.rect.top - size - spaces;
-    return steps > 0 ? std::clamp(height / steps, size * 5 / 4, size * 4) : size * 7 / 4;
+    return steps > 0 ? std::clamp(height / steps, size * 5 / 4, size * 3) : size * 7 / 4;
 }
 
 void estimate(std::vector<TextParagraph> &paragraphs, const RECT &rect, double stretched, int step)

@@ -101,8 +101,10 @@ public:
                 begin_page(i);
             for (const TextBlock &block : pages[i].blocks) {
                 bool first = !block.continues;
+                const bool aboveTable = is_above_table(pages[i], block);
                 for (const TextParagraph &paragraph : block.paragraphs) {
-                    write_paragraph(paragraph, first || paragraph.apart);
+                    write_paragraph(paragraph, first || paragraph.apart,
+                                    aboveTable && &paragraph == &block.paragraphs.back());
                     first = false;
                 }
                 write_table(block);
@@ -120,6 +122,14 @@ private:
         SIZE paper{};
         RECT margins{};
     };
+
+    static bool is_above_table(const TextPage &page, const TextBlock &block)
+    {
+        const TextBlock *const end = page.blocks.data() + page.blocks.size();
+        const TextBlock *const next = std::find_if(
+            &block + 1, end, [](const TextBlock &other) { return !other.paragraphs.empty() || !other.rows.empty(); });
+        return next != end && !next->rows.empty();
+    }
 
     void put_out()
     {
@@ -265,7 +275,7 @@ private:
         breakBefore_ = false;
     }
 
-    void write_paragraph(const TextParagraph &paragraph, bool apart)
+    void write_paragraph(const TextParagraph &paragraph, bool apart, bool aboveTable)
     {
         constexpr int LEAST_INDENT = 100;                                   // twips
         const bool kept = paragraph.text().find('\n') != std::string::npos; // lines of their own would be stretched
@@ -281,9 +291,11 @@ private:
         }
         if (space)
             command("\\sb", space);
-        if (paragraph.has_leader())
+        if (aboveTable)
+            command("\\sa", paragraph.size() * TWIPS_PER_POINT / 2);
+        if (paragraph.has_leader()) // several lines, often of several levels
             command("\\tqr\\tldot\\tx", text_width());
-        if (paragraph.firstIndent >= LEAST_INDENT)
+        else if (paragraph.firstIndent >= LEAST_INDENT)
             command("\\fi", paragraph.firstIndent);
         write_line_spacing(paragraph);
         write_runs(paragraph, level ? headingSize : paragraph.size());

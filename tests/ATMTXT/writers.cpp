@@ -111,7 +111,7 @@ TEST_CASE("paper, language and looks are as the host wants them")
     std::string rtf;
     write_rtf(document, RtfFor::WINDOWS, [&rtf](std::string_view part, int) { rtf += part; });
     for (const std::string part : {"\\paperw11905\\paperh8390\\margl1000", "\\landscape", "\\deflang1031", " Georgia;",
-                                   "\\fi300{\\fs28 plain text", "\\ql\\fi300{\\fs28\\cf12 12 May"}) {
+                                   "\\fi300{\\fs28 plain text", "\\ql\\sa140\\fi300{\\fs28\\cf12 12 May"}) {
         CAPTURE(part);
         CHECK(rtf.find(part) != std::string::npos);
     }
