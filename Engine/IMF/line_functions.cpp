@@ -17,7 +17,8 @@ struct tagIMFFILE {
     Turn turn;
     std::unique_ptr<ImageReader> reader;
     std::unique_ptr<ImageWriter> writer;
-    std::string path; // of a file to write whose first page will tell its format
+    std::string path;               // of a file to write whose first page will tell its format
+    ZOVERR noLines = ZOV_PARAMETER; // why no line can be written: no page is begun, or it has failed
 };
 
 namespace {
@@ -59,6 +60,22 @@ ImageWriter &writer_for(HIMF file, int32_t format)
         open.writer = make_writer(ByteFile(open.path, ZOV_READ_WRITE_CREATE), format);
     }
     return writer_of(file);
+}
+
+// Works on the page that is being written. One that fails gets no further line and no end.
+template <class Work>
+ZOVERR go_on_writing(HIMF file, const Work &work)
+{
+    return guarded([&]() -> ZOVERR {
+        ImageWriter &writer = writer_of(file);
+        ZOVERR &noLines = checked(file).noLines;
+        if (!noLines)
+            noLines = guarded([&]() -> ZOVERR {
+                work(writer);
+                return ZOV_OK;
+            });
+        return noLines;
+    });
 }
 
 // `out` receives the answer.
@@ -210,7 +227,10 @@ ZOVERR ImfSaveHeader(HIMF file, const IMF_HEADER *header, int32_t append, int32_
         page.photometric = uint16_t(photometric);
         page.bits = header->bits;
         page.bytesPerLine = header->bytesPerLine;
-        writer_for(file, format).start(page);
+        ImageWriter &writer = writer_for(file, format);
+        checked(file).noLines = ZOV_PARAMETER;
+        writer.start(page);
+        checked(file).noLines = ZOV_OK;
         return ZOV_OK;
     }));
 }
@@ -218,23 +238,22 @@ ZOVERR ImfSaveHeader(HIMF file, const IMF_HEADER *header, int32_t append, int32_
 // A block of lines deeper than 1 bit has the bottom line first, except for JPEG, PNG, GIF and ORB.
 ZOVERR ImfSaveLines(HIMF file, const IMF_HEADER *header, const uint8_t *lines, int32_t count, int32_t format)
 {
-    return recorded(guarded([&]() -> ZOVERR {
-        if (!header || !lines)
-            throw ZOV_PARAMETER;
+    if (!header || !lines)
+        return recorded(ZOV_PARAMETER);
+    return recorded(go_on_writing(file, [&](ImageWriter &writer) {
         const bool downwards = header->bitsPerPixel == 1 || format == FF_PNG || format == FF_GIF || is_orb(format) ||
                                (format >= FF_JPG_SUPERB && format <= FF_JPG_LOW);
         for (int32_t i = 0; i < count; ++i)
-            writer_of(file).line(lines + ptrdiff_t(downwards ? i : count - 1 - i) * header->bytesPerLine);
-        return ZOV_OK;
+            writer.line(lines + ptrdiff_t(downwards ? i : count - 1 - i) * header->bytesPerLine);
     }));
 }
 
 ZOVERR ImfSaveEnd(HIMF file, const IMF_HEADER *, int32_t)
 {
-    return recorded(guarded([&]() -> ZOVERR {
-        writer_of(file).finish();
-        return ZOV_OK;
-    }));
+    const ZOVERR code = go_on_writing(file, [](ImageWriter &writer) { writer.finish(); });
+    if (!code)
+        checked(file).noLines = ZOV_PARAMETER;
+    return recorded(code);
 }
 
 // Of the one file that is open.

@@ -168,6 +168,8 @@ void PcxWriter::start_page(const PageToWrite &page, uint32_t position)
     lines_ = 0;
     start_ = position;
     plane_.resize((page.bitsPerPixel == 24 ? size_t(page.width) : page.line_bytes()) + 1);
+    if (plane_.size() / 2 * 2 > UINT16_MAX)
+        throw ZOV_IMF_SIZE;
     output_.start(position + HEAD_SIZE);
 }
 

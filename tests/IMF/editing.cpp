@@ -159,6 +159,7 @@ TEST_CASE("A save that fails or is stopped leaves the old file whole")
     CHECK(ImfSave(path.c_str(), FF_TIFG4, grey.get(), 0) == ZOV_IMF_FORMAT);
     CHECK(ImfSave(path.c_str(), FF_AWD, grey.get(), 0) == ZOV_IMF_FORMAT);
     CHECK(ImfSave(path.c_str(), FF_TIFG4, nullptr, 0) == ZOV_PARAMETER);
+    CHECK(ImfSave(path.c_str(), FF_PCX, image_of(drawn(Kind::Grey, 65535, 1), 8).get(), 0) == ZOV_IMF_SIZE);
     CHECK(ImfSave((folder / "none/page").c_str(), FF_TIFG4, small.get(), 0) == ZOV_IMF_NO_FILE);
     CHECK(bytes_of(path) == before);
 }
