@@ -16,10 +16,26 @@ struct Errors {
     char text[200] = "";
 };
 
+// What hosts are told for the library's words.
+const char *known_text(const char *text)
+{
+    static constexpr struct {
+        const char *words, *text;
+    } TEXTS[] = {{"CRC error", "Invalid CRC"},
+                 {"missing IHDR", "Missing IHDR block"},
+                 {"integer out of range", "Block length too large"},
+                 {"Not enough image data", "IDAT Block Expected"},
+                 {"IEND: out of place", "Image Contains no Pixel Data"}};
+    for (const auto &known : TEXTS)
+        if (std::strstr(text, known.words))
+            return known.text;
+    return text;
+}
+
 void leave(png_structp png, png_const_charp text)
 {
     auto &errors = *static_cast<Errors *>(png_get_error_ptr(png));
-    std::strncpy(errors.text, text, sizeof errors.text - 1);
+    std::strncpy(errors.text, known_text(text), sizeof errors.text - 1);
     std::longjmp(errors.jump, 1);
 }
 void say_nothing(png_structp, png_const_charp) {}

@@ -124,6 +124,29 @@ TEST_CASE("A JPEG file that breaks off is told, one that only lacks its end mark
     }
 }
 
+TEST_CASE("A broken PNG file tells what is wrong with it")
+{
+    const Folder folder;
+    const std::string path = folder / "x";
+    REQUIRE(ImfSave(path.c_str(), FF_PNG, image_of(drawn(Kind::Grey, 80, 40), 8).get(), 0) == ZOV_OK);
+    const Bytes whole = read_file(path);
+    const struct {
+        size_t position;
+        uint8_t byte;
+        const char *text;
+    } cases[] = {{0, 0, "Not a PNG file"}, {8, 0x90, "Block length too large"}, {30, uint8_t(whole[30] ^ 1), "Invalid CRC"}};
+    for (const auto &c : cases) {
+        Bytes bytes = whole;
+        bytes[c.position] = c.byte;
+        write_file(path, bytes);
+        Image loaded;
+        char text[100] = "";
+        CHECK(load(path, loaded) == ZOV_FILE_READ);
+        CHECK(ZovGetLastError(nullptr, text, sizeof text) == ZOV_FILE_READ);
+        CHECK(std::string(text) == c.text);
+    }
+}
+
 TEST_CASE("Broken and hostile files end in a status")
 {
     const Folder folder;
