@@ -5,7 +5,8 @@
 
 namespace {
 
-bool matches_part(std::string_view name, std::string_view pattern)
+// Behind a "*" it does not matter how the part ends.
+bool matches_part(std::string_view name, std::string_view pattern, bool endsAgree)
 {
     for (size_t i = 0; i < pattern.size(); ++i) {
         if (pattern[i] == '*')
@@ -13,7 +14,7 @@ bool matches_part(std::string_view name, std::string_view pattern)
         if (i == name.size() || (pattern[i] != '?' && ascii::upper(pattern[i]) != ascii::upper(name[i])))
             return false;
     }
-    return name.size() == pattern.size();
+    return name.size() == pattern.size() && endsAgree;
 }
 
 // The character that begins at `at`, which moves behind it. A byte that begins none stands for itself.
@@ -69,6 +70,6 @@ bool MatchName(std::string_view name, std::string_view pattern)
     // A dot must be met by a dot, but "*" as extension also stands for none at all.
     const bool dotsAgree =
         (dot == name.npos) == (patternDot == pattern.npos) || (dot == name.npos && wanted.substr(0, 1) == "*");
-    return dotsAgree && matches_part(name.substr(0, dot), pattern.substr(0, patternDot)) &&
-           matches_part(extension, wanted);
+    return matches_part(name.substr(0, dot), pattern.substr(0, patternDot), dotsAgree) &&
+           matches_part(extension, wanted, true);
 }

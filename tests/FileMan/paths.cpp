@@ -163,6 +163,8 @@ TEST_CASE("names in compound files match patterns by their two parts, and surviv
         {"read", "read?", false},
         {"a.b", "a", false},
         {"a", "a.", false},
+        {"readme", "*.", true},
+        {"readme.txt", "*.", false},
         {"[1]", "[1]", true},
     };
     for (const auto &c : cases) {
