@@ -50,7 +50,7 @@ std::unique_ptr<ImageReader> open_reader(const std::string &path, int32_t type)
             if (code != ZOV_IMF_FORMAT)
                 throw;
             try {
-                return std::make_unique<AwdReader>(ByteFile(path, ZOV_READ), path);
+                return std::make_unique<AwdReader>(std::move(file), path);
             } catch (tagZOVERR) {
                 throw ZOV_IMF_TYPE; // nothing is damaged: it is no image file
             }

@@ -184,6 +184,12 @@ TEST_CASE("Pages of a fax program")
     CHECK(difference(picture_of(load(folder / "x", 0).get()), read_pnm(folder / "a.pbm")) == 0);
     CHECK(difference(picture_of(load(folder / "x", 1).get()), read_pnm(folder / "b.pbm")) == 0);
     CHECK(difference(picture_of(load(folder / "joined").get()), read_pnm(folder / "joined.pbm")) == 0); // one long page
+
+    std::ifstream file(folder / "x", std::ios::binary);
+    const std::string bytes{std::istreambuf_iterator<char>(file), {}};
+    const std::string inMemory =
+        "*" + std::to_string(reinterpret_cast<uintptr_t>(bytes.data())) + "," + std::to_string(bytes.size());
+    CHECK(difference(picture_of(load(inMemory).get()), read_pnm(folder / "a.pbm")) == 0);
 }
 
 TEST_CASE("A page of layers comes composed")
