@@ -210,14 +210,18 @@ uint32_t CLinkAgent::addWord(std::vector<Item> &items, uint32_t object, uint32_t
     };
     uint32_t wordEnd = object, otherEnd = *links.GetFirstItem(object);
     const uint32_t word = result_->GetWord(&wordEnd), other = other_->GetWord(&otherEnd);
-    Numbers own = {object}, partners;
-    while (collectLCindexes(own, partners, links.ranges.data(), links.items.data()) &&
-           collectLCindexes(partners, own, back.ranges.data(), back.items.data()))
-        ;
-    if (word < first || wordEnd > end || !inside(own, word, wordEnd) || !inside(partners, other, otherEnd) ||
-        !fits(links, word, wordEnd, other, otherEnd) || !fits(back, other, otherEnd, word, wordEnd) ||
-        at - word > items.size())
+    if (word < first || wordEnd > end || !fits(links, word, wordEnd, other, otherEnd) ||
+        !fits(back, other, otherEnd, word, wordEnd) || at - word > items.size())
         return 0;
+    Numbers own = {object}, partners; // everything that hangs together with the object
+    for (bool grows = true; grows;) {
+        grows = collectLCindexes(own, partners, links.ranges.data(), links.items.data());
+        if (!inside(partners, other, otherEnd))
+            return 0;
+        grows = grows && collectLCindexes(partners, own, back.ranges.data(), back.items.data());
+        if (!inside(own, word, wordEnd))
+            return 0;
+    }
     if (!CVSpellExpert(*other_).CheckHyphenWord(*other_, other, otherEnd - other) ||
         CVSpellExpert(*result_).CheckHyphenWord(*result_, word, wordEnd - word))
         return 0;
