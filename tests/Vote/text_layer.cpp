@@ -78,6 +78,7 @@ TEST_CASE("Typed text corrects what was read, unless it is wrong itself")
     Letters secret = page.letters; // a font that hides its encoding
     for (LETTER &letter : secret)
         letter.code = U2I(char16_t(u'a' + letter.code % 7));
+    const Letters torn = page.misread(u"farmers", u"farr ners").letters;
     const auto lastLine = page.letters.end() - 15;
     const Letters lastFirst = joined(Letters(lastLine, page.letters.end()), Letters(page.letters.begin(), lastLine));
     Letters partlyBeside = page.moved(0, 14).letters;
@@ -95,6 +96,7 @@ TEST_CASE("Typed text corrects what was read, unless it is wrong itself")
         {"text that is not typed", page.misread(u"farmers ", u"").letters, page.letters, TEXT, 0},
         {"other order, some boxes beside the ink", partlyBeside, lastFirst, text_of(lastFirst), 0},
         {"secret", secret, page.letters, TEXT, PDFINFO_MERGED},
+        {"secret, a letter read as two in two words", secret, torn, text_of(torn), PDFINFO_MERGED},
         {"nothing typed", {}, read, text_of(read), 0},
     };
     for (const auto &test : cases) {

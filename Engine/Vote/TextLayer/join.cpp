@@ -163,11 +163,15 @@ private:
                 --to;
         }
         keep_to(from);
-        for (uint32_t i = firstA; i < firstA + countA; ++i)
-            if (linksA_.GetSyncNum(i) && is_rejected(i))
-                take_recognised(i, i + 1 < firstA + countA ? i + 1 : VOTE_NONE);
+        const uint32_t endA = firstA + countA;
+        for (uint32_t i = firstA, next; i < endA; i = next) {
+            for (next = i; next < endA && linksA_.GetSyncNum(next) && is_rejected(next);)
+                ++next;
+            if (next > i)
+                take_recognised(i, next, i > firstA ? i - 1 : VOTE_NONE, next < endA ? next : VOTE_NONE, to);
             else
-                out_.AddObjs(a_, i, 1);
+                out_.AddObjs(a_, next++, 1);
+        }
         done_ = to;
         keep_to(end);
     }
@@ -179,19 +183,22 @@ private:
         return std::find(codes, codes + text.length, CHR_REJECTED) != codes + text.length;
     }
 
-    // What was read in the place of a rejected layer object, without what belongs to the next one as well.
-    void take_recognised(uint32_t objectA, uint32_t next)
+    // All that was read in the place of rejected layer objects, without what belongs to the ones before and behind them.
+    void take_recognised(uint32_t firstA, uint32_t endA, uint32_t before, uint32_t behind, uint32_t endB)
     {
-        uint32_t count, nextCount = 0, taken = 1;
-        const uint32_t *items = partners(linksA_, objectA, count);
-        const uint32_t *nextItems = next == VOTE_NONE ? nullptr : partners(linksA_, next, nextCount);
-        while (taken < count && items[taken] == items[taken - 1] + 1 &&
-               !(b_[items[taken - 1]].flags & (VOTE_WORD_END | VOTE_LINE_END)))
-            ++taken;
-        while (taken && IsElement(nextItems, nextCount, items[taken - 1]))
-            --taken;
-        if (taken)
-            out_.AddObjs(b_, items[0], taken);
+        const auto [lowest, highest] = std::minmax_element(linksA_.GetFirstItem(firstA), linksA_.GetFirstItem(endA));
+        uint32_t from = std::max(*lowest, done_), to = std::min(*highest + 1, endB);
+        const auto belongs = [&](uint32_t objectB, uint32_t objectA) {
+            return objectA != VOTE_NONE && linksA_.IsItemInArr(objectA, objectB) != VOTE_NONE;
+        };
+        while (from < to && belongs(from, before))
+            ++from;
+        while (from < to && belongs(to - 1, behind))
+            --to;
+        if (from >= to)
+            return;
+        out_.AddObjs(b_, from, to - from);
+        done_ = to;
     }
 
     CVoteRes &out_;
