@@ -177,6 +177,22 @@ TEST_CASE("authors and the columns of an index are read one after the other, row
     }
 }
 
+TEST_CASE("an address beside the names and values of an invoice is read for itself")
+{
+    DrawnPage page(2480, 3508);
+    for (int y = 300; y < 460; y += 40) {
+        page.text({200, y, 560 - (y - 300) / 2, y + 30});
+        page.text({1500, y, 1760 - (y - 300) / 2, y + 30});
+        for (int x = 1830; x < 1950; x += 22)
+            page.frame({x, y, x + 18, y + 30}, 4);
+    }
+    page.text({200, 700, 2200, 1400});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 3);
+    CHECK(page.image.Zone(0).rect.right < 700);
+    CHECK(page.image.Zone(1).rect.left > 1400);
+}
+
 TEST_CASE("a notice in a frame is read behind the text beside it, not between its paragraphs")
 {
     DrawnPage page(2480, 3508);

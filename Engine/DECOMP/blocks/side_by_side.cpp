@@ -89,18 +89,14 @@ private:
     }
 
     // False when the rows are to be read line by line.
-    bool add_run(const Run &run, size_t from, size_t to)
+    bool add_run(Run run, size_t from, size_t to)
     {
-        std::vector<Line> words(run.gaps.size() + 1);
-        for (size_t r = run.start; r < run.end; ++r)
-            for (const RECT &word : rows_[r]) {
-                size_t k = 0;
-                while (k < run.gaps.size() && word.left >= run.gaps[k].right)
-                    ++k;
-                words[k].push_back(word);
-            }
-        const std::vector<Column> columns(words.begin(), words.end());
-        const ColumnKind kind = KindOf(c_, columns);
+        std::vector<Column> columns = columns_of(run);
+        ColumnKind kind = KindOf(c_, columns);
+        if (kind == ColumnKind::Table && keep_widest_gap(run)) {
+            columns = columns_of(run);
+            kind = KindOf(c_, columns);
+        }
         if (kind == ColumnKind::Table)
             return false;
         add_whole_or_parts(from, run.start);
@@ -114,6 +110,31 @@ private:
             divided_ = true;
         }
         add_whole_or_parts(run.end, to);
+        return true;
+    }
+
+    std::vector<Column> columns_of(const Run &run) const
+    {
+        std::vector<Line> words(run.gaps.size() + 1);
+        for (size_t r = run.start; r < run.end; ++r)
+            for (const RECT &word : rows_[r]) {
+                size_t k = 0;
+                while (k < run.gaps.size() && word.left >= run.gaps[k].right)
+                    ++k;
+                words[k].push_back(word);
+            }
+        return {words.begin(), words.end()};
+    }
+
+    // An address may stand beside a small table: names and values of an invoice. The gap between the two is much wider
+    // than those of the table.
+    bool keep_widest_gap(Run &run) const
+    {
+        std::vector<Span> gaps = run.gaps;
+        std::sort(gaps.begin(), gaps.end(), [](const Span &a, const Span &b) { return a.width() > b.width(); });
+        if (gaps.size() < 2 || gaps[0].width() < c_.xres || 2 * gaps[0].width() < 5 * gaps[1].width())
+            return false;
+        run.gaps = {gaps[0]};
         return true;
     }
 
