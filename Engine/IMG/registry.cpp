@@ -147,11 +147,16 @@ ImageUse::ImageUse(const CImage &image) : image_(image)
 {
     LiveImages &live = live_images();
     std::lock_guard lock(live.mutex);
-    ++live.uses[&image];
+    const auto found = live.uses.find(&image);
+    held_ = found != live.uses.end();
+    if (held_)
+        ++found->second;
 }
 
 ImageUse::~ImageUse()
 {
+    if (!held_)
+        return;
     LiveImages &live = live_images();
     std::lock_guard lock(live.mutex);
     --live.uses[&image_];

@@ -17,16 +17,19 @@ public:
     ImageGuard &operator=(const ImageGuard &) = delete;
 };
 
-// While one lives, its image cannot be freed by its handle: a long call works on it.
+// While one lives, its image cannot be freed by its handle: a long call works on it. False when another thread freed the
+// image just before.
 class ImageUse {
 public:
     explicit ImageUse(const CImage &image);
+    explicit operator bool() const { return held_; }
     ~ImageUse();
     ImageUse(const ImageUse &) = delete;
     ImageUse &operator=(const ImageUse &) = delete;
 
 private:
     const CImage &image_;
+    bool held_;
 };
 
 // Takes the image's handle out of use, so that it can be deleted; false while a long call works on it.

@@ -351,11 +351,13 @@ ZOVERR OcrRecognize(HIMG handle, const char *resultFile, STATISTIC *given, uint3
     CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
     if (!image)
         return record(ZOV_IMG_NONE);
+    const ImageUse use(*image);
+    if (!use)
+        return record(ZOV_IMG_NONE);
     if (!has_usable_resolution(*image))
         return record(ZOV_IMG_RESOLUTION);
     if (!manager().hasEngines)
         return record(ZOV_NOT_LOADED);
-    const ImageUse use(*image);
     uint32_t start = ZovGetTimeMSec();
     ZOVERR code = guarded([&] { return recognize_page(*image, resultFile, statistics); });
     statistics.conversionTime = ZovGetTimeMSec() - start;

@@ -7,6 +7,7 @@
 #include "Ground/job_worker.h"
 #include "Ground/page_statistics.h"
 #include "IMG/job_copy.h"
+#include "IMG/registry.h"
 #include "IMG/resolution.h"
 #include "OCRMGR/engines.h"
 #include "decomp.h"
@@ -124,6 +125,9 @@ ZOVERR ZoneLocate(HIMG handle, const RECT *area)
     ZovTrace(TRACE_LINE, "OcrLocateZones\n");
     CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
     if (!image)
+        return record(ZOV_IMG_NONE);
+    const ImageUse use(*image);
+    if (!use)
         return record(ZOV_IMG_NONE);
     if (!has_usable_resolution(*image))
         return record(ZOV_IMG_RESOLUTION);
