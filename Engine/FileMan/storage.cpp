@@ -174,7 +174,7 @@ void CFMStorageExcp::checkElement(const char *name, const CFMStorageExcp &target
 {
     CCheck::IsOpened(handle_, *errors_);
     CCheck::IsOpened(target.handle_, *errors_);
-    CCheck::IsClosed(working().name + name, *errors_);
+    CCheck::IsClosed(working().name + std::string(name), *errors_); // a null name throws
 }
 
 void CFMStorageExcp::MoveElementTo(const char *name, const CFMStorageExcp &target, const char *newName)

@@ -313,6 +313,22 @@ TEST_CASE("a full disk costs neither the source nor what the target held")
     CHECK(std::distance(fs::directory_iterator(media.path), {}) == 3); // nothing left behind
 }
 
+TEST_CASE("a stream that asks for more than a compound file holds costs the others nothing")
+{
+    const Media media;
+    CFMStorage storage((media / "x.stg|").c_str(), FM_CREATE | FM_READ_WRITE);
+    CFMStream greedy, other;
+    uint32_t done = 0;
+    CHECK(storage.CreateStream("greedy", FM_READ_WRITE, greedy) == FM_OK);
+    CHECK(greedy.Write("text", 4, done) == FM_OK);
+    CHECK(greedy.SetStreamSize(0xFFFFFFFF) == FM_FULL);
+    CHECK(storage.CreateStream("other", FM_READ_WRITE, other) == FM_OK);
+    CHECK(other.Write("more", 4, done) == FM_OK);
+    CHECK(storage.Commit() == FM_OK);
+    CHECK(std::filesystem::file_size(media / "x.stg") < 10000);
+    CHECK(media.read(media / "x.stg|greedy") == "text");
+}
+
 TEST_CASE("a locked stream keeps others out: threads and processes")
 {
     const Media media;

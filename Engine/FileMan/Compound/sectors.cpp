@@ -235,11 +235,20 @@ void Sectors::resize(Chain &chain, uint64_t bytes)
         if (wanted)
             link(chain.back(), END_OF_CHAIN);
     }
-    while (chain.size() < wanted) {
-        const uint32_t sector = allocate();
-        if (!chain.empty())
-            link(chain.back(), sector);
-        chain.push_back(sector);
+    const size_t before = chain.size(), sectorsBefore = next_.size();
+    try {
+        while (chain.size() < wanted) {
+            const uint32_t sector = allocate();
+            if (!chain.empty())
+                link(chain.back(), sector);
+            chain.push_back(sector);
+        }
+    } catch (...) { // the others need the room
+        resize(chain, uint64_t(before) * size_);
+        next_.resize(sectorsBefore);
+        age_.resize(sectorsBefore);
+        freeHint_ = std::min<uint32_t>(freeHint_, uint32_t(sectorsBefore));
+        throw;
     }
 }
 
