@@ -66,10 +66,12 @@ bool stands_alone(const Leader &leader, const std::vector<Leader> &all)
     });
 }
 
-// The first dot that begins at a place or to the right of it; the leader's size inside the last one.
+// The first dot that begins at a place or to the right of it; else the last one.
 size_t dot_at(const Leader &leader, const Box &place)
 {
-    return size_t(std::lower_bound(leader.begin(), leader.end(), place, by_place) - leader.begin());
+    const auto dot = std::lower_bound(leader.begin(), leader.end(), place,
+                                      [](const Box &a, const Box &b) { return a.left < b.left; });
+    return size_t(std::min(dot, leader.end() - 1) - leader.begin());
 }
 
 bool within(const Box &box, const Leader &leader)
