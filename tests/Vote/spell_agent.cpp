@@ -138,13 +138,18 @@ TEST_CASE("Capitals and full stops agree with what comes next")
 
 TEST_CASE("Numbers")
 {
-    const Words words{"the", "in", "year", "was", "cost", "it", "about", "of", "all", "price", "I"};
+    const Words words{"the", "in", "year", "was", "cost", "it", "about", "of", "all", "price", "I", "so"};
     check_all(
         {
             {u"the year l990 was it\nin all", u"l990", u"1990", u"the year 1990 was it\nin all"},
             {u"the year 1990, was it", u"1990,", u"1990.", u"the year 1990, was it"},
             {u"it cost S of all", u"S", u"$", u"it cost $ of all"},
             {u"it cost 8 of all", u"8", u"$", u"it cost 8 of all"},
+            {u"it cost 535 of all", u"535", u"$35", u"it cost $35 of all"},
+            {u"it cost 456 of all", u"456", u"4$6", u"it cost 456 of all"},
+            {u"it was so in all", u"so", u"$o", u"it was so in all"},
+            {u"it cost 1990 in all", u"0", u",", u"it cost 1990 in all"},
+            {u"it cost 1234 in all", u"1234", u"1,234", u"it cost 1,234 in all"},
             {u"about 5 °/o of all", u"°/o", u"%", u"about 5 % of all"},
             {u"10 20 3O 40 50 60 70 80\nin all", u"3O", u"30", u"10 20 30 40 50 60 70 80\nin all"},
             {u"it was all\nI was", u"I", u"1", u"it was all\nI was"}, // a good word is no page number

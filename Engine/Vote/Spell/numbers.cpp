@@ -220,14 +220,15 @@ bool CVAgentSpell::IsGoodSyncDigit(const Side &from, const Run &word, uint32_t s
     return word.count >= SHORTEST && words >= 2 && good >= 1;
 }
 
-// The number that is well formed, or has more of its commas.
+// The number that is well formed, or has more of its commas; not one that has a comma in place of a digit.
 bool CVAgentSpell::BetterDigit(const Word &mine, const Word &other)
 {
     const bool good = IsGoodDigit(mine.text.data(), mine.length(), mine.start, true);
     if (!IsGoodDigit(other.text.data(), other.length(), other.start, true))
         return false;
     const auto plain = [](const Word &word) { return word.chars.digits + word.chars.commas == word.length(); };
-    if (good && (!plain(mine) || !plain(other) || other.chars.commas <= mine.chars.commas))
+    if (good && (!plain(mine) || !plain(other) || other.chars.commas <= mine.chars.commas ||
+                 other.chars.digits < mine.chars.digits))
         return false;
     replace(mine, other);
     return true;
@@ -248,6 +249,8 @@ bool CVAgentSpell::RDollars(const Run &source)
     const uint16_t code = text_of(*other_, {object, 1})[0], own = text_of(*result_, {partner, 1})[0];
     if (code == sign('$')) {
         const bool hasNext = partner + 1 < result_->GetObjNum();
+        if (object > source.first && is_digit(text_of(*other_, {object - 1, 1})[0]))
+            return false; // a price begins with it
         if (is_one_of(own, "53Ss"))
             replace({partner, 1}, {object, 1});
         else if (is_mark(own) && hasNext && is_one_of(text_of(*result_, {partner + 1, 1})[0], "53S"))

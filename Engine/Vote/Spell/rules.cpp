@@ -51,7 +51,8 @@ bool CVAgentSpell::mendFewLetters(Case &word)
     const Word &mine = word.mine, &other = word.other;
     if (mine.chars.letters >= 2 && other.chars.letters >= 2)
         return false;
-    if (RDollars(other))
+    const bool isWord = word.good && mine.chars.letters >= 2; // "so" is no price
+    if (!isWord && RDollars(other))
         return true;
     if (other.chars.letters + 1 >= other.length() && other.length() >= 5 && word.otherGood && !word.a.ends &&
         word.b.alone && !word.b.orders) {
