@@ -313,6 +313,33 @@ TEST_CASE("a full disk costs neither the source nor what the target held")
     CHECK(std::distance(fs::directory_iterator(media.path), {}) == 3); // nothing left behind
 }
 
+TEST_CASE("a full disk stops one stream of a compound file, not the others")
+{
+    const Media media;
+    const pid_t child = fork();
+    if (child == 0) {
+        signal(SIGXFSZ, SIG_IGN);
+        const rlimit limit{100000, 100000};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        CFMStorage storage((media / "x.stg|").c_str(), FM_CREATE | FM_READ_WRITE);
+        CFMStream greedy, other;
+        uint32_t done = 0;
+        const std::string start(5000, 'a'), more(400000, 'b');
+        storage.CreateStream("greedy", FM_READ_WRITE, greedy);
+        greedy.Write(start.data(), uint32_t(start.size()), done);
+        bool good = storage.Commit() == FM_OK;
+        good &= greedy.Write(more.data(), uint32_t(more.size()), done) == FM_FULL;
+        good &= storage.CreateStream("other", FM_READ_WRITE, other) == FM_OK && other.Write("text", 4, done) == FM_OK;
+        good &= storage.Commit() == FM_OK;
+        _exit(good ? 0 : 1);
+    }
+    int status = -1;
+    waitpid(child, &status, 0);
+    CHECK(status == 0);
+    CHECK(media.read(media / "x.stg|greedy") == std::string(5000, 'a'));
+    CHECK(media.read(media / "x.stg|other") == "text");
+}
+
 TEST_CASE("a stream that asks for more than a compound file holds costs the others nothing")
 {
     const Media media;

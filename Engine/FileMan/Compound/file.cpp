@@ -147,46 +147,82 @@ struct File::State {
 
     void write(Node &stream, uint64_t position, const void *data, size_t count)
     {
-        if (is_small(stream))
-            small.write(chain_of(stream), position, data, count);
-        else
-            sectors.write(chain_of(stream), position, data, count);
+        write(chain_of(stream), is_small(stream), position, data, count);
     }
 
-    // New bytes are zeros.
+    void resize(Chain &chain, bool isSmall, uint64_t size)
+    {
+        if (isSmall)
+            small.resize(chain, size);
+        else
+            sectors.resize(chain, size);
+    }
+
+    void write(Chain &chain, bool isSmall, uint64_t position, const void *data, size_t count)
+    {
+        if (isSmall)
+            small.write(chain, position, data, count);
+        else
+            sectors.write(chain, position, data, count);
+    }
+
+    // What a full disk does not take is given back, so that it stops nobody else.
+    template <class Work>
+    void change(Node &stream, const Work &work)
+    {
+        start_change();
+        const uint64_t before = stream.size;
+        try {
+            work();
+        } catch (...) {
+            if (stream.size > before)
+                try {
+                    resize(stream, before);
+                } catch (const Error &) { // the first failure is told
+                }
+            throw;
+        }
+    }
+
+    // New bytes are zeros. The chain stays as it is when they do not fit on the disk.
+    void resize(Chain &chain, bool isSmall, uint64_t before, uint64_t size)
+    {
+        static constexpr char ZEROS[65536] = {};
+        try {
+            resize(chain, isSmall, size);
+            for (uint64_t at = before; at < size;) {
+                const size_t part = size_t(std::min<uint64_t>(sizeof ZEROS, size - at));
+                write(chain, isSmall, at, ZEROS, part);
+                at += part;
+            }
+        } catch (...) {
+            resize(chain, isSmall, before);
+            throw;
+        }
+    }
+
     void resize(Node &stream, uint64_t size)
     {
         Chain &chain = chain_of(stream);
-        const uint64_t before = stream.size;
         const bool wasSmall = is_small(stream), becomesSmall = size < SMALL_LIMIT;
         if (wasSmall == becomesSmall) {
-            if (wasSmall)
-                small.resize(chain, size);
-            else
-                sectors.resize(chain, size);
-            stream.size = size;
+            resize(chain, wasSmall, stream.size, size);
         } else { // between the common stream and sectors of its own, with what stays
-            std::vector<char> content(size_t(std::min(before, size)));
+            std::vector<char> content(size_t(std::min(stream.size, size)));
             read(stream, 0, content.data(), content.size());
             Chain moved;
-            if (becomesSmall)
-                small.resize(moved, size);
-            else
-                sectors.resize(moved, size);
-            if (wasSmall)
-                small.resize(chain, 0);
-            else
-                sectors.resize(chain, 0);
+            try {
+                resize(moved, becomesSmall, content.size());
+                write(moved, becomesSmall, 0, content.data(), content.size());
+                resize(moved, becomesSmall, content.size(), size);
+            } catch (...) {
+                resize(moved, becomesSmall, 0);
+                throw;
+            }
+            resize(chain, wasSmall, 0);
             chain = std::move(moved);
-            stream.size = size;
-            write(stream, 0, content.data(), content.size());
         }
-        static constexpr char ZEROS[65536] = {};
-        for (uint64_t at = before; at < size;) {
-            const size_t part = size_t(std::min<uint64_t>(sizeof ZEROS, size - at));
-            write(stream, at, ZEROS, part);
-            at += part;
-        }
+        stream.size = size;
     }
 
     void destroy(Node &node)
@@ -373,11 +409,12 @@ void Stream::write(uint64_t position, const void *data, size_t count)
     std::lock_guard lock(file_->state_->mutex);
     File::State &state = *file_->state_;
     Node &node = alive(node_);
-    state.start_change();
-    if (count && position + count > node.size)
-        state.resize(node, position + count);
-    if (count)
-        state.write(node, position, data, count);
+    state.change(node, [&] {
+        if (count && position + count > node.size)
+            state.resize(node, position + count);
+        if (count)
+            state.write(node, position, data, count);
+    });
 }
 
 uint64_t Stream::size() const
@@ -390,8 +427,7 @@ void Stream::resize(uint64_t size)
 {
     std::lock_guard lock(file_->state_->mutex);
     Node &node = alive(node_);
-    file_->state_->start_change();
-    file_->state_->resize(node, size);
+    file_->state_->change(node, [&] { file_->state_->resize(node, size); });
 }
 
 // ---- storages ----

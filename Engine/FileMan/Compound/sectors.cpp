@@ -207,9 +207,18 @@ void Sectors::write(Chain &chain, uint64_t position, const void *data, size_t co
         make_fresh(chain, i);
         if (part < size_ && chain[i] != old) { // the rest of the sector moves along
             sector.resize(size_);
-            read_raw(uint64_t(old + 1) * size_, sector.data(), size_);
-            std::memcpy(&sector[offset], from, part);
-            put(chain[i], 0, sector.data(), size_);
+            try {
+                read_raw(uint64_t(old + 1) * size_, sector.data(), size_);
+                std::memcpy(&sector[offset], from, part);
+                put(chain[i], 0, sector.data(), size_);
+            } catch (...) { // the old place has the rest still
+                link(old, next_[chain[i]]);
+                if (i)
+                    link(chain[i - 1], old);
+                release(chain[i]);
+                chain[i] = old;
+                throw;
+            }
         } else {
             for (size_t k = i; part + size_ <= count; ++k) { // sectors that follow each other at once
                 make_fresh(chain, k + 1);
@@ -234,8 +243,12 @@ void Sectors::resize(Chain &chain, uint64_t bytes)
         chain.resize(wanted);
         if (wanted)
             link(chain.back(), END_OF_CHAIN);
+        while (!next_.empty() && next_.back() == FREE_SECTOR && is_fresh(uint32_t(next_.size() - 1))) {
+            next_.pop_back(); // what nobody needs any more does not make the file longer
+            age_.pop_back();
+        }
     }
-    const size_t before = chain.size(), sectorsBefore = next_.size();
+    const size_t before = chain.size();
     try {
         while (chain.size() < wanted) {
             const uint32_t sector = allocate();
@@ -245,9 +258,6 @@ void Sectors::resize(Chain &chain, uint64_t bytes)
         }
     } catch (...) { // the others need the room
         resize(chain, uint64_t(before) * size_);
-        next_.resize(sectorsBefore);
-        age_.resize(sectorsBefore);
-        freeHint_ = std::min<uint32_t>(freeHint_, uint32_t(sectorsBefore));
         throw;
     }
 }
