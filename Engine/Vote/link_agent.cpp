@@ -26,9 +26,28 @@ bool CLinkAgent::isKeep(const CVoteObj *objects, uint32_t count)
                        [](const CVoteObj &object) { return object.marks & (VOTE_MARK_1 | VOTE_MARK_2); });
 }
 
+namespace {
+
+// Places where a text jumps in the other engine's reading.
+uint32_t jumps_in(const CVSyncArray &links, const Numbers &order)
+{
+    uint32_t jumps = 0, last = VOTE_NONE;
+    for (uint32_t object : order) {
+        const uint32_t count = links.GetSyncNum(object);
+        if (!count)
+            continue;
+        const uint32_t *partners = links.GetFirstItem(object);
+        jumps += last != VOTE_NONE && partners[0] != last && partners[0] != last + 1;
+        last = partners[count - 1];
+    }
+    return jumps;
+}
+
+} // namespace
+
 bool CLinkAgent::DoAgent(CVoteSync &sync, CVoteRes *result)
 {
-    Begin(sync, result);
+    const CVSyncArray &links = Begin(sync, result);
     sync_ = &sync;
     const CGetWSync &parts = sync;
     const int32_t side = result == sync.GetResultA() ? 1 : 2;
@@ -41,21 +60,22 @@ bool CLinkAgent::DoAgent(CVoteSync &sync, CVoteRes *result)
         const CVLinkExpert link(parts, part);
         Numbers order, ends;
         const int32_t good = link.WhichIndexOrderGood(order, ends);
-        if (good == 0)
+        if (good == 0) {
             compareWords(link);
-        else if (good == side) {
-            order.resize(count);
-            ends.resize(count);
-            for (uint32_t i = 0; i < count; ++i) {
-                order[i] = first + i;
-                ends[i] = (*result)[first + i].flags & ENDS;
-            }
-            changeOrderinRes(first, count, order, ends);
-        } else {
-            link.GetIndex(side, order);
-            link.GetPrevFlag(side, ends);
-            rebuild(link, side, first, order, ends);
+            continue;
         }
+        Numbers old(count), oldEnds(count);
+        for (uint32_t i = 0; i < count; ++i) {
+            old[i] = first + i;
+            oldEnds[i] = (*result)[first + i].flags & ENDS;
+        }
+        link.GetIndex(side, order);
+        link.GetPrevFlag(side, ends);
+        // Lines that were taken apart and mixed are worse than lines in the wrong order.
+        if (good == side || jumps_in(links, order) > jumps_in(links, old))
+            changeOrderinRes(first, count, old, oldEnds);
+        else
+            rebuild(link, side, first, order, ends);
     }
     return true;
 }

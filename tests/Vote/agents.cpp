@@ -129,6 +129,9 @@ TEST_CASE("Text that was read in another order takes the order that fits the pag
     reaching.letters[8].top = 68;
     reaching.letters[8].height = 33;
     const Reading specked = with(whole, 0, u'%', above, true);
+    // Whole lines in the wrong order must not be taken apart.
+    const Reading story(u"fell on their fields\nand so they sang,\nin 1990 and 1991.\nThey sold cows");
+    const Reading swapped = story.misread(u"1990", u"rn990").reordered(u"in rn990 and 1991.", 17);
     CLinkAgent agent;
     const struct {
         const char *what;
@@ -142,6 +145,8 @@ TEST_CASE("Text that was read in another order takes the order that fits the pag
         {"a dot by itself", whole, dotted, u"the big sea", u"the big sea"},
         {"a box over a word", whole, noisy, u"the big sea", u"the big sea"},
         {"a speck above a line", specked, reaching, u"%\nthe big sea", u"the big sea"},
+        {"two lines", swapped, story, u"fell on their fields\nin 1990 and 1991.\nand so they sang,\nThey sold cows",
+         text_of(story.letters)},
         {"nothing", page, page, text_of(page.letters), text_of(page.letters)},
     };
     for (const auto &test : cases) {
