@@ -12,6 +12,8 @@ constexpr double DEGREE = PI / 180;
 
 constexpr double NO_ANGLE = DBL_MAX;
 
+constexpr double LENS = 1.2; // how long a camera's lens is, in longer sides of its picture
+
 // Truncated towards zero; what is too large or no number becomes the nearest that fits, or 0.
 inline int32_t whole(double value)
 {

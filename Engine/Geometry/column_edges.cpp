@@ -380,7 +380,6 @@ class TiltFit {
 public:
     TiltFit(const Edges &edges, const IMG3D &record) : edges_(edges)
     {
-        constexpr double LENS = 1.2;    // of the longer side of the picture
         constexpr double SQUARE = 0.02; // how well pages and cameras keep to it
         const double lens = LENS * std::max(record.work->Width(), record.work->Height());
         const CTPoint &v = record.baseVanishing, &q = record.centre;

@@ -1,19 +1,19 @@
-// The page as a transform shows it: every pixel of the destination is looked up in the source, between its four nearest
+// The page as a transform shows it: every pixel of the destination is looked up in the source, between its nearest
 // pixels.
 //
-// Along a row the position in the source is linear, or the ratio of two linear terms, so it is worked out for a stretch of
-// pixels at once. Positions are then whole numbers of 1/4096 pixel. It moves steadily one way: where both ends of a
-// stretch lie inside the source, all of it does.
+// Places in the source (places.h) are made whole numbers of 1/4096 pixel. Along a row they move steadily one way: where
+// both ends of a stretch lie inside the source, all of it does.
 
 #include <cmath>
 #include <cstring>
-#include <vector>
 
 #ifdef __SSE2__
 #include <emmintrin.h>
 #endif
 
 #include "Geometry/angles.h"
+#include "Geometry/ink_between.h"
+#include "Geometry/places.h"
 #include "IMG/answers.h"
 #include "geometry.h"
 #include "kernels.h"
@@ -21,7 +21,6 @@
 namespace {
 
 constexpr int FRACTION = 12, ONE = 1 << FRACTION;
-constexpr int STRETCH = 256; // pixels worked out together
 
 struct Pixels {
     const uint8_t *first; // of line 0
@@ -126,48 +125,21 @@ inline void to_fixed(const double *places, int n, int32_t *fixed)
         fixed[i] = int32_t(std::lrint(places[i] * ONE));
 }
 
-// One row of the destination; x counts object columns.
+// A stretch of a row of the destination, in shades or colours.
 class Row {
 public:
-    Row(const Pixels &source, const CTransform &t, double y) : source_(source)
-    {
-        t.LineTransform(y, projective_, p0_, p1_, q0_, q1_, w0_, xmin, xmax);
-    }
+    Row(const Pixels &source, const Places &places) : source_(source), u_(places.u), v_(places.v) {}
 
-    int32_t xmin, xmax;
-
-    // Writes what lies inside the source; marks, if wanted, tell which pixels that were.
-    void sample(int x, int count, uint8_t *out, uint8_t *marks)
+    // Writes what lies inside the source.
+    void copy(int n, uint8_t *out)
     {
-        for (; count > 0; x += STRETCH, count -= STRETCH, out += STRETCH * source_.channels) {
-            const int n = std::min(count, STRETCH);
-            locate(x, n);
-            if (inside(0) && inside(n - 1)) {
-                copy(n, out);
-                if (marks)
-                    std::fill_n(marks, n, 1);
-            } else {
-                for (int i = 0; i < n; ++i)
-                    copy_at_edge(i, out, marks);
-            }
-            marks += marks ? STRETCH : 0;
-        }
+        if (inside(0) && inside(n - 1))
+            return copy_inside(n, out);
+        for (int i = 0; i < n; ++i)
+            copy_at_edge(i, out);
     }
 
 private:
-    void locate(int x, int n)
-    {
-        if (!projective_) {
-            for (int i = 0; i < n; ++i)
-                u_[i] = p0_ + p1_ * (x + i), v_[i] = q0_ + q1_ * (x + i);
-            return;
-        }
-        for (int i = 0; i < n; ++i) {
-            const double place = x + i, scale = 1 / (w0_ + place);
-            u_[i] = (p0_ + p1_ * place) * scale, v_[i] = (q0_ + q1_ * place) * scale;
-        }
-    }
-
     // Far enough from the last pixel for its right and lower neighbours, and for a byte behind those.
     bool inside(int i) const
     {
@@ -182,7 +154,7 @@ private:
                std::ptrdiff_t(fixedU_[i] >> FRACTION) * source_.channels;
     }
 
-    void copy(int n, uint8_t *out)
+    void copy_inside(int n, uint8_t *out)
     {
         to_fixed(u_, n, fixedU_);
         to_fixed(v_, n, fixedV_);
@@ -203,7 +175,7 @@ private:
             out[i] = between(pixel(i), pixel(i) + below, 1, fixedU_[i] % ONE, fixedV_[i] % ONE);
     }
 
-    void copy_at_edge(int i, uint8_t *out, uint8_t *marks) const
+    void copy_at_edge(int i, uint8_t *out) const
     {
         const double u = u_[i], v = v_[i];
         if (!(u >= 0 && u < source_.width - 1 && v >= 0 && v < source_.height - 1))
@@ -213,52 +185,27 @@ private:
         const uint8_t *upper = source_.first + y * source_.stride + std::ptrdiff_t(x) * channels;
         for (int c = 0; c < channels; ++c)
             out[i * channels + c] = between(upper + c, upper + source_.stride + c, channels, fx, fy);
-        if (marks)
-            marks[i] = 1;
     }
 
     const Pixels &source_;
-    int32_t projective_;
-    double p0_, p1_, q0_, q1_, w0_;
-    double u_[STRETCH], v_[STRETCH];
+    const double *u_, *v_;
     int32_t fixedU_[STRETCH], fixedV_[STRETCH];
 };
 
-// Grey values of a row as black and white pixels, where there is a mark.
-void put_bits(const uint8_t *grey, const uint8_t *marks, int x, int count, uint8_t *line)
+// draw(places, n, x, line) fills n pixels of a line from x on.
+template <class Draw>
+void for_each_stretch(CImage &out, const RECT &area, POINT origin, const CTransform &t, Draw draw)
 {
-    constexpr uint8_t BLACK_BELOW = 128;
-    for (int i = 0; i < count; ++i) {
-        if (!marks[i])
-            continue;
-        const uint8_t bit = uint8_t(0x80 >> ((x + i) & 7));
-        uint8_t &byte = line[(x + i) >> 3];
-        byte = grey[i] < BLACK_BELOW ? byte | bit : byte & ~bit;
-    }
-}
-
-void resample(CImage &source, CImage &out, const RECT &area, POINT origin, const CTransform &t)
-{
-    const Pixels pixels(source, source.BitsPerPixel() / 8);
-    const bool bits = out.BitsPerPixel() == 1;
-    std::vector<uint8_t> grey(bits ? size_t(area.right) : 0), marks(grey.size());
     for (int32_t y = area.top; y < area.bottom; ++y) {
         if (y % 64 == 0)
             stop_point();
-        Row row(pixels, t, double(y) - origin.y);
-        const int64_t first = std::max<int64_t>(area.left, int64_t(row.xmin) + origin.x);
-        const int64_t end = std::min<int64_t>(area.right, int64_t(row.xmax) + origin.x);
-        if (first >= end)
-            continue;
-        const int x = int(first), count = int(end - first), object = int(first - origin.x);
-        uint8_t *line = out.GetLineAddress(y);
-        if (!bits) {
-            row.sample(object, count, line + std::ptrdiff_t(x) * pixels.channels, nullptr);
-            continue;
+        Places places(t, double(y) - origin.y);
+        const int64_t end = std::min<int64_t>(area.right, int64_t(places.xmax) + origin.x);
+        for (int64_t x = std::max<int64_t>(area.left, int64_t(places.xmin) + origin.x); x < end; x += STRETCH) {
+            const int n = int(std::min<int64_t>(STRETCH, end - x));
+            places.locate(int(x - origin.x), n);
+            draw(places, n, int(x), out.GetLineAddress(y));
         }
-        std::fill_n(marks.begin(), count, 0);
-        row.sample(object, count, grey.data(), marks.data());
-        put_bits(grey.data(), marks.data(), x, count, line);
     }
 }
 
@@ -272,15 +219,20 @@ ZOVERR show_page(CImage &source, CImage &out, const RECT *area, POINT origin, co
         return ZOV_OK;
     if (const ZOVERR code = drop_bin(out))
         return code;
-    const BitmapLock destination(&out);
-    CImage grey;
-    if (depth == 1 && !grey.ConvertImageArea(&source, 8, nullptr))
-        return failure();
-    CImage &from = depth == 1 ? grey : source;
-    const BitmapLock lock(&from);
+    const BitmapLock destination(&out), lock(&source);
     if (!destination || !lock)
         return failure();
-    resample(from, out, part, origin, t);
+    if (depth == 1) {
+        const InkBetween ink(source);
+        for_each_stretch(out, part, origin, t, [&](const Places &places, int n, int x, uint8_t *line) {
+            ink.draw(places.u, places.v, n, line, x);
+        });
+        return ZOV_OK;
+    }
+    const Pixels pixels(source, depth / 8);
+    for_each_stretch(out, part, origin, t, [&](const Places &places, int n, int x, uint8_t *line) {
+        Row(pixels, places).copy(n, line + std::ptrdiff_t(x) * pixels.channels);
+    });
     return ZOV_OK;
 }
 

@@ -40,6 +40,26 @@ void clear(IMG3D &record)
     record = empty;
 }
 
+// A side that leads away from the camera looks shorter than it is. It gets its length back, and the other one keeps its
+// scale, so that letters are neither squeezed nor small. `centre` lies where the transform leaves it.
+void restore_proportions(CTransform &t, const CTPoint &centre, double lens)
+{
+    const CTMap &m = t.forward;
+    struct Unit {
+        double seen, real;
+    };
+    auto unit = [&](double du, double dv, double dw) {
+        const double seen = Length({du - centre.x * dw, dv - centre.y * dw});
+        return Unit{seen, Length({seen, lens * dw})};
+    };
+    const Unit across = unit(m.a1, m.b1, m.c1), down = unit(m.a2, m.b2, m.c2);
+    const double scale =
+        std::min(across.real / across.seen, down.real / down.seen) * (1 + m.c1 * centre.x + m.c2 * centre.y);
+    CTransform stretch;
+    stretch.Stretch(scale / across.real, scale / down.real, centre.x, centre.y);
+    t = t * stretch;
+}
+
 // The box of the corrected page; false when it cannot be one.
 bool bounds_of_page(const CTransform &t, SIZE size, RECT &box)
 {
@@ -134,8 +154,10 @@ ZOVERR SearchPosMark(IMG3D &record)
         return ZOV_OK;
     CTransform &t = *record.transform;
     const bool solved = record.uncorrected ? t.Rot3D(record.baseVanishing, record.centre)
-                                           : t.Rot3DStretch(record.baseVanishing, record.edgeVanishing, record.centre);
+                                           : t.Rot3D(record.baseVanishing, record.edgeVanishing, record.centre);
     record.uncorrected = !solved;
+    if (solved)
+        restore_proportions(t, record.centre, LENS * std::max(record.work->Width(), record.work->Height()));
     return ZOV_OK;
 }
 

@@ -47,6 +47,21 @@ void photograph(const View &view, int depth, CImage &image)
     REQUIRE(image.ConvertImageArea(&seen, uint16_t(depth), nullptr));
 }
 
+// How much too wide things in the middle of the page are.
+double stretched(const View &view, const CTransform &correction)
+{
+    const Camera camera = view.camera();
+    auto corrected = [&](double x, double y) {
+        const cv::Point2d p = camera.see({x, y});
+        CTVector q;
+        correction.UV2XY(p.x, p.y, q.x, q.y);
+        return q;
+    };
+    const CTVector middle = corrected(WIDTH / 2, HEIGHT / 2), right = corrected(WIDTH / 2 + 100, HEIGHT / 2),
+                   below = corrected(WIDTH / 2, HEIGHT / 2 + 100);
+    return (right.x - middle.x) / (below.y - middle.y) - 1;
+}
+
 // The slopes, in per mille, that level and upright lines of the flat page have after the correction.
 std::pair<double, double> worst_slopes(const View &view, const CTransform &correction)
 {
@@ -94,6 +109,7 @@ TEST_CASE("photographed pages become flat")
             const auto [level, upright] = worst_slopes(view, correction);
             CHECK(level <= 3);
             CHECK(upright <= 30);
+            CHECK(std::abs(stretched(view, correction)) < 0.04);
             CHECK(page.BitsPerPixel() == depth);
             CHECK(page.XRes() == 200);
             // What the page shows beyond the photograph is paper.

@@ -65,30 +65,31 @@ TEST_CASE("a page seen through a transform equals OpenCV's")
         }
 }
 
-TEST_CASE("black and white pages are cut from their grey image, in place")
+TEST_CASE("black and white pages keep the shapes of their letters, in place")
 {
     std::mt19937 random(4);
-    const Bitmap page = text_like(random, 600, 400);
-    CImage bits, grey, out, greyOut;
-    fill_page(bits, page);
+    CImage bits, grey, out;
+    fill_page(bits, text_like(random, 601, 400)); // bits behind the width are no ink
     REQUIRE(grey.ConvertImageArea(&bits, 8, nullptr));
     REQUIRE(out.Create({500, 450}, {300, 300}, 1));
-    REQUIRE(greyOut.Create({500, 450}, {300, 300}, 8));
-    const RECT all = greyOut.Bounds(), area = {103, 60, 900, 301};
-    greyOut.SetRect(&all);
+    const RECT area = {103, 60, 900, 301};
+    const POINT origin = {-20, 33};
     const CTransform t = slanting_page();
-    for (const auto &[source, target] : {std::pair{&bits, &out}, {&grey, &greyOut}})
-        REQUIRE(Image3DTransform(source->Handle(), target->Handle(), &area, POINT{-20, 33}, &t));
-    int black = 0;
+    REQUIRE(Image3DTransform(bits.Handle(), out.Handle(), &area, origin, &t));
+    cv::Mat theirs;
+    cv::warpPerspective(view_of(grey), theirs, matrix_with_origin(t, origin), {500, 450},
+                        cv::INTER_CUBIC | cv::WARP_INVERSE_MAP, cv::BORDER_CONSTANT, 255);
+    int black = 0, other = 0;
     for (int y = 0; y < 450; ++y)
         for (int x = 0; x < 500; ++x) {
-            const bool expected = greyOut.GetLineAddress(y)[x] < 128;
-            black += expected;
-            REQUIRE((out.GetPixel(x, y) != 0) == expected);
-            if (x < area.left || y < area.top || y >= area.bottom)
-                REQUIRE(!expected);
+            const bool inside = x >= area.left && y >= area.top && y < area.bottom;
+            const bool ours = out.GetPixel(x, y) != 0;
+            black += ours;
+            other += inside && ours != (theirs.at<uint8_t>(y, x) < 128);
+            REQUIRE((inside || !ours));
         }
     CHECK(black > 5000);
+    CHECK(other < black / 200);
 }
 
 TEST_CASE("what the transform does not show stays as it was")
