@@ -2,8 +2,9 @@
 //
 // FOLDER is what layout_pages.py writes. Every page is seen with one edge up to 30 per cent shorter than the opposite one,
 // in either direction or in both, and turned by up to 10 degrees. A line for each page tells how far its text lines are
-// from parallel, in per mille, before and after. With OUT, the flat page, the photograph, the corrected page and the
-// page corrected by Leptonica are written there for camera_pages.py, which has them read.
+// from parallel, in per mille, before and after. With OUT, pictures are written there for camera_pages.py,
+// which has them read: the flat page, the same taken once more, the photograph, the photograph with its own camera undone
+// by OpenCV, the page corrected by Img3DDeskew and by Leptonica.
 
 #include "Geometry/camera.h"
 
@@ -64,14 +65,19 @@ Lines lines_after(const Matrix &map, const cv::Rect &print)
     return {1000 * (most - least), 500 * (most + least), 1000 * down.x / down.y};
 }
 
+cv::Mat to_mat(Pix *grey)
+{
+    cv::Mat page(pixGetHeight(grey), pixGetWidth(grey), CV_8U);
+    for (int y = 0; y < page.rows; ++y)
+        for (int x = 0; x < page.cols; ++x)
+            page.at<uint8_t>(y, x) = GET_DATA_BYTE(pixGetData(grey) + size_t(y) * pixGetWpl(grey), x);
+    return page;
+}
+
 cv::Mat read_page(const std::string &name)
 {
     PixPtr pix(pixRead(name.c_str())), grey(pixConvertTo8(pix.get(), 0));
-    cv::Mat page(pixGetHeight(grey.get()), pixGetWidth(grey.get()), CV_8U);
-    for (int y = 0; y < page.rows; ++y)
-        for (int x = 0; x < page.cols; ++x)
-            page.at<uint8_t>(y, x) = GET_DATA_BYTE(pixGetData(grey.get()) + size_t(y) * pixGetWpl(grey.get()), x);
-    return page;
+    return to_mat(grey.get());
 }
 
 // Grey paper, slightly out of focus, with noise and less light at one side.
@@ -114,6 +120,20 @@ PixPtr to_grey_pix(CImage &image)
         for (int x = 0; x < grey.Width(); ++x)
             SET_DATA_BYTE(pixGetData(pix.get()) + size_t(y) * pixGetWpl(pix.get()), x, grey.GetLineAddress(y)[x]);
     return pix;
+}
+
+// What the photograph still tells of the page: its own camera undone by another library.
+PixPtr undone(CImage &seen, const Camera &c, cv::Size size)
+{
+    const PixPtr photo = to_grey_pix(seen);
+    cv::Mat page;
+    cv::warpPerspective(to_mat(photo.get()), page, c.map, size, cv::INTER_LINEAR | cv::WARP_INVERSE_MAP,
+                        cv::BORDER_CONSTANT, 255);
+    if (seen.BitsPerPixel() == 1)
+        cv::threshold(page, page, 127, 255, cv::THRESH_BINARY);
+    CImage image;
+    make_image(page, 0, image);
+    return to_grey_pix(image);
 }
 
 void write(const std::string &name, Pix *pix) { pixWrite(name.c_str(), pix, IFF_PNG); }
@@ -171,12 +191,17 @@ int main(int count, char **arguments)
         const PixPtr photo = to_grey_pix(seen);
         make_image(photograph(page, Camera(page.size()), number), kind, flat);
         write(start + ".flat.png", to_grey_pix(flat).get());
+        Camera shifted(page.size());
+        shifted.map = {1, 0, 0.4, 0, 1, -0.3, 0, 0, 1};
+        make_image(photograph(page, shifted, number + 1000), kind, flat);
+        write(start + ".again.png", to_grey_pix(flat).get());
         write(start + ".seen.png", photo.get());
         write(start + ".ours.png", done ? to_grey_pix(straight).get() : photo.get());
         Pix *theirs = nullptr;
         if (dewarpSinglePage(photo.get(), 0, 1, 1, 0, &theirs, nullptr, 0) || !theirs)
             theirs = pixClone(photo.get());
         write(start + ".peer.png", theirs);
+        write(start + ".undone.png", undone(seen, c, page.size()).get());
         pixDestroy(&theirs);
     }
     std::printf("%d pages, %d corrected, %d with lines parallel to 3 per mille\n", pages, corrected, good);

@@ -3,7 +3,9 @@
 
 PAGES is a folder that layout_pages.py has written. bench_camera photographs every STEP-th page and corrects it; each
 picture is then read, and its characters in order are counted against the page's own text. A row for each page, the
-number of pages that lost more than a point against the flat page, and the means.
+means, and the number of pages that lost more than a point against the flat page. "again" is the flat page taken once
+more: what is lost there is chance. "undone" is the photograph as its true camera shows it: what is lost there is not in
+the picture.
 """
 import html
 import os
@@ -17,7 +19,7 @@ from concurrent.futures import ThreadPoolExecutor
 PROJECT = pathlib.Path(__file__).resolve().parent.parent
 BIN = PROJECT / "build/release/bin"
 SCORE = PROJECT.parent / "shared/pages/score"
-KINDS = ["flat", "seen", "ours", "peer"]
+KINDS = ["flat", "again", "seen", "undone", "ours", "peer"]
 
 
 def text_of(page):
@@ -46,14 +48,16 @@ def main():
         with ThreadPoolExecutor(int(os.environ.get("JOBS", os.cpu_count()))) as pool:
             scores = dict(zip(jobs, pool.map(
                 lambda job: read(folder / f"{job[0]}.{job[1]}.png", folder / f"{job[0]}.truth"), jobs)))
-    print(report[0] + "   " + "    ".join(KINDS))
+    print(report[0].ljust(len(report[0]) + 11) + "  " + "  ".join(kind.ljust(6) for kind in KINDS))
     for number, row in rows.items():
         print(row.ljust(len(report[0]) + 11), "  ".join(f"{scores[number, kind]:.4f}" for kind in KINDS))
     print(report[-1])
     for kind in KINDS:
         values = [scores[number, kind] for number in rows]
         lost = sum(scores[number, "flat"] - scores[number, kind] > 0.01 for number in rows)
-        print(f"{kind}: {sum(values) / len(values):.4f} of the characters; {lost} pages lost more than a point")
+        against = sum(scores[number, "undone"] - scores[number, kind] > 0.01 for number in rows)
+        print(f"{kind}: {sum(values) / len(values):.4f} of the characters; {lost} pages lost more than a point, "
+              f"{against} against undone")
 
 
 main()
