@@ -112,15 +112,18 @@ private:
         });
     }
 
-    // Text in another order: the order is that of the recognised text, the letters are the layer's where they are clear.
+    // Text in another order: the order is that of the recognised text, the letters are the layer's where they are clear and
+    // were not rejected.
     void take_one_by_one(uint32_t end)
     {
         while (done_ < end) {
             uint32_t count, back = 0;
             const uint32_t *items = partners(linksB_, done_, count);
             const uint32_t *backItems = count ? partners(linksA_, items[0], back) : nullptr;
-            if (count == 1 && back && follow(backItems, back, done_) && have_only(linksB_, backItems, back, items[0]) &&
-                done_ + back <= end)
+            if (std::any_of(items, items + count, [&](uint32_t item) { return is_rejected(item); }))
+                keep_to(done_ + 1);
+            else if (count == 1 && back && follow(backItems, back, done_) &&
+                     have_only(linksB_, backItems, back, items[0]) && done_ + back <= end)
                 replace(items[0], 1, back);
             else if (count > 1 && follow(items, count, items[0]) && have_only(linksA_, items, count, done_))
                 replace(items[0], count, 1);
