@@ -198,10 +198,13 @@ private:
             ++from;
         while (from < to && belongs(to - 1, behind))
             --to;
-        if (from >= to)
-            return;
-        out_.AddObjs(b_, from, to - from);
-        done_ = to;
+        const uint32_t start = out_.GetObjNum();
+        for (uint32_t i = from; i < to; ++i)
+            if (!alone(i))
+                out_.AddObjs(b_, i, 1);
+            else if (out_.GetObjNum() > start) // a speck: a wrong layer still knows where characters are
+                out_[out_.GetObjNum() - 1].flags |= b_[i].flags & (VOTE_WORD_END | VOTE_LINE_END);
+        done_ = std::max(done_, to);
     }
 
     CVoteRes &out_;
