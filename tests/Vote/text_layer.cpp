@@ -96,6 +96,8 @@ TEST_CASE("Typed text corrects what was read, unless it is wrong itself")
         {"text that is not typed", page.misread(u"farmers ", u"").letters, page.letters, TEXT, 0},
         {"other order, some boxes beside the ink", partlyBeside, lastFirst, text_of(lastFirst), 0},
         {"secret", secret, page.letters, TEXT, PDFINFO_MERGED},
+        {"secret, a letter not read", secret, page.misread(u"that ", u"tha ").letters,
+         u"Spring came early\ntha\xFFFD year and the\nfarmers were glad", PDFINFO_MERGED},
         {"secret, other order", secret, lastFirst, text_of(lastFirst), PDFINFO_MERGED},
         {"secret, a letter read as two in two words", secret, torn, text_of(torn), PDFINFO_MERGED},
         {"nothing typed", {}, read, text_of(read), 0},

@@ -172,8 +172,12 @@ private:
                 ++next;
             if (next > i)
                 take_recognised(i, next, i > firstA ? i - 1 : VOTE_NONE, next < endA ? next : VOTE_NONE, to);
-            else
+            else {
+                if (i > firstA && out_.GetObjNum() && is_rejected(i) &&
+                    !(a_[i - 1].flags & (VOTE_WORD_END | VOTE_LINE_END)))
+                    out_[out_.GetObjNum() - 1].flags &= uint8_t(~(VOTE_WORD_END | VOTE_LINE_END)); // the word goes on
                 out_.AddObjs(a_, next++, 1);
+            }
         }
         done_ = to;
         keep_to(end);
