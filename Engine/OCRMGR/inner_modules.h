@@ -40,6 +40,7 @@ public:
     ZOVERR GetVerticalDictionary(char *file, uint32_t size) const;
 
 private:
+    void forget_parents_thread();
     void assign_character_sets(CImage &image);
     ZOVERR attach_languages(HCHK *check);
     void exchange(HDICT &dictionary, const std::string &file, bool user, HCHK check);

@@ -1,8 +1,10 @@
 // Spelling as recognition uses it: the dictionaries of a page behind one check handle.
 #include <cstring>
+#include <new>
 
 #include "CHR/context.h"
 #include "OCRMGR/engines.h"
+#include "Platform/forks.h"
 #include "Spell/user_dictionary.h"
 #include "chr.h"
 #include "spell.h"
@@ -28,7 +30,23 @@ std::string cut(const char *text) { return text ? std::string(text).substr(0, LO
 
 } // namespace
 
-OSpell::OSpell() : OModule({nullptr, MODULE_SPELL, RM_NONE, {FM_NONE}, true}) {}
+OSpell::OSpell() : OModule({nullptr, MODULE_SPELL, RM_NONE, {FM_NONE}, true})
+{
+    static OSpell *only;
+    only = this;
+    platform::in_every_child([] { only->forget_parents_thread(); });
+}
+
+// One that was changing the dictionaries does not go on in a forked child; the next page there attaches them again.
+void OSpell::forget_parents_thread()
+{
+    if (mutex_.try_lock()) {
+        mutex_.unlock();
+        return;
+    }
+    new (&mutex_) std::mutex;
+    attachLanguages_ = userChanged_ = extensionChanged_ = true;
+}
 
 ZOVERR OSpell::Use()
 {

@@ -1,9 +1,30 @@
 // Forked children: they begin with one thread, whatever their parent had.
 #pragma once
 
+#include <new>
 #include <pthread.h>
 
 namespace platform {
+
 // Calls `work` in every child that this process forks, before the host goes on there.
 inline void in_every_child(void (*work)()) { pthread_atfork(nullptr, nullptr, work); }
+
+class RenewedLock {
+public:
+    RenewedLock(const RenewedLock &) = delete;
+    RenewedLock &operator=(const RenewedLock &) = delete;
+    virtual void renew() = 0;
+
+protected:
+    RenewedLock();
+    ~RenewedLock();
+};
+
+// A mutex that is free in every forked child: the thread that held it does not exist there. For what stays whole
+// meanwhile, such as a word that is being looked up.
+template <class Mutex>
+class FreeInChildren : public Mutex, private RenewedLock {
+    void renew() override { new (static_cast<Mutex *>(this)) Mutex; }
+};
+
 } // namespace platform

@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "Ground/guard.h"
+#include "Platform/forks.h"
 #include "Spell/suggestions.h"
 
 namespace spell {
@@ -17,7 +18,7 @@ struct Handle {
 };
 
 struct Handles {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     std::vector<Handle> live; // a few
     uintptr_t last = 0;
 
@@ -102,7 +103,7 @@ HCHK new_handle(Dictionaries dictionaries)
 template <class Change>
 ZOVERR change(HCHK check, Change &&change)
 {
-    static std::mutex &changes = *new std::mutex;
+    static auto &changes = *new platform::FreeInChildren<std::mutex>;
     return guarded([&]() -> ZOVERR {
         std::lock_guard lock(changes);
         Dictionaries old;

@@ -4,6 +4,7 @@
 
 #include "Ground/text.h"
 #include "Platform/ascii.h"
+#include "Platform/forks.h"
 #include "Spell/library_dictionary.h"
 #include "Spell/settings.h"
 #include "spell.h"
@@ -13,7 +14,7 @@ namespace spell {
 namespace {
 
 struct Contexts {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     std::vector<std::shared_ptr<Context>> open; // by handle; closed ones leave their place to the next
 };
 

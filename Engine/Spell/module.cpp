@@ -4,6 +4,7 @@
 
 #include "Ground/recognition_settings.h"
 #include "Ground/text.h"
+#include "Platform/forks.h"
 #include "Spell/confusions.h"
 #include "Spell/context.h"
 #include "Spell/registry.h"
@@ -31,7 +32,7 @@ struct Settings {
 };
 
 struct Module {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     Settings settings;
     std::vector<WordList> lists;
 };

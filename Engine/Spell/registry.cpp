@@ -5,6 +5,7 @@
 #include <shared_mutex>
 
 #include "Ground/guard.h"
+#include "Platform/forks.h"
 #include "Spell/library_dictionary.h"
 #include "Spell/user_dictionary.h"
 
@@ -12,7 +13,7 @@ namespace spell {
 namespace {
 
 struct Registry {
-    std::shared_mutex mutex;
+    platform::FreeInChildren<std::shared_mutex> mutex;
     std::atomic<int> uses{0};
     std::vector<DictionaryPointer> dictionaries;
 };

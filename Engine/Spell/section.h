@@ -12,6 +12,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Platform/forks.h"
 #include "Spell/pattern.h"
 #include "zovtypes.h"
 
@@ -98,7 +99,7 @@ private:
     };
     // Words of a file are put in order when somebody lists them; checks go by the index.
     mutable std::atomic<bool> isSorted_{true};
-    mutable std::mutex lastMutex_; // and for sorting
+    mutable platform::FreeInChildren<std::mutex> lastMutex_; // and for sorting
     mutable LastCheck last_;
 };
 

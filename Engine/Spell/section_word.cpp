@@ -2,6 +2,7 @@
 #include <mutex>
 
 #include "Ground/guard.h"
+#include "Platform/forks.h"
 #include "Spell/context.h"
 #include "Spell/settings.h"
 #include "spell.h"
@@ -14,7 +15,7 @@ namespace {
 ZOVERR user_dictionary_in_use(std::shared_ptr<UserDictionary> &dictionary)
 {
     struct Loaded {
-        std::mutex mutex;
+        platform::FreeInChildren<std::mutex> mutex;
         std::string file;
         std::shared_ptr<UserDictionary> dictionary;
     };

@@ -4,6 +4,7 @@
 #include <mutex>
 #include <string>
 
+#include "Platform/forks.h"
 #include "Spell/check.h"
 
 namespace spell {
@@ -22,7 +23,7 @@ private:
     const std::u16string word_;
     const Dictionaries dictionaries_;
 
-    std::mutex mutex_; // for all that follows
+    platform::FreeInChildren<std::mutex> mutex_; // for all that follows
     size_t dictionary_ = 0;
     bool asked_ = false, listed_ = false; // of this dictionary: whether it knows the word, what it suggests
     std::vector<std::u16string> words_;

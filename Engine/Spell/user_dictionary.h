@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <shared_mutex>
 
+#include "Platform/forks.h"
 #include "Spell/dictionary.h"
 #include "Spell/user_words.h"
 
@@ -65,7 +66,7 @@ private:
     static FileStamp stamp_of(const std::string &file);
 
     const std::string codeSet_;
-    mutable std::shared_mutex mutex_;
+    mutable platform::FreeInChildren<std::shared_mutex> mutex_;
     Contents contents_;
     FileStamp loaded_ = {};
 };

@@ -88,8 +88,17 @@ static void *read_aside(void *context)
     return NULL;
 }
 
+/* The allocator of the address sanitizer does not survive a fork while another thread is inside it. */
+#ifdef __SANITIZE_ADDRESS__
+enum { CHILDREN_CAN_ALLOCATE = 0 };
+#else
+enum { CHILDREN_CAN_ALLOCATE = 1 };
+#endif
+
 static int read_in_child_meanwhile(void *library, const char *picture, const char *expected)
 {
+    if (!CHILDREN_CAN_ALLOCATE)
+        return 0;
     struct reading reading = {library, picture, expected, 0};
     pthread_t thread;
     if (pthread_create(&thread, NULL, read_aside, &reading))
