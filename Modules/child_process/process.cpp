@@ -88,9 +88,10 @@ bool take_limits(const Plan &plan)
 [[noreturn]] void become(Plan &plan)
 {
     if (setpgid(0, 0) == 0 && (!plan.bound_to_thread || prctl(PR_SET_PDEATHSIG, SIGKILL) == 0) &&
-        place_files(plan.files) && (!*plan.folder || chdir(plan.folder) == 0) && take_limits(plan)) {
+        place_files(plan.files) && (!*plan.folder || chdir(plan.folder) == 0)) {
         take_default_signals();
-        execve(plan.path, plan.arguments.data(), plan.variables.data());
+        if (take_limits(plan)) // last: a sanitizer's own calls may need memory until then
+            execve(plan.path, plan.arguments.data(), plan.variables.data());
     }
     plan.error = errno;
     _exit(NO_SUCH_COMMAND);
