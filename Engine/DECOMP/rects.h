@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
+#include <vector>
 
 #include "zovtypes.h"
 
@@ -64,5 +65,15 @@ inline bool Near(int a, int b, int tolerance) { return std::abs(a - b) < toleran
 
 // Many divisors are widths, heights or line counts that a damaged page can make 0.
 inline int64_t Quotient(int64_t dividend, int64_t divisor) { return divisor ? dividend / divisor : 0; }
+
+// 0 for none.
+inline int Median(std::vector<int> values)
+{
+    if (values.empty())
+        return 0;
+    const auto middle = values.begin() + std::ssize(values) / 2;
+    std::nth_element(values.begin(), middle, values.end());
+    return *middle;
+}
 
 } // namespace decomp

@@ -2,26 +2,17 @@
 // unguarded. A forked child begins with free ones: whoever held the parent's does not exist there.
 #include <array>
 #include <mutex>
-#include <new>
 
 #include "Platform/forks.h"
 #include "zovcore.h"
 
 namespace {
 
-using Locks = std::array<std::recursive_mutex, 4>;
-
-Locks &locks()
+std::recursive_mutex *numbered_lock(int32_t number)
 {
-    static auto &all = *new Locks;
-    return all;
+    static auto &locks = *new std::array<platform::FreeInChildren<std::recursive_mutex>, 4>;
+    return number >= 0 && number < 4 ? &locks[number] : nullptr;
 }
-const bool freesInChildren = [] {
-    platform::in_every_child([] { new (&locks()) Locks; });
-    return true;
-}();
-
-std::recursive_mutex *numbered_lock(int32_t number) { return number >= 0 && number < 4 ? &locks()[number] : nullptr; }
 
 } // namespace
 

@@ -155,6 +155,8 @@ void interpolate(const uint8_t *samples, int count, int sampleStep, int factor, 
         }
 }
 
+constexpr int GROUP = 8; // pixels of the result that share a threshold
+
 // What is known of every cell becomes one value for every 8 by 8 pixels of the result.
 template <class Value>
 std::vector<uint8_t> enlarge(const CameraCells &cells, int factor, Value value)
@@ -170,17 +172,27 @@ std::vector<uint8_t> enlarge(const CameraCells &cells, int factor, Value value)
     return map;
 }
 
+// The row of the thresholds for a line of the result.
+int threshold_row(const CameraCells &cells, int factor, int y)
+{
+    return std::min((y + GROUP - 1) / GROUP, cells.down * factor - 1);
+}
+
 void break_bridges(const CameraCells &cells, int factor, std::vector<uint8_t> &map)
 {
     const int side = CameraCells::SIDE / factor; // pixels of the page that share a threshold
-    const int width = cells.across * factor, last = cells.down * factor - 1;
-    const auto row_of = [&](int y) { return std::min((y + side - 1) / side, last); }; // as binarise() takes them
-    for (const Bridge &bridge : cells.bridges)
-        for (int y = row_of(bridge.place.top); y <= row_of(bridge.place.bottom - 1); ++y)
+    const int width = cells.across * factor;
+    const bool doubled = side < GROUP; // a line of the page then shows in three lines of the result
+    for (const Bridge &bridge : cells.bridges) {
+        const int top = bridge.place.top, bottom = bridge.place.bottom - 1;
+        const int first = threshold_row(cells, factor, doubled ? 2 * top + 1 : top),
+                  last = threshold_row(cells, factor, doubled ? 2 * bottom + 3 : bottom);
+        for (int y = first; y <= last; ++y)
             for (int x = bridge.place.left / side; x <= (bridge.place.right - 1) / side; ++x) {
                 uint8_t &threshold = map[size_t(y) * width + x];
                 threshold = std::min(threshold, bridge.threshold);
             }
+    }
 }
 
 // The thresholds of the result. On paper they follow its light from place to place.
@@ -330,7 +342,6 @@ CameraCells rate_camera_cells(GreyLines &page, int padding, int brightness)
 
 void binarise(GreyLines &page, const CameraCells &cells, bool doubled, const CImage &source, CImage &out)
 {
-    constexpr int GROUP = 8; // pixels of the result that share a threshold
     const int scale = doubled ? 2 : 1, factor = scale * CameraCells::SIDE / GROUP;
     const int width = page.width(), height = page.height();
     check(out.Create({width * scale, height * scale}, {source.XRes() * scale, source.YRes() * scale}, 1));
@@ -338,8 +349,8 @@ void binarise(GreyLines &page, const CameraCells &cells, bool doubled, const CIm
     const std::vector<uint8_t> map = threshold_map(cells, factor);
     const size_t mapWidth = size_t(cells.across) * factor;
     const auto cut = [&](const uint8_t *grey, int y) {
-        const int row = std::min((y + GROUP - 1) / GROUP, cells.down * factor - 1);
-        CutLineByThresholds(result.line(y), grey, width * scale, &map[size_t(row) * mapWidth]);
+        CutLineByThresholds(result.line(y), grey, width * scale,
+                            &map[size_t(threshold_row(cells, factor, y)) * mapWidth]);
     };
     std::vector<uint8_t> before(size_t(width) * 2), now(before), between(before);
     for (int y = 0; y < height; ++y) {

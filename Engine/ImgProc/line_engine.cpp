@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <mutex>
-#include <new>
 #include <string>
 
 #include "Platform/forks.h"
@@ -21,7 +20,7 @@ constexpr uint16_t NEUTRAL_LETTERS[] = {0x2028, 0x2029, 0x205B, 0x205D, 0x207B, 
                                         0x4D2D, 0x202E, 0x2060, 0x2A69, 0x206C, 0x2078, 0x2049, 0x2031};
 
 struct Engine {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     HDYNMODULE module = nullptr;
     ZOVERR (*test)(HIMG, uint16_t *letters, uint16_t *rejects, ENGINE_LETTER_FN) = nullptr;
     ZOVERR (*init)(ENGINE_RESOLVER, uint16_t) = nullptr;
@@ -83,12 +82,6 @@ Engine &engine()
     static auto &only = *new Engine; // outlives the library's static objects
     return only;
 }
-
-// A parent's thread that was reading does not go on in a forked child.
-const bool isFreeInChildren = [] {
-    platform::in_every_child([] { new (&engine().mutex) std::mutex; });
-    return true;
-}();
 
 ZOVERR count_letter(const LETTER *letter)
 {

@@ -47,16 +47,17 @@ public:
     {
         constexpr int ATTEMPTS = 10, UNREADABLE = 150;
         BothWays sums;
-        bool engineReads = true;
+        int tried = 0, wereRead = 0;
         for (int attempt = 0; attempt < ATTEMPTS; ++attempt) {
             stop_point();
             TextLine *line = longest_unused();
             if (!line)
                 break;
             BothWays readings;
-            engineReads = read(*line, attempt, readings);
-            if (!engineReads)
+            ++tried;
+            if (!read(*line, attempt, readings))
                 continue;
+            ++wereRead;
             if (const int clear = judge(readings))
                 return clear;
             const Reading &up = readings.upright, &down = readings.turned;
@@ -65,7 +66,7 @@ public:
             add(sums.upright, up);
             add(sums.turned, down);
         }
-        const int undecided = vertical_ && engineReads ? NO_TEXT : 0;
+        const int undecided = vertical_ && (wereRead || !tried) ? NO_TEXT : 0;
         if (sums.upright.letters < FEW_LETTERS || sums.turned.letters < FEW_LETTERS)
             return undecided;
         const int up = sums.upright.per_letter(), down = sums.turned.per_letter();

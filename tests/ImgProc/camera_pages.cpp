@@ -59,9 +59,10 @@ TEST_CASE("strokes come out of uneven light, and even paper stays white")
 
 TEST_CASE("letters joined by a grey bridge come apart, also a single pair among others")
 {
-    constexpr int BRIDGE = 150, TOP = 90, PAIRS = 8;
-    for (const int joined : {PAIRS, 1}) {
+    constexpr int BRIDGE = 150, PAIRS = 8;
+    for (const auto &[joined, top] : {std::pair(PAIRS, 90), std::pair(1, 90), std::pair(1, 92)}) {
         CAPTURE(joined);
+        CAPTURE(top);
         CImage page, bin;
         REQUIRE(page.Create({WIDTH, HEIGHT}, {300, 300}, 8));
         page.SetRect(nullptr);
@@ -71,7 +72,7 @@ TEST_CASE("letters joined by a grey bridge come apart, also a single pair among 
                     const bool ink = x < 18 || x >= 22;
                     const bool bridge = !ink && y >= 13 && y < 17 && (joined == PAIRS || i == PAIRS / 2);
                     if (ink || bridge)
-                        page.GetLineAddress(TOP + y)[10 + i * 48 + x] = uint8_t(ink ? 30 : BRIDGE);
+                        page.GetLineAddress(top + y)[10 + i * 48 + x] = uint8_t(ink ? 30 : BRIDGE);
                 }
         int letters = 0;
         const auto count = [](const RECT *, int32_t, int32_t, void *user) -> int32_t {

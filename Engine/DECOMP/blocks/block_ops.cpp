@@ -268,6 +268,18 @@ int AddZoneBlock(Context &c, const RECT &rect)
     return c.blockCount++;
 }
 
+int InsertZoneBlock(Context &c, const RECT &rect, int before)
+{
+    const int seq = before < 0 ? 1 : c.blocks[before].seq + 1;
+    const int at = AddZoneBlock(c, rect);
+    if (at < 0)
+        return at;
+    for (int i = 0; i < at; ++i)
+        c.blocks[i].seq += c.blocks[i].seq >= seq;
+    c.blocks[at].seq = seq;
+    return at;
+}
+
 int AddTableBlock(Context &c, const RECT &rect, int tableClass)
 {
     const int i = AddBlock(c, rect);

@@ -51,6 +51,7 @@ bool RectHasInk(const Context &, const RECT &);
 // New blocks with the given rectangle; -1 when the table is full.
 int AddBlock(Context &, const RECT &);                      // at the end of the leading region
 int AddZoneBlock(Context &, const RECT &);                  // text, at the end of the table
+int InsertZoneBlock(Context &, const RECT &, int before);   // the same, read after a block; first for -1
 int AddTableBlock(Context &, const RECT &, int tableClass); // leading, from ruling lines
 
 } // namespace decomp

@@ -182,14 +182,10 @@ bool HasRoomFor(const Context &c, int i, const RECT &r)
 
 int UsualWordHeight(const Context &c)
 {
-    if (c.segments.empty())
-        return 0;
     std::vector<int> heights;
     for (const Segment &word : c.segments)
         heights.push_back(Height(word.rect));
-    const auto middle = heights.begin() + ptrdiff_t(heights.size() / 2);
-    std::nth_element(heights.begin(), middle, heights.end());
-    return *middle;
+    return Median(std::move(heights));
 }
 
 } // namespace decomp

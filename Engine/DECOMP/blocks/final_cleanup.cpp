@@ -109,13 +109,9 @@ void set_inset_apart(Context &c, const DarkBox &box)
     }
     if (columns < 2)
         return;
-    const int seq = c.blocks[first].seq + 1;
-    const int at = AddZoneBlock(c, inside);
+    const int at = InsertZoneBlock(c, inside, first);
     if (at < 0)
         return;
-    for (int i = 0; i < at; ++i)
-        c.blocks[i].seq += c.blocks[i].seq >= seq;
-    c.blocks[at].seq = seq;
     c.blocks[at].type = SPANNING;
     c.blocks[at].passFlags = 1;
 }

@@ -4,8 +4,6 @@
 // there. Its pieces are gathered to lines, and a line is text when its letters on the page itself agree in height and
 // stand on one baseline. A mark that is alone must look like a letter of this page in every way, so dust, rules, borders
 // and the shades of pictures stay outside. A line joins the text that it belongs to, or becomes a block after it.
-#include <array>
-
 #include "DECOMP/blocks/reduced.h"
 #include "DECOMP/blocks/segmentation.h"
 #include "DECOMP/steps.h"
@@ -19,16 +17,6 @@ namespace decomp {
 namespace {
 
 constexpr size_t MOST_PIECES = 1500; // more are noise or a screen
-
-// 0 for none.
-int middle_of(std::vector<int> &values)
-{
-    if (values.empty())
-        return 0;
-    const auto middle = values.begin() + ptrdiff_t(values.size() / 2);
-    std::nth_element(values.begin(), middle, values.end());
-    return *middle;
-}
 
 // Letters of a rectangle of the page.
 struct Line {
@@ -155,14 +143,14 @@ private:
             if (2 * Height(r) > Height(rect) / 2)
                 heights.push_back(Height(r));
         Line line;
-        line.height = middle_of(heights);
+        line.height = Median(heights);
         const auto letter_like = [&](const RECT &r) {
             return 2 * Height(r) >= line.height && Height(r) <= 2 * line.height && Width(r) <= 6 * line.height;
         };
         for (const RECT &r : marks)
             if (letter_like(r))
                 bottoms.push_back(r.bottom);
-        const int baseline = middle_of(bottoms);
+        const int baseline = Median(bottoms);
         int others = 0;
         for (const RECT &r : marks)
             if (letter_like(r) && 5 * std::abs(r.bottom - baseline) <= 2 * line.height) {
@@ -237,18 +225,6 @@ int block_before(const Context &c, const RECT &r)
     return best;
 }
 
-void add_block(Context &c, const Line &line)
-{
-    const int before = block_before(c, line.rect);
-    const int seq = before < 0 ? 1 : c.blocks[before].seq + 1;
-    const int at = AddZoneBlock(c, line.rect);
-    if (at < 0)
-        return;
-    for (int i = 0; i < at; ++i)
-        c.blocks[i].seq += c.blocks[i].seq >= seq;
-    c.blocks[at].seq = seq;
-}
-
 } // namespace
 
 void TakeLeftOutText(Context &c)
@@ -264,7 +240,7 @@ void TakeLeftOutText(Context &c)
         if (home >= 0)
             c.blocks[home].rect = Bounds(c.blocks[home].rect, line.rect);
         else
-            add_block(c, line);
+            InsertZoneBlock(c, line.rect, block_before(c, line.rect));
     }
     if (!lines.empty())
         ReindexBlocks(c);

@@ -15,15 +15,6 @@ namespace decomp {
 
 RECT HullOf(const Line &words) { return std::accumulate(words.begin(), words.end(), RECT{}, Hull); }
 
-int Median(std::vector<int> values)
-{
-    if (values.empty())
-        return 0;
-    const auto middle = values.begin() + std::ssize(values) / 2;
-    std::nth_element(values.begin(), middle, values.end());
-    return *middle;
-}
-
 std::vector<Line> LinesOf(Line words)
 {
     const auto middle = [](const RECT &r) { return r.top + r.bottom; };

@@ -13,7 +13,6 @@ namespace decomp {
 using Line = std::vector<RECT>; // words, from left to right
 
 RECT HullOf(const Line &);
-int Median(std::vector<int>); // 0 for none
 std::vector<Line> LinesOf(Line words);
 
 struct Column {
