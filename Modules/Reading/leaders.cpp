@@ -80,14 +80,16 @@ bool within(const Box &box, const Leader &leader)
 }
 
 // The parts of a row without letters in it: the point of a price may stand in step with the dots before it.
-std::vector<Leader> cut_at_letters(const Leader &row, const Ink &ink)
+std::vector<Leader> cut_at_letters(const Leader &row, const std::vector<Box> &others)
 {
+    constexpr int HIGHER = 2; // pixels; specks and dots that touch each other are not
     std::vector<bool> starts(row.size());
-    for (const Blob &blob : ink.blobs) {
-        if (is_dot(blob) || !within(blob.box, row))
+    for (const Box &other : others) {
+        if (!within(other, row))
             continue;
-        const size_t next = dot_at(row, blob.box);
-        if (next < row.size() && overlap(blob.box.top, blob.box.bottom, row[next].top, row[next].bottom) > 0)
+        const size_t next = dot_at(row, other);
+        const Box &dot = row[next];
+        if (other.height() > dot.height() + HIGHER && overlap(other.top, other.bottom, dot.top, dot.bottom) > 0)
             starts[next] = true;
     }
     std::vector<Leader> parts(1);
@@ -122,16 +124,26 @@ int distance(const ReadLine &line, const Leader &leader)
     return least;
 }
 
-// The dots with no letter above them: the others underline a word or frame it, and would cut it to pieces.
+// Whether a letter stands above, or the small gap between two letters of a word.
+bool is_below_word(const Box &dot, const ReadLine &line)
+{
+    for (size_t i = 0; i < line.size(); ++i) {
+        const Box &letter = line[i].box;
+        int left = letter.left;
+        if (i && left - line[i - 1].box.right <= letter.height() / 2)
+            left = std::min(left, line[i - 1].box.right);
+        if (overlap(left, letter.right, dot.left, dot.right) > 0)
+            return true;
+    }
+    return false;
+}
+
+// The dots beside all words: the others underline a word or frame it, and would cut it to pieces.
 std::vector<Leader> parts_beside_letters(const Leader &leader, const ReadLine &line)
 {
     std::vector<Leader> parts(1);
     for (const Box &dot : leader) {
-        const bool below = std::any_of(line.begin(), line.end(), [&](const ReadLetter &letter) {
-            const int space = letter.box.height() / 4;
-            return overlap(letter.box.left - space, letter.box.right + space, dot.left, dot.right) > 0;
-        });
-        if (!below)
+        if (!is_below_word(dot, line))
             parts.back().push_back(dot);
         else if (!parts.back().empty())
             parts.emplace_back();
@@ -159,10 +171,9 @@ void insert(const Leader &leader, ReadLine &line)
 
 std::vector<Leader> take_out_leaders(Ink &ink)
 {
-    std::vector<Box> dots;
+    std::vector<Box> dots, others;
     for (const Blob &blob : ink.blobs)
-        if (is_dot(blob))
-            dots.push_back(blob.box);
+        (is_dot(blob) ? dots : others).push_back(blob.box);
     std::sort(dots.begin(), dots.end(), by_place);
 
     std::vector<Leader> rows;
@@ -176,7 +187,7 @@ std::vector<Leader> take_out_leaders(Ink &ink)
             used[dot] = true;
             boxes.push_back(dots[dot]);
         }
-        std::ranges::move(cut_at_letters(boxes, ink), std::back_inserter(rows));
+        std::ranges::move(cut_at_letters(boxes, others), std::back_inserter(rows));
     }
 
     std::vector<Leader> leaders;

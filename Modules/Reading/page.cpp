@@ -160,7 +160,7 @@ struct Text {
     size_t job;
     const Shades *shades; // of the page
     Ink ink;
-    std::vector<Box> rules;
+    std::vector<Box> rules, removed; // underlines; they and the dots of leaders
     std::vector<TextLine> lines;
     std::vector<Band> bands;
     std::vector<std::vector<ReadLine>> read; // for each band
@@ -169,7 +169,7 @@ struct Text {
 Picture draw(const Text &text, std::span<const uint32_t> blobs)
 {
     if (!text.shades->empty())
-        return Picture(draw_shaded(*text.shades, text.ink, blobs, text.rules), text.shades->enlarged());
+        return Picture(draw_shaded(*text.shades, text.ink, blobs, text.removed), text.shades->enlarged());
     Box area;
     for (uint32_t blob : blobs)
         area.add(text.ink.blobs[blob].box);
@@ -297,9 +297,10 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
         clean_cells(page, jobs[i].cells, resolution);
         Ink ink = find_ink(page, jobs[i].area);
         leaders.push_back(take_out_leaders(ink));
-        std::vector<Box> rules = take_out_rules(ink);
+        const std::vector<Box> rules = take_out_rules(ink);
+        std::vector<Box> removed = rules;
         for (const Leader &leader : leaders.back()) // the first dot is near enough to a word to show in its shades
-            rules.insert(rules.end(), leader.begin(), leader.end());
+            removed.insert(removed.end(), leader.begin(), leader.end());
         std::vector<Ink> columns;
         if (jobs[i].cells.empty())
             columns.push_back(std::move(ink));
@@ -310,10 +311,10 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
             if (!jobs[i].cells.empty())
                 for (const PlacedLetter &dash : take_out_dashes(column, jobs[i].allowed, resolution))
                     dashes.push_back({finish(dash, rules)});
-            texts.push_back({i, &shades, std::move(column), rules, {}, {}, {}});
+            texts.push_back({i, &shades, std::move(column), rules, removed, {}, {}, {}});
             Text &text = texts.back();
             text.lines = find_lines(text.ink);
-            find_faint_dashes(shades, rules, text.ink, text.lines);
+            find_faint_dashes(shades, removed, text.ink, text.lines);
             text.bands = cut_bands(text.lines, linesPerBand);
             text.read.resize(text.bands.size());
             text.read.push_back(std::move(dashes));

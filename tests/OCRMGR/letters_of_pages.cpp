@@ -318,6 +318,7 @@ TEST_CASE("bullets, quotation marks, leaders and single letters come out as prin
                                      U"a \u2018quiet\u2019 word: \u201CNo.\u201D",
                                      U"Harbours in winter ........................ 17",
                                      U"Ships........................................ 9.50",
+                                     U"Total.......5",
                                      U"rates 1.00, 1.01, 1.02, 1.03, 1.04, 1.05, 1.06, 1.07",
                                      U"I think, and I know",
                                      U"o or e"};
