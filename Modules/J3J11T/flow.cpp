@@ -161,8 +161,9 @@ void make_words(TextParagraph &paragraph, Hyphens &hyphens, bool inTable = false
     WordBuilder words;
     for (size_t i = 0; i < paragraph.lines.size(); ++i) {
         TextLine &line = paragraph.lines[i];
-        shorten_leaders(line, inTable);
         const bool last = i + 1 == paragraph.lines.size();
+        const bool first = i == 0 || paragraph.lines[i - 1].kept;
+        shorten_leaders(line, inTable, !first || !(last || line.kept));
         const size_t start = words.length();
         for (const TextRun &run : line.runs)
             words.add(run);

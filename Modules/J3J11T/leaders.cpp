@@ -16,14 +16,6 @@ struct Stretch {
     std::string text = {}; // instead of what stands there
 };
 
-std::string text_of(const TextLine &line)
-{
-    std::string text;
-    for (const TextRun &run : line.runs)
-        text += run.text;
-    return text;
-}
-
 // With the spaces around it. The full stop of an abbreviation before it stays: "Letters etc. ........ 9"
 Stretch find_leader(const std::string &text, size_t from)
 {
@@ -68,7 +60,7 @@ void replace(TextLine &line, const Stretch &stretch)
 
 } // namespace
 
-void shorten_leaders(TextLine &line, bool inTable)
+void shorten_leaders(TextLine &line, bool inTable, bool flowsOn)
 {
     const std::string text = text_of(line);
     std::vector<Stretch> leaders;
@@ -78,7 +70,9 @@ void shorten_leaders(TextLine &line, bool inTable)
         return; // a line to write on
     for (Stretch &leader : leaders) {
         const bool atEdge = leader.start == 0 || leader.end == text.size();
-        leader.text = inTable && atEdge ? "" : inTable || leaders.size() > 1 ? FEW_DOTS : std::string(1, LEADER);
+        leader.text = inTable && atEdge                          ? ""
+                      : inTable || flowsOn || leaders.size() > 1 ? FEW_DOTS
+                                                                 : std::string(1, LEADER);
     }
     for (size_t i = leaders.size(); i-- > 0;)
         replace(line, leaders[i]);

@@ -281,23 +281,31 @@ TextLine *line_before(TextBlock &block, const TextLine &number)
     return nullptr;
 }
 
-// Page numbers and prices may have come as a column of their own: dots lead to most of them.
-bool are_led_to(const std::vector<TextLine *> &numbers, TextBlock &block)
+// Page numbers and prices may have come as a column of their own: dots lead to most of them. The lines that lead to
+// them, one for each, or none.
+std::vector<TextLine *> lines_before(TextBlock &block, const std::vector<TextLine *> &numbers)
 {
     constexpr int WIDEST = 4; // in heights of a line
+    std::vector<TextLine *> found;
     size_t led = 0;
     for (const TextLine *number : numbers) {
-        const TextLine *const line = line_before(block, *number);
-        if (!line || number->right - number->left > WIDEST * number->height)
-            return false;
+        TextLine *const line = line_before(block, *number);
+        if (!line || number->right - number->left > WIDEST * number->height ||
+            std::find(found.begin(), found.end(), line) != found.end())
+            return {};
         led += ends_in_dots(*line);
+        found.push_back(line);
     }
-    return 2 * led > numbers.size();
+    return 2 * led > numbers.size() ? found : std::vector<TextLine *>();
 }
 
 void put_behind(TextLine &line, TextLine &number)
 {
     line.runs.back().text += ' ';
+    const size_t length = text_of(line).size();
+    for (TextMark &mark : number.marks)
+        mark.at += length;
+    std::move(number.marks.begin(), number.marks.end(), std::back_inserter(line.marks));
     std::move(number.runs.begin(), number.runs.end(), std::back_inserter(line.runs));
     line.right = number.right;
     line.last = number.last;
@@ -309,13 +317,14 @@ void put_numbers_behind_dots(std::vector<TextBlock> &page)
 {
     for (TextBlock &numbers : page) {
         const std::vector<TextLine *> lines = lines_of(numbers.paragraphs);
-        const auto block = std::find_if(page.begin(), page.end(), [&](TextBlock &other) {
-            return !lines.empty() && &other != &numbers && are_led_to(lines, other);
-        });
-        if (block == page.end())
+        std::vector<TextLine *> before;
+        for (size_t i = 0; i < page.size() && before.empty(); ++i)
+            if (&page[i] != &numbers)
+                before = lines_before(page[i], lines);
+        if (before.empty())
             continue;
-        for (TextLine *number : lines)
-            put_behind(*line_before(*block, *number), *number);
+        for (size_t i = 0; i < lines.size(); ++i)
+            put_behind(*before[i], *lines[i]);
         numbers.paragraphs.clear();
     }
 }

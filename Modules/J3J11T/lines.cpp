@@ -24,6 +24,14 @@ std::vector<TextLine *> lines_of(std::span<TextParagraph> paragraphs)
     return lines;
 }
 
+std::string text_of(const TextLine &line)
+{
+    std::string text;
+    for (const TextRun &run : line.runs)
+        text += run.text;
+    return text;
+}
+
 bool goes_on(const TextLine &line)
 {
     const std::string &text = line.runs.front().text;
@@ -56,9 +64,7 @@ bool is_item(const TextLine &line)
 bool ends_in_dots(const TextLine &line)
 {
     constexpr std::string_view DOTS = ".......";
-    std::string text;
-    for (const TextRun &run : line.runs)
-        text += run.text;
+    std::string text = text_of(line);
     std::erase(text, ' ');
     return text.size() > DOTS.size() && text.ends_with(DOTS);
 }
@@ -69,9 +75,7 @@ bool leads_to_number(const TextLine &line)
         return true;
     if (!ChrIsDigit(line.last) && !is_any_of(line.last, u"ivxlc"))
         return false;
-    std::string text;
-    for (const TextRun &run : line.runs)
-        text += run.text;
+    const std::string text = text_of(line);
     const size_t dots = text.rfind("...."), word = text.rfind(' ');
     const bool leader = dots != text.npos && (word == text.npos || word <= dots + 4);
     return leader || (line.lastApart && ChrIsDigit(line.last));

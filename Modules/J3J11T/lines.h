@@ -35,6 +35,8 @@ void align_numbers(std::vector<TableRow> &rows);
 void settle_styles(TextParagraph &paragraph);
 void settle_styles(std::vector<TableRow> &rows);
 
+std::string text_of(const TextLine &line);
+
 bool is_any_of(uint16_t code, const char16_t *characters);
 
 // Whether a line begins in the middle of a sentence.
@@ -49,8 +51,9 @@ bool leads_to_number(const TextLine &line);
 // Whether its dots lead to something that is not part of the line.
 bool ends_in_dots(const TextLine &line);
 
-// Makes one LEADER of the dots that fill a line. Cells of a table need none at their ends.
-void shorten_leaders(TextLine &line, bool inTable);
+// Makes one LEADER of the dots that fill a line, and a few dots where other lines of a sentence are joined to it. Cells of
+// a table need none at their ends.
+void shorten_leaders(TextLine &line, bool inTable, bool flowsOn);
 
 // Whether most of the text of both is bold, and italic, or of neither.
 bool look_alike(const TextParagraph &a, const TextParagraph &b);

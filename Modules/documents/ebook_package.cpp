@@ -62,8 +62,8 @@ std::string write_ebook_package(const Document &document, const std::string &tex
            "<dc-metadata xmlns:dc=\"http://purl.org/dc/elements/1.0/\""
            " xmlns:oebpackage=\"http://openebook.org/namespaces/oeb-package/1.0/\">\n"
            "<dc:Title>" +
-           xml_text(title_of(document)) + "</dc:Title>\n<dc:Identifier id=\"book\">" + identifier(document) +
-           "</dc:Identifier>\n<dc:Language>" + language_code(document.language) +
+           xml_text(title_of(document, Headings(document))) + "</dc:Title>\n<dc:Identifier id=\"book\">" +
+           identifier(document) + "</dc:Identifier>\n<dc:Language>" + language_code(document.language) +
            "</dc:Language>\n</dc-metadata>\n</metadata>\n<manifest>\n<item id=\"text\" href=\"" + address_of(text) +
            "\" media-type=\"text/x-oeb1-document\"/>\n</manifest>\n<spine>\n<itemref idref=\"text\"/>\n</spine>\n"
            "</package>\n";

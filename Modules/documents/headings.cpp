@@ -126,10 +126,9 @@ Headings::Heading Headings::operator[](const TextParagraph &paragraph) const
     return heading == headings_.end() ? Heading() : heading->second;
 }
 
-std::string title_of(const Document &document)
+std::string title_of(const Document &document, const Headings &headings)
 {
     constexpr size_t LONGEST = 80;
-    const Headings headings(document);
     std::string first;
     for (const TextPage &page : document.pages) {
         for (const TextBlock &block : page.blocks) {

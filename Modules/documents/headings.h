@@ -26,4 +26,4 @@ private:
 };
 
 // The first heading, else the first words.
-std::string title_of(const Document &document);
+std::string title_of(const Document &document, const Headings &headings);

@@ -96,7 +96,7 @@ private:
         html_ = ebook ? "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<!DOCTYPE html PUBLIC " : "<!DOCTYPE HTML PUBLIC ";
         html_ += std::string(TYPES[int(level_)]) +
                  ">\n<html>\n<head>\n<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\"" + end_ +
-                 "\n<title>" + escape(title_of(document_)) + "</title>\n";
+                 "\n<title>" + escape(title_of(document_, headings_)) + "</title>\n";
         if (sheets_) {
             html_ += "<style type=\"text/css\">\nbody { font: " + std::to_string(size_) + "pt " + family_of(font_) +
                      "; max-width: 50em; margin: 2em auto; }\n"
@@ -154,7 +154,8 @@ private:
             std::string text;
             for (; i < runs.size() && runs[i].style == style; ++i)
                 text += runs[i].text;
-            text = lines(spell_out_leaders(std::move(text)));
+            const bool leadsOn = i < runs.size() && text.ends_with(LEADER); // to what is set in another style
+            text = lines(spell_out_leaders(std::move(text)) + (leadsOn ? " " : ""));
             const bool space = text.back() == ' '; // looks odd when underlined
             if (space)
                 text.pop_back();

@@ -199,7 +199,7 @@ private:
             rtf_ += ";}";
         }
         rtf_ += "}\n{\\info{\\title ";
-        write_text(title_of(document_));
+        write_text(title_of(document_, headings_));
         rtf_ += "}}\n";
         if (document_.pages.empty())
             return;

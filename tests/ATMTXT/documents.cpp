@@ -251,6 +251,12 @@ TEST_CASE("prices that came as a column of their own stand behind the dots that 
     text.line(1, 900, 151, "1.20");
     CHECK(plain_text(text, {zone({100, 100, 500, 190}, 0), zone({900, 100, 980, 190}, 1)}) ==
           "Rye bread ..... 2.50\nTea ..... 1.20\n");
+
+    Typesetter total; // two numbers beside one line
+    total.line(0, 100, 100, "Total .............");
+    total.line(1, 900, 101, "12");
+    total.line(1, 700, 102, "7");
+    CHECK(plain_text(total, {zone({100, 100, 500, 140}, 0), zone({700, 100, 980, 140}, 1)}).starts_with("Total ....."));
 }
 
 TEST_CASE("numbers of a table column stand on one side")

@@ -131,6 +131,15 @@ TEST_CASE("each format leads to a page number in its own way")
     CHECK(rtf.find("\\tqr\\tldot\\tx9025{\\fs20 Ships\\tab 17}") != std::string::npos);
     write_html(document, HtmlLevel::HTML_4, [&html](std::string_view part, int) { html += part; });
     CHECK(html.find(">Ships ..... 17<") != std::string::npos);
+
+    std::vector<TextRun> &runs = document.pages[0].blocks[0].paragraphs[0].runs; // the number in another style
+    runs = {runs[0], runs[0]};
+    runs[0].text = std::string("Ships") + LEADER;
+    runs[0].style.bold = true;
+    runs[1].text = "17";
+    html.clear();
+    write_html(document, HtmlLevel::HTML_4, [&html](std::string_view part, int) { html += part; });
+    CHECK(html.find("Ships .....</strong> 17<") != std::string::npos);
 }
 
 TEST_CASE("pages on one paper have the margins of the fullest")
