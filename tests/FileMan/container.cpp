@@ -160,6 +160,20 @@ TEST_CASE("streams of any size keep their bytes while they grow and shrink")
         CHECK(content(file->root().stream(name)) == text);
 }
 
+TEST_CASE("a file gets shorter when a stream has given its room back")
+{
+    Folder folder;
+    const std::string path = folder / "short.stg";
+    {
+        auto file = cfb::File::create(path);
+        cfb::Stream stream = file->root().create_stream(u"s");
+        put(stream, pattern(1000000, 0));
+        stream.resize(0);
+        file->commit();
+    }
+    CHECK(fs::file_size(path) < 10000);
+}
+
 // Writes each stream's path, size and sum of bytes; ends with an error for anything that is not as the format says.
 constexpr char OTHER_READER[] = R"(/usr/bin/python3 -c "
 import olefile, sys

@@ -322,12 +322,15 @@ TEST_CASE("a full disk stops one stream of a compound file, not the others")
         const rlimit limit{100000, 100000};
         setrlimit(RLIMIT_FSIZE, &limit);
         CFMStorage storage((media / "x.stg|").c_str(), FM_CREATE | FM_READ_WRITE);
-        CFMStream greedy, other;
+        CFMStream greedy, other, large;
         uint32_t done = 0;
         const std::string start(5000, 'a'), more(400000, 'b');
         storage.CreateStream("greedy", FM_READ_WRITE, greedy);
         greedy.Write(start.data(), uint32_t(start.size()), done);
+        storage.CreateStream("large", FM_READ_WRITE, large);
+        large.Write(std::string(60000, 'a').data(), 60000, done);
         bool good = storage.Commit() == FM_OK;
+        good &= large.Seek(0, 0, done) == FM_OK && large.Write(more.data(), 60000, done) == FM_FULL;
         good &= greedy.Write(more.data(), uint32_t(more.size()), done) == FM_FULL;
         good &= storage.CreateStream("other", FM_READ_WRITE, other) == FM_OK && other.Write("text", 4, done) == FM_OK;
         good &= storage.Commit() == FM_OK;
@@ -337,6 +340,7 @@ TEST_CASE("a full disk stops one stream of a compound file, not the others")
     waitpid(child, &status, 0);
     CHECK(status == 0);
     CHECK(media.read(media / "x.stg|greedy") == std::string(5000, 'a'));
+    CHECK(media.read(media / "x.stg|large") == std::string(60000, 'a'));
     CHECK(media.read(media / "x.stg|other") == "text");
 }
 

@@ -35,8 +35,9 @@ Sectors::~Sectors()
         size_t used = age_.size();
         while (used && !(age_[used - 1] & IN_LAST))
             --used;
-        if (used && used < age_.size() && platform::sync_file(file_))
-            platform::resize_file(file_, int64_t(used + 1) * size_);
+        const int64_t bytes = int64_t(used + 1) * size_;
+        if (used && platform::file_size(file_) > bytes && platform::sync_file(file_))
+            platform::resize_file(file_, bytes);
     }
     platform::close_file(file_);
 }
@@ -197,40 +198,47 @@ void Sectors::make_fresh(Chain &chain, size_t index)
 
 void Sectors::write(Chain &chain, uint64_t position, const void *data, size_t count)
 {
+    const size_t start = size_t(position / size_), end = size_t((position + count + size_ - 1) / size_);
+    const Chain before(chain.begin() + ptrdiff_t(start), chain.begin() + ptrdiff_t(end));
     const char *from = static_cast<const char *>(data);
     std::vector<char> sector;
-    while (count) {
-        const size_t i = size_t(position / size_);
-        const uint32_t offset = uint32_t(position % size_);
-        const uint32_t old = chain[i];
-        size_t part = std::min<size_t>(size_ - offset, count);
-        make_fresh(chain, i);
-        if (part < size_ && chain[i] != old) { // the rest of the sector moves along
-            sector.resize(size_);
-            try {
+    try {
+        while (count) {
+            const size_t i = size_t(position / size_);
+            const uint32_t offset = uint32_t(position % size_);
+            const uint32_t old = chain[i];
+            size_t part = std::min<size_t>(size_ - offset, count);
+            make_fresh(chain, i);
+            if (part < size_ && chain[i] != old) { // the rest of the sector moves along
+                sector.resize(size_);
                 read_raw(uint64_t(old + 1) * size_, sector.data(), size_);
                 std::memcpy(&sector[offset], from, part);
                 put(chain[i], 0, sector.data(), size_);
-            } catch (...) { // the old place has the rest still
-                link(old, next_[chain[i]]);
-                if (i)
-                    link(chain[i - 1], old);
-                release(chain[i]);
-                chain[i] = old;
-                throw;
+            } else {
+                for (size_t k = i; part + size_ <= count; ++k) { // sectors that follow each other at once
+                    make_fresh(chain, k + 1);
+                    if (chain[k + 1] != chain[k] + 1)
+                        break;
+                    part += size_;
+                }
+                put(chain[i], offset, from, part);
             }
-        } else {
-            for (size_t k = i; part + size_ <= count; ++k) { // sectors that follow each other at once
-                make_fresh(chain, k + 1);
-                if (chain[k + 1] != chain[k] + 1)
-                    break;
-                part += size_;
-            }
-            put(chain[i], offset, from, part);
+            from += part;
+            position += part;
+            count -= part;
         }
-        from += part;
-        position += part;
-        count -= part;
+    } catch (...) { // the old places have their content still
+        for (size_t i = start; i < end; ++i) {
+            const uint32_t old = before[i - start], fresh = chain[i];
+            if (fresh == old)
+                continue;
+            link(old, next_[fresh]);
+            if (i)
+                link(chain[i - 1], old);
+            release(fresh);
+            chain[i] = old;
+        }
+        throw;
     }
 }
 
@@ -243,10 +251,6 @@ void Sectors::resize(Chain &chain, uint64_t bytes)
         chain.resize(wanted);
         if (wanted)
             link(chain.back(), END_OF_CHAIN);
-        while (!next_.empty() && next_.back() == FREE_SECTOR && is_fresh(uint32_t(next_.size() - 1))) {
-            next_.pop_back(); // what nobody needs any more does not make the file longer
-            age_.pop_back();
-        }
     }
     const size_t before = chain.size();
     try {
@@ -356,6 +360,10 @@ void Sectors::write_header(const Roots &roots)
 
 void Sectors::commit(const Roots &roots)
 {
+    while (!next_.empty() && next_.back() == FREE_SECTOR && is_fresh(uint32_t(next_.size() - 1))) {
+        next_.pop_back(); // what nobody needs any more does not make the file longer
+        age_.pop_back();
+    }
     settle_table();
     write_table();
     if (platform::file_size(file_) < int64_t(next_.size() + 1) * size_ &&
