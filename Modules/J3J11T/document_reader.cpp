@@ -257,8 +257,9 @@ void DocumentReader::start_block(const AtmPage &header)
     block_->paragraphs.emplace_back();
     style_ = TextStyle();
     mLineOpen_ = false;
-    if (zone.kind == AtmZone::Picture && pictures_) {
+    if (zone.kind != AtmZone::Text)
         block_->alignment = place_of(zone.rect, header.rect.left, header.rect.right);
+    if (zone.kind == AtmZone::Picture && pictures_) {
         block_->picture = [pictures = pictures_, page = header_, rect] { return pictures->cut(page, rect); };
     }
 }
@@ -301,7 +302,10 @@ bool DocumentReader::read_page(Document &document)
         if (!block.rows.empty() && block.rows.back().cells.empty())
             block.rows.pop_back();
     }
-    (lines_ == Lines::FLOW ? let_text_flow : keep_page_lines)(*page_, header.language);
+    if (lines_ == Lines::FLOW)
+        let_text_flow(*page_, header.language, header.resolution);
+    else
+        keep_page_lines(*page_, header.language);
     put_marks_in();
     put_pictures_in_order(*page_);
     return true;

@@ -59,7 +59,7 @@ private:
 
 // Makes paragraphs of the lines of a page, as a person would read them: paragraphs that the columns tore apart are
 // joined, divided words become whole, and short lines stay lines.
-void let_text_flow(std::vector<TextBlock> &page, int language);
+void let_text_flow(std::vector<TextBlock> &page, int language, int resolution);
 
 // Keeps the lines outside tables as they are.
 void keep_page_lines(std::vector<TextBlock> &page, int language);

@@ -89,10 +89,11 @@ void join_within(std::vector<TextParagraph> &paragraphs)
     }
 }
 
-void join_paragraphs(std::vector<TextBlock> &page)
+void join_paragraphs(std::vector<TextBlock> &page, int resolution)
 {
     for (TextBlock &block : page)
         join_within(block.paragraphs);
+    find_indents(page, resolution);
     for (size_t b = 0; b < page.size(); ++b) {
         auto &paragraphs = page[b].paragraphs;
         while (!paragraphs.empty()) {
@@ -201,11 +202,11 @@ void append(TextParagraph &paragraph, TextParagraph &next)
     next.lines.clear();
 }
 
-void let_text_flow(std::vector<TextBlock> &page, int language)
+void let_text_flow(std::vector<TextBlock> &page, int language, int resolution)
 {
     Hyphens hyphens(language);
     find_line_ends(page);
-    join_paragraphs(page);
+    join_paragraphs(page, resolution);
     for (TextBlock &block : page) {
         for (TextParagraph &paragraph : block.paragraphs) {
             make_words(paragraph, hyphens);

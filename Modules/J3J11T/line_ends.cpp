@@ -339,6 +339,7 @@ void find_line_ends(std::vector<TextBlock> &page)
         columns.push_back(find_column(page, block));
     for (size_t b = 0; b < page.size(); ++b) {
         for (TextParagraph &paragraph : page[b].paragraphs) {
+            paragraph.margin = columns[b].left;
             paragraph.room = columns[b].right;
             check_alignment(paragraph, columns[b]);
         }

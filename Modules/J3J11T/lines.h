@@ -31,6 +31,9 @@ void align_in_column(std::vector<TextParagraph> &paragraphs, Span column);
 // Numbers of a column stand on the right when one of them does: the longest fill the column and seem to stand left.
 void align_numbers(std::vector<TableRow> &rows);
 
+// Finds how far they stand inside their columns; lines are pixels of that resolution.
+void find_indents(std::vector<TextBlock> &page, int resolution);
+
 // One style for each stretch of words.
 void settle_styles(TextParagraph &paragraph);
 void settle_styles(std::vector<TableRow> &rows);

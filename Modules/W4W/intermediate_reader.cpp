@@ -8,6 +8,7 @@
 #include "chr.h"
 #include "document_reader.h"
 #include "icf_picture.h"
+#include "line_lengths.h"
 #include "page_extras.h"
 
 namespace {
@@ -101,7 +102,7 @@ bool IntermediateReader::read_page(Document &document)
     text.finish();
     page.paper = paper_;
     page.margins = {margins_.left, margins_.top, paper_.cx - right_edge(), margins_.bottom};
-    let_text_flow(page.blocks, language_of(document.language));
+    let_text_flow(page.blocks, language_of(document.language), PIXELS_PER_INCH);
     put_marks(page.blocks);
     put_pictures_in_order(page.blocks);
     return true;

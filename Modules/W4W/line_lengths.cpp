@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int PIXELS_PER_INCH = 300, POINTS_PER_INCH = 72, TWIPS_PER_INCH = 1440;
+constexpr int POINTS_PER_INCH = 72, TWIPS_PER_INCH = 1440;
 constexpr int LOWEST = 1 << 24; // place that a damaged file can give, pixels
 constexpr int LINE_STEP = 50;   // where nothing tells it, pixels
 enum { LEFT, RIGHT, CENTRE, JUSTIFIED };

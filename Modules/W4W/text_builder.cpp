@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int PIXELS_PER_INCH = 300, TWIPS_PER_INCH = 1440; // of blocks and lines
+constexpr int TWIPS_PER_INCH = 1440;
 
 size_t length_of(const TextLine &line)
 {

@@ -55,10 +55,12 @@ struct TextLine {
 struct TextParagraph {
     int alignment = 0;           // 0 left, 1 right, 2 centred, 3 justified
     bool apart = false;          // the page leaves space above it
-    int firstIndent = 0;         // of its first line, twips
+    int leftIndent = 0;          // twips
+    int firstIndent = 0;         // of its first line, further in than the others; twips
+    bool item = false;           // of a list: its first word stands before the text
     int spaceBefore = -1;        // twips; -1: what `apart` tells
     int lineSpacing = 1;         // 2 for one and a half, 3 for double; less is single
-    int room = 0;                // how far to the right its lines could go, pixels
+    int margin = 0, room = 0;    // how far its lines could go to the left and right, pixels
     std::vector<TextLine> lines; // until the text flows
     std::vector<TextRun> runs;   // then: its words, with a line feed where a line is kept
     std::vector<TextMark> marks; // until they are part of the runs
@@ -89,7 +91,7 @@ struct TextBlock {
     std::vector<TableRow> rows;
     bool continues = false;           // its first paragraph belongs to an earlier block and was joined there
     std::function<Picture()> picture; // made when it is written, so that one at a time is in memory
-    int alignment = 0;                // of the picture
+    int alignment = 0;                // of the picture or table
 
     int size() const; // of most of its text
 };

@@ -32,8 +32,11 @@ void apply(TextParagraph &paragraph, const OUTPARAGRAPH &wanted, const OUTCHARAC
 {
     if (wanted.Alignment != OUT_AUTO)
         paragraph.alignment = wanted.Alignment == OUT_PREDEFINED ? std::clamp(wanted.nAlignment, 0, 3) : 0;
-    if (wanted.ParagraphIndent != OUT_AUTO)
+    if (wanted.ParagraphIndent != OUT_AUTO) {
         paragraph.firstIndent = wanted.ParagraphIndent == OUT_PREDEFINED ? wanted.nFirstLineIndent : 0;
+        paragraph.leftIndent = 0;
+        paragraph.item = false;
+    }
     if (wanted.SpaceBefore != OUT_AUTO)
         paragraph.spaceBefore = wanted.SpaceBefore == OUT_PREDEFINED ? std::max(wanted.nSpaceBefore, 0) : 0;
     if (wanted.LineSpacing != OUT_AUTO)

@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <iconv.h>
 #include <map>
+#include <numeric>
 #include <span>
 
 #include "headings.h"
@@ -17,7 +18,8 @@
 
 namespace {
 
-enum { LEFT = 0, JUSTIFIED = 3 }; // of TextParagraph::alignment
+enum { LEFT, RIGHT, CENTRE, JUSTIFIED }; // of TextParagraph::alignment
+constexpr int CELL_GAP = 70;             // between a cell's edge and its text, twips
 constexpr int TWIPS_PER_POINT = 20;
 constexpr SIZE USUAL_PAPER{11905, 16837};
 constexpr int USUAL_MARGIN = 1440, LEAST_MARGIN = 360; // printers reach no further
@@ -277,7 +279,6 @@ private:
 
     void write_paragraph(const TextParagraph &paragraph, bool apart, bool aboveTable)
     {
-        constexpr int LEAST_INDENT = 100;                                   // twips
         const bool kept = paragraph.text().find('\n') != std::string::npos; // lines of their own would be stretched
         const bool left = paragraph.has_leader() || (kept && paragraph.alignment == JUSTIFIED);
         begin_paragraph(left ? LEFT : paragraph.alignment);
@@ -295,11 +296,22 @@ private:
             command("\\sa", paragraph.size() * TWIPS_PER_POINT / 2);
         if (paragraph.has_leader()) // several lines, often of several levels
             command("\\tqr\\tldot\\tx", text_width());
-        else if (paragraph.firstIndent >= LEAST_INDENT)
-            command("\\fi", paragraph.firstIndent);
+        else
+            write_indents(paragraph);
         write_line_spacing(paragraph);
         write_runs(paragraph, level ? headingSize : paragraph.size());
         rtf_ += "\\par\n";
+    }
+
+    void write_indents(const TextParagraph &paragraph)
+    {
+        constexpr int LEAST = 100; // twips
+        const int left = std::min(paragraph.leftIndent, text_width() / 2),
+                  first = std::max(paragraph.firstIndent, -left);
+        if (left >= LEAST)
+            command("\\li", left);
+        if (std::abs(first) >= LEAST)
+            command("\\fi", first);
     }
 
     void write_line_spacing(const TextParagraph &paragraph)
@@ -324,8 +336,11 @@ private:
             if (style.color)
                 command("\\cf", style.color & 15);
             rtf_ += ' ';
-            for (; i < runs.size() && runs[i].style == style; ++i)
+            for (; i < runs.size() && runs[i].style == style; ++i) {
                 write_text(runs[i].text);
+                if (i == 0 && paragraph.item && runs[i].text.ends_with(' '))
+                    rtf_.replace(rtf_.size() - 1, 1, "\\tab ");
+            }
             rtf_ += '}';
         }
     }
@@ -369,8 +384,42 @@ private:
         ((rtf_ += "\\'") += HEX[byte >> 4]) += HEX[byte & 15];
     }
 
+    // The longest word of a cell with the space beside it, which a column measured on paper may not have.
+    static int least_width(const std::vector<TextParagraph> &cell, int size)
+    {
+        int longest = 0, width = 0; // hundredths of the letters' size
+        for (const TextParagraph &paragraph : cell) {
+            for (const char c : paragraph.text() + ' ') {
+                const bool ends = c == ' ' || c == '\n' || c == '-';
+                width += (c & 0xC0) == 0x80 ? 0 : c >= 'A' && c <= 'Z' ? 75 : 52;
+                longest = std::max(longest, width);
+                width = ends ? 0 : width;
+            }
+        }
+        return longest * size * TWIPS_PER_POINT / 100 + 2 * CELL_GAP;
+    }
+
+    // The right edges of the columns, as far apart as their words need it.
+    static std::vector<int> column_edges(const TextBlock &block, const TableColumns &columns)
+    {
+        const std::vector<int> &measured = columns.edges();
+        std::vector<int> widths;
+        for (size_t i = 0; i < measured.size(); ++i)
+            widths.push_back(measured[i] - (i ? measured[i - 1] : 0));
+        for (const TableRow &row : block.rows) {
+            int edge = 0;
+            for (size_t i = 0; i < std::min(row.cells.size(), row.widths.size()); ++i) {
+                const size_t before = columns.up_to(edge), column = columns.up_to(edge += row.widths[i]);
+                if (column == before + 1)
+                    widths[before] = std::max(widths[before], least_width(row.cells[i], block.size()));
+            }
+        }
+        std::partial_sum(widths.begin(), widths.end(), widths.begin());
+        return widths;
+    }
+
     // Right edges of a row's cells. Those of one column differ a little from row to row on a scanned page.
-    static std::vector<int> edges_of(const TableRow &row, const TableColumns &columns)
+    static std::vector<int> edges_of(const TableRow &row, const TableColumns &columns, const std::vector<int> &common)
     {
         constexpr int UNKNOWN_WIDTH = 1440;
         std::vector<int> edges;
@@ -378,8 +427,8 @@ private:
         for (size_t i = 0; i < row.cells.size(); ++i) {
             edge += i < row.widths.size() ? row.widths[i] : UNKNOWN_WIDTH;
             const size_t column = columns.up_to(edge);
-            const int common = column && i < row.widths.size() ? columns.edges()[column - 1] : edge;
-            edges.push_back(edges.empty() ? common : std::max(common, edges.back() + 1));
+            const int own = column && i < row.widths.size() ? common[column - 1] : edge;
+            edges.push_back(edges.empty() ? own : std::max(own, edges.back() + 1));
         }
         return edges;
     }
@@ -387,12 +436,14 @@ private:
     void write_table(const TextBlock &block)
     {
         const TableColumns columns(block.rows);
+        const std::vector<int> common = column_edges(block, columns);
         const int size = block.size(); // one for all: sizes of single numbers are hard to measure
         for (const TableRow &row : block.rows) {
             if (row.cells.empty())
                 continue;
-            rtf_ += "\\trowd\\trgaph70\\trleft0";
-            for (const int edge : edges_of(row, columns)) {
+            command("\\trowd\\trgaph", CELL_GAP);
+            rtf_ += block.alignment == CENTRE ? "\\trqc" : "\\trleft0";
+            for (const int edge : edges_of(row, columns, common)) {
                 for (const char *side : {"t", "l", "b", "r"})
                     rtf_ += std::string("\\clbrdr") + side + "\\brdrs\\brdrw10";
                 command("\\cellx", edge);

@@ -53,8 +53,8 @@ Document read_back(const std::string &file)
     return document;
 }
 
-// The text that a user gets of typed letters.
-std::string plain_text(Typesetter text, const std::vector<atm::Zone> &zones, int language = -1)
+// What a user gets of typed letters.
+Document document_of(Typesetter text, const std::vector<atm::Zone> &zones, int language = -1)
 {
     atm::Page page = text.page(zones);
     std::vector<LETTER> sorted = atm::sort_page(page);
@@ -65,7 +65,12 @@ std::string plain_text(Typesetter text, const std::vector<atm::Zone> &zones, int
     AtmPage header;
     header.language = language;
     REQUIRE(atm::append_to_file(file.path.c_str(), atm::page_records(page, header)) == ZOV_OK);
-    return write_text(read_back(file.path));
+    return read_back(file.path);
+}
+
+std::string plain_text(const Typesetter &text, const std::vector<atm::Zone> &zones, int language = -1)
+{
+    return write_text(document_of(text, zones, language));
 }
 
 } // namespace
@@ -202,6 +207,30 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
         CHECK(plain_text(text, {zone(around, 0), zone({100, 700, 1260, 800}, 1)}) ==
               std::string(c.text) + "\n" + column + " that the words there had room enough.\n");
     }
+}
+
+TEST_CASE("paragraphs stand as far inside their column as on the page")
+{
+    Typesetter text;
+    const std::pair<int, const char *> lines[] = {
+        {100, "This column is much wider than what stands inside it, and"},
+        {100, "its lines begin at the margin."},
+        {160, "A new paragraph begins with an indent, whatever it may be"},
+        {100, "about, and ends here."},
+        {200, "What others wrote stands further inside, with"},
+        {200, "all of its lines, and ends here."},
+        {100, "a)    An item of a list, with its text further inside and"},
+        {220, "not below its mark."},
+        {100, "b)    A short one."},
+    };
+    int y = 100;
+    for (const auto &[x, line] : lines)
+        text.line(0, x, y += Typesetter::LINE_STEP, line);
+    const Document document = document_of(text, {zone({100, 100, 1260, y + 40}, 0)});
+    std::string indents; // of the paragraph and of its first line
+    for (const TextParagraph &p : document.pages[0].blocks[0].paragraphs)
+        indents += std::to_string(p.leftIndent) + (p.item ? " item " : " ") + std::to_string(p.firstIndent) + "; ";
+    CHECK(indents == "0 0; 0 288; 480 0; 576 item -576; 576 item -576; ");
 }
 
 TEST_CASE("hyphens that belong to a word stay when a line ends there")

@@ -1,7 +1,6 @@
 // Which document formats are found in a folder of converters.
-#include <doctest/doctest.h>
-
 #include <algorithm>
+#include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
 #include <string>

@@ -124,7 +124,8 @@ private:
         }
         paragraph.font = numbers("SFF", 3);
         if (next() == "SFF") { // a page without text
-            expect(numbers("SFF") == std::vector<int>{1, 1, -1} && numbers("SFS") == std::vector<int>{10} && take("HNL"),
+            expect(numbers("SFF") == std::vector<int>{1, 1, -1} && numbers("SFS") == std::vector<int>{10} &&
+                       take("HNL"),
                    "a zone of an empty page");
             return paragraph;
         }
@@ -186,15 +187,14 @@ private:
                 const Letter blank = letter();
                 expect(!line.empty(), "a line begins with a letter");
                 for (int i = 0; i < 36; ++i)
-                    expect(blank.bytes[size_t(i)]
-                               == (i == CODE || i == CODE + 1 ? 0x20
-                                   : i >= LANGUAGE            ? line.back().bytes[size_t(i)]
-                                                              : 0),
+                    expect(blank.bytes[size_t(i)] == (i == CODE || i == CODE + 1 ? 0x20
+                                                      : i >= LANGUAGE            ? line.back().bytes[size_t(i)]
+                                                                                 : 0),
                            "a space holds its code and the languages before it");
                 space = true;
             }
-            const bool announced = switch_style("BBT", "EBT", bold_) | switch_style("ITO", "ITF", italic_)
-                                   | switch_style("BUL", "EUL", underlined_) | announce_size();
+            const bool announced = switch_style("BBT", "EBT", bold_) | switch_style("ITO", "ITF", italic_) |
+                                   switch_style("BUL", "EUL", underlined_) | announce_size();
             const bool divides = next() == "SHL";
             if (divides)
                 at_ += 5;

@@ -1,14 +1,12 @@
 // Pages of a host through the result file and into documents: what is in the file, threads, and failures.
-#include <doctest/doctest.h>
-
 #include <algorithm>
 #include <csignal>
+#include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
-#include <thread>
-
 #include <sys/resource.h>
+#include <thread>
 #include <unistd.h>
 
 #include "ATMTXT/format_table.h"
@@ -101,9 +99,10 @@ TEST_CASE("the result file holds the page, its layout and every byte of its lett
     REQUIRE(zones.size() == 4);
     const std::vector<int> kinds{zones[0].header[0], zones[1].header[0], zones[2].header[0], zones[3].header[0]};
     CHECK(kinds == std::vector<int>{0, 0, 1, 2});
-    CHECK(std::vector(zones[3].header.begin() + 1, zones[3].header.begin() + 5) == std::vector<int>{4800, 4704, 8160, 7200});
-    CHECK(text_of(zones[0].paragraphs)
-          == "Once upon a time a|king had two boys|and they went to-~|gether into woods where|#");
+    CHECK(std::vector(zones[3].header.begin() + 1, zones[3].header.begin() + 5) ==
+          std::vector<int>{4800, 4704, 8160, 7200});
+    CHECK(text_of(zones[0].paragraphs) ==
+          "Once upon a time a|king had two boys|and they went to-~|gether into woods where|#");
     CHECK(text_of(zones[1].paragraphs) == "nobody hears.|#The king was sad, and|told it everybody.|#");
     CHECK(zones[1].paragraphs[1].layout[4] == 192); // the first line's indent: 40 pixels
 
@@ -207,8 +206,8 @@ TEST_CASE("one page is sorted while another is written")
         const HostPage page;
         AtmSort(page.image);
         const std::vector<LETTER> letters = page.letters();
-        equal += letters.size() == expected.size()
-                 && std::memcmp(letters.data(), expected.data(), letters.size() * sizeof(LETTER)) == 0;
+        equal += letters.size() == expected.size() &&
+                 std::memcmp(letters.data(), expected.data(), letters.size() * sizeof(LETTER)) == 0;
     }
     writer.join();
     CHECK(equal == ROUNDS);
@@ -242,10 +241,7 @@ TEST_CASE("what cannot be written ends in its status, and nothing is lost")
         }
         CHECK(contents(document) == "older");
     }
-    SUBCASE("a full device")
-    {
-        CHECK(AtmConvert(page.image, "/dev/full", 0) == ZOV_FILE_DISK_FULL);
-    }
+    SUBCASE("a full device") { CHECK(AtmConvert(page.image, "/dev/full", 0) == ZOV_FILE_DISK_FULL); }
     SUBCASE("a document that is the result file")
     {
         fs::create_hard_link(file, folder / "same");
@@ -288,9 +284,9 @@ TEST_CASE("what cannot be written ends in its status, and nothing is lost")
     if (fs::is_regular_file(document)) {
         request.DocName = document.c_str();
         CHECK(TxtConvert(&request) == ZOV_OK);
-        CHECK(contents(document)
-              == "Once upon a time a king had two boys and they went together into woods where nobody hears.\n"
-                 "The king was sad, and told it everybody.\n\nName\t1.50\n\t12.25\n");
+        CHECK(contents(document) ==
+              "Once upon a time a king had two boys and they went together into woods where nobody hears.\n"
+              "The king was sad, and told it everybody.\n\nName\t1.50\n\t12.25\n");
     }
 }
 

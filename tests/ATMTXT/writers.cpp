@@ -142,6 +142,26 @@ TEST_CASE("each format leads to a page number in its own way")
     CHECK(html.find("Ships .....</strong> 17<") != std::string::npos);
 }
 
+TEST_CASE("a word processor has room for the indents and the narrowest columns of a page")
+{
+    TextParagraph item = paragraph("a) Ships");
+    item.runs = {{{}, "a) "}, {{}, "Ships"}};
+    item.leftIndent = 600;
+    item.firstIndent = -500;
+    item.item = true;
+    Document document;
+    document.pages.resize(1);
+    document.pages[0].blocks.resize(2);
+    document.pages[0].blocks[0].paragraphs = {item};
+    document.pages[0].blocks[1].rows = {{{{paragraph("Ships")}, {paragraph("17")}}, {2000, 150}}};
+    std::string rtf;
+    write_rtf(document, RtfFor::WINDOWS, [&rtf](std::string_view part, int) { rtf += part; });
+    for (const std::string part : {"\\li600\\fi-500{\\fs20 a)\\tab Ships}", "\\cellx2000", "\\cellx2452"}) {
+        CAPTURE(part);
+        CHECK(rtf.find(part) != std::string::npos);
+    }
+}
+
 TEST_CASE("pages on one paper have the margins of the fullest")
 {
     Document document;
