@@ -8,6 +8,7 @@
 #include "forks.h"
 #include "languages.h"
 #include "look_alikes.h"
+#include "word_lists.h"
 
 namespace reading {
 namespace {
@@ -30,8 +31,8 @@ void silence_library()
 // A model's file is read once for all threads; left to itself, the library does it for each, and copies it once more.
 struct ModelFile {
     std::mutex mutex;
-    std::string model;
-    bool shapes = false;
+    std::string languages;
+    bool shapes = false, wordLists = true;
     std::shared_ptr<const std::vector<char>> bytes;
 };
 
@@ -41,16 +42,31 @@ ModelFile &last_file()
     return last;
 }
 
-std::shared_ptr<const std::vector<char>> bytes_of(const std::string &model, bool shapes)
+// Of the first language.
+std::shared_ptr<const std::vector<char>> bytes_for(const std::string &languages, bool shapes)
 {
     ModelFile &last = last_file();
     std::lock_guard lock(last.mutex);
-    if (!last.bytes || last.model != model || last.shapes != shapes) {
+    if (!last.bytes || last.languages != languages || last.shapes != shapes) {
+        const std::string model = languages.substr(0, languages.find('+'));
         last.bytes = std::make_shared<const std::vector<char>>(shapes ? read_shapes(model) : read_model(model));
-        last.model = model;
+        last.languages = languages;
         last.shapes = shapes;
+        last.wordLists = true;
     }
     return last.bytes;
+}
+
+// The first engine for these languages leaves its lists of words to all that come after it. Those would copy them
+// twice before they see that: three quarters of the time that an engine needs to start.
+void forget_word_lists(const std::shared_ptr<const std::vector<char>> &loaded)
+{
+    ModelFile &last = last_file();
+    std::lock_guard lock(last.mutex);
+    if (last.bytes != loaded || !last.wordLists)
+        return;
+    last.bytes = std::make_shared<const std::vector<char>>(without_word_lists(*loaded));
+    last.wordLists = false;
 }
 
 // For the further models of a page, and those that a model asks for itself.
@@ -63,15 +79,19 @@ bool read_file(const char *name, std::vector<char> *bytes)
 bool load_networks(tesseract::TessBaseAPI &engine, const std::string &languages)
 {
     constexpr auto KIND = tesseract::OEM_LSTM_ONLY;
-    const auto first = bytes_of(languages.substr(0, languages.find('+')), false);
-    return 0 == (first->empty() ? engine.Init(nullptr, languages.c_str(), KIND)
-                                : engine.Init(first->data(), int(first->size()), languages.c_str(), KIND, nullptr, 0,
-                                              nullptr, nullptr, false, read_file));
+    const auto first = bytes_for(languages, false);
+    if (first->empty())
+        return engine.Init(nullptr, languages.c_str(), KIND) == 0;
+    const bool loaded = 0 == engine.Init(first->data(), int(first->size()), languages.c_str(), KIND, nullptr, 0,
+                                         nullptr, nullptr, false, read_file);
+    if (loaded)
+        forget_word_lists(first);
+    return loaded;
 }
 
 bool load_shapes(tesseract::TessBaseAPI &engine, const std::string &language)
 {
-    const auto bytes = bytes_of(language, true);
+    const auto bytes = bytes_for(language, true);
     return !bytes->empty() &&
            0 == engine.Init(bytes->data(), int(bytes->size()), language.c_str(), tesseract::OEM_TESSERACT_ONLY, nullptr,
                             0, nullptr, nullptr, false, nullptr);
