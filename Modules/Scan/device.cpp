@@ -62,15 +62,17 @@ Reply Device::ask(const Request &request)
     else if (!is_open())
         throw Failure(VSC_NO_DEVICE);
     Reply reply = program().ask(request);
-    if (request.what == Ask::OPEN) {
+    if (request.what == Ask::OPEN)
         settings_ = {{Ask::OPEN, 0, 0, reply.text}};
-    } else if (request.what == Ask::OPTION || (request.what == Ask::SET && request.id != VSC_RESET)) {
-        std::erase_if(settings_, [&](const Request &old) {
-            return old.what == request.what && old.id == request.id && request.what == Ask::SET;
-        });
-        settings_.push_back(request);
-    }
+    else if (request.what == Ask::OPTION || (request.what == Ask::SET && request.id != VSC_RESET))
+        remember(request);
     return reply;
+}
+
+void Device::remember(const Request &setting)
+{
+    std::erase_if(settings_, [&](const Request &old) { return old.what == Ask::SET && old.id == setting.id; });
+    settings_.push_back(setting);
 }
 
 void Device::scan(ScanImageDescriptor &image, uint32_t linesPerCall, VSC_LINE_CALLBACK callback)

@@ -1,5 +1,5 @@
-// The scanner that is in use, whichever program drives it: when one has died, the next question starts a fresh one, which is
-// told again what the scanner was set to.
+// The scanner that is in use, whichever program drives it: when one has died, the next question starts a fresh one and
+// tells it again what the scanner was set to.
 #pragma once
 
 #include <memory>
@@ -22,6 +22,7 @@ public:
 private:
     ScannerProgram &program();
     void set_again(ScannerProgram &program) const;
+    void remember(const Request &setting);
 
     std::unique_ptr<ScannerProgram> program_;
     std::vector<Request> settings_; // the first opens the device

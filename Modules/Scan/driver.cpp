@@ -7,6 +7,7 @@
 #include <fstream>
 #include <mutex>
 #include <new>
+#include <pthread.h>
 #include <string>
 #include <utility>
 #include <vector>
@@ -20,10 +21,13 @@ namespace {
 
 using Settings = std::vector<std::pair<std::string, std::string>>;
 
-std::mutex inUse; // for all that follows, but not while a page comes in
+std::mutex mutex; // of all that follows; free while a page comes in
 Device device;
 bool isScanning = false; // the device has no time for questions meanwhile
 Failure lastFailure(VSC_OK);
+
+// The thread that held it does not exist in a forked child.
+[[maybe_unused]] const int forks = pthread_atfork(nullptr, nullptr, [] { new (&mutex) std::mutex; });
 
 // No exception leaves the module.
 template <class Work>
@@ -51,7 +55,7 @@ VSCSTATUS status_of(const Failure &failure)
 template <class Work>
 VSCSTATUS guarded(Work &&work)
 {
-    const std::lock_guard lock(inUse);
+    const std::lock_guard lock(mutex);
     return status_of(isScanning ? Failure(VSC_IN_USE) : failure_of(work));
 }
 
@@ -127,7 +131,7 @@ void open_device(const Settings &settings)
 
 // ---- start and stop ----
 
-// Its program starts when a scanner is opened.
+// Nothing starts before a scanner is opened.
 DRIVER VSCSTATUS VscInit(uint32_t, const char *, const char *, const char *, uint32_t, uint32_t, uint32_t, uint32_t)
 {
     return {VSC_OK, 0};
@@ -229,7 +233,7 @@ DRIVER void VscGetStatusText(int32_t, uint32_t r, uint32_t detail, char *buffer,
 {
     char ours[128] = "";
     ZovGetErrorText(ZOVERR(r), ours, sizeof ours);
-    const std::lock_guard lock(inUse);
+    const std::lock_guard lock(mutex);
     std::string text = detail && detail == lastFailure.detail ? lastFailure.words : ours;
     if (!lastFailure.about.empty())
         text += " \n " + lastFailure.about;
@@ -265,7 +269,7 @@ DRIVER VSCSTATUS VscScanImage(int32_t, uint32_t, ScanImageDescriptor *image, uin
         return begun;
     *image = {};
     const Failure failure = failure_of([&] { device.scan(*image, linesPerCall, callback); });
-    const std::lock_guard lock(inUse);
+    const std::lock_guard lock(mutex);
     isScanning = false;
     return status_of(failure);
 }

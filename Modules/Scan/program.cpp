@@ -113,25 +113,18 @@ void ScannerProgram::read_page(uint8_t *lines, size_t size, const Wait &wait)
 
 void ScannerProgram::end_page(const Wait &wait) { next_slot(wait); }
 
-void ScannerProgram::stop_page()
-{
-    if (!isPageComing_)
-        return;
-    try {
-        send({Ask::STOP});
-        skip_page(100ms);       // most are quick
-    } catch (const Failure &) { // the next question meets it
-    }
-}
+void ScannerProgram::stop_page() { has_stopped(100ms); } // most devices are quick
 
-// False when its end does not come in time.
-bool ScannerProgram::skip_page(milliseconds most)
+// False when the page does not come to its end in time.
+bool ScannerProgram::has_stopped(milliseconds most)
 {
     const Wait in_time = [last = Clock::now() + most]() {
         if (Clock::now() >= last)
             throw Failure(VSC_DEVICE_FAILED);
     };
     try {
+        if (isPageComing_)
+            send({Ask::STOP});
         while (isPageComing_)
             next_slot(in_time);
     } catch (const Failure &) { // so a stopped page ends, too
@@ -139,4 +132,4 @@ bool ScannerProgram::skip_page(milliseconds most)
     return !isPageComing_;
 }
 
-bool ScannerProgram::is_ready() { return !process_.ended() && skip_page(10s); }
+bool ScannerProgram::is_ready() { return !process_.ended() && has_stopped(10s); }

@@ -40,14 +40,14 @@ public:
     // A device may need seconds to bring its lamp back or to throw the paper out: this does not wait for that.
     void stop_page();
 
-    // Whether it can be asked. Waits some time for the end of a page that was stopped.
+    // Whether it can be asked; waits for the end of a page that was stopped, for some seconds.
     bool is_ready();
 
 private:
     void send(const Request &request);
     Reply receive(const Wait &wait);
     void next_slot(const Wait &wait);
-    bool skip_page(milliseconds most);
+    bool has_stopped(milliseconds most);
 
     Ring ring_;
     child_process::ChildProcess process_;

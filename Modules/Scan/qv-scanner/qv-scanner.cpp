@@ -11,9 +11,9 @@
 #include "scanner.h"
 #include "sheet.h"
 
-// Drivers read in a thread that they cancel at the end of a page, and they ask for it to be cancelled wherever it stands:
+// Drivers read in a thread that they cancel at the end of a page, and ask for it to be cancelled wherever it stands:
 // also inside the C library, with a lock that then stays closed for ever. They find this function before the library's.
-// It leaves such threads as all threads begin, to be cancelled only where they wait.
+// It leaves their threads as all threads begin, to be cancelled only where they wait.
 extern "C" __attribute__((visibility("default"))) int pthread_setcanceltype(int, int *before)
 {
     if (before)

@@ -1,7 +1,7 @@
-// Reads one sheet and hands it to the host line by line, as far as the device tells beforehand how many there are.
+// Reads one sheet and hands it to the host: as it comes, when the device says beforehand how many lines there will be.
 #pragma once
 
 #include "scanner.h"
 
-// Everything but the last, empty answer. Throws what goes wrong, and when the host wants to stop.
+// All answers but the last, empty one. Throws what goes wrong, and when the host wants to stop.
 void scan_sheet(Scanner &scanner);
