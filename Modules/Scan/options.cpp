@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "failure.h"
-#include "sane_status.h"
 
 namespace {
 

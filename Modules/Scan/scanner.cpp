@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "failure.h"
-#include "sane_status.h"
 
 namespace {
 

@@ -1,0 +1,50 @@
+// For processors that multiply and sum up four pairs of bytes in one instruction.
+#if defined(__AVX512VNNI__)
+#include <immintrin.h>
+
+#define KIND avx512
+#include "kernels_for.h"
+
+namespace reading::avx512 {
+namespace {
+
+// The instruction wants one side without a sign, so the inputs are shifted up by 128.
+template <int BLOCKS>
+void multiply_blocks(const Weights &matrix, int block, const int8_t *inputs, float *results)
+{
+    const int8_t *weights = matrix.weights + int64_t(block) * matrix.groups * 64;
+    __m512i sums[BLOCKS];
+    for (int i = 0; i < BLOCKS; ++i)
+        sums[i] = _mm512_loadu_si512(matrix.shiftedConstants + (block + i) * 16);
+    for (int group = 0; group < matrix.groups; ++group) {
+        int32_t four;
+        __builtin_memcpy(&four, inputs + group * 4, sizeof four);
+        const __m512i shifted = _mm512_set1_epi32(int32_t(uint32_t(four) ^ 0x80808080u));
+        for (int i = 0; i < BLOCKS; ++i)
+            sums[i] = _mm512_dpbusd_epi32(sums[i], shifted,
+                                          _mm512_loadu_si512(weights + (int64_t(i) * matrix.groups + group) * 64));
+    }
+    for (int i = 0; i < BLOCKS; ++i) {
+        const __m512 scales = _mm512_loadu_ps(matrix.scales + (block + i) * 16);
+        _mm512_storeu_ps(results + (block + i) * 16, _mm512_mul_ps(_mm512_cvtepi32_ps(sums[i]), scales));
+    }
+}
+
+void multiply(const Weights &matrix, const int8_t *inputs, float *results)
+{
+    int block = 0;
+    for (; block + 8 <= matrix.blocks; block += 8)
+        multiply_blocks<8>(matrix, block, inputs, results);
+    for (; block + 4 <= matrix.blocks; block += 4)
+        multiply_blocks<4>(matrix, block, inputs, results);
+    for (; block < matrix.blocks; ++block)
+        multiply_blocks<1>(matrix, block, inputs, results);
+}
+
+} // namespace
+
+extern const Kernels KERNELS;
+const Kernels KERNELS = {multiply, remember, tanh, raise};
+
+} // namespace reading::avx512
+#endif

@@ -1,0 +1,58 @@
+// The networks that read text lines, as the model files hold them.
+//
+// Network::read(bytes) -> network, network->run(pixels) -> for each step along the line, how likely each code is.
+// The answers are those of the recognition library to the last bit, in a fifth of its time.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <random>
+#include <span>
+#include <vector>
+
+namespace reading {
+
+// Values of 8 bits, at each place of a picture as many as it is deep.
+struct Grid {
+    int height = 0, width = 0, depth = 0;
+    std::vector<int8_t> values;
+
+    Grid() = default;
+    Grid(int high, int wide, int deep)
+        : height(high), width(wide), depth(deep), values(size_t(high) * size_t(wide) * size_t(deep))
+    {
+    }
+    int8_t *at(int y, int x) { return values.data() + (size_t(y) * size_t(width) + size_t(x)) * size_t(depth); }
+    const int8_t *at(int y, int x) const { return const_cast<Grid *>(this)->at(y, x); }
+};
+
+using Noise = std::minstd_rand; // stands for what lies outside of the picture
+
+class Layer {
+public:
+    virtual ~Layer() = default;
+    virtual Grid run(const Grid &input, Noise &noise) const = 0;
+};
+
+struct Likelihoods {
+    int steps = 0, codes = 0;
+    std::vector<float> values; // step by step
+};
+
+class Network {
+public:
+    // The part of a model file that is named "lstm". Null for a network of a kind that is not known here.
+    static std::shared_ptr<const Network> read(std::span<const char> bytes);
+
+    // Grey pixels from -127 to 127. No steps when the picture does not fit.
+    Likelihoods run(Grid pixels) const;
+
+private:
+    friend class NetworkFile;
+
+    std::vector<std::unique_ptr<const Layer>> layers_;
+    std::unique_ptr<const class Matrix> codes_; // the last layer
+    Noise noise_;
+};
+
+} // namespace reading

@@ -1,0 +1,121 @@
+// The networks beside the recognition library's own: the same answers, whatever the processor.
+#include <algorithm>
+#include <cstring>
+#include <dlfcn.h>
+#include <doctest/doctest.h>
+#include <fstream>
+#include <leptonica/allheaders.h>
+#include <random>
+#include <tesseract/baseapi.h>
+
+#include "kernels.h"
+#include "layers.h"
+#include "library_types.h"
+#include "network.h"
+
+using namespace reading;
+
+namespace {
+
+constexpr const char *LINES = QV_TEST_DATA "/../OCRMGR/host/lines.png";
+
+// The part of a model file that holds its network.
+std::vector<char> network_of(const std::string &model)
+{
+    constexpr size_t PART = 17;
+    std::ifstream file(std::string(QV_MODELS) + "/" + model + ".traineddata", std::ios::binary);
+    const std::vector<char> bytes{std::istreambuf_iterator<char>(file), {}};
+    REQUIRE(bytes.size() > 4 + 8 * (PART + 2));
+    int64_t places[2];
+    std::memcpy(places, bytes.data() + 4 + 8 * PART, sizeof places);
+    return {bytes.begin() + places[0], bytes.begin() + places[1]};
+}
+
+std::shared_ptr<const Network> ours;
+int compared = 0, alike = 0, depth = 0;
+
+} // namespace
+
+// The library finds this function before its own, and each line comes by here.
+void tesseract::Series::Forward(bool debug, const NetworkIO &input, const TransposedArray *turned,
+                                NetworkScratch *scratch, NetworkIO *output)
+{
+    using Function =
+        void (*)(Series *, bool, const NetworkIO &, const TransposedArray *, NetworkScratch *, NetworkIO *);
+    static const auto forward = reinterpret_cast<Function>(dlsym(
+        RTLD_NEXT, "_ZN9tesseract6Series7ForwardEbRKNS_9NetworkIOEPKNS_15TransposedArrayEPNS_14NetworkScratchEPS1_"));
+    ++depth;
+    forward(this, debug, input, turned, scratch, output);
+    if (--depth > 0) // a series within the network
+        return;
+    Grid picture(input.map.height, input.map.width, 1);
+    std::copy_n(input.bytes.values, picture.values.size(), picture.values.begin());
+    const Likelihoods read = ours->run(std::move(picture));
+    const Array<float> &truth = output->floats;
+    ++compared;
+    alike += read.steps == truth.rows && read.codes == truth.columns &&
+             std::equal(read.values.begin(), read.values.end(), truth.values);
+}
+
+TEST_CASE("lines are read as the library reads them, to the last bit")
+{
+    ours = Network::read(network_of("eng"));
+    REQUIRE(ours);
+    tesseract::TessBaseAPI engine;
+    REQUIRE(engine.Init(QV_MODELS, "eng", tesseract::OEM_LSTM_ONLY) == 0);
+    Pix *page = pixRead(LINES);
+    REQUIRE(page);
+    engine.SetImage(page);
+    CHECK(engine.Recognize(nullptr) == 0);
+    pixDestroy(&page);
+    CHECK(compared > 0);
+    CHECK(alike == compared);
+}
+
+TEST_CASE("a damaged or unknown network is left to the library")
+{
+    const std::vector<char> bytes = network_of("eng");
+    CHECK_FALSE(Network::read({}));
+    for (const size_t size : {10, 100, 1000, 100000})
+        CHECK_FALSE(Network::read({bytes.data(), size}));
+    std::vector<char> other = bytes;
+    const std::string_view kind = "Softmax";
+    *std::search(other.begin(), other.end(), kind.begin(), kind.end()) = 'X';
+    CHECK_FALSE(Network::read(other));
+}
+
+TEST_CASE("all processors compute the same")
+{
+    std::mt19937 random(7);
+    const auto bytes = [&](size_t count) {
+        std::vector<int8_t> values(count);
+        for (int8_t &value : values)
+            value = int8_t(int(random() % 255) - 127);
+        return values;
+    };
+    for (const auto &[outputs, inputs] : {std::pair{16, 9}, {111, 192}, {4 * 48, 64}, {4 * 192, 288}}) {
+        CAPTURE(outputs);
+        const std::vector<double> scales(size_t(outputs), 0.004);
+        const Matrix matrix(outputs, inputs + 1, bytes(size_t(outputs) * size_t(inputs + 1)), scales);
+        std::vector<int8_t> place = bytes(size_t(inputs));
+        place.resize(size_t(matrix.padded_inputs()));
+        std::vector<std::vector<float>> sums, states;
+        std::vector<std::vector<int8_t>> answers;
+        for (const Kernels *kernels : usable_kernels()) {
+            std::vector<float> results(size_t(matrix.padded_outputs()));
+            matrix.multiply(*kernels, place.data(), results.data());
+            std::vector<float> state(results.size() / 4, 0.25f);
+            std::vector<int8_t> outputs(results.size());
+            kernels->tanh(int(results.size()), results.data(), outputs.data());
+            kernels->remember(int(state.size()), results.data(), state.data(), outputs.data());
+            sums.push_back(results);
+            states.push_back(state);
+            answers.push_back(outputs);
+        }
+        for (size_t i = 1; i < sums.size(); ++i) {
+            CHECK(sums[i] == sums[0]);
+            CHECK(states[i] == states[0]);
+            CHECK(answers[i] == answers[0]);
+        }
+    }
+}
