@@ -1,8 +1,9 @@
 // The image that recognition reads.
 //
 // GetBinImg(image, mode) answers a black-and-white twin of the image, made once for the thread's settings and kept by
-// the image. A 1-bit page that needs no cleaning is its own twin. The recognition variant costs more: it is cleaned of
-// specks, and the text zones of a grey page are binarised one by one, so that a shaded box gets its own thresholds.
+// the image. On a 1-bit page print on shaded boxes is freed of their dots; one that needs no cleaning is its own twin. The
+// recognition variant costs more: it is cleaned of specks, and the text zones of a grey page are binarised one by one, so
+// that a shaded box gets its own thresholds.
 
 #include "IMG/recognition_image.h"
 
@@ -12,12 +13,14 @@
 #include "IMG/answers.h"
 #include "ImgProc/dark_boxes.h"
 #include "ImgProc/dust.h"
+#include "ImgProc/screens.h"
 #include "imgproc.h"
 
 namespace {
 
 // How a twin was made. The low 16 bits hold binarisation mode, enlargement and brightness or threshold.
-constexpr uint32_t DOUBLED = 64, ONE_AND_A_HALF = 128, RECOGNITION = 0x10000, DESPECKLED = 0x20000;
+constexpr uint32_t DOUBLED = 64, ONE_AND_A_HALF = 128, RECOGNITION = 0x10000, DESPECKLED = 0x20000,
+                   UNSCREENED = 0x40000;
 
 constexpr int32_t LOW_RESOLUTION = 150, MIDDLE_RESOLUTION = 200, DESPECKLE_RESOLUTION = 280;
 
@@ -38,7 +41,7 @@ uint32_t key_of(const CImage &image, const ThreadSettingsBlock &settings, int32_
 {
     const uint32_t cleaned = wants_despeckling(image, settings) ? DESPECKLED : 0;
     if (image.BitsPerPixel() == 1)
-        return cleaned;
+        return settings.despeckle ? cleaned | UNSCREENED : 0;
     const int32_t level = settings.binarization == IMG_CONV_AUTO  ? settings.brightness
                           : settings.binarization == IMG_CONV_SET ? settings.threshold
                                                                   : 0;
@@ -125,8 +128,10 @@ CImage *BinCache::plain(int32_t enhancement) const
     const bool built = bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE)
                                : SetImgErrorCode(ImgConvert2BW(&image, mode, uint16_t(settings.brightness),
                                                                uint16_t(settings.threshold), enhancement, made.get()));
-    if (!built || (wants_despeckling(image, settings) && !SetImgErrorCode(ClearDust(made.get()))) ||
-        (bilevel && !despeckle(*made)))
+    if (!built || (bilevel && settings.despeckle && !SetImgErrorCode(ClearScreens(made.get()))))
+        return nullptr;
+    if (wants_despeckling(image, settings) &&
+        (!SetImgErrorCode(ClearDust(made.get())) || (bilevel && !despeckle(*made))))
         return nullptr;
     return keep(made.release(), key);
 }

@@ -59,9 +59,11 @@ ZOVAPI ZOVERR ZovSetImgFileName(const char *name);
 ZOVAPI ZOVERR ZovGetImgFileName(char *name, size_t size);
 ZOVAPI ZOVERR ZovSetImgFilePage(int32_t page);
 ZOVAPI ZOVERR ZovGetImgFilePage(int32_t *page);
+/* Where ZovLoadImg takes pages from: the scanner after ZovInit. ZovLoadImgFilePage needs no source. */
 ZOVAPI ZOVERR ZovSetImgSource(int32_t source);
 ZOVAPI ZOVERR ZovGetImgSource(int32_t *source);
-/* The bitmap stays the caller's. */
+/* The bitmap stays the caller's, who may free it after ZovLoadImg; its pixels are those of tagIMAGE. Documents take their
+ * pictures from a file: save the page and name it with ImgSetPathName, imgapi.h, or they come without (2575). */
 ZOVAPI ZOVERR ZovSetImgMemory(uint8_t *bits, const IMG_INFO *info);
 ZOVAPI ZOVERR ZovGetImgMemory(uint8_t **bits);
 ZOVAPI ZOVERR ZovGetImgMemory2(uint8_t **bits, IMG_INFO *info);
@@ -121,7 +123,8 @@ ZOVAPI ZOVERR ZovCreateImg(int32_t width, int32_t height, int32_t xres, int32_t 
                            HIMG *image);
 ZOVAPI ZOVERR ZovFreeImg(HIMG image);
 ZOVAPI ZOVERR ZovGetImgInfo(HIMG image, IMG_INFO *info);
-/* Fax correction, inversion, rotation and deskew as the thread has set them. */
+/* Fax correction, inversion, rotation and deskew as the thread has set them. Zones and letters have the prepared image's
+ * coordinates. */
 ZOVAPI ZOVERR ZovPreprocessImg(HIMG image);
 ZOVAPI ZOVERR ZovPutImgArea(const IMG_INFO *info, void *bits, HIMG image, int32_t x, int32_t y, const SIZE *size);
 /* The bits are freed with ZovFreeImgArea. */
@@ -138,6 +141,7 @@ ZOVAPI ZOVERR ZovDetectImgSkew(HIMG image, int32_t *slope, int32_t *rotation);
 ZOVAPI ZOVERR ZovRotateImg(HIMG image, int32_t rotation);
 /* The slope in per mille. */
 ZOVAPI ZOVERR ZovDeskewImg(HIMG image, int32_t slope);
+/* Maps points of the page as it was loaded into the prepared image (direction 0) or back (1). */
 ZOVAPI ZOVERR ZovTransformCoordinates(HIMG image, int32_t count, POINT *points, int32_t direction);
 /* Frees the old image and stores the new one. */
 ZOVAPI ZOVERR ZovFilterImg(HIMG *image, int32_t filter); /* a plug-in of OcrGetFirstImgPlugIn, ocr.h */
@@ -202,7 +206,8 @@ ZOVAPI ZOVERR ZovFreeRecognitionData(HIMG image);
 ZOVAPI ZOVERR ZovGetLetters2(HIMG image, void **letters, int32_t *count);
 ZOVAPI ZOVERR ZovReleaseLetters2(HIMG image);
 ZOVAPI ZOVERR ZovWriteRDFile(HIMG image, const char *file);
-/* `resultFile` null: that of the last recognition with null. The document "." stays in memory for ZovGetText. */
+/* `resultFile` null: the page of the last recognition with null, for one document; name a result file to write several.
+ * The document "." stays in memory for ZovGetText. */
 ZOVAPI ZOVERR ZovConvert2Doc(const char *resultFile, const char *document);
 ZOVAPI ZOVERR ZovGetText(void **text, uint32_t *length);
 ZOVAPI ZOVERR ZovFreeText(void);
@@ -291,6 +296,7 @@ ZOVAPI ZOVERR ZovConvertUnicode2CodePage(char16_t character, uint8_t *bytes);
 
 /* ---- documents ---- */
 
+/* The names of all formats that can be written here, such as "HTML 4.0"; 2561 ends. */
 ZOVAPI ZOVERR ZovGetFirstTextFormat(char *buffer, uint32_t size);
 ZOVAPI ZOVERR ZovGetNextTextFormat(char *buffer, uint32_t size);
 ZOVAPI ZOVERR ZovSetTextFormat(const char *name);

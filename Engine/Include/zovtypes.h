@@ -91,7 +91,7 @@ enum tagZOVERR
     ZOV_IMF_TAG = 520,         /* a TIFF page lacks a tag that it needs */
     ZOV_IMF_LINE = 521,        /* an image line could not be read */
     ZOV_IMF_NO_PAGES = 522,
-    ZOV_IMF_PAGE = 523,        /* page number out of range */
+    ZOV_IMF_PAGE = 523,        /* page number out of range; 524 in TIFF files */
     ZOV_IMF_FORMAT = 524,      /* damaged file; the format cannot hold the image */
     ZOV_IMF_EXISTS = 527,      /* the file exists and appending is off */
     ZOV_IMF_NOT_EMPTY = 528,
@@ -142,9 +142,9 @@ enum tagZOVERR
     ZOV_TXT_NOT_STARTED = 2560,
     ZOV_TXT_NO_MORE = 2561,
     ZOV_TXT_NO_CONVERTER = 2562,
-    ZOV_TXT_UNAVAILABLE = 2563,
-    ZOV_TXT_RESULT_FILE = 2564,
-    ZOV_TXT_ENTRIES = 2571,
+    ZOV_TXT_UNAVAILABLE = 2563, /* no such format here, or no page to convert */
+    ZOV_TXT_RESULT_FILE = 2564, /* damaged */
+    ZOV_TXT_ENTRIES = 2571,    /* the format's module, or a program that it needs, is missing */
     ZOV_TXT_START = 2572,
     ZOV_TXT_PICTURE = 2575,    /* a warning: the document exists, a picture is missing */
     ZOV_TXT_CONVERTER = 2688,  /* and up: the converter's own result */
@@ -168,7 +168,8 @@ typedef struct tagZOVIMGSTRUCT *HIMG;
 /* Four bytes handled as one word. */
 typedef uint32_t ZOV_COLOR;
 
-/* A bitmap in the caller's memory, and the page header of the image-file functions. */
+/* A bitmap in the caller's memory, and the page header of the image-file functions. 1 bit: a set bit is black, bit 7 of a
+ * byte is the leftmost pixel; 4 and 8 bits: grey from 0, black; 24 bits: red, green, blue, or as ZovSetImgFormat says. */
 typedef struct tagIMAGE {
     uint8_t *bits;
     int32_t width, height;
@@ -229,14 +230,15 @@ enum tagIMF_FORMAT {
 /* ---- progress ---- */
 
 typedef struct tagPROGRESSMONITOR {
-    uint32_t process; /* 0 loading, 2 preprocessing, 3 zone location, 4 and 5 recognition, 10 output */
+    uint32_t process; /* 0 loading and saving, 2 preparing, 3 finding zones, 4 and 5 reading, 6 checking words, 7 to 9
+                         writing a document, 11 waiting for the scanner */
     uint32_t percent;
     uint32_t spare1, spare2;
     uint32_t textLength; /* bytes */
     char16_t *text;
 } PROGRESSMONITOR, *LPPROGRESSMONITOR;
 
-/* Host callbacks: 0 goes on, anything else stops the work. */
+/* Host callbacks: 0 goes on, anything else (ZOV_STOPPED) stops the work. */
 typedef ZOVERR (*LPCALLBACKFN)(PROGRESSMONITOR *);
 typedef ZOVERR (*LPCALLBACKFN2)(PROGRESSMONITOR *, void *context);
 
@@ -283,7 +285,7 @@ typedef struct tagZONE {
     int32_t fm;     /* tagFILLINGMETHOD */
     int32_t rm;     /* tagRECOGNITIONMODULE */
     int32_t filter; /* tagCHR_FILTER */
-    char type;      /* '1' text, 't' table, 'g' picture */
+    char type;      /* 't' table, 'g' and 'G' picture; any other is text, '1' in zones that a host makes */
     char reserved;
     uint32_t userdata;
     uint32_t chk_control;
@@ -292,7 +294,7 @@ typedef struct tagZONE {
 } ZONE, *LPZONE;
 
 typedef struct tagCELL_INFO {
-    RECT rect; /* relative to the zone */
+    RECT rect; /* of the page in table.h, of the zone in img.h */
     ZOV_COLOR color;
     uint16_t flags;
     uint8_t leftStyle, leftWidth, topStyle, topWidth, rightStyle, rightWidth, bottomStyle, bottomWidth;

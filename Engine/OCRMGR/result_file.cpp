@@ -115,7 +115,8 @@ ZOVERR OcrConvert2Doc(const char *resultFile, const char *document)
         return TxtConvert(&request);
     });
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "%x\n", code);
-    if (!resultFile)
+    const bool hasWritten = code == ZOV_OK || code == ZOV_TXT_PICTURE;
+    if (!resultFile && hasWritten) // the host may try another place
         forget_temporary_result();
     return record(code);
 }

@@ -1,70 +1,62 @@
-// The entries of the scanner driver, over SANE.
+// The entries of the scanner driver.
 //
 // The settings file names the device and any of its options, one a line: device = test:0, source = Flatbed. Options may
 // also stand before the file's name, between bars.
 #include <algorithm>
-#include <atomic>
 #include <cstring>
 #include <fstream>
-#include <memory>
+#include <mutex>
+#include <new>
+#include <pthread.h>
 #include <string>
 #include <utility>
 #include <vector>
 
-#include "failure.h"
-#include "scanner.h"
-#include "sheet.h"
+#include "device.h"
 #include "zovcore.h"
 
 #define DRIVER extern "C" __attribute__((visibility("default")))
 
 namespace {
 
-std::unique_ptr<Scanner> scanner;
-std::string lastAbout;               // what the last failure was about
-std::atomic<bool> isScanning{false}; // the device has no time for questions meanwhile
-
 using Settings = std::vector<std::pair<std::string, std::string>>;
 
-struct Code {
-    SANE_Status status;
-    VSC_CODE code;
-};
-constexpr Code CODES[] = {{SANE_STATUS_UNSUPPORTED, VSC_UNSUPPORTED},
-                          {SANE_STATUS_CANCELLED, VSC_STOPPED},
-                          {SANE_STATUS_DEVICE_BUSY, VSC_IN_USE},
-                          {SANE_STATUS_INVAL, VSC_REFUSED},
-                          {SANE_STATUS_EOF, VSC_INCOMPLETE},
-                          {SANE_STATUS_JAMMED, VSC_JAM},
-                          {SANE_STATUS_NO_DOCS, VSC_NO_PAPER},
-                          {SANE_STATUS_COVER_OPEN, VSC_COVER_OPEN},
-                          {SANE_STATUS_NO_MEM, VSC_NO_MEMORY},
-                          {SANE_STATUS_IO_ERROR, VSC_DEVICE_FAILED},
-                          {SANE_STATUS_ACCESS_DENIED, VSC_ACCESS_DENIED}};
+std::mutex mutex; // of all that follows; free while a page comes in
+Device device;
+bool isScanning = false; // the device has no time for questions meanwhile
+Failure lastFailure(VSC_OK);
 
-VSC_CODE code_of(SANE_Status status)
-{
-    const auto found = std::find_if(std::begin(CODES), std::end(CODES), [=](Code c) { return c.status == status; });
-    return found == std::end(CODES) ? VSC_DEVICE_FAILED : found->code;
-}
+// The thread that held it does not exist in a forked child.
+[[maybe_unused]] const int forks = pthread_atfork(nullptr, nullptr, [] { new (&mutex) std::mutex; });
 
 // No exception leaves the module.
 template <class Work>
-VSCSTATUS guarded(Work &&work) noexcept
+Failure failure_of(Work &&work) noexcept
 {
     try {
-        if (isScanning)
-            throw Failure(VSC_IN_USE);
         work();
-        return {VSC_OK, 0};
+        return Failure(VSC_OK);
     } catch (const Failure &failure) {
-        lastAbout = failure.about;
-        return {uint32_t(failure.code), uint32_t(failure.detail)};
+        return failure;
     } catch (const std::bad_alloc &) {
-        return {VSC_NO_MEMORY, 0};
+        return Failure(VSC_NO_MEMORY);
     } catch (...) {
-        return {VSC_DEVICE_FAILED, 0};
+        return Failure(VSC_DEVICE_FAILED);
     }
+}
+
+VSCSTATUS status_of(const Failure &failure)
+{
+    if (failure.code != VSC_OK)
+        lastFailure = failure;
+    return {uint32_t(failure.code), failure.detail};
+}
+
+template <class Work>
+VSCSTATUS guarded(Work &&work)
+{
+    const std::lock_guard lock(mutex);
+    return status_of(isScanning ? Failure(VSC_IN_USE) : failure_of(work));
 }
 
 template <class Work>
@@ -77,11 +69,16 @@ auto answer(VSCSTATUS *status, Work &&work)
     return value;
 }
 
-Scanner &device()
+void need_device()
 {
-    if (!scanner)
+    if (!device.is_open())
         throw Failure(VSC_NO_DEVICE);
-    return *scanner;
+}
+
+void copy_text(const std::string &text, char *buffer, uint32_t size)
+{
+    if (buffer && size)
+        buffer[text.copy(buffer, size - 1)] = '\0';
 }
 
 std::string trimmed(const std::string &text)
@@ -124,78 +121,25 @@ void open_device(const Settings &settings)
     for (const auto &[option, value] : settings)
         if (option == "device")
             name = value;
-    scanner = nullptr; // before another one is opened: it may be the same
-    scanner = std::make_unique<Scanner>(name);
+    device.ask({Ask::OPEN, 0, 0, name});
     for (const auto &[option, value] : settings)
         if (option != "device")
-            scanner->set_option(option, value);
-}
-
-// ---- a scan ----
-
-uint32_t hand_over(Sheet &sheet, ScanImageDescriptor &image, uint32_t linesPerCall, VSC_LINE_CALLBACK callback)
-{
-    uint32_t done = 0;
-    for (;;) {
-        Sheet::Event event = sheet.next();
-        uint32_t answer = VSC_OK;
-        switch (event.kind) {
-        case Sheet::Event::NOTHING_YET: answer = callback(&image, UINT32_MAX, 0, 0); break;
-        case Sheet::Event::BEGUN: {
-            const Sheet::Shape &shape = sheet.shape();
-            image.resolution = shape.resolution;
-            image.pixelsPerLine = shape.width;
-            image.bytesPerLine = shape.lineBytes;
-            image.lines = shape.lines;
-            image.bitsPerSample = shape.depth;
-            image.samplesPerPixel = shape.samples;
-            image.pixelType = shape.samples == 3 ? VSC_COLOR : shape.depth == 1 ? VSC_BLACK_WHITE : VSC_GREY;
-            image.bufferSize = std::max(std::min(linesPerCall, shape.lines), 1u) * shape.lineBytes;
-            answer = callback(&image, shape.lines, 0, 0);
-            if (answer == VSC_OK && !image.buffer)
-                throw Failure(VSC_NO_MEMORY);
-            break;
-        }
-        case Sheet::Event::LINES: {
-            std::memcpy(image.buffer, event.lines.data(), event.lines.size());
-            const auto count = uint32_t(event.lines.size() / image.bytesPerLine);
-            done += count;
-            answer = callback(&image, image.lines, done, count);
-            sheet.reuse(std::move(event.lines));
-            break;
-        }
-        case Sheet::Event::END: return callback(&image, image.lines, std::max(done, 1u), 0);
-        }
-        if (answer != VSC_OK)
-            return answer;
-    }
+            device.ask({Ask::OPTION, 0, 0, option + '=' + value});
 }
 
 } // namespace
 
-Failure::Failure(SANE_Status status, std::string about) : code(code_of(status)), detail(status), about(std::move(about))
-{
-}
-
-void check(SANE_Status status, const std::string &about)
-{
-    if (status != SANE_STATUS_GOOD)
-        throw Failure(status, about);
-}
-
 // ---- start and stop ----
 
+// Nothing starts before a scanner is opened.
 DRIVER VSCSTATUS VscInit(uint32_t, const char *, const char *, const char *, uint32_t, uint32_t, uint32_t, uint32_t)
 {
-    return guarded([] { check(sane_init(nullptr, nullptr)); });
+    return {VSC_OK, 0};
 }
 
 DRIVER VSCSTATUS VscQuit(void)
 {
-    return guarded([] {
-        scanner = nullptr;
-        sane_exit();
-    });
+    return guarded([] { device.close(); });
 }
 
 DRIVER VSCSTATUS VscLoadScannerSpecs(const char *settingsFile, int32_t, int32_t *handle, VSCSTATUS *status)
@@ -209,17 +153,13 @@ DRIVER VSCSTATUS VscLoadScannerSpecs(const char *settingsFile, int32_t, int32_t 
 
 DRIVER VSCSTATUS VscDeleteScannerSpec(int32_t)
 {
-    return guarded([] {
-        if (scanner)
-            scanner->cancel();
-        scanner = nullptr;
-    });
+    return guarded([] { device.close(); });
 }
 
 // One number stands for the scanner that is in use.
 DRIVER int32_t VscCreateScanSpec(int32_t, VSCSTATUS *status)
 {
-    return answer(status, [] { return device(), 1; });
+    return answer(status, [] { return need_device(), 1; });
 }
 
 DRIVER VSCSTATUS VscDeleteScanSpec(int32_t) { return {VSC_OK, 0}; }
@@ -227,59 +167,53 @@ DRIVER VSCSTATUS VscDeleteScanSpec(int32_t) { return {VSC_OK, 0}; }
 DRIVER VSCSTATUS VscCheckScannerInterface(int32_t handle, char *buffer, uint32_t size)
 {
     return guarded([&] {
-        const std::string name = device().name();
+        need_device();
         if (!(handle & 0x8000))
             return;
-        const std::string next = Scanner::next_after(name);
+        const std::string next = device.ask({Ask::NEXT}).text;
         open_device({{"device", next}});
-        if (buffer && size)
-            buffer[next.copy(buffer, size - 1)] = '\0';
+        copy_text(next, buffer, size);
     });
 }
 
 DRIVER VSCSTATUS VscCheckScannerReady(int32_t)
 {
-    return guarded([] { device().ask_feeder(); });
+    return guarded([] { device.ask({Ask::FEEDER}); });
 }
 
-DRIVER VSCSTATUS VscReserveScanner(int32_t, uint32_t)
-{
-    return guarded([] { device(); });
-}
+DRIVER VSCSTATUS VscReserveScanner(int32_t, uint32_t) { return guarded(need_device); }
 DRIVER VSCSTATUS VscReleaseScanner(int32_t) { return {VSC_OK, 0}; }
 DRIVER VSCSTATUS VscWriteScanParams(int32_t) // each was written when it was set
 {
-    return guarded([] { device(); });
+    return guarded(need_device);
 }
 
 // ---- questions and settings ----
 
 DRIVER void VscSetScanParam(int32_t, uint32_t id, uint16_t value, VSCSTATUS *status)
 {
-    answer(status, [&] { return device().set(id, value), 0; });
+    answer(status, [&] { return device.ask({Ask::SET, id, value}).value; });
 }
 
 DRIVER uint32_t VscGetScanParam(int32_t, uint32_t id, VSCSTATUS *status)
 {
-    return answer(status, [&] { return device().get(id); });
+    return answer(status, [&] { return device.ask({Ask::GET, id}).value; });
 }
 
 DRIVER uint32_t VscGetScanCapability(int32_t, uint32_t id, VSCSTATUS *status)
 {
-    return answer(status, [&] { return device().capability(id); });
+    return answer(status, [&] { return device.ask({Ask::CAPABILITY, id}).value; });
 }
 
 DRIVER uint32_t VscGetScannerInfo(int32_t, uint32_t, uint32_t, VSCSTATUS *status)
 {
-    return answer(status, [] { return device(), 0u; });
+    return answer(status, [] { return need_device(), 0u; });
 }
 
 DRIVER void VscGetScannerInfoString(int32_t, uint32_t, uint32_t id, char *buffer, uint16_t size, VSCSTATUS *status)
 {
     answer(status, [&] {
-        const std::string text = device().about(id == VSC_INFO_MODEL);
-        if (buffer && size)
-            buffer[text.copy(buffer, size - 1u)] = '\0';
+        copy_text(device.ask({id == VSC_INFO_MODEL ? Ask::MODEL : Ask::MAKER}).text, buffer, size);
         return 0;
     });
 }
@@ -299,11 +233,11 @@ DRIVER void VscGetStatusText(int32_t, uint32_t r, uint32_t detail, char *buffer,
 {
     char ours[128] = "";
     ZovGetErrorText(ZOVERR(r), ours, sizeof ours);
-    std::string text = detail ? sane_strstatus(SANE_Status(detail)) : ours;
-    if (!lastAbout.empty())
-        text += " \n " + lastAbout;
-    if (buffer && size)
-        buffer[text.copy(buffer, size - 1)] = '\0';
+    const std::lock_guard lock(mutex);
+    std::string text = detail && detail == lastFailure.detail ? lastFailure.words : ours;
+    if (!lastFailure.about.empty())
+        text += " \n " + lastFailure.about;
+    copy_text(text, buffer, size);
     if (status)
         *status = {VSC_OK, 0};
 }
@@ -326,18 +260,16 @@ DRIVER void VscGetStandardPaperSize(VSCPP paper, uint32_t, uint16_t *width, uint
 DRIVER VSCSTATUS VscScanImage(int32_t, uint32_t, ScanImageDescriptor *image, uint32_t linesPerCall,
                               VSC_LINE_CALLBACK callback)
 {
-    uint32_t ended = VSC_OK;
-    const VSCSTATUS status = guarded([&] {
+    const VSCSTATUS begun = guarded([&] {
         if (!image || !callback)
             throw Failure(VSC_UNSUPPORTED);
-        Scanner &used = device();
-        *image = {};
         isScanning = true;
-        const struct Done {
-            ~Done() { isScanning = false; }
-        } done;
-        Sheet sheet(used, linesPerCall);
-        ended = hand_over(sheet, *image, linesPerCall, callback);
     });
-    return status.r == VSC_OK && ended != VSC_OK ? VSCSTATUS{ended, 0} : status;
+    if (begun.r != VSC_OK)
+        return begun;
+    *image = {};
+    const Failure failure = failure_of([&] { device.scan(*image, linesPerCall, callback); });
+    const std::lock_guard lock(mutex);
+    isScanning = false;
+    return status_of(failure);
 }

@@ -1,21 +1,17 @@
-// What goes wrong with a scanner: thrown inside the module, a VSCSTATUS outside.
+// What goes wrong with a scanner: thrown on both sides, carried over from the program to the module.
 #pragma once
 
-#include <sane/sane.h>
+#include <cstdint>
 #include <string>
 #include <utility>
 
 #include "scandrv.h"
 
-class Failure {
-public:
+struct Failure {
     explicit Failure(VSC_CODE code, std::string about = "") : code(code), about(std::move(about)) {}
-    explicit Failure(SANE_Status status, std::string about = "");
 
-    const VSC_CODE code;
-    const SANE_Status detail = SANE_STATUS_GOOD;
-    const std::string about; // which device, which setting
+    VSC_CODE code;
+    std::string about;   // which device, which setting
+    uint32_t detail = 0; // the driver's own number
+    std::string words{}; // and what it says about it
 };
-
-// Throws unless the status is good.
-void check(SANE_Status status, const std::string &about = "");

@@ -248,6 +248,12 @@ bool ChildProcess::receive(void *buffer, size_t size, const GoesOn &goes_on)
     return transfer(static_cast<char *>(buffer), size, false, goes_on);
 }
 
+bool ChildProcess::has_sent(std::chrono::milliseconds most) const
+{
+    pollfd file{socket_, POLLIN, 0};
+    return socket_ < 0 || poll(&file, 1, int(most.count())) > 0;
+}
+
 bool ChildProcess::ended() const { return process_ < 0 || has_ended(process_); }
 
 std::chrono::milliseconds ChildProcess::processor_time() const

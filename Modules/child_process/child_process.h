@@ -73,6 +73,9 @@ public:
     bool send(const void *data, size_t size, const GoesOn &goes_on = {});
     bool receive(void *buffer, size_t size, const GoesOn &goes_on = {});
 
+    // Waits until there is something to receive, or until the socket has closed: receiving tells which.
+    bool has_sent(std::chrono::milliseconds most) const;
+
     // It died, or was ended by a failure.
     bool ended() const;
 

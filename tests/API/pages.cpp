@@ -1,9 +1,7 @@
 // The functions for hosts on a real page, through all rooms.
-#include <doctest/doctest.h>
-
 #include <atomic>
 #include <cstring>
-#include <filesystem>
+#include <doctest/doctest.h>
 #include <string>
 #include <thread>
 #include <vector>
@@ -16,9 +14,8 @@
 
 namespace {
 
-const std::string PAGE = QV_SHARED_PAGES "/phototest.tif";
+const std::string PAGE = QV_TEST_DATA "/page.tif";
 
-// The library, started; the tests that need the page end early without it.
 struct Library {
     Library()
     {
@@ -31,7 +28,6 @@ struct Library {
         ZovSetCBProgMon(nullptr);
         CHECK(ZovQuit() == ZOV_OK);
     }
-    static bool has_page() { return std::filesystem::exists(PAGE); }
 };
 
 std::string bits_of(HIMG image)
@@ -73,8 +69,6 @@ std::string text_of(HIMG image)
 
 TEST_CASE("a page becomes letters and a document")
 {
-    if (!Library::has_page())
-        return;
     Library library;
     Page page;
     REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
@@ -84,7 +78,7 @@ TEST_CASE("a page becomes letters and a document")
     CHECK(zones > 0);
     std::string resultFile = "api_pages_test.atm";
     REQUIRE(ZovRecognize(page, resultFile.c_str()) == ZOV_OK);
-    CHECK(text_of(page).find("The quick brown dog") != std::string::npos);
+    CHECK(text_of(page).find("The quick brown fox") != std::string::npos);
 
     STATISTIC statistic;
     REQUIRE(ZovGetStatistics(&statistic) == ZOV_OK);
@@ -96,17 +90,26 @@ TEST_CASE("a page becomes letters and a document")
     REQUIRE(ZovSetTextFormat("Text - Standard") == ZOV_OK);
     REQUIRE(ZovConvert2Doc(resultFile.c_str(), ".") == ZOV_OK);
     REQUIRE(ZovGetText(&text, &length) == ZOV_OK);
-    CHECK(std::string(static_cast<char *>(text), length).find("lazy fox") != std::string::npos);
+    CHECK(std::string(static_cast<char *>(text), length).find("lazy dog") != std::string::npos);
     CHECK(ZovFreeText() == ZOV_OK);
     CHECK(ZovGetText(&text, &length) == ZOV_OK);
     CHECK((!text && !length));
     ZovRemove(resultFile.c_str());
 }
 
+TEST_CASE("a page whose document cannot be written goes into another one, and only into one")
+{
+    Library library;
+    Page page;
+    REQUIRE(ZovRecognize(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovSetTextFormat("Text - Standard") == ZOV_OK);
+    CHECK(ZovConvert2Doc(nullptr, "/no/such/folder/page.txt") == ZOV_FILE_NOT_FOUND);
+    CHECK(ZovConvert2Doc(nullptr, ".") == ZOV_OK);
+    CHECK(ZovConvert2Doc(nullptr, ".") == ZOV_TXT_UNAVAILABLE);
+}
+
 TEST_CASE("preparing in the worker and in the calling thread give the same page")
 {
-    if (!Library::has_page())
-        return;
     Library library;
     ZovSetImgRotation(IMG_ROTATE_RIGHT);
     ZovSetImgDeskew(IMG_DESKEW_SET);
@@ -141,8 +144,6 @@ TEST_CASE("preparing in the worker and in the calling thread give the same page"
 
 TEST_CASE("four pages at once come out as one alone")
 {
-    if (!Library::has_page())
-        return;
     Library library;
     auto work = [](std::string &bits, int32_t &zones, ZOVERR &code) {
         HIMG image = nullptr;
@@ -178,8 +179,6 @@ TEST_CASE("four pages at once come out as one alone")
 
 TEST_CASE("a host stops the preparation, in its own thread")
 {
-    if (!Library::has_page())
-        return;
     Library library;
     static std::atomic<int> calls;
     static std::thread::id host;
@@ -200,8 +199,6 @@ TEST_CASE("a host stops the preparation, in its own thread")
 
 TEST_CASE("a preparation that takes too long leaves the page as it was")
 {
-    if (!Library::has_page())
-        return;
     Library library;
     Page page;
     std::string before = page.bits();
@@ -218,8 +215,6 @@ TEST_CASE("a preparation that takes too long leaves the page as it was")
 
 TEST_CASE("a page in work cannot be freed, nor the library stopped")
 {
-    if (!Library::has_page())
-        return;
     Library library;
     static HIMG shared;
     static ZOVERR freed, quit;
@@ -251,8 +246,6 @@ TEST_CASE("a page in work cannot be freed, nor the library stopped")
 
 TEST_CASE("one recognition at a time")
 {
-    if (!Library::has_page())
-        return;
     Library library;
     Page page;
     static HIMG shared;

@@ -13,7 +13,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-const std::string PAGE = QV_SHARED_PAGES "/phototest.tif";
+const std::string PAGE = QV_TEST_DATA "/page.tif";
 
 struct Library {
     fs::path folder = fs::temp_directory_path() / ("qv-jobs-" + std::to_string(std::random_device()()));
@@ -116,8 +116,6 @@ TEST_CASE("settings come back from a file, whatever else stands in it")
 
 TEST_CASE("a document of all pages is the one that single calls make; blank pages leave no trace")
 {
-    if (!fs::exists(PAGE))
-        return;
     Library library;
     HIMG text = nullptr, blank = nullptr;
     REQUIRE(ZovLoadImgFilePage(PAGE.c_str(), 0, &text) == ZOV_OK);
@@ -162,8 +160,6 @@ TEST_CASE("a document of all pages is the one that single calls make; blank page
 
 TEST_CASE("files that match a pattern are read side by side")
 {
-    if (!fs::exists(PAGE))
-        return;
     Library library;
     const fs::path results = library.folder / "results";
     fs::create_directories(results);

@@ -1,5 +1,6 @@
 // Scanners without hardware: SANE's drivers "pnm", which scans an image file, and "test".
 #include <chrono>
+#include <csignal>
 #include <cstdlib>
 #include <doctest/doctest.h>
 #include <filesystem>
@@ -65,6 +66,18 @@ struct Page {
     HIMG image = nullptr;
     ZOVERR code;
 };
+
+// To the program that drives this process's scanner.
+void send_driver(int signal)
+{
+    for (const auto &process : fs::directory_iterator("/proc")) {
+        std::ifstream stat(process.path() / "stat");
+        pid_t number, parent;
+        std::string name, state;
+        if (stat >> number >> name >> state >> parent && name == "(qv-scanner)" && parent == getpid())
+            kill(number, signal);
+    }
+}
 
 std::string last_error(int32_t *detail = nullptr)
 {
@@ -181,4 +194,33 @@ TEST_CASE("a host stops a slow scan")
     CHECK(Page().code != ZOV_OK);
     CHECK(stopped != Clock::time_point());
     CHECK(std::chrono::duration<double>(Clock::now() - stopped).count() < 0.2);
+}
+
+TEST_CASE("a driver that dies or hangs in the midst of a page leaves the next scan as it was set")
+{
+    const Scanner scanner("device=test:0;read-delay=yes;read-delay-duration=1000");
+    CHECK(ZovSetScanBitsPerSample(VSC_COLOR) == ZOV_OK);
+    CHECK(ZovSetScanResolution(150) == ZOV_OK);
+    const std::string whole = Page().pixels();
+    CHECK(whole.size() > 5000000);
+
+    ZovSetCBProgMon([](PROGRESSMONITOR *) { return send_driver(SIGKILL), ZOV_OK; });
+    CHECK(Page().code == ZOV_SCANNER);
+    int32_t detail = 0;
+    CHECK(last_error(&detail).find("ended unexpectedly") != std::string::npos);
+    CHECK(detail == VSC_DEVICE_FAILED);
+    ZovSetCBProgMon(nullptr);
+    CHECK((Page().pixels() == whole));
+
+    static std::chrono::steady_clock::time_point halted;
+    ZovSetCBProgMon([](PROGRESSMONITOR *) {
+        send_driver(SIGSTOP);
+        halted = std::chrono::steady_clock::now();
+        return ZOV_STOPPED;
+    });
+    CHECK(Page().code != ZOV_OK);
+    CHECK(std::chrono::steady_clock::now() - halted < std::chrono::milliseconds(200));
+    send_driver(SIGCONT);
+    ZovSetCBProgMon(nullptr);
+    CHECK((Page().pixels() == whole));
 }

@@ -91,7 +91,8 @@ TEST_CASE("every way in which a program can end has its answer and leaves nothin
             program.folder = "/usr";
             program.variables = {"QV_ONE=1"};
             program.memory = 200 << 20;
-            const Outcome outcome = run_program(program, large, {500ms, large.size()});
+            const auto time = c.end == Outcome::TIMED_OUT ? 500ms : 20s; // a busy machine is no fault
+            const Outcome outcome = run_program(program, large, {time, large.size()});
             const bool ended = c.end == Outcome::EXITED || c.end == Outcome::KILLED;
             CHECK(outcome.end == (ignored && ended ? Outcome::UNKNOWN : c.end));
             CHECK(outcome.code == (ignored ? 0 : c.code));

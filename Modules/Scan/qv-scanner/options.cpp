@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "failure.h"
+#include "sane_status.h"
 
 namespace {
 

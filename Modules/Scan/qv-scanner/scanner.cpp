@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "failure.h"
+#include "sane_status.h"
 
 namespace {
 

@@ -1,0 +1,66 @@
+// Print on shaded boxes is told from their dots; photographs and common text stay as they are.
+
+#include "ImgProc/screens.h"
+
+#include <cmath>
+#include <doctest/doctest.h>
+
+#include "set_text.h"
+
+namespace {
+
+constexpr int WIDTH = 1000, HEIGHT = 1200;
+
+// What a fax program or a scanner for black and white makes of grey.
+PixPtr in_dots(Pix *grey)
+{
+    PixPtr dots(pixDitherToBinary(grey));
+    pixSetResolution(dots.get(), 300, 300);
+    return dots;
+}
+
+PixPtr photograph()
+{
+    PixPtr grey(pixCreate(WIDTH, HEIGHT, 8));
+    for (int y = 0; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x)
+            pixSetPixel(grey.get(), x, y,
+                        l_uint32(128 + 60 * std::sin(x / 37.0) + 50 * std::cos(y / 53.0 + x / 200.0)));
+    return grey;
+}
+
+PixPtr cleared(Pix *page)
+{
+    const std::unique_ptr<CImage> image = image_of(page);
+    REQUIRE(ClearScreens(image.get()) == ZOV_OK);
+    return to_pix(bitmap_of(*image));
+}
+
+} // namespace
+
+TEST_CASE("text on a tint becomes black on white, or white on black")
+{
+    const PixPtr text = set_text(WIDTH, HEIGHT);
+    const struct {
+        const char *name;
+        int paper, ink;
+    } cases[] = {{"light box", 225, 0},
+                 {"grey box", 180, 0},
+                 {"dark print on grey", 200, 90},
+                 {"white print on a dark bar", 80, 255}};
+    for (const auto &c : cases) {
+        CAPTURE(c.name);
+        const PixPtr grey(pixConvert1To8(nullptr, text.get(), l_uint8(c.paper), l_uint8(c.ink)));
+        PixPtr page = cleared(in_dots(grey.get()).get());
+        if (c.ink > c.paper)
+            pixInvert(page.get(), page.get());
+        CHECK(agreement(page.get(), text.get()) > 0.75);
+    }
+}
+
+TEST_CASE("pages without print on tints stay as they are")
+{
+    const PixPtr text = set_text(WIDTH, HEIGHT), picture = in_dots(photograph().get());
+    for (Pix *page : {text.get(), picture.get()})
+        CHECK(agreement(cleared(page).get(), page) == 1);
+}
