@@ -2,8 +2,8 @@
 //
 // A question and an answer each go over a socket as a record that `size` bytes of text follow. Every question has one
 // answer, but for SCAN: its first answer brings a Shape, and each further one says in `value` how many bytes of the
-// page lie in the next slot of the ring. The module says EMPTIED for each slot that it has done with. 0 bytes, or a
-// failure, end the page.
+// page lie in the next slot of the ring. The module says EMPTIED for each slot that it has done with. An empty answer,
+// or a failure, ends the page.
 #pragma once
 
 #include <cstdint>

@@ -80,26 +80,29 @@ Shape ScannerProgram::start_page(const Wait &wait)
     isPageComing_ = true;
     slot_ = SIZE_MAX;
     done_ = filled_ = 0;
-    const std::string text = receive(wait).text;
+    const std::string text = next_part(wait).text;
     Shape shape{};
     std::memcpy(&shape, text.data(), std::min(sizeof shape, text.size()));
     return shape;
 }
 
-void ScannerProgram::next_slot(const Wait &wait)
+// The last one is empty.
+Reply ScannerProgram::next_part(const Wait &wait)
 {
-    filled_ = std::min<size_t>(receive(wait).value, Ring::SLOT);
-    done_ = 0;
-    ++slot_;
-    isPageComing_ = filled_ > 0;
+    Reply part = receive(wait);
+    isPageComing_ = part.value > 0 || !part.text.empty();
+    return part;
 }
 
 void ScannerProgram::read_page(uint8_t *lines, size_t size, const Wait &wait)
 {
     while (size > 0) {
-        if (done_ == filled_)
-            next_slot(wait);
-        if (!isPageComing_)
+        if (done_ == filled_) {
+            filled_ = std::min<size_t>(next_part(wait).value, Ring::SLOT);
+            done_ = 0;
+            ++slot_;
+        }
+        if (!filled_)
             throw Failure(VSC_INCOMPLETE);
         const size_t count = std::min(size, filled_ - done_);
         std::memcpy(lines, ring_.slot(slot_) + done_, count);
@@ -111,7 +114,7 @@ void ScannerProgram::read_page(uint8_t *lines, size_t size, const Wait &wait)
     }
 }
 
-void ScannerProgram::end_page(const Wait &wait) { next_slot(wait); }
+void ScannerProgram::end_page(const Wait &wait) { next_part(wait); }
 
 void ScannerProgram::stop_page() { has_stopped(100ms); } // most devices are quick
 
@@ -126,7 +129,7 @@ bool ScannerProgram::has_stopped(milliseconds most)
         if (isPageComing_)
             send({Ask::STOP});
         while (isPageComing_)
-            next_slot(in_time);
+            next_part(in_time);
     } catch (const Failure &) { // so a stopped page ends, too
     }
     return !isPageComing_;

@@ -46,7 +46,7 @@ public:
 private:
     void send(const Request &request);
     Reply receive(const Wait &wait);
-    void next_slot(const Wait &wait);
+    Reply next_part(const Wait &wait);
     bool has_stopped(milliseconds most);
 
     Ring ring_;
