@@ -14,6 +14,7 @@
 
 #include "document_format.h"
 #include "imf.h"
+#include "photograph.h"
 #include "resolution.h"
 #include "zovapi.h"
 
@@ -23,8 +24,8 @@ namespace fs = std::filesystem;
 
 const char USAGE[] = "Usage: recognize IMAGE DOCUMENT\n"
                      "Reads every page of an image or PDF file and writes one document.\n"
-                     "The document's ending tells its format: .txt, .html, .pdf, .rtf, .doc, .xls, .csv, .xml or\n"
-                     ".opf\n";
+                     "The document's ending tells its format:\n"
+                     ".txt .html .pdf .rtf .doc .xls .csv .xml .opf\n";
 
 std::string reason(ZOVERR code)
 {
@@ -179,8 +180,15 @@ bool lost_text(HIMG image)
     return ZovGetLastError(&lostLines, nullptr, 0) == ZOV_IMF_LINE && lostLines > page.height / 100;
 }
 
+// What is kept until the document is written, in a folder of its own.
+struct Work {
+    std::string folder;
+    std::string result() const { return folder + "/result"; }
+    std::string photograph() const { return folder + "/page.jpg"; }
+};
+
 // A page that is damaged in parts is read as far as it goes; `damage` tells.
-ZOVERR recognize_page(const char *file, int page, const char *resultFile, ZOVERR &damage)
+ZOVERR recognize_page(const char *file, int page, const Work &work, ZOVERR &damage)
 {
     HIMG image = nullptr;
     ZovSetError(ZOV_OK, 0, "");
@@ -189,11 +197,16 @@ ZOVERR recognize_page(const char *file, int page, const char *resultFile, ZOVERR
         return damage;
     if (damage == ZOV_OK && lost_text(image))
         damage = ZOV_IMF_LINE;
+    if (straighten_photograph(image, file, work.photograph())) {
+        ZovFreeImg(image);
+        if (const ZOVERR code = ZovLoadImgFilePage(work.photograph().c_str(), 0, &image); !image)
+            return code;
+    }
     ZOVERR code = correct_resolution(&image);
     if (code == ZOV_OK)
         code = ZovPreprocessImg(image);
     if (code == ZOV_OK)
-        code = read_text(image, resultFile);
+        code = read_text(image, work.result().c_str());
     ZovFreeImg(image);
     return code;
 }
@@ -210,11 +223,11 @@ struct Outcome {
     bool ended = false; // before the last page
 };
 
-Outcome read_pages(const char *file, const char *resultFile)
+Outcome read_pages(const char *file, const Work &work)
 {
     Outcome outcome;
     for (pageNow = 1; pageNow <= pageCount && !outcome.ended; ++pageNow) {
-        ZOVERR damage = ZOV_OK, code = recognize_page(file, pageNow - 1, resultFile, damage);
+        ZOVERR damage = ZOV_OK, code = recognize_page(file, pageNow - 1, work, damage);
         if (onTerminal)
             std::fprintf(stderr, "\r%60s\r", "");
         if (stopSignal) {
@@ -233,14 +246,14 @@ Outcome read_pages(const char *file, const char *resultFile)
     return outcome;
 }
 
-int make_document(const char *file, const char *document, const char *format, const char *resultFile)
+int make_document(const char *file, const char *document, const char *format, const Work &work)
 {
     ZOVERR code = ZovGetImgFilePageCount(file, &pageCount);
     if (code != ZOV_OK) {
         std::fprintf(stderr, "%s cannot be read as an image: %s.%s\n", file, reason(code).c_str(), advice(code));
         return 1;
     }
-    const Outcome pages = read_pages(file, resultFile);
+    const Outcome pages = read_pages(file, work);
     if (pages.ended)
         return 1;
     if (pages.withText == 0) {
@@ -250,7 +263,7 @@ int make_document(const char *file, const char *document, const char *format, co
     }
     code = ZovSetTextFormat(format);
     if (code == ZOV_OK)
-        code = ZovConvert2Doc(resultFile, document);
+        code = ZovConvert2Doc(work.result().c_str(), document);
     if (code == ZOV_TXT_PICTURE) {
         std::fprintf(stderr, "%s lacks pictures that could not be loaded again.\n", document);
         return 1;
@@ -271,15 +284,14 @@ int run(const char *image, const char *document, const char *format)
         return 1;
     char folder[4096] = "";
     ZovGetTmpPath(folder, sizeof(folder));
-    std::string resultFile = std::string(folder) + "recognizeXXXXXX";
-    const int descriptor = mkstemp(resultFile.data());
-    if (descriptor < 0) {
-        std::perror(resultFile.c_str());
+    Work work{std::string(folder) + "recognizeXXXXXX"};
+    if (!mkdtemp(work.folder.data())) {
+        std::perror(work.folder.c_str());
         return 1;
     }
-    close(descriptor);
-    const int status = make_document(image, document, format, resultFile.c_str());
-    unlink(resultFile.c_str());
+    const int status = make_document(image, document, format, work);
+    std::error_code ignored;
+    fs::remove_all(work.folder, ignored);
     return status;
 }
 
@@ -292,6 +304,8 @@ int main(int argc, char **argv)
         return 0;
     }
     const char *format = argc == 3 ? format_for(argv[2]) : nullptr;
+    if (argc == 3 && !format)
+        std::fprintf(stderr, "%s: unknown kind of document.\n", argv[2]);
     if (!format) {
         std::fputs(USAGE, stderr);
         return 2;

@@ -250,6 +250,30 @@ void screen(const std::string &file)
     pixWrite(file.c_str(), small.get(), IFF_PNG);
 }
 
+// Two columns down to the foot of the page, taken by a camera that stood below it and to the left.
+void photograph(const std::string &file)
+{
+    Sheet sheet(2550, 3300, 300);
+    sheet.font(SERIF, 11);
+    for (int column : {0, 1}) {
+        sheet.margins(300 + column * 1025, 1225 + column * 1025);
+        sheet.move(300 + column * 1025, 300);
+        paragraphs(sheet, {0, 1, 2, 3, 0, 1, 2});
+    }
+    const PixPtr page = to_pix(sheet), paper(pixConvert1To8(nullptr, page.get(), 230, 40));
+    const float corners[][4] = {{0, 0, 400, 60}, {2550, 0, 2250, 300}, {0, 3300, 30, 3270}, {2550, 3300, 2520, 3000}};
+    Pta *flat = ptaCreate(4), *seen = ptaCreate(4);
+    for (const auto &corner : corners) {
+        ptaAddPt(flat, corner[0], corner[1]);
+        ptaAddPt(seen, corner[2], corner[3]);
+    }
+    const PixPtr photo(pixProjectivePta(paper.get(), seen, flat, L_BRING_IN_BLACK));
+    ptaDestroy(&flat);
+    ptaDestroy(&seen);
+    pixSetResolution(photo.get(), 72, 72);
+    pixWriteJpeg(file.c_str(), photo.get(), 85, 0);
+}
+
 // As fax machines send it: half as many lines as columns to the inch, three pages in one file.
 void fax(const std::string &file)
 {
@@ -262,6 +286,8 @@ void fax(const std::string &file)
         pixWriteTiff(file.c_str(), flat.get(), IFF_TIFF_G4, number ? "a" : "w");
     }
 }
+
+const std::string LONG_COLUMN = join({STORY[0], STORY[1], STORY[2], STORY[3], STORY[0], STORY[1], STORY[2]});
 
 const struct {
     const char *name, *file;
@@ -282,6 +308,8 @@ const struct {
     {"a grey scan with a shadow", "grey.jpg", grey, join({STORY[1], STORY[2]}), {0.98, 0.97}},
     {"a faint scan", "faint.jpg", faint, join({STORY[1], STORY[2]}), {0.99, 0.98}},
     {"light grey print", "light.png", light, join({STORY[1], STORY[2]}), {0.99, 0.98}},
+    {"a page photographed from the side", "photo.jpg", photograph,
+     LONG_COLUMN + LONG_COLUMN, {0.99, 0.98}},
     {"a picture of a screen", "screen.png", screen, join({STORY[0], STORY[3]}), {0.98, 0.92}},
     {"three pages of a fax", "fax.tif", fax, join({STORY[0], STORY[1], STORY[2]}), {0.97, 0.95}},
 };
@@ -376,7 +404,7 @@ TEST_CASE("what cannot be done is said, and an older document stays")
          "the image itself"},
         {"a full disk", folder / "whole.tif", document, "trap '' XFSZ; ulimit -f 0; ", ""},
         {"no such folder", folder / "whole.tif", folder / "none/new.txt", "", "cannot be written"},
-        {"an unknown kind of document", folder / "whole.tif", folder / "new.docx", "", "Usage"},
+        {"an unknown kind of document", folder / "whole.tif", folder / "new.docx", "", "new.docx"},
     };
     for (const auto &wrong : cases) {
         CAPTURE(std::string(wrong.name));
