@@ -6,10 +6,13 @@
 #include <utility>
 
 #include "chr.h"
+#include "lines.h"
 #include "page_extras.h"
 #include "utf8.h"
 
 namespace {
+
+constexpr int WIDE_GAP = 3; // heights of a letter
 
 // Of the text at a tab stop: left, right, centred, decimal.
 int alignment_of_tab(int kind)
@@ -116,6 +119,8 @@ void DocumentReader::add_letter(const LETTER &letter)
         if (!line.runs.empty() && line.runs.back().text.back() == ' ') {
             const int gap = letter.left - line.right;
             line.lastApart = gap > 2 * letter.height;
+            if (gap > WIDE_GAP * line.height)
+                line.gaps.push_back({text_of(line).size(), letter.left});
             if (line.right == line.left + line.firstWord)
                 line.firstGap = gap;
         }

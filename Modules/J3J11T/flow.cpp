@@ -154,6 +154,16 @@ private:
     int bold_ = 0, italic_ = 0, underlined_ = 0;
 };
 
+void put_apart(std::vector<TextRun> &words, const std::vector<TextGap> &gaps)
+{
+    size_t at = 0;
+    for (TextRun &word : words) {
+        for (const TextGap &gap : gaps)
+            word.place = gap.at == at ? gap.place : word.place;
+        at += word.text.size();
+    }
+}
+
 void make_words(TextParagraph &paragraph, Hyphens &hyphens, bool inTable = false)
 {
     if (paragraph.lines.empty())
@@ -176,6 +186,8 @@ void make_words(TextParagraph &paragraph, Hyphens &hyphens, bool inTable = false
             words.add({{}, line.kept ? "\n" : " "});
     }
     paragraph.runs = words.take(size, font);
+    if (!inTable && paragraph.lines.size() == 1)
+        put_apart(paragraph.runs, paragraph.lines.front().gaps);
     paragraph.lines.clear();
 }
 

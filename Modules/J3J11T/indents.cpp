@@ -12,6 +12,8 @@ namespace {
 
 constexpr int TWIPS_PER_INCH = 1440;
 
+int twips(int pixels, int resolution) { return int(int64_t(pixels) * TWIPS_PER_INCH / resolution); }
+
 // An item's mark and the place of its text.
 struct Item {
     int mark, text;
@@ -60,6 +62,18 @@ std::vector<Item> find_items(const std::vector<TextParagraph> &paragraphs)
     return items;
 }
 
+// Words that stand far apart in a line of their own keep their places: running heads, names and their values.
+void find_places(TextParagraph &paragraph, int resolution)
+{
+    TextLine &line = paragraph.lines.front();
+    if (paragraph.lines.size() > 1 || paragraph.item)
+        line.gaps.clear();
+    for (TextGap &gap : line.gaps)
+        gap.place = twips(gap.place - paragraph.margin, resolution);
+    if (!line.gaps.empty() && std::abs(paragraph.room - line.right) < 2 * line.height)
+        line.gaps.back().place = AT_RIGHT_MARGIN;
+}
+
 } // namespace
 
 void find_indents(std::vector<TextBlock> &page, int resolution)
@@ -70,8 +84,10 @@ void find_indents(std::vector<TextBlock> &page, int resolution)
         for (TextParagraph &paragraph : block.paragraphs) {
             paragraph.leftIndent = paragraph.firstIndent = 0;
             if ((paragraph.alignment != LEFT && paragraph.alignment != JUSTIFIED) ||
-                is_beside_something(page, block, paragraph))
+                is_beside_something(page, block, paragraph)) {
+                paragraph.lines.front().gaps.clear();
                 continue;
+            }
             const TextLine &first = paragraph.lines.front();
             const auto item = std::find_if(items.begin(), items.end(), [&first](const Item &known) {
                 return same_place(known.mark, first.left, first) && same_place(known.text, second_word(first), first);
@@ -79,9 +95,9 @@ void find_indents(std::vector<TextBlock> &page, int resolution)
             paragraph.item = item != items.end() && !keeps_lines(paragraph.lines);
             const bool alone = paragraph.lines.size() == 1; // as if others followed at the margin
             const int left = paragraph.item ? item->text : alone ? paragraph.margin : left_of(paragraph.lines);
-            const auto twips = [resolution](int pixels) { return int(int64_t(pixels) * TWIPS_PER_INCH / resolution); };
-            paragraph.leftIndent = twips(left - paragraph.margin);
-            paragraph.firstIndent = twips(first.left - left);
+            paragraph.leftIndent = twips(left - paragraph.margin, resolution);
+            paragraph.firstIndent = twips(first.left - left, resolution);
+            find_places(paragraph, resolution);
         }
     }
 }

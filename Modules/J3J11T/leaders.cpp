@@ -67,7 +67,8 @@ void shorten_leaders(TextLine &line, bool inTable, bool flowsOn)
     for (Stretch next = find_leader(text, 0); next.start < next.end; next = find_leader(text, next.end))
         leaders.push_back(next);
     if (leaders.empty() || leaders.front().end - leaders.front().start == text.size())
-        return; // a line to write on
+        return;        // a line to write on
+    line.gaps.clear(); // dots lead over them
     for (Stretch &leader : leaders) {
         const bool atEdge = leader.start == 0 || leader.end == text.size();
         leader.text = inTable && atEdge                          ? ""

@@ -23,24 +23,28 @@ bool is_short(const TextLine &line, int room)
     return FREE_SHARE * (room - line.right) > room - line.left;
 }
 
-// Most lines of a list or an address end early, and hardly any goes on in the next one.
+// Most lines of a list or an address end early, and hardly any goes on in the next one. Those of an index end with page
+// numbers, and may all begin with small letters.
 bool is_list(const std::vector<TextParagraph> &paragraphs)
 {
     constexpr int LINES_PER_LONG_ITEM = 4;
     const TextLine *above = nullptr;
-    int lines = 0, early = 0, goingOn = 0, singleWords = 0;
+    int lines = 0, early = 0, goingOn = 0, singleWords = 0, leaders = 0, numbers = 0;
     for (const TextParagraph &paragraph : paragraphs) {
         for (const TextLine &line : paragraph.lines) {
             early += above && ends_early(*above, line, paragraph.room) && is_short(*above, paragraph.room);
             goingOn += above && (above->divided || goes_on(line));
             singleWords += line.firstWord == line.right - line.left;
+            leaders += text_of(line).find("....") != std::string::npos;
+            numbers += ChrIsDigit(line.last) != 0;
             above = &line;
             ++lines;
         }
     }
-    if (lines > 2 && singleWords == lines)
+    if (lines > 2 && (singleWords == lines || 2 * leaders > lines))
         return true; // a column of numbers, for instance
-    return lines > 1 && 2 * early >= lines - 1 && LINES_PER_LONG_ITEM * goingOn <= lines;
+    const bool index = lines > 2 && 3 * numbers > 2 * lines;
+    return lines > 1 && 2 * early >= lines - 1 && (index || LINES_PER_LONG_ITEM * goingOn <= lines);
 }
 
 // Lines that end at the same place and begin at different ones, such as a sender's address.
@@ -171,6 +175,8 @@ bool begins_anew(const TextLine &above, const TextLine &line, int edge)
 {
     if (line.hangs)
         return above.stopsShort && !goes_on(line);
+    if (is_any_of(above.last, u",") && ChrIsDigit(line.first) && line.left > above.left + line.height)
+        return false; // more page numbers
     return !goes_on(line) || ((above.stopsShort || ends_early(above, line, edge)) && !leads_to_number(line));
 }
 

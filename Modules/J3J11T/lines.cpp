@@ -77,7 +77,8 @@ bool leads_to_number(const TextLine &line)
         return false;
     const std::string text = text_of(line);
     const size_t dots = text.rfind("...."), word = text.rfind(' ');
-    const bool leader = dots != text.npos && (word == text.npos || word <= dots + 4);
+    const bool oneWord = word == text.npos || word <= dots + 4;
+    const bool leader = dots != text.npos && (oneWord || text.find_first_not_of("0123456789., -", dots) == text.npos);
     return leader || (line.lastApart && ChrIsDigit(line.last));
 }
 

@@ -26,7 +26,9 @@ constexpr char LEADER = '\x1E';
 struct TextRun {
     TextStyle style;
     std::string text; // UTF-8
+    int place = 0;    // when it stands far behind the run before it: where it begins, twips from the margin
 };
+constexpr int AT_RIGHT_MARGIN = -1; // a place: where the run ends
 
 // A colour or text that the host wanted around what may be misread. It plays no part in how lines become text.
 struct TextMark {
@@ -35,9 +37,16 @@ struct TextMark {
     std::string text;
 };
 
+// A word that stands far behind the one before it, as a page number does.
+struct TextGap {
+    size_t at; // bytes of text before it
+    int place; // pixels; as in TextRun when the indents are found
+};
+
 // A line as it stands on the page; lengths in pixels.
 struct TextLine {
     std::vector<TextRun> runs;
+    std::vector<TextGap> gaps;
     std::vector<TextMark> marks;
     std::u16string start, end; // its first and last word
     int left = 0, right = 0;

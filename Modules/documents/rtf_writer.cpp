@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 #include <cstdlib>
 #include <iconv.h>
 #include <map>
@@ -305,13 +306,19 @@ private:
 
     void write_indents(const TextParagraph &paragraph)
     {
-        constexpr int LEAST = 100; // twips
+        constexpr int LEAST = 100, USUAL = 720; // twips
         const int left = std::min(paragraph.leftIndent, text_width() / 2),
-                  first = std::max(paragraph.firstIndent, -left);
+                  room = text_width() - left - width_of(paragraph.text(), letter_size(paragraph.size())),
+                  first = std::clamp(paragraph.firstIndent, -left, std::max(room, USUAL)); // a line ends on the paper
         if (left >= LEAST)
             command("\\li", left);
         if (std::abs(first) >= LEAST)
             command("\\fi", first);
+        for (const TextRun &run : paragraph.runs) {
+            if (run.place)
+                command(run.place == AT_RIGHT_MARGIN ? "\\tqr\\tx" : "\\tx",
+                        run.place == AT_RIGHT_MARGIN ? text_width() : run.place);
+        }
     }
 
     void write_line_spacing(const TextParagraph &paragraph)
@@ -338,7 +345,8 @@ private:
             rtf_ += ' ';
             for (; i < runs.size() && runs[i].style == style; ++i) {
                 write_text(runs[i].text);
-                if (i == 0 && paragraph.item && runs[i].text.ends_with(' '))
+                const bool tabBehind = i == 0 && paragraph.item, tabBefore = i + 1 < runs.size() && runs[i + 1].place;
+                if ((tabBehind || tabBefore) && runs[i].text.ends_with(' '))
                     rtf_.replace(rtf_.size() - 1, 1, "\\tab ");
             }
             rtf_ += '}';
@@ -384,19 +392,27 @@ private:
         ((rtf_ += "\\'") += HEX[byte >> 4]) += HEX[byte & 15];
     }
 
+    // In common fonts, twips.
+    static int width_of(std::string_view text, int size)
+    {
+        int64_t hundredths = 0; // of the letters' size
+        for (const char c : text)
+            hundredths += (c & 0xC0) == 0x80 ? 0 : c >= 'A' && c <= 'Z' ? 75 : 52;
+        return int(std::min<int64_t>(hundredths * size * TWIPS_PER_POINT / 100, INT_MAX));
+    }
+
     // The longest word of a cell with the space beside it, which a column measured on paper may not have.
     static int least_width(const std::vector<TextParagraph> &cell, int size)
     {
-        int longest = 0, width = 0; // hundredths of the letters' size
+        int longest = 0;
         for (const TextParagraph &paragraph : cell) {
-            for (const char c : paragraph.text() + ' ') {
-                const bool ends = c == ' ' || c == '\n' || c == '-';
-                width += (c & 0xC0) == 0x80 ? 0 : c >= 'A' && c <= 'Z' ? 75 : 52;
-                longest = std::max(longest, width);
-                width = ends ? 0 : width;
+            const std::string text = paragraph.text() + ' ';
+            for (size_t start = 0, end = 0; start < text.size(); start = end) {
+                end = text.find_first_of(" \n-", start) + 1;
+                longest = std::max(longest, width_of(std::string_view(text).substr(start, end - start), size));
             }
         }
-        return longest * size * TWIPS_PER_POINT / 100 + 2 * CELL_GAP;
+        return longest + 2 * CELL_GAP;
     }
 
     // The right edges of the columns, as far apart as their words need it.

@@ -187,6 +187,18 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
         {"an item over several lines",
          {{100, "1. name the changes you made to"}, {160, "each of the files"}, {100, "2. keep this list"}},
          "1. name the changes you made to each of the files\n2. keep this list\n"},
+        {"an index",
+         {{100, "anchors, 12, 40"},
+          {100, "boats, 7"},
+          {100, "canals, 3, 31, 45, 60, 61,"},
+          {180, "78"},
+          {100, "dunes, 9"}},
+         "anchors, 12, 40\nboats, 7\ncanals, 3, 31, 45, 60, 61, 78\ndunes, 9\n"},
+        {"an index with leaders",
+         {{100, "anchors ............. 12, 40"},
+          {100, "boats .................... 7"},
+          {100, "canals ............. 3, 31"}},
+         "anchors ..... 12, 40\nboats ..... 7\ncanals ..... 3, 31\n"},
         {"a narrow column",
          {{100, "The tide that takes the"}, {100, "summer sand will bring"}, {100, "it back in May"}},
          "The tide that takes the summer sand will bring it back in May\n"},
@@ -231,6 +243,19 @@ TEST_CASE("paragraphs stand as far inside their column as on the page")
     for (const TextParagraph &p : document.pages[0].blocks[0].paragraphs)
         indents += std::to_string(p.leftIndent) + (p.item ? " item " : " ") + std::to_string(p.firstIndent) + "; ";
     CHECK(indents == "0 0; 0 288; 480 0; 576 item -576; 576 item -576; ");
+}
+
+TEST_CASE("words of a running head keep their places")
+{
+    Typesetter text;
+    text.line(0, 100, 100, "Ships" + std::string(20, ' ') + "The Harbour" + std::string(18, ' ') + "1931");
+    text.line(1, 100, 300, "This column is much wider than what stands above it, so");
+    text.line(1, 100, 350, "that the words there had room enough.");
+    const Document document = document_of(text, {zone({100, 100, 1260, 140}, 0), zone({100, 300, 1260, 390}, 1)});
+    std::string places;
+    for (const TextRun &run : document.pages[0].blocks[0].paragraphs[0].runs)
+        places += run.text + std::to_string(run.place) + "; ";
+    CHECK(places == "Ships 0; The 2400; Harbour 0; 1931-1; ");
 }
 
 TEST_CASE("hyphens that belong to a word stay when a line ends there")

@@ -152,11 +152,14 @@ TEST_CASE("a word processor has room for the indents and the narrowest columns o
     Document document;
     document.pages.resize(1);
     document.pages[0].blocks.resize(2);
-    document.pages[0].blocks[0].paragraphs = {item};
+    TextParagraph head;
+    head.runs = {{{}, "Ships "}, {{}, "Harbour ", 2400}, {{}, "17", AT_RIGHT_MARGIN}};
+    document.pages[0].blocks[0].paragraphs = {head, item};
     document.pages[0].blocks[1].rows = {{{{paragraph("Ships")}, {paragraph("17")}}, {2000, 150}}};
     std::string rtf;
     write_rtf(document, RtfFor::WINDOWS, [&rtf](std::string_view part, int) { rtf += part; });
-    for (const std::string part : {"\\li600\\fi-500{\\fs20 a)\\tab Ships}", "\\cellx2000", "\\cellx2452"}) {
+    for (const std::string part : {"\\tx2400\\tqr\\tx9025{\\fs20 Ships\\tab Harbour\\tab 17}",
+                                   "\\li600\\fi-500{\\fs20 a)\\tab Ships}", "\\cellx2000", "\\cellx2452"}) {
         CAPTURE(part);
         CHECK(rtf.find(part) != std::string::npos);
     }
