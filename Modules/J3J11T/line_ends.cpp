@@ -100,10 +100,10 @@ bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool i
     const int size = size_of(line), nextSize = size_of(next);
     if (4 * std::abs(size - nextSize) > std::max(size, nextSize))
         return true;
-    if (inList)
-        return false;
     if (is_item(next) && (is_item(paragraph.lines.front()) || next.left + next.firstWord < line.left))
         return true;
+    if (inList)
+        return false;
     const bool hasHeads = begins_bold(next) && begins_bold(paragraph.lines.front()) && !line.runs.back().style.bold;
     return sentenceEnds && (early || hasHeads);
 }
@@ -189,7 +189,7 @@ bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, boo
     const bool loose = paragraph.lines.size() == 1 || paragraph.lines.front().kept ||
                        set_apart_alike(paragraph.lines.front(), above, column);
     const bool single = next.lines.size() == 1 && loose && inPlace;
-    return (inList || single) && !next.apart && similar_size(paragraph.size(), next.size()) &&
+    return (inList || single) && !next.apart && !is_item(below) && similar_size(paragraph.size(), next.size()) &&
            !is_any_of(below.first, u"“„\"'‘«") && look_alike(paragraph, next) && begins_anew(above, below, edge);
 }
 

@@ -309,7 +309,8 @@ private:
         constexpr int LEAST = 100, USUAL = 720; // twips
         const int left = std::min(paragraph.leftIndent, text_width() / 2),
                   room = text_width() - left - width_of(paragraph.text(), letter_size(paragraph.size())),
-                  first = std::clamp(paragraph.firstIndent, -left, std::max(room, USUAL)); // a line ends on the paper
+                  wanted = left + paragraph.firstIndent < LEAST ? -left : paragraph.firstIndent,
+                  first = std::min(wanted, std::max(room, USUAL)); // a line ends on the paper
         if (left >= LEAST)
             command("\\li", left);
         if (std::abs(first) >= LEAST)
