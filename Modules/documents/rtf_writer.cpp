@@ -307,7 +307,7 @@ private:
     void write_indents(const TextParagraph &paragraph)
     {
         constexpr int LEAST = 100, USUAL = 720; // twips
-        const int left = std::min(paragraph.leftIndent, text_width() / 2),
+        const int left = std::clamp(paragraph.leftIndent, 0, text_width() / 2),
                   room = text_width() - left - width_of(paragraph.text(), letter_size(paragraph.size())),
                   wanted = left + paragraph.firstIndent < LEAST ? -left : paragraph.firstIndent,
                   first = std::min(wanted, std::max(room, USUAL)); // a line ends on the paper
