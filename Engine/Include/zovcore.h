@@ -26,8 +26,8 @@ ZOVAPI ZOVERR ZovGetErrorCallback(ZOV_ERROR_CALLBACK *callback);
 ZOVAPI ZOVERR ZovGetErrorText(ZOVERR code, char *buffer, size_t size);
 
 /* ---- trace ----
- * Written only into files that already lie in the library's folder, "ZOVAPI.!" and "ZOVAPI2.!", and then to standard
- * error too. Without them a call costs one test. Formats are those of printf, with "%Fp" for pointers as well; the caller ends the line. */
+ * Written only into files that already lie in the library's folder, "ZOVAPI.!" and "ZOVAPI2.!", and then to stderr too.
+ * Without them a call costs one test. Formats are those of printf, and "%Fp" for pointers; the caller ends the line. */
 
 enum ZOV_TRACE {
     TRACE_ENTER = 0,  /* later lines are indented */

@@ -313,8 +313,8 @@ typedef struct tagLETTER {
     uint8_t spaces;                    /* before the letter; 0 at a line start */
     uint8_t engine;
     uint16_t code, alt1, alt2;         /* internal codes; Unicode in copies for the host */
-    uint16_t zone;
-    uint16_t cell;
+    uint16_t zone;                     /* as ZovGetZoneInfo counts them */
+    uint16_t cell;                     /* of the zone's table, as TableGetCellInfo counts them */
     uint32_t origin;                   /* LETTER_ORIGIN_... */
     uint8_t weight;                    /* stroke weight, 0 unknown */
     uint8_t marks;                     /* LETTER_MARK_... */

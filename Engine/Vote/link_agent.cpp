@@ -286,27 +286,33 @@ uint32_t best_partner(const CVoteRes &result, const uint32_t *partners, uint32_t
     return best;
 }
 
-} // namespace
+// An order in the making: objects of a result, and what ends before each of them, and behind the last.
+struct NewOrder {
+    const CVoteRes &own;
+    std::vector<uint32_t> &objects, &ends;
 
-void CLinkAgent::orderObjsIndexes(Numbers &order, Numbers &ends, uint32_t word, uint32_t wordCount, uint32_t first,
-                                  uint32_t count) const
-{
-    const CVoteRes &own = *result_, &other = *other_;
-    const CVSyncArray &links = sync_->GetArray(result_), &back = sync_->GetArray(other_);
-    const uint32_t end = first + count;
-    order.clear();
-    ends = {0};
-    const auto insert = [&](size_t place, uint32_t object) {
-        order.insert(order.begin() + ptrdiff_t(place), object);
+    void insert(size_t place, uint32_t object)
+    {
+        objects.insert(objects.begin() + ptrdiff_t(place), object);
         ends.insert(ends.begin() + ptrdiff_t(place) + 1, own[object].flags & ENDS);
-    };
+    }
+    bool has(uint32_t object) const { return std::find(objects.begin(), objects.end(), object) != objects.end(); }
+};
 
-    for (uint32_t i = word; i < word + wordCount; ++i) {
+struct Span {
+    uint32_t first, end;
+};
+
+// What has a partner stands as the other result has it.
+void follow(NewOrder &order, const CVoteRes &other, Span words, const CVSyncArray &links, const CVSyncArray &back,
+            Span objects)
+{
+    const CVoteRes &own = order.own;
+    for (uint32_t i = words.first; i < words.end; ++i) {
         if (!back.GetSyncNum(i))
             continue;
         const uint32_t partner = best_partner(own, back.GetFirstItem(i), back.GetSyncNum(i), other[i]);
-        const bool isKnown = std::find(order.begin(), order.end(), partner) != order.end();
-        if (isKnown || partner < first || partner >= end)
+        if (order.has(partner) || partner < objects.first || partner >= objects.end)
             continue;
         if (back.GetSyncNum(i) == 1 && links.GetSyncNum(partner) > 1) { // it comes with the one at its height
             const uint32_t *items = links.GetFirstItem(partner);
@@ -317,28 +323,38 @@ void CLinkAgent::orderObjsIndexes(Numbers &order, Numbers &ends, uint32_t word, 
             if (*best != i)
                 continue;
         }
-        insert(order.size(), partner);
+        order.insert(order.objects.size(), partner);
     }
+}
 
-    std::vector<Line> lines;
-    for (uint32_t i = 0; i < order.size(); ++i) {
-        if (!i || ends[i] & VOTE_LINE_END)
-            lines.push_back({i, Box()});
-        lines.back().box = lines.back().box.united(own[order[i]]);
-    }
-    std::vector<Box> gaps; // what nobody else read, line by line
-    Box gap;
-    for (uint32_t i = first; i < end; ++i) {
+// What nobody else read, line by line.
+std::vector<Box> own_lines(const CVoteRes &own, const CVSyncArray &links, Span objects)
+{
+    std::vector<Box> lines;
+    Box line;
+    for (uint32_t i = objects.first; i < objects.end; ++i) {
         if (!links.GetSyncNum(i))
-            gap = gap.united(own[i]);
-        if ((own[i].Has(VOTE_LINE_END) || i + 1 == end) && !gap.empty()) {
-            gaps.push_back(gap);
-            gap = Box();
+            line = line.united(own[i]);
+        if ((own[i].Has(VOTE_LINE_END) || i + 1 == objects.end) && !line.empty()) {
+            lines.push_back(line);
+            line = Box();
         }
     }
+    return lines;
+}
+
+// The order's lines, with those that only this result has, from top to bottom.
+std::vector<Line> lines_of(const NewOrder &order, std::vector<Box> ownLines)
+{
+    std::vector<Line> lines;
+    for (uint32_t i = 0; i < order.objects.size(); ++i) {
+        if (!i || order.ends[i] & VOTE_LINE_END)
+            lines.push_back({i, Box()});
+        lines.back().box = lines.back().box.united(order.own[order.objects[i]]);
+    }
     for (size_t line = 0; line < lines.size(); ++line)
-        for (size_t i = gaps.size(); i-- > 0;) {
-            const Box box = gaps[i];
+        for (size_t i = ownLines.size(); i-- > 0;) {
+            const Box box = ownLines[i];
             if (lines[line].box.overlap(box) > 0)
                 lines[line].box = lines[line].box.united(box);
             else if (box.top < lines[line].box.top) {
@@ -346,36 +362,49 @@ void CLinkAgent::orderObjsIndexes(Numbers &order, Numbers &ends, uint32_t word, 
                 ++line;
             } else
                 continue;
-            gaps.erase(gaps.begin() + ptrdiff_t(i));
+            ownLines.erase(ownLines.begin() + ptrdiff_t(i));
         }
-    for (const Box &box : gaps)
-        lines.push_back({uint32_t(order.size()), box});
+    for (const Box &box : ownLines)
+        lines.push_back({uint32_t(order.objects.size()), box});
+    return lines;
+}
 
-    for (uint32_t i = first; i < end; ++i) {
-        if (std::find(order.begin(), order.end(), i) != order.end())
+// All others go into the line that they share most with, from left to right.
+void add_rest(NewOrder &order, std::vector<Line> lines, Span objects)
+{
+    const CVoteRes &own = order.own;
+    for (uint32_t i = objects.first; i < objects.end; ++i) {
+        if (order.has(i))
             continue;
         size_t line = 0;
         for (size_t k = 1; k < lines.size(); ++k)
             if (const int32_t shared = lines[k].box.overlap(own[i]);
                 shared > 0 && shared > lines[line].box.overlap(own[i]))
                 line = k;
-        const uint32_t stop = line + 1 < lines.size() ? lines[line + 1].first : uint32_t(order.size());
+        const uint32_t stop = line + 1 < lines.size() ? lines[line + 1].first : uint32_t(order.objects.size());
         uint32_t place = lines.empty() ? 0 : lines[line].first;
-        while (place < stop && own[order[place]].left <= own[i].left)
+        while (place < stop && own[order.objects[place]].left <= own[i].left)
             ++place;
-        insert(place, i);
+        order.insert(place, i);
         for (size_t k = line + 1; k < lines.size(); ++k)
             ++lines[k].first;
     }
-    if (order.empty())
-        return;
+}
 
+// Words and lines end where the objects' new neighbours say so.
+void set_ends(NewOrder &order, Span objects)
+{
     constexpr uint32_t WIDE_GAP = 5; // widths of a letter
+    const CVoteRes &own = order.own;
+    const std::vector<uint32_t> &placed = order.objects;
+    std::vector<uint32_t> &ends = order.ends;
     ends.back() |= VOTE_WORD_END;
-    if (first && order[0] != first && !own[first - 1].Has(VOTE_LINE_END) && line_breaks(own[first - 1], own[order[0]]))
+    const uint32_t first = objects.first;
+    if (first && placed[0] != first && !own[first - 1].Has(VOTE_LINE_END) &&
+        line_breaks(own[first - 1], own[placed[0]]))
         ends[0] |= VOTE_LINE_END;
-    for (size_t i = 0; i + 1 < order.size(); ++i) {
-        const CVoteObj &a = own[order[i]], &b = own[order[i + 1]];
+    for (size_t i = 0; i + 1 < placed.size(); ++i) {
+        const CVoteObj &a = own[placed[i]], &b = own[placed[i + 1]];
         if (a.Has(VOTE_LINE_END) || b.Has(VOTE_LINE_END))
             continue;
         const int64_t space = int64_t(b.left) - a.left - a.width;
@@ -387,6 +416,23 @@ void CLinkAgent::orderObjsIndexes(Numbers &order, Numbers &ends, uint32_t word, 
         if (line_breaks(a, b))
             ends[i + 1] |= VOTE_LINE_END;
     }
-    if (end < own.GetObjNum() && order.back() != end - 1 && line_breaks(own[order.back()], own[end]))
+    if (objects.end < own.GetObjNum() && placed.back() != objects.end - 1 &&
+        line_breaks(own[placed.back()], own[objects.end]))
         ends.back() |= VOTE_LINE_END;
+}
+
+} // namespace
+
+void CLinkAgent::orderObjsIndexes(Numbers &order, Numbers &ends, uint32_t word, uint32_t wordCount, uint32_t first,
+                                  uint32_t count) const
+{
+    const CVSyncArray &links = sync_->GetArray(result_), &back = sync_->GetArray(other_);
+    const Span objects{first, first + count};
+    order.clear();
+    ends = {0};
+    NewOrder made{*result_, order, ends};
+    follow(made, *other_, {word, word + wordCount}, links, back, objects);
+    add_rest(made, lines_of(made, own_lines(*result_, links, objects)), objects);
+    if (!order.empty())
+        set_ends(made, objects);
 }

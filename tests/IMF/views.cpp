@@ -165,11 +165,10 @@ TEST_CASE("Files, memory and hosts give the same page with the same view")
     }
 }
 
-TEST_CASE("A book spread is cut in its gutter, into pages of one size when the host wants that")
+TEST_CASE("A book spread is cut in its gutter, into pages of one size when the host wants that" *
+          doctest::skip(!std::filesystem::exists(QV_SHARED_PAGES)))
 {
     const std::string spread = QV_SHARED_PAGES "/8071_093.3B.tif", single = QV_SHARED_PAGES "/pageseg1.tif";
-    if (!std::filesystem::exists(spread))
-        return;
     HIMG loaded = nullptr;
     REQUIRE(ImfLoadPage(spread.c_str(), 0, &loaded) == ZOV_OK);
     const Image page(loaded);

@@ -284,12 +284,14 @@ bool CVAgentSpell::spaceInside(Case &word, const Word &mine)
     const Run both = joined(first, second);
     const Codes running = text_from(*other_, first.start, length);
     const int64_t width = (right((*result_)[mine.end() - 1]) - (*result_)[mine.first].left) / mine.count;
+    // A leader, and what stands behind it.
     if (leads(mine.chars, length) && !ends_line(*other_, second.first - 1) &&
         gap_before(*other_, second.first) > 3 * width) {
         replace(mine, both);
         return true;
     }
 
+    // Which of them are words: this one, and the two there?
     const Codes joinedText = text_from(*other_, first.start, first.length() + second.length());
     const Check check{*result_, has(mine.text, HYPHEN) && has(joinedText, HYPHEN)};
     bool good;
@@ -309,6 +311,7 @@ bool CVAgentSpell::spaceInside(Case &word, const Word &mine)
     const bool firstGood = first.length() >= 2 && check(*other_, first.first, first.text);
     const bool secondGood = second.length() >= 2 && check(*other_, first.first, second.text);
 
+    // The third engine reads this one, too.
     const uint32_t thirdEnd = word.x.firstEnd;
     if (word.hasThird && mine.chars.digits < length / 2 && (thirdEnd == split || thirdEnd == VOTE_NONE) &&
         same(mine.text, text_from(*third_, word.third.start, length))) {
@@ -320,6 +323,7 @@ bool CVAgentSpell::spaceInside(Case &word, const Word &mine)
         }
     }
 
+    // Lines of two kinds run together: the other engine knows where the second begins.
     if (separators(mine.chars) >= length / 2 && mine.chars.underscores && mine.chars.hyphens + mine.chars.stops) {
         const uint32_t middle = std::clamp(back.partner(second.first), mine.first, mine.end());
         if (is_one_separator(second.text)) {
@@ -334,6 +338,7 @@ bool CVAgentSpell::spaceInside(Case &word, const Word &mine)
     if (good)
         return true;
 
+    // Two words there.
     const bool plain = first.length() >= 3 && second.length() >= 3 && same(mine.text, running) &&
                        mine.chars.letters + 1 >= length &&
                        mine.chars.letters + mine.chars.stops + mine.chars.hyphens + mine.chars.commas == length;
@@ -350,12 +355,14 @@ bool CVAgentSpell::spaceInside(Case &word, const Word &mine)
         return true;
     }
 
+    // Two words here that only lack their space.
     const uint32_t head = (*result_)[split + 1].start - mine.start;
     if (head >= 2 && head + 2 <= length && !replaced_[split] && check(*result_, mine.first, mine.text.first(head)) &&
         check(*result_, mine.first, mine.text.subspan(head))) {
         toggle(split + 1, VOTE_WORD_END);
         return true;
     }
+    // One word there that has a space too many.
     const uint32_t alphanumeric = first.chars.letters + first.chars.digits + second.chars.letters + second.chars.digits;
     const std::optional<Run> place = back.partners(both);
     if (!place || word.a.orders || word.a.alone || alphanumeric != joinedText.size() ||
@@ -405,6 +412,7 @@ bool CVAgentSpell::spaceBehind(Case &word, const Word &mine)
                                  : length >= 2 && word.b.endGap > 2 * word.b.width / 3))
                 return true;
         }
+    // A leader, and what stands behind it.
     const int64_t width = (right((*other_)[read.end() - 1]) - (*other_)[read.first].left) / read.count;
     if (leads(read.chars, readLength) && !ends_line(*result_, mine.end() - 1) && gap > 3 * width)
         return stays();
@@ -415,6 +423,7 @@ bool CVAgentSpell::spaceBehind(Case &word, const Word &mine)
     if ((behind < read.end() && back.alone({behind, read.end() - behind})) || here.alone(next))
         return false;
 
+    // Which of them are words: the two here, and the one there?
     const Codes joinedText = text_from(*result_, mine.start, length + next.length());
     const Check check{*result_, has(joinedText, HYPHEN) && has(read.text, HYPHEN)};
     const bool good = length >= 2 && check(*result_, mine.first, mine.text);
@@ -433,6 +442,7 @@ bool CVAgentSpell::spaceBehind(Case &word, const Word &mine)
     if (!otherGood && WordInLineEnd(*other_, read, whole, LONGEST_WORD))
         otherGood = check(*other_, read.first, whole);
 
+    // Lines of two kinds, cut in the wrong place.
     if (separators(read.chars) >= readLength / 2 && has_one_separator(read.chars)) {
         const uint32_t middle = std::clamp(here.partner(next.first), read.first, read.end());
         if (mixes_separators(mine.text)) {
@@ -449,6 +459,7 @@ bool CVAgentSpell::spaceBehind(Case &word, const Word &mine)
         }
     }
 
+    // One word there, or two that only lack their space.
     bool mayCollect = false;
     if (otherGood && read.chars.letters >= mine.chars.letters / 2) {
         if (meet(*other_, read, *result_, next))
