@@ -20,6 +20,9 @@
 // --threads N    pages at once (4)
 // --steps        leaves out one step after the other: pages whose zones change, one of them, and what it does to the
 //                sums of the four figures (below 0: the step does good)
+// --copies FOLDER        lays out every page once more in copies as another scan would give them (moved by less than a pixel,
+//                turned by a tenth of a degree, soft, noisy, thin, bold) and counts how much of the text is then read in
+//                another order, or not at all. Copies that differ by more than a point are written to FOLDER
 // --draw FOLDER FILE...   draws the zones with their numbers over images of any kind, as FOLDER/NAME.png
 //
 // The truth is what pdftotext says about the document. The peer's answers are kept in the page folder.
@@ -59,6 +62,7 @@ struct Point {
 struct Zone {
     char type = '1'; // '1' text, 't' table, 'g' picture
     std::vector<Point> outline;
+    std::vector<RECT> cells = {}; // of our tables
 
     bool holds(Point p) const
     {
@@ -70,13 +74,13 @@ struct Zone {
         }
         return inside;
     }
-    bool operator==(const Zone &) const = default;
+    bool operator==(const Zone &o) const { return type == o.type && outline == o.outline; }
 };
 using Zones = std::vector<Zone>;
 
 Zone box(char type, double left, double top, double right, double bottom)
 {
-    return {type, {{left, top}, {right, top}, {right, bottom}, {left, bottom}}};
+    return {type, {{left, top}, {right, top}, {right, bottom}, {left, bottom}}, {}};
 }
 
 // ---- truth ----
@@ -319,6 +323,10 @@ Zones our_zones(PIX *pix)
             const CZone &z = image.Zone(i);
             const char type = z.type == 't' || z.type == 'T' ? 't' : z.type == 'g' || z.type == 'G' ? 'g' : '1';
             zones.push_back(box(type, z.rect.left, z.rect.top, z.rect.right, z.rect.bottom));
+            if (const CTable *table = z.Table())
+                for (const CELL_INFO &cell : table->Cells())
+                    zones.back().cells.push_back({z.rect.left + cell.rect.left, z.rect.top + cell.rect.top,
+                                                  z.rect.left + cell.rect.right, z.rect.top + cell.rect.bottom});
         }
     }
     pixDestroy(&copy);
@@ -545,6 +553,213 @@ void print_steps(const std::vector<Page> &pages, int threads)
     decomp::LeaveOutStep(nullptr);
 }
 
+// ---- copies ----
+
+// A page as grey levels, 0 to 255 black.
+struct Grey {
+    int width, height;
+    std::vector<float> ink;
+    float at(int x, int y) const
+    {
+        return x >= 0 && y >= 0 && x < width && y < height ? ink[size_t(y) * size_t(width) + size_t(x)] : 0;
+    }
+    float between(float x, float y) const
+    {
+        const float left = std::floor(x), top = std::floor(y), dx = x - left, dy = y - top;
+        const int i = int(left), j = int(top);
+        return (at(i, j) * (1 - dx) + at(i + 1, j) * dx) * (1 - dy) +
+               (at(i, j + 1) * (1 - dx) + at(i + 1, j + 1) * dx) * dy;
+    }
+};
+
+Grey grey_of(PIX *page)
+{
+    Grey g{pixGetWidth(page), pixGetHeight(page), {}};
+    g.ink.reserve(size_t(g.width) * size_t(g.height));
+    for (int y = 0; y < g.height; ++y)
+        for (int x = 0; x < g.width; ++x)
+            g.ink.push_back(GET_DATA_BIT(pixGetData(page) + ptrdiff_t(y) * pixGetWpl(page), x) ? 255 : 0);
+    return g;
+}
+
+// As a lens that is not quite sharp sees it.
+Grey softened(const Grey &g)
+{
+    constexpr float SIDE = 0.21f;
+    Grey rows = g, soft = g;
+    for (int y = 0; y < g.height; ++y)
+        for (int x = 0; x < g.width; ++x)
+            rows.ink[size_t(y) * size_t(g.width) + size_t(x)] =
+                SIDE * (g.at(x - 1, y) + g.at(x + 1, y)) + (1 - 2 * SIDE) * g.at(x, y);
+    for (int y = 0; y < g.height; ++y)
+        for (int x = 0; x < g.width; ++x)
+            soft.ink[size_t(y) * size_t(g.width) + size_t(x)] =
+                SIDE * (rows.at(x, y - 1) + rows.at(x, y + 1)) + (1 - 2 * SIDE) * rows.at(x, y);
+    return soft;
+}
+
+const std::vector<std::string> COPIES = {"moved", "turned", "soft", "noisy", "thin", "bold"};
+
+PIX *copy_of(PIX *page, const Grey &sharp, const Grey &soft, size_t kind)
+{
+    const float slope = kind == 1 ? 0.00175f : 0, shift = kind == 0 ? 0.4f : 0;
+    const float limit = kind == 4 ? 144 : kind == 5 ? 112 : 127.5f;
+    const Grey &from = kind < 2 ? sharp : soft;
+    uint32_t random = 1;
+    PIX *copy = pixCreateTemplate(page);
+    for (int y = 0; y < from.height; ++y)
+        for (int x = 0; x < from.width; ++x) {
+            float ink = kind < 2 ? from.between(float(x) + shift + slope * float(y - from.height / 2),
+                                                float(y) + shift - slope * float(x - from.width / 2))
+                                 : from.at(x, y);
+            if (kind == 3) {
+                random = random * 1664525 + 1013904223;
+                ink += float(int(random >> 24) - 128) / 4;
+            }
+            if (ink > limit)
+                SET_DATA_BIT(pixGetData(copy) + ptrdiff_t(y) * pixGetWpl(copy), x);
+        }
+    return copy;
+}
+
+// The words' numbers as the zones are read: table by cells, each part along its lines.
+std::vector<int> reading(const std::vector<const Word *> &words, const Zones &zones)
+{
+    struct Placed {
+        size_t zone, cell;
+        double top, middle, left;
+        int word;
+    };
+    std::vector<Placed> placed;
+    for (size_t w = 0; w < words.size(); ++w) {
+        const Box &b = words[w]->box;
+        const Point p = {(b.left + b.right) / 2, (b.top + b.bottom) / 2};
+        const auto zone =
+            std::find_if(zones.begin(), zones.end(), [&](const Zone &z) { return z.type != 'g' && z.holds(p); });
+        if (zone == zones.end())
+            continue;
+        size_t cell = 0;
+        while (cell < zone->cells.size() && !(zone->cells[cell].left <= p.x && p.x < zone->cells[cell].right &&
+                                              zone->cells[cell].top <= p.y && p.y < zone->cells[cell].bottom))
+            ++cell;
+        placed.push_back({size_t(zone - zones.begin()), cell, b.top, p.y, b.left, int(w)});
+    }
+    std::stable_sort(placed.begin(), placed.end(), [](const Placed &a, const Placed &b) {
+        return a.zone != b.zone ? a.zone < b.zone : a.cell != b.cell ? a.cell < b.cell : a.middle < b.middle;
+    });
+    for (size_t i = 0; i < placed.size();) {
+        size_t end = i + 1;
+        const double limit = placed[i].middle + (placed[i].middle - placed[i].top) / 2;
+        while (end < placed.size() && placed[end].zone == placed[i].zone && placed[end].cell == placed[i].cell &&
+               placed[end].middle < limit)
+            ++end;
+        std::stable_sort(placed.begin() + ptrdiff_t(i), placed.begin() + ptrdiff_t(end),
+                         [](const Placed &a, const Placed &b) { return a.left < b.left; });
+        i = end;
+    }
+    std::vector<int> order;
+    for (const Placed &p : placed)
+        order.push_back(p.word);
+    return order;
+}
+
+// Share of the characters that both have in the same order.
+double same_text(const std::vector<const Word *> &words, const std::vector<int> &a, const std::vector<int> &b)
+{
+    std::vector<int> place(words.size(), -1);
+    for (size_t i = 0; i < a.size(); ++i)
+        place[size_t(a[i])] = int(i);
+    std::vector<double> best(a.size()); // of what ends at each word of a
+    double most = 0, all = 0;
+    for (const Word *word : words)
+        all += double(word->text.size());
+    for (const int word : b) {
+        const int at = place[size_t(word)];
+        if (at < 0)
+            continue;
+        double before = 0;
+        for (int i = 0; i < at; ++i)
+            before = std::max(before, best[size_t(i)]);
+        best[size_t(at)] = before + double(words[size_t(word)]->text.size());
+        most = std::max(most, best[size_t(at)]);
+    }
+    return all ? most / all : 1;
+}
+
+void print_copies(const std::vector<Page> &pages, int threads, const fs::path &folder)
+{
+    constexpr double POINT = 0.01;
+    struct Result {
+        double flat = 0;
+        std::vector<double> truth, same;
+    };
+    fs::create_directories(folder);
+    std::vector<Result> results(pages.size());
+    std::atomic<size_t> next{0};
+    std::vector<std::thread> workers;
+    for (int t = 0; t < threads; ++t)
+        workers.emplace_back([&] {
+            for (size_t i; (i = next++) < pages.size();) {
+                PIX *pix = read_page(pages[i].name);
+                const Truth truth = read_truth(gFolder / (pages[i].name + ".html"), pixGetXRes(pix));
+                std::vector<const Word *> words;
+                std::vector<int> printed;
+                for (const Line &line : truth.lines)
+                    for (const Word &word : line.words) {
+                        printed.push_back(int(words.size()));
+                        words.push_back(&word);
+                    }
+                const std::vector<int> flat = reading(words, pages[i].zones);
+                results[i].flat = same_text(words, printed, flat);
+                const Grey sharp = grey_of(pix), soft = softened(sharp);
+                for (size_t kind = 0; kind < COPIES.size(); ++kind) {
+                    PIX *copy = copy_of(pix, sharp, soft, kind);
+                    const std::vector<int> order = reading(words, our_zones(copy));
+                    results[i].truth.push_back(same_text(words, printed, order));
+                    results[i].same.push_back(1 -
+                                              std::max(same_text(words, flat, flat), same_text(words, order, order)) +
+                                              same_text(words, flat, order));
+                    if (results[i].same.back() < 1 - POINT)
+                        pixWrite((folder / (pages[i].name + "." + COPIES[kind] + ".tif")).c_str(), copy, IFF_TIFF_G4);
+                    pixDestroy(&copy);
+                }
+                pixDestroy(&pix);
+            }
+        });
+    for (std::thread &worker : workers)
+        worker.join();
+
+    std::printf("page  flat ");
+    for (const std::string &kind : COPIES)
+        std::printf("  %-11s", kind.c_str());
+    std::printf("(against the truth, as the flat page)\n");
+    size_t unlike = 0, worse = 0, better = 0;
+    std::vector<size_t> unlikeOf(COPIES.size());
+    double flat = 0, copies = 0;
+    for (size_t i = 0; i < pages.size(); ++i) {
+        const Result &r = results[i];
+        flat += r.flat;
+        bool print = false;
+        for (size_t kind = 0; kind < COPIES.size(); ++kind) {
+            const bool differs = r.same[kind] < 1 - POINT;
+            copies += r.truth[kind] / double(COPIES.size());
+            unlikeOf[kind] += differs, unlike += differs, print |= differs;
+            worse += r.truth[kind]<r.flat - POINT, better += r.truth[kind]> r.flat + POINT;
+        }
+        if (!print)
+            continue;
+        std::printf("%s  %.3f", pages[i].name.c_str(), r.flat);
+        for (size_t kind = 0; kind < COPIES.size(); ++kind)
+            std::printf("  %.3f %.3f", r.truth[kind], r.same[kind]);
+        std::printf("  %s\n", pages[i].title.c_str());
+    }
+    std::printf("%zu copies: %.4f of the characters in order, flat %.4f; %zu are read unlike the flat page (",
+                pages.size() * COPIES.size(), copies / double(pages.size()), flat / double(pages.size()), unlike);
+    for (size_t kind = 0; kind < COPIES.size(); ++kind)
+        std::printf("%s%s %zu", kind ? ", " : "", COPIES[kind].c_str(), unlikeOf[kind]);
+    std::printf("), %zu worse, %zu better\n", worse, better);
+}
+
 // ---- pictures ----
 
 int draw(const fs::path &folder, const std::vector<std::string> &files, bool peer)
@@ -589,7 +804,7 @@ int main(int argc, char **argv)
 {
     int threads = 4, worst = 0;
     bool held = false, steps = false, lost = false;
-    std::string only;
+    std::string only, copies;
     const std::vector<std::string> args(argv + 1, argv + argc);
     for (size_t i = 0; i < args.size(); ++i) {
         const bool more = i + 1 < args.size();
@@ -607,6 +822,8 @@ int main(int argc, char **argv)
             worst = std::stoi(args[++i]);
         else if (args[i] == "--threads" && more)
             threads = std::stoi(args[++i]);
+        else if (args[i] == "--copies" && more)
+            copies = args[++i];
         else if (args[i] == "--only" && more)
             only = args[++i];
         else {
@@ -625,6 +842,8 @@ int main(int argc, char **argv)
     print_worst(pages, worst);
     if (lost)
         print_lost(pages);
+    if (!copies.empty())
+        print_copies(pages, threads, copies);
     if (steps)
         print_steps(pages, threads);
     return 0;
