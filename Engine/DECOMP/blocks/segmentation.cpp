@@ -260,6 +260,15 @@ struct Smearing {
 
 constexpr int MAX_MARGIN = 32;
 
+// The number of blocks is often near its limit, and another scan of the page would take one round more. So text comes
+// together over a ninth of an inch also where fewer rounds would do, but for pages with pictures: it may flow around one.
+int least_margin(const Context &c)
+{
+    const bool pictures = std::any_of(c.blocks.begin(), c.blocks.begin() + c.firstWorking,
+                                      [](const Block &b) { return b.active && IsPicture(b); });
+    return pictures ? 0 : c.unit / (18 * c.reduceX);
+}
+
 // Blocks that were found before the smearing grow as the others did; the pipeline takes that back from all.
 void grow_leading_blocks(Context &c, int margin)
 {
@@ -284,7 +293,8 @@ bool SegmentReducedImage(Context &c)
     clear_line_blocks(c, page, 1);
     c.reduced = page;
     Smearing smearing{c, page};
-    while (smearing.smear() && smearing.margin < MAX_MARGIN)
+    const int least = least_margin(c);
+    while ((smearing.smear() || smearing.margin < least) && smearing.margin < MAX_MARGIN)
         stop_point();
     ReportDecompProgress(c);
     grow_leading_blocks(c, smearing.margin);
