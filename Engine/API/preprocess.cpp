@@ -6,7 +6,6 @@
 #include "Ground/job_worker.h"
 #include "Ground/page_statistics.h"
 #include "IMG/job_copy.h"
-#include "IMG/registry.h"
 #include "imgapi.h"
 #include "ocr.h"
 
@@ -20,10 +19,9 @@ JobWorker &worker()
 
 ZOVERR preprocess(HIMG image)
 {
-    const ImageTurn turn(image, PageUse::CHANGES);
-    CImage *page = turn.image();
+    CImage *page = CImage::CheckHandle(image);
     if (!page)
-        return turn.refusal();
+        return ZOV_IMG_HANDLE;
     int32_t timeOut = 0;
     OcrGetRMTimeOut(&timeOut);
     return run_on_copy(

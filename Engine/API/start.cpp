@@ -143,8 +143,7 @@ ZOVERR stop()
 {
     Rooms &state = rooms();
     std::lock_guard lock(state.mutex);
-    const NoCalls alone;
-    if (api_state().busy || !alone) {
+    if (api_state().busy || api_state().longCalls) {
         ZovTrace(TRACE_LINE, "ApiBusy\n");
         return ZOV_BUSY;
     }

@@ -9,7 +9,6 @@
 #include "DECOMP/steps.h"
 #include "DECOMP/turned_boxes.h"
 #include "Ground/guard.h"
-#include "IMG/registry.h"
 #include "decomp.h"
 #include "img.h"
 #include "imgapi.h"
@@ -32,9 +31,9 @@ void check(ZOVERR code)
 
 struct Call : decomp::Context {
     // Throws the image's status when there is no black-and-white image.
-    Call(HIMG handle, const RECT *within, int reported = 0) : turn(handle, PageUse::CHANGES)
+    Call(HIMG handle, const RECT *within, int reported = 0)
     {
-        CImage *source = turn.image();
+        CImage *source = CImage::CheckHandle(handle);
         page = source ? GetBinImg(source, 1) : nullptr;
         if (!page) {
             const ZOVERR code = GetImgErrorCode();
@@ -61,7 +60,6 @@ struct Call : decomp::Context {
             throw ZOV_IMG_RECT;
     }
 
-    const ImageTurn turn;
     CImage *page = nullptr; // black and white, as it came
     std::optional<decomp::LikelyResolution> inScale;
 };
@@ -173,10 +171,9 @@ ZOVERR DecompSearchLines(HIMG image, const RECT *area, tagZOVLINE **horizontal, 
     *horizontal = *vertical = nullptr;
     *horizontalCount = *verticalCount = 0;
     return guarded([&]() -> ZOVERR {
-        const ImageTurn turn(image, PageUse::READS);
-        CImage *page = turn.image();
+        CImage *page = CImage::CheckHandle(image);
         if (!page)
-            return turn.refusal();
+            return ZOV_IMG_HANDLE;
         const int x = page->XRes() / 5, y = page->YRes() / 5;
         if (const ZOVERR code = ImgSearchLine(page, area, 1, vertical, verticalCount, y, INT_MAX, x, 25))
             return code;

@@ -276,10 +276,17 @@ void shaded_text_to_pictures(Context &c)
             b.type = PICTURE;
 }
 
+// Captions are read where they stand: whether text under a picture is taken for one differs from scan to scan.
 void put_in_reading_order(Context &c)
 {
     std::vector<Block> blocks(c.blocks.begin(), c.blocks.begin() + c.blockCount);
+    for (Block &b : blocks) {
+        b.link2 = b.type == CAPTION;
+        b.type = b.link2 ? char(TEXT) : b.type;
+    }
     OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4});
+    for (Block &b : blocks)
+        b.type = b.link2 ? char(CAPTION) : b.type;
     std::copy(blocks.begin(), blocks.end(), c.blocks.begin());
     c.blockCount = int(blocks.size());
     c.firstWorking = 0;

@@ -5,7 +5,6 @@
 
 #include "Ground/guard.h"
 #include "IMF/orb_file.h"
-#include "IMG/registry.h"
 #include "img.h"
 
 std::atomic<bool> imf::lzwAllowed{true}, imf::bmpPalette{true}, imf::oneFileAtATime{false};
@@ -67,8 +66,7 @@ ZOVERR ImfGetAppendMode(int32_t format, int32_t *append)
 ZOVERR ImfMatchFileformat(HIMG handle, int32_t format, uint16_t *bitsPerPixel)
 {
     return guarded([&]() -> ZOVERR {
-        const ImageTurn turn(handle, PageUse::READS);
-        const CImage *image = turn.image();
+        const CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
         if (!image || !bitsPerPixel)
             return ZovSetError(ZOV_PARAMETER, 0, "");
         const SaveFormat &saved = save_format(format);

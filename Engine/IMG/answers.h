@@ -2,7 +2,6 @@
 #pragma once
 
 #include "Ground/guard.h"
-#include "IMG/registry.h"
 #include "img.h"
 #include "imgapi.h"
 
@@ -27,13 +26,13 @@ ZOVERR flat(Work &&work) noexcept
     }
 }
 
-// The same in a turn with the image behind a handle.
+// The same on the image behind a handle.
 template <class Work>
-ZOVERR with_image(HIMG handle, PageUse use, Work &&work) noexcept
+ZOVERR with_image(HIMG handle, Work &&work) noexcept
 {
     return flat([&]() -> ZOVERR {
-        const ImageTurn given(handle, use);
-        return given.refusal() ? given.refusal() : work(*given.image());
+        CImage *image = CImage::CheckHandle(handle);
+        return image ? work(*image) : ZOV_IMG_HANDLE;
     });
 }
 

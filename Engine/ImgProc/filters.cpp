@@ -2,7 +2,6 @@
 
 #include <cstring>
 
-#include "IMG/registry.h"
 #include "ImgProc/despeckle_steps.h"
 #include "ImgProc/image_calls.h"
 #include "ImgProc/morphology.h"
@@ -21,8 +20,7 @@ template <class Filter>
 ZOVERR filter_handle(HIMG handle, Filter filter)
 {
     return status_of([&] {
-        const ImageTurn turn(handle, PageUse::CHANGES);
-        CImage *image = check(turn.image());
+        CImage *image = check(CImage::CheckHandle(handle));
         check_depth(image, 1);
         filter(LockedPixels(image));
     });
@@ -109,9 +107,8 @@ ZOVERR Despeckle(CImage *image, CImage **map)
 ZOVERR Despeckle(HIMG handle)
 {
     return status_of([&] {
-        const ImageTurn turn(handle, PageUse::CHANGES);
         CImage *map = nullptr;
-        check_code(Despeckle(check(turn.image()), &map));
+        check_code(Despeckle(check(CImage::CheckHandle(handle)), &map));
         delete map;
     });
 }

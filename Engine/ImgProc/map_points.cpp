@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "IMG/registry.h"
 #include "ImgProc/blend_rotation.h"
 #include "ImgProc/image_calls.h"
 #include "ImgProc/slope.h"
@@ -223,10 +222,9 @@ int32_t CImage::DeskewZones(const POINT *slope, int32_t limit)
 ZOVERR ImgTransformPoints(POINT *points, int32_t count, HIMG handle, int32_t direction)
 {
     ImgSetFpuControl();
-    const ImageTurn turn(handle, PageUse::READS);
-    const CImage *image = turn.image();
+    const CImage *image = CImage::CheckHandle(handle);
     if (!image)
-        return turn.refusal();
+        return ZOV_IMG_HANDLE;
     const PageMap map(*image);
     for (int i = 0; i < count; ++i)
         points[i] = direction == 0 ? map.forward(near_page(points[i])) : map.backward(near_page(points[i]));

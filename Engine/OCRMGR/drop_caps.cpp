@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "Ground/guard.h"
-#include "IMG/registry.h"
 #include "chr.h"
 #include "img.h"
 #include "ocr.h"
@@ -179,10 +178,9 @@ void mark_tall_initial(const Line &line, const Line *before)
 
 ZOVERR FlagDropCapLetters(HIMG handle)
 {
-    const ImageTurn turn(handle, PageUse::CHANGES);
-    const CImage *image = turn.image();
+    const CImage *image = CImage::CheckHandle(handle);
     if (!image)
-        return turn.refusal();
+        return ZOV_IMG_HANDLE;
     return guarded([&] {
         int32_t count = 0;
         LETTER *letters = image->GetText(&count);

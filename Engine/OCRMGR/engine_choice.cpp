@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <atomic>
 
-#include "IMG/registry.h"
 #include "OCRMGR/engines.h"
 #include "chr.h"
 #include "img.h"
@@ -131,8 +130,7 @@ int32_t OcrRmAvailable(int32_t module)
 
 int32_t OcrVoteChoice(HIMG handle)
 {
-    const ImageTurn turn(handle, PageUse::READS);
-    const CImage *image = turn.image();
+    const CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
     bool core = OcrRmAvailable(RM_KEL), page = OcrRmAvailable(RM_MTX), third = OcrRmAvailable(RM_GLK);
     if (!votes_know_languages() || !votes_know_filter(default_filter()) || (image && !votes_know_zones(*image)))
         page = third = false;
@@ -158,8 +156,7 @@ int32_t OcrGetZoneEngine(HIMG handle, int32_t index)
         return RM_ASN;
     int32_t method = FM_OMNIFONT, filter = CHR_ALL;
     if (handle) {
-        const ImageTurn turn(handle, PageUse::READS);
-        const CImage *image = turn.image();
+        const CImage *image = CImage::CheckHandle(handle);
         if (!image || index < 0 || index >= image->ZoneCount())
             return RM_NONE;
         const CZone &zone = image->Zone(index);
@@ -188,8 +185,7 @@ int32_t OcrGetZoneEngine(HIMG handle, int32_t index)
 
 int32_t OcrZonesMissEngine(HIMG handle)
 {
-    const ImageTurn turn(handle, PageUse::READS);
-    const CImage *image = turn.image();
+    const CImage *image = CImage::CheckHandle(handle);
     for (int32_t i = 0; image && i < image->ZoneCount(); ++i) {
         const CZone &zone = image->Zone(i);
         if (zone.fm != FM_NONE && !OcrRmAvailable(zone.rm))

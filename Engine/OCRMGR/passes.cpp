@@ -10,7 +10,6 @@
 #include "Ground/guard.h"
 #include "Ground/job_worker.h"
 #include "IMG/job_copy.h"
-#include "IMG/registry.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
 #include "OCRMGR/plug_ins.h"
@@ -157,10 +156,9 @@ ZOVERR run_passes(CImage &image, PageJob &page, STATISTIC &statistics)
 // Both hand the letters to the image.
 ZOVERR OcrRunPasses(HIMG handle, STATISTIC *statistics)
 {
-    const ImageTurn turn(handle, PageUse::CHANGES);
-    CImage *image = turn.image();
+    CImage *image = CImage::CheckHandle(handle);
     if (!image || !statistics)
-        return image ? ZOV_NULL_POINTER : turn.refusal();
+        return image ? ZOV_NULL_POINTER : ZOV_IMG_HANDLE;
     return guarded([&] {
         PageJob page;
         ZOVERR code = run_passes(*image, page, *statistics);
@@ -170,10 +168,9 @@ ZOVERR OcrRunPasses(HIMG handle, STATISTIC *statistics)
 
 ZOVERR OcrPasses(HIMG handle, STATISTIC *statistics)
 {
-    const ImageTurn turn(handle, PageUse::CHANGES);
-    CImage *image = turn.image();
+    CImage *image = CImage::CheckHandle(handle);
     if (!image || !statistics)
-        return image ? ZOV_NULL_POINTER : turn.refusal();
+        return image ? ZOV_NULL_POINTER : ZOV_IMG_HANDLE;
     return guarded([&] {
         PageJob page;
         page.image = image;

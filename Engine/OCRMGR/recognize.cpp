@@ -334,10 +334,9 @@ uint32_t spelling_language_bits()
 ZOVERR OcrRecognizeZones(HIMG handle, uint32_t defaultFilter, uint32_t *missingEngine, const char *resultFile,
                          STATISTIC *statistics)
 {
-    const ImageTurn turn(handle, PageUse::CHANGES);
-    CImage *image = turn.image();
+    CImage *image = CImage::CheckHandle(handle);
     if (!image || !statistics)
-        return image ? ZOV_NULL_POINTER : turn.refusal();
+        return image ? ZOV_NULL_POINTER : ZOV_IMG_HANDLE;
     return guarded([&] { return recognize_zones(*image, defaultFilter, missingEngine, resultFile, *statistics); });
 }
 
@@ -349,10 +348,12 @@ ZOVERR OcrRecognize(HIMG handle, const char *resultFile, STATISTIC *given, uint3
     STATISTIC &statistics = given ? *given : spare;
     statistics.letters = statistics.suspects = statistics.rejects = 0;
     statistics.recognitionTime = statistics.conversionTime = 0;
-    const ImageTurn turn(handle, PageUse::CHANGES);
-    CImage *image = turn.image();
+    CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
     if (!image)
-        return record(turn.refusal(ZOV_IMG_NONE));
+        return record(ZOV_IMG_NONE);
+    const ImageUse use(*image);
+    if (!use)
+        return record(ZOV_IMG_NONE);
     if (!has_usable_resolution(*image))
         return record(ZOV_IMG_RESOLUTION);
     if (!manager().hasEngines)
@@ -370,10 +371,9 @@ ZOVERR CorvinaRec(HIMG handle, uint32_t)
 {
     if (!is_loaded(MODULE_CORE))
         return ZOV_OK;
-    const ImageTurn turn(handle, PageUse::CHANGES);
-    CImage *image = turn.image();
+    CImage *image = CImage::CheckHandle(handle);
     if (!image)
-        return turn.refusal();
+        return ZOV_IMG_HANDLE;
     return guarded([&] {
         OCore &core = core_module();
         if (ZOVERR code = core.Use())

@@ -1,7 +1,6 @@
 // One engine alone over a page, without the others and without what follows a recognition.
 #include "Ground/guard.h"
 #include "Ground/page_statistics.h"
-#include "IMG/registry.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
 
@@ -11,10 +10,9 @@ namespace {
 template <class Read>
 ZOVERR read_alone(HIMG handle, Read &&read)
 {
-    const ImageTurn turn(handle, PageUse::CHANGES);
-    CImage *image = turn.image();
+    CImage *image = CImage::CheckHandle(handle);
     if (!image)
-        return turn.refusal();
+        return ZOV_IMG_HANDLE;
     return guarded([&] {
         PageJob page;
         page.image = image;

@@ -63,8 +63,7 @@ void start_engines(OCR_RESOLVER resolver, uint16_t word)
     start_resident(zoning_module(), "\n\tPirra... ");
     for (const auto &engine : OTHER_ENGINES) {
         ZovTrace(TRACE_LINE, "%s", engine.trace);
-        if (engine.resident)
-            object_of(engine.module).resident = true;
+        object_of(engine.module).resident |= engine.resident;
         object_of(engine.module).Init();
     }
     scan_plug_ins();

@@ -7,7 +7,6 @@
 
 #include "Ground/guard.h"
 #include "Ground/recognition_settings.h"
-#include "IMG/registry.h"
 #include "Spell/zone_check.h"
 #include "chr.h"
 #include "img.h"
@@ -179,10 +178,9 @@ ZOVERR ChkText(HIMG image, HCHK check)
     if (!image)
         return ZOV_OK;
     return guarded([&]() -> ZOVERR {
-        const ImageTurn turn(image, PageUse::CHANGES);
-        CImage *page = turn.image();
+        CImage *page = CImage::CheckHandle(image);
         if (!page)
-            return turn.refusal();
+            return ZOV_IMG_HANDLE;
         int32_t count = 0;
         LETTER *letters = page->GetText(&count);
         if (!letters || !recognitionSettings.spell) {
@@ -210,10 +208,9 @@ ZOVERR ChkText(HIMG image, HCHK check)
 ZOVERR ChkConsolidateLang(HIMG image)
 {
     return guarded([&]() -> ZOVERR {
-        const ImageTurn turn(image, PageUse::CHANGES);
-        CImage *page = turn.image();
+        CImage *page = CImage::CheckHandle(image);
         if (!page)
-            return turn.refusal();
+            return ZOV_IMG_HANDLE;
         LANG_ENA enabled;
         ChrGetLanguages(enabled);
         std::vector<int32_t> languages;

@@ -7,7 +7,6 @@
 #include <map>
 
 #include "Ground/recognition_settings.h"
-#include "IMG/registry.h"
 #include "Spell/context_check.h"
 #include "Spell/corrections.h"
 #include "Spell/library_dictionary.h"
@@ -271,10 +270,9 @@ ZOVERR SpellAll(HIMG handle)
 {
     set_correction_counts({});
     return guarded([&]() -> ZOVERR {
-        const ImageTurn turn(handle, PageUse::CHANGES);
-        CImage *image = turn.image();
+        CImage *image = CImage::CheckHandle(handle);
         if (!image)
-            return turn.refusal();
+            return ZOV_IMG_HANDLE;
         uint32_t enabled;
         SpellIsEnabled(&enabled);
         ZOVERR result = ZOV_OK;

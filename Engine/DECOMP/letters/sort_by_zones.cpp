@@ -8,7 +8,6 @@
 
 #include "DECOMP/letters/letter_box.h"
 #include "Ground/guard.h"
-#include "IMG/registry.h"
 #include "decomp.h"
 #include "img.h"
 
@@ -109,8 +108,7 @@ void mark_ends(LETTER *letters, int count)
 void SortLettersByZones(HIMG handle)
 {
     guarded([handle] {
-        const ImageTurn turn(handle, PageUse::CHANGES);
-        const CImage *image = turn.image();
+        const CImage *image = CImage::CheckHandle(handle);
         int32_t count = 0;
         LETTER *letters = image ? image->GetText(&count) : nullptr;
         if (!letters || count <= 0)

@@ -9,7 +9,6 @@
 #include "DECOMP/letters/table_draft.h"
 #include "DECOMP/letters/table_regions.h"
 #include "Ground/guard.h"
-#include "IMG/registry.h"
 #include "decomp.h"
 #include "img.h"
 #include "imgapi.h"
@@ -374,10 +373,9 @@ ZOVERR DecompFindNonGriddedTables(HIMG handle, int32_t zone, const LETTER *text,
 {
     using namespace letters;
     return guarded([=]() -> ZOVERR {
-        const ImageTurn turn(handle, PageUse::CHANGES);
-        CImage *image = turn.image();
+        CImage *image = CImage::CheckHandle(handle);
         if (!image)
-            return turn.refusal();
+            return ZOV_IMG_HANDLE;
         if (zone >= image->ZoneCount() || count < 0 || (count > 0 && !text) || (horizontalCount > 0 && !horizontal) ||
             (verticalCount > 0 && !vertical))
             return ZOV_PARAMETER;

@@ -8,7 +8,6 @@
 
 #include "DECOMP/steps.h"
 #include "Ground/guard.h"
-#include "IMG/registry.h"
 #include "decomp.h"
 #include "img.h"
 
@@ -118,8 +117,7 @@ void order_zones(CImage &image)
 int32_t DecompRendRayZones(HIMG handle)
 {
     guarded([handle] {
-        const ImageTurn turn(handle, PageUse::CHANGES);
-        if (CImage *image = turn.image())
+        if (CImage *image = CImage::CheckHandle(handle))
             decomp::order_zones(*image);
         return ZOV_OK;
     });

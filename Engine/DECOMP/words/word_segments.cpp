@@ -4,7 +4,6 @@
 #include "DECOMP/words/words.h"
 #include "Ground/guard.h"
 #include "Ground/hand_out.h"
-#include "IMG/registry.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
@@ -195,10 +194,9 @@ ZOVERR DecompSegment(HIMG handle, DECOMPSEGM **segments, uint16_t *count, int32_
     if (pictureLikeness)
         *pictureLikeness = 0;
     return guarded([&]() -> ZOVERR {
-        const ImageTurn turn(handle, PageUse::READS);
-        CImage *image = turn.image();
+        CImage *image = CImage::CheckHandle(handle);
         if (!image)
-            return turn.refusal();
+            return ZOV_IMG_HANDLE;
         const decomp::WordsFound found = decomp::FindWords(*image, area ? *area : image->Bounds(), pictureLikeness);
         if (found.words.size() > UINT16_MAX)
             return ZOV_NO_MEMORY;
