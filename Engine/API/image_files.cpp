@@ -22,6 +22,7 @@ struct FileEngineLock {
 template <class Load>
 ZOVERR timed_load(HIMG *image, Load load)
 {
+    const LongCall call;
     if (!api_state().initialised)
         return TraceReturn(ZOV_ALREADY_INIT);
     if (!image)
@@ -76,6 +77,7 @@ ZOVERR ZovLoadImgFilePage(const char *file, int32_t page, HIMG *image)
     ZovTrace(TRACE_LINE, "ZovLoadImgFilePage(LPCSTR = %s,int = %d,HIMG * = %p)\n", TraceStr(file), page, image);
     if (!file || !image)
         return TraceReturn(ZOV_NULL_POINTER);
+    const LongCall call;
     ZOVERR code = ImfLoadPage(file, page, image);
     if (*image)
         ImgSetPathName(*image, file, page);

@@ -6,6 +6,7 @@
 #include "Ground/job_worker.h"
 #include "Ground/page_statistics.h"
 #include "IMG/job_copy.h"
+#include "IMG/registry.h"
 #include "imgapi.h"
 #include "ocr.h"
 
@@ -19,9 +20,10 @@ JobWorker &worker()
 
 ZOVERR preprocess(HIMG image)
 {
-    CImage *page = CImage::CheckHandle(image);
+    const ImageTurn turn(image, PageUse::CHANGES);
+    CImage *page = turn.image();
     if (!page)
-        return ZOV_IMG_HANDLE;
+        return turn.refusal();
     int32_t timeOut = 0;
     OcrGetRMTimeOut(&timeOut);
     return run_on_copy(

@@ -115,6 +115,7 @@ void free_document_text()
 ZOVERR ZovRecognize(HIMG image, const char *resultFile)
 {
     ZovTrace(TRACE_LINE, "ZovRecognize(HIMG = %p, LPCSTR = %s)\n", image, TraceStr(resultFile));
+    const LongCall call;
     if (!api_state().initialised)
         return ZOV_ALREADY_INIT;
     BusyFlag busy;
@@ -211,6 +212,7 @@ ZOVERR ZovConvert2Doc(const char *resultFile, const char *document)
     ZovSetError(ZOV_OK, 0, "");
     if (!document)
         return TraceReturn(ZovSetError(ZOV_PARAMETER, 0, "ZovConvert2Doc"));
+    const LongCall call;
     bool intoMemory = document[0] == '.' && !document[1];
     return TraceReturn(
         guarded([&] { return intoMemory ? convert_into_memory(resultFile) : convert(resultFile, document); }));

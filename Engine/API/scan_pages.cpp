@@ -8,6 +8,7 @@
 
 #include "API/scan_driver.h"
 #include "Ground/guard.h"
+#include "Ground/page_turns.h"
 #include "Ground/thread_settings.h"
 #include "Platform/files.h"
 #include "imf.h"
@@ -204,6 +205,7 @@ ZOVERR ZovScanPage(const char *file, int32_t format)
     ZovTrace(TRACE_LINE, "ZovScanPage(LPCSTR = %s, IMF_FORMAT = %d)\n", TraceStr(file), format);
     if (!file)
         return TraceReturn(ZOV_PARAMETER);
+    const LongCall call;
     return TraceReturn(guarded([&] { return scan_page(file, format); }));
 }
 
@@ -213,6 +215,7 @@ ZOVERR ZovScanPages(const char *file, int32_t format, PROC_CALLBACKFN callback)
              TraceStr(file), format, reinterpret_cast<void *>(callback));
     if (!file)
         return TraceReturn(ZOV_PARAMETER);
+    const LongCall call;
     return TraceReturn(guarded([&] { return scan_pages(file, format, callback); }));
 }
 

@@ -143,7 +143,8 @@ ZOVERR stop()
 {
     Rooms &state = rooms();
     std::lock_guard lock(state.mutex);
-    if (api_state().busy || api_state().longCalls) {
+    const NoCalls alone;
+    if (api_state().busy || !alone) {
         ZovTrace(TRACE_LINE, "ApiBusy\n");
         return ZOV_BUSY;
     }

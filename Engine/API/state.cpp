@@ -11,10 +11,7 @@ ApiState &api_state()
 
 // What other threads of its parent were doing keeps no forked child from working.
 static const bool clearsChildren = [] {
-    platform::in_every_child([] {
-        api_state().busy = false;
-        api_state().longCalls = 0;
-    });
+    platform::in_every_child([] { api_state().busy = false; });
     return true;
 }();
 

@@ -5,6 +5,7 @@
 #include "API/answers.h"
 #include "API/state.h"
 #include "Ground/guard.h"
+#include "IMG/registry.h"
 #include "img.h"
 #include "imgproc.h"
 #include "ocr.h"
@@ -25,12 +26,13 @@ void trace_zone(const ZONE &zone)
 
 // Runs `call` on a zone of an image.
 template <class Call>
-ZOVERR with_zone(HIMG handle, int32_t index, Call call)
+ZOVERR with_zone(HIMG handle, PageUse use, int32_t index, Call call)
 {
     return guarded([&]() -> ZOVERR {
-        CImage *image = CImage::CheckHandle(handle);
+        const ImageTurn turn(handle, use);
+        CImage *image = turn.image();
         if (!image)
-            return ZOV_IMG_HANDLE;
+            return turn.refusal();
         if (index < 0 || index >= image->ZoneCount())
             return ZOV_OCR_ZONE_INDEX;
         call(*image);
@@ -41,9 +43,10 @@ ZOVERR with_zone(HIMG handle, int32_t index, Call call)
 // The new zone has everything but its rectangle from the last one.
 ZOVERR add_like_last(HIMG handle, const ZONE &zone)
 {
-    CImage *image = CImage::CheckHandle(handle);
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
     if (!image)
-        return ZOV_IMG_HANDLE;
+        return turn.refusal();
     int32_t count = image->ZoneCount();
     if (!count || image->Zone(count - 1).type == 't')
         return ZovSetError(ZOV_PARAMETER, count, nullptr);
@@ -107,8 +110,8 @@ ZOVERR ZovAddZone(HIMG image, const ZONE *zone, int32_t copy)
         return ZOV_NULL_POINTER;
     if (copy)
         return guarded([&] { return add_like_last(image, *zone); });
-    CImage *page = CImage::CheckHandle(image);
-    return page ? ZovInsertZone(image, zone, page->ZoneCount()) : ZOV_IMG_HANDLE;
+    const ImageTurn turn(image, PageUse::CHANGES); // also between counting and inserting
+    return turn.refusal() ? turn.refusal() : ZovInsertZone(image, zone, turn.image()->ZoneCount());
 }
 
 ZOVERR ZovDeleteZone(HIMG image, int32_t index)
@@ -142,8 +145,8 @@ ZOVERR ZovLocateTable(HIMG image, int32_t zone, int32_t force)
 ZOVERR ZovImgAutoZonePosition(HIMG image)
 {
     return guarded([image] {
-        CImage *page = CImage::CheckHandle(image);
-        return page ? ImgAutoZonePosition(page) : ZOV_IMG_HANDLE;
+        const ImageTurn turn(image, PageUse::CHANGES);
+        return turn.refusal() ? turn.refusal() : ImgAutoZonePosition(turn.image());
     });
 }
 
@@ -176,8 +179,8 @@ ZOVERR ZovDetectFillingMethod(HIMG image, int32_t *method)
 {
     ZovTrace(TRACE_LINE, "ZovDetectFillingMethod(HIMG = %p,FILLINGMETHOD * = %p)\n", image, method);
     ZOVERR code = guarded([&] {
-        CImage *page = CImage::CheckHandle(image);
-        return page ? OcrTypeDetection(page, method) : ZOV_IMG_HANDLE;
+        const ImageTurn turn(image, PageUse::CHANGES);
+        return turn.refusal() ? turn.refusal() : OcrTypeDetection(turn.image(), method);
     });
     return answer_with(code, "*pocrType=%d", method);
 }
@@ -210,7 +213,7 @@ ZOVERR ZovSetEngineSpecZoneParams(HIMG image, int32_t zone, const void *data, in
 {
     if (!data || length < 0)
         return ZOV_PARAMETER;
-    return with_zone(image, zone,
+    return with_zone(image, PageUse::CHANGES, zone,
                      [&](CImage &page) { page.SetZoneParams(zone, data, std::min(length, ENGINE_PARAMS)); });
 }
 
@@ -218,13 +221,13 @@ ZOVERR ZovGetEngineSpecZoneParams(HIMG image, int32_t zone, void *data, int32_t 
 {
     if (!data || length < 0)
         return ZOV_PARAMETER;
-    return with_zone(image, zone,
+    return with_zone(image, PageUse::READS, zone,
                      [&](CImage &page) { std::memcpy(data, page.Zone(zone).params, std::min(length, ENGINE_PARAMS)); });
 }
 
 ZOVERR Zov2SetSpellUserCBData(HIMG image, int32_t zone, uintptr_t data)
 {
-    return with_zone(image, zone, [&](CImage &page) { page.SetZoneCBdata(zone, data); });
+    return with_zone(image, PageUse::CHANGES, zone, [&](CImage &page) { page.SetZoneCBdata(zone, data); });
 }
 
 ZOVERR ZovCheckZoneString(HIMG image, int32_t zone, const char16_t *word, uint32_t *verdict)

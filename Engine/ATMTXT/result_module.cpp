@@ -12,6 +12,7 @@
 #include "ATMTXT/text_language.h"
 #include "ATMTXT/text_output.h"
 #include "ATMTXT/traced.h"
+#include "IMG/registry.h"
 #include "img.h"
 
 namespace {
@@ -72,7 +73,10 @@ ZOVERR sort(HIMG handle)
 {
     if (!started)
         return fail(ZOV_TXT_NOT_STARTED);
-    CImage *image = CImage::CheckHandle(handle);
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
+    if (turn.refusal() == ZOV_IMG_LOCKED)
+        return fail(ZOV_IMG_LOCKED);
     if (!image || image->ZoneCount() == 0)
         return fail(ZOV_TXT_UNAVAILABLE);
     atm::Page page = page_of(*image);
@@ -95,7 +99,10 @@ ZOVERR convert(HIMG handle, const char *file)
 {
     if (!started)
         return fail(ZOV_TXT_NOT_STARTED);
-    CImage *image = CImage::CheckHandle(handle);
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
+    if (turn.refusal() == ZOV_IMG_LOCKED)
+        return fail(ZOV_IMG_LOCKED);
     if (!image || image->ZoneCount() == 0 || !file)
         return fail(ZOV_TXT_UNAVAILABLE);
     atm::Page page = page_of(*image);
@@ -195,7 +202,10 @@ ZOVERR read_back(const char *file, uint32_t page, HIMG handle)
 {
     if (!text_output_started())
         return fail(ZOV_TXT_NOT_STARTED);
-    CImage *image = CImage::CheckHandle(handle);
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
+    if (turn.refusal() == ZOV_IMG_LOCKED)
+        return fail(ZOV_IMG_LOCKED);
     if (!file || !image)
         return fail(ZOV_TXT_UNAVAILABLE);
     LetterCollector collector;

@@ -9,6 +9,7 @@
 #include "DECOMP/steps.h"
 #include "DECOMP/turned_boxes.h"
 #include "Ground/guard.h"
+#include "IMG/registry.h"
 #include "decomp.h"
 #include "img.h"
 #include "imgapi.h"
@@ -31,9 +32,9 @@ void check(ZOVERR code)
 
 struct Call : decomp::Context {
     // Throws the image's status when there is no black-and-white image.
-    Call(HIMG handle, const RECT *within, int reported = 0)
+    Call(HIMG handle, const RECT *within, int reported = 0) : turn(handle, PageUse::CHANGES)
     {
-        CImage *source = CImage::CheckHandle(handle);
+        CImage *source = turn.image();
         page = source ? GetBinImg(source, 1) : nullptr;
         if (!page) {
             const ZOVERR code = GetImgErrorCode();
@@ -60,6 +61,7 @@ struct Call : decomp::Context {
             throw ZOV_IMG_RECT;
     }
 
+    const ImageTurn turn;
     CImage *page = nullptr; // black and white, as it came
     std::optional<decomp::LikelyResolution> inScale;
 };
@@ -171,9 +173,10 @@ ZOVERR DecompSearchLines(HIMG image, const RECT *area, tagZOVLINE **horizontal, 
     *horizontal = *vertical = nullptr;
     *horizontalCount = *verticalCount = 0;
     return guarded([&]() -> ZOVERR {
-        CImage *page = CImage::CheckHandle(image);
+        const ImageTurn turn(image, PageUse::READS);
+        CImage *page = turn.image();
         if (!page)
-            return ZOV_IMG_HANDLE;
+            return turn.refusal();
         const int x = page->XRes() / 5, y = page->YRes() / 5;
         if (const ZOVERR code = ImgSearchLine(page, area, 1, vertical, verticalCount, y, INT_MAX, x, 25))
             return code;

@@ -266,8 +266,8 @@ int32_t Image3DTransform(HIMG src, HIMG dst, const RECT *area, tagPOINT origin, 
 {
     if (!t)
         return SetImgErrorCode(ZOV_NULL_POINTER);
-    const ZOVERR code = with_image(src, [&](CImage &source) {
-        return with_image(dst, [&](CImage &out) { return show_page(source, out, area, origin, *t); });
+    const ZOVERR code = with_image(src, PageUse::READS, [&](CImage &source) {
+        return with_image(dst, PageUse::CHANGES, [&](CImage &out) { return show_page(source, out, area, origin, *t); });
     });
     return code == ZOV_OK;
 }

@@ -171,7 +171,7 @@ ZOVERR Img3DDeskew(HIMG image, HIMG *out)
     if (!out)
         return RetImgErrorCode(ZOV_NULL_POINTER);
     *out = nullptr;
-    return with_image(image, [&](CImage &source) -> ZOVERR {
+    return with_image(image, PageUse::READS, [&](CImage &source) -> ZOVERR {
         std::unique_ptr<CImage> page(source.ImageConstructor(source.GetAutoCompress()));
         if (!page)
             return failure();

@@ -16,6 +16,7 @@
 
 #include "Ground/faults.h"
 #include "Ground/guard.h"
+#include "Ground/page_turns.h"
 #include "Ground/thread_settings.h"
 #include "Platform/forks.h"
 
@@ -121,6 +122,7 @@ bool in_host_thread(const std::function<void()> &call)
 {
     Job *job = current;
     if (!job || job->inCallersThread) {
+        const TurnsGivenBack back; // the host may call whatever it likes
         call();
         return true;
     }
@@ -178,6 +180,7 @@ struct JobWorker::Thread {
 
     static void main(std::shared_ptr<Thread> self)
     {
+        work_for_another_thread();
         for (;;) {
             std::shared_ptr<Job> job;
             {
@@ -247,6 +250,7 @@ ZOVERR JobWorker::run(Work work, int32_t timeout)
 {
     if (timeout == 0)
         return ZOV_TIMEOUT;
+    const TurnsGivenBack back; // the job has a page of its own
     if (timeout < 0 || current)
         return run_in_callers_thread(work);
 

@@ -4,6 +4,7 @@
 #include "Ground/guard.h"
 #include "IMF/formats.h"
 #include "IMF/pages.h"
+#include "IMG/registry.h"
 #include "img.h"
 
 namespace {
@@ -13,7 +14,8 @@ std::string name_of(int32_t descriptor) { return "/proc/self/fd/" + std::to_stri
 ZOVERR save(int32_t descriptor, int32_t format, HIMG handle, const RECT *rect, int32_t append)
 {
     const ZOVERR code = guarded([&]() -> ZOVERR {
-        CImage *const image = handle ? CImage::CheckHandle(handle) : nullptr;
+        const ImageTurn turn(handle, PageUse::READS);
+        CImage *const image = turn.image();
         if (!image)
             throw ZOV_PARAMETER;
         write_page(ByteFile(name_of(descriptor), ZOV_READ_WRITE), format, *image, rect, append);

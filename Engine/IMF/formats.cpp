@@ -5,6 +5,7 @@
 
 #include "Ground/guard.h"
 #include "IMF/orb_file.h"
+#include "IMG/registry.h"
 #include "img.h"
 
 std::atomic<bool> imf::lzwAllowed{true}, imf::bmpPalette{true}, imf::oneFileAtATime{false};
@@ -66,7 +67,8 @@ ZOVERR ImfGetAppendMode(int32_t format, int32_t *append)
 ZOVERR ImfMatchFileformat(HIMG handle, int32_t format, uint16_t *bitsPerPixel)
 {
     return guarded([&]() -> ZOVERR {
-        const CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
+        const ImageTurn turn(handle, PageUse::READS);
+        const CImage *image = turn.image();
         if (!image || !bitsPerPixel)
             return ZovSetError(ZOV_PARAMETER, 0, "");
         const SaveFormat &saved = save_format(format);

@@ -10,6 +10,7 @@
 #include "IMF/image_writer.h"
 #include "IMF/pages.h"
 #include "IMF/single_engine.h"
+#include "IMG/registry.h"
 #include "img.h"
 #include "imgproc.h"
 
@@ -260,7 +261,8 @@ ZOVERR ImfSaveEnd(HIMF file, const IMF_HEADER *, int32_t)
 ZOVERR SaveRect(HIMF file, int32_t format, HIMG handle, const RECT *rect, int32_t append)
 {
     return recorded(guarded([&]() -> ZOVERR {
-        CImage *const image = handle ? CImage::CheckHandle(handle) : nullptr;
+        const ImageTurn turn(handle, PageUse::READS);
+        CImage *const image = turn.image();
         if (!image)
             throw ZOV_PARAMETER;
         write_page(writer_for(file, format), format, *image, rect, append);

@@ -6,6 +6,7 @@
 #include "Ground/thread_settings.h"
 #include "IMF/formats.h"
 #include "IMF/pages.h"
+#include "IMG/registry.h"
 #include "img.h"
 #include "imgapi.h"
 
@@ -19,12 +20,11 @@ IMG_INFO info_of(const Page &page)
     return {page.width, page.height, page.xres, page.yres, page.bytesPerLine, page.bitsPerPixel};
 }
 
-CImage &checked(HIMG image)
+CImage &checked(const ImageTurn &turn)
 {
-    CImage *const found = image ? CImage::CheckHandle(image) : nullptr;
-    if (!found)
-        throw ZOV_PARAMETER;
-    return *found;
+    if (turn.refusal())
+        throw turn.refusal(ZOV_PARAMETER);
+    return *turn.image();
 }
 
 // Whether the format takes the image as it is can be known before the old file is touched.
@@ -161,7 +161,8 @@ ZOVERR ImfLoadEx(uint32_t file, HIMG *image)
 ZOVERR ImfSave(const char *path, int32_t format, HIMG handle, int32_t append)
 {
     const ZOVERR code = guarded([&]() -> ZOVERR {
-        CImage &image = checked(handle);
+        const ImageTurn turn(handle, PageUse::READS);
+        CImage &image = checked(turn);
         check_depth(image, format);
         const int32_t page = save(path ? path : "", format, image, nullptr, append);
         return ImgSetPathName(handle, path, page);
@@ -172,7 +173,8 @@ ZOVERR ImfSave(const char *path, int32_t format, HIMG handle, int32_t append)
 ZOVERR ImfSaveRect(const char *path, int32_t format, HIMG handle, const RECT *rect, int32_t append)
 {
     const ZOVERR code = guarded([&]() -> ZOVERR {
-        CImage &image = checked(handle);
+        const ImageTurn turn(handle, PageUse::READS);
+        CImage &image = checked(turn);
         check_depth(image, format);
         save(path ? path : "", format, image, rect, append);
         return ZOV_OK;
@@ -184,7 +186,8 @@ ZOVERR ImfSaveRect(const char *path, int32_t format, HIMG handle, const RECT *re
 ZOVERR ImfForceSave(const char *path, int32_t format, HIMG handle, int32_t append)
 {
     const ZOVERR code = guarded([&]() -> ZOVERR {
-        CImage &image = checked(handle);
+        const ImageTurn turn(handle, PageUse::READS);
+        CImage &image = checked(turn);
         uint16_t depth = 0;
         if (const ZOVERR failure = ImfMatchFileformat(handle, format, &depth))
             return failure;
@@ -209,7 +212,8 @@ ZOVERR ImfForceSave(const char *path, int32_t format, HIMG handle, int32_t appen
 ZOVERR ImfSaveEx(uint32_t file, int32_t format, HIMG handle, int32_t append)
 {
     const ZOVERR code = guarded([&]() -> ZOVERR {
-        write_page(ByteFile(file), format, checked(handle), nullptr, append);
+        const ImageTurn turn(handle, PageUse::READS);
+        write_page(ByteFile(file), format, checked(turn), nullptr, append);
         return ZOV_OK;
     });
     return recorded(code);

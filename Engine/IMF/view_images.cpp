@@ -367,7 +367,7 @@ ZOVERR ImgLoadImage(const char *file, int32_t page, uint32_t flags, HIMG *recogn
 ZOVERR CreateViewAndOCRHimg(HIMG source, HIMG &recognition, HIMG &view)
 {
     recognition = view = nullptr;
-    return with_image(source, [&](CImage &image) -> ZOVERR {
+    return with_image(source, PageUse::READS, [&](CImage &image) -> ZOVERR {
         const BitmapLock lock(&image);
         if (!lock)
             return failure();

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Ground/guard.h"
+#include "IMG/registry.h"
 #include "img.h"
 #include "imgapi.h"
 
@@ -26,13 +27,13 @@ ZOVERR flat(Work &&work) noexcept
     }
 }
 
-// The same on the image behind a handle.
+// The same in a turn with the image behind a handle.
 template <class Work>
-ZOVERR with_image(HIMG handle, Work &&work) noexcept
+ZOVERR with_image(HIMG handle, PageUse use, Work &&work) noexcept
 {
     return flat([&]() -> ZOVERR {
-        CImage *image = CImage::CheckHandle(handle);
-        return image ? work(*image) : ZOV_IMG_HANDLE;
+        const ImageTurn given(handle, use);
+        return given.refusal() ? given.refusal() : work(*given.image());
     });
 }
 

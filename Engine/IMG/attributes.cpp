@@ -139,6 +139,7 @@ int32_t CImage::AttachBin(CImage *bin, float factor, uint16_t mode)
         delete std::exchange(bin_, nullptr);
     }
     gray_ = nullptr;
+    page_belongs_to(this, nullptr);
     ownBin_ = own;
     if (own)
         factor_ = 1;
@@ -157,6 +158,7 @@ void CImage::keepBin(CImage *bin, float factor, uint32_t key)
     bin->SetAutoCompress(0); // idle or not, it is in use
     delete std::exchange(bin->bin_, nullptr);
     bin->gray_ = this;
+    page_belongs_to(bin, this);
     bin->binKey_ = key;
     if (factor == 0 && width_ > 0) {
         factor = float(bin->width_) / float(width_);
@@ -169,7 +171,9 @@ void CImage::keepBin(CImage *bin, float factor, uint32_t key)
 
 CImage *CImage::DetachBin()
 {
-    if (bin_)
+    if (bin_) {
         bin_->gray_ = nullptr;
+        page_belongs_to(bin_, nullptr);
+    }
     return std::exchange(bin_, nullptr);
 }

@@ -296,7 +296,7 @@ ZOVERR DetectBook(HIMG handle, BOOKSPLIT *out)
     if (!out)
         return ZOV_NULL_POINTER;
     *out = {-1, BOOK_BOTH_PAGES};
-    return with_image(handle, [&](CImage &image) -> ZOVERR {
+    return with_image(handle, PageUse::READS, [&](CImage &image) -> ZOVERR {
         const int64_t xres = std::max(image.XRes(), 1), yres = std::max(image.YRes(), 1);
         if (image.Width() * yres < image.Height() * xres)
             return ZOV_OK;

@@ -54,7 +54,7 @@ ZOVERR ImgGetArea(HIMG handle, const RECT *rect, const SIZE *size, IMG_INFO *inf
     if (!info || !bits)
         return RetImgErrorCode(ZOV_NULL_POINTER);
     *bits = nullptr;
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         const int32_t mode = ZovGetThreadSettings()->stretchMode;
         return hand_out_copy(info, bits, [&](CImage &copy) { return copy.GetImageArea(&image, rect, size, mode); });
     });
@@ -65,7 +65,7 @@ ZOVERR ImgRotateArea(HIMG handle, const RECT *rect, int32_t rotation, IMG_INFO *
     if (!info || !bits)
         return RetImgErrorCode(ZOV_NULL_POINTER);
     *bits = nullptr;
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         return hand_out_copy(info, bits, [&](CImage &copy) { return copy.RotateImageArea(&image, rect, rotation); });
     });
 }
@@ -79,7 +79,7 @@ ZOVERR ImgFreeArea(void *bits)
 
 ZOVERR ImgPutArea(const IMG_INFO *info, const void *bits, HIMG handle, int32_t x, int32_t y, const SIZE *size)
 {
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::CHANGES, [&](CImage &image) {
         const SIZE to = size ? *size : SIZE{info->width, info->height};
         if (!bits || to.cx < 1 || to.cy < 1 || int64_t(x) + to.cx > INT32_MAX || int64_t(y) + to.cy > INT32_MAX ||
             int64_t(info->bytesPerLine) * 8 < int64_t(info->width) * info->bitsPerPixel)
@@ -104,12 +104,12 @@ ZOVERR ImgPutArea(const IMG_INFO *info, const void *bits, HIMG handle, int32_t x
 
 ZOVERR ImgInvertArea(HIMG handle, const RECT *rect)
 {
-    return with_image(handle, [&](CImage &image) { return answer(ImageInvert(&image, rect)); });
+    return with_image(handle, PageUse::CHANGES, [&](CImage &image) { return answer(ImageInvert(&image, rect)); });
 }
 
 ZOVERR ImgClearArea(HIMG handle, const RECT *rect)
 {
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::CHANGES, [&](CImage &image) {
         if (ZOVERR code = drop_bin(image))
             return code;
         return answer(image.ClearRect(rect));

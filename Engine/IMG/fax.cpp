@@ -147,7 +147,7 @@ ZOVERR correct(CImage &image, bool &corrected)
 
 ZOVERR ImgFaxCorrection(HIMG handle)
 {
-    return with_image(handle, [](CImage &image) -> ZOVERR {
+    return with_image(handle, PageUse::CHANGES, [](CImage &image) -> ZOVERR {
         if (image.BitsPerPixel() != 1)
             return ZOV_OK;
         CImage *bin = image.GetBin();

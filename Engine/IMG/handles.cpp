@@ -49,8 +49,8 @@ ZOVERR ImgCreateFromBuffer(int32_t width, int32_t height, int32_t xres, int32_t 
 
 ZOVERR ImgFree(HIMG handle)
 {
-    return with_image(handle, [](CImage &image) {
-        if (image.GetLockCounter() > 0 || !retire_handle(image))
+    return with_image(handle, PageUse::CHANGES, [](CImage &image) {
+        if (image.GetLockCounter() > 0)
             return RetImgErrorCode(ZOV_IMG_LOCKED);
         delete &image;
         return ZOV_OK;
@@ -61,7 +61,7 @@ ZOVERR ImgGetInfo(HIMG handle, IMG_INFO *info)
 {
     if (!info)
         return RetImgErrorCode(ZOV_NULL_POINTER);
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         *info = {image.Width(), image.Height(), image.XRes(), image.YRes(), image.BytesPerLine(), image.BitsPerPixel()};
         return ZOV_OK;
     });
@@ -69,12 +69,12 @@ ZOVERR ImgGetInfo(HIMG handle, IMG_INFO *info)
 
 ZOVERR ImgSetPalette(HIMG handle, const uint8_t *palette)
 {
-    return with_image(handle, [&](CImage &image) { return answer(image.SetPalette(palette)); });
+    return with_image(handle, PageUse::CHANGES, [&](CImage &image) { return answer(image.SetPalette(palette)); });
 }
 
 ZOVERR ImgIsPalette(HIMG handle, int32_t *paletted)
 {
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         *paletted = image.IsPalette();
         return ZOV_OK;
     });
@@ -82,12 +82,12 @@ ZOVERR ImgIsPalette(HIMG handle, int32_t *paletted)
 
 ZOVERR ImgGetPalette(HIMG handle, uint8_t *palette)
 {
-    return with_image(handle, [&](CImage &image) { return answer(image.GetPalette(palette)); });
+    return with_image(handle, PageUse::READS, [&](CImage &image) { return answer(image.GetPalette(palette)); });
 }
 
 ZOVERR ImgLockBitmap(HIMG handle, void **bits)
 {
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         *bits = image.LockBitmap();
         return *bits ? ZOV_OK : failure();
     });
@@ -95,7 +95,7 @@ ZOVERR ImgLockBitmap(HIMG handle, void **bits)
 
 ZOVERR ImgUnlockBitmap(HIMG handle)
 {
-    return with_image(handle, [](CImage &image) {
+    return with_image(handle, PageUse::READS, [](CImage &image) {
         image.UnlockBitmap();
         return ZOV_OK;
     });
@@ -103,19 +103,19 @@ ZOVERR ImgUnlockBitmap(HIMG handle)
 
 ZOVERR ImgFreeZoneBuffer(HIMG handle)
 {
-    return with_image(handle, [](CImage &image) { return answer(image.FreeZoneBuffer()); });
+    return with_image(handle, PageUse::CHANGES, [](CImage &image) { return answer(image.FreeZoneBuffer()); });
 }
 
 // ---- letters ----
 
 ZOVERR ImgAttachText(HIMG handle, LETTER *letters, int32_t count)
 {
-    return with_image(handle, [&](CImage &image) { return answer(image.Attach(letters, count)); });
+    return with_image(handle, PageUse::CHANGES, [&](CImage &image) { return answer(image.Attach(letters, count)); });
 }
 
 ZOVERR ImgDetachText(HIMG handle, LETTER **letters, int32_t *count)
 {
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::CHANGES, [&](CImage &image) {
         *letters = image.Detach(count);
         return ZOV_OK;
     });
@@ -123,7 +123,7 @@ ZOVERR ImgDetachText(HIMG handle, LETTER **letters, int32_t *count)
 
 ZOVERR ImgGetText(HIMG handle, LETTER **letters, int32_t *count)
 {
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         *letters = image.GetText(count);
         return ZOV_OK;
     });
@@ -149,17 +149,17 @@ ZOVERR hand_out_path(const CImage &image, char *name, int32_t size, int32_t *pag
 
 ZOVERR ImgSetPathName(HIMG handle, const char *name, int32_t page)
 {
-    return with_image(handle, [&](CImage &image) { return answer(image.SetPathName(name, page)); });
+    return with_image(handle, PageUse::CHANGES, [&](CImage &image) { return answer(image.SetPathName(name, page)); });
 }
 
 ZOVERR ImgGetPathName(HIMG handle, char *name, int32_t size, int32_t *page)
 {
-    return with_image(handle, [&](CImage &image) { return hand_out_path(image, name, size, page); });
+    return with_image(handle, PageUse::READS, [&](CImage &image) { return hand_out_path(image, name, size, page); });
 }
 
 ZOVERR ImgGetGrayPathName(HIMG handle, char *name, int32_t size, int32_t *page)
 {
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         const CImage *origin = &image;
         while (origin->GetGray())
             if (origin = CImage::CheckHandle(origin->GetGray()->Handle()); !origin)

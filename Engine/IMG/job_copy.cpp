@@ -69,11 +69,6 @@ struct JobCopy {
 ZOVERR run_on_copy(JobWorker &worker, int32_t timeOut, CImage &image, std::function<ZOVERR(CImage &page)> work,
                    const std::function<ZOVERR(std::shared_ptr<CImage> copy)> &takeBack)
 {
-    const ImageUse use(image);
-    if (!use)
-        return ZOV_IMG_HANDLE;
-    if (timeOut == -1)
-        return worker.run([&] { return work(image); }, -1);
     std::shared_ptr<CImage> copy = copy_for_job(image);
     if (!copy)
         return ZOV_NO_MEMORY;

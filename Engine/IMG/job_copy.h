@@ -11,8 +11,8 @@
 #include "img.h"
 
 // Answers what `work` answers, 214 when it was given up, or what went wrong on the way back. `work` owns all that it
-// touches besides its page. With the time-out -1 it has the image itself, in this thread. Meanwhile nobody can free the
-// image.
+// touches besides its page. The caller has a turn with the image (Ground/page_turns.h); while the work runs, others may
+// read it.
 ZOVERR run_on_copy(JobWorker &worker, int32_t timeOut, CImage &image, std::function<ZOVERR(CImage &page)> work,
                    const std::function<ZOVERR(std::shared_ptr<CImage> copy)> &takeBack);
 

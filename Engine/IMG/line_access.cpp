@@ -30,7 +30,7 @@ struct OpenWriter {
 ZOVERR ImgStartRead(HIMG handle, const RECT *rect, int32_t rotation, void **reader, uint16_t *bytesPerLine)
 {
     *reader = nullptr;
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         const int32_t bgr = ZovGetThreadSettings()->rgbOrder == IMG_RGBORDER_BGR;
         int32_t bytes = 0;
         LineReader *lines = image.StartRead(rect, &bytes, rotation, bgr);

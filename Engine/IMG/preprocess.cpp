@@ -103,7 +103,7 @@ ZOVERR prepare(CImage &image)
 
 ZOVERR ImgPreprocess(HIMG handle)
 {
-    return with_image(handle, [](CImage &image) {
+    return with_image(handle, PageUse::CHANGES, [](CImage &image) {
         ZovTrace(TRACE_LINE, "ImgPreprocess\n");
         IMG_TLS &tls = *ZovGetImgTLS();
         struct Counting {
@@ -127,7 +127,7 @@ ZOVERR ImgDetectSkew(HIMG handle, int32_t *slope, int32_t *rotation)
         return RetImgErrorCode(ZOV_NULL_POINTER);
     *slope = 0;
     *rotation = IMG_ROTATE_NO;
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         CImage *bin = GetBinImg(&image, BIN_ENHANCED);
         if (!bin)
             return failure();
@@ -153,21 +153,21 @@ ZOVERR ImgDetectSkew(HIMG handle, int32_t *slope, int32_t *rotation)
 
 ZOVERR ImgRotate(HIMG handle, int32_t rotation)
 {
-    return with_image(handle, [&](CImage &image) { return rotate(image, rotation); });
+    return with_image(handle, PageUse::CHANGES, [&](CImage &image) { return rotate(image, rotation); });
 }
 
 ZOVERR ImgDeskew(HIMG handle, int32_t slope) { return ImgDeskewV(handle, {slope, 1000}, -1); }
 
 ZOVERR ImgDeskewV(HIMG handle, POINT slope, int32_t limit)
 {
-    return with_image(handle, [&](CImage &image) { return deskew(image, slope, limit); });
+    return with_image(handle, PageUse::CHANGES, [&](CImage &image) { return deskew(image, slope, limit); });
 }
 
 // ---- what was done ----
 
 ZOVERR ImgAskFaxCorrection(HIMG handle, int32_t *corrected)
 {
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         *corrected = image.GetFaxCorrection();
         return ZOV_OK;
     });
@@ -175,7 +175,7 @@ ZOVERR ImgAskFaxCorrection(HIMG handle, int32_t *corrected)
 
 ZOVERR ImgAskInversion(HIMG handle, int32_t *inverted)
 {
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         *inverted = image.GetInversion();
         return ZOV_OK;
     });
@@ -183,7 +183,7 @@ ZOVERR ImgAskInversion(HIMG handle, int32_t *inverted)
 
 ZOVERR ImgAskSlope(HIMG handle, int32_t *slope)
 {
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         *slope = image.GetSlope();
         return ZOV_OK;
     });
@@ -191,7 +191,7 @@ ZOVERR ImgAskSlope(HIMG handle, int32_t *slope)
 
 ZOVERR ImgAskRotation(HIMG handle, int32_t *rotation)
 {
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         *rotation = IMG_ROTATE_NO + image.GetRotation();
         return ZOV_OK;
     });
@@ -199,7 +199,7 @@ ZOVERR ImgAskRotation(HIMG handle, int32_t *rotation)
 
 ZOVERR ImgGetPreproc(HIMG handle, IMG_PREPROC *done)
 {
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         *done = {IMG_ROTATE_NO + image.GetRotation(), image.GetSlope(), image.GetFaxCorrection(), image.GetInversion()};
         return ZOV_OK;
     });
@@ -207,7 +207,7 @@ ZOVERR ImgGetPreproc(HIMG handle, IMG_PREPROC *done)
 
 ZOVERR ImgDoPreproc(HIMG handle, const IMG_PREPROC *steps)
 {
-    return with_image(handle, [&](CImage &image) -> ZOVERR {
+    return with_image(handle, PageUse::CHANGES, [&](CImage &image) -> ZOVERR {
         if (steps->faxCorrected && image.BitsPerPixel() == 1)
             if (ZOVERR code = ImgFaxCorrection(handle))
                 return code;

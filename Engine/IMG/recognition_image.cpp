@@ -212,18 +212,20 @@ ZOVERR hand_out_image(CImage *image, HIMG *out)
 ZOVERR ImgGetBinImg(HIMG handle, HIMG *out)
 {
     *out = nullptr;
-    return with_image(handle, [&](CImage &image) { return hand_out_image(GetBinImg(&image, BIN_ENHANCED), out); });
+    return with_image(handle, PageUse::READS,
+                      [&](CImage &image) { return hand_out_image(GetBinImg(&image, BIN_ENHANCED), out); });
 }
 
 ZOVERR ImgGetOCRImg(HIMG handle, HIMG *out)
 {
     *out = nullptr;
-    return with_image(handle, [&](CImage &image) { return hand_out_image(GetBinImg(&image, BIN_RECOGNITION), out); });
+    return with_image(handle, PageUse::READS,
+                      [&](CImage &image) { return hand_out_image(GetBinImg(&image, BIN_RECOGNITION), out); });
 }
 
 ZOVERR ImgGetGrayImg(HIMG handle, HIMG *out)
 {
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         CImage *gray = image.BitsPerPixel() == 1 ? image.GetGray() : &image;
         *out = gray ? gray->Handle() : nullptr;
         return ZOV_OK;

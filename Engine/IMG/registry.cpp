@@ -3,25 +3,11 @@
 #include "IMG/registry.h"
 
 #include <atomic>
-#include <mutex>
 #include <new>
-#include <unordered_map>
 
 #include "imgapi.h"
 
 namespace {
-
-struct LiveImages {
-    std::mutex mutex;
-    std::unordered_map<const void *, int> uses; // by address: how many long calls work on the image
-};
-
-// Made on first use and never destroyed: images may be made before main and deleted after it.
-LiveImages &live_images()
-{
-    static LiveImages *images = new LiveImages;
-    return *images;
-}
 
 ZOVERR create_plain(int32_t registered, int32_t, CImage **out)
 {
@@ -69,11 +55,7 @@ CImage::CImage() : CImage(0) {}
 
 CImage::CImage(int32_t registered) : registered_(registered != 0)
 {
-    LiveImages &live = live_images();
-    {
-        std::lock_guard lock(live.mutex);
-        live.uses.emplace(this, 0);
-    }
+    page_comes(this);
     if (registered_) {
         ImageGuard guard;
         ImageList::add(*this);
@@ -113,6 +95,7 @@ CImage &CImage::operator=(const tagIMAGE &bitmap)
 
 CImage::~CImage()
 {
+    page_goes(this);
     if (registered_) { // first, or another thread might compress what is being freed
         ImageGuard guard;
         ImageList::remove(*this);
@@ -122,9 +105,6 @@ CImage::~CImage()
     CImage::Free();
     if (gray_ && gray_->bin_ == this)
         gray_->bin_ = nullptr;
-    LiveImages &live = live_images();
-    std::lock_guard lock(live.mutex);
-    live.uses.erase(this);
 }
 
 const char *CImage::GetClassNameA(int32_t level) const { return level == 0 ? "CImage" : nullptr; }
@@ -133,44 +113,16 @@ CImage *CImage::ImageConstructor(int32_t registered) const { return new (std::no
 
 CImage *CImage::CheckHandle(HIMG handle)
 {
-    LiveImages &live = live_images();
-    {
-        std::lock_guard lock(live.mutex);
-        if (live.uses.count(handle))
-            return reinterpret_cast<CImage *>(handle);
-    }
+    if (page_exists(handle))
+        return reinterpret_cast<CImage *>(handle);
     SetImgErrorCode(ZOV_IMG_HANDLE);
     return nullptr;
 }
 
-ImageUse::ImageUse(const CImage &image) : image_(image)
+ImageTurn::ImageTurn(HIMG handle, PageUse use) : PageTurn(handle, use), image_(reinterpret_cast<CImage *>(handle))
 {
-    LiveImages &live = live_images();
-    std::lock_guard lock(live.mutex);
-    const auto found = live.uses.find(&image);
-    held_ = found != live.uses.end();
-    if (held_)
-        ++found->second;
-}
-
-ImageUse::~ImageUse()
-{
-    if (!held_)
-        return;
-    LiveImages &live = live_images();
-    std::lock_guard lock(live.mutex);
-    --live.uses[&image_];
-}
-
-bool retire_handle(const CImage &image)
-{
-    LiveImages &live = live_images();
-    std::lock_guard lock(live.mutex);
-    const auto found = live.uses.find(&image);
-    if (found == live.uses.end() || found->second > 0)
-        return false;
-    live.uses.erase(found);
-    return true;
+    if (refusal())
+        SetImgErrorCode(refusal());
 }
 
 // ---- the module ----

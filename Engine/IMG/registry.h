@@ -1,10 +1,10 @@
 // Which images exist, and which of them take part in the compression of idle ones.
 //
-// Every image is known from its construction to its destruction; a handle is checked against these addresses. The
-// registered ones also stand in a list, the latest used first. Both have their own lock or use ImageGuard, so any
-// thread may ask.
+// Every image is known from its construction to its destruction (Ground/page_turns.h); a handle is checked against these
+// addresses. The registered ones also stand in a list, the latest used first.
 #pragma once
 
+#include "Ground/page_turns.h"
 #include "img.h"
 #include "zovcore.h"
 
@@ -17,23 +17,19 @@ public:
     ImageGuard &operator=(const ImageGuard &) = delete;
 };
 
-// While one lives, its image cannot be freed by its handle: a long call works on it. False when another thread freed the
-// image just before.
-class ImageUse {
+// A turn with the image behind a handle, for the functions that hosts call. A refusal is in the image error word, too.
+class ImageTurn : public PageTurn {
 public:
-    explicit ImageUse(const CImage &image);
-    explicit operator bool() const { return held_; }
-    ~ImageUse();
-    ImageUse(const ImageUse &) = delete;
-    ImageUse &operator=(const ImageUse &) = delete;
+    ImageTurn(HIMG handle, PageUse use);
+    CImage *image() const { return refusal() ? nullptr : image_; }
+
+    using PageTurn::refusal;
+    // With the caller's own code for an image that is not there.
+    ZOVERR refusal(ZOVERR none) const { return refusal() == ZOV_IMG_HANDLE ? none : refusal(); }
 
 private:
-    const CImage &image_;
-    bool held_;
+    CImage *image_;
 };
-
-// Takes the image's handle out of use, so that it can be deleted; false while a long call works on it.
-bool retire_handle(const CImage &image);
 
 // The list of registered images. Call within an ImageGuard.
 struct ImageList {

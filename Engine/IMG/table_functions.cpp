@@ -11,9 +11,9 @@ namespace {
 
 // Runs work(table, origin) on the table of a zone; origin is the zone's corner on the page.
 template <class Work>
-ZOVERR with_table(HIMG handle, int32_t zone, Work work)
+ZOVERR with_table(HIMG handle, PageUse use, int32_t zone, Work work)
 {
-    return with_image(handle, [&](CImage &image) -> ZOVERR {
+    return with_image(handle, use, [&](CImage &image) -> ZOVERR {
         CTable *table = image.GetTableInfo(zone);
         if (!table)
             return RetImgErrorCode(ZOV_PARAMETER);
@@ -39,18 +39,18 @@ ZOVERR make_table(CImage &image, int32_t zone, int32_t capacity)
 
 ZOVERR TableCreateTableInfo(HIMG image, int32_t zone)
 {
-    return with_image(image, [=](CImage &page) { return make_table(page, zone, 32); });
+    return with_image(image, PageUse::CHANGES, [=](CImage &page) { return make_table(page, zone, 32); });
 }
 
 ZOVERR TableDeleteTableInfo(HIMG image, int32_t zone)
 {
-    return with_image(image, [=](CImage &page) { return answer(page.Attach(zone, nullptr)); });
+    return with_image(image, PageUse::CHANGES, [=](CImage &page) { return answer(page.Attach(zone, nullptr)); });
 }
 
 ZOVERR TableGetCellNumber(HIMG image, int32_t zone, int32_t *count)
 {
     *count = 0;
-    return with_table(image, zone, [=](CTable &table, POINT) {
+    return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT) {
         table.GetCellNumber(count);
         return ZOV_OK;
     });
@@ -58,7 +58,7 @@ ZOVERR TableGetCellNumber(HIMG image, int32_t zone, int32_t *count)
 
 ZOVERR TableGetCellInfo(HIMG image, int32_t zone, int32_t cell, CELL_INFO *info)
 {
-    return with_table(image, zone, [=](CTable &table, POINT origin) {
+    return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         const ZOVERR code = table.GetCellInfo(cell, info);
         if (!code)
             info->rect = moved(info->rect, origin.x, origin.y);
@@ -68,17 +68,19 @@ ZOVERR TableGetCellInfo(HIMG image, int32_t zone, int32_t cell, CELL_INFO *info)
 
 ZOVERR TableSetCellColor(HIMG image, int32_t zone, int32_t cell, ZOV_COLOR color)
 {
-    return with_table(image, zone, [=](CTable &table, POINT) { return table.SetCellColor(cell, color); });
+    return with_table(image, PageUse::CHANGES, zone,
+                      [=](CTable &table, POINT) { return table.SetCellColor(cell, color); });
 }
 
 ZOVERR TableGetCellColor(HIMG image, int32_t zone, int32_t cell, ZOV_COLOR *color)
 {
-    return with_table(image, zone, [=](CTable &table, POINT) { return table.GetCellColor(cell, color); });
+    return with_table(image, PageUse::READS, zone,
+                      [=](CTable &table, POINT) { return table.GetCellColor(cell, color); });
 }
 
 ZOVERR TableInsertCell(HIMG image, int32_t zone, const CELL_INFO *info)
 {
-    return with_image(image, [=](CImage &page) -> ZOVERR {
+    return with_image(image, PageUse::CHANGES, [=](CImage &page) -> ZOVERR {
         if (zone < 0 || zone >= page.ZoneCount())
             return RetImgErrorCode(ZOV_PARAMETER);
         if (!page.GetTableInfo(zone))
@@ -93,17 +95,17 @@ ZOVERR TableInsertCell(HIMG image, int32_t zone, const CELL_INFO *info)
 
 ZOVERR TableSortCells(HIMG image, int32_t zone)
 {
-    return with_table(image, zone, [](CTable &table, POINT) { return table.Sort(); });
+    return with_table(image, PageUse::CHANGES, zone, [](CTable &table, POINT) { return table.Sort(); });
 }
 
 ZOVERR TableSelectCell(HIMG image, int32_t zone, int32_t cell)
 {
-    return with_table(image, zone, [=](CTable &table, POINT) { return table.SelectCell(cell); });
+    return with_table(image, PageUse::CHANGES, zone, [=](CTable &table, POINT) { return table.SelectCell(cell); });
 }
 
 ZOVERR TableSelectCells(HIMG image, int32_t zone, const RECT *rect)
 {
-    return with_table(image, zone, [=](CTable &table, POINT origin) {
+    return with_table(image, PageUse::CHANGES, zone, [=](CTable &table, POINT origin) {
         const RECT inZone = moved(*rect, -origin.x, -origin.y);
         return table.SelectCells(&inZone);
     });
@@ -111,12 +113,12 @@ ZOVERR TableSelectCells(HIMG image, int32_t zone, const RECT *rect)
 
 ZOVERR TableEndSelection(HIMG image, int32_t zone)
 {
-    return with_table(image, zone, [](CTable &table, POINT) { return table.EndSelection(); });
+    return with_table(image, PageUse::CHANGES, zone, [](CTable &table, POINT) { return table.EndSelection(); });
 }
 
 ZOVERR TableGetSelectedRect(HIMG image, int32_t zone, RECT *rect)
 {
-    return with_table(image, zone, [=](CTable &table, POINT origin) {
+    return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         const ZOVERR code = table.GetSelectedRect(rect);
         if (!code)
             *rect = moved(*rect, origin.x, origin.y);
@@ -126,12 +128,12 @@ ZOVERR TableGetSelectedRect(HIMG image, int32_t zone, RECT *rect)
 
 ZOVERR TableMergeCells(HIMG image, int32_t zone)
 {
-    return with_table(image, zone, [](CTable &table, POINT) { return table.MergeCells(); });
+    return with_table(image, PageUse::CHANGES, zone, [](CTable &table, POINT) { return table.MergeCells(); });
 }
 
 ZOVERR TableSplitCells(HIMG image, int32_t zone, int32_t vertical, int32_t position, uint8_t width, uint8_t style)
 {
-    return with_table(image, zone, [=](CTable &table, POINT origin) {
+    return with_table(image, PageUse::CHANGES, zone, [=](CTable &table, POINT origin) {
         return table.SplitCells(vertical, position - (vertical ? origin.x : origin.y), width, style, nullptr, nullptr);
     });
 }
@@ -139,7 +141,7 @@ ZOVERR TableSplitCells(HIMG image, int32_t zone, int32_t vertical, int32_t posit
 ZOVERR TableGetPointInfo(HIMG image, int32_t zone, int32_t x, int32_t y, int32_t toleranceX, int32_t toleranceY,
                          int32_t *cell, int32_t *side)
 {
-    return with_table(image, zone, [=](CTable &table, POINT origin) {
+    return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         return table.GetPointInfo({x - origin.x, y - origin.y}, toleranceX, toleranceY, cell, side);
     });
 }
@@ -147,7 +149,7 @@ ZOVERR TableGetPointInfo(HIMG image, int32_t zone, int32_t x, int32_t y, int32_t
 ZOVERR TableDragBorder(HIMG image, int32_t zone, int32_t cell, int32_t side, int32_t *position, int32_t *start,
                        int32_t *end, int32_t *minimum, int32_t *maximum)
 {
-    return with_table(image, zone, [=](CTable &table, POINT origin) {
+    return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         const ZOVERR code = table.DragBorder(cell, side, *position, *start, *end, *minimum, *maximum);
         if (code)
             return code;
@@ -163,7 +165,7 @@ ZOVERR TableDragBorder(HIMG image, int32_t zone, int32_t cell, int32_t side, int
 // The table's frame is the zone's rectangle, and goes with that: between the two would be a strip without cells.
 ZOVERR TableMoveBorder(HIMG image, int32_t zone, int32_t cell, int32_t side, int32_t position)
 {
-    return with_table(image, zone, [=](CTable &table, POINT origin) {
+    return with_table(image, PageUse::CHANGES, zone, [=](CTable &table, POINT origin) {
         const bool vertical = side == SIDE_LEFT || side == SIDE_RIGHT;
         int32_t line = 0, start, end, minimum, maximum;
         if (const ZOVERR code = table.DragBorder(cell, side, line, start, end, minimum, maximum))
@@ -178,7 +180,7 @@ ZOVERR TableMoveBorder(HIMG image, int32_t zone, int32_t cell, int32_t side, int
 
 ZOVERR TableGetTabPosition(HIMG image, int32_t zone, int32_t x, int32_t y, int32_t *right)
 {
-    return with_table(image, zone, [=](CTable &table, POINT origin) {
+    return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         const ZOVERR code = table.GetTabPosition({x - origin.x, y - origin.y}, right);
         if (!code)
             *right += origin.x;
@@ -188,12 +190,12 @@ ZOVERR TableGetTabPosition(HIMG image, int32_t zone, int32_t x, int32_t y, int32
 
 ZOVERR TableStartNextBorder(HIMG image, int32_t zone)
 {
-    return with_table(image, zone, [](CTable &table, POINT) { return table.StartNextBorder(); });
+    return with_table(image, PageUse::READS, zone, [](CTable &table, POINT) { return table.StartNextBorder(); });
 }
 
 ZOVERR TableGetNextBorder(HIMG image, int32_t zone, POINT *from, POINT *to, uint8_t *width)
 {
-    return with_table(image, zone, [=](CTable &table, POINT origin) {
+    return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         const ZOVERR code = table.GetNextBorder(from, to, width);
         if (!code)
             for (POINT *point : {from, to})
@@ -204,12 +206,12 @@ ZOVERR TableGetNextBorder(HIMG image, int32_t zone, POINT *from, POINT *to, uint
 
 ZOVERR TableStartNextHSplitter(HIMG image, int32_t zone)
 {
-    return with_table(image, zone, [](CTable &table, POINT) { return table.StartNextHSplitter(); });
+    return with_table(image, PageUse::READS, zone, [](CTable &table, POINT) { return table.StartNextHSplitter(); });
 }
 
 ZOVERR TableGetNextHSplitter(HIMG image, int32_t zone, int32_t *y)
 {
-    return with_table(image, zone, [=](CTable &table, POINT origin) {
+    return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         const ZOVERR code = table.GetNextHSplitter(*y);
         if (!code)
             *y += origin.y;
@@ -219,12 +221,12 @@ ZOVERR TableGetNextHSplitter(HIMG image, int32_t zone, int32_t *y)
 
 ZOVERR TableStartNextVSplitter(HIMG image, int32_t zone)
 {
-    return with_table(image, zone, [](CTable &table, POINT) { return table.StartNextVSplitter(); });
+    return with_table(image, PageUse::READS, zone, [](CTable &table, POINT) { return table.StartNextVSplitter(); });
 }
 
 ZOVERR TableGetNextVSplitter(HIMG image, int32_t zone, int32_t *x, int32_t *start, int32_t *end)
 {
-    return with_table(image, zone, [=](CTable &table, POINT origin) {
+    return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         const ZOVERR code = table.GetNextVSplitter(*x, *start, *end);
         if (!code) {
             *x += origin.x;

@@ -89,7 +89,7 @@ ZOVERR ImgTransform(HIMG handle, const RECT *rect, const SIZE *size, uint16_t bi
     if (!out)
         return RetImgErrorCode(ZOV_NULL_POINTER);
     *out = nullptr;
-    return with_image(handle,
+    return with_image(handle, PageUse::READS,
                       [&](CImage &image) { return hand_out_image(transformed(image, rect, size, bitsPerPixel), out); });
 }
 
@@ -122,7 +122,8 @@ ZOVERR ImgTransformPalette(HIMG handle, const RECT *rect, const SIZE *size, HIMG
     if (!out)
         return RetImgErrorCode(ZOV_NULL_POINTER);
     *out = nullptr;
-    return with_image(handle, [&](CImage &image) { return hand_out_image(with_palette(image, rect, size), out); });
+    return with_image(handle, PageUse::READS,
+                      [&](CImage &image) { return hand_out_image(with_palette(image, rect, size), out); });
 }
 
 // ---- several rectangles ----
@@ -187,6 +188,7 @@ ZOVERR ImgTransformRegion(HIMG handle, const RECT *rects, int32_t count, const S
     if (!out)
         return RetImgErrorCode(ZOV_NULL_POINTER);
     *out = nullptr;
-    return with_image(
-        handle, [&](CImage &image) { return hand_out_image(region(image, rects, count, size, bitsPerPixel), out); });
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
+        return hand_out_image(region(image, rects, count, size, bitsPerPixel), out);
+    });
 }

@@ -86,7 +86,7 @@ ZOVERR ImgBinarizeRect(HIMG handle, const RECT *rect, int32_t mode, uint16_t bri
                        int32_t enhancement, HIMG *out)
 {
     *out = nullptr;
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         const RECT area = rect ? *rect : image.Bounds();
         std::unique_ptr<CImage> part = binarize_rect(image, area, mode, brightness, threshold, enhancement);
         if (!part)
@@ -119,7 +119,7 @@ ZOVERR ImgConvertRect2BW(CImage *image, const RECT *rect)
 
 ZOVERR ImgConvertZones2BW(HIMG handle)
 {
-    return with_image(handle, [](CImage &image) -> ZOVERR {
+    return with_image(handle, PageUse::CHANGES, [](CImage &image) -> ZOVERR {
         const int32_t depth = image.BitsPerPixel();
         if ((depth != 8 && depth != 24) || image.IsPalette() || ZovGetThreadSettings()->binarization != IMG_CONV_AUTO)
             return ZOV_OK;
@@ -162,7 +162,7 @@ ZOVERR ImgConvert2BW(HIMG handle, int32_t mode, uint16_t brightness, uint16_t th
     if (!out)
         return RetImgErrorCode(ZOV_NULL_POINTER);
     *out = nullptr;
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         std::unique_ptr<CImage> made;
         if (ZOVERR code = same_class(image, !(mode & ANY_CLASS), made))
             return code;
@@ -176,7 +176,7 @@ ZOVERR ImgConvert2BW(HIMG handle, int32_t mode, uint16_t brightness, uint16_t th
 ZOVERR ImgCamera2BW(HIMG handle, int32_t, int32_t enhancement, HIMG *out)
 {
     *out = nullptr;
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         if (image.BitsPerPixel() == 1)
             return RetImgErrorCode(ZOV_IMG_DEPTH);
         std::unique_ptr<CImage> made;
@@ -192,7 +192,7 @@ ZOVERR ImgCamera2BW(HIMG handle, int32_t, int32_t enhancement, HIMG *out)
 ZOVERR ImgConvert2Gray(HIMG handle, HIMG *out)
 {
     *out = nullptr;
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         if (image.BitsPerPixel() != 24 && !image.IsPalette())
             return RetImgErrorCode(ZOV_PARAMETER);
         std::unique_ptr<CImage> made;
@@ -207,7 +207,7 @@ ZOVERR ImgConvert2Gray(HIMG handle, HIMG *out)
 
 ZOVERR ImgDetectThreshold(HIMG handle, const RECT *rect, uint16_t *threshold)
 {
-    return with_image(handle, [&](CImage &image) {
+    return with_image(handle, PageUse::READS, [&](CImage &image) {
         if (image.BitsPerPixel() == 1 || !plain_depth(image.BitsPerPixel()))
             return RetImgErrorCode(ZOV_IMG_DEPTH);
         const RECT area = rect ? *rect : image.Bounds();

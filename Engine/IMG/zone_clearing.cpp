@@ -50,7 +50,7 @@ ZOVERR start_clearing(HIMG handle, int32_t fillingMethod, bool byColumns, ImgCle
     if (!out)
         return ZOV_NULL_POINTER;
     *out = nullptr;
-    return with_image(handle, [&](CImage &image) -> ZOVERR {
+    return with_image(handle, PageUse::READS, [&](CImage &image) -> ZOVERR {
         if (image.ZoneCount() < 1 || image.ZoneCount() > MOST_ZONES)
             return ZOV_PARAMETER;
         auto context = std::make_unique<ImgClearContext>();
@@ -179,7 +179,7 @@ ZOVERR ImgClear_TextZone_Quit(ImgClearContext *context) { return ImgClearQuit(co
 
 ZOVERR ImgInvertZones(HIMG handle, int32_t fillingMethod, int32_t restore)
 {
-    return with_image(handle, [&](CImage &image) -> ZOVERR {
+    return with_image(handle, PageUse::CHANGES, [&](CImage &image) -> ZOVERR {
         if (image.BitsPerPixel() != 1)
             return RetImgErrorCode(ZOV_IMG_DEPTH);
         const BitmapLock lock(&image);
@@ -211,7 +211,7 @@ ZOVERR ImgInvertZones(HIMG handle, int32_t fillingMethod, int32_t restore)
 
 ZOVERR ImgFiltRect(HIMG handle, const RECT *rect)
 {
-    return with_image(handle, [&](CImage &image) -> ZOVERR {
+    return with_image(handle, PageUse::CHANGES, [&](CImage &image) -> ZOVERR {
         if (image.BitsPerPixel() != 1)
             return RetImgErrorCode(ZOV_IMG_DEPTH);
         const RECT area = rect ? *rect : image.Bounds();

@@ -7,6 +7,7 @@
 #include <memory>
 #include <vector>
 
+#include "IMG/registry.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
@@ -260,7 +261,8 @@ ZOVERR ImgIsEmpty(HIMG handle, int32_t *empty)
         return ZOV_NULL_POINTER;
     *empty = 1;
     return status_of([&] {
-        CImage *const image = check(CImage::CheckHandle(handle));
+        const ImageTurn turn(handle, PageUse::READS);
+        CImage *const image = check(turn.image());
         CImage page;
         if (image->BitsPerPixel() == 1)
             check(page.GetImageArea(image, nullptr, nullptr, IMG_STRETCH_DELETE));

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "IMG/registry.h"
 #include "ImgProc/despeckle_steps.h"
 #include "ImgProc/image_calls.h"
 #include "ImgProc/morphology.h"
@@ -20,7 +21,8 @@ template <class Filter>
 ZOVERR filter_handle(HIMG handle, Filter filter)
 {
     return status_of([&] {
-        CImage *image = check(CImage::CheckHandle(handle));
+        const ImageTurn turn(handle, PageUse::CHANGES);
+        CImage *image = check(turn.image());
         check_depth(image, 1);
         filter(LockedPixels(image));
     });
@@ -107,8 +109,9 @@ ZOVERR Despeckle(CImage *image, CImage **map)
 ZOVERR Despeckle(HIMG handle)
 {
     return status_of([&] {
+        const ImageTurn turn(handle, PageUse::CHANGES);
         CImage *map = nullptr;
-        check_code(Despeckle(check(CImage::CheckHandle(handle)), &map));
+        check_code(Despeckle(check(turn.image()), &map));
         delete map;
     });
 }

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "IMG/registry.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
@@ -158,7 +159,8 @@ int32_t ImageAutoInvert(CImage *image, const RECT *rect)
 ZOVERR ImageAutoInvertZones(HIMG handle)
 {
     return status_of([&] {
-        CImage *image = check(CImage::CheckHandle(handle));
+        const ImageTurn turn(handle, PageUse::CHANGES);
+        CImage *image = check(turn.image());
         CImage *bin = check(GetBinImg(image, BIN_ENHANCED));
         for (int first = 0; first < bin->ZoneCount(); ++first) {
             const int end = group_end(bin, first);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "IMG/registry.h"
 #include "ImgProc/blend_rotation.h"
 #include "ImgProc/image_calls.h"
 #include "ImgProc/slope.h"
@@ -222,9 +223,10 @@ int32_t CImage::DeskewZones(const POINT *slope, int32_t limit)
 ZOVERR ImgTransformPoints(POINT *points, int32_t count, HIMG handle, int32_t direction)
 {
     ImgSetFpuControl();
-    const CImage *image = CImage::CheckHandle(handle);
+    const ImageTurn turn(handle, PageUse::READS);
+    const CImage *image = turn.image();
     if (!image)
-        return ZOV_IMG_HANDLE;
+        return turn.refusal();
     const PageMap map(*image);
     for (int i = 0; i < count; ++i)
         points[i] = direction == 0 ? map.forward(near_page(points[i])) : map.backward(near_page(points[i]));

@@ -6,7 +6,10 @@
  *
  * Functions answer a ZOVERR, 0 for success, unless they say otherwise. Image settings, the source among them,
  * belong to the calling thread; recognition settings belong to the process. Enumerations and switches (0 and 1) travel
- * as 32-bit integers; their values are in zovtypes.h. Pages, zones and languages count from 0. */
+ * as 32-bit integers; their values are in zovtypes.h. Pages, zones and languages count from 0.
+ *
+ * All functions may be called from any thread, and from callbacks. While a page is prepared, divided into zones or
+ * recognised, others may read it; what would change or free it answers 779, and ZovQuit 212. */
 #ifndef ZOVAPI_H
 #define ZOVAPI_H
 

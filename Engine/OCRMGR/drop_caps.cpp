@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "Ground/guard.h"
+#include "IMG/registry.h"
 #include "chr.h"
 #include "img.h"
 #include "ocr.h"
@@ -178,9 +179,10 @@ void mark_tall_initial(const Line &line, const Line *before)
 
 ZOVERR FlagDropCapLetters(HIMG handle)
 {
-    const CImage *image = CImage::CheckHandle(handle);
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    const CImage *image = turn.image();
     if (!image)
-        return ZOV_IMG_HANDLE;
+        return turn.refusal();
     return guarded([&] {
         int32_t count = 0;
         LETTER *letters = image->GetText(&count);

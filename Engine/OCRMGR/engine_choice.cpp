@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <atomic>
 
+#include "IMG/registry.h"
 #include "OCRMGR/engines.h"
 #include "chr.h"
 #include "img.h"
@@ -130,7 +131,8 @@ int32_t OcrRmAvailable(int32_t module)
 
 int32_t OcrVoteChoice(HIMG handle)
 {
-    const CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
+    const ImageTurn turn(handle, PageUse::READS);
+    const CImage *image = turn.image();
     bool core = OcrRmAvailable(RM_KEL), page = OcrRmAvailable(RM_MTX), third = OcrRmAvailable(RM_GLK);
     if (!votes_know_languages() || !votes_know_filter(default_filter()) || (image && !votes_know_zones(*image)))
         page = third = false;
@@ -156,7 +158,8 @@ int32_t OcrGetZoneEngine(HIMG handle, int32_t index)
         return RM_ASN;
     int32_t method = FM_OMNIFONT, filter = CHR_ALL;
     if (handle) {
-        const CImage *image = CImage::CheckHandle(handle);
+        const ImageTurn turn(handle, PageUse::READS);
+        const CImage *image = turn.image();
         if (!image || index < 0 || index >= image->ZoneCount())
             return RM_NONE;
         const CZone &zone = image->Zone(index);
@@ -185,7 +188,8 @@ int32_t OcrGetZoneEngine(HIMG handle, int32_t index)
 
 int32_t OcrZonesMissEngine(HIMG handle)
 {
-    const CImage *image = CImage::CheckHandle(handle);
+    const ImageTurn turn(handle, PageUse::READS);
+    const CImage *image = turn.image();
     for (int32_t i = 0; image && i < image->ZoneCount(); ++i) {
         const CZone &zone = image->Zone(i);
         if (zone.fm != FM_NONE && !OcrRmAvailable(zone.rm))

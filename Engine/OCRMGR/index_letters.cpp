@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "Ground/guard.h"
+#include "IMG/registry.h"
 #include "chr.h"
 #include "img.h"
 #include "ocr.h"
@@ -218,9 +219,10 @@ private:
 
 ZOVERR FlagIndexLetters(HIMG handle)
 {
-    const CImage *image = CImage::CheckHandle(handle);
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    const CImage *image = turn.image();
     if (!image)
-        return ZOV_IMG_HANDLE;
+        return turn.refusal();
     return guarded([&] {
         int32_t count = 0;
         LETTER *letters = image->GetText(&count);

@@ -7,6 +7,7 @@
 
 #include "Ground/guard.h"
 #include "Ground/replace_file.h"
+#include "IMG/registry.h"
 #include "OCRMGR/page_job.h"
 #include "OCRMGR/zone_record.h"
 #include "chr.h"
@@ -50,6 +51,7 @@ ZOVERR copy_letters(HIMG image, LETTER **letters, int32_t *count, bool unicode)
         return ZOV_NULL_POINTER;
     *letters = nullptr;
     *count = 0;
+    const ImageTurn turn(image, PageUse::READS); // while the letters are copied
     LETTER *own = nullptr;
     int32_t number = 0;
     if (ZOVERR code = ImgGetText(image, &own, &number))
@@ -72,9 +74,10 @@ ZOVERR copy_letters(HIMG image, LETTER **letters, int32_t *count, bool unicode)
 ZOVERR put_letters(HIMG handle, const LETTER *letters, int32_t count, bool unicode)
 {
     constexpr uint8_t KEPT = LETTER_END_LINE | 0xC0, FRESH_LINE = LETTER_END_LINE | 0x80;
-    CImage *image = CImage::CheckHandle(handle);
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
     if (!image)
-        return ZOV_IMG_HANDLE;
+        return turn.refusal();
     if (count < 0 || (count > 0 && !letters))
         return ZOV_PARAMETER;
     std::vector<LETTER> copy(letters, letters + count);
@@ -223,7 +226,8 @@ ZOVERR OcrGetZoneText(HIMG image, int32_t zone, uint32_t, uint32_t)
 
 ZOVERR OcrWriteLcs(HIMG handle, const char *path)
 {
-    CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
+    const ImageTurn turn(handle, PageUse::READS);
+    const CImage *image = turn.image();
     if (!image || !path)
         return ZOV_OK;
     return guarded([&] {
@@ -257,9 +261,10 @@ ZOVERR OcrWriteLcs2(const LETTER *letters, int32_t count, const char *path)
 
 ZOVERR OcrReadLcs(HIMG handle, const char *path)
 {
-    CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
     if (!image || !path)
-        return ZOV_OK;
+        return turn.refusal() == ZOV_IMG_LOCKED ? ZOV_IMG_LOCKED : ZOV_OK;
     return guarded([&] {
         Bytes bytes;
         std::vector<LETTER> letters;

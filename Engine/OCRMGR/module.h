@@ -47,7 +47,7 @@ private:
     Identity identity_;
 
 public:
-    bool resident;
+    std::atomic<bool> resident;
 
 protected:
     ENGINE_PROGRESS_FN callback_context() const { return progress_; }

@@ -10,6 +10,7 @@
 #include "Ground/guard.h"
 #include "Ground/job_worker.h"
 #include "IMG/job_copy.h"
+#include "IMG/registry.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
 #include "OCRMGR/plug_ins.h"
@@ -156,9 +157,10 @@ ZOVERR run_passes(CImage &image, PageJob &page, STATISTIC &statistics)
 // Both hand the letters to the image.
 ZOVERR OcrRunPasses(HIMG handle, STATISTIC *statistics)
 {
-    CImage *image = CImage::CheckHandle(handle);
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
     if (!image || !statistics)
-        return image ? ZOV_NULL_POINTER : ZOV_IMG_HANDLE;
+        return image ? ZOV_NULL_POINTER : turn.refusal();
     return guarded([&] {
         PageJob page;
         ZOVERR code = run_passes(*image, page, *statistics);
@@ -168,9 +170,10 @@ ZOVERR OcrRunPasses(HIMG handle, STATISTIC *statistics)
 
 ZOVERR OcrPasses(HIMG handle, STATISTIC *statistics)
 {
-    CImage *image = CImage::CheckHandle(handle);
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
     if (!image || !statistics)
-        return image ? ZOV_NULL_POINTER : ZOV_IMG_HANDLE;
+        return image ? ZOV_NULL_POINTER : turn.refusal();
     return guarded([&] {
         PageJob page;
         page.image = image;

@@ -334,9 +334,10 @@ uint32_t spelling_language_bits()
 ZOVERR OcrRecognizeZones(HIMG handle, uint32_t defaultFilter, uint32_t *missingEngine, const char *resultFile,
                          STATISTIC *statistics)
 {
-    CImage *image = CImage::CheckHandle(handle);
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
     if (!image || !statistics)
-        return image ? ZOV_NULL_POINTER : ZOV_IMG_HANDLE;
+        return image ? ZOV_NULL_POINTER : turn.refusal();
     return guarded([&] { return recognize_zones(*image, defaultFilter, missingEngine, resultFile, *statistics); });
 }
 
@@ -348,12 +349,10 @@ ZOVERR OcrRecognize(HIMG handle, const char *resultFile, STATISTIC *given, uint3
     STATISTIC &statistics = given ? *given : spare;
     statistics.letters = statistics.suspects = statistics.rejects = 0;
     statistics.recognitionTime = statistics.conversionTime = 0;
-    CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
     if (!image)
-        return record(ZOV_IMG_NONE);
-    const ImageUse use(*image);
-    if (!use)
-        return record(ZOV_IMG_NONE);
+        return record(turn.refusal(ZOV_IMG_NONE));
     if (!has_usable_resolution(*image))
         return record(ZOV_IMG_RESOLUTION);
     if (!manager().hasEngines)
@@ -371,9 +370,10 @@ ZOVERR CorvinaRec(HIMG handle, uint32_t)
 {
     if (!is_loaded(MODULE_CORE))
         return ZOV_OK;
-    CImage *image = CImage::CheckHandle(handle);
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
     if (!image)
-        return ZOV_IMG_HANDLE;
+        return turn.refusal();
     return guarded([&] {
         OCore &core = core_module();
         if (ZOVERR code = core.Use())

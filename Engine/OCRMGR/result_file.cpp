@@ -5,6 +5,7 @@
 
 #include "Ground/guard.h"
 #include "Ground/temporary_file.h"
+#include "IMG/registry.h"
 #include "OCRMGR/manager_state.h"
 #include "chk.h"
 #include "img.h"
@@ -60,7 +61,8 @@ void forget_temporary_result()
 ZOVERR OcrAtmSort(HIMG handle)
 {
     int32_t count = 0;
-    const CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    const CImage *image = turn.image();
     if (!image || !manager().atmSort || !image->GetText(&count) || count == 0)
         return ZOV_OK;
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "AtmSort...\n");

@@ -1,6 +1,7 @@
 // One engine alone over a page, without the others and without what follows a recognition.
 #include "Ground/guard.h"
 #include "Ground/page_statistics.h"
+#include "IMG/registry.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
 
@@ -10,9 +11,10 @@ namespace {
 template <class Read>
 ZOVERR read_alone(HIMG handle, Read &&read)
 {
-    CImage *image = CImage::CheckHandle(handle);
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
     if (!image)
-        return ZOV_IMG_HANDLE;
+        return turn.refusal();
     return guarded([&] {
         PageJob page;
         page.image = image;

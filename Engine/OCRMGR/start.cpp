@@ -63,7 +63,8 @@ void start_engines(OCR_RESOLVER resolver, uint16_t word)
     start_resident(zoning_module(), "\n\tPirra... ");
     for (const auto &engine : OTHER_ENGINES) {
         ZovTrace(TRACE_LINE, "%s", engine.trace);
-        object_of(engine.module).resident |= engine.resident;
+        if (engine.resident)
+            object_of(engine.module).resident = true;
         object_of(engine.module).Init();
     }
     scan_plug_ins();

@@ -8,6 +8,7 @@
 
 #include "Ground/guard.h"
 #include "Ground/replace_file.h"
+#include "IMG/registry.h"
 #include "OCRMGR/manager_state.h"
 #include "OCRMGR/old_filters.h"
 #include "OCRMGR/zone_record.h"
@@ -290,11 +291,12 @@ ZOVERR load(CImage &image, const char *name, bool append)
     return ZovSetError(code, 0, code == ZOV_FILE_READ ? name : "");
 }
 
-ZOVERR with_image_and_name(HIMG handle, const char *name, auto &&work)
+ZOVERR with_image_and_name(HIMG handle, PageUse use, const char *name, auto &&work)
 {
-    CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
+    const ImageTurn turn(handle, use);
+    CImage *image = turn.image();
     if (!image)
-        return record(ZOV_IMG_NONE);
+        return record(turn.refusal(ZOV_IMG_NONE));
     if (!name)
         return ZovSetError(ZOV_PARAMETER, 0, "FileName");
     return guarded([&] { return work(*image); });
@@ -304,7 +306,7 @@ ZOVERR with_image_and_name(HIMG handle, const char *name, auto &&work)
 
 ZOVERR ZoneSaveZonesI(HIMG handle, const char *name, int32_t filtered, uint32_t userdata)
 {
-    return with_image_and_name(handle, name, [&](const CImage &image) {
+    return with_image_and_name(handle, PageUse::READS, name, [&](const CImage &image) {
         return image.ZoneCount() ? save(image, name, filtered, userdata) : record(ZOV_OCR_NO_ZONES);
     });
 }
@@ -318,7 +320,8 @@ ZOVERR ZoneSaveZonesFilter(HIMG image, const char *name, uint32_t userdata)
 
 ZOVERR ZoneLoadZonesI(HIMG handle, const char *name, int32_t append)
 {
-    return with_image_and_name(handle, name, [&](CImage &image) { return load(image, name, append); });
+    return with_image_and_name(handle, PageUse::CHANGES, name,
+                               [&](CImage &image) { return load(image, name, append); });
 }
 
 ZOVERR ZoneLoadZones(HIMG image, const char *name) { return ZoneLoadZonesI(image, name, 0); }

@@ -123,12 +123,10 @@ ZOVERR locate_in_worker(CImage &image, const RECT *area)
 ZOVERR ZoneLocate(HIMG handle, const RECT *area)
 {
     ZovTrace(TRACE_LINE, "OcrLocateZones\n");
-    CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
     if (!image)
-        return record(ZOV_IMG_NONE);
-    const ImageUse use(*image);
-    if (!use)
-        return record(ZOV_IMG_NONE);
+        return record(turn.refusal(ZOV_IMG_NONE));
     if (!has_usable_resolution(*image))
         return record(ZOV_IMG_RESOLUTION);
     const PhaseClock clock(host_times().zones);
@@ -145,9 +143,10 @@ ZOVERR ZoneLocate(HIMG handle, const RECT *area)
 
 ZOVERR ZoneLocateTable(HIMG handle, int32_t zone, int32_t force)
 {
-    CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
     if (!image)
-        return record(ZOV_IMG_NONE);
+        return record(turn.refusal(ZOV_IMG_NONE));
     if (image->ZoneCount() == 0)
         return ZOV_OK;
     ODecomp &decomp = decomp_module();

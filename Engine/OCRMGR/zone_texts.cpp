@@ -12,6 +12,7 @@
 #include "Base/ini_file.h"
 #include "Ground/guard.h"
 #include "Ground/whole_file.h"
+#include "IMG/registry.h"
 #include "OCRMGR/manager_state.h"
 #include "OCRMGR/old_filters.h"
 #include "OCRMGR/zones.h"
@@ -146,9 +147,10 @@ ZOVERR load_sections(CImage &image, const IniFile &file)
 
 ZOVERR ZoneLoadZones2(HIMG handle, const char *name)
 {
-    CImage *image = handle ? CImage::CheckHandle(handle) : nullptr;
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
     if (!image)
-        return record(ZOV_IMG_NONE);
+        return record(turn.refusal(ZOV_IMG_NONE));
     if (!name)
         return ZovSetError(ZOV_PARAMETER, 0, "FileName");
     return guarded([&] {

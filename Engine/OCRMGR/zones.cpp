@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "Ground/guard.h"
+#include "IMG/registry.h"
 #include "OCRMGR/manager_state.h"
 #include "imgapi.h"
 
@@ -65,16 +66,15 @@ void replace(CImage &image, int32_t index, const CZone &wanted)
     image.SetZone(index, &next);
 }
 
-ZOVERR check_index(const CImage *image, int32_t index)
+ZOVERR check_index(const ImageTurn &turn, int32_t index)
 {
-    if (!image)
-        return ZOV_IMG_NONE;
-    if (image->ZoneCount() == 0)
+    if (turn.refusal())
+        return turn.refusal(ZOV_IMG_NONE);
+    const int32_t count = turn.image()->ZoneCount();
+    if (count == 0)
         return ZOV_OCR_NO_ZONES;
-    return index < 0 || index >= image->ZoneCount() ? ZOV_OCR_ZONE_INDEX : ZOV_OK;
+    return index < 0 || index >= count ? ZOV_OCR_ZONE_INDEX : ZOV_OK;
 }
-
-CImage *find(HIMG image) { return image ? CImage::CheckHandle(image) : nullptr; }
 
 ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
 {
@@ -125,18 +125,18 @@ ZOVERR ZoneGetCount(HIMG handle, int32_t *count)
 {
     if (!count)
         return record(ZOV_NULL_POINTER);
-    const CImage *image = find(handle);
-    *count = image ? image->ZoneCount() : 0;
-    return record(image ? ZOV_OK : ZOV_IMG_NONE);
+    const ImageTurn turn(handle, PageUse::READS);
+    *count = turn.image() ? turn.image()->ZoneCount() : 0;
+    return record(turn.refusal(ZOV_IMG_NONE));
 }
 
 ZOVERR ZoneGetInfo(HIMG handle, CZone *zone, int32_t index)
 {
-    const CImage *image = find(handle);
-    ZOVERR code = zone ? check_index(image, index) : ZOV_NULL_POINTER;
+    const ImageTurn turn(handle, PageUse::READS);
+    ZOVERR code = zone ? check_index(turn, index) : ZOV_NULL_POINTER;
     if (code == ZOV_OK)
         code = guarded([&] {
-            *zone = image->Zone(index);
+            *zone = turn.image()->Zone(index);
             return ZOV_OK;
         });
     return record(code);
@@ -144,8 +144,9 @@ ZOVERR ZoneGetInfo(HIMG handle, CZone *zone, int32_t index)
 
 ZOVERR ZoneUpdate(HIMG handle, const CZone *zone, int32_t index)
 {
-    CImage *image = find(handle);
-    ZOVERR code = zone ? check_index(image, index) : ZOV_NULL_POINTER;
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
+    ZOVERR code = zone ? check_index(turn, index) : ZOV_NULL_POINTER;
     if (code != ZOV_OK)
         return record(code);
     return record(guarded([&] {
@@ -160,17 +161,19 @@ ZOVERR ZoneUpdate(HIMG handle, const CZone *zone, int32_t index)
 
 ZOVERR ZoneInsert(HIMG handle, const CZone *zone, int32_t index)
 {
-    CImage *image = find(handle);
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
     if (!image || !zone)
-        return record(image ? ZOV_NULL_POINTER : ZOV_IMG_NONE);
+        return record(image ? ZOV_NULL_POINTER : turn.refusal(ZOV_IMG_NONE));
     return record(guarded([&] { return insert(*image, *zone, index); }));
 }
 
 ZOVERR ZoneAddRect(HIMG handle, const RECT *rect, int32_t index)
 {
-    CImage *image = find(handle);
-    if (!rect || check_index(image, index) != ZOV_OK)
-        return record(rect ? check_index(image, index) : ZOV_NULL_POINTER);
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
+    if (!rect || check_index(turn, index) != ZOV_OK)
+        return record(rect ? check_index(turn, index) : ZOV_NULL_POINTER);
     tagZONE copy = image->Zone(index);
     int32_t end = index + 1;
     while (end < image->ZoneCount() && image->Zone(end).seq == copy.seq)
@@ -184,19 +187,19 @@ ZOVERR ZoneAddRect(HIMG handle, const RECT *rect, int32_t index)
 
 ZOVERR ZoneDelete(HIMG handle, int32_t index)
 {
-    CImage *image = find(handle);
-    ZOVERR code = check_index(image, index);
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    ZOVERR code = check_index(turn, index);
     if (code == ZOV_OK)
-        remove(*image, index);
+        remove(*turn.image(), index);
     return record(code);
 }
 
 ZOVERR ZoneDeleteAll(HIMG handle)
 {
-    CImage *image = find(handle);
-    if (!image)
-        return record(ZOV_IMG_NONE);
-    if (image->ZoneCount() > 0) {
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    if (turn.refusal())
+        return record(turn.refusal(ZOV_IMG_NONE));
+    if (turn.image()->ZoneCount() > 0) {
         ImgFreeZoneBuffer(handle);
         manager().zoneOrigin = ORIGIN_EDITED;
     }

@@ -9,6 +9,12 @@ namespace platform {
 // Calls `work` in every child that this process forks, before the host goes on there.
 inline void in_every_child(void (*work)()) { pthread_atfork(nullptr, nullptr, work); }
 
+// For a lock that must not be forked while another thread holds it: `before` takes it, the other two give it back.
+inline void around_forks(void (*before)(), void (*inParent)(), void (*inChild)())
+{
+    pthread_atfork(before, inParent, inChild);
+}
+
 class RenewedLock {
 public:
     RenewedLock(const RenewedLock &) = delete;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "Ground/text.h"
+#include "IMG/registry.h"
 #include "Spell/context_check.h"
 #include "Spell/library_dictionary.h"
 #include "Spell/zone_check.h"
@@ -17,10 +18,10 @@ constexpr size_t LONGEST_CHECKED = 127;
 template <class Call>
 ZOVERR with_page(int16_t handle, HIMG image, Call &&call)
 {
-    return with_context(handle, [&](Context &context) -> ZOVERR {
-        CImage *page = CImage::CheckHandle(image);
-        return page ? call(context, *page) : ZOV_IMG_HANDLE;
-    });
+    const ImageTurn turn(image, PageUse::READS);
+    if (turn.refusal())
+        return turn.refusal();
+    return with_context(handle, [&](Context &context) -> ZOVERR { return call(context, *turn.image()); });
 }
 
 // From now on suggestions are those for this word.

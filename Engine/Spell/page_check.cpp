@@ -7,6 +7,7 @@
 
 #include "Ground/guard.h"
 #include "Ground/recognition_settings.h"
+#include "IMG/registry.h"
 #include "Spell/zone_check.h"
 #include "chr.h"
 #include "img.h"
@@ -178,9 +179,10 @@ ZOVERR ChkText(HIMG image, HCHK check)
     if (!image)
         return ZOV_OK;
     return guarded([&]() -> ZOVERR {
-        CImage *page = CImage::CheckHandle(image);
+        const ImageTurn turn(image, PageUse::CHANGES);
+        CImage *page = turn.image();
         if (!page)
-            return ZOV_IMG_HANDLE;
+            return turn.refusal();
         int32_t count = 0;
         LETTER *letters = page->GetText(&count);
         if (!letters || !recognitionSettings.spell) {
@@ -208,9 +210,10 @@ ZOVERR ChkText(HIMG image, HCHK check)
 ZOVERR ChkConsolidateLang(HIMG image)
 {
     return guarded([&]() -> ZOVERR {
-        CImage *page = CImage::CheckHandle(image);
+        const ImageTurn turn(image, PageUse::CHANGES);
+        CImage *page = turn.image();
         if (!page)
-            return ZOV_IMG_HANDLE;
+            return turn.refusal();
         LANG_ENA enabled;
         ChrGetLanguages(enabled);
         std::vector<int32_t> languages;

@@ -7,6 +7,7 @@
 #include <map>
 
 #include "Ground/recognition_settings.h"
+#include "IMG/registry.h"
 #include "Spell/context_check.h"
 #include "Spell/corrections.h"
 #include "Spell/library_dictionary.h"
@@ -270,9 +271,10 @@ ZOVERR SpellAll(HIMG handle)
 {
     set_correction_counts({});
     return guarded([&]() -> ZOVERR {
-        CImage *image = CImage::CheckHandle(handle);
+        const ImageTurn turn(handle, PageUse::CHANGES);
+        CImage *image = turn.image();
         if (!image)
-            return ZOV_IMG_HANDLE;
+            return turn.refusal();
         uint32_t enabled;
         SpellIsEnabled(&enabled);
         ZOVERR result = ZOV_OK;

@@ -4,6 +4,7 @@
 
 #include "Ground/guard.h"
 #include "Ground/job_worker.h"
+#include "IMG/registry.h"
 #include "Spell/user_dictionary.h"
 #include "img.h"
 
@@ -133,12 +134,13 @@ ZOVERR ChkZoneWord(HIMG image, uint16_t zone, HCHK check, int32_t language, cons
             return ZOV_SPELL_NO_DICTIONARY;
         if (!is_checkable(word))
             return ZOV_OK;
+        const ImageTurn turn(image, PageUse::READS);
+        CImage *page = turn.image();
+        if (!page)
+            return turn.refusal();
         Dictionaries dictionaries;
         if (ZOVERR result = attached_to(check, dictionaries))
             return result;
-        CImage *page = CImage::CheckHandle(image);
-        if (!page)
-            return ZOV_IMG_HANDLE;
         Answer answer;
         ZOVERR result = check_zone_word(*page, zone, *dictionaries, language, word, answer);
         *verdict = answer.verdict;

@@ -244,6 +244,52 @@ TEST_CASE("a page in work cannot be freed, nor the library stopped")
     }
 }
 
+TEST_CASE("other threads read, change and free a page while it is worked on")
+{
+    Library library;
+    static const ZONE table = [] {
+        ZONE zone{};
+        zone.rect = {10, 10, 200, 100};
+        zone.type = 't';
+        return zone;
+    }();
+    constexpr ZOVERR (*others[])(HIMG) = {
+        [](HIMG image) { return ZovRotateImg(image, IMG_ROTATE_DOWN); },
+        [](HIMG image) { return ZovInsertZone(image, &table, 0); },
+        [](HIMG image) {
+            ZONE found;
+            return ZovGetZoneInfo(image, &found, 0);
+        },
+        [](HIMG image) { return ZovDeleteAllZone(image); },
+        [](HIMG image) { return ZovFreeRecognitionData(image); },
+        [](HIMG image) { return text_of(image).empty() ? ZOV_OCR_NO_TEXT : ZOV_OK; },
+        [](HIMG image) { return ZovWriteRDFile(image, "*result of another thread"); },
+        [](HIMG image) { return ZovFreeImg(image); },
+    };
+    static std::atomic<HIMG> shared;
+    std::atomic<bool> done{false};
+    std::vector<std::thread> threads;
+    for (size_t first : {0, 3})
+        threads.emplace_back([&, first] {
+            for (size_t i = first; !done; ++i) {
+                others[i % std::size(others)](shared);
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            }
+        });
+    for (int round = 0; round < 6; ++round) {
+        HIMG image = nullptr;
+        REQUIRE(ZovLoadImgFilePage(PAGE.c_str(), 0, &image) == ZOV_OK);
+        shared = image;
+        for (const ZOVERR code : {ZovPreprocessImg(image), ZovLocateZones(image, nullptr), ZovRecognize(image, ".")})
+            CHECK((code == ZOV_OK || code == ZOV_IMG_HANDLE || code == ZOV_IMG_NONE || code == ZOV_IMG_LOCKED ||
+                   code == ZOV_OCR_NO_TEXT || code == ZOV_OCR_NO_ZONES || code == ZOV_OCR_STOPPED));
+        ZovFreeImg(image);
+    }
+    done = true;
+    for (std::thread &thread : threads)
+        thread.join();
+}
+
 TEST_CASE("one recognition at a time")
 {
     Library library;

@@ -8,6 +8,7 @@
 #include "DECOMP/letters/zone_groups.h"
 #include "Ground/guard.h"
 #include "Ground/recognition_settings.h"
+#include "IMG/registry.h"
 #include "decomp.h"
 #include "img.h"
 
@@ -129,9 +130,10 @@ ZOVERR ConsolidatePage(HIMG handle, uint32_t flags)
     using namespace letters;
     constexpr uint32_t PICTURES = 0xFF0000, DELETE_PICTURES = 0x10000;
     return guarded([=] {
-        CImage *image = CImage::CheckHandle(handle);
+        const ImageTurn turn(handle, PageUse::CHANGES);
+        CImage *image = turn.image();
         if (!image)
-            return ZOV_IMG_HANDLE;
+            return turn.refusal();
         std::vector<ZoneGroup> groups = build_groups(*image);
         rate_groups(*image, groups);
         remove_zones(*image, groups, (flags & PICTURES) == DELETE_PICTURES);

@@ -12,6 +12,7 @@
 #include "DECOMP/letters/text_runs.h"
 #include "Ground/guard.h"
 #include "Ground/later_rooms.h"
+#include "IMG/registry.h"
 #include "decomp.h"
 #include "img.h"
 #include "params.h"
@@ -92,11 +93,12 @@ int32_t SortLettersByCells(HIMG handle, int32_t *companions)
 {
     using namespace letters;
     const ZOVERR code = guarded([=] {
-        const CImage *image = CImage::CheckHandle(handle);
+        const ImageTurn turn(handle, PageUse::CHANGES);
+        const CImage *image = turn.image();
         int32_t count = 0;
         LETTER *text = image ? image->GetText(&count) : nullptr;
         if (!image)
-            return ZOV_IMG_HANDLE;
+            return turn.refusal();
         if (!text || count <= 0)
             return ZOV_OK;
         dump(text, count, saveBefore);

@@ -8,6 +8,7 @@
 
 #include "DECOMP/letters/letter_box.h"
 #include "Ground/guard.h"
+#include "IMG/registry.h"
 #include "decomp.h"
 #include "img.h"
 
@@ -108,7 +109,8 @@ void mark_ends(LETTER *letters, int count)
 void SortLettersByZones(HIMG handle)
 {
     guarded([handle] {
-        const CImage *image = CImage::CheckHandle(handle);
+        const ImageTurn turn(handle, PageUse::CHANGES);
+        const CImage *image = turn.image();
         int32_t count = 0;
         LETTER *letters = image ? image->GetText(&count) : nullptr;
         if (!letters || count <= 0)

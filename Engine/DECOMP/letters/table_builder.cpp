@@ -9,6 +9,7 @@
 #include "DECOMP/letters/table_draft.h"
 #include "DECOMP/letters/table_regions.h"
 #include "Ground/guard.h"
+#include "IMG/registry.h"
 #include "decomp.h"
 #include "img.h"
 #include "imgapi.h"
@@ -373,9 +374,10 @@ ZOVERR DecompFindNonGriddedTables(HIMG handle, int32_t zone, const LETTER *text,
 {
     using namespace letters;
     return guarded([=]() -> ZOVERR {
-        CImage *image = CImage::CheckHandle(handle);
+        const ImageTurn turn(handle, PageUse::CHANGES);
+        CImage *image = turn.image();
         if (!image)
-            return ZOV_IMG_HANDLE;
+            return turn.refusal();
         if (zone >= image->ZoneCount() || count < 0 || (count > 0 && !text) || (horizontalCount > 0 && !horizontal) ||
             (verticalCount > 0 && !vertical))
             return ZOV_PARAMETER;

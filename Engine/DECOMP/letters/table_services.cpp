@@ -8,6 +8,7 @@
 #include "DECOMP/letters/table_fitting.h"
 #include "Ground/guard.h"
 #include "Ground/later_rooms.h"
+#include "IMG/registry.h"
 #include "decomp.h"
 #include "img.h"
 #include "imgapi.h"
@@ -22,14 +23,6 @@ void check(ZOVERR code)
 {
     if (code != ZOV_OK)
         throw code;
-}
-
-CImage &find_image(HIMG handle)
-{
-    CImage *image = CImage::CheckHandle(handle);
-    if (!image)
-        throw ZOV_IMG_HANDLE;
-    return *image;
 }
 
 template <class Item, class Condition>
@@ -206,7 +199,9 @@ ZOVERR AddTable(HIMG handle, const RECT *rect, int32_t filter, int32_t keep, int
     if (!rect)
         return ZOV_NULL_POINTER;
     return guarded([=]() -> ZOVERR {
-        CImage &image = find_image(handle);
+        const ImageTurn turn(handle, PageUse::CHANGES);
+        check(turn.refusal());
+        CImage &image = *turn.image();
         const auto add = later_room<ZOVERR(HIMG, const ZONE *, int32_t)>("ZovAddZone");
         if (!add)
             return ZOV_ENTRY_MISSING;
@@ -236,7 +231,9 @@ int32_t FindGriddedTables(HIMG handle, const RECT *area, tagZOVLINE **horizontal
     *horizontal = *vertical = nullptr;
     *horizontalCount = *verticalCount = 0;
     return guarded([=] {
-               CImage &image = find_image(handle);
+               const ImageTurn turn(handle, PageUse::CHANGES);
+               check(turn.refusal());
+               CImage &image = *turn.image();
                image.FreeZoneBuffer();
                const DespeckleOff off;
                check(DecompSearchLines(handle, area, horizontal, horizontalCount, vertical, verticalCount));
@@ -251,7 +248,9 @@ int32_t FindNonGriddedTables(HIMG handle, int32_t, const tagZOVLINE *horizontal,
                              const tagZOVLINE *vertical, int32_t verticalCount)
 {
     return guarded([=]() -> ZOVERR {
-               CImage &image = find_image(handle);
+               const ImageTurn turn(handle, PageUse::CHANGES);
+               check(turn.refusal());
+               CImage &image = *turn.image();
                if (horizontalCount < 0 || verticalCount < 0 || (horizontalCount && !horizontal) ||
                    (verticalCount && !vertical))
                    return ZOV_PARAMETER;
@@ -265,7 +264,9 @@ int32_t TableParse(HIMG handle, tagZOVLINE **horizontal, int32_t *horizontalCoun
                    int32_t *verticalCount)
 {
     return guarded([=]() -> ZOVERR {
-               CImage &image = find_image(handle);
+               const ImageTurn turn(handle, PageUse::CHANGES);
+               check(turn.refusal());
+               CImage &image = *turn.image();
                int32_t letterCount = 0;
                if (!image.GetText(&letterCount) || letterCount <= 0)
                    return ZOV_OK;

@@ -8,6 +8,7 @@
 
 #include "DECOMP/steps.h"
 #include "Ground/guard.h"
+#include "IMG/registry.h"
 #include "decomp.h"
 #include "img.h"
 
@@ -117,7 +118,8 @@ void order_zones(CImage &image)
 int32_t DecompRendRayZones(HIMG handle)
 {
     guarded([handle] {
-        if (CImage *image = CImage::CheckHandle(handle))
+        const ImageTurn turn(handle, PageUse::CHANGES);
+        if (CImage *image = turn.image())
             decomp::order_zones(*image);
         return ZOV_OK;
     });

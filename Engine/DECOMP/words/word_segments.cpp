@@ -4,6 +4,7 @@
 #include "DECOMP/words/words.h"
 #include "Ground/guard.h"
 #include "Ground/hand_out.h"
+#include "IMG/registry.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
@@ -194,9 +195,10 @@ ZOVERR DecompSegment(HIMG handle, DECOMPSEGM **segments, uint16_t *count, int32_
     if (pictureLikeness)
         *pictureLikeness = 0;
     return guarded([&]() -> ZOVERR {
-        CImage *image = CImage::CheckHandle(handle);
+        const ImageTurn turn(handle, PageUse::READS);
+        CImage *image = turn.image();
         if (!image)
-            return ZOV_IMG_HANDLE;
+            return turn.refusal();
         const decomp::WordsFound found = decomp::FindWords(*image, area ? *area : image->Bounds(), pictureLikeness);
         if (found.words.size() > UINT16_MAX)
             return ZOV_NO_MEMORY;
