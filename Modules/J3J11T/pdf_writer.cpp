@@ -190,9 +190,11 @@ private:
         const double natural = font.width(text), width = word.box.right - word.box.left;
         if (text.empty() || natural <= 0)
             return;
-        const double points = word.size ? word.size : (word.box.bottom - word.box.top) / pixelsPerPoint_;
+        constexpr double WIDEST = 2; // more comes from ink beside the word that was taken for its last letter
+        const double points = word.size ? word.size : (word.box.bottom - word.box.top) / pixelsPerPoint_,
+                     high = std::max(points, 1.0) * pixelsPerPoint_, wide = width / natural;
         cairo_matrix_t size;
-        cairo_matrix_init_scale(&size, width / natural, std::max(points, 1.0) * pixelsPerPoint_);
+        cairo_matrix_init_scale(&size, visible ? std::min(wide, WIDEST * high) : wide, high);
         cairo_set_font_face(context_, font.face());
         cairo_set_font_matrix(context_, &size);
         cairo_move_to(context_, word.box.left, word.baseline);

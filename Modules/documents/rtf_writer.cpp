@@ -515,7 +515,7 @@ private:
         rtf_ += "}\\par\n";
     }
 
-    int text_width() const { return sheet_.paper.cx - sheet_.margins.left - sheet_.margins.right; }
+    int text_width() const { return std::max(sheet_.paper.cx - sheet_.margins.left - sheet_.margins.right, 1); }
 
     // No larger than the paper inside its margins.
     SIZE fit(const Picture &picture) const
