@@ -295,10 +295,9 @@ private:
             command("\\sb", space);
         if (aboveTable)
             command("\\sa", paragraph.size() * TWIPS_PER_POINT / 2);
-        if (paragraph.has_leader()) // several lines, often of several levels
+        write_indents(paragraph);
+        if (paragraph.has_leader())
             command("\\tqr\\tldot\\tx", text_width());
-        else
-            write_indents(paragraph);
         write_line_spacing(paragraph);
         write_runs(paragraph, level ? headingSize : paragraph.size());
         rtf_ += "\\par\n";
