@@ -1,8 +1,5 @@
-// The page with a resolution that fits its letters.
-//
-// Scanners, fax and mail programs write wrong figures into their files, and every step of the layout counts in parts
-// of an inch. Where another resolution makes the page common paper, or the letters would be far smaller or larger than
-// common print, the steps see the same pixels with the resolution that fits. The image itself keeps its figure.
+// The page with a resolution that fits its print: where the file's figure is wrong, the steps see the same pixels with
+// the likely one (IMG/likely_resolution.h). The image itself keeps its figure.
 #pragma once
 
 #include <memory>

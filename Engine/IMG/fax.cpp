@@ -8,6 +8,7 @@
 
 #include "IMG/Kernels/bits.h"
 #include "IMG/answers.h"
+#include "IMG/likely_resolution.h"
 #include "IMG/line_reader.h"
 #include "IMG/line_writer.h"
 #include "zovcore.h"
@@ -94,32 +95,48 @@ void double_plainly(LineReader &reader, LineWriter &writer)
 
 } // namespace
 
+namespace {
+
+bool is_standard_fax(SIZE resolution)
+{
+    return resolution.cx >= LEAST_X && resolution.cx <= MOST_X && resolution.cy >= LEAST_Y && resolution.cy <= MOST_Y;
+}
+
+// Null when it fails.
+std::unique_ptr<CImage> with_all_lines(CImage &image, SIZE resolution, bool smooth)
+{
+    std::unique_ptr<LineReader> reader = LineReader::open(image, nullptr, IMG_ROTATE_NO);
+    if (!reader)
+        return nullptr;
+    std::unique_ptr<CImage> doubled(image.ImageConstructor(0));
+    if (!doubled) {
+        SetImgErrorCode(ZOV_NO_MEMORY);
+        return nullptr;
+    }
+    const std::unique_ptr<LineWriter> writer =
+        LineWriter::open(*doubled, {image.Width(), 2 * image.Height()}, {resolution.cx, 2 * resolution.cy}, 1, {});
+    if (!writer)
+        return nullptr;
+    if (smooth && image.Height() >= LEAST_LINES)
+        double_smoothly(*reader, *writer);
+    else
+        double_plainly(*reader, *writer);
+    return writer->finish() ? std::move(doubled) : nullptr;
+}
+
+} // namespace
+
 ZOVERR ImgStdFax(CImage *image, HIMG *out, int32_t smooth)
 {
     return flat([&]() -> ZOVERR {
         *out = nullptr;
-        const int32_t xres = image->XRes(), yres = image->YRes();
-        if (xres < LEAST_X || xres > MOST_X || yres < LEAST_Y || yres > MOST_Y)
+        if (!is_standard_fax(image->Resolution()))
             return ZOV_IMG_RESOLUTION;
         if (image->BitsPerPixel() != 1)
             return ZOV_IMG_DEPTH;
-        std::unique_ptr<LineReader> reader = LineReader::open(*image, nullptr, IMG_ROTATE_NO);
-        if (!reader)
-            return failure();
-        std::unique_ptr<CImage> doubled(image->ImageConstructor(0));
+        std::unique_ptr<CImage> doubled = with_all_lines(*image, image->Resolution(), smooth != 0);
         if (!doubled)
-            return RetImgErrorCode(ZOV_NO_MEMORY);
-        std::unique_ptr<LineWriter> writer =
-            LineWriter::open(*doubled, {image->Width(), 2 * image->Height()}, {xres, 2 * yres}, 1, {});
-        if (!writer)
             return failure();
-        if (smooth && image->Height() >= LEAST_LINES)
-            double_smoothly(*reader, *writer);
-        else
-            double_plainly(*reader, *writer);
-        if (!writer->finish())
-            return failure();
-        writer.reset();
         *out = doubled.release()->Handle();
         return ZOV_OK;
     });
@@ -127,17 +144,30 @@ ZOVERR ImgStdFax(CImage *image, HIMG *out, int32_t smooth)
 
 namespace {
 
+// Programs that convert faxes lose their resolution, but the length of a line stays; others give a fax's figures to pages
+// whose lines are all there.
+SIZE fax_resolution(CImage &image)
+{
+    constexpr int32_t FAX_LINE = 1728; // pixels
+    const SIZE own = image.Resolution();
+    const bool standard = is_standard_fax(own);
+    if (!standard && image.Width() != FAX_LINE)
+        return own;
+    const SIZE likely = likely_resolution(image);
+    return standard && likely.cx > likely.cy ? own : likely;
+}
+
 // 0 also when the page is no standard fax; `corrected` tells.
 ZOVERR correct(CImage &image, bool &corrected)
 {
-    HIMG handle = nullptr;
-    const ZOVERR code = ImgStdFax(&image, &handle, 1);
-    corrected = code == ZOV_OK;
-    if (!corrected)
-        return code == ZOV_IMG_RESOLUTION || code == ZOV_IMG_DEPTH ? ZOV_OK : code;
-    const std::unique_ptr<CImage> doubled(CImage::CheckHandle(handle));
-    if (!image.AttachBitmap(*doubled))
+    const SIZE resolution = fax_resolution(image);
+    corrected = false;
+    if (!is_standard_fax(resolution))
+        return ZOV_OK;
+    const std::unique_ptr<CImage> doubled = with_all_lines(image, resolution, true);
+    if (!doubled || !image.AttachBitmap(*doubled))
         return failure();
+    corrected = true;
     image.SetFaxCorrection();
     ZovTrace(TRACE_LINE, "ImgFaxCorrection: correction\n");
     return ZOV_OK;

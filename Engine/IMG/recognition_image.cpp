@@ -11,6 +11,7 @@
 
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
+#include "IMG/likely_resolution.h"
 #include "ImgProc/dark_boxes.h"
 #include "ImgProc/dust.h"
 #include "ImgProc/screens.h"
@@ -19,8 +20,7 @@
 namespace {
 
 // How a twin was made. The low 16 bits hold binarisation mode, enlargement and brightness or threshold.
-constexpr uint32_t DOUBLED = 64, ONE_AND_A_HALF = 128, RECOGNITION = 0x10000, DESPECKLED = 0x20000,
-                   UNSCREENED = 0x40000;
+constexpr uint32_t DOUBLED = 64, ONE_AND_A_HALF = 128, RECOGNITION = 0x10000, CLEANED = 0x20000;
 
 constexpr int32_t LOW_RESOLUTION = 150, MIDDLE_RESOLUTION = 200, DESPECKLE_RESOLUTION = 280;
 
@@ -32,16 +32,18 @@ uint32_t enlargement(const CImage &image, int32_t enhancement)
     return enhancement == IMG_RESENH_AUTO && resolution <= MIDDLE_RESOLUTION ? ONE_AND_A_HALF : 0;
 }
 
-bool wants_despeckling(const CImage &image, const ThreadSettingsBlock &settings)
+// On coarser pages, dots and thin strokes are as small as specks.
+bool wants_despeckling(CImage &image, const ThreadSettingsBlock &settings)
 {
-    return settings.despeckle && std::min(image.XRes(), image.YRes()) >= DESPECKLE_RESOLUTION;
+    const auto isFine = [](SIZE resolution) { return std::min(resolution.cx, resolution.cy) >= DESPECKLE_RESOLUTION; };
+    return settings.despeckle && (isFine(image.Resolution()) || isFine(likely_resolution(image)));
 }
 
-uint32_t key_of(const CImage &image, const ThreadSettingsBlock &settings, int32_t enhancement)
+uint32_t key_of(CImage &image, const ThreadSettingsBlock &settings, int32_t enhancement)
 {
-    const uint32_t cleaned = wants_despeckling(image, settings) ? DESPECKLED : 0;
     if (image.BitsPerPixel() == 1)
-        return settings.despeckle ? cleaned | UNSCREENED : 0;
+        return settings.despeckle ? CLEANED : 0;
+    const uint32_t cleaned = wants_despeckling(image, settings) ? CLEANED : 0;
     const int32_t level = settings.binarization == IMG_CONV_AUTO  ? settings.brightness
                           : settings.binarization == IMG_CONV_SET ? settings.threshold
                                                                   : 0;
@@ -100,9 +102,26 @@ struct BinCache {
         return made;
     }
 
+    bool clean(CImage &made) const;
     CImage *plain(int32_t enhancement) const;
     CImage *recognition() const;
 };
+
+// How large dots and specks can be follows from the size of the print, whatever figure the file has.
+bool BinCache::clean(CImage &made) const
+{
+    struct InScale {
+        explicit InScale(CImage &page) : page_(page), own_(page.Resolution()) { set(likely_resolution(page)); }
+        ~InScale() { set(own_); }
+        void set(SIZE resolution) { page_.xres_ = resolution.cx, page_.yres_ = resolution.cy; }
+        CImage &page_;
+        const SIZE own_;
+    };
+    const bool bilevel = image.BitsPerPixel() == 1, despeckles = wants_despeckling(image, settings);
+    const InScale inScale(made);
+    return (!bilevel || SetImgErrorCode(ClearScreens(&made))) &&
+           (!despeckles || (SetImgErrorCode(ClearDust(&made)) && (!bilevel || despeckle(made))));
+}
 
 CImage *BinCache::plain(int32_t enhancement) const
 {
@@ -128,12 +147,7 @@ CImage *BinCache::plain(int32_t enhancement) const
     const bool built = bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE)
                                : SetImgErrorCode(ImgConvert2BW(&image, mode, uint16_t(settings.brightness),
                                                                uint16_t(settings.threshold), enhancement, made.get()));
-    if (!built || (bilevel && settings.despeckle && !SetImgErrorCode(ClearScreens(made.get()))))
-        return nullptr;
-    if (wants_despeckling(image, settings) &&
-        (!SetImgErrorCode(ClearDust(made.get())) || (bilevel && !despeckle(*made))))
-        return nullptr;
-    return keep(made.release(), key);
+    return built && (!(key & CLEANED) || clean(*made)) ? keep(made.release(), key) : nullptr;
 }
 
 CImage *BinCache::recognition() const

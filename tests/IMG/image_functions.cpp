@@ -358,3 +358,19 @@ TEST_CASE("a standard fax gets its missing lines") {
     HIMG out = nullptr;
     CHECK(ImgStdFax(&fine, &out, 1) == ZOV_IMG_RESOLUTION);
 }
+
+TEST_CASE("a fax is known by its paper when the resolution is wrong") {
+    const struct { const char *what; SIZE size, claimed; bool corrected; } cases[] = {
+        {"standard fax, converted", {1728, 1143}, {200, 200}, true},
+        {"fine fax, converted", {1728, 2286}, {200, 200}, false},
+        {"a scan with a fax's figures", {2480, 3508}, {200, 100}, false},
+    };
+    for (auto &c : cases) {
+        CAPTURE(c.what);
+        CImage page;
+        REQUIRE(page.Create(c.size, c.claimed, 1));
+        REQUIRE(ImgFaxCorrection(page.Handle()) == ZOV_OK);
+        CHECK(page.Height() == (c.corrected ? 2 : 1) * c.size.cy);
+        CHECK(page.XRes() == (c.corrected ? 204 : c.claimed.cx));
+    }
+}

@@ -122,6 +122,31 @@ TEST_CASE("a 1-bit page is its own recognition image unless it needs cleaning") 
     CHECK(gray == nullptr);
 }
 
+TEST_CASE("specks are cleared alike whatever resolution the file claims") {
+    FreshSettings settings;
+    std::mt19937 random(24);
+    Bitmap letter = text_like(random, 2550, 3300); // at 300 dpi
+    for (int y = 1000; y < 2000; y += 4)           // a shaded box
+        for (int x = 500 + y % 8; x < 2000; x += 6)
+            letter.set(x, y);
+    const auto cleaned = [&](SIZE claimed) {
+        CImage page;
+        REQUIRE(page.Create({letter.width, letter.height}, claimed, 1));
+        for (int y = 0; y < letter.height; y++)
+            std::copy_n(letter.line(y), letter.stride, page.GetLineAddress(y));
+        CImage *twin = GetBinImg(&page, BIN_ENHANCED);
+        REQUIRE(twin);
+        CHECK(twin->XRes() == claimed.cx);
+        return bitmap_of(*twin).bits;
+    };
+    const auto right = cleaned({300, 300});
+    CHECK(right != letter.bits);
+    for (const SIZE claimed : {SIZE{72, 72}, SIZE{250, 250}, SIZE{600, 600}, SIZE{300, 150}}) {
+        CAPTURE(claimed.cx);
+        CHECK(cleaned(claimed) == right);
+    }
+}
+
 TEST_CASE("each zone of the stronger form has thresholds of its own") {
     FreshSettings settings;
     settings->despeckle = 0;

@@ -1,0 +1,115 @@
+// The letters are measured in a few strips across the page: all of them would take as long as half the layout.
+#include "IMG/likely_resolution.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "img.h"
+#include "kernels.h"
+
+namespace {
+
+constexpr int LEAST_HEIGHT = 5, MOST_HEIGHT = 255; // pixels
+
+// Heights of what can be letters. Each counts as often as it is high, so dots and dust weigh little.
+class LetterHeights {
+public:
+    bool add(CImage &page, const RECT &strip)
+    {
+        constexpr int LINE_STEP = 4, LONGEST_OUTLINE = 4 * MOST_HEIGHT;
+        strip_ = strip;
+        return ImageSegmentationStep(&page, &strip, visit, LINE_STEP, LONGEST_OUTLINE, this) != 0;
+    }
+
+    // 0 when there are too few letters to tell.
+    int middle() const
+    {
+        constexpr int FEWEST = 60;
+        if (letters_ < FEWEST)
+            return 0;
+        int height = 0;
+        for (int below = 0; 2 * below < sum_; ++height)
+            below += count_[size_t(height)] * height;
+        return height - 1;
+    }
+
+private:
+    static int32_t visit(const RECT *box, int32_t, int32_t, void *user)
+    {
+        auto &self = *static_cast<LetterHeights *>(user);
+        const int w = box->right - box->left, h = box->bottom - box->top;
+        const bool cut = box->top <= self.strip_.top || box->bottom >= self.strip_.bottom;
+        if (!cut && h >= LEAST_HEIGHT && h <= MOST_HEIGHT && w <= 3 * h && h <= 4 * w) {
+            ++self.count_[size_t(h)];
+            ++self.letters_;
+            self.sum_ += h;
+        }
+        return 1;
+    }
+
+    RECT strip_{};
+    std::array<int, MOST_HEIGHT + 1> count_{};
+    int letters_ = 0, sum_ = 0;
+};
+
+int letter_height(CImage &page)
+{
+    constexpr int STRIPS = 4, SHARE = 4; // a quarter of the page
+    const int width = page.Width(), height = page.Height();
+    LetterHeights heights;
+    for (int i = 0; i < STRIPS; ++i) {
+        const int middle = (2 * i + 1) * height / (2 * STRIPS), half = height / (2 * STRIPS * SHARE);
+        if (half > 0 && !heights.add(page, {0, middle - half, width, middle + half}))
+            return 0;
+    }
+    return heights.middle();
+}
+
+// Whether a resolution makes the page a sheet of letter, legal or A4 paper, upright or lying.
+bool is_common_paper(const CImage &page, SIZE resolution)
+{
+    constexpr struct {
+        double width, height;
+    } SHEETS[] = {{8.5, 11}, {8.5, 14}, {8.27, 11.69}};
+    const double across = double(page.Width()) / resolution.cx, down = double(page.Height()) / resolution.cy;
+    const auto near = [](double length, double wanted) { return std::abs(length - wanted) < wanted / 40; };
+    return std::any_of(std::begin(SHEETS), std::end(SHEETS), [&](const auto &sheet) {
+        return (near(across, sheet.width) && near(down, sheet.height)) ||
+               (near(across, sheet.height) && near(down, sheet.width));
+    });
+}
+
+// Another resolution down the page, with pixels of the same shape.
+SIZE in_proportion(SIZE resolution, int down)
+{
+    return {std::max(1, int(int64_t(down) * resolution.cx / resolution.cy)), down};
+}
+
+} // namespace
+
+// The resolution that makes the page common paper, as scanners are set to; else the one at which its letters are as high
+// as those of common print. The image's own when that will do. Of 336 pages of all kinds 326 have letters of 15 to 28
+// pixels at 300 dpi.
+SIZE likely_resolution(CImage &page)
+{
+    constexpr int COMMON_HEIGHT = 21, COMMON_RESOLUTION = 300;
+    constexpr int USUAL[] = {300, 200, 400, 600, 150};
+    constexpr SIZE STANDARD_FAX{204, 98};
+    constexpr double MOST = 1.32, LEAST = 0.7;
+    const SIZE own = page.Resolution();
+    if (is_common_paper(page, own))
+        return own;
+    for (const int usual : USUAL)
+        if (const SIZE likely = in_proportion(own, usual); is_common_paper(page, likely))
+            return likely;
+    for (const int usual : USUAL)
+        if (is_common_paper(page, {usual, usual}))
+            return {usual, usual};
+    if (is_common_paper(page, STANDARD_FAX))
+        return STANDARD_FAX;
+    if (page.BitsPerPixel() != 1)
+        return own;
+    const double likely = double(letter_height(page)) * COMMON_RESOLUTION / COMMON_HEIGHT;
+    return likely > 0 && (own.cy > MOST * likely || own.cy < LEAST * likely) ? in_proportion(own, int(likely)) : own;
+}

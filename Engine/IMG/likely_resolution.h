@@ -1,0 +1,13 @@
+// The resolution that fits a page's paper or letters.
+//
+// Scanners, fax and mail programs write wrong figures into their files, and every step of the preparation and of the
+// layout counts in parts of an inch. The image keeps the figure of its file; who needs the true size of the print asks
+// here. Answers the image's own resolution unless another one makes the page common paper, or its letters would be far
+// smaller or larger than common print (told from black-and-white images only).
+#pragma once
+
+#include "zovtypes.h"
+
+class CImage;
+
+SIZE likely_resolution(CImage &page);
