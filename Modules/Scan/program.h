@@ -1,6 +1,6 @@
-// The program beside this module that drives the scanner: asks it one question at a time.
+// The program beside this module that drives the scanner: starts it, asks it one question at a time, ends it.
 //
-// Every call throws a Failure: the program's own, or that it has ended, by a driver's fault or from outside.
+// Questions and pages throw a Failure: the program's own, or that it has ended, by a driver's fault or from outside.
 #pragma once
 
 #include <chrono>

@@ -1,5 +1,6 @@
 // qv-scanner HOST: drives a scanner for the module beside it, whose process has the number HOST.
 #include <csignal>
+#include <cstdio>
 #include <cstdlib>
 #include <memory>
 #include <new>
@@ -74,11 +75,13 @@ void serve(const Question &question, const std::string &text)
 
 } // namespace
 
-int main(int, char **arguments)
+int main(int count, char **arguments)
 {
+    if (count != 2)
+        return std::fputs("This program works for the scanner module, which starts it.\n", stderr), 1;
     std::signal(SIGPIPE, SIG_IGN); // a driver's thread may write when nobody reads any more
     host::end_with_it(std::atoi(arguments[1]));
-    Question question;
+    Question question{};
     for (std::string text; host::ask(question, text);) {
         try {
             serve(question, text);

@@ -33,9 +33,9 @@ public:
 
     // Draws a sheet in or starts the lamp; may take half a minute.
     void start_sheet();
-    void sheet_ended();                                 // read to its end
-    void give_up_sheet();                               // after a failure
-    void cancel();                                      // from any thread
+    void sheet_ended();   // read to its end
+    void give_up_sheet(); // after a failure
+    void cancel();
     uint32_t resolution() const { return resolution_; } // of the sheet
     VSC_FEEDER_STATE ask_feeder();
 
