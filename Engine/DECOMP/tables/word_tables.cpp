@@ -69,11 +69,7 @@ public:
         const std::vector<Span> gaps = rows[row].gaps(c_.xres / 10);
         if (gaps.empty())
             return {};
-        const Table t = gaps.size() < FEWEST_GAPS ? Table{} : columns_at(row, gaps);
-        return t.end ? t
-                     : answers_at(row, *std::max_element(gaps.begin(), gaps.end(), [](const Span &x, const Span &y) {
-                                      return x.width() < y.width();
-                                  }));
+        return gaps.size() < FEWEST_GAPS ? answers_at(row, gaps[0]) : columns_at(row, gaps);
     }
 
     RECT area(const Table &t) const
