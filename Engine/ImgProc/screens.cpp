@@ -27,6 +27,8 @@ std::vector<uint16_t> bell(double spread)
     std::vector<uint16_t> weights;
     for (const double share : shares)
         weights.push_back(uint16_t(std::lround(256 * share / sum)));
+    weights[size_t(reach)] =
+        uint16_t(weights[size_t(reach)] + 256 - std::accumulate(weights.begin(), weights.end(), 0));
     return weights;
 }
 
@@ -148,7 +150,10 @@ public:
         std::vector<int> levels(LEVELS + 1);
         for (const int cell : tint.cells)
             each_pixel(cell, [&](size_t i) { ++levels[shares[i]]; });
-        const int ground = int(LEVELS * tint.ground), threshold = threshold_of(levels, ground, tint.dark);
+        const auto middle = levels.begin() + LEVELS / 2;
+        const auto most = tint.dark ? std::max_element(middle, levels.end()) : std::max_element(levels.begin(), middle);
+        const int ground = int(most - levels.begin());
+        const int threshold = threshold_of(levels, ground, tint.dark);
         for (int y = 0; y < print.height; ++y)
             for (int x = 0; x < print.width; ++x)
                 if (shares[size_t(y) * size_t(print.width) + size_t(x)] > threshold)
