@@ -9,6 +9,7 @@
 // calls answer false at once. Any thread may call.
 #pragma once
 
+#include <algorithm>
 #include <cstring>
 #include <memory>
 #include <mutex>
@@ -30,8 +31,9 @@ public:
     }
     Record &add(const void *bytes, size_t count)
     {
-        const auto *first = static_cast<const uint8_t *>(bytes);
-        bytes_.insert(bytes_.end(), first, first + count);
+        const size_t end = bytes_.size();
+        bytes_.resize(end + count);
+        std::copy_n(static_cast<const uint8_t *>(bytes), count, bytes_.data() + end);
         return *this;
     }
     // The record's own length, known when it is complete.

@@ -224,7 +224,7 @@ uint32_t CFMStreamExcp::Copy(const char *destination, uint32_t mode, bool append
         source.backEnd.Seek(source, 0, 0);
         uint64_t copied = 0;
         append = append && IsExistingStream(target.Text().c_str());
-        const uint32_t variant = mode & FM_IN_COPY ? FM_IN_COPY : mode & FM_COPY_ON_WRITE;
+        const uint32_t variant = mode & (mode & FM_IN_COPY ? FM_IN_COPY : FM_COPY_ON_WRITE);
         if (append || variant) {
             const uint32_t access = FM_READ_WRITE | (append ? FM_APPEND : FM_CREATE_PATH);
             CFMStreamExcp stream;

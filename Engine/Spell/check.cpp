@@ -14,7 +14,7 @@ struct Handle {
     HCHK name; // a number that no other handle ever gets
     Dictionaries dictionaries;
     size_t cursor = 0;
-    std::shared_ptr<Suggestions> suggestions;
+    std::shared_ptr<Suggestions> suggestions{};
 };
 
 struct Handles {

@@ -262,7 +262,7 @@ void clear_run(CVSyncArray &links, const Run &run, bool keepWordEnd)
 {
     constexpr differin_t CLEARED = DIFF_TEXT | DIFF_ANY_ORDER;
     for (uint32_t i = run.first; i <= run.last; ++i)
-        links.ranges[i].difference &= ~(CLEARED | (keepWordEnd ? 0 : DIFF_WORD_END));
+        links.ranges[i].difference &= ~(keepWordEnd ? CLEARED : CLEARED | DIFF_WORD_END);
 }
 
 // For every object from `first` on: the lowest partner of the objects out of order behind it.

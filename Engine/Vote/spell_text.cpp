@@ -13,9 +13,9 @@ namespace {
 
 struct Word {
     uint32_t first, last; // letters
-    std::u16string text;
+    std::u16string text{};
     bool suspect = false;
-    std::vector<uint32_t> hyphens;        // letters
+    std::vector<uint32_t> hyphens{};      // letters
     std::vector<std::u16string> parts{1}; // between them
 };
 

@@ -22,7 +22,7 @@ public:
 private:
     struct Layer {
         uint32_t width = 0, height = 0;
-        std::vector<uint32_t> pixels; // none: its one color everywhere
+        std::vector<uint32_t> pixels{}; // none: its one color everywhere
         Color color{};
         double left = 0, top = 0, across = 1, down = 1; // where it lies, and its pixels for one of the page
 

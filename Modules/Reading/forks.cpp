@@ -30,7 +30,7 @@ Loads &watched_loads()
             },
             [] { loads->mutex.unlock(); },
             [] {
-                static Loads *parents = nullptr; // somebody may wait for it, who does not exist here
+                [[maybe_unused]] static Loads *parents = nullptr; // somebody may wait for it, who does not exist here
                 parents = loads;
                 loads = new Loads;
                 ++forkCount;

@@ -64,7 +64,7 @@ std::array<uint16_t, 2> others_of(const Character &character)
     std::array<uint16_t, 2> codes{};
     size_t count = 0;
     for (char32_t other : character.others)
-        if (const uint16_t code = other ? internal_code(other) : CHR_REJECTED;
+        if (const uint16_t code = other ? internal_code(other) : uint16_t(CHR_REJECTED);
             code != CHR_REJECTED && other != character.code)
             codes[count++] = code;
     return codes;

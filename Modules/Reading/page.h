@@ -25,8 +25,8 @@ struct ReadLetter {
     float stroke;     // width of the strokes in pixels, 0 unknown
     bool startsWord;
     bool underlined;
-    float slant;                    // of its word, as measure_slant() tells it
-    std::array<uint16_t, 2> others; // what else it may be; 0 nothing
+    float slant;                      // of its word, as measure_slant() tells it
+    std::array<uint16_t, 2> others{}; // what else it may be; 0 nothing
 };
 
 using ReadLine = std::vector<ReadLetter>;

@@ -113,9 +113,9 @@ struct TextPage {
 
 struct Document {
     std::vector<TextPage> pages;
-    std::vector<std::string> fonts; // their names; none: the writer's choice
-    uint32_t language = 0;          // LCID, 0 unknown
-    bool pageBreaks = true;         // its pages begin on new pages
+    std::vector<std::string> fonts{}; // their names; none: the writer's choice
+    uint32_t language = 0;            // LCID, 0 unknown
+    bool pageBreaks = true;           // its pages begin on new pages
 
     int size() const; // of most of its text
 };
