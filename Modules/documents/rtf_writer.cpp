@@ -151,8 +151,12 @@ private:
                     ++counts[character];
             });
         });
-        size_t most = 0;
+        size_t most = 0, all = 1;
+        for (const auto &[character, count] : counts)
+            all += count;
         for (const CodePage &page : pages) {
+            if (most == all)
+                break; // loading one takes nearly a millisecond
             Bytes bytes = bytes_of(page);
             size_t held = 1; // the first one serves a text that needs none
             for (const auto &[character, count] : counts)
