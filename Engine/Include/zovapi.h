@@ -70,29 +70,33 @@ ZOVAPI ZOVERR ZovGetImgSource(int32_t *source);
 ZOVAPI ZOVERR ZovSetImgMemory(uint8_t *bits, const IMG_INFO *info);
 ZOVAPI ZOVERR ZovGetImgMemory(uint8_t **bits);
 ZOVAPI ZOVERR ZovGetImgMemory2(uint8_t **bits, IMG_INFO *info);
+/* IMG_CONVERSION, as pages are loaded: NO keeps their pixels, GRAY their shades. To black and white go AUTO, place by
+ * place, GLOBAL, by one threshold for the page, and SET, by the host's. */
 ZOVAPI ZOVERR ZovSetImgConvMode(int32_t mode);
 ZOVAPI ZOVERR ZovGetImgConvMode(int32_t *mode);
+/* How a page that came with its shades becomes black and white to be read: AUTO, GLOBAL or SET. */
 ZOVAPI ZOVERR ZovSetImgBinarizationMode(int32_t mode);
 ZOVAPI ZOVERR ZovGetImgBinarizationMode(int32_t *mode);
-ZOVAPI ZOVERR ZovSetImgBrightness(int32_t brightness); /* 0 to 100 */
+ZOVAPI ZOVERR ZovSetImgBrightness(int32_t brightness); /* 0 to 100, for AUTO */
 ZOVAPI ZOVERR ZovGetImgBrightness(int32_t *brightness);
-ZOVAPI ZOVERR ZovSetImgThreshold(int32_t threshold); /* 0 to 256 */
+ZOVAPI ZOVERR ZovSetImgThreshold(int32_t threshold); /* 0 to 256, for SET */
 ZOVAPI ZOVERR ZovGetImgThreshold(int32_t *threshold);
-ZOVAPI ZOVERR ZovSetImgResolEnhancement(int32_t mode);
+ZOVAPI ZOVERR ZovSetImgResolEnhancement(int32_t mode); /* IMG_RESENH: pages of few dpi are read enlarged */
 ZOVAPI ZOVERR ZovGetImgResolEnhancement(int32_t *mode);
-ZOVAPI ZOVERR ZovSetImgInvert(int32_t mode);
+ZOVAPI ZOVERR ZovSetImgInvert(int32_t mode); /* IMG_INVERT */
 ZOVAPI ZOVERR ZovGetImgInvert(int32_t *mode);
-ZOVAPI ZOVERR ZovSetImgDeskew(int32_t mode);
+ZOVAPI ZOVERR ZovSetImgDeskew(int32_t mode); /* IMG_DESKEW: AUTO measures the slope, SET takes the next one */
 ZOVAPI ZOVERR ZovGetImgDeskew(int32_t *mode);
-ZOVAPI ZOVERR ZovSetImgSlope(int32_t slope);
+ZOVAPI ZOVERR ZovSetImgSlope(int32_t slope); /* per mille */
 ZOVAPI ZOVERR ZovGetImgSlope(int32_t *slope);
-ZOVAPI ZOVERR ZovSetImgRotation(int32_t rotation);
+ZOVAPI ZOVERR ZovSetImgRotation(int32_t rotation); /* IMG_ROTATE: AUTO finds what is up */
 ZOVAPI ZOVERR ZovGetImgRotation(int32_t *rotation);
-ZOVAPI ZOVERR ZovSetImgStretchMode(int32_t mode);
+ZOVAPI ZOVERR ZovSetImgStretchMode(int32_t mode); /* IMG_STRETCHMODE, of smaller copies */
 ZOVAPI ZOVERR ZovGetImgStretchMode(int32_t *mode);
+/* Of bitmaps in the host's memory: IMG_LINEORDER; lines of a multiple of 1, 2 or 4 bytes; IMG_RGBORDER. */
 ZOVAPI ZOVERR ZovSetImgFormat(int32_t lineOrder, int32_t padding, int32_t rgbOrder);
 ZOVAPI ZOVERR ZovGetImgFormat(int32_t *lineOrder, int32_t *padding, int32_t *rgbOrder);
-ZOVAPI ZOVERR ZovSetImgDespeckleMode(int32_t mode);
+ZOVAPI ZOVERR ZovSetImgDespeckleMode(int32_t mode); /* 0 or 1 */
 ZOVAPI ZOVERR ZovGetImgDespeckleMode(int32_t *mode);
 /* -1: the default of image files. */
 ZOVAPI ZOVERR ZovSetJPGQuality(int32_t quality);
