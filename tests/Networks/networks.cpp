@@ -49,7 +49,7 @@ void tesseract::Series::Forward(bool debug, const NetworkIO &input, const Transp
     if (--depth > 0) // a series within the network
         return;
     Grid picture(input.map.height, input.map.width, 1);
-    std::copy_n(input.bytes.values, picture.values.size(), picture.values.begin());
+    std::copy_n(input.bytes.values, picture.values.size() - Grid::ROOM, picture.values.begin());
     const Likelihoods read = ours->run(std::move(picture));
     const Array<float> &truth = output->floats;
     ++compared;
@@ -104,7 +104,7 @@ TEST_CASE("all processors compute the same")
         for (const Kernels *kernels : usable_kernels()) {
             std::vector<float> results(size_t(matrix.padded_outputs()));
             matrix.multiply(*kernels, place.data(), results.data());
-            std::vector<float> state(results.size() / 4, 0.25f);
+            std::vector<float> state(results.size() / 4 / 16 * 16, 0.25f);
             std::vector<int8_t> outputs(results.size());
             kernels->tanh(int(results.size()), results.data(), outputs.data());
             kernels->remember(int(state.size()), results.data(), state.data(), outputs.data());

@@ -7,7 +7,9 @@ struct Curve {
     static constexpr int POINTS = 4096;
     static constexpr float POINTS_PER_UNIT = 256;
 
-    float values[POINTS], steps[POINTS]; // to the next value
+    struct Point {
+        float value, step; // to the next value
+    } points[POINTS];
 };
 
 struct Curves {

@@ -1,4 +1,4 @@
-// What all kinds of processors have in common, compiled for each of them: a file defines KIND, includes this, and adds
+// What the kinds of processors have in common, compiled for each of them: a file defines KIND, includes this, and adds
 // multiply(). There are no functions of the standard library here: the linker might take those of the newest processor
 // for all.
 #include "curves.h"
@@ -12,7 +12,7 @@ inline float on_curve(const Curve &curve, float x)
     const float place = x * Curve::POINTS_PER_UNIT, last = Curve::POINTS - 1;
     const float inside = place < last ? place : last;
     const int point = int(inside);
-    return curve.values[point] + curve.steps[point] * (inside - float(point));
+    return curve.points[point].value + curve.points[point].step * (inside - float(point));
 }
 
 inline float tanh_of(float x)
@@ -33,22 +33,26 @@ inline int8_t rounded(float x)
     return int8_t(x < 0 ? -inside : inside);
 }
 
+constexpr int AT_ONCE = 16; // one loop over all would be cut into far larger pieces, and most would be left over
+
 void remember(int cells, const float *__restrict gates, float *__restrict state, int8_t *__restrict outputs)
 {
     constexpr float MOST = 100;
-    for (int i = 0; i < cells; ++i) {
-        const float input = tanh_of(gates[i]) * logistic_of(gates[cells + i]);
-        const float sum = state[i] * logistic_of(gates[2 * cells + i]) + input;
-        const float raised = sum < -MOST ? -MOST : sum, inside = raised > MOST ? MOST : raised;
-        state[i] = inside;
-        outputs[i] = rounded(tanh_of(inside) * logistic_of(gates[3 * cells + i]));
-    }
+    for (int first = 0; first < cells; first += AT_ONCE)
+        for (int i = first; i < first + AT_ONCE; ++i) {
+            const float input = tanh_of(gates[i]) * logistic_of(gates[cells + i]);
+            const float sum = state[i] * logistic_of(gates[2 * cells + i]) + input;
+            const float raised = sum < -MOST ? -MOST : sum, inside = raised > MOST ? MOST : raised;
+            state[i] = inside;
+            outputs[i] = rounded(tanh_of(inside) * logistic_of(gates[3 * cells + i]));
+        }
 }
 
 void tanh(int count, const float *__restrict values, int8_t *__restrict outputs)
 {
-    for (int i = 0; i < count; ++i)
-        outputs[i] = rounded(tanh_of(values[i]));
+    for (int first = 0; first < count; first += AT_ONCE)
+        for (int i = first; i < first + AT_ONCE; ++i)
+            outputs[i] = rounded(tanh_of(values[i]));
 }
 
 void raise(int count, const int8_t *__restrict values, int8_t *__restrict maxima)

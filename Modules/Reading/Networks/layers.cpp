@@ -50,13 +50,10 @@ public:
         const Kernels &best = kernels();
         const int depth = matrix_.outputs(), padded = matrix_.padded_outputs();
         Grid output(input.height, input.width, depth);
-        std::vector<int8_t> place(size_t(matrix_.padded_inputs()));
         std::vector<float> row(size_t(input.width) * size_t(depth) + size_t(padded));
         for (int y = 0; y < input.height; ++y) {
-            for (int x = 0; x < input.width; ++x) {
-                std::copy_n(input.at(y, x), input.depth, place.begin());
-                matrix_.multiply(best, place.data(), &row[size_t(x) * size_t(depth)]);
-            }
+            for (int x = 0; x < input.width; ++x)
+                matrix_.multiply(best, input.at(y, x), &row[size_t(x) * size_t(depth)]);
             best.tanh(input.width * depth, row.data(), output.at(y, 0));
         }
         return output;

@@ -159,7 +159,10 @@ private:
             demand(x >= 0 && x <= 8 && y >= 0 && y <= 8);
             layers.push_back(make_neighbours(x, y));
         } else if (head.kind == "Tanh") {
-            layers.push_back(make_tanh(read_matrix()));
+            demand(head.outputs % 16 == 0);
+            Matrix matrix = read_matrix();
+            demand(matrix.outputs() == head.outputs);
+            layers.push_back(make_tanh(std::move(matrix)));
         } else if (head.kind == "Maxpool") {
             const auto x = take<int32_t>(), y = take<int32_t>();
             demand(x > 0 && y > 0);
@@ -198,6 +201,8 @@ void make_likelihoods(std::span<float> values)
 
 std::shared_ptr<const Network> Network::read(std::span<const char> bytes)
 {
+    if (usable_kernels().empty())
+        return nullptr;
     try {
         return NetworkFile(bytes).read();
     } catch (const Unknown &) {
@@ -214,11 +219,9 @@ Likelihoods Network::run(Grid pixels) const
         return {};
     const size_t codes = size_t(codes_->outputs());
     Likelihoods result{pixels.width, codes_->outputs(), std::vector<float>(size_t(pixels.width) * codes)};
-    std::vector<int8_t> place(size_t(codes_->padded_inputs()));
     std::vector<float> row(size_t(codes_->padded_outputs()));
     for (int x = 0; x < pixels.width; ++x) {
-        std::copy_n(pixels.at(0, x), pixels.depth, place.begin());
-        codes_->multiply(kernels(), place.data(), row.data());
+        codes_->multiply(kernels(), pixels.at(0, x), row.data());
         make_likelihoods({row.data(), codes});
         std::copy_n(row.begin(), codes, &result.values[size_t(x) * codes]);
     }

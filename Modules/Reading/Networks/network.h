@@ -12,14 +12,17 @@
 
 namespace reading {
 
-// Values of 8 bits, at each place of a picture as many as it is deep.
+// Values of 8 bits, at each place of a picture as many as it is deep. Behind the last there is room to read on: matrices
+// take their inputs in groups, and pass over what is too much.
 struct Grid {
+    static constexpr size_t ROOM = 4;
+
     int height = 0, width = 0, depth = 0;
     std::vector<int8_t> values;
 
     Grid() = default;
     Grid(int high, int wide, int deep)
-        : height(high), width(wide), depth(deep), values(size_t(high) * size_t(wide) * size_t(deep))
+        : height(high), width(wide), depth(deep), values(size_t(high) * size_t(wide) * size_t(deep) + ROOM)
     {
     }
     int8_t *at(int y, int x) { return values.data() + (size_t(y) * size_t(width) + size_t(x)) * size_t(depth); }
@@ -41,7 +44,8 @@ struct Likelihoods {
 
 class Network {
 public:
-    // The part of a model file that is named "lstm". Null for a network of a kind that is not known here.
+    // The part of a model file that is named "lstm". Null for a network or a processor of a kind that is not
+    // known here.
     static std::shared_ptr<const Network> read(std::span<const char> bytes);
 
     // Grey pixels from -127 to 127. No steps when the picture does not fit.
