@@ -154,7 +154,7 @@ SIZE fax_resolution(CImage &image)
     if (!standard && image.Width() != FAX_LINE)
         return own;
     const SIZE likely = likely_resolution(image);
-    return standard && likely.cx > likely.cy ? own : likely;
+    return standard && likely.cy < 2 * own.cy ? own : likely;
 }
 
 // 0 also when the page is no standard fax; `corrected` tells.

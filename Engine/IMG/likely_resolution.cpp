@@ -110,6 +110,8 @@ SIZE likely_resolution(CImage &page)
         return STANDARD_FAX;
     if (page.BitsPerPixel() != 1)
         return own;
-    const double likely = double(letter_height(page)) * COMMON_RESOLUTION / COMMON_HEIGHT;
-    return likely > 0 && (own.cy > MOST * likely || own.cy < LEAST * likely) ? in_proportion(own, int(likely)) : own;
+    const int likely = letter_height(page) * COMMON_RESOLUTION / COMMON_HEIGHT;
+    const auto fits = [=](int figure) { return figure <= MOST * likely && figure >= LEAST * likely; };
+    const bool lacksLines = own.cx > own.cy; // as faxes do
+    return !likely || (fits(own.cy) && (fits(own.cx) || lacksLines)) ? own : SIZE{likely, likely};
 }

@@ -1,5 +1,7 @@
 // Preparing a page: fax correction, inversion, turning upright, deskewing; and what was done, to do it again.
 
+#include <cstdlib>
+
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
 #include "ImgProc/slope.h"
@@ -43,16 +45,21 @@ ZOVERR turn_with_twin(CImage &image, bool remake, Turn turn)
     return ZOV_OK;
 }
 
+// Print on shaded boxes is found by its lines, so a black-and-white page that lay on its side has to be cleaned anew.
+bool needs_cleaning_anew(const CImage &image, bool onItsSide) { return image.BitsPerPixel() == 1 && onItsSide; }
+
 ZOVERR rotate(CImage &image, int32_t rotation)
 {
-    return turn_with_twin(image, false, [=](CImage *page) { return ImageRotate(page, rotation); });
+    const bool onItsSide = rotation == IMG_ROTATE_RIGHT || rotation == IMG_ROTATE_LEFT;
+    return turn_with_twin(image, needs_cleaning_anew(image, onItsSide),
+                          [=](CImage *page) { return ImageRotate(page, rotation); });
 }
 
 ZOVERR deskew(CImage &image, POINT slope, int32_t limit)
 {
     // Grey pages are blended as they turn, so their black-and-white image has to be made anew.
-    return turn_with_twin(image, image.BitsPerPixel() != 1,
-                          [=](CImage *page) { return ImageDeskew(page, &slope, limit); });
+    const bool remake = image.BitsPerPixel() != 1 || needs_cleaning_anew(image, std::abs(slope.x) > std::abs(slope.y));
+    return turn_with_twin(image, remake, [=](CImage *page) { return ImageDeskew(page, &slope, limit); });
 }
 
 ZOVERR invert(CImage &image)
