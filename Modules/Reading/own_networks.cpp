@@ -78,7 +78,7 @@ Grid picture_of(const tesseract::NetworkIO &input)
     if (!input.inBytes || map.count != 1 || input.bytes.columns != 1)
         return {};
     Grid picture(map.height, map.width, 1);
-    std::copy_n(input.bytes.values, size_t(map.height) * size_t(map.width), picture.values.begin());
+    std::copy_n(input.bytes.values, picture.size(), picture.values.get());
     return picture;
 }
 

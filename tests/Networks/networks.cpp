@@ -49,7 +49,7 @@ void tesseract::Series::Forward(bool debug, const NetworkIO &input, const Transp
     if (--depth > 0) // a series within the network
         return;
     Grid picture(input.map.height, input.map.width, 1);
-    std::copy_n(input.bytes.values, picture.values.size() - Grid::ROOM, picture.values.begin());
+    std::copy_n(input.bytes.values, picture.size(), picture.values.get());
     const Likelihoods read = ours->run(std::move(picture));
     const Array<float> &truth = output->floats;
     ++compared;

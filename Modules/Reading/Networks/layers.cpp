@@ -15,24 +15,38 @@ class Neighbours : public Layer {
 public:
     Neighbours(int reachX, int reachY) : reachX_(reachX), reachY_(reachY) {}
 
+    // Where all is inside the picture, the columns around a place lie one behind the other.
     Grid run(const Grid &input, Noise &noise) const override
     {
-        const int wide = 2 * reachX_ + 1, high = 2 * reachY_ + 1, depth = input.depth;
-        Grid output(input.height, input.width, depth * wide * high);
-        for (int y = 0; y < input.height; ++y)
-            for (int x = 0; x < input.width; ++x) {
-                int8_t *to = output.at(y, x);
-                for (int besideX = x - reachX_; besideX <= x + reachX_; ++besideX)
-                    for (int besideY = y - reachY_; besideY <= y + reachY_; ++besideY, to += depth)
-                        if (besideX >= 0 && besideX < input.width && besideY >= 0 && besideY < input.height)
-                            std::copy_n(input.at(besideY, besideX), depth, to);
-                        else
-                            std::generate_n(to, depth, [&] { return pixel_of(noise); });
-            }
+        const int column = (2 * reachY_ + 1) * input.depth, all = (2 * reachX_ + 1) * column;
+        Grid output(input.height, input.width, all);
+        std::vector<int8_t> columns(size_t(input.width) * size_t(column));
+        for (int y = 0; y < input.height; ++y) {
+            const bool inside = y >= reachY_ && y + reachY_ < input.height;
+            for (int x = 0; inside && x < input.width; ++x)
+                for (int i = 0; i <= 2 * reachY_; ++i)
+                    std::copy_n(input.at(y - reachY_ + i, x), input.depth,
+                                &columns[size_t(x * column + i * input.depth)]);
+            for (int x = 0; x < input.width; ++x)
+                if (inside && x >= reachX_ && x + reachX_ < input.width)
+                    std::copy_n(&columns[size_t((x - reachX_) * column)], all, output.at(y, x));
+                else
+                    copy_at_edge(input, y, x, noise, output.at(y, x));
+        }
         return output;
     }
 
 private:
+    void copy_at_edge(const Grid &input, int y, int x, Noise &noise, int8_t *to) const
+    {
+        for (int besideX = x - reachX_; besideX <= x + reachX_; ++besideX)
+            for (int besideY = y - reachY_; besideY <= y + reachY_; ++besideY, to += input.depth)
+                if (besideX >= 0 && besideX < input.width && besideY >= 0 && besideY < input.height)
+                    std::copy_n(input.at(besideY, besideX), input.depth, to);
+                else
+                    std::generate_n(to, input.depth, [&] { return pixel_of(noise); });
+    }
+
     static int8_t pixel_of(Noise &noise)
     {
         return int8_t(std::lround(FULL * 2.0 * double(noise()) / INT32_MAX - FULL));

@@ -212,6 +212,8 @@ std::shared_ptr<const Network> Network::read(std::span<const char> bytes)
 
 Likelihoods Network::run(Grid pixels) const
 {
+    if (pixels.size() == 0)
+        return {};
     Noise noise = noise_;
     for (const auto &layer : layers_)
         pixels = layer->run(pixels, noise);

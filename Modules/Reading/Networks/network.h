@@ -18,14 +18,15 @@ struct Grid {
     static constexpr size_t ROOM = 4;
 
     int height = 0, width = 0, depth = 0;
-    std::vector<int8_t> values;
+    std::unique_ptr<int8_t[]> values;
 
     Grid() = default;
-    Grid(int high, int wide, int deep)
-        : height(high), width(wide), depth(deep), values(size_t(high) * size_t(wide) * size_t(deep) + ROOM)
+    Grid(int high, int wide, int deep) // the values are still to be set
+        : height(high), width(wide), depth(deep), values(std::make_unique_for_overwrite<int8_t[]>(size() + ROOM))
     {
     }
-    int8_t *at(int y, int x) { return values.data() + (size_t(y) * size_t(width) + size_t(x)) * size_t(depth); }
+    size_t size() const { return size_t(height) * size_t(width) * size_t(depth); }
+    int8_t *at(int y, int x) { return &values[(size_t(y) * size_t(width) + size_t(x)) * size_t(depth)]; }
     const int8_t *at(int y, int x) const { return const_cast<Grid *>(this)->at(y, x); }
 };
 
