@@ -90,6 +90,22 @@ TEST_CASE("a wrong resolution changes no zone, and the image keeps it")
     }
 }
 
+TEST_CASE("a caption over two columns is read before them")
+{
+    DrawnPage page(2480, 3508);
+    page.fill({200, 300, 2280, 1100});
+    page.text({200, 1150, 2280, 1230});
+    page.text({200, 1350, 1180, 3000});
+    page.text({1300, 1350, 2280, 3000});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    std::vector<int> tops;
+    for (int i = 0; i < page.image.ZoneCount(); ++i)
+        if (const CZone &z = page.image.Zone(i); z.type != 'g' && z.type != 'G')
+            tops.push_back(z.rect.top);
+    REQUIRE(tops.size() == 3);
+    CHECK(tops[0] < 1200);
+}
+
 TEST_CASE("an advertisement is read column by column, around its picture")
 {
     DrawnPage page(2480, 3508);
