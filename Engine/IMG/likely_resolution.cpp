@@ -96,6 +96,7 @@ SIZE likely_resolution(CImage &page)
     constexpr int COMMON_HEIGHT = 21, COMMON_RESOLUTION = 300;
     constexpr int USUAL[] = {300, 200, 400, 600, 150};
     constexpr SIZE STANDARD_FAX{204, 98};
+    constexpr int ODD_FROM = 240; // a setting of some scanners; none lies between it and the common one
     constexpr double MOST = 1.32, LEAST = 0.7;
     const SIZE own = page.Resolution();
     if (is_common_paper(page, own))
@@ -113,5 +114,9 @@ SIZE likely_resolution(CImage &page)
     const int likely = letter_height(page) * COMMON_RESOLUTION / COMMON_HEIGHT;
     const auto fits = [=](int figure) { return figure <= MOST * likely && figure >= LEAST * likely; };
     const bool lacksLines = own.cx > own.cy; // as faxes do
-    return !likely || (fits(own.cy) && (fits(own.cx) || lacksLines)) ? own : SIZE{likely, likely};
+    if (likely && !(fits(own.cy) && (fits(own.cx) || lacksLines)))
+        return {likely, likely};
+    // No scanner is set to 250; it is 300 where the letters allow that.
+    const bool isOdd = own.cx == own.cy && own.cy > ODD_FROM && own.cy < COMMON_RESOLUTION;
+    return isOdd && fits(COMMON_RESOLUTION) ? SIZE{COMMON_RESOLUTION, COMMON_RESOLUTION} : own;
 }

@@ -129,21 +129,28 @@ TEST_CASE("specks are cleared alike whatever resolution the file claims") {
     for (int y = 1000; y < 2000; y += 4)           // a shaded box
         for (int x = 500 + y % 8; x < 2000; x += 6)
             letter.set(x, y);
-    const auto cleaned = [&](SIZE claimed) {
+    const auto cleaned = [&](int height, SIZE claimed) {
         CImage page;
-        REQUIRE(page.Create({letter.width, letter.height}, claimed, 1));
-        for (int y = 0; y < letter.height; y++)
+        REQUIRE(page.Create({letter.width, height}, claimed, 1));
+        for (int y = 0; y < height; y++)
             std::copy_n(letter.line(y), letter.stride, page.GetLineAddress(y));
         CImage *twin = GetBinImg(&page, BIN_ENHANCED);
         REQUIRE(twin);
         CHECK(twin->XRes() == claimed.cx);
         return bitmap_of(*twin).bits;
     };
-    const auto right = cleaned({300, 300});
-    CHECK(right != letter.bits);
-    for (const SIZE claimed : {SIZE{72, 72}, SIZE{250, 250}, SIZE{600, 600}, SIZE{300, 150}}) {
-        CAPTURE(claimed.cx);
-        CHECK(cleaned(claimed) == right);
+    const struct { int height; std::vector<SIZE> claims; } pages[] = {
+        {letter.height, {{72, 72}, {250, 250}, {600, 600}, {300, 150}}},
+        {2500, {{250, 250}}}, // no common paper
+    };
+    for (auto &page : pages) {
+        const auto right = cleaned(page.height, {300, 300});
+        CHECK(!std::equal(right.begin(), right.end(), letter.bits.begin()));
+        for (const SIZE claimed : page.claims) {
+            CAPTURE(page.height);
+            CAPTURE(claimed.cx);
+            CHECK(cleaned(page.height, claimed) == right);
+        }
     }
 }
 

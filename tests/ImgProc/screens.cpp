@@ -5,6 +5,7 @@
 #include <cmath>
 #include <doctest/doctest.h>
 
+#include "imgapi.h"
 #include "set_text.h"
 
 namespace {
@@ -56,6 +57,20 @@ TEST_CASE("text on a tint becomes black on white, or white on black")
             pixInvert(page.get(), page.get());
         CHECK(agreement(page.get(), text.get()) > 0.75);
     }
+}
+
+TEST_CASE("text on a tint is found on a page that lies on its side")
+{
+    const PixPtr text = set_text(WIDTH, HEIGHT), grey(pixConvert1To8(nullptr, text.get(), 225, 0));
+    const PixPtr lying(pixRotateOrth(in_dots(grey.get()).get(), 1));
+    const std::unique_ptr<CImage> page = image_of(lying.get());
+    ImgSetDefault();
+    ImgSetRotation(IMG_ROTATE_LEFT);
+    REQUIRE(GetBinImg(page.get(), 1)); // as finding the rotation does
+    REQUIRE(ImgPreprocess(page->Handle()) == ZOV_OK);
+    ImgSetDefault();
+    REQUIRE(page->Width() == WIDTH);
+    CHECK(agreement(to_pix(bitmap_of(*GetBinImg(page.get(), 1))).get(), text.get()) > 0.75);
 }
 
 TEST_CASE("pages without print on tints stay as they are")
