@@ -7,6 +7,7 @@
 #include <dlfcn.h>
 #include <map>
 #include <mutex>
+#include <pthread.h>
 #include <shared_mutex>
 #include <string_view>
 #include <tesseract/baseapi.h>
@@ -47,10 +48,20 @@ private:
     std::map<const void *, const Network *> places_;
 };
 
+KnownNetworks *all = nullptr; // threads may still read when the process ends
+
 KnownNetworks &known_networks()
 {
-    static KnownNetworks &all = *new KnownNetworks; // threads may still read when the process ends
-    return all;
+    static std::once_flag once;
+    std::call_once(once, [] {
+        all = new KnownNetworks;
+        pthread_atfork(nullptr, nullptr, [] { // a thread that does not exist here may hold the lock
+            static KnownNetworks *parents = nullptr;
+            parents = all;
+            all = new KnownNetworks;
+        });
+    });
+    return *all;
 }
 
 bool is_known_version()
