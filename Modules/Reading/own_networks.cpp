@@ -55,11 +55,8 @@ KnownNetworks &known_networks()
     static std::once_flag once;
     std::call_once(once, [] {
         all = new KnownNetworks;
-        pthread_atfork(nullptr, nullptr, [] { // a thread that does not exist here may hold the lock
-            static KnownNetworks *parents = nullptr;
-            parents = all;
-            all = new KnownNetworks;
-        });
+        // In a child, the lock may be held by a thread that does not exist there.
+        pthread_atfork(nullptr, nullptr, [] { all = new KnownNetworks; });
     });
     return *all;
 }
