@@ -32,6 +32,12 @@ std::vector<uint16_t> bell(double spread)
     return weights;
 }
 
+// Dots go on beyond the page's edge as they lie before it.
+int mirrored(int position, int size)
+{
+    return std::clamp(position < 0 ? -1 - position : std::min(position, 2 * size - 1 - position), 0, size - 1);
+}
+
 void add_weighted(const uint16_t *values, uint16_t weight, std::vector<uint16_t> &sums)
 {
     for (size_t i = 0; i < sums.size(); ++i)
@@ -48,9 +54,9 @@ std::vector<uint8_t> blur(const BitmapView &page, const RECT &area, double sprea
     std::vector<uint16_t> line(width + taps), sums(width);
     std::vector<std::vector<uint16_t>> across(taps); // the last lines, each blurred by itself
     for (int y = area.top - reach, count = 1; y < area.bottom + reach; ++y, ++count) {
-        const uint8_t *const from = page.line(std::clamp(y, 0, page.height - 1));
+        const uint8_t *const from = page.line(mirrored(y, page.height));
         for (size_t i = 0; i < line.size(); ++i) {
-            const int x = std::clamp(area.left - reach + int(i), 0, page.width - 1);
+            const int x = mirrored(area.left - reach + int(i), page.width);
             line[i] = from[x / 8] >> (7 - x % 8) & 1;
         }
         std::fill(sums.begin(), sums.end(), 0);
@@ -71,19 +77,29 @@ std::vector<uint8_t> blur(const BitmapView &page, const RECT &area, double sprea
     return result;
 }
 
-// Between the ground and the middle of what stands out from it.
-int threshold_of(const std::vector<int> &levels, int ground, bool dark)
+// What a dot that is alone comes to where it is darkest.
+int level_of_dot(double spread)
+{
+    const std::vector<uint16_t> weights = bell(spread);
+    const int highest = weights[weights.size() / 2];
+    return LEVELS * highest * highest / (256 * 256);
+}
+
+// Between the ground and the middle of what stands out from it, by more than a dot.
+int threshold_of(const std::vector<int> &levels, int ground, int dot, bool dark)
 {
     constexpr double SHARE = 0.55; // of the way: letters become neither bold nor broken
     const int step = dark ? -1 : 1, last = dark ? -1 : int(levels.size());
-    int threshold = ground + LEVELS / 12 * step;
+    const int least = std::clamp(dot * 5 / 4, LEVELS / 12, LEVELS / 3);
+    int threshold = ground + least * step;
     for (int round = 0; round < 20; ++round) {
         double sum = 0, pixels = 0;
         for (int level = threshold; level != last; level += step) {
             sum += double(level) * levels[size_t(level)];
             pixels += levels[size_t(level)];
         }
-        const int next = pixels ? int(std::lround((1 - SHARE) * ground + SHARE * sum / pixels)) : threshold;
+        const int wanted = pixels ? int(std::lround((1 - SHARE) * ground + SHARE * sum / pixels)) : threshold;
+        const int next = ground + std::max(least, (wanted - ground) * step) * step;
         if (next == threshold)
             break;
         threshold = next;
@@ -91,8 +107,9 @@ int threshold_of(const std::vector<int> &levels, int ground, bool dark)
     return threshold;
 }
 
-// Letters have their likes beside them, on the same line; the blots of a photograph lie anywhere.
-bool shows_text(CImage *print, bool white)
+// Letters have their likes beside them, on the same line; the blots of a photograph lie anywhere. `least` is the share of
+// such letters among all shapes, in tenths.
+bool shows_text(CImage *print, bool white, size_t least)
 {
     struct Shapes {
         int least, most; // heights in pixels
@@ -124,7 +141,7 @@ bool shows_text(CImage *print, bool white)
             }
         }
     }
-    return 10 * inLine >= 4 * boxes.size() + 20;
+    return 10 * inLine >= least * boxes.size() + 20;
 }
 
 // Black and white of a tint, if letters show there.
@@ -146,20 +163,22 @@ public:
         print_.reset(check(image->ImageConstructor(0)));
         check(print_->Create({area_.right - area_.left, area_.bottom - area_.top}, image->Resolution(), 1));
         const LockedPixels page(image), print(print_.get());
-        const std::vector<uint8_t> shares = blur(page, area_, image->XRes() / 200.0);
+        const double spread = image->XRes() / 200.0;
+        const std::vector<uint8_t> shares = blur(page, area_, spread);
         std::vector<int> levels(LEVELS + 1);
         for (const int cell : tint.cells)
             each_pixel(cell, [&](size_t i) { ++levels[shares[i]]; });
         const auto middle = levels.begin() + LEVELS / 2;
         const auto most = tint.dark ? std::max_element(middle, levels.end()) : std::max_element(levels.begin(), middle);
         const int ground = int(most - levels.begin());
-        const int threshold = threshold_of(levels, ground, tint.dark);
+        const int threshold = threshold_of(levels, ground, level_of_dot(spread), tint.dark);
         for (int y = 0; y < print.height; ++y)
             for (int x = 0; x < print.width; ++x)
                 if (shares[size_t(y) * size_t(print.width) + size_t(x)] > threshold)
                     print.line(y)[x / 8] |= uint8_t(0x80 >> x % 8);
         blank_others(tint.dark);
-        legible_ = shows_text(print_.get(), tint.dark);
+        const bool isPaper = !tint.dark && 4 * tint.cells.size() > inside_.size(); // with pictures on it, too
+        legible_ = shows_text(print_.get(), tint.dark, isPaper ? 2 : 4);
     }
 
     bool is_legible() const { return legible_; }
