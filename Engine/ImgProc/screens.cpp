@@ -167,7 +167,8 @@ public:
         const std::vector<uint8_t> shares = blur(page, area_, spread);
         std::vector<int> levels(LEVELS + 1);
         for (const int cell : tint.cells)
-            each_pixel(cell, [&](size_t i) { ++levels[shares[i]]; });
+            if (tint.dark || !lies_at_border(page, cell))
+                each_pixel(cell, [&](size_t i) { ++levels[shares[i]]; });
         const auto middle = levels.begin() + LEVELS / 2;
         const auto most = tint.dark ? std::max_element(middle, levels.end()) : std::max_element(levels.begin(), middle);
         const int ground = int(most - levels.begin());
@@ -203,6 +204,19 @@ private:
                     last = column;
                 }
         }
+    }
+
+    // The black border of a scan would pass for print of the tint beside it.
+    bool lies_at_border(const BitmapView &page, int cell) const
+    {
+        const int size = cells_.size, column = cell % cells_.columns, row = cell / cells_.columns;
+        const auto isBlack = [&](int x, int y) {
+            return x >= 0 && y >= 0 && x < cells_.columns && y < cells_.rows &&
+                   CountBlackPixels(BitCountTable, page.bits, int32_t(page.stride), x * size, y * size, size, size) ==
+                       size * size;
+        };
+        return isBlack(column - 1, row) || isBlack(column + 1, row) || isBlack(column, row - 1) ||
+               isBlack(column, row + 1);
     }
 
     // The cells at the edge of a tint are half white.
