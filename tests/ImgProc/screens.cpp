@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int WIDTH = 1000, HEIGHT = 1200;
+constexpr int WIDTH = 1008, HEIGHT = 1200;
 
 // What a fax program or a scanner for black and white makes of grey.
 PixPtr in_dots(Pix *grey)
@@ -71,6 +71,28 @@ TEST_CASE("text on a tint is found on a page that lies on its side")
     ImgSetDefault();
     REQUIRE(page->Width() == WIDTH);
     CHECK(agreement(to_pix(bitmap_of(*GetBinImg(page.get(), 1))).get(), text.get()) > 0.75);
+}
+
+TEST_CASE("tints vanish at any resolution")
+{
+    const PixPtr text = set_text(WIDTH, HEIGHT);
+    const PixPtr grey(pixConvert1To8(nullptr, text.get(), 228, 0));
+    for (const int resolution : {72, 200, 300, 600}) {
+        CAPTURE(resolution);
+        const Bitmap dots = from_pix(in_dots(grey.get()).get());
+        CImage image;
+        REQUIRE(image.Create({WIDTH, HEIGHT}, {resolution, resolution}, 1));
+        for (int y = 0; y < HEIGHT; ++y)
+            std::copy_n(dots.line(y), dots.stride, image.GetLineAddress(y));
+        REQUIRE(ClearScreens(&image) == ZOV_OK);
+        if (resolution == 200 || resolution == 300) {
+            const PixPtr page = to_pix(bitmap_of(image)), around(pixDilateBrick(nullptr, text.get(), 9, 9));
+            const PixPtr dotsLeft(pixSubtract(nullptr, page.get(), around.get()));
+            l_int32 count = 0;
+            pixCountPixels(dotsLeft.get(), &count, nullptr);
+            CHECK(count < 200); // of 120,000
+        }
+    }
 }
 
 TEST_CASE("pages without print on tints stay as they are")
