@@ -6,6 +6,7 @@
 
 #include "API/answers.h"
 #include "API/open_things.h"
+#include "Platform/forks.h"
 #include "chk.h"
 #include "ocr.h"
 #include "zovapi.h"
@@ -15,7 +16,7 @@ namespace {
 constexpr uint32_t NAME_SIZE = 512;
 
 struct OpenDictionary {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     HDICT handle = nullptr;
 };
 

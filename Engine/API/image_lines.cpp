@@ -3,13 +3,14 @@
 
 #include "API/answers.h"
 #include "API/open_things.h"
+#include "Platform/forks.h"
 #include "imgapi.h"
 #include "zovapi.h"
 
 namespace {
 
 struct LineStreams {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     void *reader = nullptr;
     void *writer = nullptr;
 

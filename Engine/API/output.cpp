@@ -6,13 +6,14 @@
 #include <string>
 
 #include "API/answers.h"
+#include "Platform/forks.h"
 #include "ocr.h"
 #include "zovapi.h"
 
 namespace {
 
 struct OutputSettings {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     bool known = false;
     uint32_t level = 0;
     OUTDOCUMENT document{};

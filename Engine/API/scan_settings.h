@@ -6,6 +6,8 @@
 #include <mutex>
 #include <string>
 
+#include "Platform/forks.h"
+
 struct ScanSettings {
     static constexpr int32_t AUTOMATIC = 0x7FFFFFFF; // brightness
 
@@ -20,7 +22,7 @@ struct ScanSettings {
 };
 
 struct ScanState {
-    std::mutex mutex; // guards the settings
+    platform::FreeInChildren<std::mutex> mutex; // guards the settings
     ScanSettings settings;
 
     // Of the scanner that is in use.

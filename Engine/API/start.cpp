@@ -14,6 +14,7 @@
 #include "Ground/file_layer.h"
 #include "Ground/guard.h"
 #include "Ground/host_callbacks.h"
+#include "Platform/forks.h"
 #include "chr.h"
 #include "fm.h"
 #include "imf.h"
@@ -29,7 +30,7 @@ constexpr char BUILT[] = __DATE__ " " __TIME__;
 
 // Guarded by its mutex: one thread starts or stops at a time.
 struct Rooms {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     bool running = false;
     bool warning = false; // one of them failed to start
     int32_t parts = 0;    // of recognition

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <mutex>
 
+#include "Platform/forks.h"
 #include "Platform/library.h"
 
 namespace {
@@ -23,7 +24,7 @@ struct Library {
     }
 };
 
-std::mutex mutex;
+platform::FreeInChildren<std::mutex> mutex;
 std::string loadedPath;
 std::shared_ptr<Library> loaded;
 

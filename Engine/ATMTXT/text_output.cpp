@@ -7,11 +7,12 @@
 
 #include "ATMTXT/traced.h"
 #include "Platform/ascii.h"
+#include "Platform/forks.h"
 #include "zovfile.h"
 
 namespace {
 
-std::recursive_mutex mutex;
+platform::FreeInChildren<std::recursive_mutex> mutex;
 
 // Never destroyed: a host may still call while the process ends.
 TextOutput &state()

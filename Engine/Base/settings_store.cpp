@@ -18,6 +18,7 @@
 #include "Platform/ascii.h"
 #include "Platform/files.h"
 #include "Platform/folders.h"
+#include "Platform/forks.h"
 #include "Platform/library.h"
 #include "Platform/named_lock.h"
 
@@ -275,7 +276,7 @@ private:
         return true;
     }
 
-    mutable std::mutex mutex_;
+    mutable platform::FreeInChildren<std::mutex> mutex_;
     std::shared_ptr<Place> place_;
 };
 

@@ -11,6 +11,7 @@
 #include "Ground/whole_file.h"
 #include "Platform/ascii.h"
 #include "Platform/files.h"
+#include "Platform/forks.h"
 #include "Platform/library.h"
 
 namespace chr {
@@ -82,7 +83,7 @@ std::shared_ptr<CodeSetList> built_in_sets()
 }
 
 struct Known {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     std::shared_ptr<const CodeSetList> list;
 
     Known() { reset(); }

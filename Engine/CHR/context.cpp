@@ -8,9 +8,10 @@
 #include <new>
 
 #include "CHR/flag_trace.h"
+#include "Platform/forks.h"
 
 struct tagCHRCONTEXT {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     chr::Context context;
 };
 

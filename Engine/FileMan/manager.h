@@ -8,6 +8,7 @@
 #include "FileMan/fmback.h"
 #include "FileMan/memory_blocks.h"
 #include "FileMan/open_elements.h"
+#include "Platform/forks.h"
 
 class CFMStreamExcp;
 
@@ -19,7 +20,7 @@ public:
     void Quit();
 
     // Held over every open, create, close and test for existence. Locks of streams are never waited for under it.
-    std::recursive_mutex globalLock;
+    platform::FreeInChildren<std::recursive_mutex> globalLock;
     CFileRegister elements;
     CShMemRegister blocks;
 
@@ -37,7 +38,7 @@ private:
     CFMManager() = default;
 
     bool isStarted_ = false;
-    std::mutex streamsMutex_;
+    platform::FreeInChildren<std::mutex> streamsMutex_;
     std::map<uint64_t, CFMStreamExcp *> streams_;
 };
 

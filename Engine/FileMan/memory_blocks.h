@@ -11,6 +11,8 @@
 #include <mutex>
 #include <string>
 
+#include "Platform/forks.h"
+
 class CShMemBlock {
 public:
     CShMemBlock(); // empty, with room for a first page of bytes
@@ -41,6 +43,6 @@ public:
     void Clear();
 
 private:
-    mutable std::mutex mutex_;
+    mutable platform::FreeInChildren<std::mutex> mutex_;
     std::map<std::string, BlockPtr> blocks_;
 };

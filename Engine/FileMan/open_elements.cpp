@@ -147,13 +147,13 @@ bool CFileRegister::WaitForLock(const CFileHandle &stream) const
 {
     if (!locks_)
         return true;
-    std::unique_lock guard(mutex_);
+    std::unique_lock<std::mutex> guard(mutex_);
     return waitForLock(guard, stream.key);
 }
 
 bool CFileRegister::TakeLock(const CFileHandle &stream)
 {
-    std::unique_lock guard(mutex_);
+    std::unique_lock<std::mutex> guard(mutex_);
     if (!waitForLock(guard, stream.key))
         return false;
     const auto entry = entries_.find(stream.key);

@@ -12,6 +12,8 @@
 #include <thread>
 #include <vector>
 
+#include "Platform/forks.h"
+
 struct CFileHandle;
 
 class CFileRegister {
@@ -51,7 +53,7 @@ private:
     void releaseLock(Entry &entry, const CFileHandle &stream);
     bool waitForLock(std::unique_lock<std::mutex> &guard, const std::string &key) const;
 
-    mutable std::mutex mutex_;
+    mutable platform::FreeInChildren<std::mutex> mutex_;
     mutable std::condition_variable released_;
     std::map<std::string, Entry> entries_;
     std::atomic<int> locks_{0}; // so that reads and writes cost nothing while there are none

@@ -10,6 +10,7 @@
 #include "Geometry/angles.h"
 #include "Geometry/block_outlines.h"
 #include "Geometry/kept_arrays.h"
+#include "Ground/job_worker.h"
 #include "IMG/answers.h"
 #include "geometry.h"
 #include "imgproc.h"
@@ -47,6 +48,7 @@ void smear_columns(IMG3D &record, CImage &blocks)
     const bool horizontal = std::abs(record.skew) < PI / 4;
     const int step = horizontal ? tangent : 100, period = horizontal ? 100 : tangent;
     for (int pass = 0, sum = 0; pass < passes; ++pass) {
+        stop_point();
         sum += step;
         const bool slanting = sum > period / 2;
         sum -= slanting ? period : 0;
@@ -219,8 +221,10 @@ public:
             return pa != pb ? pa < pb : a < b;
         });
         for (IMG3D_EDGE &edge : edges)
-            if (edge.side == side)
+            if (edge.side == side) {
+                stop_point();
                 confirm(edge);
+            }
     }
 
 private:
@@ -323,13 +327,15 @@ void weigh_support(Edges &edges, const IMG3D &record)
         return horizontal ? (l.c - l.b * border) / l.a : (l.c - l.a * border) / l.b;
     };
     std::vector<int> support(edges.size());
-    for (size_t i = 0; i < edges.size(); ++i)
+    for (size_t i = 0; i < edges.size(); ++i) {
+        stop_point();
         for (size_t j = 0; j < edges.size() && edges[i].angle != REJECTED && edges[i].support > 1; ++j) {
             const IMG3D_EDGE &a = edges[i], &b = edges[j];
             if (i != j && b.angle != REJECTED && a.side == b.side && std::abs(at(a.line, 0) - at(b.line, 0)) < NEAR &&
                 std::abs(at(a.line, far) - at(b.line, far)) < NEAR)
                 support[i] += b.support;
         }
+    }
     for (size_t i = 0; i < edges.size(); ++i) {
         IMG3D_EDGE &edge = edges[i];
         if (edge.angle == REJECTED)

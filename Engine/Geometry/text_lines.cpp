@@ -94,6 +94,7 @@ void TextLineSearch::segment(const RECT &area)
         const RECT &area;
     } search = {*this, area};
     const SegmentCountCallback visit = [](const RECT *box, int32_t x, int32_t y, int32_t steps, void *user) -> int32_t {
+        stop_point();
         const auto &[lines, area] = *static_cast<Search *>(user);
         const bool cut =
             box->left == area.left || box->top == area.top || box->right == area.right || box->bottom == area.bottom;
@@ -130,16 +131,20 @@ void TextLineSearch::pass()
     for (const Side *side : {&TOP, &BOTTOM}) {
         for (IMG3D_LETTER &letter : letters)
             find_profile(letter, *side);
+        stop_point();
         link(*side);
     }
     found_.clear();
     for (Chain &chain : chains()) {
+        stop_point();
         merge_pieces(chain);
         keep_line(straightest(chain));
     }
     lines.clear();
-    for (const Chain &line : found_)
+    for (const Chain &line : found_) {
+        stop_point();
         lines.push_back(measure(line));
+    }
     vanishing = meeting_point();
     textSize = text_size();
 }

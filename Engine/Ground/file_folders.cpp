@@ -9,6 +9,7 @@
 #include "Ground/guard.h"
 #include "Ground/text.h"
 #include "Platform/files.h"
+#include "Platform/forks.h"
 #include "Platform/library.h"
 #include "zovfile.h"
 
@@ -20,7 +21,7 @@ struct Search {
 };
 
 struct Searches {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     std::map<int32_t, Search> running;
     int32_t lastNumber = 0;
 };

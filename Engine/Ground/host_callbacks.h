@@ -3,10 +3,11 @@
 
 #include <mutex>
 
+#include "Platform/forks.h"
 #include "zovcore.h"
 
 struct HostCallbacks {
-    std::mutex mutex; // guards the members
+    platform::FreeInChildren<std::mutex> mutex; // guards the members
     LPCALLBACKFN callback = nullptr;
     LPCALLBACKFN2 callback2 = nullptr;
     void *context2 = nullptr;

@@ -15,6 +15,7 @@
 #include <mutex>
 #include <vector>
 
+#include "Platform/forks.h"
 #include "zovcore.h"
 
 // Thrown by stop_point(). Only JobWorker and guarded() catch it; a `catch (...)` elsewhere must throw it on.
@@ -60,7 +61,7 @@ private:
     std::shared_ptr<Thread> take_thread();
     void forget_parents_threads();
 
-    std::mutex mutex_;
+    platform::FreeInChildren<std::mutex> mutex_;
     std::vector<std::shared_ptr<Thread>> idle_;
     int forks_;
 };

@@ -4,10 +4,11 @@
 #include <atomic>
 #include <mutex>
 
+#include "Platform/forks.h"
 #include "zovcore.h"
 
 struct PageStatistics {
-    std::mutex mutex; // guards the record
+    platform::FreeInChildren<std::mutex> mutex; // guards the record
     STATISTIC record{};
 };
 PageStatistics &page_statistics();

@@ -14,6 +14,7 @@
 
 #include "Ground/text.h"
 #include "Platform/files.h"
+#include "Platform/forks.h"
 #include "Platform/library.h"
 #include "zovcore.h"
 
@@ -27,7 +28,7 @@ constexpr char BANNER[] = "\n********* Session starts: *********\n\n";
 std::atomic<bool> off{false};
 
 struct Trace {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     bool started = false;
     std::string file1, file2;
     std::string moduleFile;

@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "IMF/format_module.h"
+#include "Platform/forks.h"
 #include "zovcore.h"
 
 namespace {
@@ -15,7 +16,7 @@ struct IdleDocument {
 };
 
 struct Library {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     enum { UNTRIED, FAILED, READY } state = UNTRIED;
     FormatModule module;
     PdfEntries entries{};

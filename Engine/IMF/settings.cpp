@@ -9,11 +9,12 @@
 #include "IMF/formats.h"
 #include "IMF/pdf_library.h"
 #include "IMF/single_engine.h"
+#include "Platform/forks.h"
 
 namespace {
 
 struct Descriptions {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     std::string read, next;
 };
 

@@ -9,6 +9,7 @@
 
 #include "IMG/answers.h"
 #include "IMG/zone_clearing.h"
+#include "Platform/forks.h"
 #include "decomp.h"
 #include "kernels.h"
 
@@ -17,7 +18,7 @@ namespace {
 constexpr int32_t UNSET = -1, UNITS_PER_INCH = 1440;
 
 struct PageSize {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     int32_t width = UNSET, height = UNSET; // 0: taken from the next spread
 };
 PageSize &page_size()

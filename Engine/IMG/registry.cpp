@@ -2,9 +2,13 @@
 
 #include "IMG/registry.h"
 
+#include <array>
 #include <atomic>
+#include <mutex>
 #include <new>
+#include <utility>
 
+#include "Platform/forks.h"
 #include "imgapi.h"
 
 namespace {
@@ -105,6 +109,25 @@ CImage::~CImage()
     CImage::Free();
     if (gray_ && gray_->bin_ == this)
         gray_->bin_ = nullptr;
+}
+
+// A handle is an address. So that one which a host still has in another thread does not soon stand for a new image, the
+// memory of an image is given back after that of the next thousand.
+void CImage::operator delete(void *image)
+{
+    constexpr size_t KEPT = 1024;
+    struct Last {
+        platform::FreeInChildren<std::mutex> mutex;
+        std::array<void *, KEPT> blocks{};
+        size_t next = 0;
+    };
+    static Last &last = *new Last;
+    {
+        const std::lock_guard lock(last.mutex);
+        std::swap(image, last.blocks[last.next]);
+        last.next = (last.next + 1) % KEPT;
+    }
+    ::operator delete(image);
 }
 
 const char *CImage::GetClassNameA(int32_t level) const { return level == 0 ? "CImage" : nullptr; }

@@ -10,6 +10,7 @@
 
 #include "Ground/settext.h"
 #include "IMG/answers.h"
+#include "Platform/forks.h"
 #include "zovcore.h"
 
 namespace {
@@ -106,7 +107,7 @@ bool change(const char *line)
 
 // What ImgGetAllSettings hands out; one text for the process.
 constexpr size_t TEXT_SIZE = 800;
-std::mutex textMutex;
+platform::FreeInChildren<std::mutex> textMutex;
 char *settingsText = nullptr;
 
 } // namespace

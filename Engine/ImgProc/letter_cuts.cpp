@@ -34,6 +34,7 @@ std::vector<Component> letters_of(CImage &bin)
     ImageSegmentation(
         &bin, nullptr,
         [](const RECT *box, int32_t x, int32_t y, int32_t steps, void *user) -> int32_t {
+            stop_point();
             const int width = box->right - box->left, height = box->bottom - box->top;
             if (((width >= NARROW && height >= NARROW) || width * height >= SPECK) && height <= TALL &&
                 height / width <= SLIM)
@@ -237,6 +238,7 @@ std::vector<int> column_thresholds(const BitmapView &grey, const CELLTHR &cell, 
     std::vector<int> rated(grey.width, 0), smooth(grey.width, 0);
     std::vector<bool> contrast(grey.width, false);
     for (int x = 0; x < width; ++x) {
+        stop_point(); // a letter may be as wide as the page
         std::array<uint32_t, 256> histogram{};
         uint32_t dark = 0, all = 0;
         for (int y = 0; y < grey.height; ++y)

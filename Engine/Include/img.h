@@ -187,6 +187,7 @@ public:
     explicit CImage(int32_t registered);
 
     virtual ~CImage();
+    static void operator delete(void *image);
     /* The class at a level of derivation, 0 the object's own; null past the root. */
     virtual const char *GetClassNameA(int32_t level) const;
     /* A new, empty image of the same class. */

@@ -9,13 +9,14 @@
 #include <vector>
 
 #include "OCRMGR/engines.h"
+#include "Platform/forks.h"
 
 namespace {
 
 constexpr uint32_t VOTING_MODES = 16;
 
 struct Kept {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     EngineSettings settings;
     std::map<uint32_t, std::vector<uint32_t>> votes; // engines by voting mode
 };

@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "OCRMGR/module.h"
+#include "Platform/forks.h"
 #include "chk.h"
 #include "img.h"
 
@@ -47,7 +48,8 @@ private:
     void drop_dictionaries(HCHK check);
 
     std::atomic<bool> attachLanguages_{true};
-    mutable std::mutex mutex_; // of all that follows: the dictionaries of a first page load beside its recognition
+    mutable platform::FreeInChildren<std::mutex>
+        mutex_; // of all that follows: the dictionaries of a first page load beside its recognition
     bool userChanged_ = true, extensionChanged_ = true;
     std::string userFile_, userSection_, extensionFile_;
     HDICT user_ = nullptr, extension_ = nullptr;

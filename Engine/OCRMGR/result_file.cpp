@@ -7,6 +7,7 @@
 #include "Ground/temporary_file.h"
 #include "IMG/registry.h"
 #include "OCRMGR/manager_state.h"
+#include "Platform/forks.h"
 #include "chk.h"
 #include "img.h"
 #include "output.h"
@@ -16,7 +17,7 @@
 namespace {
 
 struct LastResult {
-    std::mutex mutex;
+    platform::FreeInChildren<std::mutex> mutex;
     std::unique_ptr<TemporaryFile> file;
 };
 

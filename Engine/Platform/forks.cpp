@@ -3,30 +3,39 @@
 #include <mutex>
 #include <unordered_set>
 
-namespace {
+namespace platform {
 
-struct Locks {
+struct RenewedLocks {
     std::mutex mutex; // held across a fork, so that the child finds the list whole
-    std::unordered_set<platform::RenewedLock *> all;
+    std::unordered_set<RenewedLock *> all;
+
+    void renew()
+    {
+        for (RenewedLock *lock : all)
+            lock->renew_(lock->mutex_);
+    }
 };
 
-Locks &locks()
+} // namespace platform
+
+namespace {
+
+platform::RenewedLocks &locks()
 {
-    static Locks &only = []() -> Locks & {
+    static platform::RenewedLocks &only = []() -> platform::RenewedLocks & {
         pthread_atfork([] { locks().mutex.lock(); }, [] { locks().mutex.unlock(); },
                        [] {
-                           for (platform::RenewedLock *lock : locks().all)
-                               lock->renew();
+                           locks().renew();
                            locks().mutex.unlock();
                        });
-        return *new Locks;
+        return *new platform::RenewedLocks;
     }();
     return only;
 }
 
 } // namespace
 
-platform::RenewedLock::RenewedLock()
+platform::RenewedLock::RenewedLock(void *mutex, Renew renew) : mutex_(mutex), renew_(renew)
 {
     std::lock_guard lock(locks().mutex);
     locks().all.insert(this);

@@ -19,18 +19,24 @@ class RenewedLock {
 public:
     RenewedLock(const RenewedLock &) = delete;
     RenewedLock &operator=(const RenewedLock &) = delete;
-    virtual void renew() = 0;
 
 protected:
-    RenewedLock();
+    using Renew = void (*)(void *mutex); // nothing virtual: a fork may come while the lock is being made
+    RenewedLock(void *mutex, Renew renew);
     ~RenewedLock();
+
+private:
+    friend struct RenewedLocks;
+    void *const mutex_;
+    const Renew renew_;
 };
 
 // A mutex that is free in every forked child: the thread that held it does not exist there. For what stays whole
 // meanwhile, such as a word that is being looked up.
 template <class Mutex>
 class FreeInChildren : public Mutex, private RenewedLock {
-    void renew() override { new (static_cast<Mutex *>(this)) Mutex; }
+public:
+    FreeInChildren() : RenewedLock(static_cast<Mutex *>(this), [](void *mutex) { new (mutex) Mutex; }) {}
 };
 
 } // namespace platform

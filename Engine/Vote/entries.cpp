@@ -7,6 +7,7 @@
 
 #include "Ground/hand_out.h"
 #include "Ground/job_worker.h"
+#include "Platform/forks.h"
 #include "Vote/TextLayer/join.h"
 #include "Vote/voting.h"
 #include "vote.h"
@@ -17,7 +18,7 @@ using voting::reading;
 
 namespace {
 
-std::mutex oneVote;
+platform::FreeInChildren<std::mutex> oneVote;
 std::unique_ptr<CVAgentManager> manager;
 
 // ---- failures ----

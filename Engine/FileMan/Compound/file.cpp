@@ -9,6 +9,7 @@
 #include "FileMan/Compound/cfb.h"
 #include "FileMan/Compound/directory.h"
 #include "Platform/files.h"
+#include "Platform/forks.h"
 
 namespace cfb {
 
@@ -37,7 +38,7 @@ uint64_t time_now()
 
 // Files that are open in this process, so that nobody changes one behind another's back.
 struct OpenFiles {
-    std::recursive_mutex mutex;
+    platform::FreeInChildren<std::recursive_mutex> mutex;
     std::map<platform::FileId, std::weak_ptr<File>> files;
 };
 
@@ -265,7 +266,7 @@ struct File::State {
         changed = false;
     }
 
-    std::recursive_mutex mutex;
+    platform::FreeInChildren<std::recursive_mutex> mutex;
     Sectors sectors;
     SmallStreams small;
     Directory directory;
