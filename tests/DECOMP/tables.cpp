@@ -232,6 +232,11 @@ TEST_CASE("gaps between words make a table or text columns")
     const Case cases[] = {
         {"prose", {{200, 0, 2200, 0}}, false, 0, 0},
         {"two columns of prose", {{200, 0, 1180, 0}, {1220, 0, 2200, 0}}, false, 1, 1},
+        {"prose on two pages side by side",
+         {{100, 0, 620, 0}, {660, 0, 1180, 0}, {1400, 0, 1920, 0}, {1960, 0, 2480, 0}},
+         false,
+         3,
+         3},
         {"columns of 40, 30 and 30 per cent", {{200, 0, 980, 0}, {1020, 0, 1580, 0}, {1620, 0, 2200, 0}}, true, 2, 0},
         {"numbers with wide gaps",
          {{200, 0, 500, 0}, {800, 0, 1000, 0}, {1300, 0, 1500, 0}, {1800, 0, 2000, 0}},

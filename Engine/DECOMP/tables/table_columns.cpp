@@ -4,6 +4,7 @@
 // the heights of the words at that place. Gaps are valleys between two peaks. Deep valleys make a table, unless the
 // lines on their two sides stand on rows of their own: then they lie between text columns.
 
+#include <climits>
 #include <utility>
 
 #include "DECOMP/tables/tables.h"
@@ -285,10 +286,12 @@ private:
         extremes_ = std::move(kept);
     }
 
-    // Where to cut text in columns. Its lines do not stand on common rows, as those of a table do; full columns of the
-    // same width, each wide enough for prose, are text all the same.
+    // Where to cut text in columns. Its lines do not stand on common rows, as those of a table do; prose and full columns
+    // of the same width, each wide enough for it, are text all the same.
     std::vector<int> text_columns(const std::vector<Extreme *> &valleys, bool full) const
     {
+        if (std::vector<int> middles = prose_columns(valleys); !middles.empty())
+            return middles;
         std::vector<int> cuts;
         int last = 0; // rows in common across the last cut
         for (const Extreme *e : valleys) {
@@ -305,6 +308,55 @@ private:
             last = common;
         }
         return cuts.empty() && full && valleys.size() <= 3 ? regular_columns(valleys) : cuts;
+    }
+
+    // Lines of prose run on to the end of their column, and one column is as wide as the other; the cells of a table are
+    // as long as what they say. Headings and the lines beside a drop capital may stand among them.
+    std::vector<int> prose_columns(const std::vector<Extreme *> &valleys) const
+    {
+        constexpr int FEWEST_LINES = 8;
+        std::vector<int> middles;
+        int lines = 0, full = 0, left = first_ * bin_, narrowest = INT_MAX, widest = 0;
+        const auto is_prose = [&](int right) {
+            const Column column = column_between(left, right);
+            narrowest = std::min(narrowest, column.width);
+            widest = std::max(widest, column.width);
+            lines += column.lines;
+            full += column.full;
+            return 3 * narrowest >= 5 * c_.xres && 9 * widest <= 10 * narrowest && column.full >= FEWEST_LINES &&
+                   2 * column.full > column.lines;
+        };
+        for (const Extreme *e : valleys) {
+            middles.push_back((e->left + e->right) / 2);
+            if (!is_prose(e->left) || crossed_by_rules(middles.back()))
+                return {};
+            left = e->right;
+        }
+        return is_prose(end_ * bin_) && 4 * full > 3 * lines ? middles : std::vector<int>();
+    }
+
+    struct Column {
+        int lines, full, width; // full ones are as wide as the column
+    };
+    Column column_between(int left, int right) const
+    {
+        std::vector<RECT> lines;
+        for (const RECT &word : words_)
+            if (word.left < left - bin_ || word.right > right + bin_)
+                continue;
+            else if (!lines.empty() && (word.top + word.bottom) / 2 < lines.back().bottom)
+                lines.back() = Bounds(lines.back(), word);
+            else
+                lines.push_back(word);
+        if (lines.empty())
+            return {};
+        std::vector<int> widths;
+        for (const RECT &line : lines)
+            widths.push_back(Width(line));
+        std::sort(widths.begin(), widths.end());
+        const int width = widths[widths.size() * 3 / 4]; // a heading may be wider
+        const auto full = std::count_if(widths.begin(), widths.end(), [=](int w) { return 10 * w >= 9 * width; });
+        return {int(lines.size()), int(full), width};
     }
 
     // Head and foot of a table are drawn over all its columns.
