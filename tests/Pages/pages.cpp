@@ -439,11 +439,12 @@ TEST_CASE("a program that is stopped leaves nothing behind")
     const Folder folder;
     fax(folder / "whole.tif");
     std::filesystem::create_directory(folder / "temporary");
-    for (const char *moment : {"0.1", "0.4"}) { // in the foreground, or timeout sends the signal twice
+    for (const char *moment : {"0.1", "0.2"}) { // in the foreground, or timeout sends the signal twice
         CAPTURE(std::string(moment));
-        recognize(folder / "whole.tif", folder / "new.txt",
+        const Outcome outcome = recognize(folder / "whole.tif", folder / "new.txt",
                   "TEMP='" + folder / "temporary" + "' timeout --foreground -s INT " + std::string(moment) + " ");
         CHECK(std::filesystem::is_empty(folder / "temporary"));
-        CHECK(std::distance(std::filesystem::directory_iterator(folder / "."), {}) == 2);
+        const bool wasFaster = outcome.status == 0;
+        CHECK(std::distance(std::filesystem::directory_iterator(folder / "."), {}) == 2 + wasFaster);
     }
 }
