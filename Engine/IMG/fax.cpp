@@ -93,10 +93,6 @@ void double_plainly(LineReader &reader, LineWriter &writer)
     }
 }
 
-} // namespace
-
-namespace {
-
 bool is_standard_fax(SIZE resolution)
 {
     return resolution.cx >= LEAST_X && resolution.cx <= MOST_X && resolution.cy >= LEAST_Y && resolution.cy <= MOST_Y;

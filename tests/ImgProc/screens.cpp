@@ -85,7 +85,7 @@ TEST_CASE("tints vanish at any resolution")
         for (int y = 0; y < HEIGHT; ++y)
             std::copy_n(dots.line(y), dots.stride, image.GetLineAddress(y));
         REQUIRE(ClearScreens(&image) == ZOV_OK);
-        if (resolution == 200 || resolution == 300) {
+        if (resolution == 200 || resolution == 300) { // the dots of the others are larger or smaller than any screen's
             const PixPtr page = to_pix(bitmap_of(image)), around(pixDilateBrick(nullptr, text.get(), 9, 9));
             const PixPtr dotsLeft(pixSubtract(nullptr, page.get(), around.get()));
             l_int32 count = 0;

@@ -335,19 +335,28 @@ private:
         return is_prose(end_ * bin_) && 4 * full > 3 * lines ? middles : std::vector<int>();
     }
 
-    struct Column {
-        int lines, full, width; // full ones are as wide as the column
-    };
-    Column column_between(int left, int right) const
+    // What the words that belong there make, from top to bottom.
+    template <class Belongs>
+    std::vector<RECT> lines_of(Belongs belongs) const
     {
         std::vector<RECT> lines;
         for (const RECT &word : words_)
-            if (word.left < left - bin_ || word.right > right + bin_)
+            if (!belongs(word))
                 continue;
             else if (!lines.empty() && (word.top + word.bottom) / 2 < lines.back().bottom)
                 lines.back() = Bounds(lines.back(), word);
             else
                 lines.push_back(word);
+        return lines;
+    }
+
+    struct Column {
+        int lines, full, width; // full ones are as wide as the column
+    };
+    Column column_between(int left, int right) const
+    {
+        const std::vector<RECT> lines =
+            lines_of([=](const RECT &word) { return word.left >= left - bin_ && word.right <= right + bin_; });
         if (lines.empty())
             return {};
         std::vector<int> widths;
@@ -371,25 +380,16 @@ private:
     // How many lines in a hundred, on the side with fewer lines, have their like beside them.
     int common_rows(int x) const
     {
-        struct Row {
-            int top, bottom;
-        };
-        std::vector<Row> sides[2];
-        for (const RECT &word : words_) {
-            std::vector<Row> &rows = sides[word.left >= x];
-            if (!rows.empty() && (word.top + word.bottom) / 2 < rows.back().bottom)
-                rows.back().bottom = std::max(rows.back().bottom, word.bottom);
-            else
-                rows.push_back({word.top, word.bottom});
-        }
+        const std::vector<RECT> sides[] = {lines_of([=](const RECT &word) { return word.left < x; }),
+                                           lines_of([=](const RECT &word) { return word.left >= x; })};
         const bool swap = sides[0].size() > sides[1].size();
-        const std::vector<Row> &fewer = sides[swap], &more = sides[!swap];
-        const auto level = [](const Row &a, const Row &b) {
+        const std::vector<RECT> &fewer = sides[swap], &more = sides[!swap];
+        const auto level = [](const RECT &a, const RECT &b) {
             const int common = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
             return 4 * common > 3 * std::min(a.bottom - a.top, b.bottom - b.top);
         };
-        const auto common = std::count_if(fewer.begin(), fewer.end(), [&](const Row &row) {
-            return std::any_of(more.begin(), more.end(), [&](const Row &other) { return level(row, other); });
+        const auto common = std::count_if(fewer.begin(), fewer.end(), [&](const RECT &row) {
+            return std::any_of(more.begin(), more.end(), [&](const RECT &other) { return level(row, other); });
         });
         return fewer.size() < 4 ? 100 : int(100 * common / ptrdiff_t(fewer.size()));
     }

@@ -6,7 +6,6 @@
 #include "kernels_for.h"
 
 namespace reading::avx512 {
-namespace {
 
 // The instruction wants one side without a sign, so the inputs are shifted up by 128.
 template <int BLOCKS>
@@ -30,21 +29,8 @@ void multiply_blocks(const Weights &matrix, int block, const int8_t *inputs, flo
     }
 }
 
-void multiply(const Weights &matrix, const int8_t *inputs, float *results)
-{
-    int block = 0;
-    for (; block + 8 <= matrix.blocks; block += 8)
-        multiply_blocks<8>(matrix, block, inputs, results);
-    for (; block + 4 <= matrix.blocks; block += 4)
-        multiply_blocks<4>(matrix, block, inputs, results);
-    for (; block < matrix.blocks; ++block)
-        multiply_blocks<1>(matrix, block, inputs, results);
-}
-
-} // namespace
-
 extern const Kernels KERNELS;
-const Kernels KERNELS = {multiply, remember, tanh, raise};
+const Kernels KERNELS = {multiply_in<8, 4, 1>, remember, tanh, raise};
 
 } // namespace reading::avx512
 #endif

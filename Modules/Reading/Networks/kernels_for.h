@@ -1,6 +1,6 @@
 // What the kinds of processors have in common, compiled for each of them: a file defines KIND, includes this, and adds
-// multiply(). There are no functions of the standard library here: the linker might take those of the newest processor
-// for all.
+// what multiplies. There are no functions of the standard library here: the linker might take those of the newest
+// processor for all.
 #include "curves.h"
 #include "kernels.h"
 
@@ -53,6 +53,22 @@ void tanh(int count, const float *__restrict values, int8_t *__restrict outputs)
     for (int first = 0; first < count; first += AT_ONCE)
         for (int i = first; i < first + AT_ONCE; ++i)
             outputs[i] = rounded(tanh_of(values[i]));
+}
+
+// Of so many blocks at once, with the instructions of the kind.
+template <int BLOCKS>
+void multiply_blocks(const Weights &matrix, int block, const int8_t *inputs, float *results);
+
+// As many blocks at once as are left of a matrix; the last number is 1.
+template <int... NUMBERS>
+void multiply_in(const Weights &matrix, const int8_t *inputs, float *results)
+{
+    int block = 0;
+    const auto go_on = [&]<int BLOCKS>() {
+        for (; block + BLOCKS <= matrix.blocks; block += BLOCKS)
+            multiply_blocks<BLOCKS>(matrix, block, inputs, results);
+    };
+    (go_on.template operator()<NUMBERS>(), ...);
 }
 
 void raise(int count, const int8_t *__restrict values, int8_t *__restrict maxima)
