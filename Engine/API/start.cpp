@@ -4,6 +4,7 @@
 // running, with the answer 195. A call that was given up after a time-out may still be inside a room when the library
 // is stopped: the rooms then stay as they are and the next start finds them running.
 #include <algorithm>
+#include <array>
 #include <string>
 
 #include "API/open_things.h"
@@ -14,6 +15,7 @@
 #include "Ground/file_layer.h"
 #include "Ground/guard.h"
 #include "Ground/host_callbacks.h"
+#include "Ground/job_worker.h"
 #include "Platform/forks.h"
 #include "chr.h"
 #include "fm.h"

@@ -9,7 +9,7 @@
 
 #include "DECOMP/context.h"
 #include "Ground/thread_settings.h"
-#include "ImgProc/dark_boxes.h"
+#include "ImgProc/black_white/dark_boxes.h"
 #include "imgapi.h"
 
 namespace decomp {

@@ -5,7 +5,7 @@
 #include "Geometry/block_outlines.h"
 
 #include "IMG/answers.h"
-#include "ImgProc/chain_codes.h"
+#include "ImgProc/rules/chain_codes.h"
 #include "kernels.h"
 
 namespace {

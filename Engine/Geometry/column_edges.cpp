@@ -10,7 +10,7 @@
 #include "Geometry/angles.h"
 #include "Geometry/block_outlines.h"
 #include "Geometry/kept_arrays.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "IMG/answers.h"
 #include "geometry.h"
 #include "imgproc.h"

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "kernels.h"
 
 bool letter_sized(const RECT &box)

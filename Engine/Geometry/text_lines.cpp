@@ -10,7 +10,7 @@
 #include "Geometry/angles.h"
 #include "Geometry/letter_outlines.h"
 #include "Geometry/polyline_fit.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "kernels.h"
 #include "stats.h"
 

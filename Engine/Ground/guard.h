@@ -3,7 +3,8 @@
 
 #include <new>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
+#include "zovcore.h"
 
 template <class Call>
 ZOVERR guarded(Call &&call) noexcept

@@ -15,17 +15,9 @@
 #include <mutex>
 #include <vector>
 
+#include "Ground/stop_point.h"
 #include "Platform/forks.h"
 #include "zovcore.h"
-
-// Thrown by stop_point(). Only JobWorker and guarded() catch it; a `catch (...)` elsewhere must throw it on.
-struct JobStopped {};
-
-// Call it in every long loop (per line, zone, stage). Does nothing outside a job.
-void stop_point();
-
-// For callbacks that are reached through a foreign library, where nothing may be thrown: answer 196 when true.
-bool stop_requested() noexcept;
 
 // Calls the host in the thread that waits for this job, or directly when the thread works on no job. False when
 // the job was abandoned and nobody waits any more: the call was then not made.

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "Ground/guard.h"
+#include "Ground/job_worker.h"
 #include "Ground/text.h"
 #include "Platform/ascii.h"
 #include "Platform/files.h"

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "imgproc.h"
 
 bool Page::planes() const { return layout & (CONV_PLANES | CONV_PLANE_LINES); }

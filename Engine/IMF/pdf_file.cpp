@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "zovcore.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "IMF/formats.h"
 #include "IMF/pages.h"
 #include "img.h"

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "IMG/area.h"
 #include "IMG/grey.h"
 #include "imgapi.h"

@@ -1,6 +1,6 @@
 // The image error word and progress reports of the calling thread.
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "Ground/thread_settings.h"
 #include "imgapi.h"
 

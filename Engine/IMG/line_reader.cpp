@@ -9,7 +9,7 @@
 #include <array>
 #include <cstring>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "IMG/registry.h"
 #include "imgapi.h"
 #include "kernels.h"

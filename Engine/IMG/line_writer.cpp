@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "IMG/registry.h"
 #include "imgapi.h"
 #include "imgproc.h"

@@ -6,7 +6,7 @@
 #include <memory>
 #include <vector>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "IMG/grey.h"
 #include "imgapi.h"
 #include "kernels.h"

@@ -4,7 +4,7 @@
 
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
-#include "ImgProc/slope.h"
+#include "ImgProc/turning/slope.h"
 #include "imgproc.h"
 #include "zovcore.h"
 

@@ -12,9 +12,9 @@
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
 #include "IMG/likely_resolution.h"
-#include "ImgProc/dark_boxes.h"
-#include "ImgProc/dust.h"
-#include "ImgProc/screens.h"
+#include "ImgProc/black_white/dark_boxes.h"
+#include "ImgProc/black_white/screens.h"
+#include "ImgProc/cleaning/dust.h"
 #include "imgproc.h"
 
 namespace {

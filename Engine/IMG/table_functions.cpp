@@ -5,7 +5,7 @@
 #include "IMG/answers.h"
 #include "IMG/cells.h"
 #include "kernels.h"
-#include "table.h"
+#include "zonetable.h"
 
 namespace {
 

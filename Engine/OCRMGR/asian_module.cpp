@@ -7,8 +7,8 @@
 #include <array>
 
 #include "Ground/guard.h"
-#include "Ground/job_worker.h"
 #include "Ground/replace_file.h"
+#include "Ground/stop_point.h"
 #include "OCRMGR/engine_settings.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"

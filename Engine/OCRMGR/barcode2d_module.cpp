@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "Ground/temporary_file.h"
 #include "Ground/thread_settings.h"
 #include "OCRMGR/barcode2d_parameters.h"

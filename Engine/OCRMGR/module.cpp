@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "Ground/guard.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "OCRMGR/page_job.h"
 
 ZOVERR OModule::Load()

@@ -17,7 +17,7 @@
 #include "OCRMGR/old_filters.h"
 #include "OCRMGR/zones.h"
 #include "Platform/ascii.h"
-#include "table.h"
+#include "zonetable.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 
 #include "Ground/guard.h"
 #include "Platform/forks.h"
-#include "Spell/check.h"
+#include "Spell/check_handle.h"
 #include "Spell/code_set.h"
 #include "Spell/private_words.h"
 #include "Spell/user_dictionary.h"

@@ -3,9 +3,9 @@
 
 #include "Ground/text.h"
 #include "IMG/registry.h"
-#include "Spell/context_check.h"
+#include "Spell/context_verdict.h"
 #include "Spell/library_dictionary.h"
-#include "Spell/zone_check.h"
+#include "Spell/zone_verdict.h"
 #include "img.h"
 #include "spell.h"
 

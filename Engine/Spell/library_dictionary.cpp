@@ -5,7 +5,7 @@
 #include "CHR/characters.h"
 #include "Ground/text.h"
 #include "Platform/ascii.h"
-#include "Spell/check.h"
+#include "Spell/check_handle.h"
 
 namespace spell {
 namespace {

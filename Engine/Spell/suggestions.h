@@ -5,7 +5,7 @@
 #include <string>
 
 #include "Platform/forks.h"
-#include "Spell/check.h"
+#include "Spell/check_handle.h"
 
 namespace spell {
 

@@ -7,7 +7,7 @@
 #include <ctime>
 #include <utility>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "vote.h"
 
 // ---- partners ----

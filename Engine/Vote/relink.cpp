@@ -5,7 +5,7 @@
 // repair lie anywhere else, the whole page is done again.
 #include <algorithm>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "vote.h"
 
 namespace {

@@ -4,7 +4,7 @@
 // that make a word good.
 #include <algorithm>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "chk.h"
 #include "chr.h"
 #include "img.h"

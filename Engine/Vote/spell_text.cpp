@@ -4,7 +4,7 @@
 // unless the check mode asks for them too.
 #include <string>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "chk.h"
 #include "chr.h"
 #include "vote.h"

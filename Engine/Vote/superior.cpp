@@ -5,7 +5,7 @@
 // nothing behind.
 #include <algorithm>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "Platform/ascii.h"
 #include "vote.h"
 

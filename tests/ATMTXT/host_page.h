@@ -10,7 +10,7 @@
 
 #include "img.h"
 #include "imgapi.h"
-#include "table.h"
+#include "zonetable.h"
 #include "typesetter.h"
 #include "zovcore.h"
 

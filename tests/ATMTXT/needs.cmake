@@ -14,7 +14,7 @@ target_link_libraries(test_ATMTXT PRIVATE PkgConfig::CAIRO child_process)
 # Converters that write down how they are called; they lie apart, where no host looks for converters.
 foreach(recorder recorder direct_recorder)
   add_library(${recorder} MODULE ${CMAKE_CURRENT_SOURCE_DIR}/ATMTXT/recorder/recorder.cpp)
-  target_include_directories(${recorder} PRIVATE ${PROJECT_SOURCE_DIR}/Engine/Include)
+  target_include_directories(${recorder} PRIVATE ${QV_INTERFACES})
   set_target_properties(${recorder} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${CMAKE_CURRENT_BINARY_DIR})
   add_dependencies(test_ATMTXT ${recorder})
 endforeach()

@@ -6,7 +6,7 @@
 #include <string>
 #include <thread>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "decomp.h"
 #include "drawn_page.h"
 #include "zovcore.h"

@@ -6,7 +6,7 @@
 
 #include "img.h"
 #include "imgapi.h"
-#include "table.h"
+#include "zonetable.h"
 #include "zovfile.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "IMG/pages.h"
 #include "imgapi.h"
 #include "imgproc.h"
-#include "ImgProc/dust.h"
+#include "ImgProc/cleaning/dust.h"
 #include "set_text.h"
 
 namespace {

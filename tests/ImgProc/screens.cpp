@@ -1,6 +1,6 @@
 // Print on shaded boxes is told from their dots; photographs and common text stay as they are.
 
-#include "ImgProc/screens.h"
+#include "ImgProc/black_white/screens.h"
 
 #include <cmath>
 #include <doctest/doctest.h>

@@ -22,6 +22,7 @@ set(engines ${QV_BIN}/zone_engines)
 add_library(test_handprint_engine MODULE ${folder}/host/handprint_engine.cpp)
 set_target_properties(test_handprint_engine PROPERTIES PREFIX "" OUTPUT_NAME QVHandprint2
   LIBRARY_OUTPUT_DIRECTORY ${engines})
+target_include_directories(test_handprint_engine PRIVATE ${QV_INTERFACES})
 target_link_libraries(test_handprint_engine PRIVATE qvkit)
 add_executable(zone_engines ${folder}/host/zone_engines.cpp)
 set_target_properties(zone_engines PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${engines}
@@ -37,6 +38,7 @@ add_test(NAME OCRMGR_zone_engines COMMAND zone_engines)
 
 # An engine that works before the omnifont engine does.
 add_executable(quiet_engine ${folder}/host/quiet_engine.cpp)
+target_include_directories(quiet_engine PRIVATE ${QV_INTERFACES})
 target_link_libraries(quiet_engine PRIVATE qvkit ${CMAKE_DL_LIBS})
 add_dependencies(quiet_engine module_QVAsian_so)
 add_dependencies(test_OCRMGR quiet_engine)
@@ -53,5 +55,5 @@ add_dependencies(test_OCRMGR settings)
 # A plug-in, which knows only the public headers.
 add_library(test_plug_in MODULE ${folder}/host/plug_in.cpp)
 set_target_properties(test_plug_in PROPERTIES PREFIX "")
-target_include_directories(test_plug_in PRIVATE ${PROJECT_SOURCE_DIR}/Engine/Include)
+target_include_directories(test_plug_in PRIVATE ${QV_INTERFACES})
 add_dependencies(test_OCRMGR test_plug_in)

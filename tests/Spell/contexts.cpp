@@ -7,7 +7,7 @@
 #include <set>
 #include <vector>
 
-#include "Spell/context_check.h"
+#include "Spell/context_verdict.h"
 #include "page.h"
 
 namespace {

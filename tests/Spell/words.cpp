@@ -4,7 +4,7 @@
 #include <thread>
 #include <vector>
 
-#include "Spell/zone_check.h"
+#include "Spell/zone_verdict.h"
 #include "ocr.h"
 #include "page.h"
 #include "zovcore.h"

@@ -1,7 +1,7 @@
 // Small, thin and clustered blocks joined with their neighbours.
 #include "DECOMP/blocks/block_kinds.h"
 #include "DECOMP/steps.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 
 namespace decomp {
 

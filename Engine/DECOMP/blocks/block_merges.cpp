@@ -2,7 +2,7 @@
 #include "DECOMP/blocks/block_merges.h"
 
 #include "DECOMP/steps.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "kernels.h"
 
 namespace decomp {

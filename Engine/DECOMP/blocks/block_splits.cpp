@@ -6,7 +6,7 @@
 #include "DECOMP/blocks/block_merges.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/tuning.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "stats.h"
 
 namespace decomp {

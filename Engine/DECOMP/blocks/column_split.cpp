@@ -3,7 +3,7 @@
 // The gap must be white over the whole height of the block. Words alone do not show it: columns with ragged edges and
 // dotted leaders have few words near it, and the lines of two columns need not stand level.
 #include "DECOMP/steps.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "img.h"
 
 namespace decomp {

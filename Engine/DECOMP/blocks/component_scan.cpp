@@ -5,7 +5,7 @@
 #include "DECOMP/blocks/block_ops.h"
 #include "DECOMP/blocks/segmentation.h"
 #include "DECOMP/words/words.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 
 namespace decomp {
 

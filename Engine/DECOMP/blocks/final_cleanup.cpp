@@ -4,8 +4,8 @@
 // Blocks with the same number are one text that needs several rectangles. They leave here side by side in the table.
 #include "DECOMP/steps.h"
 #include "DECOMP/words/block_lines.h"
-#include "Ground/job_worker.h"
-#include "ImgProc/dark_boxes.h"
+#include "Ground/stop_point.h"
+#include "ImgProc/black_white/dark_boxes.h"
 
 namespace decomp {
 

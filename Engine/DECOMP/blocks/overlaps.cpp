@@ -4,7 +4,7 @@
 #include "DECOMP/blocks/block_kinds.h"
 #include "DECOMP/blocks/column_grid.h"
 #include "DECOMP/steps.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 
 namespace decomp {
 

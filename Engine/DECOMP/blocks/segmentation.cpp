@@ -4,7 +4,7 @@
 
 #include "DECOMP/pipeline.h"
 #include "DECOMP/steps.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "img.h"
 
 namespace decomp {

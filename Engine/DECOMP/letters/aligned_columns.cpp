@@ -2,11 +2,12 @@
 //
 // Blocks that have only each other above and below form chains. A chain is cut where the text beside it reaches into it,
 // and of what remains the longest run with one common alignment becomes a column.
+#include <cstddef>
 #include <algorithm>
 #include <cstdlib>
 
 #include "DECOMP/letters/text_page.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 
 namespace letters {
 
@@ -93,7 +94,7 @@ private:
     {
         while (!chain.empty()) {
             stop_point();
-            const auto cut = chain.begin() + ptrdiff_t(first_cut(chain));
+            const auto cut = chain.begin() + std::ptrdiff_t(first_cut(chain));
             align({chain.begin(), cut});
             chain.erase(chain.begin(), cut);
         }
@@ -152,8 +153,8 @@ private:
             if (run.last == run.first)
                 continue;
             make_column(part, run);
-            rest.emplace_back(part.begin(), part.begin() + ptrdiff_t(run.first));
-            rest.emplace_back(part.begin() + ptrdiff_t(run.last) + 1, part.end());
+            rest.emplace_back(part.begin(), part.begin() + std::ptrdiff_t(run.first));
+            rest.emplace_back(part.begin() + std::ptrdiff_t(run.last) + 1, part.end());
         }
     }
 

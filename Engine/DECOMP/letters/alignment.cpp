@@ -6,7 +6,7 @@
 #include <cstdlib>
 
 #include "DECOMP/letters/text_page.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "chr.h"
 #include "stats.h"
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "DECOMP/letters/text_page.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "chr.h"
 
 namespace letters {

@@ -4,7 +4,7 @@
 
 #include "DECOMP/letters/letter_box.h"
 #include "DECOMP/letters/text_page.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "chr.h"
 
 namespace letters {

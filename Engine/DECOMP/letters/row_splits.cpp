@@ -6,7 +6,7 @@
 
 #include "DECOMP/letters/table_draft.h"
 #include "DECOMP/letters/text_runs.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "chr.h"
 
 namespace letters {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "DECOMP/letters/letter_box.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "img.h"
 
 namespace letters {

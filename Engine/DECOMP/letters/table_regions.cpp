@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 
 namespace letters {
 

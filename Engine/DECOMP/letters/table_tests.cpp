@@ -5,7 +5,7 @@
 #include <cstdlib>
 
 #include "DECOMP/letters/table_draft.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "stats.h"
 
 namespace letters {

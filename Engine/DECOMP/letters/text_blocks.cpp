@@ -9,7 +9,7 @@
 #include "DECOMP/letters/text_page.h"
 #include "DECOMP/letters/text_runs.h"
 #include "DECOMP/letters/zone_groups.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "chr.h"
 #include "img.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 
 namespace letters {
 

@@ -7,7 +7,7 @@
 #include "DECOMP/blocks/block_kinds.h"
 #include "DECOMP/order/column_bands.h"
 #include "DECOMP/steps.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 
 namespace decomp {
 

@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "DECOMP/order/page_order.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 
 namespace decomp {
 

@@ -2,7 +2,7 @@
 // rules and the headings at their edges.
 #include "DECOMP/blocks/block_kinds.h"
 #include "DECOMP/steps.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 
 namespace decomp {
 

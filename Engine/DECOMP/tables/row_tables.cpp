@@ -4,7 +4,7 @@
 // the score, Block::mark tells that a block is in the row at work.
 #include "DECOMP/blocks/block_kinds.h"
 #include "DECOMP/steps.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 
 namespace decomp {
 

@@ -4,7 +4,7 @@
 
 #include "DECOMP/steps.h"
 #include "DECOMP/tuning.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 
 namespace decomp {
 

@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "DECOMP/tables/tables.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "IMG/cells.h"
 #include "img.h"
 

@@ -3,7 +3,7 @@
 // A free letter of ordinary size is the seed of a line: what stands in its rows is taken in order of left edges until
 // a gap is too wide. Dots are kept apart from letters, so a dotted leader is a word of its own.
 #include "DECOMP/words/letters.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "stats.h"
 
 namespace decomp {
@@ -137,7 +137,7 @@ private:
     std::vector<int> stretch(const std::vector<int> &line, int seed)
     {
         const auto part = [&](size_t from, size_t to) {
-            return std::vector<int>(line.begin() + ptrdiff_t(from), line.begin() + ptrdiff_t(to));
+            return std::vector<int>(line.begin() + std::ptrdiff_t(from), line.begin() + std::ptrdiff_t(to));
         };
         size_t start = 0, firstDot = 0;
         int dots = 0;

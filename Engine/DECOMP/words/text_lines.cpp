@@ -6,7 +6,7 @@
 #include "DECOMP/steps.h"
 #include "DECOMP/words/line_marks.h"
 #include "DECOMP/words/words.h"
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 
 namespace decomp {
 

@@ -1,7 +1,7 @@
 // A word made of what both engines read, when neither read a good one.
 //
 // The places where they differ are alternatives. Every combination is tried until one is a good word.
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "Vote/Spell/words.h"
 
 using namespace voting::spell;

@@ -4,7 +4,7 @@
 // ends the matter: nothing changes, or the other engine's word, the third one's or a mended one takes its place. Good
 // words, what the third engine says and what a word is made of weigh more than the better engine's name. At the end the
 // agent looks over the page: mistakes that recur, missing text, and garbage.
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "Vote/Spell/words.h"
 
 using namespace voting::spell;

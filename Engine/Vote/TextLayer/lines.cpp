@@ -1,7 +1,7 @@
 // The lines of a text layer, found from the letters' places and put in order within each zone.
 #include <set>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 #include "Vote/TextLayer/steps.h"
 
 namespace voting {

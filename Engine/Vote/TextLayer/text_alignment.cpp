@@ -9,7 +9,7 @@
 #include <optional>
 #include <vector>
 
-#include "Ground/job_worker.h"
+#include "Ground/stop_point.h"
 
 namespace voting {
 namespace {

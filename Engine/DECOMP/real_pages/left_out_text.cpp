@@ -1,0 +1,249 @@
+// The net below all steps: what the page's letters show as text ends in some block.
+//
+// What lies outside every block is looked at on a reduced page, where it costs next to nothing: most pages have nothing
+// there. Its pieces are gathered to lines, and a line is text when its letters on the page itself agree in height and
+// stand on one baseline. A mark that is alone must look like a letter of this page in every way, so dust, rules, borders
+// and the shades of pictures stay outside. A line joins the text that it belongs to, or becomes a block after it.
+#include "DECOMP/blocks/reduced.h"
+#include "DECOMP/blocks/segmentation.h"
+#include "DECOMP/steps.h"
+#include "Ground/stop_point.h"
+#include "img.h"
+#include "imgproc.h"
+#include "kernels.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr size_t MOST_PIECES = 1500; // more are noise or a screen
+
+// Letters of a rectangle of the page.
+struct Line {
+    RECT rect{};
+    int height = 0; // of most letters
+    int letters = 0;
+};
+
+class LeftOut {
+public:
+    explicit LeftOut(Context &context) : c_(context), usual_(UsualWordHeight(c_)) {}
+
+    std::vector<Line> find()
+    {
+        std::vector<RECT> pieces = pieces_outside();
+        std::vector<Line> lines;
+        if (pieces.size() > MOST_PIECES)
+            return lines;
+        for (const RECT &rect : gather(pieces)) {
+            stop_point();
+            if (const Line line = read(rect); is_text(line))
+                lines.push_back(line);
+        }
+        drop_next_page(lines);
+        return lines;
+    }
+
+private:
+    // What lies in the margins is the next page's, and so is everything between a line that the image's edge cuts and
+    // that edge.
+    void drop_next_page(std::vector<Line> &lines) const
+    {
+        const int margin = c_.xres / 4, cut = c_.xres / 10;
+        int left = margin, right = c_.pageWidth - margin;
+        for (const Line &line : lines) {
+            if (line.rect.left < cut)
+                left = std::max(left, int(line.rect.right));
+            if (line.rect.right > c_.pageWidth - cut)
+                right = std::min(right, int(line.rect.left));
+        }
+        std::erase_if(lines, [&](const Line &line) { return line.rect.right <= left || line.rect.left >= right; });
+    }
+
+    // ---- what lies outside ----
+
+    std::vector<RECT> pieces_outside()
+    {
+        const BitmapLock lock(c_.image);
+        if (!lock)
+            return {};
+        page_ = ReducePage(lock.bits(), c_.image->BytesPerLine(), c_.pageWidth, c_.pageHeight, c_.reduceY);
+        ReducedBitmap rest = page_;
+        ClearDarkEdges(c_, rest);
+        for (int i = 0; i < c_.blockCount; ++i)
+            if (const Block &b = c_.blocks[i]; b.active && (IsTextLike(b) || IsPicture(b)))
+                ClearRect(rest, ToReduced(c_, b.rect));
+        for (const RuleLine &r : c_.horizontalRules)
+            clear_rule(rest, {r.x, std::min(r.y1, r.y2), r.x + r.length, std::max(r.y1, r.y2)}, 0, r.thickness);
+        for (const RuleLine &r : c_.verticalRules)
+            clear_rule(rest, {std::min(r.x1, r.x2), r.y, std::max(r.x1, r.x2), r.y + r.length}, r.thickness, 0);
+        std::vector<RECT> pieces;
+        for (const RECT &box : FindComponentBoxes(rest))
+            if (const RECT r = Intersect(ToPage(c_, box), c_.area); can_hold_letters(r))
+                pieces.push_back(r);
+        return pieces;
+    }
+
+    void clear_rule(ReducedBitmap &rest, const RECT &r, int across, int down) const
+    {
+        ClearRect(rest, ToReduced(c_, Widened(r, (across + 1) / 2, (down + 1) / 2)));
+    }
+
+    bool can_hold_letters(const RECT &r) const
+    {
+        const int w = Width(r), h = Height(r);
+        return h >= c_.yres / 40 && h <= c_.yres && w >= c_.xres / 75 && (w <= 8 * h || h >= c_.yres / 20);
+    }
+
+    // Pieces side by side on a line.
+    std::vector<RECT> gather(std::vector<RECT> &pieces) const
+    {
+        std::stable_sort(pieces.begin(), pieces.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
+        std::vector<RECT> lines;
+        for (const RECT &piece : pieces) {
+            const auto line = std::find_if(lines.begin(), lines.end(), [&](const RECT &r) {
+                const int low = std::min(Height(r), Height(piece)), high = std::max(Height(r), Height(piece));
+                const int common = std::min(r.bottom, piece.bottom) - std::max(r.top, piece.top);
+                return 2 * common > low && high <= 3 * low && piece.left - r.right <= 3 * high / 2;
+            });
+            if (line == lines.end())
+                lines.push_back(piece);
+            else
+                *line = Bounds(*line, piece);
+        }
+        return lines;
+    }
+
+    // ---- is it text? ----
+
+    bool in_some_block(const RECT &r) const
+    {
+        const int x = (r.left + r.right) / 2, y = (r.top + r.bottom) / 2;
+        return std::any_of(c_.blocks.begin(), c_.blocks.begin() + c_.blockCount, [&](const Block &b) {
+            return b.active && (IsTextLike(b) || IsPicture(b)) && Contains(b.rect, {x, y, x, y});
+        });
+    }
+
+    // The letters that stand on the common baseline of a rectangle; none when they are not most of what lies there.
+    Line read(const RECT &rect) const
+    {
+        std::vector<RECT> marks;
+        ImageSegmentation(
+            c_.image, &rect,
+            [](const RECT *box, int32_t, int32_t, void *user) {
+                static_cast<std::vector<RECT> *>(user)->push_back(*box);
+                return 1;
+            },
+            &marks);
+        std::erase_if(marks, [&](const RECT &r) {
+            return (Width(r) < c_.xres / 75 && Height(r) < c_.yres / 75) || in_some_block(r);
+        });
+        std::vector<int> heights, bottoms;
+        for (const RECT &r : marks)
+            if (2 * Height(r) > Height(rect) / 2)
+                heights.push_back(Height(r));
+        Line line;
+        line.height = Median(heights);
+        const auto letter_like = [&](const RECT &r) {
+            return 2 * Height(r) >= line.height && Height(r) <= 2 * line.height && Width(r) <= 6 * line.height;
+        };
+        for (const RECT &r : marks)
+            if (letter_like(r))
+                bottoms.push_back(r.bottom);
+        const int baseline = Median(bottoms);
+        int others = 0;
+        for (const RECT &r : marks)
+            if (letter_like(r) && 5 * std::abs(r.bottom - baseline) <= 2 * line.height) {
+                line.rect = Hull(line.rect, r);
+                ++line.letters;
+            } else {
+                others += 2 * Height(r) >= line.height;
+            }
+        if (others > line.letters / 2)
+            return {};
+        return line;
+    }
+
+    bool is_text(const Line &line) const
+    {
+        if (line.letters >= 3)
+            return line.height >= std::max(c_.yres / 50, usual_ / 3);
+        if (!line.letters || !usual_ || 5 * line.height < 3 * usual_ || 2 * line.height > 3 * usual_)
+            return false;
+        // One or two marks: as high as this page's words, as wide and as black as letters, and nothing around them.
+        const int w = Width(line.rect), h = Height(line.rect);
+        if (5 * w < h || 2 * w > 3 * h * line.letters || !stands_alone(line.rect))
+            return false;
+        uint32_t ink[256] = {};
+        if (!ImageHistogram(c_.image, &line.rect, ink))
+            return false;
+        const double black = double(ink[1]) / double(Area(line.rect));
+        return black > 0.12 && black < (line.letters > 1 ? 0.85 : 0.7);
+    }
+
+    bool stands_alone(const RECT &r) const
+    {
+        const int own = CountInk(page_, ToReduced(c_, r));
+        return 10 * CountInk(page_, ToReduced(c_, Widened(r, Height(r) / 3))) <= 12 * own;
+    }
+
+    Context &c_;
+    const int usual_;
+    ReducedBitmap page_;
+};
+
+// ---- a place for it ----
+
+// The line goes on with the block's text, or stands right above or below it.
+bool belongs_to(const Line &line, const Block &b)
+{
+    const RECT &r = line.rect, &t = b.rect;
+    const int h = line.height;
+    if (b.table || !IsTextLike(b) || b.type == TABLE ||
+        (b.lineHeight && (3 * h < b.lineHeight || h > 2 * b.lineHeight)))
+        return false;
+    if (2 * r.top >= 2 * t.top - h && 2 * r.bottom <= 2 * t.bottom + h)
+        return r.left - t.right < 3 * h && t.left - r.right < 3 * h;
+    const int common = std::min(r.right, t.right) - std::max(r.left, t.left);
+    return r.top - t.bottom < h && t.top - r.bottom < h && 5 * common >= 4 * std::min(Width(r), Width(t));
+}
+
+// After the text on the same row or, if there is none, above in the same column.
+int block_before(const Context &c, const RECT &r)
+{
+    int best = -1;
+    const auto nearer = [&](const RECT &a, const RECT &b) {
+        const bool rowA = OverlapDown(a, r), rowB = OverlapDown(b, r);
+        return rowA != rowB ? rowA : rowA ? a.right > b.right : a.bottom > b.bottom;
+    };
+    for (int i = 0; i < c.blockCount; ++i) {
+        const RECT &t = c.blocks[i].rect;
+        const bool before = OverlapDown(t, r) ? t.right <= r.left : t.bottom <= r.top && OverlapAcross(t, r);
+        if (c.blocks[i].active && IsTextLike(c.blocks[i]) && before && (best < 0 || nearer(t, c.blocks[best].rect)))
+            best = i;
+    }
+    return best;
+}
+
+} // namespace
+
+void TakeLeftOutText(Context &c)
+{
+    std::vector<Line> lines = LeftOut(c).find();
+    std::stable_sort(lines.begin(), lines.end(), [](const Line &a, const Line &b) { return a.rect.top < b.rect.top; });
+    for (const Line &line : lines) {
+        int home = -1;
+        for (int i = 0; i < c.blockCount && home < 0; ++i)
+            if (c.blocks[i].active && belongs_to(line, c.blocks[i]) &&
+                HasRoomFor(c, i, Bounds(c.blocks[i].rect, line.rect)))
+                home = i;
+        if (home >= 0)
+            c.blocks[home].rect = Bounds(c.blocks[home].rect, line.rect);
+        else
+            InsertZoneBlock(c, line.rect, block_before(c, line.rect));
+    }
+    if (!lines.empty())
+        ReindexBlocks(c);
+}
+
+} // namespace decomp

@@ -1,0 +1,255 @@
+// The longest run of rows that leave gaps free makes columns; what stands above and below it is looked at in turn.
+#include "DECOMP/real_pages/side_by_side.h"
+
+#include <climits>
+#include <functional>
+#include <numeric>
+
+#include "DECOMP/real_pages/text_columns.h"
+#include "DECOMP/words/words.h"
+#include "img.h"
+
+namespace decomp {
+
+namespace {
+
+struct Span {
+    int left, right;
+    int width() const { return right - left; }
+};
+
+class Sides {
+public:
+    Sides(const Context &c, const Block &b) : c_(c), rows_(LinesOf(words_of(c, b)))
+    {
+        std::vector<int> heights;
+        for (const Line &row : rows_) {
+            rects_.push_back(HullOf(row));
+            for (const RECT &word : row)
+                heights.push_back(Height(word));
+        }
+        height_ = std::max(Median(heights), c.yres / 20);
+    }
+
+    std::vector<RECT> parts()
+    {
+        add_parts(0, rows_.size());
+        return divided_ ? std::move(parts_) : std::vector<RECT>();
+    }
+
+private:
+    struct Run {
+        size_t start = 0, end = 0; // rows
+        std::vector<Span> gaps;
+    };
+
+    static Line words_of(const Context &c, const Block &b)
+    {
+        Line words;
+        RECT known{};
+        for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
+            for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s) {
+                words.push_back(c.segments[s].rect);
+                known = Hull(known, words.back());
+            }
+        if (words.empty() || known.left > b.rect.left + c.xres / 2 || known.right < b.rect.right - c.xres / 2) {
+            words.clear(); // the order has joined two blocks, and the lines are those of one
+            for (const DECOMPSEGM &word : FindWords(*c.image, b.rect, false).words)
+                words.push_back(word.rect);
+        }
+        drop_broken_rules(c, words);
+        return words;
+    }
+
+    // Thin marks below each other are the dashes of a frame.
+    static void drop_broken_rules(const Context &c, Line &words)
+    {
+        const auto thin = [&](const RECT &r) { return Width(r) <= c.xres / 60; };
+        const Line all = words;
+        std::erase_if(words, [&](const RECT &mark) {
+            return thin(mark) && std::count_if(all.begin(), all.end(), [&](const RECT &other) {
+                                     return thin(other) && std::abs(other.left - mark.left) <= 2;
+                                 }) > 2;
+        });
+    }
+
+    void add_parts(size_t from, size_t to)
+    {
+        const Run run = best_run(from, to);
+        if (run.gaps.empty() || !add_run(run, from, to))
+            add_whole(from, to);
+    }
+
+    void add_whole(size_t from, size_t to)
+    {
+        const RECT all =
+            std::accumulate(rects_.begin() + ptrdiff_t(from), rects_.begin() + ptrdiff_t(to), RECT{}, Hull);
+        if (!Empty(all))
+            parts_.push_back(all);
+    }
+
+    // False when the rows are to be read line by line.
+    bool add_run(Run run, size_t from, size_t to)
+    {
+        std::vector<Column> columns = columns_of(run);
+        ColumnKind kind = KindOf(c_, columns);
+        if (kind == ColumnKind::Table && keep_widest_gap(run)) {
+            columns = columns_of(run);
+            kind = KindOf(c_, columns);
+        }
+        if (kind == ColumnKind::Table)
+            return false;
+        add_whole_or_parts(from, run.start);
+        const size_t band = kind == ColumnKind::Blocks ? end_of_band(run) : run.end;
+        if (band < run.end) {
+            add_parts(run.start, band);
+            add_parts(band, run.end);
+        } else {
+            for (const Column &column : columns)
+                parts_.push_back(column.rect);
+            divided_ = true;
+        }
+        add_whole_or_parts(run.end, to);
+        return true;
+    }
+
+    std::vector<Column> columns_of(const Run &run) const
+    {
+        std::vector<Line> words(run.gaps.size() + 1);
+        for (size_t r = run.start; r < run.end; ++r)
+            for (const RECT &word : rows_[r]) {
+                size_t k = 0;
+                while (k < run.gaps.size() && word.left >= run.gaps[k].right)
+                    ++k;
+                words[k].push_back(word);
+            }
+        return {words.begin(), words.end()};
+    }
+
+    // An address may stand beside a small table: names and values of an invoice. The gap between the two is much wider
+    // than those of the table.
+    bool keep_widest_gap(Run &run) const
+    {
+        std::vector<Span> gaps = run.gaps;
+        std::sort(gaps.begin(), gaps.end(), [](const Span &a, const Span &b) { return a.width() > b.width(); });
+        if (gaps.size() < 2 || gaps[0].width() < c_.xres || 2 * gaps[0].width() < 5 * gaps[1].width())
+            return false;
+        run.gaps = {gaps[0]};
+        return true;
+    }
+
+    void add_whole_or_parts(size_t from, size_t to)
+    {
+        if (from < to)
+            add_parts(from, to);
+    }
+
+    // ---- runs ----
+
+    std::vector<Span> free_of(size_t row) const
+    {
+        std::vector<Span> found;
+        int x = 0;
+        for (const RECT &word : rows_[row]) {
+            found.push_back({x, word.left});
+            x = std::max(x, int(word.right));
+        }
+        found.push_back({x, c_.pageWidth});
+        return common(found, found);
+    }
+
+    // What two lists of gaps share. A space between words is no gap.
+    std::vector<Span> common(const std::vector<Span> &a, const std::vector<Span> &b) const
+    {
+        std::vector<Span> found;
+        for (const Span &x : a)
+            for (const Span &y : b)
+                if (const Span both = {std::max(x.left, y.left), std::min(x.right, y.right)};
+                    10 * both.width() >= 8 * height_)
+                    found.push_back(both);
+        return found;
+    }
+
+    // Rows on which two lines and more stand on either side of each gap; the more rows and gaps the better.
+    Run best_run(size_t from, size_t to) const
+    {
+        Run best;
+        for (size_t start = from; start < to; ++start) {
+            std::vector<Span> gaps = free_of(start);
+            for (size_t end = start + 1; end < to; ++end) {
+                gaps = common(gaps, free_of(end));
+                Run run = {start, end + 1, gaps};
+                std::erase_if(run.gaps, [&](const Span &gap) { return !divides(gap, run); });
+                if (run.gaps.size() * (run.end - run.start) > best.gaps.size() * (best.end - best.start))
+                    best = std::move(run);
+                if (gaps.size() < 3) // before the first word and behind the last
+                    break;
+            }
+        }
+        trim(best);
+        return best;
+    }
+
+    // Over a few rows, spaces may fall below each other.
+    bool divides(const Span &gap, const Run &run) const
+    {
+        if (run.end - run.start < 6 && 10 * gap.width() < 15 * height_)
+            return false;
+        int left = 0, right = 0;
+        for (size_t r = run.start; r < run.end; ++r) {
+            left += rects_[r].left < gap.left;
+            right += rects_[r].right > gap.right;
+        }
+        return left > 1 && right > 1;
+    }
+
+    int step(size_t row) const { return rects_[row].top - rects_[row - 1].top; }
+
+    int usual_step(const Run &run) const
+    {
+        std::vector<int> steps;
+        for (size_t r = run.start + 1; r < run.end; ++r)
+            steps.push_back(step(r));
+        return Median(steps);
+    }
+
+    // A short line at the end of the paragraph above leaves the gaps free as well.
+    void trim(Run &run) const
+    {
+        if (run.gaps.empty())
+            return;
+        const int most = usual_step(run) * 5 / 4;
+        const auto inOneColumn = [&](size_t r) {
+            return std::all_of(run.gaps.begin(), run.gaps.end(), [&](const Span &gap) {
+                return rects_[r].right <= gap.left || rects_[r].left >= gap.right;
+            });
+        };
+        while (run.end - run.start > 2 && inOneColumn(run.start) && step(run.start + 1) > most)
+            ++run.start;
+        while (run.end - run.start > 2 && inOneColumn(run.end - 1) && step(run.end - 1) > most)
+            --run.end;
+    }
+
+    // Where the blocks of a few lines end that others stand below.
+    size_t end_of_band(const Run &run) const
+    {
+        const int most = usual_step(run) * 14 / 10;
+        size_t row = run.start + 2;
+        while (row + 1 < run.end && step(row) <= most)
+            ++row;
+        return row + 1 < run.end ? row : run.end;
+    }
+
+    const Context &c_;
+    int height_ = 0; // of a usual word
+    std::vector<Line> rows_;
+    std::vector<RECT> rects_; // of the rows
+    std::vector<RECT> parts_;
+    bool divided_ = false;
+};
+
+} // namespace
+
+std::vector<RECT> PartsSideBySide(const Context &c, const Block &b) { return Sides(c, b).parts(); }
+
+} // namespace decomp

@@ -1,0 +1,280 @@
+// Columns are a table when one of them is narrow or holds numbers, when dots lead from one to the next, or when cells of
+// several lines leave holes beside them. They are texts when their lines do not stand level, when each is centred in
+// itself, when they are prose, when they begin at equal distances, and when a few lines stand far apart.
+#include "DECOMP/real_pages/text_columns.h"
+
+#include <climits>
+#include <functional>
+#include <numeric>
+
+#include "img.h"
+#include "imgproc.h"
+#include "kernels.h"
+
+namespace decomp {
+
+RECT HullOf(const Line &words) { return std::accumulate(words.begin(), words.end(), RECT{}, Hull); }
+
+std::vector<Line> LinesOf(Line words)
+{
+    const auto middle = [](const RECT &r) { return r.top + r.bottom; };
+    std::stable_sort(words.begin(), words.end(), [&](const RECT &a, const RECT &b) { return middle(a) < middle(b); });
+    std::vector<Line> lines;
+    int bottom = INT_MIN; // words that have their middle above it stand on the line
+    for (const RECT &word : words) {
+        if (middle(word) / 2 >= bottom) {
+            lines.emplace_back();
+            bottom = INT_MAX;
+        }
+        lines.back().push_back(word);
+        bottom = std::min(bottom, int(word.bottom));
+    }
+    for (Line &line : lines)
+        std::sort(line.begin(), line.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
+    return lines;
+}
+
+Column::Column(const Line &words) : rect(HullOf(words))
+{
+    for (const Line &line : LinesOf(words))
+        lines.push_back(HullOf(line));
+}
+
+int Column::pitch() const
+{
+    std::vector<int> steps;
+    for (size_t l = 1; l < lines.size(); ++l)
+        steps.push_back(lines[l].top - lines[l - 1].top);
+    return Median(steps);
+}
+
+int Column::line_height() const
+{
+    std::vector<int> heights;
+    for (const RECT &line : lines)
+        heights.push_back(Height(line));
+    return Median(heights);
+}
+
+int Column::mean_width() const
+{
+    int64_t sum = 0;
+    for (const RECT &line : lines)
+        sum += Width(line);
+    return int(Quotient(sum, count()));
+}
+
+bool Column::centred() const
+{
+    std::vector<int> left, right, off;
+    for (const RECT &line : lines) {
+        left.push_back(line.left - rect.left);
+        right.push_back(rect.right - line.right);
+        off.push_back(std::abs(left.back() - right.back()));
+    }
+    const int ragged = std::min(Median(left), Median(right));
+    return count() >= 2 && 20 * ragged > Width(rect) && 4 * Median(off) < ragged + 8;
+}
+
+bool Column::prose() const
+{
+    const auto full = std::count_if(lines.begin(), lines.end(),
+                                    [&](const RECT &line) { return 100 * Width(line) > 82 * Width(rect); });
+    return count() >= 4 && 2 * full >= count();
+}
+
+namespace {
+
+constexpr int NUMBERS = 85;                   // tall letters of a hundred
+constexpr int FEW_LINES = 4, MOST_LINES = 10; // of an address
+
+int32_t add_height(const RECT *box, int32_t, int32_t, void *heights)
+{
+    static_cast<std::vector<int> *>(heights)->push_back(Height(*box));
+    return 1;
+}
+
+// How many of a hundred letters are as high as digits and capitals: all in numbers, a third to a half in words.
+int tall_letters(const Context &c, const Column &column)
+{
+    std::vector<int> heights;
+    ImageSegmentation(c.image, &column.rect, add_height, &heights);
+    if (heights.empty())
+        return 0;
+    const auto tallest = heights.begin() + std::ssize(heights) * 9 / 10;
+    std::nth_element(heights.begin(), tallest, heights.end());
+    int letters = 0, tall = 0;
+    for (const int height : heights) {
+        letters += 2 * height > *tallest; // no dots
+        tall += 100 * height > 88 * *tallest;
+    }
+    return 100 * tall / std::max(letters, 1);
+}
+
+// Dots that lead over a gap are low and fill it; the stroke of a frame is high, and dust fills nothing.
+bool has_leaders(const Context &c, const RECT &gap)
+{
+    std::vector<uint16_t> ink(size_t(std::max(Width(gap), 0)) + 1);
+    if (Empty(gap) || ImageRowHist(c.image, &gap, ink.data()) != ZOV_OK)
+        return false;
+    const auto dots =
+        std::count_if(ink.begin(), ink.end(), [&](int count) { return count && 4 * count < Height(gap); });
+    return 5 * dots > Width(gap);
+}
+
+// How many of a hundred lines have their like beside them.
+int level_lines(const Column &a, const Column &b)
+{
+    const Column &fewer = a.count() <= b.count() ? a : b, &more = a.count() <= b.count() ? b : a;
+    const auto level = std::count_if(fewer.lines.begin(), fewer.lines.end(), [&](const RECT &line) {
+        return std::any_of(more.lines.begin(), more.lines.end(), [&](const RECT &other) {
+            const int common = std::min(line.bottom, other.bottom) - std::max(line.top, other.top);
+            return 4 * common > 3 * std::min(Height(line), Height(other));
+        });
+    });
+    return int(100 * level / std::max(fewer.count(), 1));
+}
+
+class Columns {
+public:
+    Columns(const Context &c, const std::vector<Column> &columns) : c_(c), columns_(columns) {}
+
+    ColumnKind kind() const
+    {
+        if (!every([&](const Column &k) { return 10 * Width(k.rect) > 7 * c_.xres; }) || !solid() || led())
+            return ColumnKind::Table;
+        int least = 100, most = 0; // tall letters
+        for (const Column &column : columns_) {
+            const int tall = tall_letters(c_, column);
+            least = std::min(least, tall);
+            most = std::max(most, tall);
+        }
+        constexpr int SAME_KIND = 20;
+        if (most >= NUMBERS)
+            return ColumnKind::Table;
+        if (!level() || (set_as_prose() && prose()))
+            return ColumnKind::Texts;
+        if (every(std::mem_fn(&Column::centred)) || few_far_apart())
+            return ColumnKind::Blocks;
+        return set_as_prose() && most - least < SAME_KIND && list() ? ColumnKind::Texts : ColumnKind::Table;
+    }
+
+private:
+    template <class Is>
+    bool every(Is is) const
+    {
+        return std::all_of(columns_.begin(), columns_.end(), is);
+    }
+
+    // No column has holes between its lines, but for room between paragraphs.
+    bool solid() const
+    {
+        int pitch = INT_MAX;
+        for (const Column &column : columns_)
+            pitch = column.count() > 1 ? std::min(pitch, std::max(1, column.pitch())) : pitch;
+        return pitch < INT_MAX &&
+               every([&](const Column &k) { return 10 * Height(k.rect) < (14 * k.count() + 5) * pitch; });
+    }
+
+    bool led() const
+    {
+        for (size_t k = 1; k < columns_.size(); ++k) {
+            const RECT &left = columns_[k - 1].rect, &right = columns_[k].rect;
+            if (has_leaders(c_, {left.right + 1, std::min(left.top, right.top), right.left - 1,
+                                 std::max(left.bottom, right.bottom)}))
+                return true;
+        }
+        return false;
+    }
+
+    bool level() const
+    {
+        for (size_t k = 1; k < columns_.size(); ++k)
+            if (const Column &a = columns_[k - 1], &b = columns_[k];
+                std::min(a.count(), b.count()) >= 3 && level_lines(a, b) < 70)
+                return false;
+        return true;
+    }
+
+    bool prose() const
+    {
+        return every([&](const Column &k) { return k.prose() && 2 * Width(k.rect) > 3 * c_.xres; });
+    }
+
+    // How far lines stand apart, in hundredths of their height.
+    static int spacing(const Column &column) { return 100 * column.pitch() / std::max(column.line_height(), 1); }
+
+    // Rows of a table have more room between them than lines of the text around it.
+    bool set_as_prose() const { return 100 * spacing(columns_[0]) < 115 * spacing_of_prose(); }
+
+    int spacing_of_prose() const
+    {
+        constexpr int USUAL = 130, FEWEST_LINES = 3;
+        std::vector<int> found;
+        for (int i = 0; i < c_.blockCount; ++i) {
+            const Block &b = c_.blocks[i];
+            if (!IsTextLike(b) || b.table || b.lineCount < FEWEST_LINES)
+                continue;
+            Line lines;
+            for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
+                lines.push_back(c_.lines[l].rect);
+            found.push_back(spacing(Column(lines)));
+        }
+        return found.empty() ? USUAL : Median(found);
+    }
+
+    // Columns of one width. Of two the second begins in the middle of the text, and they hold as much.
+    bool list() const
+    {
+        const int first = columns_[1].rect.left - columns_[0].rect.left;
+        for (size_t k = 2; k < columns_.size(); ++k)
+            if (std::abs(columns_[k].rect.left - columns_[k - 1].rect.left - first) > first / 40)
+                return false;
+        if (columns_.size() > 2)
+            return columns_[0].count() > 2;
+        const int a = columns_[0].mean_width(), b = columns_[1].mean_width();
+        const int middle = 100 * first / std::max(1, text_end() - columns_[0].rect.left);
+        return columns_[0].count() >= columns_[1].count() && 10 * std::min(a, b) > 7 * std::max(a, b) && middle >= 49 &&
+               middle <= 57;
+    }
+
+    // The right edge of the text that begins where the first column does.
+    int text_end() const
+    {
+        int right = columns_.back().rect.right;
+        for (int i = 0; i < c_.blockCount; ++i)
+            if (const Block &b = c_.blocks[i];
+                IsTextLike(b) && std::abs(b.rect.left - columns_[0].rect.left) < c_.xres / 10)
+                right = std::max(right, int(b.rect.right));
+        return right;
+    }
+
+    // Two addresses, or a sender and the date.
+    bool few_far_apart() const
+    {
+        int gap = INT_MAX, fewest = INT_MAX, most = 0;
+        for (size_t k = 0; k < columns_.size(); ++k) {
+            fewest = std::min(fewest, columns_[k].count());
+            most = std::max(most, columns_[k].count());
+            gap = k ? std::min(gap, int(columns_[k].rect.left - columns_[k - 1].rect.right)) : gap;
+        }
+        const bool narrow = every([&](const Column &k) { return Width(k.rect) < 3 * c_.xres; });
+        if (fewest < most)
+            return most <= MOST_LINES && (narrow ? 3 * gap > c_.xres : gap > c_.xres);
+        return most <= FEW_LINES && columns_.size() == 2 && 2 * gap > c_.xres;
+    }
+
+    const Context &c_;
+    const std::vector<Column> &columns_;
+};
+
+} // namespace
+
+bool IsNumbers(const Context &c, const Column &column) { return tall_letters(c, column) >= NUMBERS; }
+
+ColumnKind KindOf(const Context &c, const std::vector<Column> &columns)
+{
+    return columns.size() < 2 ? ColumnKind::Table : Columns(c, columns).kind();
+}
+
+} // namespace decomp

@@ -1,0 +1,86 @@
+// Edges of text that run through letters, as those do that come from the reduced page or from a cut between columns.
+//
+// Components are looked for in a strip along each edge. One that begins inside and ends soon after the edge is a letter,
+// and the block takes all of it.
+#include "DECOMP/blocks/block_search.h"
+#include "DECOMP/steps.h"
+#include "img.h"
+#include "kernels.h"
+#include "zonetable.h"
+
+namespace decomp {
+
+namespace {
+
+struct Edge {
+    int32_t RECT::*near, RECT::*far; // the block's edge is `far`; in its strip `near` lies inside the block
+    int step;                        // outwards
+
+    // The extent of a letter across the edge: letters are less wide than high.
+    int least(int line) const { return far == &RECT::left || far == &RECT::right ? line / 4 : line / 2; }
+};
+constexpr Edge EDGES[] = {{&RECT::right, &RECT::left, -1},
+                          {&RECT::left, &RECT::right, 1},
+                          {&RECT::bottom, &RECT::top, -1},
+                          {&RECT::top, &RECT::bottom, 1}};
+
+// How far letters reach over an edge of a block. What goes on for more than half a line is none, nor are the dashes of
+// a frame, of which there would be more than letters.
+int letters_beyond(const Context &c, const RECT &block, const Edge &edge, int line)
+{
+    struct Search {
+        const Edge &edge;
+        const int at, end, line;
+        int reach, letters = 0;
+        std::vector<int> others = {}; // where what lies outside begins
+    } search = {edge, block.*edge.far, block.*edge.far + edge.step * (line / 2), line, block.*edge.far};
+    RECT strip = block;
+    strip.*edge.near = search.at - edge.step * (line / 2);
+    strip.*edge.far = search.end;
+    strip = Intersect(strip, c.image->Bounds());
+    if (Empty(strip))
+        return search.at;
+    ImageSegmentation(
+        c.image, &strip,
+        [](const RECT *box, int32_t, int32_t, void *user) {
+            Search &s = *static_cast<Search *>(user);
+            const int near = box->*s.edge.near, far = box->*s.edge.far, step = s.edge.step;
+            const bool cut = step * (s.at - near) > 0 && step * (far - s.at) > 0 && step * (s.end - far) > 0;
+            const bool letter = std::abs(far - near) >= s.edge.least(s.line);
+            if (cut && letter && std::max(Width(*box), Height(*box)) < 2 * s.line) {
+                s.reach = step < 0 ? std::min(s.reach, far) : std::max(s.reach, far);
+                ++s.letters;
+            } else if (!letter && step * (near - s.at) >= 0 && 4 * std::max(Width(*box), Height(*box)) > s.line) {
+                s.others.push_back(near);
+            }
+            return 1;
+        },
+        &search);
+    const auto inReach = [&](int near) { return edge.step * (search.reach - near) > 0; };
+    return std::count_if(search.others.begin(), search.others.end(), inReach) < search.letters ? search.reach
+                                                                                               : search.at;
+}
+
+} // namespace
+
+void EndAtWholeLetters(Context &c)
+{
+    const int usual = UsualWordHeight(c);
+    for (int i = 0; i < c.blockCount; ++i) {
+        Block &b = c.blocks[i];
+        const bool drawn = b.table && b.prev; // its sides are rules
+        if (!b.active || !IsTextLike(b) || drawn)
+            continue;
+        for (const Edge &edge : EDGES) {
+            RECT whole = b.rect;
+            whole.*edge.far = letters_beyond(c, b.rect, edge, b.lineHeight ? b.lineHeight : usual);
+            if (SameRect(whole, b.rect) || !HasRoomFor(c, i, whole))
+                continue;
+            if (b.table)
+                b.table->Resize({whole.left - b.rect.left, whole.top - b.rect.top}, {Width(whole), Height(whole)});
+            b.rect = whole;
+        }
+    }
+}
+
+} // namespace decomp

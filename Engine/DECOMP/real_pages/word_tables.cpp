@@ -1,0 +1,377 @@
+// Tables from words: rows whose fields leave the same gaps free.
+//
+// The words of all blocks make rows over the whole page. From a row with two wide gaps on, rows are added as long as
+// they leave most of the gaps free; a line of prose runs across them. What was found becomes one text block, and when
+// the search for columns takes that for a table it stays one; else the blocks come back as they were. One gap is enough
+// where numbers answer words line by line: prices, or years in front of what happened.
+#include "DECOMP/real_pages/text_columns.h"
+#include "DECOMP/steps.h"
+#include "DECOMP/tables/tables.h"
+#include "Ground/stop_point.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr size_t FEWEST_GAPS = 2, FEWEST_ROWS = 4;
+
+struct Span {
+    int left, right;
+    int width() const { return right - left; }
+};
+
+struct Row {
+    RECT rect{};
+    std::vector<Span> fields; // from left to right
+
+    std::vector<Span> gaps(int least) const
+    {
+        std::vector<Span> found;
+        for (size_t f = 1; f < fields.size(); ++f)
+            if (const Span gap = {fields[f - 1].right, fields[f].left}; gap.width() >= least)
+                found.push_back(gap);
+        return found;
+    }
+};
+
+bool holds_text(const Block &b) { return IsTextLike(b) && b.active && b.active != GRIDDED && !b.passFlags; }
+
+class PageRows {
+public:
+    explicit PageRows(const Context &c) : c_(c)
+    {
+        std::vector<RECT> words;
+        for (const Segment &word : c.segments)
+            if (holds_text(c.blocks[word.block]) &&
+                (Height(word.rect) > c.yres / 30 || Width(word.rect) > c.xres / 5)) // dots that lead to a number
+                words.push_back(word.rect);
+        const auto middle = [](const RECT &r) { return r.top + r.bottom; };
+        std::stable_sort(words.begin(), words.end(),
+                         [&](const RECT &a, const RECT &b) { return middle(a) < middle(b); });
+        std::vector<RECT> line;
+        for (const RECT &word : words) {
+            if (!line.empty() && middle(word) / 2 >= core_bottom(line))
+                close(line);
+            line.push_back(word);
+        }
+        close(line);
+    }
+
+    struct Table {
+        size_t start = 0, end = 0; // rows
+        std::vector<Span> gaps;    // that they leave free
+        bool answered = false;     // numbers stand beside words, line by line
+    };
+
+    // The table that a row belongs to; without rows when there is none.
+    Table table_at(size_t row) const
+    {
+        const std::vector<Span> gaps = rows[row].gaps(c_.xres / 10);
+        if (gaps.empty())
+            return {};
+        return gaps.size() < FEWEST_GAPS ? answers_at(row, gaps[0]) : columns_at(row, gaps);
+    }
+
+    RECT area(const Table &t) const
+    {
+        RECT all{};
+        for (size_t r = t.start; r < t.end; ++r)
+            all = Hull(all, rows[r].rect);
+        return all;
+    }
+
+    std::vector<Row> rows;
+
+private:
+    Table columns_at(size_t row, const std::vector<Span> &gaps) const
+    {
+        Table t = {row, row + 1, gaps};
+        for (; t.end < rows.size() && near(t.end - 1, t.end); ++t.end) {
+            std::vector<Span> left = free_of(t.gaps, rows[t.end]);
+            if (left.empty() || 2 * left.size() < gaps.size())
+                break;
+            t.gaps = std::move(left);
+        }
+        while (t.end > row + 1 && rows[t.end - 1].fields.size() == 1 && rows[t.end - 1].fields[0].left < t.gaps[0].left)
+            --t.end;
+        t.start = start_of_table(row);
+        if (t.gaps.size() < FEWEST_GAPS || t.end < t.start + FEWEST_ROWS || uneven(t) || all_prose(t) || goes_on(t))
+            return {};
+        return t;
+    }
+
+    // Lines of a table stand beside each other; those of text columns often lie in between.
+    bool uneven(const Table &t) const
+    {
+        size_t count = 0;
+        for (size_t r = t.start + 1; r < t.end; ++r)
+            count += rows[r].rect.top + Height(rows[r].rect) / 3 < rows[r - 1].rect.bottom;
+        return 4 * count > t.end - t.start;
+    }
+
+    // Columns of which most lines are full are prose. Narrow ones beside them may hold line numbers.
+    bool all_prose(const Table &t) const
+    {
+        const RECT all = area(t);
+        int wide = 0;
+        for (size_t column = 0; column <= t.gaps.size(); ++column) {
+            const int from = column ? t.gaps[column - 1].right : int(all.left);
+            const int to = column < t.gaps.size() ? t.gaps[column].left : int(all.right);
+            int lines = 0, full = 0;
+            for (size_t r = t.start; r < t.end; ++r) {
+                Span text = {to, from};
+                for (const Span &field : rows[r].fields)
+                    if (field.left < to && field.right > from)
+                        text = {std::min(text.left, field.left), std::max(text.right, field.right)};
+                lines += text.width() > 0;
+                full += 20 * text.width() > 17 * (to - from);
+            }
+            if (to - from < c_.xres * 4 / 5)
+                continue;
+            if (10 * full < 6 * lines)
+                return false;
+            ++wide;
+        }
+        return wide > 1;
+    }
+
+    // Words of the rows on one side of a gap.
+    Line side(const Table &t, const Span &gap, bool right) const
+    {
+        Line words;
+        for (size_t r = t.start; r < t.end; ++r)
+            for (const Span &field : rows[r].fields)
+                if (right ? field.left >= gap.right : field.right <= gap.left)
+                    words.push_back({field.left, rows[r].rect.top, field.right, rows[r].rect.bottom});
+        return words;
+    }
+
+    // Rows with one gap, and what goes on in the right column below them. A line on the left alone is a heading.
+    Table answers_at(size_t row, const Span &gap) const
+    {
+        Table t = {row, row + 1, {gap}, true};
+        for (; t.end < rows.size() && near(t.end - 1, t.end); ++t.end) {
+            const std::vector<Span> left = free_of(t.gaps, rows[t.end]);
+            if (left.empty() || rows[t.end].rect.right <= left[0].left)
+                break;
+            t.gaps = left;
+        }
+        if (t.end < t.start + FEWEST_ROWS || uneven(t))
+            return {};
+        const Column left(side(t, t.gaps[0], false)), right(side(t, t.gaps[0], true));
+        if ((left.prose() || right.prose()) && goes_on(t))
+            return {};
+        const bool lineNumbers = 4 * Width(left.rect) < c_.xres;
+        return (!lineNumbers && answer(left, right)) || (10 * right.count() > 7 * left.count() && answer(right, left))
+                   ? t
+                   : Table{};
+    }
+
+    bool answer(const Column &numbers, const Column &words) const
+    {
+        const auto level = [&](const RECT &number) {
+            return std::any_of(words.lines.begin(), words.lines.end(),
+                               [&](const RECT &line) { return line.top == number.top; });
+        };
+        return numbers.count() > 2 && 2 * Width(numbers.rect) < 3 * c_.xres &&
+               std::all_of(numbers.lines.begin(), numbers.lines.end(), level) && IsNumbers(c_, numbers) &&
+               !IsNumbers(c_, words);
+    }
+
+    // Text above or below keeps one of the gaps as well: it lies between columns of the page.
+    bool goes_on(const Table &t) const
+    {
+        constexpr int MOST_ROWS = 3;
+        for (const Span &gap : t.gaps) {
+            int before = 0, behind = 0; // the gap
+            const auto keeps = [&](size_t r) {
+                if (free_of({gap}, rows[r]).empty())
+                    return false;
+                before += rows[r].fields.front().left < gap.left;
+                behind += rows[r].fields.back().right > gap.right;
+                return true;
+            };
+            for (size_t r = t.start; r-- && keeps(r);)
+                ;
+            for (size_t r = t.end; r < rows.size() && keeps(r); ++r)
+                ;
+            if (std::min(before, behind) > MOST_ROWS)
+                return true;
+        }
+        return false;
+    }
+
+    // Heads of columns may stand above the first row that fills them all.
+    size_t start_of_table(size_t first) const
+    {
+        const std::vector<Span> gaps = rows[first].gaps(c_.xres / 10);
+        while (first && near(first - 1, first) && rows[first - 1].fields.size() > 1 &&
+               free_of(gaps, rows[first - 1]).size() == gaps.size())
+            --first;
+        return first;
+    }
+
+    // Words that begin above this line stand on the row.
+    static int core_bottom(const std::vector<RECT> &line)
+    {
+        int bottom = INT32_MAX;
+        for (const RECT &r : line)
+            bottom = std::min(bottom, r.bottom);
+        return bottom;
+    }
+
+    void close(std::vector<RECT> &line)
+    {
+        if (line.empty())
+            return;
+        std::sort(line.begin(), line.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
+        Row row;
+        int64_t heights = 0;
+        for (const RECT &r : line)
+            heights += std::max(Height(r), c_.yres / 12);
+        const int height = int(heights / int64_t(line.size()));
+        for (const RECT &r : line) { // spaces of text are narrower than it is high
+            row.rect = Hull(row.rect, r);
+            if (row.fields.empty() || 10 * (r.left - row.fields.back().right) > 9 * height)
+                row.fields.push_back({r.left, r.right});
+            else
+                row.fields.back().right = std::max(row.fields.back().right, int(r.right));
+        }
+        rows.push_back(std::move(row));
+        line.clear();
+    }
+
+    bool near(size_t above, size_t below) const { return rows[below].rect.top - rows[above].rect.bottom < c_.yres / 3; }
+
+    std::vector<Span> free_of(const std::vector<Span> &gaps, const Row &row) const
+    {
+        std::vector<Span> left;
+        for (const Span &gap : gaps) {
+            Span best = {0, 0}, rest = gap;
+            for (const Span &field : row.fields) {
+                if (field.right <= rest.left || field.left >= rest.right)
+                    continue;
+                if (field.left - rest.left > best.width())
+                    best = {rest.left, field.left};
+                rest.left = std::min(rest.right, field.right);
+            }
+            if (rest.width() > best.width())
+                best = rest;
+            if (best.width() > c_.xres / 25)
+                left.push_back(best);
+        }
+        return left;
+    }
+
+    const Context &c_;
+};
+
+struct Saved {
+    std::vector<Block> blocks;
+    int leading;
+    Records<Segment> segments;
+    Records<TextLine> lines;
+
+    explicit Saved(const Context &c)
+        : blocks(c.blocks.begin(), c.blocks.begin() + c.blockCount), leading(c.firstWorking), segments(c.segments),
+          lines(c.lines)
+    {
+    }
+    void restore(Context &c) const
+    {
+        std::copy(blocks.begin(), blocks.end(), c.blocks.begin());
+        c.blockCount = int(blocks.size());
+        c.firstWorking = leading;
+        c.segments = segments;
+        c.lines = lines;
+    }
+};
+
+// Cuts away what stands above and below. False when a line lies in the area only in part.
+bool free_area(Context &c, const RECT &area)
+{
+    for (int i = 0, end = c.blockCount; i < end; ++i) {
+        if (!Overlap(c.blocks[i].rect, area) || c.blocks[i].type == RULE || c.blocks[i].type == BOX)
+            continue;
+        if (!holds_text(c.blocks[i]))
+            return false;
+        bool above = false, below = false;
+        for (int l = c.blocks[i].firstLine; l < c.blocks[i].firstLine + c.blocks[i].lineCount; ++l) {
+            const RECT &line = c.lines[l].rect;
+            above |= line.bottom <= area.top;
+            below |= line.top >= area.bottom;
+            if (Overlap(line, area) && !Contains(Widened(area, c.xres / 100), line))
+                return false;
+        }
+        if (below &&
+            (!CanSplitAt(c, i, area.bottom) || !SplitBlockAt(c, i, area.bottom, 0, FIT_LEFT | FIT_RIGHT | MAKE_TEXT)))
+            return false;
+        if (above &&
+            (!CanSplitAt(c, i, area.top) || !SplitBlockAt(c, i, area.top, FIT_LEFT | FIT_RIGHT | MAKE_TEXT, 0)))
+            return false;
+    }
+    return true;
+}
+
+bool has_line_in(const Context &c, const Block &b, const RECT &area)
+{
+    return std::any_of(c.lines.begin() + b.firstLine, c.lines.begin() + b.firstLine + b.lineCount,
+                       [&](const TextLine &line) { return Overlap(line.rect, area); });
+}
+
+// One block holds the area and nothing else: there is nothing to do.
+bool is_whole(const Context &c, const RECT &area)
+{
+    int count = 0;
+    for (int i = 0; i < c.blockCount; ++i)
+        if (const Block &b = c.blocks[i]; has_line_in(c, b, area)) {
+            ++count;
+            if (!Contains(Widened(area, c.xres / 20), b.rect))
+                return false;
+        }
+    return count == 1;
+}
+
+bool make_table(Context &c, const RECT &area, bool certain)
+{
+    if (c.blockCount + 10 > Context::MAX_BLOCKS)
+        return false;
+    if (is_whole(c, area))
+        return true;
+    const Saved before(c);
+    if (free_area(c, area)) {
+        Block whole;
+        whole.rect = area;
+        whole.type = TEXT;
+        whole.active = LIVE;
+        for (int i = c.blockCount - 1; i >= 0; --i)
+            if (has_line_in(c, c.blocks[i], area)) {
+                whole.seq = c.blocks[i].seq;
+                DeleteBlock(c, i);
+            }
+        if (AppendBlockCopy(c, whole)) {
+            const Block &b = c.blocks[c.blockCount - 1];
+            if (certain || FindColumnGaps(c, b, WordsAround(c, b.rect)).table)
+                return true;
+        }
+    }
+    before.restore(c);
+    return false;
+}
+
+} // namespace
+
+void TablesFromWords(Context &c)
+{
+    if (!c.nonGridded || c.singleColumn)
+        return;
+    const PageRows page(c);
+    for (size_t i = 0; i < page.rows.size(); ++i) {
+        stop_point();
+        const PageRows::Table table = page.table_at(i);
+        if (table.end > i && make_table(c, page.area(table), table.answered))
+            i = table.end - 1;
+    }
+}
+
+} // namespace decomp

@@ -1,0 +1,120 @@
+// Whole images to black and white: all of them run through the line converter or its local thresholds.
+
+#include <algorithm>
+
+#include "ImgProc/black_white/line_converter.h"
+#include "ImgProc/image_calls.h"
+#include "imgproc.h"
+
+namespace {
+
+LineConversion conversion_of(const CImage *image, int mode, int brightness)
+{
+    LineConversion conversion;
+    conversion.size = image->Size();
+    conversion.resolution = image->Resolution();
+    conversion.depth = image->BitsPerPixel();
+    conversion.mode = mode;
+    conversion.brightness = brightness;
+    conversion.palette = image->GetPaletteAddress();
+    return conversion;
+}
+
+// True when the page turned out to hold faint print only.
+bool convert_once(CImage *image, const LineConversion &conversion, CImage *out)
+{
+    LineConverter converter(conversion);
+    {
+        const LockedPixels pixels(image);
+        for (int y = 0; y < pixels.height; ++y)
+            converter.take(pixels.line(y));
+    }
+    converter.finish(out);
+    return converter.found_faint_print();
+}
+
+void convert(CImage *image, LineConversion conversion, CImage *out)
+{
+    if (convert_once(image, conversion, out)) {
+        conversion.faintPrint = true;
+        convert_once(image, conversion, out);
+    }
+}
+
+// An image that could not be filled is left empty.
+template <class Work>
+ZOVERR fill_image(CImage *out, Work work)
+{
+    const ZOVERR code = status_of(work);
+    if (code != ZOV_OK) {
+        out->Free();
+        RetImgErrorCode(code);
+    }
+    return code;
+}
+
+int global_threshold(CImage *image)
+{
+    uint16_t threshold = 0;
+    check(ImageCutGlobal(nullptr, image, &threshold, nullptr));
+    return threshold;
+}
+
+} // namespace
+
+ZOVERR ImgConvert2BW(CImage *image, int32_t mode, uint16_t brightness, uint16_t threshold, int32_t enhancement,
+                     CImage *out)
+{
+    const int depth = image->BitsPerPixel();
+    if (depth != 4 && depth != 8 && depth != 24)
+        return RetImgErrorCode(ZOV_IMG_DEPTH);
+    if (mode != IMG_CONV_AUTO && mode != IMG_CONV_SET && mode != IMG_CONV_GLOBAL && mode != IMG_CONV_AUTO_UPPER &&
+        mode != IMG_CONV_AUTO_LOWER && mode != IMG_CONV_AUTO_HINT)
+        return RetImgErrorCode(ZOV_PARAMETER);
+    return fill_image(out, [&] {
+        LineConversion conversion =
+            conversion_of(image, mode == IMG_CONV_SET ? IMG_CONV_SET : IMG_CONV_AUTO, brightness);
+        conversion.threshold = threshold;
+        conversion.enhancement = enhancement;
+        if (mode == IMG_CONV_GLOBAL) {
+            conversion.mode = IMG_CONV_SET;
+            conversion.threshold = global_threshold(image);
+        } else if (mode == IMG_CONV_AUTO_HINT) {
+            conversion.hint = global_threshold(image);
+        } else if (mode == IMG_CONV_AUTO_UPPER) {
+            conversion.flags = CONV_REFINE_UPPER;
+        } else if (mode == IMG_CONV_AUTO_LOWER) {
+            conversion.flags = CONV_REFINE_LOWER;
+        }
+        convert(image, conversion, out);
+    });
+}
+
+int32_t ImageCutAuto(CImage *out, CImage *image, uint16_t brightness)
+{
+    return ZOV_OK == fill_image(out, [&] {
+               const std::unique_ptr<CImage> result(check(out->ImageConstructor(0)));
+               convert(image, conversion_of(image, IMG_CONV_AUTO, brightness), result.get());
+               check(result->CopyZones(image, 1));
+               check(out->Attach(*result));
+           });
+}
+
+int32_t ImageCutT(CImage *image)
+{
+    return success_of([&] {
+        if (image->BitsPerPixel() != 8 || image->IsPalette())
+            throw ZOV_IMG_DEPTH;
+        const LockedPixels pixels(image);
+        LocalThresholds cutter(pixels.width, {}, [&](int y, const uint8_t *, const uint8_t *thresholds) {
+            uint8_t *line = pixels.line(y);
+            for (int x = 0; x < pixels.width; ++x)
+                line[x] = std::min(line[x], thresholds[x / 8]);
+        });
+        for (int y = 0; y < pixels.height; ++y)
+            cutter.take(pixels.line(y));
+        cutter.finish();
+    });
+}
+
+void ImgSetAutoThresholdMode(int32_t mode) { LocalThresholds::follow_neighbours(mode == 0); }

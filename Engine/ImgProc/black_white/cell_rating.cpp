@@ -1,0 +1,140 @@
+// Threshold of a cell: the level that lies between the means of what it separates.
+//
+// Starting at 128, the threshold moves to the weighted middle of the mean below and the mean above it until it
+// stays. How far the two means lie apart, weighted by how much lies on each side, tells whether the cell has
+// contrast at all; two even tints of paper, as in the rows of a table, have none. A refinement does the same again on
+// the part above (or below) the threshold, for pages that hold three levels, such as grey print on white beside black
+// print.
+
+#include "ImgProc/black_white/cell_rating.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int MAX_STEPS = 10;
+constexpr int MAX_REFINEMENTS = 8;
+constexpr uint32_t CONTRAST_LIMIT = 200, FAINT_LIMIT = 60;
+
+// Pixels and their moment over the levels first to last of a histogram, split at a level that moves.
+class SplitHistogram {
+public:
+    SplitHistogram(const uint16_t *histogram, int first, int last, int split) : histogram_(histogram), split_(split)
+    {
+        for (int level = first; level <= split; ++level)
+            add_low(level, 1);
+        count_ = lowCount_;
+        moment_ = lowMoment_;
+        for (int level = split + 1; level <= last; ++level) {
+            count_ += histogram_[level];
+            moment_ += uint32_t(level) * histogram_[level];
+        }
+    }
+
+    // Moves the split to the weighted middle of the two means until it stays.
+    void settle(uint32_t lowWeight, uint32_t highWeight)
+    {
+        const uint32_t weights = lowWeight + highWeight;
+        for (int step = 0; step < MAX_STEPS; ++step) {
+            lowMean_ = lowCount_ ? lowMoment_ / lowCount_ : uint32_t(split_);
+            highMean_ = count_ > lowCount_ ? (moment_ - lowMoment_) / (count_ - lowCount_) : uint32_t(split_);
+            const int next = int((lowWeight * lowMean_ + highWeight * highMean_ + weights / 2) / weights);
+            if (next == split_)
+                return;
+            move_to(next);
+        }
+    }
+
+    uint32_t contrast() const
+    {
+        if (lowCount_ == 0)
+            return 1;
+        const uint32_t distance = highMean_ - lowMean_;
+        const uint32_t low = lowCount_ * distance * distance / count_;
+        return lowCount_ == count_ ? low : low * (count_ - lowCount_) / count_;
+    }
+
+    // Nearly everything has one of two light levels: print has edges of all shades. Those of faint print lie closer
+    // together.
+    static constexpr uint32_t EVEN = 6;
+    bool two_faint_tints() const { return two_tints(0, std::min(EVEN, (highMean_ - lowMean_) / 8)); }
+    bool two_tints(int first = 0, uint32_t reach = EVEN) const
+    {
+        uint32_t even = 0;
+        for (uint32_t level = uint32_t(first); level < 256; ++level)
+            if (level + reach >= lowMean_ && (level <= lowMean_ + reach || level + reach >= highMean_) &&
+                level <= highMean_ + reach)
+                even += histogram_[level];
+        return 5 * lowMean_ >= 3 * highMean_ && 25 * even >= 24 * count_;
+    }
+
+    int split() const { return split_; }
+    uint32_t mean() const { return moment_ / count_; }
+    uint32_t high_mean() const { return highMean_; }
+    uint32_t count() const { return count_; }
+
+private:
+    void add_low(int level, int sign)
+    {
+        lowCount_ += uint32_t(sign) * histogram_[level];
+        lowMoment_ += uint32_t(sign * level) * histogram_[level];
+    }
+
+    void move_to(int next)
+    {
+        while (split_ < next)
+            add_low(++split_, 1);
+        while (split_ > next)
+            add_low(split_--, -1);
+    }
+
+    const uint16_t *histogram_;
+    int split_;
+    uint32_t count_ = 0, moment_ = 0, lowCount_ = 0, lowMoment_ = 0;
+    uint32_t lowMean_ = 0, highMean_ = 0;
+};
+
+// Splits the part beyond the threshold again and again; the last level that still had contrast beyond it holds.
+bool refine(const uint16_t *histogram, bool upper, int &threshold)
+{
+    int base = threshold;
+    bool moved = false;
+    for (int pass = 0; pass < MAX_REFINEMENTS; ++pass) {
+        threshold = base;
+        const int first = upper ? base : 0, last = upper ? 255 : base - 1;
+        if (first > last)
+            break;
+        SplitHistogram part(histogram, first, last, upper ? (base + 256) / 2 : base / 2);
+        if (part.count() == 0)
+            break;
+        part.settle(1, 1);
+        base = part.split();
+        if (part.contrast() < (upper ? CONTRAST_LIMIT : 2 * CONTRAST_LIMIT) || (upper && part.two_tints(first)))
+            break;
+        moved = true;
+    }
+    return moved;
+}
+
+} // namespace
+
+CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules)
+{
+    CellRating cell;
+    SplitHistogram split(histogram, 0, 255, cell.threshold);
+    if (split.count() == 0)
+        return cell;
+    split.settle(uint32_t(100 - rules.brightness), uint32_t(rules.brightness));
+    cell.threshold = split.split();
+    const uint32_t contrast = split.contrast();
+    cell.faint = contrast > FAINT_LIMIT && !split.two_faint_tints();
+    cell.contrast = rules.faintPrint ? cell.faint : contrast > CONTRAST_LIMIT && !split.two_tints();
+    cell.paper = int(cell.contrast ? split.high_mean() : split.mean());
+    if (!cell.contrast)
+        return cell;
+    if (rules.refineUpper)
+        cell.refined |= refine(histogram, true, cell.threshold);
+    if (rules.refineLower)
+        cell.refined |= refine(histogram, false, cell.threshold);
+    return cell;
+}

@@ -1,0 +1,282 @@
+// The page is looked at in cells of an eighteenth of an inch: where neighbouring cells are mostly black there may be
+// a box. Its sides must be straight and black from end to end, which a photograph's or a thick letter's are not, and
+// nearly all the white in it must have the shapes and the even height of letters.
+//
+// White print on a middle tint, such as grey or green, is lost where the page is cut into black and white. A page that
+// has such tints is cut a second time, close below the level of its paper, and searched again.
+#include "ImgProc/black_white/dark_boxes.h"
+
+#include <algorithm>
+#include <array>
+#include <functional>
+#include <numeric>
+
+#include "ImgProc/image_calls.h"
+#include "imgproc.h"
+#include "kernels.h"
+
+namespace {
+
+constexpr int CELLS_PER_INCH = 18;
+constexpr int EDGE = 2;                                 // pixels of a worn side
+constexpr int LEAST_LETTERS = 3;                        // in a box
+constexpr double ROUNDED_SIDE = 0.5, SOLID_SIDE = 0.95; // shares of its pixels that are black: worn print has gaps
+
+struct Cells {
+    int size, columns, rows; // a cell is square, its size whole bytes
+    std::vector<uint8_t> dark;
+};
+
+int64_t black_in(const BitmapView &page, const RECT &r)
+{
+    return CountBlackPixels(BitCountTable, page.bits, int32_t(page.stride), r.left, r.top, r.right - r.left,
+                            r.bottom - r.top);
+}
+
+Cells find_dark_cells(const BitmapView &page, int resolution)
+{
+    const int bytes = std::max(1, resolution / CELLS_PER_INCH / 8), size = 8 * bytes;
+    Cells cells{size, page.width / size, page.height / size, {}};
+    cells.dark.resize(size_t(cells.columns) * size_t(cells.rows));
+    std::vector<int> black(size_t(cells.columns));
+    for (int row = 0; row < cells.rows; ++row) {
+        std::fill(black.begin(), black.end(), 0);
+        for (int y = row * size; y < (row + 1) * size; ++y) {
+            const uint8_t *line = page.line(y);
+            for (int column = 0; column < cells.columns; ++column)
+                for (int i = 0; i < bytes; ++i)
+                    black[size_t(column)] += BitCountTable[line[column * bytes + i]];
+        }
+        for (int column = 0; column < cells.columns; ++column)
+            cells.dark[size_t(row * cells.columns + column)] = 2 * black[size_t(column)] > size * size;
+    }
+    return cells;
+}
+
+// The bounds of neighbouring dark cells, in cells; they are used up.
+RECT take_region(Cells &cells, int first)
+{
+    RECT bounds{cells.columns, cells.rows, 0, 0};
+    std::vector<int> open{first};
+    cells.dark[size_t(first)] = 0;
+    while (!open.empty()) {
+        const int x = open.back() % cells.columns, y = open.back() / cells.columns;
+        open.pop_back();
+        bounds = {std::min(bounds.left, x), std::min(bounds.top, y), std::max(bounds.right, x + 1),
+                  std::max(bounds.bottom, y + 1)};
+        for (int v = std::max(0, y - 1); v < std::min(cells.rows, y + 2); ++v)
+            for (int u = std::max(0, x - 1); u < std::min(cells.columns, x + 2); ++u)
+                if (const int next = v * cells.columns + u; cells.dark[size_t(next)]) {
+                    cells.dark[size_t(next)] = 0;
+                    open.push_back(next);
+                }
+    }
+    return bounds;
+}
+
+// Moves the side with the least ink inwards until all four have that share of black; an empty rectangle when that takes
+// more than `reach`.
+RECT shrink_to_sides(const BitmapView &page, RECT r, double black, int reach)
+{
+    const RECT limit{r.left + reach, r.top + reach, r.right - reach, r.bottom - reach};
+    const auto ink = [&](const RECT &line) { return double(black_in(page, line)) / double(RectArea(&line)); };
+    while (r.left <= limit.left && r.top <= limit.top && r.right >= limit.right && r.bottom >= limit.bottom &&
+           r.left < r.right && r.top < r.bottom) {
+        const double sides[] = {ink({r.left, r.top, r.left + 1, r.bottom}), ink({r.left, r.top, r.right, r.top + 1}),
+                                ink({r.right - 1, r.top, r.right, r.bottom}),
+                                ink({r.left, r.bottom - 1, r.right, r.bottom})};
+        const auto least = std::min_element(std::begin(sides), std::end(sides));
+        if (*least >= black)
+            return r;
+        switch (least - sides) {
+        case 0: ++r.left; break;
+        case 1: ++r.top; break;
+        case 2: --r.right; break;
+        default: --r.bottom;
+        }
+    }
+    return {};
+}
+
+// Shapes of one colour.
+struct Shapes {
+    int least, most;                        // heights of letters in pixels
+    std::vector<int> letters = {};          // their heights
+    int64_t lettersArea = 0, otherArea = 0; // of their boxes
+
+    explicit Shapes(const CImage *image) : least(std::max(5, image->YRes() / 40)), most(image->YRes() / 2) {}
+
+    static int32_t visit(const RECT *box, int32_t, int32_t, void *user)
+    {
+        auto &self = *static_cast<Shapes *>(user);
+        const int width = box->right - box->left, height = box->bottom - box->top;
+        if (height >= self.least && height <= self.most && width <= 2 * height) {
+            self.letters.push_back(height);
+            self.lettersArea += RectArea(box);
+        } else if (height > 2 && width > 2 && height >= self.least / 2) {
+            self.otherArea += RectArea(box);
+        }
+        return 1;
+    }
+
+    bool are_text()
+    {
+        if (letters.size() < LEAST_LETTERS || lettersArea < 4 * otherArea)
+            return false;
+        const auto middle = letters.begin() + long(letters.size() / 2);
+        std::nth_element(letters.begin(), middle, letters.end());
+        const int usual = *middle;
+        const auto even = std::count_if(letters.begin(), letters.end(),
+                                        [&](int height) { return 2 * height > usual && height < 2 * usual; });
+        return 4 * size_t(even) >= 3 * letters.size();
+    }
+};
+
+bool has_white_print(CImage *page, const RECT &area)
+{
+    Shapes shapes(page);
+    check(ImageSegmentation0(page, &area, Shapes::visit, &shapes));
+    return shapes.are_text();
+}
+
+// What the page's own thresholds leave of a tint are ragged pieces, not letters.
+bool has_black_print(CImage *page, const RECT &area)
+{
+    Shapes shapes(page);
+    check(ImageSegmentation(page, &area, Shapes::visit, &shapes));
+    return shapes.are_text();
+}
+
+RECT grown(const RECT &r, int by, const RECT &limit)
+{
+    return {std::max(limit.left, r.left - by), std::max(limit.top, r.top - by), std::min(limit.right, r.right + by),
+            std::min(limit.bottom, r.bottom + by)};
+}
+
+// Upright rules below a box, as those of a table below its head.
+bool rules_go_on(const BitmapView &page, const RECT &box)
+{
+    constexpr int LENGTH = 10 * EDGE;
+    const int top = box.bottom + 2 * EDGE; // a thin white line may part them
+    int rules = 0;
+    for (int x = box.left, last = -1; x < box.right && top + LENGTH < page.height; ++x)
+        if (black_in(page, {x, top, x + 1, top + LENGTH}) == LENGTH) {
+            rules += x > last + 1;
+            last = x;
+        }
+    return rules >= 2;
+}
+
+std::vector<DarkBox> find_boxes(CImage *image)
+{
+    std::vector<DarkBox> boxes;
+    const LockedPixels page(image);
+    Cells cells = find_dark_cells(page, image->YRes());
+    for (size_t i = 0; i < cells.dark.size(); ++i) {
+        if (!cells.dark[i])
+            continue;
+        const RECT region = take_region(cells, int(i));
+        if (region.right - region.left < 3)
+            continue;
+        const RECT around = grown(
+            {region.left * cells.size, region.top * cells.size, region.right * cells.size, region.bottom * cells.size},
+            cells.size, {0, 0, page.width, page.height});
+        const RECT outside = shrink_to_sides(page, around, ROUNDED_SIDE, 3 * cells.size);
+        const RECT inside = shrink_to_sides(page, outside, SOLID_SIDE, 2 * cells.size);
+        if (inside.right - inside.left > image->XRes() / 4 && inside.bottom - inside.top > image->YRes() / 15 &&
+            has_white_print(image, inside))
+            boxes.push_back({inside, grown(outside, EDGE, {0, 0, page.width, page.height})});
+    }
+    return boxes;
+}
+
+// Where to cut a page between its paper and its tints; 0 when it has none. An even tint is a peak among the levels that
+// the edges of letters have.
+int tint_threshold(CImage *source)
+{
+    constexpr int LINE_STEP = 16, REACH = 5, APART = 3 * REACH, FEW_PIXELS = 500;
+    uint32_t levels[256] = {};
+    for (int y = 0; y < source->Height(); y += LINE_STEP) {
+        uint32_t line[256] = {};
+        const RECT area{0, y, source->Width(), y + 1};
+        check(ImageHistogram(source, &area, line));
+        std::transform(levels, levels + 256, line, levels, std::plus<>());
+    }
+    const auto around = [&](int level) {
+        return std::accumulate(levels + level - REACH, levels + level + REACH + 1, uint32_t{0});
+    };
+    const int paper = int(std::max_element(levels + 128, levels + 256) - levels);
+    const uint32_t few = std::accumulate(levels, levels + 256, uint32_t{0}) / FEW_PIXELS;
+    for (int level = paper / 4; level < paper * 3 / 4; ++level)
+        if (around(level) > few && around(level) > 2 * std::max(around(level - APART), around(level + APART)))
+            return paper * 4 / 5;
+    return 0;
+}
+
+bool overlap(const RECT &a, const RECT &b)
+{
+    return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+}
+
+// What lies between the inner and the outer sides.
+std::array<RECT, 4> rim(const DarkBox &box)
+{
+    const auto &[inside, outside] = box;
+    return {{{outside.left, outside.top, outside.right, inside.top},
+             {outside.left, inside.bottom, outside.right, outside.bottom},
+             {outside.left, inside.top, inside.left, inside.bottom},
+             {inside.right, inside.top, outside.right, inside.bottom}}};
+}
+
+} // namespace
+
+DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement) : black_(find_boxes(page))
+{
+    if (!source || source->BitsPerPixel() < 8)
+        return;
+    const int threshold = tint_threshold(source);
+    if (!threshold)
+        return;
+    cut_.reset(check(ImageNew()));
+    check_code(ImgConvert2BW(source, IMG_CONV_SET, 50, uint16_t(threshold), enhancement, cut_.get()));
+    if (cut_->Width() != page->Width() || cut_->Height() != page->Height())
+        return;
+    for (const DarkBox &box : find_boxes(cut_.get())) {
+        const bool known = std::any_of(black_.begin(), black_.end(),
+                                       [&](const DarkBox &black) { return overlap(black.outside, box.outside); });
+        if (!known && !has_black_print(page, box.inside))
+            tinted_.push_back(box);
+    }
+}
+
+void DarkBoxes::turn(CImage *page) const
+{
+    const LockedPixels pixels(page);
+    for (const DarkBox &box : tinted_)
+        check(page->CopyRect(&box.inside, cut_.get(), &box.inside, IMG_STRETCH_DELETE));
+    for (const auto *boxes : {&black_, &tinted_})
+        for (const DarkBox &box : *boxes) {
+            const bool headsTable = rules_go_on(pixels, box.outside);
+            check(page->InvertRect(&box.inside));
+            for (const RECT &side : rim(box))
+                if (side.left < side.right && side.top < side.bottom) {
+                    check(page->ClearRect(&side));
+                    if (headsTable)
+                        check(page->InvertRect(&side));
+                }
+        }
+}
+
+void DarkBoxes::clear(CImage *page) const
+{
+    for (const auto *boxes : {&black_, &tinted_})
+        for (const DarkBox &box : *boxes)
+            check(page->ClearRect(&box.outside));
+}
+
+std::vector<DarkBox> DarkBoxes::all() const
+{
+    std::vector<DarkBox> boxes = black_;
+    boxes.insert(boxes.end(), tinted_.begin(), tinted_.end());
+    return boxes;
+}

@@ -1,0 +1,265 @@
+// Local thresholds: one for each cell of 64 by 64 pixels, interpolated between the cells.
+//
+// A cell is rated by the darkest pixel of every 4 by 4, so that thin strokes count fully (cell_rating). A cell
+// without contrast, such as an empty margin, takes the threshold of its neighbours; one that stands alone with a
+// high threshold is pulled down to them, because it would turn the paper around it black. A band of cells can
+// therefore be used only when the next one is known: lines come out three bands late.
+
+#include "ImgProc/black_white/local_thresholds.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstring>
+
+#include "kernels.h"
+
+namespace {
+
+std::atomic<bool> followNeighbourCells{true};
+
+// How far a cell may stand above the mean of two neighbours, doubled.
+constexpr int LONE_HEIGHT = 20;
+
+// Blank paper: how far above its threshold a cell needs no second look, and how much the paper's level changes from
+// cell to cell at most.
+constexpr int CLEARLY_PAPER = 16, PAPER_STEP = 16;
+
+// The least of every four values; a last group may be smaller.
+void least_of_four(const uint8_t *__restrict values, int count, uint8_t *__restrict out)
+{
+    for (int i = 0; i < count / 4; ++i)
+        out[i] = std::min(std::min(values[4 * i], values[4 * i + 1]), std::min(values[4 * i + 2], values[4 * i + 3]));
+    if (count % 4)
+        out[count / 4] = *std::min_element(values + count / 4 * 4, values + count);
+}
+
+} // namespace
+
+void LocalThresholds::follow_neighbours(bool follow) { followNeighbourCells = follow; }
+
+LocalThresholds::LocalThresholds(int width, const Rules &rules, Sink sink)
+    : width_(width), cells_((width + CELL_SIZE - 1) / CELL_SIZE), stride_(cells_ * CELL_SIZE), rules_(rules),
+      sink_(std::move(sink)), follow_(followNeighbourCells), lines_(size_t(BANDS) * CELL_SIZE * stride_),
+      darkest_(width_), minima_(size_t(stride_) / 4), histograms_(size_t(cells_) * 256), above_(cells_),
+      current_(cells_), below_(cells_), newest_(cells_), aboveLevels_(size_t(cells_) * STEPS),
+      currentLevels_(aboveLevels_), belowLevels_(aboveLevels_), thresholds_(aboveLevels_),
+      bits_(size_t(stride_) / 8 + 4)
+{
+}
+
+void LocalThresholds::take(const uint8_t *line)
+{
+    if (received_ >= BANDS * CELL_SIZE)
+        produce();
+    std::memcpy(slot(band_, line_), line, size_t(width_));
+    ++received_;
+    ++line_;
+    if (line_ % 4 == 0)
+        fold(4);
+    if (line_ == CELL_SIZE)
+        complete_band(true);
+}
+
+void LocalThresholds::finish()
+{
+    if (received_ == 0)
+        return;
+    if (line_ % 4 != 0)
+        fold(line_ % 4);
+    const int rest = line_; // lines of a last, partial band
+    for (int behind = BANDS; behind >= 0; --behind) {
+        int lines = received_ >= behind * CELL_SIZE ? CELL_SIZE : 0;
+        if (behind == BANDS && lines)
+            lines -= rest; // the oldest band was begun already
+        if (behind == 0)
+            lines = rest;
+        for (; lines > 0; --lines)
+            produce();
+        complete_band(behind == BANDS && rest > 0);
+    }
+}
+
+// Counts the darkest pixel of every four columns of the last lines.
+void LocalThresholds::fold(int lines)
+{
+    std::copy_n(slot(band_, line_ - 1), width_, darkest_.begin());
+    for (int i = line_ - lines; i < line_ - 1; ++i) {
+        const uint8_t *line = slot(band_, i);
+        uint8_t *darkest = darkest_.data();
+        for (int x = 0, width = width_; x < width; ++x)
+            darkest[x] = std::min(darkest[x], line[x]);
+    }
+    least_of_four(darkest_.data(), width_, minima_.data());
+    LineHistogram8(minima_.data(), (width_ + 3) / 4, CELL_SIZE / 4, histograms_.data());
+}
+
+// The rows of cells move on by one band. Without fresh lines the newest band repeats the one before it.
+void LocalThresholds::complete_band(bool fresh)
+{
+    std::swap(above_, current_);
+    std::swap(current_, below_);
+    std::swap(below_, newest_);
+    if (fresh && completed_ == 0)
+        for (Cell &cell : below_)
+            cell.filled = rules_.hint, cell.paper = 0;
+    if (fresh) {
+        rate_newest();
+    } else {
+        newest_ = below_;
+    }
+    borrow(newest_, below_);
+    if (completed_++ == 0)
+        below_ = newest_;
+    else
+        smooth(current_, below_, newest_);
+    band_ = (band_ + 1) % BANDS;
+    line_ = 0;
+}
+
+void LocalThresholds::rate_newest()
+{
+    for (int i = 0; i < cells_; ++i) {
+        uint16_t *histogram = histograms_.data() + size_t(i) * 256;
+        const CellRating rating = rate_cell(histogram, rules_);
+        Cell &cell = newest_[i];
+        cell.raw = cell.filled = cell.final = rating.threshold;
+        cell.contrast = rating.contrast;
+        contrastCells_ += rating.contrast;
+        faintCells_ += rating.faint;
+        cell.refined = rating.refined;
+        cell.level = rating.paper;
+        std::memset(histogram, 0, 256 * sizeof *histogram);
+    }
+}
+
+// Cells without contrast take the lower threshold of the cells beside them, or the mean of the row before.
+void LocalThresholds::borrow(Row &row, const Row &before) const
+{
+    for (Cell &cell : row) {
+        cell.filled = cell.raw;
+        cell.paper = cell.level;
+    }
+    if (!follow_)
+        return;
+    for (int first = 0; first < cells_;) {
+        if (row[first].contrast) {
+            ++first;
+            continue;
+        }
+        int end = first;
+        while (end < cells_ && !row[end].contrast)
+            ++end;
+        int threshold = 256;
+        if (first > 0)
+            threshold = row[first - 1].final;
+        if (end < cells_)
+            threshold = std::min(threshold, row[end].final);
+        if (threshold == 256) {
+            int sum = 0;
+            for (const Cell &cell : before)
+                sum += cell.filled;
+            threshold = sum / cells_;
+        }
+        for (int i = first; i < end; ++i)
+            row[i].filled = threshold;
+        keep_paper(row, before, first, end);
+        first = end;
+    }
+}
+
+// Blank paper in shadow may be darker than a borrowed threshold. It is told from ink by its neighbours: paper darkens
+// little from cell to cell. Its threshold then darkens with it.
+void LocalThresholds::keep_paper(Row &row, const Row &before, int first, int end) const
+{
+    for (int i = first; i < end; ++i)
+        row[i].paper = row[i].level >= row[i].filled + CLEARLY_PAPER ? row[i].level : 0;
+    auto follow = [](Cell &cell, const Cell &neighbour) {
+        if (cell.paper || !neighbour.paper || std::abs(cell.level - neighbour.paper) > PAPER_STEP)
+            return;
+        cell.paper = cell.level;
+        cell.filled = std::min(cell.filled, neighbour.filled * cell.level / neighbour.paper);
+    };
+    for (int i = first; i < end; ++i) {
+        follow(row[i], before[i]);
+        if (i > 0)
+            follow(row[i], row[i - 1]);
+    }
+    for (int i = end - 1; i >= first; --i)
+        if (i + 1 < cells_)
+            follow(row[i], row[i + 1]);
+}
+
+// Lowers cells that stand alone with a high threshold, first down the page, then along the row.
+void LocalThresholds::smooth(const Row &above, Row &row, const Row &below) const
+{
+    for (int i = 0; i < cells_; ++i) {
+        Cell &cell = row[i];
+        const int up = above[i].filled, down = below[i].filled;
+        cell.final = cell.filled;
+        if (follow_ && !cell.refined && 2 * cell.filled - up - down > LONE_HEIGHT)
+            cell.final = std::min(up, down);
+    }
+    if (!follow_)
+        return;
+    for (int i = 1, left = row[0].final; i + 1 < cells_; ++i) {
+        Cell &cell = row[i];
+        const int own = cell.final, right = row[i + 1].final;
+        if (!cell.refined && 2 * own - left - right > LONE_HEIGHT)
+            cell.final = std::min(left, right);
+        left = own;
+    }
+}
+
+// Hands out the oldest line that is held.
+void LocalThresholds::produce()
+{
+    const int y = produced_++;
+    const int lineInBand = y % CELL_SIZE;
+    if (y == 0)
+        above_ = current_;
+    if (lineInBand == 0) {
+        spread(above_, aboveLevels_);
+        spread(current_, currentLevels_);
+        spread(below_, belowLevels_);
+    }
+    if (y % STEP == 0)
+        mix_thresholds(lineInBand);
+    CutLineByThresholds(bits_.data(), slot(y / CELL_SIZE % BANDS, lineInBand), width_, thresholds_.data());
+    sink_(y, bits_.data(), thresholds_.data());
+}
+
+// Thresholds along the line: each step of a cell lies between the cell and its nearer neighbour.
+void LocalThresholds::spread(const Row &row, Levels &levels) const
+{
+    constexpr int WHOLE = STEPS - 1, HALF = STEPS / 2;
+    for (int i = 0; i < cells_; ++i) {
+        const int own = row[i].final;
+        const int left = i > 0 ? row[i - 1].final : own;
+        const int right = i + 1 < cells_ ? row[i + 1].final : own;
+        uint8_t *out = levels.data() + size_t(i) * STEPS;
+        for (int j = 0; j < HALF; ++j) {
+            const int weight = HALF - 1 - j;
+            out[j] = uint8_t((left * weight + own * (WHOLE - weight)) / WHOLE);
+        }
+        for (int j = HALF; j < STEPS; ++j) {
+            const int weight = STEPS - j + HALF - 1;
+            out[j] = uint8_t((own * weight + right * (WHOLE - weight)) / WHOLE);
+        }
+    }
+}
+
+// The same down the page, between the bands.
+void LocalThresholds::mix_thresholds(int lineInBand)
+{
+    constexpr int WHOLE = STEPS - 1, HALF = CELL_SIZE / 2;
+    const bool upper = lineInBand < HALF;
+    const uint16_t weight = uint16_t(upper ? WHOLE - (lineInBand + HALF) / STEP : (lineInBand - HALF) / STEP);
+    const uint8_t *other = upper ? aboveLevels_.data() : belowLevels_.data();
+    const uint8_t *own = currentLevels_.data();
+    uint8_t *out = thresholds_.data();
+    const uint16_t ownWeight = uint16_t(WHOLE - weight);
+    for (size_t i = 0, count = thresholds_.size(); i < count; ++i) {
+        const uint16_t level = uint16_t(uint16_t(other[i] * weight + own[i] * ownWeight) / uint16_t(WHOLE));
+        out[i] = uint8_t(std::max<uint16_t>(level, 1));
+    }
+}

@@ -1,0 +1,83 @@
+// Cuts a grey page into black and white with thresholds that follow the page, while its lines stream in.
+//
+//   LocalThresholds cutter(width, rules, sink);
+//   for every line: cutter.take(line);
+//   cutter.finish();
+//
+// The sink receives the lines in order, up to three bands of 64 lines late; most of a small page comes out only
+// in finish(). Memory is that of three bands, never the page.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "ImgProc/black_white/cell_rating.h"
+
+class LocalThresholds {
+public:
+    struct Rules : RatingRules {
+        int hint = 128; // the threshold of a page that begins without any contrast
+    };
+    // One line of the page: its number, its packed pixels, and its threshold for every eight pixels.
+    using Sink = std::function<void(int y, const uint8_t *bits, const uint8_t *thresholds)>;
+
+    LocalThresholds(int width, const Rules &rules, Sink sink);
+
+    void take(const uint8_t *line);
+    void finish();
+
+    // Most of the print on the page lacks the contrast of ordinary print.
+    bool is_faint() const { return faintCells_ >= FEWEST_FAINT && contrastCells_ < faintCells_ / 2; }
+
+    // For the whole process: whether cells learn from their neighbours.
+    static void follow_neighbours(bool follow);
+
+private:
+    struct Cell {
+        int raw = 128, filled = 128, final = 128;
+        int level = 255; // mean of its light part
+        int paper = 255; // the same, or 0 where the cell seems to be all ink
+        bool contrast = false, refined = false;
+    };
+    using Row = std::vector<Cell>;
+    using Levels = std::vector<uint8_t>;
+
+    uint8_t *slot(int band, int line) { return lines_.data() + (size_t(band) * CELL_SIZE + line) * stride_; }
+    void fold(int lines);
+    void complete_band(bool fresh);
+    void rate_newest();
+    void borrow(Row &row, const Row &before) const;
+    void keep_paper(Row &row, const Row &before, int first, int end) const;
+    void smooth(const Row &above, Row &row, const Row &below) const;
+    void produce();
+    void spread(const Row &row, Levels &levels) const;
+    void mix_thresholds(int lineInBand);
+
+    static constexpr int CELL_SIZE = 64;           // pixels and lines
+    static constexpr int STEP = 8;                 // pixels and lines that share a threshold
+    static constexpr int STEPS = CELL_SIZE / STEP; // in a cell
+    static constexpr int BANDS = 3;
+    static constexpr int FEWEST_FAINT = 8;
+
+    const int width_, cells_, stride_;
+    const Rules rules_;
+    const Sink sink_;
+    const bool follow_;
+
+    std::vector<uint8_t> lines_; // three bands of grey lines, used in turn
+    int band_ = 0;               // the one being filled
+    int line_ = 0;               // the next line in it
+    int received_ = 0, produced_ = 0, completed_ = 0;
+    int contrastCells_ = 0, faintCells_ = 0; // so far
+
+    std::vector<uint8_t> darkest_;     // of the last four lines in each column
+    std::vector<uint8_t> minima_;      // of 4 by 4 pixels, one row
+    std::vector<uint16_t> histograms_; // 256 levels for each cell of the band being filled
+
+    // The band whose lines come out next is current_; newest_ is the latest that is complete.
+    Row above_, current_, below_, newest_;
+    Levels aboveLevels_, currentLevels_, belowLevels_; // the rows' thresholds, interpolated along the line
+    Levels thresholds_;
+    std::vector<uint8_t> bits_;
+};

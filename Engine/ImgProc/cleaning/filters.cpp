@@ -1,0 +1,172 @@
+// The exported filters: checks, locks, and the order of the despeckle chain.
+
+#include <cstring>
+
+#include "IMG/registry.h"
+#include "ImgProc/cleaning/despeckle_steps.h"
+#include "ImgProc/cleaning/morphology.h"
+#include "ImgProc/image_calls.h"
+#include "imgproc.h"
+
+namespace {
+
+void check_depth(const CImage *image, int depth)
+{
+    if (image->BitsPerPixel() != depth)
+        throw ZOV_IMG_DEPTH;
+}
+
+// A filter of a 1-bit image given by its handle.
+template <class Filter>
+ZOVERR filter_handle(HIMG handle, Filter filter)
+{
+    return status_of([&] {
+        const ImageTurn turn(handle, PageUse::CHANGES);
+        CImage *image = check(turn.image());
+        check_depth(image, 1);
+        filter(LockedPixels(image));
+    });
+}
+
+// A step on the block map alone. These answer without touching the image error word.
+template <class Step>
+ZOVERR map_step(CImage *map, Step step)
+{
+    return guarded([&] {
+        check_depth(map, 8);
+        step(LockedPixels(map));
+        return ZOV_OK;
+    });
+}
+
+// A step on the block map and the page. The map must cover the page.
+template <class Step>
+ZOVERR page_step(CImage *map, CImage *image, Step step)
+{
+    return guarded([&] {
+        check_depth(map, 8);
+        check_depth(image, 1);
+        if (map->Width() < (image->Width() + 7) / 8 || map->Height() < (image->Height() + 7) / 8)
+            return ZOV_PARAMETER;
+        step(LockedPixels(map), LockedPixels(image));
+        return ZOV_OK;
+    });
+}
+
+template <class Step>
+ZOVERR masked_step(CImage *map, CImage *image, CImage *mask, Step step)
+{
+    return page_step(map, image, [&](const BitmapView &blocks, const BitmapView &page) {
+        if (!mask) {
+            step(blocks, page, nullptr);
+            return;
+        }
+        check_depth(mask, 1);
+        if (mask->Width() != image->Width() || mask->Height() != image->Height())
+            throw ZOV_IMG_DIMENSIONS;
+        const LockedPixels pixels(mask);
+        step(blocks, page, &pixels);
+    });
+}
+
+std::unique_ptr<CImage> new_block_map(const CImage *image)
+{
+    CImage *created = nullptr;
+    check_code(ImageGetCreateImgCallback()(0, 0, &created));
+    std::unique_ptr<CImage> map(created);
+    check(map->Create({(image->Width() + 7) / 8, (image->Height() + 7) / 8}, image->Resolution(), 8));
+    const BitmapLock lock(map.get());
+    check(bool(lock));
+    std::memset(lock.bits(), 0, size_t(map->BytesPerLine()) * map->Height());
+    return map;
+}
+
+} // namespace
+
+ZOVERR Despeckle(CImage *image, CImage **map)
+{
+    *map = nullptr;
+    return guarded([&] {
+        check_depth(image, 1);
+        std::unique_ptr<CImage> blocks = new_block_map(image);
+        {
+            const LockedPixels noise(blocks.get()), page(image);
+            mark_noise(noise, page);
+            keep_majority(noise);
+            if (!count_thin_pixels(noise, page))
+                return ZOV_OK;
+            spread_flags(noise);
+            if (!class_blocks(noise))
+                return ZOV_OK;
+            clean_lightly(noise, page, nullptr);
+            clean_strongly(noise, page, nullptr);
+        }
+        *map = blocks.release();
+        return ZOV_OK;
+    });
+}
+
+ZOVERR Despeckle(HIMG handle)
+{
+    return status_of([&] {
+        const ImageTurn turn(handle, PageUse::CHANGES);
+        CImage *map = nullptr;
+        check_code(Despeckle(check(turn.image()), &map));
+        delete map;
+    });
+}
+
+ZOVERR Speckle44(CImage *map, CImage *image) { return page_step(map, image, mark_noise); }
+ZOVERR Median3GrayBW(CImage *map) { return map_step(map, keep_majority); }
+ZOVERR Median5GrayBW(CImage *map) { return map_step(map, keep_wide_majority); }
+ZOVERR Dilatation8GrayBW(CImage *map) { return map_step(map, spread_flags); }
+
+ZOVERR Speckle6(CImage *map, CImage *image, int32_t &nothing)
+{
+    nothing = 1;
+    return page_step(map, image, [&](const BitmapView &blocks, const BitmapView &page) {
+        nothing = !count_thin_pixels(blocks, page);
+    });
+}
+
+ZOVERR FilterGray8(CImage *map, int32_t &nothing)
+{
+    return map_step(map, [&](const BitmapView &blocks) {
+        if (blocks.width >= 8 && blocks.height >= 8)
+            nothing = !class_blocks(blocks);
+    });
+}
+
+ZOVERR CustomFilt9(CImage *map, CImage *image, CImage *mask, const uint8_t *table, int32_t mode)
+{
+    return masked_step(map, image, mask, [&](const BitmapView &blocks, const BitmapView &page, const BitmapView *out) {
+        filter_blocks(blocks, page, out, table, mode == 0);
+    });
+}
+
+ZOVERR Erosion3(CImage *map, CImage *image, CImage *mask) { return masked_step(map, image, mask, clean_lightly); }
+ZOVERR BlockFilt(CImage *map, CImage *image, CImage *mask) { return masked_step(map, image, mask, open_lightly); }
+ZOVERR Erosion8(CImage *map, CImage *image, CImage *mask) { return masked_step(map, image, mask, clean_strongly); }
+ZOVERR EroDil8(CImage *map, CImage *image, CImage *mask) { return masked_step(map, image, mask, open_strongly); }
+
+ZOVERR ImgErosion4(HIMG image)
+{
+    return filter_handle(image, [](const BitmapView &page) { erode(page, Neighbours::Four); });
+}
+ZOVERR ImgErosion8(HIMG image)
+{
+    return filter_handle(image, [](const BitmapView &page) { erode(page, Neighbours::Eight); });
+}
+ZOVERR ImgDilatation4(HIMG image)
+{
+    return filter_handle(image, [](const BitmapView &page) { dilate(page, Neighbours::Four); });
+}
+ZOVERR ImgDilatation8(HIMG image)
+{
+    return filter_handle(image, [](const BitmapView &page) { dilate(page, Neighbours::Eight); });
+}
+
+ZOVERR ImgCustomFilt9(HIMG image, const uint8_t *table)
+{
+    return filter_handle(image, [&](const BitmapView &page) { filter_page(page, table); });
+}

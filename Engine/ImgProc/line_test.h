@@ -1,9 +1,0 @@
-// Decides which way up a page stands by reading some of its lines both ways.
-#pragma once
-
-#include "ImgProc/up_down.h"
-
-constexpr int NO_TEXT = 2; // what runs down the page are no lines: nothing can be read along them
-
-// 1 upright, -1 upside down, 0 undecided, also when there is no engine to read with.
-int test_lines(CImage &bin, const LinedGlyphs &text, UpDownVote &vote, int slope, bool vertical);

@@ -1,0 +1,301 @@
+// Finds out how a page lies: along which side its lines run, how they slope, and whether they stand on their heads.
+//
+// The boxes of the page's letters are linked into lines in both directions; the direction in which letters stand
+// closer together is that of the text. The page's slope is a trimmed mean over its lines. Ascenders and descenders tell
+// up from down, and where they do not suffice some lines are read both ways.
+
+#include <algorithm>
+#include <list>
+
+#include "Ground/recognition_settings.h"
+#include "ImgProc/image_calls.h"
+#include "ImgProc/turning/line_test.h"
+#include "ImgProc/turning/skew_view.h"
+#include "ImgProc/turning/slope.h"
+#include "chr.h"
+#include "imgproc.h"
+#include "kernels.h"
+#include "zovcore.h"
+
+namespace {
+
+constexpr int MEASURE = 1000; // in place of a slope: it is not known
+
+// What puts the page upright.
+struct PageLie {
+    int32_t rotation = IMG_ROTATE_AUTO; // not known
+    int slope = 0;                      // per mille
+};
+
+int plausible_resolution(int dpi) { return dpi > 50 && dpi <= 2400 ? dpi : 300; }
+
+void progress_step()
+{
+    if (PreprocCallback() != ZOV_OK)
+        throw ZOV_STOPPED;
+}
+
+// Collects the boxes that can be letters.
+class LetterBoxes {
+public:
+    LetterBoxes(CImage &bin, int xres, int yres) : bin_(bin), xres_(xres), yres_(yres)
+    {
+        const int x = std::min(xres / 10, bin.Width()) / 30, y = std::min(yres / 10, bin.Height()) / 30;
+        inner_ = {x, y, bin.Width() - x, bin.Height() - y};
+    }
+
+    std::vector<Glyph> collect()
+    {
+        if (recognitionSettings.defaultMethod == FM_DOT9)
+            collect_joined_dots();
+        else
+            search(std::max(yres_ / 25, 1), [](const RECT *box, int32_t, int32_t, void *self) {
+                static_cast<LetterBoxes *>(self)->add(*box);
+                return 1;
+            });
+        return std::move(glyphs_);
+    }
+
+private:
+    void search(int lineStep, SegmentCallback callback)
+    {
+        if (!ImageSegmentationStep(&bin_, nullptr, callback, lineStep, 0, this))
+            fail_as_image();
+    }
+
+    void add(const RECT &box)
+    {
+        const int width = box.right - box.left, height = box.bottom - box.top;
+        const int64_t wide = int64_t(width) * yres_, high = int64_t(height) * xres_;
+        const bool letterSize = width >= xres_ / 50 && height >= yres_ / 50 && width <= xres_ && height <= yres_;
+        if (!letterSize || wide > 4 * high || high > 4 * wide || !RContainsRect(&inner_, &box))
+            return;
+        Glyph glyph{(box.left + box.right) / 2, (box.top + box.bottom) / 2, width, height};
+        glyph.id = int(glyphs_.size());
+        glyphs_.push_back(glyph);
+    }
+
+    // Letters of dot-matrix print fall apart into dots, which lie closer together than letters do.
+    void collect_joined_dots()
+    {
+        search(1, [](const RECT *box, int32_t, int32_t, void *self) {
+            static_cast<LetterBoxes *>(self)->join_dot(*box);
+            return 1;
+        });
+        for (const RECT &box : open_)
+            add(box);
+    }
+
+    void join_dot(RECT dot)
+    {
+        const int x = xres_ / 60, y = yres_ / 60;
+        for (auto open = open_.begin(); open != open_.end();) {
+            if (open->bottom + y < dot.top) {
+                add(*open);
+                open = open_.erase(open);
+            } else if (open->left - x < dot.right && dot.left < open->right + x && open->top - y < dot.bottom) {
+                RUnionRect(&dot, &dot, &*open);
+                open = open_.erase(open);
+            } else {
+                ++open;
+            }
+        }
+        open_.push_front(dot);
+    }
+
+    CImage &bin_;
+    int xres_, yres_;
+    RECT inner_;
+    std::vector<Glyph> glyphs_;
+    std::list<RECT> open_;
+};
+
+std::vector<Glyph> exchanged(std::vector<Glyph> glyphs)
+{
+    for (Glyph &glyph : glyphs) {
+        std::swap(glyph.x, glyph.y);
+        std::swap(glyph.width, glyph.height);
+    }
+    return glyphs;
+}
+
+// How far each glyph's neighbour in the line is, by id; 0 without one.
+std::vector<int> distances(const LinedGlyphs &text)
+{
+    std::vector<int> distance(text.glyphs().size());
+    for (const Glyph &glyph : text.glyphs()) {
+        if (glyph.next >= 0)
+            distance[size_t(glyph.id)] = text.scale().normalized_width(text.glyphs()[size_t(glyph.next)].x - glyph.x);
+    }
+    return distance;
+}
+
+// True when the text runs vertically. Letters stand closer in a line than lines do, and most of them are higher than
+// wide. Where that is not clear, as in columns of typewritten figures, lines of one slope tell it from lines of many.
+bool runs_vertically(const LinedGlyphs &horizontal, const LinedGlyphs &vertical)
+{
+    const int x = horizontal.scale().along, y = horizontal.scale().across;
+    int wide = 0, tall = 0;
+    for (const Glyph &glyph : horizontal.glyphs()) {
+        if (glyph.width < x / 20 || glyph.width > x / 4 || glyph.height < y / 20 || glyph.height > y / 4)
+            continue;
+        const int w = horizontal.scale().normalized_width(glyph.width);
+        const int h = horizontal.scale().normalized_height(glyph.height);
+        wide += w > h && w < 4 * h;
+        tall += h >= w && h < 4 * w;
+    }
+    int across = 0, down = 0;
+    const std::vector<int> right = distances(horizontal), below = distances(vertical);
+    for (size_t i = 0; i < right.size(); ++i) {
+        down += below[i] && (!right[i] || 2 * below[i] < right[i]);
+        across += right[i] && (!below[i] || 2 * right[i] < below[i]);
+    }
+    if (wide + tall < int(right.size()) / 5)
+        wide = tall = 0;
+    const int evenAcross = vertical.torn() && !horizontal.torn() ? 2 : 1;
+    const int evenDown = horizontal.torn() && !vertical.torn() ? 2 : 1;
+    return evenAcross * int64_t(across + 1) * (tall + 1) < evenDown * int64_t(down + 1) * (wide + 1);
+}
+
+bool is_enabled(const LANG_ENA &languages, std::initializer_list<int> wanted)
+{
+    return std::any_of(wanted.begin(), wanted.end(), [&](int language) { return languages[language] != 0; });
+}
+
+// Greek and Cyrillic small letters have too few ascenders to tell.
+bool letters_tell()
+{
+    LANG_ENA languages{};
+    ChrGetLanguages(languages);
+    constexpr int GREEK = 14, SERBIAN = 28, MACEDONIAN = 29, MOLDAVIAN = 30, BULGARIAN = 31, BYELORUSSIAN = 32,
+                  UKRAINIAN = 33, RUSSIAN = 34;
+    return !is_enabled(languages, {GREEK, SERBIAN, MACEDONIAN, MOLDAVIAN, BULGARIAN, BYELORUSSIAN, UKRAINIAN, RUSSIAN});
+}
+
+int find_up(CImage &bin, const LinedGlyphs &text, int slope, bool vertical, SkewView *view)
+{
+    constexpr int SURE_ON_LEVEL_PAGE = 300;
+    UpDownVote vote = vote_up_down(text);
+    if (view)
+        view->draw_lines(text, slope, vertical);
+    if (!letters_tell() || text.uneven())
+        vote.direction = vote.confidence = 0;
+    progress_step();
+    if (vote.direction == 0 || vote.confidence < SURE_ON_LEVEL_PAGE + 3 * std::abs(slope) / 2)
+        return test_lines(bin, text, vote, slope, vertical);
+    return vote.direction;
+}
+
+// The letters in one of the two directions in which they may read.
+struct Direction {
+    LinedGlyphs text;
+    int slope = 0;      // per mille
+    bool found = false; // the lines tell it
+
+    // Links letters whose lines slope by about so much.
+    void follow(int guess)
+    {
+        constexpr int LINK_AGAIN = 40; // a steeper page links better along its slope
+        text.link(guess);
+        found = text.estimate_slope(slope);
+        if (!found || std::abs(slope - guess) <= LINK_AGAIN)
+            return;
+        text.link(slope);
+        if (int second = 0; text.estimate_slope(second))
+            slope = second;
+    }
+
+    // Widely set letters link only near their slope.
+    void search()
+    {
+        for (int guess : {150, -150})
+            if (!found)
+                follow(guess);
+        if (!found)
+            text.link(0);
+    }
+};
+
+// `known` is what the caller knows of the rotation already; `slope` may be given too.
+PageLie find_lie(CImage &bin, int known, int slope, SkewView *view = nullptr)
+{
+    constexpr size_t FEWEST_LETTERS = 20;
+    constexpr int STEEPEST = 270;
+    const int xres = plausible_resolution(bin.XRes()), yres = plausible_resolution(bin.YRes());
+    std::vector<Glyph> glyphs = LetterBoxes(bin, xres, yres).collect();
+    progress_step();
+    if (glyphs.size() < FEWEST_LETTERS)
+        return {};
+
+    const TextScale scale(xres, yres);
+    Direction horizontal{LinedGlyphs(glyphs, scale)};
+    Direction turned{LinedGlyphs(exchanged(std::move(glyphs)), scale.exchanged())};
+    const bool measured = slope == MEASURE;
+    if (measured) {
+        horizontal.follow(0);
+        turned.follow(0);
+        if (!horizontal.found && !turned.found) {
+            horizontal.search();
+            turned.search();
+        }
+    } else {
+        horizontal.text.link(horizontal.slope = slope);
+        turned.text.link(turned.slope = -slope); // seen along vertical text a line that falls to the right rises
+    }
+    progress_step();
+    bool vertical = known == IMG_ROTATE_AUTO ? runs_vertically(horizontal.text, turned.text)
+                                             : known == IMG_ROTATE_LEFT || known == IMG_ROTATE_RIGHT;
+    progress_step();
+    const auto look = [&](Direction &direction) {
+        if (measured && !direction.found)
+            direction.search();
+        if (std::abs(direction.slope) > STEEPEST)
+            return 0;
+        if (view)
+            view->draw_links(direction.text, vertical);
+        direction.text.level(direction.slope);
+        slope = vertical ? -direction.slope : direction.slope;
+        if (known == IMG_ROTATE_AUTO)
+            return find_up(bin, direction.text, slope, vertical, view);
+        return known == IMG_ROTATE_NO || known == IMG_ROTATE_RIGHT ? 1 : -1;
+    };
+    int up = look(vertical ? turned : horizontal);
+    if (up == NO_TEXT) { // figures stand below each other as close as letters in a line
+        vertical = false;
+        up = look(horizontal);
+    }
+    if (std::abs(vertical ? turned.slope : horizontal.slope) > STEEPEST)
+        return {};
+    progress_step();
+    if (vertical)
+        return {up == 1 ? IMG_ROTATE_RIGHT : IMG_ROTATE_LEFT, slope};
+    return {up == -1 ? IMG_ROTATE_DOWN : IMG_ROTATE_NO, slope};
+}
+
+} // namespace
+
+int32_t ImageSkewDetect(CImage *image, int32_t rotation, POINT *slope)
+{
+    *slope = {0, 0};
+    ImgSetFpuControl();
+    return success_of([&] {
+        CImage &bin = *check(GetBinImg(image, BIN_ENHANCED));
+        const std::unique_ptr<SkewView> view = SkewView::open(bin);
+        PageLie lie = find_lie(bin, rotation, MEASURE, view.get());
+        if (lie.rotation == IMG_ROTATE_AUTO)
+            lie.rotation = rotation;
+        *slope = slope_point(lie.rotation, lie.slope);
+        ZovTrace(TRACE_LINE, "%s slope = %d\n", TraceStr(image->GetPathName()), lie.slope);
+    });
+}
+
+int32_t ImageOrientDetect(CImage *image, int32_t slope, int32_t *rotation)
+{
+    *rotation = IMG_ROTATE_NO;
+    ImgSetFpuControl();
+    return success_of([&] {
+        const PageLie lie = find_lie(*check(GetBinImg(image, BIN_ENHANCED)), IMG_ROTATE_AUTO, slope);
+        if (lie.rotation != IMG_ROTATE_AUTO)
+            *rotation = lie.rotation;
+    });
+}
