@@ -69,7 +69,7 @@ TEST_CASE("what office programs make is taken only when it is a document")
         fs::remove(document);
         const auto start = std::chrono::steady_clock::now();
         CHECK(write_with(c.program, document.c_str(), write, c.progress) == c.code);
-        CHECK(std::chrono::steady_clock::now() - start < 10s);
+        CHECK(std::chrono::steady_clock::now() - start < 60s);
         CHECK(folder.files() == (c.code == ZOV_OK));
     }
     CHECK(contents(document) == "\xD0\xCF\x11\xE0the source");

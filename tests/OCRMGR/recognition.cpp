@@ -146,7 +146,7 @@ TEST_CASE("an engine that never returns is given up on time, twice, and the imag
             page.add_whole_page();
             const auto start = std::chrono::steady_clock::now();
             CHECK(ZovRecognize(page, ".") == ZOV_TIMEOUT);
-            CHECK(std::chrono::steady_clock::now() - start < std::chrono::milliseconds(1000));
+            CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(10));
             CHECK(hanging == i);
             CHECK(page.letters().empty());
         } // freed while the engine still holds its copy

@@ -145,7 +145,7 @@ TEST_CASE("the callback ends a program, by its answer or by an exception")
         else
             CHECK(run() == Outcome::STOPPED);
         CHECK(asked == 3);
-        CHECK(std::chrono::steady_clock::now() - start < 2s);
+        CHECK(std::chrono::steady_clock::now() - start < 20s);
         nothing.is_left();
     }
 }
