@@ -181,8 +181,8 @@ struct Lines {
 
 bool same_place(const RECT &a, const RECT &b)
 {
-    const double both = decomp::Overlap(a, b) ? double(decomp::Area(decomp::Intersect(a, b))) : 0;
-    return both > 0.7 * (double(decomp::Area(a)) + double(decomp::Area(b)) - both);
+    const double both = Overlap(a, b) ? double(Area(Intersect(a, b))) : 0;
+    return both > 0.7 * (double(Area(a)) + double(Area(b)) - both);
 }
 
 struct Count {
@@ -330,7 +330,7 @@ int main(int argc, char **argv)
         const fs::path stem = options.folder / page.name;
         const fs::path picture = stem.string() + (fs::exists(stem.string() + ".pbm") ? ".pbm" : ".png");
         const Pixels pixels(picture);
-        if (!pixels.pix || (options.only.empty() && decomp::Empty(page.table) && std::stoi(page.name) % 4))
+        if (!pixels.pix || (options.only.empty() && Empty(page.table) && std::stoi(page.name) % 4))
             continue;
         ++read;
         std::string told = page.name + ' ' + std::to_string(page.rows) + 'x' + std::to_string(page.columns) + ':';
@@ -356,17 +356,17 @@ int main(int argc, char **argv)
                 draw(options.drawings / (page.name + (count == &whole ? "-one.png" : "-blocks.png")), pixels.pix, image,
                      lines);
         }
-        if (!decomp::Empty(page.table)) {
+        if (!Empty(page.table)) {
             CImage image;
             attach(image, pixels.swapped);
             read_page(stem, pixels, WHOLE, image);
             image.FreeZoneBuffer();
-            add_zone(image, decomp::Intersect(decomp::Widened(page.table, 12), image.Bounds()), 't');
+            add_zone(image, Intersect(Widened(page.table, 12), image.Bounds()), 't');
             int32_t count = 0;
             LETTER *letters = image.GetText(&count);
             for (int i = 0; i < count; ++i) {
                 const int x = letters[i].left + letters[i].width / 2, y = letters[i].top + letters[i].height / 2;
-                letters[i].zone = decomp::Contains(image.Zone(0).rect, {x, y, x, y}) ? 0 : 0xFFFF;
+                letters[i].zone = Contains(image.Zone(0).rect, {x, y, x, y}) ? 0 : 0xFFFF;
             }
             parsed.seconds += seconds([&] {
                 TableParse(image.Handle(), &lines.horizontal, &lines.horizontalCount, &lines.vertical,

@@ -18,9 +18,9 @@
 #include <thread>
 #include <vector>
 
-#include "DECOMP/rects.h"
 #include "decomp.h"
 #include "img.h"
+#include "rects.h"
 
 namespace {
 
@@ -46,8 +46,8 @@ std::vector<Page> read_list(const std::string &folder, bool held)
 
 bool same_place(const RECT &a, const RECT &b)
 {
-    const double both = double(decomp::Overlap(a, b) ? decomp::Area(decomp::Intersect(a, b)) : 0);
-    return both > 0.7 * (double(decomp::Area(a)) + double(decomp::Area(b)) - both);
+    const double both = double(Overlap(a, b) ? Area(Intersect(a, b)) : 0);
+    return both > 0.7 * (double(Area(a)) + double(Area(b)) - both);
 }
 
 struct Count {
@@ -111,7 +111,7 @@ void count_forced(const Page &page, PIX *swapped, Count &count)
     CImage image;
     attach(image, swapped);
     tagZONE zone{};
-    zone.rect = decomp::Intersect(decomp::Widened(page.table, 12), image.Bounds());
+    zone.rect = Intersect(Widened(page.table, 12), image.Bounds());
     zone.type = 't';
     image.InsertZone(0, &zone);
     DecompLocateTable(image.Handle(), 0, 1);

@@ -13,7 +13,8 @@
 #include <memory>
 #include <vector>
 
-#include "DECOMP/rects.h"
+#include "DECOMP/measures.h"
+#include "rects.h"
 
 class CImage;
 class CTable;

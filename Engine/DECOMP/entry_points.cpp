@@ -44,7 +44,7 @@ struct Call : decomp::Context {
         nonGridded = gNonGridded;
         percent = reported;
         decomp::StartPage(*this, page, within ? *within : page->Bounds());
-        if (decomp::Empty(area))
+        if (Empty(area))
             throw ZOV_IMG_RECT;
         inScale.emplace(*this);
     }
@@ -56,8 +56,8 @@ struct Call : decomp::Context {
             check(ZOV_PARAMETER);
         const RECT r = target->Zone(zone).rect;
         const auto scaled = [&](int v) { return int(v * scale); };
-        area = decomp::Intersect({scaled(r.left), scaled(r.top), scaled(r.right), scaled(r.bottom)}, image->Bounds());
-        if (decomp::Empty(area))
+        area = Intersect({scaled(r.left), scaled(r.top), scaled(r.right), scaled(r.bottom)}, image->Bounds());
+        if (Empty(area))
             throw ZOV_IMG_RECT;
     }
 

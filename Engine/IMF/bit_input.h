@@ -13,20 +13,8 @@
 #include <cstring>
 #include <memory>
 
+#include "bit_words.h"
 #include "codecs.h"
-
-inline uint64_t load_high_first(const uint8_t *bytes)
-{
-    uint64_t word;
-    std::memcpy(&word, bytes, sizeof word);
-    return __builtin_bswap64(word);
-}
-
-inline void store_high_first(uint8_t *bytes, uint64_t word)
-{
-    word = __builtin_bswap64(word);
-    std::memcpy(bytes, &word, sizeof word);
-}
 
 class BitInput {
 public:
@@ -53,7 +41,7 @@ public:
     {
         if (w.next > lastLoad_) [[unlikely]]
             w = more(w);
-        w.bits |= load_high_first(w.next) >> w.count;
+        w.bits |= load_word(w.next) >> w.count;
         w.next += (63 - w.count) >> 3;
         w.count |= 56;
     }

@@ -18,7 +18,7 @@ public:
     {
         bits_ |= code << (64 - count_ - length);
         count_ += length;
-        store_high_first(buffer_.data() + used_, bits_);
+        store_word(buffer_.data() + used_, bits_);
         used_ += size_t(count_) >> 3;
         bits_ <<= count_ & ~7;
         count_ &= 7;

@@ -344,12 +344,12 @@ void FaxDecoder::paint(const FaxChanges &line)
     for (int32_t i = 0; i < line.count; i += 2) {
         const int32_t from = line.at[i], to = line.at[i + 1];
         for (uint64_t *const first = begin + (from >> 6); word < first; pixels = 0)
-            *word++ = __builtin_bswap64(pixels);
+            *word++ = first_bit_highest(pixels);
         pixels |= ~uint64_t(0) >> (from & 63);
         for (uint64_t *const last = begin + (to >> 6); word < last; pixels = ~uint64_t(0))
-            *word++ = __builtin_bswap64(pixels);
+            *word++ = first_bit_highest(pixels);
         pixels &= ~(~uint64_t(0) >> (to & 63));
     }
     for (; word <= end; pixels = 0)
-        *word++ = __builtin_bswap64(pixels);
+        *word++ = first_bit_highest(pixels);
 }

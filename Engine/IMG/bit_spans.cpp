@@ -30,7 +30,7 @@ void CopyBitSpan(uint8_t *destination, int32_t destinationBit, const uint8_t *so
     bits::Writer writer(destination, destinationBit);
     for (int32_t done = 0; done < bits; done += 32) {
         const int32_t count = std::min(32, bits - done);
-        writer.put(window.from(sourceBit + done) & bits::first_pixels(count), count);
+        writer.put(window.from(sourceBit + done) & first_bits(count), count);
     }
     writer.finish();
 }

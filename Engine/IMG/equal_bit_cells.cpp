@@ -57,7 +57,7 @@ void add_four(uint8_t *counts, uint32_t white)
 void add_thirds(const uint8_t *line, uint8_t *counts, int32_t cells)
 {
     for (; cells > 0; cells -= 16, line += 6, counts += 16) {
-        const uint64_t pixels = bits::load_word(line);
+        const uint64_t pixels = load_word(line);
         for (int i = 0; i < 4; ++i)
             add_four(counts + 4 * i, WHITE_THIRDS[pixels >> (52 - 12 * i) & 4095]);
     }

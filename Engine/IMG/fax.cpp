@@ -26,20 +26,16 @@ Words read_words(LineReader &reader, std::vector<uint8_t> &line)
     reader.read(line.data());
     Words words(line.size() / 8 + 2);
     for (size_t i = 0; i < line.size() / 8; ++i)
-        words[i + 1] = bits::load_word(&line[8 * i]);
+        words[i + 1] = load_word(&line[8 * i]);
     return words;
 }
 
 void write_words(LineWriter &writer, const Words &words, std::vector<uint8_t> &line)
 {
     for (size_t i = 0; i < line.size() / 8; ++i)
-        bits::store_word(&line[8 * i], words[i + 1]);
+        store_word(&line[8 * i], words[i + 1]);
     writer.write(line.data());
 }
-
-// For each pixel the one to its left, and to its right.
-uint64_t left_of(const Words &line, size_t i) { return line[i] >> 1 | line[i - 1] << 63; }
-uint64_t right_of(const Words &line, size_t i) { return line[i] << 1 | line[i + 1] >> 63; }
 
 struct Smoothed {
     Words above, source, below; // pixels for the new line above, what stays, pixels for the new line below
@@ -49,9 +45,9 @@ Smoothed smooth(const Words &previous, const Words &line, const Words &next)
 {
     Smoothed out{Words(line.size()), Words(line.size()), Words(line.size())};
     for (size_t i = 1; i + 1 < line.size(); ++i) {
-        const uint64_t p = line[i], l = left_of(line, i), r = right_of(line, i);
-        const uint64_t u = previous[i], ul = left_of(previous, i), ur = right_of(previous, i);
-        const uint64_t d = next[i], dl = left_of(next, i), dr = right_of(next, i);
+        const uint64_t p = line[i], l = left_of(line.data(), i), r = right_of(line.data(), i);
+        const uint64_t u = previous[i], ul = left_of(previous.data(), i), ur = right_of(previous.data(), i);
+        const uint64_t d = next[i], dl = left_of(next.data(), i), dr = right_of(next.data(), i);
 
         const uint64_t keep = ~((u & ((dr & dl & ur & ul & d) | ~(dr | dl | d))) | (d & ~(ur | ul | u))) | r | l;
         out.source[i] = p & keep;

@@ -41,10 +41,10 @@ void transpose(const BitmapView &from, const OwnedBitmap &to)
         for (int left = 0; left < from.width; left += 64) {
             const int lines = std::min(64, from.height - top), columns = std::min(64, from.width - left);
             for (int y = 0; y < lines; ++y)
-                square[y] = load_pixels(from.line(top + y) + left / 8, bytes - left / 8);
+                square[y] = load_word(from.line(top + y) + left / 8, bytes - left / 8);
             std::fill(square + lines, square + 64, 0);
             transpose_square(square);
             for (int x = 0; x < columns; ++x)
-                store_pixels(to.line(left + x) + top / 8, square[x]);
+                store_word(to.line(left + x) + top / 8, square[x]);
         }
 }

@@ -5,10 +5,10 @@
 // line y - 4.
 #pragma once
 
-#include <bit>
 #include <cstdint>
-#include <cstring>
 #include <vector>
+
+#include "bit_words.h"
 
 // A plain bitmap; the stride is negative when the first line lies last in memory.
 struct BitmapView {
@@ -18,37 +18,6 @@ struct BitmapView {
 
     uint8_t *line(int y) const { return bits + y * stride; }
 };
-
-inline uint64_t swap_to_pixels(uint64_t word)
-{
-    return std::endian::native == std::endian::little ? __builtin_bswap64(word) : word;
-}
-
-// Eight bytes from the first on, as one word; missing ones are 0.
-inline uint64_t load_pixels(const uint8_t *bytes, int count = 8)
-{
-    uint64_t word = 0;
-    std::memcpy(&word, bytes, count < 8 ? size_t(count) : 8);
-    return swap_to_pixels(word);
-}
-
-inline void store_pixels(uint8_t *bytes, uint64_t word, int count = 8)
-{
-    word = swap_to_pixels(word);
-    std::memcpy(bytes, &word, count < 8 ? size_t(count) : 8);
-}
-
-// Every pixel's left (right) neighbour, for word i of a row.
-inline uint64_t left_of(const uint64_t *row, int i) { return row[i] >> 1 | row[i - 1] << 63; }
-inline uint64_t right_of(const uint64_t *row, int i) { return row[i] << 1 | row[i + 1] >> 63; }
-
-// Set bits of every byte, each in its byte. The processors that the library must run on count no bits themselves.
-inline uint64_t bits_in_bytes(uint64_t word)
-{
-    word -= word >> 1 & 0x5555555555555555;
-    word = (word & 0x3333333333333333) + (word >> 2 & 0x3333333333333333);
-    return (word + (word >> 4)) & 0x0F0F0F0F0F0F0F0F;
-}
 
 class PixelRows {
 public:
@@ -62,19 +31,16 @@ public:
     uint64_t *operator[](int y) { return data_.data() + (y & (KEPT - 1)) * pitch_ + 1; }
     int words() const { return words_; }
     // The pixels of word i that lie inside the line.
-    uint64_t inside(int i) const
-    {
-        return i + 1 < words_ || width_ % 64 == 0 ? ~uint64_t(0) : ~(~uint64_t(0) >> (width_ % 64));
-    }
+    uint64_t inside(int i) const { return i + 1 < words_ || width_ % 64 == 0 ? ~uint64_t(0) : first_bits(width_ % 64); }
 
     void load(int y, const uint8_t *line)
     {
         uint64_t *row = (*this)[y];
         const int bytes = (width_ + 7) / 8, whole = bytes / 8;
         for (int i = 0; i < whole; ++i)
-            row[i] = load_pixels(line + 8 * i);
+            row[i] = load_word(line + 8 * i);
         if (bytes % 8)
-            row[whole] = load_pixels(line + 8 * whole, bytes % 8);
+            row[whole] = load_word(line + 8 * whole, bytes % 8);
         row[words_ - 1] &= inside(words_ - 1);
         row[words_] = 0;
     }
@@ -84,9 +50,9 @@ public:
         const uint64_t *row = (*this)[y];
         const int bytes = (width_ + 7) / 8, whole = bytes / 8;
         for (int i = 0; i < whole; ++i)
-            store_pixels(line + 8 * i, row[i]);
+            store_word(line + 8 * i, row[i]);
         if (bytes % 8)
-            store_pixels(line + 8 * whole, row[whole], bytes % 8);
+            store_word(line + 8 * whole, row[whole], bytes % 8);
     }
 
     void fill(int y, uint64_t pixels)

@@ -14,6 +14,7 @@
 #include "imgproc.h"
 #include "open_engine.h"
 #include "reader.h"
+#include "rects.h"
 #include "zovcore.h"
 
 #define DECLARE(result, name, arguments) extern "C" QV_EXPORT result name arguments;
@@ -82,11 +83,10 @@ std::vector<Place> own_zones(const CImage &page)
     std::vector<Place> places;
     for (int i = 0; i < page.ZoneCount(); ++i) {
         const CZone &zone = page.Zone(i);
-        const RECT area = {std::max(0, zone.rect.left), std::max(0, zone.rect.top),
-                           std::min(page.Width(), zone.rect.right), std::min(page.Height(), zone.rect.bottom)};
+        const RECT area = Intersect(zone.rect, page.Bounds());
         const bool isPicture = zone.type == 'g' || zone.type == 'G' || zone.type == 'i';
-        if (zone.rm == RM_ASN && !isPicture && area.left < area.right && area.top < area.bottom)
-            places.push_back({area.left, area.top, area.right - area.left, area.bottom - area.top});
+        if (zone.rm == RM_ASN && !isPicture && !Empty(area))
+            places.push_back({area.left, area.top, Width(area), Height(area)});
     }
     return places;
 }

@@ -5,6 +5,8 @@
 #include <cstring>
 #include <numeric>
 
+#include "medians.h"
+
 namespace {
 
 constexpr int STEPS = 4; // of a pixel
@@ -112,12 +114,7 @@ std::vector<float> add_up(const Ink &ink, int top, int bottom, double slope)
     return smooth;
 }
 
-float rank(std::vector<float> values, size_t percent)
-{
-    const auto place = values.begin() + long(values.size() * percent / 100);
-    std::nth_element(values.begin(), place, values.end());
-    return *place;
-}
+float rank(const std::vector<float> &values, size_t percent) { return value_at(values, values.size() * percent / 100); }
 
 // Narrow bars become as dark as wide ones again. Wide ones would get rims that are darker than their middle: these are cut.
 std::vector<float> sharpen(const std::vector<float> &profile)

@@ -8,6 +8,7 @@
 #include "codes.h"
 #include "postnet.h"
 #include "profile.h"
+#include "rects.h"
 #include "two_of_five.h"
 
 namespace {
@@ -160,9 +161,7 @@ Reading placed(const Candidate &candidate, const std::vector<Widths> &bands, flo
 bool is_known(const Reading &reading, const std::vector<Reading> &known)
 {
     return std::any_of(known.begin(), known.end(), [&](const Reading &other) {
-        return other.text == reading.text && other.type == reading.type && other.rect.left < reading.rect.right &&
-               reading.rect.left < other.rect.right && other.rect.top < reading.rect.bottom &&
-               reading.rect.top < other.rect.bottom;
+        return other.text == reading.text && other.type == reading.type && Overlap(other.rect, reading.rect);
     });
 }
 

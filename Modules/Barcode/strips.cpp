@@ -4,6 +4,8 @@
 #include <bit>
 #include <cstring>
 
+#include "bit_words.h"
+
 namespace {
 
 constexpr int WORD = 64;
@@ -55,7 +57,7 @@ private:
         if (zone_.right % 8)
             copy[bytes - 1] &= uint8_t(0xFF00 >> zone_.right % 8);
         for (uint64_t &word : words)
-            word = __builtin_bswap64(word);
+            word = first_bit_highest(word);
     }
 
     void count(const CImage &page)

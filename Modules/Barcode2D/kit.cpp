@@ -14,6 +14,7 @@
 #include "codes.h"
 #include "engine_abi.h"
 #include "pix.h"
+#include "rects.h"
 #include "squares.h"
 #include "utf8.h"
 
@@ -172,10 +173,7 @@ private:
     }
     bool is_known(const RECT &place) const
     {
-        return std::any_of(read.begin(), read.end(), [&](const Code &code) {
-            return code.place.left < place.right && place.left < code.place.right && code.place.top < place.bottom &&
-                   place.top < code.place.bottom;
-        });
+        return std::any_of(read.begin(), read.end(), [&](const Code &code) { return Overlap(code.place, place); });
     }
     void add(Code code)
     {

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "blobs.h"
+#include "medians.h"
 
 namespace braille {
 namespace {
@@ -14,15 +15,6 @@ using namespace zones;
 struct Dot {
     float x, y;
 };
-
-float middle_of(std::vector<float> values)
-{
-    if (values.empty())
-        return 0;
-    const auto middle = values.begin() + long(values.size() / 2);
-    std::nth_element(values.begin(), middle, values.end());
-    return *middle;
-}
 
 // Dots of both sides fall into two clear classes of size.
 float least_area(std::vector<float> areas)
@@ -51,7 +43,7 @@ std::vector<Dot> find_dots(const Zone &zone)
     std::vector<float> areas;
     for (const Blob &blob : blobs)
         areas.push_back(float(blob.pixels));
-    const float usual = middle_of(areas), least = std::max(usual / 4, least_area(areas));
+    const float usual = median(areas), least = std::max(usual / 4, least_area(areas));
     std::vector<Dot> dots;
     for (const Blob &blob : blobs)
         if (float(blob.pixels) >= least && float(blob.pixels) < 4 * std::max(usual, least))
@@ -83,7 +75,7 @@ float dot_distance(const std::vector<Dot> &dots, int resolution)
     std::sort(nearest.begin(), nearest.end());
     const float low = nearest[nearest.size() / 10];
     std::erase_if(nearest, [&](float distance) { return distance > 1.2f * low || distance < 0.8f * low; });
-    return middle_of(nearest);
+    return median(nearest);
 }
 
 void set_straight(std::vector<Dot> &dots, float distance)
@@ -94,7 +86,7 @@ void set_straight(std::vector<Dot> &dots, float distance)
         if (std::abs(across) > 3 * distance && std::abs(across) < 12 * distance)
             slopes.push_back((dots[j].y - dots[i].y) / across);
     });
-    const float slope = middle_of(slopes);
+    const float slope = median(slopes);
     for (Dot &dot : dots)
         dot = {dot.x + slope * dot.y, dot.y - slope * dot.x};
     std::sort(dots.begin(), dots.end(), [](const Dot &a, const Dot &b) { return a.y < b.y; });

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "frames.h"
+#include "medians.h"
 
 namespace handprint {
 namespace {
@@ -109,8 +110,7 @@ int median_height(const std::vector<Blob> &blobs)
     std::vector<int> heights;
     for (const Blob &blob : blobs)
         heights.push_back(blob.place.height);
-    std::nth_element(heights.begin(), heights.begin() + long(heights.size() / 2), heights.end());
-    return heights[heights.size() / 2];
+    return median(std::move(heights));
 }
 
 std::vector<int> column_counts(Pix *ink)
@@ -211,11 +211,9 @@ void mark_gaps(WrittenLine &line, int height)
         gaps.push_back(line[i].blob.place.left - line[i - 1].blob.place.right());
     if (gaps.empty())
         return;
-    std::vector<int> sorted = gaps;
-    const auto middle = sorted.begin() + long(sorted.size() / 2);
-    std::nth_element(sorted.begin(), middle, sorted.end());
+    const int usual = median(gaps);
     for (size_t i = 1; i < line.size(); ++i)
-        line[i].gaps = float(gaps[i - 1]) > std::max(WIDE * float(height), WIDER * float(*middle));
+        line[i].gaps = float(gaps[i - 1]) > std::max(WIDE * float(height), WIDER * float(usual));
 }
 
 // Nobody writes lower than `least`: such lines are dirt or a screen, and would take long.

@@ -8,6 +8,7 @@
 #include <map>
 
 #include "placed_words.h"
+#include "rects.h"
 #include "utf8.h"
 #include "writers.h"
 #include "xml_text.h"
@@ -20,11 +21,6 @@ std::string utf8(const std::u16string &text)
     for (const char16_t character : text)
         append_utf8(bytes, character);
     return bytes;
-}
-
-RECT around(const RECT &a, const RECT &b)
-{
-    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
 }
 
 class AltoWriter {
@@ -122,7 +118,7 @@ private:
     {
         RECT place = words[first].box;
         for (size_t i = first + 1; i < end; ++i)
-            place = around(place, words[i].box);
+            place = Bounds(place, words[i].box);
         return place;
     }
 

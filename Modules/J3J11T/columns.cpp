@@ -7,6 +7,7 @@
 #include <climits>
 
 #include "lines.h"
+#include "rects.h"
 
 namespace {
 
@@ -25,15 +26,13 @@ bool fills_column(const TextBlock &block)
     return false;
 }
 
-bool is_beside(const RECT &a, const RECT &b) { return a.top < b.bottom && b.top < a.bottom; }
-
 // Nothing else stands between the block and the ends of the span.
 bool is_free(const std::vector<TextBlock> &page, const TextBlock &block, Span span)
 {
     return std::none_of(page.begin(), page.end(), [&](const TextBlock &other) {
         const RECT &rect = other.rect;
         const bool inside = rect.left < span.right && rect.right > span.left;
-        return &other != &block && inside && is_beside(rect, block.rect) &&
+        return &other != &block && inside && OverlapDown(rect, block.rect) &&
                (rect.left >= block.rect.right || rect.right <= block.rect.left);
     });
 }
@@ -50,7 +49,7 @@ const TextBlock *wider_block(const std::vector<TextBlock> &page, const TextBlock
         const int ragged = (rect.right - rect.left) / RAGGED_SHARE;
         const bool wider = rect.right - rect.left > inner.right - inner.left + ragged;
         if (wider && has_text(other) && rect.left <= inner.left + ragged && rect.right >= inner.right - ragged &&
-            !is_beside(rect, block.rect) && is_free(page, block, {rect.left, rect.right}) &&
+            !OverlapDown(rect, block.rect) && is_free(page, block, {rect.left, rect.right}) &&
             (!nearest || distance(rect, block.rect) < distance(nearest->rect, block.rect)))
             nearest = &other;
     }

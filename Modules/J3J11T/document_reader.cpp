@@ -8,6 +8,7 @@
 #include "chr.h"
 #include "lines.h"
 #include "page_extras.h"
+#include "rects.h"
 #include "utf8.h"
 
 namespace {
@@ -32,7 +33,7 @@ void set_paper(TextPage &page, const AtmPage &header)
 {
     page.paper = {PixelsToTwips(header.width, header.resolution), PixelsToTwips(header.height, header.resolution)};
     const RECT &text = header.rect;
-    if (text.left < text.right && text.top < text.bottom)
+    if (!Empty(text))
         page.margins = {text.left, text.top, page.paper.cx - text.right, page.paper.cy - text.bottom};
 }
 

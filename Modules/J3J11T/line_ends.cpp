@@ -7,6 +7,7 @@
 
 #include "chr.h"
 #include "lines.h"
+#include "medians.h"
 
 namespace {
 
@@ -129,15 +130,6 @@ void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool inList)
     }
 }
 
-int median_of(std::vector<int> &distances)
-{
-    if (distances.empty())
-        return 0;
-    const auto middle = distances.begin() + (std::ssize(distances) - 1) / 2;
-    std::nth_element(distances.begin(), middle, distances.end());
-    return *middle;
-}
-
 // Between lines of one paragraph, else between all lines; 0 when there are too few to tell.
 int usual_line_distance(const std::vector<TextParagraph> &paragraphs)
 {
@@ -154,7 +146,7 @@ int usual_line_distance(const std::vector<TextParagraph> &paragraphs)
             above = &line;
         }
     }
-    const int usual = !inside.empty() ? median_of(inside) : all.size() >= FEWEST ? median_of(all) : 0;
+    const int usual = !inside.empty() ? lower_median(inside) : all.size() >= FEWEST ? lower_median(all) : 0;
     return inside.empty() && above && usual > 2 * above->height ? 0 : usual; // each line stands apart
 }
 

@@ -4,6 +4,7 @@
 
 #include "imgapi.h"
 #include "pictures.h"
+#include "rects.h"
 
 void PagePictures::FreeImage::operator()(HIMG image) const { ImgFree(image); }
 
@@ -17,10 +18,9 @@ Picture PagePictures::cut(const std::shared_ptr<const AtmPage> &page, const RECT
         if (AtmLoadImage(*page, resultFile_, DEPTHS[std::clamp(retainGraphics_, 0, 4)], &image) == ZOV_OK)
             image_.reset(image);
     }
-    const RECT inside{std::max(area.left, 0), std::max(area.top, 0), std::min(area.right, page->width),
-                      std::min(area.bottom, page->height)};
+    const RECT inside = Intersect(area, {0, 0, page->width, page->height});
     Picture picture;
-    if (image_ && inside.left < inside.right && inside.top < inside.bottom)
+    if (image_ && !Empty(inside))
         picture = encode_picture(image_.get(), &inside);
     incomplete_ |= picture.file.empty();
     return picture;

@@ -13,6 +13,7 @@
 #include "pdf_fonts.h"
 #include "pdf_images.h"
 #include "placed_words.h"
+#include "rects.h"
 #include "utf8.h"
 #include "zovfile.h"
 
@@ -223,9 +224,8 @@ private:
 
     void paint_area(const RECT &area)
     {
-        const RECT inside{std::max(area.left, 0), std::max(area.top, 0), std::min(area.right, width_),
-                          std::min(area.bottom, height_)};
-        if (inside.left < inside.right && inside.top < inside.bottom)
+        const RECT inside = Intersect(area, {0, 0, width_, height_});
+        if (!Empty(inside))
             paint(picture_of(image_.get(), &inside), inside.left, inside.top);
     }
 

@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "medians.h"
 #include "utf8.h"
 
 namespace {
@@ -17,14 +18,12 @@ struct Row {
 };
 
 template <class Measure>
-int median(const std::vector<PlacedWord> &words, const Measure &measure)
+int median_of(const std::vector<PlacedWord> &words, const Measure &measure)
 {
     std::vector<int> values;
     for (const PlacedWord &word : words)
         values.push_back(measure(word));
-    const auto middle = values.begin() + std::ssize(values) / 2;
-    std::nth_element(values.begin(), middle, values.end());
-    return std::max(*middle, 1);
+    return std::max(median(std::move(values)), 1);
 }
 
 int height_of(const PlacedWord &word) { return word.box.bottom - word.box.top; }
@@ -54,9 +53,7 @@ size_t most_frequent_step(const std::vector<Row> &rows, int letterHeight)
         steps.push_back(rows[i].baseline - rows[i - 1].baseline);
     if (steps.empty())
         return size_t(2 * letterHeight);
-    const auto middle = steps.begin() + (std::ssize(steps) - 1) / 2;
-    std::nth_element(steps.begin(), middle, steps.end());
-    return size_t(std::max(*middle, 1));
+    return size_t(std::max(lower_median(std::move(steps)), 1));
 }
 
 // A leader fills its space with as many dots as fit there.
@@ -75,13 +72,13 @@ std::string place_text(const PlacedPage &page)
     constexpr size_t MOST_EMPTY_LINES = 5;
     if (page.words.empty())
         return "";
-    const int character = median(page.words, [](const PlacedWord &word) {
+    const int character = median_of(page.words, [](const PlacedWord &word) {
         return (word.box.right - word.box.left) / int(std::max<size_t>(word.text.size(), 1));
     });
     int left = page.words.front().box.left;
     for (const PlacedWord &word : page.words)
         left = std::min(left, word.box.left);
-    const int letterHeight = median(page.words, height_of);
+    const int letterHeight = median_of(page.words, height_of);
     const std::vector<Row> rows = rows_of_words(page, letterHeight);
     const size_t step = most_frequent_step(rows, letterHeight);
 

@@ -4,16 +4,16 @@
 #include <cstddef>
 
 #include "chr.h"
+#include "medians.h"
 
 namespace {
 
-int median_baseline(std::vector<LETTER> letters)
+int median_baseline(const std::vector<LETTER> &letters)
 {
-    const auto middle = letters.begin() + std::ptrdiff_t(letters.size() / 2);
-    const auto below = [](const LETTER &letter) { return letter.top + letter.baseline; };
-    std::nth_element(letters.begin(), middle, letters.end(),
-                     [&](const LETTER &a, const LETTER &b) { return below(a) < below(b); });
-    return below(*middle);
+    std::vector<int> baselines;
+    for (const LETTER &letter : letters)
+        baselines.push_back(letter.top + letter.baseline);
+    return median(std::move(baselines));
 }
 
 } // namespace

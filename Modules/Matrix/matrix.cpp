@@ -9,6 +9,7 @@
 #include <mutex>
 
 #include "font.h"
+#include "medians.h"
 #include "zone_reader.h"
 #include "zovcore.h"
 #include "zovfile.h"
@@ -132,13 +133,6 @@ std::vector<Blob> cut_characters(const std::vector<Blob> &pieces, float pitch)
         }
     }
     return characters;
-}
-
-float median(std::vector<float> values)
-{
-    const auto middle = values.begin() + long(values.size() / 2);
-    std::nth_element(values.begin(), middle, values.end());
-    return *middle;
 }
 
 struct Reading {

@@ -10,6 +10,7 @@
 #include <string_view>
 
 #include "chr.h"
+#include "medians.h"
 
 namespace {
 
@@ -115,8 +116,7 @@ int baseline_of(const TextLetter *first, const TextLetter *last)
     }
     if (feet.empty())
         return first->cell.bottom - (first->cell.bottom - first->cell.top) / PART_BELOW;
-    std::nth_element(feet.begin(), feet.begin() + ptrdiff_t(feet.size() / 2), feet.end());
-    return feet[feet.size() / 2];
+    return median(std::move(feet));
 }
 
 uint16_t short_of(int value) { return uint16_t(std::clamp(value, 0, 0xFFFF)); }

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "medians.h"
+
 namespace reading {
 namespace {
 
@@ -32,9 +34,7 @@ Bitmap look_closely(const Shades &shades, const Box &area, int ink)
     std::vector<uint8_t> all;
     for (int y = area.top; y < area.bottom; ++y)
         all.insert(all.end(), row(y) + column(area.left), row(y) + column(area.right - 1) + 1);
-    const auto middle = all.begin() + long(all.size() / 2);
-    std::nth_element(all.begin(), middle, all.end());
-    const int threshold = *middle - int(FAINT * float(*middle - ink));
+    const int paper = median(std::move(all)), threshold = paper - int(FAINT * float(paper - ink));
     Bitmap result(area.width(), area.height());
     for (int y = 0; y < area.height(); ++y)
         for (int x = 0; x < area.width(); ++x)

@@ -6,6 +6,9 @@
 #include <cstring>
 #include <numeric>
 
+#include "bit_words.h"
+#include "medians.h"
+
 namespace reading {
 
 void Box::add(const Box &other)
@@ -37,12 +40,12 @@ Bitmap::Bitmap(int width, int height)
 Bitmap::Bitmap(int width, int height, const uint8_t *lines, int64_t bytesPerLine) : Bitmap(width, height)
 {
     const size_t bytes = (width + 7) / 8;
-    const uint64_t lastWord = width % 64 ? ~uint64_t{0} << (64 - width % 64) : ~uint64_t{0};
+    const uint64_t lastWord = width % 64 ? first_bits(width % 64) : ~uint64_t{0};
     for (int y = 0; y < height; ++y) {
         uint64_t *to = line(y);
         std::memcpy(to, lines + y * bytesPerLine, bytes);
         for (int i = 0; i < stride_; ++i)
-            to[i] = __builtin_bswap64(to[i]);
+            to[i] = first_bit_highest(to[i]);
         to[stride_ - 1] &= lastWord;
     }
 }
@@ -164,11 +167,7 @@ int median_height(const Ink &ink, std::span<const uint32_t> blobs)
     std::vector<int> heights;
     for (uint32_t blob : blobs)
         heights.push_back(ink.blobs[blob].box.height());
-    if (heights.empty())
-        return 0;
-    const auto middle = heights.begin() + long(heights.size() / 2);
-    std::nth_element(heights.begin(), middle, heights.end());
-    return *middle;
+    return median(std::move(heights));
 }
 
 std::vector<Box> remove_rules(Ink &ink, int length, int thickness)

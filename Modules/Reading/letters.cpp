@@ -11,20 +11,12 @@
 #include <span>
 
 #include "chr.h"
+#include "medians.h"
 
 namespace reading {
 namespace {
 
 constexpr float BOLD_RATIO = 1.3f; // bold text has strokes 1.5 to 2 times as thick
-
-float median(std::vector<float> values)
-{
-    if (values.empty())
-        return 0;
-    const auto middle = values.begin() + values.size() / 2;
-    std::nth_element(values.begin(), middle, values.end());
-    return *middle;
-}
 
 struct Baseline {
     float slope = 0, offset = 0;

@@ -10,6 +10,7 @@
 #include "faint.h"
 #include "leaders.h"
 #include "lines.h"
+#include "medians.h"
 #include "second_look.h"
 #include "signs.h"
 #include "slant.h"
@@ -28,9 +29,7 @@ float stroke_width(const PlacedLetter &letter)
     std::vector<int> lengths;
     for (const Run &run : letter.ink)
         lengths.push_back(run.right - run.left);
-    const auto middle = lengths.begin() + lengths.size() / 2;
-    std::nth_element(lengths.begin(), middle, lengths.end());
-    const int limit = *middle + std::max(1, *middle / 2);
+    const int usual = median(lengths), limit = usual + std::max(1, usual / 2);
     float sum = 0;
     int count = 0;
     for (int length : lengths)

@@ -9,6 +9,8 @@
 #include <numeric>
 #include <string_view>
 
+#include "medians.h"
+
 namespace reading {
 namespace {
 
@@ -264,11 +266,9 @@ void LetterWidths::learn(const std::vector<std::vector<PlacedLetter>> &lines)
             usual += usual_width(letter.character.code);
         }
     for (auto &[code, widths] : seen) {
-        const auto middle = widths.begin() + widths.size() / 2;
-        std::nth_element(widths.begin(), middle, widths.end());
         // A letter seen once may have been placed wrongly.
         const float trust = float(widths.size()) / float(widths.size() + 1);
-        learned_[code] = trust * *middle * usual / ink + (1 - trust) * usual_width(code);
+        learned_[code] = trust * median(widths) * usual / ink + (1 - trust) * usual_width(code);
     }
 }
 

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "medians.h"
+
 namespace reading {
 namespace {
 
@@ -17,14 +19,6 @@ int gap(const PlacedLetter &last, const PlacedLetter &next) { return next.box.le
 float step(const PlacedLetter &last, const PlacedLetter &next)
 {
     return float(next.box.left + next.box.right - last.box.left - last.box.right) / 2;
-}
-
-template <class Value>
-Value median(std::vector<Value> values)
-{
-    const auto middle = values.begin() + long(values.size() / 2);
-    std::nth_element(values.begin(), middle, values.end());
-    return *middle;
 }
 
 // The step from digit to digit, which most fonts keep the same for all of them; 0 where too few stand together.

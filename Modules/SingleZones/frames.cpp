@@ -7,6 +7,8 @@
 #include <cmath>
 #include <list>
 
+#include "medians.h"
+
 namespace zones {
 namespace {
 
@@ -238,11 +240,7 @@ float slope_of(std::vector<Frame> frames)
             }
         }
     }
-    if (slopes.empty())
-        return 0;
-    const auto middle = slopes.begin() + long(slopes.size() / 2);
-    std::nth_element(slopes.begin(), middle, slopes.end());
-    return *middle;
+    return median(std::move(slopes));
 }
 
 } // namespace

@@ -84,8 +84,8 @@ TEST_CASE("a wrong resolution changes no zone, and the image keeps it")
         for (int i = 0; i < right.image.ZoneCount(); ++i) {
             const RECT r = right.image.Zone(i).rect, w = wrong.image.Zone(i).rect;
             CHECK(wrong.image.Zone(i).type == right.image.Zone(i).type);
-            CHECK(decomp::Contains(decomp::Widened(r, 30), w));
-            CHECK(decomp::Contains(decomp::Widened(w, 30), r));
+            CHECK(Contains(Widened(r, 30), w));
+            CHECK(Contains(Widened(w, 30), r));
         }
     }
 }
@@ -122,8 +122,8 @@ TEST_CASE("an advertisement is read column by column, around its picture")
     for (int i = 0; i < page.image.ZoneCount(); ++i) {
         const RECT r = page.image.Zone(i).rect, part = parts[i];
         CAPTURE(i);
-        CHECK(decomp::Contains(decomp::Widened(part, 16), r));
-        CHECK(decomp::Contains(r, decomp::Widened(part, -25)));
+        CHECK(Contains(Widened(part, 16), r));
+        CHECK(Contains(r, Widened(part, -25)));
     }
 }
 
@@ -242,7 +242,7 @@ TEST_CASE("dust does not tie columns together")
         REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
         for (int i = 0; i < page.image.ZoneCount(); ++i) {
             const RECT r = page.image.Zone(i).rect;
-            CHECK((r.right <= 1270 || r.left >= 1200 || decomp::Height(r) < 200));
+            CHECK((r.right <= 1270 || r.left >= 1200 || Height(r) < 200));
         }
     }
 }
@@ -254,7 +254,7 @@ TEST_CASE("text that nearly touches its frame keeps its first and last letters")
     page.text({206, 406, 2276, 1500});
     REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
     REQUIRE(page.image.ZoneCount() == 1);
-    CHECK(decomp::Contains(page.image.Zone(0).rect, {206, 414, 2250, 1486}));
+    CHECK(Contains(page.image.Zone(0).rect, {206, 414, 2250, 1486}));
 }
 
 TEST_CASE("the black of an inset over two columns lies in none of their zones")
@@ -273,10 +273,10 @@ TEST_CASE("the black of an inset over two columns lies in none of their zones")
     bool own = false;
     for (int i = 0; i < page.image.ZoneCount(); ++i) {
         const RECT &r = page.image.Zone(i).rect;
-        if (decomp::Contains(decomp::Widened(inset, 8), r))
+        if (Contains(Widened(inset, 8), r))
             own = true;
         else
-            CHECK_FALSE(decomp::Overlap(r, decomp::Widened(inset, -8)));
+            CHECK_FALSE(Overlap(r, Widened(inset, -8)));
     }
     CHECK(own);
 }
@@ -414,7 +414,7 @@ TEST_CASE("a coarse page keeps close columns apart, and all answers are in its o
     REQUIRE(code == ZOV_OK);
     REQUIRE(page.image.ZoneCount() == 3);
     const auto near = [](const RECT &a, const RECT &b) {
-        return decomp::Contains(decomp::Widened(a, 8), b) && decomp::Contains(decomp::Widened(b, 8), a);
+        return Contains(Widened(a, 8), b) && Contains(Widened(b, 8), a);
     };
     CHECK(near(page.image.Zone(0).rect, columns[0]));
     CHECK(near(page.image.Zone(1).rect, columns[1]));
@@ -429,7 +429,7 @@ TEST_CASE("a coarse page keeps close columns apart, and all answers are in its o
     GetSegm(&counts[0], &segments, &counts[1], &lines, &counts[2], &boxes, &counts[3], &found, &counts[4], &centres);
     REQUIRE(counts[1] > 0);
     for (int i = 0; i < counts[1]; ++i)
-        CHECK(decomp::Contains(page.image.Bounds(), lines[i]));
+        CHECK(Contains(page.image.Bounds(), lines[i]));
     for (void *block : {(void *)segments, (void *)lines, (void *)boxes, (void *)found, (void *)centres})
         ZovMemFree(block);
 }

@@ -3,6 +3,8 @@
 
 #include <climits>
 
+#include "medians.h"
+
 namespace decomp {
 
 namespace {
@@ -185,7 +187,7 @@ int UsualWordHeight(const Context &c)
     std::vector<int> heights;
     for (const Segment &word : c.segments)
         heights.push_back(Height(word.rect));
-    return Median(std::move(heights));
+    return median(std::move(heights));
 }
 
 } // namespace decomp

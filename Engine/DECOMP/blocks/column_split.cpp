@@ -5,6 +5,7 @@
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
 #include "img.h"
+#include "medians.h"
 
 namespace decomp {
 
@@ -67,11 +68,8 @@ int space_between_words(const Context &c, const Block &b)
         for (int s = first + 1; s < first + c.lines[l].segmentCount; ++s)
             spaces.push_back(c.segments[s].rect.left - c.segments[s - 1].rect.right);
     }
-    if (spaces.empty())
-        return 0;
-    const auto usual = spaces.begin() + std::ssize(spaces) / 4;
-    std::nth_element(spaces.begin(), usual, spaces.end());
-    return *usual;
+    const size_t quarter = spaces.size() / 4;
+    return spaces.empty() ? 0 : value_at(std::move(spaces), quarter);
 }
 
 // The left end of the widest gap with an inch of text at least on either side. -1 for none.

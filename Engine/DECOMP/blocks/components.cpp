@@ -6,6 +6,8 @@
 #include <cstring>
 #include <numeric>
 
+#include "bit_words.h"
+
 namespace decomp {
 
 namespace {
@@ -16,11 +18,9 @@ void row_runs(const uint8_t *row, int width, int y, std::vector<Run> &runs)
     int start = -1;
     uint64_t before = 0;
     for (int x = 0; x < width; x += 64) {
-        uint64_t word;
-        std::memcpy(&word, row + x / 8, 8);
-        word = __builtin_bswap64(word);
+        uint64_t word = load_word(row + x / 8);
         if (width - x < 64)
-            word &= ~uint64_t(0) << (64 - (width - x));
+            word &= first_bits(width - x);
         uint64_t changes = word ^ (word >> 1 | before << 63);
         before = word & 1;
         while (changes) {

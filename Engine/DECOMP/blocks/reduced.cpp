@@ -6,24 +6,11 @@
 #include <cstring>
 
 #include "DECOMP/blocks/block_ops.h"
+#include "bit_words.h"
 
 namespace decomp {
 
 namespace {
-
-// The leftmost pixel is the highest bit of a word.
-uint64_t load(const uint8_t *p)
-{
-    uint64_t word;
-    std::memcpy(&word, p, 8);
-    return __builtin_bswap64(word);
-}
-
-void store(uint8_t *p, uint64_t word)
-{
-    word = __builtin_bswap64(word);
-    std::memcpy(p, &word, 8);
-}
 
 // f(byte offset in the row, mask of the pixels that belong to left..right) for every word of a row.
 template <class F>
@@ -34,7 +21,7 @@ void each_word(int left, int right, F f)
         if (x < left)
             mask >>= left - x;
         if (right - x < 64)
-            mask &= ~uint64_t(0) << (64 - (right - x));
+            mask &= first_bits(right - x);
         f(x >> 3, mask);
     }
 }
@@ -71,7 +58,7 @@ ReducedBitmap ReducePage(const uint8_t *page, int bytesPerLine, int pageWidth, i
             line[size_t(bytes) - 1] &= 0xF0;
         uint8_t *out = reduced.row(y);
         for (int i = 0; i < bytes; i += 8) {
-            const uint64_t word = squeeze(load(line.data() + i));
+            const uint64_t word = squeeze(load_word(line.data() + i));
             *out++ = uint8_t(word >> 56);
             *out++ = uint8_t(word >> 48);
         }
@@ -85,7 +72,7 @@ bool AnyInk(const ReducedBitmap &bitmap, const RECT &rect)
     for (int y = r.top; y < r.bottom; ++y) {
         const uint8_t *row = bitmap.row(y);
         uint64_t found = 0;
-        each_word(r.left, r.right, [&](int at, uint64_t mask) { found |= load(row + at) & mask; });
+        each_word(r.left, r.right, [&](int at, uint64_t mask) { found |= load_word(row + at) & mask; });
         if (found)
             return true;
     }
@@ -98,7 +85,7 @@ int CountInk(const ReducedBitmap &bitmap, const RECT &rect)
     int count = 0;
     for (int y = r.top; y < r.bottom; ++y) {
         const uint8_t *row = bitmap.row(y);
-        each_word(r.left, r.right, [&](int at, uint64_t mask) { count += std::popcount(load(row + at) & mask); });
+        each_word(r.left, r.right, [&](int at, uint64_t mask) { count += std::popcount(load_word(row + at) & mask); });
     }
     return count;
 }
@@ -108,7 +95,7 @@ void ClearRect(ReducedBitmap &bitmap, const RECT &rect)
     const RECT r = Intersect(rect, bitmap.rect());
     for (int y = r.top; y < r.bottom; ++y) {
         uint8_t *row = bitmap.row(y);
-        each_word(r.left, r.right, [&](int at, uint64_t mask) { store(row + at, load(row + at) & ~mask); });
+        each_word(r.left, r.right, [&](int at, uint64_t mask) { store_word(row + at, load_word(row + at) & ~mask); });
     }
 }
 
@@ -118,8 +105,9 @@ void OrRect(ReducedBitmap &bitmap, const ReducedBitmap &other, const RECT &rect)
     for (int y = r.top; y < r.bottom; ++y) {
         uint8_t *row = bitmap.row(y);
         const uint8_t *from = other.row(y);
-        each_word(r.left, r.right,
-                  [&](int at, uint64_t mask) { store(row + at, load(row + at) | (load(from + at) & mask)); });
+        each_word(r.left, r.right, [&](int at, uint64_t mask) {
+            store_word(row + at, load_word(row + at) | (load_word(from + at) & mask));
+        });
     }
 }
 
@@ -129,8 +117,9 @@ void AndRect(ReducedBitmap &bitmap, const ReducedBitmap &other, const RECT &rect
     for (int y = r.top; y < r.bottom; ++y) {
         uint8_t *row = bitmap.row(y);
         const uint8_t *from = other.row(y);
-        each_word(r.left, r.right,
-                  [&](int at, uint64_t mask) { store(row + at, load(row + at) & (load(from + at) | ~mask)); });
+        each_word(r.left, r.right, [&](int at, uint64_t mask) {
+            store_word(row + at, load_word(row + at) & (load_word(from + at) | ~mask));
+        });
     }
 }
 
@@ -147,11 +136,11 @@ ReducedBitmap DilateCross(const ReducedBitmap &bitmap)
         const uint8_t *row = bitmap.row(y), *above = bitmap.row(y - 1), *below = bitmap.row(y + 1);
         uint8_t *out = wide.row(y);
         each_word(0, bitmap.width(), [&](int at, uint64_t mask) {
-            const uint64_t word = load(row + at);
+            const uint64_t word = load_word(row + at);
             const uint64_t fromLeft = word >> 1 | uint64_t(row[at - 1]) << 63;
             const uint64_t fromRight = word << 1 | row[at + 8] >> 7;
-            const uint64_t ink = (word | fromLeft | fromRight | load(above + at) | load(below + at)) & mask;
-            store(out + at, ink); // what lies beyond the mask is white or not written yet
+            const uint64_t ink = (word | fromLeft | fromRight | load_word(above + at) | load_word(below + at)) & mask;
+            store_word(out + at, ink); // what lies beyond the mask is white or not written yet
         });
     }
     return wide;

@@ -65,7 +65,7 @@ private:
         if (lower.numeric())
             return gap <= 12 * upper.unit;
         return !(upper.lines > 2 && 2 * upper.wordCount <= 3 * upper.lines &&
-                 decomp::Height(upper.rect) < 2 * upper.unit * upper.lines);
+                 Height(upper.rect) < 2 * upper.unit * upper.lines);
     }
 
     // Whether what stands beside a block stands above or below the other one.

@@ -189,20 +189,20 @@ bool stands_beside_cells(const TextPage &page, const TextBlock &block)
     const auto has_cells = [](const TextBlock &b) { return b.candidate && b.wordCount <= 3 * b.lines; };
     return std::any_of(page.order.begin(), page.order.end(), [&](int i) {
         const TextBlock &first = page.block(i);
-        if (!has_cells(first) || decomp::OverlapAcross(first.rect, rect) ||
+        if (!has_cells(first) || OverlapAcross(first.rect, rect) ||
             std::abs(first.rect.top - rect.top) > 2 * block.unit)
             return false;
         int lines = 0, bottom = 0;
         for (const int k : page.order) {
             const TextBlock &cells = page.block(k);
-            if (!decomp::OverlapDown(cells.rect, rect) || !decomp::OverlapAcross(cells.rect, first.rect))
+            if (!OverlapDown(cells.rect, rect) || !OverlapAcross(cells.rect, first.rect))
                 continue;
             if (!has_cells(cells))
                 return false;
             lines += cells.lines;
             bottom = std::max(bottom, cells.rect.bottom);
         }
-        return lines >= 3 && 3 * lines <= 4 * block.lines && bottom >= rect.bottom - decomp::Height(rect) / 4;
+        return lines >= 3 && 3 * lines <= 4 * block.lines && bottom >= rect.bottom - Height(rect) / 4;
     });
 }
 

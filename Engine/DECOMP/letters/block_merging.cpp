@@ -21,7 +21,7 @@ bool starts_lower(const TextPage &page, const TextBlock &block)
 void take_in(TextPage &page, TextBlock &block, int other, bool inFront)
 {
     TextBlock &joined = page.block(other);
-    block.rect = decomp::Bounds(block.rect, joined.rect);
+    block.rect = Bounds(block.rect, joined.rect);
     block.words.insert(inFront ? block.words.begin() : block.words.end(), joined.words.begin(), joined.words.end());
     block.wordCount += joined.wordCount;
     block.letterCount += joined.letterCount;
@@ -61,7 +61,7 @@ void pair_siblings(TextPage &page)
             const int a = block.below[k - 1], b = block.below[k];
             const TextBlock &left = page.block(a), &right = page.block(b);
             if (!left.candidate || !right.candidate || left.lines > 1 || right.lines > 1 ||
-                !decomp::OverlapDown(left.rect, right.rect) || left.below.empty() != right.below.empty())
+                !OverlapDown(left.rect, right.rect) || left.below.empty() != right.below.empty())
                 continue;
             if (left.below.empty() || left.below.back() == right.below.front())
                 link(page, a, b);
@@ -123,7 +123,7 @@ void link_number_groups(TextPage &page)
 {
     for (const int i : page.order) {
         const TextBlock &block = page.block(i);
-        if (!block.candidate || block.alphabetic > block.letterCount / 2 || decomp::Width(block.rect) > 16 * block.unit)
+        if (!block.candidate || block.alphabetic > block.letterCount / 2 || Width(block.rect) > 16 * block.unit)
             continue;
         const auto lies_within = [&](int k) {
             const TextBlock &other = page.block(k);
@@ -190,11 +190,10 @@ void merge_overlapping(TextPage &page)
                     continue;
                 if (other.rect.top > block.rect.bottom - SLACK)
                     break;
-                if (!decomp::OverlapAcross(block.rect, other.rect))
+                if (!OverlapAcross(block.rect, other.rect))
                     continue;
-                const int beside = std::min(block.rect.bottom - other.rect.top, decomp::Height(other.rect));
-                block.lines +=
-                    other.lines - int(decomp::Quotient(int64_t(other.lines) * beside, decomp::Height(other.rect)));
+                const int beside = std::min(block.rect.bottom - other.rect.top, Height(other.rect));
+                block.lines += other.lines - int(decomp::Quotient(int64_t(other.lines) * beside, Height(other.rect)));
                 if (other.rect.left < block.rect.left + block.unit)
                     block.capitalLines += other.capitalLines;
                 take_in(page, block, page.order[k], false);
@@ -220,8 +219,8 @@ void link_same_width(TextPage &page)
         if (!below.candidate || below.above.size() != 1 || below.isText() != block.isText() ||
             std::abs(block.rect.left - below.rect.left) > near ||
             std::abs(block.rect.right - below.rect.right) > near ||
-            below.rect.top - block.rect.bottom > decomp::Quotient(decomp::Height(below.rect), below.lines) +
-                                                     decomp::Quotient(decomp::Height(block.rect), block.lines))
+            below.rect.top - block.rect.bottom >
+                decomp::Quotient(Height(below.rect), below.lines) + decomp::Quotient(Height(block.rect), block.lines))
             continue;
         block.columnDown = block.below[0];
         below.columnUp = i;

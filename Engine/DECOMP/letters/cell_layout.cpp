@@ -30,7 +30,7 @@ private:
 
     static bool is_speck(const RECT &r)
     {
-        const int w = decomp::Width(r), h = decomp::Height(r);
+        const int w = Width(r), h = Height(r);
         return w * int64_t(h) < 81 || (std::min(w, h) < 4 && std::max(w, h) > 72);
     }
 
@@ -67,7 +67,7 @@ private:
     void place(int i)
     {
         const RECT &rect = block(i).rect;
-        draft_.text = decomp::Hull(draft_.text, rect);
+        draft_.text = Hull(draft_.text, rect);
         for (int cell = draft_.cell_of(rect); cell >= 0; cell = draft_.cell_of(rect)) {
             const RECT around = draft_.place_of(cell);
             const CellText *text = draft_.text_of(cell);
@@ -252,7 +252,7 @@ private:
         if (columns < 2)
             return -1;
         copy.GetVSplitters(splitters.data());
-        const int width = decomp::Width(draft_.area);
+        const int width = Width(draft_.area);
         const int left = draft_.area.left + splitters[0] / 2;
         const int right = draft_.area.left + (splitters[size_t(columns) - 2] + width) / 2;
 

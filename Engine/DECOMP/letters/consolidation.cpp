@@ -67,8 +67,8 @@ std::vector<ZoneGroup> build_groups(const CImage &image)
             const bool isProtected = zone.zflags & ZONE_KEPT || !is_machine_print(zone);
             group = groups.insert(group, {zone.seq, isProtected, kind_of(zone.type), Verdict::NONE, zone.rect});
         }
-        group->rect = decomp::Bounds(group->rect, zone.rect);
-        group->area += std::abs(decomp::Area(zone.rect));
+        group->rect = Bounds(group->rect, zone.rect);
+        group->area += std::abs(Area(zone.rect));
         group->zones.push_back(i);
     }
     count_letters(image, groups);

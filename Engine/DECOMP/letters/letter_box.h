@@ -1,7 +1,7 @@
 // Where letters and ruling lines lie on the page.
 #pragma once
 
-#include "DECOMP/rects.h"
+#include "rects.h"
 
 namespace letters {
 

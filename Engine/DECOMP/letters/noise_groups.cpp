@@ -15,9 +15,6 @@ namespace letters {
 
 namespace {
 
-using decomp::Height;
-using decomp::Width;
-
 constexpr int SURE = 65;           // below this doubt
 constexpr double NOTE_AREA = .125; // square inches; larger groups that are no text are pictures
 
@@ -115,12 +112,12 @@ Content judge_letters(const CImage &image, const ZoneGroup &group)
 GroupKind kind_of_region(const std::vector<ZoneGroup> &groups, const ZoneGroup &centre, const CImage &image,
                          const RECT &region)
 {
-    const int64_t area = decomp::Area(region);
+    const int64_t area = Area(region);
     int64_t text = 0, pictures = 0;
     for (const ZoneGroup &group : groups) {
-        if (&group == &centre || decomp::SameRect(group.rect, region) ||
+        if (&group == &centre || SameRect(group.rect, region) ||
             std::none_of(group.zones.begin(), group.zones.end(),
-                         [&](int zone) { return decomp::Overlap(image.Zone(zone).rect, region); }))
+                         [&](int zone) { return Overlap(image.Zone(zone).rect, region); }))
             continue;
         if (group.kind == GroupKind::TEXT)
             text += group.area + area;
@@ -138,7 +135,7 @@ GroupKind judge_surroundings(const CImage &image, const std::vector<ZoneGroup> &
     const int w = Width(r), h = Height(r);
     if (h > 10 * int64_t(w) && group.letterCount < 20)
         return GroupKind::DELETED;
-    const RECT wide = decomp::Widened(r, 3 * (w / 2), 3 * (h / 2));
+    const RECT wide = Widened(r, 3 * (w / 2), 3 * (h / 2));
     const RECT around = {std::max(wide.left, 0), std::max(wide.top, 0), std::min(wide.right, image.Width()),
                          std::min(wide.bottom, image.Height())};
     const int xs[] = {around.left, r.left, r.right, around.right}, ys[] = {around.top, r.top, r.bottom, around.bottom};

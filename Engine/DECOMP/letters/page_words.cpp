@@ -49,7 +49,7 @@ private:
         count(word, page_.letters[i]);
         while (!(page_.letters[i].ends & (LETTER_END_WORD | LETTER_END_LINE)) && ++i < page_.letterCount &&
                joins(word.rect, box(page_.letters[i]))) {
-            word.rect = decomp::Bounds(word.rect, box(page_.letters[i]));
+            word.rect = Bounds(word.rect, box(page_.letters[i]));
             count(word, page_.letters[i]);
         }
         return word;
@@ -57,8 +57,8 @@ private:
 
     bool joins(const RECT &word, const RECT &letter) const
     {
-        const int down = std::max(4 * std::max(decomp::Height(word), decomp::Height(letter)), down_);
-        const int across = std::max({decomp::Width(word), decomp::Width(letter), across_});
+        const int down = std::max(4 * std::max(Height(word), Height(letter)), down_);
+        const int across = std::max({Width(word), Width(letter), across_});
         return letter.left >= word.left && letter.bottom >= word.top - down && letter.top <= word.bottom + down &&
                letter.left <= word.right + across;
     }
@@ -150,9 +150,9 @@ void drop_strokes(TextPage &page)
     constexpr int SLACK = 9; // pixels
     std::vector<RECT> phrases;
     for (const Word &word : page.words) {
-        const int gap = decomp::Height(word.rect);
+        const int gap = Height(word.rect);
         if (word.previous >= 0 && word.rect.left - page.word(word.previous).rect.right < gap)
-            phrases.back() = decomp::Bounds(phrases.back(), word.rect);
+            phrases.back() = Bounds(phrases.back(), word.rect);
         else
             phrases.push_back(word.rect);
     }
@@ -160,7 +160,7 @@ void drop_strokes(TextPage &page)
         stop_point();
         return std::any_of(phrases.begin(), phrases.end(), [&](const RECT &text) {
             return rule.start >= text.left - SLACK && rule.end <= text.right + SLACK && rule.low > text.top &&
-                   rule.high < text.bottom + decomp::Height(text) / 3;
+                   rule.high < text.bottom + Height(text) / 3;
         });
     };
     const auto is_stroke = [&](const Rule &rule) {

@@ -48,7 +48,7 @@ private:
         int last = -1;
         for (int i = 0; i < draft_.page.letterCount; ++i) {
             const LETTER &l = draft_.page.letters[i];
-            if (!decomp::Contains(body, {l.left, l.top, l.left + l.width, l.top + l.height}))
+            if (!Contains(body, {l.left, l.top, l.left + l.width, l.top + l.height}))
                 continue;
             if (last >= 0 && last + 1 != i)
                 text_.back().ends |= LETTER_END_LINE;

@@ -14,7 +14,6 @@
 
 namespace {
 
-using decomp::Overlap;
 using letters::box;
 using letters::touches;
 
@@ -49,7 +48,7 @@ private:
         const int x = letter.left + letter.width / 2, y = letter.top + letter.height / 2;
         int zone = 0;
         for (; zone < image_.ZoneCount(); ++zone)
-            if (zone != letter.zone && decomp::Contains(image_.Zone(zone).rect, {x, y, x, y}))
+            if (zone != letter.zone && Contains(image_.Zone(zone).rect, {x, y, x, y}))
                 break;
         if (!is_zone(zone))
             return;

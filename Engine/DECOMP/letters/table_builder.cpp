@@ -35,8 +35,7 @@ public:
         if (!find_columns(draft_))
             return false;
         draft_.split_at_vertical_rules(false);
-        draft_.ruledGrid =
-            draft_.ruleCover >= .6 * decomp::Height(draft_.area) * (draft_.columns - 1) && draft_.ruleCover > 0;
+        draft_.ruledGrid = draft_.ruleCover >= .6 * Height(draft_.area) * (draft_.columns - 1) && draft_.ruleCover > 0;
         if (!lay_out_cells(draft_))
             return false;
         if (page_.oneZone)
@@ -106,7 +105,7 @@ private:
         RECT &text = draft_.text;
         for (int cell = 0; cell < int(draft_.cells().size()); ++cell) {
             const RECT place = draft_.place_of(cell);
-            if (!draft_.text_of(cell) || !decomp::OverlapDown(place, text))
+            if (!draft_.text_of(cell) || !OverlapDown(place, text))
                 continue;
             if (place.left < text.right)
                 text.right = std::max(text.right, std::min(place.left + draft_.columnGap, draft_.area.right));
@@ -257,7 +256,7 @@ private:
         int32_t columns = 1;
         draft_.table->GetNumColumns(columns);
         draft_.table->GetVSplitters(xs.data());
-        const int height = decomp::Height(draft_.area);
+        const int height = Height(draft_.area);
         for (const Rule &rule : page_.rules.vertical) {
             const int x = rule.middle() - draft_.area.left, top = rule.start - draft_.area.top,
                       bottom = rule.end - draft_.area.top;
@@ -333,7 +332,7 @@ RECT clamp_to_text(const TextPage &page, const RECT &region)
 void build_in_zone(const TextPage &page, CImage &image, int zone, const Boxes &boxes)
 {
     const RECT area = image.Zone(zone).rect;
-    if (decomp::Empty(area))
+    if (Empty(area))
         return;
     TableBuilder builder(page, boxes, area);
     builder.build();
@@ -348,8 +347,8 @@ void build_on_page(const TextPage &page, CImage &image, const Boxes &boxes)
         return;
     for (TableRegions regions(page); !regions.empty();) {
         stop_point();
-        const RECT area = decomp::Intersect(clamp_to_text(page, regions.take_best()), image.Bounds());
-        if (decomp::Empty(area))
+        const RECT area = Intersect(clamp_to_text(page, regions.take_best()), image.Bounds());
+        if (Empty(area))
             continue;
         TableBuilder builder(page, boxes, area);
         if (!builder.build())

@@ -7,7 +7,7 @@ namespace letters {
 TableDraft::TableDraft(const TextPage &page, const RECT &area)
     : page(page), area(area), columnGap(page.resolution.cx / 8), rowMargin(page.resolution.cy / 16)
 {
-    const SIZE size{decomp::Width(area), decomp::Height(area)};
+    const SIZE size{Width(area), Height(area)};
     table = std::make_unique<CTable>(size, page.resolution, 32);
 }
 
@@ -77,7 +77,7 @@ std::vector<Splitter> TableDraft::rows_from_below()
 
 void TableDraft::resize(const RECT &to)
 {
-    table->Resize({to.left - area.left, to.top - area.top}, {decomp::Width(to), decomp::Height(to)});
+    table->Resize({to.left - area.left, to.top - area.top}, {Width(to), Height(to)});
     area = to;
 }
 

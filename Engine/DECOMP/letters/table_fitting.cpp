@@ -10,8 +10,6 @@ namespace letters {
 
 namespace {
 
-using decomp::Overlap;
-
 bool ends_line(const LETTER &letter) { return letter.ends & (LETTER_END_LINE | LETTER_END_ZONE); }
 
 // One text: zones that follow each other with one sequence number.
@@ -34,7 +32,7 @@ std::vector<Text> read_texts(const CImage &image, const LETTER *letters, int cou
         const CZone &zone = image.Zone(i);
         if (texts.empty() || zone.seq != image.Zone(i - 1).seq)
             texts.push_back({i, i, zone.rect, {}});
-        texts.back().rect = decomp::Bounds(texts.back().rect, zone.rect);
+        texts.back().rect = Bounds(texts.back().rect, zone.rect);
         texts.back().endZone = i + 1;
         ofZone.push_back(int(texts.size()) - 1);
     }
@@ -81,7 +79,7 @@ private:
             bool over = false, under = false;
             for (end = start; end < letters.size();) {
                 const RECT r = box(letters_[letters[end]]);
-                line = decomp::Bounds(line, r);
+                line = Bounds(line, r);
                 if (r.right > room.left && r.left < room.right) {
                     over |= r.top < table_.top;
                     under |= r.bottom > table_.bottom;
@@ -114,7 +112,7 @@ std::vector<Part> parts_around(const RECT &r, const RECT &room)
     std::vector<Part> parts;
     for (const RECT &part : {RECT{r.left, r.top, r.right, room.top}, RECT{r.left, top, room.left, bottom},
                              RECT{room.right, top, r.right, bottom}, RECT{r.left, room.bottom, r.right, r.bottom}})
-        if (!decomp::Empty(part))
+        if (!Empty(part))
             parts.push_back({part});
     return parts;
 }
@@ -238,9 +236,9 @@ private:
                 continue;
             RECT ink = box(letters_[size_t(part.letters.front())]);
             for (const int i : part.letters)
-                ink = decomp::Bounds(ink, box(letters_[size_t(i)]));
-            ink = decomp::Intersect(ink, part.rect);
-            if (decomp::Empty(ink))
+                ink = Bounds(ink, box(letters_[size_t(i)]));
+            ink = Intersect(ink, part.rect);
+            if (Empty(ink))
                 continue;
             part.rect.left = ink.left;
             part.rect.right = ink.right;

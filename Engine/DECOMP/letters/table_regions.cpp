@@ -34,10 +34,10 @@ void TableRegions::cut_out(const RECT &hole)
     std::vector<RECT> before;
     before.swap(regions_);
     for (const RECT &region : before)
-        if (!decomp::Overlap(region, hole))
+        if (!Overlap(region, hole))
             regions_.push_back(region);
     for (const RECT &region : before)
-        if (decomp::Overlap(region, hole))
+        if (Overlap(region, hole))
             cut(region, hole, 0);
 }
 
@@ -63,16 +63,16 @@ void TableRegions::add(const RECT &part, int depth)
 {
     constexpr int FEWEST = 3;
     const int64_t inch = page_.resolution.cx;
-    if (cuts_ > MOST_CUTS || depth >= DEEPEST || decomp::Area(part) < inch * inch || regions_.size() >= MOST_REGIONS)
+    if (cuts_ > MOST_CUTS || depth >= DEEPEST || Area(part) < inch * inch || regions_.size() >= MOST_REGIONS)
         return;
     int blocks = 0;
     const RECT *across = nullptr;
     for (const int i : page_.order) {
         const TextBlock &block = page_.block(i);
-        if (!block.candidate || !decomp::Overlap(block.rect, part))
+        if (!block.candidate || !Overlap(block.rect, part))
             continue;
         ++blocks;
-        if (!across && !decomp::Contains(part, block.rect))
+        if (!across && !Contains(part, block.rect))
             across = &block.rect;
     }
     if (blocks < FEWEST)
@@ -82,7 +82,7 @@ void TableRegions::add(const RECT &part, int depth)
         return;
     }
     if (std::none_of(regions_.begin(), regions_.end(),
-                     [&](const RECT &region) { return decomp::Contains(decomp::Widened(region, SLACK), part); }))
+                     [&](const RECT &region) { return Contains(Widened(region, SLACK), part); }))
         regions_.push_back(part);
 }
 
@@ -93,7 +93,7 @@ void TableRegions::sort()
     for (const RECT &region : regions_)
         scored.emplace_back(score(region), region);
     std::stable_sort(scored.begin(), scored.end(), [](const auto &a, const auto &b) {
-        return a.first != b.first ? a.first > b.first : decomp::Area(a.second) < decomp::Area(b.second);
+        return a.first != b.first ? a.first > b.first : Area(a.second) < Area(b.second);
     });
     for (size_t i = 0; i < scored.size(); ++i)
         regions_[i] = scored[i].second;
@@ -121,9 +121,9 @@ int64_t TableRegions::score(const RECT &region) const
         const TextBlock &block = page_.block(i);
         if (!block.candidate)
             continue;
-        const RECT common = decomp::Intersect(block.rect, region);
-        if (decomp::Width(common) >= 2 && decomp::Height(common) >= 2)
-            sum += decomp::Height(common) / (decomp::Width(common) + 1);
+        const RECT common = Intersect(block.rect, region);
+        if (Width(common) >= 2 && Height(common) >= 2)
+            sum += Height(common) / (Width(common) + 1);
     }
     return -sum;
 }

@@ -63,7 +63,7 @@ Splitter TableDraft::place_between_columns(int left, int right, const RECT &besi
 // Whole columns at first; in a table that has its rows, only the cells that a rule runs along.
 void TableDraft::split_at_vertical_rules(bool onlyWhereTheyRun)
 {
-    const int height = decomp::Height(area);
+    const int height = Height(area);
     int previous = area.left - columnGap;
     ruleCover = 0;
     select_none();

@@ -111,7 +111,7 @@ private:
     bool meets_table(const RECT &rect) const
     {
         for (int i = 0; i < image_.ZoneCount(); ++i)
-            if (image_.Zone(i).type == 't' && decomp::Overlap(image_.Zone(i).rect, rect))
+            if (image_.Zone(i).type == 't' && Overlap(image_.Zone(i).rect, rect))
                 return true;
         return false;
     }

@@ -17,7 +17,7 @@ bool find_columns(TableDraft &draft)
     int64_t lines = 0, words = 0;
     for (const int i : page.order) {
         const TextBlock &block = page.block(i);
-        if (!block.candidate || !decomp::Contains(draft.area, block.rect))
+        if (!block.candidate || !Contains(draft.area, block.rect))
             continue;
         inside.push_back(i);
         lines += block.lines;
@@ -39,8 +39,8 @@ bool find_columns(TableDraft &draft)
             if (rect.bottom <= top)
                 continue;
             ++row.open;
-            row.heights += decomp::Height(rect);
-            row.widths += decomp::Width(rect);
+            row.heights += Height(rect);
+            row.widths += Width(rect);
         }
         if (row.heights > mostHeight) {
             mostHeight = row.heights;
@@ -73,7 +73,7 @@ bool has_rule_over(const TableDraft &draft)
 bool is_plausible(TableDraft &draft)
 {
     const SIZE inch = draft.page.resolution;
-    if (decomp::Area(draft.text) < .9 * inch.cx * inch.cy)
+    if (Area(draft.text) < .9 * inch.cx * inch.cy)
         return false;
     const std::vector<const CellText *> texts = draft.counted_texts();
     CMean units, lines;
@@ -129,7 +129,7 @@ bool is_framed_text(const TableDraft &draft, const std::vector<RECT> &boxes)
     for (const RECT &box : boxes) {
         const bool around = box.top < text.top + down && box.bottom > text.bottom - down &&
                             box.left < text.left + across && box.right > text.right - across;
-        if (decomp::Overlap(box, text) && !around)
+        if (Overlap(box, text) && !around)
             inside.push_back(box);
     }
     if (inside.size() != 1)
@@ -153,7 +153,7 @@ bool is_too_sparse(TableDraft &draft)
         return false;
     std::vector<int> letters(draft.cells().size());
     for (const Word &word : draft.page.words)
-        if (decomp::Overlap(word.rect, draft.text)) {
+        if (Overlap(word.rect, draft.text)) {
             stop_point();
             const int x = (word.rect.left + word.rect.right) / 2, y = (word.rect.top + word.rect.bottom) / 2;
             if (const int cell = draft.cell_at(x, y); cell >= 0)

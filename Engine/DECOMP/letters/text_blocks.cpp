@@ -49,7 +49,7 @@ private:
     void build_from(int first)
     {
         const Word &w = word(first);
-        const int boxes = (decomp::Width(w.rect) / w.letterCount + decomp::Height(w.rect)) / 2;
+        const int boxes = (Width(w.rect) / w.letterCount + Height(w.rect)) / 2;
         const bool known = known_size(size_of(first));
         block_ = {};
         block_.unit = known ? page_.resolution.cx * size_of(first) / 100 : boxes;
@@ -60,7 +60,7 @@ private:
             stop_point();
             take(line);
         }
-        if (decomp::Width(block_.rect) < SMALLEST || decomp::Height(block_.rect) < SMALLEST)
+        if (Width(block_.rect) < SMALLEST || Height(block_.rect) < SMALLEST)
             return leave_out();
         page_.order.push_back(index_);
         page_.blocks.push_back(std::move(block_));
@@ -85,7 +85,7 @@ private:
     {
         RECT rect = block_.rect;
         for (const int i : line)
-            rect = decomp::Bounds(rect, word(i).rect);
+            rect = Bounds(rect, word(i).rect);
         return rect;
     }
 
@@ -167,7 +167,7 @@ private:
         }
         const RECT rect = with(next);
         return std::none_of(page_.order.begin(), page_.order.end(),
-                            [&](int other) { return decomp::Overlap(page_.block(other).rect, rect); });
+                            [&](int other) { return Overlap(page_.block(other).rect, rect); });
     }
 
     TextPage &page_;

@@ -10,7 +10,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "DECOMP/rects.h"
+#include "DECOMP/measures.h"
+#include "rects.h"
 
 class CImage;
 

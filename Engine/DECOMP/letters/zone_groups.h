@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "DECOMP/rects.h"
+#include "rects.h"
 
 class CImage;
 class CZone;

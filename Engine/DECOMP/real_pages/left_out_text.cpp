@@ -11,6 +11,7 @@
 #include "img.h"
 #include "imgproc.h"
 #include "kernels.h"
+#include "medians.h"
 
 namespace decomp {
 
@@ -143,14 +144,14 @@ private:
             if (2 * Height(r) > Height(rect) / 2)
                 heights.push_back(Height(r));
         Line line;
-        line.height = Median(heights);
+        line.height = median(heights);
         const auto letter_like = [&](const RECT &r) {
             return 2 * Height(r) >= line.height && Height(r) <= 2 * line.height && Width(r) <= 6 * line.height;
         };
         for (const RECT &r : marks)
             if (letter_like(r))
                 bottoms.push_back(r.bottom);
-        const int baseline = Median(bottoms);
+        const int baseline = median(bottoms);
         int others = 0;
         for (const RECT &r : marks)
             if (letter_like(r) && 5 * std::abs(r.bottom - baseline) <= 2 * line.height) {

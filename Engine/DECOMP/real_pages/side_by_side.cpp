@@ -8,6 +8,7 @@
 #include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/words/words.h"
 #include "img.h"
+#include "medians.h"
 
 namespace decomp {
 
@@ -28,7 +29,7 @@ public:
             for (const RECT &word : row)
                 heights.push_back(Height(word));
         }
-        height_ = std::max(Median(heights), c.yres / 20);
+        height_ = std::max(median(heights), c.yres / 20);
     }
 
     std::vector<RECT> parts()
@@ -210,7 +211,7 @@ private:
         std::vector<int> steps;
         for (size_t r = run.start + 1; r < run.end; ++r)
             steps.push_back(step(r));
-        return Median(steps);
+        return median(steps);
     }
 
     // A short line at the end of the paragraph above leaves the gaps free as well.

@@ -10,6 +10,7 @@
 #include "img.h"
 #include "imgproc.h"
 #include "kernels.h"
+#include "medians.h"
 
 namespace decomp {
 
@@ -45,7 +46,7 @@ int Column::pitch() const
     std::vector<int> steps;
     for (size_t l = 1; l < lines.size(); ++l)
         steps.push_back(lines[l].top - lines[l - 1].top);
-    return Median(steps);
+    return median(steps);
 }
 
 int Column::line_height() const
@@ -53,7 +54,7 @@ int Column::line_height() const
     std::vector<int> heights;
     for (const RECT &line : lines)
         heights.push_back(Height(line));
-    return Median(heights);
+    return median(heights);
 }
 
 int Column::mean_width() const
@@ -72,8 +73,8 @@ bool Column::centred() const
         right.push_back(rect.right - line.right);
         off.push_back(std::abs(left.back() - right.back()));
     }
-    const int ragged = std::min(Median(left), Median(right));
-    return count() >= 2 && 20 * ragged > Width(rect) && 4 * Median(off) < ragged + 8;
+    const int ragged = std::min(median(left), median(right));
+    return count() >= 2 && 20 * ragged > Width(rect) && 4 * median(off) < ragged + 8;
 }
 
 bool Column::prose() const
@@ -220,7 +221,7 @@ private:
                 lines.push_back(c_.lines[l].rect);
             found.push_back(spacing(Column(lines)));
         }
-        return found.empty() ? USUAL : Median(found);
+        return found.empty() ? USUAL : median(found);
     }
 
     // Columns of one width. Of two the second begins in the middle of the text, and they hold as much.

@@ -8,6 +8,7 @@
 
 #include "DECOMP/steps.h"
 #include "DECOMP/words/words.h"
+#include "medians.h"
 
 namespace decomp {
 
@@ -214,8 +215,7 @@ private:
         std::vector<int> values;
         for (size_t i : rules)
             values.push_back(value(i));
-        std::nth_element(values.begin(), values.begin() + 1, values.end());
-        return values[1];
+        return value_at(std::move(values), 1);
     }
 
     const Context &c_;

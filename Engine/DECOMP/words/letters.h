@@ -6,7 +6,7 @@
 
 #include <vector>
 
-#include "DECOMP/rects.h"
+#include "rects.h"
 
 namespace decomp {
 

@@ -8,23 +8,10 @@
 #include <cstdint>
 #include <cstring>
 
+#include "bit_words.h"
 #include "kernels.h"
 
 namespace bits {
-
-inline uint64_t load_word(const uint8_t *p)
-{
-    uint64_t word;
-    std::memcpy(&word, p, sizeof word);
-    return std::endian::native == std::endian::little ? __builtin_bswap64(word) : word;
-}
-
-inline void store_word(uint8_t *p, uint64_t word)
-{
-    if (std::endian::native == std::endian::little)
-        word = __builtin_bswap64(word);
-    std::memcpy(p, &word, sizeof word);
-}
 
 // Two bytes, the left one in the lower half.
 inline uint16_t load_pair(const uint8_t *p)
@@ -45,15 +32,12 @@ inline uint64_t load_tail(const uint8_t *p, const uint8_t *last)
     return word;
 }
 
-// The first n (0 to 64) pixels of a word.
-inline uint64_t first_pixels(int n) { return n <= 0 ? 0 : ~uint64_t{0} << (64 - n); }
-
 // What a span of pixels takes of its first and last byte.
 inline uint8_t first_mask(int x0) { return uint8_t(0xFF >> (x0 & 7)); }
 inline uint8_t last_mask(int x1) { return uint8_t(0xFF00 >> (x1 & 7)); }
 
-// The number of black pixels in whole bytes. The processors that the library must run on count no bits themselves, so
-// the bits of each byte are summed up in place, for as many words as a byte can hold; that runs in vectors.
+// The number of black pixels in whole bytes. The bits of each byte are summed up in place, for as many words as a byte
+// can hold; that runs in vectors.
 inline int count(const uint8_t *bytes, size_t size)
 {
     uint32_t total = 0;
@@ -63,9 +47,7 @@ inline int count(const uint8_t *bytes, size_t size)
         for (size_t i = 0; i < words; i++) {
             uint64_t word;
             std::memcpy(&word, bytes + 8 * i, 8);
-            word -= word >> 1 & 0x5555555555555555;
-            word = (word & 0x3333333333333333) + (word >> 2 & 0x3333333333333333);
-            sums += (word + (word >> 4)) & 0x0F0F0F0F0F0F0F0F;
+            sums += bits_in_bytes(word);
         }
         sums = (sums & 0x00FF00FF00FF00FF) + (sums >> 8 & 0x00FF00FF00FF00FF);
         total += uint32_t(sums * 0x0001000100010001 >> 48);
@@ -114,7 +96,7 @@ private:
 class Writer {
 public:
     Writer(uint8_t *line, int x)
-        : byte_(line + (x >> 3)), pending_(x & 7), word_(uint64_t{*byte_} << 56 & first_pixels(pending_))
+        : byte_(line + (x >> 3)), pending_(x & 7), word_(uint64_t{*byte_} << 56 & first_bits(pending_))
     {
     }
 

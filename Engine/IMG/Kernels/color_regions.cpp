@@ -15,6 +15,7 @@
 #include "img.h"
 #include "imgapi.h"
 #include "kernels.h"
+#include "rects.h"
 
 namespace {
 
@@ -71,11 +72,6 @@ struct Node {
     int16_t value; // -1: a hole
     uint32_t parent = NONE, firstChild = NONE, lastChild = NONE, next = NONE;
 };
-
-RECT around(const RECT &a, const RECT &b)
-{
-    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
-}
 
 class RegionSearch {
 public:
@@ -142,7 +138,7 @@ private:
                 borders_.join(above_[i].leftBorder, above_[i].rightBorder);
         for (const Run &run : runs_) {
             RECT &box = regions_[numbers_.find(run.region)].box;
-            box = around(box, {run.start, y, run.end, y + 1});
+            box = Bounds(box, {run.start, y, run.end, y + 1});
         }
         for (const Run *run : opened_) // the borders of this line are settled now
             if (run != runs_.data()) {
@@ -173,7 +169,7 @@ private:
         const uint32_t gone = numbers_.join(a, b); // the earlier one stays: it has the first pixel
         if (gone != NONE) {
             RECT &box = regions_[numbers_.find(gone)].box;
-            box = around(box, regions_[gone].box);
+            box = Bounds(box, regions_[gone].box);
         }
     }
 
@@ -220,7 +216,7 @@ std::vector<Node> RegionSearch::tree()
             }
         }
         if (parent != ROOT)
-            nodes[parent].box = around(nodes[parent].box, region.box);
+            nodes[parent].box = Bounds(nodes[parent].box, region.box);
         nodeOf[i] = add_child(nodes, parent, {region.x, region.y, region.box, region.value});
     }
     return nodes;

@@ -72,7 +72,7 @@ void ShiftCopyBits(uint8_t *dst, const uint8_t *src, int32_t n, int32_t offset)
     }
     const uint8_t *const last = src + ((offset + n + 7) >> 3);
     for (; last - src > 8 && bytes >= 8; bytes -= 8, src += 8, dst += 8)
-        bits::store_word(dst, bits::load_word(src) << offset | src[8] >> (8 - offset));
+        store_word(dst, load_word(src) << offset | src[8] >> (8 - offset));
     for (; bytes > 0; bytes--, src++)
         *dst++ = uint8_t(src[0] << offset | (last - src > 1 ? src[1] >> (8 - offset) : 0));
 }

@@ -3,43 +3,25 @@
 
 #include "IMG/Kernels/bits.h"
 #include "kernels.h"
+#include "rects.h"
 
 int32_t RIntersectRect(RECT *out, const RECT *a, const RECT *b)
 {
-    *out = {std::max(a->left, b->left), std::max(a->top, b->top), std::min(a->right, b->right),
-            std::min(a->bottom, b->bottom)};
-    if (!RIsRectEmpty(out))
-        return 1;
-    *out = {};
-    return 0;
+    *out = Intersect(*a, *b);
+    return !Empty(*out);
 }
 
 int32_t RUnionRect(RECT *out, const RECT *a, const RECT *b)
 {
-    if (RIsRectEmpty(a))
-        *out = RIsRectEmpty(b) ? RECT{} : *b;
-    else if (RIsRectEmpty(b))
-        *out = *a;
-    else
-        *out = {std::min(a->left, b->left), std::min(a->top, b->top), std::max(a->right, b->right),
-                std::max(a->bottom, b->bottom)};
+    const RECT hull = Hull(*a, *b);
+    *out = Empty(hull) ? RECT{} : hull;
     return 1;
 }
 
-int32_t RIsRectEmpty(const RECT *r) { return r->right <= r->left || r->bottom <= r->top; }
-
-int32_t RContainsRect(const RECT *a, const RECT *b)
-{
-    return a->left <= b->left && a->top <= b->top && a->right >= b->right && a->bottom >= b->bottom;
-}
-
-int32_t ROverlapRect(const RECT *a, const RECT *b)
-{
-    RECT common;
-    return !RIsRectEmpty(a) && !RIsRectEmpty(b) && RIntersectRect(&common, a, b);
-}
-
-int64_t RectArea(const RECT *r) { return (int64_t{r->bottom} - r->top) * (int64_t{r->right} - r->left); }
+int32_t RIsRectEmpty(const RECT *r) { return Empty(*r); }
+int32_t RContainsRect(const RECT *a, const RECT *b) { return Contains(*a, *b); }
+int32_t ROverlapRect(const RECT *a, const RECT *b) { return Overlap(*a, *b); }
+int64_t RectArea(const RECT *r) { return Area(*r); }
 
 void SetRectBits(uint8_t *bits, int32_t stride, int32_t x, int32_t y, int32_t width, int32_t height)
 {

@@ -51,7 +51,7 @@ void merge_equal_groups(bits::Writer &writer, const bits::Window &window, uint64
         for (int32_t size = group; size > 1; size /= 2)
             word = pack_even(word | word << 1);
         int32_t count = std::min(left, STEP / group);
-        writer.put((word ^ flip) & bits::first_pixels(count), count);
+        writer.put((word ^ flip) & first_bits(count), count);
     }
 }
 
@@ -144,7 +144,7 @@ void ShrinkBitsLine(uint8_t *dst, int32_t dstX, int32_t dstWidth, const uint8_t 
         int32_t end = srcX + groups.next();
         uint64_t found = 0;
         for (; srcX < end && !found; srcX += bits::Window::WIDTH)
-            found = (window.from(srcX) ^ flip) & bits::first_pixels(std::min(end - srcX, bits::Window::WIDTH));
+            found = (window.from(srcX) ^ flip) & first_bits(std::min(end - srcX, bits::Window::WIDTH));
         srcX = end;
         writer.put(uint64_t{(found != 0) != (flip != 0)} << 63, 1);
     }

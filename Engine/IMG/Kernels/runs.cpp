@@ -21,7 +21,7 @@ int32_t list_runs(const uint8_t *line, RUN *runs, int32_t capacity, int32_t x0, 
             uint64_t word = (bits::load_tail(byte, last) ^ flip) & wanted;
             wanted = ~uint64_t{0};
             if (x1 - x < 64)
-                word &= bits::first_pixels(x1 - x);
+                word &= first_bits(x1 - x);
             uint64_t changes = word ^ (word >> 1 | before << 63);
             before = word & 1;
             while (changes) {

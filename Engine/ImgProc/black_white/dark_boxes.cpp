@@ -14,6 +14,8 @@
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
+#include "medians.h"
+#include "rects.h"
 
 namespace {
 
@@ -81,7 +83,7 @@ RECT shrink_to_sides(const BitmapView &page, RECT r, double black, int reach)
     const RECT limit{r.left + reach, r.top + reach, r.right - reach, r.bottom - reach};
     const auto ink = [&](const RECT &line) { return double(black_in(page, line)) / double(RectArea(&line)); };
     while (r.left <= limit.left && r.top <= limit.top && r.right >= limit.right && r.bottom >= limit.bottom &&
-           r.left < r.right && r.top < r.bottom) {
+           !Empty(r)) {
         const double sides[] = {ink({r.left, r.top, r.left + 1, r.bottom}), ink({r.left, r.top, r.right, r.top + 1}),
                                 ink({r.right - 1, r.top, r.right, r.bottom}),
                                 ink({r.left, r.bottom - 1, r.right, r.bottom})};
@@ -123,9 +125,7 @@ struct Shapes {
     {
         if (letters.size() < LEAST_LETTERS || lettersArea < 4 * otherArea)
             return false;
-        const auto middle = letters.begin() + long(letters.size() / 2);
-        std::nth_element(letters.begin(), middle, letters.end());
-        const int usual = *middle;
+        const int usual = median(letters);
         const auto even = std::count_if(letters.begin(), letters.end(),
                                         [&](int height) { return 2 * height > usual && height < 2 * usual; });
         return 4 * size_t(even) >= 3 * letters.size();
@@ -213,11 +213,6 @@ int tint_threshold(CImage *source)
     return 0;
 }
 
-bool overlap(const RECT &a, const RECT &b)
-{
-    return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
-}
-
 // What lies between the inner and the outer sides.
 std::array<RECT, 4> rim(const DarkBox &box)
 {
@@ -243,7 +238,7 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement) : black_
         return;
     for (const DarkBox &box : find_boxes(cut_.get())) {
         const bool known = std::any_of(black_.begin(), black_.end(),
-                                       [&](const DarkBox &black) { return overlap(black.outside, box.outside); });
+                                       [&](const DarkBox &black) { return Overlap(black.outside, box.outside); });
         if (!known && !has_black_print(page, box.inside))
             tinted_.push_back(box);
     }
@@ -259,7 +254,7 @@ void DarkBoxes::turn(CImage *page) const
             const bool headsTable = rules_go_on(pixels, box.outside);
             check(page->InvertRect(&box.inside));
             for (const RECT &side : rim(box))
-                if (side.left < side.right && side.top < side.bottom) {
+                if (!Empty(side)) {
                     check(page->ClearRect(&side));
                     if (headsTable)
                         check(page->InvertRect(&side));

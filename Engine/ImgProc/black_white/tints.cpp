@@ -21,7 +21,7 @@ public:
         const int bytes = (page.width + 7) / 8;
         for (int y = std::max(0, -top); y < std::min(count, page.height - top); ++y)
             for (int i = 0; i < words_; ++i)
-                pixels_[size_t(y * pitch_ + i + 1)] = load_pixels(page.line(top + y) + 8 * i, bytes - 8 * i);
+                pixels_[size_t(y * pitch_ + i + 1)] = load_word(page.line(top + y) + 8 * i, bytes - 8 * i);
     }
 
     const uint64_t *operator[](int y) const { return pixels_.data() + y * pitch_ + 1; }
@@ -43,14 +43,14 @@ public:
         // Where a run starts; each round looks twice as far as the one before.
         in_steps(length, [&](int by) {
             for (std::ptrdiff_t i = 0; i < words - 1; ++i)
-                a[i] &= a[i] << by | a[i + 1] >> (64 - by);
+                a[i] &= right_of(a, i, by);
             for (std::ptrdiff_t i = 0; i < words - by * pitch_; ++i)
                 d[i] &= d[i + by * pitch_];
         });
         // The whole run again.
         in_steps(length, [&](int by) {
             for (std::ptrdiff_t i = words - 1; i > 0; --i)
-                a[i] |= a[i] >> by | a[i - 1] << (64 - by);
+                a[i] |= left_of(a, i, by);
             for (std::ptrdiff_t i = words - 1; i >= by * pitch_; --i)
                 d[i] |= d[i - by * pitch_];
         });
@@ -126,7 +126,7 @@ bool may_have_screens(const BitmapView &page, int resolution)
         for (size_t i = 0; i < lines.size(); ++i) {
             int most = 0;
             for (int y = top; y < top + 3; ++y) {
-                const uint64_t word = load_pixels(page.line(y) + 8 * i, bytes - 8 * int(i));
+                const uint64_t word = load_word(page.line(y) + 8 * i, bytes - 8 * int(i));
                 most = std::max(most, int(bits_in_bytes(word ^ word >> 1) * 0x0101010101010101 >> 56));
             }
             lines[i] = most >= CHANGES ? lines[i] + 1 : 0;

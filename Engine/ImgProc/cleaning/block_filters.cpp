@@ -51,7 +51,7 @@ bool select_blocks(const BitmapView &map, int row, Wanted wanted, std::vector<ui
     const uint8_t *blocks = map.line(row);
     uint64_t any = 0;
     for (size_t i = 0; i < selected.size(); ++i) {
-        selected[i] = wanted(load_pixels(blocks + 8 * i, map.width - 8 * int(i)));
+        selected[i] = wanted(load_word(blocks + 8 * i, map.width - 8 * int(i)));
         any |= selected[i];
     }
     return any != 0;
@@ -87,7 +87,7 @@ void put_selected(const BitmapView &bitmap, int y, int i, uint64_t pixels, uint6
 {
     uint8_t *bytes = bitmap.line(y) + 8 * i;
     const int count = (bitmap.width + 7) / 8 - 8 * i;
-    store_pixels(bytes, (load_pixels(bytes, count) & ~selected) | (pixels & selected), count);
+    store_word(bytes, (load_word(bytes, count) & ~selected) | (pixels & selected), count);
 }
 
 void clear_mask(const BitmapView &map, const BitmapView &mask)
@@ -134,7 +134,7 @@ void count_results(const BitmapView &map, const BitmapView &page, RulingLine rul
                 return;
             uint8_t *blocks = map.line(y / 8) + 8 * i;
             const int count = map.width - 8 * i;
-            store_pixels(blocks, add_bytes(load_pixels(blocks, count), bits_in_bytes(result)), count);
+            store_word(blocks, add_bytes(load_word(blocks, count), bits_in_bytes(result)), count);
         });
 }
 

@@ -21,13 +21,10 @@ void load(const uint8_t *line, int width, Row &row)
 {
     const int bytes = (width + 7) / 8;
     for (int i = 0; 8 * i < bytes; ++i)
-        row[size_t(i) + 1] = load_pixels(line + 8 * i, bytes - 8 * i);
+        row[size_t(i) + 1] = load_word(line + 8 * i, bytes - 8 * i);
     if (width % 64)
-        row[size_t(width / 64) + 1] &= ~(~uint64_t(0) >> width % 64);
+        row[size_t(width / 64) + 1] &= first_bits(width % 64);
 }
-
-uint64_t right_of(const Row &row, size_t i, int by) { return row[i] << by | row[i + 1] >> (64 - by); }
-uint64_t left_of(const Row &row, size_t i, int by) { return row[i] >> by | row[i - 1] << (64 - by); }
 
 // Clears every speck of up to `size` by `size` pixels and tells how many pixels that were.
 int64_t clear_specks(const BitmapView &page, int size)
@@ -47,10 +44,10 @@ int64_t clear_specks(const BitmapView &page, int size)
         if (bottom >= 0 && bottom < page.height)
             load(page.line(bottom), page.width, row);
         for (size_t i = 1; i + 1 < words; ++i) {
-            newSides[i] = row[i] | right_of(row, i, far);
+            newSides[i] = row[i] | right_of(row.data(), i, far);
             newWide[i] = newSides[i];
             for (int by = 1; by < far; ++by)
-                newWide[i] |= right_of(row, i, by);
+                newWide[i] |= right_of(row.data(), i, by);
         }
         if (top < -1)
             continue;
@@ -65,16 +62,16 @@ int64_t clear_specks(const BitmapView &page, int size)
         for (size_t i = 1; i + 1 < words; ++i) {
             uint64_t inside = 0;
             for (int by = 1; by < far; ++by)
-                inside |= left_of(free, i, by);
+                inside |= left_of(free.data(), i, by);
             if (!inside)
                 continue;
             for (int y = std::max(0, top + 1); y < std::min(bottom, page.height); ++y) {
                 uint8_t *at = page.line(y) + 8 * (i - 1);
                 const int count = bytes - 8 * int(i - 1);
-                const uint64_t pixels = load_pixels(at, count);
+                const uint64_t pixels = load_word(at, count);
                 if (pixels & inside) {
                     cleared += std::popcount(pixels & inside);
-                    store_pixels(at, pixels & ~inside, count);
+                    store_word(at, pixels & ~inside, count);
                 }
             }
         }

@@ -49,8 +49,8 @@ private:
         uint64_t *__restrict windows = windows_.data();
         for (int i = 0; i < words; ++i) {
             const uint64_t upperLeft = left_of(upper, i), lowerLeft = left_of(lower, i);
-            const uint64_t beforeUpper = upper[i] >> 2 | upper[i - 1] << 62;
-            const uint64_t beforeLower = lower[i] >> 2 | lower[i - 1] << 62;
+            const uint64_t beforeUpper = left_of(upper, i, 2);
+            const uint64_t beforeLower = left_of(lower, i, 2);
             const uint64_t touching =
                 (upperLeft & (left_of(above, i) | beforeUpper)) | (upper[i] & (above[i] | right_of(upper, i))) |
                 (lowerLeft & (left_of(below, i) | beforeLower)) | (lower[i] & (below[i] | right_of(lower, i)));

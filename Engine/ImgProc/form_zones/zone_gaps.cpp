@@ -4,6 +4,7 @@
 
 #include "ImgProc/image_calls.h"
 #include "kernels.h"
+#include "rects.h"
 
 int32_t SideEdges::component(const RECT *box, int32_t, int32_t, void *user)
 {
@@ -25,7 +26,7 @@ SideEdges::SideEdges(CImage &page, const ZoneParts &parts, int index)
     edges_.push_back({reach.right, reach.top, reach.bottom, 0});
     const auto search = [&](int left, int right) {
         const RECT area = {std::max(left, reach.left), reach.top, std::min(right, reach.right - 1), reach.bottom};
-        if (area.left < area.right && area.top < area.bottom)
+        if (!Empty(area))
             ImageSegmentationStep(&page, &area, component, 2, 0, this);
     };
     if (part_.width() >= 2 * FARTHEST_SHIFT && part_.height() >= 2 * FARTHEST_SHIFT) {

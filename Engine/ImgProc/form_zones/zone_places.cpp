@@ -8,6 +8,7 @@
 #include "Ground/stop_point.h"
 #include "ImgProc/image_calls.h"
 #include "decomp.h"
+#include "rects.h"
 #include "stats.h"
 #include "zovcore.h"
 
@@ -224,8 +225,7 @@ ZoneParts::ZoneParts(CImage &image) : page(image.Size())
     RECT all = {page.cx, page.cy, 0, 0};
     for (const ZonePart &part : parts) {
         upright += part.kind != ZonePart::ROW;
-        all = {std::min(all.left, part.left), std::min(all.top, part.top), std::max(all.right, part.right),
-               std::max(all.bottom, part.bottom)};
+        all = Bounds(all, part);
     }
     const auto room = [](int distance) { return std::clamp(distance, 0, FARTHEST_SHIFT); };
     margins = {room(all.left), room(all.top), room(page.cx - 1 - all.right), room(page.cy - 1 - all.bottom)};

@@ -9,6 +9,7 @@
 
 #include "ImgProc/image_calls.h"
 #include "kernels.h"
+#include "medians.h"
 
 namespace {
 
@@ -117,9 +118,7 @@ int middle_gap(const std::vector<LongStroke> &sorted)
     for (size_t i = 1; i < sorted.size(); ++i)
         gaps.push_back(sorted[i].is_upright() ? sorted[i].left - sorted[i - 1].right
                                               : sorted[i].top - sorted[i - 1].bottom);
-    const auto middle = gaps.begin() + std::ptrdiff_t(gaps.size() / 2);
-    std::nth_element(gaps.begin(), middle, gaps.end());
-    return *middle;
+    return median(std::move(gaps));
 }
 
 // Whether the line through the middle of the bars, across them, is black enough.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ImgProc/print/text_blocks.h"
+#include "rects.h"
 
 namespace {
 constexpr size_t MOST_BLOCKS = 128;
@@ -47,7 +48,7 @@ TextBlocks::Letters TextBlocks::letters_beside(int seed) const
         if (beside && 8 * letter.height() >= height && letter.width() <= 8 * letter.height() &&
             letter.bottom < own.bottom + height && letter.top > own.top - height) {
             line.push_back(i);
-            extent = united(extent, letter);
+            extent = Bounds(extent, letter);
         } else if (letter.bottom < own.bottom + height + quarter && letter.top > own.top - height - quarter &&
                    letter.top < middle && middle < letter.bottom) {
             candidates.push_back(i);

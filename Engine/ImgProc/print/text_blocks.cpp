@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "kernels.h"
+#include "rects.h"
 
 TextBlocks::TextBlocks(std::vector<LetterBox> letters, const PageInches &inches)
     : letters_(std::move(letters)), inches_(inches)
@@ -40,11 +41,6 @@ bool TextBlocks::find()
     return blocks_.size() < MOST_RESULTS;
 }
 
-RECT TextBlocks::united(const RECT &a, const RECT &b) const
-{
-    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
-}
-
 void TextBlocks::take(LetterBlock &block, int index)
 {
     LetterBox &letter = letters_[size_t(index)];
@@ -53,7 +49,7 @@ void TextBlocks::take(LetterBlock &block, int index)
         return letters_[size_t(a)].left < letters_[size_t(b)].left;
     });
     block.letters.insert(place, index);
-    static_cast<RECT &>(block) = united(block, letter);
+    static_cast<RECT &>(block) = Bounds(block, letter);
 }
 
 // The lower block takes the letters of the other.
@@ -83,7 +79,7 @@ int TextBlocks::overlapped(const RECT &rect) const
 bool TextBlocks::take_if_apart(int block, int letter)
 {
     LetterBlock &taker = blocks_[size_t(block)];
-    if (overlapped(united(taker, letters_[size_t(letter)])) > 1)
+    if (overlapped(Bounds(taker, letters_[size_t(letter)])) > 1)
         return false;
     take(taker, letter);
     return true;
@@ -156,7 +152,7 @@ void TextBlocks::join_group(const std::vector<int> &group)
         const bool stacked = upper.bottom > lower.bottom ||
                              6 * (upper.bottom - lower.top) > upper.height() + lower.height() ||
                              3 * upper.height() < lower.height();
-        if (stacked && overlapped(united(a, b)) <= 2)
+        if (stacked && overlapped(Bounds(a, b)) <= 2)
             merge(group[1], group[0]);
         return;
     }
@@ -183,7 +179,7 @@ void TextBlocks::join_group(const std::vector<int> &group)
     const int margin = std::min(2 * middle.height() / 3, inches_.down(10));
     RECT all = middle;
     for (int i : others)
-        all = united(all, blocks_[size_t(i)]);
+        all = Bounds(all, blocks_[size_t(i)]);
     if (all.top <= middle.top - margin || all.bottom >= middle.bottom + margin)
         return;
     int kept = hub;
@@ -252,7 +248,7 @@ bool TextBlocks::join_side_by_side()
             if (a == b || !right.active || right.left <= left.left || std::abs(right.top - left.top) > level ||
                 std::abs(right.bottom - left.bottom) > level || right.left > left.right + gap)
                 continue;
-            RECT both = united(left, right);
+            RECT both = Bounds(left, right);
             const int margin = (both.bottom - both.top) / 10;
             both.top += margin;
             both.bottom -= margin;
@@ -337,7 +333,7 @@ void TextBlocks::take_specks()
         if (found < 0)
             continue;
         LetterBlock &block = blocks_[size_t(found)];
-        const RECT grown = united(block, speck);
+        const RECT grown = Bounds(block, speck);
         const int x = std::min(block.height() / 5, inches_.across(10)),
                   y = std::min(block.height() / 5, inches_.down(10));
         if (block.left - grown.left < x && grown.right - block.right < x && block.top - grown.top < y &&

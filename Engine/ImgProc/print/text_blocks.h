@@ -60,7 +60,6 @@ private:
     void merge(int a, int b);
     void tidy();
     int overlapped(const RECT &rect) const;
-    RECT united(const RECT &a, const RECT &b) const;
     bool take_if_apart(int block, int letter);
     void take_inner_letters();
     void take_inner_blocks();

@@ -11,6 +11,7 @@
 #include <memory>
 
 #include "imgproc.h"
+#include "rects.h"
 #include "zovcore.h"
 
 namespace {
@@ -41,7 +42,7 @@ std::vector<tagZOVBOX> BoxSearch::run() const
             continue;
         const RECT rect = {std::min(box[Left].x1, box[Left].x2), std::min(box[Top].y1, box[Top].y2),
                            std::max(box[Right].x1, box[Right].x2), std::max(box[Bottom].y1, box[Bottom].y2)};
-        if (rect.left < rect.right && rect.top < rect.bottom)
+        if (!Empty(rect))
             boxes.push_back({rect, box[Left], box[Top], box[Right], box[Bottom]});
     }
     return boxes;

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "rects.h"
+
 namespace {
 
 constexpr size_t MOST_IN_LINE = 26, MOST_VOTING = 16, MOST_LINES = 400;
@@ -91,9 +93,7 @@ UpDownVote vote_up_down(const LinedGlyphs &text, std::vector<LetterMark> *marks)
             const Glyph &glyph = glyphs[size_t(i)];
             if (text.scale().normalized_width(glyph.width) > 2 * text.scale().normalized_height(glyph.height))
                 continue;
-            const RECT own = glyph.box();
-            box = {std::min(box.left, own.left), std::min(box.top, own.top), std::max(box.right, own.right),
-                   std::max(box.bottom, own.bottom)};
+            box = Bounds(box, glyph.box());
             line.push_back(glyph);
         }
         if (line.size() < SHORTEST_LINE)

@@ -1,4 +1,4 @@
-// Rectangles of the page: right and bottom are exclusive, and a rectangle without area is empty.
+// Rectangles, for the library and its modules: right and bottom are exclusive, and a rectangle without area is empty.
 //
 // Three unions: Bounds takes the outermost edges, Hull passes over an empty side, and Unite (and Grow) answers an
 // empty rectangle when either side is empty.
@@ -6,16 +6,12 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <cstdlib>
-#include <vector>
 
 #include "zovtypes.h"
 
-namespace decomp {
-
 inline int Width(const RECT &r) { return r.right - r.left; }
 inline int Height(const RECT &r) { return r.bottom - r.top; }
-inline int64_t Area(const RECT &r) { return int64_t(Width(r)) * Height(r); }
+inline int64_t Area(const RECT &r) { return (int64_t{r.right} - r.left) * (int64_t{r.bottom} - r.top); }
 inline bool Empty(const RECT &r) { return r.right <= r.left || r.bottom <= r.top; }
 inline bool SameRect(const RECT &a, const RECT &b)
 {
@@ -59,21 +55,3 @@ inline RECT Widened(const RECT &r, int across, int down)
     return {r.left - across, r.top - down, r.right + across, r.bottom + down};
 }
 inline RECT Widened(const RECT &r, int by) { return Widened(r, by, by); }
-
-// Strictly closer than the tolerance.
-inline bool Near(int a, int b, int tolerance) { return std::abs(a - b) < tolerance; }
-
-// Many divisors are widths, heights or line counts that a damaged page can make 0.
-inline int64_t Quotient(int64_t dividend, int64_t divisor) { return divisor ? dividend / divisor : 0; }
-
-// 0 for none.
-inline int Median(std::vector<int> values)
-{
-    if (values.empty())
-        return 0;
-    const auto middle = values.begin() + std::ssize(values) / 2;
-    std::nth_element(values.begin(), middle, values.end());
-    return *middle;
-}
-
-} // namespace decomp
