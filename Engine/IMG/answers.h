@@ -6,6 +6,13 @@
 #include "img.h"
 #include "imgapi.h"
 
+// 65 when a pointer that a function cannot do without is null.
+template <class... Pointers>
+ZOVERR need(Pointers... pointers)
+{
+    return (pointers && ...) ? ZOV_OK : RetImgErrorCode(ZOV_NULL_POINTER);
+}
+
 // The status of a call that answered 0 or null.
 inline ZOVERR failure()
 {
@@ -46,6 +53,9 @@ inline ZOVERR drop_bin(CImage &image)
         image.AttachBin(nullptr, 0, 0);
     return ZOV_OK;
 }
+
+// The black-and-white twin stays, because it was changed in the same way as the pixels.
+void keep_twin(CImage &image);
 
 // An empty image for a host, from the factory.
 inline ZOVERR new_image(int32_t registered, std::unique_ptr<CImage> &image)

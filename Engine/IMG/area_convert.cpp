@@ -5,6 +5,7 @@
 #include "Ground/stop_point.h"
 #include "IMG/area.h"
 #include "IMG/grey.h"
+#include "IMG/own_twin.h"
 #include "imgapi.h"
 #include "imgproc.h"
 #include "kernels.h"
@@ -82,6 +83,7 @@ int32_t CImage::ConvertImageArea(CImage *source, uint16_t bitsPerPixel, const RE
     if (source == this)
         return SetImgErrorCode(ZOV_PARAMETER);
 
+    const OwnTwin twin(*this, source);
     BitmapLock sourceLock(source);
     if (!sourceLock || !Create({width_of(from), height_of(from)}, source->Resolution(), bitsPerPixel))
         return 0;

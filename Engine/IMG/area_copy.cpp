@@ -9,8 +9,10 @@
 
 #include "IMG/Kernels/spread.h"
 #include "IMG/area.h"
+#include "IMG/own_twin.h"
 #include "imgapi.h"
 #include "kernels.h"
+#include "rects.h"
 
 bool plain_depth(int32_t bitsPerPixel)
 {
@@ -76,6 +78,12 @@ int32_t CImage::CopyRect(const RECT *rect, CImage *source, const RECT *sourceRec
     const bool sameSize = toHeight == fromHeight && width_of(to) == width_of(from);
     if (!sameSize && !plain_depth(bitsPerPixel_))
         return SetImgErrorCode(ZOV_IMG_DEPTH);
+    if (source == this && Overlap(to, from)) { // no line may be read after it was written
+        const std::unique_ptr<CImage> copy(ImageConstructor(0));
+        return copy ? copy->GetImageArea(this, &from, nullptr, IMG_STRETCH_DELETE) &&
+                          CopyRect(&to, copy.get(), nullptr, stretchMode)
+                    : SetImgErrorCode(ZOV_NO_MEMORY);
+    }
     BitmapLock lock(this), sourceLock(source);
     if (!lock || !sourceLock)
         return 0;
@@ -134,6 +142,7 @@ int32_t CImage::GetImageArea(CImage *source, const RECT *rect, const SIZE *size,
     const bool colored = sourceDepth == 24 || source->palette_;
     const SIZE resolution = {scaled_resolution(source->xres_, to.cx, area.cx),
                              scaled_resolution(source->yres_, to.cy, area.cy)};
+    const OwnTwin twin(*this, source);
     BitmapLock sourceLock(source); // creating an image may put idle ones to rest
     if (!sourceLock || !Create(to, resolution, !grey ? sourceDepth : colored ? 24 : 8))
         return 0;

@@ -133,6 +133,8 @@ int32_t CImage::AttachBin(CImage *bin, float factor, uint16_t mode)
     const bool own = mode == BINMODE_OWN;
     if (own && bitsPerPixel_ != 1)
         return 0;
+    if (bin == this)
+        return SetImgErrorCode(ZOV_PARAMETER);
     if (bin_ && (bin_ != bin || own)) {
         if (bin_->GetLockCounter() > 0)
             return SetImgErrorCode(ZOV_IMG_LOCKED);
@@ -156,6 +158,8 @@ void CImage::keepBin(CImage *bin, float factor, uint32_t key)
     if (!bin)
         return;
     bin->SetAutoCompress(0); // idle or not, it is in use
+    if (bin->gray_ && bin->gray_ != this && bin->gray_->bin_ == bin)
+        bin->gray_->bin_ = nullptr; // another page's until now
     delete std::exchange(bin->bin_, nullptr);
     bin->gray_ = this;
     page_belongs_to(bin, this);

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "Ground/thread_settings.h"
+#include "IMG/own_twin.h"
 #include "IMG/registry.h"
 #include "imgapi.h"
 
@@ -61,7 +62,7 @@ uint8_t *CImage::ReAllocBitmap(size_t bytes)
     ImageGuard guard;
     if (!bits_)
         return AllocBitmap(bytes);
-    if (!ownsBitmap_) {
+    if (!ownsBitmap_ || !allocated_) {
         SetImgErrorCode(ZOV_IMG_LOCKED);
         return nullptr;
     }
@@ -78,8 +79,25 @@ uint8_t *CImage::ReAllocBitmap(size_t bytes)
 void CImage::FreeBitmap()
 {
     ImageGuard guard;
-    if (ownsBitmap_ && bits_)
+    if (ownsBitmap_ && allocated_)
         ZovMemFree(bits_);
+    bits_ = nullptr;
+    allocated_ = 0;
+    compressed_ = 0;
+}
+
+// What a virtual allocation answered; a derived class cannot store it by itself.
+bool CImage::keepBlock(uint8_t *bits)
+{
+    if (bits)
+        bits_ = bits;
+    return bits != nullptr;
+}
+
+void CImage::releaseBitmap()
+{
+    FreeBitmap();
+    ImageGuard guard;
     bits_ = nullptr;
     allocated_ = 0;
     compressed_ = 0;
@@ -111,7 +129,7 @@ int32_t CImage::Create(SIZE size, SIZE resolution, uint16_t bitsPerPixel)
         xres_ = resolution.cx;
         yres_ = resolution.cy;
         bytesPerLine_ = int32_t(lineSize);
-        if (size.cy > 0 && !AllocBitmap(size_t(bytes)))
+        if (size.cy > 0 && !keepBlock(AllocBitmap(size_t(bytes))))
             return SetImgErrorCode(ZOV_NO_MEMORY);
         padding_ = background(bitsPerPixel);
         streams_ = 0;
@@ -127,11 +145,11 @@ int32_t CImage::Create(SIZE size, SIZE resolution, uint16_t bitsPerPixel)
 
 int32_t CImage::Free()
 {
-    if (locks_ > 0)
+    if (locks_ > 0 || (bin_ && bin_->locks_ > 0))
         return SetImgErrorCode(ZOV_IMG_LOCKED);
     delete bin_;
     bin_ = nullptr;
-    FreeBitmap();
+    releaseBitmap();
     FreeZoneBuffer();
     path_.reset();
     Attach(static_cast<LETTER *>(nullptr), 0);
@@ -224,6 +242,7 @@ int32_t CImage::Attach(CImage &source)
 {
     if (&source == this)
         return 1;
+    const OwnTwin twin(*this, &source);
     if (!Free())
         return 0;
     const bool moves = std::strcmp(GetAllocClassName(), source.GetAllocClassName()) == 0;
@@ -258,7 +277,8 @@ int32_t CImage::AttachBitmap(CImage &source)
         return 1;
     if (locks_ > 0 || std::strcmp(GetAllocClassName(), source.GetAllocClassName()) != 0)
         return SetImgErrorCode(ZOV_IMG_LOCKED);
-    FreeBitmap();
+    const OwnTwin twin(*this, &source);
+    releaseBitmap();
     moveBitmap(source);
     return 1;
 }
@@ -272,6 +292,7 @@ int32_t CImage::Attach(const tagIMAGE &bitmap)
         return 0;
     ImageGuard guard;
     bits_ = bitmap.bits;
+    allocated_ = 0;
     bytesPerLine_ = bitmap.bytesPerLine;
     width_ = bitmap.width;
     height_ = bitmap.height;

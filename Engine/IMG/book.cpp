@@ -205,8 +205,13 @@ ZOVERR make_page(CImage &image, SIZE size, const RECT &from, bool atRight, HIMG 
     if (image.IsPalette())
         page->SetPalette(image.GetPaletteAddress());
     page->SetPaddingValue(image.GetPaddingValue());
-    if (image.BitsPerPixel() > 1)
-        page->SetRect(nullptr);
+    if (image.BitsPerPixel() > 1) { // white where the spread ends
+        const BitmapLock lock(page.get());
+        if (!lock)
+            return failure();
+        std::fill_n(lock.bits(), size_t(page->BytesPerLine()) * size_t(page->Height()),
+                    uint8_t(page->GetPaddingValue()));
+    }
     page->SetInversion(image.GetInversion());
     const int32_t width = from.right - from.left, left = atRight ? size.cx - width : 0;
     const RECT to{left, 0, left + width, from.bottom};

@@ -79,6 +79,8 @@ ZOVERR ImgFreeArea(void *bits)
 
 ZOVERR ImgPutArea(const IMG_INFO *info, const void *bits, HIMG handle, int32_t x, int32_t y, const SIZE *size)
 {
+    if (const ZOVERR code = need(info))
+        return code;
     return with_image(handle, PageUse::CHANGES, [&](CImage &image) {
         const SIZE to = size ? *size : SIZE{info->width, info->height};
         if (!bits || to.cx < 1 || to.cy < 1 || int64_t(x) + to.cx > INT32_MAX || int64_t(y) + to.cy > INT32_MAX ||

@@ -26,7 +26,8 @@ int32_t CImage::Compress()
         return SetImgErrorCode(ZOV_IMG_LOCKED);
     if (!IsBitmap())
         return SetImgErrorCode(ZOV_IMG_NO_BITMAP);
-    if (compressed_ || bitsPerPixel_ != 1 || bytesPerLine_ < MIN_LINE_BYTES || height_ < MIN_LINES || !ownsBitmap_)
+    if (compressed_ || bitsPerPixel_ != 1 || bytesPerLine_ < MIN_LINE_BYTES || height_ < MIN_LINES || !ownsBitmap_ ||
+        !allocated_)
         return 1;
     if (streams_ > 0)
         return SetImgErrorCode(ZOV_IMG_LOCKED);

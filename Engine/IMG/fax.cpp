@@ -120,6 +120,8 @@ std::unique_ptr<CImage> with_all_lines(CImage &image, SIZE resolution, bool smoo
 
 ZOVERR ImgStdFax(CImage *image, HIMG *out, int32_t smooth)
 {
+    if (const ZOVERR code = need(image, out))
+        return code;
     return flat([&]() -> ZOVERR {
         *out = nullptr;
         if (!is_standard_fax(image->Resolution()))
@@ -184,6 +186,8 @@ ZOVERR ImgFaxCorrection(HIMG handle)
             rect.bottom *= 2;
             image.RescaleZone(i, &rect);
         }
-        return bin ? correct(*bin, corrected) : ZOV_OK;
+        const ZOVERR code = bin ? correct(*bin, corrected) : ZOV_OK;
+        keep_twin(image);
+        return code;
     });
 }

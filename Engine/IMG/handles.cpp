@@ -28,6 +28,8 @@ ZOVERR ImgNew(int32_t width, int32_t height, int32_t xres, int32_t yres, uint16_
 ZOVERR ImgCreateFromBuffer(int32_t width, int32_t height, int32_t xres, int32_t yres, uint16_t bitsPerPixel, void *bits,
                            int32_t bytesPerLine, const uint8_t *palette, HIMG *out)
 {
+    if (const ZOVERR code = need(out))
+        return code;
     return flat([&]() -> ZOVERR {
         *out = nullptr;
         if (width < 1 || height < 1)
@@ -50,7 +52,7 @@ ZOVERR ImgCreateFromBuffer(int32_t width, int32_t height, int32_t xres, int32_t 
 ZOVERR ImgFree(HIMG handle)
 {
     return with_image(handle, PageUse::CHANGES, [](CImage &image) {
-        if (image.GetLockCounter() > 0)
+        if (image.GetLockCounter() > 0 || (image.GetBin() && image.GetBin()->GetLockCounter() > 0))
             return RetImgErrorCode(ZOV_IMG_LOCKED);
         delete &image;
         return ZOV_OK;
@@ -74,6 +76,8 @@ ZOVERR ImgSetPalette(HIMG handle, const uint8_t *palette)
 
 ZOVERR ImgIsPalette(HIMG handle, int32_t *paletted)
 {
+    if (const ZOVERR code = need(paletted))
+        return code;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         *paletted = image.IsPalette();
         return ZOV_OK;
@@ -82,11 +86,15 @@ ZOVERR ImgIsPalette(HIMG handle, int32_t *paletted)
 
 ZOVERR ImgGetPalette(HIMG handle, uint8_t *palette)
 {
+    if (const ZOVERR code = need(palette))
+        return code;
     return with_image(handle, PageUse::READS, [&](CImage &image) { return answer(image.GetPalette(palette)); });
 }
 
 ZOVERR ImgLockBitmap(HIMG handle, void **bits)
 {
+    if (const ZOVERR code = need(bits))
+        return code;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         *bits = image.LockBitmap();
         return *bits ? ZOV_OK : failure();
@@ -115,6 +123,8 @@ ZOVERR ImgAttachText(HIMG handle, LETTER *letters, int32_t count)
 
 ZOVERR ImgDetachText(HIMG handle, LETTER **letters, int32_t *count)
 {
+    if (const ZOVERR code = need(letters, count))
+        return code;
     return with_image(handle, PageUse::CHANGES, [&](CImage &image) {
         *letters = image.Detach(count);
         return ZOV_OK;
@@ -123,6 +133,8 @@ ZOVERR ImgDetachText(HIMG handle, LETTER **letters, int32_t *count)
 
 ZOVERR ImgGetText(HIMG handle, LETTER **letters, int32_t *count)
 {
+    if (const ZOVERR code = need(letters, count))
+        return code;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         *letters = image.GetText(count);
         return ZOV_OK;
@@ -154,11 +166,15 @@ ZOVERR ImgSetPathName(HIMG handle, const char *name, int32_t page)
 
 ZOVERR ImgGetPathName(HIMG handle, char *name, int32_t size, int32_t *page)
 {
+    if (const ZOVERR code = need(page))
+        return code;
     return with_image(handle, PageUse::READS, [&](CImage &image) { return hand_out_path(image, name, size, page); });
 }
 
 ZOVERR ImgGetGrayPathName(HIMG handle, char *name, int32_t size, int32_t *page)
 {
+    if (const ZOVERR code = need(page))
+        return code;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         const CImage *origin = &image;
         while (origin->GetGray())

@@ -34,6 +34,7 @@ struct JobCopy {
             if (!bin)
                 return nullptr;
             bin->ownBin_ = false;
+            bin->sourceSum_ = image.bin_->sourceSum_;
             copy->keepBin(bin.release(), image.factor_, image.bin_->binKey_);
         }
         return copy;

@@ -29,6 +29,8 @@ struct OpenWriter {
 
 ZOVERR ImgStartRead(HIMG handle, const RECT *rect, int32_t rotation, void **reader, uint16_t *bytesPerLine)
 {
+    if (const ZOVERR code = need(reader))
+        return code;
     *reader = nullptr;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         const int32_t bgr = ZovGetThreadSettings()->rgbOrder == IMG_RGBORDER_BGR;
@@ -140,6 +142,8 @@ ZOVERR ImgLineConv(void *converter, const uint8_t *line)
 
 ZOVERR ImgStopConv(void *converter, HIMG *out)
 {
+    if (const ZOVERR code = need(out))
+        return code;
     return flat([&]() -> ZOVERR {
         *out = nullptr;
         std::unique_ptr<CImage> image;

@@ -56,7 +56,7 @@ uint8_t *LineWriter::room(int32_t line)
                                                              : expected_ ? expected_
                                                                          : FIRST_LINES);
         lines = std::min(lines, MAX_BITMAP / stride);
-        if (lines <= line || !image_.ReAllocBitmap(size_t(lines * stride))) {
+        if (lines <= line || !image_.keepBlock(image_.ReAllocBitmap(size_t(lines * stride)))) {
             SetImgErrorCode(ZOV_NO_MEMORY);
             return nullptr;
         }
@@ -83,7 +83,7 @@ bool LineWriter::write(const uint8_t *line)
     uint8_t *out = room(target);
     if (!out) {
         failed_ = true;
-        image_.FreeBitmap();
+        image_.releaseBitmap();
         return false;
     }
     store(line, out, plane);
@@ -125,12 +125,12 @@ bool LineWriter::finish()
             --image_.streams_;
         const int32_t height = format_.layout & PLANES ? received_ / 3 : received_;
         if (image_.bits_ && height == 0)
-            image_.FreeBitmap();
+            image_.releaseBitmap();
         if (image_.bits_) {
             image_.height_ = height;
             const size_t bytes = (size_t(height) * image_.bytesPerLine_ + 3) / 4 * 4;
             if (bytes != image_.allocated_)
-                image_.ReAllocBitmap(bytes);
+                image_.keepBlock(image_.ReAllocBitmap(bytes));
         }
     }
     if (format_.compress && image_.bits_)

@@ -27,6 +27,8 @@ ZOVERR ImgQuit(void)
 
 ZOVERR ImgGetVer(int32_t *version)
 {
+    if (const ZOVERR code = need(version))
+        return code;
     *version = 1200;
     return ZOV_OK;
 }

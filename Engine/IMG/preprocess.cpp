@@ -42,6 +42,7 @@ ZOVERR turn_with_twin(CImage &image, bool remake, Turn turn)
         image.AttachBin(nullptr, 0, 0);
     else if (bin && !turn(bin))
         return failure();
+    keep_twin(image);
     return ZOV_OK;
 }
 
@@ -174,6 +175,8 @@ ZOVERR ImgDeskewV(HIMG handle, POINT slope, int32_t limit)
 
 ZOVERR ImgAskFaxCorrection(HIMG handle, int32_t *corrected)
 {
+    if (const ZOVERR code = need(corrected))
+        return code;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         *corrected = image.GetFaxCorrection();
         return ZOV_OK;
@@ -182,6 +185,8 @@ ZOVERR ImgAskFaxCorrection(HIMG handle, int32_t *corrected)
 
 ZOVERR ImgAskInversion(HIMG handle, int32_t *inverted)
 {
+    if (const ZOVERR code = need(inverted))
+        return code;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         *inverted = image.GetInversion();
         return ZOV_OK;
@@ -190,6 +195,8 @@ ZOVERR ImgAskInversion(HIMG handle, int32_t *inverted)
 
 ZOVERR ImgAskSlope(HIMG handle, int32_t *slope)
 {
+    if (const ZOVERR code = need(slope))
+        return code;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         *slope = image.GetSlope();
         return ZOV_OK;
@@ -198,6 +205,8 @@ ZOVERR ImgAskSlope(HIMG handle, int32_t *slope)
 
 ZOVERR ImgAskRotation(HIMG handle, int32_t *rotation)
 {
+    if (const ZOVERR code = need(rotation))
+        return code;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         *rotation = IMG_ROTATE_NO + image.GetRotation();
         return ZOV_OK;
@@ -206,6 +215,8 @@ ZOVERR ImgAskRotation(HIMG handle, int32_t *rotation)
 
 ZOVERR ImgGetPreproc(HIMG handle, IMG_PREPROC *done)
 {
+    if (const ZOVERR code = need(done))
+        return code;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         *done = {IMG_ROTATE_NO + image.GetRotation(), image.GetSlope(), image.GetFaxCorrection(), image.GetInversion()};
         return ZOV_OK;
@@ -214,6 +225,8 @@ ZOVERR ImgGetPreproc(HIMG handle, IMG_PREPROC *done)
 
 ZOVERR ImgDoPreproc(HIMG handle, const IMG_PREPROC *steps)
 {
+    if (const ZOVERR code = need(steps))
+        return code;
     return with_image(handle, PageUse::CHANGES, [&](CImage &image) -> ZOVERR {
         if (steps->faxCorrected && image.BitsPerPixel() == 1)
             if (ZOVERR code = ImgFaxCorrection(handle))

@@ -1,18 +1,21 @@
 // The image that recognition reads.
 //
 // GetBinImg(image, mode) answers a black-and-white twin of the image, made once for the thread's settings and kept by
-// the image. On a 1-bit page print on shaded boxes is freed of their dots; one that needs no cleaning is its own twin. The
-// recognition variant costs more: it is cleaned of specks, and the text zones of a grey page are binarised one by one, so
-// that a shaded box gets its own thresholds.
+// the image until the settings or the pixels change. On a 1-bit page print on shaded boxes is freed of their dots; one that
+// needs no cleaning is its own twin. The recognition variant costs more: it is cleaned of specks, and the text zones of a
+// grey page are binarised one by one, so that a shaded box gets its own thresholds.
 
 #include "IMG/recognition_image.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
 #include "IMG/likely_resolution.h"
+#include "IMG/pixel_sum.h"
 #include "ImgProc/black_white/dark_boxes.h"
+#include "ImgProc/black_white/faint_print.h"
 #include "ImgProc/black_white/screens.h"
 #include "ImgProc/cleaning/dust.h"
 #include "imgproc.h"
@@ -21,6 +24,8 @@ namespace {
 
 // How a twin was made. The low 16 bits hold binarisation mode, enlargement and brightness or threshold.
 constexpr uint32_t DOUBLED = 64, ONE_AND_A_HALF = 128, RECOGNITION = 0x10000, CLEANED = 0x20000;
+constexpr uint32_t CLEANED_PAGE = 256; // a 1-bit one, in the bits that hosts see
+constexpr uint32_t FAINT = 0x40000;    // was found on the page, and is no setting
 
 constexpr int32_t LOW_RESOLUTION = 150, MIDDLE_RESOLUTION = 200, DESPECKLE_RESOLUTION = 280;
 
@@ -42,7 +47,7 @@ bool wants_despeckling(CImage &image, const ThreadSettingsBlock &settings)
 uint32_t key_of(CImage &image, const ThreadSettingsBlock &settings, int32_t enhancement)
 {
     if (image.BitsPerPixel() == 1)
-        return settings.despeckle ? CLEANED : 0;
+        return settings.despeckle ? CLEANED | CLEANED_PAGE : 0;
     const uint32_t cleaned = wants_despeckling(image, settings) ? CLEANED : 0;
     const int32_t level = settings.binarization == IMG_CONV_AUTO  ? settings.brightness
                           : settings.binarization == IMG_CONV_SET ? settings.threshold
@@ -57,6 +62,32 @@ bool despeckle(CImage &image)
     const ZOVERR code = Despeckle(&image, &map);
     delete map;
     return SetImgErrorCode(code);
+}
+
+bool is_white(CImage &page)
+{
+    const BitmapLock lock(&page);
+    return lock && std::all_of(lock.bits(), lock.bits() + size_t(page.BytesPerLine()) * size_t(page.Height()),
+                               [](uint8_t byte) { return byte == 0; });
+}
+
+// Pale print drawn without edges, as on a screen, looks like a tint of the paper in each part of the page. A blank sheet has
+// no two shades with nothing between them.
+bool has_two_shades(CImage &page)
+{
+    constexpr int BETWEEN = 8; // levels to either side of the threshold
+    constexpr uint64_t FEW = 50;
+    uint16_t threshold = 0;
+    const RECT all = page.Bounds();
+    uint32_t levels[256] = {};
+    if (page.BitsPerPixel() < 8 || !ImageCutGlobal(nullptr, &page, &threshold, nullptr) ||
+        !ImageHistogram(&page, &all, levels))
+        return false;
+    const auto count = [&](int from, int to) {
+        return std::accumulate(levels + std::max(from, 0), levels + std::min(to, 256), uint64_t{0});
+    };
+    const uint64_t dark = count(0, threshold);
+    return FEW * count(threshold - BETWEEN, threshold + BETWEEN) < dark && dark < count(threshold, 256);
 }
 
 // Whole zones, and boxes inside a zone: a table's head, a bar between two paragraphs.
@@ -77,17 +108,20 @@ struct BinCache {
     const ThreadSettingsBlock &settings;
 
     bool locked() const { return image.bin_ && image.bin_->GetLockCounter() > 0; }
-    bool holds(uint32_t key) const { return image.bin_ && image.bin_->binKey_ == key; }
+    bool holds(uint32_t key) const { return image.bin_ && (image.bin_->binKey_ & ~FAINT) == key; }
+    void forget_old_pixels() const;
+    void remember_pixels() const;
 
     CImage *with_zones() const
     {
-        if (!locked())
-            image.bin_->CopyZones(&image, image.factor_);
+        image.bin_->CopyZones(&image, image.factor_);
         return image.bin_;
     }
 
     CImage *keep(CImage *bin, uint32_t key) const
     {
+        if (!bin->sourceSum_)
+            bin->sourceSum_ = pixel_sum(image);
         if (image.bin_ != bin)
             delete image.bin_; // clears the pointer itself
         image.keepBin(bin, 0, key);
@@ -102,10 +136,25 @@ struct BinCache {
         return made;
     }
 
+    bool convert(CImage &made, int32_t enhancement, bool &faint) const;
     bool clean(CImage &made) const;
     CImage *plain(int32_t enhancement) const;
     CImage *recognition() const;
 };
+
+// A host that keeps the twin locked, or has attached one of its own, goes on with it.
+void BinCache::forget_old_pixels() const
+{
+    CImage *const bin = image.bin_;
+    if (bin && bin->sourceSum_ && !locked() && bin->sourceSum_ != pixel_sum(image))
+        image.AttachBin(nullptr, 0, 0);
+}
+
+void BinCache::remember_pixels() const
+{
+    if (image.bin_->sourceSum_)
+        image.bin_->sourceSum_ = pixel_sum(image);
+}
 
 // How large dots and specks can be follows from the size of the print, whatever figure the file has.
 bool BinCache::clean(CImage &made) const
@@ -126,7 +175,7 @@ bool BinCache::clean(CImage &made) const
 CImage *BinCache::plain(int32_t enhancement) const
 {
     if (locked())
-        return image.bin_;
+        return with_zones();
     const uint32_t key = key_of(image, settings, enhancement);
     if (holds(key))
         return with_zones();
@@ -142,18 +191,27 @@ CImage *BinCache::plain(int32_t enhancement) const
     std::unique_ptr<CImage> made = new_image(0);
     if (!made)
         return nullptr;
-    // The blank top of a page says nothing about its print: without a hint, the first lines of a faint page are lost.
-    const int32_t mode = settings.binarization == IMG_CONV_AUTO ? int32_t(IMG_CONV_AUTO_HINT) : settings.binarization;
-    const bool built = bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE)
-                               : SetImgErrorCode(ImgConvert2BW(&image, mode, uint16_t(settings.brightness),
-                                                               uint16_t(settings.threshold), enhancement, made.get()));
-    return built && (!(key & CLEANED) || clean(*made)) ? keep(made.release(), key) : nullptr;
+    bool faint = false;
+    const bool built =
+        bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) : convert(*made, enhancement, faint);
+    return built && (!(key & CLEANED) || clean(*made)) ? keep(made.release(), key | (faint ? FAINT : 0)) : nullptr;
+}
+
+bool BinCache::convert(CImage &made, int32_t enhancement, bool &faint) const
+{
+    const uint16_t brightness = uint16_t(settings.brightness), threshold = uint16_t(settings.threshold);
+    if (settings.binarization != IMG_CONV_AUTO)
+        return SetImgErrorCode(ImgConvert2BW(&image, settings.binarization, brightness, threshold, enhancement, &made));
+    if (!SetImgErrorCode(convert_and_judge(&image, brightness, enhancement, &made, faint)))
+        return false;
+    return !is_white(made) || !has_two_shades(image) ||
+           SetImgErrorCode(ImgConvert2BW(&image, IMG_CONV_AUTO_HINT, brightness, threshold, enhancement, &made));
 }
 
 CImage *BinCache::recognition() const
 {
     if (locked())
-        return image.bin_;
+        return with_zones();
     const uint32_t key = key_of(image, settings, settings.resolutionEnhancement) | RECOGNITION;
     if (holds(key))
         return with_zones();
@@ -174,19 +232,28 @@ CImage *BinCache::recognition() const
         return nullptr;
     }
     copy.release();
-    keep(bin, key);
+    const bool faint = bin->binKey_ & FAINT;
+    keep(bin, key | (faint ? FAINT : 0));
 
     const bool inchHigh = image.Width() >= image.XRes() && image.Height() >= image.YRes();
     if (image.BitsPerPixel() >= 8 && inchHigh && settings.binarization == IMG_CONV_AUTO)
-        binarize_zones(*bin, image, uint16_t(settings.brightness), settings.resolutionEnhancement);
+        binarize_zones(*bin, image, uint16_t(settings.brightness), settings.resolutionEnhancement, faint);
     if (settings.invert == IMG_INVERT_AUTO)
         turn_light_print(*bin, image, settings.resolutionEnhancement);
     return bin;
 }
 
+void keep_twin(CImage &image)
+{
+    if (image.GetBin())
+        BinCache{image, *ZovGetThreadSettings()}.remember_pixels();
+}
+
 CImage *GetBinImg(CImage *image, int32_t mode)
 {
     CImage *bin = nullptr;
+    if (need(image))
+        return nullptr;
     flat([&]() -> ZOVERR {
         if (image->BitsPerPixel() == 1 && (image->GetGray() || image->GetBinmode() == BINMODE_OWN)) {
             bin = image;
@@ -194,6 +261,7 @@ CImage *GetBinImg(CImage *image, int32_t mode)
         }
         const ThreadSettingsBlock &settings = *ZovGetThreadSettings();
         const BinCache cache{*image, settings};
+        cache.forget_old_pixels();
         if (cache.holds(BINMODE_KEEP))
             bin = cache.with_zones();
         else if (mode == BIN_ENHANCED)
@@ -225,6 +293,8 @@ ZOVERR hand_out_image(CImage *image, HIMG *out)
 
 ZOVERR ImgGetBinImg(HIMG handle, HIMG *out)
 {
+    if (const ZOVERR code = need(out))
+        return code;
     *out = nullptr;
     return with_image(handle, PageUse::READS,
                       [&](CImage &image) { return hand_out_image(GetBinImg(&image, BIN_ENHANCED), out); });
@@ -232,6 +302,8 @@ ZOVERR ImgGetBinImg(HIMG handle, HIMG *out)
 
 ZOVERR ImgGetOCRImg(HIMG handle, HIMG *out)
 {
+    if (const ZOVERR code = need(out))
+        return code;
     *out = nullptr;
     return with_image(handle, PageUse::READS,
                       [&](CImage &image) { return hand_out_image(GetBinImg(&image, BIN_RECOGNITION), out); });
@@ -239,6 +311,8 @@ ZOVERR ImgGetOCRImg(HIMG handle, HIMG *out)
 
 ZOVERR ImgGetGrayImg(HIMG handle, HIMG *out)
 {
+    if (const ZOVERR code = need(out))
+        return code;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         CImage *gray = image.BitsPerPixel() == 1 ? image.GetGray() : &image;
         *out = gray ? gray->Handle() : nullptr;

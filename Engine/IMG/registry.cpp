@@ -106,6 +106,8 @@ CImage::~CImage()
         registered_ = false;
     }
     locks_ = 0;
+    if (bin_)
+        bin_->locks_ = 0;
     CImage::Free();
     if (gray_ && gray_->bin_ == this)
         gray_->bin_ = nullptr;

@@ -3,6 +3,7 @@
 #include "IMG/answers.h"
 #include "IMG/area.h"
 #include "IMG/line_reader.h"
+#include "IMG/own_twin.h"
 #include "IMG/turn.h"
 #include "zovcore.h"
 
@@ -24,6 +25,7 @@ int32_t CImage::RotateImageArea(CImage *source, const RECT *rect, int32_t rotati
     const int32_t turn = rotation & ~IMG_ROTATE_MIRROR;
     if (turn < IMG_ROTATE_NO || turn > IMG_ROTATE_LEFT || source == this)
         return SetImgErrorCode(ZOV_PARAMETER);
+    const OwnTwin twin(*this, source);
     const bool exchange = (format_ ^ source->format_) & IMG_FORMAT_BGR;
     std::unique_ptr<LineReader> reader = LineReader::open(*source, rect, rotation, exchange);
     if (!reader)

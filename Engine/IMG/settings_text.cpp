@@ -114,6 +114,8 @@ char *settingsText = nullptr;
 
 ZOVERR ImgGetAllSettings(char **text)
 {
+    if (const ZOVERR code = need(text))
+        return code;
     return flat([&]() -> ZOVERR {
         std::lock_guard lock(textMutex);
         if (!settingsText)
@@ -146,6 +148,8 @@ ZOVERR ImgFreeSettingsBuffer(void)
 
 ZOVERR ImgChangeSetting(char *line)
 {
+    if (const ZOVERR code = need(line))
+        return code;
     return flat([&]() -> ZOVERR { return change(line) ? ZOV_OK : RetImgErrorCode(ZOV_PARAMETER); });
 }
 

@@ -49,6 +49,8 @@ ZOVERR TableDeleteTableInfo(HIMG image, int32_t zone)
 
 ZOVERR TableGetCellNumber(HIMG image, int32_t zone, int32_t *count)
 {
+    if (const ZOVERR code = need(count))
+        return code;
     *count = 0;
     return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT) {
         table.GetCellNumber(count);
@@ -58,6 +60,8 @@ ZOVERR TableGetCellNumber(HIMG image, int32_t zone, int32_t *count)
 
 ZOVERR TableGetCellInfo(HIMG image, int32_t zone, int32_t cell, CELL_INFO *info)
 {
+    if (const ZOVERR code = need(info))
+        return code;
     return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         const ZOVERR code = table.GetCellInfo(cell, info);
         if (!code)
@@ -80,6 +84,8 @@ ZOVERR TableGetCellColor(HIMG image, int32_t zone, int32_t cell, ZOV_COLOR *colo
 
 ZOVERR TableInsertCell(HIMG image, int32_t zone, const CELL_INFO *info)
 {
+    if (const ZOVERR code = need(info))
+        return code;
     return with_image(image, PageUse::CHANGES, [=](CImage &page) -> ZOVERR {
         if (zone < 0 || zone >= page.ZoneCount())
             return RetImgErrorCode(ZOV_PARAMETER);
@@ -105,6 +111,8 @@ ZOVERR TableSelectCell(HIMG image, int32_t zone, int32_t cell)
 
 ZOVERR TableSelectCells(HIMG image, int32_t zone, const RECT *rect)
 {
+    if (const ZOVERR code = need(rect))
+        return code;
     return with_table(image, PageUse::CHANGES, zone, [=](CTable &table, POINT origin) {
         const RECT inZone = moved(*rect, -origin.x, -origin.y);
         return table.SelectCells(&inZone);
@@ -118,6 +126,8 @@ ZOVERR TableEndSelection(HIMG image, int32_t zone)
 
 ZOVERR TableGetSelectedRect(HIMG image, int32_t zone, RECT *rect)
 {
+    if (const ZOVERR code = need(rect))
+        return code;
     return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         const ZOVERR code = table.GetSelectedRect(rect);
         if (!code)

@@ -7,6 +7,7 @@
 #include "IMG/answers.h"
 #include "IMG/area.h"
 #include "IMG/recognition_image.h"
+#include "ImgProc/black_white/faint_print.h"
 #include "decomp.h"
 #include "imgproc.h"
 #include "kernels.h"
@@ -47,7 +48,7 @@ ZOVERR same_class(const CImage &image, int32_t registered, std::unique_ptr<CImag
 } // namespace
 
 std::unique_ptr<CImage> binarize_rect(CImage &image, const RECT &rect, int32_t mode, uint16_t brightness,
-                                      uint16_t threshold, int32_t enhancement)
+                                      uint16_t threshold, int32_t enhancement, bool faintPage)
 {
     std::unique_ptr<CImage> made;
     if (!image.RectValidate(&rect) || same_class(image, 0, made))
@@ -55,12 +56,13 @@ std::unique_ptr<CImage> binarize_rect(CImage &image, const RECT &rect, int32_t m
     BitmapLock lock(&image);
     CImage part;
     if (!lock || !lay_over(part, image, rect) ||
-        !SetImgErrorCode(ImgConvert2BW(&part, mode, brightness, threshold, enhancement, made.get())))
+        !SetImgErrorCode(faintPage ? convert_faint_part(&part, enhancement, made.get())
+                                   : ImgConvert2BW(&part, mode, brightness, threshold, enhancement, made.get())))
         return nullptr;
     return made;
 }
 
-void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement)
+void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, bool faintPage)
 {
     const int32_t halves = (source.Width() / 2 + 2 * bin.Width()) / source.Width();
     const double factor = halves * 0.5;
@@ -70,7 +72,8 @@ void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t en
                            int32_t(zone.bottom / factor)};
         if (is_graphic(bin.Zone(i)) || width_of(rect) < SMALLEST_ZONE || height_of(rect) < SMALLEST_ZONE)
             continue;
-        std::unique_ptr<CImage> part = binarize_rect(source, rect, IMG_CONV_AUTO, brightness, 0, enhancement);
+        std::unique_ptr<CImage> part =
+            binarize_rect(source, rect, IMG_CONV_AUTO, brightness, 0, enhancement, faintPage);
         if (!part)
             return;
         // Odd sizes may come back one pixel larger than they went.
@@ -98,6 +101,8 @@ ZOVERR ImgBinarizeRect(HIMG handle, const RECT *rect, int32_t mode, uint16_t bri
 
 ZOVERR ImgConvertRect2BW(CImage *image, const RECT *rect)
 {
+    if (const ZOVERR code = need(image, rect))
+        return code;
     return flat([&]() -> ZOVERR {
         if (image->BitsPerPixel() != 8 && image->BitsPerPixel() != 24)
             return ZOV_OK;
@@ -133,6 +138,8 @@ ZOVERR ImgConvertZones2BW(HIMG handle)
 
 ZOVERR ImgBinarizeInZones(CImage *image, CImage **out)
 {
+    if (const ZOVERR code = need(image, out))
+        return code;
     return flat([&]() -> ZOVERR {
         *out = nullptr;
         std::unique_ptr<CImage> bin;
@@ -147,7 +154,7 @@ ZOVERR ImgBinarizeInZones(CImage *image, CImage **out)
                 ~KeepSpecks() { setting = before; }
             } keep;
             if (DecompLocateFast(bin->Handle(), 0, nullptr) == ZOV_OK)
-                binarize_zones(*bin, *image, uint16_t(ZovGetThreadSettings()->brightness), IMG_RESENH_AUTO);
+                binarize_zones(*bin, *image, uint16_t(ZovGetThreadSettings()->brightness), IMG_RESENH_AUTO, false);
             bin->FreeZoneBuffer();
         }
         *out = bin.release();
@@ -175,6 +182,8 @@ ZOVERR ImgConvert2BW(HIMG handle, int32_t mode, uint16_t brightness, uint16_t th
 
 ZOVERR ImgCamera2BW(HIMG handle, int32_t, int32_t enhancement, HIMG *out)
 {
+    if (const ZOVERR code = need(out))
+        return code;
     *out = nullptr;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         if (image.BitsPerPixel() == 1)
@@ -191,6 +200,8 @@ ZOVERR ImgCamera2BW(HIMG handle, int32_t, int32_t enhancement, HIMG *out)
 
 ZOVERR ImgConvert2Gray(HIMG handle, HIMG *out)
 {
+    if (const ZOVERR code = need(out))
+        return code;
     *out = nullptr;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         if (image.BitsPerPixel() != 24 && !image.IsPalette())
@@ -207,6 +218,8 @@ ZOVERR ImgConvert2Gray(HIMG handle, HIMG *out)
 
 ZOVERR ImgDetectThreshold(HIMG handle, const RECT *rect, uint16_t *threshold)
 {
+    if (const ZOVERR code = need(threshold))
+        return code;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         if (image.BitsPerPixel() == 1 || !plain_depth(image.BitsPerPixel()))
             return RetImgErrorCode(ZOV_IMG_DEPTH);

@@ -366,6 +366,8 @@ protected:
     CImage &operator=(CImage &image);
     CImage &operator=(const tagIMAGE &bitmap);
 
+    /* A derived class may keep its pixels in memory of its own: the image uses what these answer, and the class frees it
+     * in FreeBitmap. Such an image is never compressed. */
     virtual uint8_t *AllocBitmap(size_t bytes);
     virtual uint8_t *ReAllocBitmap(size_t bytes);
     virtual void FreeBitmap();
@@ -382,6 +384,8 @@ private:
     friend struct BinCache;
     friend struct JobCopy;
 
+    bool keepBlock(uint8_t *bits);
+    void releaseBitmap();
     void moveBitmap(CImage &source);
     void invertPalette();
     void keepBin(CImage *bin, float factor, uint32_t key);
@@ -398,12 +402,13 @@ private:
     int32_t locks_ = 0, streams_ = 0;
     int32_t compressed_ = 0;
     bool incompressible_ = false; /* tried since the last lock */
-    size_t allocated_ = 0; /* bytes of the block */
+    size_t allocated_ = 0; /* bytes of the block; 0 when it is not from here */
     bool ownsBitmap_ = true;
     bool registered_ = false;
     CImage *previous_ = nullptr, *next_ = nullptr; /* in the list of registered images */
 
     uint32_t binKey_ = 0; /* of a black-and-white image: how it was made */
+    uint64_t sourceSum_ = 0; /* and of which pixels; 0: of any */
     bool ownBin_ = false;
     CImage *bin_ = nullptr, *gray_ = nullptr;
     float factor_ = 1;

@@ -275,3 +275,28 @@ TEST_CASE("threads make, lock and free images side by side")
     CHECK(wrong == 0);
     CHECK(pixels_of(shared) == contents);
 }
+
+TEST_CASE("a derived class may keep its pixels in memory of its own")
+{
+    struct Lent : CImage {
+        std::vector<uint8_t> memory;
+        ~Lent() override { Free(); }
+        const char *GetAllocClassName() const override { return "Lent"; }
+        uint8_t *AllocBitmap(size_t bytes) override
+        {
+            memory.assign(bytes, 0);
+            return memory.data();
+        }
+        void FreeBitmap() override { memory.clear(); }
+    };
+    Lent page;
+    REQUIRE(page.Create({100, 100}, {300, 300}, 1));
+    CHECK(page.LockBitmap() == page.memory.data());
+    page.UnlockBitmap();
+    CHECK(page.SetPixel(3, 0, 1) == 0);
+    CHECK(page.memory[0] == 0x10);
+    CImage copy;
+    REQUIRE(copy.Attach(page));
+    CHECK(copy.GetPixel(3, 0) == 1);
+    CHECK(!page.IsBitmap());
+}

@@ -1,6 +1,7 @@
 // The black-and-white image that a page keeps for recognition.
 #include <doctest/doctest.h>
 
+#include <cstring>
 #include <functional>
 
 #include "Ground/thread_settings.h"
@@ -239,4 +240,73 @@ TEST_CASE("a locked recognition image stays") {
     CHECK(ImgRotate(page.Handle(), IMG_ROTATE_RIGHT) == ZOV_IMG_LOCKED);
     CHECK(ImgClearArea(page.Handle(), nullptr) == ZOV_IMG_LOCKED);
     CHECK(page.GetRotation() == 0);
+}
+
+TEST_CASE("whatever changes a page's pixels is seen by the next recognition") {
+    FreshSettings settings;
+    std::mt19937 random(21);
+    const Bitmap text = text_like(random, 600, 600);
+    static const uint8_t white[512] = {};
+    const RECT word = {0, 0, 300, 100};
+    const struct { const char *what; std::function<void(CImage &)> change; } changes[] = {
+        {"erosion", [](CImage &page) { ImgErosion8(page.Handle()); }},
+        {"dilation", [](CImage &page) { ImgDilatation4(page.Handle()); }},
+        {"a filter", [](CImage &page) { ImgCustomFilt9(page.Handle(), white); }},
+        {"a member", [&](CImage &page) { page.ClearRect(&word); }},
+        {"a host that writes under a lock", [](CImage &page) {
+             void *bits = nullptr;
+             REQUIRE(ImgLockBitmap(page.Handle(), &bits) == ZOV_OK);
+             std::memset(bits, 0, size_t(page.BytesPerLine()) * 300);
+             ImgUnlockBitmap(page.Handle());
+         }},
+    };
+    for (const auto &c : changes) {
+        CAPTURE(c.what);
+        CImage page, fresh;
+        fill_page(page, text);
+        REQUIRE(GetBinImg(&page, BIN_ENHANCED) != &page);
+        c.change(page);
+        REQUIRE(fresh.GetImageArea(&page, nullptr, nullptr, IMG_STRETCH_DELETE));
+        CHECK(bitmap_of(*GetBinImg(&page, BIN_ENHANCED)).bits == bitmap_of(*GetBinImg(&fresh, BIN_ENHANCED)).bits);
+    }
+    CImage page;
+    shaded_page(page, 300);
+    REQUIRE(page.SetPalette(CImage::GreyRamp()));
+    GetBinImg(&page, BIN_ENHANCED);
+    const std::vector<uint8_t> allWhite(768, 255);
+    REQUIRE(ImgSetPalette(page.Handle(), allWhite.data()) == ZOV_OK);
+    CHECK(bitmap_of(*GetBinImg(&page, BIN_ENHANCED)).bits == Bitmap(600, 600).bits);
+}
+
+TEST_CASE("a page may take its pixels from its own recognition image") {
+    FreshSettings settings;
+    const struct { const char *how; std::function<int32_t(CImage &, CImage &)> take; } ways[] = {
+        {"Attach", [](CImage &page, CImage &bin) { return page.Attach(bin); }},
+        {"AttachBitmap", [](CImage &page, CImage &bin) { return page.AttachBitmap(bin); }},
+        {"GetImageArea",
+         [](CImage &page, CImage &bin) { return page.GetImageArea(&bin, nullptr, nullptr, IMG_STRETCH_DELETE); }},
+        {"ConvertImageArea", [](CImage &page, CImage &bin) {
+             return page.ConvertImageArea(&bin, 8, nullptr) && page.ConvertImageArea(GetBinImg(&page, BIN_PLAIN), 1, nullptr);
+         }},
+        {"RotateImageArea", [](CImage &page, CImage &bin) { return page.RotateImageArea(&bin, nullptr, IMG_ROTATE_NO); }},
+    };
+    for (const auto &way : ways) {
+        CAPTURE(way.how);
+        CImage page;
+        shaded_page(page, 300);
+        CImage *bin = GetBinImg(&page, BIN_PLAIN);
+        const Bitmap before = bitmap_of(*bin);
+        CHECK(way.take(page, *bin));
+        CHECK(bitmap_of(page).bits == before.bits);
+    }
+    HIMG page = nullptr, bin = nullptr;
+    void *bits = nullptr;
+    REQUIRE(ImgNew(600, 600, 300, 300, 8, &page) == ZOV_OK);
+    REQUIRE(ImgGetBinImg(page, &bin) == ZOV_OK);
+    REQUIRE(ImgLockBitmap(bin, &bits) == ZOV_OK);
+    CHECK(ImgFree(page) == ZOV_IMG_LOCKED);
+    CHECK(!CImage::CheckHandle(page)->Create({10, 10}, {300, 300}, 8));
+    CHECK(CImage::CheckHandle(bin));
+    ImgUnlockBitmap(bin);
+    CHECK(ImgFree(page) == ZOV_OK);
 }

@@ -195,3 +195,40 @@ TEST_CASE("zones follow their page into another size")
     CHECK(half.CopyZones(&page, 0) == 0);
     CHECK(half.CopyZones(&page, 6) == 0); // would begin outside
 }
+
+// Ink and paper of office pages: a heading, a line and a word in grey among black ones.
+TEST_CASE("print much paler than the print around it comes out as well")
+{
+    constexpr int WIDTH = 1600, HEIGHT = 2200, BLACK = 20, PALE = 150, PAPER = 250;
+    const PixPtr text = set_text(WIDTH, HEIGHT);
+    const Bitmap ink = from_pix(text.get());
+    const auto isBlank = [&](int y) { return std::all_of(ink.line(y), ink.line(y) + WIDTH / 8, [](uint8_t b) { return !b; }); };
+    int top = 1500, bottom; // of a line of text
+    while (!isBlank(top) || isBlank(top + 1))
+        ++top;
+    for (bottom = top + 1; !isBlank(bottom);)
+        ++bottom;
+    const RECT pale[] = {{0, 0, WIDTH, 260}, {400, 700, 900, 1100}, {0, top, WIDTH, bottom}};
+    Bitmap page = grey(WIDTH, HEIGHT, PAPER);
+    const auto isPale = [&](int x, int y) {
+        return std::any_of(std::begin(pale), std::end(pale), [=](const RECT &r) {
+            return x >= r.left && x < r.right && y >= r.top && y < r.bottom;
+        });
+    };
+    for (int y = 0; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x)
+            if (ink.black(x, y))
+                page.line(y)[x] = isPale(x, y) ? PALE : BLACK;
+    CImage result;
+    REQUIRE(ImgConvert2BW(grey_image(page).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
+    const Bitmap cut = bitmap_of(result);
+    for (const RECT &r : pale) {
+        CAPTURE(r.top);
+        int all = 0, kept = 0;
+        for (int y = r.top; y < r.bottom; ++y)
+            for (int x = r.left; x < r.right; ++x)
+                if (ink.black(x, y))
+                    ++all, kept += cut.black(x, y);
+        CHECK(kept > 0.9 * all);
+    }
+}

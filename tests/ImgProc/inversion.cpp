@@ -89,3 +89,22 @@ TEST_CASE("only the zones with white print are inverted")
     }
     CHECK(ImageAutoInvertZones(nullptr) == ZOV_IMG_HANDLE);
 }
+
+TEST_CASE("a blank sheet is no page of white print, whatever its noise")
+{
+    std::mt19937 random(3);
+    for (const int paper : {225, 240, 253})
+        for (const double grain : {0.7, 3.0, 6.0}) {
+            CAPTURE(paper);
+            CAPTURE(grain);
+            std::normal_distribution<double> noise(paper, grain);
+            Bitmap sheet(WIDTH, HEIGHT, 8);
+            for (uint8_t &grey : sheet.bits)
+                grey = uint8_t(std::clamp(std::lround(noise(random)), 0L, 255L));
+            CImage image;
+            fill_page(image, sheet, 8);
+            REQUIRE(ImageAutoInvert(&image, nullptr) == 1);
+            CHECK(!image.GetInversion());
+            CHECK(bitmap_of(*GetBinImg(&image, BIN_ENHANCED)).bits == Bitmap(WIDTH, HEIGHT).bits);
+        }
+}

@@ -320,7 +320,7 @@ const struct {
 } SCANS[] = {
     {"8071_093.3B", ".tif", {0.90, 0.97}}, {"pageseg1", ".tif", {0.95, 0.94}},    {"pageseg3", ".tif", {0.90, 0.97}},
     {"table.27", ".tif", {0.92, 0.78}},    {"lucasta.047", ".jpg", {0.98, 0.98}}, {"keystone", ".png", {0.94, 0.95}},
-    {"phototest", ".tif", {0.99, 0.99}},
+    {"phototest", ".tif", {0.99, 0.99}},   {"../faint/lighttext", ".jpg", {0.88, 0.80}},
 };
 
 void check_page(const std::string &image, const std::string &truth, const Agreement &least)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ImgProc/black_white/faint_print.h"
 #include "ImgProc/black_white/line_converter.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
@@ -33,12 +34,17 @@ bool convert_once(CImage *image, const LineConversion &conversion, CImage *out)
     return converter.found_faint_print();
 }
 
-void convert(CImage *image, LineConversion conversion, CImage *out)
+void convert_faint(CImage *image, LineConversion conversion, int brightness, CImage *out)
 {
-    if (convert_once(image, conversion, out)) {
-        conversion.faintPrint = true;
-        convert_once(image, conversion, out);
-    }
+    conversion.faintPrint = true;
+    conversion.brightness = brightness;
+    convert_once(image, conversion, out);
+}
+
+void convert(CImage *image, const LineConversion &conversion, CImage *out)
+{
+    if (convert_once(image, conversion, out))
+        convert_faint(image, conversion, conversion.brightness, out);
 }
 
 // An image that could not be filled is left empty.
@@ -76,6 +82,7 @@ ZOVERR ImgConvert2BW(CImage *image, int32_t mode, uint16_t brightness, uint16_t 
             conversion_of(image, mode == IMG_CONV_SET ? IMG_CONV_SET : IMG_CONV_AUTO, brightness);
         conversion.threshold = threshold;
         conversion.enhancement = enhancement;
+        conversion.palePrint = mode == IMG_CONV_AUTO || mode == IMG_CONV_AUTO_HINT;
         if (mode == IMG_CONV_GLOBAL) {
             conversion.mode = IMG_CONV_SET;
             conversion.threshold = global_threshold(image);
@@ -87,6 +94,28 @@ ZOVERR ImgConvert2BW(CImage *image, int32_t mode, uint16_t brightness, uint16_t 
             conversion.flags = CONV_REFINE_LOWER;
         }
         convert(image, conversion, out);
+    });
+}
+
+ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, bool &faint)
+{
+    return fill_image(out, [&] {
+        LineConversion conversion = conversion_of(page, IMG_CONV_AUTO, brightness);
+        conversion.enhancement = enhancement;
+        conversion.palePrint = true;
+        faint = convert_once(page, conversion, out);
+        if (faint)
+            convert_faint(page, conversion, brightness * 4 / 5, out);
+    });
+}
+
+ZOVERR convert_faint_part(CImage *part, int32_t enhancement, CImage *out)
+{
+    constexpr int NEAR_PAPER = 75;
+    return fill_image(out, [&] {
+        LineConversion conversion = conversion_of(part, IMG_CONV_AUTO, NEAR_PAPER);
+        conversion.enhancement = enhancement;
+        convert_faint(part, conversion, NEAR_PAPER, out);
     });
 }
 
@@ -106,10 +135,10 @@ int32_t ImageCutT(CImage *image)
         if (image->BitsPerPixel() != 8 || image->IsPalette())
             throw ZOV_IMG_DEPTH;
         const LockedPixels pixels(image);
-        LocalThresholds cutter(pixels.width, {}, [&](int y, const uint8_t *, const uint8_t *thresholds) {
+        LocalThresholds cutter(pixels.width, {}, [&](int y, const LocalThresholds::CutLine &cut) {
             uint8_t *line = pixels.line(y);
             for (int x = 0; x < pixels.width; ++x)
-                line[x] = std::min(line[x], thresholds[x / 8]);
+                line[x] = std::min(line[x], cut.thresholds[x / 8]);
         });
         for (int y = 0; y < pixels.height; ++y)
             cutter.take(pixels.line(y));

@@ -14,7 +14,8 @@ namespace {
 
 constexpr int MAX_STEPS = 10;
 constexpr int MAX_REFINEMENTS = 8;
-constexpr uint32_t CONTRAST_LIMIT = 200, FAINT_LIMIT = 60;
+constexpr uint32_t CONTRAST_LIMIT = 200, FAINT_LIMIT = 60, PALE_LIMIT = 60;
+constexpr int DARKER = 16; // levels: how much darker than pale print black ink is at least
 
 // Pixels and their moment over the levels first to last of a histogram, split at a level that moves.
 class SplitHistogram {
@@ -70,6 +71,7 @@ public:
 
     int split() const { return split_; }
     uint32_t mean() const { return moment_ / count_; }
+    uint32_t low_mean() const { return lowMean_; }
     uint32_t high_mean() const { return highMean_; }
     uint32_t count() const { return count_; }
 
@@ -116,6 +118,38 @@ bool refine(const uint16_t *histogram, bool upper, int &threshold)
     return moved;
 }
 
+// Most of the light part lies close around one level.
+bool is_even(const uint16_t *histogram, int threshold)
+{
+    constexpr int REACH = 8;
+    uint32_t sums[257] = {};
+    for (int level = 0; level < 256; ++level)
+        sums[level + 1] = sums[level] + histogram[level];
+    uint32_t most = 0;
+    for (int level = threshold; level < 256; ++level)
+        most = std::max(most, sums[std::min(256, level + 2 * REACH)] - sums[level]);
+    return 3 * most > 2 * (sums[256] - sums[threshold]);
+}
+
+// Splits what is lighter than the darkest ink once more, into paper and pale print.
+void find_pale_print(const uint16_t *histogram, CellRating &cell)
+{
+    const int first = (cell.ink + cell.threshold) / 2;
+    SplitHistogram part(histogram, first, 255, (first + 256) / 2);
+    if (part.count() == 0)
+        return;
+    part.settle(1, 1);
+    if (part.contrast() < PALE_LIMIT)
+        return;
+    cell.pale = part.split();
+    uint32_t count = 0, moment = 0;
+    for (int level = 0, end = int(part.low_mean()) - DARKER; level < end; ++level) {
+        count += histogram[level];
+        moment += uint32_t(level) * histogram[level];
+    }
+    cell.dark = count ? int(moment / count + part.low_mean()) / 2 : 0;
+}
+
 } // namespace
 
 CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules)
@@ -129,9 +163,15 @@ CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules)
     const uint32_t contrast = split.contrast();
     cell.faint = contrast > FAINT_LIMIT && !split.two_faint_tints();
     cell.contrast = rules.faintPrint ? cell.faint : contrast > CONTRAST_LIMIT && !split.two_tints();
+    cell.ink = int(split.low_mean());
     cell.paper = int(cell.contrast ? split.high_mean() : split.mean());
-    if (!cell.contrast)
+    if (!cell.contrast) {
+        if (contrast > CONTRAST_LIMIT) // print in one even shade looks the same here
+            cell.pale = cell.threshold, cell.dark = std::max(cell.ink - DARKER, 1);
         return cell;
+    }
+    cell.even = is_even(histogram, cell.threshold);
+    find_pale_print(histogram, cell);
     if (rules.refineUpper)
         cell.refined |= refine(histogram, true, cell.threshold);
     if (rules.refineLower)

@@ -5,8 +5,12 @@
 
 struct CellRating {
     int threshold = 128;   // 1 to 255, or 0 for a cell that is all black
+    int ink = 0;           // mean of the dark part
     int paper = 255;       // mean of the light part, or of all when there is no contrast
+    int pale = 0;          // a threshold for print paler than the rest; 0 where there is none
+    int dark = 255;        // below it lies only black ink, where there is pale print
     bool contrast = false; // the cell holds something dark and something light
+    bool even = false;     // the light part is blank paper, not the shades of a photograph
     bool faint = false;    // it would have contrast under the rule for faint print
     bool refined = false;  // a further split moved the threshold
 };

@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "IMG/registry.h"
+#include "IMG/answers.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
@@ -127,6 +127,7 @@ int32_t ImageInvert(CImage *image, const RECT *rect)
             return;
         const RECT area = to_bin(image, bin, rect ? *rect : image->Bounds());
         check(bin->InvertRect(&area));
+        keep_twin(*image);
     });
 }
 

@@ -61,8 +61,16 @@ LineConverter::LineConverter(const LineConversion &asked)
         rules.refineLower = flags_ & CONV_REFINE_LOWER;
         rules.faintPrint = conversion.faintPrint;
         rules.hint = conversion.hint;
-        local_ = std::make_unique<LocalThresholds>(width_, rules,
-                                                   [this](int, const uint8_t *bits, const uint8_t *) { write(bits); });
+        rules.palePrint = conversion.palePrint;
+        const SIZE size = conversion.size, resolution = conversion.resolution;
+        local_ =
+            std::make_unique<LocalThresholds>(width_, rules, [=, this](int y, const LocalThresholds::CutLine &line) {
+                write(line.bits);
+                if (line.pale && !pale_)
+                    pale_ = std::make_unique<PalePrint>(size, resolution);
+                if (line.pale)
+                    pale_->take(y, line.pale, line.dark);
+            });
     }
     if (conversion.progress)
         report_every(conversion);
@@ -304,6 +312,8 @@ void LineConverter::finish(CImage *out)
         if (written_ == 0)
             throw ZOV_PARAMETER;
         close_writer();
+        if (pale_)
+            pale_->add_to(image_.get());
         if (laterMode_ != IMG_CONV_NO)
             convert_finished();
         if (!palette_.empty())

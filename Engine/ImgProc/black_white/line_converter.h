@@ -8,6 +8,7 @@
 #include "IMG/grey.h"
 #include "ImgProc/black_white/line_enlarger.h"
 #include "ImgProc/black_white/local_thresholds.h"
+#include "ImgProc/black_white/pale_print.h"
 #include "img.h"
 #include "imgproc.h"
 
@@ -25,6 +26,7 @@ struct LineConversion {
     bool progress = false;
     int hint = 128;          // see LocalThresholds
     bool faintPrint = false; // see RatingRules
+    bool palePrint = false;  // see LocalThresholds
 };
 
 // Failures are thrown as their status; after one, every further call throws it again.
@@ -87,6 +89,7 @@ private:
     std::vector<uint8_t> converted_, bits_;
     std::unique_ptr<LineEnlarger> enlarger_;
     std::unique_ptr<LocalThresholds> local_;
+    std::unique_ptr<PalePrint> pale_; // null while no pale print was seen
 
     int received_ = 0, written_ = 0;
     int expected_ = 0, reportStep_ = 0; // 0: no reports

@@ -20,6 +20,9 @@ std::atomic<bool> followNeighbourCells{true};
 // How far a cell may stand above the mean of two neighbours, doubled.
 constexpr int LONE_HEIGHT = 20;
 
+// How much darker than its paper the palest print is at least.
+constexpr int LEAST_PALE = 16;
+
 // Blank paper: how far above its threshold a cell needs no second look, and how much the paper's level changes from
 // cell to cell at most.
 constexpr int CLEARLY_PAPER = 16, PAPER_STEP = 16;
@@ -43,7 +46,7 @@ LocalThresholds::LocalThresholds(int width, const Rules &rules, Sink sink)
       darkest_(width_), minima_(size_t(stride_) / 4), histograms_(size_t(cells_) * 256), above_(cells_),
       current_(cells_), below_(cells_), newest_(cells_), aboveLevels_(size_t(cells_) * STEPS),
       currentLevels_(aboveLevels_), belowLevels_(aboveLevels_), thresholds_(aboveLevels_),
-      bits_(size_t(stride_) / 8 + 4)
+      bits_(size_t(stride_) / 8 + 4), paleBits_(bits_.size()), darkBits_(bits_.size())
 {
 }
 
@@ -121,13 +124,9 @@ void LocalThresholds::rate_newest()
     for (int i = 0; i < cells_; ++i) {
         uint16_t *histogram = histograms_.data() + size_t(i) * 256;
         const CellRating rating = rate_cell(histogram, rules_);
-        Cell &cell = newest_[i];
-        cell.raw = cell.filled = cell.final = rating.threshold;
-        cell.contrast = rating.contrast;
+        newest_[i] = {rating, rating.threshold, rating.threshold, rating.paper};
         contrastCells_ += rating.contrast;
         faintCells_ += rating.faint;
-        cell.refined = rating.refined;
-        cell.level = rating.paper;
         std::memset(histogram, 0, 256 * sizeof *histogram);
     }
 }
@@ -136,18 +135,18 @@ void LocalThresholds::rate_newest()
 void LocalThresholds::borrow(Row &row, const Row &before) const
 {
     for (Cell &cell : row) {
-        cell.filled = cell.raw;
-        cell.paper = cell.level;
+        cell.filled = cell.rated.threshold;
+        cell.paper = cell.rated.paper;
     }
     if (!follow_)
         return;
     for (int first = 0; first < cells_;) {
-        if (row[first].contrast) {
+        if (row[first].rated.contrast) {
             ++first;
             continue;
         }
         int end = first;
-        while (end < cells_ && !row[end].contrast)
+        while (end < cells_ && !row[end].rated.contrast)
             ++end;
         int threshold = 256;
         if (first > 0)
@@ -172,12 +171,12 @@ void LocalThresholds::borrow(Row &row, const Row &before) const
 void LocalThresholds::keep_paper(Row &row, const Row &before, int first, int end) const
 {
     for (int i = first; i < end; ++i)
-        row[i].paper = row[i].level >= row[i].filled + CLEARLY_PAPER ? row[i].level : 0;
+        row[i].paper = row[i].rated.paper >= row[i].filled + CLEARLY_PAPER ? row[i].rated.paper : 0;
     auto follow = [](Cell &cell, const Cell &neighbour) {
-        if (cell.paper || !neighbour.paper || std::abs(cell.level - neighbour.paper) > PAPER_STEP)
+        if (cell.paper || !neighbour.paper || std::abs(cell.rated.paper - neighbour.paper) > PAPER_STEP)
             return;
-        cell.paper = cell.level;
-        cell.filled = std::min(cell.filled, neighbour.filled * cell.level / neighbour.paper);
+        cell.paper = cell.rated.paper;
+        cell.filled = std::min(cell.filled, neighbour.filled * cell.rated.paper / neighbour.paper);
     };
     for (int i = first; i < end; ++i) {
         follow(row[i], before[i]);
@@ -196,7 +195,8 @@ void LocalThresholds::smooth(const Row &above, Row &row, const Row &below) const
         Cell &cell = row[i];
         const int up = above[i].filled, down = below[i].filled;
         cell.final = cell.filled;
-        if (follow_ && !cell.refined && 2 * cell.filled - up - down > LONE_HEIGHT)
+        if (follow_ && !cell.rated.refined && 2 * cell.filled - up - down > LONE_HEIGHT &&
+            cell.may_have(std::min(up, down)))
             cell.final = std::min(up, down);
     }
     if (!follow_)
@@ -204,7 +204,7 @@ void LocalThresholds::smooth(const Row &above, Row &row, const Row &below) const
     for (int i = 1, left = row[0].final; i + 1 < cells_; ++i) {
         Cell &cell = row[i];
         const int own = cell.final, right = row[i + 1].final;
-        if (!cell.refined && 2 * own - left - right > LONE_HEIGHT)
+        if (!cell.rated.refined && 2 * own - left - right > LONE_HEIGHT && cell.may_have(std::min(left, right)))
             cell.final = std::min(left, right);
         left = own;
     }
@@ -221,11 +221,44 @@ void LocalThresholds::produce()
         spread(above_, aboveLevels_);
         spread(current_, currentLevels_);
         spread(below_, belowLevels_);
+        find_pale_cells();
     }
     if (y % STEP == 0)
         mix_thresholds(lineInBand);
     CutLineByThresholds(bits_.data(), slot(y / CELL_SIZE % BANDS, lineInBand), width_, thresholds_.data());
-    sink_(y, bits_.data(), thresholds_.data());
+    if (paleThresholds_.empty()) {
+        sink_(y, {bits_.data(), thresholds_.data(), nullptr, nullptr});
+        return;
+    }
+    const uint8_t *line = slot(y / CELL_SIZE % BANDS, lineInBand);
+    CutLineByThresholds(paleBits_.data(), line, width_, paleThresholds_.data());
+    CutLineByThresholds(darkBits_.data(), line, width_, darkThresholds_.data());
+    sink_(y, {bits_.data(), thresholds_.data(), paleBits_.data(), darkBits_.data()});
+}
+
+// Pale print reaches into the cells around those that have enough of it to show.
+void LocalThresholds::find_pale_cells()
+{
+    paleThresholds_.clear();
+    if (!rules_.palePrint)
+        return;
+    std::vector<int> pale(size_t(cells_) + 2),
+        dark(pale.size(), 255); // with a cell before the first and after the last
+    for (size_t i = 0; i < size_t(cells_); ++i) {
+        pale[i + 1] = std::max({above_[i].rated.pale, current_[i].rated.pale, below_[i].rated.pale});
+        dark[i + 1] = std::min({above_[i].rated.dark, current_[i].rated.dark, below_[i].rated.dark});
+    }
+    if (std::all_of(pale.begin(), pale.end(), [](int threshold) { return threshold == 0; }))
+        return;
+    paleThresholds_.resize(size_t(cells_) * STEPS);
+    darkThresholds_.resize(paleThresholds_.size());
+    for (size_t i = 0; i < size_t(cells_); ++i) {
+        const int nearPaper = std::max(0, current_[i].rated.paper - LEAST_PALE);
+        const int highest = std::min(nearPaper, std::max({pale[i], pale[i + 1], pale[i + 2]}));
+        const int lowest = std::min({dark[i], dark[i + 1], dark[i + 2]});
+        std::fill_n(&paleThresholds_[i * STEPS], STEPS, uint8_t(highest));
+        std::fill_n(&darkThresholds_[i * STEPS], STEPS, uint8_t(lowest));
+    }
 }
 
 // Thresholds along the line: each step of a cell lies between the cell and its nearer neighbour.

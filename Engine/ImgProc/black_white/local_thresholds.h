@@ -17,10 +17,15 @@
 class LocalThresholds {
 public:
     struct Rules : RatingRules {
-        int hint = 128; // the threshold of a page that begins without any contrast
+        int hint = 128;         // the threshold of a page that begins without any contrast
+        bool palePrint = false; // also cut the page for print that is paler than the rest
     };
-    // One line of the page: its number, its packed pixels, and its threshold for every eight pixels.
-    using Sink = std::function<void(int y, const uint8_t *bits, const uint8_t *thresholds)>;
+    struct CutLine {
+        const uint8_t *bits;        // packed pixels
+        const uint8_t *thresholds;  // one for every eight pixels
+        const uint8_t *pale, *dark; // cut twice more, as PalePrint takes it; null where there is no pale print
+    };
+    using Sink = std::function<void(int y, const CutLine &line)>;
 
     LocalThresholds(int width, const Rules &rules, Sink sink);
 
@@ -35,10 +40,12 @@ public:
 
 private:
     struct Cell {
-        int raw = 128, filled = 128, final = 128;
-        int level = 255; // mean of its light part
-        int paper = 255; // the same, or 0 where the cell seems to be all ink
-        bool contrast = false, refined = false;
+        CellRating rated;
+        int filled = 128, final = 128; // thresholds that it has from its neighbours, too
+        int paper = 255;               // the level of its paper, or 0 where the cell seems to be all ink
+
+        // Print keeps its ink, however light; a photograph's shades may go.
+        bool may_have(int threshold) const { return !rated.contrast || !rated.even || threshold > rated.ink; }
     };
     using Row = std::vector<Cell>;
     using Levels = std::vector<uint8_t>;
@@ -53,6 +60,7 @@ private:
     void produce();
     void spread(const Row &row, Levels &levels) const;
     void mix_thresholds(int lineInBand);
+    void find_pale_cells();
 
     static constexpr int CELL_SIZE = 64;           // pixels and lines
     static constexpr int STEP = 8;                 // pixels and lines that share a threshold
@@ -79,5 +87,6 @@ private:
     Row above_, current_, below_, newest_;
     Levels aboveLevels_, currentLevels_, belowLevels_; // the rows' thresholds, interpolated along the line
     Levels thresholds_;
-    std::vector<uint8_t> bits_;
+    Levels paleThresholds_, darkThresholds_; // empty: none in this band
+    std::vector<uint8_t> bits_, paleBits_, darkBits_;
 };
