@@ -327,3 +327,29 @@ TEST_CASE("dust is cleared where it covers the page, dots beside print stay")
         CHECK(bitmap_of(image).bits == (end == HEIGHT ? clean : page).bits);
     }
 }
+
+TEST_CASE("points, commas and the dots of letters are no dust")
+{
+    constexpr int WIDTH = 1600, HEIGHT = 2200;
+    const PixPtr text = set_text(WIDTH, HEIGHT);
+    Bitmap page = from_pix(text.get());
+    const Bitmap clean = page;
+    std::mt19937 random(5);
+    for (int i = 0; i < 1500; ++i) {
+        const int x = int(random() % (WIDTH - 3)), y = int(random() % (HEIGHT - 3)), size = 1 + int(random() % 3);
+        for (int k = 0; k < size * size; ++k)
+            page.set(x + k % size, y + k / size);
+    }
+    CImage image;
+    fill_page(image, page);
+    REQUIRE(ClearDust(&image) == ZOV_OK);
+    const Bitmap cleaned = bitmap_of(image);
+    int lost = 0, dust = 0;
+    for (int y = 0; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x) {
+            lost += clean.black(x, y) && !cleaned.black(x, y);
+            dust += cleaned.black(x, y) && !clean.black(x, y);
+        }
+    CHECK(lost == 0);
+    CHECK(dust < 1500);
+}

@@ -11,6 +11,7 @@
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
+#include "rects.h"
 
 namespace {
 
@@ -81,9 +82,10 @@ enum class Side { TOP, RIGHT, BOTTOM, LEFT };
 class StripCleaner {
 public:
     StripCleaner(CImage &strip, Side side, const Sizes &sizes)
-        : strip_(strip), pixels_(&strip), side_(side), edgeX_(sizes.letter_width()), edgeY_(sizes.letter_height()),
-          noise_(noise_of(strip))
+        : strip_(strip), pixels_(&strip), side_(side), sizes_(sizes), edgeX_(sizes.letter_width()),
+          edgeY_(sizes.letter_height()), noise_(noise_of(strip))
     {
+        ImageSegmentation(&strip_, nullptr, add_shadow, this);
     }
 
     void run()
@@ -99,6 +101,28 @@ public:
     }
 
 private:
+    // Along the edge of a sheet that did not lie flat runs a dark band, frayed on its inner side.
+    static int32_t add_shadow(const RECT *box, int32_t, int32_t, void *user)
+    {
+        auto &self = *static_cast<StripCleaner *>(user);
+        const int32_t width = self.pixels_.width, height = self.pixels_.height;
+        const bool upright = self.side_ == Side::LEFT || self.side_ == Side::RIGHT;
+        if (2 * (upright ? Height(*box) : Width(*box)) < (upright ? height : width))
+            return 1;
+        const int32_t left = box->left, top = box->top, fromRight = width - box->right,
+                      fromBottom = height - box->bottom;
+        const int32_t x = self.sizes_.letter_width(), y = self.sizes_.letter_height();
+        if (self.side_ == Side::LEFT && left < x)
+            self.edgeX_ = std::max(self.edgeX_, box->right + x);
+        else if (self.side_ == Side::RIGHT && fromRight < x)
+            self.edgeX_ = std::max(self.edgeX_, width - left + x);
+        else if (self.side_ == Side::TOP && top < y)
+            self.edgeY_ = std::max(self.edgeY_, box->bottom + y);
+        else if (self.side_ == Side::BOTTOM && fromBottom < y)
+            self.edgeY_ = std::max(self.edgeY_, height - top + y);
+        return 1;
+    }
+
     struct Span {
         int32_t y, left, right;
     };
@@ -173,7 +197,8 @@ private:
     CImage &strip_;
     const LockedPixels pixels_;
     const Side side_;
-    const int32_t edgeX_, edgeY_;
+    const Sizes sizes_;
+    int32_t edgeX_, edgeY_; // how deep dirt reaches
     const std::unique_ptr<CImage> noise_;
     std::vector<Span> erased_;
 };

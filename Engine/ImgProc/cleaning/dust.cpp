@@ -1,6 +1,8 @@
 // Dust is told from periods and dots by where it lies: it is spread over the whole page, also where nothing is
 // printed. The dots that some printers make their letters of lie in lines and leave more paper free.
 //
+// What stands where a letter has its points is none, however much dust there is.
+//
 // A speck lies alone in a white frame. All frames along 64 pixels are looked at together.
 #include "ImgProc/cleaning/dust.h"
 
@@ -8,12 +10,16 @@
 #include <cmath>
 #include <vector>
 
+#include "ImgProc/cleaning/points.h"
 #include "ImgProc/image_calls.h"
 #include "kernels.h"
+#include "rects.h"
 
 namespace {
 
 constexpr int SPECKS_PER_INCH = 90; // side by side: the largest dust, smaller than the period of common print
+
+constexpr int LETTERS_PER_INCH = 40; // one below the other: the smallest, in print of five points
 
 using Row = std::vector<uint64_t>; // with a white word before and after the line
 
@@ -157,6 +163,34 @@ bool may_be_dusty(CImage *image, int size)
     return clear_specks(pixels, size) * image->XRes() * image->YRes() > LEAST_DUST * RectArea(&middle);
 }
 
+std::vector<RECT> boxes_on(CImage *image)
+{
+    std::vector<RECT> boxes;
+    const auto keep = [](const RECT *box, int32_t, int32_t, void *user) -> int32_t {
+        static_cast<std::vector<RECT> *>(user)->push_back(*box);
+        return 1;
+    };
+    check(ImageSegmentation(image, nullptr, keep, &boxes));
+    return boxes;
+}
+
+// Leaves of the page its print and the points that belong to it.
+void take_specks_out(CImage *image, CImage *print)
+{
+    const LockedPixels page(image), clean(print);
+    const int bytes = (page.width + 7) / 8;
+    for (int y = 0; y < page.height; ++y) // only the specks stay
+        for (int i = 0; i < bytes; ++i)
+            page.line(y)[i] &= uint8_t(~clean.line(y)[i]);
+    const int smallest = image->YRes() / LETTERS_PER_INCH;
+    std::vector<RECT> letters = boxes_on(print);
+    std::erase_if(letters, [=](const RECT &box) { return Height(box) < smallest || Height(box) > image->YRes() / 2; });
+    for (const RECT &point : points_of_print(boxes_on(image), std::move(letters)))
+        check(print->CopyRect(&point, image, &point, IMG_STRETCH_DELETE));
+    for (int y = 0; y < page.height; ++y)
+        std::copy_n(clean.line(y), bytes, page.line(y));
+}
+
 // Clears specks when the page is covered with them.
 bool clear_dust(CImage *image, int size)
 {
@@ -165,8 +199,7 @@ bool clear_dust(CImage *image, int size)
     const LockedPixels page(image), print(copy.get());
     if (!clear_specks(print, size) || !BlankPaper(page, print, size, image->XRes()).is_dusty())
         return false;
-    for (int y = 0; y < page.height; ++y)
-        std::copy_n(print.line(y), (page.width + 7) / 8, page.line(y));
+    take_specks_out(image, copy.get());
     return true;
 }
 
