@@ -10,6 +10,7 @@
 #include <numeric>
 #include <vector>
 
+#include "IMG/answers.h"
 #include "geometry.h"
 #include "zovcore.h"
 
@@ -142,6 +143,8 @@ int32_t CTransform::SetAnchorCoords(int32_t n, const CTPoint *xy, const CTPoint 
 
 int32_t CTransform::SetAnchorCoords(int32_t maxModel, int32_t n, const tagPOINT *xy, const tagPOINT *uv)
 {
+    if (n > 0 && need(xy, uv))
+        return 0;
     std::array<CTPoint, MOST_CANDIDATES> objects, images;
     for (int i = 0; i < std::min(n, MOST_CANDIDATES); ++i)
         objects[i] = xy[i], images[i] = uv[i];
@@ -152,6 +155,8 @@ int32_t CTransform::SetAnchorCoords(int32_t maxModel, int32_t n, const CTPoint *
 {
     TraceText("CTransform::SetAnchorCoords\n");
     n = std::min(n, MOST_CANDIDATES);
+    if (n > 0 && need(xy, uv))
+        return 0;
     for (int i = 0; i < n; ++i)
         trace_pair(xy[i], uv[i]);
     if (n < 0)

@@ -82,23 +82,31 @@ bool bounds_of_page(const CTransform &t, SIZE size, RECT &box)
     return true;
 }
 
-// True for a page that nobody would call crooked: drawing it anew would only cost sharpness.
-bool lies_straight(const CTransform &t, SIZE size)
+// True for a page that was seen from above. Drawing it anew would only cost sharpness, and a sheet that lay crooked on its
+// scanner is turned when it is prepared.
+bool lies_flat(const CTransform &t, SIZE size)
 {
-    constexpr double LEVEL = 0.003, UPRIGHT = 0.025; // slants of letters disturb less than those of lines
+    constexpr double LEVEL = 0.006, UPRIGHT = 0.025; // slants of letters disturb less than those of lines
+    constexpr double CROOKED = 0.05;                 // on a scanner, at most
     const double w = size.cx, h = size.cy;
     auto way = [&](double u1, double v1, double u2, double v2) {
         CTVector from, to;
         t.UV2XY(u1, v1, from.x, from.y), t.UV2XY(u2, v2, to.x, to.y);
         return CTVector{to.x - from.x, to.y - from.y};
     };
-    for (const CTVector &across : {way(0, 0, w, 0), way(0, h, w, h)})
-        if (std::abs(across.y) > LEVEL * across.x)
-            return false;
-    for (const CTVector &down : {way(0, 0, 0, h), way(w, 0, w, h)})
-        if (std::abs(down.x) > UPRIGHT * down.y)
-            return false;
-    return true;
+    const CTVector top = way(0, 0, w, 0), bottom = way(0, h, w, h), left = way(0, 0, 0, h), right = way(w, 0, w, h);
+    if (top.x <= 0 || bottom.x <= 0 || left.y <= 0 || right.y <= 0)
+        return false;
+    const double turn = (top.y / top.x + bottom.y / bottom.x) / 2;
+    const auto crooked = [=](const CTVector &side) { return std::abs(side.x / side.y + turn) > UPRIGHT; };
+    return std::abs(turn) <= CROOKED && std::abs(top.y / top.x - turn) <= LEVEL && !crooked(left) && !crooked(right);
+}
+
+// Letters that stand below each other as close as in a line look like lines that run down the page.
+bool runs_down(CImage &work)
+{
+    tagPOINT slope{};
+    return ImageSkewDetect(&work, IMG_ROTATE_AUTO, &slope) && std::abs(slope.x) > std::abs(slope.y);
 }
 
 void fill(CImage &image, uint8_t value)
@@ -124,11 +132,12 @@ ZOVERR deskew(CImage &source, CImage &out, IMG3D &record)
     CTransform transform, *wanted = record.transform;
     record.work = &work, record.source = &source, record.transform = &transform;
     const ZOVERR code = SearchPosMark(record);
+    const bool isMistaken = !code && !record.uncorrected && !record.horizontal && !runs_down(work);
     record.work = record.source = nullptr, record.transform = wanted;
     RECT box;
     if (code || record.uncorrected || record.keep)
         return code;
-    if (!bounds_of_page(transform, source.Size(), box) || lies_straight(transform, source.Size())) {
+    if (isMistaken || !bounds_of_page(transform, source.Size(), box) || lies_flat(transform, source.Size())) {
         record.uncorrected = 1;
         return ZOV_OK;
     }
@@ -144,6 +153,8 @@ ZOVERR deskew(CImage &source, CImage &out, IMG3D &record)
 
 ZOVERR SearchPosMark(IMG3D &record)
 {
+    if (const ZOVERR code = need(record.work, record.transform))
+        return code;
     clear(record);
     const Keeper keeper(record);
     if (const ZOVERR code = SearchBaseLines(record); code || record.uncorrected)
@@ -163,6 +174,8 @@ ZOVERR SearchPosMark(IMG3D &record)
 
 ZOVERR Img3DDeskew(CImage *source, CImage *out, IMG3D *record)
 {
+    if (const ZOVERR code = need(source, out, record))
+        return code;
     return flat([&] { return deskew(*source, *out, *record); });
 }
 

@@ -267,6 +267,15 @@ bool find_lines(IMG3D &record)
     return true;
 }
 
+// On a page whose letters are small or torn only a few are linked, by chance and in any direction.
+bool agree(const Shapes &shapes)
+{
+    constexpr int64_t FEWEST_LINKED = 20, LEAST_SHARE = 20; // letters; one in so many
+    const int64_t linked =
+        std::count_if(shapes.begin(), shapes.end(), [](const IMG3D_SHAPE &shape) { return shape.kind == LINKED; });
+    return linked >= FEWEST_LINKED && linked * LEAST_SHARE >= int64_t(shapes.size());
+}
+
 // False when there is nothing to correct, or nothing to measure it by.
 bool find_direction(IMG3D &record)
 {
@@ -280,9 +289,10 @@ bool find_direction(IMG3D &record)
     for (IMG3D_SHAPE &shape : shapes)
         if (shape.linkAngle == NO_ANGLE)
             shape.kind = SINGLE;
+    const bool isClear = skew && agree(shapes);
     hand_out(shapes, &record.shapes, &record.shapeCount);
     record.shapeCapacity = record.shapeCount;
-    if (!skew || record.keep & IMG3D_KEEP_SHAPES)
+    if (!isClear || record.keep & IMG3D_KEEP_SHAPES)
         return false;
     record.skew = *skew;
     record.horizontal = std::abs(*skew) < PI / 4;
@@ -296,6 +306,8 @@ bool find_direction(IMG3D &record)
 
 ZOVERR SearchBaseLines(IMG3D &record)
 {
+    if (const ZOVERR code = need(record.work, record.transform))
+        return code;
     return flat([&] {
         ImgSetFpuControl();
         record.uncorrected = !find_direction(record);
@@ -305,6 +317,8 @@ ZOVERR SearchBaseLines(IMG3D &record)
 
 int32_t BaseLines(IMG3D &record)
 {
+    if (need(record.work, record.transform))
+        return 0;
     const ZOVERR code = flat([&] {
         ImgSetFpuControl();
         record.uncorrected = !find_lines(record);
@@ -317,6 +331,8 @@ int32_t BaseLines(CImage *image, const RECT *area, CTransform &transform, int32_
 {
     sections = nullptr;
     count = 0;
+    if (need(image, area))
+        return 0;
     const ZOVERR code = flat([&]() -> ZOVERR {
         ImgSetFpuControl();
         if (image->BitsPerPixel() != 1)

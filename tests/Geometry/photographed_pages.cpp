@@ -163,10 +163,12 @@ TEST_CASE("a page without text, or without need, stays as it is")
     CHECK(Img3DDeskew(nullptr, &out) == ZOV_IMG_HANDLE);
     CHECK(Img3DDeskew(blank.Handle(), nullptr) == ZOV_NULL_POINTER);
 
-    CImage straight; // text, but nothing to mend
-    photograph({"from above", 0, 0, 0}, 8, straight);
-    CHECK(Img3DDeskew(straight.Handle(), &out) == ZOV_OK);
-    CHECK(out == nullptr);
+    for (const double turn : {0.0, 1.2, -2.0}) { // text, but nothing to mend; a crooked scan is turned later
+        CImage flat;
+        photograph({"from above", 0, 0, turn}, 8, flat);
+        CHECK(Img3DDeskew(flat.Handle(), &out) == ZOV_OK);
+        CHECK(out == nullptr);
+    }
 }
 
 TEST_CASE("a measurement keeps what was asked for and makes no page")

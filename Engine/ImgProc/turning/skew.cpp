@@ -8,6 +8,7 @@
 #include <list>
 
 #include "Ground/recognition_settings.h"
+#include "IMG/likely_resolution.h"
 #include "ImgProc/image_calls.h"
 #include "ImgProc/turning/line_test.h"
 #include "ImgProc/turning/skew_view.h"
@@ -28,6 +29,14 @@ struct PageLie {
 };
 
 int plausible_resolution(int dpi) { return dpi > 50 && dpi <= 2400 ? dpi : 300; }
+
+// That of the file, unless the letters are far too small for it. On a page that lies on its side they look somewhat smaller
+// than they are, and posters have large ones.
+SIZE resolution_of(CImage &bin)
+{
+    const SIZE own = bin.Resolution(), likely = likely_resolution(bin);
+    return 2 * likely.cy < own.cy ? likely : own;
+}
 
 void progress_step()
 {
@@ -197,11 +206,12 @@ struct Direction {
     {
         constexpr int LINK_AGAIN = 40; // a steeper page links better along its slope
         text.link(guess);
-        found = text.estimate_slope(slope);
+        const bool mayFan = guess == 0;
+        found = text.estimate_slope(slope, mayFan);
         if (!found || std::abs(slope - guess) <= LINK_AGAIN)
             return;
         text.link(slope);
-        if (int second = 0; text.estimate_slope(second))
+        if (int second = 0; text.estimate_slope(second, mayFan))
             slope = second;
     }
 
@@ -221,7 +231,8 @@ PageLie find_lie(CImage &bin, int known, int slope, SkewView *view = nullptr)
 {
     constexpr size_t FEWEST_LETTERS = 20;
     constexpr int STEEPEST = 270;
-    const int xres = plausible_resolution(bin.XRes()), yres = plausible_resolution(bin.YRes());
+    const SIZE resolution = resolution_of(bin);
+    const int xres = plausible_resolution(resolution.cx), yres = plausible_resolution(resolution.cy);
     std::vector<Glyph> glyphs = LetterBoxes(bin, xres, yres).collect();
     progress_step();
     if (glyphs.size() < FEWEST_LETTERS)

@@ -68,9 +68,9 @@ void LinedGlyphs::count_lines()
     }
 }
 
-bool LinedGlyphs::estimate_slope(int &slope)
+bool LinedGlyphs::estimate_slope(int &slope, bool mayFan)
 {
-    constexpr int SHORTEST_LINE = 5, FEW_LINES = 4;
+    constexpr int SHORTEST_LINE = 5, FEW_LINES = 4, FANNED_LINES = 10;
     constexpr double MOST_VARIANCE = 0.0005;
     slope = 0;
     torn_ = false;
@@ -103,8 +103,10 @@ bool LinedGlyphs::estimate_slope(int &slope)
     }
     const double mean = sum / (count - 2 * trim), variance = squares / (count - 2 * trim) - mean * mean;
     const double refined = refine(refine(mean, 1), 8);
+    // Lines of a page that was seen from the side fan out, and still all of them fall the same way.
+    const double flattest = lines[size_t(trim)].slope, steepest = lines[size_t(count - trim - 1)].slope;
     torn_ = variance > MOST_VARIANCE;
-    if (torn_)
+    if (torn_ && !(mayFan && count >= FANNED_LINES && flattest * steepest > 0))
         return false;
     uneven_ = !fits_page(lines, refined);
     slope = int(std::lround(1000 * refined));

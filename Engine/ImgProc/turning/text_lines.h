@@ -46,8 +46,9 @@ public:
 
     // Links neighbours into lines that slope by so much per mille.
     void link(int slope);
-    // Per mille; false when the lines do not tell or disagree.
-    bool estimate_slope(int &slope);
+    // Per mille; false when the lines do not tell or disagree. Lines that fan out, as on a page seen from the side, may all
+    // fall the same way; those that were linked along a guess always do.
+    bool estimate_slope(int &slope, bool mayFan);
     // Takes the slope out of the glyphs' places.
     void level(int slope);
 
