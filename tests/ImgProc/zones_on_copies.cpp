@@ -126,3 +126,46 @@ TEST_CASE("the zones of a form follow its print")
         CHECK(ImgAutoZonePosition(same.get()) == ZOV_IMG_NOTHING_FOUND);
     }
 }
+
+TEST_CASE("zones drawn around frames follow them; others stay where they are")
+{
+    constexpr int FRAMES = 6, DX = -17, DY = 12;
+    const auto frame = [](int i) {
+        const int x = 250 + i % 2 * 1050, y = 300 + i / 2 * 420;
+        return RECT{x, y, x + 940, y + 380};
+    };
+    PixPtr form(pixCreate(WIDTH, HEIGHT, 1));
+    for (int i = 0; i < FRAMES; ++i) {
+        const RECT r = frame(i);
+        Box *box = boxCreate(r.left + DX, r.top + DY, r.right - r.left, r.bottom - r.top);
+        pixRenderBox(form.get(), box, 3, L_SET_PIXELS);
+        boxDestroy(&box);
+        write_text(form.get(), r.left + DX + 40, r.top + DY + 40, 700, 12, "Name and first name of the person who applies");
+    }
+    for (const int margin : {5, 0, -8}) {
+        CAPTURE(margin);
+        const auto page = image_of(form.get());
+        for (int i = 0; i < FRAMES; ++i) {
+            const RECT r = frame(i);
+            add_zone(*page, {r.left - margin, r.top - margin, r.right + margin, r.bottom + margin});
+        }
+        const bool around = margin > 0;
+        CHECK(ImgAutoZonePosition(page.get()) == (around ? ZOV_OK : ZOV_IMG_NOTHING_FOUND));
+        const RECT &zone = page->Zone(0).rect;
+        CHECK(std::abs(zone.left - (frame(0).left - margin) - (around ? DX : 0)) <= 4);
+        CHECK(std::abs(zone.top - (frame(0).top - margin) - (around ? DY : 0)) <= 4);
+    }
+}
+
+TEST_CASE("the rows of a table that reaches the page's edge move with it")
+{
+    const Form form = draw_form(true);
+    const auto page = copy_of(form, 0, 25, false);
+    RECT wide = form.zones.back();
+    wide.right = WIDTH;
+    page->SetZoneRect(page->ZoneCount() - 1, &wide);
+    REQUIRE(ImgAutoZonePosition(page.get()) == ZOV_OK);
+    std::vector<int32_t> rows(form.rows.size());
+    REQUIRE(page->GetTableInfo(page->ZoneCount() - 1)->GetHSplitters(rows.data()) == ZOV_OK);
+    CHECK(rows == form.rows);
+}

@@ -13,6 +13,7 @@
 #include "ImgProc/form_zones/zone_places.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
+#include "kernels.h"
 #include "zovcore.h"
 
 namespace {
@@ -200,19 +201,61 @@ RECT moved(const RECT &zone, int dx, int dy, SIZE page)
             end(zone.bottom + dy, page.cy)};
 }
 
+// Its table moves as a whole: what leaves the page is cut off where it lay.
+void move_zone(CImage &image, int32_t i, int dx, int dy)
+{
+    const RECT rect = moved(image.Zone(i).rect, dx, dy, image.Size());
+    const RECT before = {rect.left - dx, rect.top - dy, rect.right - dx, rect.bottom - dy};
+    image.SetZoneRect(i, &before);
+    image.SetZoneRect(i, &rect);
+}
+
+// Zones that cut no print and no frame with their sides when all are moved.
+int count_free_zones(CImage &bin, const BitmapView &pixels, int dx, int dy)
+{
+    constexpr int64_t DUST = 2; // pixels
+    const auto black = [&](const RECT &line) {
+        return CountBlackPixels(BitCountTable, pixels.bits, int32_t(pixels.stride), line.left, line.top,
+                                line.right - line.left, line.bottom - line.top);
+    };
+    int free = 0;
+    for (int32_t i = 0; i < bin.ZoneCount(); ++i) {
+        const RECT r = moved(bin.Zone(i).rect, dx, dy, bin.Size());
+        free += black({r.left, r.top, r.right, r.top + 1}) + black({r.left, r.bottom - 1, r.right, r.bottom}) +
+                    black({r.left, r.top, r.left + 1, r.bottom}) + black({r.right - 1, r.top, r.right, r.bottom}) <=
+                DUST;
+    }
+    return free;
+}
+
+// Letters alone do not show where a frame begins. False when most zones would cut something wherever they lay: they were
+// not drawn around what is printed.
+bool clear_frames(CImage &bin, Offset &offset)
+{
+    const LockedPixels pixels(&bin);
+    int best = count_free_zones(bin, pixels, offset.dx, offset.dy);
+    const int first = offset.dx;
+    for (int by = 1; best < bin.ZoneCount() && by <= 2 * FARTHEST_SHIFT; ++by)
+        for (const int dx : {first - by, first + by})
+            if (std::abs(dx) <= FARTHEST_SHIFT)
+                if (const int free = count_free_zones(bin, pixels, dx, offset.dy); free > best) {
+                    best = free;
+                    offset.dx = dx;
+                }
+    return 2 * best > bin.ZoneCount();
+}
+
 void position_zones(CImage &image, CImage &bin)
 {
     if (bin.BitsPerPixel() != 1)
         throw ZOV_IMG_DEPTH;
     const ZoneParts parts(bin);
-    const std::optional<Offset> offset = parts.parts.empty() ? std::nullopt : find_offset(bin, parts);
-    if (!offset || offset->is_none())
+    std::optional<Offset> offset = parts.parts.empty() ? std::nullopt : find_offset(bin, parts);
+    if (!offset || !clear_frames(bin, *offset) || offset->is_none())
         throw ZOV_IMG_NOTHING_FOUND;
     const int dx = image.Bn2Or(offset->dx), dy = image.Bn2Or(offset->dy);
-    for (int32_t i = 0; i < image.ZoneCount(); ++i) {
-        const RECT rect = moved(image.Zone(i).rect, dx, dy, image.Size());
-        image.SetZoneRect(i, &rect);
-    }
+    for (int32_t i = 0; i < image.ZoneCount(); ++i)
+        move_zone(image, i, dx, dy);
 }
 
 } // namespace
