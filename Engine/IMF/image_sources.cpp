@@ -63,6 +63,8 @@ ZOVERR load_from_memory(HIMG *out)
 
 ZOVERR ImgLoad(HIMG *out)
 {
+    if (const ZOVERR code = need(out))
+        return code;
     return flat([&]() -> ZOVERR {
         *out = nullptr;
         ZovSetError(ZOV_OK, 0, nullptr);

@@ -95,6 +95,9 @@ uint32_t Transfer::begin(ScanImageDescriptor &image)
                  : image.pixelType & VSC_COLOR_PLANES ? CONV_PLANES
                                                       : 0;
     }
+    const uint64_t planes = layout == CONV_PLANE_LINES || layout == CONV_PLANES ? 1 : image.samplesPerPixel;
+    if (uint64_t(image.bytesPerLine) * 8 < uint64_t(image.pixelsPerLine) * image.bitsPerSample * planes)
+        return answer(ZOV_PARAMETER);
     buffer.resize(image.bufferSize);
     if (const ZOVERR code = page.begin(image, layout))
         return answer(code);

@@ -348,7 +348,8 @@ ZOVERR ImgLoadImage2(const char *file, int32_t page, uint32_t flags, int32_t *bo
         for (HIMG *image = images; image < images + 4; ++image)
             if (*image)
                 ImgFree(std::exchange(*image, nullptr));
-    return code;
+    const bool isTold = code == ZOV_OK || ZovGetLastError(nullptr, nullptr, 0) == code;
+    return isTold ? code : ZovSetError(code, 0, nullptr);
 }
 
 ZOVERR ImgLoadImage(const char *file, int32_t page, uint32_t flags, HIMG *recognition, HIMG *view, void *data,
