@@ -12,6 +12,8 @@ import sys
 from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
+from packages import unpack
+
 PACKAGES = ["texlive-publishers-doc", "octave-doc", "gnuplot-doc", "graphviz-doc", "emacs-common"]
 SEVERAL, SINGLE = 260, 160  # pages wanted with several columns and with one
 PER_DOCUMENT = 5
@@ -22,16 +24,9 @@ folder = Path(sys.argv[1] if len(sys.argv) > 1 else "/tmp/pages-layout")
 
 def documents():
     """The PDF files of all packages."""
-    files, unpacked = folder / "files", folder / "packages"
-    unpacked.mkdir(parents=True, exist_ok=True)
+    files = folder / "files"
     for package in PACKAGES:
-        if not list(unpacked.glob(package + "_*.deb")):
-            subprocess.run(["apt-get", "download", "-q", package], cwd=unpacked, check=True)
-            (deb,) = unpacked.glob(package + "_*.deb")
-            files.mkdir(exist_ok=True)
-            content = subprocess.Popen(["dpkg", "--fsys-tarfile", deb], stdout=subprocess.PIPE)
-            subprocess.run(["tar", "-x", "-C", files, "--wildcards", "*.pdf", "*.pdf.gz"], stdin=content.stdout,
-                           stderr=subprocess.DEVNULL)
+        unpack(package, folder / "packages", files, "*.pdf", "*.pdf.gz")
     for packed in files.rglob("*.pdf.gz"):
         subprocess.run(["gunzip", "-f", packed], stderr=subprocess.DEVNULL)
     return sorted(f for f in files.rglob("*.pdf") if f.stat().st_size)

@@ -1,0 +1,76 @@
+#!/usr/bin/env python3
+"""paper_pages.py: magazine pages and everyday paper as a scanner gives them, and how well they are read.
+
+    paper_pages.py make                   sets and scans them in /tmp/pages-paper; fetches 700 MB of Debian packages, once
+    paper_pages.py read BIN [SET...]      reads them with BIN/recognize; "open" for BIN is the program of the open engine
+        --copies          and fifteen copies of each page, as other scanners would have given them
+        --only NAME,...   these pages
+        --compare FILE    what changed since the run whose details are in FILE
+
+A set is a folder of images, each with its text as printed, NAME.txt, beside it: magazine/train, magazine/held,
+everyday/train, everyday/held, or any other. Nothing is tuned on what is held back. PAPER_PAGES names another place than
+/tmp/pages-paper. Needs the packages weasyprint, python3-numpy and poppler-utils, and ../shared/pages/score, whose rules
+hold here; run it with Debian's own python3.
+"""
+import argparse
+import os
+import sys
+from concurrent.futures import ProcessPoolExecutor
+from pathlib import Path
+
+from paper import markup, reading, scan, sheet, sources
+
+HERE = Path(__file__).resolve().parent / "paper"
+PAGES = Path(os.environ.get("PAPER_PAGES", "/tmp/pages-paper"))
+SETS = ["magazine/train", "magazine/held", "everyday/train", "everyday/held"]
+
+
+def make():
+    sources.Sources(PAGES).fetch()
+    jobs = [(file.stem, page) for file in sorted(HERE.glob("*.xml")) for page in markup.pages(file)]
+    with ProcessPoolExecutor(reading.PROCESSES) as pool:
+        (PAGES / "list.tsv").write_text("".join(pool.map(make_page, jobs)))
+    print(f"{len(jobs)} pages in {PAGES}")
+
+
+def make_page(job):
+    """The PDF of a page, its text and its scan; returns its line in the list."""
+    group, page = job
+    name = f"{group}/{'held' if page.get('held') else 'train'}/{page.get('name')}"
+    target, given = PAGES / name, sources.Sources(PAGES)
+    target.parent.mkdir(parents=True, exist_ok=True)
+    if page.tag == "document":
+        given.take_page(page.get("file"), page.get("page"), target)
+    else:
+        sheet.Sheet(page, given).write(target)
+    dpi, *black = page.get("scan").split(maxsplit=1)
+    scan.save(scan.scanned(target.with_suffix(".pdf"), int(dpi), bool(black)), target.with_suffix(".png"), int(dpi))
+    return f"{name}\t{page.get('kind')}\t{page.get('scan')}\n"
+
+
+def read(arguments):
+    parser = argparse.ArgumentParser(prog="paper_pages.py read")
+    parser.add_argument("bin")
+    parser.add_argument("sets", nargs="*", default=SETS)
+    parser.add_argument("--copies", action="store_true")
+    parser.add_argument("--only")
+    parser.add_argument("--compare", type=Path)
+    given = parser.parse_args(arguments)
+    if given.bin != "open" and not (Path(given.bin) / "recognize").exists():
+        sys.exit(f"no program recognize in {given.bin}")
+    if missing := [name for name in given.sets if not (PAGES / name).is_dir()]:
+        sys.exit(f"no pages in {missing[0]}: run paper_pages.py make first")
+    pages = reading.images(PAGES, given.sets, given.only)
+    found = reading.measure(PAGES, given.bin, pages, given.copies)
+    reading.report(PAGES, found)
+    if given.compare:
+        reading.compare(found, given.compare)
+
+
+if __name__ == "__main__":
+    if sys.argv[1:] == ["make"]:
+        make()
+    elif sys.argv[1:2] == ["read"]:
+        read(sys.argv[2:])
+    else:
+        sys.exit(__doc__)
