@@ -36,14 +36,13 @@ void CCheck::IsClosed(const std::string &path, CFMError &record)
 }
 
 // Whoever works on a copy must be alone with the element.
-void CCheck::CheckOpModeForStream(const std::string &path, uint32_t mode, CFMError &record)
+void CCheck::CheckOpModeForStream(const std::string &key, uint32_t mode, CFMError &record)
 {
     const uint32_t access = mode & 0xFF, variant = mode & 0xF00, share = mode & FM_SHARE;
     const bool onCopy = variant == FM_TRANSACTED || variant == FM_COPY_ON_WRITE || access == FM_IN_COPY;
     const auto refuse = [&](_FM_ERROR id) { Fail(record, id, "CCheck::CheckOpModeForStream"); };
     if (access == FM_IN_COPY && variant != FM_DIRECT)
         refuse(FM_ACCESS_DENIED);
-    const std::string key = ElementKey(path);
     if (elements().IsOpen(key)) {
         if (access == FM_CREATE || onCopy)
             refuse(FM_ACCESS_DENIED);
@@ -54,9 +53,8 @@ void CCheck::CheckOpModeForStream(const std::string &path, uint32_t mode, CFMErr
     }
 }
 
-void CCheck::CheckOpModeForStorage(const std::string &path, uint32_t mode, CFMError &record)
+void CCheck::CheckOpModeForStorage(const std::string &key, uint32_t mode, CFMError &record)
 {
-    const std::string key = ElementKey(path);
     if (!elements().IsOpen(key))
         return;
     if ((mode & 0xFF) == FM_CREATE)
@@ -69,7 +67,7 @@ void CCheckStream::Open(const CFMPath &path, uint32_t mode, CFMError &record)
 {
     if (path.IsStorage())
         Fail(record, FM_INVALID_NAME, "CCheckStream::Open");
-    CheckOpModeForStream(path.Text(), mode, record);
+    CheckOpModeForStream(ElementKey(path.Text()), mode, record);
 }
 
 void CCheckStream::Read(const HandlePtr &stream, CFMError &record)
@@ -80,6 +78,11 @@ void CCheckStream::Read(const HandlePtr &stream, CFMError &record)
 void CCheckStream::Write(const HandlePtr &stream, CFMError &record)
 {
     check_access(stream, FM_WRITE | FM_READ_WRITE, "CFMStreamExcp::Write", record);
+}
+
+void CCheckStream::SetStreamSize(const HandlePtr &stream, CFMError &record)
+{
+    check_access(stream, FM_WRITES, "CFMStreamExcp::SetStreamSize", record);
 }
 
 void CCheckStream::Seek(const HandlePtr &stream, CFMError &record)

@@ -7,8 +7,9 @@ struct CCheck {
     static void IsOpened(const HandlePtr &element, CFMError &record);
     // Neither the element nor anything in it is open.
     static void IsClosed(const std::string &path, CFMError &record);
-    static void CheckOpModeForStream(const std::string &path, uint32_t mode, CFMError &record);
-    static void CheckOpModeForStorage(const std::string &path, uint32_t mode, CFMError &record);
+    // By the elements' keys.
+    static void CheckOpModeForStream(const std::string &key, uint32_t mode, CFMError &record);
+    static void CheckOpModeForStorage(const std::string &key, uint32_t mode, CFMError &record);
 };
 
 struct CCheckStream : CCheck {
@@ -16,6 +17,7 @@ struct CCheckStream : CCheck {
     // These wait while another thread has locked the stream.
     static void Read(const HandlePtr &stream, CFMError &record);
     static void Write(const HandlePtr &stream, CFMError &record);
+    static void SetStreamSize(const HandlePtr &stream, CFMError &record);
     static void Seek(const HandlePtr &stream, CFMError &record);
     static void Commit(const HandlePtr &stream, CFMError &record);
     static void Lock(const HandlePtr &stream, CFMError &record);

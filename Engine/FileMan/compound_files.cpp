@@ -4,14 +4,11 @@
 // a written stream is committed or closed, and after a new content came in place of an old one.
 #include <algorithm>
 #include <atomic>
-#include <cerrno>
 #include <optional>
 
 #include "FileMan/Compound/cfb.h"
 #include "FileMan/manager.h"
 #include "FileMan/names.h"
-#include "Platform/files.h"
-#include "Platform/folders.h"
 
 namespace {
 
@@ -41,6 +38,12 @@ _FM_ERROR MapError(cfb::Failure failure)
     }
 }
 
+cfb::File::Use use_for(uint32_t mode)
+{
+    using Use = cfb::File::Use;
+    return mode & FM_WRITES ? Use::WRITE : mode & FM_DENY_WRITE ? Use::SHARE : Use::READ;
+}
+
 class CCompoundFile : public CFMFile {
 public:
     CCompoundFile() : CFMFile("CCompoundFile") {}
@@ -58,7 +61,8 @@ public:
                        openRoot(*element, path, mode);
                    } else {
                        element->file = openFile(path, mode, *errors);
-                       openInside(*element, path, mode);
+                       cfb::Storage parent = parentOf(*element->file, path);
+                       openIn(parent, path.Nodes().back().name, *element);
                    }
                });
         return element;
@@ -95,7 +99,7 @@ public:
     void Replace(const CFMPath &path, CFMError &record, const Fill &fill) override
     {
         mapped(record, "OpenStream", [&] {
-            const std::shared_ptr<cfb::File> file = openFile(path, FM_READ_WRITE, record);
+            const std::shared_ptr<cfb::File> file = openFile(path, FM_READ_WRITE, record, false);
             cfb::Storage parent = parentOf(*file, path);
             const std::u16string name = AnsiToWide(path.Nodes().back().name);
             const std::u16string work = workName(parent);
@@ -180,12 +184,22 @@ public:
         element.isChanged = false;
     }
 
-    // What is in a storage that was opened for reading stays as it is.
+    // Straight from the storage, but for copies and longer ways. What is in a storage that was opened for reading stays
+    // as it is.
     HandlePtr OpenElement(CFileHandle &storage, const std::string &name, uint32_t kind, uint32_t mode) override
     {
+        const char *const operation = kind & FM_STREAM ? "OpenStream" : "OpenStorage";
         if (mode & FM_WRITES)
-            checkWritable(storage, kind & FM_STREAM ? "OpenStream" : "OpenStorage");
-        return CFMFile::OpenElement(storage, name, kind, mode);
+            checkWritable(storage, operation);
+        if (mode & (FM_IN_COPY | FM_TRANSACTED | FM_COPY_ON_WRITE) || !IsPlainElementName(name))
+            return CFMFile::OpenElement(storage, name, kind, mode);
+        checkFlags(mode, *storage.errors);
+        auto element =
+            std::make_shared<CCompoundFileHandle>(*this, ElementName(storage, name, kind), mode, FM_COMPOUND | kind,
+                                                  storage.errors, KeyInStorage(storage, name, kind));
+        element->file = mine(storage).file;
+        mapped(*storage.errors, operation, [&] { openIn(*mine(storage).storage, name, *element); });
+        return element;
     }
 
     std::vector<CFoundElement> EnumElements(CFileHandle &handle, const std::string &pattern) override
@@ -243,11 +257,13 @@ public:
         mapped(*source.errors, "CopyTo", [&] {
             if (isRoot(path) && !cfb::File::is_compound(path.FileName())) {
                 mine(source).file->commit();
-                if (!platform::copy_file(CFMPath(source.name).FileName(), path.FileName(), true))
-                    Fail(*source.errors, MapErrno(errno), text("CopyTo"));
+                const CFMPath whole(CFMPath(source.name).FileName());
+                const HandlePtr bytes = PlainFiles().Open(whole, FM_READ | FM_DENY_NONE, source.errors);
+                PlainFiles().Replace(CFMPath(path.FileName()), *source.errors,
+                                     [&](CFileHandle &target) { CopyContent(target, *bytes); });
                 return;
             }
-            const std::shared_ptr<cfb::File> file = openFile(path, FM_READ_WRITE, *source.errors);
+            const std::shared_ptr<cfb::File> file = openFile(path, FM_READ_WRITE, *source.errors, false);
             cfb::Storage parent = isRoot(path) ? file->root() : parentOf(*file, path);
             const std::u16string work = workName(parent);
             cfb::Storage content = copyBeside(*mine(source).storage, parent, work);
@@ -334,12 +350,17 @@ private:
     }
 
     // Nobody can keep others from writing and write himself: such a mode has never been valid here.
-    std::shared_ptr<cfb::File> openFile(const CFMPath &path, uint32_t mode, CFMError &record) const
+    void checkFlags(uint32_t mode, CFMError &record) const
     {
-        const bool writes = mode & (FM_WRITE | FM_READ_WRITE);
-        if (writes && mode & FM_DENY_WRITE)
+        if (mode & (FM_WRITE | FM_READ_WRITE) && mode & FM_DENY_WRITE)
             Fail(record, FM_INVALID_FLAG, text("OpenRootStorage"));
-        return cfb::File::open(path.FileName(), !writes && mode & FM_DENY_WRITE);
+    }
+
+    std::shared_ptr<cfb::File> openFile(const CFMPath &path, uint32_t mode, CFMError &record,
+                                        bool isUnderLock = true) const
+    {
+        checkFlags(mode, record);
+        return cfb::File::open(path.FileName(), use_for(mode), !isUnderLock); // see WaitForOthers()
     }
 
     void openRoot(CCompoundFileHandle &element, const CFMPath &path, uint32_t mode) const
@@ -355,19 +376,19 @@ private:
         element.storage = element.file->root();
     }
 
-    void openInside(CCompoundFileHandle &element, const CFMPath &path, uint32_t mode) const
+    void openIn(cfb::Storage &parent, const std::string &elementName, CCompoundFileHandle &element) const
     {
-        cfb::Storage parent = parentOf(*element.file, path);
-        const std::u16string name = AnsiToWide(path.Nodes().back().name);
-        if (path.IsStream() && mode & FM_CREATES) {
+        const std::u16string name = AnsiToWide(elementName);
+        const bool isStream = element.kind & FM_STREAM, isNew = element.mode & FM_CREATES;
+        if (isStream && isNew) {
             refuseStorage(parent, name);
             if (parent.find(name))
                 (element.stream = parent.stream(name))->resize(0);
             else
                 element.stream = parent.create_stream(name);
-        } else if (path.IsStream()) {
+        } else if (isStream) {
             element.stream = parent.stream(name);
-        } else if (mode & FM_CREATES) {
+        } else if (isNew) {
             refuseOpen(element);
             if (const std::optional<cfb::Entry> old = parent.find(name); old && !old->isStorage)
                 throw cfb::Error{cfb::Failure::EXISTS};
@@ -377,7 +398,7 @@ private:
         } else {
             element.storage = parent.storage(name);
         }
-        if (mode & FM_CREATES)
+        if (isNew)
             element.file->commit();
     }
 
@@ -411,18 +432,6 @@ private:
         return storage;
     }
 
-    // Beside other programs that read; but whoever opens the file here meanwhile may want to write.
-    static std::shared_ptr<cfb::File> openToLook(const std::string &name)
-    {
-        try {
-            return cfb::File::open(name);
-        } catch (const cfb::Error &error) {
-            if (error.failure != cfb::Failure::BUSY)
-                throw;
-            return cfb::File::open(name, true);
-        }
-    }
-
     bool exists(const CFMPath &path) const
     {
         if (isRoot(path) || !cfb::File::is_compound(path.FileName()))
@@ -430,7 +439,7 @@ private:
         CFMError record;
         return mapped(record, "OpenRootStorage", [&] {
             try {
-                const std::shared_ptr<cfb::File> file = openToLook(path.FileName());
+                const std::shared_ptr<cfb::File> file = cfb::File::look(path.FileName());
                 const std::optional<cfb::Entry> entry =
                     parentOf(*file, path).find(AnsiToWide(path.Nodes().back().name));
                 return entry && entry->isStorage == path.IsStorage();
@@ -444,6 +453,17 @@ private:
 };
 
 } // namespace
+
+std::shared_ptr<void> WaitForOthers(const CFMPath &path, uint32_t mode)
+{
+    if (path.Medium() != FM_COMPOUND || (mode & FM_CREATE && path.Nodes().back().kind == CFMPathNode::FILE_NAME))
+        return nullptr; // nothing is opened
+    try {
+        return cfb::File::open(path.FileName(), use_for(mode));
+    } catch (const cfb::Error &) { // the operation will say so
+        return nullptr;
+    }
+}
 
 CFMFile &CompoundFiles()
 {

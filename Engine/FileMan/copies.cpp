@@ -3,8 +3,11 @@
 // Transacted elements have their copy from the start; of a storage everything is in it. With copy-on-write the copy of
 // a stream is made at its first write, and a storage keeps the copies of those of its streams that are opened with
 // FM_IN_COPY. Copies are private temporary files and go with the last handle that uses them.
+//
+// A copy gets an element's content whole or not at all, so that a full disk never leaves a part for Commit to bring back.
 #include <atomic>
 #include <map>
+#include <utility>
 
 #include "FileMan/manager.h"
 #include "Platform/files.h"
@@ -35,6 +38,10 @@ public:
 
     const std::string &Path() const { return path_; }
 
+    unsigned version = 0;       // of the copies: whoever has an older one open opens it again
+    bool isChanged = false;     // a stream, since its last Commit or Revert
+    bool isBroughtBack = false; // there is an element now, if there was none
+
 private:
     const std::string path_, temporary_;
 };
@@ -47,6 +54,7 @@ struct CCopyHandle : CFileHandle {
     std::string copyPath;
     HandlePtr element; // itself; none while it is not there
     HandlePtr copy;    // once there is one
+    unsigned version = 0;
 };
 
 std::string new_memory_name(const std::string &path)
@@ -72,17 +80,6 @@ std::string new_folder()
     return path + '/';
 }
 
-// Whole streams; both stand where the source stood.
-void copy_stream(CFileHandle &target, CFileHandle &source)
-{
-    const uint64_t position = source.backEnd.Tell(source);
-    target.backEnd.SetStreamSize(target, 0);
-    source.backEnd.Seek(source, 0, 0);
-    CFMFile::CopyContent(target, source);
-    source.backEnd.Seek(source, int64_t(position), 0);
-    target.backEnd.Seek(target, int64_t(position), 0);
-}
-
 class CCopyFile : public CFMFile {
 public:
     using CFMFile::CFMFile;
@@ -106,11 +103,9 @@ public:
     {
         CCopyHandle &element = mine(handle);
         const HandlePtr open[] = {std::move(element.element), std::move(element.copy)};
-        element.element = element.copy = nullptr;
         for (const HandlePtr &one : open)
             if (one)
                 one->backEnd.Close(*one);
-        element.place.reset();
     }
 
     // The element: nobody else knows the copy.
@@ -128,12 +123,15 @@ public:
 protected:
     static CCopyHandle &mine(CFileHandle &handle) { return static_cast<CCopyHandle &>(handle); }
 
+    // Once more, when somebody may have put another one in its place.
     static void openElement(CCopyHandle &element)
     {
         const uint32_t mode = element.mode & ~(FM_CREATES | FM_IN_COPY | FM_TRANSACTED | FM_COPY_ON_WRITE);
-        element.element = medium(element.kind).Open(CFMPath(element.name), mode, element.errors);
-        if (element.isLocked) // is another file after a commit
-            element.element->backEnd.Lock(*element.element, 0);
+        const HandlePtr opened = medium(element.kind).Open(CFMPath(element.name), mode, element.errors);
+        if (const HandlePtr old = std::exchange(element.element, opened))
+            old->backEnd.Close(*old);
+        if (element.isLocked)
+            opened->backEnd.Lock(*opened, LOCK_TIME);
     }
 
     // A copy of its own.
@@ -150,26 +148,74 @@ protected:
     {
         const uint32_t mode = FM_READ_WRITE | (element.mode & FM_APPEND) | create;
         const CFMPath path(element.copyPath);
-        element.copy = medium(path.Kind()).Open(path, mode, element.errors);
+        const HandlePtr opened = medium(path.Kind()).Open(path, mode, element.errors);
+        if (const HandlePtr old = std::exchange(element.copy, opened)) {
+            const uint64_t position = std::min(old->backEnd.Tell(*old), opened->backEnd.GetSize(*opened));
+            opened->backEnd.Seek(*opened, int64_t(position), 0);
+            old->backEnd.Close(*old);
+        }
+        element.version = element.place->version;
+    }
+
+    static CFileHandle &currentCopy(CCopyHandle &element)
+    {
+        if (element.kind & FM_STREAM && element.version != element.place->version)
+            openCopy(element, 0);
+        return *element.copy;
+    }
+
+    // The stream goes on in the copy, where it stood in the element.
+    static void fillCopy(CCopyHandle &stream)
+    {
+        CFileHandle &source = *stream.element;
+        const auto position = int64_t(source.backEnd.Tell(source));
+        const CFMPath path(stream.copyPath);
+        source.backEnd.Seek(source, 0, 0);
+        medium(path.Kind()).Replace(path, *stream.errors, [&](CFileHandle &copy) { CopyContent(copy, source); });
+        ++stream.place->version;
+        openCopy(stream, 0);
+        stream.copy->backEnd.Seek(*stream.copy, position, 0);
     }
 
     // The whole copy comes in the element's place, or nothing changes.
     static void bringBack(CCopyHandle &element)
     {
-        CFileHandle &copy = *element.copy;
-        const CFMPath path(element.name);
         CFMFile &files = medium(element.kind);
+        const bool isHeld = element.isLocked && element.element;
+        if (isHeld) // nobody replaces a file that is locked
+            files.Unlock(*element.element);
+        try {
+            replaceElement(element, files);
+        } catch (...) {
+            if (isHeld)
+                files.Lock(*element.element, LOCK_TIME);
+            throw;
+        }
+        element.place->isBroughtBack = true;
+        element.place->isChanged = false;
+        const CFMError before = *element.errors;
+        try {
+            openElement(element);    // the new one
+        } catch (const CFMError &) { // is in its place all the same; Revert opens it once more
+            *element.errors = before;
+        }
+    }
+
+private:
+    static constexpr uint32_t LOCK_TIME = 100; // milliseconds
+
+    static void replaceElement(CCopyHandle &element, CFMFile &files)
+    {
+        CFileHandle &copy = currentCopy(element);
+        const CFMPath path(element.name);
         if (element.kind & FM_STORAGE) {
             files.ReplaceStorage(path, copy);
-        } else {
-            const uint64_t position = copy.backEnd.Tell(copy);
-            copy.backEnd.Seek(copy, 0, 0);
-            files.Replace(path, *element.errors, [&](CFileHandle &target) { CopyContent(target, copy); });
-            copy.backEnd.Seek(copy, int64_t(position), 0);
+            return;
         }
-        if (element.element)
-            files.Close(*element.element);
-        openElement(element); // the new one
+        const uint64_t position = copy.backEnd.Tell(copy);
+        copy.backEnd.Seek(copy, 0, 0);
+        files.Replace(path, *element.errors, [&](CFileHandle &target) { CopyContent(target, copy); });
+        copy.backEnd.Seek(copy, int64_t(position), 0);
     }
 };
 
@@ -188,11 +234,16 @@ public:
             openElement(*element);
         makePlace(*element);
         openCopy(*element, FM_CREATE);
-        Revert(*element);
+        if (element->element)
+            takeContent(*element);
         return element;
     }
 
-    CFileHandle &Working(CFileHandle &element, bool) override { return *mine(element).copy; }
+    CFileHandle &Working(CFileHandle &element, bool changes) override
+    {
+        mine(element).place->isChanged |= changes;
+        return currentCopy(mine(element));
+    }
 
     // Both work on the same copy.
     HandlePtr Clone(CFileHandle &handle, const ErrorPtr &errors) override
@@ -201,28 +252,50 @@ public:
         auto clone = std::make_shared<CCopyHandle>(*this, stream.name, stream.mode, stream.kind, errors);
         clone->place = stream.place;
         clone->copyPath = stream.copyPath;
-        clone->copy = stream.copy->backEnd.Clone(*stream.copy, errors);
+        CFileHandle &copy = currentCopy(mine(handle));
+        clone->copy = copy.backEnd.Clone(copy, errors);
+        clone->version = stream.version;
         if (stream.element)
             openElement(*clone);
         return clone;
     }
 
-    void Commit(CFileHandle &handle) override { bringBack(mine(handle)); }
+    // A stream that nobody changed has nothing to bring back: others may have written the element meanwhile.
+    void Commit(CFileHandle &handle) override
+    {
+        CCopyHandle &element = mine(handle);
+        if (!(element.mode & FM_WRITES))
+            refuse(element, "Commit");
+        if (element.kind & FM_STORAGE || element.place->isChanged || !exists(element))
+            bringBack(element);
+    }
 
     void Revert(CFileHandle &handle) override
     {
-        const CCopyHandle &element = mine(handle);
-        CFileHandle &copy = *element.copy;
-        if (element.kind & FM_STORAGE) {
-            for (const CFoundElement &old : copy.backEnd.EnumElements(copy, "*.*"))
-                copy.backEnd.RemoveElement(copy, old.name, true);
-            if (element.element)
-                copy.backEnd.CopyTo(copy, *element.element);
-        } else if (element.element) {
-            copy_stream(copy, *element.element);
-        } else {
+        CCopyHandle &element = mine(handle);
+        if (exists(element)) {
+            openElement(element);
+            takeContent(element);
+        } else if (element.kind & FM_STREAM) {
+            CFileHandle &copy = currentCopy(element);
             copy.backEnd.SetStreamSize(copy, 0);
+        } else {
+            for (const CFoundElement &old : element.copy->backEnd.EnumElements(*element.copy, "*.*"))
+                element.copy->backEnd.RemoveElement(*element.copy, old.name, true);
         }
+        element.place->isChanged = false;
+    }
+
+private:
+    // One that is to be new comes with the first Commit, maybe that of a clone.
+    static bool exists(const CCopyHandle &element) { return element.element || element.place->isBroughtBack; }
+
+    static void takeContent(CCopyHandle &element)
+    {
+        if (element.kind & FM_STREAM)
+            fillCopy(element);
+        else
+            element.copy->backEnd.ReplaceStorage(CFMPath(element.copyPath), *element.element);
     }
 };
 
@@ -264,7 +337,7 @@ public:
             return element;
         if (changes && !element.copy)
             makeCopy(element);
-        return element.copy ? *element.copy : *element.element;
+        return element.copy ? currentCopy(element) : *element.element;
     }
 
     HandlePtr Clone(CFileHandle &stream, const ErrorPtr &) override { refuse(stream, "Clone"); }
@@ -287,11 +360,12 @@ public:
         if (element.kind & FM_STREAM) {
             if (element.copy) {
                 openElement(element); // a commit of its storage may have replaced it
-                copy_stream(*element.copy, *element.element);
+                fillCopy(element);
             }
         } else if (const HandlePtr copies = openCopies(element)) {
             revertCopies(*copies, *element.element);
             copies->backEnd.Close(*copies);
+            ++element.place->version;
         }
     }
 
@@ -377,16 +451,21 @@ private:
 
     static void makeEmptyCopy(CCopyHandle &stream)
     {
-        if (!stream.place)
-            makePlace(stream);
-        makeStorages(CFMPath(stream.copyPath), stream.errors);
+        makeWayToCopy(stream);
         openCopy(stream, FM_CREATE);
     }
 
     static void makeCopy(CCopyHandle &stream)
     {
-        makeEmptyCopy(stream);
-        copy_stream(*stream.copy, *stream.element);
+        makeWayToCopy(stream);
+        fillCopy(stream);
+    }
+
+    static void makeWayToCopy(CCopyHandle &stream)
+    {
+        if (!stream.place)
+            makePlace(stream);
+        makeStorages(CFMPath(stream.copyPath), stream.errors);
     }
 
     // All that is missing above a copy.
@@ -413,13 +492,15 @@ private:
     static void revertCopies(CFileHandle &copies, CFileHandle &elements)
     {
         for (const CFoundElement &found : copies.backEnd.EnumElements(copies, "*.*")) {
-            const HandlePtr copy = copies.backEnd.OpenElement(copies, found.name, found.kind, FM_READ_WRITE);
             const HandlePtr element = elements.backEnd.OpenElement(elements, found.name, found.kind, FM_READ);
-            if (found.kind == FM_STORAGE)
-                revertCopies(*copy, *element);
-            else
-                copy_stream(*copy, *element);
-            copy->backEnd.Close(*copy);
+            if (found.kind == FM_STORAGE) {
+                const HandlePtr inner = copies.backEnd.OpenElement(copies, found.name, found.kind, FM_READ_WRITE);
+                revertCopies(*inner, *element);
+                inner->backEnd.Close(*inner);
+            } else {
+                copies.backEnd.Replace(CFMPath(ElementName(copies, found.name, found.kind)), *copies.errors,
+                                       [&](CFileHandle &copy) { CopyContent(copy, *element); });
+            }
             element->backEnd.Close(*element);
         }
     }

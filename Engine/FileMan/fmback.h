@@ -31,7 +31,9 @@ struct CFoundElement {
 
 // An open element.
 struct CFileHandle {
-    CFileHandle(CFMFile &from, std::string path, uint32_t openMode, uint32_t elementKind, ErrorPtr record);
+    // `elementKey` where it is known already.
+    CFileHandle(CFMFile &from, std::string path, uint32_t openMode, uint32_t elementKind, ErrorPtr record,
+                std::string elementKey = {});
     virtual ~CFileHandle();
     CFileHandle(const CFileHandle &) = delete;
     CFileHandle &operator=(const CFileHandle &) = delete;
@@ -101,6 +103,8 @@ public:
 
     // Everything from the source's position on, or `most` bytes; answers how many.
     static uint64_t CopyContent(CFileHandle &target, CFileHandle &source, uint64_t most = UINT64_MAX);
+    // The same where both stand in one element: as if all had been read first.
+    static uint64_t CopyWithin(CFileHandle &target, CFileHandle &source, uint64_t most);
 
 protected:
     explicit CFMFile(const char *className) : className_(className) {}
@@ -116,3 +120,5 @@ private:
 
 // The path of an element in a storage.
 std::string ElementName(const CFileHandle &storage, const std::string &name, uint32_t kind);
+// Its ElementKey().
+std::string KeyInStorage(const CFileHandle &storage, const std::string &name, uint32_t kind);

@@ -173,10 +173,17 @@ std::string ElementKey(const std::string &text)
     bool isInside = false;
     for (const CFMPathNode &node : path.Nodes()) {
         if (isInside)
-            inner += WideToAnsi(cfb::capitals(AnsiToWide(node.name))) + (node.kind == CFMPathNode::STORAGE ? "|" : "");
+            inner += InnerKey(node.name) + (node.kind == CFMPathNode::STORAGE ? "|" : "");
         isInside = isInside || node.kind == CFMPathNode::FILE_NAME;
     }
     return file + inner;
+}
+
+std::string InnerKey(const std::string &name) { return WideToAnsi(cfb::capitals(AnsiToWide(name))); }
+
+bool IsPlainElementName(const std::string &name)
+{
+    return !name.empty() && !is_dots(name) && name.find('|') == std::string::npos;
 }
 
 bool IsSameElement(const std::string &one, const std::string &two)

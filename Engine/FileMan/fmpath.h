@@ -66,5 +66,9 @@ private:
 // The same text for all spellings of an element: through links, "." and "..", and without regard to case where the
 // medium has none. A folder ends in "/", a storage in "|". Nothing needs to exist.
 std::string ElementKey(const std::string &path);
+// What an element's name in a compound storage adds to the storage's key.
+std::string InnerKey(const std::string &name);
+// Whether a name in a compound storage is no path: neither "a|b" nor "..".
+bool IsPlainElementName(const std::string &name);
 // Also true for two names of one file.
 bool IsSameElement(const std::string &path, const std::string &other);

@@ -10,6 +10,14 @@ namespace {
 
 struct CSharedMemoryFileHandle : CFileHandle {
     using CFileHandle::CFileHandle;
+    ~CSharedMemoryFileHandle() override { leave(); }
+
+    void leave()
+    {
+        if (block)
+            --block->users;
+        block.reset();
+    }
 
     CShMemRegister::BlockPtr block;
     uint64_t position = 0;
@@ -36,8 +44,7 @@ public:
         CSharedMemoryFileHandle &stream = mine(element);
         if (!stream.block)
             Fail(*element.errors, FM_INVALID_NAME, text("Close"));
-        --stream.block->users;
-        stream.block.reset();
+        stream.leave();
     }
 
     bool IsExistingStream(const CFMPath &path) override

@@ -111,6 +111,16 @@ bool CFileRegister::IsOpenAnywhere(std::string key) const
     return isOpen(key) || anyBeginsWith(key + '/') || anyBeginsWith(key + '|');
 }
 
+std::vector<std::string> CFileRegister::OpenStreamsIn(const std::string &storage) const
+{
+    const std::lock_guard guard(mutex_);
+    std::vector<std::string> streams;
+    for (auto next = entries_.upper_bound(storage); next != entries_.end() && begins_with(next->first, storage); ++next)
+        if (next->first.back() != '/' && next->first.back() != '|')
+            streams.push_back(next->first.substr(storage.size()));
+    return streams;
+}
+
 // A reader who also writes passes one who denies reading; older hosts rely on it.
 bool CFileRegister::GrantAccess(const std::string &key, uint32_t mode) const
 {

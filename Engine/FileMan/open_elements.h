@@ -28,6 +28,8 @@ public:
     bool IsOpen(const std::string &key) const;
     // The same for anything below a folder or storage too; `key` may lack its separator.
     bool IsOpenAnywhere(std::string key) const;
+    // What stands behind the storage's key in theirs.
+    std::vector<std::string> OpenStreamsIn(const std::string &storage) const;
     // Whether an open with this mode goes together with those that there are.
     bool GrantAccess(const std::string &key, uint32_t mode) const;
 

@@ -12,6 +12,7 @@
 #include "FileMan/manager.h"
 #include "Platform/files.h"
 #include "Platform/folders.h"
+#include "Platform/successor.h"
 
 namespace {
 
@@ -76,33 +77,16 @@ public:
             removeTree(path.FileName(), force, record);
     }
 
-    // Devices, files with several names, and those in folders where nothing can be made, are written in place.
     void Replace(const CFMPath &path, CFMError &record, const Fill &fill) override
     {
         makeFolders(path, record);
-        const std::string target = platform::link_target(path.FileName());
-        const bool exists = platform::entry_at(target) != Entry::NONE;
-        if (exists && platform::is_write_protected(target))
-            Fail(record, FM_ACCESS_DENIED, text("OpenStream"));
-        std::string work;
-        if (!exists || (platform::is_plain_file(target) && !platform::has_other_names(target)))
-            work = platform::make_new_file(target + ".", ".part", exists);
-
         CNormalFileHandle stream(*this, path.Text(), FM_READ_WRITE | FM_CREATE, path.Kind(), borrowed(record));
-        try {
-            stream.file = openFile(work.empty() ? target : work, stream.mode, record, "OpenStream");
-            fill(stream);
-            check(platform::sync_file(stream.file), stream, "Commit");
-            Close(stream);
-            if (!work.empty()) {
-                platform::copy_permissions(target, work);
-                check(platform::rename_file(work, target) == 0, stream, "Copy");
-            }
-        } catch (...) {
-            if (!work.empty())
-                platform::remove_file(work);
-            throw;
-        }
+        platform::Successor next(path.FileName());
+        check(next.begin(), stream, "OpenStream");
+        stream.file = openFile(next.name(), stream.mode, record, "OpenStream");
+        fill(stream);
+        Close(stream);
+        check(next.take_place(), stream, "Copy");
     }
 
     bool MoveStream(const CFMPath &to, const CFMPath &from) override
@@ -113,7 +97,7 @@ public:
         };
         return can_go(source) &&
                (can_go(target) || (!platform::is_link(target) && platform::entry_at(target) == Entry::NONE)) &&
-               platform::rename_file(source, target) == 0;
+               platform::put_in_place(source, target);
     }
 
     uint32_t Read(CFileHandle &handle, void *buffer, uint32_t count) override
@@ -281,7 +265,13 @@ private:
     void check(bool succeeded, CFileHandle &element, const char *operation) const
     {
         if (!succeeded)
-            Fail(*element.errors, MapErrno(errno), text(operation));
+            fail(*element.errors, operation);
+    }
+
+    // 14 for a file that another program has locked, as for an open.
+    [[noreturn]] void fail(CFMError &record, const char *operation) const
+    {
+        Fail(record, errno == EWOULDBLOCK ? FM_SHARE_VIOLATION : MapErrno(errno), text(operation));
     }
 
     static std::string pathIn(const CFileHandle &storage, const std::string &name)
@@ -341,8 +331,8 @@ private:
     {
         if (!force && !platform::is_link(path) && platform::is_write_protected(path))
             Fail(record, FM_ACCESS_DENIED, text(operation));
-        if (platform::remove_file(path) != 0 && !(mayBeMissing && errno == ENOENT))
-            Fail(record, MapErrno(errno), text(operation));
+        if (!platform::remove_unlocked(path) && !(mayBeMissing && errno == ENOENT))
+            fail(record, operation);
     }
 
     void removeTree(const std::string &folder, bool force, CFMError &record) const
@@ -366,7 +356,6 @@ private:
             const std::string source = from + name, target = to + name;
             bool done = true;
             if (platform::is_link(source)) {
-                platform::remove_file(target);
                 done = platform::copy_link(source, target);
             } else if (kindOf(source) == FM_STREAM) {
                 done = platform::copy_file(source, target, true);
@@ -377,7 +366,7 @@ private:
                     copyTree(source + '/', target + '/', record);
             }
             if (!done)
-                Fail(record, MapErrno(errno), text("Copy"));
+                fail(record, "Copy");
         }
     }
 };

@@ -18,6 +18,20 @@ void hand_out_next(CFileHandle &storage, char *buffer, int size, uint16_t &kind,
     kind = element.kind;
 }
 
+// Whether a name means an element of this kind: "" and "." are the storage itself, and "in|" is no stream.
+bool leads_to(const CFileHandle &storage, const std::string &name, uint32_t kind)
+{
+    return !name.empty() && name != "." && CFMPath(ElementName(storage, name, kind)).Kind() & kind;
+}
+
+bool replaces_open_stream(const CFileHandle &target, const CFileHandle &source)
+{
+    for (const std::string &inner : manager().elements.OpenStreamsIn(target.key))
+        if (source.backEnd.IsExistingStream(CFMPath(source.name + inner)))
+            return true;
+    return false;
+}
+
 } // namespace
 
 CFMStorageExcp::CFMStorageExcp() : errors_(std::make_shared<CFMError>()) {}
@@ -64,8 +78,9 @@ void CFMStorageExcp::openAgain(const std::string &name, uint32_t mode)
 void CFMStorageExcp::Open(const char *text, uint32_t mode)
 {
     Guarded(*errors_, "CFMStorage::Open", [&] {
-        const std::lock_guard guard(manager().globalLock);
         const CFMPath path(CFMPath(text).GetFullPath());
+        const auto file = WaitForOthers(path, mode);
+        const std::lock_guard guard(manager().globalLock);
         if (handle_)
             Close();
         if (!path.Kind())
@@ -73,7 +88,7 @@ void CFMStorageExcp::Open(const char *text, uint32_t mode)
         CFMFile &backEnd = manager().BackEnd(path, mode, *errors_);
         if (path.IsStream())
             Fail(*errors_, FM_INVALID_NAME, "CCheckStorage::Open");
-        CCheck::CheckOpModeForStorage(path.Text(), mode, *errors_);
+        CCheck::CheckOpModeForStorage(ElementKey(path.Text()), mode, *errors_);
         take(backEnd.Open(path, mode, errors_));
     });
 }
@@ -99,11 +114,13 @@ HandlePtr CFMStorageExcp::openElement(const char *name, uint32_t kind, uint32_t 
 {
     CCheck::IsOpened(handle_, *errors_);
     CFileHandle &storage = working();
-    const std::string path = ElementName(storage, name, kind);
+    if (!leads_to(storage, name, kind))
+        Fail(*errors_, FM_INVALID_NAME, "CFMStorageExcp::OpenElement");
+    const std::string key = KeyInStorage(storage, name, kind);
     if (kind & FM_STREAM)
-        CCheck::CheckOpModeForStream(path, mode, *errors_);
+        CCheck::CheckOpModeForStream(key, mode, *errors_);
     else
-        CCheck::CheckOpModeForStorage(path, mode, *errors_);
+        CCheck::CheckOpModeForStorage(key, mode, *errors_);
     const HandlePtr element = storage.backEnd.OpenElement(storage, name, kind, mode);
     element->parent = handle_;
     return element;
@@ -163,7 +180,7 @@ void CFMStorageExcp::CopyTo(const CFMStorageExcp &other)
         CCheck::IsOpened(handle_, *errors_);
         CCheck::IsOpened(other.handle_, *errors_);
         CFileHandle &target = working(), &source = other.working();
-        if (&target.backEnd != &source.backEnd)
+        if (&target.backEnd != &source.backEnd || replaces_open_stream(target, source))
             Fail(*errors_, FM_ACCESS_DENIED, "CFMStorage::CopyTo");
         target.backEnd.CopyTo(target, source);
     });
@@ -309,8 +326,9 @@ void CFMStorageExcp::Remove(const char *text, bool force)
 {
     CFMError record;
     Guarded(record, "CFMStorage::Remove", [&] {
-        const std::lock_guard guard(manager().globalLock);
         const CFMPath path(CFMPath(text).GetFullPath());
+        const auto file = WaitForOthers(path, FM_CREATE);
+        const std::lock_guard guard(manager().globalLock);
         CCheck::IsClosed(path.Text(), record);
         manager().GetFileWorker(path.Kind(), record).Remove(path, force, record);
     });

@@ -80,8 +80,9 @@ void CFMStreamExcp::take(HandlePtr handle)
 void CFMStreamExcp::Open(const char *text, uint32_t mode)
 {
     Guarded(*errors_, "CFMStream::Open", [&] {
-        const std::lock_guard guard(manager().globalLock);
         const CFMPath path(CFMPath(text).GetFullPath());
+        const auto file = WaitForOthers(path, mode);
+        const std::lock_guard guard(manager().globalLock);
         if (!path.Kind()) {
             CFMStreamExcp *const stream = manager().FindStream(path.ElementNumber());
             if (!stream)
@@ -204,7 +205,12 @@ uint32_t CFMStreamExcp::CopyTo(CFMStreamExcp &destination, uint32_t count)
     return Guarded(*errors_, "CFMStreamExcp::CopyTo", [&] {
         CCheckStream::Read(handle_, *errors_);
         CCheckStream::Write(destination.handle_, *errors_);
-        return uint32_t(CFMFile::CopyContent(destination.working(true), working(), count));
+        CFileHandle &target = destination.working(true), &source = working();
+        const bool isOneElement =
+            handle_->key == destination.handle_->key || ((handle_->kind & destination.handle_->kind & FM_PLAIN) &&
+                                                         IsSameElement(handle_->name, destination.handle_->name));
+        return uint32_t(isOneElement ? CFMFile::CopyWithin(target, source, count)
+                                     : CFMFile::CopyContent(target, source, count));
     });
 }
 
@@ -295,7 +301,7 @@ uint32_t CFMStreamExcp::GetStreamSize()
 void CFMStreamExcp::SetStreamSize(uint32_t size)
 {
     Guarded(*errors_, "CFMStream::SetStreamSize", [&] {
-        CCheck::IsOpened(handle_, *errors_);
+        CCheckStream::SetStreamSize(handle_, *errors_);
         CFileHandle &stream = working(true);
         stream.backEnd.SetStreamSize(stream, size);
     });
@@ -382,6 +388,10 @@ void CFMStreamExcp::Move(const char *destination, const char *source)
                 return;
         }
         Copy(to.Text().c_str(), from.Text().c_str(), 0, false);
+        CFMStreamExcp copy;
+        copy.Open(to.Text().c_str(), FM_READ);
+        copy.Commit(); // waits for the disk
+        copy.Close();
         Remove(from.Text().c_str(), false);
     });
 }
@@ -390,8 +400,9 @@ void CFMStreamExcp::Remove(const char *text, bool force)
 {
     CFMError record;
     Guarded(record, "CFMStream::Remove", [&] {
-        const std::lock_guard guard(manager().globalLock);
         const CFMPath path(CFMPath(text).GetFullPath());
+        const auto file = WaitForOthers(path, FM_CREATE);
+        const std::lock_guard guard(manager().globalLock);
         CCheckStream::Remove(path, record);
         manager().GetFileWorker(path.Kind(), record).Remove(path, force, record);
     });

@@ -5,13 +5,15 @@
 //   ... ZovWrite(file.handle(), ...), also ZovSeek and ZovRead ...
 //   return file.commit();
 //
-// Works beside the target under a name of its own and renames it at commit(); without commit() nothing changed.
-// The new file has the old one's permissions. Files in memory ("*name") are replaced too, and with the file-manager
-// module elements of storages ("job.stg|page").
+// Without commit() nothing changed. Files are replaced by the rule of Platform/successor.h; files in memory ("*name") too,
+// and with the file-manager module elements of storages ("job.stg|page").
 #pragma once
 
+#include <optional>
 #include <string>
 
+#include "Ground/temporary_file.h"
+#include "Platform/successor.h"
 #include "zovfile.h"
 
 class FileReplacement {
@@ -25,16 +27,15 @@ public:
     uint32_t handle() const { return handle_; }
     // For writers that open the file by its name. The target's own for devices and a host's streams.
     const std::string &work_name() const { return work_; }
-    // Closes the file and puts it in place. It is on the disk before the old one goes, so that a power failure leaves
-    // one of them.
+    // Closes the file and puts it in place.
     ZOVERR commit();
 
 private:
-    ZOVERR put_in_place();
-    void remove_work();
+    ZOVERR take_place();
+    ZOVERR fail(ZOVERR code) const;
 
     std::string target_, work_;
     uint32_t handle_ = 0;
-    bool exists_ = false; // the old one
-    bool isInStorage_ = false;
+    std::optional<platform::Successor> file_;
+    std::optional<TemporaryFile> element_; // to be
 };

@@ -1,6 +1,7 @@
 // Files through the system's own calls.
 #include "Platform/files.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
@@ -8,6 +9,7 @@
 #include <random>
 #include <stdlib.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -25,6 +27,20 @@ bool in_steps(size_t count, int64_t position, size_t &done, Step step)
         if (part == 0)
             break;
         done += part > 0 ? static_cast<size_t>(part) : 0;
+    }
+    return true;
+}
+
+// Repeats an attempt that others stand against for a moment; the pauses grow.
+template <class Attempt>
+bool soon(Attempt attempt)
+{
+    constexpr useconds_t LONGEST_PAUSE = 10000, LONGEST_WAIT = 1000000; // microseconds
+    for (useconds_t pause = 50, waited = 0; !attempt(); waited += pause) {
+        if (errno != EWOULDBLOCK || waited >= LONGEST_WAIT)
+            return false;
+        pause = std::min(2 * pause, LONGEST_PAUSE);
+        usleep(pause);
     }
     return true;
 }
@@ -90,14 +106,57 @@ int64_t file_size(int file)
 
 int64_t seek_in_file(int file, int64_t offset, int origin) { return lseek(file, offset, origin); }
 bool resize_file(int file, int64_t size) { return ftruncate(file, size) == 0; }
+
+bool reserve_room(int file, int64_t start, int64_t end)
+{
+    struct rlimit limit;
+    if (getrlimit(RLIMIT_FSIZE, &limit) == 0 && uint64_t(end) > limit.rlim_cur) { // not asked where no size changes
+        errno = EFBIG;
+        return false;
+    }
+    int result;
+    do
+        result = fallocate(file, FALLOC_FL_KEEP_SIZE, start, end - start);
+    while (result != 0 && errno == EINTR);
+    if (result == 0 || (errno != EOPNOTSUPP && errno != ENOSYS))
+        return result == 0;
+    const int64_t size = file_size(file); // file systems that cannot promise it take bytes only
+    static constexpr char ZEROS[65536] = {};
+    for (size_t done = 0; start < end; start += int64_t(done))
+        if (!write_file(file, ZEROS, size_t(std::min<int64_t>(sizeof ZEROS, end - start)), start, done)) {
+            const int reason = errno;
+            resize_file(file, size);
+            errno = reason;
+            return false;
+        }
+    return true;
+}
+
 bool sync_file(int file) { return fdatasync(file) == 0 || errno == EINVAL; } // some file systems know no such thing
 bool try_lock_file(int file) { return flock(file, LOCK_EX | LOCK_NB) == 0; }
 bool try_share_file(int file) { return flock(file, LOCK_SH | LOCK_NB) == 0; }
+
+bool lock_file_soon(int file)
+{
+    return soon([=] { return try_lock_file(file); });
+}
+bool share_file_soon(int file)
+{
+    return soon([=] { return try_share_file(file); });
+}
 
 FileId file_id(int file)
 {
     struct stat info {};
     fstat(file, &info);
+    return {uint64_t(info.st_dev), uint64_t(info.st_ino)};
+}
+
+FileId file_id(const std::string &path)
+{
+    struct stat info {};
+    if (stat(path.c_str(), &info) != 0)
+        return {};
     return {uint64_t(info.st_dev), uint64_t(info.st_ino)};
 }
 
@@ -130,13 +189,18 @@ bool is_plain_file(const std::string &path)
 
 int remove_file(const std::string &path) { return unlink(path.c_str()); }
 
-int rename_file(const std::string &from, const std::string &to) { return rename(from.c_str(), to.c_str()); }
-
-std::string link_target(const std::string &path)
+bool remove_unlocked(const std::string &path)
 {
-    char resolved[PATH_MAX];
-    return realpath(path.c_str(), resolved) ? resolved : path;
+    const int file = open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC); // held until it is gone
+    const bool done = (file < 0 || lock_file_soon(file) || errno != EWOULDBLOCK) && unlink(path.c_str()) == 0;
+    const int reason = errno;
+    if (file >= 0)
+        close(file);
+    errno = reason;
+    return done;
 }
+
+int rename_file(const std::string &from, const std::string &to) { return rename(from.c_str(), to.c_str()); }
 
 std::string make_new_file(const std::string &start, const std::string &end, bool isPrivate)
 {
@@ -154,13 +218,6 @@ std::string make_new_file(const std::string &start, const std::string &end, bool
             break;
     }
     return {};
-}
-
-void copy_permissions(const std::string &from, const std::string &to)
-{
-    struct stat info;
-    if (stat(from.c_str(), &info) == 0)
-        chmod(to.c_str(), info.st_mode & 07777);
 }
 
 std::string temporary_folder()

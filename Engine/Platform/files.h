@@ -32,16 +32,23 @@ struct FileId {
     auto operator<=>(const FileId &) const = default;
 };
 FileId file_id(int file);
+FileId file_id(const std::string &path); // zeros when there is none
 // -1 for a pipe or another file without positions.
 int64_t file_size(int file);
 // The new place; -1 when it cannot be. Origins are those of lseek(): 0 start, 1 here, 2 end.
 int64_t seek_in_file(int file, int64_t offset, int origin);
 bool resize_file(int file, int64_t size);
+// Takes disk space for bytes behind the end of the file, so that a full disk is met now and not when they are written.
+// The file gets no longer.
+bool reserve_room(int file, int64_t start, int64_t end);
 // True when all that was written is on the disk.
 bool sync_file(int file);
 // Against other programs that ask too; held until it is given back, or the file is closed.
 bool try_lock_file(int file);
 bool try_share_file(int file); // beside others that share it
+// The same, but waits up to a second for somebody who is just at the end of his work.
+bool lock_file_soon(int file);
+bool share_file_soon(int file);
 void unlock_file(int file);
 
 // Adds to a file that exists already; false when it does not or cannot be written.
@@ -52,14 +59,13 @@ bool can_access(const std::string &path, int mode);
 bool is_plain_file(const std::string &path);
 
 int remove_file(const std::string &path);
+// Not a file that another program has locked (EWOULDBLOCK).
+bool remove_unlocked(const std::string &path);
 int rename_file(const std::string &from, const std::string &to);
-// The path behind symbolic links; the path itself when there is no such file.
-std::string link_target(const std::string &path);
 
 // Makes a new empty file named `start`, some characters, `end`. Only its user can open a private one. Empty on
 // failure.
 std::string make_new_file(const std::string &start, const std::string &end, bool isPrivate);
-void copy_permissions(const std::string &from, const std::string &to);
 
 // The names in a folder that match "*" and "?", without regard to case, sorted. "*.*" matches every name.
 std::vector<std::string> find_files(const std::string &pattern);

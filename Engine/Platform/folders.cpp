@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "Platform/files.h"
+#include "Platform/successor.h"
 
 namespace platform {
 namespace {
@@ -120,7 +121,7 @@ bool copy_file(const std::string &from, const std::string &to, bool replace)
     const int source = open(from.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); // a pipe would wait for its writer
     if (source < 0)
         return false;
-    const std::string work = make_new_file(to + ".", ".part", true);
+    const std::string work = make_file_beside(to, true);
     const int target = work.empty() ? -1 : open(work.c_str(), O_WRONLY | O_CLOEXEC);
     bool done = target >= 0 && fstat(source, &info) == 0;
     if (done && !S_ISREG(info.st_mode)) {
@@ -133,8 +134,9 @@ bool copy_file(const std::string &from, const std::string &to, bool replace)
                write_file(target, block.data(), count, -1, written);
     if (done) {
         const struct timespec times[] = {info.st_atim, info.st_mtim};
+        if (!replace && fchown(target, info.st_uid, info.st_gid) != 0) {} // moved; only root can give files away
         done = fchmod(target, info.st_mode & 07777) == 0 && futimens(target, times) == 0 && fsync(target) == 0 &&
-               (replace ? rename(work.c_str(), to.c_str()) == 0 : rename_to_new(work, to));
+               (replace ? put_in_place(work, to) : rename_to_new(work, to));
     }
     const int reason = errno;
     close(source);
@@ -153,13 +155,19 @@ bool copy_link(const std::string &from, const std::string &to)
     if (length < 0)
         return false;
     target[length] = 0;
-    return symlink(target, to.c_str()) == 0;
-}
-
-bool has_other_names(const std::string &path)
-{
-    struct stat info;
-    return stat(path.c_str(), &info) == 0 && info.st_nlink > 1;
+    if (!is_link(to) && is_write_protected(to)) {
+        errno = EACCES;
+        return false;
+    }
+    const std::string work = make_file_beside(to, true); // a name that is free
+    const bool done = !work.empty() && unlink(work.c_str()) == 0 && symlink(target, work.c_str()) == 0;
+    if (done && rename(work.c_str(), to.c_str()) == 0)
+        return true;
+    const int reason = errno;
+    if (done)
+        unlink(work.c_str());
+    errno = reason;
+    return false;
 }
 
 bool is_write_protected(const std::string &path)

@@ -26,13 +26,11 @@ bool remove_empty_folder(const std::string &path);
 
 // Never takes the place of an existing file or folder (EEXIST).
 bool rename_to_new(const std::string &from, const std::string &to);
-// Content, permissions and time. The copy has its name only when it is whole and on the disk.
+// Content, permissions and time. The copy has its name only when it is whole and on the disk; `replace` goes by the rule
+// of successor.h.
 bool copy_file(const std::string &from, const std::string &to, bool replace);
-// The link itself, not what stands behind it.
+// The link itself, not what stands behind it. Takes the place of a file or link.
 bool copy_link(const std::string &from, const std::string &to);
-// Whether the file has more names than this one, so that a new file in its place would part them.
-bool has_other_names(const std::string &path);
-
 // Whether the owner may write, also for a user who may write anything.
 bool is_write_protected(const std::string &path);
 bool allow_writing(const std::string &path);

@@ -160,6 +160,103 @@ TEST_CASE("streams of any size keep their bytes while they grow and shrink")
         CHECK(content(file->root().stream(name)) == text);
 }
 
+TEST_CASE("storages that nobody touches keep their elements while others come and go")
+{
+    Folder folder;
+    const std::string path = folder / "many.stg";
+    std::map<std::string, std::string> before, after;
+    {
+        auto file = cfb::File::create(path);
+        for (char16_t i = 0; i < 26; ++i) {
+            const std::u16string name(1, char16_t(u'A' + i));
+            put(file->root().create_storage(name).create_stream(name), std::string(i, 'x'));
+        }
+        file->commit();
+        collect(file->root(), "", before);
+    }
+    for (int round = 0; round < 30; ++round) {
+        auto file = cfb::File::open(path);
+        const std::u16string name = {u'n', char16_t(u'a' + round % 15)};
+        round < 15 ? void(file->root().create_stream(name)) : file->root().destroy(name);
+        file->commit();
+    }
+    collect(cfb::File::open(path)->root(), "", after);
+    CHECK(after == before);
+}
+
+// A file as some other program may have made it: a sector for the table, then the directory. Its elements lie within each
+// other, but for the last, a stream of the size given.
+std::string foreign_file(uint32_t version, uint32_t storages, uint64_t streamSize)
+{
+    const uint32_t sector = version == 3 ? 512 : 4096, records = storages + 2;
+    const uint32_t sectors = (records * 128 + sector - 1) / sector;
+    std::string file(sector * (sectors + 2), 0);
+    const auto put = [&](size_t at, uint64_t value, int bytes) {
+        for (int i = 0; i < bytes; ++i)
+            file[at + size_t(i)] = char(value >> 8 * i);
+    };
+    file.replace(0, 8, "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1");
+    for (const auto &[at, value] :
+         {std::pair{24u, 0x3Eu}, {26, version}, {28, 0xFFFE}, {30, version == 3 ? 9u : 12}, {32, 6}})
+        put(at, value, 2);
+    for (const auto &[at, value] :
+         {std::pair{44u, 1u}, {48, 1}, {56, 4096}, {60, 0xFFFFFFFE}, {68, 0xFFFFFFFE}, {76, 0}})
+        put(at, value, 4);
+    for (uint32_t i = 0; i < sector / 4; ++i)
+        put(sector + 4 * i, i == 0 ? 0xFFFFFFFD : i < sectors ? i + 1 : i == sectors ? 0xFFFFFFFE : 0xFFFFFFFF, 4);
+    for (uint32_t i = 0; i < records; ++i) {
+        const size_t at = 2 * sector + 128 * i;
+        const bool isLast = i + 1 == records;
+        put(at, 'a', 2);
+        put(at + 64, 4, 2);
+        put(at + 66, i == 0 ? 5 : isLast ? 2 : 1, 1);
+        put(at + 68, 0xFFFFFFFFFFFFFFFF, 8);
+        put(at + 76, isLast ? 0xFFFFFFFF : i + 1, 4);
+        put(at + 116, isLast ? 0 : 0xFFFFFFFE, 4);
+        put(at + 120, isLast ? streamSize : 0, 8);
+    }
+    return file;
+}
+
+TEST_CASE("sizes beyond the file and storages within storages without end are damage")
+{
+    Folder folder;
+    const std::string path = folder / "foreign.stg";
+    const auto read = [&] {
+        char byte;
+        cfb::Storage storage = cfb::File::open(path)->root();
+        while (storage.list().at(0).isStorage)
+            storage = storage.storage(u"a");
+        storage.stream(u"a").read(0, &byte, 1);
+    };
+    const struct {
+        uint32_t version, storages;
+        uint64_t size;
+        int failure;
+    } cases[] = {{3, 0, 0, -1},
+                 {4, 3, 0, -1},
+                 {3, 0, 100000, int(cfb::Failure::DAMAGED)},
+                 {4, 0, UINT64_MAX, int(cfb::Failure::DAMAGED)}, // sums with it begin anew at 0
+                 {3, 100, 0, -1},
+                 {3, 60000, 0, int(cfb::Failure::DAMAGED)}};
+    for (const auto &c : cases) {
+        CAPTURE(c.storages);
+        CAPTURE(c.size);
+        std::ofstream(path, std::ios::binary) << foreign_file(c.version, c.storages, c.size);
+        CHECK(failure_of(read) == c.failure);
+    }
+    auto file = cfb::File::create(path); // what nobody could open again is not made either
+    cfb::Storage inner = file->root();
+    CHECK(failure_of([&] {
+              for (int i = 0; i < 1000; ++i)
+                  inner = inner.create_storage(u"a");
+          }) == int(cfb::Failure::NAME));
+    file->commit();
+    inner = file->root();
+    file.reset();
+    CHECK(cfb::File::open(path)->root().list().size() == 1);
+}
+
 TEST_CASE("a file gets shorter when a stream has given its room back")
 {
     Folder folder;

@@ -100,6 +100,28 @@ TEST_CASE("a stream changes at Commit, and not before")
         }
 }
 
+TEST_CASE("clones of a transacted stream take back what either has committed")
+{
+    const Copies media;
+    for (const int medium : MEDIA) {
+        CAPTURE(medium);
+        const std::string name = media.stream(medium, "s");
+        media.write(name, "old");
+        CFMStream stream(name.c_str(), FM_READ_WRITE | FM_TRANSACTED), clone;
+        REQUIRE(stream.Clone(clone) == FM_OK);
+        put(stream, "committed");
+        CHECK(stream.Commit() == FM_OK);
+        put(clone, "lost");
+        CHECK(clone.Revert() == FM_OK);
+        CHECK(content(stream) == "committed");
+        CHECK(clone.Commit() == FM_OK); // has nothing to bring back
+        CHECK(stream.Close() == FM_OK);
+        CHECK(clone.Close() == FM_OK);
+        CHECK(media.read(name) == "committed");
+        media.write(name, std::string(100000, 'x')); // grows: nobody has it any more
+    }
+}
+
 TEST_CASE("a transacted compound file or storage changes as a whole")
 {
     const Copies media;

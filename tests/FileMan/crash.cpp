@@ -10,24 +10,19 @@
 #include <map>
 #include <random>
 #include <string>
-#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <vector>
 
 #include "FileMan/Compound/cfb.h"
+#include "disk.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-struct Event {
-    enum Kind { WRITE, SIZE, WAIT } kind;
-    off_t place; // of a write; the new size
-    std::string data;
-};
-
-std::vector<Event> *recording = nullptr;
+using disk::Event;
+using disk::recording;
 
 void apply(const Event &event, std::string &image, size_t bytes)
 {
@@ -75,27 +70,6 @@ void change(cfb::Storage root, unsigned number)
 }
 
 } // namespace
-
-extern "C" ssize_t pwrite(int file, const void *data, size_t count, off_t place)
-{
-    if (recording)
-        recording->push_back({Event::WRITE, place, std::string(static_cast<const char *>(data), count)});
-    return syscall(SYS_pwrite64, file, data, count, place);
-}
-
-extern "C" int ftruncate(int file, off_t size) noexcept
-{
-    if (recording)
-        recording->push_back({Event::SIZE, size, {}});
-    return int(syscall(SYS_ftruncate, file, size));
-}
-
-extern "C" int fdatasync(int file)
-{
-    if (recording)
-        recording->push_back({Event::WAIT, 0, {}});
-    return int(syscall(SYS_fdatasync, file));
-}
 
 TEST_CASE("after a crash at any moment the file shows one commit or the next")
 {

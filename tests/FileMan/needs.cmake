@@ -1,2 +1,2 @@
-add_dependencies(test_FileMan module_QVFileMan qvkit)
+add_dependencies(test_FileMan module_QVFileMan module_J3J11T_DLN qvkit)
 set_tests_properties(FileMan PROPERTIES LABELS threads)

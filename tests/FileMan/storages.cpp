@@ -153,6 +153,30 @@ TEST_CASE("what is asked of the wrong storage is refused")
     CHECK(!is);
 }
 
+TEST_CASE("only what is an element is opened as one, and nothing that somebody holds is replaced")
+{
+    const Media media;
+    CFMStorage storage, inner, other;
+    CFMStream stream;
+    uint32_t count = 0;
+    REQUIRE(storage.Open((media / "x.stg|").c_str(), SHARED) == FM_OK);
+    REQUIRE(storage.CreateStorage("in", SHARED, inner) == FM_OK);
+    REQUIRE(storage.CreateStorage("other", SHARED, other) == FM_OK);
+    for (const char *name : {"", ".", "..", "in|", "in|.", "|"}) {
+        CAPTURE(name);
+        CHECK(storage.OpenStream(name, SHARED, stream) == FM_INVALID_NAME);
+        CHECK(storage.CreateStream(name, SHARED, stream) == FM_INVALID_NAME);
+    }
+    media.write(media / "x.stg|other|s", "other");
+    REQUIRE(inner.CreateStream("s", FM_READ_WRITE | FM_EXCLUSIVE, stream) == FM_OK);
+    CHECK(inner.CopyTo(other) == FM_ACCESS_DENIED);
+    CHECK(stream.Write("kept", 4, count) == FM_OK);
+    CHECK(stream.Close() == FM_OK);
+    CHECK(media.read(media / "x.stg|in|s") == "kept");
+    CHECK(inner.CopyTo(other) == FM_OK);
+    CHECK(media.read(media / "x.stg|in|s") == "other");
+}
+
 TEST_CASE("a folder goes with all that is in it, and nothing that links lead to")
 {
     const Media media;
@@ -194,6 +218,12 @@ TEST_CASE("a compound file that another program has stays as it is")
     CHECK(stream.Open((path + "|s").c_str(), FM_READ_WRITE) == FM_SHARE_VIOLATION);
     CHECK(CFMStream::Copy((path + "|t").c_str(), (path + "|s").c_str(), 0, false) == FM_SHARE_VIOLATION);
     CHECK(CFMStream::Remove((path + "|s").c_str()) == FM_SHARE_VIOLATION);
+    CFMStorage storage;
+    CHECK(storage.Open((path + "|").c_str(), FM_CREATE | FM_READ_WRITE) == FM_SHARE_VIOLATION);
+    CHECK(CFMStorage::Remove((path + "|").c_str(), true) == FM_SHARE_VIOLATION);
+    bool exists = false; // may be asked all the same
+    CHECK(CFMStream::IsExistingStream((path + "|s").c_str(), exists) == FM_OK);
+    CHECK(exists);
     kill(other, SIGKILL); // a dead process holds nothing
     waitpid(other, nullptr, 0);
     close(ready[0]);

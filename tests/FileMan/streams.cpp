@@ -222,6 +222,59 @@ TEST_CASE("an exclusive stream and its clone see what the other writes")
     }
 }
 
+TEST_CASE("a stream copied within itself is copied as it was")
+{
+    const Media media;
+    std::string text(300000, 0);
+    for (size_t i = 0; i < text.size(); ++i)
+        text[i] = char('a' + i / 1000 % 26);
+    const struct {
+        size_t from, to;
+        uint32_t most;
+    } cases[] = {{0, 100000, 200000}, {100000, 0, 200000}, {0, 300000, 50000000}, {1000, 71000, 50000000}};
+    for (const int medium : {FM_PLAIN, FM_COMPOUND})
+        for (const auto &c : cases) {
+            CAPTURE(medium);
+            CAPTURE(c.to);
+            const std::string name = media.stream(medium, "s");
+            media.write(name, text);
+            CFMStream source(name.c_str(), SHARED), target;
+            uint32_t place = 0, copied = 0;
+            CHECK(source.Clone(target) == FM_OK);
+            CHECK(source.Seek(int32_t(c.from), 0, place) == FM_OK);
+            CHECK(target.Seek(int32_t(c.to), 0, place) == FM_OK);
+            CHECK(source.CopyTo(target, c.most, copied) == FM_OK);
+            const std::string part = text.substr(c.from, c.most);
+            std::string wanted = text;
+            wanted.resize(std::max(text.size(), c.to + part.size()));
+            wanted.replace(c.to, part.size(), part);
+            CHECK(copied == part.size());
+            CHECK(target.Tell(place) == FM_OK);
+            CHECK(place == c.to + part.size());
+            source.Close();
+            target.Close();
+            const bool isRight = media.read(name) == wanted;
+            CHECK(isRight);
+        }
+}
+
+TEST_CASE("a stream that was opened for reading is not changed")
+{
+    const Media media;
+    for (const int medium : MEDIA)
+        for (const uint32_t variant : {FM_DIRECT, FM_TRANSACTED, FM_COPY_ON_WRITE}) {
+            CAPTURE(medium);
+            CAPTURE(variant);
+            const std::string name = media.stream(medium, "s");
+            media.write(name, "text");
+            CFMStream stream(name.c_str(), FM_READ | variant);
+            CHECK(stream.SetStreamSize(0) == FM_ACCESS_DENIED);
+            CHECK(stream.Commit() == (variant == FM_TRANSACTED ? FM_ACCESS_DENIED : FM_OK));
+            CHECK(stream.Close() == FM_OK);
+            CHECK(media.read(name) == "text");
+        }
+}
+
 TEST_CASE("memory streams keep their bytes between opens, and in place while two use them")
 {
     const Media media;

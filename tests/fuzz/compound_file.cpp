@@ -1,4 +1,5 @@
-// Opens invented compound files, reads what they hold and changes it.
+// Opens invented compound files, reads what they hold, changes it, and reads them again.
+#include <cstdlib>
 #include <string>
 #include <sys/mman.h>
 #include <unistd.h>
@@ -9,13 +10,13 @@ namespace {
 
 int budget; // elements and megabytes that one input may cost
 
-void walk(cfb::Storage storage, int depth)
+void walk(cfb::Storage storage)
 {
     for (const cfb::Entry &entry : storage.list()) {
-        if (--budget < 0 || depth > 50)
+        if (--budget < 0)
             return;
         if (entry.isStorage) {
-            walk(storage.storage(entry.name), depth + 1);
+            walk(storage.storage(entry.name));
             continue;
         }
         std::string text(std::min<size_t>(size_t(entry.size), 1 << 20), 0);
@@ -24,6 +25,21 @@ void walk(cfb::Storage storage, int depth)
         } catch (const cfb::Error &) {
         }
     }
+}
+
+void change(cfb::Storage root)
+{
+    const std::string text(5000, 'x');
+    for (const cfb::Entry &entry : root.list()) {
+        if (--budget < 0)
+            return;
+        if (entry.isStorage)
+            entry.name.size() % 2 ? root.destroy(entry.name) : root.copy_element(entry.name, root, u"copy");
+        else
+            root.stream(entry.name).write(entry.size % 5000, text.data(), text.size());
+    }
+    if (!root.find(u"new"))
+        root.create_storage(u"new").create_stream(u"new").write(0, text.data(), 100);
 }
 
 } // namespace
@@ -35,19 +51,25 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     if (ftruncate(memory, 0) || pwrite(memory, data, size, 0) < 0)
         return 0;
     budget = 200;
+    bool isCommitted = false;
     try {
+        cfb::File::look(name);
         const auto file = cfb::File::open(name);
-        walk(file->root(), 0);
+        walk(file->root());
         if (!file->writable())
             return 0;
-        const std::string text(5000, 'x');
-        for (const cfb::Entry &entry : file->root().list())
-            if (!entry.isStorage && --budget > 0)
-                file->root().stream(entry.name).write(entry.size % 5000, text.data(), text.size());
-        if (!file->root().find(u"new"))
-            file->root().create_storage(u"new").create_stream(u"new").write(0, text.data(), 100);
+        change(file->root());
         file->commit();
+        isCommitted = true;
     } catch (const cfb::Error &) {
+    }
+    if (!isCommitted)
+        return 0;
+    try { // what was committed is whole
+        budget = 200;
+        walk(cfb::File::open(name)->root());
+    } catch (const cfb::Error &) {
+        std::abort();
     }
     return 0;
 }

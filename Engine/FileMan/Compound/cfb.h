@@ -9,7 +9,7 @@
 // before it when the last had not reached the disk yet. Nothing is written over what such a state needs (sectors.h).
 //
 // Failures are thrown as cfb::Error. Any thread may call at any time. A file is opened once in a process, and kept from
-// other programs while it is open; its elements keep it open.
+// other programs while it is open; its elements keep it open. Whoever finds it in use waits a second before he gives up.
 #pragma once
 
 #include <cstdint>
@@ -18,6 +18,8 @@
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "Platform/files.h"
 
 namespace cfb {
 
@@ -28,7 +30,7 @@ enum class Failure {
     BUSY,    // another program has the file
     FOREIGN, // no compound file
     DAMAGED,
-    NAME,      // of no letter, more than 31, or with one of / \ : !
+    NAME,      // of no letter, more than 31, or with one of / \ : !; or too many storages within each other
     DISK_FULL, // also past the 2 GB that the format holds
     READ,
     WRITE,
@@ -97,8 +99,14 @@ class File : public std::enable_shared_from_this<File> {
 public:
     // An empty compound file; one that has the name already is replaced as a whole.
     static std::shared_ptr<File> create(const std::string &path);
-    // Open for writing where the file allows it. With `shared`, other programs may read it meanwhile and nobody writes.
-    static std::shared_ptr<File> open(const std::string &path, bool shared = false);
+    enum class Use {
+        READ,  // other programs wait, so that others here may write
+        SHARE, // other programs may read it too, and nobody writes
+        WRITE  // BUSY when it is shared; not sure to succeed where the file is protected
+    };
+    static std::shared_ptr<File> open(const std::string &path, Use use = Use::WRITE, bool waits = true);
+    // To ask what it holds at this moment, for which nobody has to wait; it cannot be changed.
+    static std::shared_ptr<File> look(const std::string &path);
     static bool is_compound(const std::string &path);
 
     ~File();
@@ -115,6 +123,8 @@ private:
     struct State;
     explicit File(std::unique_ptr<State> state);
     std::unique_ptr<State> state_;
+    bool isShared_ = false;
+    std::optional<platform::FileId> id_; // unless nobody else is to find it
 };
 
 } // namespace cfb

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "FileMan/Compound/cfb.h"
+#include "FileMan/Compound/search_tree.h"
 #include "Ground/byte_order.h"
 
 namespace cfb {
@@ -23,17 +24,19 @@ constexpr CaseRange SMALL_LETTERS[] = {
 
 using Record = std::array<uint8_t, RECORD>;
 
-Record record_of(const Node &node, uint32_t left, uint32_t right, uint32_t child, uint32_t first, uint64_t size)
+uint32_t slot_of(const Node *node) { return node ? node->slot : uint32_t(FREE_SECTOR); }
+
+Record record_of(const Node &node, uint32_t first, uint64_t size)
 {
     Record record{};
     for (size_t i = 0; i < node.name.size(); ++i)
         put_low16(&record[2 * i], node.name[i]);
     put_low16(&record[64], uint32_t(2 * node.name.size() + 2));
     record[66] = node.type;
-    record[67] = 1; // black: every path to a leaf is about as long
-    put_low32(&record[68], left);
-    put_low32(&record[72], right);
-    put_low32(&record[76], child);
+    record[67] = 1; // black, as all are: no reader asks how the tree is kept in shape
+    put_low32(&record[68], slot_of(node.left));
+    put_low32(&record[72], slot_of(node.right));
+    put_low32(&record[76], slot_of(node.top));
     std::copy(node.classId.begin(), node.classId.end(), &record[80]);
     put_low32(&record[96], node.stateBits);
     put_low64(&record[100], node.created);
@@ -66,8 +69,40 @@ std::shared_ptr<Node> node_of(const Record &record, bool largeSizes)
     node->modified = low64(&record[108]);
     node->first = low32(&record[116]);
     node->size = largeSizes ? low64(&record[120]) : low32(&record[120]);
-    node->chainIsKnown = false;
+    node->chainIsKnown = node->treeIsKnown = false;
     return node;
+}
+
+// Evenly spread numbers, also for names that differ in a digit.
+uint64_t rank_of(const std::u16string &key)
+{
+    uint64_t number = 0xCBF29CE484222325;
+    for (char16_t letter : key)
+        number = (number ^ letter) * 0x100000001B3;
+    number = (number ^ number >> 32) * 0xD6E8FEB86659FD93;
+    return number ^ number >> 32;
+}
+
+int levels_above(const Node *node)
+{
+    int levels = 0;
+    while ((node = node->parent))
+        ++levels;
+    return levels;
+}
+
+int levels_in(const Node &node)
+{
+    int most = 0;
+    for (const auto &child : node.children)
+        most = std::max(most, 1 + levels_in(*child.second));
+    return most;
+}
+
+void check_levels(const Node &parent, const Node &node)
+{
+    if (levels_above(&parent) + 1 + levels_in(node) > MOST_LEVELS)
+        throw Error{Failure::NAME};
 }
 
 } // namespace
@@ -94,6 +129,7 @@ void Directory::make_new()
     root->name = u"Root Entry";
     root->type = Node::ROOT;
     slots_ = {root};
+    mark(0);
 }
 
 void Directory::load(uint32_t first, uint32_t &smallData, uint64_t &smallBytes)
@@ -102,12 +138,12 @@ void Directory::load(uint32_t first, uint32_t &smallData, uint64_t &smallBytes)
     const size_t count = chain_.size() * sectors_.sector_size() / RECORD;
     if (!count)
         throw Error{Failure::DAMAGED};
-    written_.resize(count);
-    sectors_.read(chain_, 0, written_.data(), count * RECORD);
+    records_.resize(count);
+    sectors_.read(chain_, 0, records_.data(), count * RECORD);
     slots_.resize(count);
 
     const bool largeSizes = sectors_.sector_size() > 512;
-    slots_[0] = node_of(written_[0], largeSizes);
+    slots_[0] = node_of(records_[0], largeSizes);
     if (!slots_[0] || slots_[0]->type != Node::ROOT)
         throw Error{Failure::DAMAGED};
     smallData = slots_[0]->first;
@@ -116,107 +152,169 @@ void Directory::load(uint32_t first, uint32_t &smallData, uint64_t &smallBytes)
     struct Visit {
         uint32_t slot;
         Node *parent;
+        int level;
     };
-    std::vector<Visit> open{{low32(&written_[0][76]), slots_[0].get()}};
+    std::vector<Visit> open{{low32(&records_[0][76]), slots_[0].get(), 1}};
     while (!open.empty()) {
         const Visit visit = open.back();
         open.pop_back();
         if (visit.slot == FREE_SECTOR)
             continue;
-        if (visit.slot >= count || slots_[visit.slot])
-            throw Error{Failure::DAMAGED}; // leaves the directory, or comes back
-        const Record &record = written_[visit.slot];
+        if (visit.slot >= count || slots_[visit.slot] || visit.level > MOST_LEVELS)
+            throw Error{Failure::DAMAGED}; // leaves the directory, comes back, or goes on for ever
+        const Record &record = records_[visit.slot];
         std::shared_ptr<Node> node = node_of(record, largeSizes);
         if (!node || node->type == Node::ROOT)
             throw Error{Failure::DAMAGED};
         slots_[visit.slot] = node;
         node->slot = visit.slot;
         node->parent = visit.parent;
-        if (!visit.parent->children.emplace(capitals(node->name), node).second)
+        const auto [place, isNew] = visit.parent->children.emplace(capitals(node->name), node);
+        node->key = &place->first;
+        if (!isNew)
             sectors_.forbid_writing(); // two of one name: the second cannot be reached, and must not be lost
-        open.push_back({low32(&record[68]), visit.parent});
-        open.push_back({low32(&record[72]), visit.parent});
+        open.push_back({low32(&record[68]), visit.parent, visit.level});
+        open.push_back({low32(&record[72]), visit.parent, visit.level});
         if (node->is_storage())
-            open.push_back({low32(&record[76]), node.get()});
+            open.push_back({low32(&record[76]), node.get(), visit.level + 1});
     }
+}
+
+void Directory::mark(uint32_t slot)
+{
+    isChanged_.resize(std::max<size_t>(isChanged_.size(), slot + 1));
+    if (!isChanged_[slot])
+        changed_.push_back(slot);
+    isChanged_[slot] = true;
+}
+
+void Directory::know_tree(Node &storage)
+{
+    if (storage.treeIsKnown)
+        return;
+    std::vector<Node *> changed;
+    for (const auto &child : storage.children)
+        child.second->rank = rank_of(child.first);
+    search_tree::build(storage, changed);
+    for (const Node *node : changed) { // in a file of ours they stand as they were read
+        const uint8_t *const links = &records_[node->slot][68];
+        if (node == &storage ? slot_of(node->top) != low32(links + 8)
+                             : slot_of(node->left) != low32(links) || slot_of(node->right) != low32(links + 4))
+            mark(node->slot);
+    }
+    storage.treeIsKnown = true;
+}
+
+void Directory::touch(Node &node)
+{
+    if (node.parent)
+        know_tree(*node.parent);
+    mark(node.slot);
+}
+
+void Directory::attach(Node &parent, std::shared_ptr<Node> added)
+{
+    Node &node = *added;
+    know_tree(parent);
+    node.parent = &parent;
+    node.key = &parent.children.emplace(capitals(node.name), std::move(added)).first->first;
+    node.rank = rank_of(*node.key);
+    std::vector<Node *> changed;
+    search_tree::insert(parent, node, changed);
+    for (const Node *other : changed)
+        mark(other->slot);
+    touch(node);
+}
+
+void Directory::detach(Node &node)
+{
+    Node &parent = *node.parent;
+    know_tree(parent);
+    std::vector<Node *> changed;
+    search_tree::remove(parent, node, changed);
+    for (const Node *other : changed)
+        mark(other->slot);
+    parent.children.erase(parent.children.find(*node.key));
+    node.parent = nullptr;
+    node.key = nullptr;
 }
 
 void Directory::add(Node &parent, std::shared_ptr<Node> node)
 {
-    const auto place = std::find(slots_.begin(), slots_.end(), nullptr);
-    node->slot = uint32_t(place - slots_.begin());
-    node->parent = &parent;
-    parent.children.emplace(capitals(node->name), node);
-    if (place == slots_.end())
-        slots_.push_back(std::move(node));
-    else
-        *place = std::move(node);
+    check_levels(parent, *node);
+    while (freeHint_ < slots_.size() && slots_[freeHint_])
+        ++freeHint_;
+    node->slot = freeHint_;
+    slots_.resize(std::max<size_t>(slots_.size(), freeHint_ + 1));
+    slots_[freeHint_] = node;
+    attach(parent, std::move(node));
 }
 
 void Directory::remove(Node &node)
 {
-    const std::shared_ptr<Node> kept = slots_[node.slot];
+    const std::shared_ptr<Node> kept = std::move(slots_[node.slot]);
+    detach(node);
     slots_[node.slot] = nullptr;
-    node.parent->children.erase(capitals(node.name));
-    node.parent = nullptr;
+    mark(node.slot);
+    freeHint_ = std::min(freeHint_, node.slot);
 }
 
 void Directory::move(Node &node, Node &parent, std::u16string name)
 {
+    check_levels(parent, node);
     const std::shared_ptr<Node> kept = slots_[node.slot];
-    node.parent->children.erase(capitals(node.name));
+    detach(node);
     node.name = std::move(name);
-    node.parent = &parent;
-    parent.children.emplace(capitals(node.name), kept);
+    attach(parent, kept);
 }
 
-// Every storage's elements as a balanced tree.
-std::vector<Directory::Links> Directory::link_all() const
+uint32_t Directory::most_sectors(size_t elements) const
 {
-    std::vector<Links> links(slots_.size());
-    std::vector<uint32_t> order;
-    const auto tree = [&](auto &self, size_t from, size_t end) -> uint32_t {
-        if (from == end)
-            return FREE_SECTOR;
-        const size_t middle = (from + end) / 2;
-        links[order[middle]].left = self(self, from, middle);
-        links[order[middle]].right = self(self, middle + 1, end);
-        return order[middle];
-    };
-    for (const auto &node : slots_) {
-        if (!node || !node->is_storage())
-            continue;
-        order.clear();
-        for (const auto &child : node->children)
-            order.push_back(child.second->slot);
-        links[node->slot].child = tree(tree, 0, order.size());
+    constexpr size_t TAKEN_ALONG = 32; // records of others whose links change with one; mostly two or three
+    const size_t all = (slots_.size() + elements) * RECORD / sectors_.sector_size() + 1;
+    return uint32_t(std::min(all, changed_.size() + unwritten_.size() + elements + TAKEN_ALONG));
+}
+
+Directory::Record Directory::record_in(uint32_t slot, const SmallStreams &small) const
+{
+    const Node *const node = slots_[slot].get();
+    if (!node)
+        return free_record();
+    if (node->type == Node::STREAM) {
+        const uint32_t end = END_OF_CHAIN;
+        const uint32_t first = !node->chainIsKnown ? node->first : node->chain.empty() ? end : node->chain[0];
+        return record_of(*node, first, node->size);
     }
-    return links;
+    const bool isRoot = node->type == Node::ROOT;
+    Record record = record_of(*node, isRoot ? small.data() : 0, isRoot ? small.data_bytes() : 0);
+    if (!node->treeIsKnown) // nothing changed there
+        std::copy_n(&records_[slot][76], 4, &record[76]);
+    return record;
 }
 
 void Directory::settle(const SmallStreams &small)
 {
-    const size_t size = sectors_.sector_size(), perSector = size / RECORD;
-    const size_t count = (slots_.size() + perSector - 1) / perSector * perSector, before = written_.size();
-    sectors_.resize(chain_, count * RECORD);
-    const std::vector<Links> links = link_all();
-    std::vector<Record> records(count, free_record());
-    for (const auto &node : slots_) {
-        if (!node)
+    const size_t perSector = sectors_.sector_size() / RECORD;
+    const size_t count = std::max((slots_.size() + perSector - 1) / perSector, chain_.size());
+    for (size_t sector = chain_.size(); sector < count; ++sector)
+        unwritten_.insert(uint32_t(sector));
+    sectors_.resize(chain_, count * sectors_.sector_size());
+    records_.resize(count * perSector, free_record());
+    touch(*slots_[0]); // names the small streams' place
+    for (const uint32_t slot : changed_) {
+        const Record record = record_in(slot, small);
+        isChanged_[slot] = false;
+        if (record == records_[slot])
             continue;
-        const Links &to = links[node->slot];
-        uint32_t first =
-            node->chainIsKnown ? (node->chain.empty() ? uint32_t(END_OF_CHAIN) : node->chain[0]) : node->first;
-        if (node->type == Node::STORAGE)
-            first = 0;
-        const bool isRoot = node->type == Node::ROOT;
-        records[node->slot] = record_of(*node, to.left, to.right, to.child, isRoot ? small.data() : first,
-                                        isRoot ? small.data_bytes() : node->size);
+        records_[slot] = record;
+        unwritten_.insert(uint32_t(slot / perSector));
     }
-    for (size_t at = 0; at < count; at += perSector)
-        if (at >= before || !std::equal(&records[at], &records[at] + perSector, &written_[at]))
-            sectors_.write(chain_, at * RECORD, &records[at], size);
-    written_ = std::move(records);
+    changed_.clear();
+    while (!unwritten_.empty()) {
+        const size_t sector = *unwritten_.begin();
+        sectors_.write(chain_, sector * sectors_.sector_size(), &records_[sector * perSector], sectors_.sector_size());
+        unwritten_.erase(unwritten_.begin());
+    }
 }
 
 } // namespace cfb

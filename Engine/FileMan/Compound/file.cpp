@@ -1,15 +1,19 @@
 // Compound files: their elements, and what happens at a commit.
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
+#include <condition_variable>
 #include <cstring>
 #include <map>
 #include <mutex>
+#include <thread>
 #include <utility>
 
 #include "FileMan/Compound/cfb.h"
 #include "FileMan/Compound/directory.h"
 #include "Platform/files.h"
 #include "Platform/forks.h"
+#include "Platform/successor.h"
 
 namespace cfb {
 
@@ -36,17 +40,75 @@ uint64_t time_now()
            FROM_1601_TO_1970 * 10000000;
 }
 
-// Files that are open in this process, so that nobody changes one behind another's back.
-struct OpenFiles {
-    platform::FreeInChildren<std::recursive_mutex> mutex;
-    std::map<platform::FileId, std::weak_ptr<File>> files;
+// Files that are open in this process, so that nobody changes one behind another's back. An entry without its file means
+// that somebody is just opening or closing it.
+class OpenFiles {
+public:
+    static OpenFiles &all()
+    {
+        static OpenFiles &files = *new OpenFiles;
+        return files;
+    }
+
+    // Null: it is the caller's now, until he calls leave().
+    std::shared_ptr<File> enter(platform::FileId id)
+    {
+        std::unique_lock lock(mutex_);
+        for (;;) {
+            const auto [entry, isNew] = files_.try_emplace(id);
+            std::shared_ptr<File> file = entry->second.lock();
+            if (isNew || file)
+                return file;
+            changed_.wait(lock);
+        }
+    }
+    std::shared_ptr<File> find(platform::FileId id)
+    {
+        const std::lock_guard lock(mutex_);
+        const auto entry = files_.find(id);
+        return entry == files_.end() ? nullptr : entry->second.lock();
+    }
+    void show(platform::FileId id, const std::shared_ptr<File> &file)
+    {
+        const std::lock_guard lock(mutex_);
+        files_[id] = file;
+        changed_.notify_all();
+    }
+    void leave(platform::FileId id)
+    {
+        const std::lock_guard lock(mutex_);
+        files_.erase(id);
+        changed_.notify_all();
+    }
+
+private:
+    OpenFiles()
+    {
+        platform::around_forks([] { all().mutex_.lock(); }, [] { all().mutex_.unlock(); }, [] { all().begin_child(); });
+    }
+
+    // Whoever was opening or closing a file does not exist here.
+    void begin_child()
+    {
+        new (&changed_) std::condition_variable;
+        std::erase_if(files_, [](const auto &entry) { return entry.second.expired(); });
+        mutex_.unlock();
+    }
+
+    std::mutex mutex_;
+    std::condition_variable changed_;
+    std::map<platform::FileId, std::weak_ptr<File>> files_;
 };
 
-OpenFiles &open_files()
-{
-    static OpenFiles &files = *new OpenFiles;
-    return files;
-}
+// The caller's turn with a file that nobody has open.
+struct Turn {
+    std::optional<platform::FileId> id;
+    ~Turn()
+    {
+        if (id)
+            OpenFiles::all().leave(*id);
+    }
+};
 
 bool begins_as_compound(int file)
 {
@@ -66,6 +128,14 @@ struct OpenedFile {
     }
     int take() { return std::exchange(file, -1); }
 };
+
+[[noreturn]] void fail_to_replace()
+{
+    const int reason = errno;
+    fail(reason == EWOULDBLOCK                                     ? Failure::BUSY
+         : reason == ENOSPC || reason == EDQUOT || reason == EFBIG ? Failure::DISK_FULL
+                                                                   : Failure::ACCESS);
+}
 
 } // namespace
 
@@ -118,6 +188,8 @@ struct File::State {
     Chain &chain_of(Node &stream)
     {
         if (!stream.chainIsKnown) {
+            if (stream.size > sectors.bytes())
+                fail(Failure::DAMAGED);
             const uint64_t sector = sectors.sector_size(), wanted = (stream.size + sector - 1) / sector;
             stream.chain =
                 is_small(stream) ? small.chain(stream.first, stream.size) : sectors.chain(stream.first, wanted);
@@ -128,13 +200,16 @@ struct File::State {
         return stream.chain;
     }
 
-    void start_change()
+    // With how many elements in it, when it goes.
+    void start_change(Node &element, size_t elements = 1)
     {
         if (!chainsAreChecked && !chains_are_apart())
             sectors.forbid_writing(); // a change to one stream would spoil another
         chainsAreChecked = true;
         if (!sectors.writable())
             fail(Failure::ACCESS);
+        directory.touch(element);
+        sectors.set_aside(directory.most_sectors(elements) + small.most_table_sectors());
         changed = true;
     }
 
@@ -171,7 +246,8 @@ struct File::State {
     template <class Work>
     void change(Node &stream, const Work &work)
     {
-        start_change();
+        chain_of(stream);
+        start_change(stream);
         const uint64_t before = stream.size;
         try {
             work();
@@ -185,14 +261,15 @@ struct File::State {
         }
     }
 
-    // New bytes are zeros. The chain stays as it is when they do not fit on the disk.
-    void resize(Chain &chain, bool isSmall, uint64_t before, uint64_t size)
+    // New bytes are zeros, but for those from `written` on, which the caller is about to write. The chain stays as it is
+    // when they do not fit on the disk.
+    void resize(Chain &chain, bool isSmall, uint64_t before, uint64_t size, uint64_t written)
     {
         static constexpr char ZEROS[65536] = {};
         try {
             resize(chain, isSmall, size);
-            for (uint64_t at = before; at < size;) {
-                const size_t part = size_t(std::min<uint64_t>(sizeof ZEROS, size - at));
+            for (uint64_t at = before, end = std::min(size, written); at < end;) {
+                const size_t part = size_t(std::min<uint64_t>(sizeof ZEROS, end - at));
                 write(chain, isSmall, at, ZEROS, part);
                 at += part;
             }
@@ -202,12 +279,12 @@ struct File::State {
         }
     }
 
-    void resize(Node &stream, uint64_t size)
+    void resize(Node &stream, uint64_t size, uint64_t written = UINT64_MAX)
     {
         Chain &chain = chain_of(stream);
         const bool wasSmall = is_small(stream), becomesSmall = size < SMALL_LIMIT;
         if (wasSmall == becomesSmall) {
-            resize(chain, wasSmall, stream.size, size);
+            resize(chain, wasSmall, stream.size, size, written);
         } else { // between the common stream and sectors of its own, with what stays
             std::vector<char> content(size_t(std::min(stream.size, size)));
             read(stream, 0, content.data(), content.size());
@@ -215,7 +292,7 @@ struct File::State {
             try {
                 resize(moved, becomesSmall, content.size());
                 write(moved, becomesSmall, 0, content.data(), content.size());
-                resize(moved, becomesSmall, content.size(), size);
+                resize(moved, becomesSmall, content.size(), size, written);
             } catch (...) {
                 resize(moved, becomesSmall, 0);
                 throw;
@@ -238,21 +315,24 @@ struct File::State {
             node.size = 0;
         }
         node.parent->modified = time_now();
+        directory.touch(*node.parent);
         directory.remove(node);
     }
 
     std::shared_ptr<Node> create(Node &parent, std::u16string name, Node::Type type)
     {
-        start_change();
+        start_change(parent);
         if (parent.children.count(capitals(name)))
             fail(Failure::EXISTS);
         auto node = std::make_shared<Node>();
         node->name = std::move(name);
         node->type = type;
-        parent.modified = time_now();
+        const uint64_t now = time_now();
         if (type == Node::STORAGE)
-            node->created = node->modified = parent.modified;
+            node->created = node->modified = now;
         directory.add(parent, node);
+        parent.modified = now;
+        directory.touch(parent);
         return node;
     }
 
@@ -260,6 +340,7 @@ struct File::State {
     {
         if (!changed)
             return;
+        sectors.begin_commit();
         small.settle();
         directory.settle(small);
         sectors.commit({directory.first(), directory.sector_count(), small.table(), small.table_sectors()});
@@ -293,6 +374,14 @@ std::shared_ptr<Node> child_of(const Node &storage, std::u16string_view name)
 
 Entry entry_of(const Node &node) { return {node.name, node.is_storage(), node.size, node.created, node.modified}; }
 
+size_t elements_in(const Node &node)
+{
+    size_t count = 1;
+    for (const auto &child : node.children)
+        count += elements_in(*child.second);
+    return count;
+}
+
 bool lies_in(const Node *node, const Node *storage)
 {
     while (node && node != storage)
@@ -309,67 +398,107 @@ File::File(std::unique_ptr<State> state) : state_(std::move(state)) {}
 // Whoever opens the file next waits until it is closed.
 File::~File()
 {
-    std::lock_guard lock(open_files().mutex);
     state_.reset();
+    if (id_)
+        OpenFiles::all().leave(*id_);
 }
 
 std::shared_ptr<File> File::create(const std::string &path)
 {
-    const std::string target = platform::link_target(path);
-    const std::string beside = platform::make_new_file(target + ".", "", false);
-    if (beside.empty())
+    platform::Successor next(path);
+    if (!next.begin())
+        fail_to_replace();
+    OpenedFile opened{platform::open_file(next.name(), platform::Open::READ_WRITE, false)};
+    if (opened.file < 0 || !platform::try_lock_file(opened.file))
         fail(Failure::ACCESS);
-    OpenedFile opened{platform::open_file(beside, platform::Open::READ_WRITE, false)};
-    try {
-        if (opened.file < 0 || !platform::try_lock_file(opened.file))
-            fail(Failure::ACCESS);
+    const platform::FileId id = platform::file_id(opened.file);
+    OpenFiles::all().enter(id);
+    Turn turn{id};
+    auto state = std::make_unique<State>(opened.take(), true);
+    state->make_new();
+    state->commit();
+    if (!next.take_place())
+        fail_to_replace();
+    if (platform::file_id(path) != id) { // the old file had to stay, with a new content
+        state.reset();
+        return open(path);
+    }
+    std::shared_ptr<File> file(new File(std::move(state)));
+    file->id_ = std::exchange(turn.id, std::nullopt);
+    OpenFiles::all().show(id, file);
+    return file;
+}
+
+std::shared_ptr<File> File::open(const std::string &path, Use use, bool waits)
+{
+    constexpr std::chrono::milliseconds PAUSE(10), LONGEST_WAIT(1000);
+    for (auto waited = PAUSE * 0;;) {
+        bool writable = use != Use::SHARE;
+        OpenedFile opened{writable ? platform::open_file(path, platform::Open::READ_WRITE, false) : -1};
+        if (opened.file < 0) {
+            writable = false;
+            opened.file = platform::open_file(path, platform::Open::READ, false);
+        }
+        if (opened.file < 0)
+            fail(platform::can_access(path, platform::EXISTS) ? Failure::ACCESS : Failure::NOT_FOUND);
         const platform::FileId id = platform::file_id(opened.file);
-        auto state = std::make_unique<State>(opened.take(), true);
-        state->make_new();
-        state->commit();
-        if (platform::can_access(target, platform::EXISTS))
-            platform::copy_permissions(target, beside);
-        if (platform::rename_file(beside, target) != 0)
-            fail(Failure::ACCESS);
+        if (std::shared_ptr<File> file = OpenFiles::all().enter(id)) {
+            if (use != Use::WRITE || !file->isShared_)
+                return file;
+            file.reset();
+            if (!waits || waited > LONGEST_WAIT)
+                fail(Failure::BUSY);
+            std::this_thread::sleep_for(PAUSE); // until those here who share it have read
+            waited += PAUSE;
+            continue;
+        }
+        Turn turn{id};
+        if (!begins_as_compound(opened.file))
+            fail(Failure::FOREIGN);
+        const bool isShared = use == Use::SHARE;
+        const auto lock = isShared ? waits ? platform::share_file_soon : platform::try_share_file
+                          : waits  ? platform::lock_file_soon
+                                   : platform::try_lock_file;
+        if (!lock(opened.file))
+            fail(Failure::BUSY);
+        if (platform::file_id(path) != id) // another file came in its place meanwhile
+            continue;
+        auto state = std::make_unique<State>(opened.take(), writable);
+        state->load();
         std::shared_ptr<File> file(new File(std::move(state)));
-        OpenFiles &open = open_files();
-        std::lock_guard lock(open.mutex);
-        open.files[id] = file;
+        file->isShared_ = isShared;
+        file->id_ = std::exchange(turn.id, std::nullopt);
+        OpenFiles::all().show(id, file);
         return file;
-    } catch (...) {
-        platform::remove_file(beside);
-        throw;
     }
 }
 
-std::shared_ptr<File> File::open(const std::string &path, bool shared)
+// Another program may write meanwhile. It leaves the last state and the one before it alone, so that two looks which
+// show the same have seen one of them.
+std::shared_ptr<File> File::look(const std::string &path)
 {
-    bool writable = !shared;
-    OpenedFile opened{writable ? platform::open_file(path, platform::Open::READ_WRITE, false) : -1};
-    if (opened.file < 0) {
-        writable = false;
-        opened.file = platform::open_file(path, platform::Open::READ, false);
-    }
-    if (opened.file < 0)
-        fail(platform::can_access(path, platform::EXISTS) ? Failure::ACCESS : Failure::NOT_FOUND);
-
-    OpenFiles &open = open_files();
-    std::lock_guard lock(open.mutex);
-    const platform::FileId id = platform::file_id(opened.file);
-    for (auto it = open.files.begin(); it != open.files.end();)
-        it = it->second.expired() ? open.files.erase(it) : std::next(it);
-    if (const auto found = open.files.find(id); found != open.files.end())
-        if (std::shared_ptr<File> file = found->second.lock())
+    constexpr int MOST_LOOKS = 100;
+    std::unique_ptr<State> last;
+    for (int looks = 1;; ++looks) {
+        OpenedFile opened{platform::open_file(path, platform::Open::READ, false)};
+        if (opened.file < 0)
+            fail(platform::can_access(path, platform::EXISTS) ? Failure::ACCESS : Failure::NOT_FOUND);
+        if (std::shared_ptr<File> file = OpenFiles::all().find(platform::file_id(opened.file)))
             return file;
-    if (!begins_as_compound(opened.file))
-        fail(Failure::FOREIGN);
-    if (!(shared ? platform::try_share_file(opened.file) : platform::try_lock_file(opened.file)))
-        fail(Failure::BUSY);
-    auto state = std::make_unique<State>(opened.take(), writable);
-    state->load();
-    std::shared_ptr<File> file(new File(std::move(state)));
-    open.files[id] = file;
-    return file;
+        const bool isQuiet = platform::try_share_file(opened.file);
+        auto state = std::make_unique<State>(opened.take(), false);
+        try {
+            state->load();
+            if (isQuiet || (last && last->directory.is_same(state->directory)))
+                return std::shared_ptr<File>(new File(std::move(state)));
+            last = std::move(state);
+        } catch (const Error &) {
+            if (isQuiet || looks >= MOST_LOOKS)
+                throw;
+        }
+        if (looks >= MOST_LOOKS)
+            fail(Failure::BUSY);
+    }
 }
 
 bool File::is_compound(const std::string &path)
@@ -412,7 +541,7 @@ void Stream::write(uint64_t position, const void *data, size_t count)
     Node &node = alive(node_);
     state.change(node, [&] {
         if (count && position + count > node.size)
-            state.resize(node, position + count);
+            state.resize(node, position + count, position);
         if (count)
             state.write(node, position, data, count);
     });
@@ -421,7 +550,9 @@ void Stream::write(uint64_t position, const void *data, size_t count)
 uint64_t Stream::size() const
 {
     std::lock_guard lock(file_->state_->mutex);
-    return alive(node_).size;
+    Node &node = alive(node_);
+    file_->state_->chain_of(node); // no size is told that the file cannot hold
+    return node.size;
 }
 
 void Stream::resize(uint64_t size)
@@ -485,7 +616,7 @@ void Storage::destroy(std::u16string_view name)
     const std::shared_ptr<Node> child = child_of(alive(node_), name);
     if (!child)
         fail(Failure::NOT_FOUND);
-    file_->state_->start_change();
+    file_->state_->start_change(*child, elements_in(*child));
     file_->state_->destroy(*child);
 }
 
@@ -499,7 +630,7 @@ void Storage::rename(std::u16string_view name, std::u16string_view newName)
     if (other && other != child)
         fail(Failure::EXISTS);
     std::u16string checked = checked_name(newName);
-    file_->state_->start_change();
+    file_->state_->start_change(*child);
     file_->state_->directory.move(*child, node, std::move(checked));
 }
 
@@ -507,7 +638,7 @@ void Storage::empty()
 {
     std::lock_guard lock(file_->state_->mutex);
     Node &node = alive(node_);
-    file_->state_->start_change();
+    file_->state_->start_change(node, elements_in(node));
     while (!node.children.empty())
         file_->state_->destroy(*node.children.begin()->second);
 }
@@ -563,7 +694,8 @@ void Storage::move_element(std::u16string_view name, Storage &target, std::u16st
         if (other && other != child)
             fail(Failure::EXISTS);
         std::u16string checked = checked_name(newName);
-        file_->state_->start_change();
+        file_->state_->start_change(to);
+        file_->state_->start_change(*child);
         file_->state_->directory.move(*child, to, std::move(checked));
         return;
     }

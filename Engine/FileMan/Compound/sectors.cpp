@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <memory>
 
 #include "FileMan/Compound/cfb.h"
 #include "Ground/byte_order.h"
@@ -31,14 +32,15 @@ Sectors::Sectors(int file, bool writable) : file_(file), writable_(writable) {}
 // What a commit that never came had added to the file's end goes, and so do free sectors there.
 Sectors::~Sectors()
 {
-    if (writable_ && !next_.empty()) {
-        size_t used = age_.size();
-        while (used && !(age_[used - 1] & IN_LAST))
-            --used;
-        const int64_t bytes = int64_t(used + 1) * size_;
-        if (used && platform::file_size(file_) > bytes && platform::sync_file(file_))
-            platform::resize_file(file_, bytes);
-    }
+    constexpr int64_t WORTH_TAKING = 64 << 10; // bytes of disk space behind the end
+    size_t used = marks_.size();
+    while (used && !(marks_[used - 1] & IN_LAST))
+        --used;
+    const int64_t bytes = int64_t(used + 1) * size_;
+    if (used && isWritten_ &&
+        (platform::file_size(file_) > bytes ? platform::sync_file(file_)
+                                            : int64_t(marks_.size() - used) * size_ > WORTH_TAKING))
+        platform::resize_file(file_, bytes);
     platform::close_file(file_);
 }
 
@@ -54,7 +56,7 @@ void Sectors::read_raw(uint64_t position, void *buffer, size_t count) const
 void Sectors::make_new()
 {
     next_.clear();
-    age_.clear();
+    marks_.clear();
     tableAt_.clear();
     formerIsGone_ = true;
 }
@@ -102,9 +104,11 @@ Roots Sectors::load()
     for (uint32_t at : tableListAt_)
         link(at, TABLE_LIST_SECTOR);
 
-    age_.resize(count);
-    for (size_t i = 0; i < count; ++i)
-        age_[i] = next_[i] == FREE_SECTOR ? 0 : IN_LAST;
+    marks_.resize(count);
+    for (size_t i = 0; i < count; ++i) {
+        marks_[i] = next_[i] == FREE_SECTOR ? 0 : IN_LAST;
+        free_ += !marks_[i];
+    }
     return {low32(header + 48), low32(header + 40), low32(header + 60), low32(header + 64)};
 }
 
@@ -119,9 +123,40 @@ Chain Sectors::chain(uint32_t first, uint64_t most) const
     return chain;
 }
 
+// The sectors of a chain that lie near each other, though not in their order, as one block of the file: a directory is
+// written sector by sector.
+bool Sectors::read_around(const Chain &chain, uint64_t position, char *to, size_t count) const
+{
+    constexpr uint64_t SHORT = 8, MOST_WASTE = 4; // sectors that follow each other; times what is wanted
+    const auto first = chain.begin() + ptrdiff_t(position / size_),
+               end = chain.begin() + ptrdiff_t((position + count + size_ - 1) / size_);
+    const uint64_t wanted = uint64_t(end - first);
+    uint64_t runs = 1;
+    for (auto at = first; at + 1 < end; ++at)
+        runs += at[1] != at[0] + 1;
+    if (runs * SHORT < wanted || runs < 3)
+        return false;
+    const auto [lowest, highest] = std::minmax_element(first, end);
+    const uint64_t sectors = *highest - *lowest + 1;
+    if (sectors > MOST_WASTE * wanted)
+        return false;
+    const auto block = std::make_unique_for_overwrite<char[]>(sectors * size_);
+    read_raw(uint64_t(*lowest + 1) * size_, block.get(), sectors * size_);
+    uint32_t offset = uint32_t(position % size_);
+    for (auto at = first; at != end; ++at, offset = 0) {
+        const size_t part = std::min<size_t>(size_ - offset, count);
+        std::memcpy(to, block.get() + uint64_t(*at - *lowest) * size_ + offset, part);
+        to += part;
+        count -= part;
+    }
+    return true;
+}
+
 void Sectors::read(const Chain &chain, uint64_t position, void *buffer, size_t count) const
 {
     char *to = static_cast<char *>(buffer);
+    if (read_around(chain, position, to, count))
+        return;
     while (count) {
         size_t i = size_t(position / size_);
         const uint32_t offset = uint32_t(position % size_), first = chain[i];
@@ -140,7 +175,10 @@ void Sectors::read(const Chain &chain, uint64_t position, void *buffer, size_t c
 
 void Sectors::put(uint32_t sector, uint32_t offset, const void *data, size_t count)
 {
+    isWritten_ = true;
     size_t done = 0;
+    for (uint32_t at = sector; at <= sector + uint32_t((offset + count - 1) / size_); ++at)
+        marks_[at] &= uint8_t(~WITHOUT_ROOM);
     if (!platform::write_file(file_, data, count, int64_t(sector + 1) * size_ + offset, done))
         fail_to_write();
 }
@@ -155,6 +193,55 @@ void Sectors::link(uint32_t sector, uint32_t next)
         tableChanged_[table] = 1;
 }
 
+// As many as a commit can need for the table and the list of its places: it may have to move all of them.
+uint32_t Sectors::sectors_for_table() const
+{
+    const size_t tables = next_.size() / entries() + 1;
+    return uint32_t(tables + tables / (entries() - 1) + 1);
+}
+
+// Behind the last sector that the table has to tell of.
+uint32_t Sectors::used_end() const
+{
+    size_t end = next_.size();
+    while (end && next_[end - 1] == FREE_SECTOR)
+        --end;
+    return uint32_t(end);
+}
+
+uint64_t Sectors::most_sectors() const { return size_ == 512 ? MOST_BYTES / size_ - 1 : uint64_t(LAST_SECTOR); }
+
+void Sectors::set_aside(uint32_t sectors)
+{
+    aside_ = sectors;
+    isCommitting_ = false;
+    keep_room();
+}
+
+// Somewhat more than is needed, since a long file needs more and more.
+void Sectors::keep_room()
+{
+    if (free_ >= kept())
+        return;
+    const uint64_t before = next_.size(), least = kept() - free_,
+                   left = most_sectors() - std::min(most_sectors(), before);
+    if (left < least)
+        fail(Failure::DISK_FULL);
+    isWritten_ = true;
+    const auto taken = [&](uint64_t sectors) {
+        const auto place = [this](uint64_t sector) { return int64_t((sector + 1) * size_); };
+        if (!platform::reserve_room(file_, place(before), place(before + sectors)))
+            return false;
+        next_.resize(before + sectors, FREE_SECTOR);
+        marks_.resize(before + sectors, 0);
+        free_ += sectors;
+        return true;
+    };
+    const uint64_t more = std::min(std::max(before / 128, uint64_t(4096 / size_)), left);
+    if (!(more > least && taken(more)) && !taken(least))
+        fail_to_write();
+}
+
 uint32_t Sectors::allocate()
 {
     if (!formerIsGone_) { // the program that wrote the file may have ended before its last header reached the disk
@@ -162,15 +249,19 @@ uint32_t Sectors::allocate()
             fail_to_write();
         formerIsGone_ = true;
     }
-    while (freeHint_ < next_.size() && (next_[freeHint_] != FREE_SECTOR || age_[freeHint_]))
-        ++freeHint_;
-    if (freeHint_ == next_.size()) {
-        if (size_ == 512 && uint64_t(next_.size() + 2) * size_ > MOST_BYTES)
-            fail(Failure::DISK_FULL);
+    keep_room();
+    uint32_t sector = uint32_t(next_.size());
+    if (free_ > kept()) {
+        while (next_[freeHint_] != FREE_SECTOR || marks_[freeHint_])
+            ++freeHint_;
+        sector = freeHint_++;
+        --free_;
+    } else if (sector >= most_sectors()) {
+        fail(Failure::DISK_FULL);
+    } else {
         next_.push_back(FREE_SECTOR);
-        age_.push_back(0);
+        marks_.push_back(WITHOUT_ROOM);
     }
-    const uint32_t sector = freeHint_++;
     link(sector, END_OF_CHAIN);
     return sector;
 }
@@ -178,8 +269,14 @@ uint32_t Sectors::allocate()
 void Sectors::release(uint32_t sector)
 {
     link(sector, FREE_SECTOR);
-    if (is_fresh(sector))
+    if (!marks_[sector]) {
+        ++free_;
         freeHint_ = std::min(freeHint_, sector);
+    }
+    while (!next_.empty() && next_.back() == FREE_SECTOR && marks_.back() == WITHOUT_ROOM) {
+        next_.pop_back();
+        marks_.pop_back();
+    }
 }
 
 // The sector of a chain at a place where it may be written; its content stays behind.
@@ -252,6 +349,9 @@ void Sectors::resize(Chain &chain, uint64_t bytes)
         if (wanted)
             link(chain.back(), END_OF_CHAIN);
     }
+    if (wanted > chain.size() &&
+        wanted - chain.size() > free_ + most_sectors() - std::min(most_sectors(), uint64_t(next_.size())))
+        fail(Failure::DISK_FULL);
     const size_t before = chain.size();
     try {
         while (chain.size() < wanted) {
@@ -272,7 +372,7 @@ void Sectors::settle_table()
 {
     for (bool moved = true; moved;) {
         moved = false;
-        while (tableAt_.size() * entries() < next_.size()) {
+        while (tableAt_.size() * entries() < used_end()) {
             tableChanged_.push_back(1);
             tableAt_.push_back(allocate());
             link(tableAt_.back(), TABLE_SECTOR);
@@ -360,14 +460,10 @@ void Sectors::write_header(const Roots &roots)
 
 void Sectors::commit(const Roots &roots)
 {
-    while (!next_.empty() && next_.back() == FREE_SECTOR && is_fresh(uint32_t(next_.size() - 1))) {
-        next_.pop_back(); // what nobody needs any more does not make the file longer
-        age_.pop_back();
-    }
     settle_table();
     write_table();
-    if (platform::file_size(file_) < int64_t(next_.size() + 1) * size_ &&
-        !platform::resize_file(file_, int64_t(next_.size() + 1) * size_))
+    const int64_t bytes = int64_t(used_end() + 1) * size_;
+    if (platform::file_size(file_) < bytes && !platform::resize_file(file_, bytes)) // a short last sector of others
         fail_to_write();
     if (!platform::sync_file(file_))
         fail_to_write();
@@ -375,9 +471,16 @@ void Sectors::commit(const Roots &roots)
 
     std::fill(tableChanged_.begin(), tableChanged_.end(), 0);
     tableListChanged_ = false;
-    for (size_t i = 0; i < next_.size(); ++i)
-        age_[i] = uint8_t((age_[i] & IN_LAST) << 1 | (next_[i] != FREE_SECTOR));
-    freeHint_ = 0;
+    free_ = 0;
+    freeHint_ = uint32_t(next_.size());
+    for (size_t i = next_.size(); i-- > 0;) {
+        const uint8_t mark = marks_[i];
+        marks_[i] = uint8_t((mark & WITHOUT_ROOM) | (mark & IN_LAST) << 1 | (next_[i] != FREE_SECTOR));
+        if (!marks_[i]) {
+            ++free_;
+            freeHint_ = uint32_t(i);
+        }
+    }
 }
 
 } // namespace cfb

@@ -8,6 +8,9 @@
 //    writes the header in one piece.
 //  - The header may reach the disk much later. Until the next commit's wait is through, the sectors of the state before
 //    it stay as they are, too.
+//
+// A full disk: the next commit may need some free sectors. They have their disk space before data takes any, and data
+// leaves them alone. So what was written can be committed, whenever the disk or the format's 2 GB came to an end.
 #pragma once
 
 #include <cstddef>
@@ -44,8 +47,15 @@ public:
     Roots load();
 
     uint32_t sector_size() const { return size_; }
+    uint64_t bytes() const { return uint64_t(next_.size()) * size_; }
     bool writable() const { return writable_; }
     void forbid_writing() { writable_ = false; }
+
+    // Before a change that may need new sectors: data leaves so many to the commit, besides those for the table. Throws
+    // DISK_FULL when they cannot be had.
+    void set_aside(uint32_t sectors);
+    // From here on everything belongs to the commit.
+    void begin_commit() { isCommitting_ = true; }
 
     // The chain from `first` on, of at most `most` sectors; throws DAMAGED for one that is longer, loops or leaves the
     // file.
@@ -62,14 +72,20 @@ public:
 private:
     uint32_t entries() const { return size_ / 4; }
     void link(uint32_t sector, uint32_t next);
+    uint32_t sectors_for_table() const;
+    uint32_t used_end() const;
+    uint64_t most_sectors() const;
+    uint64_t kept() const { return isCommitting_ ? 0 : aside_ + sectors_for_table(); }
+    void keep_room();
     uint32_t allocate();
     void release(uint32_t sector);
-    bool is_fresh(uint32_t sector) const { return age_[sector] == 0; }
+    bool is_fresh(uint32_t sector) const { return !(marks_[sector] & (IN_LAST | IN_FORMER)); }
     void make_fresh(Chain &chain, size_t index);
     void settle_table();
     void write_table();
     void write_header(const Roots &roots);
     void put(uint32_t sector, uint32_t offset, const void *data, size_t count);
+    bool read_around(const Chain &chain, uint64_t position, char *to, size_t count) const;
     void read_raw(uint64_t position, void *buffer, size_t count) const;
 
     int file_;
@@ -81,11 +97,14 @@ private:
     std::vector<uint8_t> tableChanged_; // by sector of the table
     bool tableListChanged_ = false;
 
-    // Which states on the disk may need a sector: the last committed one, the one before it. 0: it may be written.
-    enum : uint8_t { IN_LAST = 1, IN_FORMER = 2 };
-    std::vector<uint8_t> age_;
-    uint32_t freeHint_ = 0; // none is free before it
-    bool formerIsGone_ = false;
+    // Which states on the disk may need a sector: the last committed one, the one before it. Neither: it may be written.
+    // A sector behind the end of the file has no disk space until something is written there.
+    enum : uint8_t { IN_LAST = 1, IN_FORMER = 2, WITHOUT_ROOM = 4 };
+    std::vector<uint8_t> marks_;
+    uint64_t free_ = 0;     // sectors without any mark and use
+    uint32_t freeHint_ = 0; // none of them lies before it
+    uint32_t aside_ = 0;
+    bool formerIsGone_ = false, isCommitting_ = false, isWritten_ = false;
 };
 
 } // namespace cfb

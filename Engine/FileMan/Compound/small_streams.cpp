@@ -11,7 +11,7 @@ void SmallStreams::load(uint32_t table, uint32_t tableSectors, uint32_t data, ui
 {
     const uint32_t size = sectors_.sector_size();
     table_ = sectors_.chain(table, tableSectors);
-    data_ = sectors_.chain(data, (dataBytes + size - 1) / size);
+    data_ = sectors_.chain(data, dataBytes / size + (dataBytes % size != 0));
     std::vector<uint8_t> bytes(table_.size() * size);
     sectors_.read(table_, 0, bytes.data(), bytes.size());
     next_.resize(std::min<uint64_t>(bytes.size() / 4, data_.size() * uint64_t(size) / PIECE));
@@ -87,6 +87,12 @@ void SmallStreams::resize(Chain &chain, uint64_t bytes)
             link(chain.back(), piece);
         chain.push_back(piece);
     }
+}
+
+uint32_t SmallStreams::most_table_sectors() const
+{
+    constexpr size_t MOST_NEW = 4096 / PIECE; // of one stream
+    return uint32_t((next_.size() + MOST_NEW) * 4 / sectors_.sector_size() + 1);
 }
 
 void SmallStreams::settle()

@@ -21,6 +21,7 @@ public:
     void settle();
     uint32_t table() const { return table_.empty() ? uint32_t(END_OF_CHAIN) : table_[0]; }
     uint32_t table_sectors() const { return uint32_t(table_.size()); }
+    uint32_t most_table_sectors() const; // after the next change
     // The common stream, which the directory names in its first entry.
     uint32_t data() const { return data_.empty() ? uint32_t(END_OF_CHAIN) : data_[0]; }
     uint64_t data_bytes() const { return uint64_t(next_.size()) * PIECE; }
