@@ -234,12 +234,11 @@ private:
     int style_ = 0, size_ = 0;
 };
 
-// A path with control bytes would end its field early, a longer one would be cut and name another file.
+// A path with control bytes would end its field early.
 std::string writable_path(const std::string &path)
 {
-    constexpr size_t LONGEST = 291;
     const bool plain = std::none_of(path.begin(), path.end(), [](char c) { return c >= 0 && c < ' '; });
-    return plain && path.size() <= LONGEST ? path : "";
+    return plain && path.size() <= ATM_LONGEST_PATH ? path : "";
 }
 
 // Nothing can be read that stands behind half a page, or in a file of another kind.

@@ -33,6 +33,9 @@ inline int TwipsToPixels(int twips, int resolution) { return int(int64_t(twips) 
 
 enum ATM_CONTROL : char { ATM_ESC = 0x1B, ATM_FS = 0x1C, ATM_GS = 0x1D, ATM_RS = 0x1E, ATM_US = 0x1F };
 
+/* Bytes of an image's path. Older readers know 291, and refuse a file with a longer one. */
+constexpr size_t ATM_LONGEST_PATH = 4095;
+
 /* Thrown by the reader. */
 struct AtmError {
     ZOVERR code;

@@ -6,7 +6,9 @@
 #include <algorithm>
 #include <cstdio>
 #include <map>
+#include <optional>
 
+#include "hyphens.h"
 #include "placed_words.h"
 #include "rects.h"
 #include "utf8.h"
@@ -96,6 +98,8 @@ private:
     {
         const std::string width = std::to_string(page.header.width), height = std::to_string(page.header.height);
         ++page_;
+        if (!hyphens_ || hyphens_->language() != page.header.language)
+            hyphens_.emplace(page.header.language);
         xml_ += "    <Page ID=\"page_" + std::to_string(page_) + "\" PHYSICAL_IMG_NR=\"" + std::to_string(page_) +
                 "\" WIDTH=\"" + width + "\" HEIGHT=\"" + height + "\">\n";
         begin("      ", "PrintSpace", "", 0, {0, 0, page.header.width, page.header.height});
@@ -147,6 +151,19 @@ private:
                 "\" WIDTH=\"" + std::to_string(std::max(after.left - before.right, 0)) + "\"/>\n";
     }
 
+    static std::u16string first_part(const PlacedWord &word) { return word.text.substr(0, word.text.size() - 1); }
+
+    // With the hyphen where the word has one in the middle of a line too, as names do.
+    std::string joined(const PlacedWord &word, const PlacedWord &next)
+    {
+        TextLine line, nextLine;
+        line.end = first_part(word);
+        line.last = word.last;
+        nextLine.start = next.text;
+        nextLine.first = next.first;
+        return utf8(line.end + (hyphens_->belongs_to_word(line, nextLine) ? u"-" : u"") + next.text);
+    }
+
     // The parts of a word that a line end divides both tell the whole word.
     void write_word(const std::vector<PlacedWord> &words, size_t i)
     {
@@ -154,7 +171,6 @@ private:
         const auto isDivided = [&words](size_t at) {
             return at + 1 < words.size() && words[at].divided && words[at].text.size() > 1;
         };
-        const auto first_part = [&words](size_t at) { return words[at].text.substr(0, words[at].text.size() - 1); };
         const bool divided = isDivided(i), goesOn = i > 0 && isDivided(i - 1);
         RECT box = word.box;
         if (divided) // without the hyphen
@@ -164,11 +180,10 @@ private:
         begin("            ", "String", "", 0, box);
         xml_ += std::string(" WC=\"") + sureness + "\" STYLEREFS=\"" + styles_[look_of(word)] + "\"" + style_of(word);
         if (divided)
-            xml_ +=
-                " SUBS_TYPE=\"HypPart1\" SUBS_CONTENT=\"" + xml_text(utf8(first_part(i) + words[i + 1].text)) + "\"";
+            xml_ += " SUBS_TYPE=\"HypPart1\" SUBS_CONTENT=\"" + xml_text(joined(word, words[i + 1])) + "\"";
         else if (goesOn)
-            xml_ += " SUBS_TYPE=\"HypPart2\" SUBS_CONTENT=\"" + xml_text(utf8(first_part(i - 1) + word.text)) + "\"";
-        xml_ += " CONTENT=\"" + xml_text(utf8(divided ? first_part(i) : word.text)) + "\"/>\n";
+            xml_ += " SUBS_TYPE=\"HypPart2\" SUBS_CONTENT=\"" + xml_text(joined(words[i - 1], word)) + "\"";
+        xml_ += " CONTENT=\"" + xml_text(utf8(divided ? first_part(word) : word.text)) + "\"/>\n";
         if (divided) {
             xml_ += "            <HYP HPOS=\"" + std::to_string(box.right) + "\" VPOS=\"" + std::to_string(box.top) +
                     "\" WIDTH=\"" + std::to_string(word.box.right - box.right) + "\" CONTENT=\"-\"/>\n";
@@ -190,6 +205,7 @@ private:
     const Output &output_;
     std::map<std::string, std::string> styles_; // their names, by what they say
     std::string xml_;
+    std::optional<Hyphens> hyphens_; // of the page's language
     int page_ = 0;
 };
 

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "document_reader.h"
+#include "fm.h"
 #include "office.h"
 #include "placed_text.h"
 #include "writers.h"
@@ -43,6 +44,23 @@ ZOVERR write_with_pictures(const Conversion &conversion, Writer write)
     const auto writer = [&](const Output &output) { write(document, output); };
     const ZOVERR code = write_file(conversion.document, writer, conversion.progress, HALF);
     return code == ZOV_OK && pictures.incomplete() ? ZOV_TXT_PICTURE : code;
+}
+
+// Only what goes into a compound file is made elsewhere; a bar may also be part of a file's name.
+bool lies_in_storage(const std::string &name, const std::string &work)
+{
+    return name.find('|') != name.npos && name.substr(0, name.rfind('/') + 1) != work.substr(0, work.rfind('/') + 1);
+}
+
+bool put_in_place(const std::string &work, const std::string &name)
+{
+    std::error_code failure;
+    if (name.find('|') != name.npos && !lies_in_storage(name, work)) {
+        std::filesystem::rename(work, name, failure);
+        return !failure;
+    }
+    FMInit(); // a host may have started nothing but the output
+    return CFMStream::Move(name.c_str(), work.c_str()) == FM_OK;
 }
 
 } // namespace
@@ -98,19 +116,19 @@ ZOVERR to_ebook(const Conversion &conversion)
     const bool inMemory = conversion.target[0] == '*'; // where modules can't rename
     const std::string name = conversion.target + std::string(".html"),
                       work = inMemory ? name : conversion.document + std::string(".html"),
-                      address = name.substr(inMemory ? 1 : name.rfind('/') + 1);
+                      address =
+                          name.substr(inMemory ? 1 : name.find_last_of(lies_in_storage(name, work) ? "|" : "/") + 1);
     const auto write = [&](const Output &output) { write_html(document, HtmlLevel::EBOOK, output); };
     if (inMemory)
         ZovRemove(name.c_str()); // an older text may be longer
     ZOVERR code = write_file(work.c_str(), write, conversion.progress, HALF);
     if (code == ZOV_OK)
         code = write_file(conversion.document, write_ebook_package(document, address));
-    std::error_code renamed;
-    if (code == ZOV_OK && work != name)
-        std::filesystem::rename(work, name, renamed);
-    if (code != ZOV_OK || renamed) {
+    if (code == ZOV_OK && work != name && !put_in_place(work, name))
+        code = ZOV_FILE_WRITE;
+    if (code != ZOV_OK) {
         ZovRemove(work.c_str());
-        return code != ZOV_OK ? code : ZOV_FILE_WRITE;
+        return code;
     }
     return pictures.incomplete() ? ZOV_TXT_PICTURE : ZOV_OK;
 }

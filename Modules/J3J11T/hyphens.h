@@ -11,6 +11,7 @@ public:
     Hyphens &operator=(const Hyphens &) = delete;
     ~Hyphens();
 
+    int language() const { return language_; }
     // Of the hyphen at the end of a line.
     bool belongs_to_word(const TextLine &line, const TextLine &next);
 

@@ -1,5 +1,4 @@
-// The surface only tells the size: its pixels are never written nor read, since the writer of PDF files takes the
-// compressed data as it is.
+// The writer of PDF files takes the compressed data as it is, and copies the pixels that nobody reads: so there is one.
 
 #include "pdf_images.h"
 
@@ -27,9 +26,9 @@ void attach(cairo_surface_t *surface, const char *type, Bytes data)
         free_bytes(kept);
 }
 
-Surface with_data(int width, int height, const char *type, Bytes data)
+Surface with_data(const char *type, Bytes data)
 {
-    Surface surface(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height));
+    Surface surface(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 1, 1));
     attach(surface.get(), type, std::move(data));
     return surface;
 }
@@ -58,7 +57,7 @@ Surface fax_picture(HIMG image, const RECT &area)
     int32_t size = 0;
     if (!good || coder.EncodeEnd(&size) != ZOV_OK)
         return nullptr;
-    Surface surface = with_data(width, height, CAIRO_MIME_TYPE_CCITT_FAX, std::move(data));
+    Surface surface = with_data(CAIRO_MIME_TYPE_CCITT_FAX, std::move(data));
     const std::string form = "Columns=" + std::to_string(width) + " Rows=" + std::to_string(height) + " K=-1";
     attach(surface.get(), CAIRO_MIME_TYPE_CCITT_FAX_PARAMS, Bytes(form.begin(), form.end()));
     return surface;
@@ -73,8 +72,7 @@ Surface jpeg_picture(HIMG image, const RECT &area)
     if (ImfSaveRect(name.c_str(), FF_JPG_GOOD, image, &area, 0) == ZOV_OK &&
         ZovGetMemFilePtr(name.c_str(), &data, &size) == ZOV_OK) {
         const auto *bytes = static_cast<const uint8_t *>(data);
-        surface =
-            with_data(area.right - area.left, area.bottom - area.top, CAIRO_MIME_TYPE_JPEG, Bytes(bytes, bytes + size));
+        surface = with_data(CAIRO_MIME_TYPE_JPEG, Bytes(bytes, bytes + size));
     }
     ZovRemove(name.c_str());
     return surface;
@@ -146,5 +144,5 @@ Surface picture_of_file(HIMG image)
     const Frame frame = jpeg_frame(data);
     if (frame.width != info.width || frame.height != info.height || (frame.colors != 1 && frame.colors != 3))
         return nullptr;
-    return with_data(frame.width, frame.height, CAIRO_MIME_TYPE_JPEG, std::move(data));
+    return with_data(CAIRO_MIME_TYPE_JPEG, std::move(data));
 }

@@ -1,4 +1,5 @@
-// Pictures for PDF files, compressed before they get there: 1-bit ones as faxes are, all others as JPEG.
+// Pictures for PDF files, compressed before they get there: 1-bit ones as faxes are, all others as JPEG. Each is a
+// surface of one by one, to be scaled.
 #pragma once
 
 #include <cairo.h>

@@ -87,7 +87,7 @@ public:
         }
         if (is_image() && image_) {
             Surface whole = picture_of_file(image_.get());
-            paint(whole ? std::move(whole) : picture_of(image_.get(), nullptr), 0, 0);
+            paint(whole ? std::move(whole) : picture_of(image_.get(), nullptr), {0, 0, width_, height_});
         } else if (image_) {
             for (const RECT &picture : page.pictures)
                 paint_area(picture);
@@ -210,23 +210,26 @@ private:
         }
     }
 
-    void paint(const Surface &picture, int left, int top)
+    void paint(const Surface &picture, const RECT &area)
     {
         if (!picture) {
             incomplete_ = true;
             return;
         }
-        cairo_set_source_surface(context_, picture.get(), left, top);
+        cairo_save(context_);
+        cairo_translate(context_, area.left, area.top);
+        cairo_scale(context_, area.right - area.left, area.bottom - area.top);
+        cairo_set_source_surface(context_, picture.get(), 0, 0);
         cairo_pattern_set_filter(cairo_get_source(context_), CAIRO_FILTER_FAST); // as scanned, not smoothed
         cairo_paint(context_);
-        cairo_set_source_rgb(context_, 0, 0, 0);
+        cairo_restore(context_);
     }
 
     void paint_area(const RECT &area)
     {
         const RECT inside = Intersect(area, {0, 0, width_, height_});
         if (!Empty(inside))
-            paint(picture_of(image_.get(), &inside), inside.left, inside.top);
+            paint(picture_of(image_.get(), &inside), inside);
     }
 
     void cover_suspects(const PlacedPage &page)

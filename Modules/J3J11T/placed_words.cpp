@@ -34,6 +34,8 @@ void PlacedPages::end_word(PlacedPage &page)
     const LETTER &first = word_.front();
     word.box = {first.left, first.top, first.left + first.width, first.top + first.height};
     word.baseline = median_baseline(word_);
+    word.first = first.code;
+    word.last = word_[word_.size() - (word_.size() > 1 && word_.back().code == CHR_HYPHEN ? 2 : 1)].code;
     if (word_.front().left > word_.back().left) {
         std::reverse(word_.begin(), word_.end());
         std::reverse(wordColors_.begin(), wordColors_.end());

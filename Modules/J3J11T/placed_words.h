@@ -17,7 +17,8 @@ struct PlacedWord {
     int zone = 0, line = 0; // numbers within the page
     float sureness = 1;     // 0 to 1, mean of its letters
     bool suspect = false;
-    bool divided = false; // goes on in the next line
+    bool divided = false;         // goes on in the next line
+    uint16_t first = 0, last = 0; // internal codes of its ends; the hyphen that divides it is none
 };
 
 struct PlacedPage {

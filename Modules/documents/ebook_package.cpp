@@ -1,9 +1,8 @@
 // Open eBook 1.0: the package names the file with the text, its title and its language.
 
-#include <cctype>
 #include <cstdio>
-#include <cstring>
 
+#include "address.h"
 #include "chr.h"
 #include "headings.h"
 #include "writers.h"
@@ -36,19 +35,6 @@ std::string identifier(const Document &document)
     char text[32];
     std::snprintf(text, sizeof(text), "qvkit-%016llx", static_cast<unsigned long long>(hash));
     return text;
-}
-
-// As a relative address.
-std::string address_of(const std::string &file)
-{
-    std::string address;
-    for (const char c : file) {
-        char code[4];
-        std::snprintf(code, sizeof(code), "%%%02X", unsigned(uint8_t(c)));
-        const bool plain = uint8_t(c) < 0x80 && (std::isalnum(uint8_t(c)) || std::strchr("-._~", c));
-        address += plain ? std::string(1, c) : code;
-    }
-    return address;
 }
 
 } // namespace

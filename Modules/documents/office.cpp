@@ -5,7 +5,9 @@
 #include <fstream>
 #include <stdlib.h>
 
+#include "address.h"
 #include "child_process.h"
+#include "fm.h"
 #include "zovapi.h"
 #include "zovcore.h"
 
@@ -40,33 +42,75 @@ private:
     std::string path_;
 };
 
-std::string in_folder(std::string text, const std::string &folder)
+std::string with_folder(std::string text, const std::string &folder)
 {
     if (const size_t at = text.find(FOLDER); at != text.npos)
-        text.replace(at, std::strlen(FOLDER), folder);
+        text.replace(at, std::strlen(FOLDER), address_of(folder, "/"));
     return text;
 }
 
-// Both formats lie in a compound file. The word processor ends with 0 also when it wrote nothing.
-bool read_compound_file(const std::string &name, std::string &contents)
+// What a stream of a compound file holds from `place` on; less than asked for when it ends there.
+std::string part_of(const std::string &file, const char *stream, uint32_t place, uint32_t size)
 {
-    constexpr const char SIGNATURE[] = "\xD0\xCF\x11\xE0";
-    std::ifstream file(name, std::ios::binary);
-    contents.assign(std::istreambuf_iterator<char>(file), {});
-    return contents.starts_with(SIGNATURE);
+    FMInit(); // a host may have started nothing but the output
+    CFMStream part((file + "|" + stream).c_str(), FM_READ | FM_DENY_WRITE);
+    std::string bytes(size, '\0');
+    uint32_t done = 0;
+    if (part.Read(bytes.data(), size, place, done) != FM_OK)
+        done = 0;
+    bytes.resize(done);
+    return bytes;
 }
 
-ZOVERR failed(const OfficeProgram &program) { return ZovSetError(ZOV_TXT_ENTRIES, 0, program.path); }
+// Programs end with 0 also when the disk was full. A text begins with a table that tells how long it is.
+bool is_whole_text(const std::string &file)
+{
+    constexpr uint32_t LENGTH_PLACE = 64;
+    const std::string length = part_of(file, "WordDocument", LENGTH_PLACE, 4);
+    if (length.size() < 4)
+        return false;
+    uint32_t bytes = 0;
+    for (int i = 3; i >= 0; --i)
+        bytes = bytes << 8 | uint8_t(length[size_t(i)]);
+    return bytes > LENGTH_PLACE && part_of(file, "WordDocument", bytes - 1, 1).size() == 1;
+}
+
+// The last record of a sheet has the type 10 and no content.
+bool is_whole_sheet(const std::string &file)
+{
+    for (const char *stream : {"Workbook", "Book"}) {
+        CFMStream sheet((file + "|" + stream).c_str(), FM_READ | FM_DENY_WRITE);
+        uint32_t size = 0;
+        if (sheet.GetStreamSize(size) == FM_OK && size > 4)
+            return part_of(file, stream, size - 4, 4) == std::string("\x0A\0\0\0", 4);
+    }
+    return false;
+}
+
+std::string read_file(const std::string &name)
+{
+    std::ifstream file(name, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+ZOVERR failed(const OfficeProgram &program) { return ZovSetError(ZOV_TXT_ENTRIES, 0, program.path.c_str()); }
 
 } // namespace
 
 OfficeProgram word_program()
 {
-    return {"/usr/bin/soffice",
+    constexpr int RESTART = 81; // at the first start in a new folder
+    // The command starts another program, which would not end with the host.
+    const std::string command = "/usr/bin/soffice";
+    std::error_code missing;
+    const std::string program = fs::canonical(command, missing).string() + ".bin";
+    return {fs::exists(program, missing) ? program : command,
             "document.rtf",
             "result/document.doc",
             {std::string("-env:UserInstallation=file://") + FOLDER + "/profile", "--headless", "--norestore",
-             "--nolockcheck", "--nodefault", "--convert-to", "doc:MS Word 97", "--outdir", "result", "document.rtf"}};
+             "--nolockcheck", "--nodefault", "--convert-to", "doc:MS Word 97", "--outdir", "result", "document.rtf"},
+            is_whole_text,
+            RESTART};
 }
 
 OfficeProgram excel_program(ExcelFormat format)
@@ -77,7 +121,8 @@ OfficeProgram excel_program(ExcelFormat format)
             "document.xml",
             "result/document.xls",
             {"--import-type=Gnumeric_Excel:excel_xml", std::string("--export-type=") + type, "document.xml",
-             "result/document.xls"}};
+             "result/document.xls"},
+            is_whole_sheet};
 }
 
 ZOVERR write_with(const OfficeProgram &program, const char *name, const std::function<void(const Output &)> &write,
@@ -95,18 +140,22 @@ ZOVERR write_with(const OfficeProgram &program, const char *name, const std::fun
     if (report(written))
         return ZOV_STOPPED;
 
-    child_process::Program run{program.path,  {}, {"HOME=" + folder.path(), "GSETTINGS_BACKEND=memory"},
-                               folder.path(), {}, 0};
+    using child_process::Outcome;
+    child_process::Program run{program.path, {}, {"GSETTINGS_BACKEND=memory"}, folder.path(), {}, 0};
+    for (const char *variable : {"HOME", "TEMP", "TMP", "TMPDIR"})
+        run.variables.push_back(std::string(variable) + "=" + folder.path());
     for (const std::string &argument : program.arguments)
-        run.arguments.push_back(in_folder(argument, folder.path()));
-    const child_process::Limits limits{program.time};
-    const child_process::Outcome outcome =
-        child_process::run_program(run, {}, limits, [&] { return !report(written); });
-    if (outcome.end == child_process::Outcome::STOPPED)
+        run.arguments.push_back(with_folder(argument, folder.path()));
+    const auto once = [&] {
+        return child_process::run_program(run, {}, {program.time}, [&] { return !report(written); });
+    };
+    Outcome outcome = once();
+    if (outcome.end == Outcome::EXITED && outcome.code && outcome.code == program.restart)
+        outcome = once();
+    if (outcome.end == Outcome::STOPPED)
         return ZOV_STOPPED;
-    std::string document;
-    if (outcome.end == child_process::Outcome::NOT_STARTED || outcome.end == child_process::Outcome::TIMED_OUT ||
-        !read_compound_file(folder.path() + "/" + program.result, document))
+    const std::string result = folder.path() + "/" + program.result;
+    if (outcome.end == Outcome::NOT_STARTED || outcome.end == Outcome::TIMED_OUT || !program.is_whole(result))
         return failed(program);
-    return write_file(name, document);
+    return write_file(name, read_file(result));
 }

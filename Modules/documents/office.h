@@ -3,8 +3,9 @@
 //   .doc   LibreOffice ("soffice") from RTF, in 5 to 10 s
 //   .xls   Gnumeric ("ssconvert") from our spreadsheet, in less than 1 s
 //
-// Every run has a folder of its own, also for the program's settings, so that hosts do not wait for each other; nothing
-// of it stays. 2571 with the program's path: it is missing, or ended without a document.
+// Every run has a folder of its own, also for the program's settings and temporary files, so that hosts do not wait for
+// each other; nothing of it stays, and the program ends with the host. 2571 with the program's path: it is missing, or
+// ended without a whole document.
 #pragma once
 
 #include <chrono>
@@ -12,10 +13,12 @@
 #include "writers.h"
 
 struct OfficeProgram {
-    const char *path;
+    std::string path;
     const char *source;                 // name of the file it reads
     const char *result;                 // and of the one it makes
-    std::vector<std::string> arguments; // FOLDER stands for the folder of the run
+    std::vector<std::string> arguments; // FOLDER stands for the folder of the run, as an address
+    bool (*is_whole)(const std::string &result);
+    int restart = 0; // the exit code with which it asks to be started again
     std::chrono::seconds time{180};
 };
 

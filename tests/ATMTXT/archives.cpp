@@ -14,6 +14,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
+const std::string SCAN = std::string(400, 'd') + "/scan.tif"; // also with a long path
+
 struct Folder {
     fs::path path = fs::temp_directory_path() / ("qvkit-archives-" + std::to_string(getpid()));
     Folder() { fs::create_directories(path); }
@@ -59,15 +61,16 @@ void write_result(const std::string &file)
 {
     Typesetter text;
     text.line(0, 100, 100, "Salt & <pepper> are divi-");
-    text.line(0, 100, 150, "ded", 10, LETTER_STYLE_BOLD);
-    const std::vector<atm::Zone> zones = {zone({100, 100, 600, 190}, 0)};
+    text.line(0, 100, 150, "ded by Murray Gell-", 10, LETTER_STYLE_BOLD);
+    text.line(0, 100, 200, "Mann");
+    const std::vector<atm::Zone> zones = {zone({100, 100, 600, 240}, 0)};
     atm::Page page = text.page(zones);
     std::vector<LETTER> sorted = atm::sort_page(page);
     page = text.page(zones);
     page.letters = sorted.data();
     atm::lay_out_page(page);
     AtmPage header;
-    header.file = "scan.tif";
+    header.file = SCAN;
     header.width = 2400;
     REQUIRE(atm::append_to_file(file.c_str(), atm::page_records(page, header)) == ZOV_OK);
 }
@@ -81,14 +84,15 @@ TEST_CASE("archives get every word with its place")
     write_result(result);
     convert(result, "XML", document);
     const std::string word = "//*[local-name()='String']";
-    CHECK(values(document, "count(" + word + ")") == "6\n");
+    CHECK(values(document, "count(" + word + ")") == "10\n");
     CHECK(values(document, "string(" + word + "[3]/@CONTENT)") == "<pepper>\n");
     CHECK(values(document, "concat(" + word + "[3]/@HPOS, ' ', " + word + "[3]/@VPOS, ' ', " + word +
                                "[3]/@WIDTH, ' ', " + word + "[3]/@HEIGHT)") == "240 100 158 30\n");
     CHECK(values(document, "string(" + word + "[5]/@CONTENT)") == "divi\n");
     CHECK(values(document, "string(" + word + "[@SUBS_TYPE='HypPart2' and @STYLE='bold']/@SUBS_CONTENT)") ==
           "divided\n");
-    CHECK(values(document, "string(//*[local-name()='fileName'])") == "scan.tif\n");
+    CHECK(values(document, "string((" + word + ")[last()]/@SUBS_CONTENT)") == "Gell-Mann\n");
+    CHECK(values(document, "string(//*[local-name()='fileName'])") == SCAN + "\n");
 }
 
 TEST_CASE("a book is a package and a file with its text")
@@ -98,8 +102,8 @@ TEST_CASE("a book is a package and a file with its text")
     write_result(result);
     convert(result, "Open eBook 1.0", document);
     CHECK(values(document, "string(//item[@id=//itemref/@idref]/@href)") == "my%20book.opf.html\n");
-    CHECK(values(document, "string(//*[local-name()='Title'])") == "Salt & <pepper> are divided\n");
-    CHECK(values(folder / "my book.opf.html", "string(//p)") == "Salt & <pepper> are divided\n");
+    CHECK(values(document, "string(//*[local-name()='Title'])") == "Salt & <pepper> are divided by Murray Gell-Mann\n");
+    CHECK(values(folder / "my book.opf.html", "string(//p)") == "Salt & <pepper> are divided by Murray Gell-Mann\n");
     CHECK(std::distance(fs::directory_iterator(folder.path), fs::directory_iterator()) == 3);
 
     convert(result, "Open eBook 1.0", "*my book.opf");

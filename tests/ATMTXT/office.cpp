@@ -8,6 +8,7 @@
 #include <thread>
 #include <unistd.h>
 
+#include "fm.h"
 #include "zovcore.h"
 
 namespace {
@@ -40,7 +41,8 @@ std::string contents(const fs::path &file)
 
 OfficeProgram shell(const char *script, std::chrono::seconds time = 20s)
 {
-    return {"/bin/sh", "source", "result/document", {"-c", script}, time};
+    const auto is_whole = [](const std::string &result) { return contents(result).starts_with("whole"); };
+    return {"/bin/sh", "source", "result/document", {"-c", script}, is_whole, 3, time};
 }
 
 } // namespace
@@ -51,7 +53,8 @@ TEST_CASE("what office programs make is taken only when it is a document")
     const std::string document = (folder.path / "document").string();
     const auto write = [](const Output &output) { output("the source", 100); };
     const auto stop = [](int32_t) { return 1; };
-    const OfficeProgram missing{"/nowhere/office", "source", "result/document", {}};
+    OfficeProgram missing = shell("");
+    missing.path = "/nowhere/office";
     const struct {
         const char *what;
         OfficeProgram program;
@@ -63,7 +66,10 @@ TEST_CASE("what office programs make is taken only when it is a document")
                  {"killed", shell("kill -9 $$"), nullptr, ZOV_TXT_ENTRIES},
                  {"hangs", shell("sleep 100 & sleep 100", 1s), nullptr, ZOV_TXT_ENTRIES},
                  {"stopped by the host", shell("sleep 100"), stop, ZOV_STOPPED},
-                 {"works", shell("(printf '\\320\\317\\021\\340'; cat source) > result/document"), nullptr, ZOV_OK}};
+                 {"works at its second start",
+                  shell("test -e again || { touch again; exit 3; }; test \"$TMPDIR\" = \"$PWD\" &&"
+                        "(printf 'whole '; cat source) > result/document"),
+                  nullptr, ZOV_OK}};
     for (const auto &c : cases) {
         CAPTURE(c.what);
         fs::remove(document);
@@ -72,7 +78,37 @@ TEST_CASE("what office programs make is taken only when it is a document")
         CHECK(std::chrono::steady_clock::now() - start < 60s);
         CHECK(folder.files() == (c.code == ZOV_OK));
     }
-    CHECK(contents(document) == "\xD0\xCF\x11\xE0the source");
+    CHECK(contents(document) == "whole the source");
+}
+
+TEST_CASE("a document that lacks its end is none")
+{
+    const Folder folder;
+    const std::string file = (folder.path / "document").string();
+    REQUIRE(FMInit() == FM_OK);
+    std::string text(5000, 'x');
+    text.replace(64, 4, std::string("\x88\x13\0\0", 4)); // its length
+    const std::string sheet = std::string(5000, 'x') + std::string("\x0A\0\0\0", 4);
+    const struct {
+        OfficeProgram program;
+        const char *stream;
+        const std::string &whole;
+    } cases[] = {{word_program(), "WordDocument", text}, {excel_program(ExcelFormat::EXCEL_97), "Workbook", sheet}};
+    for (const auto &c : cases)
+        for (const size_t bytes : {c.whole.size(), c.whole.size() - 1, size_t(4096), size_t(0)}) {
+            CAPTURE(c.stream);
+            CAPTURE(bytes);
+            CFMStorage document((file + "|").c_str(), FM_CREATE | FM_READ_WRITE);
+            CFMStream stream;
+            uint32_t done = 0;
+            CHECK(document.CreateStream(c.stream, FM_READ_WRITE, stream) == FM_OK);
+            CHECK(stream.Write(c.whole.data(), uint32_t(bytes), done) == FM_OK);
+            CHECK(stream.Close() == FM_OK);
+            CHECK(document.Close() == FM_OK);
+            CHECK(c.program.is_whole(file) == (bytes == c.whole.size()));
+        }
+    std::ofstream(file) << text;
+    CHECK(!word_program().is_whole(file));
 }
 
 TEST_CASE("tables become spreadsheets whose numbers are numbers" *

@@ -122,6 +122,11 @@ TEST_CASE("the picture is looked for beside the result file, and another picture
     write_page(moved, 8, 160);
     CHECK(AtmLoadImage(page, result.c_str(), 0, &none.handle) != ZOV_OK);
     CHECK(!none.handle);
-    page.file = page.original = "";
-    CHECK(AtmLoadImage(page, result.c_str(), 0, &none.handle) == ZOV_TXT_PICTURE);
+    const std::string secret = "\x89PNG\r\n\x1A\n in this process";
+    const std::string address = "*" + std::to_string(reinterpret_cast<uintptr_t>(secret.data()));
+    for (const std::string &name : {std::string(), std::string("*4096,100000"), address, address + ",8"}) {
+        CAPTURE(name);
+        page.file = page.original = name;
+        CHECK(AtmLoadImage(page, result.c_str(), 0, &none.handle) == ZOV_TXT_PICTURE);
+    }
 }

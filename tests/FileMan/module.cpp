@@ -1,9 +1,11 @@
 // The file-manager module under the functions on files. It is found beside the library only, so these tests run in a
 // copy of their program with the module beside it.
+#include "ATMTXT/host_page.h"
 #include "Ground/file_layer.h"
 #include "Ground/file_manager.h"
 #include "Ground/replace_file.h"
 #include "media.h"
+#include "output.h"
 #include "zovfile.h"
 
 namespace fs = std::filesystem;
@@ -25,8 +27,27 @@ TEST_CASE("the file-manager module serves all files once it lies beside the libr
     fs::copy("/proc/self/exe", media / "test_FileMan");
     fs::copy("optional/QVFileMan.so", media / "QVFileMan.so");
     fs::create_symlink(fs::absolute("libqvkit.so"), media / "libqvkit.so");
+    fs::create_symlink(fs::absolute("J3J11T.DLN"), media / "J3J11T.DLN");
     CHECK(!FileManager::loaded());
     CHECK(std::system(("cd '" + (media / "") + "' && ./test_FileMan --no-skip -tc='module:*'").c_str()) == 0);
+}
+
+TEST_CASE("module: a book in a compound file has its text there too" * doctest::skip())
+{
+    const Media media;
+    ZovFileLayerStart();
+    const std::string result = media / "result", book = media / "x.stg|book.opf";
+    const HostPage page;
+    REQUIRE(AtmInit() == ZOV_OK);
+    REQUIRE(TxtInit(nullptr) == ZOV_OK);
+    REQUIRE(TxtSetTextformat("Open eBook 1.0") == ZOV_OK);
+    REQUIRE(AtmSort(page.image) == ZOV_OK);
+    REQUIRE(AtmConvert(page.image, result.c_str(), 0) == ZOV_OK);
+    TXTCONVERT request{result.c_str(), book.c_str(), 0};
+    CHECK(TxtConvert(&request) == ZOV_TXT_PICTURE); // the page was never in a file
+    CHECK(media.read(book).find("href=\"book.opf.html\"") != std::string::npos);
+    CHECK(media.read(book + ".html").find("nobody hears.") != std::string::npos);
+    ZovFileLayerStop();
 }
 
 TEST_CASE("module: files and elements of storages behind handles" * doctest::skip())

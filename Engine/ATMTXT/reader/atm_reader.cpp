@@ -10,7 +10,7 @@
 namespace {
 
 constexpr size_t BUFFER_SIZE = 16384;
-constexpr size_t LONGEST_PATH = 292, LONGEST_VERSION = 64, LONGEST_NUMBER = 32;
+constexpr size_t LONGEST_VERSION = 64, LONGEST_NUMBER = 32;
 constexpr int MOST_FIELDS = 4096; // of one record of numbers
 
 [[noreturn]] void fail(ZOVERR code, const char *text) { throw AtmError{ZovSetError(code, 0, text)}; }
@@ -116,10 +116,10 @@ AtmPage AtmReader::GetPage()
     if (!page.version)
         fail(ZOV_TXT_RESULT_FILE, "Bad or missing ATM file ID");
 
-    page.file = text(LONGEST_PATH);
+    page.file = text(ATM_LONGEST_PATH);
     page.page = number();
     if (page.version >= 40) {
-        page.original = text(LONGEST_PATH);
+        page.original = text(ATM_LONGEST_PATH);
         page.originalPage = number();
         page.bitsPerPixel = number();
     }

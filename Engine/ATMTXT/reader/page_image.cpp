@@ -48,6 +48,17 @@ std::string host_name(const std::string &file, const char *resultFile)
     return code == ZOV_OK ? name.c_str() : file;
 }
 
+// "*4096,100000" is a place in memory and "?94021847" an object: whoever wrote the file could put anything of this
+// process into a document. A host may have called a file in memory so.
+bool is_address(const std::string &file)
+{
+    if ((file[0] != '*' && file[0] != '?') || file.find_first_not_of("0123456789,", 1) != std::string::npos)
+        return false;
+    void *data = nullptr;
+    uint32_t size = 0;
+    return ZovGetMemFilePtr(file.c_str(), &data, &size) != ZOV_OK;
+}
+
 // The name as it is, and in the result file's folder: hosts give names without folders, and files move together.
 std::vector<std::string> possible_names(const std::string &file, const char *resultFile)
 {
@@ -111,7 +122,7 @@ ZOVERR AtmLoadImage(const AtmPage &page, const char *resultFile, int bitsPerPixe
     const Loading loading(bitsPerPixel == 8 ? IMG_CONV_GRAY : IMG_CONV_NO);
     ZOVERR first = ZOV_OK;
     for (const Source &source : sources) {
-        if (source.file.empty())
+        if (source.file.empty() || is_address(source.file))
             continue;
         for (const std::string &name : possible_names(source.file, resultFile)) {
             const ZOVERR code = load(name, source.page, page, bitsPerPixel, image);
