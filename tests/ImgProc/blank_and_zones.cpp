@@ -48,6 +48,12 @@ TEST_CASE("paper without print is blank, and a word makes a page")
              fill(p, {0, HEIGHT - 25, WIDTH, HEIGHT});
              fill(p, {WIDTH - 20, 0, WIDTH, HEIGHT});
          }},
+        {"a frayed shadow along one edge", 1,
+         [&](CImage &p) {
+             fill(p, {0, 0, 32, HEIGHT});
+             for (int y = 10; y < HEIGHT - 20; y += 40)
+                 fill(p, {34 + int(random() % 4), y, 48, y + 14});
+         }},
         {"dust", 1,
          [&](CImage &p) {
              for (int i = 0; i < 300; ++i) {
@@ -85,6 +91,14 @@ TEST_CASE("paper without print is blank, and a word makes a page")
          }},
         {"a page number near the edge", 0,
          [](CImage &p) {
+             for (int i = 0; i < 3; ++i)
+                 fill(p, {1200 + 30 * i, HEIGHT - 60, 1218 + 30 * i, HEIGHT - 30});
+         }},
+        {"a page number in a frame along the edges", 0,
+         [](CImage &p) {
+             for (const RECT &side : {RECT{0, 0, WIDTH, 5}, {0, HEIGHT - 5, WIDTH, HEIGHT}, {0, 0, 5, HEIGHT},
+                                      {WIDTH - 5, 0, WIDTH, HEIGHT}})
+                 fill(p, side);
              for (int i = 0; i < 3; ++i)
                  fill(p, {1200 + 30 * i, HEIGHT - 60, 1218 + 30 * i, HEIGHT - 30});
          }},

@@ -82,9 +82,14 @@ enum class Side { TOP, RIGHT, BOTTOM, LEFT };
 class StripCleaner {
 public:
     StripCleaner(CImage &strip, Side side, const Sizes &sizes)
-        : strip_(strip), pixels_(&strip), side_(side), sizes_(sizes), edgeX_(sizes.letter_width()),
-          edgeY_(sizes.letter_height()), noise_(noise_of(strip))
+        : strip_(strip), pixels_(&strip), side_(side), sizes_(sizes), noise_(noise_of(strip))
     {
+        switch (side) {
+        case Side::TOP: dirt_.top = sizes.letter_height(); break;
+        case Side::BOTTOM: dirt_.bottom = sizes.letter_height(); break;
+        case Side::LEFT: dirt_.left = sizes.letter_width(); break;
+        case Side::RIGHT: dirt_.right = sizes.letter_width(); break;
+        }
         ImageSegmentation(&strip_, nullptr, add_shadow, this);
     }
 
@@ -101,25 +106,26 @@ public:
     }
 
 private:
-    // Along the edge of a sheet that did not lie flat runs a dark band, frayed on its inner side.
+    // Along the edges of a sheet that did not lie flat run dark bands, frayed on their inner side.
     static int32_t add_shadow(const RECT *box, int32_t, int32_t, void *user)
     {
+        constexpr int32_t WIDEST = 6; // letters; a frame around the page is none
         auto &self = *static_cast<StripCleaner *>(user);
         const int32_t width = self.pixels_.width, height = self.pixels_.height;
-        const bool upright = self.side_ == Side::LEFT || self.side_ == Side::RIGHT;
-        if (2 * (upright ? Height(*box) : Width(*box)) < (upright ? height : width))
-            return 1;
-        const int32_t left = box->left, top = box->top, fromRight = width - box->right,
-                      fromBottom = height - box->bottom;
         const int32_t x = self.sizes_.letter_width(), y = self.sizes_.letter_height();
-        if (self.side_ == Side::LEFT && left < x)
-            self.edgeX_ = std::max(self.edgeX_, box->right + x);
-        else if (self.side_ == Side::RIGHT && fromRight < x)
-            self.edgeX_ = std::max(self.edgeX_, width - left + x);
-        else if (self.side_ == Side::TOP && top < y)
-            self.edgeY_ = std::max(self.edgeY_, box->bottom + y);
-        else if (self.side_ == Side::BOTTOM && fromBottom < y)
-            self.edgeY_ = std::max(self.edgeY_, height - top + y);
+        RECT &dirt = self.dirt_;
+        if (2 * Height(*box) >= height && Width(*box) <= WIDEST * x) {
+            if (box->left < x && self.side_ != Side::RIGHT)
+                dirt.left = std::max(dirt.left, box->right + x);
+            if (width - box->right < x && self.side_ != Side::LEFT)
+                dirt.right = std::max(dirt.right, width - box->left + x);
+        }
+        if (2 * Width(*box) >= width && Height(*box) <= WIDEST * y) {
+            if (box->top < y && self.side_ != Side::BOTTOM)
+                dirt.top = std::max(dirt.top, box->bottom + y);
+            if (height - box->bottom < y && self.side_ != Side::TOP)
+                dirt.bottom = std::max(dirt.bottom, height - box->top + y);
+        }
         return 1;
     }
 
@@ -140,23 +146,10 @@ private:
 
     bool is_dirt(const Contour &outline)
     {
-        switch (side_) {
-        case Side::TOP:
-            if (outline.top < edgeY_)
-                return true;
-            break;
-        case Side::BOTTOM:
-            if (outline.bottom >= pixels_.height - edgeY_)
-                return true;
-            break;
-        case Side::LEFT:
-            if (outline.left < edgeX_)
-                return true;
-            break;
-        case Side::RIGHT:
-            if (outline.right >= pixels_.width - edgeX_)
-                return true;
-        }
+        if (outline.left < dirt_.left || outline.top < dirt_.top ||
+            (dirt_.right && outline.right >= pixels_.width - dirt_.right) ||
+            (dirt_.bottom && outline.bottom >= pixels_.height - dirt_.bottom))
+            return true;
         if (!noise_)
             return false;
         bool noisy = false;
@@ -198,7 +191,7 @@ private:
     const LockedPixels pixels_;
     const Side side_;
     const Sizes sizes_;
-    int32_t edgeX_, edgeY_; // how deep dirt reaches
+    RECT dirt_{}; // how deep it reaches from each side
     const std::unique_ptr<CImage> noise_;
     std::vector<Span> erased_;
 };
