@@ -11,6 +11,7 @@
 #include <functional>
 #include <numeric>
 
+#include "ImgProc/black_white/print_lines.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
@@ -102,8 +103,9 @@ RECT shrink_to_sides(const BitmapView &page, RECT r, double black, int reach)
 
 // Shapes of one colour.
 struct Shapes {
-    int least, most;                        // heights of letters in pixels
-    std::vector<int> letters = {};          // their heights
+    int least, most;                     // heights of letters in pixels
+    int frameWidth = 0, frameHeight = 0; // what is about as large runs around the letters
+    std::vector<RECT> letters = {};
     int64_t lettersArea = 0, otherArea = 0; // of their boxes
 
     explicit Shapes(const CImage *image) : least(std::max(5, image->YRes() / 40)), most(image->YRes() / 2) {}
@@ -113,30 +115,43 @@ struct Shapes {
         auto &self = *static_cast<Shapes *>(user);
         const int width = box->right - box->left, height = box->bottom - box->top;
         if (height >= self.least && height <= self.most && width <= 2 * height) {
-            self.letters.push_back(height);
+            self.letters.push_back(*box);
             self.lettersArea += RectArea(box);
-        } else if (height > 2 && width > 2 && height >= self.least / 2) {
+        } else if (height > 2 && width > 2 && height >= self.least / 2 && !self.is_frame(width, height)) {
             self.otherArea += RectArea(box);
         }
         return 1;
     }
 
-    bool are_text()
+    bool is_frame(int width, int height) const
+    {
+        return frameWidth && 10 * width > 8 * frameWidth && 10 * height > 8 * frameHeight;
+    }
+
+    bool are_text() const
     {
         if (letters.size() < LEAST_LETTERS || lettersArea < 4 * otherArea)
             return false;
-        const int usual = median(letters);
-        const auto even = std::count_if(letters.begin(), letters.end(),
+        std::vector<int> heights;
+        for (const RECT &r : letters)
+            heights.push_back(Height(r));
+        const int usual = median(heights);
+        const auto even = std::count_if(heights.begin(), heights.end(),
                                         [&](int height) { return 2 * height > usual && height < 2 * usual; });
-        return 4 * size_t(even) >= 3 * letters.size();
+        return 4 * size_t(even) >= 3 * heights.size();
     }
 };
 
 bool has_white_print(CImage *page, const RECT &area)
 {
     Shapes shapes(page);
+    shapes.frameWidth = area.right - area.left;
+    shapes.frameHeight = area.bottom - area.top;
     check(ImageSegmentation0(page, &area, Shapes::visit, &shapes));
-    return shapes.are_text();
+    if (!shapes.are_text())
+        return false;
+    const PrintLines lines(shapes.letters);
+    return 3 * lines.inLines >= 2 * lines.letters && 4 * lines.rows >= area.bottom - area.top;
 }
 
 // What the page's own thresholds leave of a tint are ragged pieces, not letters.

@@ -1,0 +1,64 @@
+// Letters are joined with their neighbours on the right into chains.
+#include "ImgProc/black_white/print_lines.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <numeric>
+
+namespace {
+
+constexpr int LEAST_LETTERS = 3; // in a line
+
+// Next to each other, neither twice as high, and level at the top or at the bottom.
+bool stand_in_line(const RECT &a, const RECT &b)
+{
+    const int low = std::min(Height(a), Height(b)), high = std::max(Height(a), Height(b));
+    const int reach = std::max(2, high / 8); // pixels
+    return high <= 2 * low && b.right > a.right && b.left <= a.right + Height(a) &&
+           (std::abs(a.bottom - b.bottom) <= reach || std::abs(a.top - b.top) <= reach);
+}
+
+// Letters that belong together have the same root.
+struct Chains {
+    std::vector<size_t> parent;
+
+    explicit Chains(size_t count) : parent(count) { std::iota(parent.begin(), parent.end(), size_t{0}); }
+    size_t root(size_t i)
+    {
+        while (parent[i] != i)
+            i = parent[i] = parent[parent[i]];
+        return i;
+    }
+};
+
+int rows_covered(std::vector<RECT> letters)
+{
+    std::sort(letters.begin(), letters.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+    int rows = 0, bottom = INT32_MIN;
+    for (const RECT &r : letters) {
+        rows += std::max(0, r.bottom - std::max(r.top, bottom));
+        bottom = std::max(bottom, int(r.bottom));
+    }
+    return rows;
+}
+
+} // namespace
+
+PrintLines::PrintLines(std::vector<RECT> boxes) : letters(int(boxes.size()))
+{
+    std::sort(boxes.begin(), boxes.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
+    Chains chains(boxes.size());
+    for (size_t i = 0; i < boxes.size(); ++i)
+        for (size_t k = i + 1; k < boxes.size() && boxes[k].left <= boxes[i].right + Height(boxes[i]); ++k)
+            if (stand_in_line(boxes[i], boxes[k]))
+                chains.parent[chains.root(k)] = chains.root(i);
+    std::vector<int> members(boxes.size());
+    for (size_t i = 0; i < boxes.size(); ++i)
+        ++members[chains.root(i)];
+    std::vector<RECT> lined;
+    for (size_t i = 0; i < boxes.size(); ++i)
+        if (members[chains.root(i)] >= LEAST_LETTERS)
+            lined.push_back(boxes[i]);
+    inLines = int(lined.size());
+    rows = rows_covered(std::move(lined));
+}

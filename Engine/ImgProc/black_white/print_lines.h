@@ -1,0 +1,17 @@
+// The test for print: letters of like height stand side by side on a common line, and such lines fill their area.
+//
+// The specks of a photograph, a screen or a drawing may have the size of letters, and many are as even. They do not
+// stand in lines: of a dark photograph's specks hardly one in a hundred does, of worn white print four in five.
+#pragma once
+
+#include <vector>
+
+#include "rects.h"
+
+struct PrintLines {
+    int letters = 0; // all that were given
+    int inLines = 0; // that stand in lines of three and more
+    int rows = 0;    // that those lines cover
+
+    explicit PrintLines(std::vector<RECT> letters);
+};
