@@ -14,6 +14,8 @@
 #include <vector>
 
 #include "DECOMP/measures.h"
+#include "DECOMP/real_pages/alleys.h"
+#include "DECOMP/real_pages/page_words.h"
 #include "rects.h"
 
 class CImage;
@@ -233,6 +235,10 @@ struct Context {
     bool topEdgeDark = false, bottomEdgeDark = false;
     int contentLeft = 0;    // leftmost ink
     int clearedAtRight = 0; // height of the letters and specks that were cleared at the right edge
+
+    // What the page shows before anything is joined.
+    PageWords words;
+    std::vector<Alley> alleys;
 
     // What the pipeline knows.
     int pipelineMode = PLAIN;

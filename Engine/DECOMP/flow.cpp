@@ -105,6 +105,14 @@ private:
     CImage *page_ = nullptr;
 };
 
+void find_alleys(Context &c)
+{
+    if (c.singleColumn)
+        return;
+    c.words = WordsOfPage(c);
+    c.alleys = FindAlleys(c);
+}
+
 void clear_blocks(Context &c)
 {
     c.blockCount = c.firstWorking = 0;
@@ -284,7 +292,7 @@ void put_in_reading_order(Context &c)
         b.link2 = b.type == CAPTION;
         b.type = b.link2 ? char(TEXT) : b.type;
     }
-    OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4});
+    OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4, &c.alleys});
     for (Block &b : blocks)
         b.type = b.link2 ? char(CAPTION) : b.type;
     std::copy(blocks.begin(), blocks.end(), c.blocks.begin());
@@ -303,6 +311,7 @@ ZOVERR LocatePage(Context &c)
 {
     const SecondBinarisation second(c);
     const Enlargement enlargement(c);
+    run(c, "FindAlleys", find_alleys);
     check_table_or_columns(c);
     const bool allInOne = SegmentReducedImage(c);
     run(c, "MergeRuledBlocks", MergeRuledBlocks);
@@ -314,6 +323,7 @@ ZOVERR LocatePage(Context &c)
     compact_segment_blocks(c);
     run(c, "GrowToFrames", GrowToFrames);
     LinesFromSegmentation(c, false);
+    run(c, "CutAtAlleys", CutAtAlleys);
     run(c, "SplitBlocks", SplitBlocks);
     run(c, "CutProseFromTables", CutProseFromTables);
     run(c, "TablesFromWords", TablesFromWords);

@@ -88,6 +88,7 @@ constexpr Step STEPS[] = {
     STEP(ResolveContainment, always),
     STEP(LinkWordsOnLines, always),
     STEP(CorrectSmearedEdges, first_pass),
+    STEP(EndAtAlleys, first_pass),
     STEP(DropIsolatedRules, always),
     STEP(BandSimplePage, simple_page),
     STEP(ChainAlignedText, always),

@@ -28,6 +28,7 @@ void AbsorbSlivers(Context &);
 void ResolveContainment(Context &); // nearly contained blocks absorbed, L-shapes split
 void LinkWordsOnLines(Context &);
 void CorrectSmearedEdges(Context &); // edges back by the smearing width
+void EndAtAlleys(Context &);         // alley_cuts.cpp
 
 // ---- stacked text: stacked_text.cpp ----
 void BandSimplePage(Context &); // the page as horizontal bands
@@ -113,6 +114,7 @@ void BlockLeftFromLines(Context &, int i);
 void BlockRightFromLines(Context &, int i);
 
 // ---- blocks cut and joined by their lines: block_splits.cpp, table_neighbours.cpp ----
+void CutAtAlleys(Context &); // alley_cuts.cpp
 void SplitBlocks(Context &);
 bool CanSplitAt(const Context &, int i, int y);
 enum { FIT_LEFT = 1, FIT_RIGHT = 2, MAKE_TEXT = 4 };              // what happens to a part of a cut block
@@ -159,9 +161,12 @@ struct OrderPage {
     int pageWidth, pageHeight;
     int shortUnit; // a fifth of an inch
     int bandUnit;  // a quarter of an inch
+    const std::vector<Alley> *alleys = nullptr;
 };
-// Sorts blocks into reading order and numbers them from 1; drops what is absorbed.
+// Sorts blocks into reading order and numbers them from 1; drops what is absorbed. For zones that a host made.
 void OrderBlocks(std::vector<Block> &blocks, const OrderPage &);
+// For the blocks of a page: column_order.cpp. A text of subKind BOX_TOP stands for a frame with what it holds.
+void OrderInColumns(std::vector<Block> &blocks, const OrderPage &);
 // The same, with what stands in a frame read together: framed_order.cpp.
 void OrderWithFrames(std::vector<Block> &blocks, const OrderPage &);
 

@@ -152,6 +152,24 @@ TEST_CASE("sender and date, or two signatures, are read one after the other; amo
     }
 }
 
+TEST_CASE("columns stay apart when the rest of the page takes many rounds of smearing")
+{
+    DrawnPage page(2480, 3508);
+    const int lefts[] = {200, 914, 1628}, width = 680;
+    for (const int left : lefts)
+        page.text({left, 300, left + width, 1900});
+    for (int y = 2000; y < 3300; y += 110) // words that stand alone
+        for (int x = 200 + y % 7 * 9; x < 2200; x += 190)
+            page.text({x, y, x + 64, y + 30});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() > 3);
+    for (int i = 0; i < 3; ++i) {
+        const RECT &r = page.image.Zone(i).rect;
+        CHECK(std::abs(r.left - lefts[i]) < 10);
+        CHECK(std::abs(r.right - lefts[i] - width) < 10);
+    }
+}
+
 TEST_CASE("a list between two paragraphs stays one table")
 {
     DrawnPage page(2480, 3508);

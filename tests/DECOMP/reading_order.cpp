@@ -1,6 +1,5 @@
 // Reading order of drawn-up pages: blocks go in as a reader meets them least, and come out as one reads.
 #include <doctest/doctest.h>
-
 #include <string>
 
 #include "DECOMP/steps.h"
@@ -34,6 +33,20 @@ std::vector<Block> as_blocks(const std::vector<Placed> &page)
         blocks.push_back(b);
     }
     return blocks;
+}
+
+std::string order_of(const std::vector<Placed> &page, void (*sort)(std::vector<Block> &, const OrderPage &))
+{
+    std::vector<Block> blocks = as_blocks(page);
+    sort(blocks, Page);
+    std::stable_sort(blocks.begin(), blocks.end(), [](const Block &a, const Block &b) { return a.seq < b.seq; });
+    std::string order;
+    for (const Block &b : blocks) {
+        order += char(b.sourceZone);
+        for (const Placed &p : page)
+            CHECK((p.name != b.sourceZone || SameRect(p.rect, b.rect)));
+    }
+    return order;
 }
 
 } // namespace
@@ -111,7 +124,7 @@ TEST_CASE("blocks are read column by column, and headings before their columns")
           {'r', {190, 3000, 1570, 3002}, BOX, BOX_BOTTOM},
           {'a', {200, 300, 840, 1500}},
           {'b', {920, 300, 1560, 1500}},
-          {'x', {210, 1620, 1550, 2980}},
+          {'x', {210, 1620, 1550, 2980}, TEXT, BOX_TOP},
           {'c', {1640, 300, 2280, 3000}}}},
         {"pictures and captions follow the text",
          "abgcp",
@@ -130,16 +143,55 @@ TEST_CASE("blocks are read column by column, and headings before their columns")
     };
     for (const Case &k : cases) {
         CAPTURE(k.what);
-        std::vector<Block> blocks = as_blocks(k.page);
-        OrderBlocks(blocks, Page);
-        std::stable_sort(blocks.begin(), blocks.end(), [](const Block &a, const Block &b) { return a.seq < b.seq; });
-        std::string order;
-        for (const Block &b : blocks) {
-            order += char(b.sourceZone);
-            for (const Placed &p : k.page)
-                CHECK((p.name != b.sourceZone || SameRect(p.rect, b.rect)));
-        }
-        CHECK(order == k.order);
+        CHECK(order_of(k.page, OrderBlocks) == k.order);
+        CHECK(order_of(k.page, OrderInColumns) == k.order);
+    }
+}
+
+TEST_CASE("columns end at rules and headlines, and what interrupts them is read apart")
+{
+    struct Case {
+        const char *what, *order;
+        std::vector<Placed> page;
+    };
+    const Case cases[] = {
+        {"a column beside two that end on an advertisement",
+         "tabcx",
+         {{'t', {200, 200, 1000, 280}},
+          {'a', {200, 300, 840, 3000}},
+          {'b', {920, 300, 1560, 1500}},
+          {'c', {1640, 300, 2280, 1500}},
+          {'x', {920, 1600, 2280, 3000}, TEXT, BOX_TOP}}},
+        {"two stories under another one",
+         "abcdefgh",
+         {{'a', {200, 300, 840, 1500}},
+          {'b', {920, 300, 1560, 1500}},
+          {'c', {1640, 300, 2280, 1500}},
+          {'v', {200, 1550, 2280, 1554}, RULE, HORIZONTAL_RULE},
+          {'d', {200, 1600, 900, 1680}},
+          {'e', {200, 1700, 680, 3000}},
+          {'f', {740, 1700, 1200, 3000}},
+          {'g', {1240, 1600, 1900, 1680}},
+          {'h', {1240, 1700, 2280, 3000}}}},
+        {"a quotation between two columns that run around it",
+         "abcdq",
+         {{'a', {200, 300, 1190, 1500}},
+          {'b', {200, 1500, 900, 1800}},
+          {'c', {1290, 300, 2280, 1500}},
+          {'d', {1580, 1500, 2280, 1800}},
+          {'q', {960, 1540, 1520, 1760}}}},
+        {"the date of a letter beside the address",
+         "sdaltf",
+         {{'s', {200, 200, 800, 280}},
+          {'d', {1800, 400, 2280, 440}},
+          {'a', {200, 500, 900, 800}},
+          {'l', {200, 1000, 2280, 2600}},
+          {'t', {200, 2700, 700, 2900}},
+          {'f', {1200, 3300, 1280, 3340}}}},
+    };
+    for (const Case &k : cases) {
+        CAPTURE(k.what);
+        CHECK(order_of(k.page, OrderInColumns) == k.order);
     }
 }
 

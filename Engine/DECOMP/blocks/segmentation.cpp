@@ -201,6 +201,7 @@ struct Smearing {
         ++margin;
         clear_line_blocks(c, page, margin);
         page = DilateCross(page);
+        KeepAlleysWhite(c, page);
         c.blockCount = c.firstWorking;
         const std::vector<RECT> boxes = FindComponentBoxes(page);
         if (margin == DOTS_JOINED)

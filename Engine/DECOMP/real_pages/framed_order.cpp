@@ -56,11 +56,12 @@ void OrderWithFrames(std::vector<Block> &blocks, const OrderPage &page)
         Block whole;
         whole.type = TEXT;
         whole.active = LIVE;
+        whole.subKind = BOX_TOP;
         whole.rect = whole.inner = Widened(frame.inner, -SIDE);
         whole.sourceZone = int(contents.size());
         blocks.push_back(whole);
     }
-    OrderBlocks(blocks, page);
+    OrderInColumns(blocks, page);
     if (contents.empty())
         return;
     std::vector<Block> order;

@@ -338,6 +338,8 @@ bool make_table(Context &c, const RECT &area, bool certain)
         return false;
     if (is_whole(c, area))
         return true;
+    if (AlleyAcross(c, area))
+        return false;
     const Saved before(c);
     if (free_area(c, area)) {
         Block whole;

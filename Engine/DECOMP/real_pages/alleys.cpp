@@ -1,0 +1,205 @@
+// Gaps between neighbouring words that lie below each other and share a strip of white make an alley, when many lines of
+// prose end on its left and begin on its right.
+#include "DECOMP/real_pages/alleys.h"
+
+#include "DECOMP/blocks/segmentation.h"
+#include "Ground/stop_point.h"
+#include "medians.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int FEWEST_LINES = 6;
+
+struct Gap {
+    RECT white{}; // as high as both words together
+    int before, behind;
+};
+
+class Search {
+public:
+    explicit Search(const Context &context)
+        : c_(context), words_(c_.words), least_(std::max(c_.xres / 25, words_.height() / 3))
+    {
+        for (int i = 0; i < words_.count(); ++i) {
+            const int n = words_[i].behind;
+            if (n < 0 || words_[n].rect.left - words_[i].rect.right < least_)
+                continue;
+            const RECT &a = words_[i].rect, &b = words_[n].rect;
+            gaps_.push_back({{a.right, std::min(a.top, b.top), b.left, std::max(a.bottom, b.bottom)}, i, n});
+        }
+        std::stable_sort(gaps_.begin(), gaps_.end(),
+                         [](const Gap &a, const Gap &b) { return a.white.top < b.white.top; });
+    }
+
+    std::vector<Alley> alleys()
+    {
+        std::vector<Alley> found;
+        std::vector<bool> used(gaps_.size());
+        for (size_t first = 0; first < gaps_.size(); ++first) {
+            stop_point();
+            if (used[first])
+                continue;
+            const Chain chain = chain_from(first, used);
+            if (!long_enough(chain) || !close_together(chain) || !between_prose(chain))
+                continue;
+            for (const size_t g : chain.gaps)
+                used[g] = true;
+            found.push_back({extended(chain.strip), words_.height()});
+        }
+        return found;
+    }
+
+private:
+    // Gaps below each other, and the white that they share.
+    struct Chain {
+        std::vector<size_t> gaps;
+        RECT strip{};
+    };
+
+    Chain chain_from(size_t first, const std::vector<bool> &used) const
+    {
+        Chain chain = {{first}, gaps_[first].white};
+        RECT &strip = chain.strip;
+        for (size_t g = first + 1; g < gaps_.size() && gaps_[g].white.top < strip.bottom + 3 * words_.height(); ++g) {
+            const RECT &white = gaps_[g].white;
+            const int left = std::max(strip.left, white.left), right = std::min(strip.right, white.right);
+            if (used[g] || right - left < least_ ||
+                words_.any_in({left, gaps_[chain.gaps.back()].white.top, right, white.bottom}))
+                continue;
+            strip = {left, strip.top, right, std::max(strip.bottom, white.bottom)};
+            chain.gaps.push_back(g);
+        }
+        return chain;
+    }
+
+    // Beside few lines, a narrow strip may be spaces that happen to lie below each other.
+    bool long_enough(const Chain &chain) const
+    {
+        const int lines = int(chain.gaps.size());
+        return lines >= 2 * FEWEST_LINES || (lines >= FEWEST_LINES && Width(chain.strip) >= c_.xres / 8);
+    }
+
+    // Rows of a table have more room between them than lines of prose.
+    bool close_together(const Chain &chain) const
+    {
+        std::vector<int> steps;
+        for (size_t i = 1; i < chain.gaps.size(); ++i)
+            steps.push_back(gaps_[chain.gaps[i]].white.top - gaps_[chain.gaps[i - 1]].white.top);
+        return 5 * median(steps) <= 11 * words_.height();
+    }
+
+    bool between_prose(const Chain &chain) const
+    {
+        std::vector<RECT> before, behind;
+        std::vector<int> sizeBefore, sizeBehind;
+        for (const size_t g : chain.gaps) {
+            before.push_back(words_.line_before(gaps_[g].before));
+            behind.push_back(words_.line_behind(gaps_[g].behind));
+            sizeBefore.push_back(Height(words_[gaps_[g].before].rect));
+            sizeBehind.push_back(Height(words_[gaps_[g].behind].rect));
+        }
+        const int heightBefore = median(sizeBefore), heightBehind = median(sizeBehind);
+        const RECT &strip = chain.strip;
+        return 3 * std::max(heightBefore, heightBehind) <= 4 * std::min(heightBefore, heightBehind) && // no quotation
+               is_prose(before, [&](const RECT &r, int usual) { return strip.left - r.right < usual / 5; }) &&
+               is_prose(behind, [&](const RECT &r, int) { return r.left - strip.right < 2 * words_.height(); });
+    }
+
+    // Most lines are full, and most of them reach the alley.
+    template <class Reaches>
+    bool is_prose(const std::vector<RECT> &lines, Reaches reaches) const
+    {
+        std::vector<int> widths;
+        for (const RECT &line : lines)
+            widths.push_back(Width(line));
+        std::sort(widths.begin(), widths.end());
+        const int usual = widths[widths.size() * 3 / 4];
+        const auto full = std::count_if(widths.begin(), widths.end(), [&](int w) { return 5 * w > 4 * usual; });
+        const auto near = std::count_if(lines.begin(), lines.end(), [&](const RECT &r) { return reaches(r, usual); });
+        return usual >= std::max(8 * words_.height(), c_.xres * 3 / 4) && 2 * full >= std::ssize(lines) &&
+               2 * near >= std::ssize(lines);
+    }
+
+    // The white goes on above and below, where lines of the two columns do not stand level.
+    RECT extended(const RECT &strip) const
+    {
+        const int step = std::max(1, words_.height() / 4), mostWithoutText = 3 * words_.height();
+        RECT all = strip;
+        for (const bool up : {true, false})
+            for (RECT r = all; (up ? all.top - r.top : r.bottom - all.bottom) < mostWithoutText;) {
+                const RECT next =
+                    up ? RECT{r.left, r.top - step, r.right, r.top} : RECT{r.left, r.bottom, r.right, r.bottom + step};
+                const Beside beside = beside_of(next);
+                if (beside.right - beside.left < least_ || next.top < c_.area.top || next.bottom > c_.area.bottom)
+                    break;
+                r = {beside.left, std::min(r.top, next.top), beside.right, std::max(r.bottom, next.bottom)};
+                if (beside.textBefore && beside.textBehind)
+                    all = r;
+            }
+        return all;
+    }
+
+    // What is left white of a strip when words reach into it, and whether text stands close to it.
+    struct Beside {
+        int left, right;
+        bool textBefore = false, textBehind = false;
+    };
+
+    Beside beside_of(const RECT &strip) const
+    {
+        Beside found = {strip.left, strip.right};
+        const int reach = c_.xres / 2;
+        words_.each_between(strip.top, strip.bottom, [&](const PageWord &word) {
+            const RECT &w = word.rect;
+            found.textBefore |= w.right <= found.left && found.left - w.right < reach;
+            found.textBehind |= w.left >= found.right && w.left - found.right < reach;
+            if (w.left >= found.right || w.right <= found.left)
+                return true;
+            if (w.right - found.left < found.right - w.left)
+                found.left = w.right;
+            else
+                found.right = w.left;
+            return found.right - found.left >= least_;
+        });
+        return found;
+    }
+
+    const Context &c_;
+    const PageWords &words_;
+    const int least_; // width of an alley
+    std::vector<Gap> gaps_;
+};
+
+} // namespace
+
+std::vector<Alley> FindAlleys(const Context &c) { return Search(c).alleys(); }
+
+const Alley *AlleyAcross(const Context &c, const RECT &r)
+{
+    const Alley *longest = nullptr;
+    int most = 0;
+    for (const Alley &alley : c.alleys) {
+        const RECT &a = alley.rect;
+        const int common = std::min(r.bottom, a.bottom) - std::max(r.top, a.top);
+        if (common <= 5 * alley.wordHeight || 3 * common < Height(r) || common <= most ||
+            a.left - r.left < c.xres / 3 || r.right - a.right < c.xres / 3)
+            continue;
+        longest = &alley;
+        most = common;
+    }
+    return longest;
+}
+
+// Its edges may be smeared, as those of every text are.
+void KeepAlleysWhite(const Context &c, ReducedBitmap &page)
+{
+    for (const Alley &alley : c.alleys) {
+        const RECT r = ToReduced(c, alley.rect);
+        const int middle = (r.left + r.right) / 2;
+        ClearRect(page, {std::min(r.left + 1, middle), r.top, std::max(r.right - 1, middle + 1), r.bottom});
+    }
+}
+
+} // namespace decomp

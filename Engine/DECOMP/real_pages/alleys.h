@@ -1,0 +1,29 @@
+// Alleys: white that runs down between two columns of prose.
+//
+// They are found once, from the words of the page, before anything is smeared or joined, and no step closes one again:
+// smearing leaves them white, no table from words lies across one, and a block that still does is cut there. How many
+// rounds of smearing a page takes differs from scan to scan; where its lines end does not.
+#pragma once
+
+#include <vector>
+
+#include "rects.h"
+
+namespace decomp {
+
+struct Context;
+class ReducedBitmap;
+
+struct Alley {
+    RECT rect{};
+    int wordHeight = 0; // beside it
+};
+
+std::vector<Alley> FindAlleys(const Context &); // from Context::words
+
+// The longest alley with a third of an inch of the rectangle on either side. Null for none.
+const Alley *AlleyAcross(const Context &, const RECT &);
+
+void KeepAlleysWhite(const Context &, ReducedBitmap &);
+
+} // namespace decomp

@@ -1,0 +1,247 @@
+// The order in which a person reads the texts of a page.
+//
+// Two questions put any two texts in order. Where one lies above the other, in the same column or across it, it comes
+// first. Where they stand side by side, the left one comes first, also when it begins further down: columns are read one
+// after the other. That ends where something reaches across both, a headline, a ruling line or the end of the columns,
+// and it does not hold for what merely stands on the right, such as the date of a letter.
+//
+// Advertisements and quotations that interrupt columns are left out of this, and read after what stands around them.
+#include "DECOMP/steps.h"
+#include "Ground/stop_point.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int FIRST_PICTURE_NUMBER = 100;
+constexpr int LEAST_HEIGHT = 12; // pixels at 300 dpi; what is lower is no text
+
+class Columns {
+public:
+    Columns(const std::vector<Block> &blocks, const OrderPage &page)
+        : slack_(page.shortUnit / 4), short_(page.shortUnit), width_(page.pageWidth)
+    {
+        for (const Block &b : blocks) {
+            if (IsHorizontalRule(b) && Width(b.rect) > 10 * short_)
+                separators_.push_back(b.rect);
+            const bool speck = !IsPicture(b) && Height(b.rect) < std::min(LEAST_HEIGHT, short_ / 5);
+            if (b.type != RULE && b.type != BOX && !speck)
+                (IsPicture(b) || b.type == CAPTION ? pictures_ : texts_).push_back(b);
+        }
+        inserts_ = take(&Columns::is_insert);
+        openings_ = take(&Columns::opens_headline);
+        add_running_lines();
+        if (page.alleys)
+            for (const Alley &alley : *page.alleys)
+                for (const bool top : {true, false})
+                    add_end_of_columns(alley.rect, top);
+        for (const std::vector<Block> *blocks : {&texts_, &pictures_})
+            for (const Block &b : *blocks)
+                separators_.push_back(b.rect);
+        std::stable_sort(texts_.begin(), texts_.end(),
+                         [](const Block &a, const Block &b) { return a.rect.top < b.rect.top; });
+    }
+
+    std::vector<Block> sorted()
+    {
+        done_.assign(texts_.size(), false);
+        for (size_t i = 0; i < texts_.size(); ++i)
+            read(i);
+        for (const Block &b : inserts_)
+            read_insert(b);
+        int number = 0;
+        for (Block &b : order_)
+            b.seq = ++number;
+        number = std::max(FIRST_PICTURE_NUMBER, number + 1);
+        for (Block &b : pictures_) {
+            b.seq = number++;
+            order_.push_back(b);
+        }
+        return std::move(order_);
+    }
+
+private:
+    std::vector<Block> take(bool (Columns::*is)(const Block &) const)
+    {
+        std::vector<Block> taken, rest;
+        for (const Block &b : texts_)
+            ((this->*is)(b) ? taken : rest).push_back(b);
+        texts_ = std::move(rest);
+        return taken;
+    }
+
+    // What comes before a text is read before it.
+    void read(size_t i)
+    {
+        if (done_[i])
+            return;
+        stop_point();
+        done_[i] = true;
+        for (size_t k = 0; k < texts_.size(); ++k)
+            if (!done_[k] && comes_before(texts_[k].rect, texts_[i].rect))
+                read(k);
+        for (const Block &b : openings_)
+            if (introduces(b.rect, texts_[i].rect))
+                order_.push_back(b);
+        order_.push_back(texts_[i]);
+    }
+
+    void read_insert(const Block &insert)
+    {
+        const RECT &r = insert.rect;
+        const auto last = std::find_if(order_.rbegin(), order_.rend(), [&](const Block &b) {
+            return OverlapDown(b.rect, r) || (across(b.rect, r) && b.rect.top < r.top);
+        });
+        order_.insert(last.base(), insert);
+    }
+
+    // Blocks may touch, and lie in each other's way by a little.
+    bool across(const RECT &a, const RECT &b) const
+    {
+        return std::min(a.right, b.right) - std::max(a.left, b.left) > std::min({short_, Width(a) / 4, Width(b) / 4});
+    }
+
+    bool comes_before(const RECT &a, const RECT &b) const
+    {
+        if (across(a, b))
+            return a.top + a.bottom < b.top + b.bottom;
+        const RECT &left = a.left < b.left ? a : b, &right = a.left < b.left ? b : a;
+        const bool rightFirst = right.bottom <= left.top + slack_ && !in_columns(left, right);
+        return rightFirst == (&a == &right);
+    }
+
+    // Of two texts the right one ends above the left one: whether they belong to columns that go on beside each other.
+    // Nothing reaches across both between them, and neither column is narrow, as labels are, or holds next to nothing: a date,
+    // a page number, a short heading before indented text.
+    bool in_columns(const RECT &left, const RECT &right) const
+    {
+        int top = INT32_MIN, bottom = INT32_MAX; // of what both columns belong to
+        for (const RECT &s : separators_) {
+            if (!across(s, left) || !across(s, right))
+                continue;
+            if (s.top >= right.bottom - slack_ && s.bottom <= left.top + slack_)
+                return false;
+            if (s.bottom <= right.top + slack_)
+                top = std::max(top, int(s.bottom) - slack_);
+            else if (s.top >= left.bottom - slack_)
+                bottom = std::min(bottom, int(s.top) + slack_);
+        }
+        int heights[2] = {}, widths[2] = {};
+        for (const std::vector<Block> *blocks : {&texts_, &pictures_})
+            for (const Block &b : *blocks)
+                if (const RECT &r = b.rect; r.top >= top && r.bottom <= bottom && across(r, left) != across(r, right)) {
+                    const bool side = across(r, right);
+                    heights[side] += Height(r);
+                    widths[side] = std::max(widths[side], Width(r));
+                }
+        return std::min(heights[0], heights[1]) >= 3 * short_ && std::min(widths[0], widths[1]) >= 6 * short_;
+    }
+
+    // The line at the head or the foot of the page is no part of its columns.
+    void add_running_lines()
+    {
+        for (const bool head : {true, false}) {
+            std::vector<RECT> rows;
+            for (const Block &b : texts_)
+                rows.push_back(head ? b.rect : RECT{b.rect.left, -b.rect.bottom, b.rect.right, -b.rect.top});
+            std::sort(rows.begin(), rows.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+            RECT line{};
+            for (const RECT &r : rows) {
+                if (Empty(line) || r.top < line.bottom) {
+                    line = Hull(line, r);
+                    continue;
+                }
+                const int y = head ? line.bottom : -line.bottom;
+                if (Height(line) <= short_ && r.top - line.bottom >= short_ / 2)
+                    separators_.push_back({0, y, width_, y});
+                break;
+            }
+        }
+    }
+
+    // Where an alley begins or ends, so do the columns on its sides, unless one of them goes on close by.
+    void add_end_of_columns(const RECT &alley, bool top)
+    {
+        RECT left{}, right{};
+        for (const Block &b : texts_) {
+            const RECT &r = b.rect;
+            if (!OverlapDown(r, alley))
+                continue;
+            if (r.right <= alley.right && alley.left - r.right < 2 * short_)
+                left = Hull(left, r);
+            if (r.left >= alley.left && r.left - alley.right < 2 * short_)
+                right = Hull(right, r);
+        }
+        const int y = top ? alley.top : alley.bottom, near = short_ / 2;
+        const RECT outside = {left.left, top ? y - near : y + slack_, right.right, top ? y - slack_ : y + near};
+        if (!Empty(left) && !Empty(right) &&
+            std::none_of(texts_.begin(), texts_.end(), [&](const Block &b) { return Overlap(b.rect, outside); }))
+            separators_.push_back({left.left, y, right.right, y});
+    }
+
+    // ---- a few words over a headline ----
+
+    // Low, close to it, and apart from the text above them.
+    bool introduces(const RECT &words, const RECT &headline) const
+    {
+        const int gap = headline.top - words.bottom;
+        return gap >= 0 && gap <= short_ && std::max(Height(words), Height(headline)) <= 3 * short_ &&
+               2 * Width(words) <= Width(headline) && Near(words.left, headline.left, short_);
+    }
+
+    bool opens_headline(const Block &words) const
+    {
+        const RECT &w = words.rect;
+        const auto opened =
+            std::find_if(texts_.begin(), texts_.end(), [&](const Block &b) { return introduces(w, b.rect); });
+        if (opened == texts_.end())
+            return false;
+        const RECT above = {w.left, w.top - (opened->rect.top - w.bottom) - short_, w.right, w.top};
+        return std::none_of(texts_.begin(), texts_.end(), [&](const Block &b) { return Overlap(b.rect, above); });
+    }
+
+    // ---- inserts ----
+
+    // A frame on which two columns end, or words between two columns that run around them.
+    bool is_insert(const Block &b) const
+    {
+        const RECT &r = b.rect;
+        bool before = false, behind = false; // text on the same rows
+        for (const Block &t : texts_) {
+            if (&t == &b || std::min(t.rect.bottom, r.bottom) - std::max(t.rect.top, r.top) < Height(r) / 2)
+                continue;
+            before |= t.rect.left < r.left - short_ && r.left - t.rect.right < 2 * short_;
+            behind |= t.rect.right > r.right + short_ && t.rect.left - r.right < 2 * short_;
+        }
+        const bool frame = b.subKind == BOX_TOP;
+        return (frame ? before || behind : before && behind) && interrupts_columns(r, !frame);
+    }
+
+    // Two texts side by side end on it, or begin below it; with `inside` they reach further than it does.
+    bool interrupts_columns(const RECT &r, bool inside) const
+    {
+        const int near = inside ? short_ : 3 * short_; // there is more room around a frame
+        const auto touches = [&](const RECT &t) {
+            return across(t, r) && (Near(t.bottom, r.top, near) || Near(t.top, r.bottom, near));
+        };
+        for (const Block &left : texts_)
+            for (const Block &right : texts_)
+                if (const RECT &a = left.rect, &b = right.rect;
+                    a.right <= b.left + slack_ && OverlapDown(a, b) && touches(a) && touches(b) &&
+                    (!inside || (a.left < r.left - short_ && b.right > r.right + short_)))
+                    return true;
+        return false;
+    }
+
+    const int slack_, short_; // a twentieth and a fifth of an inch
+    const int width_;
+    std::vector<Block> texts_, inserts_, openings_, pictures_, order_;
+    std::vector<RECT> separators_;
+    std::vector<bool> done_;
+};
+
+} // namespace
+
+void OrderInColumns(std::vector<Block> &blocks, const OrderPage &page) { blocks = Columns(blocks, page).sorted(); }
+
+} // namespace decomp

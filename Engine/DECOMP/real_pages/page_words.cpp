@@ -1,0 +1,76 @@
+// Two words are neighbours when they share half the height of the lower one and nothing stands between them.
+#include "DECOMP/real_pages/page_words.h"
+
+#include "DECOMP/context.h"
+#include "DECOMP/words/words.h"
+#include "medians.h"
+
+namespace decomp {
+
+PageWords::PageWords(std::vector<RECT> words)
+{
+    std::stable_sort(words.begin(), words.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+    std::vector<int> heights;
+    for (const RECT &r : words) {
+        words_.push_back({r});
+        heights.push_back(Height(r));
+        tallest_ = std::max(tallest_, Height(r));
+    }
+    height_ = median(heights);
+    join_neighbours();
+}
+
+void PageWords::join_neighbours()
+{
+    const auto level = [](const RECT &a, const RECT &b) {
+        return 2 * (std::min(a.bottom, b.bottom) - std::max(a.top, b.top)) > std::min(Height(a), Height(b));
+    };
+    for (PageWord &word : words_) {
+        const PageWord *nearest = nullptr;
+        each_between(word.rect.top, word.rect.bottom, [&](const PageWord &other) {
+            if (&other != &word && other.rect.left >= word.rect.right - height_ / 4 && level(word.rect, other.rect) &&
+                (!nearest || other.rect.left < nearest->rect.left))
+                nearest = &other;
+            return true;
+        });
+        word.behind = nearest ? int(nearest - words_.data()) : -1;
+    }
+    for (int i = 0; i < count(); ++i)
+        if (const int n = words_[size_t(i)].behind; n >= 0)
+            if (int &b = words_[size_t(n)].before; b < 0 || words_[size_t(b)].rect.right < words_[size_t(i)].rect.right)
+                b = i;
+}
+
+bool PageWords::any_in(const RECT &r) const
+{
+    bool found = false;
+    each_between(r.top, r.bottom, [&](const PageWord &word) {
+        found = word.rect.left < r.right && word.rect.right > r.left;
+        return !found;
+    });
+    return found;
+}
+
+RECT PageWords::line(int word, int PageWord::*next) const
+{
+    RECT all = words_[size_t(word)].rect;
+    for (int n = words_[size_t(word)].*next; n >= 0; n = words_[size_t(n)].*next) {
+        const RECT &r = words_[size_t(n)].rect;
+        if (2 * std::max(r.left - all.right, all.left - r.right) > 3 * height_)
+            break;
+        all = Bounds(all, r);
+    }
+    return all;
+}
+
+// Neither specks nor what is as high as a picture.
+PageWords WordsOfPage(const Context &c)
+{
+    std::vector<RECT> words;
+    for (const DECOMPSEGM &word : FindWords(*c.image, c.area, false).words)
+        if (Height(word.rect) >= c.yres / 40 && Height(word.rect) <= c.yres / 2 && Width(word.rect) >= c.xres / 40)
+            words.push_back(word.rect);
+    return PageWords(std::move(words));
+}
+
+} // namespace decomp

@@ -1,0 +1,56 @@
+// The words of a page and their neighbours on the line, found once, before anything is joined.
+//
+// Blocks come and go with every round of smearing, and with every scan of the same sheet. Where a word stands and what
+// stands beside it hardly changes, so what is to be steady is decided here.
+#pragma once
+
+#include <vector>
+
+#include "rects.h"
+
+namespace decomp {
+
+struct Context;
+
+struct PageWord {
+    RECT rect{};
+    int before = -1, behind = -1; // the nearest words on the same line
+};
+
+class PageWords {
+public:
+    PageWords() = default;
+    explicit PageWords(std::vector<RECT> words);
+
+    bool empty() const { return words_.empty(); }
+    int count() const { return int(words_.size()); }
+    const PageWord &operator[](int i) const { return words_[size_t(i)]; } // by top
+    int height() const { return height_; }                                // of a usual word
+
+    // Calls visit(word) for the words that have a row in common with top..bottom, until it answers false.
+    template <class Visit>
+    void each_between(int top, int bottom, Visit visit) const
+    {
+        const auto from = std::lower_bound(words_.begin(), words_.end(), top - tallest_,
+                                           [](const PageWord &word, int y) { return word.rect.top < y; });
+        for (auto word = from; word != words_.end() && word->rect.top < bottom; ++word)
+            if (word->rect.bottom > top && !visit(*word))
+                return;
+    }
+    bool any_in(const RECT &) const;
+
+    // From a word on to the left or to the right, as far as the spaces of a text go.
+    RECT line_before(int word) const { return line(word, &PageWord::before); }
+    RECT line_behind(int word) const { return line(word, &PageWord::behind); }
+
+private:
+    void join_neighbours();
+    RECT line(int word, int PageWord::*next) const;
+
+    std::vector<PageWord> words_;
+    int height_ = 0, tallest_ = 0;
+};
+
+PageWords WordsOfPage(const Context &);
+
+} // namespace decomp
