@@ -211,7 +211,7 @@ struct Context {
     CImage *image = nullptr;  // black and white; the caller's
     CImage *target = nullptr; // gets the zones: the image that the black-and-white one was made from, or itself
     double scale = 1;         // pixels of `image` in one of the target's
-    int enlarged = 1;         // pixels of `image` in one of the caller's black-and-white image
+    double resized = 1;       // pixels of `image` in one of the caller's black-and-white image
     int pageWidth = 0, pageHeight = 0;
     RECT area{}; // what to decompose; blocks are clamped into it
     bool singleColumn = false;

@@ -76,13 +76,15 @@ void SaveDebugCopies(const Context &c)
 
     Copies &all = copies();
     const std::lock_guard lock(all.mutex);
-    const int n = c.enlarged;
-    const auto box = [n](const RECT &r) { return RECT{r.left / n, r.top / n, r.right / n, r.bottom / n}; };
+    const double n = c.resized;
+    const auto box = [n](const RECT &r) {
+        return RECT{int(r.left / n), int(r.top / n), int(r.right / n), int(r.bottom / n)};
+    };
     all.segments.fill(c.segments, [&](const Segment &s) { return box(s.rect); });
     all.lines.fill(c.lines, [&](const TextLine &l) { return box(l.rect); });
     all.boxes.fill(c.boxes, [&](const RuleBox &b) { return box(b.rect); });
     const auto line = [n](int x1, int y1, int x2, int y2, int thickness) {
-        return tagZOVLINE{x1 / n, y1 / n, x2 / n, y2 / n, 0, uint16_t(thickness / n), 0};
+        return tagZOVLINE{int(x1 / n), int(y1 / n), int(x2 / n), int(y2 / n), 0, uint16_t(thickness / n), 0};
     };
     all.found.fill(
         rules, [&](const Rule &r) { return line(r.line->x1, r.line->y1, r.line->x2, r.line->y2, r.line->thickness); });

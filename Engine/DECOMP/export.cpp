@@ -1,4 +1,6 @@
 // Blocks become zones of the source image.
+#include <cmath>
+
 #include "DECOMP/flow.h"
 #include "img.h"
 #include "imgapi.h"
@@ -9,7 +11,8 @@ namespace {
 
 RECT scaled(const RECT &r, double factor)
 {
-    return {int(r.left / factor), int(r.top / factor), int(r.right / factor), int(r.bottom / factor)};
+    return {int(r.left / factor), int(r.top / factor), int(std::ceil(r.right / factor)),
+            int(std::ceil(r.bottom / factor))};
 }
 
 ZOVERR append_zone(Context &c, const Block &b)
@@ -28,7 +31,7 @@ ZOVERR append_zone(Context &c, const Block &b)
         target->SetZoneType(at, TABLE);
     }
     if (c.scale != 1) {
-        const RECT r = scaled(b.rect, c.scale);
+        const RECT r = Intersect(scaled(b.rect, c.scale), target->Bounds());
         target->RescaleZone(at, &r);
     }
     if (target->Zone(at).type == TABLE && !target->GetTableInfo(at)) {

@@ -3,7 +3,7 @@
 #include "DECOMP/flow.h"
 
 #include "DECOMP/blocks/segmentation.h"
-#include "DECOMP/enlargement.h"
+#include "DECOMP/real_pages/print_size.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/tuning.h"
 #include "Ground/stop_point.h"
@@ -310,7 +310,7 @@ ZOVERR run_table_passes(Context &c, bool oneZone, bool force)
 ZOVERR LocatePage(Context &c)
 {
     const SecondBinarisation second(c);
-    const Enlargement enlargement(c);
+    const PrintSize printSize(c);
     run(c, "FindAlleys", find_alleys);
     check_table_or_columns(c);
     const bool allInOne = SegmentReducedImage(c);
@@ -344,6 +344,7 @@ ZOVERR LocatePage(Context &c)
     }
     run(c, "ColumnSplit", ColumnSplit);
     shaded_text_to_pictures(c);
+    run(c, "NoiseToPictures", NoiseToPictures);
     run(c, "ExtendPictures", ExtendPictures);
     merge_graphic_blocks(c);
     mark_gridded_blocks(c);

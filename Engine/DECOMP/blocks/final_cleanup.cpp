@@ -88,8 +88,8 @@ void carve_around(Context &c, int i, const RECT &rect)
 
 RECT on_page(const Context &c, const RECT &r)
 {
-    const int n = c.enlarged;
-    return {r.left * n, r.top * n, r.right * n, r.bottom * n};
+    const double n = c.resized;
+    return {int(r.left * n), int(r.top * n), int(r.right * n), int(r.bottom * n)};
 }
 
 // An inset over two columns is a text of its own, read after the column on its left.

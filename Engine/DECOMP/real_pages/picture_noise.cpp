@@ -1,0 +1,63 @@
+// Pieces of photographs and drawings that were taken for text become pictures.
+#include "DECOMP/steps.h"
+#include "Ground/stop_point.h"
+#include "ImgProc/black_white/print_lines.h"
+#include "img.h"
+#include "imgproc.h"
+#include "kernels.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int FEWEST_MARKS = 6;
+
+std::vector<RECT> letters_in(const Context &c, const RECT &area)
+{
+    std::vector<RECT> marks;
+    const RECT r = Intersect(area, c.image->Bounds());
+    if (Empty(r))
+        return marks;
+    ImageSegmentation(
+        c.image, &r,
+        [](const RECT *box, int32_t, int32_t, void *user) {
+            static_cast<std::vector<RECT> *>(user)->push_back(*box);
+            return 1;
+        },
+        &marks);
+    std::erase_if(marks, [&](const RECT &m) { return Height(m) < c.yres / 40; });
+    return marks;
+}
+
+// Formulas and margins full of numbers have few lines, too, but no picture beside them.
+bool touches_picture(const Context &c, const RECT &rect)
+{
+    const RECT around = Widened(rect, c.xres / 10, c.yres / 10);
+    return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
+                       [&](const Block &b) { return b.active && IsPicture(b) && Overlap(b.rect, around); });
+}
+
+bool is_noise(const Context &c, const Block &b)
+{
+    if (!b.active || !IsTextLike(b) || b.table || b.type == TABLE || !touches_picture(c, b.rect))
+        return false;
+    stop_point();
+    const PrintLines lines(letters_in(c, b.rect));
+    return lines.letters >= FEWEST_MARKS && 3 * lines.inLines < lines.letters;
+}
+
+} // namespace
+
+void NoiseToPictures(Context &c)
+{
+    for (bool found = true; found;) { // one piece leads to the next
+        found = false;
+        for (int i = 0; i < c.blockCount; ++i)
+            if (is_noise(c, c.blocks[i])) {
+                c.blocks[i].type = PICTURE;
+                found = true;
+            }
+    }
+}
+
+} // namespace decomp
