@@ -280,7 +280,8 @@ void shaded_text_to_pictures(Context &c)
     if (!c.difference)
         return;
     for (int i = 0; i < c.blockCount; ++i)
-        if (Block &b = c.blocks[i]; IsTextLike(b) && b.type != TABLE && TextPictureScore(c, b.rect) < -4)
+        if (Block &b = c.blocks[i];
+            IsTextLike(b) && b.type != TABLE && !IsPrint(c, b.rect) && TextPictureScore(c, b.rect) < -4)
             b.type = PICTURE;
 }
 

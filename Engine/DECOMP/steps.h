@@ -133,7 +133,8 @@ void TakeLargePrint(Context &); // pictures that are letters side by side: large
 
 // ---- last steps on blocks: column_split.cpp, inner_columns.cpp, final_cleanup.cpp, left_out_text.cpp ----
 void ColumnSplit(Context &);
-void NoiseToPictures(Context &); // picture_noise.cpp
+bool IsPrint(const Context &, const RECT &); // letters that stand in lines
+void NoiseToPictures(Context &);             // picture_noise.cpp
 void ExtendPictures(Context &);
 void DivideBlocks(Context &);      // blocks in reading order that hold columns of their own
 int FinalBlockCleanup(Context &);  // answers the block count

@@ -28,6 +28,8 @@ public:
             if (b.type != RULE && b.type != BOX && !speck)
                 (IsPicture(b) || b.type == CAPTION ? pictures_ : texts_).push_back(b);
         }
+        join_band(true, page.bandUnit);
+        join_band(false, page.bandUnit);
         inserts_ = take(&Columns::is_insert);
         openings_ = take(&Columns::opens_headline);
         add_running_lines();
@@ -179,6 +181,36 @@ private:
             separators_.push_back({left.left, y, right.right, y});
     }
 
+    // A line at the head or the foot of the page that gaps cut into two or three pieces becomes one text again.
+    void join_band(bool head, int reach)
+    {
+        const auto outer = [head](const Block &a, const Block &b) {
+            return head ? a.rect.top < b.rect.top : a.rect.bottom > b.rect.bottom;
+        };
+        const auto first = std::min_element(texts_.begin(), texts_.end(), outer);
+        if (first == texts_.end() || Height(first->rect) >= 4 * short_)
+            return;
+        const RECT band = first->rect;
+        const auto pieces = std::stable_partition(texts_.begin(), texts_.end(), [&](const Block &b) {
+            return !Near(b.rect.top, band.top, reach) || !Near(b.rect.bottom, band.bottom, reach);
+        });
+        const auto inColumn = [&](const Block &piece) { // the page's columns merely begin or end together
+            return std::any_of(texts_.begin(), pieces, [&](const Block &b) {
+                return Near(b.rect.left, piece.rect.left, short_) && Near(b.rect.right, piece.rect.right, short_);
+            });
+        };
+        RECT all{};
+        for (auto piece = pieces; piece != texts_.end(); ++piece)
+            all = Hull(all, piece->rect);
+        const auto inTheWay = [&](const Block &b) { return Overlap(b.rect, all); };
+        if (texts_.end() - pieces < 2 || texts_.end() - pieces > 3 || std::any_of(pieces, texts_.end(), inColumn) ||
+            std::any_of(texts_.begin(), pieces, inTheWay) || std::any_of(pictures_.begin(), pictures_.end(), inTheWay))
+            return;
+        std::sort(pieces, texts_.end(), [](const Block &a, const Block &b) { return a.rect.left < b.rect.left; });
+        pieces->rect = all;
+        texts_.erase(pieces + 1, texts_.end());
+    }
+
     // ---- a few words over a headline ----
 
     // Low, close to it, and apart from the text above them.
@@ -202,33 +234,37 @@ private:
 
     // ---- inserts ----
 
-    // A frame on which two columns end, or words between two columns that run around them.
-    bool is_insert(const Block &b) const
+    bool stands_beside(const RECT &a, const RECT &b) const
     {
-        const RECT &r = b.rect;
-        bool before = false, behind = false; // text on the same rows
-        for (const Block &t : texts_) {
-            if (&t == &b || std::min(t.rect.bottom, r.bottom) - std::max(t.rect.top, r.top) < Height(r) / 2)
-                continue;
-            before |= t.rect.left < r.left - short_ && r.left - t.rect.right < 2 * short_;
-            behind |= t.rect.right > r.right + short_ && t.rect.left - r.right < 2 * short_;
-        }
-        const bool frame = b.subKind == BOX_TOP;
-        return (frame ? before || behind : before && behind) && interrupts_columns(r, !frame);
+        return 2 * (std::min(a.bottom, b.bottom) - std::max(a.top, b.top)) >= Height(b) &&
+               std::max(a.left - b.right, b.left - a.right) < 2 * short_;
     }
 
-    // Two texts side by side end on it, or begin below it; with `inside` they reach further than it does.
-    bool interrupts_columns(const RECT &r, bool inside) const
+    // A frame on which two columns end, or words between two columns that run around them.
+    bool is_insert(const Block &insert) const
     {
-        const int near = inside ? short_ : 3 * short_; // there is more room around a frame
+        const bool frame = insert.subKind == BOX_TOP;
+        const RECT &r = insert.rect;
+        std::vector<RECT> beside;
+        for (const Block &t : texts_)
+            if (&t != &insert && stands_beside(t.rect, r) &&
+                (t.rect.left < r.left - short_ || t.rect.right > r.right + short_))
+                beside.push_back(t.rect);
+        if (beside.empty() || (!frame && Height(r) > 8 * short_))
+            return false;
+        const int near = frame ? 3 * short_ : short_; // there is more room around a frame
         const auto touches = [&](const RECT &t) {
             return across(t, r) && (Near(t.bottom, r.top, near) || Near(t.top, r.bottom, near));
+        };
+        const auto goes_around = [&](const RECT &column) {
+            return std::any_of(beside.begin(), beside.end(), [&](const RECT &t) { return across(t, column); });
         };
         for (const Block &left : texts_)
             for (const Block &right : texts_)
                 if (const RECT &a = left.rect, &b = right.rect;
                     a.right <= b.left + slack_ && OverlapDown(a, b) && touches(a) && touches(b) &&
-                    (!inside || (a.left < r.left - short_ && b.right > r.right + short_)))
+                    (frame || (a.left < r.left - short_ && goes_around(a)) ||
+                     (b.right > r.right + short_ && goes_around(b))))
                     return true;
         return false;
     }

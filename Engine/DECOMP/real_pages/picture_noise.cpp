@@ -48,6 +48,12 @@ bool is_noise(const Context &c, const Block &b)
 
 } // namespace
 
+bool IsPrint(const Context &c, const RECT &area)
+{
+    const PrintLines lines(letters_in(c, area));
+    return lines.letters >= FEWEST_MARKS && 2 * lines.inLines >= lines.letters;
+}
+
 void NoiseToPictures(Context &c)
 {
     for (bool found = true; found;) { // one piece leads to the next

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int COMMON_RESOLUTION = 300; // dpi; the steps' lengths were chosen for it
 constexpr int LEAST_RESOLUTION = 51;   // below it, the image does not know its own
-constexpr double CLOSE = 1.55;         // as near as this, a page stays as it is: 200 dpi do, 150 do not
+constexpr double CLOSE = 1.9;          // as near as this, from 158 to 570 dpi, a page stays as it is
 
 double factor_for(const Context &c)
 {
