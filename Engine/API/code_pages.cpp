@@ -53,7 +53,7 @@ ZOVERR ZovCheckCodePage(char16_t *missing, uint32_t size)
 ZOVERR ZovCheckCodePageI(uint16_t *missing, uint32_t size)
 {
     ZovTrace(TRACE_LINE, "ZovCheckCodePageI(LPWSTR = %p, size_t = %d);\n", missing, size);
-    return TraceReturn(ChrCheckSet(size, missing));
+    return TraceReturn(missing && size >= sizeof(uint16_t) ? ChrCheckSet(size, missing) : ZOV_PARAMETER);
 }
 
 ZOVERR ZovConvertCodePage2Intern(const uint8_t *bytes, uint16_t *character)

@@ -23,6 +23,8 @@ template <class Load>
 ZOVERR timed_load(HIMG *image, Load load)
 {
     const LongCall call;
+    if (call.refusal())
+        return TraceReturn(call.refusal());
     if (!api_state().initialised)
         return TraceReturn(ZOV_ALREADY_INIT);
     if (!image)
@@ -78,6 +80,8 @@ ZOVERR ZovLoadImgFilePage(const char *file, int32_t page, HIMG *image)
     if (!file || !image)
         return TraceReturn(ZOV_NULL_POINTER);
     const LongCall call;
+    if (call.refusal())
+        return TraceReturn(call.refusal());
     ZOVERR code = ImfLoadPage(file, page, image);
     if (*image)
         ImgSetPathName(*image, file, page);

@@ -63,7 +63,7 @@ ZOVERR ZovStartReadImg(HIMG image, const RECT *rect, int32_t rotation, uint16_t 
 ZOVERR ZovReadImg(uint8_t *line)
 {
     std::lock_guard lock(streams().mutex);
-    return streams().reader ? ImgLineRead(streams().reader, line) : ZOV_NULL_POINTER;
+    return streams().reader && line ? ImgLineRead(streams().reader, line) : ZOV_NULL_POINTER;
 }
 
 ZOVERR ZovStopReadImg(void)
@@ -85,7 +85,7 @@ ZOVERR ZovWriteImg(uint8_t *line)
 {
     ZovTrace(TRACE_LINE, ".");
     std::lock_guard lock(streams().mutex);
-    return streams().writer ? ImgLineWrite(streams().writer, line) : ZOV_NULL_POINTER;
+    return streams().writer && line ? ImgLineWrite(streams().writer, line) : ZOV_NULL_POINTER;
 }
 
 ZOVERR ZovStopWriteImg(HIMG *image)

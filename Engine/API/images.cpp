@@ -49,7 +49,7 @@ ZOVERR ZovPutImgArea(const IMG_INFO *info, void *bits, HIMG image, int32_t x, in
 {
     ZovTrace(TRACE_LINE, "ZovPutImgArea(LPIMG_INFO = %p,BYTE * = %p,HIMG = %p,int = %d,int = %d,LPSIZE = %s)\n", info,
              bits, image, x, y, TraceSize(size));
-    return TraceReturn(ImgPutArea(info, bits, image, x, y, size));
+    return TraceReturn(!info || !bits ? ZOV_PARAMETER : ImgPutArea(info, bits, image, x, y, size));
 }
 
 ZOVERR ZovGetImgArea(HIMG image, const RECT *rect, const SIZE *size, IMG_INFO *info, void **bits)
@@ -132,7 +132,9 @@ ZOVERR ZovDeskewImg(HIMG image, int32_t slope)
 ZOVERR ZovTransformCoordinates(HIMG image, int32_t count, POINT *points, int32_t direction)
 {
     ZovTrace(TRACE_LINE, "ZovTransformCoordinates...\n");
-    return TraceReturn(ImgTransformPoints(points, count, image, direction));
+    return TraceReturn(!points     ? ZOV_NULL_POINTER
+                       : count < 0 ? ZOV_PARAMETER
+                                   : ImgTransformPoints(points, count, image, direction));
 }
 
 ZOVERR ZovFilterImg(HIMG *image, int32_t filter)

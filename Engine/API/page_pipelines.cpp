@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <cstring>
 #include <deque>
-#include <fstream>
 #include <mutex>
 #include <string>
 #include <thread>
@@ -14,8 +14,11 @@
 
 #include "API/answers.h"
 #include "Ground/guard.h"
+#include "Ground/host_silence.h"
+#include "Ground/page_statistics.h"
 #include "Ground/temporary_file.h"
 #include "Platform/files.h"
+#include "Platform/locks.h"
 #include "ocr.h"
 #include "scandrv.h"
 #include "zovapi.h"
@@ -59,9 +62,9 @@ ZOVERR read_page(HIMG page, const char *zones, const char *resultFile)
 {
     if (const ZOVERR code = ZovPreprocessImg(page))
         return code;
-    if (const ZOVERR code = find_zones(page, zones))
+    if (const ZOVERR code = find_zones(page, zones); code != ZOV_OK && code != ZOV_OCR_NO_ZONES)
         return code;
-    return ZovRecognize(page, resultFile);
+    return ZovRecognize(page, resultFile); // also of a blank page, which has its place in the result
 }
 
 ZOVERR process_page(const char *document, const char *zones)
@@ -85,6 +88,18 @@ ZOVERR ask_feeder(bool &more)
     return code;
 }
 
+// The page that the thread loads next.
+struct NextPage {
+    char file[1024] = "";
+    int32_t page = 0;
+    NextPage()
+    {
+        ZovGetImgFileName(file, sizeof file);
+        ZovGetImgFilePage(&page);
+    }
+    bool operator==(const NextPage &other) const { return !std::strcmp(file, other.file) && page == other.page; }
+};
+
 // Every page of the source goes into the result file. A page that cannot be read ends the work; `done` tells how many
 // were read before.
 ZOVERR read_pages(const char *resultFile, PROC_CALLBACKFN callback, const char *zones, int &done)
@@ -101,7 +116,7 @@ ZOVERR read_pages(const char *resultFile, PROC_CALLBACKFN callback, const char *
                 code = read_page(page, zones, resultFile);
             read = page && is_read(code);
         }
-        done += read;
+        done += read && code != ZOV_OCR_NO_ZONES; // blank ones alone make no document
         const bool ended = source == IMG_SOURCE_FILE && code == ZOV_IMF_PAGE; // the last page was the one before
         if (!read && !ended)
             return code;
@@ -109,8 +124,10 @@ ZOVERR read_pages(const char *resultFile, PROC_CALLBACKFN callback, const char *
         if (source == IMG_SOURCE_SCANNER)
             if (code = ask_feeder(more); code)
                 return code;
-        // A host that wants more after the last page has set a new file.
+        const NextPage next;
         if (callback ? !callback(more) : !more)
+            return ZOV_OK;
+        if (ended && next == NextPage()) // a host that wants more after the last page has chosen another one
             return ZOV_OK;
     }
 }
@@ -123,9 +140,7 @@ ZOVERR process_pages(const char *document, PROC_CALLBACKFN callback, const char 
     int done = 0;
     const ZOVERR code = read_pages(result.name().c_str(), callback, zones, done);
     if (!done)
-        return code == ZOV_OK ? ZovSetError(ZOV_IMF_PAGE, 0, "") : code;
-    if (code == ZOV_OK && std::ifstream(result.name()).peek() == EOF) // blank pages only
-        return ZovSetError(ZOV_OCR_NO_TEXT, 0, "");
+        return code == ZOV_OK ? ZovSetError(ZOV_OCR_NO_TEXT, 0, "") : code;
     const ZOVERR converted = ZovConvert2Doc(result.name().c_str(), document);
     return code ? ZovSetError(code, 0, zones) : converted;
 }
@@ -236,25 +251,45 @@ HIMG load_first_page(const std::string &file)
     return page;
 }
 
-// The result files stay in the folder for temporary files.
+// One page is read at a time: waits for its turn. But not for a host that holds up the other recognition in its callback,
+// where it may wait for this one.
+ZOVERR recognize_in_turn(HIMG page)
+{
+    constexpr uint32_t MOST_HELD_UP = 2000; // milliseconds
+    for (;;) {
+        const ZOVERR code = ZovRecognize(page, ".");
+        if (code != ZOV_BUSY || recognition_held_up() > MOST_HELD_UP)
+            return code;
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+}
+
+// The result files stay in the folder for temporary files. Their names count upwards, in the order of the pages.
 void write_result(HIMG page)
 {
-    char folder[4096] = "";
-    if (ZovGetTmpPath(folder, sizeof folder) != ZOV_OK)
-        return;
-    const std::string name = platform::make_new_file(folder + std::string("UTX"), "", true);
-    if (!name.empty() && ZovWriteRDFile(page, name.c_str()) != ZOV_OK)
+    constexpr int TRIES = 100; // another process may take a name first
+    char name[ZOV_FILE_NAME_SIZE] = "";
+    bool made = false;
+    for (int i = 0; i < TRIES && !made; ++i) {
+        if (ZovGetTmpFileName(nullptr, "UTX", nullptr, name, sizeof name) != ZOV_OK)
+            return;
+        made = platform::make_file(name, true);
+    }
+    if (made && ZovWriteRDFile(page, name) != ZOV_OK)
         platform::remove_file(name);
 }
 
-void process_files(const std::string &pattern)
+// Not 0 when the recognition was not to be had.
+ZOVERR process_files(const std::string &pattern)
 {
+    std::atomic<ZOVERR> refused{ZOV_OK};
     const std::vector<std::string> files = files_like(pattern);
     Conveyor loaded, zoned, read;
     Places places;
     // Each stage hands on every page, whatever became of it, and ends with the one before.
     const auto stage = [](Conveyor &from, Conveyor *to, auto work) {
         return std::thread([&from, to, work] {
+            const HostSilence silence;
             while (const HIMG page = from.take()) {
                 guarded([&] {
                     work(page);
@@ -268,6 +303,7 @@ void process_files(const std::string &pattern)
         });
     };
     std::array<std::thread, 4> stages = {std::thread([&] {
+                                             const HostSilence silence;
                                              for (const std::string &file : files) {
                                                  places.take();
                                                  HIMG page = nullptr;
@@ -287,14 +323,20 @@ void process_files(const std::string &pattern)
                                                    ZovPreprocessImg(page);
                                                    ZovLocateZones(page, nullptr);
                                                }),
-                                         stage(zoned, &read, [](HIMG page) { ZovRecognize(page, "."); }),
+                                         stage(zoned, &read,
+                                               [&](HIMG page) {
+                                                   if (refused == ZOV_OK && recognize_in_turn(page) == ZOV_BUSY)
+                                                       refused = ZOV_BUSY;
+                                               }),
                                          stage(read, nullptr, [&](HIMG page) {
-                                             write_result(page);
+                                             if (refused == ZOV_OK)
+                                                 write_result(page);
                                              ZovFreeImg(page);
                                              places.give_back();
                                          })};
     for (std::thread &thread : stages)
         thread.join();
+    return refused;
 }
 
 } // namespace
@@ -321,22 +363,15 @@ ZOVERR ZovProcessPages(const char *document, PROC_CALLBACKFN callback, const cha
     }));
 }
 
+// The stages are silent: a host hears of no pages that it did not ask for one by one.
 ZOVERR ZovProcessPagesEx(const char *, void *, void *)
 {
-    static std::atomic<bool> runs{false};
-    if (runs.exchange(true))
+    static platform::Mutex one;
+    const std::unique_lock runs(one, std::try_to_lock);
+    if (!runs)
         return TraceReturn(ZOV_BUSY);
-    LPCALLBACKFN callback = nullptr;
-    ZovGetCallback(&callback);
-    ZovSetCBProgMon(nullptr);
     ZovSetImgRotation(IMG_ROTATE_NO);
     char pattern[1024] = "";
     ZovGetImgFileName(pattern, sizeof pattern);
-    const ZOVERR code = guarded([&] {
-        process_files(pattern);
-        return ZOV_OK;
-    });
-    ZovSetCBProgMon(callback);
-    runs = false;
-    return TraceReturn(code);
+    return TraceReturn(guarded([&] { return process_files(pattern); }));
 }

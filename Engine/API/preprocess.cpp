@@ -14,7 +14,7 @@ namespace {
 
 JobWorker &worker()
 {
-    static JobWorker preprocessing;
+    static JobWorker &preprocessing = *new JobWorker; // a call may outlast what exit() destroys
     return preprocessing;
 }
 
@@ -41,7 +41,7 @@ ZOVERR ZovPreprocessImg(HIMG image)
     ZovTrace(TRACE_LINE, "ZovPreprocessImg(HIMG = %p)\n", image);
     PhaseClock clock(host_times().preprocess);
     const LongCall call;
-    ZOVERR code = guarded([image] { return preprocess(image); });
+    const ZOVERR code = call.refusal() ? call.refusal() : guarded([image] { return preprocess(image); });
     clock.store(&STATISTIC::preprocessTime);
     return TraceReturn(ZovSetError(code, 0, nullptr));
 }

@@ -89,18 +89,21 @@ ZOVERR convert(const char *resultFile, const char *document)
     return code;
 }
 
+// In a folder of its own: some formats write further files beside the document.
 ZOVERR convert_into_memory(const char *resultFile)
 {
     free_document_text();
-    TemporaryFile target("ftk", ".doc");
-    if (target.name().empty())
+    const TemporaryFolder folder("ftk");
+    if (folder.name().empty())
         return ZovSetError(ZOV_FILE_NO_TEMP_NAME, 0, "");
-    ZOVERR code = convert(resultFile, target.name().c_str());
-    if (code != ZOV_OK)
+    const std::string target = folder.name() + "/text.doc";
+    const ZOVERR code = convert(resultFile, target.c_str());
+    if (code != ZOV_OK && code != ZOV_TXT_PICTURE) // a missing picture costs no text
         return code;
     DocumentText &held = document_text();
     std::lock_guard lock(held.mutex);
-    return read_document(target.name().c_str(), &held.text, &held.length);
+    const ZOVERR read = read_document(target.c_str(), &held.text, &held.length);
+    return read != ZOV_OK ? read : code;
 }
 
 } // namespace
@@ -117,6 +120,8 @@ ZOVERR ZovRecognize(HIMG image, const char *resultFile)
 {
     ZovTrace(TRACE_LINE, "ZovRecognize(HIMG = %p, LPCSTR = %s)\n", image, TraceStr(resultFile));
     const LongCall call;
+    if (call.refusal())
+        return TraceReturn(call.refusal());
     if (!api_state().initialised)
         return ZOV_ALREADY_INIT;
     BusyFlag busy;
@@ -214,6 +219,8 @@ ZOVERR ZovConvert2Doc(const char *resultFile, const char *document)
     if (!document)
         return TraceReturn(ZovSetError(ZOV_PARAMETER, 0, "ZovConvert2Doc"));
     const LongCall call;
+    if (call.refusal())
+        return TraceReturn(call.refusal());
     bool intoMemory = document[0] == '.' && !document[1];
     return TraceReturn(
         guarded([&] { return intoMemory ? convert_into_memory(resultFile) : convert(resultFile, document); }));

@@ -22,6 +22,7 @@ inline ZOVERR success() { return ZovSetError(ZOV_OK, 0, ""); }
 template <class Work>
 ZOVERR driven(Work &&work)
 {
+    const std::lock_guard lock(driver().mutex);
     if (!driver().is_loaded())
         return TraceReturn(ZovSetError(ZOV_NOT_LOADED, 0, ""));
     return TraceReturn(guarded([&] {
@@ -34,6 +35,7 @@ ZOVERR driven(Work &&work)
 template <class Value>
 ZOVERR answer_value(Value *room, const Value &value)
 {
+    const std::lock_guard lock(driver().mutex);
     if (!driver().is_loaded())
         return TraceReturn(ZovSetError(ZOV_NOT_LOADED, 0, ""));
     if (!room)

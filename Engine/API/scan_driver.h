@@ -4,11 +4,15 @@
 #include <cstdint>
 #include <string>
 
+#include "Platform/locks.h"
 #include "scandrv.h"
 #include "zovcore.h"
 
 class ScanDriver {
 public:
+    // Held while it is asked, started or stopped; not while a page comes in.
+    platform::RecursiveMutex mutex;
+
     static constexpr int32_t NO_SPEC = 0xFFFF; // the driver asks the user for every setting
 
     static ScanDriver &instance();

@@ -10,6 +10,7 @@
 #include "Ground/guard.h"
 #include "Ground/page_turns.h"
 #include "Ground/thread_settings.h"
+#include "IMF/scanner_source.h"
 #include "Platform/files.h"
 #include "imf.h"
 #include "zovapi.h"
@@ -89,6 +90,9 @@ public:
     }
     ZOVERR scan(const char *file) const
     {
+        const ScannerTurn turn;
+        if (!turn)
+            return ZovSetError(ZOV_BUSY, 0, "");
         VSCSTATUS status{};
         driver().entries().VscSetScanParamString(VSC_CURRENT, VSC_FILE_NAME, file, &status);
         if (succeeded(status)) {
@@ -206,7 +210,7 @@ ZOVERR ZovScanPage(const char *file, int32_t format)
     if (!file)
         return TraceReturn(ZOV_PARAMETER);
     const LongCall call;
-    return TraceReturn(guarded([&] { return scan_page(file, format); }));
+    return TraceReturn(call.refusal() ? call.refusal() : guarded([&] { return scan_page(file, format); }));
 }
 
 ZOVERR ZovScanPages(const char *file, int32_t format, PROC_CALLBACKFN callback)
@@ -216,7 +220,7 @@ ZOVERR ZovScanPages(const char *file, int32_t format, PROC_CALLBACKFN callback)
     if (!file)
         return TraceReturn(ZOV_PARAMETER);
     const LongCall call;
-    return TraceReturn(guarded([&] { return scan_pages(file, format, callback); }));
+    return TraceReturn(call.refusal() ? call.refusal() : guarded([&] { return scan_pages(file, format, callback); }));
 }
 
 ZOVERR Zov2SetScanPageCallback(SCAN_PAGE_CALLBACKFN callback, void *context)

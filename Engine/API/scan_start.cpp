@@ -4,6 +4,7 @@
 
 #include "API/scan_calls.h"
 #include "Ground/thread_settings.h"
+#include "IMF/scanner_source.h"
 #include "ocr.h"
 #include "zovapi.h"
 
@@ -122,6 +123,7 @@ ZOVERR start_scanner(const char *settingsFile, uint32_t window)
 ZOVERR ZovScanInit(const char *settingsFile, uint32_t window)
 {
     ZovTrace(TRACE_LINE, "ZovScanInit(LPCSTR = %s, HWND = %x)\n", TraceStr(settingsFile), window);
+    const std::lock_guard lock(driver().mutex);
     if (driver().is_loaded())
         return TraceReturn(success());
     if (driver().load()) {
@@ -143,9 +145,13 @@ ZOVERR ZovScanInit(const char *settingsFile, uint32_t window)
 ZOVERR ZovScanQuit(void)
 {
     ZovTrace(TRACE_LINE, "ZovScanQuit(void)\n");
+    const std::lock_guard lock(driver().mutex);
     if (!driver().is_loaded())
         return TraceReturn(ZovSetError(ZOV_NOT_LOADED, 0, ""));
     return TraceReturn(guarded([] {
+        const ScannerTurn turn;
+        if (!turn)
+            return driver().answer({VSC_IN_USE, 0});
         close_scanner();
         ZovGetThreadSettings()->source = IMG_SOURCE_FILE;
         return ZOV_OK;
@@ -155,9 +161,13 @@ ZOVERR ZovScanQuit(void)
 ZOVERR ZovTwainSelectSource(void)
 {
     ZovTrace(TRACE_LINE, "ZovTwainSelectSource(void)\n");
+    const std::lock_guard lock(driver().mutex);
     if (!driver().is_loaded())
         return TraceReturn(ZovSetError(ZOV_NOT_LOADED, 0, ""));
     return TraceReturn(guarded([] {
+        const ScannerTurn turn;
+        if (!turn)
+            return driver().answer({VSC_IN_USE, 0});
         const ScanDriver::Entries &call = driver().entries();
         if (driver().spec != ScanDriver::NO_SPEC)
             call.VscDeleteScanSpec(driver().spec);

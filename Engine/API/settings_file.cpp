@@ -225,6 +225,14 @@ std::string settings_text()
     return ended;
 }
 
+// An empty line ends the loading where a section is to begin, and is passed over within one.
+bool ends_loading(const std::vector<std::string> &lines, size_t i, bool withinSection)
+{
+    while (i < lines.size() && lines[i].empty())
+        ++i;
+    return !withinSection || i == lines.size() || lines[i][0] == '[';
+}
+
 ZOVERR load_settings(const std::string &text)
 {
     const std::vector<std::string> lines = lines_of(text);
@@ -233,7 +241,12 @@ ZOVERR load_settings(const std::string &text)
         ++i;
     bool unknown = false, refused = false;
     const Section *section = nullptr;
-    for (; i < lines.size() && !lines[i].empty(); ++i) {
+    for (; i < lines.size(); ++i) {
+        if (lines[i].empty()) {
+            if (ends_loading(lines, i, section))
+                break;
+            continue;
+        }
         if (lines[i][0] == '[' || !section) {
             section = std::find_if(std::begin(SECTIONS), std::end(SECTIONS),
                                    [&](const Section &s) { return lines[i] == s.header; });

@@ -15,6 +15,7 @@
 #include "Ground/file_layer.h"
 #include "Ground/guard.h"
 #include "Ground/host_callbacks.h"
+#include "Ground/program_end.h"
 #include "Ground/job_worker.h"
 #include "Platform/forks.h"
 #include "chr.h"
@@ -117,6 +118,8 @@ ZOVERR start(int32_t parts, bool whole)
         ZovTrace(TRACE_LINE, "Already initialized\n");
         return ZOV_ALREADY_INIT;
     }
+    if (program_ends())
+        return ZOV_NOT_INIT;
     ZovTrace(TRACE_LINE, "ZOVAPIDLL Initializing!\n");
     ZovTrace(TRACE_LINE, "DevKit version=%s\n", BUILT);
     ZovSetError(ZOV_OK, 0, "");
@@ -133,6 +136,7 @@ ZOVERR start(int32_t parts, bool whole)
     if (!state.running)
         start_rooms(state, parts, !whole);
     collect_records(state);
+    stop_calls_at_exit();
     api_state().initialised = true;
     if (state.warning) {
         ZovTrace(TRACE_LINE, "API init warning\n");

@@ -133,7 +133,7 @@ ZOVERR ZovLocateZones(HIMG image, const RECT *rect)
         ZovTrace(TRACE_LINE, "pRect->left=%d,pRect->top=%d,pRect->right=%d,pRect->bottom=%d\n", rect->left, rect->top,
                  rect->right, rect->bottom);
     const LongCall call;
-    return TraceReturn(ZoneLocate(image, rect));
+    return TraceReturn(call.refusal() ? call.refusal() : ZoneLocate(image, rect));
 }
 
 ZOVERR ZovLocateTable(HIMG image, int32_t zone, int32_t force)

@@ -3,6 +3,9 @@
 //
 // The converter writes a new file beside the document, which takes the document's place when it is complete: a
 // failed conversion leaves the older document as it was.
+//
+// Each conversion has its own copy of the output parameters, and its own code set: others may run beside it, and the host
+// may ask and change everything meanwhile.
 
 #include <cstring>
 #include <filesystem>
@@ -14,6 +17,7 @@
 #include "ATMTXT/output_progress.h"
 #include "ATMTXT/text_output.h"
 #include "ATMTXT/traced.h"
+#include "CHR/own_characters.h"
 #include "Ground/replace_file.h"
 #include "Ground/temporary_file.h"
 #include "convmodule.h"
@@ -97,31 +101,33 @@ ZOVERR convert_through_icf(const TextOutput &output, const Format &format, const
 
 ZOVERR convert(TXTCONVERT *request)
 {
-    const TextOutputLock output; // one conversion at a time
-    if (const ZOVERR code = check_request(*output, request); code != ZOV_OK)
+    TextOutput output(*TextOutputLock());
+    if (const ZOVERR code = check_request(output, request); code != ZOV_OK)
         return code;
-    const Format format = output->formats[size_t(output->selected)]; // a host callback may restart the module
+    const Format &format = output.formats[size_t(output.selected)];
+    const OwnCharacters characters;
     const ExportSet codeSet(format);
     if (codeSet.status() != ZOV_OK)
         return codeSet.status();
-    const MarkedResult result(request->ATMName, output->mark);
+    const MarkedResult result(request->ATMName, output.mark);
     if (result.status() != ZOV_OK)
         return result.status();
-    return format.route == Direct ? DirectConvert(*output, format, request, result.name())
-                                  : convert_through_icf(*output, format, request, result.name());
+    return format.route == Direct ? DirectConvert(output, format, request, result.name())
+                                  : convert_through_icf(output, format, request, result.name());
 }
 
 ZOVERR convert_existing_icf(const TXTCONVERT *request)
 {
-    const TextOutputLock output;
-    if (const ZOVERR code = check_request(*output, request); code != ZOV_OK)
+    const TextOutput output(*TextOutputLock());
+    if (const ZOVERR code = check_request(output, request); code != ZOV_OK)
         return code;
-    const Format format = output->formats[size_t(output->selected)];
+    const Format &format = output.formats[size_t(output.selected)];
     if (format.route == Direct)
         return ZovSetError(ZOV_TXT_UNAVAILABLE, 0, "Direct call does not support!");
+    const OwnCharacters characters;
     const ExportSet codeSet(format);
     const ZOVERR code =
-        codeSet.status() == ZOV_OK ? convert_icf(*output, format, request, request->ATMName) : codeSet.status();
+        codeSet.status() == ZOV_OK ? convert_icf(output, format, request, request->ATMName) : codeSet.status();
     ZovRemove(request->ATMName);
     return code;
 }

@@ -3,8 +3,8 @@
 #include <cstring>
 #include <mutex>
 
-#include "Platform/forks.h"
 #include "Platform/library.h"
+#include "Platform/locks.h"
 
 namespace {
 
@@ -24,40 +24,50 @@ struct Library {
     }
 };
 
-platform::FreeInChildren<std::mutex> mutex;
-std::string loadedPath;
-std::shared_ptr<Library> loaded;
+struct Last {
+    platform::Mutex mutex;
+    std::string path;
+    std::shared_ptr<Library> library;
 
-void release()
+    void release()
+    {
+        library.reset();
+        path.clear();
+    }
+};
+
+// Never destroyed: while the process ends, nothing is unloaded any more.
+Last &last()
 {
-    loaded.reset();
-    loadedPath.clear();
+    static Last &only = *new Last;
+    return only;
 }
 
 } // namespace
 
 ZOVERR find_converter(const std::string &path, const char *function, ConverterEntry &entry)
 {
-    const std::lock_guard lock(mutex);
-    if (path != loadedPath) {
-        release();
+    Last &kept = last();
+    const std::lock_guard lock(kept.mutex);
+    if (path != kept.path) {
+        kept.release();
         HDYNMODULE module = nullptr;
         if (ZovLoadModule(path.c_str(), &module) != ZOV_OK)
             return ZovSetError(ZOV_TXT_ENTRIES, 0, path.c_str());
-        loaded = std::shared_ptr<Library>(new Library{module}); // clang 14 cannot make_shared it
-        loadedPath = path;
+        kept.library = std::shared_ptr<Library>(new Library{module}); // clang 14 cannot make_shared it
+        kept.path = path;
     }
     void *address = nullptr;
-    if (ZovGetModuleprocaddr(loaded->module, function, &address) != ZOV_OK)
+    if (ZovGetModuleprocaddr(kept.library->module, function, &address) != ZOV_OK)
         return ZovSetError(ZOV_TXT_ENTRIES, 0, path.c_str());
     if (std::strcmp(function, "WFWto") == 0)
-        loaded->cleanup = reinterpret_cast<void (*)()>(platform::library_entry(loaded->module, "WFWCleanup"));
-    entry = ConverterEntry(loaded, address);
+        kept.library->cleanup = reinterpret_cast<void (*)()>(platform::library_entry(kept.library->module, "WFWCleanup"));
+    entry = ConverterEntry(kept.library, address);
     return ZOV_OK;
 }
 
 void release_converter()
 {
-    const std::lock_guard lock(mutex);
-    release();
+    const std::lock_guard lock(last().mutex);
+    last().release();
 }

@@ -24,6 +24,14 @@ bool takes_mark_texts(const TextOutput &output)
 
 } // namespace
 
+TextOutput::TextOutput(const TextOutput &from)
+    : started(from.started), callback(from.callback), home(from.home), formats(from.formats), selected(from.selected),
+      cursor(from.cursor), level(from.level), document(from.document), paragraph(from.paragraph)
+{
+    character.take(from.character);
+    mark.take(from.mark, true);
+}
+
 void TextOutput::set_level(int newLevel)
 {
     const bool page = newLevel == 0 || newLevel == 3; // keeps the look of the page

@@ -1,6 +1,7 @@
 #include "ATMTXT/output_progress.h"
 
 #include "ATMTXT/text_output.h"
+#include "CHR/own_characters.h"
 #include "zovcore.h"
 
 ZOVERR report_output(OutputStage stage, int percent)
@@ -13,6 +14,7 @@ ZOVERR report_output(OutputStage stage, int percent)
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "pTxtIO->pCallBack (%s, %d%%)\n",
              NAMES[number - uint32_t(OutputStage::READINGTMP)], percent);
     PROGRESSMONITOR record{number, uint32_t(percent), 0, 0, 0, nullptr};
+    const ProcessCharacters host;
     return callback(&record);
 }
 

@@ -10,7 +10,7 @@
 
 struct TextOutput {
     TextOutput() = default;
-    TextOutput(const TextOutput &) = delete; // its records point into it
+    TextOutput(const TextOutput &from); // with texts of its own
     TextOutput &operator=(const TextOutput &) = delete;
 
     // The record with its own copies of the texts that it points to.

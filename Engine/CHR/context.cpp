@@ -6,8 +6,10 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
 
 #include "CHR/flag_trace.h"
+#include "CHR/own_characters.h"
 #include "Platform/forks.h"
 
 struct tagCHRCONTEXT {
@@ -18,11 +20,16 @@ struct tagCHRCONTEXT {
 namespace chr {
 namespace {
 
+thread_local HCHR ofThread = nullptr; // stands for the process's
+
+// Never destroyed: a host may still call while the process ends.
 tagCHRCONTEXT &process_context()
 {
-    static tagCHRCONTEXT context;
+    static tagCHRCONTEXT &context = *new tagCHRCONTEXT;
     return context;
 }
+
+tagCHRCONTEXT &meant_by(HCHR context) { return context ? *context : ofThread ? *ofThread : process_context(); }
 
 // False when a code is unknown; the others count all the same.
 bool read_codes(const uint16_t *codes, CharacterSet &set)
@@ -101,10 +108,7 @@ CharacterSet Context::expected(uint32_t wanted) const
     return set & of_classes(wanted);
 }
 
-ContextLock::ContextLock(HCHR context)
-    : context_((context ? *context : process_context()).context), lock_((context ? *context : process_context()).mutex)
-{
-}
+ContextLock::ContextLock(HCHR context) : context_(meant_by(context).context), lock_(meant_by(context).mutex) {}
 
 void keep_zone_set_of(uint32_t filter, uint32_t bit)
 {
@@ -115,6 +119,22 @@ void keep_zone_set_of(uint32_t filter, uint32_t bit)
 } // namespace chr
 
 using namespace chr;
+
+OwnCharacters::OwnCharacters() : before_(ofThread), own_(HChrClone(nullptr))
+{
+    if (!own_)
+        throw std::bad_alloc();
+    ofThread = own_;
+}
+
+OwnCharacters::~OwnCharacters()
+{
+    ofThread = before_;
+    HChrFree(own_);
+}
+
+ProcessCharacters::ProcessCharacters() : own_(std::exchange(ofThread, nullptr)) {}
+ProcessCharacters::~ProcessCharacters() { ofThread = own_; }
 
 HCHR HChrCreate() { return new (std::nothrow) tagCHRCONTEXT; }
 

@@ -22,6 +22,12 @@ std::atomic<LPCALLBACKFN> gCallback;
 std::atomic<bool> gNonGridded{true};
 
 // Failures that the host may ask about later.
+template <class Item>
+bool is_list(const Item *items, int32_t count)
+{
+    return count == 0 || (count > 0 && items);
+}
+
 void check(ZOVERR code)
 {
     if (code != ZOV_OK) {
@@ -145,6 +151,8 @@ ZOVERR DecompLocateTableFromWords(HIMG image, int32_t zone, int32_t force, const
                                   int32_t horizontalCount, const tagZOVLINE *vertical, int32_t verticalCount,
                                   const RECT *words, int32_t wordCount)
 {
+    if (!is_list(horizontal, horizontalCount) || !is_list(vertical, verticalCount) || !is_list(words, wordCount))
+        return ZOV_PARAMETER;
     return guarded([&] {
         Call call(image, nullptr, 100);
         call.choose(zone);
@@ -157,6 +165,8 @@ ZOVERR DecompLocateTableFromWords(HIMG image, int32_t zone, int32_t force, const
 ZOVERR DecompFindGriddedTables(HIMG image, const RECT *area, const tagZOVLINE *horizontal, int32_t horizontalCount,
                                const tagZOVLINE *vertical, int32_t verticalCount)
 {
+    if (!is_list(horizontal, horizontalCount) || !is_list(vertical, verticalCount))
+        return ZOV_PARAMETER;
     return guarded([&] {
         Call call(image, area, 100);
         check(decomp::PrepareGivenRuleLines(call, call.area, horizontal, horizontalCount, vertical, verticalCount));

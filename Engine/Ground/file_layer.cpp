@@ -208,6 +208,8 @@ ZOVERR ZovRead(uint32_t handle, void *buffer, uint32_t count, uint32_t *done)
     uint32_t unused;
     uint32_t &got = done ? *done : unused;
     got = 0;
+    if (!buffer && count)
+        return ZOV_NULL_POINTER;
     OpenFile *file = find(handle);
     if (!file) {
         const FileManager *manager = manager_of(handle);

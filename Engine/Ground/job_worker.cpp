@@ -41,11 +41,29 @@ struct Job {
 };
 
 std::atomic<int> lettingGo{0};
+std::atomic<bool> allStops{false};
 std::atomic<int> forks{0}; // between the process that started all this and this one
+
+// The jobs that this thread waits for, in callbacks of one another.
+struct Waiting {
+    explicit Waiting(Job &awaited);
+    ~Waiting();
+    Waiting(const Waiting &) = delete;
+    Waiting &operator=(const Waiting &) = delete;
+
+    Job &job;
+    Waiting *const outer;
+};
+thread_local Waiting *waitedFor = nullptr;
+Waiting::Waiting(Job &awaited) : job(awaited), outer(std::exchange(waitedFor, this)) {}
+Waiting::~Waiting() { waitedFor = outer; }
+
 const bool countsForks = [] {
     platform::in_every_child([] {
         ++forks;
         lettingGo = 0;
+        allStops = false;
+        waitedFor = nullptr;
     });
     return true;
 }();
@@ -112,11 +130,11 @@ bool wait_for_end(Job &job, std::chrono::milliseconds timeout, std::unique_lock<
 
 void stop_point()
 {
-    if (current && current->stop.load(std::memory_order_relaxed))
+    if (current && (current->stop.load(std::memory_order_relaxed) || allStops.load(std::memory_order_relaxed)))
         throw JobStopped{};
 }
 
-bool stop_requested() noexcept { return current && current->stop; }
+bool stop_requested() noexcept { return allStops || (current && current->stop); }
 
 bool in_host_thread(const std::function<void()> &call)
 {
@@ -155,6 +173,19 @@ ZOVERR report_to_host(const std::function<ZOVERR()> &report) noexcept
 }
 
 int abandoned_jobs() noexcept { return lettingGo; }
+
+void stop_all_work(bool stop)
+{
+    allStops = stop;
+    for (const Waiting *waiting = stop ? waitedFor : nullptr; waiting; waiting = waiting->outer) {
+        Job &job = waiting->job;
+        const std::lock_guard lock(job.mutex);
+        if (!std::exchange(job.letGo, true))
+            ++lettingGo;
+        job.abandoned = job.stop = true;
+        job.changed.notify_all();
+    }
+}
 
 // A thread that works on one job after the other.
 struct JobWorker::Thread {
@@ -265,6 +296,7 @@ ZOVERR JobWorker::run(Work work, int32_t timeout)
     job->settings = *ZovGetThreadSettings();
     thread->give(job);
 
+    const Waiting waiting(*job);
     std::unique_lock lock(job->mutex);
     bool inTime = wait_for_end(*job, std::chrono::milliseconds(timeout), lock);
     if (!inTime) {

@@ -31,6 +31,10 @@ ZOVERR report_to_host(const std::function<ZOVERR()> &report) noexcept;
 // module that they may be inside.
 int abandoned_jobs() noexcept;
 
+// For the end of the program. All work in this process is told to stop, in jobs and outside, or no longer; those that this
+// thread itself waits for, since a callback of theirs brought the end about, are abandoned.
+void stop_all_work(bool stop);
+
 class JobWorker {
 public:
     using Work = std::function<ZOVERR()>;

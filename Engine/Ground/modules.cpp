@@ -109,7 +109,7 @@ ZOVERR ZovGetModuleprocaddrOrd(HDYNMODULE module, uint16_t ordinal, void **addre
 ZOVERR ZovFreeModule(HDYNMODULE module)
 {
     ZovTrace(TRACE_LINE + TRACE_DETAIL, "ZovFreeModule(HDYNMODULE Modulehandle=%p)\n", module);
-    if (module && module != platform::own_library() && !abandoned_jobs())
+    if (module && !platform::is_own_library(module) && !abandoned_jobs())
         platform::close_library(module);
     return ZOV_OK;
 }

@@ -19,6 +19,9 @@ struct HostTimes {
 };
 HostTimes &host_times();
 
+// For how long, in milliseconds, a recognition has been waiting for its host to come back from the progress callback.
+uint32_t recognition_held_up();
+
 // The time of one phase without what the host spends in its callbacks meanwhile:
 //   PhaseClock clock(host_times().load); ... clock.store(&STATISTIC::loadTime);
 class PhaseClock {

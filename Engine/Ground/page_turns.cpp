@@ -18,6 +18,7 @@ struct Page {
 struct ThreadTurns {
     PageTurn *last = nullptr;
     bool counts = true; // for who wants to stop the library
+    int longCalls = 0;  // that this thread has a part in
 
     void begin(); // the first turn, or all of them again
     void end();
@@ -30,6 +31,12 @@ struct ThreadTurns {
 
 namespace {
 
+void count_down(int &number) // 0 in a child that was forked meanwhile
+{
+    if (number > 0)
+        --number;
+}
+
 struct Pages {
     std::mutex mutex; // held across a fork, so that the child finds the table whole
     std::condition_variable changed;
@@ -38,6 +45,7 @@ struct Pages {
 
     int shortCalls = 0, longCalls = 0;         // threads with turns; and with turns given back, or without any
     const ThreadTurns *stopsLibrary = nullptr; // this thread; others wait
+    const ThreadTurns *endsProgram = nullptr;  // this thread; others are refused
 
     Page *find(const void *page)
     {
@@ -61,13 +69,24 @@ struct Pages {
         --waiting;
     }
 
+    void begin_long_call(ThreadTurns &thread)
+    {
+        ++longCalls;
+        ++thread.longCalls;
+    }
+    void end_long_call(ThreadTurns &thread)
+    {
+        count_down(longCalls);
+        count_down(thread.longCalls);
+    }
+
     // A forked child has nobody else's turns, and nobody waits there.
     void begin_anew()
     {
         for (auto &[address, page] : all)
             page = {page.of};
         waiting = shortCalls = longCalls = 0;
-        stopsLibrary = nullptr;
+        stopsLibrary = endsProgram = nullptr;
         new (&changed) std::condition_variable;
     }
 };
@@ -88,11 +107,7 @@ Pages &pages()
 
 thread_local ThreadTurns mine;
 
-void count_down(int &number) // 0 in a child that was forked meanwhile
-{
-    if (number > 0)
-        --number;
-}
+bool is_refused() { return pages().endsProgram && pages().endsProgram != &mine; }
 
 bool may_begin() { return !pages().stopsLibrary || pages().stopsLibrary == &mine; }
 
@@ -116,7 +131,8 @@ void ThreadTurns::give_back()
             turn->page_->inReading += turn->use_ == PageUse::READS;
         }
     last = nullptr;
-    pages().longCalls += counts;
+    if (counts)
+        pages().begin_long_call(*this);
     end();
 }
 
@@ -131,7 +147,7 @@ void ThreadTurns::take_again(PageTurn *turns)
         }
     last = turns;
     if (counts)
-        count_down(pages().longCalls);
+        pages().end_long_call(*this);
     begin();
 }
 
@@ -158,7 +174,10 @@ PageTurn::PageTurn(const void *handle, PageUse use) : use_(use)
     if (page && page->thread == &mine)
         return;
     const auto refuse = [&] {
-        refusal_ = !page ? ZOV_IMG_HANDLE : use == PageUse::CHANGES && page->inWork > 0 ? ZOV_IMG_LOCKED : ZOV_OK;
+        refusal_ = is_refused()                                 ? ZOV_NOT_INIT
+                   : !page                                      ? ZOV_IMG_HANDLE
+                   : use == PageUse::CHANGES && page->inWork > 0 ? ZOV_IMG_LOCKED
+                                                                : ZOV_OK;
         return refusal_ != ZOV_OK;
     };
     const auto free = [&] { return !page->thread && (mine.last || may_begin()); };
@@ -220,16 +239,19 @@ void work_for_another_thread() { mine.counts = false; }
 
 LongCall::LongCall()
 {
-    std::unique_lock lock(pages().mutex);
+    Pages &all = pages();
+    std::unique_lock lock(all.mutex);
     if (!mine.last && !may_begin())
-        pages().wait(lock, may_begin);
-    ++pages().longCalls;
+        all.wait(lock, [] { return may_begin() || is_refused(); });
+    refusal_ = is_refused() ? ZOV_NOT_INIT : ZOV_OK;
+    all.begin_long_call(mine);
 }
 
 LongCall::~LongCall()
 {
     const std::lock_guard lock(pages().mutex);
-    count_down(pages().longCalls);
+    pages().end_long_call(mine);
+    pages().tell();
 }
 
 NoCalls::NoCalls()
@@ -255,6 +277,25 @@ NoCalls::~NoCalls()
     const std::lock_guard lock(pages().mutex);
     pages().stopsLibrary = nullptr;
     pages().tell();
+}
+
+bool refuse_calls_of_others(std::chrono::steady_clock::time_point last)
+{
+    Pages &all = pages();
+    std::unique_lock lock(all.mutex);
+    all.endsProgram = &mine;
+    all.changed.notify_all();
+    ++all.waiting;
+    const bool gone = all.changed.wait_until(
+        lock, last, [&] { return all.longCalls <= mine.longCalls && all.shortCalls <= (mine.last ? 1 : 0); });
+    --all.waiting;
+    return gone;
+}
+
+bool program_ends()
+{
+    const std::lock_guard lock(pages().mutex);
+    return is_refused();
 }
 
 void page_comes(const void *page)

@@ -9,6 +9,8 @@
 // Functions that are called with an image rather than a handle take no turn: their caller has it.
 #pragma once
 
+#include <chrono>
+
 #include "zovcore.h"
 
 enum class PageUse {
@@ -27,7 +29,7 @@ public:
     PageTurn(const PageTurn &) = delete;
     PageTurn &operator=(const PageTurn &) = delete;
 
-    // 0; 777: there is no such page (any more); 779: it is in work.
+    // 0; 777: there is no such page (any more); 779: it is in work; 194: the program ends.
     ZOVERR refusal() const { return refusal_; }
 
 private:
@@ -58,6 +60,12 @@ public:
     ~LongCall();
     LongCall(const LongCall &) = delete;
     LongCall &operator=(const LongCall &) = delete;
+
+    // 0; 194: the program ends.
+    ZOVERR refusal() const { return refusal_; }
+
+private:
+    ZOVERR refusal_ = ZOV_OK;
 };
 
 // Around the stop of the library: waits for short calls and keeps new ones waiting. False while a long one is under way.
@@ -72,6 +80,11 @@ public:
 private:
     bool alone_;
 };
+
+// For the end of the program, which this thread brings about: from now on the calls of other threads are refused. False
+// when some that were under way have not ended in time.
+bool refuse_calls_of_others(std::chrono::steady_clock::time_point last);
+bool program_ends(); // in another thread
 
 // The turns of this thread keep nobody from stopping the library: it works for another one, or is given up.
 void work_for_another_thread();

@@ -1,4 +1,6 @@
 // Progress: from the modules to the callbacks of the host, always in the host's thread.
+#include <algorithm>
+
 #include "Ground/job_worker.h"
 #include "Ground/page_statistics.h"
 #include "Ground/thread_settings.h"
@@ -44,11 +46,43 @@ HostTimes &host_times()
     return times;
 }
 
+namespace {
+
+std::atomic<uint32_t> heldUpSince{0}; // 0: it is not
+
+class HeldUp {
+public:
+    explicit HeldUp(const PROGRESSMONITOR &record) : mine_(record.process == 4 || record.process == 5)
+    {
+        if (mine_)
+            heldUpSince = std::max(ZovGetTimeMSec(), 1u);
+    }
+    ~HeldUp()
+    {
+        if (mine_)
+            heldUpSince = 0;
+    }
+    HeldUp(const HeldUp &) = delete;
+    HeldUp &operator=(const HeldUp &) = delete;
+
+private:
+    const bool mine_;
+};
+
+} // namespace
+
+uint32_t recognition_held_up()
+{
+    const uint32_t since = heldUpSince;
+    return since ? ZovGetTimeMSec() - since : 0;
+}
+
 ZOVERR apicallback(PROGRESSMONITOR *record)
 {
     if (!record)
         return ZOV_NULL_POINTER;
     return report_to_host([record] {
+        const HeldUp waits(*record);
         uint32_t start = ZovGetTimeMSec();
         ZOVERR answer = call_host(record);
         if (std::atomic<uint32_t> *time = time_of(record->process))

@@ -16,3 +16,17 @@ public:
 private:
     std::string name_;
 };
+
+// The same for a folder, with whatever lies in it then.
+class TemporaryFolder {
+public:
+    explicit TemporaryFolder(const char *prefix);
+    ~TemporaryFolder();
+    TemporaryFolder(const TemporaryFolder &) = delete;
+    TemporaryFolder &operator=(const TemporaryFolder &) = delete;
+
+    const std::string &name() const { return name_; } // empty when it could not be made
+
+private:
+    std::string name_;
+};

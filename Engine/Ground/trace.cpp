@@ -128,7 +128,7 @@ ZOVERR TraceReturn(ZOVERR code)
 
 void ZovTraceSetModuleTag(const char *name)
 {
-    std::string tag = std::string(name).substr(0, TAG_LENGTH);
+    std::string tag = std::string(name ? name : "").substr(0, TAG_LENGTH);
     tag.resize(TAG_LENGTH, ' ');
     std::lock_guard lock(trace().mutex);
     trace().tag = tag + ':';
@@ -137,7 +137,7 @@ void ZovTraceSetModuleTag(const char *name)
 void ZovTraceSetModuleFile(const char *name)
 {
     std::lock_guard lock(trace().mutex);
-    trace().moduleFile = std::string(name).substr(0, 31);
+    trace().moduleFile = std::string(name ? name : "").substr(0, 31);
 }
 
 ZOVERR ZovTraceGetHomeFolder(char *buffer, size_t size)

@@ -25,7 +25,7 @@ struct Library {
 
 Library &library()
 {
-    static Library pdf;
+    static Library &pdf = *new Library; // threads may still read when the process ends
     return pdf;
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <mutex>
 #include <utility>
 #include <vector>
 
@@ -216,10 +215,17 @@ private:
 
 } // namespace
 
+ScannerTurn::ScannerTurn()
+{
+    static platform::Mutex scanner;
+    lock_ = std::unique_lock(scanner, std::try_to_lock);
+}
+
 ScanResult scan_page(ScannedPage &page, uint32_t linesPerCall)
 {
-    static std::mutex &oneAtATime = *new std::mutex;
-    const std::lock_guard lock(oneAtATime);
+    const ScannerTurn turn;
+    if (!turn)
+        return {ZOV_BUSY, VSC_OK, ""};
     Driver driver;
     if (const ZOVERR code = driver.bind())
         return {code, VSC_OK, ""};

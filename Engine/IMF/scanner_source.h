@@ -1,8 +1,10 @@
 // Pages from the scanner, line by line, from the driver that ZovScanInit has loaded.
 #pragma once
 
+#include <mutex>
 #include <string>
 
+#include "Platform/locks.h"
 #include "scandrv.h"
 
 // Whoever takes a page. Not 0 from any of these ends the scan.
@@ -25,7 +27,18 @@ struct ScanResult {
     std::string text;         // its words for a failure
 };
 
-// One page at a time in the process.
+// The scanner, for whoever needs it alone: to take a page, or to part with it. False while a page is on its way, whose
+// callback may be what asks.
+class ScannerTurn {
+public:
+    ScannerTurn();
+    explicit operator bool() const { return lock_.owns_lock(); }
+
+private:
+    std::unique_lock<platform::Mutex> lock_;
+};
+
+// 212 while another page is on its way.
 ScanResult scan_page(ScannedPage &page, uint32_t linesPerCall);
 
 // Through the thread's conversion into a new image. A failure of the driver answers 256, with its status and words as the

@@ -8,8 +8,10 @@
  * belong to the calling thread; recognition settings belong to the process. Enumerations and switches (0 and 1) travel
  * as 32-bit integers; their values are in zovtypes.h. Pages, zones and languages count from 0.
  *
- * All functions may be called from any thread, and from callbacks. While a page is prepared, divided into zones or
- * recognised, others may read it; what would change or free it answers 779, and ZovQuit 212. */
+ * All functions may be called from any thread, from callbacks, and in a process forked at any moment. What cannot be served
+ * then answers a code at once. While a page is prepared, divided into zones or recognised, others may read it; what would
+ * change or free it answers 779, and ZovQuit 212. The program may end at any moment: long work of other threads is stopped,
+ * and their further calls answer 194. */
 #ifndef ZOVAPI_H
 #define ZOVAPI_H
 
@@ -32,7 +34,7 @@ ZOVAPI ZOVERR ZovGetModulesInfo(ModuleInfoRecord **records, int32_t *count);
 ZOVAPI ZOVERR ZovSetOcrPriority(int32_t first, int32_t second);
 ZOVAPI ZOVERR ZovSetDefaults(void);
 /* The settings of the calling thread and of the process as a text file. Loading goes on behind a key that is not known
- * (207 in the end) and a value that is refused (208); an empty line ends it. Scanner settings are only stored: a running
+ * (207 in the end) and a value that is refused (208); an empty line between two sections ends it. Scanner settings are only stored: a running
  * scanner hears of them at its next start. */
 ZOVAPI ZOVERR ZovSaveSettings(const char *file);
 ZOVAPI ZOVERR ZovLoadSettings(const char *file);
@@ -108,6 +110,8 @@ ZOVAPI ZOVERR ZovGetJPGQuality(int32_t *quality);
 ZOVAPI ZOVERR ZovLoadImg(HIMG *image);
 /* With the file source, `file` points to the handle of an open file. */
 ZOVAPI ZOVERR ZovLoadImgEx(HIMG *image, void *file);
+/* Of a damaged file the code tells what is wrong (512, 521), and what could be read is handed out all the same: an image that
+ * is not null is to be freed, whatever the answer. */
 ZOVAPI ZOVERR ZovLoadImgFilePage(const char *file, int32_t page, HIMG *image);
 ZOVAPI ZOVERR ZovGetImgFilePageCount(const char *file, int32_t *count);
 ZOVAPI ZOVERR ZovGetImgFilePageInfo(const char *file, int32_t page, IMG_INFO *info, int32_t *format,
@@ -198,8 +202,14 @@ ZOVAPI ZOVERR Zov2SetSpellUserCBData(HIMG image, int32_t zone, uintptr_t data);
 
 /* ---- recognition, letters, text ---- */
 
-/* Adds the page to a result file. Null: to a new temporary one; ".": to none, the letters stay with the image. */
+/* Adds the page to a result file. Null: to a new temporary one; ".": to none, the letters stay with the image. A page without
+ * anything on it answers 1027, and is added as an empty one.
+ *
+ * One page is recognised at a time, on all cores. 212 while another thread's is: call again some milliseconds later, or let
+ * your threads take turns with a lock of your own. */
 ZOVAPI ZOVERR ZovRecognize(HIMG image, const char *resultFile);
+/* From any thread: the recognition under way ends with 196, without letters. A progress callback that answers 197 ends it,
+ * too, and keeps the letters read so far. */
 ZOVAPI ZOVERR ZovAbortProcess(void);
 ZOVAPI ZOVERR ZovClearBusy(void);
 /* Milliseconds without a sign of life after which preparation, zoning and recognition are given up; -1 never,
@@ -385,6 +395,7 @@ ZOVAPI ZOVERR ZovSpellZoneWord(HIMG image, int32_t zone, const char16_t *word, i
  * and what it took is handed out by the getters. Lengths are in 1/1200 inch. 203 without a start; a failure of the scanner
  * answers one of the codes from 258 on, or 256 with that code as detail. */
 ZOVAPI ZOVERR ZovScanInit(const char *settingsFile, uint32_t window);
+/* 259 while a page comes in: stop that by the progress callback first. */
 ZOVAPI ZOVERR ZovScanQuit(void);
 /* Takes the next scanner that is connected. */
 ZOVAPI ZOVERR ZovTwainSelectSource(void);
@@ -436,7 +447,8 @@ ZOVAPI ZOVERR ZovGetScanStartMode(uint16_t *mode);
 
 /* ---- whole pages ---- */
 
-/* Called between pages; 0 ends. */
+/* Called between pages; 0 ends. `more` is 1 while the file or the feeder may have another page. Behind the last one of a file
+ * it is 0, and the work goes on only when the callback has chosen another file or page. */
 typedef int32_t (*PROC_CALLBACKFN)(int32_t more);
 typedef int32_t (*SCAN_PAGE_CALLBACKFN)(int32_t more, void *context);
 

@@ -111,10 +111,10 @@ O2DBar::O2DBar() : PartnerModule({"Barcode2D.so", MODULE_BARCODE2D, RM_SEA, {FM_
     with_engine_settings([](EngineSettings &settings) { settings.lastBarcode = 0; });
 }
 
-ZOVERR O2DBar::Use()
+ZOVERR O2DBar::start_up()
 {
     ZovTrace(TRACE_LINE, "O2DBar::Use\n");
-    return PartnerModule::Use();
+    return PartnerModule::start_up();
 }
 
 ZOVERR O2DBar::bind()

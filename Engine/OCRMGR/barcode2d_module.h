@@ -10,7 +10,7 @@ ENTRY_TABLE(FcsEntries, FCS_ENTRIES);
 class O2DBar : public PartnerModule {
 public:
     O2DBar();
-    ZOVERR Use() override;
+    ZOVERR start_up() override;
     ZOVERR Recognize(HIMG image, STATISTIC *statistics, ENGINE_LETTER_FN collect) override;
 
 protected:

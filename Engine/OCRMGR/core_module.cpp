@@ -3,7 +3,6 @@
 // The engine may come and go; the host's settings stay here and are handed to it after every start.
 #include "OCRMGR/core_module.h"
 
-#include "Ground/job_worker.h"
 #include "OCRMGR/page_job.h"
 #include "chr.h"
 
@@ -59,7 +58,7 @@ ZOVERR OCore::start()
         firstUse_ = false;
     }
     push_settings();
-    SetLanguage();
+    push_languages();
     return ZOV_OK;
 }
 
@@ -73,14 +72,20 @@ void OCore::push_settings()
         entries.CoreLoadTree(settings.tree.c_str());
 }
 
-ZOVERR OCore::SetLanguage()
+ZOVERR OCore::push_languages()
 {
     LANG_ENA languages{};
-    ZOVERR code = ChrGetLanguages(languages);
-    return code != ZOV_OK || !loaded_ ? code : entries.CoreSetLanguage(languages);
+    const ZOVERR code = ChrGetLanguages(languages);
+    return code != ZOV_OK ? code : entries.CoreSetLanguage(languages);
 }
 
-ZOVERR OCore::Use()
+ZOVERR OCore::SetLanguage()
+{
+    const std::lock_guard lock(mutex_);
+    return loaded_ ? push_languages() : ZOV_OK;
+}
+
+ZOVERR OCore::start_up()
 {
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "OCore::Use\n");
     if (!loaded_) {
@@ -113,10 +118,8 @@ ZOVERR OCore::Use()
     return ZOV_OK;
 }
 
-ZOVERR OCore::Release()
+ZOVERR OCore::shut_down()
 {
-    if (resident || !loaded_ || abandoned_jobs()) // one of them may still be inside
-        return ZOV_OK;
     try {
         entries.CoreQuit();
     } catch (...) { // it is unloaded all the same

@@ -8,8 +8,8 @@ class OCore : public OModule {
 public:
     OCore();
 
-    ZOVERR Use() override;
-    ZOVERR Release() override;
+    ZOVERR start_up() override;
+    ZOVERR shut_down() override;
     ZOVERR Recognize(HIMG image, STATISTIC *statistics, ENGINE_LETTER_FN collect) override;
     ZOVERR DefaultSettings() override;
 
@@ -35,6 +35,7 @@ private:
     ZOVERR bind();
     ZOVERR start();
     void push_settings();
+    ZOVERR push_languages();
     ZOVERR recognize_pass(CImage &image, bool dot24, STATISTIC *statistics, ENGINE_LETTER_FN collect);
 
     ENGINE_RESOLVER resolver_ = nullptr;

@@ -28,14 +28,14 @@ ZOVERR read_as_machine_print(CImage &image, STATISTIC *statistics, Letters &lett
     OTovan &engine = page_module();
     if (!is_loaded(MODULE_PAGE_ENGINE))
         return ZOV_NOT_LOADED;
-    if (ZOVERR code = engine.Use())
-        return code;
+    const ModuleUse use(engine);
+    if (use.code != ZOV_OK)
+        return use.code;
     ZoneRoles roles(image);
     for (int32_t i = 0; i < image.ZoneCount(); ++i)
         image.Zone(i).rm = image.Zone(i).rm == RM_DOT ? RM_MTX : RM_NONE;
     LetterSet set(letters);
     const ZOVERR code = engine.recognize(image.Handle(), statistics, OcrProgress, GCollectLettersDot, true);
-    engine.Release();
     if (PageJob *page = page_in_work())
         page->reloadPageEngine = code == NO_NEEDLES;
     if (code == NO_NEEDLES)
@@ -47,7 +47,8 @@ ZOVERR read_as_machine_print(CImage &image, STATISTIC *statistics, Letters &lett
 void read_as_common_print(CImage &image, STATISTIC *statistics, Letters &letters)
 {
     OCore &core = core_module();
-    if (core.Use() != ZOV_OK)
+    const ModuleUse use(core);
+    if (use.code != ZOV_OK)
         return;
     ZoneRoles roles(image);
     for (int32_t i = 0; i < image.ZoneCount(); ++i) {
@@ -58,7 +59,6 @@ void read_as_common_print(CImage &image, STATISTIC *statistics, Letters &letters
     LetterSet set(letters);
     core.SetCallbackContext(OcrProgress);
     core.Recognize(image.Handle(), statistics, GCollectLettersDot);
-    core.Release();
 }
 
 ZOVERR deliver(const Letters &letters, ENGINE_LETTER_FN collect, ZOVERR code)

@@ -7,7 +7,7 @@
 
 ODecomp::ODecomp() : OModule({nullptr, MODULE_DECOMP, RM_NONE, {FM_NONE}, true}) {}
 
-ZOVERR ODecomp::Use()
+ZOVERR ODecomp::start_up()
 {
     if (loaded_)
         return ZOV_OK;
@@ -21,10 +21,8 @@ ZOVERR ODecomp::Use()
     return SetError(code);
 }
 
-ZOVERR ODecomp::Release()
+ZOVERR ODecomp::shut_down()
 {
-    if (resident || !loaded_)
-        return ZOV_OK;
     DecompQuit();
     Unload();
     return ZOV_OK;
@@ -39,12 +37,10 @@ ZOVERR ODecomp::DefaultSettings()
 OAtmTxt::OAtmTxt() : OModule({nullptr, MODULE_COUNT, RM_NONE, {FM_NONE}, true}) {}
 
 // The manager's start starts both halves of the output by themselves.
-ZOVERR OAtmTxt::Use() { return loaded_ ? ZOV_OK : Load(); }
+ZOVERR OAtmTxt::start_up() { return loaded_ ? ZOV_OK : Load(); }
 
-ZOVERR OAtmTxt::Release()
+ZOVERR OAtmTxt::shut_down()
 {
-    if (resident || !loaded_)
-        return ZOV_OK;
     ZOVERR code = AtmQuit();
     Unload();
     return code;
@@ -53,7 +49,7 @@ ZOVERR OAtmTxt::Release()
 OVoter::OVoter() : OModule({nullptr, MODULE_VOTE2, RM_PLUS2W, {FM_OMNIFONT}, true}) {}
 
 // The record says whether two engines can vote, a second one whether three can.
-ZOVERR OVoter::Use()
+ZOVERR OVoter::start_up()
 {
     ManagerState &state = manager();
     if (!loaded_) {
@@ -70,10 +66,8 @@ ZOVERR OVoter::Use()
     return SetError(two ? ZOV_OK : ZOV_ALREADY_INIT);
 }
 
-ZOVERR OVoter::Release()
+ZOVERR OVoter::shut_down()
 {
-    if (resident || !loaded_)
-        return ZOV_OK;
     loaded_ = false;
     return _VoteQuit();
 }

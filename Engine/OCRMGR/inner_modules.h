@@ -11,8 +11,8 @@
 class ODecomp : public OModule {
 public:
     ODecomp();
-    ZOVERR Use() override;
-    ZOVERR Release() override;
+    ZOVERR start_up() override;
+    ZOVERR shut_down() override;
     ZOVERR DefaultSettings() override;
 
     std::atomic<uint32_t> singleColumn{0};
@@ -21,8 +21,8 @@ public:
 class OSpell : public OModule {
 public:
     OSpell();
-    ZOVERR Use() override;
-    ZOVERR Release() override;
+    ZOVERR start_up() override;
+    ZOVERR shut_down() override;
 
     // Both of the next two. The image may be null.
     ZOVERR SetupCheckHandle(CImage *image, HCHK given);
@@ -58,14 +58,14 @@ private:
 class OAtmTxt : public OModule {
 public:
     OAtmTxt();
-    ZOVERR Use() override;
-    ZOVERR Release() override;
+    ZOVERR start_up() override;
+    ZOVERR shut_down() override;
 };
 
 // The vote. With a single engine there is nothing to vote on, and only text layers are joined with what was read.
 class OVoter : public OModule {
 public:
     OVoter();
-    ZOVERR Use() override;
-    ZOVERR Release() override;
+    ZOVERR start_up() override;
+    ZOVERR shut_down() override;
 };

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "Ground/guard.h"
 #include "Ground/stop_point.h"
@@ -17,7 +18,6 @@ ZOVERR OModule::Load()
     if (identity_.library)
         if (ZOVERR code = ZovLoadInternalModule(identity_.library, &handle_))
             return code;
-    loaded_ = true;
     progress_ = nullptr;
     setCallback_ = nullptr;
     recognize_ = nullptr;
@@ -26,6 +26,7 @@ ZOVERR OModule::Load()
 
 void OModule::Unload()
 {
+    loaded_ = false;
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "OModule::Unload %s\n", TraceStr(identity_.library));
     progress_ = nullptr;
     setCallback_ = nullptr;
@@ -34,12 +35,55 @@ void OModule::Unload()
     if (handle_)
         ZovFreeModule(handle_);
     handle_ = nullptr;
-    loaded_ = false;
+}
+
+ZOVERR OModule::start()
+{
+    const ZOVERR code = start_up();
+    if (code == ZOV_OK)
+        loaded_ = true;
+    return code;
+}
+
+ZOVERR OModule::Use()
+{
+    const std::lock_guard lock(mutex_);
+    return start();
+}
+
+ZOVERR OModule::Release()
+{
+    const std::lock_guard lock(mutex_);
+    return resident || !loaded_ || users_ > 0 ? ZOV_OK : shut_down();
+}
+
+ModuleUse::ModuleUse(OModule &module)
+    : code([&] {
+          const std::lock_guard lock(module.mutex_);
+          const ZOVERR started = module.start();
+          module.users_ += started == ZOV_OK;
+          return started;
+      }()),
+      module_(module)
+{
+}
+
+ModuleUse::~ModuleUse()
+{
+    if (code != ZOV_OK)
+        return;
+    const std::lock_guard lock(module_.mutex_);
+    --module_.users_;
+    if (module_.users_ == 0 && std::exchange(module_.startsAfresh_, false))
+        module_.Reload();
+    else
+        module_.Release();
 }
 
 ZOVERR OModule::Init()
 {
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "OModule::Init %s\n", TraceStr(identity_.library));
+    const std::lock_guard lock(mutex_);
     ForceRelease(); // somebody may have used it before the start, which knows of no version then
     ZOVERR code = Use();
     Release();
@@ -48,7 +92,8 @@ ZOVERR OModule::Init()
 
 ZOVERR OModule::ForceRelease()
 {
-    bool keep = resident;
+    const std::lock_guard lock(mutex_);
+    const bool keep = resident;
     resident = false;
     ZOVERR code = Release();
     resident = keep;
@@ -59,6 +104,7 @@ ZOVERR OModule::Reload()
 {
     if (identity_.id >= MODULE_COUNT || !is_loaded(identity_.id))
         return ZOV_OK;
+    const std::lock_guard lock(mutex_);
     ForceRelease();
     ZOVERR code = Use();
     Release();
@@ -103,10 +149,9 @@ ZOVERR OModule::Recognize(HIMG image, STATISTIC *statistics, ENGINE_LETTER_FN co
     } catch (...) { // the exception may need its engine until here
         threw = true;
     }
-    if (threw) { // it is started afresh before its next use
-        ForceRelease();
-        if (resident)
-            Use();
+    if (threw) {
+        const std::lock_guard lock(mutex_);
+        startsAfresh_ = true;
         return ZOV_FAULT;
     }
     statistics->recognitionTime += ZovGetTimeMSec() - start;
@@ -120,6 +165,7 @@ ZOVERR OModule::Recognize(HIMG image, STATISTIC *statistics, ENGINE_LETTER_FN co
 
 ZOVERR OModule::SetSpecParams(const char *text, int32_t length)
 {
+    const std::lock_guard lock(mutex_);
     specParams_ = text && length > 0 ? std::string(text, size_t(length)) : std::string();
     return ZOV_OK;
 }
@@ -128,8 +174,15 @@ int32_t OModule::GetSpecParams(char *buffer, int32_t size) const
 {
     if (!buffer || size < 1)
         return 0;
+    const std::lock_guard lock(mutex_);
     size_t length = std::min(specParams_.size(), size_t(size) - 1);
     std::memcpy(buffer, specParams_.data(), length);
     buffer[length] = 0;
     return static_cast<int32_t>(length);
+}
+
+std::string OModule::spec_params() const
+{
+    const std::lock_guard lock(mutex_);
+    return specParams_;
 }

@@ -1,12 +1,13 @@
 // Module objects: one for each engine library and for each room of the library that the manager drives. Only they
 // touch the loader. A module whose record has a version above 0 can be used; a resident one stays loaded between
-// its uses.
+// its uses. Several threads may use one at a time, and none unloads it under another.
 #pragma once
 
 #include <string>
 #include <vector>
 
 #include "OCRMGR/manager_state.h"
+#include "Platform/locks.h"
 #include "engine_abi.h"
 
 class OModule {
@@ -24,8 +25,8 @@ public:
     OModule(const OModule &) = delete;
     OModule &operator=(const OModule &) = delete;
 
-    virtual ZOVERR Use() = 0;     // loads and starts it unless that is done
-    virtual ZOVERR Release() = 0; // stops and unloads it unless it is resident
+    ZOVERR Use();     // loads and starts it unless that is done
+    ZOVERR Release(); // stops and unloads it unless it is resident, or a ModuleUse lives
     // Recognises the image's zones that belong to the module.
     virtual ZOVERR Recognize(HIMG image, STATISTIC *statistics, ENGINE_LETTER_FN collect);
     virtual ZOVERR DefaultSettings() { return ZOV_OK; }
@@ -41,7 +42,7 @@ public:
 
     ZOVERR SetSpecParams(const char *text, int32_t length);
     int32_t GetSpecParams(char *buffer, int32_t size) const;
-    const std::string &spec_params() const { return specParams_; }
+    std::string spec_params() const;
 
 private:
     Identity identity_;
@@ -50,6 +51,9 @@ public:
     std::atomic<bool> resident;
 
 protected:
+    virtual ZOVERR start_up() = 0;  // of Use(), whether it is loaded or not
+    virtual ZOVERR shut_down() = 0; // of Release(), when it is loaded and may go
+
     ENGINE_PROGRESS_FN callback_context() const { return progress_; }
     ZOVERR Load();
     void Unload();
@@ -59,12 +63,32 @@ protected:
     ENGINE_SET_CALLBACK setCallback_ = nullptr;
     ENGINE_RECOGNIZE recognize_ = nullptr;
     HDYNMODULE handle_ = nullptr;
-    bool loaded_ = false;
+    std::atomic<bool> loaded_{false};        // with all its entries, and started
+    mutable platform::RecursiveMutex mutex_; // of start and stop
 
 private:
-    ENGINE_PROGRESS_FN progress_ = nullptr;
-    ZOVERR lastError_ = ZOV_OK;
+    friend class ModuleUse;
+    ZOVERR start();
+
+    int users_ = 0; // under the mutex, as the next ones
+    bool startsAfresh_ = false; // when its last user has gone
+    std::atomic<ENGINE_PROGRESS_FN> progress_{nullptr};
+    std::atomic<ZOVERR> lastError_{ZOV_OK};
     std::string specParams_;
+};
+
+// A module that is loaded and started, and stays so as long as this lives.
+class ModuleUse {
+public:
+    explicit ModuleUse(OModule &module);
+    ~ModuleUse();
+    ModuleUse(const ModuleUse &) = delete;
+    ModuleUse &operator=(const ModuleUse &) = delete;
+
+    const ZOVERR code; // why it cannot be used
+
+private:
+    OModule &module_;
 };
 
 // The object that serves a recognition module (1 to 14), or null. 13 is the Asian engine and 14 the voter here, as

@@ -3,7 +3,6 @@
 
 #include <set>
 
-#include "Ground/job_worker.h"
 #include "OCRMGR/page_job.h"
 #include "OCRMGR/zone_roles.h"
 
@@ -11,7 +10,7 @@
     if (ZOVERR code = ZovBindEntry(handle_, #name, entries_.name))                                                     \
         return code;
 
-ZOVERR PartnerModule::Use()
+ZOVERR PartnerModule::start_up()
 {
     if (loaded_)
         return ZOV_OK;
@@ -32,10 +31,8 @@ ZOVERR PartnerModule::Use()
     return SetError(code);
 }
 
-ZOVERR PartnerModule::Release()
+ZOVERR PartnerModule::shut_down()
 {
-    if (resident || !loaded_ || abandoned_jobs()) // one of them may still be inside
-        return ZOV_OK;
     try {
         quit();
     } catch (...) { // it is unloaded all the same

@@ -14,8 +14,8 @@
 class PartnerModule : public OModule {
 public:
     using OModule::OModule;
-    ZOVERR Use() override;
-    ZOVERR Release() override;
+    ZOVERR start_up() override;
+    ZOVERR shut_down() override;
 
 protected:
     virtual ZOVERR bind() = 0;

@@ -21,7 +21,7 @@ namespace {
 
 JobWorker &worker()
 {
-    static JobWorker recognition;
+    static JobWorker &recognition = *new JobWorker; // a call may outlast what exit() destroys
     return recognition;
 }
 
@@ -95,12 +95,11 @@ void stop_recognition_worker() { worker().stop(); }
 
 ZOVERR run_engine(OModule &engine, HIMG image, STATISTIC &statistics, ENGINE_PROGRESS_FN progress)
 {
-    if (ZOVERR code = engine.Use())
-        return record(code);
+    const ModuleUse use(engine);
+    if (use.code != ZOV_OK)
+        return record(use.code);
     engine.SetCallbackContext(progress);
-    const ZOVERR code = engine.Recognize(image, &statistics, CollectLetters);
-    engine.Release();
-    return code;
+    return engine.Recognize(image, &statistics, CollectLetters);
 }
 
 ZOVERR run_passes(CImage &image, PageJob &page, STATISTIC &statistics)

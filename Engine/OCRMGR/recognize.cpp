@@ -296,12 +296,28 @@ void find_filling_methods(CImage &image)
             image.SetZoneFM(i, FM_OMNIFONT);
 }
 
+// A page without zones keeps its place among the others, as an empty one.
+ZOVERR write_blank_page(CImage &image, const char *resultFile)
+{
+    tagZONE whole{};
+    whole.rect = {0, 0, image.Width(), image.Height()};
+    whole.type = '1';
+    if (!image.InsertZone(0, &whole))
+        return ZOV_NO_MEMORY;
+    const ZOVERR code = OcrWriteAtm(image.Handle(), resultFile);
+    image.FreeZoneBuffer();
+    return code;
+}
+
 ZOVERR recognize_page(CImage &image, const char *resultFile, STATISTIC &statistics)
 {
     OcrReleaseLetters(image.Handle());
     if (image.ZoneCount() == 0)
-        if (ZOVERR code = ZoneLocate(image.Handle(), nullptr))
-            return record(code);
+        if (const ZOVERR code = ZoneLocate(image.Handle(), nullptr)) {
+            const bool isBlank = code == ZOV_OCR_NO_ZONES && wants_result_file(resultFile);
+            const ZOVERR written = isBlank ? write_blank_page(image, resultFile) : ZOV_OK;
+            return record(written != ZOV_OK ? written : code);
+        }
     if (recognitionSettings.defaultMethod == FM_DEFAULT)
         find_filling_methods(image);
     manager().abort = false;
@@ -376,16 +392,16 @@ ZOVERR CorvinaRec(HIMG handle, uint32_t)
         return turn.refusal();
     return guarded([&] {
         OCore &core = core_module();
-        if (ZOVERR code = core.Use())
-            return record(code);
+        const ModuleUse use(core);
+        if (use.code != ZOV_OK)
+            return record(use.code);
         core.entries.CoreSetTextTopWindow(1);
         PageJob page;
         page.image = image;
         PageScope scope(page);
         STATISTIC statistics{};
         core.SetCallbackContext(OcrProgress);
-        ZOVERR code = core.Recognize(handle, &statistics, CollectLetters);
-        core.Release();
+        const ZOVERR code = core.Recognize(handle, &statistics, CollectLetters);
         if (code != ZOV_OK)
             return code;
         {

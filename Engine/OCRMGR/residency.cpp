@@ -15,7 +15,7 @@ ZOVERR OcrSetRMResident(int32_t module, int32_t resident)
     OModule *object = module_object(module);
     if (!object)
         return ZOV_PARAMETER;
-    object->resident = resident != 0;
+    object->resident = resident != 0; // one that may go is unloaded after its next use
     if (module == RM_SEA && resident) // takes long to load: at once, not with the first page
         object->Use();
     return ZOV_OK;

@@ -60,11 +60,11 @@ ZOVERR Dot9Rec(HIMG handle, uint32_t)
         return ZOV_OK;
     return read_alone(handle, [&](CImage &image, PageJob &page, STATISTIC &statistics) {
         ODot &engine = dot_module();
-        if (ZOVERR code = engine.Use())
-            return record(code);
+        const ModuleUse use(engine);
+        if (use.code != ZOV_OK)
+            return record(use.code);
         engine.SetCallbackContext(OcrProgress);
         const ZOVERR code = engine.Recognize(handle, &statistics, CollectLetters);
-        engine.Release();
         if (code != ZOV_OK)
             return code;
         {

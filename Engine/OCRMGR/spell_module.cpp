@@ -48,7 +48,7 @@ void OSpell::forget_parents_thread()
     attachLanguages_ = userChanged_ = extensionChanged_ = true;
 }
 
-ZOVERR OSpell::Use()
+ZOVERR OSpell::start_up()
 {
     if (loaded_)
         return ZOV_OK;
@@ -65,10 +65,8 @@ ZOVERR OSpell::Use()
     return SetError(code);
 }
 
-ZOVERR OSpell::Release()
+ZOVERR OSpell::shut_down()
 {
-    if (resident || !loaded_)
-        return ZOV_OK;
     FreeCheckHandle();
     SpellQuit();
     Unload();

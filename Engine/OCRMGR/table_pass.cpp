@@ -57,15 +57,14 @@ ZOVERR run_pass(CImage &image, STATISTIC &statistics)
     const HIMG handle = image.Handle();
     int32_t count = 0;
     LETTER *letters = image.GetText(&count);
-    ODecomp &decomp = decomp_module();
+    const ModuleUse decomp(decomp_module());
     ZOVERR code;
-    if (!letters || count == 0 || manager().nongriddedTables != 1 || decomp.Use() != ZOV_OK) {
+    if (!letters || count == 0 || manager().nongriddedTables != 1 || decomp.code != ZOV_OK) {
         code = ConsolidatePage(handle, NOISE_TO_PICTURES);
     } else {
         ChkMarkWordEnds(letters, uint32_t(count));
         code = search_tables(handle);
         DecompRendRayZones(handle);
-        decomp.Release();
     }
     if (code != ZOV_OK)
         return code;

@@ -4,7 +4,9 @@
 #include <algorithm>
 #include <chrono>
 #include <future>
+#include <optional>
 
+#include "Ground/stop_point.h"
 #include "Ground/thread_settings.h"
 #include "IMG/job_copy.h"
 #include "OCRMGR/engines.h"
@@ -23,7 +25,7 @@ constexpr char VOTED_ZONE = 4; // bit of a zone's reserved byte
 thread_local const std::atomic<bool> *stopWanted = nullptr;
 
 // Partners tell nobody how far they are.
-ZOVERR partner_progress(PROGRESSMONITOR *) { return stopWanted && *stopWanted ? ZOV_STOPPED : ZOV_OK; }
+ZOVERR partner_progress(PROGRESSMONITOR *) { return (stopWanted && *stopWanted) || stop_requested() ? ZOV_STOPPED : ZOV_OK; }
 
 // One partner at work. Ends it when it goes.
 class Partner {
@@ -42,7 +44,7 @@ public:
     template <class Engine>
     void start(Engine &engine, CImage &binary, int32_t route)
     {
-        if (!is_loaded(engine.identity().id) || engine.Use() != ZOV_OK)
+        if (!is_loaded(engine.identity().id) || use_.emplace(engine).code != ZOV_OK)
             return;
         std::shared_ptr<CImage> page = copy_for_job(binary);
         if (!page)
@@ -86,6 +88,7 @@ public:
 private:
     const char *name_;
     const DUMP_KIND kind_;
+    std::optional<ModuleUse> use_;
     std::atomic<bool> stop_{false};
     Letters letters_;
     STATISTIC statistics_{};
@@ -111,8 +114,9 @@ ZOVERR read_with_core(CImage &image, int32_t route, STATISTIC &statistics, Lette
     OCore &core = core_module();
     if (!is_loaded(MODULE_CORE))
         return ZOV_OK;
-    if (ZOVERR code = core.Use())
-        return record(code);
+    const ModuleUse use(core);
+    if (use.code != ZOV_OK)
+        return record(use.code);
     ZoneRoles roles(image);
     for (int32_t i = 0; i < image.ZoneCount(); ++i)
         image.Zone(i).rm = image.Zone(i).rm == route ? RM_KEL : RM_NONE;
@@ -120,7 +124,6 @@ ZOVERR read_with_core(CImage &image, int32_t route, STATISTIC &statistics, Lette
     ZovTrace(TRACE_LINE, "Corvina runs...");
     core.SetCallbackContext(OcrProgressVote);
     const ZOVERR code = core.Recognize(image.Handle(), &statistics, GCollectLettersVote);
-    core.Release();
     if (code == ZOV_OK)
         ZovTrace(TRACE_LINE, "Ok, letters: %d\n", int(letters.size()));
     else

@@ -19,19 +19,19 @@ constexpr int32_t UNNUMBERED = 99; // and above: the locator knew no place for t
 
 JobWorker &worker()
 {
-    static JobWorker location;
+    static JobWorker &location = *new JobWorker; // a call may outlast what exit() destroys
     return location;
 }
 
 ZOVERR locate_with(ZOVERR (*locator)(HIMG, int32_t, const RECT *), ZONE_ORIGIN origin, CImage &image, const RECT *area)
 {
     ODecomp &decomp = decomp_module();
-    if (ZOVERR code = decomp.Use())
-        return code;
+    const ModuleUse use(decomp);
+    if (use.code != ZOV_OK)
+        return use.code;
     DecompSetCallback(ZoneProgress);
-    ZOVERR code = locator(image.Handle(), static_cast<int32_t>(decomp.singleColumn), area);
+    const ZOVERR code = locator(image.Handle(), static_cast<int32_t>(decomp.singleColumn), area);
     manager().zoneOrigin = origin;
-    decomp.Release();
     return code;
 }
 
@@ -149,14 +149,11 @@ ZOVERR ZoneLocateTable(HIMG handle, int32_t zone, int32_t force)
         return record(turn.refusal(ZOV_IMG_NONE));
     if (image->ZoneCount() == 0)
         return ZOV_OK;
-    ODecomp &decomp = decomp_module();
-    ZOVERR code = decomp.Use();
-    if (code == ZOV_OK) {
-        DecompSetCallback(ZoneProgress);
-        code = DecompLocateTable(handle, zone, force);
-        decomp.Release();
-    }
-    return record(code);
+    const ModuleUse decomp(decomp_module());
+    if (decomp.code != ZOV_OK)
+        return record(decomp.code);
+    DecompSetCallback(ZoneProgress);
+    return record(DecompLocateTable(handle, zone, force));
 }
 
 ZOVERR ZoneProgress(PROGRESSMONITOR *report)

@@ -202,6 +202,12 @@ bool remove_unlocked(const std::string &path)
 
 int rename_file(const std::string &from, const std::string &to) { return rename(from.c_str(), to.c_str()); }
 
+bool make_file(const std::string &path, bool isPrivate)
+{
+    const int file = open(path.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, isPrivate ? 0600 : 0666);
+    return file >= 0 && close(file) == 0;
+}
+
 std::string make_new_file(const std::string &start, const std::string &end, bool isPrivate)
 {
     std::random_device random;
@@ -209,11 +215,8 @@ std::string make_new_file(const std::string &start, const std::string &end, bool
         char middle[9];
         snprintf(middle, sizeof middle, "%08x", random());
         std::string path = start + middle + end;
-        int file = open(path.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, isPrivate ? 0600 : 0666);
-        if (file >= 0) {
-            close(file);
+        if (make_file(path, isPrivate))
             return path;
-        }
         if (errno != EEXIST)
             break;
     }

@@ -66,6 +66,8 @@ int rename_file(const std::string &from, const std::string &to);
 // Makes a new empty file named `start`, some characters, `end`. Only its user can open a private one. Empty on
 // failure.
 std::string make_new_file(const std::string &start, const std::string &end, bool isPrivate);
+// False when there is one of this name already, or it cannot be made.
+bool make_file(const std::string &path, bool isPrivate);
 
 // The names in a folder that match "*" and "?", without regard to case, sorted. "*.*" matches every name.
 std::vector<std::string> find_files(const std::string &pattern);

@@ -38,13 +38,14 @@ __attribute__((constructor)) void remember_own_file() { own_file(); }
 
 const std::string &own_file()
 {
-    static const std::string path = full_path(path_of(map_of_address(reinterpret_cast<void *>(&own_file))));
+    static const std::string &path = // never destroyed: a host may still call while the process ends
+        *new std::string(full_path(path_of(map_of_address(reinterpret_cast<void *>(&own_file)))));
     return path;
 }
 
 const std::string &home_folder()
 {
-    static const std::string folder = own_file().substr(0, own_file().rfind('/') + 1);
+    static const std::string &folder = *new std::string(own_file().substr(0, own_file().rfind('/') + 1));
     return folder;
 }
 
@@ -79,6 +80,11 @@ void *own_library()
         return dlopen(map && *map->l_name ? map->l_name : nullptr, RTLD_NOW);
     }();
     return library;
+}
+
+bool is_own_library(void *library)
+{
+    return library && map_of_library(library) == map_of_address(reinterpret_cast<void *>(&own_library));
 }
 
 void *library_entry(void *library, const char *name)

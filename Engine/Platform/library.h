@@ -18,6 +18,7 @@ void close_library(void *library);
 // Null when no module of this path is loaded. The answer needs no closing.
 void *loaded_library(const char *path);
 void *own_library();
+bool is_own_library(void *library); // also while the process ends, when nothing can be opened any more
 
 // Null when the module itself lacks the entry: one that only a library beneath it has does not count.
 void *library_entry(void *library, const char *name);

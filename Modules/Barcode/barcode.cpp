@@ -25,7 +25,8 @@ struct State {
 
 State &state()
 {
-    static State all;
+    alignas(State) static char room[sizeof(State)]; // never destroyed: a thread may still read when the process ends
+    static State &all = *new (room) State;
     return all;
 }
 

@@ -7,6 +7,7 @@
 #include <cstring>
 #include <map>
 #include <mutex>
+#include <new>
 #include <string>
 #include <vector>
 
@@ -48,7 +49,8 @@ struct Kit {
 
 Kit &kit()
 {
-    static Kit all;
+    alignas(Kit) static char room[sizeof(Kit)]; // never destroyed: a thread may still read when the process ends
+    static Kit &all = *new (room) Kit;
     return all;
 }
 

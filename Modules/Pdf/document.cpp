@@ -1,6 +1,7 @@
 #include "document.h"
 
 #include <algorithm>
+#include <fcntl.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
@@ -43,7 +44,7 @@ struct OpenDocuments {
 
 OpenDocuments &documents()
 {
-    static OpenDocuments open;
+    static OpenDocuments &open = *new OpenDocuments; // threads may still read when the process ends
     return open;
 }
 
@@ -65,7 +66,6 @@ Document::Document(const char *path) : state_(state_of(path))
     source_ = child_process::Descriptor(open_source(path, code));
     if (source_ < 0)
         throw tagZOVERR(code);
-    pixels_ = child_process::Descriptor(memfd_create("page", MFD_CLOEXEC));
     PagesAnswer answer;
     start_clock({});
     ask(PAGES, 0, 0, 0, answer);
@@ -74,8 +74,14 @@ Document::Document(const char *path) : state_(state_of(path))
     pages_ = uint32_t(std::max(answer.pages, 0));
 }
 
+// With files of its own: a forked process shares the descriptors, and their positions, with its parent.
 void Document::start_program()
 {
+    const std::string source = "/proc/self/fd/" + std::to_string(int(source_));
+    source_ = child_process::Descriptor(open(source.c_str(), O_RDONLY | O_CLOEXEC));
+    pixels_ = child_process::Descriptor(memfd_create("page", MFD_CLOEXEC));
+    if (source_ < 0 || pixels_ < 0)
+        throw ZOV_IMF_NO_FILE;
     // Pages of 25 MB are filled in large steps of memory: that saves up to half of the time.
     const child_process::Program program{program_path(),     {},         {"GLIBC_TUNABLES=glibc.malloc.hugetlb=1"}, "/",
                                          {source_, pixels_}, MOST_MEMORY};
@@ -89,7 +95,7 @@ bool Document::goes_on() const { return !(stop_ && stop_()) && program_->process
 
 void Document::start_clock(const Stop &stop)
 {
-    if (!program_ || program_->ended()) // a page that failed, or somebody from outside, may have ended it
+    if (!has_program()) // a page that failed, or somebody from outside, may have ended it
         start_program();
     stop_ = stop;
     used_ = program_->processor_time();
@@ -126,7 +132,7 @@ uint32_t Document::page_count() { return pages_; }
 
 SIZE Document::start_page(uint32_t page, bool goesOn, const Stop &stop)
 {
-    if (goesOn && page == page_) {
+    if (goesOn && page == page_ && has_program()) {
         stop_ = stop;
         return size_;
     }
@@ -204,7 +210,7 @@ std::shared_ptr<Document> borrow_document(const char *path, DocumentLock &lock)
     {
         const std::lock_guard list(documents().mutex);
         for (auto found = documents().list.rbegin(); found != documents().list.rend(); ++found) {
-            if ((*found)->state() == state && (lock = DocumentLock((*found)->mutex, std::try_to_lock)))
+            if ((*found)->state() == state && (*found)->has_program() && (lock = DocumentLock((*found)->mutex, std::try_to_lock)))
                 return *found;
         }
     }

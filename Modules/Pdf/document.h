@@ -44,6 +44,7 @@ public:
     Document &operator=(const Document &) = delete;
 
     const FileState &state() const { return state_; }
+    bool has_program() const { return program_ && !program_->ended(); }
 
     uint32_t page_count();
     // Begins a page, or goes on with the one that was begun last: all that is done for a page shares its time.

@@ -21,13 +21,25 @@ namespace {
 
 using Settings = std::vector<std::pair<std::string, std::string>>;
 
-std::mutex mutex; // of all that follows; free while a page comes in
-Device device;
-bool isScanning = false; // the device has no time for questions meanwhile
-Failure lastFailure(VSC_OK);
+// One that ends with the process ends by itself: a thread may still be scanning then.
+struct Driver {
+    std::mutex mutex; // of all that follows; free while a page comes in
+    Device device;
+    bool isScanning = false; // the device has no time for questions meanwhile
+    Failure lastFailure{VSC_OK};
+};
+alignas(Driver) char room[sizeof(Driver)];
+Driver &driver = *new (room) Driver;
+std::mutex &mutex = driver.mutex;
+Device &device = driver.device;
+bool &isScanning = driver.isScanning;
+Failure &lastFailure = driver.lastFailure;
 
-// The thread that held it does not exist in a forked child.
-[[maybe_unused]] const int forks = pthread_atfork(nullptr, nullptr, [] { new (&mutex) std::mutex; });
+// A forked child has neither the thread that held the lock nor the one that scans.
+[[maybe_unused]] const int forks = pthread_atfork(nullptr, nullptr, [] {
+    new (&mutex) std::mutex;
+    isScanning = false;
+});
 
 // No exception leaves the module.
 template <class Work>

@@ -199,12 +199,14 @@ ChildProcess::ChildProcess(const Program &program) : owner_(getpid())
         socket_ = ours.release();
 }
 
+bool ChildProcess::is_ours() const { return owner_ == getpid(); }
+
 void ChildProcess::end()
 {
     if (socket_ >= 0)
         close(std::exchange(socket_, -1));
     const pid_t process = std::exchange(process_, -1);
-    if (process > 0 && owner_ == getpid()) // a host that forked has a copy of this, but not the program
+    if (process > 0 && is_ours())
         end_group(process, nullptr);
 }
 
@@ -218,6 +220,8 @@ bool ChildProcess::transfer(char *bytes, size_t size, bool sends, const GoesOn &
                 child->end();
         }
     } guard{this};
+    if (!is_ours())
+        return false;
     Pace pace(goes_on);
     while (size > 0) {
         const ssize_t count = sends ? ::send(socket_, bytes, size, MSG_DONTWAIT | MSG_NOSIGNAL)
@@ -254,7 +258,7 @@ bool ChildProcess::has_sent(std::chrono::milliseconds most) const
     return socket_ < 0 || poll(&file, 1, int(most.count())) > 0;
 }
 
-bool ChildProcess::ended() const { return process_ < 0 || has_ended(process_); }
+bool ChildProcess::ended() const { return process_ < 0 || !is_ours() || has_ended(process_); }
 
 std::chrono::milliseconds ChildProcess::processor_time() const
 {

@@ -57,6 +57,8 @@ struct Limits {
 Outcome run_program(const Program &program, std::string_view input = {}, const Limits &limits = {},
                     const GoesOn &goes_on = {});
 
+// In a forked child the parent's program counts as ended, and goes on for the parent: start another one.
+//
 // A program of our own that answers requests. Its standard input is a stream socket, to be read and written; its output
 // and messages go nowhere. It should end by itself when the socket closes, for a host that was killed.
 class ChildProcess {
@@ -85,6 +87,7 @@ public:
     void end();
 
 private:
+    bool is_ours() const;
     bool transfer(char *bytes, size_t size, bool sends, const GoesOn &goes_on);
 
     pid_t process_ = -1, owner_ = -1;

@@ -367,11 +367,17 @@ TEST_CASE("a missing pointer is told")
         OcrSpellZoneWord(nullptr, image, 0, 0, nullptr, 0, nullptr, nullptr),
         OcrInitSpLang(0, nullptr),
         DecompSearchLines(image, nullptr, &lines, nullptr, &lines, &number),
+        ZovTransformCoordinates(image, 1, nullptr, 0),
+        ZovRead(0, nullptr, 4, &length),
     };
     for (size_t call = 0; call < std::size(answers); ++call) {
         CAPTURE(call);
         CHECK(answers[call] == ZOV_NULL_POINTER);
     }
+    CHECK(ZovPutImgArea(nullptr, &info, image, 0, 0, nullptr) == ZOV_PARAMETER);
+    CHECK(ZovCheckCodePageI(nullptr, 10) == ZOV_PARAMETER);
+    CHECK(DecompFindGriddedTables(image, nullptr, nullptr, 3, nullptr, 0) == ZOV_PARAMETER);
+    ZovTraceSetModuleTag(nullptr);
     GetSegm(nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
     CHECK(ZovFreeImg(image) == ZOV_OK);
 }

@@ -99,6 +99,7 @@ TEST_CASE("settings come back from a file, whatever else stands in it")
         ZOVERR answer;
         int32_t threshold;
     } cases[] = {{"[Img]\nThreshold = 5\n[Imf]\nNo Such Key = 1\n[Img]\nThreshold = 6\n", ZOV_UNKNOWN_KEY, 6},
+                 {"[Img]\n\nThreshold = 5\n\n\nThreshold = 9\n", ZOV_OK, 9},
                  {"; x\n[Img]\r\nThreshold = 7\r\n\r\n[Img]\r\nThreshold = 8\r\n", ZOV_OK, 7},
                  {"nothing of use", ZOV_OK, 7},
                  {"", ZOV_OK, 7},
@@ -114,7 +115,7 @@ TEST_CASE("settings come back from a file, whatever else stands in it")
     CHECK(ZovSaveSettings("/no/such/folder/x") == ZOV_FILE_OPEN);
 }
 
-TEST_CASE("a document of all pages is the one that single calls make; blank pages leave no trace")
+TEST_CASE("a document of all pages is the one that single calls make; a blank page keeps its place")
 {
     Library library;
     HIMG text = nullptr, blank = nullptr;
@@ -128,12 +129,14 @@ TEST_CASE("a document of all pages is the one that single calls make; blank page
     ZovFreeImg(text);
 
     ZovSetTextFormat("HTML 4.0");
-    for (int32_t number : {0, 2}) {
+    for (int32_t number : {0, 1, 2}) {
         HIMG page = nullptr;
         REQUIRE(ZovLoadImgFilePage(pages.c_str(), number, &page) == ZOV_OK);
         ZovPreprocessImg(page);
         ZovLocateZones(page, nullptr);
-        CHECK(ZovRecognize(page, result.c_str()) == ZOV_OK);
+        CHECK(ZovRecognize(page, result.c_str()) == (number == 1 ? ZOV_OCR_NO_ZONES : ZOV_OK));
+        int32_t zones = -1;
+        CHECK((ZovGetZoneCount(page, &zones) == ZOV_OK && (zones == 0) == (number == 1)));
         ZovFreeImg(page);
     }
     REQUIRE(ZovConvert2Doc(result.c_str(), (library / "single.html").c_str()) == ZOV_OK);
@@ -142,6 +145,13 @@ TEST_CASE("a document of all pages is the one that single calls make; blank page
     CHECK(ZovProcessPages((library / "all.html").c_str(), nullptr, nullptr) == ZOV_OK);
     CHECK(content(library / "all.html") == content(library / "single.html"));
     CHECK(content(library / "all.html").size() > 500);
+
+    static int asked;
+    asked = 0;
+    ZovSetImgFileName(pages.c_str());
+    CHECK(ZovProcessPages((library / "more.html").c_str(), [](int32_t) { return ++asked < 20 ? 1 : 0; }, nullptr) == ZOV_OK);
+    CHECK(asked == 4); // for each page, and behind the last one
+    CHECK(content(library / "more.html") == content(library / "all.html"));
 
     ZovSetImgFileName(pages.c_str());
     CHECK(ZovProcessPages((library / "one.html").c_str(), [](int32_t) { return 0; }, nullptr) == ZOV_OK);

@@ -5,6 +5,7 @@
 #include <fcntl.h>
 #include <fstream>
 #include <signal.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include "chr.h"
@@ -124,6 +125,38 @@ TEST_CASE_FIXTURE(PdfReading, "A scan comes out of a PDF file as it went in")
         const Loaded fromMemory = load(memory);
         REQUIRE(fromMemory.image);
         CHECK(picture_of(fromMemory.image.get()).colored() == picture.colored());
+    }
+}
+
+TEST_CASE_FIXTURE(PdfReading, "Forked processes read a document that their parent has open, each its own pages")
+{
+    const Folder folder;
+    const std::string path = folder / "x.pdf";
+    const Picture pictures[] = {drawn(Kind::Color, 1237, 831), drawn(Kind::Color, 831, 1237)};
+    for (int page = 0; page < 2; ++page)
+        REQUIRE(ImfSave((folder / "x.tif").c_str(), FF_TIFNO, image_of(pictures[page], 24).get(), page) == ZOV_OK);
+    REQUIRE(folder.run("tiff2pdf -z -o x.pdf x.tif"));
+    const auto reads = [&](int first) {
+        int wrong = 0;
+        for (int i = 0; i < 6; ++i) {
+            const int page = (first + i) % 2;
+            const Loaded loaded = load(path, page);
+            wrong += !loaded.image || picture_of(loaded.image.get()).colored() != pictures[page].colored();
+        }
+        return wrong;
+    };
+    REQUIRE(reads(0) == 0);
+    std::vector<pid_t> children;
+    for (int i = 0; i < 4; ++i) {
+        children.push_back(fork());
+        if (children.back() == 0)
+            _exit(reads(i));
+    }
+    CHECK(reads(1) == 0);
+    for (const pid_t child : children) {
+        int status = -1;
+        waitpid(child, &status, 0);
+        CHECK(status == 0);
     }
 }
 

@@ -29,7 +29,7 @@ Sheet small_sheet()
 template <class Module>
 struct Access : Module {
     static auto &entries(Module &module) { return module.*(&Access::entries_); }
-    static bool &loaded(Module &module) { return module.*(&Access::loaded_); }
+    static std::atomic<bool> &loaded(Module &module) { return module.*(&Access::loaded_); }
 };
 
 template <class Module>

@@ -176,11 +176,14 @@ TEST_CASE("a companion answers requests until it dies, hangs or computes for too
         CHECK(!busy.receive(&answer, 1, [&] { return busy.processor_time() < 100ms; }));
         CHECK(busy.processor_time() == 0ms);
 
-        if (const pid_t copy = fork(); copy == 0) { // a host's worker that cleans up what it inherited
+        if (const pid_t copy = fork(); copy == 0) { // a host's worker: the program is its parent's
+            const bool isApart = echo.ended() && !echo.send("y", 1);
             echo.end();
-            _exit(0);
+            _exit(isApart ? 0 : 1);
         } else {
-            waitpid(copy, nullptr, 0);
+            int status = -1;
+            waitpid(copy, &status, 0);
+            CHECK(status == 0);
         }
         REQUIRE(echo.send("x", 1));
         CHECK(echo.receive(&answer, 1));

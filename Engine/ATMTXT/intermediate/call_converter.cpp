@@ -12,7 +12,7 @@
 
 namespace {
 
-bool hostStopped; // under the lock of the conversion
+thread_local bool hostStopped; // the conversion that this thread is in
 
 int32_t progress(int32_t percent)
 {

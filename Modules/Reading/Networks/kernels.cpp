@@ -32,7 +32,7 @@ const Curves CURVES;
 
 std::span<const Kernels *const> usable_kernels()
 {
-    static const std::vector<const Kernels *> usable = [] {
+    static const auto &usable = *new const std::vector<const Kernels *>([] { // threads may still read when the process ends
         std::vector<const Kernels *> all;
 #if defined(__x86_64__)
         if (__builtin_cpu_supports("avx512vnni") && __builtin_cpu_supports("avx512bw") &&
@@ -42,7 +42,7 @@ std::span<const Kernels *const> usable_kernels()
             all.push_back(&avx2::KERNELS);
 #endif
         return all;
-    }();
+    }());
     return usable;
 }
 

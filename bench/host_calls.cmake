@@ -1,0 +1,12 @@
+# A host with the library, not with its objects; it knows every function of the interface.
+set_target_properties(bench_host_calls PROPERTIES LINK_LIBRARIES qvkit ENABLE_EXPORTS OFF)
+set(interface ${PROJECT_SOURCE_DIR}/Engine/Include/zovapi.h)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${interface})
+file(STRINGS ${interface} functions REGEX "^ZOVAPI .*\\(")
+list(TRANSFORM functions REPLACE "^ZOVAPI [^(]*[ *]([A-Za-z0-9]+)\\(.*" "FUNCTION(\\1)")
+list(JOIN functions "\n" functions)
+file(CONFIGURE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/host_functions.inc CONTENT "${functions}\n")
+target_include_directories(bench_host_calls PRIVATE ${CMAKE_CURRENT_BINARY_DIR})
+target_compile_definitions(bench_host_calls PRIVATE QV_SHARED_PAGES="${PROJECT_SOURCE_DIR}/../shared/pages")
+add_test(NAME host_calls COMMAND bench_host_calls quick)
+set_tests_properties(host_calls PROPERTIES TIMEOUT 600)
