@@ -7,6 +7,7 @@
 #include "imgapi.h"
 #include "imgproc.h"
 #include "pages.h"
+#include "zonetable.h"
 #include "zovapi.h"
 
 namespace {
@@ -373,4 +374,24 @@ TEST_CASE("a fax is known by its paper when the resolution is wrong") {
         CHECK(page.Height() == (c.corrected ? 2 : 1) * c.size.cy);
         CHECK(page.XRes() == (c.corrected ? 204 : c.claimed.cx));
     }
+}
+
+TEST_CASE("functions that cannot do without a pointer refuse null") {
+    CImage page;
+    fill_page(page, Bitmap(100, 50));
+    tagZONE zone{};
+    zone.rect = {0, 0, 100, 50};
+    REQUIRE(page.InsertZone(0, &zone));
+    HIMG image = page.Handle();
+    const ZOVERR codes[] = {
+        ImgLockBitmap(image, nullptr),          ImgGetText(image, nullptr, nullptr),
+        ImgGetPathName(image, nullptr, 0, nullptr), ImgAskSlope(image, nullptr),
+        ImgDoPreproc(image, nullptr),           ImgStartRead(image, nullptr, IMG_ROTATE_NO, nullptr, nullptr),
+        ImgGetBinImg(image, nullptr),           ImgConvert2Gray(image, nullptr),
+        ImgStdFax(&page, nullptr, 1),           TableGetCellInfo(image, 0, 0, nullptr),
+        ImgPutArea(nullptr, nullptr, image, 0, 0, nullptr), ImgLoad(nullptr),
+    };
+    for (const ZOVERR code : codes)
+        CHECK(code == ZOV_NULL_POINTER);
+    CHECK(!GetBinImg(nullptr, BIN_PLAIN));
 }

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "Ground/thread_settings.h"
+#include "ImgProc/turning/text_lines.h"
 #include "IMG/pages.h"
 #include "imgapi.h"
 #include "imgproc.h"
@@ -136,4 +137,24 @@ TEST_CASE("points and zones go with the page and come back")
             }
         }
     }
+}
+
+TEST_CASE("lines that fan out tell how the page slopes as long as all fall the same way")
+{
+    const auto slope_of = [](int first, int last) { // per mille
+        constexpr int LINES = 30, LETTERS = 40;
+        std::vector<Glyph> glyphs;
+        for (int line = 0; line < LINES; ++line)
+            for (int letter = 0; letter < LETTERS; ++letter) {
+                const int x = 50 + 30 * letter, slope = first + (last - first) * line / (LINES - 1);
+                glyphs.push_back({x, 200 + 60 * line + x * slope / 1000, 18, 24});
+            }
+        LinedGlyphs text(std::move(glyphs), {300, 300});
+        text.link(0);
+        int slope = 0;
+        return text.estimate_slope(slope, true) ? slope : 0;
+    };
+    CHECK(std::abs(slope_of(15, 145) - 80) < 20);
+    CHECK(std::abs(slope_of(-145, -15) + 80) < 20);
+    CHECK(slope_of(-65, 65) == 0);
 }
