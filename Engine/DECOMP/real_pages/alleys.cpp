@@ -31,6 +31,7 @@ public:
         }
         std::stable_sort(gaps_.begin(), gaps_.end(),
                          [](const Gap &a, const Gap &b) { return a.white.top < b.white.top; });
+        find_line_ends();
     }
 
     std::vector<Alley> alleys()
@@ -57,6 +58,23 @@ private:
         std::vector<size_t> gaps;
         RECT strip{};
     };
+
+    // Where gaps lie below each other over many lines, the lines end, though the gutter may be as narrow as a space.
+    void find_line_ends()
+    {
+        ends_.assign(size_t(words_.count()), false);
+        std::vector<bool> used(gaps_.size());
+        for (size_t first = 0; first < gaps_.size(); ++first) {
+            stop_point();
+            if (used[first])
+                continue;
+            const Chain chain = chain_from(first, used);
+            if (std::ssize(chain.gaps) < 2 * FEWEST_LINES || !close_together(chain))
+                continue;
+            for (const size_t g : chain.gaps)
+                used[g] = ends_[size_t(gaps_[g].before)] = true;
+        }
+    }
 
     Chain chain_from(size_t first, const std::vector<bool> &used) const
     {
@@ -95,8 +113,8 @@ private:
         std::vector<RECT> before, behind;
         std::vector<int> sizeBefore, sizeBehind;
         for (const size_t g : chain.gaps) {
-            before.push_back(words_.line_before(gaps_[g].before));
-            behind.push_back(words_.line_behind(gaps_[g].behind));
+            before.push_back(words_.line_before(gaps_[g].before, ends_));
+            behind.push_back(words_.line_behind(gaps_[g].behind, ends_));
             sizeBefore.push_back(Height(words_[gaps_[g].before].rect));
             sizeBehind.push_back(Height(words_[gaps_[g].behind].rect));
         }
@@ -170,6 +188,7 @@ private:
     const PageWords &words_;
     const int least_; // width of an alley
     std::vector<Gap> gaps_;
+    std::vector<bool> ends_; // by word
 };
 
 } // namespace

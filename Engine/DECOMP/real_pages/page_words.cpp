@@ -51,10 +51,12 @@ bool PageWords::any_in(const RECT &r) const
     return found;
 }
 
-RECT PageWords::line(int word, int PageWord::*next) const
+RECT PageWords::line(int word, int PageWord::*next, const std::vector<bool> &ends) const
 {
     RECT all = words_[size_t(word)].rect;
-    for (int n = words_[size_t(word)].*next; n >= 0; n = words_[size_t(n)].*next) {
+    for (int at = word, n = words_[size_t(at)].*next; n >= 0; at = n, n = words_[size_t(at)].*next) {
+        if (ends[size_t(next == &PageWord::behind ? at : n)])
+            break;
         const RECT &r = words_[size_t(n)].rect;
         if (2 * std::max(r.left - all.right, all.left - r.right) > 3 * height_)
             break;

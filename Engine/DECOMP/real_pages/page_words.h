@@ -39,13 +39,14 @@ public:
     }
     bool any_in(const RECT &) const;
 
-    // From a word on to the left or to the right, as far as the spaces of a text go.
-    RECT line_before(int word) const { return line(word, &PageWord::before); }
-    RECT line_behind(int word) const { return line(word, &PageWord::behind); }
+    // From a word on to the left or to the right, as far as the spaces of a text go, and not past a word that ends its
+    // line.
+    RECT line_before(int word, const std::vector<bool> &ends) const { return line(word, &PageWord::before, ends); }
+    RECT line_behind(int word, const std::vector<bool> &ends) const { return line(word, &PageWord::behind, ends); }
 
 private:
     void join_neighbours();
-    RECT line(int word, int PageWord::*next) const;
+    RECT line(int word, int PageWord::*next, const std::vector<bool> &ends) const;
 
     std::vector<PageWord> words_;
     int height_ = 0, tallest_ = 0;
