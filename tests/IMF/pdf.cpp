@@ -158,6 +158,9 @@ TEST_CASE_FIXTURE(PdfReading, "Forked processes read a document that their paren
         waitpid(child, &status, 0);
         CHECK(status == 0);
     }
+    alarm(60);
+    while (wait(nullptr) > 0) {} // a host may wait for all that it has started, and comes back
+    alarm(0);
 }
 
 TEST_CASE_FIXTURE(PdfReading, "The text of a page lies on its ink, whichever way the page is turned and cut")

@@ -2,7 +2,7 @@
 // This file is part of qv-pdf, which may be passed on and changed under the GNU General Public License, version 2 or any
 // later one. It comes without any warranty.
 //
-// qv-pdf: answers questions about one PDF document until its standard input closes.
+// qv-pdf: answers questions about one PDF document until its standard input closes, or nobody asks any more.
 //
 // It finds three open files: the socket that is its standard input, the document as 3, and an empty file for pixels as
 // 4. All numbers are 32 bits long, in the machine's order. A question is four numbers: what, page (from 0), top, lines.
@@ -21,6 +21,7 @@
 #include <cstring>
 #include <map>
 #include <memory>
+#include <poll.h>
 #include <poppler-document.h>
 #include <poppler-font.h>
 #include <poppler-page-renderer.h>
@@ -265,6 +266,15 @@ private:
     std::vector<Letter> letters_;
 };
 
+// False when nobody has asked for a while. The program ends then, and is started anew when it is wanted: a host may wait
+// for the end of all its children, and a file that was deleted keeps its room on the disk as long as it is open.
+bool is_asked()
+{
+    constexpr int MOST_SILENCE = 2000; // milliseconds
+    pollfd socket{SOCKET, POLLIN, 0};
+    return poll(&socket, 1, MOST_SILENCE) != 0;
+}
+
 bool receive(Question &question)
 {
     char *bytes = reinterpret_cast<char *>(&question);
@@ -284,7 +294,7 @@ int main()
 {
     poppler::set_debug_error_function([](const std::string &, void *) {}, nullptr);
     Document document;
-    for (Question question; receive(question);)
+    for (Question question; is_asked() && receive(question);)
         document.reply(question);
     _exit(0); // the system tidies up faster
 }
