@@ -1,14 +1,14 @@
 // Steps of the pipeline on small block tables at 300 dpi: what they make of a typical piece of a page, and what they
 // leave alone.
-#include <doctest/doctest.h>
+#include "DECOMP/steps.h"
 
+#include <doctest/doctest.h>
 #include <functional>
 #include <string>
 #include <vector>
 
 #include "DECOMP/order/column_bands.h"
 #include "DECOMP/pipeline.h"
-#include "DECOMP/steps.h"
 #include "drawn_page.h"
 
 using namespace decomp;
@@ -86,17 +86,23 @@ TEST_CASE("rules, pictures and boxes")
     check({
         {"a picture takes its labels and the picture that it touches",
          MergePictures,
-         {{PICTURE, {500, 500, 1000, 1000}}, {PICTURE, {1005, 500, 1500, 900}}, {TEXT, {600, 600, 700, 640}},
+         {{PICTURE, {500, 500, 1000, 1000}},
+          {PICTURE, {1005, 500, 1500, 900}},
+          {TEXT, {600, 600, 700, 640}},
           {TEXT, {500, 1100, 1000, 1140}}},
          "g 500 500 1500 1000, 0 500 1100 1000 1140"},
         {"a rule takes the dash that continues it, except where another rule ends too",
          ExtendRules,
-         {{RULE, {500, 500, 1000, 502}}, {RULE, {500, 800, 1400, 802}}, {TEXT, {440, 498, 480, 504}},
+         {{RULE, {500, 500, 1000, 502}},
+          {RULE, {500, 800, 1400, 802}},
+          {TEXT, {440, 498, 480, 504}},
           {TEXT, {1010, 498, 1060, 504}}},
          "v 500 500 1060 502, v 500 800 1400 802, 0 440 498 480 504"},
         {"rules with text on one side only go",
          DropIsolatedRules,
-         {{RULE, {500, 500, 1000, 502}}, {RULE, {500, 900, 1000, 902}}, {TEXT, {500, 600, 1000, 800}},
+         {{RULE, {500, 500, 1000, 502}},
+          {RULE, {500, 900, 1000, 902}},
+          {TEXT, {500, 600, 1000, 800}},
           {TEXT, {500, 300, 1000, 400}}},
          "v 500 500 1000 502, 0 500 600 1000 800, 0 500 300 1000 400"},
         {"words in a low box are one text",
@@ -115,8 +121,12 @@ TEST_CASE("words, lines and paragraphs")
     check({
         {"words of one line join; last lines of two columns do not",
          LinkWordsOnLines,
-         {{TEXT, {100, 100, 300, 140}}, {TEXT, {330, 102, 500, 142}}, {TEXT, {600, 100, 700, 140}},
-          {TEXT, {200, 500, 970, 1400}}, {TEXT, {200, 1410, 970, 1450}}, {TEXT, {1000, 500, 1770, 1400}},
+         {{TEXT, {100, 100, 300, 140}},
+          {TEXT, {330, 102, 500, 142}},
+          {TEXT, {600, 100, 700, 140}},
+          {TEXT, {200, 500, 970, 1400}},
+          {TEXT, {200, 1410, 970, 1450}},
+          {TEXT, {1000, 500, 1770, 1400}},
           {TEXT, {1000, 1410, 1770, 1450}}},
          "0 100 100 500 142, 0 600 100 700 140, 0 200 500 970 1400, 0 200 1410 970 1450, "
          "0 1000 500 1770 1400, 0 1000 1410 1770 1450"},
@@ -134,17 +144,23 @@ TEST_CASE("words, lines and paragraphs")
          "0 100 100 900 190, 0 300 200 800 290"},
         {"halves of a headline join, paragraphs side by side do not",
          JoinHeadlinePieces,
-         {{TEXT, {100, 100, 900, 220}}, {TEXT, {960, 100, 1500, 220}}, {TEXT, {100, 400, 900, 600}},
+         {{TEXT, {100, 100, 900, 220}},
+          {TEXT, {960, 100, 1500, 220}},
+          {TEXT, {100, 400, 900, 600}},
           {TEXT, {960, 400, 1500, 600}}},
          "0 100 100 1500 220, 0 100 400 900 600, 0 960 400 1500 600"},
         {"small blocks join what is close; a footer stays alone",
          MergeSmallBlocks,
-         {{TEXT, {100, 1000, 1000, 1500}}, {TEXT, {100, 1515, 300, 1550}}, {TEXT, {100, 2800, 1000, 3000}},
+         {{TEXT, {100, 1000, 1000, 1500}},
+          {TEXT, {100, 1515, 300, 1550}},
+          {TEXT, {100, 2800, 1000, 3000}},
           {TEXT, {500, 3015, 540, 3050}}},
          "0 100 1000 1000 1550, 0 100 2800 1000 3000, 0 500 3015 540 3050"},
         {"underlines of a part of the text belong to it",
          AttachUnderRules,
-         {{RULE, {300, 203, 500, 205}}, {RULE, {100, 403, 900, 405}}, {TEXT, {100, 100, 900, 200}},
+         {{RULE, {300, 203, 500, 205}},
+          {RULE, {100, 403, 900, 405}},
+          {TEXT, {100, 100, 900, 200}},
           {TEXT, {100, 300, 900, 400}}},
          "v 100 403 900 405, 0 100 100 900 225, 0 100 300 900 400"},
     });
@@ -155,8 +171,12 @@ TEST_CASE("columns and overlaps")
     check({
         {"columns of equal width make a grid, a table in the middle of two spans them",
          [](Context &c) { ResolveOverlapsAndGrid(c), SettleSpanningBlocks(c); },
-         {{TEXT, {100, 600, 620, 3000}}, {TEXT, {660, 600, 1180, 1500}}, {TEXT, {660, 1500, 1180, 3000}},
-          {TEXT, {1220, 600, 1740, 3000}}, {TEXT, {1780, 600, 2300, 3000}}, {TABLE, {960, 1800, 1440, 2200}}},
+         {{TEXT, {100, 600, 620, 3000}},
+          {TEXT, {660, 600, 1180, 1500}},
+          {TEXT, {660, 1500, 1180, 3000}},
+          {TEXT, {1220, 600, 1740, 3000}},
+          {TEXT, {1780, 600, 2300, 3000}},
+          {TABLE, {960, 1800, 1440, 2200}}},
          "h 100 600 620 3000, h 660 600 1180 3000, h 1220 600 1740 3000, h 1780 600 2300 3000, k 960 1800 1440 2200"},
         {"a rule that crosses a text divides it",
          ResolveOverlapsAndGrid,
@@ -172,7 +192,9 @@ TEST_CASE("columns and overlaps")
          "0 100 100 900 500, 1 100 500 900 900"},
         {"an inset over the gutter stays apart, though it lies on one column a little more",
          ResolveOverlapsAndGrid,
-         {{TEXT, {108, 848, 1132, 2772}}, {TEXT, {1140, 848, 2172, 1644}}, {TEXT, {1140, 1672, 2172, 2772}},
+         {{TEXT, {108, 848, 1132, 2772}},
+          {TEXT, {1140, 848, 2172, 1644}},
+          {TEXT, {1140, 1672, 2172, 2772}},
           {TEXT, {700, 852, 1584, 1144}}},
          "h 108 848 1132 2772, h 1140 848 2172 1644, h 1140 1672 2172 2772, 0 700 852 1584 1144"},
     });
@@ -183,19 +205,31 @@ TEST_CASE("tables from blocks")
     check({
         {"narrow blocks in a box; a paragraph is no table",
          TablesFromBoxes,
-         {{BOX, {500, 500, 1500, 1000}}, {TEXT, {550, 550, 750, 950}}, {TEXT, {850, 550, 1050, 950}},
-          {TEXT, {1150, 550, 1350, 950}}, {BOX, {500, 1500, 1500, 2000}}, {TEXT, {550, 1550, 1450, 1950}}},
+         {{BOX, {500, 500, 1500, 1000}},
+          {TEXT, {550, 550, 750, 950}},
+          {TEXT, {850, 550, 1050, 950}},
+          {TEXT, {1150, 550, 1350, 950}},
+          {BOX, {500, 1500, 1500, 2000}},
+          {TEXT, {550, 1550, 1450, 1950}}},
          "t 500 502 1500 998, 0 550 1550 1450 1950"},
         {"columns of numbers side by side; text columns are no table",
          TablesFromRows,
-         {{TEXT, {300, 1000, 360, 1500}}, {TEXT, {700, 1000, 760, 1500}}, {TEXT, {1100, 1000, 1160, 1500}},
-          {TEXT, {1500, 1000, 1560, 1500}}, {TEXT, {1900, 1000, 1960, 1500}}, {TEXT, {200, 2000, 1100, 3000}},
+         {{TEXT, {300, 1000, 360, 1500}},
+          {TEXT, {700, 1000, 760, 1500}},
+          {TEXT, {1100, 1000, 1160, 1500}},
+          {TEXT, {1500, 1000, 1560, 1500}},
+          {TEXT, {1900, 1000, 1960, 1500}},
+          {TEXT, {200, 2000, 1100, 3000}},
           {TEXT, {1300, 2000, 2200, 3000}}},
          "t 300 1000 1960 1500, 0 200 2000 1100 3000, 0 1300 2000 2200 3000"},
         {"a stack of rules with text between, and its heading",
          TablesFromRuleStacks,
-         {{RULE, {300, 1000, 2000, 1002}}, {RULE, {300, 1100, 2000, 1102}}, {RULE, {300, 1500, 2000, 1502}},
-          {RULE, {300, 1900, 2000, 1902}}, {TEXT, {320, 1020, 1900, 1080}}, {TEXT, {320, 1120, 900, 1480}},
+         {{RULE, {300, 1000, 2000, 1002}},
+          {RULE, {300, 1100, 2000, 1102}},
+          {RULE, {300, 1500, 2000, 1502}},
+          {RULE, {300, 1900, 2000, 1902}},
+          {TEXT, {320, 1020, 1900, 1080}},
+          {TEXT, {320, 1120, 900, 1480}},
           {TEXT, {300, 940, 1200, 980}}},
          "t 300 940 2000 1902"},
         {"columns of numbers beside each other in bands",
@@ -210,19 +244,28 @@ TEST_CASE("bands and reading order")
     check({
         {"lines with even gaps are one text",
          [](Context &c) { BuildColumnBands(c), MergeRegularLines(c); },
-         {{TEXT, {100, 100, 800, 140}}, {TEXT, {100, 180, 700, 220}}, {TEXT, {100, 260, 760, 300}},
+         {{TEXT, {100, 100, 800, 140}},
+          {TEXT, {100, 180, 700, 220}},
+          {TEXT, {100, 260, 760, 300}},
           {TEXT, {100, 340, 500, 380}}},
          "0 100 100 800 380"},
         {"headline, then column by column; a rule parts what is above from below",
          ComputeReadingOrder,
-         {{TEXT, {1300, 2000, 2300, 3000}}, {TEXT, {1300, 400, 2300, 900}}, {TEXT, {100, 400, 1200, 900}},
-          {TEXT, {1300, 1000, 2300, 1800}}, {TEXT, {100, 2000, 1200, 3000}}, {TEXT, {100, 1000, 1200, 1800}},
-          {TEXT, {100, 100, 2300, 300}}, {RULE, {100, 1900, 2300, 1902}}},
+         {{TEXT, {1300, 2000, 2300, 3000}},
+          {TEXT, {1300, 400, 2300, 900}},
+          {TEXT, {100, 400, 1200, 900}},
+          {TEXT, {1300, 1000, 2300, 1800}},
+          {TEXT, {100, 2000, 1200, 3000}},
+          {TEXT, {100, 1000, 1200, 1800}},
+          {TEXT, {100, 100, 2300, 300}},
+          {RULE, {100, 1900, 2300, 1902}}},
          "v 100 1900 2300 1902, 0 100 100 2300 300, 0 100 400 1200 900, 0 100 1000 1200 1800, "
          "0 1300 400 2300 900, 0 1300 1000 2300 1800, 0 100 2000 1200 3000, 0 1300 2000 2300 3000"},
         {"a note beside the gap of a column does not cost the column its lower part",
          ComputeReadingOrder,
-         {{TEXT, {100, 300, 400, 350}}, {TEXT, {100, 700, 400, 900}}, {TEXT, {500, 450, 700, 500}},
+         {{TEXT, {100, 300, 400, 350}},
+          {TEXT, {100, 700, 400, 900}},
+          {TEXT, {500, 450, 700, 500}},
           {TEXT, {100, 100, 700, 200}}},
          "0 100 100 700 200, 0 100 300 400 350, 0 100 700 400 900, 0 500 450 700 500"},
     });
@@ -314,8 +357,8 @@ TEST_CASE("pictures that are letters side by side are text")
     for (int x = 900; x < 1200; x += 20) // a screen
         page.fill({x, 1500, x + 12, 1950});
     PageContext c(page);
-    for (const RECT &r : {RECT{500, 500, 800, 950}, RECT{900, 500, 1200, 950}, RECT{500, 1500, 800, 1950},
-                          RECT{900, 1500, 1200, 1950}})
+    for (const RECT &r :
+         {RECT{500, 500, 800, 950}, RECT{900, 500, 1200, 950}, RECT{500, 1500, 800, 1950}, RECT{900, 1500, 1200, 1950}})
         c.blocks[AddZoneBlock(c, r)].type = PICTURE;
     TakeLargePrint(c);
     REQUIRE(c.blockCount == 3);
@@ -323,4 +366,24 @@ TEST_CASE("pictures that are letters side by side are text")
     CHECK(SameRect(c.blocks[0].rect, {500, 500, 1200, 950}));
     CHECK(c.blocks[1].type == PICTURE);
     CHECK(c.blocks[2].type == PICTURE);
+}
+
+TEST_CASE("specks beside a picture belong to it; print does not, and without a picture they may be a formula")
+{
+    for (const auto &[what, inLines, picture, type] :
+         {std::tuple("specks", false, true, PICTURE), {"print", true, true, TEXT}, {"formula", false, false, TEXT}}) {
+        CAPTURE(what);
+        DrawnPage page(1200, 1200);
+        const RECT area = {600, 200, 1100, 600};
+        if (inLines)
+            page.text(area);
+        for (int i = 0; i < 40 && !inLines; ++i)
+            page.fill({610 + i * 173 % 460, 210 + i * 97 % 350, 622 + i * 173 % 460, 226 + i * 97 % 350 + i % 9});
+        PageContext c(page);
+        if (picture)
+            c.blocks[AddZoneBlock(c, {100, 200, 590, 600})].type = PICTURE;
+        const int i = AddZoneBlock(c, area);
+        NoiseToPictures(c);
+        CHECK(c.blocks[i].type == type);
+    }
 }
