@@ -41,35 +41,35 @@ ZOVAPI ZOVERR ImgChangeSetting(char *line);
 ZOVAPI ZOVERR ImgChangeAllSettings(char *text);
 ZOVAPI ZOVERR ImgFreeSettingsBuffer(void);
 
-ZOVAPI ZOVERR ImgSetImagesource(int32_t source);
+ZOVAPI ZOVERR ImgSetImagesource(int32_t source); /* IMG_SOURCE */
 ZOVAPI ZOVERR ImgGetImagesource(int32_t *source);
 ZOVAPI ZOVERR ImgSetMemory(void *bits, const IMG_INFO *info);
 ZOVAPI ZOVERR ImgGetMemory(void **bits, IMG_INFO *info);
-ZOVAPI ZOVERR ImgSetBinMethode(int32_t mode); /* of the recognition image */
+ZOVAPI ZOVERR ImgSetBinMethode(int32_t mode); /* IMG_CONVERSION, of the recognition image */
 ZOVAPI ZOVERR ImgGetBinMethode(int32_t *mode);
-ZOVAPI ZOVERR ImgSetThresholding(int32_t mode); /* of images as they are loaded */
+ZOVAPI ZOVERR ImgSetThresholding(int32_t mode); /* IMG_CONVERSION, of images as they are loaded */
 ZOVAPI ZOVERR ImgGetThresholding(int32_t *mode);
-ZOVAPI ZOVERR ImgSetBrightness(int32_t brightness);
+ZOVAPI ZOVERR ImgSetBrightness(int32_t brightness); /* 0 to 100, for IMG_CONV_AUTO */
 ZOVAPI ZOVERR ImgGetBrightness(int32_t *brightness);
-ZOVAPI ZOVERR ImgSetThreshold(int32_t threshold);
+ZOVAPI ZOVERR ImgSetThreshold(int32_t threshold); /* 0 to 256, for IMG_CONV_SET */
 ZOVAPI ZOVERR ImgGetThreshold(int32_t *threshold);
-ZOVAPI ZOVERR ImgSetResolEnhancement(int32_t mode);
+ZOVAPI ZOVERR ImgSetResolEnhancement(int32_t mode); /* IMG_RESENH */
 ZOVAPI ZOVERR ImgGetResolEnhancement(int32_t *mode);
-ZOVAPI ZOVERR ImgSetInvert(int32_t mode);
+ZOVAPI ZOVERR ImgSetInvert(int32_t mode); /* IMG_INVERT */
 ZOVAPI ZOVERR ImgGetInvert(int32_t *mode);
-ZOVAPI ZOVERR ImgSetDeskew(int32_t mode);
+ZOVAPI ZOVERR ImgSetDeskew(int32_t mode); /* IMG_DESKEW */
 ZOVAPI ZOVERR ImgGetDeskew(int32_t *mode);
-ZOVAPI ZOVERR ImgSetSlope(int32_t slope);
+ZOVAPI ZOVERR ImgSetSlope(int32_t slope); /* per mille, for IMG_DESKEW_SET */
 ZOVAPI ZOVERR ImgGetSlope(int32_t *slope);
-ZOVAPI ZOVERR ImgSetRotation(int32_t rotation);
+ZOVAPI ZOVERR ImgSetRotation(int32_t rotation); /* IMG_ROTATE */
 ZOVAPI ZOVERR ImgGetRotation(int32_t *rotation);
-ZOVAPI ZOVERR ImgSetStretchMode(int32_t mode);
+ZOVAPI ZOVERR ImgSetStretchMode(int32_t mode); /* IMG_STRETCHMODE */
 ZOVAPI ZOVERR ImgGetStretchMode(int32_t *mode);
-ZOVAPI ZOVERR ImgSetLineOrder(int32_t order);
+ZOVAPI ZOVERR ImgSetLineOrder(int32_t order); /* IMG_LINEORDER */
 ZOVAPI ZOVERR ImgGetLineOrder(int32_t *order);
-ZOVAPI ZOVERR ImgSetLinePadding(int32_t bytes);
+ZOVAPI ZOVERR ImgSetLinePadding(int32_t bytes); /* 1, 2 or 4: lines are a multiple of it */
 ZOVAPI ZOVERR ImgGetLinePadding(int32_t *bytes);
-ZOVAPI ZOVERR ImgSetRGBOrder(int32_t order);
+ZOVAPI ZOVERR ImgSetRGBOrder(int32_t order); /* IMG_RGBORDER */
 ZOVAPI ZOVERR ImgGetRGBOrder(int32_t *order);
 ZOVAPI ZOVERR ImgSetDespeckle(int32_t on);
 ZOVAPI ZOVERR ImgGetDespeckle(int32_t *on);

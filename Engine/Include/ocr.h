@@ -127,7 +127,7 @@ ZOVAPI ZOVERR OcrGetEngineSpecParams(int32_t module, char *buffer, int32_t size)
 
 /* ---- languages and characters ---- */
 
-ZOVAPI ZOVERR OcrSetEnabledchrs(uint32_t filter);
+ZOVAPI ZOVERR OcrSetEnabledchrs(uint32_t filter); /* tagCHR_FILTER */
 ZOVAPI ZOVERR OcrGetEnabledchrs(uint32_t *filter);
 ZOVAPI ZOVERR OcrGetLanguagesCapa(uint32_t *languages); /* ZOV_LANGUAGES flags, as in the next two */
 ZOVAPI ZOVERR OcrSetLanguages(const uint32_t *languages);
@@ -137,7 +137,7 @@ ZOVAPI ZOVERR OcrGetLanguagesplus(uint16_t *buffer, uint32_t size); /* sizes in 
 ZOVAPI ZOVERR OcrSetNumbersplus(const uint16_t *codes);
 ZOVAPI ZOVERR OcrGetNumbersplus(uint16_t *buffer, uint32_t size);
 ZOVAPI ZOVERR OcrIsChrenabled(uint16_t code, uint32_t *enabled);
-ZOVAPI ZOVERR OcrSetSuspectChar(uint8_t character);
+ZOVAPI ZOVERR OcrSetSuspectChar(uint8_t character); /* stands for a letter that nobody could read */
 ZOVAPI ZOVERR OcrGetSuspectChar(uint8_t *character);
 
 /* ---- the manager's settings ---- */
@@ -152,25 +152,26 @@ ZOVAPI ZOVERR OcrSetCallback(LPCALLBACKFN callback);
 ZOVAPI ZOVERR OcrAbort(void);
 ZOVAPI ZOVERR OcrSetRMTimeOut(int32_t milliseconds); /* -1: work in the calling thread */
 ZOVAPI ZOVERR OcrGetRMTimeOut(int32_t *milliseconds);
-ZOVAPI ZOVERR OcrSetDecompMethod(uint32_t method);
+ZOVAPI ZOVERR OcrSetDecompMethod(uint32_t method); /* 0 automatic, 1 layout, 2 zoning engine, 3 fast */
 ZOVAPI ZOVERR OcrGetDecompMethod(uint32_t *method);
 ZOVAPI ZOVERR OcrSetForceSingleColumn(uint32_t on);
 ZOVAPI ZOVERR OcrGetForceSingleColumn(uint32_t *on);
-ZOVAPI ZOVERR OcrSetNongriddedTableParse(uint32_t mode);
+ZOVAPI ZOVERR OcrSetNongriddedTableParse(uint32_t mode); /* tables without lines: 0 automatic, 1 searched, 3 not */
 ZOVAPI ZOVERR OcrGetNongriddedTableParse(uint32_t *mode);
 ZOVAPI ZOVERR OcrSetMethod(uint32_t tradeoff); /* 0 accurate, 1 balanced, 2 fast */
 ZOVAPI ZOVERR OcrGetMethod(uint32_t *tradeoff);
+/* 0 chooses, 1 core, 2 page engine, 4 third engine, 7 Asian pages */
 ZOVAPI ZOVERR OcrSetOmniFontEngineMode(uint32_t mode);
 ZOVAPI uint32_t OcrGetOmniFontEngineMode(void);
-ZOVAPI ZOVERR OcrSetDefaultOcr(int32_t fillingMethod);
+ZOVAPI ZOVERR OcrSetDefaultOcr(int32_t fillingMethod); /* tagFILLINGMETHOD */
 ZOVAPI ZOVERR OcrGetDefaultOcr(int32_t *fillingMethod);
 ZOVAPI ZOVERR OcrSetHCHK(HCHK check);
 ZOVAPI ZOVERR OcrGetActualHCHK(HCHK *check);
 ZOVAPI ZOVERR OcrSetAtmSort(uint8_t on);
 ZOVAPI ZOVERR OcrZoneCut(uint32_t on);
-ZOVAPI ZOVERR OcrSetLA2(uint32_t value);
+ZOVAPI ZOVERR OcrSetLA2(uint32_t value); /* language analysis: 0 as the spell check, 1 on, 2 off */
 ZOVAPI ZOVERR OcrGetLA2(uint32_t *value);
-ZOVAPI ZOVERR OcrSetLC2(uint32_t value);
+ZOVAPI ZOVERR OcrSetLC2(uint32_t value); /* word checks while reading: 0 as the spell check, 1 on, 2 off */
 ZOVAPI ZOVERR OcrGetLC2(uint32_t *value);
 ZOVAPI ZOVERR OcrGetRejectWordNum(uint32_t *count);
 
@@ -241,11 +242,11 @@ ZOVAPI ZOVERR OcrSetSpell(uint32_t on);
 ZOVAPI ZOVERR OcrGetSpell(uint32_t *on);
 ZOVAPI ZOVERR OcrSetCorrection(uint32_t on);
 ZOVAPI ZOVERR OcrGetCorrection(uint32_t *on);
-ZOVAPI ZOVERR OcrSetSuspect(uint32_t level);
+ZOVAPI ZOVERR OcrSetSuspect(uint32_t level); /* 0 marks nothing, 4 the most */
 ZOVAPI ZOVERR OcrGetSuspect(uint32_t *level);
-ZOVAPI ZOVERR OcrSetLA(uint32_t value);
+ZOVAPI ZOVERR OcrSetLA(uint32_t value); /* 0 or 1, until the next page sets it */
 ZOVAPI ZOVERR OcrGetLA(uint32_t *value);
-ZOVAPI ZOVERR OcrSetLC(uint32_t value);
+ZOVAPI ZOVERR OcrSetLC(uint32_t value); /* 0 or 1, until the next page sets it */
 ZOVAPI ZOVERR OcrGetLC(uint32_t *value);
 ZOVAPI ZOVERR OcrSetUserDictionary(const char *file, const char *section);
 ZOVAPI ZOVERR OcrGetUserDictionary(char *file, uint32_t fileSize, char *section, uint32_t sectionSize);
@@ -293,6 +294,7 @@ ZOVAPI ZOVERR FlagIndexLetters(HIMG image);
 
 /* ---- settings of the other engines; kept whether the engine is there or not ---- */
 
+/* RM_... of the engines that a vote of this mode asks */
 ZOVAPI ZOVERR OcrSetVote(uint32_t mode, const uint32_t *modules, uint32_t count);
 ZOVAPI ZOVERR OcrGetVote(uint32_t mode, uint32_t *modules, uint32_t *count);
 ZOVAPI ZOVERR OcrGetDot9Qty(uint8_t *quality); /* of the last dot-matrix print; 1 good */
