@@ -15,7 +15,7 @@ std::atomic<bool> inRecognitionPlugIns{false};
 ZOVERR ZovGetOcrCapa(int32_t method, int32_t filter, int32_t *can)
 {
     ZovTrace(TRACE_LINE, "ZovGetOcrCapa(FILLINGMETHOD = %d,CHR_FILTER = %d,BOOL * = %p)\n", method, filter, can);
-    return answer_value(OcrGetOcrCapability(method, filter), can, "*bCan=%d");
+    return answer_with(answer_value(OcrGetOcrCapability(method, filter), can), "*bCan=%d", can);
 }
 
 ZOVERR ZovSetRMTradeoff(uint32_t tradeoff)

@@ -43,7 +43,7 @@ ZOVERR ZovSetImgFilePage(int32_t page)
 ZOVERR ZovGetImgFilePage(int32_t *page)
 {
     ZovTrace(TRACE_LINE, "ZovGetImgFilePage(int * = %p)\n", page);
-    return answer_value(settings().filePage, page, "*lpnPage = %d\n");
+    return answer_with(answer_value(settings().filePage, page), "*lpnPage = %d\n", page);
 }
 
 ZOVERR ZovSetImgSource(int32_t source)
@@ -67,7 +67,7 @@ ZOVERR ZovSetImgMemory(uint8_t *bits, const IMG_INFO *info)
 ZOVERR ZovGetImgMemory(uint8_t **bits)
 {
     ZovTrace(TRACE_LINE, "ZovGetImgMemory(BYTE ** = %p)\n", bits);
-    return answer_value(settings().memoryBits, bits, "\t*lpImage=%p\n");
+    return answer_with(answer_value(settings().memoryBits, bits), "\t*lpImage=%p\n", bits);
 }
 
 ZOVERR ZovGetImgMemory2(uint8_t **bits, IMG_INFO *info)
@@ -76,7 +76,7 @@ ZOVERR ZovGetImgMemory2(uint8_t **bits, IMG_INFO *info)
     if (!info)
         return TraceReturn(ZOV_NULL_POINTER);
     *info = settings().memoryInfo;
-    return answer_value(settings().memoryBits, bits, "\t*lpImage=%p\n");
+    return answer_with(answer_value(settings().memoryBits, bits), "\t*lpImage=%p\n", bits);
 }
 
 ZOVERR ZovSetImgConvMode(int32_t mode)

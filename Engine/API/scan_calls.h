@@ -32,8 +32,9 @@ ZOVERR driven(Work &&work)
     }));
 }
 
+// What a setting is, for a host that has a scanner.
 template <class Value>
-ZOVERR answer_value(Value *room, const Value &value)
+ZOVERR answer_setting(Value *room, const Value &value)
 {
     const std::lock_guard lock(driver().mutex);
     if (!driver().is_loaded())

@@ -8,25 +8,15 @@ ScanDriver &ScanDriver::instance()
     return driver;
 }
 
-ZOVERR ScanDriver::bind()
-{
-#define ENTRY(result, name, arguments)                                                                                 \
-    if (const ZOVERR code = ZovBindEntry(library_, #name, entries_.name))                                              \
-        return code;
-    VSC_ENTRIES(ENTRY)
-#undef ENTRY
-    return ZOV_OK;
-}
-
 ZOVERR ScanDriver::load()
 {
-    if (library_)
+    if (library_.module)
         return ZOV_OK;
-    if (const ZOVERR code = ZovLoadInternalModule(ZOV_MODULE_SCAN, &library_)) {
-        library_ = nullptr;
+    if (const ZOVERR code = ZovLoadInternalModule(ZOV_MODULE_SCAN, &library_.module)) {
+        library_.module = nullptr;
         return code;
     }
-    const ZOVERR code = bind();
+    const ZOVERR code = library_.entries.bind(library_.module);
     if (code)
         unload();
     return code;
@@ -34,33 +24,32 @@ ZOVERR ScanDriver::load()
 
 void ScanDriver::unload()
 {
-    if (library_)
-        ZovFreeModule(library_);
-    library_ = nullptr;
-    entries_ = {};
+    if (library_.module)
+        ZovFreeModule(library_.module);
+    library_ = {};
     scanner = spec = 0;
 }
 
 void ScanDriver::set(uint32_t parameter, int32_t value, VSCSTATUS &status) const
 {
-    entries_.VscSetScanParam(VSC_CURRENT, parameter, uint16_t(value), &status);
+    entries().VscSetScanParam(VSC_CURRENT, parameter, uint16_t(value), &status);
 }
 
 int32_t ScanDriver::get(uint32_t parameter, VSCSTATUS &status) const
 {
-    return int32_t(entries_.VscGetScanParam(VSC_CURRENT, parameter, &status));
+    return int32_t(entries().VscGetScanParam(VSC_CURRENT, parameter, &status));
 }
 
 int32_t ScanDriver::capability(uint32_t id, VSCSTATUS &status) const
 {
-    return int32_t(entries_.VscGetScanCapability(VSC_CURRENT, id, &status));
+    return int32_t(entries().VscGetScanCapability(VSC_CURRENT, id, &status));
 }
 
 std::string ScanDriver::text_of(VSCSTATUS status) const
 {
     char text[255] = "";
     VSCSTATUS asked{};
-    entries_.VscGetStatusText(VSC_CURRENT, status.r, status.detail, text, sizeof text, &asked);
+    entries().VscGetStatusText(VSC_CURRENT, status.r, status.detail, text, sizeof text, &asked);
     return text;
 }
 

@@ -4,9 +4,8 @@
 #include <cstdint>
 #include <string>
 
+#include "IMF/scanner_source.h"
 #include "Platform/locks.h"
-#include "scandrv.h"
-#include "zovcore.h"
 
 class ScanDriver {
 public:
@@ -17,8 +16,8 @@ public:
 
     static ScanDriver &instance();
 
-    bool is_loaded() const { return library_; }
-    bool has_scanner() const { return library_ && spec != NO_SPEC; } // one that takes our settings
+    bool is_loaded() const { return library_.module; }
+    bool has_scanner() const { return library_.module && spec != NO_SPEC; } // one that takes our settings
     ZOVERR load();
     void unload();
 
@@ -31,20 +30,12 @@ public:
     ZOVERR answer(VSCSTATUS status) const;
     std::string text_of(VSCSTATUS status) const;
 
-    struct Entries {
-#define ENTRY(result, name, arguments) result(*name) arguments = nullptr;
-        VSC_ENTRIES(ENTRY)
-#undef ENTRY
-    };
-    const Entries &entries() const { return entries_; }
+    const ScanEntries &entries() const { return library_.entries; }
 
     int32_t scanner = 0, spec = 0; // its handles
 
 private:
-    ZOVERR bind();
-
-    HDYNMODULE library_ = nullptr;
-    Entries entries_;
+    ScanLibrary &library_ = scan_library();
 };
 
 inline bool succeeded(VSCSTATUS status) { return status.r == VSC_OK || status.r == 0; }

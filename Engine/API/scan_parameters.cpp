@@ -143,7 +143,7 @@ ZOVERR ZovGetScanBitsPerSample(int32_t *type)
         else if (taken == (VSC_COLOR | VSC_COLOR_PIXELS))
             store(scan_state().settings.bitsPerSample, int32_t(VSC_COLOR));
     }
-    return answer_value(type, scan_state().settings.bitsPerSample);
+    return answer_setting(type, scan_state().settings.bitsPerSample);
 }
 
 ZOVERR ZovGetScanBitsPerSampleCapa(int32_t *types)
@@ -168,7 +168,7 @@ ZOVERR ZovGetScanPaperSize(SIZE *size)
 {
     ZovTrace(TRACE_LINE, "ZovGetScanPaperSize(LPSIZE = %p)\n", size);
     const ScanSettings &settings = scan_state().settings;
-    return answer_value(size, SIZE{settings.paper[0], settings.paper[1]});
+    return answer_setting(size, SIZE{settings.paper[0], settings.paper[1]});
 }
 
 ZOVERR ZovSetScanArea(const RECT *area)
@@ -193,7 +193,7 @@ ZOVERR ZovGetScanArea(RECT *area)
 {
     ZovTrace(TRACE_LINE, "ZovGetScanArea(LPRECT = %p)\n", area);
     const int32_t *const edges = scan_state().settings.area;
-    return answer_value(area, RECT{edges[0], edges[1], edges[2], edges[3]});
+    return answer_setting(area, RECT{edges[0], edges[1], edges[2], edges[3]});
 }
 
 ZOVERR ZovGetScannerSize(SIZE *size)
@@ -247,7 +247,7 @@ ZOVERR ZovSetScanResolution(int32_t resolution)
 ZOVERR ZovGetScanResolution(int32_t *resolution)
 {
     ZovTrace(TRACE_LINE, "ZovGetScanResolution(int * = %p)\n", resolution);
-    return answer_value(resolution, scan_state().settings.resolution);
+    return answer_setting(resolution, scan_state().settings.resolution);
 }
 
 // ---- brightness and contrast ----
@@ -290,7 +290,7 @@ ZOVERR ZovGetScanBrightness(int32_t *percent)
 {
     ZovTrace(TRACE_LINE, "ZovGetScanBrightness(int * = %p)\n", percent);
     const ScanState &state = scan_state();
-    return answer_value(percent, state.balancesBrightness ? ScanSettings::AUTOMATIC : state.settings.brightness);
+    return answer_setting(percent, state.balancesBrightness ? ScanSettings::AUTOMATIC : state.settings.brightness);
 }
 
 ZOVERR ZovSetScanBrightness2(int32_t units)
@@ -305,7 +305,7 @@ ZOVERR ZovSetScanBrightness2(int32_t units)
 ZOVERR ZovGetScanBrightness2(int32_t *units)
 {
     ZovTrace(TRACE_LINE, "ZovGetScanBrightness2(int * = %p)\n", units);
-    return answer_value(units, scan_state().brightnessUnits);
+    return answer_setting(units, scan_state().brightnessUnits);
 }
 
 ZOVERR ZovGetScanBrightnessMax(int32_t *units)
@@ -318,7 +318,7 @@ ZOVERR ZovGetScanAutoBrightnessCapa(int32_t *possible)
 {
     ZovTrace(TRACE_LINE, "ZovGetScanAutoBrightnessCapa(int * = %p)\n", possible);
     if (scan_state().greyType)
-        return answer_value(possible, 1);
+        return answer_setting(possible, 1);
     const ZOVERR code = get_capability(VSC_CAP_ADJUSTMENTS, possible, 0x8);
     if (possible)
         *possible = *possible == 0x8;
@@ -337,7 +337,7 @@ ZOVERR ZovSetScanContrast(int32_t percent)
 ZOVERR ZovGetScanContrast(int32_t *percent)
 {
     ZovTrace(TRACE_LINE, "ZovGetScanContrast(int * = %p)\n", percent);
-    return answer_value(percent, scan_state().settings.contrast);
+    return answer_setting(percent, scan_state().settings.contrast);
 }
 
 ZOVERR ZovSetScanContrast2(int32_t units)
@@ -352,7 +352,7 @@ ZOVERR ZovSetScanContrast2(int32_t units)
 ZOVERR ZovGetScanContrast2(int32_t *units)
 {
     ZovTrace(TRACE_LINE, "ZovGetScanContrast2(int * = %p)\n", units);
-    return answer_value(units, scan_state().contrastUnits);
+    return answer_setting(units, scan_state().contrastUnits);
 }
 
 ZOVERR ZovGetScanContrastMax(int32_t *units)
@@ -380,7 +380,7 @@ ZOVERR ZovSetScanPaperSource(int32_t source)
 ZOVERR ZovGetScanPaperSource(int32_t *source)
 {
     ZovTrace(TRACE_LINE, "ZovGetScanPaperSource(int * = %p)\n", source);
-    return answer_value(source, scan_state().settings.paperSource);
+    return answer_setting(source, scan_state().settings.paperSource);
 }
 
 ZOVERR ZovGetScanPaperSourceCapa(int32_t *sources)
@@ -426,7 +426,7 @@ ZOVERR ZovSetScanDuplex(int32_t sides)
 ZOVERR ZovGetScanDuplex(int32_t *sides)
 {
     ZovTrace(TRACE_LINE, "ZovGetScanDuplex(int * = %p)\n", sides);
-    return answer_value(sides, scan_state().settings.duplex);
+    return answer_setting(sides, scan_state().settings.duplex);
 }
 
 // ---- the rest ----
@@ -447,7 +447,7 @@ ZOVERR ZovSetScanDropout(int32_t color)
 ZOVERR ZovGetScanDropout(int32_t *color)
 {
     ZovTrace(TRACE_LINE, "ZovGetScanDropout(int * = %p)\n", color);
-    return answer_value(color, scan_state().settings.dropOutColor);
+    return answer_setting(color, scan_state().settings.dropOutColor);
 }
 
 ZOVERR ZovSetScanStartMode(uint16_t mode)

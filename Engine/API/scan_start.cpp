@@ -33,7 +33,7 @@ void apply_settings()
 
 void close_scanner()
 {
-    const ScanDriver::Entries &call = driver().entries();
+    const ScanEntries &call = driver().entries();
     if (driver().spec != ScanDriver::NO_SPEC)
         call.VscDeleteScanSpec(driver().spec);
     call.VscDeleteScannerSpec(driver().scanner);
@@ -76,7 +76,7 @@ ZOVERR fail(VSCSTATUS status, const char *call)
 
 ZOVERR start_scanner(const char *settingsFile, uint32_t window)
 {
-    const ScanDriver::Entries &call = driver().entries();
+    const ScanEntries &call = driver().entries();
     const std::string path = settings_path(settingsFile);
     const std::string language = scan_state().settings.errorLanguage;
     VSCSTATUS status =
@@ -168,7 +168,7 @@ ZOVERR ZovTwainSelectSource(void)
         const ScannerTurn turn;
         if (!turn)
             return driver().answer({VSC_IN_USE, 0});
-        const ScanDriver::Entries &call = driver().entries();
+        const ScanEntries &call = driver().entries();
         if (driver().spec != ScanDriver::NO_SPEC)
             call.VscDeleteScanSpec(driver().spec);
         driver().spec = ScanDriver::NO_SPEC;

@@ -10,6 +10,7 @@
 #include "DECOMP/turned_boxes.h"
 #include "Ground/guard.h"
 #include "IMG/registry.h"
+#include "answer_value.h"
 #include "decomp.h"
 #include "img.h"
 #include "imgapi.h"
@@ -83,13 +84,7 @@ ZOVERR DecompInit()
 
 ZOVERR DecompQuit() { return ZOV_OK; }
 
-ZOVERR DecompGetVer(int32_t *version)
-{
-    if (!version)
-        return ZOV_NULL_POINTER;
-    *version = 1200;
-    return ZOV_OK;
-}
+ZOVERR DecompGetVer(int32_t *version) { return answer_value(1200, version); }
 
 ZOVERR DecompSetCallback(LPCALLBACKFN callback)
 {

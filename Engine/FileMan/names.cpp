@@ -37,26 +37,16 @@ char32_t take_character(std::string_view text, size_t &at)
 std::u16string AnsiToWide(std::string_view text)
 {
     std::u16string wide;
-    for (size_t at = 0; at < text.size();) {
-        const char32_t character = take_character(text, at);
-        if (character > 0xFFFF) {
-            wide += char16_t(0xD800 + ((character - 0x10000) >> 10 & 0x3FF));
-            wide += char16_t(0xDC00 + (character & 0x3FF));
-        } else {
-            wide += char16_t(character);
-        }
-    }
+    for (size_t at = 0; at < text.size();)
+        utf16_units(take_character(text, at), [&](char16_t unit) { wide += unit; });
     return wide;
 }
 
 std::string WideToAnsi(std::u16string_view text)
 {
     std::string narrow;
-    for (size_t i = 0; i < text.size(); ++i) {
-        const bool isPair = (text[i] & 0xFC00) == 0xD800 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00;
-        append_utf8(narrow, isPair ? 0x10000 + (char32_t(text[i] & 0x3FF) << 10 | (text[i + 1] & 0x3FF)) : text[i]);
-        i += isPair;
-    }
+    while (!text.empty())
+        append_utf8(narrow, take_character(text));
     return narrow;
 }
 

@@ -10,6 +10,7 @@
 #include "Geometry/angles.h"
 #include "Geometry/block_outlines.h"
 #include "Geometry/kept_arrays.h"
+#include "Ground/guard.h"
 #include "Ground/stop_point.h"
 #include "IMG/answers.h"
 #include "geometry.h"
@@ -32,8 +33,7 @@ void filter(CImage &image, int neighbours)
     uint8_t table[512];
     for (int i = 0; i < 512; ++i)
         table[i] = i & neighbours ? 255 : 0;
-    if (const ZOVERR code = ImgCustomFilt9(image.Handle(), table))
-        throw code;
+    check_code(ImgCustomFilt9(image.Handle(), table));
 }
 
 // Straight and slanting steps alternate so that the smear runs across the text lines.

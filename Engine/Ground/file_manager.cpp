@@ -4,6 +4,7 @@
 #include <atomic>
 #include <string>
 
+#include "Ground/entry_table.h"
 #include "Platform/files.h"
 #include "Platform/library.h"
 
@@ -13,22 +14,22 @@ HDYNMODULE module = nullptr;
 FileManager entries;
 std::atomic<const FileManager *> active{nullptr};
 
-bool bind_entries()
+bool find_entries()
 {
-    return ZovBindEntry(module, "ZovOpen", entries.open) == ZOV_OK &&
-           ZovBindEntry(module, "ZovOpenAtOffset", entries.openAtOffset) == ZOV_OK &&
-           ZovBindEntry(module, "ZovRead", entries.read) == ZOV_OK &&
-           ZovBindEntry(module, "ZovWrite", entries.write) == ZOV_OK &&
-           ZovBindEntry(module, "ZovSeek", entries.seek) == ZOV_OK &&
-           ZovBindEntry(module, "ZovTell", entries.tell) == ZOV_OK &&
-           ZovBindEntry(module, "ZovClose", entries.close) == ZOV_OK &&
-           ZovBindEntry(module, "ZovRemove", entries.remove) == ZOV_OK &&
-           ZovBindEntry(module, "ZovGetFileSize", entries.size) == ZOV_OK &&
-           ZovBindEntry(module, "ZovSetPagesToSaveArray", entries.setPagesToSave) == ZOV_OK &&
-           ZovBindEntry(module, "ZovUpdateImageFilename", entries.updateImageName) == ZOV_OK &&
-           ZovBindEntry(module, "ZovIsStorageFile", entries.isStorageFile) == ZOV_OK &&
-           ZovBindEntry(module, "ZovIsFileExist", entries.exists) == ZOV_OK &&
-           ZovBindEntry(module, "FileManQuit", entries.quit) == ZOV_OK;
+    return bind_entries(module, {{"ZovOpen", &entries.open},
+                                 {"ZovOpenAtOffset", &entries.openAtOffset},
+                                 {"ZovRead", &entries.read},
+                                 {"ZovWrite", &entries.write},
+                                 {"ZovSeek", &entries.seek},
+                                 {"ZovTell", &entries.tell},
+                                 {"ZovClose", &entries.close},
+                                 {"ZovRemove", &entries.remove},
+                                 {"ZovGetFileSize", &entries.size},
+                                 {"ZovSetPagesToSaveArray", &entries.setPagesToSave},
+                                 {"ZovUpdateImageFilename", &entries.updateImageName},
+                                 {"ZovIsStorageFile", &entries.isStorageFile},
+                                 {"ZovIsFileExist", &entries.exists},
+                                 {"FileManQuit", &entries.quit}}) == ZOV_OK;
 }
 
 } // namespace
@@ -44,7 +45,7 @@ void FileManager::load()
         ZovTrace(TRACE_LINE + TRACE_DETAIL, "No file-manager module\n");
         return;
     }
-    if (!bind_entries()) {
+    if (!find_entries()) {
         ZovFreeModule(module);
         return;
     }

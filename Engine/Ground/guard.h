@@ -21,3 +21,10 @@ ZOVERR guarded(Call &&call) noexcept
         return ZOV_FAULT;
     }
 }
+
+// Inside the wall a failure travels as an exception.
+inline void check_code(ZOVERR code)
+{
+    if (code != ZOV_OK)
+        throw code;
+}

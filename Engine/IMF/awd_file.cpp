@@ -1,12 +1,8 @@
 #include "IMF/awd_file.h"
 
-namespace {
+#include "Ground/guard.h"
 
-void check(int32_t code)
-{
-    if (code)
-        throw tagZOVERR(code);
-}
+namespace {
 
 } // namespace
 
@@ -31,14 +27,14 @@ AwdReader::~AwdReader() { close_(document_); }
 int32_t AwdReader::count_pages()
 {
     int32_t pages = 0;
-    check(count_(document_, &pages));
+    check_code(ZOVERR(count_(document_, &pages)));
     return pages;
 }
 
 void AwdReader::read_header(int32_t number, Page &page)
 {
     IMF_HEADER header = {};
-    check(header_(document_, number, &header));
+    check_code(ZOVERR(header_(document_, number, &header)));
     page.width = header.width;
     page.height = header.height;
     page.xres = header.xres;
@@ -48,6 +44,6 @@ void AwdReader::read_header(int32_t number, Page &page)
 
 bool AwdReader::read_line(uint8_t *out)
 {
-    check(line_(document_, out));
+    check_code(ZOVERR(line_(document_, out)));
     return true;
 }

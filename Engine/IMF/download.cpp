@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "Ground/guard.h"
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
 #include "imf.h"
@@ -21,17 +22,12 @@ ARRAY_THRESHOLD saveFolder("imgload_saveimages", "", 260,
 
 constexpr int32_t PIXEL_LAYOUTS = CONV_PLANE_LINES | CONV_PLANES | CONV_BGR;
 
-void check(ZOVERR code)
-{
-    if (code)
-        throw tagZOVERR(code);
-}
-void check_done(int32_t success) { check(answer(success)); }
+void check_done(int32_t success) { check_code(answer(success)); }
 
 std::unique_ptr<CImage> made(int32_t registered)
 {
     std::unique_ptr<CImage> image;
-    check(new_image(registered, image));
+    check_code(new_image(registered, image));
     return image;
 }
 
@@ -75,13 +71,13 @@ bool is_all_black(CImage &image)
 void prepare(CImage &page, CImage *view)
 {
     const int32_t slope = page.GetSlope(), turns = page.GetRotation();
-    check(ImgPreprocess(page.Handle()));
+    check_code(ImgPreprocess(page.Handle()));
     if (!view)
         return;
     if (const int32_t more = (page.GetRotation() - turns) & 3)
-        check(ImgRotate(view->Handle(), more + IMG_ROTATE_NO));
+        check_code(ImgRotate(view->Handle(), more + IMG_ROTATE_NO));
     if (const int32_t more = page.GetSlope() - slope)
-        check(ImgDeskewV(view->Handle(), {more, 1000}, 0));
+        check_code(ImgDeskewV(view->Handle(), {more, 1000}, 0));
 }
 
 void set_preparation(int32_t flags)
@@ -101,7 +97,7 @@ std::unique_ptr<CImage> black_and_white(std::unique_ptr<CImage> page)
     std::unique_ptr<CImage> result(zoned);
     if (!result) {
         HIMG whole = nullptr;
-        check(ImgConvert2BW(page->Handle(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_AUTO, &whole));
+        check_code(ImgConvert2BW(page->Handle(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_AUTO, &whole));
         result = owned(whole);
     }
     keep_page(*result, "downldb.tif", FF_TIFG4);
@@ -130,7 +126,7 @@ struct Halves {
     {
         HIMG pages[2] = {};
         if (image)
-            check(ImgCutInTwo(x, side, image.get(), &pages[0], &pages[1]));
+            check_code(ImgCutInTwo(x, side, image.get(), &pages[0], &pages[1]));
         left = owned(pages[0]);
         right = owned(pages[1]);
         for (CImage *half : {left.get(), right.get()})
@@ -154,7 +150,7 @@ void finish_book(std::unique_ptr<CImage> page, std::unique_ptr<CImage> view, int
     if (!isPrepared)
         prepare(*page, view.get());
     BOOKSPLIT split{-1, BOOK_BOTH_PAGES};
-    check(DetectBook(page->Handle(), &split));
+    check_code(DetectBook(page->Handle(), &split));
     const int32_t later = flags & ~VIEW_FIND_ROTATION; // that was done for the whole spread
     if (split.x < 0)
         return finish_page(std::move(page), std::move(view), later, true, pages, 0);
@@ -215,9 +211,9 @@ Download::Download(const IncomingPage &page, int32_t reduction) : page_(page), r
                                                              : page_.layout & CONV_PLANES;
     void *converter = nullptr;
     const bool isWidened = depth == 4 && !hasPalette_ && !isInterlaced_;
-    check(StartConv(page.size, uint16_t(isWidened ? 8 : depth), page.resolution, layout,
-                    isInterlaced_ ? IMG_CONV_NO : IMG_CONV_GRAY, 0, 50, IMG_RESENH_NO,
-                    hasPalette_ ? palette_.data() : nullptr, 0, &converter));
+    check_code(StartConv(page.size, uint16_t(isWidened ? 8 : depth), page.resolution, layout,
+                         isInterlaced_ ? IMG_CONV_NO : IMG_CONV_GRAY, 0, 50, IMG_RESENH_NO,
+                         hasPalette_ ? palette_.data() : nullptr, 0, &converter));
     converter_.reset(converter);
     if (!isInterlaced_ && depth != 1)
         start_view(uint16_t(depth == 24 || (hasPalette_ && !keepPalettes) ? 24 : 8));
@@ -266,7 +262,7 @@ void Download::line(const uint8_t *pixels)
         if (!greyTable_.empty() || page_.bitsPerPixel == 4)
             grey = grey_.data();
     }
-    check(LineConv(converter_.get(), grey));
+    check_code(LineConv(converter_.get(), grey));
     if (view_)
         add_to_view(view_pixels(pixels, grey));
     ++received_;
@@ -350,7 +346,7 @@ void Download::cut_view(int32_t pageHeight)
 Download::Image Download::take_page()
 {
     Image page = made(1);
-    check(StopConv(converter_.release(), page.get()));
+    check_code(StopConv(converter_.release(), page.get()));
     return page;
 }
 

@@ -115,11 +115,7 @@ ZOVERR edit(int32_t page, const char *path, const Work &work)
                     page, path);
 }
 
-void save_as_last(HIMG image, int32_t format, const char *path)
-{
-    if (const ZOVERR code = ImfSave(path, format, image, 1))
-        throw tagZOVERR(code);
-}
+void save_as_last(HIMG image, int32_t format, const char *path) { check_code(ImfSave(path, format, image, 1)); }
 
 } // namespace
 

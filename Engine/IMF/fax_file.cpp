@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Ground/guard.h"
 #include "zovtypes.h"
 
 namespace {
@@ -58,9 +59,7 @@ void FaxFileReader::read_header(int32_t, Page &page)
     page.fit(file_.limit());
     input_.start(HEAD_SIZE, file_.limit() - HEAD_SIZE, number_in(field(head, BitOrder)) != 0);
     fax_ = std::make_unique<CG3G4>();
-    if (const ZOVERR code =
-            fax_->DecodeInit(BlockInput::pull, &input_, page.width, codings[coding].compression, 0, 1, 0))
-        throw tagZOVERR(code);
+    check_code(fax_->DecodeInit(BlockInput::pull, &input_, page.width, codings[coding].compression, 0, 1, 0));
 }
 
 bool FaxFileReader::read_line(uint8_t *out) { return fax_->DecodeBuffer(out) == ZOV_OK; }

@@ -5,16 +5,14 @@
 
 #include "Platform/library.h"
 
-FormatModule::Result FormatModule::bind(const char *file, std::initializer_list<Entry> entries)
+FormatModule::Result FormatModule::bind(const char *file, std::initializer_list<NamedEntry> entries)
 {
     release();
     if (ZovLoadModule((platform::home_folder() + file).c_str(), &module_) != ZOV_OK)
         return MISSING;
-    for (const Entry &entry : entries) {
-        if (ZovGetModuleprocaddr(module_, entry.name, entry.address) != ZOV_OK) {
-            release();
-            return LACKS_ENTRY;
-        }
+    if (bind_entries(module_, entries) != ZOV_OK) {
+        release();
+        return LACKS_ENTRY;
     }
     return BOUND;
 }

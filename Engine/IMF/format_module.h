@@ -4,26 +4,15 @@
 //   if (module.bind("QVPdf.so", {{"PdInit", &init}, ...}) == FormatModule::BOUND) init();
 #pragma once
 
-#include <initializer_list>
 #include <string>
 #include <vector>
 
+#include "Ground/entry_table.h"
 #include "IMF/byte_file.h"
-#include "zovcore.h"
 
 class FormatModule {
 public:
     enum Result { BOUND, MISSING, LACKS_ENTRY };
-
-    class Entry {
-    public:
-        template <class Function>
-        Entry(const char *entryName, Function **pointer) : name(entryName), address(reinterpret_cast<void **>(pointer))
-        {
-        }
-        const char *const name;
-        void **const address;
-    };
 
     FormatModule() = default;
     ~FormatModule() { release(); }
@@ -31,7 +20,7 @@ public:
     FormatModule &operator=(const FormatModule &) = delete;
 
     // Looks the entries up in this order; without one of them the module is let go.
-    Result bind(const char *file, std::initializer_list<Entry> entries);
+    Result bind(const char *file, std::initializer_list<NamedEntry> entries);
     void release();
 
 private:

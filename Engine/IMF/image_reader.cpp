@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "Ground/guard.h"
 #include "Ground/stop_point.h"
 #include "imgproc.h"
 
@@ -116,7 +117,6 @@ void ImageReader::seek_to_line(int32_t line)
     std::vector<uint8_t> dropped(size_t(page_.bytesPerLine) + 4);
     while (line_ < line) {
         stop_point();
-        if (const ZOVERR code = this->line(dropped.data()))
-            throw code;
+        check_code(this->line(dropped.data()));
     }
 }

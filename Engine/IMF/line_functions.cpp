@@ -169,8 +169,7 @@ ZOVERR ImfLoadBody(HIMF file, uint8_t **body)
             throw ZOV_IMF_SIZE;
         const bool reversed = (page.bitsPerPixel > 1) != ((page.layout & CONV_FLIP_VERTICAL) != 0);
         for (int32_t i = 0; i < page.lines; ++i) {
-            if (const ZOVERR code = reader.line(line.data()))
-                throw tagZOVERR(code);
+            check_code(reader.line(line.data()));
             const bool whole = page.layout & CONV_PLANES;
             const int32_t row = !page.planes() ? i : whole ? i % page.height : i / 3;
             const int32_t plane = whole ? i / page.height : i % 3;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "Ground/guard.h"
 #include "IMF/formats.h"
 #include "IMF/image_reader.h"
 #include "IMF/pages.h"
@@ -19,9 +20,7 @@ public:
     {
         const int32_t flags = int32_t(page.layout);
         const uint8_t *palette = page.palette ? page.palette->data() : nullptr;
-        if (const ZOVERR code =
-                ImgStartConvP(size, page.bitsPerPixel, {page.xres, page.yres}, flags, palette, &handle_))
-            throw tagZOVERR(code);
+        check_code(ImgStartConvP(size, page.bitsPerPixel, {page.xres, page.yres}, flags, palette, &handle_));
     }
     ~Converter()
     {
@@ -34,16 +33,11 @@ public:
     Converter(const Converter &) = delete;
     Converter &operator=(const Converter &) = delete;
 
-    void line(const uint8_t *pixels)
-    {
-        if (const ZOVERR code = ImgLineConv(handle_, pixels))
-            throw tagZOVERR(code);
-    }
+    void line(const uint8_t *pixels) { check_code(ImgLineConv(handle_, pixels)); }
     HIMG finish()
     {
         HIMG image = nullptr;
-        if (const ZOVERR code = ImgStopConv(std::exchange(handle_, nullptr), &image))
-            throw tagZOVERR(code);
+        check_code(ImgStopConv(std::exchange(handle_, nullptr), &image));
         return image;
     }
 

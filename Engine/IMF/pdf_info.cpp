@@ -20,8 +20,7 @@ struct FreeInfo {
 void read_bytes(uint32_t file, void *out, uint32_t size)
 {
     uint32_t done = 0;
-    if (const ZOVERR code = ZovRead(file, out, size, &done))
-        throw tagZOVERR(code);
+    check_code(ZovRead(file, out, size, &done));
     if (done != size)
         throw ZOV_FILE_READ;
 }
@@ -29,8 +28,7 @@ void read_bytes(uint32_t file, void *out, uint32_t size)
 void write_bytes(uint32_t file, const void *data, uint32_t size)
 {
     uint32_t done = 0;
-    if (const ZOVERR code = ZovWrite(file, data, size, &done))
-        throw tagZOVERR(code);
+    check_code(ZovWrite(file, data, size, &done));
     if (done != size)
         throw ZOV_FILE_WRITE;
 }
@@ -73,8 +71,7 @@ void write_records(uint32_t file, const void *records, uint32_t recordSize, uint
 bool is_pdf(const char *path)
 {
     uint32_t file = 0;
-    if (const ZOVERR code = ZovOpen(path, ZOV_READ, &file))
-        throw tagZOVERR(code);
+    check_code(ZovOpen(path, ZOV_READ, &file));
     char head[8];
     uint32_t done = 0;
     const ZOVERR code = ZovRead(file, head, sizeof head, &done);
@@ -82,12 +79,6 @@ bool is_pdf(const char *path)
     if (code || done != sizeof head)
         throw ZOV_IMF_READ;
     return std::memcmp(head, "%PDF-1.", 7) == 0;
-}
-
-void check(int32_t code)
-{
-    if (code)
-        throw tagZOVERR(code);
 }
 
 PDFINFO *read_text_layer(const char *path, int32_t page)
@@ -100,7 +91,7 @@ PDFINFO *read_text_layer(const char *path, int32_t page)
     uint32_t count = 0, notEmbedded = 0;
     const int32_t code = pdf.getLetters(document.handle(), uint32_t(page), &letters, &count);
     ZovTrace(TRACE_LINE, "---IMF--- pPdGetLetters %s\n", code ? "hibas visszteres" : "lefutott");
-    check(code);
+    check_code(ZOVERR(code));
     if (count) {
         info->letters = static_cast<LETTER *>(ZovMemAlloc(ZOV_MEM_PLAIN, count * sizeof(LETTER)));
         if (!info->letters)
@@ -108,7 +99,7 @@ PDFINFO *read_text_layer(const char *path, int32_t page)
         std::memcpy(info->letters, letters, count * sizeof(LETTER));
         info->letterCount = count;
     }
-    check(pdf.getFonts(document.handle(), &info->fonts, &info->fontCount, &notEmbedded));
+    check_code(ZOVERR(pdf.getFonts(document.handle(), &info->fonts, &info->fontCount, &notEmbedded)));
     ZovTrace(TRACE_LINE, "---IMF--- GetPdfLetters ki\n");
     info->attributes = (count ? 0 : PDFINFO_NO_LETTERS) | (notEmbedded & 0xFF ? PDFINFO_FONT_FLAG : 0);
     return info.release();

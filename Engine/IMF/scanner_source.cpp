@@ -13,36 +13,16 @@
 
 namespace {
 
-// The entries that a transfer needs, of the driver that ZovScanInit has loaded.
-struct Driver {
-#define ENTRY(result, name, arguments) result(*name) arguments = nullptr;
-    VSC_TRANSFER_ENTRIES(ENTRY)
-    ENTRY(uint32_t, VscGetScanParam, (int32_t, uint32_t, VSCSTATUS *))
-    ENTRY(uint32_t, VscGetScanCapability, (int32_t, uint32_t, VSCSTATUS *))
-    ENTRY(VSCSTATUS, VscScanImage, (int32_t, uint32_t, ScanImageDescriptor *, uint32_t, VSC_LINE_CALLBACK))
-    ENTRY(void, VscGetStatusText, (int32_t, uint32_t, uint32_t, char *, uint32_t, VSCSTATUS *))
-#undef ENTRY
+ENTRY_TABLE(TransferEntries, VSC_TRANSFER_ENTRIES);
 
-    template <class Function>
-    static ZOVERR find(const char *name, Function *&entry)
-    {
-        void *address = nullptr;
-        const ZOVERR code = ZovGetAddr(ZOV_MODULE_SCAN, name, &address);
-        entry = reinterpret_cast<Function *>(address);
-        return code;
-    }
+// All that a transfer needs of the driver.
+struct Driver : ScanEntries, TransferEntries {
     ZOVERR bind()
     {
-        ZOVERR code = ZOV_OK;
-        const auto take = [&](const char *name, auto *&entry) { code = code ? code : find(name, entry); };
-        take("VscReserveScanner", VscReserveScanner);
-        take("VscReleaseScanner", VscReleaseScanner);
-        take("VscWriteScanParams", VscWriteScanParams);
-        take("VscGetScanParam", VscGetScanParam);
-        take("VscGetScanCapability", VscGetScanCapability);
-        take("VscScanImage", VscScanImage);
-        take("VscGetStatusText", VscGetStatusText);
-        take("VscGetScanParamString", VscGetScanParamString);
+        const ScanLibrary &library = scan_library();
+        static_cast<ScanEntries &>(*this) = library.entries;
+        const ZOVERR code = library.module ? TransferEntries::bind(library.module)
+                                           : ZovSetError(ZOV_MODULE_NOT_FOUND, 0, ZOV_MODULE_SCAN);
         if (code)
             ZovTrace(TRACE_LINE, "No entry\n");
         return code;
@@ -214,6 +194,12 @@ private:
 };
 
 } // namespace
+
+ScanLibrary &scan_library()
+{
+    static ScanLibrary &driver = *new ScanLibrary;
+    return driver;
+}
 
 ScannerTurn::ScannerTurn()
 {

@@ -4,8 +4,18 @@
 #include <mutex>
 #include <string>
 
+#include "Ground/entry_table.h"
 #include "Platform/locks.h"
 #include "scandrv.h"
+
+ENTRY_TABLE(ScanEntries, VSC_ENTRIES);
+
+// The driver, which ZovScanInit loads and binds; a null library before that.
+struct ScanLibrary {
+    HDYNMODULE module = nullptr;
+    ScanEntries entries;
+};
+ScanLibrary &scan_library();
 
 // Whoever takes a page. Not 0 from any of these ends the scan.
 class ScannedPage {

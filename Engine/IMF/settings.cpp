@@ -10,6 +10,7 @@
 #include "IMF/pdf_library.h"
 #include "IMF/single_engine.h"
 #include "Platform/forks.h"
+#include "answer_value.h"
 
 namespace {
 
@@ -84,13 +85,7 @@ ZOVERR ImfEnableBMPPalette(int32_t on)
     return ZOV_OK;
 }
 
-ZOVERR ImfIsBMPPaletteEnabled(int32_t *on)
-{
-    if (!on)
-        return ZOV_NULL_POINTER;
-    *on = imf::bmpPalette;
-    return ZOV_OK;
-}
+ZOVERR ImfIsBMPPaletteEnabled(int32_t *on) { return answer_value(imf::bmpPalette, on); }
 
 ZOVERR ImfSetJPGQuality(int32_t quality)
 {
@@ -100,13 +95,7 @@ ZOVERR ImfSetJPGQuality(int32_t quality)
     return ZOV_OK;
 }
 
-ZOVERR ImfGetJPGQuality(int32_t *quality)
-{
-    if (!quality)
-        return ZOV_NULL_POINTER;
-    *quality = ZovGetThreadSettings()->jpegQuality;
-    return ZOV_OK;
-}
+ZOVERR ImfGetJPGQuality(int32_t *quality) { return answer_value(ZovGetThreadSettings()->jpegQuality, quality); }
 
 ZOVERR ImfSetImageDescription(const char *text)
 {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Ground/guard.h"
 #include "IMF/descriptions.h"
 #include "IMF/jpeg_source.h"
 #include "IMF/vedn_file.h"
@@ -108,9 +109,8 @@ void TiffReader::start_decoder()
     case FF_TIFG31:
     case FF_TIFG4:
         fax_ = std::make_unique<CG3G4>();
-        if (const ZOVERR code = fax_->DecodeInit(BlockInput::pull, &input_, tiff.width, tiff.compression,
-                                                 int32_t(tiff.t4Options), 1, 0))
-            throw tagZOVERR(code);
+        check_code(
+            fax_->DecodeInit(BlockInput::pull, &input_, tiff.width, tiff.compression, int32_t(tiff.t4Options), 1, 0));
         break;
     case FF_TIFPB: packBits_ = std::make_unique<PackBitsDecoder>(BlockInput::pull, &input_, false); break;
     case FF_TIFLZW: lzw_ = std::make_unique<LzwDecoder>(BlockInput::pull, &input_, LzwForm::Tiff, 8); break;

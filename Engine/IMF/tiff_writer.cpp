@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Ground/guard.h"
 #include "IMF/block_input.h"
 #include "IMF/descriptions.h"
 #include "IMF/formats.h"
@@ -145,8 +146,7 @@ void TiffWriter::start_coder(const PageToWrite &page)
     case FF_TIFG32:
     case FF_TIFG4:
         fax_ = std::make_unique<CG3G4>();
-        if (const ZOVERR code = fax_->EncodeInit(BlockOutput::push, &output_, page.width, page.format))
-            throw tagZOVERR(code);
+        check_code(fax_->EncodeInit(BlockOutput::push, &output_, page.width, page.format));
         break;
     case FF_TIFPB: packed_.resize(page_.line_bytes() + page_.line_bytes() / 64 + 2); break;
     case FF_TIFLZW: lzw_ = std::make_unique<LzwEncoder>(BlockOutput::push, &output_, LzwForm::Tiff, 8); break;

@@ -161,8 +161,7 @@ ZOVERR load_from_host(Request &request)
                           choose_reduction(resolution, false, request.flags));
         for (;;) {
             lines = nullptr;
-            if (const ZOVERR code = call(NEXT))
-                throw code;
+            check_code(call(NEXT));
             if (!lines)
                 break;
             const int64_t all = int64_t(count) * (layout & CONV_PLANE_LINES ? 3 : 1);

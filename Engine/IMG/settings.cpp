@@ -3,6 +3,7 @@
 // Most are the host's own settings; a few that only images need are kept with the image error word.
 
 #include "Ground/thread_settings.h"
+#include "answer_value.h"
 #include "img.h"
 #include "imgapi.h"
 #include "zovcore.h"
@@ -56,13 +57,7 @@ ZOVERR set_within(int32_t value, int32_t lowest, int32_t highest, int32_t &setti
     return value < lowest || value > highest ? ZOV_PARAMETER : set(value, setting);
 }
 
-ZOVERR get(int32_t setting, int32_t *value)
-{
-    if (!value)
-        return ZOV_NULL_POINTER;
-    *value = setting;
-    return ZOV_OK;
-}
+ZOVERR get(int32_t setting, int32_t *value) { return answer_value(setting, value); }
 
 } // namespace
 

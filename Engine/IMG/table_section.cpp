@@ -8,6 +8,7 @@
 #include <memory>
 #include <vector>
 
+#include "Ground/guard.h"
 #include "IMG/answers.h"
 #include "IMG/cells.h"
 #include "kernels.h"
@@ -94,8 +95,7 @@ private:
     uint32_t read(uint8_t *bytes, uint32_t count)
     {
         uint32_t done = 0;
-        if (const ZOVERR code = ZovRead(file_, bytes, count, &done))
-            throw code;
+        check_code(ZovRead(file_, bytes, count, &done));
         return done;
     }
     static int32_t pixels(const uint8_t *bytes, int32_t resolution)

@@ -25,12 +25,6 @@ Result check(Result result)
     return result;
 }
 
-inline void check_code(ZOVERR code)
-{
-    if (code != ZOV_OK)
-        throw code;
-}
-
 // The status of a call; a failure also goes into the image error word.
 template <class Call>
 ZOVERR status_of(Call &&call)

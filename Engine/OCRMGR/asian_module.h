@@ -1,7 +1,7 @@
 // The engine for Japanese, Chinese and Korean pages. It writes its own document and delivers no letters.
 #pragma once
 
-#include "OCRMGR/entry_table.h"
+#include "Ground/entry_table.h"
 #include "OCRMGR/partner_modules.h"
 
 ENTRY_TABLE(AsianEntries, ASIAN_ENTRIES);

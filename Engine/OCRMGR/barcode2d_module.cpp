@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "Ground/host_silence.h"
 #include "Ground/stop_point.h"
 #include "Ground/temporary_file.h"
 #include "Ground/thread_settings.h"
@@ -27,28 +28,6 @@ ZOVERR failed(const char *what, ZOVERR code)
     ZovTrace(TRACE_LINE, "O2DBar::%s failed\n", what);
     return code;
 }
-
-// A host hears of the recognition, not of the file that it makes.
-class Quiet {
-public:
-    Quiet() : settings_(*ZovGetThreadSettings()), before_(settings_)
-    {
-        settings_.callback = settings_.image.callback = nullptr;
-        settings_.callback2 = nullptr;
-    }
-    ~Quiet()
-    {
-        settings_.callback = before_.callback;
-        settings_.image.callback = before_.image.callback;
-        settings_.callback2 = before_.callback2;
-    }
-    Quiet(const Quiet &) = delete;
-    Quiet &operator=(const Quiet &) = delete;
-
-private:
-    ThreadSettingsBlock &settings_;
-    const ThreadSettingsBlock before_;
-};
 
 class WorkImage {
 public:
@@ -169,7 +148,7 @@ ZOVERR O2DBar::load_zone(const Zone &zone)
     if (file.name().empty())
         return failed("ZovGetTmpPath", KIT_FAILED);
     {
-        const Quiet quiet;
+        const HostSilence silence; // it hears of the recognition, not of the file that this makes
         if (ImfSaveRect(file.name().c_str(), FF_TIFG32, zone.image.Handle(), &zone.rect, 0) != ZOV_OK)
             return failed("ZovSaveImgArea", ZOV_FILE_WRITE);
     }

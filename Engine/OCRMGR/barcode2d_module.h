@@ -2,7 +2,7 @@
 // letters are made here, one for each byte.
 #pragma once
 
-#include "OCRMGR/entry_table.h"
+#include "Ground/entry_table.h"
 #include "OCRMGR/partner_modules.h"
 
 ENTRY_TABLE(FcsEntries, FCS_ENTRIES);

@@ -33,16 +33,6 @@ void OCore::SetResolver(ENGINE_RESOLVER resolver, uint16_t word)
     word_ = word;
 }
 
-ZOVERR OCore::bind()
-{
-#define CORE_BIND(result, name, arguments)                                                                             \
-    if (ZOVERR code = ZovBindEntry(handle_, #name, entries.name))                                                      \
-        return code;
-    CORE_ENTRIES(CORE_BIND)
-#undef CORE_BIND
-    return ZOV_OK;
-}
-
 // The first start takes the engine's own settings, later ones give it the host's.
 ZOVERR OCore::start()
 {
@@ -96,7 +86,7 @@ ZOVERR OCore::start_up()
         }
         ZovTrace(TRACE_LINE | TRACE_DETAIL, " OK\n");
         int32_t version = -1;
-        ZOVERR code = bind();
+        ZOVERR code = entries.bind(handle_);
         if (code == ZOV_OK)
             code = start();
         if (code == ZOV_OK) {

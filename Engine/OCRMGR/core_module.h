@@ -1,6 +1,7 @@
 // The omnifont engine.
 #pragma once
 
+#include "Ground/entry_table.h"
 #include "OCRMGR/module.h"
 #include "img.h"
 
@@ -18,11 +19,8 @@ public:
     // Every module starts with the languages enabled now.
     ZOVERR SetLanguage();
 
-#define CORE_POINTER(result, name, arguments) result(*name) arguments = nullptr;
-    struct Entries {
-        CORE_ENTRIES(CORE_POINTER)
-    } entries; // null while it is not loaded
-#undef CORE_POINTER
+    ENTRY_TABLE(Entries, CORE_ENTRIES);
+    Entries entries; // null while it is not loaded
 
     // The host's settings: given to the engine after each start.
     struct Settings {
@@ -32,7 +30,6 @@ public:
     } settings;
 
 private:
-    ZOVERR bind();
     ZOVERR start();
     void push_settings();
     ZOVERR push_languages();

@@ -75,11 +75,8 @@ ODot::ODot() : PartnerModule({"Dot.so", MODULE_DOT, RM_DOT, {FM_DOT9}, false}) {
 
 ZOVERR ODot::bind()
 {
-#define BIND(result, name, arguments)                                                                                  \
-    if (ZOVERR code = ZovBindEntry(handle_, #name, entries_.name))                                                     \
+    if (const ZOVERR code = entries_.bind(handle_))
         return code;
-    DOT_ENTRIES(BIND)
-#undef BIND
     setCallback_ = entries_.DotSetCallback;
     recognize_ = entries_.DotRecognize;
     return ZOV_OK;

@@ -5,6 +5,7 @@
 #include <atomic>
 
 #include "Ground/recognition_settings.h"
+#include "answer_value.h"
 #include "ocr.h"
 #include "zovcore.h"
 
@@ -62,8 +63,5 @@ inline ZOVERR record(ZOVERR code) { return ZovSetError(code, 0, ""); }
 template <class Value, class Out>
 ZOVERR read_setting(const std::atomic<Value> &word, Out *out)
 {
-    if (!out)
-        return ZOV_NULL_POINTER;
-    *out = word;
-    return ZOV_OK;
+    return answer_value(word, out);
 }

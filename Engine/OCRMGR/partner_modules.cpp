@@ -6,10 +6,6 @@
 #include "OCRMGR/page_job.h"
 #include "OCRMGR/zone_roles.h"
 
-#define BIND(result, name, arguments)                                                                                  \
-    if (ZOVERR code = ZovBindEntry(handle_, #name, entries_.name))                                                     \
-        return code;
-
 ZOVERR PartnerModule::start_up()
 {
     if (loaded_)
@@ -47,12 +43,6 @@ ZOVERR PartnerModule::shut_down()
 OTovan::OTovan()
     : PartnerModule({"Tovan.so", MODULE_PAGE_ENGINE, RM_MTX, {FM_OMNIFONT, FM_DOT9, FM_DOT24, FM_OCRA, FM_OCRB}, true})
 {
-}
-
-ZOVERR OTovan::bind()
-{
-    TOVAN_ENTRIES(BIND)
-    return ZOV_OK;
 }
 
 ZOVERR OTovan::start(int32_t &) { return entries_.mTovanInit(); }
@@ -102,12 +92,6 @@ ZOVERR OTovan::recognize(HIMG handle, STATISTIC *statistics, ENGINE_PROGRESS_FN 
 
 OGlimrok::OGlimrok() : PartnerModule({"Glimmrok.so", MODULE_THIRD_ENGINE, RM_GLK, {FM_OMNIFONT}, true}) {}
 
-ZOVERR OGlimrok::bind()
-{
-    GLIMROK_ENTRIES(BIND)
-    return ZOV_OK;
-}
-
 ZOVERR OGlimrok::start(int32_t &) { return entries_.GlimrokInit(); }
 void OGlimrok::quit() { entries_.GlimrokQuit(); }
 
@@ -142,13 +126,3 @@ ZOVERR OGlimrok::recognize(HIMG handle, STATISTIC *statistics, ENGINE_PROGRESS_F
 // ---- the engine that finds zones ----
 
 OPirra::OPirra() : PartnerModule({"Pirra.so", MODULE_COUNT, RM_MTX, {FM_OMNIFONT}, true}) {}
-
-ZOVERR OPirra::bind()
-{
-#define BIND_OPEN(result, name, arguments)                                                                             \
-    if (ZOVERR code = ZovBindEntry(handle_, #name, entries.name))                                                      \
-        return code;
-    PIRRA_ENTRIES(BIND_OPEN)
-#undef BIND_OPEN
-    return ZOV_OK;
-}

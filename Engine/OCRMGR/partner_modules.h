@@ -6,8 +6,14 @@
 
 #include <atomic>
 
+#include "Ground/entry_table.h"
 #include "OCRMGR/module.h"
 #include "img.h"
+
+ENTRY_TABLE(TovanEntries, TOVAN_ENTRIES);
+ENTRY_TABLE(GlimrokEntries, GLIMROK_ENTRIES);
+ENTRY_TABLE(DotEntries, DOT_ENTRIES);
+ENTRY_TABLE(PirraEntries, PIRRA_ENTRIES);
 
 // An engine with its entries. Use() loads the library, binds them all and starts it; without one of them the library is
 // not used at all.
@@ -24,8 +30,6 @@ protected:
     virtual void forget() = 0; // the entries
 };
 
-#define ENTRY_POINTER(result, name, arguments) result(*name) arguments = nullptr;
-
 // Reads zones of the recognition module 1, one filling method and one character filter after the other.
 class OTovan : public PartnerModule {
 public:
@@ -36,14 +40,12 @@ public:
                      bool needles);
 
 protected:
-    ZOVERR bind() override;
+    ZOVERR bind() override { return entries_.bind(handle_); }
     ZOVERR start(int32_t &version) override;
     void quit() override;
     void forget() override { entries_ = {}; }
 
-    struct Entries {
-        TOVAN_ENTRIES(ENTRY_POINTER)
-    } entries_;
+    TovanEntries entries_;
 };
 
 // Reads the zones of the recognition module 12 in one call.
@@ -55,14 +57,12 @@ public:
                      bool needles);
 
 protected:
-    ZOVERR bind() override;
+    ZOVERR bind() override { return entries_.bind(handle_); }
     ZOVERR start(int32_t &version) override;
     void quit() override;
     void forget() override { entries_ = {}; }
 
-    struct Entries {
-        GLIMROK_ENTRIES(ENTRY_POINTER)
-    } entries_;
+    GlimrokEntries entries_;
 };
 
 // Print of 9-pin printers. How far the host wants accuracy decides who reads it: this engine, the page engine, or two
@@ -79,9 +79,7 @@ protected:
     void quit() override;
     void forget() override { entries_ = {}; }
 
-    struct Entries {
-        DOT_ENTRIES(ENTRY_POINTER)
-    } entries_;
+    DotEntries entries_;
 
 private:
     using Letters = std::vector<LETTER>;
@@ -95,15 +93,11 @@ class OPirra : public PartnerModule {
 public:
     OPirra();
 
-    struct Entries {
-        PIRRA_ENTRIES(ENTRY_POINTER)
-    } entries;
+    PirraEntries entries;
 
 protected:
-    ZOVERR bind() override;
+    ZOVERR bind() override { return entries.bind(handle_); }
     ZOVERR start(int32_t &) override { return ZOV_OK; }
     void quit() override {}
     void forget() override { entries = {}; }
 };
-
-#undef ENTRY_POINTER

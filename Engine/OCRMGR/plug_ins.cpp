@@ -8,8 +8,8 @@
 #include <string>
 
 #include "Base/registry.h"
+#include "Ground/entry_table.h"
 #include "Ground/guard.h"
-#include "OCRMGR/entry_table.h"
 #include "OCRMGR/manager_state.h"
 #include "imgapi.h"
 #include "plugin_abi.h"
@@ -80,12 +80,11 @@ ZOVERR try_out(const Kind &kind, const std::string &file, int32_t &version)
         ZOVERR (*init)(uint32_t) = nullptr;
         ZOVERR (*quit)() = nullptr;
         int32_t (*getVersion)() = nullptr;
-        for (ZOVERR code :
-             {ZovBindEntry(library.handle, kind.init, init), ZovBindEntry(library.handle, kind.quit, quit),
-              ZovBindEntry(library.handle, kind.getVersion, getVersion)})
-            if (code != ZOV_OK)
-                return code;
-        const ZOVERR code = init(0);
+        ZOVERR code =
+            bind_entries(library.handle, {{kind.init, &init}, {kind.quit, &quit}, {kind.getVersion, &getVersion}});
+        if (code != ZOV_OK)
+            return code;
+        code = init(0);
         if (code == ZOV_OK)
             version = getVersion();
         quit();

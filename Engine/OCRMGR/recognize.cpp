@@ -7,6 +7,7 @@
 
 #include "Ground/guard.h"
 #include "Ground/page_statistics.h"
+#include "Ground/run_beside.h"
 #include "IMG/registry.h"
 #include "IMG/resolution.h"
 #include "OCRMGR/engines.h"
@@ -172,7 +173,7 @@ std::shared_future<ZOVERR> set_up_spelling(CImage &image)
     }
     if (spell_module().PrepareZones(&image) != ZOV_OK)
         return {};
-    return std::async(std::launch::async, [] { return spell_module().UpdateCheckHandle(nullptr); });
+    return run_beside([] { return spell_module().UpdateCheckHandle(nullptr); });
 }
 
 ZOVERR recognize_zones(CImage &image, uint32_t defaultFilter, uint32_t *missingEngine, const char *resultFile,

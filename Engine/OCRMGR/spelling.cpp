@@ -1,5 +1,6 @@
 // Spelling for hosts: its settings, and questions about words. All answer 203 when the spell module is not started.
 #include "OCRMGR/engines.h"
+#include "answer_value.h"
 #include "chk.h"
 #include "spell.h"
 
@@ -115,13 +116,7 @@ ZOVERR OcrSetLA(uint32_t value)
     return ZOV_OK;
 }
 
-ZOVERR OcrGetLA(uint32_t *value)
-{
-    if (!value)
-        return ZOV_NULL_POINTER;
-    *value = recognitionSettings.languageAnalysis;
-    return ZOV_OK;
-}
+ZOVERR OcrGetLA(uint32_t *value) { return answer_value(recognitionSettings.languageAnalysis, value); }
 
 // ---- languages with a dictionary ----
 

@@ -13,7 +13,7 @@
 #include <memory>
 
 #include "Base/ini_file.h"
-#include "Ground/thread_settings.h"
+#include "Ground/host_silence.h"
 #include "IMG/registry.h"
 #include "OCRMGR/vote_routes.h"
 #include "Platform/ascii.h"
@@ -29,28 +29,6 @@ constexpr struct {
     const char *key, *extension;
 } KINDS[] = {{"", ".tif"},        {"vorel", ".lcsv"}, {"morv", ".lcss"}, {"tamber", ".lcst"},
              {"glim", ".lcsglk"}, {"pdf", ".lcspd0"}, {"!pdf", ".lcspd"}};
-
-// The host hears nothing of the dump.
-class HostKeptOut {
-public:
-    HostKeptOut()
-    {
-        settings_.callback = nullptr;
-        settings_.callback2 = nullptr;
-    }
-    ~HostKeptOut()
-    {
-        settings_.callback = progress_;
-        settings_.callback2 = second_;
-    }
-    HostKeptOut(const HostKeptOut &) = delete;
-    HostKeptOut &operator=(const HostKeptOut &) = delete;
-
-private:
-    ThreadSettingsBlock &settings_ = *ZovGetThreadSettings();
-    const LPCALLBACKFN progress_ = settings_.callback;
-    const LPCALLBACKFN2 second_ = settings_.callback2;
-};
 
 class File {
 public:
@@ -158,7 +136,7 @@ ZOVERR DumpCucc(int32_t kind, HIMG image, const LETTER *letters, int32_t count)
     std::error_code failure;
     if (!std::filesystem::exists(control, failure))
         return ZOV_OK;
-    const HostKeptOut quiet;
+    const HostSilence silence;
     Dump dump;
     if (dump.settings.load(control) != ZOV_OK)
         return ZOV_OK;

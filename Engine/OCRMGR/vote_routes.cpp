@@ -5,7 +5,9 @@
 #include <chrono>
 #include <future>
 #include <optional>
+#include <utility>
 
+#include "Ground/run_beside.h"
 #include "Ground/stop_point.h"
 #include "Ground/thread_settings.h"
 #include "IMG/job_copy.h"
@@ -52,15 +54,16 @@ public:
         for (int32_t i = 0; i < page->ZoneCount(); ++i)
             page->Zone(i).rm = page->Zone(i).rm == route ? engine.identity().recognitionModule : int32_t(RM_NONE);
         ZovTrace(TRACE_LINE, "%s runs...", name_);
-        done_ = std::async(std::launch::async, [this, page, &engine, settings = *ZovGetThreadSettings()] {
+        done_ = run_beside([this, page, &engine, settings = *ZovGetThreadSettings()] {
             *ZovGetThreadSettings() = settings;
-            stopWanted = &stop_;
+            const auto before = std::exchange(stopWanted, &stop_);
             LetterSet set(letters_);
             try {
                 code_ = engine.recognize(page->Handle(), &statistics_, partner_progress, GCollectLettersVote, false);
             } catch (...) {
                 code_ = ZOV_FAULT;
             }
+            stopWanted = before;
         });
     }
 

@@ -2,7 +2,7 @@
 // machines. Each is given the host's settings (engine_settings.h) before a page, and picks the zones that are its own.
 #pragma once
 
-#include "OCRMGR/entry_table.h"
+#include "Ground/entry_table.h"
 #include "OCRMGR/partner_modules.h"
 
 ENTRY_TABLE(BarEntries, BAR_ENTRIES);

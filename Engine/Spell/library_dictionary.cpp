@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "CHR/characters.h"
+#include "Ground/entry_table.h"
 #include "Ground/text.h"
 #include "Platform/ascii.h"
+#include "Platform/library.h"
 #include "Spell/check_handle.h"
 
 namespace spell {
@@ -55,11 +57,15 @@ SpellModule::SpellModule(const std::string &path)
     module_ = platform::open_library(path.c_str(), why);
     if (!module_)
         return;
-    complete = bind(module_, "SP_Init", init) && bind(module_, "SP_Close", close) &&
-               bind(module_, "SP_GetCodePage", codePage) && bind(module_, "SP_IsGoodWord", isGoodWord) &&
-               bind(module_, "SP_SuggFirst", suggestFirst) && bind(module_, "SP_SuggNext", suggestNext) &&
-               bind(module_, "SP_WildFirst", wildFirst) && bind(module_, "SP_WildNext", wildNext);
-    bind(module_, "SP_Load", load);
+    complete = bind_entries(module_, {{"SP_Init", &init},
+                                      {"SP_Close", &close},
+                                      {"SP_GetCodePage", &codePage},
+                                      {"SP_IsGoodWord", &isGoodWord},
+                                      {"SP_SuggFirst", &suggestFirst},
+                                      {"SP_SuggNext", &suggestNext},
+                                      {"SP_WildFirst", &wildFirst},
+                                      {"SP_WildNext", &wildNext}}) == ZOV_OK;
+    load = reinterpret_cast<SP_LOAD_FN *>(platform::library_entry(module_, "SP_Load"));
 }
 
 SpellModule::~SpellModule()

@@ -2,9 +2,11 @@
 #include <mutex>
 #include <string>
 
+#include "Ground/entry_table.h"
 #include "Ground/recognition_settings.h"
 #include "Ground/text.h"
 #include "Platform/forks.h"
+#include "Platform/library.h"
 #include "Spell/confusions.h"
 #include "Spell/context.h"
 #include "Spell/registry.h"
@@ -101,7 +103,7 @@ std::vector<std::string> files_of(const WordList &list)
     SP_FIRSTFILE_FN *first;
     SP_NEXTFILE_FN *next;
     char name[512];
-    if (bind(library, "SP_GetFirstFileName", first) && bind(library, "SP_GetNextFileName", next))
+    if (bind_entries(library, {{"SP_GetFirstFileName", &first}, {"SP_GetNextFileName", &next}}) == ZOV_OK)
         for (uint32_t end = first(list.record.language, name, sizeof name); !end; end = next(name, sizeof name))
             names.push_back(name);
     platform::close_library(library);

@@ -180,9 +180,7 @@ bool from_utf8(std::string_view text, std::u16string &letters)
         const char32_t letter = take_character(text);
         if (letter == REPLACEMENT && before - text.size() == 1) // it stands for a byte
             return false;
-        if (letter >= 0x10000)
-            letters += char16_t(0xD7C0 + (letter >> 10));
-        letters += char16_t(letter < 0x10000 ? letter : 0xDC00 | (letter & 0x3FF));
+        utf16_units(letter, [&](char16_t unit) { letters += unit; });
     }
     return true;
 }

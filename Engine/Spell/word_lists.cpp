@@ -1,7 +1,8 @@
 #include "Spell/word_lists.h"
 
+#include "Ground/entry_table.h"
 #include "Platform/files.h"
-#include "zovcore.h"
+#include "Platform/library.h"
 
 namespace spell {
 namespace {
@@ -17,7 +18,7 @@ void add_lists(const std::string &path, std::vector<WordList> &lists)
         return;
     }
     SP_LANG_FN *first, *next;
-    if (bind(module, "SP_GetFirstLang", first) && bind(module, "SP_GetNextLang", next)) {
+    if (bind_entries(module, {{"SP_GetFirstLang", &first}, {"SP_GetNextLang", &next}}) == ZOV_OK) {
         SPLANGREC record = {};
         for (uint32_t end = first(&record); !end; end = next(&record)) {
             record.text[sizeof record.text - 1] = 0;

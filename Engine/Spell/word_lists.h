@@ -4,7 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "Platform/library.h"
 #include "spmodule.h"
 
 namespace spell {
@@ -19,13 +18,5 @@ std::vector<WordList> find_word_lists();
 
 // The module that opens dictionary files.
 std::string file_module();
-
-// False when a loaded module lacks the entry.
-template <class Function>
-bool bind(void *module, const char *entry, Function *&pointer)
-{
-    pointer = reinterpret_cast<Function *>(platform::library_entry(module, entry));
-    return pointer;
-}
 
 } // namespace spell

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "Ground/guard.h"
 #include "chr.h"
 #include "vote.h"
 
@@ -45,8 +46,7 @@ void CVoteString::ConvertCP2String(uint32_t position, const char *text, EXPORTSE
     if (uint64_t(position) + std::strlen(text) > codes_.size())
         throw VOTE_ARRAYINDEX_INVALID;
     for (; *text; ++text, ++position)
-        if (ZOVERR code = ChrConvTmpSetFromBit8(uint8_t(*text), set, &codes_[position]))
-            throw code;
+        check_code(ChrConvTmpSetFromBit8(uint8_t(*text), set, &codes_[position]));
 }
 
 char *CVoteString::ConvertString2CP(uint32_t position, uint32_t count, EXPORTSET *set) const
@@ -56,8 +56,7 @@ char *CVoteString::ConvertString2CP(uint32_t position, uint32_t count, EXPORTSET
     std::string text(count, 0);
     for (uint32_t i = 0; i < count; ++i) {
         uint8_t byte = 0;
-        if (ZOVERR code = ChrConvTmpSet2Bit8(codes_[position + i], set, &byte))
-            throw code;
+        check_code(ChrConvTmpSet2Bit8(codes_[position + i], set, &byte));
         text[i] = char(byte);
     }
     auto *block = static_cast<char *>(voteMallocEx(size_t(count) + 1));

@@ -4,6 +4,7 @@
 // that make a word good.
 #include <algorithm>
 
+#include "Ground/guard.h"
 #include "Ground/stop_point.h"
 #include "chk.h"
 #include "chr.h"
@@ -42,12 +43,6 @@ std::vector<uint16_t> without(const uint16_t *codes, uint32_t length, uint32_t d
 
 bool is_found(uint32_t verdict) { return verdict == CHK_FOUND || verdict == CHK_FOUND_USER; }
 
-void check(ZOVERR code)
-{
-    if (code)
-        throw code;
-}
-
 } // namespace
 
 // ---- plain texts ----
@@ -82,16 +77,16 @@ bool CSpellExp::isGoodWord(int32_t &language, HIMG image, uint32_t zone, const u
         languages[1] = page->Zone(int32_t(zone)).language2;
     }
     if (languages[0] == NO_LANGUAGE) {
-        check(ChkEngineWord(check_, unicode_.c_str(), &verdict, &dictionary, 0, nullptr));
+        check_code(ChkEngineWord(check_, unicode_.c_str(), &verdict, &dictionary, 0, nullptr));
         if (!is_found(verdict) || !dictionary)
             return false;
         DICTDESC description;
-        check(ChkGetDictDesc(dictionary, &description));
+        check_code(ChkGetDictDesc(dictionary, &description));
         language = description.language;
         return true;
     }
     const auto knows = [&](int32_t asked) {
-        check(ChkEngineLangWord(check_, asked, unicode_.c_str(), &verdict, &dictionary, 0, nullptr));
+        check_code(ChkEngineLangWord(check_, asked, unicode_.c_str(), &verdict, &dictionary, 0, nullptr));
         if (is_found(verdict))
             language = asked;
         return is_found(verdict);
@@ -228,7 +223,7 @@ uint32_t CSpellExp::mayGoodCurtWord(int32_t &language, const uint16_t *codes, ui
 bool CSpellExp::loadOurDictionary()
 {
     char home[512] = "";
-    check(ZovGetHomePath(home, sizeof home));
+    check_code(ZovGetHomePath(home, sizeof home));
     const std::string folder = home;
     return (ourWords_.GetNum() || ourWords_.BuildOurDict(folder + "OurDict.dat")) &&
            (curtWords_.GetNum() || curtWords_.BuildOurDict(folder + "CurtWord.dat"));

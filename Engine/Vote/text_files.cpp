@@ -2,6 +2,7 @@
 #include <cstring>
 #include <memory>
 
+#include "Ground/guard.h"
 #include "Platform/files.h"
 #include "chr.h"
 #include "vote.h"
@@ -50,8 +51,7 @@ bool CVoteRes::c2t(std::FILE *file, const char *codeSet) const
     if (!codeSet)
         return false;
     EXPORTSET *created = nullptr;
-    if (ZOVERR code = ChrCreateTmpSet(codeSet, &created))
-        throw code;
+    check_code(ChrCreateTmpSet(codeSet, &created));
     std::unique_ptr<EXPORTSET, ZOVERR (*)(EXPORTSET *)> set(created, ChrFreeTmpSet);
     for (uint32_t i = 0; i < GetObjNum();) {
         CVStrI text = GetStringAt(i, VOTE_WORD_END | VOTE_LINE_END);

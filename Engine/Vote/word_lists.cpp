@@ -2,6 +2,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "Ground/guard.h"
 #include "Platform/ascii.h"
 #include "chr.h"
 #include "voteexperts.h"
@@ -49,8 +50,7 @@ void CVDictArray::ConvAndIns(const std::string &word, uint32_t line, const EXPOR
 {
     std::vector<uint16_t> codes(word.size());
     for (size_t i = 0; i < word.size(); ++i)
-        if (ZOVERR code = ChrConvTmpSetFromBit8(uint8_t(word[i]), &set, &codes[i]))
-            throw code;
+        check_code(ChrConvTmpSetFromBit8(uint8_t(word[i]), &set, &codes[i]));
     if (!codes.empty())
         words_.emplace(std::move(codes), line);
 }
@@ -62,8 +62,7 @@ bool CVDictArray::BuildOurDict(const std::string &file)
     if (!opened)
         return false;
     EXPORTSET *created = nullptr;
-    if (ZOVERR code = ChrCreateTmpSet("Windows ANSI", &created))
-        throw code;
+    check_code(ChrCreateTmpSet("Windows ANSI", &created));
     const std::unique_ptr<EXPORTSET, ZOVERR (*)(EXPORTSET *)> set(created, ChrFreeTmpSet);
     char buffer[LONGEST_LINE];
     uint32_t number = 0;

@@ -80,19 +80,15 @@ std::string xml(const PageText &page, bool places)
 std::string rtf_text(std::string_view text)
 {
     std::string result;
-    const auto unit = [&](uint32_t code) { result += "\\u" + std::to_string(int16_t(code)) + "?"; };
+    const auto unit = [&](char16_t code) { result += "\\u" + std::to_string(int16_t(code)) + "?"; };
     while (!text.empty()) {
         const char32_t code = take_character(text);
         if (code == '\\' || code == '{' || code == '}')
             (result += '\\') += char(code);
         else if (code < 0x80)
             result += char(code);
-        else if (code < 0x10000)
-            unit(code);
-        else {
-            unit(0xD7C0 + (code >> 10));
-            unit(0xDC00 + (code & 0x3FF));
-        }
+        else
+            utf16_units(code, unit);
     }
     return result;
 }

@@ -6,7 +6,9 @@
 #include <memory>
 #include <thread>
 
+#include "answer_value.h"
 #include "chr.h"
+#include "guarded.h"
 #include "languages.h"
 #include "ocr.h"
 #include "recognizer.h"
@@ -40,28 +42,14 @@ ZOVERR set(Value &place, Value value)
 template <class Value>
 ZOVERR get(const Value &place, Value *out)
 {
-    if (!out)
-        return ZOV_NULL_POINTER;
     std::lock_guard lock(mutex);
-    *out = place;
-    return ZOV_OK;
+    return answer_value(place, out);
 }
 
 std::shared_ptr<reading::Recognizer> current()
 {
     std::lock_guard lock(mutex);
     return recognizer;
-}
-
-ZOVERR guarded(auto &&work) noexcept
-{
-    try {
-        return work();
-    } catch (const std::bad_alloc &) {
-        return ZOV_NO_MEMORY;
-    } catch (...) {
-        return ZOV_FAULT;
-    }
 }
 
 // By SpellAll, which needs to know what else a letter may be: the host has chosen its language.

@@ -7,6 +7,7 @@
 #include <cstring>
 #include <leptonica/allheaders.h>
 
+#include "answer_value.h"
 #include "engine.h"
 #include "img.h"
 #include "imgapi.h"
@@ -129,10 +130,4 @@ ZOVERR DotRecognize(HIMG handle, uint32_t *counts, ENGINE_LETTER_FN deliver)
     return code;
 }
 
-ZOVERR DotGetRecQuality(uint8_t *out)
-{
-    if (!out)
-        return ZOV_NULL_POINTER;
-    *out = quality;
-    return ZOV_OK;
-}
+ZOVERR DotGetRecQuality(uint8_t *out) { return answer_value(quality, out); }

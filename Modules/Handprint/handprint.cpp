@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 
+#include "answer_value.h"
 #include "digits.h"
 #include "segments.h"
 #include "zovcore.h"
@@ -38,15 +39,6 @@ void change(auto &&work)
 {
     std::lock_guard lock(mutex);
     work(settings);
-}
-
-template <class Value>
-ZOVERR answer_value(Value value, Value *out)
-{
-    if (!out)
-        return ZOV_NULL_POINTER;
-    *out = value;
-    return ZOV_OK;
 }
 
 std::string table_file()

@@ -1,4 +1,4 @@
-/* UTF-8 for the library and its modules. */
+/* UTF-8 and UTF-16 for the library and its modules. */
 #ifndef UTF8_H
 #define UTF8_H
 
@@ -48,6 +48,29 @@ inline char32_t take_character(std::string_view &text)
         return UNKNOWN;
     text.remove_prefix(more);
     return character;
+}
+
+/* The same of UTF-16. Half a pair that has no other stands for itself. */
+inline char32_t take_character(std::u16string_view &text)
+{
+    const char32_t first = text.front();
+    text.remove_prefix(1);
+    if ((first & 0xFC00) != 0xD800 || text.empty() || (text.front() & 0xFC00) != 0xDC00)
+        return first;
+    const char32_t second = text.front();
+    text.remove_prefix(1);
+    return 0x10000 + ((first & 0x3FF) << 10 | (second & 0x3FF));
+}
+
+/* Calls `use` with the character's unit in UTF-16, or its two. */
+template <class Use>
+void utf16_units(char32_t character, Use &&use)
+{
+    if (character >= 0x10000) {
+        use(char16_t(0xD800 | ((character - 0x10000) >> 10 & 0x3FF)));
+        character = 0xDC00 | (character & 0x3FF);
+    }
+    use(char16_t(character));
 }
 #endif
 #endif

@@ -380,12 +380,10 @@ private:
         } else if (character < 0x80) {
             if (character >= ' ')
                 rtf_ += char(character);
-        } else if (character < 0x10000) {
-            const auto byte = bytes_.find(character);
-            write_unit(uint16_t(character), byte == bytes_.end() ? uint8_t('?') : byte->second);
         } else {
-            write_unit(uint16_t(0xD7C0 + (character >> 10)), '?');
-            write_unit(uint16_t(0xDC00 + (character & 0x3FF)), '?');
+            const auto found = bytes_.find(character);
+            const uint8_t byte = found == bytes_.end() ? uint8_t('?') : found->second;
+            utf16_units(character, [&](char16_t unit) { write_unit(unit, byte); });
         }
     }
 

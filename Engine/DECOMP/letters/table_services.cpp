@@ -19,12 +19,6 @@ namespace {
 
 using Lines = std::vector<tagZOVLINE>;
 
-void check(ZOVERR code)
-{
-    if (code != ZOV_OK)
-        throw code;
-}
-
 template <class Item, class Condition>
 void drop(std::vector<Item> &items, Condition &&condition)
 {
@@ -75,7 +69,8 @@ private:
     {
         RECT *found = nullptr;
         int32_t count = 0;
-        check(DecompCreateWordRects(letters_.data(), int32_t(letters_.size()), image_.Resolution(), &found, &count));
+        check_code(
+            DecompCreateWordRects(letters_.data(), int32_t(letters_.size()), image_.Resolution(), &found, &count));
         const std::unique_ptr<RECT, void (*)(void *)> words(found, [](void *block) { ZovMemFree(block); });
         const auto any_word = [&](auto &&condition) { return std::any_of(found, found + count, condition); };
         drop(horizontal_, [&](const tagZOVLINE &line) {
@@ -104,7 +99,7 @@ private:
             tables.push_back(std::move(image_.Zone(image_.ZoneCount() - 1)));
             image_.DeleteZone(image_.ZoneCount() - 1);
         }
-        check(code);
+        check_code(code);
         return tables;
     }
 
@@ -170,8 +165,8 @@ void find_cells(CImage &image, const tagZOVLINE *horizontal, int horizontalCount
         std::vector<LETTER> inside;
         std::copy_if(letters, letters + count, std::back_inserter(inside),
                      [i](const LETTER &l) { return l.zone == i; });
-        check(DecompFindNonGriddedTables(image.Handle(), i, inside.data(), int32_t(inside.size()), horizontal,
-                                         horizontalCount, vertical, verticalCount));
+        check_code(DecompFindNonGriddedTables(image.Handle(), i, inside.data(), int32_t(inside.size()), horizontal,
+                                              horizontalCount, vertical, verticalCount));
         if (!zone.Table() && !(zone.zflags & ZONE_KEPT))
             zone.type = '1';
     }
@@ -200,7 +195,7 @@ ZOVERR AddTable(HIMG handle, const RECT *rect, int32_t filter, int32_t keep, int
         return ZOV_NULL_POINTER;
     return guarded([=]() -> ZOVERR {
         const ImageTurn turn(handle, PageUse::CHANGES);
-        check(turn.refusal());
+        check_code(turn.refusal());
         CImage &image = *turn.image();
         const auto add = later_room<ZOVERR(HIMG, const ZONE *, int32_t)>("ZovAddZone");
         if (!add)
@@ -209,7 +204,7 @@ ZOVERR AddTable(HIMG handle, const RECT *rect, int32_t filter, int32_t keep, int
         zone.rect = *rect;
         zone.filter = filter;
         zone.type = '1';
-        check(add(handle, &zone, 0));
+        check_code(add(handle, &zone, 0));
         int highest = -1;
         for (int i = 0; i + 1 < image.ZoneCount(); ++i)
             highest = std::max(highest, image.Zone(i).seq);
@@ -232,14 +227,15 @@ int32_t FindGriddedTables(HIMG handle, const RECT *area, tagZOVLINE **horizontal
     *horizontalCount = *verticalCount = 0;
     return guarded([=] {
                const ImageTurn turn(handle, PageUse::CHANGES);
-               check(turn.refusal());
+               check_code(turn.refusal());
                CImage &image = *turn.image();
                image.FreeZoneBuffer();
                const DespeckleOff off;
-               check(DecompSearchLines(handle, area, horizontal, horizontalCount, vertical, verticalCount));
-               check(DecompFindGriddedTables(handle, area, *horizontal, *horizontalCount, *vertical, *verticalCount));
+               check_code(DecompSearchLines(handle, area, horizontal, horizontalCount, vertical, verticalCount));
+               check_code(
+                   DecompFindGriddedTables(handle, area, *horizontal, *horizontalCount, *vertical, *verticalCount));
                for (int i = 0; i < image.ZoneCount(); ++i)
-                   check(DecompLocateTable(handle, i, 1));
+                   check_code(DecompLocateTable(handle, i, 1));
                return ZOV_OK;
            }) == ZOV_OK;
 }
@@ -249,7 +245,7 @@ int32_t FindNonGriddedTables(HIMG handle, int32_t, const tagZOVLINE *horizontal,
 {
     return guarded([=]() -> ZOVERR {
                const ImageTurn turn(handle, PageUse::CHANGES);
-               check(turn.refusal());
+               check_code(turn.refusal());
                CImage &image = *turn.image();
                if (horizontalCount < 0 || verticalCount < 0 || (horizontalCount && !horizontal) ||
                    (verticalCount && !vertical))
@@ -265,7 +261,7 @@ int32_t TableParse(HIMG handle, tagZOVLINE **horizontal, int32_t *horizontalCoun
 {
     return guarded([=]() -> ZOVERR {
                const ImageTurn turn(handle, PageUse::CHANGES);
-               check(turn.refusal());
+               check_code(turn.refusal());
                CImage &image = *turn.image();
                int32_t letterCount = 0;
                if (!image.GetText(&letterCount) || letterCount <= 0)

@@ -68,8 +68,7 @@ int pitch_of_columns(CImage &image, const RECT &area)
         return 0;
     const RECT band = {area.left, area.top, area.right, std::min(area.bottom, area.top + 2 * yres)};
     std::vector<uint16_t> ink(size_t(width) + 1);
-    if (const ZOVERR code = ImageRowHist(&image, &band, ink.data()))
-        throw code;
+    check_code(ImageRowHist(&image, &band, ink.data()));
     ink.pop_back();
     int64_t sum = 0;
     for (int count : ink)

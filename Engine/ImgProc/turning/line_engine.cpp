@@ -4,6 +4,7 @@
 #include <mutex>
 #include <string>
 
+#include "Ground/entry_table.h"
 #include "Platform/forks.h"
 #include "chr.h"
 #include "engine_abi.h"
@@ -41,12 +42,12 @@ struct Engine {
             module = nullptr;
             return false;
         }
-        const bool complete = ZovBindEntry(module, "CoreInit", init) == ZOV_OK &&
-                              ZovBindEntry(module, "CoreQuit", quit) == ZOV_OK &&
-                              ZovBindEntry(module, "CoreSetLanguage", setLanguage) == ZOV_OK &&
-                              ZovBindEntry(module, "CoreSetMethode", setMethod) == ZOV_OK &&
-                              ZovBindEntry(module, "CoreSetDot24", setDot24) == ZOV_OK &&
-                              ZovBindEntry(module, "CoreTestRecognize", test) == ZOV_OK;
+        const bool complete = bind_entries(module, {{"CoreInit", &init},
+                                                    {"CoreQuit", &quit},
+                                                    {"CoreSetLanguage", &setLanguage},
+                                                    {"CoreSetMethode", &setMethod},
+                                                    {"CoreSetDot24", &setDot24},
+                                                    {"CoreTestRecognize", &test}}) == ZOV_OK;
         if (!complete || init(ZovGetAddr, 0) != ZOV_OK) {
             ZovTrace(TRACE_LINE, "%s cannot be used\n", ENGINE_LINE_TEST_LIBRARY);
             test = nullptr;
