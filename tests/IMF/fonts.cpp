@@ -31,6 +31,6 @@ TEST_CASE("Every font is described as in its file")
         }
     }
     CHECK(usable > 3);
-    CHECK(folder.run("/usr/bin/python3 " QV_TEST_DATA "/fonts.py fonts"));
+    CHECK(folder.run("/usr/bin/python3 " + std::filesystem::absolute(QV_TEST_DATA "/fonts.py").string() + " fonts"));
     CHECK(FreeFontDataTables() == ZOV_OK);
 }
