@@ -128,7 +128,7 @@ void build_lines(Page &page)
 class ParagraphBuilder {
 public:
     ParagraphBuilder(Page &page, Cell &cell, int cellIndex, int first, int end)
-        : page_(page), cell_(cell), mCellIndex_(cellIndex), end_(end)
+        : page_(page), cell_(cell), cellIndex_(cellIndex), end_(end)
     {
         open(first, 1);
     }
@@ -145,8 +145,8 @@ public:
                 ++count_;
                 right_ = std::max(right_, line.right);
                 left_ = std::min(left_, line.left);
-                if (mRightEdges_.size() < MOST_EDGES)
-                    mRightEdges_.push_back(line.right);
+                if (rightEdges_.size() < MOST_EDGES)
+                    rightEdges_.push_back(line.right);
                 break;
             case BreakBefore:
                 close(i - 1);
@@ -170,7 +170,7 @@ private:
     {
         first_ = line;
         count_ = count;
-        mRightEdges_.clear();
+        rightEdges_.clear();
         if (line < end_) {
             left_ = page_.lines[size_t(line)].left;
             right_ = page_.lines[size_t(line)].right;
@@ -184,7 +184,7 @@ private:
         Paragraph paragraph;
         paragraph.firstLine = first_;
         paragraph.lastLine = last;
-        paragraph.cell = mCellIndex_;
+        paragraph.cell = cellIndex_;
         page_.paragraphs.push_back(paragraph);
         cell_.lastParagraph = int(page_.paragraphs.size()) - 1;
         if (cell_.firstParagraph < 0)
@@ -201,8 +201,8 @@ private:
             return BreakBefore;
         if (line.right < (left_ + right_) / 2) // a short last line
             return BreakAfter;
-        if (mRightEdges_.size() >= 2 && variance(mRightEdges_) < STEADY_EDGES &&
-            std::abs(line.right - mean(mRightEdges_)) > FAR_FROM_EDGE)
+        if (rightEdges_.size() >= 2 && variance(rightEdges_) < STEADY_EDGES &&
+            std::abs(line.right - mean(rightEdges_)) > FAR_FROM_EDGE)
             return BreakAfter;
         if (count_ >= 3 && std::abs(line.left - previous.left) > 2 * previous.size && !passes_initial(line))
             return BreakBefore;
@@ -222,9 +222,9 @@ private:
 
     Page &page_;
     Cell &cell_;
-    int mCellIndex_, end_;
+    int cellIndex_, end_;
     int first_ = 0, count_ = 0, left_ = 0, right_ = 0;
-    std::vector<int> mRightEdges_;
+    std::vector<int> rightEdges_;
 };
 
 void build_paragraphs(Page &page)

@@ -112,12 +112,6 @@ Data data_of(const IniFile::Entry &entry)
     return entry.value;
 }
 
-std::string text_of(const Data &data)
-{
-    const auto *text = std::get_if<std::string>(&data);
-    return text ? *text : std::to_string(std::get<uint32_t>(data));
-}
-
 // Text goes in quotes where it would be read as something else.
 std::string written(const Data &data)
 {

@@ -27,6 +27,12 @@ namespace registry {
 enum Hive { MACHINE, USER };
 
 using Data = std::variant<std::string, uint32_t>;
+inline std::string text_of(const Data &data)
+{
+    const auto *text = std::get_if<std::string>(&data);
+    return text ? *text : std::to_string(std::get<uint32_t>(data));
+}
+
 struct Value {
     std::string name;
     Data data;

@@ -26,6 +26,7 @@ namespace {
 
 using platform::NamedLock;
 using registry::Data;
+using registry::text_of;
 using registry::Value;
 using Values = std::vector<Value>;
 
@@ -368,12 +369,6 @@ Number number_of(const std::optional<Data> &data, Number otherwise)
     else
         isValid = take_number(text.c_str(), number);
     return isValid ? number : otherwise;
-}
-
-std::string text_of(const Data &data)
-{
-    const auto *text = std::get_if<std::string>(&data);
-    return text ? *text : std::to_string(std::get<uint32_t>(data));
 }
 
 std::optional<Data> find(const Place &place, const char *section, const char *key)

@@ -245,8 +245,6 @@ ZOVERR make_set(uint32_t number, OwnedSet &set)
     return ZOV_OK;
 }
 
-ZOVERR make_named_set(const char *name, OwnedSet &set) { return make_set(find_set(*code_sets(), name), set); }
-
 uint16_t character_of(const EXPORTSET &set, uint16_t value)
 {
     if (set.width == 1)

@@ -30,7 +30,6 @@ using ExportSet = std::shared_ptr<const EXPORTSET>;
 
 ExportSet no_set(); // has no characters
 ZOVERR make_set(uint32_t number, OwnedSet &set);
-ZOVERR make_named_set(const char *name, OwnedSet &set);
 
 // Place of the character that a value stands for; CHR_COUNT none.
 uint16_t character_of(const EXPORTSET &set, uint16_t value);

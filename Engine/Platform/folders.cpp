@@ -176,10 +176,4 @@ bool is_write_protected(const std::string &path)
     return stat(path.c_str(), &info) == 0 && !(info.st_mode & S_IWUSR);
 }
 
-bool allow_writing(const std::string &path)
-{
-    struct stat info;
-    return stat(path.c_str(), &info) == 0 && chmod(path.c_str(), (info.st_mode & 07777) | S_IWUSR) == 0;
-}
-
 } // namespace platform

@@ -33,6 +33,5 @@ bool copy_file(const std::string &from, const std::string &to, bool replace);
 bool copy_link(const std::string &from, const std::string &to);
 // Whether the owner may write, also for a user who may write anything.
 bool is_write_protected(const std::string &path);
-bool allow_writing(const std::string &path);
 
 } // namespace platform

@@ -72,10 +72,12 @@ struct AtmParagraph {
     int lineSpacing = 0; /* class 0 to 3 */
 };
 
-struct AtmRow {
-    int height = 0;
-    std::vector<int> widths; /* of the cells */
-};
+/* Number of the font that an SFF record asks for: letters without serifs are 1 more, those of one width 2; without both
+ * marks nobody looked at their shape. */
+inline int font_of(bool proportional, bool serif)
+{
+    return !proportional && !serif ? 0 : (proportional ? 0 : 2) + (serif ? 0 : 1);
+}
 
 /* Reads a result file record by record: GetTag, then the function for that record or SkipRecord. */
 class AtmReader {
@@ -92,7 +94,6 @@ public:
     AtmPage GetPage();           /* PDT */
     AtmZone GetZone();           /* APO */
     AtmParagraph GetParagraph(); /* BNP */
-    AtmRow GetRow();             /* CEL */
     std::vector<int> GetNumbers(); /* the fields of any record of numbers */
     LETTER GetLetter();          /* ZOV */
     LETTER GetHyphen();          /* SHL */

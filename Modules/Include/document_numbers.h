@@ -22,5 +22,12 @@ inline constexpr uint16_t DOCUMENT_LANGUAGES[] = {
     2055, 1032, 1038, 1039, 1040, 2064, 1044, 1046, 2070, 1047, 1048, 1051, 1034, 2058, 1053, 1055, 2074, 1026, 1049
 };
 
+/* RetainGraphics: black and white, grey, in colour, as the file has them. Bits a pixel for AtmLoadImage. */
+inline int retained_depth(int32_t retainGraphics)
+{
+    constexpr int DEPTHS[] = {0, 1, 8, 24};
+    return retainGraphics > 0 && retainGraphics < 4 ? DEPTHS[retainGraphics] : 0;
+}
+
 #endif
 #endif

@@ -22,12 +22,6 @@ int alignment_of_tab(int kind)
     return kind >= 0 && kind < 4 ? ALIGNMENTS[kind] : 0;
 }
 
-// Letters without serifs are 1 more, those of one width 2; without both marks nobody looked at their shape.
-int font_of(bool proportional, bool serif)
-{
-    return !proportional && !serif ? 0 : (proportional ? 0 : 2) + (serif ? 0 : 1);
-}
-
 // Paper and margins as the page has them.
 void set_paper(TextPage &page, const AtmPage &header)
 {
@@ -50,16 +44,16 @@ uint32_t lcid_of(int language)
 void DocumentReader::add_mark(char16_t character)
 {
     add_color();
-    append_utf8((mLineOpen_ ? paragraph().lines.back().marks : marks_).back().text, character);
+    append_utf8((lineOpen_ ? paragraph().lines.back().marks : marks_).back().text, character);
 }
 
 // Makes sure that the last mark stands here and has the colour of now.
 void DocumentReader::add_color()
 {
     hasMarks_ = true;
-    std::vector<TextMark> &marks = mLineOpen_ ? paragraph().lines.back().marks : marks_;
+    std::vector<TextMark> &marks = lineOpen_ ? paragraph().lines.back().marks : marks_;
     size_t at = 0;
-    if (mLineOpen_) {
+    if (lineOpen_) {
         for (const TextRun &run : paragraph().lines.back().runs)
             at += run.text.size();
     }
@@ -104,7 +98,7 @@ void DocumentReader::add_letter(const LETTER &letter)
         return;
     }
     auto &lines = paragraph().lines;
-    if (!mLineOpen_) {
+    if (!lineOpen_) {
         lines.emplace_back();
         if (hasMarks_) {
             add_color();
@@ -114,8 +108,8 @@ void DocumentReader::add_letter(const LETTER &letter)
         lines.back().first = letter.code;
     }
     TextLine &line = lines.back();
-    mFirstWord_ = (mFirstWord_ || !mLineOpen_) && letter.code != CHR_SPACE;
-    mLineOpen_ = true;
+    firstWord_ = (firstWord_ || !lineOpen_) && letter.code != CHR_SPACE;
+    lineOpen_ = true;
     if (letter.code != CHR_SPACE) {
         if (!line.runs.empty() && line.runs.back().text.back() == ' ') {
             const int gap = letter.left - line.right;
@@ -129,7 +123,7 @@ void DocumentReader::add_letter(const LETTER &letter)
         line.baseline = letter.top + letter.baseline;
         line.height = std::max<int>(line.height, letter.height);
         line.last = letter.code;
-        if (mFirstWord_)
+        if (firstWord_)
             line.firstWord = line.right - line.left;
     }
     if (line.runs.empty() || !(line.runs.back().style == style_))
@@ -137,7 +131,7 @@ void DocumentReader::add_letter(const LETTER &letter)
     char16_t character = 0;
     ChrConv2Unicode(letter.code, &character);
     append_utf8(line.runs.back().text, character);
-    if (mFirstWord_)
+    if (firstWord_)
         line.start += character;
     if (letter.code == CHR_SPACE)
         line.end.clear();
@@ -147,7 +141,7 @@ void DocumentReader::add_letter(const LETTER &letter)
 
 void DocumentReader::add_hyphen(const LETTER &hyphen)
 {
-    if (!mLineOpen_ || paragraph().lines.back().last == CHR_HYPHEN) { // a dash
+    if (!lineOpen_ || paragraph().lines.back().last == CHR_HYPHEN) { // a dash
         add_letter(hyphen);
         return;
     }
@@ -160,7 +154,7 @@ void DocumentReader::add_hyphen(const LETTER &hyphen)
 
 void DocumentReader::end_paragraph()
 {
-    mLineOpen_ = false;
+    lineOpen_ = false;
     if (!paragraph().empty())
         block_->paragraphs.emplace_back();
 }
@@ -179,7 +173,7 @@ void DocumentReader::start_row(const std::vector<int> &fields)
 // In tables a hyphen that divides a word is a letter like others.
 void DocumentReader::end_cell_line()
 {
-    mLineOpen_ = false;
+    lineOpen_ = false;
     if (paragraph().lines.empty())
         return;
     TextLine &line = paragraph().lines.back();
@@ -242,7 +236,7 @@ void DocumentReader::record(const std::string &tag)
     else if (tag == "SFF" && fields.size() > 1)
         style_.font = font_of(fields[0] == 1, fields[1] == 1);
     else if (tag == "SNL")
-        mLineOpen_ = false;
+        lineOpen_ = false;
     else if (tag == "HNL")
         block_->rows.empty() ? end_paragraph() : end_cell_line();
     else if (tag == "CEL")
@@ -262,7 +256,7 @@ void DocumentReader::start_block(const AtmPage &header)
     block_->rect = rect;
     block_->paragraphs.emplace_back();
     style_ = TextStyle();
-    mLineOpen_ = false;
+    lineOpen_ = false;
     if (zone.kind != AtmZone::Text)
         block_->alignment = place_of(zone.rect, header.rect.left, header.rect.right);
     if (zone.kind == AtmZone::Picture && pictures_) {

@@ -49,7 +49,7 @@ private:
     std::vector<TextBlock> *page_ = nullptr;
     TextBlock *block_ = nullptr;
     TextStyle style_;
-    bool mLineOpen_ = false, mFirstWord_ = false;
+    bool lineOpen_ = false, firstWord_ = false;
 
     std::vector<int> colors_;                              // open ones, the last one shows
     std::vector<TextMark> marks_;                          // for the line that comes next

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document_numbers.h"
 #include "imgapi.h"
 #include "pictures.h"
 #include "rects.h"
@@ -10,12 +11,11 @@ void PagePictures::FreeImage::operator()(HIMG image) const { ImgFree(image); }
 
 Picture PagePictures::cut(const std::shared_ptr<const AtmPage> &page, const RECT &area)
 {
-    constexpr int DEPTHS[] = {0, 1, 8, 24, 0};
     if (page_ != page) {
         image_.reset();
         page_ = page;
         HIMG image = nullptr;
-        if (AtmLoadImage(*page, resultFile_, DEPTHS[std::clamp(retainGraphics_, 0, 4)], &image) == ZOV_OK)
+        if (AtmLoadImage(*page, resultFile_, retained_depth(retainGraphics_), &image) == ZOV_OK)
             image_.reset(image);
     }
     const RECT inside = Intersect(area, {0, 0, page->width, page->height});

@@ -9,6 +9,7 @@
 #include <cairo-pdf.h>
 #include <utility>
 
+#include "document_numbers.h"
 #include "imgapi.h"
 #include "pdf_fonts.h"
 #include "pdf_images.h"
@@ -57,13 +58,6 @@ private:
     uint32_t handle_ = 0;
     ZOVERR code_;
 };
-
-// Bits a pixel for the pictures: 0 as they are.
-int depth_for(int retainGraphics)
-{
-    constexpr int DEPTHS[] = {0, 1, 8, 24, 0};
-    return retainGraphics > 0 && retainGraphics < 4 ? DEPTHS[retainGraphics] : 0;
-}
 
 class PdfWriter {
 public:
@@ -129,7 +123,7 @@ private:
             is_image() || (graphics_ && !page.pictures.empty()) ||
             (kind_ == PdfKind::SUBSTITUTES && std::any_of(page.words.begin(), page.words.end(), suspect));
         HIMG image = nullptr;
-        if (wanted && AtmLoadImage(page.header, resultFile_, depth_for(graphics_), &image) == ZOV_OK)
+        if (wanted && AtmLoadImage(page.header, resultFile_, retained_depth(graphics_), &image) == ZOV_OK)
             image_.reset(image);
     }
 

@@ -97,6 +97,4 @@ TEST_CASE("clearing a rectangle leaves the pixels around it")
     ClearRect(after, cleared);
     CHECK(CountInk(after, cleared) == 0);
     CHECK(CountInk(after, after.rect()) == CountInk(before, before.rect()) - CountInk(before, cleared));
-    OrRect(after, before, cleared);
-    CHECK(CountInk(after, after.rect()) == CountInk(before, before.rect()));
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document_numbers.h"
 #include "imgapi.h"
 
 namespace icf {
@@ -15,12 +16,6 @@ AtmZone zone_of(const Record &header)
 {
     const std::vector<int> &f = header.fields;
     return {f[0], {f[1], f[2], f[3], f[4]}, {f[5], f[6], f[7], f[8]}, f[9]};
-}
-
-// Letters without serifs are 1 more, those of one width 2; without both marks nobody looked at their shape.
-int font_of(bool proportional, bool serif)
-{
-    return !proportional && !serif ? 0 : (proportional ? 0 : 2) + (serif ? 0 : 1);
 }
 
 int field(const Record &record, size_t index) { return index < record.fields.size() ? record.fields[index] : 0; }
@@ -148,11 +143,10 @@ void PageConverter::begin_zone(const Record &header)
 
 void PageConverter::graphic(const AtmZone &zone)
 {
-    constexpr int BITS_PER_PIXEL[] = {0, 1, 8, 24, 0}; // by RetainGraphics; 0 as the file has it
     if (!std::exchange(imageAsked_, true)) {
-        const int32_t kind = std::clamp(settings_.document.RetainGraphics, 1, 4);
         HIMG image = nullptr;
-        if (AtmLoadImage(*page_, resultFile_.c_str(), BITS_PER_PIXEL[kind], &image) == ZOV_OK)
+        if (AtmLoadImage(*page_, resultFile_.c_str(), retained_depth(settings_.document.RetainGraphics), &image) ==
+            ZOV_OK)
             image_.reset(image, ImgFree);
     }
     if (!image_ || !writer_.picture(image_.get(), page_->resolution, zone.rect, zone.adjusted))

@@ -180,14 +180,6 @@ std::vector<int> AtmReader::GetNumbers()
     return numbers;
 }
 
-AtmRow AtmReader::GetRow()
-{
-    std::vector<int> numbers = GetNumbers();
-    if (numbers.size() < 2)
-        fail(ZOV_TXT_RESULT_FILE, file_.c_str());
-    return {numbers[1], {numbers.begin() + 2, numbers.end()}};
-}
-
 LETTER AtmReader::GetLetter()
 {
     LETTER letter{};

@@ -15,8 +15,6 @@ bool AnyInk(const ReducedBitmap &, const RECT &);
 int CountInk(const ReducedBitmap &, const RECT &);
 void ClearRect(ReducedBitmap &, const RECT &);
 // Adds (keeps only) the pixels that other has inside the rectangle.
-void OrRect(ReducedBitmap &, const ReducedBitmap &other, const RECT &);
-void AndRect(ReducedBitmap &, const ReducedBitmap &other, const RECT &);
 
 // Every set pixel spreads to its four neighbours.
 ReducedBitmap DilateCross(const ReducedBitmap &);

@@ -111,7 +111,7 @@ private:
     int short_, band_; // a fifth and a quarter of an inch
     int width_, height_;
     int left_ = 0, right_ = 0; // edges of the text
-    bool mFourColumns_ = false;
+    bool fourColumns_ = false;
     std::vector<Heading> two_, three_;
     std::vector<RECT> sections_;
 };

@@ -210,7 +210,7 @@ void PageOrder::put_blocks_before_headings(const std::vector<Heading> &headings,
                 const RECT across = {r.left, r.bottom, heading.right, heading.top};
                 const bool inSection =
                     std::any_of(sections_.begin(), sections_.end(), [&](const RECT &s) { return Overlap(s, across); });
-                if ((inSection && !mFourColumns_) ||
+                if ((inSection && !fourColumns_) ||
                     (columns == 2 && !free_of_text({r.left, r.bottom, r.right, heading.top})))
                     break;
                 move_members(later, above, above + 1, record.list, position);

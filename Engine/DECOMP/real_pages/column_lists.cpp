@@ -242,7 +242,7 @@ bool PageOrder::repair_four_columns()
         remove(2, position);
         insert_by_top(1, block);
     }
-    return mFourColumns_ = true;
+    return fourColumns_ = true;
 }
 
 void PageOrder::mark_header()

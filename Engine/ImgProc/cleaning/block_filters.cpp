@@ -100,9 +100,9 @@ void clear_mask(const BitmapView &map, const BitmapView &mask)
 
 // Filters the blocks of one class. With a mask the pixels that fall away are told there, and the blocks turn
 // black where `blacken` asks for it.
-template <class RulingLine>
+template <class Filter>
 void filter_class(const BitmapView &map, const BitmapView &page, const BitmapView *mask, uint8_t blockClass, Edge edge,
-                  bool blacken, RulingLine rule)
+                  bool blacken, Filter filter)
 {
     if (page.width < 3 || page.height < 3)
         return;
@@ -112,7 +112,7 @@ void filter_class(const BitmapView &map, const BitmapView &page, const BitmapVie
     filter_rows(
         map, page, edge, rows, [&](uint64_t blocks) { return zero_bytes(blocks ^ blockClass * ONES); },
         [&](int y, int i, uint64_t selected) {
-            const uint64_t result = rule(rows[y - 1], rows[y], rows[y + 1], i, selected) & rows.inside(i);
+            const uint64_t result = filter(rows[y - 1], rows[y], rows[y + 1], i, selected) & rows.inside(i);
             if (mask)
                 put_selected(*mask, y, i, ~result & rows.inside(i), selected);
             put_selected(page, y, i, mask && blacken ? rows.inside(i) : result, selected);
@@ -120,8 +120,8 @@ void filter_class(const BitmapView &map, const BitmapView &page, const BitmapVie
 }
 
 // Adds the black results in every flagged block to its byte.
-template <class RulingLine>
-void count_results(const BitmapView &map, const BitmapView &page, RulingLine rule)
+template <class Filter>
+void count_results(const BitmapView &map, const BitmapView &page, Filter filter)
 {
     if (page.width < 3 || page.height < 3)
         return;
@@ -129,7 +129,7 @@ void count_results(const BitmapView &map, const BitmapView &page, RulingLine rul
     filter_rows(
         map, page, Edge::Repeat, rows, [](uint64_t blocks) { return (blocks >> 7 & ONES) * 255; },
         [&](int y, int i, uint64_t selected) {
-            const uint64_t result = rule(rows[y - 1], rows[y], rows[y + 1], i, selected) & rows.inside(i) & selected;
+            const uint64_t result = filter(rows[y - 1], rows[y], rows[y + 1], i, selected) & rows.inside(i) & selected;
             if (!result)
                 return;
             uint8_t *blocks = map.line(y / 8) + 8 * i;

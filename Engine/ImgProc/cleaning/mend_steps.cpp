@@ -67,7 +67,7 @@ private:
     // The outermost pixels of the component on every line from `line` on.
     void trace_extents(int x, int line, const RECT &box)
     {
-        mFirstLine_ = line;
+        firstLine_ = line;
         extents_.assign(size_t(box.bottom - line), {sheared_.width, 0});
         KonturWalk(
             x, line, box.left, box.top, box.right, box.bottom, int(sheared_.stride), sheared_.bits,
@@ -84,7 +84,7 @@ private:
 
     void widen(int y, int x)
     {
-        const int index = y - mFirstLine_;
+        const int index = y - firstLine_;
         if (index < 0 || index >= int(extents_.size()))
             return;
         RUN &extent = extents_[size_t(index)];
@@ -116,7 +116,7 @@ private:
     const BitmapView &sheared_, &mended_;
     const ShearSteps &steps_;
     int toward_, budget_;
-    int mFirstLine_ = 0;
+    int firstLine_ = 0;
     std::vector<RUN> extents_;
 };
 

@@ -9,14 +9,14 @@
 TextScale::TextScale(int alongDpi, int acrossDpi) : along(alongDpi), across(acrossDpi)
 {
     const int common = std::gcd(along, across);
-    mAlongRatio_ = along / common;
-    mAcrossRatio_ = across / common;
-    while (mAlongRatio_ > 32 || mAcrossRatio_ > 32) {
-        mAlongRatio_ /= 2;
-        mAcrossRatio_ /= 2;
+    alongRatio_ = along / common;
+    acrossRatio_ = across / common;
+    while (alongRatio_ > 32 || acrossRatio_ > 32) {
+        alongRatio_ /= 2;
+        acrossRatio_ /= 2;
     }
-    mAlongRatio_ = std::max(mAlongRatio_, 1);
-    mAcrossRatio_ = std::max(mAcrossRatio_, 1);
+    alongRatio_ = std::max(alongRatio_, 1);
+    acrossRatio_ = std::max(acrossRatio_, 1);
 }
 
 LinedGlyphs::LinedGlyphs(std::vector<Glyph> glyphs, TextScale scale) : glyphs_(std::move(glyphs)), scale_(scale)

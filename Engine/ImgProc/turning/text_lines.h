@@ -23,15 +23,15 @@ struct Glyph {
 struct TextScale {
     int along, across;
 
-    int normalized_width(int width) const { return width * mAcrossRatio_; }
-    int normalized_height(int height) const { return height * mAlongRatio_; }
-    int height_along(int height) const { return height * mAlongRatio_ / mAcrossRatio_; }
+    int normalized_width(int width) const { return width * acrossRatio_; }
+    int normalized_height(int height) const { return height * alongRatio_; }
+    int height_along(int height) const { return height * alongRatio_ / acrossRatio_; }
     TextScale exchanged() const { return TextScale(across, along); }
 
     TextScale(int alongDpi, int acrossDpi);
 
 private:
-    int mAlongRatio_, mAcrossRatio_;
+    int alongRatio_, acrossRatio_;
 };
 
 struct TextLine {

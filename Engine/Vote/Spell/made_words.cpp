@@ -88,14 +88,6 @@ std::vector<Alternative> alternatives_in(const Side &from, const Word &word)
     return found;
 }
 
-CVRect box_of(const CVoteRes &result, Run run)
-{
-    CVRect box = result[run.first];
-    for (uint32_t i = run.first + 1; i < run.end(); ++i)
-        box.Union(box, result[i]);
-    return box;
-}
-
 } // namespace
 
 // Letters keep their places where there are as many as before.

@@ -8,14 +8,6 @@ using namespace voting::spell;
 
 namespace {
 
-CVRect box_of(const CVoteRes &result, Run run)
-{
-    CVRect box = result[run.first];
-    for (uint32_t i = run.first + 1; i < run.end(); ++i)
-        box.Union(box, result[i]);
-    return box;
-}
-
 bool meet(const CVoteRes &a, Run runA, const CVoteRes &b, Run runB)
 {
     CVRect shared;

@@ -92,6 +92,14 @@ inline Codes text_of(const CVoteRes &result, Run run)
     return {result.GetString(text), text.length};
 }
 
+inline CVRect box_of(const CVoteRes &result, Run run)
+{
+    CVRect box = result[run.first];
+    for (uint32_t i = run.first + 1; i < run.end(); ++i)
+        box.Union(box, result[i]);
+    return box;
+}
+
 // The word that holds an object.
 inline Run word_at(const CVoteRes &result, uint32_t object)
 {
