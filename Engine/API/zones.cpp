@@ -48,7 +48,7 @@ ZOVERR add_like_last(HIMG handle, const ZONE &zone)
     if (!image)
         return turn.refusal();
     int32_t count = image->ZoneCount();
-    if (!count || image->Zone(count - 1).type == 't')
+    if (!count || image->Zone(count - 1).type == ZONE_TABLE)
         return ZovSetError(ZOV_PARAMETER, count, nullptr);
     CZone copy = image->Zone(count - 1);
     copy.rect = zone.rect;

@@ -8,7 +8,7 @@
 #include <climits>
 #include <vector>
 
-#include "zovtypes.h"
+#include "img.h"
 
 namespace atm {
 
@@ -49,11 +49,11 @@ struct Zone {
     RECT rect{};
     RECT adjusted{}; // fitted to the text and widened into the space around it
     int seq = 0;
-    char type = '1';
+    char type = ZONE_TEXT;
     int firstCell = 0, lastCell = -1;
 
-    bool table() const { return type == 't'; }
-    bool graphic() const { return type == 'g' || type == 'G'; }
+    bool table() const { return type == ZONE_TABLE; }
+    bool graphic() const { return is_picture(type); }
 };
 
 struct Page {

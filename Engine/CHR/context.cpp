@@ -61,7 +61,8 @@ ZOVERR set_codes(Context &context, const uint16_t *codes, CharacterSet Context::
 Context::Context()
 {
     section.set();
-    LANG_ENA english = {1};
+    LANG_ENA english = {};
+    english[LANG_ENGLISH] = 1;
     set_languages(english);
 }
 

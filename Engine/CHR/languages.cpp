@@ -10,7 +10,7 @@ using namespace chr;
 
 namespace {
 
-enum { Greek = 14, Serbian = 28, Russian = 34, AllRegions = 127 };
+constexpr uint32_t ALL_REGIONS = 127;
 
 constexpr std::string_view SIMILAR_ACCENTS[] = {
     " '`\"*o^v~-:", ":~-*o^v'`\" ", "'`\"*o^v~-: ", "^*ov'`\"~-: ", "`'\"*o^v~-: ", "~-:*o^v'`\" ", "v*o^~-:'`\" ",
@@ -33,9 +33,9 @@ static_assert(CYRILLIC_LETTERS.latin.size() == CYRILLIC_LETTERS.other.size());
 
 LookAlikes look_alikes(int32_t language)
 {
-    if (language == Greek)
+    if (language == LANG_GREEK)
         return GREEK_LETTERS;
-    return language >= Serbian && language <= Russian ? CYRILLIC_LETTERS : LookAlikes{};
+    return language >= LANG_SERBIAN && language <= LANG_RUSSIAN ? CYRILLIC_LETTERS : LookAlikes{};
 }
 
 // An empty wish is always met.
@@ -80,7 +80,7 @@ ZOVERR ChrSelectLanguages(const uint16_t *letters, const uint16_t *financial, ui
 {
     for (int32_t n = 0; n < ZOV_LANGUAGES; ++n) {
         const LANGINFO &language = characters().languages[n];
-        languages[n] = (regions == AllRegions || regions & language.regions) &&
+        languages[n] = (regions == ALL_REGIONS || regions & language.regions) &&
                        (!script || script == language.script) && (!lcid || lcid == language.lcid) &&
                        (!name || ascii::same(name, language.name)) && (!code || ascii::same(code, language.code)) &&
                        holds_all(language.financial, financial) && holds_all(language.letters, letters);

@@ -28,14 +28,14 @@ namespace decomp {
 // Type characters of a block.
 enum BlockType : char {
     TEXT = '0',
-    MERGED = '1', // text merged from everything in reach
-    COLUMN = 'h', // text that stands on a column of the page's grid; '0', '1' and 'h' are one class
+    MERGED = ZONE_TEXT, // text merged from everything in reach
+    COLUMN = 'h',       // text that stands on a column of the page's grid; '0', '1' and 'h' are one class
     CAPTION = 'c',
     SPANNING = 'k', // lies across grid columns
     NOISE = 'N',    // small component, perhaps noise
-    TABLE = 't',
-    PICTURE = 'g',
-    BIG_PICTURE = 'G', // absorbed others, or looks strongly like a picture
+    TABLE = ZONE_TABLE,
+    PICTURE = ZONE_PICTURE,
+    BIG_PICTURE = ZONE_LARGE_PICTURE, // absorbed others, or looks strongly like a picture
     RULE = 'v',
     BOX = 'r', // one side of a box; the inner rectangle is the box
     BAND = 'B',

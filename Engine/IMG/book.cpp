@@ -27,7 +27,6 @@ PageSize &page_size()
     return size;
 }
 
-bool is_picture(const tagZONE &zone) { return zone.type == 'g' || zone.type == 'G'; }
 int64_t area_of(const RECT &rect) { return int64_t(rect.right - rect.left) * (rect.bottom - rect.top); }
 
 int32_t segment_count(CImage &image, const RECT &area)
@@ -178,7 +177,7 @@ int32_t find_side(CImage &image, int32_t x)
         const bool atEdge = rect.top <= 0 || rect.left <= 0 || rect.bottom >= height || rect.right == x;
         if (picture && atEdge && area_of(rect) <= int64_t(width) * height / 4)
             continue;
-        if (zone.type == 't' && segment_count(image, rect) < 5)
+        if (zone.type == ZONE_TABLE && segment_count(image, rect) < 5)
             continue;
         for (const int half : {0, 1}) {
             RECT common;

@@ -12,5 +12,3 @@ std::unique_ptr<CImage> binarize_rect(CImage &image, const RECT &rect, int32_t m
 // Binarises the text zones of a black-and-white image anew, each from its own part of the source. The enhancement must
 // be the one that the image was made with, or its zones come back in another size.
 void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, bool faintPage);
-
-inline bool is_graphic(const CZone &zone) { return zone.type == 'g' || zone.type == 'G'; }

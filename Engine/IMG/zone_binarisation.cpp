@@ -70,7 +70,7 @@ void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t en
         const RECT zone = bin.Zone(i).rect;
         const RECT rect = {int32_t(zone.left / factor), int32_t(zone.top / factor), int32_t(zone.right / factor),
                            int32_t(zone.bottom / factor)};
-        if (is_graphic(bin.Zone(i)) || width_of(rect) < SMALLEST_ZONE || height_of(rect) < SMALLEST_ZONE)
+        if (is_picture(bin.Zone(i)) || width_of(rect) < SMALLEST_ZONE || height_of(rect) < SMALLEST_ZONE)
             continue;
         std::unique_ptr<CImage> part =
             binarize_rect(source, rect, IMG_CONV_AUTO, brightness, 0, enhancement, faintPage);
@@ -129,7 +129,7 @@ ZOVERR ImgConvertZones2BW(HIMG handle)
         if ((depth != 8 && depth != 24) || image.IsPalette() || ZovGetThreadSettings()->binarization != IMG_CONV_AUTO)
             return ZOV_OK;
         for (int32_t i = 0; i < image.ZoneCount(); ++i)
-            if (!is_graphic(image.Zone(i)))
+            if (!is_picture(image.Zone(i)))
                 if (ZOVERR code = ImgConvertRect2BW(&image, &image.Zone(i).rect))
                     return code;
         return ZOV_OK;

@@ -43,8 +43,6 @@ namespace {
 
 constexpr int32_t MOST_ZONES = 4096;
 
-bool is_picture(const tagZONE &zone) { return zone.type == 'g' || zone.type == 'G'; }
-
 ZOVERR start_clearing(HIMG handle, int32_t fillingMethod, bool byColumns, ImgClearContext **out)
 {
     if (!out)

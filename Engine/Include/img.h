@@ -166,6 +166,11 @@ enum {
 /* Added to IMG_ROTATE: No and Down mirror left and right, Right and Left top and bottom as well. */
 constexpr int32_t IMG_ROTATE_MIRROR = 128;
 
+inline bool is_picture(char zoneType) { return zoneType == ZONE_PICTURE || zoneType == ZONE_LARGE_PICTURE; }
+inline bool is_picture(const tagZONE &zone) { return is_picture(zone.type); }
+/* Engines pass over pictures, and over zones that are kept from them. */
+inline bool is_passed_over(const tagZONE &zone) { return is_picture(zone) || zone.type == ZONE_IGNORED; }
+
 class QV_EXPORT CImage {
 public:
     static int32_t GetVersion();

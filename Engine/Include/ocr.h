@@ -158,7 +158,7 @@ ZOVAPI ZOVERR OcrSetForceSingleColumn(uint32_t on);
 ZOVAPI ZOVERR OcrGetForceSingleColumn(uint32_t *on);
 ZOVAPI ZOVERR OcrSetNongriddedTableParse(uint32_t mode); /* tables without lines: 0 automatic, 1 searched, 3 not */
 ZOVAPI ZOVERR OcrGetNongriddedTableParse(uint32_t *mode);
-ZOVAPI ZOVERR OcrSetMethod(uint32_t tradeoff); /* 0 accurate, 1 balanced, 2 fast */
+ZOVAPI ZOVERR OcrSetMethod(uint32_t tradeoff); /* TRADEOFF_... */
 ZOVAPI ZOVERR OcrGetMethod(uint32_t *tradeoff);
 /* 0 chooses, 1 core, 2 page engine, 4 third engine, 7 Asian pages */
 ZOVAPI ZOVERR OcrSetOmniFontEngineMode(uint32_t mode);

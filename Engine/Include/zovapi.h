@@ -237,7 +237,7 @@ ZOVAPI ZOVERR ZovGetOcrCapa(int32_t method, int32_t filter, int32_t *can);
 
 /* ---- engines ---- */
 
-/* 0 accurate, 1 balanced, 2 fast. */
+/* TRADEOFF_ACCURATE (at the start), _BALANCED or _FAST. */
 ZOVAPI ZOVERR ZovSetRMTradeoff(uint32_t tradeoff);
 ZOVAPI ZOVERR ZovGetRMTradeoff(uint32_t *tradeoff);
 ZOVAPI ZOVERR ZovSetRMSpecParams(int32_t module, const char *text);

@@ -247,6 +247,17 @@ typedef ZOVERR (*LPCALLBACKFN2)(PROGRESSMONITOR *, void *context);
 enum { ZOV_LANGUAGES = 114 }; /* languages are numbered 0 to 113; -1 none, -2 automatic */
 typedef uint32_t LANG_ENA[ZOV_LANGUAGES];
 
+/* The common ones; ChrGetLanguageInfo (chr.h) names them all. */
+enum ZOV_LANGUAGE {
+    LANG_ENGLISH = 0, LANG_GERMAN = 1, LANG_FRENCH = 2, LANG_DUTCH = 3, LANG_NORWEGIAN = 4, LANG_SWEDISH = 5,
+    LANG_FINNISH = 6, LANG_DANISH = 7, LANG_ICELANDIC = 8, LANG_PORTUGUESE = 9, LANG_SPANISH = 10, LANG_CATALAN = 11,
+    LANG_ITALIAN = 12, LANG_MALTESE = 13, LANG_GREEK = 14, LANG_POLISH = 15, LANG_CZECH = 16, LANG_SLOVAK = 17,
+    LANG_HUNGARIAN = 18, LANG_SLOVENIAN = 19, LANG_CROATIAN = 20, LANG_ROMANIAN = 21, LANG_ALBANIAN = 22,
+    LANG_TURKISH = 23, LANG_ESTONIAN = 24, LANG_LATVIAN = 25, LANG_LITHUANIAN = 26, LANG_ESPERANTO = 27,
+    LANG_SERBIAN = 28, LANG_MACEDONIAN = 29, LANG_MOLDAVIAN = 30, LANG_BULGARIAN = 31, LANG_BYELORUSSIAN = 32,
+    LANG_UKRAINIAN = 33, LANG_RUSSIAN = 34, LANG_BRAZILIAN = 41
+};
+
 enum tagCHR_FILTER {
     CHR_DIGIT = 1, CHR_UPPER = 2, CHR_LOWER = 4, CHR_PUNCTUATION = 8, CHR_OTHER = 16, CHR_PLUS = 32,
     CHR_ALL = 31
@@ -275,6 +286,13 @@ enum tagRECOGNITIONMODULE {
     RM_BRA = 8, RM_MAT = 9, RM_SEA = 10, RM_PLUS2W = 11, RM_GLK = 12, RM_PLUS3W = 13, RM_ASN = 14, RM_NONE = 15
 };
 
+/* Kinds of zones. */
+enum ZONE_TYPE {
+    ZONE_TEXT = '1', ZONE_TABLE = 't', ZONE_PICTURE = 'g',
+    ZONE_LARGE_PICTURE = 'G', /* it took others in, or is a picture beyond doubt */
+    ZONE_IGNORED = 'i'        /* read by no engine */
+};
+
 /* The host's word check of a zone: zone number, word in UTF-16, the verdict to change; a zone with
  * callback data gets it as a fourth argument. */
 typedef uint32_t (*ZONE_CHECK_FN)(int32_t zone, const char16_t *word, uint32_t *verdict, void *data);
@@ -285,7 +303,7 @@ typedef struct tagZONE {
     int32_t fm;     /* tagFILLINGMETHOD */
     int32_t rm;     /* tagRECOGNITIONMODULE */
     int32_t filter; /* tagCHR_FILTER */
-    char type;      /* 't' table, 'g' and 'G' picture; any other is text, '1' in zones that a host makes */
+    char type;      /* ZONE_TYPE; any other is text */
     char reserved;
     uint32_t userdata;
     uint32_t chk_control;
@@ -385,6 +403,9 @@ typedef struct PDFINFO {
 } PDFINFO;
 
 /* ---- engine settings ---- */
+
+/* What matters more where an engine has to choose. */
+enum ZOV_TRADEOFF { TRADEOFF_ACCURATE = 0, TRADEOFF_BALANCED = 1, TRADEOFF_FAST = 2 };
 
 enum { ZOV_BAR_TYPES = 19 };
 typedef uint32_t BAR_ENA[ZOV_BAR_TYPES]; /* which barcode types are read */

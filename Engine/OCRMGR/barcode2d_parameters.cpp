@@ -51,12 +51,11 @@ private:
 
 } // namespace
 
-Barcode2dParameters usual_barcode2d_parameters(bool checkDigits, unsigned tradeoff, bool faxed)
+Barcode2dParameters usual_barcode2d_parameters(bool checkDigits, uint32_t tradeoff, bool faxed)
 {
-    constexpr unsigned BALANCED = 1, FAST = 2;
     Barcode2dParameters parameters;
     parameters.options = checkDigits ? "C" : "";
-    parameters.quality = faxed ? 1 : tradeoff == FAST ? 10 : tradeoff == BALANCED ? 7 : 1;
+    parameters.quality = faxed ? 1 : tradeoff == TRADEOFF_FAST ? 10 : tradeoff == TRADEOFF_BALANCED ? 7 : 1;
     parameters.fewestPartial = checkDigits;
     return parameters;
 }

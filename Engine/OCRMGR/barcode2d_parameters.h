@@ -6,6 +6,8 @@
 #include <optional>
 #include <string>
 
+#include "zovtypes.h"
+
 struct Barcode2dParameters {
     std::string options; // "C": check digits; "F=0" to "F=4": filter
     int quality = 1;     // 1 finds most, 10 is fastest
@@ -16,7 +18,6 @@ struct Barcode2dParameters {
     int fixedLength = 0;
 };
 
-// tradeoff: 0 accurate, 1 balanced, 2 fast.
-Barcode2dParameters usual_barcode2d_parameters(bool checkDigits, unsigned tradeoff, bool faxed);
+Barcode2dParameters usual_barcode2d_parameters(bool checkDigits, uint32_t tradeoff, bool faxed);
 // Keys that the file lacks change nothing, nor does a file that is not there.
 void read_barcode2d_parameters(const std::string &file, Barcode2dParameters &parameters);

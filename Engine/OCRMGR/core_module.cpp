@@ -136,7 +136,7 @@ ZOVERR OCore::recognize_pass(CImage &image, bool dot24, STATISTIC *statistics, E
         CZone &zone = image.Zone(i);
         before.emplace_back(zone.type, zone.fm);
         if (!belongs(zone, dot24))
-            zone.type = 'G';
+            zone.type = ZONE_LARGE_PICTURE;
         else
             zone.fm = FM_OMNIFONT;
     }
@@ -161,7 +161,9 @@ ZOVERR OCore::Recognize(HIMG handle, STATISTIC *statistics, ENGINE_LETTER_FN col
     if (!image)
         return ZOV_IMG_HANDLE;
     const ManagerState &state = manager();
-    uint32_t speed = state.tradeoff == 2 ? ENGINE_FAST : state.tradeoff == 1 ? ENGINE_BALANCED : ENGINE_ACCURATE;
+    const uint32_t speed = state.tradeoff == TRADEOFF_FAST       ? ENGINE_FAST
+                           : state.tradeoff == TRADEOFF_BALANCED ? ENGINE_BALANCED
+                                                                 : ENGINE_ACCURATE;
     entries.CoreSetMethode(speed, recognitionSettings.languageAnalysis, recognitionSettings.spellLanguage);
     entries.CoreSetDot24(0);
     entries.CoreSetHCHK(state.check);

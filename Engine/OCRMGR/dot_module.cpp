@@ -21,8 +21,6 @@ using Letters = std::vector<LETTER>;
 constexpr uint8_t GOOD = 1;
 constexpr ZOVERR NO_NEEDLES = ZOV_ALREADY_OPEN; // of the page engine, which then needs a new start
 
-enum Tradeoff : uint32_t { ACCURATE = 0, BALANCED = 1, FAST = 2 };
-
 ZOVERR read_as_machine_print(CImage &image, STATISTIC *statistics, Letters &letters)
 {
     OTovan &engine = page_module();
@@ -106,7 +104,7 @@ ZOVERR ODot::read_dots(CImage &image, STATISTIC *statistics, Letters &letters)
         for (int32_t i = 0; i < image.ZoneCount(); ++i)
             if (CZone &zone = image.Zone(i); zone.rm != RM_DOT || zone.filter != filter) {
                 zone.fm = FM_NONE;
-                zone.type = IGNORED_ZONE;
+                zone.type = ZONE_IGNORED;
             }
         ChrSetEnachrs(uint32_t(filter));
         entries_.DotSetHCHK(manager().check);
@@ -133,13 +131,13 @@ ZOVERR ODot::Recognize(HIMG handle, STATISTIC *statistics, ENGINE_LETTER_FN coll
     const uint32_t wanted = manager().tradeoff;
     quality_ = 0;
     Letters dots, shapes, common;
-    if (wanted != FAST || !is_loaded(MODULE_PAGE_ENGINE)) {
+    if (wanted != TRADEOFF_FAST || !is_loaded(MODULE_PAGE_ENGINE)) {
         const ZOVERR code = read_dots(*image, statistics, dots);
-        if (code == ZOV_STOPPED || wanted == FAST || (wanted == BALANCED && quality_ == GOOD))
+        if (code == ZOV_STOPPED || wanted == TRADEOFF_FAST || (wanted == TRADEOFF_BALANCED && quality_ == GOOD))
             return deliver(dots, collect, code);
     }
     const ZOVERR code = read_as_machine_print(*image, statistics, shapes);
-    if (code == ZOV_STOPPED || wanted == FAST || wanted == BALANCED)
+    if (code == ZOV_STOPPED || wanted == TRADEOFF_FAST || wanted == TRADEOFF_BALANCED)
         return deliver(shapes, collect, code);
     if (quality_ == GOOD) {
         ZovTrace(TRACE_LINE | TRACE_DETAIL, "_VotePlusA with Dot9 and Tovan...");

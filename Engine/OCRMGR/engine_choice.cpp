@@ -52,7 +52,9 @@ constexpr int32_t PREFERRED[FILLING_METHODS][6] = {
 };
 
 // Languages that the votes know.
-constexpr int32_t VOTE_LANGUAGES[] = {0, 1, 2, 3, 4, 5, 6, 7, 9, 10, 12, 41};
+constexpr int32_t VOTE_LANGUAGES[] = {LANG_ENGLISH,    LANG_GERMAN,  LANG_FRENCH,  LANG_DUTCH,
+                                      LANG_NORWEGIAN,  LANG_SWEDISH, LANG_FINNISH, LANG_DANISH,
+                                      LANG_PORTUGUESE, LANG_SPANISH, LANG_ITALIAN, LANG_BRAZILIAN};
 
 int32_t first_loaded(std::initializer_list<int32_t> modules)
 {

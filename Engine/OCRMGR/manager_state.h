@@ -45,7 +45,8 @@ struct ManagerState {
     std::atomic<uint32_t> correction{1}, la2{0}, lc2{0}, rejectedWords{0}, suspectLevel{3};
     std::atomic<HCHK> check{nullptr};
 
-    std::atomic<uint32_t> decompMethod{0}, nongriddedTables{1}, engineMode{MODE_CHOOSE}, tradeoff{0}, zoneCut{0};
+    std::atomic<uint32_t> decompMethod{0}, nongriddedTables{1}, engineMode{MODE_CHOOSE}, tradeoff{TRADEOFF_ACCURATE},
+        zoneCut{0};
     std::atomic<int32_t> zoneOrigin{ORIGIN_NONE};
     std::atomic<uint8_t> atmSort{1};
     // Whether plain machine print is voted on without being asked for. A host asks by the zones' recognition module: a vote

@@ -68,7 +68,7 @@ ZOVERR OTovan::recognize(HIMG handle, STATISTIC *statistics, ENGINE_PROGRESS_FN 
     ZOVERR code = ZOV_OK;
     for (int32_t method : identity().fillingMethods) {
         const auto is_own = [&](const CZone &zone) {
-            return zone.rm == RM_MTX && zone.fm == method && zone.type != IGNORED_ZONE && !is_picture(zone);
+            return zone.rm == RM_MTX && zone.fm == method && !is_passed_over(zone);
         };
         std::set<int32_t> filters;
         for (int32_t i = 0; i < image->ZoneCount(); ++i)
@@ -77,7 +77,7 @@ ZOVERR OTovan::recognize(HIMG handle, STATISTIC *statistics, ENGINE_PROGRESS_FN 
         for (int32_t filter : filters) {
             for (int32_t i = 0; i < image->ZoneCount(); ++i)
                 if (CZone &zone = image->Zone(i); !is_own(zone) || zone.filter != filter)
-                    zone.type = IGNORED_ZONE;
+                    zone.type = ZONE_IGNORED;
             begin_pass(method);
             code = entries_.mTovanRec(handle, statistics, progress, collect, needles, filter);
             roles.restore();
@@ -117,7 +117,7 @@ ZOVERR OGlimrok::recognize(HIMG handle, STATISTIC *statistics, ENGINE_PROGRESS_F
         CZone &zone = image->Zone(i);
         needles |= by_needles(zone.fm);
         if (zone.rm != RM_GLK || zone.fm >= FM_NONE)
-            zone.type = IGNORED_ZONE;
+            zone.type = ZONE_IGNORED;
     }
     begin_pass(FM_OMNIFONT);
     return entries_.GlimrokRec(handle, manager().check, statistics, progress, collect, needles);

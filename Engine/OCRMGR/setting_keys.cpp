@@ -31,7 +31,8 @@ constexpr SettingName FILTERS[] = {{1, "Numerals"},
                                    {31, "All"},
                                    {6, "Letters Only"},
                                    {33, "Numbers Plus"}};
-constexpr SettingName TRADEOFFS[] = {{0, "Accurate"}, {1, "Balanced"}, {2, "Fast"}};
+constexpr SettingName TRADEOFFS[] = {
+    {TRADEOFF_ACCURATE, "Accurate"}, {TRADEOFF_BALANCED, "Balanced"}, {TRADEOFF_FAST, "Fast"}};
 constexpr SettingName DECOMPOSITIONS[] = {{0, "Auto"}, {1, "Legacy"}, {2, "Standard"}};
 constexpr SettingName TABLE_SEARCHES[] = {{0, "Auto"}, {1, "New"}, {3, "No"}};
 constexpr SettingName METHODS[] = {{FM_DEFAULT, "Default"},

@@ -235,7 +235,7 @@ ZOVERR OcrDefaultSettings(void)
     state.decompMethod = 0;
     if (state.engineMode != MODE_ASIAN)
         state.engineMode = MODE_CHOOSE;
-    state.tradeoff = 0;
+    state.tradeoff = TRADEOFF_ACCURATE;
     recognitionSettings.defaultMethod = FM_OMNIFONT;
     recognitionSettings.spell = 1;
     state.correction = 1;
@@ -244,7 +244,8 @@ ZOVERR OcrDefaultSettings(void)
     SpellSetSusLevel(3);
     state.zoneCut = 0;
     state.nongriddedTables = 1;
-    LANG_ENA english = {1};
+    LANG_ENA english = {};
+    english[LANG_ENGLISH] = 1;
     OcrSetLanguages(english);
 
     spell_module().SetLanguage(EVERY_LANGUAGE);

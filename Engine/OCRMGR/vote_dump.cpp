@@ -195,7 +195,7 @@ void WriteZoneWindows(HIMG handle, const char *name)
     std::fputs("; Morvandel \n; Window ..\n", file.get());
     for (int32_t i = 0; i < image->ZoneCount(); ++i) {
         const CZone &zone = image->Zone(i);
-        const bool picture = zone.type == 'g' || zone.type == 'G';
+        const bool picture = is_picture(zone);
         std::fprintf(file.get(), "Window = (%u,%u)-(%u,%u) '%c' %d\n", unsigned(zone.rect.left),
                      unsigned(zone.rect.top), unsigned(zone.rect.right - 1), unsigned(zone.rect.bottom - 1),
                      picture ? uint8_t(zone.type) | 0x80 : zone.type, zone.seq);

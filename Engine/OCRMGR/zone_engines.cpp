@@ -85,10 +85,9 @@ ZOVERR OIcr::start(int32_t &version)
 // Only a host that wants speed gives up the safe method, whatever the setting says.
 void OIcr::push_settings()
 {
-    constexpr uint32_t FAST = 2;
     const HandprintSettings settings = engine_settings().handprint;
     const int32_t box[3] = {settings.box.height, settings.box.width, settings.box.space};
-    entries_.ICRSetMethod(manager().tradeoff < FAST);
+    entries_.ICRSetMethod(manager().tradeoff != TRADEOFF_FAST);
     entries_.ICRSetParam(box);
     entries_.ICRSetSpaceValid(settings.spaces);
     entries_.ICRSetDatabase(settings.database);

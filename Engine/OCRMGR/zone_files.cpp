@@ -171,7 +171,7 @@ tagZONE kind_zone(const RecordFields &record, const Scale &scale, const tagZONE 
     zone.fm = kind < std::size(KINDS) ? KINDS[kind].fm : last.fm;
     zone.rm = kind < std::size(KINDS) ? KINDS[kind].rm : last.rm;
     zone.filter = int32_t(record.word(24));
-    zone.type = '1';
+    zone.type = ZONE_TEXT;
     return zone;
 }
 
@@ -251,7 +251,7 @@ ZOVERR load_records(CImage &image, const OpenFile &file, Layout layout, bool app
 ZOVERR load_bare_records(CImage &image, const OpenFile &file, bool append)
 {
     constexpr size_t RECORD = 24;
-    constexpr char TYPES[] = {'O', 'E', 't', 'G'};
+    constexpr char TYPES[] = {'O', 'E', ZONE_TABLE, ZONE_LARGE_PICTURE};
     ZovSeek(file.handle(), 0, ZOV_FROM_START);
     const std::vector<uint8_t> header = file.read(4);
     const size_t count = RecordFields(header).word(0);

@@ -65,8 +65,8 @@ ZOVERR locate(CImage &image, const RECT *area)
     case CHOOSE:
         if (!zoning_module().loaded())
             return locate_with_layout(image, area);
-        return manager().tradeoff == 0 ? first_that_works(locate_with_engine, locate_with_layout)
-                                       : first_that_works(locate_with_layout, locate_with_engine);
+        return manager().tradeoff == TRADEOFF_ACCURATE ? first_that_works(locate_with_engine, locate_with_layout)
+                                                       : first_that_works(locate_with_layout, locate_with_engine);
     case WITH_ENGINE: return locate_with_engine(image, area);
     case FAST: return locate_with(DecompLocateFast, ORIGIN_FAST, image, area);
     default: return locate_with_layout(image, area);

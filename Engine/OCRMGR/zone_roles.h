@@ -35,7 +35,3 @@ private:
     CImage &image_;
     std::vector<Role> before_;
 };
-
-inline bool is_picture(const CZone &zone) { return zone.type == 'g' || zone.type == 'G'; }
-
-inline constexpr char IGNORED_ZONE = 'i'; // type of a zone that no engine reads

@@ -63,7 +63,7 @@ tagZONE zone_of(const std::vector<int32_t> &rect, const std::vector<int32_t> &pr
 {
     tagZONE zone{};
     zone.rect = {rect[0], rect[1], rect[2], rect[3]};
-    zone.type = '1';
+    zone.type = ZONE_TEXT;
     if (properties.size() >= 3) {
         zone.fm = properties[0];
         zone.filter = properties[1];
@@ -136,7 +136,7 @@ ZOVERR load_sections(CImage &image, const IniFile &file)
             return ZOV_OCR_ZONE_INSERT;
         if (!image.InsertZone(index, &zone))
             return ZOV_NO_MEMORY;
-        if (zone.type == 't')
+        if (zone.type == ZONE_TABLE)
             add_rows(image, index, file, section);
         if (properties.empty())
             return ZOV_OK;

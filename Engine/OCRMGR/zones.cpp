@@ -31,19 +31,19 @@ void make_table(CImage &image, int32_t index)
 {
     ZoneLocateTable(image.Handle(), index, 1);
     CZone &zone = image.Zone(index);
-    if (zone.type == 't' && zone.Table())
+    if (zone.type == ZONE_TABLE && zone.Table())
         return;
     SIZE size{zone.rect.right - zone.rect.left, zone.rect.bottom - zone.rect.top}, resolution = image.Resolution();
     if (CTable *table = ImgNewTable(&size, &resolution, 1))
         image.Attach(index, table);
-    image.SetZoneType(index, 't');
+    image.SetZoneType(index, ZONE_TABLE);
 }
 
 // The zone keeps its table when it stays one, and its rectangle takes the cells along.
 void update_table(CImage &image, int32_t index, const CZone &wanted)
 {
     CZone &zone = image.Zone(index);
-    if (wanted.type != 't') {
+    if (wanted.type != ZONE_TABLE) {
         zone.SetTable(nullptr);
         return;
     }
@@ -87,8 +87,8 @@ ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
     CZone &added = image.Zone(index);
     drop_unknown_values(added);
     if (TYPES.find(added.type) == TYPES.npos)
-        added.type = '1';
-    if (added.type == 't' && manager().engineMode != MODE_ASIAN)
+        added.type = ZONE_TEXT;
+    if (added.type == ZONE_TABLE && manager().engineMode != MODE_ASIAN)
         make_table(image, index);
 
     int32_t next = index > 0 ? image.Zone(index - 1).seq + 1 : 0;

@@ -24,7 +24,6 @@ using namespace spell;
 namespace {
 
 constexpr size_t LONGEST = 64;
-constexpr int32_t GERMAN = 1;
 constexpr char16_t SOFT_HYPHEN = 0xAD;
 
 // What a zone wishes: the switches in its reserved byte, and more in its control word.
@@ -136,7 +135,7 @@ private:
         const char16_t before = first_ ? I2U(letters()[first_ - 1].code) : u'\0';
         const bool beginsSentence = before == u'.' || before == u'!' || before == u'?';
         return zone.reserved & ZONE_CORRECT && !(zone.chk_control & ZONE_NEVER_CORRECT) &&
-               (!ChrUIsUpper(stripped(word_, true, {})[0]) || beginsSentence || context_.language == GERMAN ||
+               (!ChrUIsUpper(stripped(word_, true, {})[0]) || beginsSentence || context_.language == LANG_GERMAN ||
                 zone.chk_control & ZONE_CORRECT_NAMES);
     }
 

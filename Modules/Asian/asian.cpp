@@ -84,8 +84,7 @@ std::vector<Place> own_zones(const CImage &page)
     for (int i = 0; i < page.ZoneCount(); ++i) {
         const CZone &zone = page.Zone(i);
         const RECT area = Intersect(zone.rect, page.Bounds());
-        const bool isPicture = zone.type == 'g' || zone.type == 'G' || zone.type == 'i';
-        if (zone.rm == RM_ASN && !isPicture && !Empty(area))
+        if (zone.rm == RM_ASN && !is_picture(zone.type) && !Empty(area))
             places.push_back({area.left, area.top, Width(area), Height(area)});
     }
     return places;
@@ -179,7 +178,7 @@ ZOVERR AsianDecomp(HIMG handle, const RECT *area)
             ZONE zone{};
             zone.rect = {block.place.left, block.place.top, block.place.right(), block.place.bottom()};
             zone.seq = page.ZoneCount() + 1;
-            zone.type = block.isText ? '1' : 'g';
+            zone.type = char(block.isText ? ZONE_TEXT : ZONE_PICTURE);
             page.InsertZone(page.ZoneCount(), &zone);
         }
         return ZOV_OK;

@@ -12,9 +12,8 @@ namespace {
 // Languages that make one word of several: their dictionaries lack many of these words.
 bool writes_compounds(int language)
 {
-    enum { German = 1, Dutch = 3, Norwegian, Swedish, Finnish, Danish, Icelandic, Hungarian = 18, Estonian = 24 };
-    return language == German || (language >= Dutch && language <= Icelandic) || language == Hungarian ||
-           language == Estonian;
+    return language == LANG_GERMAN || (language >= LANG_DUTCH && language <= LANG_ICELANDIC) ||
+           language == LANG_HUNGARIAN || language == LANG_ESTONIAN;
 }
 
 } // namespace

@@ -14,16 +14,13 @@
 namespace reading {
 namespace {
 
-// Pictures, and zones that a manager keeps from this engine.
-bool is_passed_over(char type) { return type == 'g' || type == 'G' || type == 'i'; }
-
 std::vector<ZoneJob> jobs_of(const CImage &image)
 {
     std::vector<ZoneJob> jobs;
     std::map<uint32_t, std::string> characters; // by set
     for (int i = 0; i < image.ZoneCount(); ++i) {
         const CZone &zone = image.Zone(i);
-        if (is_passed_over(zone.type))
+        if (is_passed_over(zone))
             continue;
         const auto [allowed, isNew] = characters.try_emplace(zone.charsetMask);
         if (isNew)

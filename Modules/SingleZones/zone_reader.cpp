@@ -105,8 +105,7 @@ std::vector<int> own_zones(const CImage &image, int32_t module, std::initializer
     std::vector<int> own;
     for (int i = 0; i < image.ZoneCount(); ++i) {
         const CZone &zone = image.Zone(i);
-        const bool isPicture = zone.type == 'g' || zone.type == 'G' || zone.type == 'i';
-        if (zone.rm == module && !isPicture &&
+        if (zone.rm == module && !is_passed_over(zone) &&
             std::find(fillingMethods.begin(), fillingMethods.end(), zone.fm) != fillingMethods.end())
             own.push_back(i);
     }

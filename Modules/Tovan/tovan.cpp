@@ -13,8 +13,6 @@ TOVAN_ENTRIES(DECLARE)
 
 namespace {
 
-constexpr int ENGLISH = 0;
-
 reading::Engine &engine()
 {
     static reading::Engine &own = *new reading::Engine(reading::SHAPES, reading::shape_reader); // outlives late calls
@@ -25,7 +23,7 @@ bool knows_languages()
 {
     LANG_ENA languages{};
     ChrGetLanguages(languages);
-    languages[ENGLISH] = 0;
+    languages[LANG_ENGLISH] = 0;
     return std::all_of(std::begin(languages), std::end(languages), [](uint32_t on) { return !on; });
 }
 

@@ -1,5 +1,4 @@
 #include <doctest/doctest.h>
-
 #include <initializer_list>
 #include <string>
 #include <vector>
@@ -7,8 +6,6 @@
 #include "chr.h"
 
 namespace {
-
-enum { ENGLISH = 0, GERMAN = 1, FRENCH = 2, GREEK = 14, RUSSIAN = 34 };
 
 struct Languages {
     LANG_ENA flags{};
@@ -34,18 +31,22 @@ std::u16string enabled(HCHR context, const char16_t *letters)
     return result;
 }
 
-}
+} // namespace
 
 TEST_CASE("Characters enabled by languages and filter")
 {
-    struct { Languages languages; uint32_t filter; const char16_t *expected; } const cases[] = {
-        {{ENGLISH}, CHR_ALL, u"Az0.,€"},
-        {{FRENCH}, CHR_ALL, u"AzéÜ0.,€"},
-        {{GREEK}, CHR_ALL, u"Azώ0.,€"},
-        {{GERMAN, RUSSIAN}, CHR_UPPER | CHR_DIGIT, u"AÜЖ0"},
+    struct {
+        Languages languages;
+        uint32_t filter;
+        const char16_t *expected;
+    } const cases[] = {
+        {{LANG_ENGLISH}, CHR_ALL, u"Az0.,€"},
+        {{LANG_FRENCH}, CHR_ALL, u"AzéÜ0.,€"},
+        {{LANG_GREEK}, CHR_ALL, u"Azώ0.,€"},
+        {{LANG_GERMAN, LANG_RUSSIAN}, CHR_UPPER | CHR_DIGIT, u"AÜЖ0"},
         {{}, CHR_ALL, u""},
         {{}, CHR_ALL | CHR_PLUS, u"€"},
-        {{ENGLISH}, CHR_PLUS, u"€"},
+        {{LANG_ENGLISH}, CHR_PLUS, u"€"},
     };
     Context context;
     uint16_t euro[] = {0x4524, 0};
@@ -82,10 +83,10 @@ TEST_CASE("Zone sets keep what was enabled")
 {
     Context context;
     uint32_t bits;
-    HChrSetLanguages(context, Languages{GERMAN}.flags);
+    HChrSetLanguages(context, Languages{LANG_GERMAN}.flags);
     CHECK(HChrSetZoneCharset(context, 3) == ZOV_CHR_ARGUMENT);
     CHECK(HChrSetZoneCharset(context, 4) == ZOV_OK);
-    HChrSetLanguages(context, Languages{FRENCH}.flags);
+    HChrSetLanguages(context, Languages{LANG_FRENCH}.flags);
     CHECK(HChrSetZoneCharset(context, 1) == ZOV_OK);
     CHECK(HChrIsChrenabledInSet(context, U2I(u'Ä'), &bits) == ZOV_OK);
     CHECK(bits == 4);
@@ -112,29 +113,29 @@ TEST_CASE("Languages are found by what is asked of them")
     CHECK(selected(u"", SCRIPT_CYRILLIC, 127, nullptr) == std::vector<int>{28, 29, 30, 31, 32, 33, 34, 44, 62});
     CHECK(selected(u"őű", 0, 127, nullptr) == std::vector<int>{18});
     CHECK(selected(u"ñ", 0, 0x10, nullptr) == std::vector<int>{10, 36, 56, 85, 88});
-    CHECK(selected(u"", 0, 127, "gERMAN") == std::vector<int>{GERMAN});
+    CHECK(selected(u"", 0, 127, "gERMAN") == std::vector<int>{LANG_GERMAN});
 
     Context context;
     int32_t language;
     CHECK(HChrRecommendLanguage(context, RM_KEL, &language) == ZOV_OK);
-    CHECK(language == ENGLISH);
-    HChrSetLanguages(context, Languages{RUSSIAN}.flags);
+    CHECK(language == LANG_ENGLISH);
+    HChrSetLanguages(context, Languages{LANG_RUSSIAN}.flags);
     CHECK(HChrRecommendLanguage(context, RM_KEL, &language) == ZOV_OK);
-    CHECK(language == RUSSIAN);
+    CHECK(language == LANG_RUSSIAN);
 }
 
 TEST_CASE("Letters that look alike")
 {
     Context context;
     uint16_t word[] = {0x2050, 0x2061, 0x2052}; // P a R
-    CHECK(HChrModify2Language(context, RUSSIAN, sizeof word, word) == ZOV_OK);
+    CHECK(HChrModify2Language(context, LANG_RUSSIAN, sizeof word, word) == ZOV_OK);
     CHECK(word[0] == 0x2050); // no Cyrillic language is enabled
-    HChrSetLanguages(context, Languages{RUSSIAN}.flags);
-    CHECK(HChrModify2Language(context, RUSSIAN, sizeof word, word) == ZOV_OK);
+    HChrSetLanguages(context, Languages{LANG_RUSSIAN}.flags);
+    CHECK(HChrModify2Language(context, LANG_RUSSIAN, sizeof word, word) == ZOV_OK);
     CHECK((word[0] == U2I(u'Р') && word[1] == U2I(u'а') && word[2] == 0x2052));
 
     uint16_t similar[12];
-    CHECK(ChrCollectSimilarAccents(FRENCH, U2I(u'é'), sizeof similar, similar) == ZOV_OK);
+    CHECK(ChrCollectSimilarAccents(LANG_FRENCH, U2I(u'é'), sizeof similar, similar) == ZOV_OK);
     std::u16string letters;
     for (uint16_t *code = similar; *code; ++code)
         letters += I2U(*code);
@@ -144,9 +145,9 @@ TEST_CASE("Letters that look alike")
 TEST_CASE("A clone goes its own way")
 {
     Context context;
-    HChrSetLanguages(context, Languages{GERMAN}.flags);
+    HChrSetLanguages(context, Languages{LANG_GERMAN}.flags);
     HCHR clone = HChrClone(context);
-    HChrSetLanguages(context, Languages{FRENCH}.flags);
+    HChrSetLanguages(context, Languages{LANG_FRENCH}.flags);
     CHECK(HChrIsEnabled(clone, U2I(u'ß')));
     CHECK(!HChrIsEnabled(context, U2I(u'ß')));
     HChrFree(clone);

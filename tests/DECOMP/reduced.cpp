@@ -1,12 +1,11 @@
 // Reduced bitmaps against the same operations of an image library.
-#include <doctest/doctest.h>
+#include "DECOMP/blocks/reduced.h"
 
+#include <doctest/doctest.h>
+#include <leptonica/allheaders.h>
 #include <random>
 
-#include <leptonica/allheaders.h>
-
 #include "DECOMP/blocks/block_ops.h"
-#include "DECOMP/blocks/reduced.h"
 
 using namespace decomp;
 

@@ -19,11 +19,11 @@ namespace {
 GroupKind kind_of(char type)
 {
     switch (type) {
-    case '1':
+    case ZONE_TEXT:
     case 'H': return GroupKind::TEXT;
-    case 't': return GroupKind::TABLE;
-    case 'g':
-    case 'G': return GroupKind::PICTURE;
+    case ZONE_TABLE: return GroupKind::TABLE;
+    case ZONE_PICTURE:
+    case ZONE_LARGE_PICTURE: return GroupKind::PICTURE;
     default: return GroupKind::OTHER;
     }
 }
@@ -89,7 +89,7 @@ void remove_zones(CImage &image, const std::vector<ZoneGroup> &groups, bool drop
             if (group.verdict == Verdict::DELETE || dropPictures)
                 goes[size_t(zone)] = true;
             else
-                image.SetZoneType(zone, 'g');
+                image.SetZoneType(zone, ZONE_PICTURE);
         }
     if (std::find(loses.begin(), loses.end(), true) == loses.end())
         return;

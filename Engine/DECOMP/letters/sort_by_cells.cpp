@@ -72,7 +72,7 @@ void sort_tables(const CImage &image, LETTER *letters, int32_t *companions, int 
 {
     int start = 0;
     for (int zone = 0; zone < image.ZoneCount(); ++zone) {
-        if (image.Zone(zone).type != 't' || !image.Zone(zone).Table())
+        if (image.Zone(zone).type != ZONE_TABLE || !image.Zone(zone).Table())
             continue;
         while (start < count && letters[start].zone < zone)
             ++start;

@@ -355,7 +355,7 @@ void build_on_page(const TextPage &page, CImage &image, const Boxes &boxes)
             continue;
         tagZONE zone{};
         zone.rect = builder.area();
-        zone.type = 't';
+        zone.type = ZONE_TABLE;
         if (!image.InsertZone(image.ZoneCount(), &zone))
             throw GetImgErrorCode();
         image.Zone(image.ZoneCount() - 1).SetTable(builder.take_table());

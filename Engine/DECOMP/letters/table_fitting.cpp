@@ -167,7 +167,7 @@ private:
             const RECT rect = table_.rect;
             table_ = first;
             table_.rect = rect;
-            table_.type = 't';
+            table_.type = ZONE_TABLE;
             table_.SetTable(std::move(cells));
             hasSettings_ = true;
         }

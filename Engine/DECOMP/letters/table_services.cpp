@@ -54,7 +54,7 @@ private:
     void leave_out_tables()
     {
         for (int i = 0; i < image_.ZoneCount(); ++i) {
-            if (image_.Zone(i).type != 't')
+            if (image_.Zone(i).type != ZONE_TABLE)
                 continue;
             const RECT table = image_.Zone(i).rect;
             const auto inside = [&](const auto &item) { return touches(box(item), table); };
@@ -106,7 +106,7 @@ private:
     bool meets_table(const RECT &rect) const
     {
         for (int i = 0; i < image_.ZoneCount(); ++i)
-            if (image_.Zone(i).type == 't' && Overlap(image_.Zone(i).rect, rect))
+            if (image_.Zone(i).type == ZONE_TABLE && Overlap(image_.Zone(i).rect, rect))
                 return true;
         return false;
     }
@@ -160,7 +160,7 @@ void find_cells(CImage &image, const tagZOVLINE *horizontal, int horizontalCount
     const LETTER *letters = image.GetText(&count);
     for (int i = 0; i < image.ZoneCount(); ++i) {
         CZone &zone = image.Zone(i);
-        if (zone.type != 't' || zone.Table())
+        if (zone.type != ZONE_TABLE || zone.Table())
             continue;
         std::vector<LETTER> inside;
         std::copy_if(letters, letters + count, std::back_inserter(inside),
@@ -168,7 +168,7 @@ void find_cells(CImage &image, const tagZOVLINE *horizontal, int horizontalCount
         check_code(DecompFindNonGriddedTables(image.Handle(), i, inside.data(), int32_t(inside.size()), horizontal,
                                               horizontalCount, vertical, verticalCount));
         if (!zone.Table() && !(zone.zflags & ZONE_KEPT))
-            zone.type = '1';
+            zone.type = ZONE_TEXT;
     }
 }
 
@@ -203,13 +203,13 @@ ZOVERR AddTable(HIMG handle, const RECT *rect, int32_t filter, int32_t keep, int
         ZONE zone{};
         zone.rect = *rect;
         zone.filter = filter;
-        zone.type = '1';
+        zone.type = ZONE_TEXT;
         check_code(add(handle, &zone, 0));
         int highest = -1;
         for (int i = 0; i + 1 < image.ZoneCount(); ++i)
             highest = std::max(highest, image.Zone(i).seq);
         CZone &added = image.Zone(image.ZoneCount() - 1);
-        added.type = 't';
+        added.type = ZONE_TABLE;
         added.seq = highest + 1;
         added.order = order;
         if (keep)

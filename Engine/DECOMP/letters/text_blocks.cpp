@@ -184,8 +184,7 @@ void add_obstacles(TextPage &page, const CImage &image)
 {
     for (int i = 0; i < image.ZoneCount(); ++i) {
         const CZone &zone = image.Zone(i);
-        const bool obstacle =
-            zone.type == 'g' || zone.type == 'G' || zone.type == 't' || zone.type == 'i' || !is_machine_print(zone);
+        const bool obstacle = is_passed_over(zone) || zone.type == ZONE_TABLE || !is_machine_print(zone);
         if (!obstacle)
             continue;
         TextBlock block;

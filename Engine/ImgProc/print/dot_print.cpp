@@ -7,7 +7,6 @@
 #include <optional>
 
 #include "Ground/stop_point.h"
-#include "IMG/recognition_image.h"
 #include "ImgProc/black_white/histogram_peaks.h"
 #include "ImgProc/image_calls.h"
 #include "ImgProc/print/dot_marks.h"
@@ -38,7 +37,7 @@ public:
     {
         std::vector<int32_t> texts;
         for (const int32_t i : zones) {
-            if (is_graphic(page_.Zone(i)))
+            if (is_picture(page_.Zone(i)))
                 continue;
             if (is_surely_machine(page_.Zone(i)))
                 return FM_OMNIFONT;

@@ -176,9 +176,8 @@ bool letters_tell()
 {
     LANG_ENA languages{};
     ChrGetLanguages(languages);
-    constexpr int GREEK = 14, SERBIAN = 28, MACEDONIAN = 29, MOLDAVIAN = 30, BULGARIAN = 31, BYELORUSSIAN = 32,
-                  UKRAINIAN = 33, RUSSIAN = 34;
-    return !is_enabled(languages, {GREEK, SERBIAN, MACEDONIAN, MOLDAVIAN, BULGARIAN, BYELORUSSIAN, UKRAINIAN, RUSSIAN});
+    return !is_enabled(languages, {LANG_GREEK, LANG_SERBIAN, LANG_MACEDONIAN, LANG_MOLDAVIAN, LANG_BULGARIAN,
+                                   LANG_BYELORUSSIAN, LANG_UKRAINIAN, LANG_RUSSIAN});
 }
 
 int find_up(CImage &bin, const LinedGlyphs &text, int slope, bool vertical, SkewView *view)

@@ -23,11 +23,11 @@ constexpr struct {
     uint8_t language;
     std::u16string_view letters;
 } ACCENTED[] = {
-    {1, u"iIj"},                                // German
-    {2, u"iIjJàÀâÂçÇéÉèÈîÎôÔûÛùÙ"},             // French
-    {9, u"iIjJáÁàÀâÂãÃçÇéÉèÈêÊíÍìÌóÓôÔòÒõÕúÚ"}, // Portuguese
-    {10, u"iIjJáÁéÉíÍñÑóÓúÚ"},                  // Spanish
-    {12, u"iIjJàÀéÉèÈíÍìÌîÎóÓòÒúÚùÙ"},          // Italian
+    {LANG_GERMAN, u"iIj"},
+    {LANG_FRENCH, u"iIjJàÀâÂçÇéÉèÈîÎôÔûÛùÙ"},
+    {LANG_PORTUGUESE, u"iIjJáÁàÀâÂãÃçÇéÉèÈêÊíÍìÌóÓôÔòÒõÕúÚ"},
+    {LANG_SPANISH, u"iIjJáÁéÉíÍñÑóÓúÚ"},
+    {LANG_ITALIAN, u"iIjJàÀéÉèÈíÍìÌîÎóÓòÒúÚùÙ"},
 };
 
 } // namespace

@@ -178,7 +178,7 @@ bool CVAgentSpell::MissingDropCap(uint32_t at, const Run &capital, bool fromThir
         const_cast<CVoteRes &>(source)[i].marks |= VOTE_MARK_DROP_CAP;
     const std::vector<Word> words = words_beside(*result_, at, first, last);
     const CImage *page = result_->GetImage() ? CImage::CheckHandle(result_->GetImage()) : nullptr;
-    if (words.empty() || (page && first.zone < page->ZoneCount() && page->Zone(first.zone).type == 't'))
+    if (words.empty() || (page && first.zone < page->ZoneCount() && page->Zone(first.zone).type == ZONE_TABLE))
         return false;
     const auto put = [&](const Word &word) {
         AddObjFromRes(word.first, 0, capital.first, capital.count, 0, fromThird);

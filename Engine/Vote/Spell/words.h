@@ -40,8 +40,7 @@ inline bool is_one_of(uint16_t code, const char *signs)
     return *signs;
 }
 inline bool is_separator(uint16_t code) { return is_one_of(code, ".-_"); }
-// Serbian to Russian.
-inline bool is_cyrillic(int32_t language) { return language >= 28 && language <= 34; }
+inline bool is_cyrillic(int32_t language) { return language >= LANG_SERBIAN && language <= LANG_RUSSIAN; }
 inline bool is_digit(uint16_t code) { return CVChrExpert::IsDigit(code); }
 inline bool is_letter(uint16_t code) { return CVChrExpert::IsAlpha(code); }
 

@@ -4,7 +4,7 @@
 namespace voting {
 namespace {
 
-bool takes_text(const CZone &zone) { return zone.type != 'g' && zone.type != 'G' && zone.type != 'i'; }
+bool takes_text(const CZone &zone) { return !is_passed_over(zone); }
 
 bool meets_across(const RECT &rect, const LETTER &letter)
 {
