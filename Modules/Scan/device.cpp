@@ -52,7 +52,7 @@ void Device::close()
     } catch (const Failure &) { // it ends all the same
     }
     program_ = nullptr;
-    settings_.clear();
+    settings_ = std::vector<Request>();
 }
 
 Reply Device::ask(const Request &request)

@@ -151,7 +151,11 @@ DRIVER VSCSTATUS VscInit(uint32_t, const char *, const char *, const char *, uin
 
 DRIVER VSCSTATUS VscQuit(void)
 {
-    return guarded([] { device.close(); });
+    return guarded([] { // the module may go now, and nobody would find what it keeps
+        device.close();
+        Failure none(VSC_OK);
+        std::swap(lastFailure, none);
+    });
 }
 
 DRIVER VSCSTATUS VscLoadScannerSpecs(const char *settingsFile, int32_t, int32_t *handle, VSCSTATUS *status)

@@ -67,7 +67,7 @@ public:
             const auto row = std::find_if(open.begin(), open.end(), [&](const Row &candidate) {
                 const int common =
                     std::min(letter.bottom, candidate.last.bottom) - std::max(letter.top, candidate.last.top);
-                const auto [less, more] = std::minmax(Height(letter), Height(candidate.last));
+                const auto [less, more] = std::minmax({Height(letter), Height(candidate.last)});
                 return 2 * common > less && more < 3 * less;
             });
             if (row == open.end()) {
