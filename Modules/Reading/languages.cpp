@@ -54,8 +54,10 @@ std::vector<char> read_file(const std::filesystem::path &path)
 
 std::string model_names(const uint32_t *languages)
 {
+    // What the first model reads well enough stands, so English comes last: it reads every Latin letter, without accents.
     std::string names;
-    for (int i = 0; i < ZOV_LANGUAGES; ++i) {
+    for (int n = 1; n <= ZOV_LANGUAGES; ++n) {
+        const int i = n % ZOV_LANGUAGES;
         if (!languages[i] || !MODELS[i] || names.find(MODELS[i]) != std::string::npos)
             continue;
         if (!names.empty())

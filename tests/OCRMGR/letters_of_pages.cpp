@@ -134,6 +134,26 @@ TEST_CASE("bold words come out bold, and only they")
     }
 }
 
+TEST_CASE("English as a second language takes no accents away")
+{
+    Sheet sheet(2000, 500, 300);
+    sheet.font(DEJAVU + "DejaVuSerif.ttf", 11);
+    sheet.write(U"Bästa fru Åkerström, tack för brevet om båten och bryggan. Hälsa gärna till era föräldrar!");
+    Page page(sheet);
+    page.add_whole_page();
+    LANG_ENA languages = {1, 0, 0, 0, 0, 1}; // English and Swedish
+    REQUIRE(ZovSetLanguages(languages) == ZOV_OK);
+    CHECK(ZovRecognize(page, ".") == ZOV_OK);
+    languages[5] = 0;
+    ZovSetLanguages(languages);
+    std::u32string read, set;
+    for (const LETTER &letter : page.letters())
+        read += letter.code;
+    for (const SetLetter &letter : sheet.letters)
+        set += letter.unicode;
+    CHECK((read == set));
+}
+
 TEST_CASE("a few thin words make no others bold")
 {
     Sheet sheet(2000, 900, 300);
