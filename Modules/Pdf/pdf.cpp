@@ -53,8 +53,9 @@ int32_t draw(Request &wanted)
 {
     PDFPAGESINK &sink = *wanted.callbacks.sink;
     const Document::Stop stop = [&wanted] { return wanted.callbacks.stop && wanted.callbacks.stop() != 0; };
+    std::shared_ptr<Document> document; // outlives its lock, also where nobody else holds it any more
     DocumentLock lock;
-    const std::shared_ptr<Document> document = borrow_document(wanted.path.c_str(), lock);
+    document = borrow_document(wanted.path.c_str(), lock);
     const auto page = uint32_t(wanted.page - 1);
     const SIZE size = document->start_page(page, wanted.top > 0, stop);
     sink.width = size.cx;
@@ -96,8 +97,9 @@ ZOVAPI int32_t PdIsPDF(const char *path)
 ZOVAPI int32_t PdGetPageCount(const char *path, uint32_t *count)
 {
     return answered([&] {
+        std::shared_ptr<Document> document;
         DocumentLock lock;
-        const std::shared_ptr<Document> document = borrow_document(path, lock);
+        document = borrow_document(path, lock);
         *count = document->page_count();
         return ZOV_OK;
     });
