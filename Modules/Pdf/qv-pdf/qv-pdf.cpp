@@ -267,7 +267,7 @@ private:
 };
 
 // False when nobody has asked for a while. The program ends then, and is started anew when it is wanted: a host may wait
-// for the end of all its children, and a file that was deleted keeps its room on the disk as long as it is open.
+// for the end of all its children.
 bool is_asked()
 {
     constexpr int MOST_SILENCE = 2000; // milliseconds
