@@ -8,6 +8,7 @@
 #include "DECOMP/tuning.h"
 #include "Ground/stop_point.h"
 #include "Ground/thread_settings.h"
+#include "IMG/likely_resolution.h"
 #include "ImgProc/black_white/dark_boxes.h"
 #include "ImgProc/cleaning/dust.h"
 #include "img.h"
@@ -32,7 +33,7 @@ void MeasurePage(Context &c)
     c.pageHeight = c.image->Height();
     c.xres = c.image->XRes();
     c.yres = c.image->YRes();
-    c.unit = std::clamp(c.xres < 51 || c.xres > 2400 ? 300 : c.xres, 200, 600);
+    c.unit = std::clamp(plausible_resolution(c.xres), 200, 600);
     c.reduceX = 4;
     c.reduceY = c.xres >= 2 * c.yres ? 2 : 4; // fax pages have half the lines
 }

@@ -5,6 +5,7 @@
 #include <png.h>
 
 #include "IMF/library_jump.h"
+#include "IMG/likely_resolution.h"
 #include "imgproc.h"
 #include "kernels.h"
 #include "zovcore.h"
@@ -48,12 +49,10 @@ bool all_grey(const Palette &palette)
     return true;
 }
 
-constexpr int32_t COARSEST_DOTS = 100, FINEST_DOTS = 2400;
-
 int32_t dots_per_inch(png_uint_32 perMetre)
 {
-    const double dots = perMetre * 0.0254 + 0.5;
-    return dots >= COARSEST_DOTS && dots < FINEST_DOTS + 1 ? int32_t(dots) : 300;
+    constexpr double METRES_PER_INCH = 0.0254, TOO_MANY = 1e6;
+    return plausible_resolution(int(std::min(perMetre * METRES_PER_INCH + 0.5, TOO_MANY)), 100);
 }
 
 } // namespace

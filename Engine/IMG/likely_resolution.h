@@ -11,3 +11,6 @@
 class CImage;
 
 SIZE likely_resolution(CImage &page);
+
+// A file's figure where a scanner can have been set to it, else the common one.
+constexpr int plausible_resolution(int dpi, int least = 51) { return dpi >= least && dpi <= 2400 ? dpi : 300; }

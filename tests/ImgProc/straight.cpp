@@ -63,6 +63,22 @@ TEST_CASE("pages come back upright and level")
     }
 }
 
+TEST_CASE("a page comes back level whatever resolution its file claims")
+{
+    const Bitmap page = from_pix(turned(set_text(2480, 3508).get(), 0, 2.5).get());
+    for (const SIZE claimed : {SIZE{75, 75}, {1200, 1200}, {65535, 65535}}) {
+        CAPTURE(claimed.cx);
+        CImage image;
+        REQUIRE(image.Create({page.width, page.height}, claimed, 1));
+        {
+            const BitmapLock lock(&image);
+            for (int y = 0; y < page.height; ++y)
+                std::copy_n(page.line(y), page.stride, image.GetLineAddress(y));
+        }
+        CHECK(difference(found_angle(image), 2.5) < 0.12);
+    }
+}
+
 TEST_CASE("real pages tell how they lie, tables of typewritten figures too")
 {
     CImage image;

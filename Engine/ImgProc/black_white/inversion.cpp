@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "IMG/answers.h"
+#include "IMG/likely_resolution.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
@@ -17,7 +18,10 @@ namespace {
 // Counts components between a twentieth of an inch and an inch.
 class LetterCount {
 public:
-    explicit LetterCount(const CImage *image) : xres_(sane(image->XRes())), yres_(sane(image->YRes())) {}
+    explicit LetterCount(const CImage *image)
+        : xres_(plausible_resolution(image->XRes())), yres_(plausible_resolution(image->YRes()))
+    {
+    }
 
     int on(CImage *image, const RECT *rect)
     {
@@ -35,8 +39,6 @@ public:
     }
 
 private:
-    static int sane(int resolution) { return resolution > 50 && resolution <= 2400 ? resolution : 300; }
-
     static int32_t visit(const RECT *box, int32_t, int32_t, void *user)
     {
         auto *self = static_cast<LetterCount *>(user);

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "IMG/likely_resolution.h"
 #include "ImgProc/image_calls.h"
 #include "ImgProc/rules/chain_codes.h"
 #include "kernels.h"
@@ -16,7 +17,8 @@ constexpr int32_t LONGEST_OUTLINE = 2048;
 int width_of(const RECT &r) { return r.right - r.left; }
 int height_of(const RECT &r) { return r.bottom - r.top; }
 
-int32_t sane(int32_t dpi) { return dpi < 100 || dpi > 2400 ? 300 : dpi; }
+// Coarser figures than those of faxes are no scanner's.
+int32_t sane(int32_t dpi) { return plausible_resolution(dpi, 100); }
 
 void count(std::vector<int32_t> &histogram, int value)
 {

@@ -28,8 +28,6 @@ struct PageLie {
     int slope = 0;                      // per mille
 };
 
-int plausible_resolution(int dpi) { return dpi > 50 && dpi <= 2400 ? dpi : 300; }
-
 // That of the file, unless the letters are far too small for it. On a page that lies on its side they look somewhat smaller
 // than they are, and posters have large ones.
 SIZE resolution_of(CImage &bin)
