@@ -10,6 +10,7 @@
 #include "languages.h"
 #include "one_thread.h"
 #include "open_engine.h"
+#include "own_calls.h"
 #include "zovcore.h"
 
 namespace asian {
@@ -205,6 +206,7 @@ std::vector<Zone> PageReader::read(Pix *page, const std::string &model, const st
     std::exception_ptr failure;
     const auto work = [&] {
         reading::work_alone();
+        const reading::OwnCalls ours;
         for (size_t i = next++; i < places.size(); i = next++) {
             std::exception_ptr own;
             try {

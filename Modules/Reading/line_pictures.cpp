@@ -4,10 +4,11 @@
 #include <leptonica/allheaders.h>
 
 #include "engine_abi.h"
+#include "own_calls.h"
 
 extern "C" QV_EXPORT l_ok pixWriteMem(l_uint8 **bytes, size_t *size, PIX *picture, l_int32 format)
 {
-    if (format == IFF_PNG)
+    if (format == IFF_PNG && reading::is_own_call())
         return pixWriteMemSpix(bytes, size, picture); // readers tell the format from the first bytes
     static const auto other = reinterpret_cast<decltype(&pixWriteMem)>(dlsym(RTLD_NEXT, "pixWriteMem"));
     return other ? other(bytes, size, picture, format) : 1;

@@ -7,7 +7,7 @@
 
 #include "forks.h"
 #include "languages.h"
-#include "look_alikes.h"
+#include "own_calls.h"
 #include "word_lists.h"
 
 namespace reading {
@@ -122,7 +122,7 @@ std::unique_ptr<tesseract::TessBaseAPI> open_engine(const std::string &models, M
 {
     const Loading loading;
     silence_library();
-    const NoLookAlikes faster;
+    const OwnCalls ours;
     auto engine = std::make_unique<tesseract::TessBaseAPI>();
     return load(*engine, models, kind) ? std::move(engine) : nullptr;
 }

@@ -14,6 +14,7 @@
 
 #include "library_types.h"
 #include "network.h"
+#include "own_calls.h"
 
 namespace reading {
 namespace {
@@ -115,7 +116,9 @@ Network *Network::CreateFromFile(TFile *file)
         dlsym(RTLD_NEXT, "_ZN9tesseract7Network14CreateFromFileEPNS_5TFileE"));
     static const bool known = reading::is_known_version();
     thread_local bool within = false;
-    const bool whole = known && !within;
+    if (!known || !reading::is_own_call())
+        return load(file);
+    const bool whole = !within;
     const std::vector<char> bytes = whole ? reading::read_all(*file) : std::vector<char>();
     within = true;
     Network *network = load(file);
@@ -136,7 +139,7 @@ void Series::Forward(bool debug, const NetworkIO &input, const TransposedArray *
     constexpr const char *NAME =
         "_ZN9tesseract6Series7ForwardEbRKNS_9NetworkIOEPKNS_15TransposedArrayEPNS_14NetworkScratchEPS1_";
     static const auto forward = reinterpret_cast<Function>(dlsym(RTLD_NEXT, NAME));
-    if (!reading::run(this, input, *output))
+    if (!reading::is_own_call() || !reading::run(this, input, *output))
         forward(this, debug, input, turned, scratch, output);
 }
 

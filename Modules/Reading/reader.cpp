@@ -13,6 +13,7 @@
 #include "forks.h"
 #include "one_thread.h"
 #include "open_engine.h"
+#include "own_calls.h"
 #include "utf8.h"
 
 namespace reading {
@@ -245,6 +246,7 @@ ReaderPool::ReaderPool(int threads, const std::string &languages, const Manner &
     for (int i = 0; i < threads; ++i)
         threads_.emplace_back([this, languages, i, loading = std::make_unique<Loading>()]() mutable {
             work_alone();
+            const OwnCalls ours;
             const std::unique_ptr<Reader> reader = make_();
             const bool goesOn = !manner_.loadsAhead || load(*reader, languages, i == 0);
             loading.reset();

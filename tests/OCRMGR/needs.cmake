@@ -47,6 +47,13 @@ if(QV_SANITIZE)
   set_tests_properties(OCRMGR_quiet_engine PROPERTIES ENVIRONMENT "ASAN_OPTIONS=detect_leaks=0")
 endif()
 
+# One that uses the engines' picture library, too, but is not linked with it.
+add_executable(picture_library ${folder}/host/picture_library.c)
+target_link_libraries(picture_library PRIVATE qvkit ${CMAKE_DL_LIBS})
+add_dependencies(picture_library module_QVCore_so)
+add_dependencies(test_OCRMGR picture_library)
+add_test(NAME OCRMGR_picture_library COMMAND picture_library ${folder}/host/lines.png)
+
 # Settings, from one process to the next.
 add_executable(settings ${folder}/host/settings.cpp)
 target_link_libraries(settings PRIVATE qvkit)
