@@ -1,4 +1,4 @@
-// recognize IMAGE DOCUMENT: reads every page of an image file and writes one document.
+// recognize [-l LANGUAGES] IMAGE DOCUMENT: reads every page of an image file and writes one document.
 //
 // This is all that a host program has to do: start the library, load a page, prepare it, find its zones, recognise
 // it into a result file, and at the end make the document of that file.
@@ -14,6 +14,7 @@
 
 #include "document_format.h"
 #include "imf.h"
+#include "languages.h"
 #include "photograph.h"
 #include "resolution.h"
 #include "zovapi.h"
@@ -22,15 +23,17 @@ namespace {
 
 namespace fs = std::filesystem;
 
-const char USAGE[] = "Usage: recognize IMAGE DOCUMENT\n"
+const char USAGE[] = "Usage: recognize [-l LANGUAGES] IMAGE DOCUMENT\n"
                      "Reads every page of an image or PDF file and writes one document.\n"
+                     "Pages are in English unless other languages are named: -l german,english\n"
                      "The document's ending tells its format:\n"
                      ".txt .html .pdf .rtf .doc .xls .csv .xml .opf\n";
 
 std::string reason(ZOVERR code)
 {
     char text[512] = "";
-    ZovGetErrorText(code, text, sizeof(text));
+    if (code != ZOV_MODULE_NOT_FOUND || ZovGetLastError(nullptr, text, sizeof(text)) != code || !text[0]) // names it
+        ZovGetErrorText(code, text, sizeof(text));
     return text;
 }
 
@@ -278,9 +281,9 @@ int make_document(const char *file, const char *document, const char *format, co
     return pages.damaged != 0;
 }
 
-int run(const char *image, const char *document, const char *format)
+int run(const char *image, const char *document, const char *format, const char *languages)
 {
-    if (!start_library())
+    if (!start_library() || !choose_languages(languages))
         return 1;
     char folder[4096] = "";
     ZovGetTmpPath(folder, sizeof(folder));
@@ -303,6 +306,12 @@ int main(int argc, char **argv)
         std::fputs(USAGE, stdout);
         return 0;
     }
+    const char *languages = "english";
+    if (argc > 2 && std::strcmp(argv[1], "-l") == 0) {
+        languages = argv[2];
+        argc -= 2;
+        argv += 2;
+    }
     const char *format = argc == 3 ? format_for(argv[2]) : nullptr;
     if (argc == 3 && !format)
         std::fprintf(stderr, "%s: unknown kind of document.\n", argv[2]);
@@ -314,7 +323,7 @@ int main(int argc, char **argv)
         return 1;
     onTerminal = isatty(STDERR_FILENO);
     stop_on_signals();
-    const int status = run(argv[1], argv[2], format);
+    const int status = run(argv[1], argv[2], format, languages);
     ZovQuit();
     if (stopSignal) {
         std::signal(stopSignal, SIG_DFL);

@@ -4,6 +4,7 @@
 #include "OCRMGR/core_module.h"
 
 #include "OCRMGR/page_job.h"
+#include "Platform/library.h"
 #include "chr.h"
 
 namespace {
@@ -73,6 +74,15 @@ ZOVERR OCore::SetLanguage()
 {
     const std::lock_guard lock(mutex_);
     return loaded_ ? push_languages() : ZOV_OK;
+}
+
+ZOVERR OCore::NarrowLanguages(uint32_t *languages)
+{
+    const std::lock_guard lock(mutex_);
+    if (!loaded_)
+        return ZOV_OK;
+    const auto narrow = reinterpret_cast<CORE_GET_LANGUAGES_FN *>(platform::library_entry(handle_, "CoreGetLanguages"));
+    return narrow ? narrow(languages) : ZOV_OK;
 }
 
 ZOVERR OCore::start_up()

@@ -18,6 +18,8 @@ public:
     void SetResolver(ENGINE_RESOLVER resolver, uint16_t word);
     // Every module starts with the languages enabled now.
     ZOVERR SetLanguage();
+    // Clears the flags of languages that the engine cannot read here.
+    ZOVERR NarrowLanguages(uint32_t *languages);
 
     ENTRY_TABLE(Entries, CORE_ENTRIES);
     Entries entries; // null while it is not loaded

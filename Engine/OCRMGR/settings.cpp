@@ -30,7 +30,10 @@ ZOVERR OcrGetEnabledchrs(uint32_t *filter)
 
 ZOVERR OcrGetLanguagesCapa(uint32_t *languages)
 {
-    return with(languages, [&] { return ChrGetAvailableLanguages(languages); });
+    return with(languages, [&] {
+        const ZOVERR code = ChrGetAvailableLanguages(languages);
+        return code != ZOV_OK ? code : core_module().NarrowLanguages(languages);
+    });
 }
 
 ZOVERR OcrSetLanguages(const uint32_t *languages)

@@ -17,6 +17,7 @@
 
 #define DECLARE(result, name, arguments) extern "C" QV_EXPORT result name arguments;
 CORE_ENTRIES(DECLARE)
+DECLARE(ZOVERR, CoreGetLanguages, (uint32_t * languages))
 
 namespace {
 
@@ -99,6 +100,20 @@ ZOVERR CoreSetLanguage(const uint32_t *languages)
         if (!engine)
             return ZOV_NOT_INIT;
         engine->set_languages(languages);
+        return ZOV_OK;
+    });
+}
+
+ZOVERR CoreGetLanguages(uint32_t *languages)
+{
+    if (!languages)
+        return ZOV_NULL_POINTER;
+    return guarded([&] {
+        for (int i = 0; i < ZOV_LANGUAGES; ++i) {
+            uint32_t alone[ZOV_LANGUAGES] = {};
+            alone[i] = languages[i];
+            languages[i] = languages[i] && reading::missing_languages(alone).empty();
+        }
         return ZOV_OK;
     });
 }

@@ -100,6 +100,9 @@ enum { ENGINE_NOTHING_TO_CHECK = 18 }; /* answer of CoreCheckStart */
     ENTRY(ZOVERR, CoreCheckChar, (const LETTER *letter)) \
     ENTRY(ZOVERR, CoreCheckStop, (HIMG image, LETTER *scratch))
 
+/* An engine that cannot read every language has CoreGetLanguages, too: it clears the flags of the others. */
+typedef ZOVERR CORE_GET_LANGUAGES_FN(uint32_t *languages);
+
 /* ---- the partners that vote with the omnifont engine, and the engine for 9-pin printers ----
  *
  * An engine passes over zones of the types 'g', 'G' and 'i'. It adds its counts and its time to the statistics.

@@ -67,6 +67,22 @@ std::string model_names(const uint32_t *languages)
     return names;
 }
 
+std::string missing_languages(const uint32_t *languages)
+{
+    std::string missing;
+    if (!has_model("eng"))
+        return missing;
+    for (int i = 0; i < ZOV_LANGUAGES; ++i) {
+        LANGINFO language{};
+        if (!languages[i] || (MODELS[i] && has_model(MODELS[i])) || ChrGetLanguageInfo(i, &language) != ZOV_OK)
+            continue;
+        missing += (missing.empty() ? "" : ", ") + std::string(language.name);
+        if (MODELS[i])
+            missing += " (tesseract-ocr-" + std::string(MODELS[i]) + ")";
+    }
+    return missing;
+}
+
 bool has_model(const std::string &name)
 {
     std::error_code failure;

@@ -10,6 +10,10 @@ namespace reading {
 // Names of the models for the enabled languages (ZOV_LANGUAGES flags), joined by +; empty when there are none.
 std::string model_names(const uint32_t *languages);
 
+// The enabled languages that cannot be read here, each with the package of its model: "Finnish (tesseract-ocr-fin)".
+// None when not even English is found: the library may know another place for its models.
+std::string missing_languages(const uint32_t *languages);
+
 // Whether the model's file lies where models are looked for. False may only mean that the place is not known.
 bool has_model(const std::string &name);
 // The bytes of that file; none when it is not there.

@@ -70,17 +70,9 @@ Shades shades_of(CImage &page, const CImage &binary)
                   float(binary.Width()) / float(grey.Width()));
 }
 
-// Names the languages that cannot be read, as their models are called: "deu, fra".
-ZOVERR missing_models(const std::string &models)
+ZOVERR no_data(const std::string &languages)
 {
-    std::string missing;
-    for (size_t start = 0, end; start < models.size(); start = end + 1) {
-        end = std::min(models.find('+', start), models.size());
-        const std::string name = models.substr(start, end - start);
-        if (!has_model(name))
-            missing += (missing.empty() ? "" : ", ") + name;
-    }
-    const std::string text = "No data for " + (!missing.empty() ? missing : models.empty() ? "this language" : models);
+    const std::string text = "No data for " + (languages.empty() ? "this language" : languages);
     return ZovSetError(ZOV_MODULE_NOT_FOUND, 0, text.c_str());
 }
 
@@ -115,6 +107,7 @@ void Recognizer::set_languages(const uint32_t *languages)
 {
     std::lock_guard lock(mutex_);
     models_ = model_names(languages);
+    missing_ = missing_languages(languages);
 }
 
 ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver,
@@ -122,12 +115,15 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
 {
     ReadingMode mode;
     mode.others = others;
+    std::string missing;
     {
         std::lock_guard lock(mutex_);
         mode.languages = models_;
+        missing = missing_;
     }
-    if (mode.languages.empty())
-        return missing_models("");
+    // A page of one language would be read as one of another.
+    if (mode.languages.empty() || !missing.empty())
+        return no_data(missing);
     HIMG binary = nullptr;
     if (const ZOVERR code = ImgGetOCRImg(handle, &binary))
         return code;
@@ -148,7 +144,7 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
     try {
         zones = read_page(bits_of(*image), shades, jobs_of(*image), mode, readers(), watch);
     } catch (const NoModel &) {
-        return missing_models(mode.languages);
+        return no_data(missing);
     }
     if (stopped && stopped != ZOV_ABORTED && stopped != ZOV_OCR_STOPPED) // these two keep what was read
         return stopped;

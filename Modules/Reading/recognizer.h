@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "engine_abi.h"
+#include "languages.h"
 #include "reader.h"
 
 namespace reading {
@@ -32,7 +33,7 @@ private:
     std::mutex mutex_; // of all below
     std::unique_ptr<ReaderPool> readers_;
     int forks_;
-    std::string models_ = "eng";
+    std::string models_ = "eng", missing_;
 };
 
 } // namespace reading

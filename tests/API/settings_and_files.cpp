@@ -164,6 +164,7 @@ TEST_CASE("what a host sets comes back")
     LANG_ENA can{}, german{}, found{};
     CHECK(ZovGetOcrLanguagesCapa(can) == ZOV_OK);
     CHECK(can[0]);
+    CHECK(!can[36]); // nobody has taught an engine Aymara
     german[1] = 1;
     CHECK(ZovSetLanguages(german) == ZOV_OK);
     CHECK(ZovGetLanguages(found) == ZOV_OK);

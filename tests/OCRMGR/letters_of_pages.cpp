@@ -154,6 +154,24 @@ TEST_CASE("English as a second language takes no accents away")
     CHECK((read == set));
 }
 
+TEST_CASE("a page is not read when one of its languages has no data")
+{
+    Sheet sheet(2000, 300, 300);
+    sheet.font(DEJAVU + "DejaVuSerif.ttf", 11);
+    sheet.write(U"Tack");
+    Page page(sheet);
+    page.add_whole_page();
+    LANG_ENA languages = {1};
+    languages[36] = 1; // nobody has taught an engine Aymara
+    REQUIRE(ZovSetLanguages(languages) == ZOV_OK);
+    CHECK(ZovRecognize(page, ".") == ZOV_MODULE_NOT_FOUND);
+    char text[100] = "";
+    ZovGetLastError(nullptr, text, sizeof text);
+    CHECK(std::string(text).find("Aymara") != std::string::npos);
+    languages[36] = 0;
+    ZovSetLanguages(languages);
+}
+
 TEST_CASE("a few thin words make no others bold")
 {
     Sheet sheet(2000, 900, 300);

@@ -118,14 +118,14 @@ TEST_CASE("each partner reads a page alone")
         CHECK((page.letters().front().origin >> LETTER_ORIGIN_ENGINE_SHIFT & LETTER_ORIGIN_ENGINE_MASK) ==
               uint32_t(module));
     }
-    LANG_ENA languages = {1, 1}; // German letters have no shapes here
+    LANG_ENA languages = {1, 0, 0, 0, 0, 1}; // Swedish letters have no shapes here
     REQUIRE(ZovSetLanguages(languages) == ZOV_OK);
     CImage::CheckHandle(page)->SetZoneRM(0, RM_MTX);
     CHECK(ZovRecognize(page, ".") == ZOV_OCR_NO_TEXT);
     CImage::CheckHandle(page)->SetZoneRM(0, RM_PLUS2W);
     CHECK(ZovRecognize(page, ".") == ZOV_OK);
     CHECK(page.text() == READ);
-    languages[1] = 0;
+    languages[5] = 0;
     ZovSetLanguages(languages);
 }
 
