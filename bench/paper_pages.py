@@ -6,9 +6,11 @@
         --copies          and fifteen copies of each page, as other scanners would have given them
         --only NAME,...   these pages
         --compare FILE    what changed since the run whose details are in FILE
+    paper_pages.py languages BIN [SET...] reads everyday paper in 16 languages, each page in its own, with English, and with
+                                          English and a third, beside the program of the open engine; needs all their models
 
 A set is a folder of images, each with its text as printed, NAME.txt, beside it: magazine/train, magazine/held,
-everyday/train, everyday/held, or any other. Nothing is tuned on what is held back. PAPER_PAGES names another place than
+everyday/train, everyday/held, languages/train, languages/held, or any other. Nothing is tuned on what is held back. PAPER_PAGES names another place than
 /tmp/pages-paper. Needs the packages weasyprint, python3-numpy and poppler-utils, and ../shared/pages/score, whose rules
 hold here; run it with Debian's own python3.
 """
@@ -18,7 +20,7 @@ import sys
 from concurrent.futures import ProcessPoolExecutor
 from pathlib import Path
 
-from paper import markup, reading, scan, sheet, sources
+from paper import languages, markup, reading, scan, sheet, sources
 
 HERE = Path(__file__).resolve().parent / "paper"
 PAGES = Path(os.environ.get("PAPER_PAGES", "/tmp/pages-paper"))
@@ -28,6 +30,7 @@ SETS = ["magazine/train", "magazine/held", "everyday/train", "everyday/held"]
 def make():
     sources.Sources(PAGES).fetch()
     jobs = [(file.stem, page) for file in sorted(HERE.glob("*.xml")) for page in markup.pages(file)]
+    jobs += [("languages", page) for page in languages.pages()]
     with ProcessPoolExecutor(reading.PROCESSES) as pool:
         (PAGES / "list.tsv").write_text("".join(pool.map(make_page, jobs)))
     print(f"{len(jobs)} pages in {PAGES}")
@@ -67,10 +70,20 @@ def read(arguments):
         reading.compare(found, given.compare)
 
 
+def in_languages(program, sets):
+    """A line for each language: the characters that are right, here and there, with one language, two and three."""
+    pages = reading.images(PAGES, sets or ["languages/train", "languages/held"], None)
+    print("| language | alone | open | with English | open | and a third | open |\n|---|---|---|---|---|---|---|")
+    for name, figures in languages.measure(PAGES, program, pages):
+        print(f"| {name} | " + " | ".join(f"{figure:.4f}" for figure in figures) + " |", flush=True)
+
+
 if __name__ == "__main__":
     if sys.argv[1:] == ["make"]:
         make()
     elif sys.argv[1:2] == ["read"]:
         read(sys.argv[2:])
+    elif sys.argv[1:2] == ["languages"] and len(sys.argv) > 2:
+        in_languages(sys.argv[2], sys.argv[3:])
     else:
         sys.exit(__doc__)

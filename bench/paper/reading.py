@@ -20,11 +20,13 @@ def images(folder, sets, only):
     return {name: image for name, image in found.items() if not only or image.stem in only.split(",")}
 
 
-def read(program, image, text):
-    """Has a program read an image; returns the seconds it took."""
+def read(program, image, text, languages=()):
+    """Has a program read an image, in English unless it is told another language; returns the seconds it took."""
     text.parent.mkdir(parents=True, exist_ok=True)
     text.unlink(missing_ok=True)
     command = ["tesseract", image, text.with_suffix("")] if program == "open" else [f"{program}/recognize", image, text]
+    if languages:
+        command[1:1] = ["-l", ("+" if program == "open" else ",").join(languages)]
     start = time.monotonic()
     try:
         subprocess.run(["prlimit", f"--cpu={SECONDS}", *command], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL,

@@ -28,6 +28,7 @@ class Sheet:
     def __init__(self, page, sources):
         self.sources, self.css, self.fonts = sources, " ".join(page.get("css", "").split()), FontConfiguration()
         self.size = tuple(map(float, page.get("size", "210 297").split()))
+        self.language = page.get("lang", "en")
         self.html, self.pieces, self.obstacles, self.rest = [], [], [], []
         for element in page:
             getattr(self, element.tag)(element, *map(float, element.get("at").split()))
@@ -41,7 +42,7 @@ class Sheet:
 
     def laid_out(self, markup, width, height=3000):
         styles = [weasyprint.CSS(string=BASE % (width, height) + self.css, font_config=self.fonts)]
-        page = weasyprint.HTML(string=f"<html lang=en><body>{markup}</body></html>", base_url="/")
+        page = weasyprint.HTML(string=f"<html lang={self.language}><body>{markup}</body></html>", base_url="/")
         return page.render(stylesheets=styles, font_config=self.fonts)
 
     def add(self, x, y, width, height, markup="", style="", kind=""):
