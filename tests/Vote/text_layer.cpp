@@ -23,13 +23,13 @@ struct Merged {
     RECT zone;
 };
 
-Merged merge(const Letters &layer, const Letters &recognised)
+Merged merge(const Letters &layer, const Letters &recognised, HCHK check = nullptr)
 {
     Start start;
     Page page;
     PDFINFO info = {};
     Merged merged;
-    REQUIRE(voting::merge_text_layer(page.handle(), nullptr, &info, layer, recognised, merged.letters) == ZOV_OK);
+    REQUIRE(voting::merge_text_layer(page.handle(), check, &info, layer, recognised, merged.letters) == ZOV_OK);
     merged.text = text_of(merged.letters);
     merged.attributes = info.attributes;
     merged.zone = page.image().Zone(0).rect;
@@ -83,6 +83,12 @@ TEST_CASE("Typed text corrects what was read, unless it is wrong itself")
     const Letters lastFirst = joined(Letters(lastLine, page.letters.end()), Letters(page.letters.begin(), lastLine));
     Letters partlyBeside = page.moved(0, 14).letters;
     std::copy_n(page.letters.begin(), 15, partlyBeside.begin()); // the first line is in its place
+    Letters spread = page.misread(u"came early", u"came eariy").letters;
+    spread[11].left = spread[6].left, spread[11].width = uint16_t(6 * Reading::WIDTH); // "a"
+    Letters bullets = Reading(u"\x2022 a \x2022 b \x2022 c\n\x2022 d \x2022 e \x2022 f", 400).letters;
+    const Letters dots = Reading(u"e a e b e c\ne d e e e f", 400).letters;
+    for (LETTER &letter : bullets)
+        letter.origin += letter.code == U2I(u'\x2022'); // a font of their own
     const struct {
         const char *what;
         Letters layer, read;
@@ -101,6 +107,10 @@ TEST_CASE("Typed text corrects what was read, unless it is wrong itself")
         {"secret, other order", secret, lastFirst, text_of(lastFirst), PDFINFO_MERGED},
         {"secret, a letter read as two in two words", secret, torn, text_of(torn), PDFINFO_MERGED},
         {"nothing typed", {}, read, text_of(read), 0},
+        {"a letter with its neighbours' ink", page.letters, spread, TEXT, 0},
+        {"a ruling line read as a letter", page.letters, joined(page.letters, Reading(u"|", 600).letters), TEXT, 0},
+        {"bullets read as letters", joined(page.letters, bullets), joined(page.letters, dots),
+         TEXT + u"\n\x2022 a \x2022 b \x2022 c\n\x2022 d \x2022 e \x2022 f", 0},
     };
     for (const auto &test : cases) {
         CAPTURE(std::string(test.what));
@@ -111,6 +121,29 @@ TEST_CASE("Typed text corrects what was read, unless it is wrong itself")
     CVoteSync::PD_Checker_CP = 0;
     CHECK(merge(secret, page.letters).text == text_of(secret));
     CVoteSync::PD_Checker_CP = 3;
+}
+
+TEST_CASE("A layer that was read itself mends only what no dictionary knows")
+{
+    const Words words{"Spring", "came", "early", "that", "year", "and", "the", "farmers", "were", "glad"};
+    const Reading page(TEXT);
+    const Reading layer = page.moved(Reading::WIDTH / 4, 0); // not where the ink is
+    const struct {
+        const char *what;
+        Reading layer, read;
+        std::u16string text;
+    } cases[] = {
+        {"misread in the layer", layer.misread(u"came", u"carne"), page, TEXT},
+        {"misread now", layer, page.misread(u"came", u"carne"), TEXT},
+        {"misread by both", layer.misread(u"came", u"cane"), page.misread(u"came", u"carne"),
+         text_of(page.misread(u"came", u"carne").letters)},
+        {"a word not read", layer, page.misread(u" glad", u""), TEXT},
+        {"noise in the layer", Reading(TEXT + u" x").moved(Reading::WIDTH / 4, 0), page, TEXT},
+    };
+    for (const auto &test : cases) {
+        CAPTURE(std::string(test.what));
+        CHECK(merge(test.layer.letters, test.read.letters, words).text == test.text);
+    }
 }
 
 TEST_CASE("The marks of two texts name the same characters")

@@ -1,0 +1,140 @@
+#include "Vote/TextLayer/places.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace voting {
+
+Words::Words(const CVoteRes &result)
+{
+    bool ended = true;
+    for (uint32_t i = 0; i < result.GetObjNum(); ++i) {
+        if (ended)
+            starts_.push_back(i);
+        ofObject_.push_back(uint32_t(starts_.size() - 1));
+        ended = result[i].flags & (VOTE_WORD_END | VOTE_LINE_END);
+    }
+    starts_.push_back(result.GetObjNum());
+}
+
+namespace {
+
+// Sets that grow together.
+class Sets {
+public:
+    explicit Sets(uint32_t count) : parent_(count) { std::iota(parent_.begin(), parent_.end(), 0u); }
+
+    uint32_t find(uint32_t item)
+    {
+        while (parent_[item] != item)
+            item = parent_[item] = parent_[parent_[item]];
+        return item;
+    }
+    void join(uint32_t a, uint32_t b) { parent_[find(a)] = find(b); }
+
+private:
+    std::vector<uint32_t> parent_;
+};
+
+struct Links {
+    const CVoteRes &result, &other;
+    const CVSyncArray &links;
+
+    template <class Call>
+    void for_each(Call &&call) const
+    {
+        for (uint32_t i = 0; i < result.GetObjNum(); ++i)
+            for (uint32_t k = 0; k < links.GetSyncNum(i); ++k)
+                call(i, links.GetFirstItem(i)[k]);
+    }
+
+    // A letter whose box holds another letter's ink, too, belongs to its own character only.
+    bool allow(uint32_t object, uint32_t partner) const
+    {
+        const uint32_t *const items = links.GetFirstItem(object);
+        return same_text(object, partner) ||
+               std::none_of(items, items + links.GetSyncNum(object), [&](uint32_t k) { return same_text(object, k); });
+    }
+    bool same_text(uint32_t object, uint32_t partner) const
+    {
+        const CVStrI own = result[object], there = other[partner];
+        return std::equal(result.GetString(own), result.GetString(own) + own.length, other.GetString(there),
+                          other.GetString(there) + there.length);
+    }
+};
+
+std::vector<uint32_t> unlinked_words(const CVoteRes &result, const Words &words, const CVSyncArray &links)
+{
+    std::vector<uint32_t> found;
+    for (uint32_t word = 0; word < words.count(); ++word) {
+        uint32_t object = words.first(word);
+        while (object < words.end(word) && !links.GetSyncNum(object))
+            ++object;
+        if (object == words.end(word) && result.GetObjNum())
+            found.push_back(word);
+    }
+    return found;
+}
+
+CVRect box_of(const CVoteRes &result, const Words &words, uint32_t word)
+{
+    CVRect box = result[words.first(word)];
+    for (uint32_t i = words.first(word) + 1; i < words.end(word); ++i)
+        box.Union(box, result[i]);
+    return box;
+}
+
+// Letters of narrow words may be too far from their ink to be linked.
+void join_boxes(Sets &sets, const CVoteSync &sync, const Words &layer, const Words &read)
+{
+    const CVoteRes &a = *sync.GetResultA(), &b = *sync.GetResultB();
+    const std::vector<uint32_t> readWords = unlinked_words(b, read, sync.GetArray(&b));
+    std::vector<CVRect> boxes;
+    for (uint32_t word : readWords)
+        boxes.push_back(box_of(b, read, word));
+    for (uint32_t word : unlinked_words(a, layer, sync.GetArray(&a))) {
+        const CVRect box = box_of(a, layer, word);
+        CVRect shared;
+        for (size_t i = 0; i < boxes.size(); ++i)
+            if (shared.Intersect(box, boxes[i]))
+                sets.join(word, layer.count() + readWords[i]);
+    }
+}
+
+} // namespace
+
+Places find_places(const CVoteSync &sync, const Words &layer, const Words &read)
+{
+    Sets sets(layer.count() + read.count());
+    const CVoteRes &a = *sync.GetResultA(), &b = *sync.GetResultB();
+    const Links ofLayer{a, b, sync.GetArray(&a)}, ofRead{b, a, sync.GetArray(&b)};
+    const auto join = [&](uint32_t inLayer, uint32_t inRead) {
+        if (ofLayer.allow(inLayer, inRead) && ofRead.allow(inRead, inLayer))
+            sets.join(layer.of(inLayer), layer.count() + read.of(inRead));
+    };
+    ofLayer.for_each(join);
+    ofRead.for_each([&](uint32_t inRead, uint32_t inLayer) { join(inLayer, inRead); });
+    join_boxes(sets, sync, layer, read);
+
+    Places found;
+    std::vector<uint32_t> number(layer.count() + read.count(), VOTE_NONE);
+    const auto place_of = [&](uint32_t item) {
+        uint32_t &place = number[sets.find(item)];
+        if (place == VOTE_NONE) {
+            place = uint32_t(found.places.size());
+            found.places.emplace_back();
+        }
+        return place;
+    };
+    for (uint32_t i = 0; i < layer.count(); ++i) {
+        found.ofLayer.push_back(place_of(i));
+        found.places[found.ofLayer.back()].layer.push_back(i);
+    }
+    for (uint32_t i = 0; i < read.count(); ++i) {
+        found.ofRead.push_back(place_of(layer.count() + i));
+        found.places[found.ofRead.back()].read.push_back(i);
+    }
+    return found;
+}
+
+} // namespace voting
