@@ -33,13 +33,20 @@ ZOVERR write_text_file(const Conversion &conversion, Lines lines, std::string (*
     return write_file(conversion.document, write(document));
 }
 
+// As the page looks, when the host wants it.
+Lines lines_for(const OUTDOCUMENT &output)
+{
+    const bool asPage = output.TextInBoxes && output.PaperSize == OUT_AUTO && output.Margins == OUT_AUTO;
+    return asPage ? Lines::IN_PLACE : Lines::FLOW;
+}
+
 using Writer = void (*)(const Document &, const Output &);
 
-ZOVERR write_with_pictures(const Conversion &conversion, Writer write)
+ZOVERR write_with_pictures(const Conversion &conversion, Lines lines, Writer write)
 {
     Document document;
     PagePictures pictures(conversion.original, conversion.output.RetainGraphics);
-    if (!read_document(conversion, document, Lines::FLOW, &pictures))
+    if (!read_document(conversion, document, lines, &pictures))
         return ZOV_STOPPED;
     const auto writer = [&](const Output &output) { write(document, output); };
     const ZOVERR code = write_file(conversion.document, writer, conversion.progress, HALF);
@@ -67,30 +74,30 @@ bool put_in_place(const std::string &work, const std::string &name)
 
 ZOVERR to_html(const Conversion &conversion)
 {
-    return write_with_pictures(conversion, [](const Document &document, const Output &output) {
+    return write_with_pictures(conversion, Lines::FLOW, [](const Document &document, const Output &output) {
         write_html(document, HtmlLevel::HTML_4, output);
     });
 }
 
 ZOVERR to_html_3_2(const Conversion &conversion)
 {
-    return write_with_pictures(conversion, [](const Document &document, const Output &output) {
+    return write_with_pictures(conversion, Lines::FLOW, [](const Document &document, const Output &output) {
         write_html(document, HtmlLevel::HTML_3_2, output);
     });
 }
 
 ZOVERR to_rtf(const Conversion &conversion)
 {
-    return write_with_pictures(conversion, [](const Document &document, const Output &output) {
-        write_rtf(document, RtfFor::WINDOWS, output);
-    });
+    return write_with_pictures(
+        conversion, lines_for(conversion.output),
+        [](const Document &document, const Output &output) { write_rtf(document, RtfFor::WINDOWS, output); });
 }
 
 ZOVERR to_word(const Conversion &conversion)
 {
     Document document;
     PagePictures pictures(conversion.original, conversion.output.RetainGraphics);
-    if (!read_document(conversion, document, Lines::FLOW, &pictures))
+    if (!read_document(conversion, document, lines_for(conversion.output), &pictures))
         return ZOV_STOPPED;
     const auto write = [&](const Output &output) { write_rtf(document, RtfFor::WINDOWS, output); };
     const ZOVERR code = write_with(word_program(), conversion.document, write, conversion.progress, HALF);

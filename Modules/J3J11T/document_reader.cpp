@@ -29,6 +29,7 @@ void set_paper(TextPage &page, const AtmPage &header)
     const RECT &text = header.rect;
     if (!Empty(text))
         page.margins = {text.left, text.top, page.paper.cx - text.right, page.paper.cy - text.bottom};
+    page.resolution = header.resolution;
 }
 
 uint32_t lcid_of(int language)
@@ -164,6 +165,8 @@ void DocumentReader::start_row(const std::vector<int> &fields)
     if (block_->rows.empty())
         block_->rows.emplace_back();
     constexpr int WIDEST = 100000; // twips; no paper is wider
+    if (fields.size() > 1)
+        block_->rows.back().height = std::clamp(fields[1], 0, WIDEST);
     std::vector<int> &widths = block_->rows.back().widths;
     widths.clear();
     for (size_t i = 2; i < fields.size(); ++i)
@@ -275,6 +278,7 @@ bool DocumentReader::read_page(Document &document)
     const AtmPage &header = *header_;
     TextPage &page = document.pages.emplace_back();
     set_paper(page, header);
+    document.inPlaces = lines_ == Lines::IN_PLACE;
     if (!document.language)
         document.language = lcid_of(header.language);
     page_ = &page.blocks;
@@ -302,8 +306,9 @@ bool DocumentReader::read_page(Document &document)
         if (!block.rows.empty() && block.rows.back().cells.empty())
             block.rows.pop_back();
     }
-    if (lines_ == Lines::FLOW)
-        let_text_flow(*page_, header.language, header.resolution);
+    if (lines_ != Lines::STAY)
+        let_text_flow(*page_, header.language, header.resolution,
+                      lines_ == Lines::IN_PLACE ? Blocks::STAY : Blocks::FLOW);
     else
         keep_page_lines(*page_, header.language);
     put_marks_in();

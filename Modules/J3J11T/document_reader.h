@@ -9,8 +9,9 @@
 
 // How the lines of a page become text.
 enum class Lines {
-    FLOW, // paragraphs, as a person would read them
-    STAY  // as they stand on the page
+    FLOW,     // paragraphs, as a person would read them
+    IN_PLACE, // paragraphs that stay in their column
+    STAY      // as they stand on the page
 };
 
 class DocumentReader {
@@ -59,7 +60,8 @@ private:
 
 // Makes paragraphs of the lines of a page, as a person would read them: paragraphs that the columns tore apart are
 // joined, divided words become whole, and short lines stay lines.
-void let_text_flow(std::vector<TextBlock> &page, int language, int resolution);
+enum class Blocks { FLOW, STAY }; // whether text goes on in the next column
+void let_text_flow(std::vector<TextBlock> &page, int language, int resolution, Blocks blocks = Blocks::FLOW);
 
 // Keeps the lines outside tables as they are.
 void keep_page_lines(std::vector<TextBlock> &page, int language);

@@ -9,6 +9,8 @@
 #include "chr.h"
 #include "document_reader.h"
 #include "hyphens.h"
+#include "page_parts.h"
+#include "rects.h"
 
 namespace {
 
@@ -77,6 +79,13 @@ TextBlock *continuation(std::vector<TextBlock> &page, size_t block)
     return nullptr;
 }
 
+// Where blocks keep their places, text goes on below itself or through columns that it fills.
+bool may_hold_rest(const TextBlock &next, const TextBlock &block)
+{
+    const bool below = block.rect.bottom <= next.rect.top && OverlapAcross(block.rect, next.rect);
+    return next.text == block.text && (next.text || below);
+}
+
 void join_within(std::vector<TextParagraph> &paragraphs)
 {
     for (size_t p = 0; p + 1 < paragraphs.size();) {
@@ -89,7 +98,7 @@ void join_within(std::vector<TextParagraph> &paragraphs)
     }
 }
 
-void join_paragraphs(std::vector<TextBlock> &page, int resolution)
+void join_paragraphs(std::vector<TextBlock> &page, int resolution, Blocks blocks)
 {
     for (TextBlock &block : page)
         join_within(block.paragraphs);
@@ -98,7 +107,7 @@ void join_paragraphs(std::vector<TextBlock> &page, int resolution)
         auto &paragraphs = page[b].paragraphs;
         while (!paragraphs.empty()) {
             TextBlock *next = continuation(page, b);
-            if (!next)
+            if (!next || (blocks == Blocks::STAY && !may_hold_rest(*next, page[b])))
                 break;
             append(paragraphs.back(), next->paragraphs.front());
             next->paragraphs.erase(next->paragraphs.begin());
@@ -214,13 +223,16 @@ void append(TextParagraph &paragraph, TextParagraph &next)
     next.lines.clear();
 }
 
-void let_text_flow(std::vector<TextBlock> &page, int language, int resolution)
+void let_text_flow(std::vector<TextBlock> &page, int language, int resolution, Blocks blocks)
 {
     Hyphens hyphens(language);
+    if (blocks == Blocks::STAY)
+        find_text_columns(page, resolution);
     find_line_ends(page);
-    join_paragraphs(page, resolution);
+    join_paragraphs(page, resolution, blocks);
     for (TextBlock &block : page) {
         for (TextParagraph &paragraph : block.paragraphs) {
+            find_place(paragraph, resolution);
             make_words(paragraph, hyphens);
             settle_styles(paragraph);
         }

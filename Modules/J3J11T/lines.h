@@ -34,6 +34,9 @@ void align_numbers(std::vector<TableRow> &rows);
 // Finds how far they stand inside their columns; lines are pixels of that resolution.
 void find_indents(std::vector<TextBlock> &page, int resolution);
 
+// Notes where the paragraph's lines stand on the page.
+void find_place(TextParagraph &paragraph, int resolution);
+
 // One style for each stretch of words.
 void settle_styles(TextParagraph &paragraph);
 void settle_styles(std::vector<TableRow> &rows);

@@ -61,6 +61,18 @@ struct TextLine {
     bool kept = false;            // the next line stays a line of its own
 };
 
+// Where the lines of a paragraph stood on the page, in twips from its edges.
+struct TextPlace {
+    int lines = 0;  // 0: nobody knows
+    int margin = 0; // where the places of its runs are counted from
+    int left = 0, right = 0;
+    int firstIndent = 0; // of the first line
+    int baseline = 0, lastBaseline = 0;
+    int linesBehind = 0, endBehind = 0; // when it goes on in the next column: how many, and the last baseline there
+    int step = 0;                       // from line to line
+    int letterWidth = 100;              // per cent of what the text takes in the document's fonts
+};
+
 struct TextParagraph {
     int alignment = 0;           // 0 left, 1 right, 2 centred, 3 justified
     bool apart = false;          // the page leaves space above it
@@ -73,6 +85,7 @@ struct TextParagraph {
     std::vector<TextLine> lines; // until the text flows
     std::vector<TextRun> runs;   // then: its words, with a line feed where a line is kept
     std::vector<TextMark> marks; // until they are part of the runs
+    TextPlace place;             // of its lines, when it has runs
 
     bool empty() const { return lines.empty() && runs.empty(); }
     std::string text() const; // with a few dots for a leader
@@ -83,6 +96,7 @@ struct TextParagraph {
 struct TableRow {
     std::vector<std::vector<TextParagraph>> cells;
     std::vector<int> widths; // of the cells, twips
+    int height = 0;          // twips, 0 unknown
 };
 
 // A picture file, JPEG or PNG.
@@ -98,6 +112,7 @@ struct TextBlock {
     RECT rect{}; // pixels
     std::vector<TextParagraph> paragraphs;
     std::vector<TableRow> rows;
+    int text = 0, column = 0;         // of a text that runs through columns: its number on the page, and which column
     bool continues = false;           // its first paragraph belongs to an earlier block and was joined there
     std::function<Picture()> picture; // made when it is written, so that one at a time is in memory
     int alignment = 0;                // of the picture or table
@@ -107,8 +122,9 @@ struct TextBlock {
 
 struct TextPage {
     std::vector<TextBlock> blocks;
-    SIZE paper{};   // twips; 0 x 0: the writer's choice
-    RECT margins{}; // twips from each edge
+    SIZE paper{};       // twips; 0 x 0: the writer's choice
+    RECT margins{};     // twips from each edge
+    int resolution = 0; // of the blocks' places, pixels per inch
 };
 
 struct Document {
@@ -116,6 +132,7 @@ struct Document {
     std::vector<std::string> fonts{}; // their names; none: the writer's choice
     uint32_t language = 0;            // LCID, 0 unknown
     bool pageBreaks = true;           // its pages begin on new pages
+    bool inPlaces = false;            // its text stands where it stood on the pages
 
     int size() const; // of most of its text
 };

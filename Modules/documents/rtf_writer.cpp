@@ -14,6 +14,7 @@
 #include <span>
 
 #include "headings.h"
+#include "page_places.h"
 #include "utf8.h"
 #include "writers.h"
 
@@ -22,8 +23,11 @@ namespace {
 enum { LEFT, RIGHT, CENTRE, JUSTIFIED }; // of TextParagraph::alignment
 constexpr int CELL_GAP = 70;             // between a cell's edge and its text, twips
 constexpr int TWIPS_PER_POINT = 20;
+constexpr int SINGLE_SPACING = 240; // as line heights are told
 constexpr SIZE USUAL_PAPER{11905, 16837};
 constexpr int USUAL_MARGIN = 1440, LEAST_MARGIN = 360; // printers reach no further
+
+constexpr std::array SECTION_SHEET = {"\\pgwsxn", "\\pghsxn", "\\marglsxn", "\\margtsxn", "\\margrsxn", "\\margbsxn"};
 
 struct CodePage {
     int number;
@@ -102,17 +106,10 @@ public:
             percent_ = int(i * 100 / pages.size());
             if (i > 0)
                 begin_page(i);
-            for (const TextBlock &block : pages[i].blocks) {
-                bool first = !block.continues;
-                const bool aboveTable = is_above_table(pages[i], block);
-                for (const TextParagraph &paragraph : block.paragraphs) {
-                    write_paragraph(paragraph, first || paragraph.apart,
-                                    aboveTable && &paragraph == &block.paragraphs.back());
-                    first = false;
-                }
-                write_table(block);
-                write_picture(block);
-            }
+            if (document_.inPlaces && pages[i].resolution > 0)
+                write_in_places(pages[i]);
+            else
+                write_flowing(pages[i]);
             put_out();
         }
         rtf_ += "}\n";
@@ -125,6 +122,21 @@ private:
         SIZE paper{};
         RECT margins{};
     };
+
+    void write_flowing(const TextPage &page)
+    {
+        for (const TextBlock &block : page.blocks) {
+            bool first = !block.continues;
+            const bool aboveTable = is_above_table(page, block);
+            for (const TextParagraph &paragraph : block.paragraphs) {
+                write_paragraph(paragraph, first || paragraph.apart,
+                                aboveTable && &paragraph == &block.paragraphs.back());
+                first = false;
+            }
+            write_table(block);
+            write_picture(block);
+        }
+    }
 
     static bool is_above_table(const TextPage &page, const TextBlock &block)
     {
@@ -244,9 +256,11 @@ private:
         const auto margin = [](int wanted, int room) { // text needs a third of the paper
             return std::clamp(wanted, LEAST_MARGIN, std::max(room, LEAST_MARGIN));
         };
+        // Whoever adds a line needs room for it. Where text has its place, the margin holds nothing in place.
+        const int bottom = std::clamp(document_.inPlaces ? least.bottom / 2 : least.bottom, LEAST_MARGIN, USUAL_MARGIN);
         return {paper,
                 {margin(least.left, paper.cx / 3), margin(least.top, paper.cy / 3), margin(least.right, paper.cx / 3),
-                 margin(least.bottom, paper.cy / 3)}};
+                 bottom}};
     }
 
     void write_sheet(const std::array<const char *, 6> &names)
@@ -268,14 +282,171 @@ private:
         }
         sheet_ = sheet_from(page);
         rtf_ += "\\sect\\sectd";
-        write_sheet({"\\pgwsxn", "\\pghsxn", "\\marglsxn", "\\margtsxn", "\\margrsxn", "\\margbsxn"});
+        write_sheet(SECTION_SHEET);
         rtf_ += sheet_.paper.cx > sheet_.paper.cy ? "\\lndscpsxn\n" : "\n";
     }
+
+    // ---- a page whose text stands where it stood ----
+
+    void write_in_places(const TextPage &page)
+    {
+        const auto &[paper, margins] = sheet_;
+        const PlacedColumn text =
+            place_parts(page, {margins.left, margins.top, paper.cx - margins.right, paper.cy - margins.bottom});
+        write_parts(text);
+        if (!text.parts.empty() && ends_with_table(text.parts.back()))
+            write_gap(0); // a document needs a paragraph there
+    }
+
+    static bool ends_with_table(const PlacedPart &part)
+    {
+        return !part.columns.empty() || (part.block && !part.block->rows.empty());
+    }
+
+    void write_parts(const PlacedColumn &column)
+    {
+        for (const PlacedPart &part : column.parts) {
+            if (part.paragraph) {
+                write_placed(part, column);
+                if (&part != &column.parts.back() || depth_ == 0)
+                    rtf_ += "\\par\n";
+            } else if (part.flows) {
+                write_text_in_columns(part);
+            } else if (!part.columns.empty()) {
+                write_side_by_side(part, column);
+            } else {
+                write_block(part, column);
+            }
+        }
+    }
+
+    void write_placed(const PlacedPart &part, const PlacedColumn &column)
+    {
+        const TextParagraph &paragraph = *part.paragraph;
+        const bool kept = paragraph.text().find('\n') != std::string::npos;
+        const bool left = paragraph.has_leader() || (kept && paragraph.alignment == JUSTIFIED);
+        begin_paragraph(left ? LEFT : paragraph.alignment);
+        const int level = headings_[paragraph].level;
+        if (level) {
+            command("\\s", level);
+            command(depth_ ? "\\outlinelevel" : "\\keepn\\outlinelevel",
+                    level - 1); // else whole cells would go together
+        }
+        const std::pair<const char *, int> lengths[] = {
+            {"\\sb", part.space}, {"\\li", part.left}, {"\\ri", part.right}, {"\\fi", part.firstIndent}};
+        for (const auto &[name, length] : lengths) {
+            if (length)
+                command(name, length);
+        }
+        const TextPlace &place = paragraph.place;
+        if (paragraph.has_leader())
+            command("\\tqr\\tldot\\tx", place.right - column.left);
+        for (const TextRun &run : paragraph.runs) {
+            if (run.place == AT_RIGHT_MARGIN)
+                command("\\tqr\\tx", place.right - column.left);
+            else if (run.place)
+                command("\\tx", place.margin + run.place - column.left);
+        }
+        if (part.lineHeight != 100) {
+            command("\\sl", part.lineHeight * SINGLE_SPACING / 100);
+            rtf_ += "\\slmult1";
+        }
+        letterWidth_ = part.letterWidth;
+        write_runs(paragraph, paragraph.size());
+        letterWidth_ = 100;
+    }
+
+    // An empty paragraph, as low as one can be.
+    void write_gap(int height)
+    {
+        begin_paragraph(LEFT);
+        command("\\sl-", std::max(height, TWIPS_PER_POINT));
+        rtf_ += "\\slmult0{\\fs2 }\\par\n";
+    }
+
+    void write_text_in_columns(const PlacedPart &part)
+    {
+        const auto &columns = part.columns;
+        if (breakBefore_)
+            write_gap(0);
+        begin_section();
+        command("\\cols", int(columns.size()));
+        for (size_t i = 0; i < columns.size(); ++i) {
+            command("\\colno", int(i) + 1);
+            command("\\colw", columns[i].right - columns[i].left);
+            if (i + 1 < columns.size())
+                command("\\colsr", columns[i + 1].left - columns[i].right);
+        }
+        rtf_ += '\n';
+        for (const PlacedColumn &column : columns)
+            write_parts(column);
+        begin_section();
+        rtf_ += '\n';
+    }
+
+    // On the same page.
+    void begin_section()
+    {
+        begin_paragraph(LEFT);
+        rtf_ += "\\sl-20\\slmult0{\\fs2 }\\sect\\sectd\\sbknone";
+        write_sheet(SECTION_SHEET);
+    }
+
+    // Cells without lines around them. What is below moves down when one of them grows.
+    void write_side_by_side(const PlacedPart &part, const PlacedColumn &column)
+    {
+        if (breakBefore_)
+            write_gap(0);
+        ++depth_;
+        std::string row = "\\trowd\\trgaph0";
+        const int origin = column.left;
+        row += "\\trleft" + std::to_string(part.columns.front().left - origin);
+        for (const PlacedColumn &next : part.columns)
+            row += "\\cellx" + std::to_string(next.right - origin);
+        row += '\n';
+        if (depth_ == 1)
+            rtf_ += row;
+        for (const PlacedColumn &next : part.columns) {
+            write_parts(next);
+            if (next.parts.empty() || !next.parts.back().paragraph) {
+                begin_paragraph(LEFT);
+                rtf_ += "\\sl-20\\slmult0{\\fs2 }";
+            }
+            end_cell();
+        }
+        end_row(row);
+        --depth_;
+    }
+
+    void end_cell() { rtf_ += depth_ > 1 ? "\\nestcell\n" : "\\cell\n"; }
+
+    // A row inside a cell is described behind its text.
+    void end_row(const std::string &row)
+    {
+        if (depth_ > 1)
+            rtf_ += "{\\*\\nesttableprops" + row + "\\nestrow}{\\nonesttables\\par}\n";
+        else
+            rtf_ += "\\row\n";
+    }
+
+    void write_block(const PlacedPart &part, const PlacedColumn &)
+    {
+        if (part.space >= TWIPS_PER_POINT || breakBefore_)
+            write_gap(part.space);
+        write_table(*part.block, part.left);
+        write_picture(*part.block, part.left);
+    }
+
+    // ---- paragraphs ----
 
     void begin_paragraph(int alignment)
     {
         static constexpr const char *ALIGNMENTS[] = {"\\ql", "\\qr", "\\qc", "\\qj"};
         rtf_ += "\\pard\\plain";
+        if (depth_ > 0)
+            rtf_ += "\\intbl";
+        if (depth_ > 1)
+            command("\\itap", depth_);
         rtf_ += ALIGNMENTS[std::clamp(alignment, 0, 3)];
         if (breakBefore_)
             rtf_ += "\\pagebb";
@@ -346,6 +517,8 @@ private:
             rtf_ += style.underlined ? "\\ul" : "";
             if (style.color)
                 command("\\cf", style.color & 15);
+            if (letterWidth_ != 100)
+                command("\\charscalex", letterWidth_);
             rtf_ += ' ';
             for (; i < runs.size() && runs[i].style == style; ++i) {
                 write_text(runs[i].text);
@@ -451,7 +624,14 @@ private:
         return edges;
     }
 
-    void write_table(const TextBlock &block)
+    void write_table(const TextBlock &block, int left = 0)
+    {
+        ++depth_;
+        write_rows(block, left);
+        --depth_;
+    }
+
+    void write_rows(const TextBlock &block, int left)
     {
         const TableColumns columns(block.rows);
         const std::vector<int> common = column_edges(block, columns);
@@ -459,36 +639,34 @@ private:
         for (const TableRow &row : block.rows) {
             if (row.cells.empty())
                 continue;
-            command("\\trowd\\trgaph", CELL_GAP);
-            rtf_ += block.alignment == CENTRE ? "\\trqc" : "\\trleft0";
+            std::string head = "\\trowd\\trgaph" + std::to_string(CELL_GAP);
+            if (document_.inPlaces && row.height)
+                head += "\\trrh" + std::to_string(row.height);
+            head += block.alignment == CENTRE && !document_.inPlaces ? "\\trqc" : "\\trleft" + std::to_string(left);
             for (const int edge : edges_of(row, columns, common)) {
                 for (const char *side : {"t", "l", "b", "r"})
-                    rtf_ += std::string("\\clbrdr") + side + "\\brdrs\\brdrw10";
-                command("\\cellx", edge);
+                    head += std::string("\\clbrdr") + side + "\\brdrs\\brdrw10";
+                head += "\\cellx" + std::to_string(left + edge);
             }
-            rtf_ += '\n';
+            head += '\n';
+            if (depth_ == 1)
+                rtf_ += head;
             for (const auto &cell : row.cells) {
                 if (cell.empty())
-                    begin_cell_paragraph(0);
+                    begin_paragraph(LEFT);
                 for (const TextParagraph &paragraph : cell) {
                     if (&paragraph != &cell.front())
                         rtf_ += "\\par\n";
-                    begin_cell_paragraph(paragraph.alignment);
+                    begin_paragraph(paragraph.alignment);
                     write_runs(paragraph, size);
                 }
-                rtf_ += "\\cell\n";
+                end_cell();
             }
-            rtf_ += "\\row\n";
+            end_row(head);
         }
     }
 
-    void begin_cell_paragraph(int alignment)
-    {
-        begin_paragraph(alignment);
-        rtf_ += "\\intbl";
-    }
-
-    void write_picture(const TextBlock &block)
+    void write_picture(const TextBlock &block, int left = 0)
     {
         constexpr int BYTES_PER_LINE = 64;
         constexpr const char *HEX = "0123456789abcdef";
@@ -498,8 +676,11 @@ private:
         const Picture picture = block.picture();
         if (picture.file.empty())
             return;
-        begin_paragraph(block.alignment);
-        command("\\sb", size_ * TWIPS_PER_POINT / 2);
+        begin_paragraph(document_.inPlaces ? int(LEFT) : block.alignment);
+        if (document_.inPlaces)
+            command("\\li", left);
+        else
+            command("\\sb", size_ * TWIPS_PER_POINT / 2);
         rtf_ += picture.jpeg ? "{\\pict\\jpegblip" : "{\\pict\\pngblip";
         command("\\picw", picture.width);
         command("\\pich", picture.height);
@@ -537,6 +718,8 @@ private:
     std::string rtf_;
     int percent_ = 0;
     bool breakBefore_ = false;
+    int depth_ = 0;         // of cells around what is written
+    int letterWidth_ = 100; // per cent
 };
 
 } // namespace

@@ -382,18 +382,20 @@ TEST_CASE("older formats hold the same text as the new ones")
         {"Text - Comma Delimited", "ASCII Comma Delimited for DOS"},
         {"HTML 3.2", "HTML Level 3"},
         {"RTF Word 97", "Rich Text Format for Windows"}};
-    for (const auto &[direct, older] : formats) {
-        const std::string expected = document(direct), text = document(older);
-        CHECK(body(text) == body(expected));
-    }
-
-    // Paper and margins that the host leaves to the word processor.
     const OUTDOCUMENT asPage = [] {
         OUTDOCUMENT parameters{};
         TxtGetoutputParameters(&parameters, nullptr, nullptr, nullptr);
         parameters.TextInBoxes = 0;
         return parameters;
     }();
+    OUTDOCUMENT flowing = asPage;
+    TxtSetoutputParameters(&flowing, nullptr, nullptr, nullptr);
+    for (const auto &[direct, older] : formats) {
+        const std::string expected = document(direct), text = document(older);
+        CHECK(body(text) == body(expected));
+    }
+
+    // Paper and margins that the host leaves to the word processor.
     auto with = [&](OUTDOCUMENT parameters) {
         TxtSetoutputParameters(&parameters, nullptr, nullptr, nullptr);
         return document("Rich Text Format for Windows");

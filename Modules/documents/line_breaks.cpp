@@ -1,0 +1,61 @@
+#include "line_breaks.h"
+
+#include "letter_widths.h"
+
+namespace {
+
+constexpr int TWIPS_PER_POINT = 20;
+
+} // namespace
+
+LineBreaks::LineBreaks(const TextParagraph &paragraph)
+{
+    const int64_t size = int64_t(paragraph.size()) * TWIPS_PER_POINT;
+    bool open = false; // the last word goes on
+    for (const TextRun &run : paragraph.runs) {
+        const std::string_view text = run.text;
+        for (size_t start = 0, end = 0; start < text.size(); start = end) {
+            end = std::min(text.find_first_of(" \n-", start), text.size() - 1) + 1;
+            const char last = text[end - 1];
+            const bool gap = last == ' ' || last == '\n';
+            if (!open)
+                words_.push_back({});
+            words_.back().width += text_width(text.substr(start, end - start - gap), run.style) * size;
+            words_.back().space = last == ' ' ? text_width(" ", run.style) * size : 0;
+            words_.back().endsLine = last == '\n';
+            open = !gap && last != '-';
+        }
+    }
+}
+
+int LineBreaks::lines(int width, int firstIndent, int letterWidth) const
+{
+    const int64_t room = int64_t(width) * 1000 * 100 / letterWidth;
+    int64_t used = int64_t(firstIndent) * 1000 * 100 / letterWidth;
+    int lines = 1;
+    for (const Word &word : words_) {
+        if (used + word.width > room && used > 0) {
+            ++lines;
+            used = 0;
+        }
+        used += word.width + word.space;
+        if (word.endsLine && &word != &words_.back()) {
+            ++lines;
+            used = 0;
+        }
+    }
+    return lines;
+}
+
+int LineBreaks::fitting_width(int lines, int width, int firstIndent, int letterWidth) const
+{
+    constexpr int MOST_NARROWED = 6, MOST_WIDENED = 3; // per cent
+    const int now = this->lines(width, firstIndent, letterWidth), step = now > lines ? -1 : 1;
+    const int end = now > lines ? letterWidth - MOST_NARROWED : letterWidth + MOST_WIDENED;
+    for (int other = letterWidth; now != lines && other != end;) {
+        other += step;
+        if (this->lines(width, firstIndent, other) == lines)
+            return other;
+    }
+    return letterWidth;
+}

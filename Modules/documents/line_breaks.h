@@ -1,0 +1,24 @@
+// How many lines a paragraph takes in a document.
+#pragma once
+
+#include <vector>
+
+#include "document.h"
+
+class LineBreaks {
+public:
+    explicit LineBreaks(const TextParagraph &paragraph);
+
+    // Within a column of that width, the first line further in, with letters of some per cent of their width; twips.
+    int lines(int width, int firstIndent, int letterWidth) const;
+
+    // The width of letters, near the given one, with which the text takes as many lines as wanted.
+    int fitting_width(int lines, int width, int firstIndent, int letterWidth) const;
+
+private:
+    struct Word {
+        int64_t width, space; // thousandths of a twip
+        bool endsLine;
+    };
+    std::vector<Word> words_; // or parts of them that a line may end behind
+};

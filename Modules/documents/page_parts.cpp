@@ -1,0 +1,135 @@
+#include "page_parts.h"
+
+#include <algorithm>
+
+#include "rects.h"
+
+namespace {
+
+constexpr int TWIPS_PER_INCH = 1440;
+
+// Boxes around text may touch each other a little.
+constexpr int TOUCH = 70;
+
+bool is_above(const RECT &a, const RECT &b) { return a.bottom <= b.top + TOUCH; }
+bool is_beside(const RECT &a, const RECT &b) { return a.right <= b.left + TOUCH || b.right <= a.left + TOUCH; }
+
+// Wherever all that comes before stands apart from all that follows.
+std::vector<Pieces> part(const Pieces &pieces, bool (*apart)(const RECT &, const RECT &))
+{
+    std::vector<RECT> behind(pieces.size() + 1);
+    for (size_t i = pieces.size(); i-- > 0;)
+        behind[i] = Hull(pieces[i].rect, behind[i + 1]);
+    std::vector<Pieces> parts;
+    RECT before{};
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        if (i == 0 || apart(before, behind[i]))
+            parts.emplace_back();
+        parts.back().push_back(pieces[i]);
+        before = Hull(before, pieces[i].rect);
+    }
+    return parts;
+}
+
+template <class Less>
+Pieces sorted(Pieces pieces, const Less &less)
+{
+    std::stable_sort(pieces.begin(), pieces.end(), less);
+    return pieces;
+}
+
+bool is_higher(const Piece &a, const Piece &b) { return a.rect.top < b.rect.top; }
+bool is_further_left(const Piece &a, const Piece &b) { return a.rect.left < b.rect.left; }
+
+// ---- text in columns ----
+
+bool is_like(int a, int b, int tolerance) { return std::abs(a - b) <= tolerance; }
+
+// Only what fills its columns: they are filled anew when somebody changes the text.
+bool hold_one_text(const std::vector<Pieces> &columns)
+{
+    constexpr int SAME_WIDTH_SHARE = 10, SAME_END = 600, LOWEST = 4000; // twips
+    const RECT first = around(columns.front());
+    return std::all_of(columns.begin(), columns.end(), [&](const Pieces &column) {
+        const RECT rect = around(column);
+        return Height(rect) >= LOWEST && is_like(Width(rect), Width(first), Width(first) / SAME_WIDTH_SHARE) &&
+               is_like(rect.top, first.top, SAME_END) && is_like(rect.bottom, first.bottom, SAME_END);
+    });
+}
+
+} // namespace
+
+RECT around(const Pieces &pieces)
+{
+    RECT all{};
+    for (const Piece &piece : pieces)
+        all = Hull(all, piece.rect);
+    return all;
+}
+
+Pieces pieces_of(const std::vector<TextBlock> &page, int resolution)
+{
+    const auto twips = [resolution](int pixels) { return int(int64_t(pixels) * TWIPS_PER_INCH / resolution); };
+    Pieces pieces;
+    for (const TextBlock &block : page) {
+        const RECT &rect = block.rect;
+        if (!block.paragraphs.empty() || !block.rows.empty() || block.picture)
+            pieces.push_back({&block, {twips(rect.left), twips(rect.top), twips(rect.right), twips(rect.bottom)}});
+    }
+    return pieces;
+}
+
+// The order in which the page is read tells whether its columns are read down or its rows across. Where it does neither,
+// the places alone decide, and what overlaps stands one below the other.
+Parting part_page(const Pieces &pieces)
+{
+    std::vector<Pieces> parts = part(pieces, is_above);
+    if (parts.size() > 1)
+        return {std::move(parts), false};
+    parts = part(pieces, is_beside);
+    if (parts.size() == 1) {
+        const Pieces down = sorted(pieces, is_higher);
+        parts = part(down, is_above);
+        if (parts.size() > 1)
+            return {std::move(parts), false};
+        parts = part(sorted(pieces, is_further_left), is_beside);
+        if (parts.size() == 1) {
+            parts.clear();
+            for (const Piece &piece : down)
+                parts.push_back({piece});
+            return {std::move(parts), false};
+        }
+    }
+    std::sort(parts.begin(), parts.end(),
+              [](const Pieces &a, const Pieces &b) { return around(a).left < around(b).left; });
+    return {std::move(parts), true};
+}
+
+void find_text_columns(std::vector<TextBlock> &page, int resolution)
+{
+    int texts = 0;
+    const auto note = [&](const std::vector<Pieces> &columns) {
+        if (!hold_one_text(columns))
+            return;
+        ++texts;
+        for (size_t column = 0; column < columns.size(); ++column) {
+            for (const Piece &piece : columns[column]) {
+                TextBlock &block = page[size_t(piece.block - page.data())];
+                block.text = texts;
+                block.column = int(column);
+            }
+        }
+    };
+    const Pieces all = pieces_of(page, resolution);
+    if (all.size() < 2)
+        return;
+    const Parting whole = part_page(all);
+    if (whole.sideBySide)
+        return note(whole.parts);
+    for (const Pieces &part : whole.parts) {
+        if (part.size() < 2)
+            continue;
+        if (const Parting inner = part_page(part); inner.sideBySide)
+            note(inner.parts);
+    }
+}

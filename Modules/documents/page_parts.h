@@ -1,0 +1,28 @@
+// The parts of a page, one below the other or side by side.
+#pragma once
+
+#include <vector>
+
+#include "document.h"
+
+struct Piece {
+    const TextBlock *block;
+    RECT rect; // on paper, twips
+};
+using Pieces = std::vector<Piece>;
+
+struct Parting {
+    std::vector<Pieces> parts;
+    bool sideBySide;
+};
+
+// Of pieces in reading order, more than one. What overlaps stands one below the other.
+Parting part_page(const Pieces &pieces);
+
+RECT around(const Pieces &pieces);
+
+// What is to be seen of the page, in its order.
+Pieces pieces_of(const std::vector<TextBlock> &page, int resolution);
+
+// Finds the text that fills columns of equal width and height, and notes it in the blocks: it goes on from one to the next.
+void find_text_columns(std::vector<TextBlock> &page, int resolution);

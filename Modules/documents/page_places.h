@@ -1,0 +1,32 @@
+// Where the parts of a page stand in a document that looks like the page.
+//
+// A page is parted again and again: into parts one below the other, and those into parts side by side. So text above pushes
+// down what is below when somebody adds a line, and nothing else. Distances are told as a document needs them, from the
+// end of one part to the beginning of the next; all lengths are twips.
+#pragma once
+
+#include "document.h"
+
+struct PlacedPart;
+
+struct PlacedColumn {
+    int left = 0, right = 0; // from the paper's edge
+    std::vector<PlacedPart> parts;
+};
+
+struct PlacedPart {
+    // One of the three: a paragraph, a block that is a table or a picture, or columns side by side.
+    const TextParagraph *paragraph = nullptr;
+    const TextBlock *block = nullptr;
+    std::vector<PlacedColumn> columns{};
+    bool flows = false; // columns of one text, which goes on from one to the next
+
+    int space = 0;           // above it
+    int left = 0, right = 0; // how far inside its column
+    int firstIndent = 0;     // of its first line
+    int lineHeight = 100;    // per cent of single lines
+    int letterWidth = 100;   // per cent of the document's fonts
+};
+
+// `text`: the paper inside the document's margins.
+PlacedColumn place_parts(const TextPage &page, const RECT &text);

@@ -1,0 +1,101 @@
+// Documents that look like their pages.
+#include <doctest/doctest.h>
+#include <filesystem>
+#include <unistd.h>
+
+#include "ATMTXT/page_writer.h"
+#include "document_reader.h"
+#include "line_breaks.h"
+#include "page_places.h"
+#include "typesetter.h"
+#include "writers.h"
+
+namespace {
+
+constexpr int TOP = 480, LEFT = 480; // twips; 100 pixels
+
+struct Line {
+    int zone, x, y;
+    const char *text;
+};
+
+Document document_of(const std::vector<Line> &lines, const std::vector<RECT> &zones)
+{
+    Typesetter text;
+    for (const Line &line : lines)
+        text.line(line.zone, line.x, line.y, line.text);
+    std::vector<atm::Zone> all;
+    for (const RECT &rect : zones)
+        all.push_back(zone(rect, int(all.size())));
+    atm::Page page = text.page(all);
+    atm::lay_out_page(page);
+    const std::string file = std::filesystem::temp_directory_path() / ("qvkit-places-" + std::to_string(getpid()));
+    REQUIRE(atm::append_to_file(file.c_str(), atm::page_records(page, AtmPage())) == ZOV_OK);
+    Document document;
+    for (DocumentReader reader(file.c_str(), Lines::IN_PLACE); reader.read_page(document);) {}
+    std::filesystem::remove(file);
+    return document;
+}
+
+// "text(space above, indent)", columns between bars.
+std::string spell_out(const PlacedColumn &column)
+{
+    std::string all;
+    for (const PlacedPart &part : column.parts) {
+        if (part.paragraph)
+            all += part.paragraph->text() + "(" + std::to_string(part.space) + "," + std::to_string(part.left) + ") ";
+        for (const PlacedColumn &next : part.columns)
+            all += (&next == &part.columns.front() ? part.flows ? "flow| " : "| " : "") + spell_out(next) + "| ";
+    }
+    return all;
+}
+
+} // namespace
+
+TEST_CASE("what stands side by side on the page does so in the document, and what is below keeps its distance")
+{
+    const Document document =
+        document_of({{0, 100, 100, "Ellen Marsh"},
+                     {0, 100, 150, "Lower Barton"},
+                     {1, 1500, 100, "2 May 1931"},
+                     {2, 100, 800, "Dear Harold,"},
+                     {3, 300, 1000, "your parcel came."}},
+                    {{100, 100, 340, 180}, {1500, 100, 1700, 130}, {100, 800, 340, 830}, {300, 1000, 640, 1030}});
+    const std::string places = spell_out(place_parts(document.pages[0], {LEFT, TOP, 11000, 15000}));
+    CHECK(places ==
+          "| Ellen Marsh Lower Barton(0,0) | 2 May 1931(0,0) | Dear Harold,(2840,0) your parcel came.(720,960) ");
+}
+
+TEST_CASE("text that fills columns goes on from one to the next")
+{
+    std::vector<Line> lines;
+    const std::vector<RECT> zones = {{100, 100, 800, 1130}, {1000, 100, 1700, 1130}};
+    for (int zone : {0, 1}) {
+        for (int y = 100; y <= 1100; y += Typesetter::LINE_STEP)
+            lines.push_back({zone, zones[size_t(zone)].left, y, "the tide that takes the summer sand"});
+    }
+    Document document = document_of(lines, zones);
+    PlacedColumn places = place_parts(document.pages[0], {LEFT, TOP, 11000, 15000});
+    REQUIRE(places.parts.size() == 1);
+    CHECK(places.parts[0].flows);
+    CHECK(document.pages[0].blocks[1].paragraphs.empty());
+
+    lines.resize(lines.size() - 12); // beside a shorter text it ends where it ends
+    document = document_of(lines, {zones[0], {1000, 100, 1700, 530}});
+    places = place_parts(document.pages[0], {LEFT, TOP, 11000, 15000});
+    REQUIRE(places.parts.size() == 1);
+    CHECK_FALSE(places.parts[0].flows);
+    CHECK(document.pages[0].blocks[1].paragraphs.size() == 1);
+}
+
+TEST_CASE("letters are set as wide as the number of lines needs it")
+{
+    TextParagraph paragraph;
+    paragraph.runs = {
+        {{}, "nnnnn nnnnn nnnnn nnnnn"}}; // 23 letters of 10 points: 2500 and 250 twips for words and spaces
+    const LineBreaks breaks(paragraph);
+    CHECK(breaks.lines(2200, 0, 100) == 1);
+    CHECK(breaks.lines(2100, 0, 100) == 2);
+    CHECK(breaks.fitting_width(1, 2100, 0, 100) == 97);
+    CHECK(breaks.fitting_width(1, 1500, 0, 100) == 100); // too far away
+}
