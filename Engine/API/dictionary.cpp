@@ -6,7 +6,7 @@
 
 #include "API/answers.h"
 #include "API/open_things.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "chk.h"
 #include "ocr.h"
 #include "zovapi.h"
@@ -16,7 +16,7 @@ namespace {
 constexpr uint32_t NAME_SIZE = 512;
 
 struct OpenDictionary {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     HDICT handle = nullptr;
 };
 

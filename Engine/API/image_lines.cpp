@@ -3,14 +3,14 @@
 
 #include "API/answers.h"
 #include "API/open_things.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "imgapi.h"
 #include "zovapi.h"
 
 namespace {
 
 struct LineStreams {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     void *reader = nullptr;
     void *writer = nullptr;
 

@@ -6,14 +6,14 @@
 #include <string>
 
 #include "API/answers.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "ocr.h"
 #include "zovapi.h"
 
 namespace {
 
 struct OutputSettings {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     bool known = false;
     uint32_t level = 0;
     OUTDOCUMENT document{};

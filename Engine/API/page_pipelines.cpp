@@ -4,7 +4,6 @@
 #include <array>
 #include <atomic>
 #include <chrono>
-#include <condition_variable>
 #include <cstring>
 #include <deque>
 #include <mutex>
@@ -116,7 +115,7 @@ ZOVERR read_pages(const char *resultFile, PROC_CALLBACKFN callback, const char *
                 code = read_page(page, zones, resultFile);
             read = page && is_read(code);
         }
-        done += read && code != ZOV_OCR_NO_ZONES; // blank ones alone make no document
+        done += read && code != ZOV_OCR_NO_ZONES;                             // blank ones alone make no document
         const bool ended = source == IMG_SOURCE_FILE && code == ZOV_IMF_PAGE; // the last page was the one before
         if (!read && !ended)
             return code;
@@ -199,8 +198,8 @@ public:
     }
 
 private:
-    std::mutex mutex_;
-    std::condition_variable changed_;
+    platform::Mutex mutex_;
+    platform::Condition changed_;
     std::deque<HIMG> pages_;
 };
 
@@ -221,8 +220,8 @@ public:
     }
 
 private:
-    std::mutex mutex_;
-    std::condition_variable changed_;
+    platform::Mutex mutex_;
+    platform::Condition changed_;
     int free_ = 6;
 };
 

@@ -7,7 +7,7 @@
 #include "Ground/guard.h"
 #include "Ground/page_statistics.h"
 #include "Ground/temporary_file.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "ocr.h"
 
 namespace {
@@ -16,7 +16,7 @@ constexpr int32_t FAULT_PLACE = 17;
 
 // The document of the last conversion into memory.
 struct DocumentText {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     void *text = nullptr;
     uint32_t length = 0;
 };

@@ -6,7 +6,7 @@
 #include <mutex>
 #include <string>
 
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 
 struct ScanSettings {
     static constexpr int32_t AUTOMATIC = 0x7FFFFFFF; // brightness
@@ -22,7 +22,7 @@ struct ScanSettings {
 };
 
 struct ScanState {
-    platform::FreeInChildren<std::mutex> mutex; // guards the settings
+    platform::Mutex mutex; // guards the settings
     ScanSettings settings;
 
     // Of the scanner that is in use.

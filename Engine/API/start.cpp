@@ -15,9 +15,9 @@
 #include "Ground/file_layer.h"
 #include "Ground/guard.h"
 #include "Ground/host_callbacks.h"
-#include "Ground/program_end.h"
 #include "Ground/job_worker.h"
-#include "Platform/forks.h"
+#include "Ground/program_end.h"
+#include "Platform/locks.h"
 #include "chr.h"
 #include "fm.h"
 #include "imf.h"
@@ -33,7 +33,7 @@ constexpr char BUILT[] = __DATE__ " " __TIME__;
 
 // Guarded by its mutex: one thread starts or stops at a time.
 struct Rooms {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     bool running = false;
     bool warning = false; // one of them failed to start
     int32_t parts = 0;    // of recognition

@@ -7,12 +7,12 @@
 
 #include "ATMTXT/traced.h"
 #include "Platform/ascii.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "zovfile.h"
 
 namespace {
 
-platform::FreeInChildren<std::recursive_mutex> mutex;
+platform::RecursiveMutex mutex;
 
 // Never destroyed: a host may still call while the process ends.
 TextOutput &state()

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "ATMTXT/format_table.h"
+#include "Platform/locks.h"
 #include "output.h"
 
 struct TextOutput {
@@ -46,7 +47,7 @@ public:
     TextOutput *operator->() const { return &**this; }
 
 private:
-    std::unique_lock<std::recursive_mutex> lock_;
+    std::unique_lock<platform::RecursiveMutex> lock_;
 };
 
 bool text_output_started();

@@ -18,8 +18,8 @@
 #include "Platform/ascii.h"
 #include "Platform/files.h"
 #include "Platform/folders.h"
-#include "Platform/forks.h"
 #include "Platform/library.h"
+#include "Platform/locks.h"
 #include "Platform/named_lock.h"
 
 namespace {
@@ -277,7 +277,7 @@ private:
         return true;
     }
 
-    mutable platform::FreeInChildren<std::mutex> mutex_;
+    mutable platform::Mutex mutex_;
     std::shared_ptr<Place> place_;
 };
 

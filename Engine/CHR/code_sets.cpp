@@ -11,8 +11,8 @@
 #include "Ground/whole_file.h"
 #include "Platform/ascii.h"
 #include "Platform/files.h"
-#include "Platform/forks.h"
 #include "Platform/library.h"
+#include "Platform/locks.h"
 
 namespace chr {
 namespace {
@@ -83,7 +83,7 @@ std::shared_ptr<CodeSetList> built_in_sets()
 }
 
 struct Known {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     std::shared_ptr<const CodeSetList> list;
 
     Known() { reset(); }

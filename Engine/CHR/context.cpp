@@ -10,10 +10,10 @@
 
 #include "CHR/flag_trace.h"
 #include "CHR/own_characters.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 
 struct tagCHRCONTEXT {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     chr::Context context;
 };
 

@@ -5,6 +5,7 @@
 
 #include "CHR/characters.h"
 #include "CHR/code_sets.h"
+#include "Platform/locks.h"
 
 namespace chr {
 
@@ -46,7 +47,7 @@ public:
 
 private:
     Context &context_;
-    std::lock_guard<std::mutex> lock_;
+    std::lock_guard<platform::Mutex> lock_;
 };
 
 } // namespace chr

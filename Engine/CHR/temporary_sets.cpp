@@ -4,7 +4,7 @@
 #include <string>
 
 #include "CHR/code_sets.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 
 using namespace chr;
 
@@ -13,7 +13,7 @@ namespace {
 // The set named last, so that a caller who converts byte by byte does not make it every time.
 ZOVERR named_bit8_set(const char *name, ExportSet &set)
 {
-    static platform::FreeInChildren<std::mutex> mutex;
+    static platform::Mutex mutex;
     static std::shared_ptr<const OwnedSet> last;
     auto list = code_sets();
     uint32_t number = find_set(*list, name);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "DECOMP/flow.h"
+#include "Platform/locks.h"
 #include "decomp.h"
 #include "zovcore.h"
 
@@ -45,7 +46,7 @@ struct Handout {
 };
 
 struct Copies {
-    std::mutex mutex;
+    platform::Mutex mutex;
     Handout<RECT> segments, lines, boxes;
     Handout<tagZOVLINE> found, centres;
 };

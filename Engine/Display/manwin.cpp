@@ -446,7 +446,7 @@ constexpr std::chrono::milliseconds FLASH_TIME(160);
 
 // Waits until `last` is one of the events; asks for attention meanwhile.
 template <class Flash>
-void wait_for(std::unique_lock<std::mutex> &lock, const MW_EVENT &last, int mask, Flash flash)
+void wait_for(std::unique_lock<platform::Mutex> &lock, const MW_EVENT &last, int mask, Flash flash)
 {
     while (!Windows::instance().changed.wait_for(lock, FLASH_TIME, [&] { return last.type & (mask | MW_DESTROYED); })) {
         lock.unlock();

@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "Platform/companion.h"
+#include "Platform/locks.h"
 #include "viewer_abi.h"
 
 class Record {
@@ -87,7 +88,7 @@ private:
     void give_up();
     static void receive(std::shared_ptr<Companion> viewer);
 
-    std::mutex mutex_;
+    platform::Mutex mutex_;
     bool isTried_ = false;
     std::shared_ptr<Companion> viewer_; // shared with the thread that receives events
 };

@@ -3,12 +3,12 @@
 // Windows are shared with whoever waits for one or calls its handler, so that nobody deletes a window under their hands.
 #pragma once
 
-#include <condition_variable>
 #include <memory>
 #include <mutex>
 #include <string>
 #include <vector>
 
+#include "Platform/locks.h"
 #include "manwin.h"
 #include "viewer_abi.h"
 
@@ -27,8 +27,8 @@ struct Windows {
     // For everybody who waits.
     void note(MANWIN &window, const MW_EVENT &event);
 
-    std::mutex mutex; // guards what follows, and the windows' own fields for events
-    std::condition_variable changed;
+    platform::Mutex mutex; // guards what follows, and the windows' own fields for events
+    platform::Condition changed;
     std::vector<Window> windows;
     MW_EVENT last = {};
     uint32_t made = 0;

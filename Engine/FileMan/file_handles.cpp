@@ -7,13 +7,13 @@
 #include <mutex>
 
 #include "Ground/file_manager.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "fm.h"
 
 namespace {
 
 struct Handles {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     std::map<uint32_t, std::shared_ptr<CFMStream>> streams;
     uint32_t last = FileManager::FIRST_HANDLE - 1;
 };

@@ -8,7 +8,7 @@
 #include "FileMan/fmback.h"
 #include "FileMan/memory_blocks.h"
 #include "FileMan/open_elements.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 
 class CFMStreamExcp;
 
@@ -20,7 +20,7 @@ public:
     void Quit();
 
     // Held over every open, create, close and test for existence. Locks of streams are never waited for under it.
-    platform::FreeInChildren<std::recursive_mutex> globalLock;
+    platform::RecursiveMutex globalLock;
     CFileRegister elements;
     CShMemRegister blocks;
 
@@ -38,7 +38,7 @@ private:
     CFMManager() = default;
 
     bool isStarted_ = false;
-    platform::FreeInChildren<std::mutex> streamsMutex_;
+    platform::Mutex streamsMutex_;
     std::map<uint64_t, CFMStreamExcp *> streams_;
 };
 

@@ -11,7 +11,7 @@
 #include <mutex>
 #include <string>
 
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 
 class CShMemBlock {
 public:
@@ -43,6 +43,6 @@ public:
     void Clear();
 
 private:
-    mutable platform::FreeInChildren<std::mutex> mutex_;
+    mutable platform::Mutex mutex_;
     std::map<std::string, BlockPtr> blocks_;
 };

@@ -145,7 +145,7 @@ bool CFileRegister::IsLocked(const CFileHandle &stream) const
     return entry && entry->lockOwner;
 }
 
-bool CFileRegister::waitForLock(std::unique_lock<std::mutex> &guard, const std::string &key) const
+bool CFileRegister::waitForLock(std::unique_lock<platform::Mutex> &guard, const std::string &key) const
 {
     return released_.wait_for(guard, LONGEST_WAIT, [&] {
         const Entry *const entry = find(key);
@@ -157,13 +157,13 @@ bool CFileRegister::WaitForLock(const CFileHandle &stream) const
 {
     if (!locks_)
         return true;
-    std::unique_lock<std::mutex> guard(mutex_);
+    std::unique_lock<platform::Mutex> guard(mutex_);
     return waitForLock(guard, stream.key);
 }
 
 bool CFileRegister::TakeLock(const CFileHandle &stream)
 {
-    std::unique_lock<std::mutex> guard(mutex_);
+    std::unique_lock<platform::Mutex> guard(mutex_);
     if (!waitForLock(guard, stream.key))
         return false;
     const auto entry = entries_.find(stream.key);

@@ -4,7 +4,6 @@
 #pragma once
 
 #include <atomic>
-#include <condition_variable>
 #include <cstdint>
 #include <map>
 #include <mutex>
@@ -12,7 +11,7 @@
 #include <thread>
 #include <vector>
 
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 
 struct CFileHandle;
 
@@ -53,10 +52,10 @@ private:
     bool anyBeginsWith(const std::string &start) const;
     bool isOpen(const std::string &key) const;
     void releaseLock(Entry &entry, const CFileHandle &stream);
-    bool waitForLock(std::unique_lock<std::mutex> &guard, const std::string &key) const;
+    bool waitForLock(std::unique_lock<platform::Mutex> &guard, const std::string &key) const;
 
-    mutable platform::FreeInChildren<std::mutex> mutex_;
-    mutable std::condition_variable released_;
+    mutable platform::Mutex mutex_;
+    mutable platform::Condition released_;
     std::map<std::string, Entry> entries_;
     std::atomic<int> locks_{0}; // so that reads and writes cost nothing while there are none
 };

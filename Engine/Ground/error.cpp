@@ -8,7 +8,7 @@
 #include "Ground/job_worker.h"
 #include "Ground/retry.h"
 #include "Ground/text.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "scandrv.h"
 
 namespace {
@@ -16,7 +16,7 @@ namespace {
 constexpr size_t TEXT_LENGTH = 509;
 
 struct LastError {
-    platform::FreeInChildren<std::mutex> mutex; // keeps code, detail and text of one failure together
+    platform::Mutex mutex; // keeps code, detail and text of one failure together
     ZOVERR code = ZOV_OK;
     int32_t detail = 0;
     char text[TEXT_LENGTH + 1] = "";

@@ -9,8 +9,8 @@
 #include "Ground/guard.h"
 #include "Ground/text.h"
 #include "Platform/files.h"
-#include "Platform/forks.h"
 #include "Platform/library.h"
+#include "Platform/locks.h"
 #include "zovfile.h"
 
 namespace {
@@ -21,7 +21,7 @@ struct Search {
 };
 
 struct Searches {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     std::map<int32_t, Search> running;
     int32_t lastNumber = 0;
 };

@@ -15,7 +15,7 @@
 #include "Ground/plain_file.h"
 #include "Ground/retry.h"
 #include "Ground/text.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "zovfile.h"
 
 namespace {
@@ -39,7 +39,7 @@ struct OpenFile {
 };
 
 struct FileTable {
-    platform::FreeInChildren<std::mutex> mutex; // guards `taken`, names and the files in memory as such
+    platform::Mutex mutex; // guards `taken`, names and the files in memory as such
     std::array<OpenFile, FileManager::FIRST_HANDLE> files;
 
     OpenFile *memory_file(const std::string &name)

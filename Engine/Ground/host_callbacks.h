@@ -3,11 +3,11 @@
 
 #include <mutex>
 
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "zovcore.h"
 
 struct HostCallbacks {
-    platform::FreeInChildren<std::mutex> mutex; // guards the members
+    platform::Mutex mutex; // guards the members
     LPCALLBACKFN callback = nullptr;
     LPCALLBACKFN2 callback2 = nullptr;
     void *context2 = nullptr;

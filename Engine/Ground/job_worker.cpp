@@ -8,7 +8,6 @@
 
 #include <atomic>
 #include <chrono>
-#include <condition_variable>
 #include <exception>
 #include <system_error>
 #include <thread>
@@ -19,6 +18,7 @@
 #include "Ground/page_turns.h"
 #include "Ground/thread_settings.h"
 #include "Platform/forks.h"
+#include "Platform/locks.h"
 
 namespace {
 
@@ -30,8 +30,8 @@ struct Job {
     bool inCallersThread = false;
     std::atomic<bool> stop{false};
 
-    std::mutex mutex; // guards all below
-    std::condition_variable changed;
+    platform::Mutex mutex; // guards all below
+    platform::Condition changed;
     const std::function<void()> *call = nullptr; // waits to be made in the caller's thread
     std::exception_ptr callFailure;
     bool abandoned = false;
@@ -42,7 +42,6 @@ struct Job {
 
 std::atomic<int> lettingGo{0};
 std::atomic<bool> allStops{false};
-std::atomic<int> forks{0}; // between the process that started all this and this one
 
 // The jobs that this thread waits for, in callbacks of one another.
 struct Waiting {
@@ -58,9 +57,8 @@ thread_local Waiting *waitedFor = nullptr;
 Waiting::Waiting(Job &awaited) : job(awaited), outer(std::exchange(waitedFor, this)) {}
 Waiting::~Waiting() { waitedFor = outer; }
 
-const bool countsForks = [] {
+[[maybe_unused]] const bool forgetsOthers = [] {
     platform::in_every_child([] {
-        ++forks;
         lettingGo = 0;
         allStops = false;
         waitedFor = nullptr;
@@ -98,7 +96,7 @@ void run_in_own_thread(Job &job)
 }
 
 // Makes the call that the work waits for.
-void serve(Job &job, std::unique_lock<std::mutex> &lock)
+void serve(Job &job, std::unique_lock<platform::Mutex> &lock)
 {
     const std::function<void()> &call = *job.call;
     lock.unlock();
@@ -115,7 +113,7 @@ void serve(Job &job, std::unique_lock<std::mutex> &lock)
 }
 
 // False when the job stayed silent for too long.
-bool wait_for_end(Job &job, std::chrono::milliseconds timeout, std::unique_lock<std::mutex> &lock)
+bool wait_for_end(Job &job, std::chrono::milliseconds timeout, std::unique_lock<platform::Mutex> &lock)
 {
     while (!job.done) {
         if (job.call)
@@ -189,8 +187,8 @@ void stop_all_work(bool stop)
 
 // A thread that works on one job after the other.
 struct JobWorker::Thread {
-    std::mutex mutex;
-    std::condition_variable changed;
+    platform::Mutex mutex;
+    platform::Condition changed;
     std::shared_ptr<Job> job;
     bool quit = false;
     std::thread handle;
@@ -227,14 +225,14 @@ struct JobWorker::Thread {
     }
 };
 
-JobWorker::JobWorker() : forks_(forks) {}
+JobWorker::JobWorker() : forks_(platform::forks()) {}
 
 // A forked child has no thread but the one that forked. What the others owned stays, and so do these objects.
 void JobWorker::forget_parents_threads()
 {
-    if (forks_ != forks)
+    if (forks_ != platform::forks())
         idle_.clear();
-    forks_ = forks;
+    forks_ = platform::forks();
 }
 
 // Does not wait for the threads: at the end of the process they touch only what they own.

@@ -16,7 +16,7 @@
 #include <vector>
 
 #include "Ground/stop_point.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "zovcore.h"
 
 // Calls the host in the thread that waits for this job, or directly when the thread works on no job. False when
@@ -57,7 +57,7 @@ private:
     std::shared_ptr<Thread> take_thread();
     void forget_parents_threads();
 
-    platform::FreeInChildren<std::mutex> mutex_;
+    platform::Mutex mutex_;
     std::vector<std::shared_ptr<Thread>> idle_;
-    int forks_;
+    uint32_t forks_;
 };

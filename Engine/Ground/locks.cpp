@@ -1,16 +1,17 @@
 // The four numbered locks. They are alive before the start and after the stop too, so that an image never goes
 // unguarded. A forked child begins with free ones: whoever held the parent's does not exist there.
+#include "Platform/locks.h"
+
 #include <array>
 #include <mutex>
 
-#include "Platform/forks.h"
 #include "zovcore.h"
 
 namespace {
 
-std::recursive_mutex *numbered_lock(int32_t number)
+platform::RecursiveMutex *numbered_lock(int32_t number)
 {
-    static auto &locks = *new std::array<platform::FreeInChildren<std::recursive_mutex>, 4>;
+    static auto &locks = *new std::array<platform::RecursiveMutex, 4>;
     return number >= 0 && number < 4 ? &locks[number] : nullptr;
 }
 
@@ -18,7 +19,7 @@ std::recursive_mutex *numbered_lock(int32_t number)
 
 ZOVERR ZovEnterCriticalSection(int32_t number)
 {
-    std::recursive_mutex *lock = numbered_lock(number);
+    platform::RecursiveMutex *lock = numbered_lock(number);
     if (!lock)
         return ZOV_PARAMETER;
     lock->lock();
@@ -27,7 +28,7 @@ ZOVERR ZovEnterCriticalSection(int32_t number)
 
 ZOVERR ZovLeaveCriticalSection(int32_t number)
 {
-    std::recursive_mutex *lock = numbered_lock(number);
+    platform::RecursiveMutex *lock = numbered_lock(number);
     if (!lock)
         return ZOV_PARAMETER;
     lock->unlock();

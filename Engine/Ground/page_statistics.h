@@ -4,11 +4,11 @@
 #include <atomic>
 #include <mutex>
 
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "zovcore.h"
 
 struct PageStatistics {
-    platform::FreeInChildren<std::mutex> mutex; // guards the record
+    platform::Mutex mutex; // guards the record
     STATISTIC record{};
 };
 PageStatistics &page_statistics();

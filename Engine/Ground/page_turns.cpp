@@ -1,12 +1,12 @@
 // One lock guards all pages; it is held for a few instructions at a time.
 #include "Ground/page_turns.h"
 
-#include <condition_variable>
 #include <mutex>
 #include <new>
 #include <unordered_map>
 
 #include "Platform/forks.h"
+#include "Platform/locks.h"
 
 struct Page {
     const void *of = nullptr;            // the page whose twin this is
@@ -38,8 +38,8 @@ void count_down(int &number) // 0 in a child that was forked meanwhile
 }
 
 struct Pages {
-    std::mutex mutex; // held across a fork, so that the child finds the table whole
-    std::condition_variable changed;
+    platform::Mutex mutex; // held across a fork, so that the child finds the table whole
+    platform::Condition changed;
     int waiting = 0; // for `changed`
     std::unordered_map<const void *, Page> all;
 
@@ -62,7 +62,7 @@ struct Pages {
     }
 
     template <class Ready>
-    void wait(std::unique_lock<std::mutex> &lock, Ready ready)
+    void wait(std::unique_lock<platform::Mutex> &lock, Ready ready)
     {
         ++waiting;
         changed.wait(lock, ready);
@@ -87,7 +87,6 @@ struct Pages {
             page = {page.of};
         waiting = shortCalls = longCalls = 0;
         stopsLibrary = endsProgram = nullptr;
-        new (&changed) std::condition_variable;
     }
 };
 
@@ -174,10 +173,10 @@ PageTurn::PageTurn(const void *handle, PageUse use) : use_(use)
     if (page && page->thread == &mine)
         return;
     const auto refuse = [&] {
-        refusal_ = is_refused()                                 ? ZOV_NOT_INIT
-                   : !page                                      ? ZOV_IMG_HANDLE
+        refusal_ = is_refused()                                  ? ZOV_NOT_INIT
+                   : !page                                       ? ZOV_IMG_HANDLE
                    : use == PageUse::CHANGES && page->inWork > 0 ? ZOV_IMG_LOCKED
-                                                                : ZOV_OK;
+                                                                 : ZOV_OK;
         return refusal_ != ZOV_OK;
     };
     const auto free = [&] { return !page->thread && (mine.last || may_begin()); };
@@ -286,8 +285,9 @@ bool refuse_calls_of_others(std::chrono::steady_clock::time_point last)
     all.endsProgram = &mine;
     all.changed.notify_all();
     ++all.waiting;
-    const bool gone = all.changed.wait_until(
-        lock, last, [&] { return all.longCalls <= mine.longCalls && all.shortCalls <= (mine.last ? 1 : 0); });
+    const bool gone = all.changed.wait_for(lock, last - std::chrono::steady_clock::now(), [&] {
+        return all.longCalls <= mine.longCalls && all.shortCalls <= (mine.last ? 1 : 0);
+    });
     --all.waiting;
     return gone;
 }

@@ -14,8 +14,8 @@
 
 #include "Ground/text.h"
 #include "Platform/files.h"
-#include "Platform/forks.h"
 #include "Platform/library.h"
+#include "Platform/locks.h"
 #include "zovcore.h"
 
 namespace {
@@ -28,7 +28,7 @@ constexpr char BANNER[] = "\n********* Session starts: *********\n\n";
 std::atomic<bool> off{false};
 
 struct Trace {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     bool started = false;
     std::string file1, file2;
     std::string moduleFile;

@@ -10,7 +10,7 @@
 
 #include "Ground/guard.h"
 #include "Platform/fonts.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "imf.h"
 
 static_assert(sizeof(SYS_FONT_SHORT_INFO) == 1440 && offsetof(SYS_FONT_SHORT_INFO, pitchAndFamily) == 32 &&
@@ -213,7 +213,7 @@ void read_font(const std::string &path, SYS_FONT_SHORT_INFO &font)
 }
 
 struct FontTable {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     std::vector<SYS_FONT_SHORT_INFO> fonts;
 
     bool build()

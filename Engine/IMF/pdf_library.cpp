@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "IMF/format_module.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "zovcore.h"
 
 namespace {
@@ -16,7 +16,7 @@ struct IdleDocument {
 };
 
 struct Library {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     enum { UNTRIED, FAILED, READY } state = UNTRIED;
     FormatModule module;
     PdfEntries entries{};

@@ -9,13 +9,13 @@
 #include "IMF/formats.h"
 #include "IMF/pdf_library.h"
 #include "IMF/single_engine.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "answer_value.h"
 
 namespace {
 
 struct Descriptions {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     std::string read, next;
 };
 

@@ -9,7 +9,7 @@
 
 #include "IMG/answers.h"
 #include "IMG/zone_clearing.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "decomp.h"
 #include "kernels.h"
 
@@ -18,7 +18,7 @@ namespace {
 constexpr int32_t UNSET = -1, UNITS_PER_INCH = 1440;
 
 struct PageSize {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     int32_t width = UNSET, height = UNSET; // 0: taken from the next spread
 };
 PageSize &page_size()

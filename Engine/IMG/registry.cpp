@@ -8,7 +8,7 @@
 #include <new>
 #include <utility>
 
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "imgapi.h"
 
 namespace {
@@ -119,7 +119,7 @@ void CImage::operator delete(void *image)
 {
     constexpr size_t KEPT = 1024;
     struct Last {
-        platform::FreeInChildren<std::mutex> mutex;
+        platform::Mutex mutex;
         std::array<void *, KEPT> blocks{};
         size_t next = 0;
     };

@@ -10,7 +10,7 @@
 
 #include "Ground/settext.h"
 #include "IMG/answers.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "zovcore.h"
 
 namespace {
@@ -107,7 +107,7 @@ bool change(const char *line)
 
 // What ImgGetAllSettings hands out; one text for the process.
 constexpr size_t TEXT_SIZE = 800;
-platform::FreeInChildren<std::mutex> textMutex;
+platform::Mutex textMutex;
 char *settingsText = nullptr;
 
 } // namespace

@@ -9,14 +9,14 @@
 #include <vector>
 
 #include "OCRMGR/engines.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 
 namespace {
 
 constexpr uint32_t VOTING_MODES = 16;
 
 struct Kept {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     EngineSettings settings;
     std::map<uint32_t, std::vector<uint32_t>> votes; // engines by voting mode
 };

@@ -4,7 +4,7 @@
 #include <mutex>
 
 #include "OCRMGR/module.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "chk.h"
 #include "img.h"
 
@@ -48,8 +48,7 @@ private:
     void drop_dictionaries(HCHK check);
 
     std::atomic<bool> attachLanguages_{true};
-    mutable platform::FreeInChildren<std::mutex>
-        mutex_; // of all that follows: the dictionaries of a first page load beside its recognition
+    mutable platform::Mutex mutex_; // of all that follows: the dictionaries of a first page load beside its recognition
     bool userChanged_ = true, extensionChanged_ = true;
     std::string userFile_, userSection_, extensionFile_;
     HDICT user_ = nullptr, extension_ = nullptr;

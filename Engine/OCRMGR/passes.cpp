@@ -16,6 +16,7 @@
 #include "OCRMGR/plug_ins.h"
 #include "OCRMGR/vote_routes.h"
 #include "OCRMGR/zones.h"
+#include "Platform/locks.h"
 
 namespace {
 
@@ -107,7 +108,7 @@ ZOVERR run_passes(CImage &image, PageJob &page, STATISTIC &statistics)
     struct Job {
         PageJob page;
         STATISTIC statistics;
-        std::mutex mutex; // of what stays when the job must be given up
+        platform::Mutex mutex; // of what stays when the job must be given up
         std::vector<LETTER> securedLetters;
         STATISTIC securedStatistics;
     };

@@ -7,7 +7,7 @@
 #include "Ground/temporary_file.h"
 #include "IMG/registry.h"
 #include "OCRMGR/manager_state.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "chk.h"
 #include "img.h"
 #include "output.h"
@@ -17,7 +17,7 @@
 namespace {
 
 struct LastResult {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     std::unique_ptr<TemporaryFile> file;
 };
 

@@ -5,6 +5,7 @@
 #include "CHR/context.h"
 #include "OCRMGR/engines.h"
 #include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "Spell/user_dictionary.h"
 #include "chr.h"
 #include "spell.h"
@@ -40,12 +41,8 @@ OSpell::OSpell() : OModule({nullptr, MODULE_SPELL, RM_NONE, {FM_NONE}, true})
 // One that was changing the dictionaries does not go on in a forked child; the next page there attaches them again.
 void OSpell::forget_parents_thread()
 {
-    if (mutex_.try_lock()) {
-        mutex_.unlock();
-        return;
-    }
-    new (&mutex_) std::mutex;
-    attachLanguages_ = userChanged_ = extensionChanged_ = true;
+    if (mutex_.is_orphaned())
+        attachLanguages_ = userChanged_ = extensionChanged_ = true;
 }
 
 ZOVERR OSpell::start_up()

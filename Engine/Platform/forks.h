@@ -1,7 +1,6 @@
 // Forked children: they begin with one thread, whatever their parent had.
 #pragma once
 
-#include <new>
 #include <pthread.h>
 
 namespace platform {
@@ -14,29 +13,5 @@ inline void around_forks(void (*before)(), void (*inParent)(), void (*inChild)()
 {
     pthread_atfork(before, inParent, inChild);
 }
-
-class RenewedLock {
-public:
-    RenewedLock(const RenewedLock &) = delete;
-    RenewedLock &operator=(const RenewedLock &) = delete;
-
-protected:
-    using Renew = void (*)(void *mutex); // nothing virtual: a fork may come while the lock is being made
-    RenewedLock(void *mutex, Renew renew);
-    ~RenewedLock();
-
-private:
-    friend struct RenewedLocks;
-    void *const mutex_;
-    const Renew renew_;
-};
-
-// A mutex that is free in every forked child: the thread that held it does not exist there. For what stays whole
-// meanwhile, such as a word that is being looked up.
-template <class Mutex>
-class FreeInChildren : public Mutex, private RenewedLock {
-public:
-    FreeInChildren() : RenewedLock(static_cast<Mutex *>(this), [](void *mutex) { new (mutex) Mutex; }) {}
-};
 
 } // namespace platform

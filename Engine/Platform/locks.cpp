@@ -46,7 +46,11 @@ void Mutex::wait_and_lock() noexcept
     }
 }
 
-bool RecursiveMutex::is_mine() const noexcept { return thread_.load(std::memory_order_relaxed) == &self; }
+bool RecursiveMutex::is_mine() const noexcept
+{
+    return thread_.load(std::memory_order_relaxed) == &self && // a new thread may lie where one of the parent's lay
+           !mutex_.is_orphaned();
+}
 
 void RecursiveMutex::lock() noexcept
 {

@@ -42,6 +42,12 @@ public:
         uint32_t seen = word_.load(std::memory_order_relaxed);
         return is_free(seen) && word_.compare_exchange_strong(seen, taken(), std::memory_order_acquire);
     }
+    // Whether a thread had it at the fork that this process does not have: what it guards may be half changed.
+    bool is_orphaned() const noexcept
+    {
+        const uint32_t seen = word_.load(std::memory_order_relaxed);
+        return seen && is_free(seen);
+    }
     void unlock() noexcept
     {
         if (word_.exchange(0, std::memory_order_release) & WAITED_FOR)
@@ -66,6 +72,7 @@ public:
     void lock() noexcept;
     bool try_lock() noexcept;
     void unlock() noexcept;
+    bool is_orphaned() const noexcept { return mutex_.is_orphaned(); }
 
 private:
     bool is_mine() const noexcept;

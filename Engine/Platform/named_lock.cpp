@@ -20,12 +20,14 @@
 #include <thread>
 #include <unistd.h>
 
+#include "Platform/locks.h"
+
 namespace platform {
 
 struct NamedLock::Shared {
     std::string name; // of its file
     int objects = 0;
-    std::mutex mutex; // held with the lock; it guards what follows
+    platform::Mutex mutex; // held with the lock; it guards what follows
     std::atomic<std::thread::id> owner{};
     int depth = 0;
     int file = -1;
@@ -38,7 +40,7 @@ using Clock = std::chrono::steady_clock;
 constexpr Clock::time_point NEVER = Clock::time_point::max();
 
 struct Table {
-    std::mutex mutex; // guards the map and the numbers of objects
+    platform::Mutex mutex; // guards the map and the numbers of objects
     std::map<std::string, NamedLock::Shared> locks;
 };
 
@@ -57,7 +59,6 @@ void forget_locks_in_child()
         lock.file = -1;
         lock.depth = 0;
         lock.owner = std::thread::id();
-        new (&lock.mutex) std::mutex;
     }
     table().mutex.unlock();
 }
@@ -106,7 +107,7 @@ bool succeeds_before(Clock::time_point end, Attempt attempt)
     return true;
 }
 
-bool lock_mutex(std::mutex &mutex, Clock::time_point end)
+bool lock_mutex(platform::Mutex &mutex, Clock::time_point end)
 {
     if (end != NEVER)
         return succeeds_before(end, [&] { return mutex.try_lock(); });

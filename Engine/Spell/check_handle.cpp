@@ -4,7 +4,7 @@
 #include <mutex>
 
 #include "Ground/guard.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "Spell/suggestions.h"
 
 namespace spell {
@@ -18,7 +18,7 @@ struct Handle {
 };
 
 struct Handles {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     std::vector<Handle> live; // a few
     uintptr_t last = 0;
 
@@ -103,7 +103,7 @@ HCHK new_handle(Dictionaries dictionaries)
 template <class Change>
 ZOVERR change(HCHK check, Change &&change)
 {
-    static auto &changes = *new platform::FreeInChildren<std::mutex>;
+    static auto &changes = *new platform::Mutex;
     return guarded([&]() -> ZOVERR {
         std::lock_guard lock(changes);
         Dictionaries old;

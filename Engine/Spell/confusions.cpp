@@ -5,7 +5,7 @@
 
 #include "Ground/whole_file.h"
 #include "Platform/ascii.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "zovcore.h"
 
 namespace spell {
@@ -30,7 +30,7 @@ int32_t section_named(std::u16string_view name)
 }
 
 struct Current {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     std::shared_ptr<const Confusions> table = std::make_shared<Confusions>();
 };
 

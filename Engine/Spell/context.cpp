@@ -4,7 +4,7 @@
 
 #include "Ground/text.h"
 #include "Platform/ascii.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "Spell/library_dictionary.h"
 #include "Spell/settings.h"
 #include "spell.h"
@@ -14,7 +14,7 @@ namespace spell {
 namespace {
 
 struct Contexts {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     std::vector<std::shared_ptr<Context>> open; // by handle; closed ones leave their place to the next
 };
 

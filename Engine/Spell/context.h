@@ -7,7 +7,7 @@
 #include <mutex>
 
 #include "Ground/guard.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "Spell/check_handle.h"
 #include "Spell/code_set.h"
 #include "Spell/private_words.h"
@@ -43,7 +43,7 @@ public:
     size_t nextListed = 0, nextCorrection = 0;
     bool isListed = false;
 
-    platform::FreeInChildren<std::recursive_mutex> mutex; // a host's callback may ask the context again
+    platform::RecursiveMutex mutex; // a host's callback may ask the context again
 };
 
 // With the language and the user dictionary of the settings, for one call.

@@ -5,7 +5,7 @@
 #include <mutex>
 #include <optional>
 
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "Spell/dictionary.h"
 #include "Spell/word_cache.h"
 #include "Spell/word_lists.h"
@@ -64,7 +64,7 @@ private:
     const std::string path_; // of the module, or of the dictionary file
     const std::optional<SPLANGREC> list_;
 
-    platform::FreeInChildren<std::mutex> mutex_; // for all that follows
+    platform::Mutex mutex_; // for all that follows
     std::unique_ptr<SpellModule> module_;
     bool open_ = false;
     uint32_t handle_ = 0;

@@ -5,8 +5,8 @@
 #include "Ground/entry_table.h"
 #include "Ground/recognition_settings.h"
 #include "Ground/text.h"
-#include "Platform/forks.h"
 #include "Platform/library.h"
+#include "Platform/locks.h"
 #include "Spell/confusions.h"
 #include "Spell/context.h"
 #include "Spell/registry.h"
@@ -34,7 +34,7 @@ struct Settings {
 };
 
 struct Module {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     Settings settings;
     std::vector<WordList> lists;
 };

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <atomic>
-#include <shared_mutex>
+#include <mutex>
 
 #include "Ground/guard.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "Spell/library_dictionary.h"
 #include "Spell/user_dictionary.h"
 
@@ -13,7 +13,7 @@ namespace spell {
 namespace {
 
 struct Registry {
-    platform::FreeInChildren<std::shared_mutex> mutex;
+    platform::Mutex mutex;
     std::atomic<int> uses{0};
     std::vector<DictionaryPointer> dictionaries;
 };
@@ -103,13 +103,13 @@ bool registry_started() { return registry().uses > 0; }
 
 std::vector<DictionaryPointer> registered_dictionaries()
 {
-    std::shared_lock lock(registry().mutex);
+    std::lock_guard lock(registry().mutex);
     return registry().dictionaries;
 }
 
 DictionaryPointer find_dictionary(HDICT handle)
 {
-    std::shared_lock lock(registry().mutex);
+    std::lock_guard lock(registry().mutex);
     for (const DictionaryPointer &dictionary : registry().dictionaries)
         if (dictionary->handle() == handle)
             return dictionary;

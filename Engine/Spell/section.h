@@ -12,7 +12,7 @@
 #include <string_view>
 #include <vector>
 
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "Spell/pattern.h"
 #include "zovtypes.h"
 
@@ -99,7 +99,7 @@ private:
     };
     // Words of a file are put in order when somebody lists them; checks go by the index.
     mutable std::atomic<bool> isSorted_{true};
-    mutable platform::FreeInChildren<std::mutex> lastMutex_; // and for sorting
+    mutable platform::Mutex lastMutex_; // and for sorting
     mutable LastCheck last_;
 };
 

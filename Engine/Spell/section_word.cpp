@@ -2,7 +2,7 @@
 #include <mutex>
 
 #include "Ground/guard.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "Spell/context.h"
 #include "Spell/settings.h"
 #include "spell.h"
@@ -15,7 +15,7 @@ namespace {
 ZOVERR user_dictionary_in_use(std::shared_ptr<UserDictionary> &dictionary)
 {
     struct Loaded {
-        platform::FreeInChildren<std::mutex> mutex;
+        platform::Mutex mutex;
         std::string file;
         std::shared_ptr<UserDictionary> dictionary;
     };

@@ -4,7 +4,7 @@
 #include <mutex>
 #include <string>
 
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "Spell/check_handle.h"
 
 namespace spell {
@@ -23,7 +23,7 @@ private:
     const std::u16string word_;
     const Dictionaries dictionaries_;
 
-    platform::FreeInChildren<std::mutex> mutex_; // for all that follows
+    platform::Mutex mutex_; // for all that follows
     size_t dictionary_ = 0;
     bool asked_ = false, listed_ = false; // of this dictionary: whether it knows the word, what it suggests
     std::vector<std::u16string> words_;

@@ -2,9 +2,9 @@
 #pragma once
 
 #include <filesystem>
-#include <shared_mutex>
+#include <mutex>
 
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "Spell/dictionary.h"
 #include "Spell/user_words.h"
 
@@ -47,7 +47,7 @@ public:
     template <class Call>
     auto read(Call &&call) const
     {
-        std::shared_lock lock(mutex_);
+        std::lock_guard lock(mutex_);
         return call(contents_);
     }
     template <class Call>
@@ -66,7 +66,7 @@ private:
     static FileStamp stamp_of(const std::string &file);
 
     const std::string codeSet_;
-    mutable platform::FreeInChildren<std::shared_mutex> mutex_;
+    mutable platform::Mutex mutex_;
     Contents contents_;
     FileStamp loaded_ = {};
 };

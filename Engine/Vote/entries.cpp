@@ -7,7 +7,7 @@
 
 #include "Ground/hand_out.h"
 #include "Ground/job_worker.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "Vote/TextLayer/join.h"
 #include "Vote/voting.h"
 #include "vote.h"
@@ -18,7 +18,7 @@ using voting::reading;
 
 namespace {
 
-platform::FreeInChildren<std::mutex> oneVote;
+platform::Mutex oneVote;
 std::unique_ptr<CVAgentManager> manager;
 
 // ---- failures ----
@@ -168,7 +168,7 @@ ZOVERR vote_on(const char *place, HIMG image, HCHK check, const Letters &a, cons
         if (!letters->empty())
             readings.push_back(letters);
     ZOVERR code = caught("Vote", place, [&] {
-        const std::lock_guard<std::mutex> lock(oneVote);
+        const std::lock_guard lock(oneVote);
         if (readings.size() > 1 && !manager)
             return ZOV_NULL_POINTER;
         if (readings.size() == 1)
@@ -203,7 +203,7 @@ ZOVERR hand_out_few(const Letters &letters, LETTER **array, uint16_t *count)
 
 bool is_started()
 {
-    const std::lock_guard<std::mutex> lock(oneVote);
+    const std::lock_guard lock(oneVote);
     return manager != nullptr;
 }
 
@@ -215,7 +215,7 @@ ZOVERR _VoteInit(void)
 {
     ZovTrace(TRACE_PLAIN, "VoteInit()\n");
     return caught("Vote", "VoteInit", [] {
-        const std::lock_guard<std::mutex> lock(oneVote);
+        const std::lock_guard lock(oneVote);
         char home[1024] = "";
         if (manager)
             return ZOV_NULL_POINTER;
@@ -231,7 +231,7 @@ ZOVERR _VoteQuit(void)
 {
     ZovTrace(TRACE_PLAIN, "VoteQuit()\n");
     return caught("Vote", "VoteQuit", [] {
-        const std::lock_guard<std::mutex> lock(oneVote);
+        const std::lock_guard lock(oneVote);
         if (!manager)
             return ZOV_NULL_POINTER;
         FreeExpertsAll();
@@ -302,7 +302,7 @@ ZOVERR _SpellText(HIMG image, HCHK check, LETTER *letters, uint16_t count, int32
     if (!letters)
         return ZOV_PARAMETER;
     return caught("", "", [&] {
-        const std::lock_guard<std::mutex> lock(oneVote);
+        const std::lock_guard lock(oneVote);
         if (!manager)
             return ZOV_NULL_POINTER;
         CSuperior &superior = *manager;
@@ -327,7 +327,7 @@ ZOVERR mergePD(HIMG image, HCHK check, PDFINFO *info, const LETTER *layer, uint1
     if (!layerCount && !recognisedCount)
         return ZOV_OK;
     return caught("merge", "mergePD/b", [&] {
-        const std::lock_guard<std::mutex> lock(oneVote);
+        const std::lock_guard lock(oneVote);
         if (!manager)
             return ZOV_NULL_POINTER;
         Letters letters;
@@ -382,7 +382,7 @@ ZOVERR merge_text_layer(HIMG image, HCHK check, PDFINFO *info, const Letters &la
 {
     merged.clear();
     ZOVERR code = caught("merge", "mergePD/b", [&] {
-        const std::lock_guard<std::mutex> lock(oneVote);
+        const std::lock_guard lock(oneVote);
         if (!manager)
             return ZOV_NULL_POINTER;
         join_text_layer(image, check, info, layer, recognised, nullptr, 0, merged);

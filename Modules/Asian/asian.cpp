@@ -6,6 +6,7 @@
 #include <memory>
 #include <mutex>
 
+#include "Platform/locks.h"
 #include "documents.h"
 #include "engine_abi.h"
 #include "guarded.h"
@@ -26,7 +27,7 @@ using namespace asian;
 
 constexpr const char *MODELS[] = {"jpn", "chi_sim", "chi_tra", "kor"};
 
-std::mutex mutex;                   // of all that follows
+platform::Mutex mutex;              // of all that follows
 std::shared_ptr<PageReader> reader; // a call holds its own, so that none is pulled from under it
 ASIAN_SETTINGS settings{};
 ENGINE_PROGRESS_FN progress = nullptr;

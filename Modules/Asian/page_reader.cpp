@@ -1,11 +1,11 @@
 #include "page_reader.h"
 
 #include <algorithm>
-#include <condition_variable>
 #include <exception>
 #include <tesseract/ocrclass.h>
 #include <thread>
 
+#include "Platform/locks.h"
 #include "blobs.h"
 #include "languages.h"
 #include "one_thread.h"
@@ -200,8 +200,8 @@ std::vector<Zone> PageReader::read(Pix *page, const std::string &model, const st
     std::vector<Zone> zones(places.size());
     std::atomic<bool> stopped = false;
     std::atomic<size_t> next = 0;
-    std::mutex mutex; // of the next three
-    std::condition_variable changed;
+    platform::Mutex mutex; // of the next three
+    platform::Condition changed;
     size_t done = 0;
     std::exception_ptr failure;
     const auto work = [&] {
@@ -228,7 +228,7 @@ std::vector<Zone> PageReader::read(Pix *page, const std::string &model, const st
         threads.emplace_back(work);
     std::unique_lock lock(mutex);
     while (done < places.size()) {
-        changed.wait_for(lock, PAUSE);
+        changed.wait_for(lock, PAUSE, [&] { return done == places.size(); });
         const double share = double(done) / double(places.size());
         lock.unlock();
         if (!stopped && !watch(share))

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "Platform/locks.h"
 #include "pix.h"
 #include "places.h"
 
@@ -66,7 +67,7 @@ private:
     void give_back(const std::string &model, Engine engine);
     Zone read_zone(Pix *page, const std::string &model, const Place &place, const std::atomic<bool> &stopped);
 
-    std::mutex mutex_;
+    platform::Mutex mutex_;
     std::vector<std::pair<std::string, Engine>> idle_; // with their models
 };
 

@@ -7,6 +7,7 @@
 #include <cstring>
 #include <mutex>
 
+#include "Platform/locks.h"
 #include "chr.h"
 #include "engine_abi.h"
 #include "imgapi.h"
@@ -18,7 +19,7 @@ BAR_ENTRIES(DECLARE)
 namespace {
 
 struct State {
-    std::mutex mutex;
+    platform::Mutex mutex;
     Enabled enabled;
     uint32_t lastType = 0;
 };

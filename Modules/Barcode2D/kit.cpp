@@ -11,6 +11,7 @@
 #include <string>
 #include <vector>
 
+#include "Platform/locks.h"
 #include "chr.h"
 #include "codes.h"
 #include "engine_abi.h"
@@ -42,7 +43,7 @@ struct Metrics {
 };
 
 struct Kit {
-    std::mutex mutex;
+    platform::Mutex mutex;
     std::map<std::string, WorkImage> images;
     Metrics metrics;
 };

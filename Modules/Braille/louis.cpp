@@ -5,6 +5,7 @@
 #include <mutex>
 #include <string>
 
+#include "Platform/locks.h"
 #include "chr.h"
 
 namespace braille {
@@ -162,7 +163,7 @@ Line place_characters(const Translated &translated, const CellLine &cells)
     return line;
 }
 
-std::mutex mutex; // the library keeps its rules for the process
+platform::Mutex mutex; // the library keeps its rules for the process
 
 } // namespace
 

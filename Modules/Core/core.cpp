@@ -6,6 +6,7 @@
 #include <memory>
 #include <thread>
 
+#include "Platform/locks.h"
 #include "answer_value.h"
 #include "chr.h"
 #include "guarded.h"
@@ -21,7 +22,7 @@ DECLARE(ZOVERR, CoreGetLanguages, (uint32_t * languages))
 
 namespace {
 
-std::mutex mutex;                                // of all that follows
+platform::Mutex mutex;                           // of all that follows
 std::shared_ptr<reading::Recognizer> recognizer; // a call holds its own, so that none is pulled from under it
 ENGINE_PROGRESS_FN progress;
 

@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 
+#include "Platform/locks.h"
 #include "answer_value.h"
 #include "digits.h"
 #include "segments.h"
@@ -30,7 +31,7 @@ struct Settings {
     Hand hand = EUROPEAN;
 };
 
-std::mutex mutex; // of all that follows
+platform::Mutex mutex; // of all that follows
 std::shared_ptr<const Digits> digits;
 Settings settings;
 ENGINE_PROGRESS_FN progress = nullptr;

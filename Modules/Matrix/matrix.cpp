@@ -8,6 +8,7 @@
 #include <memory>
 #include <mutex>
 
+#include "Platform/locks.h"
 #include "font.h"
 #include "medians.h"
 #include "zone_reader.h"
@@ -25,7 +26,7 @@ using zones::Blob;
 constexpr float UNLIKE = 0.65f;               // and below: none of the font's characters
 constexpr float SURE = 0.85f, MARGIN = 0.04f; // how alike at least, and how much more than the next one
 
-std::mutex mutex; // of the fonts
+platform::Mutex mutex; // of the fonts
 std::shared_ptr<const std::vector<Font>> fonts;
 std::atomic<ENGINE_PROGRESS_FN> progress{nullptr};
 

@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 
+#include "Platform/locks.h"
 #include "orbmodule.h"
 #include "page_data.h"
 #include "zovfile.h"
@@ -156,7 +157,7 @@ public:
     }
 
 private:
-    std::mutex mutex_;
+    platform::Mutex mutex_;
     std::map<uint32_t, std::shared_ptr<Thing>> things_;
     uint32_t last_ = 0;
 };

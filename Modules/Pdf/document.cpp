@@ -5,6 +5,7 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include "Platform/locks.h"
 #include "zovcore.h"
 #include "zovfile.h"
 
@@ -38,7 +39,7 @@ struct TextAnswer {
 }
 
 struct OpenDocuments {
-    std::mutex mutex;
+    platform::Mutex mutex;
     std::vector<std::shared_ptr<Document>> list;
 };
 
@@ -210,7 +211,8 @@ std::shared_ptr<Document> borrow_document(const char *path, DocumentLock &lock)
     {
         const std::lock_guard list(documents().mutex);
         for (auto found = documents().list.rbegin(); found != documents().list.rend(); ++found) {
-            if ((*found)->state() == state && (*found)->has_program() && (lock = DocumentLock((*found)->mutex, std::try_to_lock)))
+            if ((*found)->state() == state && (*found)->has_program() &&
+                (lock = DocumentLock((*found)->mutex, std::try_to_lock)))
                 return *found;
         }
     }

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "Platform/locks.h"
 #include "process.h"
 #include "source.h"
 
@@ -53,7 +54,7 @@ public:
     void draw(int32_t top, int32_t lines, const std::function<bool(const uint8_t *)> &take);
     PageText text(uint32_t page);
 
-    std::mutex mutex;
+    platform::Mutex mutex;
     std::vector<LETTER> letters; // handed out last, and their fonts
     PageText lastText;
 
@@ -76,7 +77,7 @@ private:
 };
 
 // Open documents, for the entries. A document is free while nobody holds its mutex.
-using DocumentLock = std::unique_lock<std::mutex>;
+using DocumentLock = std::unique_lock<platform::Mutex>;
 std::shared_ptr<Document> open_document(const char *path);
 // One that is open already, when it is free; else a new one that goes with its last user.
 std::shared_ptr<Document> borrow_document(const char *path, DocumentLock &lock);

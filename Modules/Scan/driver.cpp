@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+#include "Platform/locks.h"
 #include "device.h"
 #include "zovcore.h"
 
@@ -23,23 +24,20 @@ using Settings = std::vector<std::pair<std::string, std::string>>;
 
 // One that ends with the process ends by itself: a thread may still be scanning then.
 struct Driver {
-    std::mutex mutex; // of all that follows; free while a page comes in
+    platform::Mutex mutex; // of all that follows; free while a page comes in
     Device device;
     bool isScanning = false; // the device has no time for questions meanwhile
     Failure lastFailure{VSC_OK};
 };
 alignas(Driver) char room[sizeof(Driver)];
 Driver &driver = *new (room) Driver;
-std::mutex &mutex = driver.mutex;
+platform::Mutex &mutex = driver.mutex;
 Device &device = driver.device;
 bool &isScanning = driver.isScanning;
 Failure &lastFailure = driver.lastFailure;
 
-// A forked child has neither the thread that held the lock nor the one that scans.
-[[maybe_unused]] const int forks = pthread_atfork(nullptr, nullptr, [] {
-    new (&mutex) std::mutex;
-    isScanning = false;
-});
+// A forked child does not have the thread that scans.
+[[maybe_unused]] const int forks = pthread_atfork(nullptr, nullptr, [] { isScanning = false; });
 
 // No exception leaves the module.
 template <class Work>

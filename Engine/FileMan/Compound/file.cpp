@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
-#include <condition_variable>
 #include <cstring>
 #include <map>
 #include <mutex>
@@ -13,6 +12,7 @@
 #include "FileMan/Compound/directory.h"
 #include "Platform/files.h"
 #include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "Platform/successor.h"
 
 namespace cfb {
@@ -54,13 +54,13 @@ public:
     std::shared_ptr<File> enter(platform::FileId id)
     {
         std::unique_lock lock(mutex_);
-        for (;;) {
+        std::shared_ptr<File> file;
+        changed_.wait(lock, [&] {
             const auto [entry, isNew] = files_.try_emplace(id);
-            std::shared_ptr<File> file = entry->second.lock();
-            if (isNew || file)
-                return file;
-            changed_.wait(lock);
-        }
+            file = entry->second.lock();
+            return isNew || file;
+        });
+        return file;
     }
     std::shared_ptr<File> find(platform::FileId id)
     {
@@ -90,13 +90,12 @@ private:
     // Whoever was opening or closing a file does not exist here.
     void begin_child()
     {
-        new (&changed_) std::condition_variable;
         std::erase_if(files_, [](const auto &entry) { return entry.second.expired(); });
         mutex_.unlock();
     }
 
-    std::mutex mutex_;
-    std::condition_variable changed_;
+    platform::Mutex mutex_;
+    platform::Condition changed_;
     std::map<platform::FileId, std::weak_ptr<File>> files_;
 };
 
@@ -347,7 +346,7 @@ struct File::State {
         changed = false;
     }
 
-    platform::FreeInChildren<std::recursive_mutex> mutex;
+    platform::RecursiveMutex mutex;
     Sectors sectors;
     SmallStreams small;
     Directory directory;

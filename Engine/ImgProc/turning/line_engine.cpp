@@ -5,7 +5,7 @@
 #include <string>
 
 #include "Ground/entry_table.h"
-#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "chr.h"
 #include "engine_abi.h"
 #include "imgproc.h"
@@ -21,7 +21,7 @@ constexpr uint16_t NEUTRAL_LETTERS[] = {0x2028, 0x2029, 0x205B, 0x205D, 0x207B, 
                                         0x4D2D, 0x202E, 0x2060, 0x2A69, 0x206C, 0x2078, 0x2049, 0x2031};
 
 struct Engine {
-    platform::FreeInChildren<std::mutex> mutex;
+    platform::Mutex mutex;
     HDYNMODULE module = nullptr;
     ZOVERR (*test)(HIMG, uint16_t *letters, uint16_t *rejects, ENGINE_LETTER_FN) = nullptr;
     ZOVERR (*init)(ENGINE_RESOLVER, uint16_t) = nullptr;

@@ -49,7 +49,7 @@ void draw_line(MANWIN *window, F4COORD from, F4COORD to)
 
 std::unique_ptr<SkewView> SkewView::open(CImage &bin)
 {
-    static std::mutex &oneAtATime = *new std::mutex;
+    static platform::Mutex &oneAtATime = *new platform::Mutex;
     static MANWIN *window = nullptr;
     if (!drawPages)
         return nullptr;
@@ -93,7 +93,7 @@ void SkewView::draw_lines(const LinedGlyphs &levelText, int slope, bool vertical
 
 void show_test_image(CImage &line)
 {
-    static std::mutex &oneAtATime = *new std::mutex;
+    static platform::Mutex &oneAtATime = *new platform::Mutex;
     static MANWIN *window = nullptr;
     if (!showTestImages)
         return;

@@ -9,6 +9,7 @@
 #include <mutex>
 
 #include "ImgProc/turning/up_down.h"
+#include "Platform/locks.h"
 #include "manwin.h"
 
 class SkewView {
@@ -23,9 +24,9 @@ public:
     void draw_lines(const LinedGlyphs &levelText, int slope, bool vertical);
 
 private:
-    SkewView(std::unique_lock<std::mutex> turn, MANWIN *window) : turn_(std::move(turn)), window_(window) {}
+    SkewView(std::unique_lock<platform::Mutex> turn, MANWIN *window) : turn_(std::move(turn)), window_(window) {}
 
-    std::unique_lock<std::mutex> turn_;
+    std::unique_lock<platform::Mutex> turn_;
     MANWIN *const window_;
 };
 
