@@ -2,6 +2,8 @@
 #include "OCRMGR/barcode2d_module.h"
 
 #include <algorithm>
+#include <atomic>
+#include <string>
 #include <vector>
 
 #include "Ground/host_silence.h"
@@ -17,7 +19,6 @@
 
 namespace {
 
-constexpr char WORK_IMAGE[] = "recimg";
 constexpr int32_t KIT_VERSION = 343;
 constexpr uint8_t LETTER_SIZE = 10;
 
@@ -29,20 +30,28 @@ ZOVERR failed(const char *what, ZOVERR code)
     return code;
 }
 
+std::string new_name() // pages that are read side by side have an image each
+{
+    static std::atomic<uint32_t> pages{0};
+    return "recimg" + std::to_string(pages++);
+}
+
 class WorkImage {
 public:
-    explicit WorkImage(const FcsEntries &kit) : kit_(kit), made_(kit.FcsCreateWorkImage(WORK_IMAGE, 0, 0, -1) == 0) {}
+    explicit WorkImage(const FcsEntries &kit) : kit_(kit), made_(kit.FcsCreateWorkImage(name(), 0, 0, -1) == 0) {}
     ~WorkImage()
     {
         if (made_)
-            kit_.FcsFreeImage(WORK_IMAGE);
+            kit_.FcsFreeImage(name());
     }
     WorkImage(const WorkImage &) = delete;
     WorkImage &operator=(const WorkImage &) = delete;
     explicit operator bool() const { return made_; }
+    const char *name() const { return name_.c_str(); }
 
 private:
     const FcsEntries &kit_;
+    const std::string name_ = new_name();
     const bool made_;
 };
 
@@ -80,7 +89,8 @@ uint16_t code_of(uint8_t byte)
 } // namespace
 
 struct O2DBar::Zone {
-    CImage &image; // for recognition
+    const char *work; // the kit's name for its pixels
+    CImage &image;    // for recognition
     RECT rect;
     uint16_t index;
 };
@@ -132,7 +142,7 @@ ZOVERR O2DBar::Recognize(HIMG handle, STATISTIC *statistics, ENGINE_LETTER_FN co
         stop_point();
         const RECT rect{int32_t(zone.rect.left * factor), int32_t(zone.rect.top * factor),
                         int32_t(zone.rect.right * factor), int32_t(zone.rect.bottom * factor)};
-        if (ZOVERR code = read_zone({*image, rect, uint16_t(i)}, counts, collect))
+        if (ZOVERR code = read_zone({work.name(), *image, rect, uint16_t(i)}, counts, collect))
             return code;
     }
     statistics->recognitionTime += ZovGetTimeMSec() - start;
@@ -152,7 +162,7 @@ ZOVERR O2DBar::load_zone(const Zone &zone)
         if (ImfSaveRect(file.name().c_str(), FF_TIFG32, zone.image.Handle(), &zone.rect, 0) != ZOV_OK)
             return failed("ZovSaveImgArea", ZOV_FILE_WRITE);
     }
-    if (entries_.FcsLoadImage(WORK_IMAGE, file.name().c_str(), 0, 0, 1) != 0)
+    if (entries_.FcsLoadImage(zone.work, file.name().c_str(), 0, 0, 1) != 0)
         return failed("FcsLoadImage", ZOV_FILE_READ);
     return ZOV_OK;
 }
@@ -175,7 +185,7 @@ ZOVERR O2DBar::read_zone(const Zone &zone, STATISTIC &counts, ENGINE_LETTER_FN c
                                       parameters.options.empty() ? nullptr : parameters.options.c_str()) != 0)
         return failed("FcsSetBarCodeMetrics", ZOV_PARAMETER);
     int32_t found = 0, damaged = 0;
-    if (entries_.FcsReadBarCodes(WORK_IMAGE, parameters.most, parameters.fewestCharacters, parameters.fixedLength,
+    if (entries_.FcsReadBarCodes(zone.work, parameters.most, parameters.fewestCharacters, parameters.fixedLength,
                                  parameters.fewestPartial, &found, &damaged) != 0)
         return failed("FcsReadBarCodes", CODES_FAILED);
     for (int32_t number = 1; number <= found; ++number)
@@ -193,7 +203,7 @@ ZOVERR O2DBar::deliver_code(const Zone &zone, int32_t number, STATISTIC &counts,
     std::vector<char> data(LONGEST);
     FCS_BARCODE code{};
     code.size = LONGEST;
-    if (entries_.FcsGetBarCodeData(WORK_IMAGE, number, 0, data.data(), &code) != 0 || code.bytes > LONGEST)
+    if (entries_.FcsGetBarCodeData(zone.work, number, 0, data.data(), &code) != 0 || code.bytes > LONGEST)
         return failed("FcsGetBarCodeData", CODES_FAILED);
     for (uint32_t i = 0; i < code.bytes; ++i) {
         const auto byte = uint8_t(data[i]);
@@ -224,7 +234,7 @@ ZOVERR O2DBar::deliver_damaged(const Zone &zone, int32_t number, STATISTIC &coun
 {
     constexpr int HEIGHT = 30;
     FCS_BARCODE code{};
-    if (entries_.FcsGetBarCodeData(WORK_IMAGE, number, 1, nullptr, &code) != 0)
+    if (entries_.FcsGetBarCodeData(zone.work, number, 1, nullptr, &code) != 0)
         return failed("FcsGetBarCodeData", CODES_FAILED);
     LETTER letter{};
     letter.left = uint16_t(zone.rect.left);

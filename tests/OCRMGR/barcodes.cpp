@@ -1,9 +1,11 @@
 // Bar codes, as another program draws them.
+#include <array>
 #include <cmath>
 #include <cstdio>
 #include <fstream>
 #include <memory>
 #include <sstream>
+#include <thread>
 
 #include "OCRMGR/barcode2d_parameters.h"
 #include "OCRMGR/engines.h"
@@ -234,6 +236,27 @@ TEST_CASE("two-dimensional codes are read, also when they lie askew")
             const Sheet sheet = symbol_sheet(rows, {.height = height, .degrees = degrees});
             CHECK(read(sheet, FM_BARCODE2D) == text);
         }
+}
+
+TEST_CASE("each page that is read beside others gets its own codes")
+{
+    start_library();
+    constexpr int TIMES = 20;
+    std::array<int, 3> right{};
+    std::vector<std::jthread> threads;
+    for (size_t i = 0; i < right.size(); ++i) {
+        const std::string text = "page " + std::to_string(i);
+        const Sheet sheet = symbol_sheet(symbol("-b QRCODE -d '" + text + "'"), {});
+        threads.emplace_back([text, sheet, &right = right[i]] {
+            for (int time = 0; time < TIMES; ++time) {
+                Page page(sheet);
+                add_zone(page, {20, 20, sheet.width() - 20, sheet.height() - 20}, FM_BARCODE2D);
+                right += OcrRecognize(page, ".", nullptr, 0) == ZOV_OK && page.text() == text;
+            }
+        });
+    }
+    threads.clear();
+    CHECK(right == std::array{TIMES, TIMES, TIMES});
 }
 
 TEST_CASE("a damaged code leaves one rejected letter; line ends are part of a code")
