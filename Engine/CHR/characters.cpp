@@ -49,6 +49,13 @@ constexpr struct {
     {0x203D, 0x2D2D}, {0x2748, 0x2796}, {0x2777, 0x27BF}, {0x3B75, 0x3BBB}, {0x7679, 0x76F2},
 };
 
+constexpr Addition ADDITIONS[] = {
+    {0x3B53, u'Ș', 0x2C53, 0x3B73}, {0x3B73, u'ș', 0x2C73, 0x3B53}, // beside Ş, and so on
+    {0x3B54, u'Ț', 0x2C54, 0x3B74}, {0x3B74, u'ț', 0x2C74, 0x3B54},   {0x3B23, u'№', 0x2023, 0x3B23},
+    {0x5253, u'ẞ', 0x5373, 0x5373}, {0x5224, u'₽', 0x4324, 0x5224}, {0x4824, u'₴', 0x4324, 0x4824},
+    {0x4C24, u'₺', 0x4324, 0x4C24},
+};
+
 constexpr char16_t GENERAL_FINANCIAL[] = u"$%{}+-,./¥£";
 constexpr uint16_t EURO = 0x4524, TILDE = 0x207E, CIRCUMFLEX = 0x205E;
 
@@ -124,14 +131,23 @@ void Characters::read_rows()
     }
     for (auto [accepted, code] : OTHER_FORMS)
         byCode.add(accepted, byCode[code]);
+    for (const Addition &addition : ADDITIONS) {
+        byCode.add(addition.code, byCode[addition.like]);
+        by16[PREDEF16_UNICODE].add(addition.unicode, byCode[addition.like]);
+    }
     for (CHRINFO &row : rows)
         row.partnerIndex = byCode[row.partner];
 }
 
 void Characters::read_languages()
 {
-    for (size_t i = 0; i < CHR_COUNT; ++i)
+    constexpr uint8_t LAST_LATIN = 'z', FIRST_CYRILLIC = 0xC1; // base bytes
+    for (size_t i = 0; i < CHR_COUNT; ++i) {
         common[i] = rows[i].script == SCRIPT_COMMON;
+        const bool listed = rows[i].script == SCRIPT_LISTED && rows[i].charClass & (CHR_UPPER | CHR_LOWER);
+        listedLatin[i] = listed && rows[i].base <= LAST_LATIN;
+        listedCyrillic[i] = listed && rows[i].base >= FIRST_CYRILLIC;
+    }
     for (size_t n = 0; n < languages.size(); ++n) {
         const LanguageRow &row = LANGUAGE_ROWS[n];
         languages[n] = {codes_of(row.letters),
@@ -182,6 +198,20 @@ const Characters &characters()
 {
     static const Characters table;
     return table;
+}
+
+const Addition *addition_with_code(uint16_t code)
+{
+    const auto found =
+        std::find_if(std::begin(ADDITIONS), std::end(ADDITIONS), [&](auto &a) { return a.code == code; });
+    return found != std::end(ADDITIONS) ? found : nullptr;
+}
+
+const Addition *addition_with_unicode(char16_t unicode)
+{
+    const auto found =
+        std::find_if(std::begin(ADDITIONS), std::end(ADDITIONS), [&](auto &a) { return a.unicode == unicode; });
+    return found != std::end(ADDITIONS) ? found : nullptr;
 }
 
 uint16_t value_in(const CHRINFO &row, uint32_t set)

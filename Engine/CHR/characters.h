@@ -47,6 +47,7 @@ struct Characters {
     std::array<CharacterSet, ZOV_LANGUAGES> usable; // with each language
     CharacterSet common;                            // with every language
     CharacterSet financial;
+    CharacterSet listedLatin, listedCyrillic; // letters of a script that only some of its languages use
 
     // Place of the character with just this code, no other form of it.
     uint16_t exact(uint16_t code) const;
@@ -62,6 +63,16 @@ private:
 };
 
 const Characters &characters();
+
+// A character that the table, whose size hosts and stored files rely on, has no room for. It has a code and a Unicode
+// value of its own; for all else it counts as one that the table has.
+struct Addition {
+    uint16_t code;
+    char16_t unicode;
+    uint16_t like, partner; // codes; the partner is the letter in the other case
+};
+const Addition *addition_with_code(uint16_t code);
+const Addition *addition_with_unicode(char16_t unicode);
 
 inline uint16_t code_of(const CHRINFO &row) { return uint16_t(row.accent << 8 | row.base); }
 

@@ -94,6 +94,18 @@ CharacterSet Context::enabled_with(uint32_t otherFilter) const
     return set & section;
 }
 
+CharacterSet Context::readable_with(uint32_t otherFilter) const
+{
+    CharacterSet set = enabled_with(otherFilter);
+    if ((otherFilter & CHR_ALL) != CHR_ALL)
+        return set;
+    const Characters &table = characters();
+    for (size_t n = 0; n < ZOV_LANGUAGES; ++n)
+        if (languages[n] && table.languages[n].script != SCRIPT_GREEK)
+            set |= section & (table.languages[n].script == SCRIPT_LATIN ? table.listedLatin : table.listedCyrillic);
+    return set;
+}
+
 void Context::keep_zone_set(uint32_t bit, const CharacterSet &set)
 {
     for (size_t i = 0; i < CHR_COUNT; ++i)
@@ -114,7 +126,7 @@ ContextLock::ContextLock(HCHR context) : context_(meant_by(context).context), lo
 void keep_zone_set_of(uint32_t filter, uint32_t bit)
 {
     ContextLock lock(nullptr);
-    lock->keep_zone_set(bit, lock->enabled_with(filter));
+    lock->keep_zone_set(bit, lock->readable_with(filter));
 }
 
 } // namespace chr

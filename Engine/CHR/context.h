@@ -21,6 +21,9 @@ struct Context {
     void set_languages(const LANG_ENA enabled);
     void find_enabled(); // after every change of what it depends on
     CharacterSet enabled_with(uint32_t otherFilter) const;
+    // What an engine may read where this filter is set: names keep the accents that the page's languages lack, unless a
+    // host admits only some kinds of characters.
+    CharacterSet readable_with(uint32_t otherFilter) const;
     void keep_zone_set(uint32_t bit, const CharacterSet &set);
     // Characters that a host may expect in the languages' texts.
     CharacterSet expected(uint32_t filter) const;
@@ -34,7 +37,7 @@ struct Context {
     size_t cursor = 0; // in the enumeration of code sets
 };
 
-// Keeps what a filter enables in the context of the process as a zone set. What the process has enabled stays as it is:
+// Keeps what may be read with a filter in the context of the process as a zone set. What the process has enabled stays as it is:
 // other threads may be asking for it.
 void keep_zone_set_of(uint32_t filter, uint32_t bit);
 

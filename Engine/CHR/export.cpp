@@ -48,14 +48,26 @@ uint16_t exported_index(const Exporter &exporter, uint16_t code)
     return characters().byCode[code == CHR_REJECTED ? exporter.rejected : code];
 }
 
+// Value of a character that the table has no room for; 0 where the set lacks it, too. A code page may have a byte for it.
+uint16_t addition_in(const EXPORTSET &set, uint16_t code)
+{
+    const Addition *addition = addition_with_code(code);
+    if (addition && set.number == CODESET_UNICODE)
+        return addition->unicode;
+    for (uint16_t byte = 0x80; addition && byte <= 0xFF && set.width == 1; ++byte)
+        if (from_code_page(set.info->codePage, uint8_t(byte)) == addition->unicode)
+            return byte;
+    return 0;
+}
+
 ZOVERR export_character(const Exporter &exporter, uint16_t code, uint32_t room, uint8_t *bytes, uint32_t &count)
 {
     const EXPORTSET &set = *exporter.set;
-    uint16_t value = 0;
+    uint16_t value = addition_in(set, code);
     ZOVERR result = ZOV_OK;
     if (code == CHR_REJECTED && set.number == CODESET_UNICODE && room >= 2)
         value = REPLACEMENT;
-    else
+    else if (!value)
         result = value_of(set, exported_index(exporter, code), value);
     if (result == ZOV_CHR_UNKNOWN)
         value_of(set, characters().byCode[exporter.missing], value);
@@ -68,20 +80,21 @@ ZOVERR export_character(const Exporter &exporter, uint16_t code, uint32_t room, 
     return result;
 }
 
-// Writes the characters whose places `next` gives; it answers false at the end of the text.
+// Writes the characters that `next` gives, 0 for an unknown one; it answers false at the end of the text.
 template <class Next>
 ZOVERR write_unicode(Next next, size_t room, char16_t *text, size_t &written)
 {
-    const Characters &table = characters();
-    for (uint16_t index; next(index);) {
-        if (index >= CHR_COUNT)
+    for (char16_t character; next(character);) {
+        if (!character)
             return ZOV_CHR_UNKNOWN;
         if (written == room)
             return ZOV_CHR_BUFFER;
-        text[written++] = table.unicode[index];
+        text[written++] = character;
     }
     return ZOV_OK;
 }
+
+char16_t unicode_at(uint16_t index) { return index < CHR_COUNT ? characters().unicode[index] : char16_t(0); }
 
 uint16_t symbol_value(const Exporter &exporter, uint16_t code)
 {
@@ -153,9 +166,11 @@ ZOVERR HChrConvFromExport(HCHR context, const uint8_t *bytes, uint16_t *code)
 {
     ExportSet set = ContextLock(context)->exporter.set;
     uint32_t length;
-    uint16_t index = character_of(*set, read_value(*set, bytes, length));
+    uint16_t value = read_value(*set, bytes, length), index = character_of(*set, value);
     if (index >= CHR_COUNT)
         return ZOV_CHR_UNKNOWN;
+    if (set->number == CODESET_UNICODE)
+        return ChrConvFromUnicode(value, code);
     *code = code_of(characters().rows[index]);
     return ZOV_OK;
 }
@@ -166,14 +181,16 @@ ZOVERR HChrConvExport2UnicodeString(HCHR context, const uint8_t *bytes, uint32_t
     if (!room)
         return ZOV_CHR_BUFFER;
     ExportSet set = ContextLock(context)->exporter.set;
-    auto nextByte = [&, places = set->characters](uint16_t &index) {
-        index = places[*bytes];
+    auto nextByte = [&, places = set->characters](char16_t &character) {
+        character = unicode_at(places[*bytes]);
         return *bytes++ != 0;
     };
-    auto nextValue = [&](uint16_t &index) {
+    auto nextValue = [&](char16_t &character) {
         uint32_t length;
         uint16_t value = read_value(*set, bytes, length);
-        index = character_of(*set, value);
+        character = unicode_at(character_of(*set, value));
+        if (character && set->number == CODESET_UNICODE)
+            character = value; // may be one that the table has no room for
         bytes += length;
         return value != 0;
     };
@@ -187,15 +204,15 @@ ZOVERR HChrConvExportFromUnicodeString(HCHR context, const char16_t *text, uint3
 {
     Exporter exporter = ContextLock(context)->exporter;
     const EXPORTSET &set = *exporter.set;
-    const Directory &places = characters().by16[PREDEF16_UNICODE];
+    const Characters &table = characters();
     uint32_t end = value_size(set, 0);
     if (*size < end)
         return ZOV_CHR_BUFFER;
     uint32_t room = *size - end, written = 0;
     ZOVERR result = ZOV_OK;
     for (; *text; ++text) {
-        uint16_t index = places[*text];
-        uint16_t value = index < CHR_COUNT ? set.codes[index] : uint16_t(0);
+        uint16_t index = table.by16[PREDEF16_UNICODE][*text];
+        uint16_t value = index < CHR_COUNT && table.unicode[index] == *text ? set.codes[index] : uint16_t(0);
         uint32_t count = value_size(set, value);
         if (value && count <= room - written) {
             write_value(set, value, count, bytes + written);

@@ -107,6 +107,10 @@ ZOVERR ChrConv2Predef16(uint16_t code, uint32_t set, uint16_t *value)
         *value = REPLACEMENT;
         return ZOV_OK;
     }
+    if (const Addition *addition = addition_with_code(code); addition && set == PREDEF16_UNICODE) {
+        *value = addition->unicode;
+        return ZOV_OK;
+    }
     uint16_t index = index_of_code(code);
     bool known = index < CHR_COUNT;
     if (!known)

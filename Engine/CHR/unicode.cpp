@@ -21,8 +21,10 @@ ZOVERR change_code(uint16_t *code, uint32_t from)
 {
     uint16_t index = index_of_code(*code), old = index;
     ZOVERR result = change_case(index, from);
-    if (index != old)
-        *code = code_of(characters().rows[index]);
+    if (index != old) {
+        const Addition *addition = addition_with_code(*code);
+        *code = addition ? addition->partner : code_of(characters().rows[index]);
+    }
     return result;
 }
 
@@ -30,8 +32,10 @@ ZOVERR change_unicode(char16_t *unicode, uint32_t from)
 {
     uint16_t index = index_of_unicode(*unicode), old = index;
     ZOVERR result = change_case(index, from);
-    if (index != old)
-        *unicode = characters().rows[index].unicode;
+    if (index != old) {
+        const Addition *addition = addition_with_unicode(*unicode);
+        *unicode = addition ? I2U(addition->partner) : characters().rows[index].unicode;
+    }
     return result;
 }
 
@@ -54,7 +58,8 @@ ZOVERR ChrConv2Unicode(uint16_t code, char16_t *unicode)
     const Characters &table = characters();
     uint16_t index = table.byCode[code];
     if (index < CHR_COUNT) {
-        *unicode = table.unicode[index];
+        const Addition *addition = code == code_of(table.rows[index]) ? nullptr : addition_with_code(code);
+        *unicode = addition ? addition->unicode : table.unicode[index];
         return ZOV_OK;
     }
     ZovTrace(TRACE_DETAIL + TRACE_LINE, "%s %s: %04x\n\r", "ChrConv2Predef16", "Unicode", code);
@@ -73,7 +78,8 @@ ZOVERR ChrConvFromUnicode(char16_t unicode, uint16_t *code)
     uint16_t index = table.by16[PREDEF16_UNICODE][unicode];
     if (index >= CHR_COUNT)
         return ZOV_CHR_UNKNOWN;
-    *code = code_of(table.rows[index]);
+    const Addition *addition = unicode == table.unicode[index] ? nullptr : addition_with_unicode(unicode);
+    *code = addition ? addition->code : code_of(table.rows[index]);
     return ZOV_OK;
 }
 
@@ -116,7 +122,10 @@ char16_t qI2U(uint16_t code)
         return REPLACEMENT;
     const Characters &table = characters();
     uint16_t index = code == PERCENT_OTHER_FORM ? table.byCode[code] : table.exact(code);
-    return index < CHR_COUNT ? table.rows[index].unicode : 0;
+    if (index < CHR_COUNT)
+        return table.rows[index].unicode;
+    const Addition *addition = addition_with_code(code);
+    return addition ? addition->unicode : char16_t(0);
 }
 
 ZOVERR ChrConv2Upper(uint16_t *code) { return change_code(code, CHR_LOWER); }

@@ -1,11 +1,13 @@
 // The models lie in the folder that TESSDATA_PREFIX names, or in that of the package.
 #include "languages.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
 #include "chr.h"
+#include "known_letters.h"
 #include "utf8.h"
 #include "zovfile.h"
 
@@ -48,6 +50,12 @@ std::vector<char> read_file(const std::filesystem::path &path)
     if (!file.read(bytes.data(), std::streamsize(bytes.size())))
         bytes.clear();
     return bytes;
+}
+
+bool is_in_set(uint16_t code, uint32_t charsetMask)
+{
+    uint32_t sets = 0;
+    return ChrIsChrenabledInSet(code, &sets) == ZOV_OK && (sets & charsetMask);
 }
 
 } // namespace
@@ -105,11 +113,16 @@ std::string characters_of(uint32_t charsetMask)
     if (!charsetMask)
         return characters;
     characters = " "; // otherwise the words of a line run together
-    for (uint32_t i = 0; i < CHR_COUNT; ++i) {
-        uint32_t sets = 0;
-        if (ChrIsChrenabledInSet(ChrConvFromIndex(i), &sets) == ZOV_OK && (sets & charsetMask))
+    for (uint32_t i = 0; i < CHR_COUNT; ++i)
+        if (is_in_set(ChrConvFromIndex(i), charsetMask))
             append_utf8(characters, ChrConvIndex2Unicode(i));
-    }
+    for (auto [first, last] : MORE_LETTERS)
+        for (char32_t character = first; character <= last; ++character) {
+            const std::u32string letters = known_letters(character);
+            if (std::all_of(letters.begin(), letters.end(),
+                            [&](char32_t letter) { return is_in_set(U2I(char16_t(letter)), charsetMask); }))
+                append_utf8(characters, character);
+        }
     return characters;
 }
 

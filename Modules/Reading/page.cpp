@@ -8,6 +8,7 @@
 
 #include "chr.h"
 #include "faint.h"
+#include "known_letters.h"
 #include "leaders.h"
 #include "lines.h"
 #include "medians.h"
@@ -259,6 +260,8 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     std::vector<CharacterLine> lines =
         secondLook ? read_carefully(reader, picture, mode, height, stop) : reader.read(picture, mode, stop);
     read_overlooked(reader, zone, found, mode, stop, lines);
+    for (CharacterLine &line : lines)
+        use_known_letters(line, mode.languages);
     if (lines.empty())
         return {};
 

@@ -30,9 +30,12 @@ const char *set_for(int32_t language)
         {2, "Windows ANSI"},    {6, "Windows Eastern"}, {5, "Windows Greek"},
         {7, "Windows Turkish"}, {8, "Windows Baltic"},  {9, "Windows Cyrillic"},
     };
+    constexpr int32_t ROMANIAN = 21; // no Windows set has commas below its letters
     LANGINFO info;
     if (ChrGetLanguageInfo(language, &info))
         return SETS[0].name;
+    if (language == ROMANIAN)
+        return "Unicode";
     for (auto [number, name] : SETS)
         if (holds_language(number, info))
             return name;

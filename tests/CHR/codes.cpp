@@ -36,6 +36,34 @@ TEST_CASE("Internal codes and Unicode")
     CHECK(ChrGetChrInfo(CHR_COUNT) == nullptr);
 }
 
+TEST_CASE("Characters beside the table keep their own code and Unicode value")
+{
+    struct { char16_t letter, upper; int32_t isLetter; const char *set; uint8_t byte; ZOVERR answer; } const cases[] = {
+        {u'ș', u'Ș', 1, "Windows Eastern", 0xBA, ZOV_OK}, {u'Ț', u'Ț', 1, "Windows ANSI", 'T', ZOV_CHR_NO_EQUIVALENT},
+        {u'№', u'№', 0, "Windows Cyrillic", 0xB9, ZOV_OK}, {u'₽', u'₽', 0, "Windows ANSI", 0xA4, ZOV_OK},
+        {u'ẞ', u'ẞ', 1, "Windows ANSI", 0xDF, ZOV_OK},
+    };
+    for (const auto &test : cases) {
+        CAPTURE(test.letter);
+        uint16_t code, upper;
+        REQUIRE(ChrConvFromUnicode(test.letter, &code) == ZOV_OK);
+        CHECK(I2U(code) == test.letter);
+        upper = code;
+        CHECK(ChrConv2Upper(&upper) == ZOV_OK);
+        CHECK(I2U(upper) == test.upper);
+        CHECK(ChrIsAlpha(code) == test.isLetter);
+        uint8_t bytes[2] = {};
+        uint32_t count = 0;
+        CHECK(ChrSetExport(test.set) == ZOV_OK);
+        CHECK(ChrConv2Export(code, sizeof bytes, bytes, &count) == test.answer);
+        CHECK(bytes[0] == test.byte);
+        CHECK(ChrSetExport("Unicode") == ZOV_OK);
+        CHECK(ChrConv2Export(code, sizeof bytes, bytes, &count) == ZOV_OK);
+        CHECK((bytes[0] | bytes[1] << 8) == test.letter);
+        ChrSetExport("Windows ANSI");
+    }
+}
+
 TEST_CASE("Classes and case partners agree with the system's Unicode data")
 {
     locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);

@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "page.h"
+#include "utf8.h"
 
 namespace {
 
@@ -134,24 +135,46 @@ TEST_CASE("bold words come out bold, and only they")
     }
 }
 
-TEST_CASE("English as a second language takes no accents away")
+TEST_CASE("letters keep their accents")
 {
-    Sheet sheet(2000, 500, 300);
-    sheet.font(DEJAVU + "DejaVuSerif.ttf", 11);
-    sheet.write(U"Bästa fru Åkerström, tack för brevet om båten och bryggan. Hälsa gärna till era föräldrar!");
-    Page page(sheet);
-    page.add_whole_page();
-    LANG_ENA languages = {1, 0, 0, 0, 0, 1}; // English and Swedish
-    REQUIRE(ZovSetLanguages(languages) == ZOV_OK);
-    CHECK(ZovRecognize(page, ".") == ZOV_OK);
-    languages[5] = 0;
-    ZovSetLanguages(languages);
-    std::u32string read, set;
-    for (const LETTER &letter : page.letters())
-        read += letter.code;
-    for (const SetLetter &letter : sheet.letters)
-        set += letter.unicode;
-    CHECK((read == set));
+    const struct {
+        std::vector<int> languages;
+        std::string font;
+        const char32_t *text;
+    } cases[] = {
+        {{LANG_ENGLISH, LANG_SWEDISH},
+         DEJAVU + "DejaVuSerif.ttf",
+         U"Bästa fru Åkerström, tack för brevet om båten och bryggan. Hälsa gärna till era föräldrar!"},
+        {{LANG_ENGLISH}, // whose own alphabet has none
+         URW + "NimbusRoman-Regular.otf",
+         U"Her fiancée sent the résumés from a café, and the exposé was on the table before the soufflé."},
+        {{LANG_GREEK}, // whose model knows more of them than today's print has
+         URW + "NimbusRoman-Regular.otf",
+         U"Το κλειδί είχε μείνει μέσα, πάνω στο τραπέζι της κουζίνας, δίπλα στο ψωμί. Κάθισε στο σκαλί."},
+        {{LANG_ROMANIAN}, // with commas, not cedillas
+         URW + "NimbusRoman-Regular.otf",
+         U"Pe scară mirosea a cafea, și vecinul a întrebat dacă nu vreți să așteptați la căldură."},
+    };
+    for (const auto &c : cases) {
+        CAPTURE(c.languages.back());
+        Sheet sheet(2000, 500, 300);
+        sheet.font(c.font, 11);
+        sheet.write(c.text);
+        Page page(sheet);
+        page.add_whole_page();
+        LANG_ENA languages{}, english = {1};
+        for (int language : c.languages)
+            languages[language] = 1;
+        REQUIRE(ZovSetLanguages(languages) == ZOV_OK);
+        CHECK(ZovRecognize(page, ".") == ZOV_OK);
+        ZovSetLanguages(english);
+        std::string read, set;
+        for (const LETTER &letter : page.letters())
+            append_utf8(read, letter.code);
+        for (const SetLetter &letter : sheet.letters)
+            append_utf8(set, letter.unicode);
+        CHECK(read == set);
+    }
 }
 
 TEST_CASE("a page is not read when one of its languages has no data")
