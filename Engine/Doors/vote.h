@@ -450,6 +450,8 @@ public:
 
     void Syncronize(const CVoteRes *a, const CVoteRes *b);
     void Differ();
+    /* Takes words that both read alike apart from their neighbours, and compares again. */
+    void PartEqualWords();
     /* Both at once; the times are clock ticks. */
     void MakeDifferences(CVoteRes *a, CVoteRes *b, int32_t *syncTime, int32_t *totalTime);
     /* A is a text layer, whose boxes may lie beside the ink: such lines are linked by their characters. */
@@ -480,6 +482,8 @@ public:
     /* The partners in `other` of a run of objects of the other side: the first, and how far they reach. Without objects:
      * the gap between the partners of the neighbours. VOTE_NONE: no partner. */
     uint32_t GetSyncPairs(uint32_t first, uint32_t count, const CVoteRes *other, uint32_t &partners) const;
+    /* Where the other result has the word that begins at an object, letter for letter; VOTE_NONE: nowhere. */
+    uint32_t EqualWord(const CVoteRes *result, uint32_t first) const;
     /* Moves two cursors (object, partner) on while their links point at each other, at most `limit` steps. */
     uint32_t while_nodifferent(uint32_t &a, uint32_t &partnerA, uint32_t endA, uint32_t &b, uint32_t &partnerB,
                                uint32_t endB, uint32_t limit) const;

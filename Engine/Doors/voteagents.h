@@ -34,6 +34,7 @@ private:
     struct Item;
     void rebuild(const CVLinkExpert &link, int32_t side, uint32_t first, const std::vector<uint32_t> &order,
                  const std::vector<uint32_t> &ends);
+    bool tearsWord(uint32_t first, uint32_t count, const std::vector<uint32_t> &order) const;
     void compareWords(const CVLinkExpert &link);
     bool makesBetterWords(const std::vector<uint32_t> &order, const std::vector<uint32_t> &ends, uint32_t first,
                           uint32_t count) const;
@@ -139,8 +140,11 @@ private:
 
     Side side(bool third = false) const; /* the result beside the other one or the third one */
     bool isGood(const CVoteRes &result, const Run &run) const;
-    bool isSure(const Run &word) const;  /* the better engine had no doubt */
-    bool knowsLanguage() const;          /* the dictionaries know what it was sure about */
+    bool isSure(const Run &word) const; /* the better engine had no doubt */
+    bool knowsLanguage() const;         /* the dictionaries know what it was sure about */
+    void findAgreed();
+    /* An object beside the word in hand that is linked with more than the source. */
+    bool belongsElsewhere(uint32_t object, const Run &source, const Side &from) const;
 
     /* The rules about a word, in their order. True: the word is settled. */
     bool isOutOfReach(Case &word);
@@ -249,7 +253,9 @@ private:
     std::vector<std::pair<uint32_t, uint32_t>> takenLines_; /* by line of the other result: first object and count */
     std::vector<int8_t> numericLines_;                      /* 0 not known yet, 1 numeric, -1 not */
     std::vector<bool> replaced_, inserted_;                 /* objects with a proposal, and with one before them */
-    uint32_t protected_ = VOTE_NONE;                        /* the full stop of a number */
+    std::vector<bool> agreed_, agreedThere_; /* objects of words that both results have alike: they stay as they are */
+    uint32_t wordFirst_ = 0, wordEnd_ = VOTE_NONE; /* the word in hand */
+    uint32_t protected_ = VOTE_NONE;               /* the full stop of a number */
     uint32_t previousOther_ = VOTE_NONE;
     bool cyrillicPage_ = false, doubts_ = false, knowsLanguage_ = true;
 };

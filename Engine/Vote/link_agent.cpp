@@ -72,12 +72,35 @@ bool CLinkAgent::DoAgent(CVoteSync &sync, CVoteRes *result)
         link.GetIndex(side, order);
         link.GetPrevFlag(side, ends);
         // Lines that were taken apart and mixed are worse than lines in the wrong order.
-        if (good == side || jumps_in(links, order) > jumps_in(links, old))
+        if (good == side || jumps_in(links, order) > jumps_in(links, old) || tearsWord(first, count, order))
             changeOrderinRes(first, count, old, oldEnds);
         else
             rebuild(link, side, first, order, ends);
     }
     return true;
+}
+
+// Whether the new order parts the letters of a word that both engines read alike.
+bool CLinkAgent::tearsWord(uint32_t first, uint32_t count, const Numbers &order) const
+{
+    Numbers places(count, VOTE_NONE);
+    for (uint32_t i = 0; i < order.size(); ++i)
+        if (order[i] >= first && order[i] - first < count)
+            places[order[i] - first] = i;
+    const auto follows = [&](uint32_t object) { // also when both are gone
+        const uint32_t place = places[object - first], before = places[object - 1 - first];
+        return place == before ? place == VOTE_NONE : before != VOTE_NONE && place == before + 1;
+    };
+    for (uint32_t object = first, end; object < first + count; object = end) {
+        end = object;
+        const uint32_t start = result_->GetWord(&end);
+        if (start < first || end > first + count || sync_->EqualWord(result_, start) == VOTE_NONE)
+            continue;
+        for (uint32_t i = start + 1; i < end; ++i)
+            if (!follows(i))
+                return true;
+    }
+    return false;
 }
 
 void CLinkAgent::changeEnds(uint32_t behind, uint32_t ends)
@@ -133,7 +156,8 @@ void CLinkAgent::compareWords(const CVLinkExpert &link)
         }
         Numbers order, ends;
         orderObjsIndexes(order, ends, words.first, words.count, words.otherFirst, words.otherCount);
-        if (!makesBetterWords(order, ends, words.otherFirst, words.otherCount)) {
+        if (!makesBetterWords(order, ends, words.otherFirst, words.otherCount) ||
+            tearsWord(words.otherFirst, words.otherCount, order)) {
             AddDNObjFromRes(words.otherFirst, words.otherCount, words.first, words.count);
             continue;
         }

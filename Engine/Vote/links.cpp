@@ -193,6 +193,81 @@ void CVoteSync::Append(const CVoteSync &source, uint32_t firstA, uint32_t countA
     b_.links.Append(source.b_.links, firstB, countB, shiftA);
 }
 
+namespace {
+
+void keep_only(CVSyncArray &links, const std::vector<uint32_t> &only, const std::vector<uint32_t> &onlyThere)
+{
+    const uint32_t otherEnd = links.items.back();
+    uint32_t kept = 0;
+    for (uint32_t i = 0; i < links.objects; ++i) {
+        const uint32_t first = std::exchange(links.ranges[i].first, kept), end = links.ranges[i + 1].first;
+        for (uint32_t k = first; k < end; ++k) {
+            const uint32_t partner = links.items[k];
+            if ((only[i] == VOTE_NONE || only[i] == partner) &&
+                (onlyThere[partner] == VOTE_NONE || onlyThere[partner] == i))
+                links.items[kept++] = partner;
+        }
+    }
+    for (size_t i = links.objects; i < links.ranges.size(); ++i)
+        links.ranges[i].first = kept;
+    links.items.resize(kept);
+    links.items.push_back(otherEnd);
+}
+
+} // namespace
+
+uint32_t CVoteSync::EqualWord(const CVoteRes *result, uint32_t first) const
+{
+    const CVoteRes *there;
+    const CVSyncArray &links = GetArray(result, &there), &back = GetArray(there);
+    const auto text = [](const CVoteRes &read, uint32_t i) {
+        const CVStrI run = read[i];
+        return std::u16string_view(reinterpret_cast<const char16_t *>(read.GetString(run)), run.length);
+    };
+    const auto is_equal = [&](uint32_t partner) {
+        for (uint32_t i = first, k = partner; i < result->GetObjNum() && k < there->GetObjNum(); ++i, ++k) {
+            const bool ends = (*result)[i].Has(VOTE_WORD_END);
+            if (text(*result, i) != text(*there, k) || ends != (*there)[k].Has(VOTE_WORD_END) ||
+                links.IsItemInArr(i, k) == VOTE_NONE || back.IsItemInArr(k, i) == VOTE_NONE)
+                return false;
+            if (ends)
+                return true;
+        }
+        return false;
+    };
+    for (uint32_t k = 0; k < links.GetSyncNum(first); ++k) {
+        const uint32_t partner = links.GetFirstItem(first)[k];
+        if ((!partner || (*there)[partner - 1].Has(VOTE_WORD_END)) && is_equal(partner))
+            return partner;
+    }
+    return VOTE_NONE;
+}
+
+// Letters of a word that both results have alike are linked with one another only. Where such a letter's box holds a piece
+// of the next word, a repair of that word would otherwise take the letter along.
+void CVoteSync::PartEqualWords()
+{
+    const CVoteRes &a = *resultA_, &b = *resultB_;
+    std::vector<uint32_t> onlyA(a.GetObjNum(), VOTE_NONE), onlyB(b.GetObjNum(), VOTE_NONE);
+    for (uint32_t first = 0, end; first < a.GetObjNum(); first = end) {
+        end = first;
+        a.GetWord(&end);
+        const uint32_t partner = EqualWord(&a, first);
+        for (uint32_t i = first; i < end && partner != VOTE_NONE; ++i) {
+            onlyA[i] = partner + i - first;
+            onlyB[onlyA[i]] = i;
+        }
+    }
+    keep_only(a_.links, onlyA, onlyB);
+    keep_only(b_.links, onlyB, onlyA);
+    for (Side *side : {&a_, &b_}) {
+        side->order.clear();
+        for (tagHASH &range : side->links.ranges)
+            range.difference = 0;
+    }
+    Differ();
+}
+
 void CVoteSync::CloseSynchronize()
 {
     a_.links.Close(resultB_->GetObjNum());

@@ -133,12 +133,17 @@ bool CVAgentReject::DoAgent(CVoteSync &sync, CVoteRes *result)
                     continue;
             }
             AddObjFromRes(run.first, run.count, run.partner, run.partners, 0, false);
-            // A line ends where it did.
-            const uint8_t old = (*result)[run.first + run.count - 1].flags;
-            ends = (*other_)[run.partner + run.partners - 1].flags;
-            if ((old ^ ends) & VOTE_LINE_END) {
-                AddObjFromRes(run.first + run.count, 0, 0, 0, (old ^ ends) & ENDS, false);
-                ends = old;
+            // A line ends where it did, and so does a word, unless the other engine goes on with the next letter of this one.
+            const uint32_t behind = run.first + run.count, behindThere = run.partner + run.partners;
+            const uint8_t old = (*result)[behind - 1].flags;
+            ends = (*other_)[behindThere - 1].flags;
+            const bool goesOn = behind < result->GetObjNum() && links_->IsItemInArr(behind, behindThere) != VOTE_NONE;
+            const uint8_t toggled = (old ^ ends) & VOTE_LINE_END ? (old ^ ends) & ENDS
+                                    : goesOn                     ? uint8_t(0)
+                                                                 : old & ~ends & VOTE_WORD_END;
+            if (toggled) {
+                AddObjFromRes(behind, 0, 0, 0, toggled, false);
+                ends ^= toggled;
             }
             free = changed = run.first + run.count;
             k = std::max(k, free - 1);

@@ -4,6 +4,7 @@
 // An agent that is missing is left out. Everything made on the way belongs to the call, so a stop or a failure leaves
 // nothing behind.
 #include <algorithm>
+#include <unordered_map>
 
 #include "Ground/stop_point.h"
 #include "Platform/ascii.h"
@@ -139,6 +140,28 @@ bool CSuperior::CVoting::DoDecide_A(CVoteSync &sync, CVoteAgent &first, CVoteAge
 
 namespace {
 
+// Words that both results read alike keep their ends, whatever was mended around them. `out` was made of `base`.
+void part_equal_words(CVoteRes &out, const CVoteSync &sync, const CVoteRes &base)
+{
+    const auto place = [](const CVoteObj &object) { return uint64_t(object.left) << 32 | object.top; };
+    std::unordered_map<uint64_t, uint32_t> places;
+    for (uint32_t i = 0; i < out.GetObjNum(); ++i)
+        places.emplace(place(out[i]), i);
+    for (uint32_t first = 0, end; first < base.GetObjNum(); first = end) {
+        end = first;
+        base.GetWord(&end);
+        const auto found = places.find(place(base[first]));
+        if (found == places.end() || sync.EqualWord(&base, first) == VOTE_NONE)
+            continue;
+        const uint32_t at = found->second, last = at + end - first - 1;
+        if (last >= out.GetObjNum() || !out[last].SameBox(base[end - 1]))
+            continue; // it was taken apart
+        if (at)
+            out[at - 1].flags |= VOTE_WORD_END;
+        out[last].flags |= VOTE_WORD_END;
+    }
+}
+
 // Both results with their links, as the last agent left them.
 class State {
 public:
@@ -180,6 +203,7 @@ private:
             return nullptr;
         auto out = std::make_unique<CVoteRes>();
         superior.CreateNewRes(&agent, out.get(), nullptr);
+        part_equal_words(*out, *sync_, *result);
         return out;
     }
 
@@ -205,15 +229,17 @@ void CSuperior::Conduct_A(CVoteRes &out, CVAgentManager &manager, CVoteSync &syn
     }
     manager.FreeExperts();
     State state(sync);
-    for (const char *name : {"link.agent", "reject.agent"})
+    for (const char *name : {"link.agent", "reject.agent"}) {
         if (CVoteAgent *agent = agent_named(manager, name))
             state.repair(*this, *agent);
+        state.sync().PartEqualWords();
+    }
 
     CVoteSync withThird;
     CVoteAgent *quotes = agent_named(manager, "quotes.agent"), *spell = agent_named(manager, "spell.agent");
     if (third && spell) {
         withThird.Syncronize(state.a(), third);
-        withThird.Differ();
+        withThird.PartEqualWords();
     }
     for (CVoteAgent *agent : {quotes, spell}) {
         if (!agent)
@@ -232,6 +258,7 @@ void CSuperior::Conduct_A(CVoteRes &out, CVAgentManager &manager, CVoteSync &syn
         CreateNewRes(quotes ? quotes : spell, &out, third);
     else
         out = *state.a();
+    part_equal_words(out, state.sync(), *state.a());
     for (CVoteAgent *agent : {quotes, spell}) // they hold results that end here
         if (agent)
             agent->Free();

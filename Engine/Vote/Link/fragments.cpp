@@ -30,7 +30,7 @@ int32_t Box::overlap(const Box &other) const { return std::min(bottom, other.bot
 // ---- objects ----
 
 Side::Side(const CGetVSync &view, uint32_t part, const CVoteRes &result)
-    : result_(&result), links_(&view.GetSync().GetArray(&result)), lineStarts_(&view.GetSync().GetLineStart(&result)),
+    : sync_(&view.GetSync()), result_(&result), links_(&view.GetSync().GetArray(&result)), lineStarts_(&view.GetSync().GetLineStart(&result)),
       lineRects_(&view.GetSync().GetLineRects(&result))
 {
     uint32_t count;
@@ -64,7 +64,8 @@ bool Side::is_good_word(uint32_t object) const
 {
     uint32_t end = object;
     const uint32_t start = result_->GetWord(&end);
-    return CVSpellExpert(*result_).CheckHyphenWord(*result_, start, end - start);
+    return sync_->EqualWord(result_, start) != VOTE_NONE ||
+           CVSpellExpert(*result_).CheckHyphenWord(*result_, start, end - start);
 }
 
 // ---- fragments ----

@@ -82,7 +82,7 @@ public:
     uint16_t code(uint32_t object) const { return result_->GetVoteString()[(*result_)[object].start]; }
     uint32_t length(uint32_t object) const { return (*result_)[object + 1].start - (*result_)[object].start; }
     bool is_reject(const CFragment &fragment) const;
-    bool is_good_word(uint32_t object) const; // the word that holds it
+    bool is_good_word(uint32_t object) const; // the word that holds it: known, or read by both
 
     // ---- fragments ----
     std::vector<CFragment> fragments;
@@ -130,6 +130,7 @@ private:
     bool lines_cover(uint32_t a, uint32_t b) const;
     void addObjects(std::vector<uint32_t> &objects, uint32_t first, uint32_t end) const;
 
+    const CVoteSync *sync_;
     const CVoteRes *result_;
     const CVSyncArray *links_;
     const std::vector<uint32_t> *lineStarts_;

@@ -54,13 +54,33 @@ bool CVAgentSpell::splitAtProtected(uint32_t first, uint32_t count, uint32_t sou
     return true;
 }
 
+namespace {
+
+bool any_in(const std::vector<bool> &objects, uint32_t first, uint32_t count)
+{
+    const auto begin = objects.begin() + first, end = begin + std::min<size_t>(count, objects.size() - first);
+    return std::find(begin, end, true) != end;
+}
+
+} // namespace
+
+bool CVAgentSpell::belongsElsewhere(uint32_t object, const Run &source, const Side &from) const
+{
+    if (object >= wordFirst_ && object < wordEnd_)
+        return false;
+    const uint32_t *const items = from.links.GetFirstItem(object);
+    return std::any_of(items, items + from.links.GetSyncNum(object),
+                       [&](uint32_t partner) { return partner < source.first || partner >= source.end(); });
+}
+
 bool CVAgentSpell::AddObjFromRes(uint32_t first, uint32_t count, uint32_t sourceFirst, uint32_t sourceCount,
                                  uint32_t flags, bool fromThird)
 {
     if (!sourceFirst && !sourceCount)
         return true;
     const uint64_t end = uint64_t(first) + count;
-    if (end > result_->GetObjNum())
+    if (end > result_->GetObjNum() || any_in(agreed_, first, count) ||
+        (!fromThird && sourceFirst != VOTE_NONE && any_in(agreedThere_, sourceFirst, sourceCount)))
         return false;
     if (cyrillicPage_ && sourceCount && first < result_->GetObjNum())
         SetFonttype(fromThird ? third_ : other_, sourceFirst, sourceCount, (*result_)[first].style);
@@ -70,6 +90,15 @@ bool CVAgentSpell::AddObjFromRes(uint32_t first, uint32_t count, uint32_t source
         else if (!FindAgentObj2(sourceFirst, sourceCount, fromThird))
             insert(first, sourceFirst, sourceCount, flags, fromThird);
         return !sourceCount;
+    }
+    if (sourceCount && sourceFirst != VOTE_NONE) {
+        const Run source{sourceFirst, sourceCount};
+        const Side from = side(fromThird);
+        const uint32_t last = first + count - 1;
+        if (first != last && belongsElsewhere(first, source, from))
+            return AddObjFromRes(first + 1, count - 1, sourceFirst, sourceCount, flags, fromThird);
+        if (first != last && belongsElsewhere(last, source, from))
+            return AddObjFromRes(first, count - 1, sourceFirst, sourceCount, flags, fromThird);
     }
     uint32_t taken = first;
     while (taken < end && !replaced_[taken] && (taken == first || !inserted_[taken]))
@@ -98,7 +127,7 @@ bool CVAgentSpell::AddObj(uint32_t first, uint32_t count, const uint16_t *codes,
                           const CVoteObj &object, uint32_t flags)
 {
     const uint32_t end = first + count;
-    if (end > result_->GetObjNum())
+    if (end > result_->GetObjNum() || any_in(agreed_, first, count))
         return false;
     for (uint32_t i = first; i < end; ++i)
         if (replaced_[i] || (i > first && inserted_[i]))
@@ -195,7 +224,8 @@ void CVAgentSpell::DelSyncObjs(const Run &source)
 {
     for (uint32_t i = source.first; i < source.end(); ++i)
         for (uint32_t k = 0; k < back_->GetSyncNum(i); ++k)
-            AddObjFromRes(back_->GetFirstItem(i)[k], 1, VOTE_NONE, 0);
+            if (const uint32_t partner = back_->GetFirstItem(i)[k]; !belongsElsewhere(partner, source, side()))
+                AddObjFromRes(partner, 1, VOTE_NONE, 0);
 }
 
 // Cyrillic letters come from an engine that knows no styles.

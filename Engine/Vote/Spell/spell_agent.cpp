@@ -60,6 +60,7 @@ bool CVAgentSpell::DoAgent(CVoteSync &sync, CVoteRes *result)
     numericLines_.assign(sync.GetLineNum(other_), 0);
     replaced_.assign(size_t(result->GetObjNum()) + 1, false);
     inserted_ = replaced_;
+    findAgreed();
     doubts_ = std::any_of(result->GetObjs(), result->GetObjs() + result->GetObjNum(),
                           [](const CVoteObj &object) { return object.ownDoubt; });
     knowsLanguage_ = knowsLanguage();
@@ -75,12 +76,28 @@ bool CVAgentSpell::DoAgent(CVoteSync &sync, CVoteRes *result)
             at = settle(at);
     }
     protected_ = VOTE_NONE;
+    wordFirst_ = 0, wordEnd_ = VOTE_NONE;
     PageSpecific();
     MissingLine();
     if (third_)
         MissingDropCapGlk();
     InsertLine();
     return true;
+}
+
+void CVAgentSpell::findAgreed()
+{
+    agreed_.assign(size_t(result_->GetObjNum()) + 1, false);
+    agreedThere_.assign(size_t(other_->GetObjNum()) + 1, false);
+    for (uint32_t at = 0; at < result_->GetObjNum();) {
+        const Run word = word_at(*result_, at);
+        const uint32_t partner = sync_->EqualWord(result_, word.first);
+        if (partner != VOTE_NONE) {
+            std::fill_n(agreed_.begin() + word.first, word.count, true);
+            std::fill_n(agreedThere_.begin() + partner, word.count, true);
+        }
+        at = word.end();
+    }
 }
 
 // Answers where the next word begins.
@@ -103,6 +120,8 @@ uint32_t CVAgentSpell::settle(uint32_t object)
     const uint32_t end = word.mine.end();
     word.mine.first = object;
     word.mine.count = end - object;
+    wordFirst_ = object;
+    wordEnd_ = end;
     for (const auto rule : RULES) {
         word.next = end;
         if ((this->*rule)(word))

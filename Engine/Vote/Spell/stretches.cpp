@@ -77,7 +77,8 @@ bool CVAgentSpell::RSizeCorr(const Side &from, const Run &word, const Run &sourc
     for (uint32_t i = source.first; i < source.end(); ++i)
         for (uint32_t k = 0; k < from.back.GetSyncNum(i); ++k) {
             const uint32_t partner = from.back.GetFirstItem(i)[k];
-            if (partners.size() < MOST && std::find(partners.begin(), partners.end(), partner) == partners.end())
+            if (partners.size() < MOST && !belongsElsewhere(partner, source, from) &&
+                std::find(partners.begin(), partners.end(), partner) == partners.end())
                 partners.push_back(partner);
         }
     const uint32_t taken = uint32_t(partners.size());
