@@ -1,11 +1,14 @@
 #include "ATMTXT/export_set.h"
 
+#include <cstring>
+
 #include "chr.h"
 #include "zovcore.h"
 
 namespace {
 
 constexpr size_t NAME_SIZE = 64;
+constexpr char DEFAULT_SET[] = "Windows ANSI";
 
 bool is_wide()
 {
@@ -14,12 +17,23 @@ bool is_wide()
     return ChrConv2bit8(LETTER_A, &byte) != ZOV_OK;
 }
 
+// The set that nobody has to choose, in languages with letters that it lacks.
+bool is_unfit_default(const char *name)
+{
+    uint16_t lacking[2];
+    return std::strcmp(name, DEFAULT_SET) == 0 &&
+           ChrCheckSetFiltered(CHR_UPPER | CHR_LOWER, sizeof lacking, lacking) != ZOV_OK;
+}
+
+// Holds the most letters of the languages, and is of the format's kind where that makes no difference.
 std::string best_8_bit_set(int charsetKind)
 {
-    const bool dos = charsetKind == CODEPAGE_DOS;
     char name[NAME_SIZE] = {};
-    uint32_t none = 0;
-    ChrRecommend8bitCodePage(dos ? CODEPAGE_DOS : CODEPAGE_WINDOWS, sizeof(name), name, &none);
+    uint32_t none = 1;
+    if (charsetKind == CODEPAGE_DOS)
+        ChrRecommend8bitCodePage(CODEPAGE_DOS, sizeof(name), name, &none);
+    if (none)
+        ChrRecommend8bitCodePage(CODEPAGE_WINDOWS, sizeof(name), name, &none);
     return none ? "" : name;
 }
 
@@ -33,7 +47,7 @@ ExportSet::ExportSet(const Format &format)
     if (!format.codeSet.empty()) {
         before_ = name;
         select(format.codeSet);
-    } else if (format.route == ViaIcf && is_wide()) {
+    } else if (format.route == ViaIcf && (is_wide() || is_unfit_default(name))) {
         before_ = name;
         const std::string best = best_8_bit_set(format.charsetKind);
         if (best.empty()) // the first of its kind is as good as any

@@ -6,7 +6,8 @@
 #include "ATMTXT/format_table.h"
 
 // Selects what a format needs, and puts the host's choice back at its end. Between the records of an intermediate file
-// only 8-bit text can stand, so there the 8-bit set that suits the languages best takes the place of a wider one.
+// only 8-bit text can stand, so there the 8-bit set that suits the languages best takes the place of a wider one, and of
+// the default where that lacks some of their letters.
 class ExportSet {
 public:
     explicit ExportSet(const Format &format);

@@ -167,10 +167,12 @@ ZOVERR HChrConvFromExport(HCHR context, const uint8_t *bytes, uint16_t *code)
     ExportSet set = ContextLock(context)->exporter.set;
     uint32_t length;
     uint16_t value = read_value(*set, bytes, length), index = character_of(*set, value);
-    if (index >= CHR_COUNT)
+    const Addition *addition =
+        set->width == 1 ? addition_with_unicode(from_code_page(set->info->codePage, uint8_t(value))) : nullptr;
+    if (index >= CHR_COUNT && !addition)
         return ZOV_CHR_UNKNOWN;
-    if (set->number == CODESET_UNICODE)
-        return ChrConvFromUnicode(value, code);
+    if (addition || set->number == CODESET_UNICODE)
+        return ChrConvFromUnicode(addition ? addition->unicode : value, code);
     *code = code_of(characters().rows[index]);
     return ZOV_OK;
 }

@@ -2,17 +2,29 @@
 
 #include "chr.h"
 #include "utf8.h"
+#include "writers.h"
+#include "zovcore.h"
 
 namespace {
 
 constexpr uint16_t LETTER_A = 0x2041;
 
-std::string exported(uint16_t code)
+// Of a character that the set lacks it gives a similar one.
+std::string exported(uint16_t code, int &lost)
 {
     uint8_t bytes[128];
     uint32_t count = 0;
-    ChrConv2Export(code, sizeof(bytes), bytes, &count); // of a character that the set lacks it gives a similar one
+    lost += ChrConv2Export(code, sizeof(bytes), bytes, &count) != ZOV_OK;
     return {reinterpret_cast<const char *>(bytes), count};
+}
+
+// The text is complete, so it is no failure; a host that asks for the last error hears of it.
+void report(int lost)
+{
+    char set[64] = "";
+    ChrGetInfo(sizeof set, set, 0, nullptr, nullptr);
+    if (lost > 0)
+        ZovSetError(ZOV_CHR_NO_EQUIVALENT, lost, set);
 }
 
 } // namespace
@@ -27,9 +39,10 @@ CodePage::CodePage()
     }
 }
 
-std::string to_code_page(std::string_view utf8)
+ZOVERR write_in_code_page(const char *file, std::string_view utf8)
 {
-    const bool ebcdic = exported(LETTER_A) == "\xC1";
+    int lost = 0;
+    const bool ebcdic = exported(LETTER_A, lost) == "\xC1";
     std::string text;
     while (!utf8.empty()) {
         const char32_t character = take_character(utf8);
@@ -41,9 +54,12 @@ std::string to_code_page(std::string_view utf8)
         else if (character < ' ')
             text += char(character); // the others have one place in all sets
         else if (ChrConvFromUnicode(char16_t(character), &code) == ZOV_OK)
-            text += exported(code);
+            text += exported(code, lost);
         else
-            text += exported(CHR_REJECTED);
+            text += exported(CHR_REJECTED, lost);
     }
-    return text;
+    const ZOVERR written = write_file(file, text);
+    if (written == ZOV_OK)
+        report(lost);
+    return written;
 }

@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "zovtypes.h"
+
 // What each byte stands for.
 class CodePage {
 public:
@@ -20,5 +22,6 @@ private:
     std::array<Character, 256> characters_{};
 };
 
-// The text in that code set, with the line ends that belong to it.
-std::string to_code_page(std::string_view utf8);
+// Writes a text in that code set, with the line ends that belong to it. How many characters the set lacks is the detail of
+// the last error then.
+ZOVERR write_in_code_page(const char *file, std::string_view utf8);

@@ -315,25 +315,34 @@ TEST_CASE("a host stops a conversion, and a ready intermediate file is used up")
 
 TEST_CASE("text stands in the code set that converters can read")
 {
-    // What the host has chosen, what the format needs, and "é" in the intermediate file.
+    // The page's language, what the host has chosen, what the format needs, and a letter in the intermediate file.
     const struct {
-        const char *chosen, *needed, *text;
-    } cases[] = {{"Windows ANSI", "", "\xE9"},
-                 {"Code Page 437", "", "\x82"},
-                 {"Unicode", "", "\xE9"}, // its bytes would make records
-                 {"Unicode", "EBCDIC", "\x51"}};
+        int language;
+        const char *chosen, *needed;
+        char16_t letter;
+        const char *text;
+    } cases[] = {{LANG_ENGLISH, "Windows ANSI", "", u'é', "\xE9"},
+                 {LANG_ENGLISH, "Code Page 437", "", u'é', "\x82"},
+                 {LANG_ENGLISH, "Unicode", "", u'é', "\xE9"}, // its bytes would make records
+                 {LANG_ENGLISH, "Unicode", "EBCDIC", u'é', "\x51"},
+                 {LANG_RUSSIAN, "Windows ANSI", "", u'Ж', "\xC6"}, // which nobody has to choose
+                 {LANG_RUSSIAN, "Code Page 437", "", u'é', "\x82"}};
     Output output;
-    uint16_t accented = 0;
-    ChrConvFromUnicode(u'é', &accented);
     for (const auto &c : cases) {
+        LANG_ENA languages{}, english = {1};
+        languages[c.language] = 1;
+        ChrSetLanguages(languages);
+        uint16_t code = 0;
+        ChrConvFromUnicode(c.letter, &code);
         std::string page = result_page("<APO 0 0 0 9 9 0 0 9 9 1>e");
-        page.replace(page.rfind(char(accented)), 2, {char(accented & 0xFF), char(accented >> 8)});
+        page.replace(page.rfind('e'), 2, {char(code & 0xFF), char(code >> 8)});
         std::ofstream(output.result, std::ios::binary) << page;
         Format format = word_processor();
         format.codeSet = c.needed;
         output.select(format);
         REQUIRE(ChrSetExport(c.chosen) == ZOV_OK);
         REQUIRE(output.convert() == ZOV_OK);
+        ChrSetLanguages(english);
         CHECK(output.intermediate().text == "{" + std::string(c.text) + "}");
         char after[64];
         ChrGetInfo(sizeof(after), after, 0, nullptr, nullptr);
@@ -436,4 +445,16 @@ TEST_CASE("older formats hold the same text as the new ones")
                        "<CEL 2 300 2016 3984>d<NEC>\xE9t\xE9s<NCR>");
     CHECK(document("HTML Level 2").find("Fürst\twählte\nd\tétés\n") != std::string::npos);
     CHECK(document("HTML Level 3") == document("HTML 3.2"));
+
+    // A letter that the code page lacks is kept where the format can, and reported where it cannot.
+    std::string foreign = result_page("<APO 0 0 0 9 9 0 0 9 9 1>e");
+    uint16_t letter = 0;
+    ChrConvFromUnicode(u'Ж', &letter);
+    foreign.replace(foreign.rfind('e'), 2, {char(letter & 0xFF), char(letter >> 8)});
+    std::ofstream(output.result, std::ios::binary) << foreign;
+    CHECK(document("HTML Level 3").find("Ж") != std::string::npos);
+    int32_t lost = 0;
+    CHECK(document("ASCII Standard for Windows").find("^") != std::string::npos);
+    CHECK(ZovGetLastError(&lost, nullptr, 0) == ZOV_CHR_NO_EQUIVALENT);
+    CHECK(lost == 1);
 }

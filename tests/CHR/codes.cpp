@@ -57,6 +57,9 @@ TEST_CASE("Characters beside the table keep their own code and Unicode value")
         CHECK(ChrSetExport(test.set) == ZOV_OK);
         CHECK(ChrConv2Export(code, sizeof bytes, bytes, &count) == test.answer);
         CHECK(bytes[0] == test.byte);
+        uint16_t back = 0;
+        if (test.set == std::string("Windows Cyrillic"))
+            CHECK((ChrConvFromExport(bytes, &back) == ZOV_OK && back == code));
         CHECK(ChrSetExport("Unicode") == ZOV_OK);
         CHECK(ChrConv2Export(code, sizeof bytes, bytes, &count) == ZOV_OK);
         CHECK((bytes[0] | bytes[1] << 8) == test.letter);

@@ -252,7 +252,7 @@ void RecordWriter::tab()
         file_.empty("TAB");
 }
 
-const std::string &RecordWriter::exported(uint16_t code)
+const RecordWriter::Exported &RecordWriter::exported(uint16_t code)
 {
     const auto [place, isNew] = exported_.try_emplace(code);
     if (isNew) {
@@ -262,9 +262,10 @@ const std::string &RecordWriter::exported(uint16_t code)
         if (result != ZOV_OK)
             ZovTrace(TRACE_LINE | TRACE_DETAIL, "Error: ChrConv2Export (%04X) = %04X (%c%c)\n", unsigned(code),
                      unsigned(result), code & 0xFF, code >> 8);
-        place->second.assign(reinterpret_cast<const char *>(bytes), std::min<size_t>(count, sizeof(bytes)));
+        place->second = {{reinterpret_cast<const char *>(bytes), std::min<size_t>(count, sizeof(bytes))},
+                         result == ZOV_CHR_NO_EQUIVALENT && code != CHR_REJECTED};
         // Some sets have signs in place of the bytes that make records.
-        for (char &byte : place->second) {
+        for (char &byte : place->second.bytes) {
             if (byte >= ATM_ESC && byte <= ATM_US)
                 byte = '?';
         }
@@ -274,9 +275,10 @@ const std::string &RecordWriter::exported(uint16_t code)
 
 void RecordWriter::character(uint16_t code)
 {
-    for (const char c : exported(code)) {
+    const auto &[bytes, standIn] = exported(code);
+    for (const char c : bytes) {
         const auto byte = uint8_t(c);
-        if (settings_.usePudra || (settings_.useXCS && byte > 0x7F))
+        if (settings_.usePudra || standIn || (settings_.useXCS && byte > 0x7F))
             extended_character(code, byte);
         else
             file_.raw({&c, 1});
@@ -287,10 +289,11 @@ void RecordWriter::character(uint16_t code)
 void RecordWriter::extended_character(uint16_t code, uint8_t byte)
 {
     constexpr int UNICODE_SET = 6666, ISO_8859_1 = 819;
+    const bool unicodeValue = settings_.usePudra || exported(code).standIn;
     uint8_t plain = '?';
     ChrConvToPredefBit8(code, CODESET_DOS, &plain);
     file_.begin("XCS");
-    if (settings_.usePudra) {
+    if (unicodeValue) {
         uint16_t rejected = code;
         if (code == CHR_REJECTED)
             ChrGetRejected(&rejected);
@@ -303,7 +306,7 @@ void RecordWriter::extended_character(uint16_t code, uint8_t byte)
         file_.hex8(byte);
     }
     file_.end();
-    if (!settings_.usePudra && plain >= ' ' && plain < 0x80) {
+    if (!unicodeValue && plain >= ' ' && plain < 0x80) {
         file_.raw(std::string(1, char(plain)));
     } else {
         file_.begin("UCS");

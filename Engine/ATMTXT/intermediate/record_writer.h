@@ -78,14 +78,19 @@ private:
     void extended_character(uint16_t code, uint8_t byte);
     void pixels(const IMG_INFO &info, const char *bits, const std::string &palette);
     void frame(int kind, const RECT &size, const RECT &place);
-    const std::string &exported(uint16_t code);
+
+    struct Exported {
+        std::string bytes;
+        bool standIn; // of a character that the code set lacks
+    };
+    const Exported &exported(uint16_t code);
 
     const Settings &settings_;
     RecordFile &file_;
     int formLength_ = 0, textLength_ = 0, leftTenths_ = 0, rightTenths_ = 0, topLines_ = 0, spacing_ = 0;
     int pitch_ = 0, font_ = 0;
     int alignment_ = LEFT;
-    std::unordered_map<uint16_t, std::string> exported_;
+    std::unordered_map<uint16_t, Exported> exported_;
 };
 
 } // namespace icf

@@ -7,7 +7,7 @@ namespace {
 template <TextForm FORM>
 ZOVERR to_text(const Conversion &conversion)
 {
-    return write_file(conversion.name, to_code_page(write_text(conversion.document, FORM)));
+    return write_in_code_page(conversion.name, write_text(conversion.document, FORM));
 }
 
 constexpr Offer ALL[] = {{"ASCII (Standard), PC", "0", "TXT", to_text<TextForm::PARAGRAPHS>},

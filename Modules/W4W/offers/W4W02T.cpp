@@ -6,7 +6,7 @@ namespace {
 
 ZOVERR to_text(const Conversion &conversion)
 {
-    return write_file(conversion.name, to_code_page(write_text(conversion.document)));
+    return write_in_code_page(conversion.name, write_text(conversion.document));
 }
 
 constexpr Offer ALL[] = {{"EBCDIC", "0", "TXT", to_text}};

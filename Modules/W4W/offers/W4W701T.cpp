@@ -7,7 +7,7 @@ namespace {
 template <char SEPARATOR, bool QUOTES = false>
 ZOVERR to_delimited(const Conversion &conversion)
 {
-    return write_file(conversion.name, to_code_page(write_delimited(conversion.document, SEPARATOR, QUOTES)));
+    return write_in_code_page(conversion.name, write_delimited(conversion.document, SEPARATOR, QUOTES));
 }
 
 constexpr Offer ALL[] = {{"ASCII (Comma Delimited), PC", "0", "TXT", to_delimited<','>},
