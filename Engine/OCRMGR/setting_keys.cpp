@@ -105,7 +105,8 @@ constexpr SettingName OUTPUT_LANGUAGES[] = {{0, "No Language"},
                                             {35, "Turkish"},
                                             {36, "Serbo Croatian Cyrillic"},
                                             {37, "Bulgarian"},
-                                            {38, "Russian"}};
+                                            {38, "Russian"},
+                                            {39, "Ukrainian"}};
 constexpr SettingName GRAPHICS[] = {{0, "None"}, {1, "BW"}, {2, "Gray"}, {3, "True Color"}, {4, "Original"}};
 constexpr SettingName TABLE_METHODS[] = {{0, "Use Tabs"}, {1, "Use Cells"}};
 constexpr SettingName LINE_SPACINGS[] = {{0, "Half"}, {1, "One"}, {2, "One and Half"}, {3, "Double"}};

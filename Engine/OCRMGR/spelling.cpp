@@ -30,12 +30,18 @@ ZOVERR get(const std::atomic<Value> &word, Value *out)
     return spelling([&] { return read_setting(word, out); });
 }
 
-// Goes on past the additional dictionaries: they belong to a language that has one of its own.
+std::atomic<int32_t> listedLanguage; // one for the process, as the place in the list itself
+
+// Goes on past the additional dictionaries, which belong to a language that has one of its own, and past those of further
+// countries.
 ZOVERR next_language(ZOVERR code, DICTDESC &dictionary, int32_t *language)
 {
-    while (code == ZOV_OK && dictionary.kind == CHK_KIND_ADDITIONAL)
+    while (code == ZOV_OK && (dictionary.kind == CHK_KIND_ADDITIONAL || dictionary.language == listedLanguage))
         code = ChkGetNextLangDict(&dictionary);
-    if (code == ZOV_OK && language)
+    if (code != ZOV_OK)
+        return code;
+    listedLanguage = dictionary.language;
+    if (language)
         *language = dictionary.language;
     return code;
 }
@@ -125,6 +131,7 @@ ZOVERR OcrGetFirstSpLang(int32_t *language)
     return spelling([&] {
         DICTDESC dictionary;
         uint32_t count = 0;
+        listedLanguage = -1;
         ZOVERR code = ChkGetFirstLangDict(&dictionary, &count);
         return next_language(code, dictionary, language);
     });

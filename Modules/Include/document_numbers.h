@@ -19,7 +19,8 @@ inline constexpr SIZE DOCUMENT_PAPERS[] = {
 /* nLanguage: the language's LCID. */
 inline constexpr uint16_t DOCUMENT_LANGUAGES[] = {
     0, 1052, 1036, 2060, 2068, 1045, 1057, 1027, 1050, 1029, 1030, 1043, 2067, 3081, 2057, 1033, 1035, 3084, 4108, 1031,
-    2055, 1032, 1038, 1039, 1040, 2064, 1044, 1046, 2070, 1047, 1048, 1051, 1034, 2058, 1053, 1055, 2074, 1026, 1049
+    2055, 1032, 1038, 1039, 1040, 2064, 1044, 1046, 2070, 1047, 1048, 1051, 1034, 2058, 1053, 1055, 2074, 1026, 1049,
+    1058
 };
 
 /* RetainGraphics: black and white, grey, in colour, as the file has them. Bits a pixel for AtmLoadImage. */

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "chr.h"
 #include "medians.h"
 
 namespace reading {
@@ -53,8 +54,8 @@ void part_numbers(std::vector<PlacedLetter> &line)
 
 bool is_small(char32_t code) { return code >= U'a' && code <= U'z'; }
 
-// The models part "7. 4", "www. ports" and "a /b" where no space is; a real one makes the gap 0.3 of the letters'
-// height and more. In an address they even do it where a colon or a thin font leaves more room.
+// The models part "7. 4", "www. ports", "a /b" and, at a line's end, "inde -" where no space is; a real one makes the gap
+// 0.3 of the letters' height and more. In an address they even do it where a colon or a thin font leaves more room.
 void join_at_signs(std::vector<PlacedLetter> &line)
 {
     constexpr float SPACE = 0.25f;
@@ -67,8 +68,9 @@ void join_at_signs(std::vector<PlacedLetter> &line)
         const bool dotted = i > 1 && is_small(line[i - 2].character.code) && before == U'.' && is_small(behind);
         const int height = std::max(last.box.height(), next.box.height());
         const bool close = float(gap(last, next)) < SPACE * float(height);
+        const bool divided = i + 1 == line.size() && behind == U'-' && ChrIsLower(U2I(char16_t(before)));
         const bool address = behind == U'/' && (before == U':' || before == U'/');
-        if (address || (close && (decimal || dotted || before == U'/' || behind == U'/')))
+        if (address || (close && (decimal || dotted || divided || before == U'/' || behind == U'/')))
             next.character.startsWord = false;
     }
 }

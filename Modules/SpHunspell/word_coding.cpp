@@ -79,6 +79,8 @@ WordCoding::WordCoding(int32_t language, const std::string &dictionaryEncoding)
 
 bool WordCoding::encode(char16_t letter, std::string &encoded) const
 {
+    if (letter == u'’') // all dictionaries write it as it is typed, and only some know it as it is printed
+        letter = u'\'';
     if (utf8_) {
         append_utf8(encoded, letter);
         return true;

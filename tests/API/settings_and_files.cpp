@@ -1,8 +1,10 @@
 // What hosts set, and what they do with image files and images: each function of the interface does its work.
 #include <doctest/doctest.h>
 
+#include <algorithm>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <string>
 #include <vector>
 
@@ -181,16 +183,25 @@ TEST_CASE("what a host sets comes back")
     CHECK(symbol == u'?');
 }
 
-TEST_CASE("Languages with a dictionary are listed")
+TEST_CASE("Languages with a dictionary are listed, once each")
 {
-    Library library;
-    int32_t language = -1;
-    CHECK(ZovGetFirstSpellLanguage(&language) == ZOV_OK);
-    CHECK(language == 0); // English is installed with the library
-    ZOVERR end;
-    while (!(end = ZovGetNextSpellLanguage(&language)))
-        CHECK((language >= 0 && language < ZOV_LANGUAGES));
-    CHECK(end == ZOV_SPELL_NO_MORE);
+    char home[1024];
+    REQUIRE(ZovGetHomePath(home, sizeof home) == ZOV_OK);
+    const std::string british = std::string(home) + "en_GB"; // beside the American one
+    std::ofstream(british + ".aff") << "SET ISO8859-1\n";
+    std::ofstream(british + ".dic") << "1\nlorry\n";
+    {
+        Library library;
+        std::vector<int32_t> languages(1);
+        CHECK(ZovGetFirstSpellLanguage(&languages[0]) == ZOV_OK);
+        CHECK(languages[0] == LANG_ENGLISH); // is installed with the library
+        ZOVERR end;
+        for (int32_t language; !(end = ZovGetNextSpellLanguage(&language)); languages.push_back(language))
+            CHECK(std::count(languages.begin(), languages.end(), language) == 0);
+        CHECK(end == ZOV_SPELL_NO_MORE);
+    }
+    std::filesystem::remove(british + ".aff");
+    std::filesystem::remove(british + ".dic");
 }
 
 TEST_CASE("code pages and document formats are found by name")

@@ -28,7 +28,7 @@ struct TradeDictionary {
         REQUIRE(ZovGetHomePath(home, sizeof home) == ZOV_OK);
         stem = std::string(home) + "en_legaltest";
         std::ofstream(stem + ".aff") << "SET ISO8859-1\nTRY etonx\n";
-        std::ofstream(stem + ".dic") << "2\nestoppel\ntort\n";
+        std::ofstream(stem + ".dic") << "3\nestoppel\ntort\nd'accord\n";
     }
     ~TradeDictionary()
     {
@@ -94,6 +94,7 @@ TEST_CASE("A trade dictionary goes with its language, or stands alone")
     CHECK(answer == CHK_NOT_CHECKED);
     CHECK(ChkLangWord(alone, -1, u"estoppel", &answer, nullptr) == ZOV_OK);
     CHECK(answer == CHK_FOUND);
+    CHECK(verdict(alone, u"d’accord") == CHK_FOUND); // as it is printed
     Check both({"en_legaltest", "en_US"});
     CHECK(ChkLangWord(both, 0, u"estoppel", &answer, nullptr) == ZOV_OK);
     CHECK(answer == CHK_FOUND);
