@@ -59,7 +59,8 @@ ZOVERR rotate(CImage &image, int32_t rotation)
 ZOVERR deskew(CImage &image, POINT slope, int32_t limit)
 {
     // Grey pages are blended as they turn, so their black-and-white image has to be made anew.
-    const bool remake = image.BitsPerPixel() != 1 || needs_cleaning_anew(image, std::abs(slope.x) > std::abs(slope.y));
+    const bool remake = image.BitsPerPixel() != 1 ||
+                        needs_cleaning_anew(image, std::abs(int64_t(slope.x)) > std::abs(int64_t(slope.y)));
     return turn_with_twin(image, remake, [=](CImage *page) { return ImageDeskew(page, &slope, limit); });
 }
 

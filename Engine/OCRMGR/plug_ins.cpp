@@ -229,6 +229,8 @@ ZOVERR fetch_image(const ImgPlugInEntries &plugIn, HIMG *image)
     uint16_t bytesPerLine = 0;
     if (ZOVERR code = plugIn.modIGetImgInfo(&info))
         return code;
+    if (info.height <= 0) // our writer would take lines without end, but nobody tells which is the last
+        return ZOV_PARAMETER;
     void *writer = nullptr;
     if (ZOVERR code = ImgStartWrite(&info, &writer))
         return code;

@@ -49,6 +49,8 @@ OpenDocuments &documents()
     return open;
 }
 
+std::string name_of(int file) { return "/proc/self/fd/" + std::to_string(file); }
+
 } // namespace
 
 const std::string &program_path()
@@ -61,12 +63,14 @@ const std::string &program_path()
     return path;
 }
 
-Document::Document(const char *path) : state_(state_of(path))
+Document::Document(const char *path) : path_(path), state_(state_of(path))
 {
     ZOVERR code = ZOV_OK;
-    source_ = child_process::Descriptor(open_source(path, code));
-    if (source_ < 0)
+    child_process::Descriptor source(open_source(path, code));
+    if (source < 0)
         throw tagZOVERR(code);
+    if (state_of(name_of(source).c_str()) != state_)
+        copy_ = std::move(source);
     PagesAnswer answer;
     start_clock({});
     ask(PAGES, 0, 0, 0, answer);
@@ -75,17 +79,18 @@ Document::Document(const char *path) : state_(state_of(path))
     pages_ = uint32_t(std::max(answer.pages, 0));
 }
 
-// With files of its own: a forked process shares the descriptors, and their positions, with its parent.
+// With files of its own: a forked process shares the descriptors, and their positions, with its parent. Only the program
+// keeps the document's file open, and not for long: a deleted one has its room on the disk until then.
 void Document::start_program()
 {
-    const std::string source = "/proc/self/fd/" + std::to_string(int(source_));
-    source_ = child_process::Descriptor(open(source.c_str(), O_RDONLY | O_CLOEXEC));
+    const std::string name = copy_ < 0 ? path_ : name_of(copy_);
+    const child_process::Descriptor source(open(name.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
     pixels_ = child_process::Descriptor(memfd_create("page", MFD_CLOEXEC));
-    if (source_ < 0 || pixels_ < 0)
+    if (source < 0 || pixels_ < 0 || (copy_ < 0 && state_of(name_of(source).c_str()) != state_))
         throw ZOV_IMF_NO_FILE;
     // Pages of 25 MB are filled in large steps of memory: that saves up to half of the time.
-    const child_process::Program program{program_path(),     {},         {"GLIBC_TUNABLES=glibc.malloc.hugetlb=1"}, "/",
-                                         {source_, pixels_}, MOST_MEMORY};
+    const child_process::Program program{program_path(),    {},         {"GLIBC_TUNABLES=glibc.malloc.hugetlb=1"}, "/",
+                                         {source, pixels_}, MOST_MEMORY};
     program_ = std::make_unique<child_process::ChildProcess>(program);
     if (program_->start_error())
         throw ZOV_MODULE_LOAD;

@@ -66,8 +66,10 @@ private:
     void start_clock(const Stop &stop);
     bool goes_on() const;
 
-    FileState state_;
-    child_process::Descriptor source_, pixels_;
+    const std::string path_;
+    const FileState state_;
+    child_process::Descriptor copy_; // of a file that has no name in the system
+    child_process::Descriptor pixels_;
     std::unique_ptr<child_process::ChildProcess> program_;
     uint32_t pages_ = 0;
     Stop stop_;

@@ -161,6 +161,10 @@ TEST_CASE_FIXTURE(PdfReading, "Forked processes read a document that their paren
     alarm(60);
     while (wait(nullptr) > 0) {} // a host may wait for all that it has started, and comes back
     alarm(0);
+    for (const auto &file : std::filesystem::directory_iterator("/proc/self/fd")) { // deleted, it would fill the disk
+        std::error_code gone;
+        CHECK(std::filesystem::read_symlink(file, gone) != std::filesystem::canonical(path));
+    }
 }
 
 TEST_CASE_FIXTURE(PdfReading, "The text of a page lies on its ink, whichever way the page is turned and cut")

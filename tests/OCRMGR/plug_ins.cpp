@@ -110,6 +110,11 @@ TEST_CASE("plug-ins are found in the registry, read their zones and filter image
         CHECK(ZovFilterImg(&image, 2001) == ZOV_MODULE_NOT_FOUND);
         CHECK(image == kept);
         ZovFreeImg(image);
+        REQUIRE(ZovCreateImg(37, 1, 300, 300, 1, &image) == ZOV_OK);
+        kept = image;
+        CHECK(ZovFilterImg(&image, 2000) == ZOV_PARAMETER); // the filter does not know the height of what it made
+        CHECK(image == kept);
+        ZovFreeImg(image);
     }
     const char *name = nullptr;
     CHECK(ZovGetFirstPlugIn(&name, nullptr, nullptr) == ZOV_ALREADY_OPEN);

@@ -35,6 +35,7 @@ inline Residual split_slope(const POINT &slope)
 // The way back, for a slope per mille.
 inline POINT slope_point(int32_t rotation, int32_t slope)
 {
+    slope = std::max(slope, -INT32_MAX); // can be negated
     switch (rotation) {
     case IMG_ROTATE_LEFT: return {1000, -slope};
     case IMG_ROTATE_DOWN: return {-slope, -1000};

@@ -84,6 +84,8 @@ ENTRY ZOVERR modIProcessImg(ENGINE_PROGRESS_FN)
 ENTRY ZOVERR modIGetImgInfo(IMG_INFO *image)
 {
     *image = page;
+    if (page.height == 1)
+        image->height = -1;
     return ZOV_OK;
 }
 
