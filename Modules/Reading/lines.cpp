@@ -32,11 +32,14 @@ int typical_height(const Ink &ink)
 
 enum class Kind { letter, mark, none };
 
-// Rules, frames and specks are no text. A full stop has three times the area of the largest speck.
+// A full stop has three times the area of the largest speck.
+bool is_speck(const Blob &blob, int letterHeight) { return blob.area * 100 < letterHeight * letterHeight; }
+
+// Rules, frames and specks are no text.
 Kind kind_of(const Blob &blob, int typical)
 {
     const int width = blob.box.width(), height = blob.box.height();
-    if (blob.area * 100 < typical * typical)
+    if (is_speck(blob, typical))
         return Kind::none;
     const bool sparse = blob.area * 8LL < int64_t(width) * height;
     if (width > 12 * typical && height < typical)
@@ -46,6 +49,59 @@ Kind kind_of(const Blob &blob, int typical)
     if (width > 20 * typical && sparse)
         return Kind::none;
     return height * 3 < typical * 2 ? Kind::mark : Kind::letter;
+}
+
+bool is_thin(const Box &box)
+{
+    constexpr int THIN = 6; // times as high as wide
+    return box.height() >= THIN * box.width();
+}
+
+// What four of five letters do not exceed: the height of capitals, even where few of them are in sight. Strokes, which
+// may belong to a frame, do not count.
+int high_letter(const Ink &ink, std::span<const uint32_t> letters)
+{
+    std::vector<int> heights;
+    for (uint32_t letter : letters)
+        if (const Box &box = ink.blobs[letter].box; !is_thin(box))
+            heights.push_back(box.height());
+    if (heights.empty())
+        return 0;
+    const auto high = heights.begin() + long(heights.size() * 4 / 5);
+    std::nth_element(heights.begin(), high, heights.end());
+    return *high;
+}
+
+// Beside a title the full stops of smaller print are as small as the title's specks: what is no speck for the highest
+// letter near it goes to the marks.
+void save_small_marks(const Ink &ink, int typical, std::vector<uint32_t> &marks, std::vector<uint32_t> &specks)
+{
+    constexpr int READABLE = 12; // pixels of a letter
+    constexpr float NEAR = 0.6f; // of its height
+    constexpr float SMALLER_THAN_TITLE = 1.5f;
+    std::vector<uint32_t> print;
+    for (uint32_t i = 0; i < ink.blobs.size(); ++i)
+        if (ink.blobs[i].box.height() >= READABLE && kind_of(ink.blobs[i], typical) != Kind::none)
+            print.push_back(i);
+    const auto leftOf = [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; };
+    std::sort(print.begin(), print.end(),
+              [&](uint32_t a, uint32_t b) { return ink.blobs[a].box.left < ink.blobs[b].box.left; });
+    const auto isMark = [&](uint32_t speck) {
+        const Box &box = ink.blobs[speck].box;
+        int highest = 0;
+        for (auto i = std::lower_bound(print.begin(), print.end(), box.left - 3 * typical, leftOf);
+             i != print.end() && leftOf(*i, box.right + typical); ++i) {
+            const Box &letter = ink.blobs[*i].box;
+            const float reach = NEAR * float(letter.height());
+            if (float(overlap(letter.left, letter.right, box.left, box.right)) > -reach &&
+                float(overlap(letter.top, letter.bottom, box.top, box.bottom)) > -reach)
+                highest = std::max(highest, letter.height());
+        }
+        return highest && SMALLER_THAN_TITLE * float(highest) < float(typical) && !is_speck(ink.blobs[speck], highest);
+    };
+    const auto first = std::stable_partition(specks.begin(), specks.end(), [&](uint32_t s) { return !isMark(s); });
+    marks.insert(marks.end(), first, specks.end());
+    specks.erase(first, specks.end());
 }
 
 // A line while it grows. Its course is kept so that marks can be placed anywhere along it.
@@ -409,27 +465,6 @@ std::vector<uint32_t> take_drop_capital(const Ink &ink, std::vector<uint32_t> &b
     return large;
 }
 
-bool is_thin(const Box &box)
-{
-    constexpr int THIN = 6; // times as high as wide
-    return box.height() >= THIN * box.width();
-}
-
-// What four of five letters do not exceed: the height of capitals, even where few of them are in sight. Strokes, which
-// may belong to a frame, do not count.
-int high_letter(const Ink &ink, std::span<const uint32_t> letters)
-{
-    std::vector<int> heights;
-    for (uint32_t letter : letters)
-        if (const Box &box = ink.blobs[letter].box; !is_thin(box))
-            heights.push_back(box.height());
-    if (heights.empty())
-        return 0;
-    const auto high = heights.begin() + long(heights.size() * 4 / 5);
-    std::nth_element(heights.begin(), high, heights.end());
-    return *high;
-}
-
 // The strokes of a broken frame stand beside the text like the letters I, l or |, but are too high for any of them: a |
 // is 1.5 times as high as a capital. A tall I at the start of a text stands close to its word.
 void drop_frame_strokes(const Ink &ink, int capital, std::vector<uint32_t> &blobs)
@@ -480,6 +515,8 @@ std::vector<TextLine> find_lines(Ink &ink)
         const Kind kind = kind_of(ink.blobs[i], typical);
         (kind == Kind::letter ? letters : kind == Kind::mark ? marks : specks).push_back(i);
     }
+    if (high_letter(ink, letters) >= typical) // else what is high is a frame
+        save_small_marks(ink, typical, marks, specks);
     std::vector<Growing> lines = grow_lines(ink, letters);
     part_touching_lines(ink, typical, lines);
     add_small_print(ink, lines, marks, specks);

@@ -115,8 +115,21 @@ size_t nearest_line(const std::vector<CharacterLine> &lines, const Box &box)
     return nearest;
 }
 
+// Whether ink lies between the characters of a line, or as near to them as their tails and accents.
+bool belongs_to(const CharacterLine &line, const Box &box)
+{
+    constexpr float ABOVE = 0.4f, BESIDE = 1.2f; // in heights of a character
+    return std::any_of(line.begin(), line.end(), [&](const Character &character) {
+        const Box &rough = character.rough;
+        const float height = float(rough.height());
+        return float(overlap(rough.left, rough.right, box.left, box.right)) > -BESIDE * height &&
+               float(overlap(rough.top, rough.bottom, box.top, box.bottom)) > -ABOVE * height;
+    });
+}
+
 // The blobs of each line that was read. A text line found before goes to it as a whole when most of its blobs do;
-// so a comma stays on its line even when the rough boxes of the next one reach higher.
+// so a comma stays on its line even when the rough boxes of the next one reach higher. Ink far from all that was read
+// is nobody's.
 std::vector<std::vector<uint32_t>> share_blobs(const std::vector<CharacterLine> &lines, const Ink &ink,
                                                std::span<const TextLine> found)
 {
@@ -129,8 +142,13 @@ std::vector<std::vector<uint32_t>> share_blobs(const std::vector<CharacterLine> 
         }
         const size_t winner = std::max_element(votes.begin(), votes.end()) - votes.begin();
         const bool clear = votes[winner] * 4 > line.blobs.size() * 3;
-        for (size_t i = 0; i < line.blobs.size(); ++i)
-            shares[clear ? winner : homes[i]].push_back(line.blobs[i]);
+        for (size_t i = 0; i < line.blobs.size(); ++i) {
+            const Box &box = ink.blobs[line.blobs[i]].box;
+            if (clear && belongs_to(lines[winner], box))
+                shares[winner].push_back(line.blobs[i]);
+            else if (belongs_to(lines[homes[i]], box))
+                shares[homes[i]].push_back(line.blobs[i]);
+        }
     }
     return shares;
 }

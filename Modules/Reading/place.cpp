@@ -54,6 +54,7 @@ struct Step {
     uint8_t pieces = 0, letters = 0; // taken by the last step
 };
 
+constexpr float ASTRAY = 1.0f; // in heights of a capital: the rough boxes err by less
 constexpr int MOST_PIECES = 4, MOST_LETTERS = 200;
 
 // Mean widths of the ink of '!' to '~' in common text fonts, in hundredths of a capital's height.
@@ -133,8 +134,9 @@ private:
             usual += widths_.of(line_[j + k].code);
         const float width = float(right - left) / unit_;
         const int middle = (line_[j].rough.left + line_[j + count - 1].rough.right) / 2;
-        return std::min(1.2f, std::abs(width - usual) / (0.25f + 0.35f * usual)) +
-               0.25f * std::min(2.0f, std::abs(float((left + right) / 2 - middle)) / unit_);
+        const float away = std::abs(float((left + right) / 2 - middle)) / unit_;
+        return std::min(1.2f, std::abs(width - usual) / (0.25f + 0.35f * usual)) + 0.25f * std::min(2.0f, away) +
+               std::max(0.0f, away - ASTRAY - 0.5f * usual);
     }
 
     float stature(int height, char32_t code) const
@@ -193,7 +195,7 @@ private:
 };
 
 // Columns at which to cut a piece between its letters: where their usual widths say, or beside it where the ink is
-// thinner.
+// thinner. The serifs at its end are thin, too, but no letter.
 std::vector<int> find_cuts(const Box &box, const std::vector<int> &columns, std::span<const PlacedLetter> letters,
                            const LetterWidths &widths)
 {
@@ -207,9 +209,13 @@ std::vector<int> find_cuts(const Box &box, const std::vector<int> &columns, std:
         before += widths.of(letters[i - 1].character.code);
         const int lowest = std::min(cuts.back() + 1, box.right), highest = std::max(lowest, box.right - (count - i));
         const int aim = std::clamp(box.left + int(float(box.width()) * before / usual), lowest, highest);
+        const auto half = [&](int letter) { // of its usual width
+            return int(0.5f * float(box.width()) * widths.of(letters[letter].character.code) / usual);
+        };
         int best = aim;
         float least = std::numeric_limits<float>::max();
-        for (int x = std::max(lowest, aim - reach); x <= std::min(highest, aim + reach); ++x) {
+        for (int x = std::max(lowest, aim - std::min(reach, half(i - 1)));
+             x <= std::min(highest, aim + std::min(reach, half(i))); ++x) {
             const float cost = float(columns[x - box.left]) + 0.4f * float(std::abs(x - aim));
             if (cost < least) {
                 least = cost;

@@ -74,9 +74,9 @@ TEST_CASE("letters have their own tight boxes, baselines and sizes")
         std::string font;
         double points, boxes;
     } cases[] = {
-        {DEJAVU + "DejaVuSans.ttf", 10, 0.98},          {DEJAVU + "DejaVuSerif.ttf", 12, 0.98},
-        {URW + "NimbusRoman-Regular.otf", 8, 0.98},     {URW + "NimbusSans-Regular.otf", 11, 0.98},
-        {URW + "NimbusMonoPS-Regular.otf", 10, 0.98},   {URW + "NimbusRoman-Italic.otf", 12, 0.95},
+        {DEJAVU + "DejaVuSans.ttf", 10, 0.98},        {DEJAVU + "DejaVuSerif.ttf", 12, 0.98},
+        {URW + "NimbusRoman-Regular.otf", 8, 0.98},   {URW + "NimbusSans-Regular.otf", 11, 0.98},
+        {URW + "NimbusMonoPS-Regular.otf", 10, 0.98}, {URW + "NimbusRoman-Italic.otf", 12, 0.95},
     };
     for (const auto &c : cases) {
         CAPTURE(c.font);
@@ -97,6 +97,31 @@ TEST_CASE("letters have their own tight boxes, baselines and sizes")
         // The size counts capitals: their height in hundredths of an inch.
         CHECK(share(matches, [](const Match &m) { return std::abs(m.read->size - m.set->capital / 3) <= 1; }) >= 0.98);
     }
+}
+
+TEST_CASE("small print among titles, rules and scraps of a next column keeps its stops and its places")
+{
+    Sheet sheet(1500, 1500, 300);
+    for (int row = 0; row < 12; ++row) {
+        const int y = 80 + 110 * row;
+        sheet.rule(90, y - 75, 600, 3);
+        sheet.font(URW + "NimbusRoman-Regular.otf", row % 4 ? 20 : 8);
+        sheet.move(100, y);
+        sheet.write(row % 4 ? U"Harvest" : U"we pay 2.20 and 1.20 and 22.75");
+    }
+    const std::vector<SetLetter> known = sheet.letters;
+    sheet.font(URW + "NimbusSans-Regular.otf", 20);
+    for (int row = 0; row < 12; ++row) {
+        sheet.move(696, 80 + 110 * row);
+        sheet.write(U"Hall");
+    }
+    sheet.letters = known;
+    Page page(sheet);
+    page.add_zone({80, 0, 706, 1400}); // with the first stems of the next column
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const std::vector<LETTER> letters = page.letters();
+    CHECK(share(match(sheet, letters),
+                [](const Match &m) { return same_box(*m.set, *m.read) && m.read->code == m.set->unicode; }) >= 0.98);
 }
 
 TEST_CASE("bold words come out bold, and only they")
@@ -383,7 +408,8 @@ TEST_CASE("bullets, quotation marks, leaders and single letters come out as prin
                                      U"rates 1.00, 1.01, 1.02, 1.03, 1.04, 1.05, 1.06, 1.07",
                                      U"I think, and I know",
                                      U"o or e"};
-    for (const std::string &font : {URW + "NimbusRoman-Regular.otf", URW + "C059-Roman.otf", DEJAVU + "DejaVuSans.ttf"}) {
+    for (const std::string &font :
+         {URW + "NimbusRoman-Regular.otf", URW + "C059-Roman.otf", DEJAVU + "DejaVuSans.ttf"}) {
         CAPTURE(font);
         Sheet sheet(1600, 800, 300);
         sheet.font(font, 10);
