@@ -239,6 +239,7 @@ struct Context {
     // What the page shows before anything is joined.
     PageWords words;
     std::vector<Alley> alleys;
+    std::vector<RECT> quotations; // set large between columns
 
     // What the pipeline knows.
     int pipelineMode = PLAIN;

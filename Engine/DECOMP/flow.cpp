@@ -3,6 +3,7 @@
 #include "DECOMP/flow.h"
 
 #include "DECOMP/blocks/segmentation.h"
+#include "DECOMP/real_pages/large_lines.h"
 #include "DECOMP/real_pages/print_size.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/tuning.h"
@@ -112,6 +113,7 @@ void find_alleys(Context &c)
         return;
     c.words = WordsOfPage(c);
     c.alleys = FindAlleys(c);
+    c.quotations = QuotationsBetweenColumns(c);
 }
 
 void clear_blocks(Context &c)
@@ -294,7 +296,8 @@ void put_in_reading_order(Context &c)
         b.link2 = b.type == CAPTION;
         b.type = b.link2 ? char(TEXT) : b.type;
     }
-    OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4, &c.alleys});
+    const std::vector<Alley> alleys = AlleysPastQuotations(c);
+    OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4, &alleys});
     for (Block &b : blocks)
         b.type = b.link2 ? char(CAPTION) : b.type;
     std::copy(blocks.begin(), blocks.end(), c.blocks.begin());
@@ -325,7 +328,9 @@ ZOVERR LocatePage(Context &c)
     compact_segment_blocks(c);
     run(c, "GrowToFrames", GrowToFrames);
     LinesFromSegmentation(c, false);
+    run(c, "SetQuotationsApart", SetQuotationsApart);
     run(c, "CutAtAlleys", CutAtAlleys);
+    run(c, "PartTextFromPictures", PartTextFromPictures);
     run(c, "SplitBlocks", SplitBlocks);
     run(c, "CutProseFromTables", CutProseFromTables);
     run(c, "TablesFromWords", TablesFromWords);
@@ -352,6 +357,7 @@ ZOVERR LocatePage(Context &c)
     mark_gridded_blocks(c);
     run(c, "OrderBlocks", put_in_reading_order);
     run(c, "DivideBlocks", DivideBlocks);
+    run(c, "JoinRightNotes", JoinRightNotes);
     run(c, "FinalBlockCleanup", FinalBlockCleanup);
     run(c, "EndAtWholeLetters", EndAtWholeLetters);
     run(c, "TakeLeftOutText", TakeLeftOutText);

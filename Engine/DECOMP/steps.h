@@ -114,7 +114,9 @@ void BlockLeftFromLines(Context &, int i);
 void BlockRightFromLines(Context &, int i);
 
 // ---- blocks cut and joined by their lines: block_splits.cpp, table_neighbours.cpp ----
-void CutAtAlleys(Context &); // alley_cuts.cpp
+void SetQuotationsApart(Context &);   // text_beside.cpp
+void CutAtAlleys(Context &);          // alley_cuts.cpp
+void PartTextFromPictures(Context &); // text_beside.cpp
 void SplitBlocks(Context &);
 bool CanSplitAt(const Context &, int i, int y);
 enum { FIT_LEFT = 1, FIT_RIGHT = 2, MAKE_TEXT = 4 };              // what happens to a part of a cut block
@@ -137,6 +139,7 @@ bool IsPrint(const Context &, const RECT &); // letters that stand in lines
 void NoiseToPictures(Context &);             // picture_noise.cpp
 void ExtendPictures(Context &);
 void DivideBlocks(Context &);      // blocks in reading order that hold columns of their own
+void JoinRightNotes(Context &);    // right_notes.cpp
 int FinalBlockCleanup(Context &);  // answers the block count
 void EndAtWholeLetters(Context &); // edges that cut letters move: whole_letters.cpp
 void TakeLeftOutText(Context &);   // text outside all blocks gets into one

@@ -127,6 +127,35 @@ TEST_CASE("an advertisement is read column by column, around its picture")
     }
 }
 
+TEST_CASE("columns run around a quotation and around a picture")
+{
+    DrawnPage page(2480, 3508);
+    const auto large = [&](RECT r) {
+        for (int x = r.left, letter = 0; x + 36 <= r.right; x += ++letter % 5 ? 44 : 70)
+            page.frame({x, r.top, x + 36, r.bottom}, 8);
+    };
+    const RECT parts[] = {{200, 300, 840, 1280},    {200, 1300, 590, 1480},   {200, 1500, 840, 3000},
+                          {890, 300, 1530, 1280},   {890, 1500, 1530, 3000},  {1580, 300, 2220, 1980},
+                          {1580, 2000, 1840, 2580}, {1580, 2600, 2220, 3000}, {640, 1340, 1350, 1460}};
+    for (const RECT &part : parts)
+        if (&part < std::end(parts) - 1)
+            page.text(part);
+    large({640, 1340, 1400, 1390});
+    large({640, 1410, 1300, 1460});
+    page.fill({1890, 2010, 2220, 2580});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    std::vector<RECT> zones;
+    for (int i = 0; i < page.image.ZoneCount(); ++i)
+        if (const CZone &zone = page.image.Zone(i); zone.type != 'g' && zone.type != 'G')
+            zones.push_back(zone.rect);
+    REQUIRE(zones.size() == std::size(parts));
+    for (size_t i = 0; i < zones.size(); ++i) {
+        CAPTURE(i);
+        CHECK(Contains(Widened(parts[i], 16), zones[i]));
+        CHECK(Contains(zones[i], Widened(parts[i], -40)));
+    }
+}
+
 TEST_CASE("sender and date, or two signatures, are read one after the other; amounts stay beside their names")
 {
     struct Case {
@@ -225,6 +254,39 @@ TEST_CASE("an address beside the names and values of an invoice is read for itse
     REQUIRE(page.image.ZoneCount() == 3);
     CHECK(page.image.Zone(0).rect.right < 700);
     CHECK(page.image.Zone(1).rect.left > 1400);
+}
+
+TEST_CASE("two addresses before the names and values of an invoice are read for themselves")
+{
+    DrawnPage page(2480, 3508);
+    for (int y = 300; y < 460; y += 40) {
+        page.text({200, y, 560 - (y - 300) / 2, y + 30});
+        page.text({960, y, 1360 - (y - 300) / 2, y + 30});
+        if (y < 420) {
+            page.text({1700, y, 1880 - (y - 300) / 2, y + 30});
+            for (int x = 1980; x < 2180; x += 22)
+                page.frame({x, y, x + 18, y + 30}, 4);
+        }
+    }
+    page.text({200, 700, 2200, 1400});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 4);
+    const int lefts[] = {200, 960, 1700};
+    for (int i = 0; i < 3; ++i)
+        CHECK(std::abs(page.image.Zone(i).rect.left - lefts[i]) < 20);
+}
+
+TEST_CASE("labels are read with their values")
+{
+    DrawnPage page(2480, 3508);
+    page.text({300, 2000, 2180, 2600});
+    for (int y = 400, line = 0; line < 5; ++line, y += 63) {
+        page.text({300, y, 470 + 37 * line % 111, y + 30});
+        page.text({710, y, 1100 - 53 * line % 150, y + 30});
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 2);
+    CHECK(Contains(page.image.Zone(0).rect, {320, 410, 900, 670}));
 }
 
 TEST_CASE("a notice in a frame is read behind the text beside it, not between its paragraphs")

@@ -368,6 +368,28 @@ TEST_CASE("pictures that are letters side by side are text")
     CHECK(c.blocks[2].type == PICTURE);
 }
 
+TEST_CASE("years at the right margin are read with their entries; a date alone, or beside prose, is not")
+{
+    struct Notes {
+        const char *what;
+        int lines, left;
+        int blocks;
+    };
+    for (const Notes &k : {Notes{"years", 4, 1950, 1}, Notes{"a date", 1, 1950, 2}, Notes{"a column", 4, 1300, 2}}) {
+        CAPTURE(std::string(k.what));
+        DrawnPage page(2480, 3508);
+        PageContext c(page);
+        const RECT entries = {300, 400, 900, 680}, years = {k.left, 400, 2180, 400 + 50 * k.lines};
+        page.text(entries);
+        page.text(years);
+        AddZoneBlock(c, entries);
+        AddZoneBlock(c, years);
+        LinesFromSegmentation(c, false);
+        JoinRightNotes(c);
+        CHECK(c.blockCount == k.blocks);
+    }
+}
+
 TEST_CASE("specks beside a picture belong to it; print does not, and without a picture they may be a formula")
 {
     for (const auto &[what, inLines, picture, type] :

@@ -219,6 +219,38 @@ TEST_CASE("prices stay beside what they are for, and years before what happened"
     }
 }
 
+TEST_CASE("rows of a bill stay together below labels that keep its first gap, and when a speck lies between them")
+{
+    DrawnPage page(2480, 3508);
+    const auto number = [&](int x, int y) {
+        for (int digit = 0; digit < 5; ++digit)
+            page.frame({x + 22 * digit, y, x + 22 * digit + 18, y + 30}, 4);
+    };
+    for (int y = 600; y < 800; y += 50) {
+        page.text({300, y, 540 - y % 3 * 30, y + 30});
+        page.text({700, y, 1100 - y % 4 * 40, y + 30});
+    }
+    for (int y = 980, row = 0; row < 12; ++row, y += 64) {
+        number(300, y);
+        page.text({650, y, 1150 - row % 4 * 90, y + 30});
+        number(1880, y);
+    }
+    for (int y = 2000, row = 0; row < 4; ++row, y += 84) {
+        page.text({300, y, 800 - row % 3 * 60, y + 30});
+        number(1890, y);
+    }
+    page.fill({1400, 2140, 1450, 2144});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const auto together = [&](const RECT &rows) {
+        for (int i = 0; i < page.image.ZoneCount(); ++i)
+            if (Contains(Widened(page.image.Zone(i).rect, 10), rows))
+                return true;
+        return false;
+    };
+    CHECK(together({300, 980, 1988, 1714}));
+    CHECK(together({300, 2000, 1998, 2282}));
+}
+
 TEST_CASE("gaps between words make a table or text columns")
 {
     // A column lies between left and right; its lines begin `top` pixels below those of the first. One with a bottom has

@@ -26,17 +26,24 @@ std::vector<bool> white_columns(const Context &c, const RECT &r)
     return white;
 }
 
-// Lines of a block that have a word between two positions.
-int lines_between(const Context &c, const Block &b, int left, int right)
+// What stands between two positions of a block.
+struct Side {
+    int lines = 0;
+    RECT text{};
+};
+Side text_between(const Context &c, const Block &b, int left, int right)
 {
-    int count = 0;
+    Side side;
     for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l) {
         bool found = false;
         for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s)
-            found |= c.segments[s].rect.left < right && c.segments[s].rect.right > left;
-        count += found;
+            if (const RECT &word = c.segments[s].rect; word.left < right && word.right > left) {
+                side.text = Hull(side.text, word);
+                found = true;
+            }
+        side.lines += found;
     }
-    return count;
+    return side;
 }
 
 struct Gap {
@@ -79,9 +86,10 @@ int column_end(const Context &c, const Block &b)
     const int space = std::min(space_between_words(c, b), b.lineHeight); // wide on typewritten pages
     int found = -1, widest = 0;
     for (const auto &[left, right] : gaps) {
-        if (right - left < widest || left - b.rect.left < c.xres || b.rect.right - right < c.xres)
+        const Side before = text_between(c, b, b.rect.left, left), behind = text_between(c, b, right, b.rect.right);
+        if (right - left < widest || std::min(Width(before.text), Width(behind.text)) < c.xres)
             continue;
-        const int lines = std::min(lines_between(c, b, b.rect.left, left), lines_between(c, b, right, b.rect.right));
+        const int lines = std::min(before.lines, behind.lines);
         // Few lines may have their spaces below each other, and leaders their dots.
         const bool wide = right - left >= c.xres / 12, many = lines >= 8;
         const bool sure = many ? wide || gaps.size() < 4 : wide && 4 * (right - left) > 5 * space;

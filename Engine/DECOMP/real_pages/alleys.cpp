@@ -197,12 +197,14 @@ std::vector<Alley> FindAlleys(const Context &c) { return Search(c).alleys(); }
 
 const Alley *AlleyAcross(const Context &c, const RECT &r)
 {
+    if (std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Contains(q, r); }))
+        return nullptr; // spaces of two large lines may lie below each other
     const Alley *longest = nullptr;
     int most = 0;
     for (const Alley &alley : c.alleys) {
         const RECT &a = alley.rect;
         const int common = std::min(r.bottom, a.bottom) - std::max(r.top, a.top);
-        if (common <= 5 * alley.wordHeight || 3 * common < Height(r) || common <= most ||
+        if ((common <= 5 * alley.wordHeight && common < Height(r)) || 3 * common < Height(r) || common <= most ||
             a.left - r.left < c.xres / 3 || r.right - a.right < c.xres / 3)
             continue;
         longest = &alley;

@@ -94,7 +94,13 @@ private:
         const auto last = std::find_if(order_.rbegin(), order_.rend(), [&](const Block &b) {
             return OverlapDown(b.rect, r) || (across(b.rect, r) && b.rect.top < r.top);
         });
-        order_.insert(last.base(), insert);
+        auto at = last.base();
+        if (at != order_.begin()) // not into a column that goes on close below, narrower or not
+            for (const RECT column = std::prev(at)->rect; at != order_.end(); ++at)
+                if (!Near(std::prev(at)->rect.bottom, at->rect.top, short_) || at->rect.left < column.left - short_ ||
+                    at->rect.right > column.right + short_)
+                    break;
+        order_.insert(at, insert);
     }
 
     // Blocks may touch, and lie in each other's way by a little.
@@ -121,7 +127,7 @@ private:
         for (const RECT &s : separators_) {
             if (!across(s, left) || !across(s, right))
                 continue;
-            if (s.top >= right.bottom - slack_ && s.bottom <= left.top + slack_)
+            if (s.top >= right.bottom - slack_ && s.bottom <= left.top + slack_ && !runs_around(s, left, right))
                 return false;
             if (s.bottom <= right.top + slack_)
                 top = std::max(top, int(s.bottom) - slack_);
@@ -129,7 +135,7 @@ private:
                 bottom = std::min(bottom, int(s.top) + slack_);
         }
         int heights[2] = {}, widths[2] = {};
-        for (const std::vector<Block> *blocks : {&texts_, &pictures_})
+        for (const std::vector<Block> *blocks : {&texts_, &openings_, &pictures_})
             for (const Block &b : *blocks)
                 if (const RECT &r = b.rect; r.top >= top && r.bottom <= bottom && across(r, left) != across(r, right)) {
                     const bool side = across(r, right);
@@ -137,6 +143,16 @@ private:
                     widths[side] = std::max(widths[side], Width(r));
                 }
         return std::min(heights[0], heights[1]) >= 3 * short_ && std::min(widths[0], widths[1]) >= 6 * short_;
+    }
+
+    // One of two columns goes on beside what lies between them.
+    bool runs_around(const RECT &between, const RECT &left, const RECT &right) const
+    {
+        return std::any_of(texts_.begin(), texts_.end(), [&](const Block &b) {
+            const RECT &r = b.rect;
+            return 2 * (std::min(r.bottom, between.bottom) - std::max(r.top, between.top)) > Height(between) &&
+                   !across(r, between) && across(r, left) != across(r, right);
+        });
     }
 
     // The line at the head or the foot of the page is no part of its columns.
@@ -194,9 +210,15 @@ private:
         const auto pieces = std::stable_partition(texts_.begin(), texts_.end(), [&](const Block &b) {
             return !Near(b.rect.top, band.top, reach) || !Near(b.rect.bottom, band.bottom, reach);
         });
+        const auto over = [&](const Block &b) {
+            return std::count_if(pieces, texts_.end(), [&](const Block &p) { return OverlapAcross(p.rect, b.rect); });
+        };
         const auto inColumn = [&](const Block &piece) { // the page's columns merely begin or end together
+            const RECT &p = piece.rect;
             return std::any_of(texts_.begin(), pieces, [&](const Block &b) {
-                return Near(b.rect.left, piece.rect.left, short_) && Near(b.rect.right, piece.rect.right, short_);
+                const int gap = head ? b.rect.top - p.bottom : p.top - b.rect.bottom;
+                return Near(b.rect.left, p.left, short_) &&
+                       (Near(b.rect.right, p.right, short_) || (gap <= Height(p) && over(b) == 1));
             });
         };
         RECT all{};

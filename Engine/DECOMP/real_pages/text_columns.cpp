@@ -155,6 +155,8 @@ public:
             return ColumnKind::Table;
         if (!level() || (set_as_prose() && prose()))
             return ColumnKind::Texts;
+        if (columns_.size() == 2 && AreLabels(c_, columns_[0], columns_[1]))
+            return ColumnKind::Table;
         if (every(std::mem_fn(&Column::centred)) || few_far_apart())
             return ColumnKind::Blocks;
         return set_as_prose() && most - least < SAME_KIND && list() ? ColumnKind::Texts : ColumnKind::Table;
@@ -272,6 +274,19 @@ private:
 } // namespace
 
 bool IsNumbers(const Context &c, const Column &column) { return tall_letters(c, column) >= NUMBERS; }
+
+bool AreLabels(const Context &c, const Column &labels, const Column &values)
+{
+    const auto has_value = [&](const RECT &label) {
+        return std::any_of(values.lines.begin(), values.lines.end(), [&](const RECT &value) {
+            return 4 * (std::min(label.bottom, value.bottom) - std::max(label.top, value.top)) >
+                   3 * std::min(Height(label), Height(value));
+        });
+    };
+    return labels.count() >= 2 && !labels.prose() && 2 * Width(labels.rect) < 3 * c.xres &&
+           values.rect.left - labels.rect.right < c.xres && 3 * labels.mean_width() < 2 * values.mean_width() &&
+           std::all_of(labels.lines.begin(), labels.lines.end(), has_value);
+}
 
 ColumnKind KindOf(const Context &c, const std::vector<Column> &columns)
 {

@@ -28,6 +28,9 @@ struct Column {
     bool prose() const;   // most lines are full
 };
 
+// Short labels, each with its value beside it: "Guest", "Room", "Arrival" of a bill.
+bool AreLabels(const Context &, const Column &labels, const Column &values);
+
 bool IsNumbers(const Context &, const Column &); // and other signs as high as capitals
 
 enum class ColumnKind {

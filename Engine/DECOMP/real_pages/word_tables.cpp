@@ -41,10 +41,15 @@ public:
     explicit PageRows(const Context &c) : c_(c)
     {
         std::vector<RECT> words;
+        size_t typed = 0;
         for (const Segment &word : c.segments)
-            if (holds_text(c.blocks[word.block]) &&
-                (Height(word.rect) > c.yres / 30 || Width(word.rect) > c.xres / 5)) // dots that lead to a number
+            if (const Block &b = c.blocks[word.block];
+                holds_text(b) &&
+                (Height(word.rect) > c.yres / 30 || Width(word.rect) > c.xres / 5)) { // dots that lead to a number
                 words.push_back(word.rect);
+                typed += (b.flags & FIXED_PITCH) != 0;
+            }
+        typewritten_ = 2 * typed > words.size();
         const auto middle = [](const RECT &r) { return r.top + r.bottom; };
         std::stable_sort(words.begin(), words.end(),
                          [&](const RECT &a, const RECT &b) { return middle(a) < middle(b); });
@@ -95,7 +100,7 @@ private:
         while (t.end > row + 1 && rows[t.end - 1].fields.size() == 1 && rows[t.end - 1].fields[0].left < t.gaps[0].left)
             --t.end;
         t.start = start_of_table(row);
-        if (t.gaps.size() < FEWEST_GAPS || t.end < t.start + FEWEST_ROWS || uneven(t) || all_prose(t) || goes_on(t))
+        if (t.gaps.size() < FEWEST_GAPS || t.end < t.start + FEWEST_ROWS || uneven(t) || all_prose(t))
             return {};
         return t;
     }
@@ -162,7 +167,8 @@ private:
         if ((left.prose() || right.prose()) && goes_on(t))
             return {};
         const bool lineNumbers = 4 * Width(left.rect) < c_.xres;
-        return (!lineNumbers && answer(left, right)) || (10 * right.count() > 7 * left.count() && answer(right, left))
+        return (!lineNumbers && (answer(left, right) || AreLabels(c_, left, right))) ||
+                       (10 * right.count() > 7 * left.count() && answer(right, left))
                    ? t
                    : Table{};
     }
@@ -230,9 +236,10 @@ private:
         for (const RECT &r : line)
             heights += std::max(Height(r), c_.yres / 12);
         const int height = int(heights / int64_t(line.size()));
-        for (const RECT &r : line) { // spaces of text are narrower than it is high
+        const int space = typewritten_ ? height * 3 / 2 : height * 9 / 10; // between words of one field
+        for (const RECT &r : line) {
             row.rect = Hull(row.rect, r);
-            if (row.fields.empty() || 10 * (r.left - row.fields.back().right) > 9 * height)
+            if (row.fields.empty() || r.left - row.fields.back().right > space)
                 row.fields.push_back({r.left, r.right});
             else
                 row.fields.back().right = std::max(row.fields.back().right, int(r.right));
@@ -264,6 +271,7 @@ private:
     }
 
     const Context &c_;
+    bool typewritten_ = false;
 };
 
 struct Saved {

@@ -1,0 +1,60 @@
+// Whole words go to the part that holds their middle.
+#include "DECOMP/real_pages/interrupted_text.h"
+
+#include "DECOMP/steps.h"
+
+namespace decomp {
+
+namespace {
+
+Part part_of(const RECT &word, const RECT &obstacle)
+{
+    const int x = (word.left + word.right) / 2, y = (word.top + word.bottom) / 2;
+    if (y < obstacle.top)
+        return ABOVE;
+    if (y >= obstacle.bottom)
+        return BELOW;
+    if (Width(word) < Width(obstacle) && x >= obstacle.left && x < obstacle.right)
+        return INSIDE;
+    return 2 * x < obstacle.left + obstacle.right ? LEFT : RIGHT;
+}
+
+// Long letters reach into the next line.
+void keep_apart(RECT &upper, RECT &lower)
+{
+    if (Empty(upper) || Empty(lower) || upper.bottom < lower.top)
+        return;
+    upper.bottom = (upper.bottom + lower.top) / 2;
+    lower.top = upper.bottom + 1;
+}
+
+} // namespace
+
+TextAround::TextAround(const Context &c, const Block &b, const RECT &obstacle)
+{
+    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
+        for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s) {
+            const Part part = part_of(c.segments[s].rect, obstacle);
+            rects[part] = Hull(rects[part], c.segments[s].rect);
+            ++words[part];
+        }
+    for (const auto &[upper, lower] : {std::pair(ABOVE, LEFT), {ABOVE, RIGHT}, {LEFT, BELOW}, {RIGHT, BELOW}})
+        keep_apart(rects[upper], rects[lower]);
+}
+
+bool ReplaceByParts(Context &c, int i, const TextAround &text)
+{
+    if (c.blockCount + PARTS > Context::MAX_BLOCKS)
+        return false;
+    Block part = c.blocks[i];
+    part.table = nullptr;
+    part.type = TEXT;
+    part.flags &= FIXED_PITCH;
+    DeleteBlock(c, i);
+    for (const Part p : {ABOVE, LEFT, RIGHT, BELOW})
+        if (part.rect = text.rects[p]; !Empty(part.rect))
+            AppendBlockCopy(c, part);
+    return true;
+}
+
+} // namespace decomp

@@ -1,0 +1,130 @@
+// A line is large when its tallest word is a quarter taller than those of the columns. Spaces of a text are narrower
+// than its letters are high, and the room around a quotation is wider.
+#include "DECOMP/real_pages/large_lines.h"
+
+#include "DECOMP/context.h"
+
+namespace decomp {
+
+namespace {
+
+struct LargeLine {
+    RECT rect{};
+    int height = 0; // of its tallest word
+    int large = 0;  // width of its large words
+};
+
+class Search {
+public:
+    explicit Search(const Context &context) : c_(context), words_(c_.words) {}
+
+    std::vector<RECT> quotations() const
+    {
+        std::vector<RECT> found;
+        std::vector<bool> used(size_t(words_.count()));
+        for (int i = 0; i < words_.count(); ++i) {
+            if (used[size_t(i)] || !is_large(Height(words_[i].rect)))
+                continue;
+            const LargeLine line = line_around(i, used);
+            if (2 * line.large < Width(line.rect)) // an initial and the line beside it
+                continue;
+            const auto above = std::find_if(found.begin(), found.end(), [&](const RECT &r) {
+                return line.rect.top - r.bottom < line.height && OverlapAcross(line.rect, r);
+            });
+            if (above == found.end())
+                found.push_back(line.rect);
+            else
+                *above = Hull(*above, line.rect);
+        }
+        std::erase_if(found, [&](const RECT &r) { return !interrupts_columns(r); });
+        for (RECT &r : found)
+            r = with_white(r);
+        return found;
+    }
+
+private:
+    bool is_large(int height) const { return 4 * height >= 5 * words_.height(); }
+
+    LargeLine line_around(int word, std::vector<bool> &used) const
+    {
+        LargeLine line = {words_[word].rect, Height(words_[word].rect), Width(words_[word].rect)};
+        used[size_t(word)] = true;
+        for (const auto next : {&PageWord::before, &PageWord::behind})
+            for (int n = words_[word].*next; n >= 0; n = words_[n].*next) {
+                const RECT &r = words_[n].rect;
+                if (10 * std::max(r.left - line.rect.right, line.rect.left - r.right) > 7 * line.height)
+                    break;
+                used[size_t(n)] = true;
+                line.rect = Hull(line.rect, r);
+                line.height = std::max(line.height, Height(r));
+                line.large += is_large(Height(r)) ? Width(r) : 0;
+            }
+        return line;
+    }
+
+    // Columns stand above, below and beside it.
+    bool interrupts_columns(const RECT &r) const
+    {
+        const bool across = std::any_of(c_.alleys.begin(), c_.alleys.end(), [&](const Alley &alley) {
+            const RECT &a = alley.rect;
+            return r.left < a.left && r.right > a.right && r.bottom > a.top - c_.yres && r.top < a.bottom + c_.yres;
+        });
+        int above = 0, beside = 0, below = 0;
+        words_.each_between(r.top - c_.yres / 2, r.bottom + c_.yres / 2, [&](const PageWord &word) {
+            const RECT &w = word.rect;
+            if (is_large(Height(w)))
+                return true;
+            if (!OverlapAcross(w, r))
+                beside += OverlapDown(w, r);
+            else
+                ++(w.top + w.bottom < r.top + r.bottom ? above : below);
+            return true;
+        });
+        return across && above > 1 && beside > 1 && below > 1;
+    }
+
+    // As far as the columns make room, above and below: their lines there are narrow, too.
+    RECT with_white(const RECT &quotation) const
+    {
+        const int most = 3 * words_.height();
+        RECT all = {quotation.left, quotation.top - most, quotation.right, quotation.bottom + most};
+        words_.each_between(all.top, all.bottom, [&](const PageWord &word) {
+            const RECT &w = word.rect;
+            if (!OverlapAcross(w, quotation) || Contains(quotation, w))
+                return true;
+            if (w.top + w.bottom < quotation.top + quotation.bottom)
+                all.top = std::clamp(w.bottom, all.top, quotation.top);
+            else
+                all.bottom = std::clamp(w.top, quotation.bottom, all.bottom);
+            return true;
+        });
+        return all;
+    }
+
+    const Context &c_;
+    const PageWords &words_;
+};
+
+} // namespace
+
+std::vector<RECT> QuotationsBetweenColumns(const Context &c)
+{
+    return c.alleys.empty() ? std::vector<RECT>() : Search(c).quotations();
+}
+
+std::vector<Alley> AlleysPastQuotations(const Context &c)
+{
+    std::vector<Alley> alleys = c.alleys;
+    for (const RECT &quotation : c.quotations)
+        for (Alley &above : alleys)
+            for (Alley &below : alleys) {
+                const RECT &a = above.rect, &b = below.rect;
+                const int reach = c.yres / 5;
+                if (OverlapAcross(a, b) && OverlapAcross(a, quotation) && Near(a.bottom, quotation.top, reach) &&
+                    Near(b.top, quotation.bottom, reach))
+                    above.rect = below.rect = {std::max(a.left, b.left), a.top, std::min(a.right, b.right), b.bottom};
+            }
+    return alleys;
+}
+
+} // namespace decomp

@@ -1,0 +1,113 @@
+// Years, places and page numbers at the right margin are read with the line that they belong to.
+//
+// A page that has them sets one on the level of each entry, all ending at the same edge: curricula vitae, programmes,
+// lists of contents. Left by themselves they would be read behind whole paragraphs. One or two such lines may be
+// anything, such as the date of a letter.
+#include "DECOMP/steps.h"
+#include "DECOMP/words/block_lines.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int FEWEST_NOTES = 3; // lines on a page
+
+class RightNotes {
+public:
+    explicit RightNotes(Context &context) : c_(context)
+    {
+        for (int i = 0; i < c_.blockCount; ++i)
+            if (is_text(i))
+                right_ = std::max(right_, int(c_.blocks[i].rect.right));
+    }
+
+    void join()
+    {
+        int lines = 0;
+        std::vector<int> notes;
+        for (int i = 0; i < c_.blockCount; ++i)
+            if (is_note(i)) {
+                notes.push_back(i);
+                lines += c_.blocks[i].lineCount;
+            }
+        if (lines < FEWEST_NOTES)
+            return;
+        for (const int note : notes)
+            join_with_entries(note);
+        DropEmptyBlocks(c_);
+    }
+
+private:
+    bool is_text(int i) const
+    {
+        const Block &b = c_.blocks[i];
+        return b.active && IsTextLike(b) && !b.table && b.type != TABLE && !b.passFlags && b.lineCount;
+    }
+
+    const RECT &line(const Block &b, int l) const { return c_.lines[b.firstLine + l].rect; }
+
+    bool has_line_beside(const RECT &note) const
+    {
+        for (int i = 0; i < c_.blockCount; ++i)
+            if (const Block &b = c_.blocks[i]; is_text(i) && b.rect.right < note.left)
+                for (int l = 0; l < b.lineCount; ++l)
+                    if (const RECT &r = line(b, l); 2 * (std::min(r.bottom, note.bottom) - std::max(r.top, note.top)) >
+                                                    std::min(Height(r), Height(note)))
+                        return true;
+        return false;
+    }
+
+    bool is_note(int i) const
+    {
+        const Block &b = c_.blocks[i];
+        if (!is_text(i) || b.rect.right < right_ - c_.xres / 4)
+            return false;
+        for (int l = 0; l < b.lineCount; ++l)
+            if (const RECT &r = line(b, l);
+                b.rect.right - r.right > c_.xres / 10 || 2 * Width(r) > 3 * c_.xres || !has_line_beside(r))
+                return false;
+        return true;
+    }
+
+    void join_with_entries(int note)
+    {
+        RECT all = c_.blocks[note].rect;
+        std::vector<int> joined = {note};
+        for (int i = 0; i < c_.blockCount; ++i)
+            if (is_text(i) && i != note && OverlapDown(c_.blocks[i].rect, c_.blocks[note].rect)) {
+                joined.push_back(i);
+                all = Hull(all, c_.blocks[i].rect);
+            }
+        if (AlleyAcross(c_, all)) // narrow columns
+            return;
+        const auto other = [&](int i) {
+            return c_.blocks[i].active && Overlap(c_.blocks[i].rect, all) &&
+                   std::find(joined.begin(), joined.end(), i) == joined.end();
+        };
+        for (int i = 0; i < c_.blockCount; ++i)
+            if (other(i))
+                return;
+        const int first = *std::min_element(joined.begin(), joined.end(),
+                                            [&](int a, int b) { return c_.blocks[a].seq < c_.blocks[b].seq; });
+        c_.blocks[first].rect = all;
+        c_.blocks[first].type = TEXT;
+        for (const int i : joined)
+            if (i != first) {
+                TakeLines(c_, first, i);
+                c_.blocks[i].active = REMOVED;
+            }
+    }
+
+    Context &c_;
+    int right_ = 0; // edge of the page's text
+};
+
+} // namespace
+
+void JoinRightNotes(Context &c)
+{
+    if (!c.singleColumn)
+        RightNotes(c).join();
+}
+
+} // namespace decomp

@@ -1,0 +1,93 @@
+// Text that runs around a picture or around a quotation is parted from it: above, beside and below.
+//
+// Left whole, such a text is read right across what interrupts it, and each line gets a piece of that.
+#include "DECOMP/real_pages/interrupted_text.h"
+#include "DECOMP/steps.h"
+#include "Ground/stop_point.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int FEWEST_WORDS = 3; // beside a picture
+
+bool is_plain_text(const Block &b)
+{
+    return b.active && IsTextLike(b) && b.active != GRIDDED && !b.passFlags && !b.table;
+}
+
+// Words that lie on the upright edges of a picture.
+int words_across(const Context &c, const Block &b, const RECT &picture)
+{
+    const int slack = c.xres / 50;
+    int count = 0;
+    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
+        for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s)
+            if (const RECT &r = c.segments[s].rect; OverlapDown(r, picture))
+                for (const int edge : {picture.left, picture.right})
+                    count += r.left < edge - slack && r.right > edge + slack;
+    return count;
+}
+
+// Text on both sides of a picture is two columns: DivideBlocks() parts them.
+bool runs_around(const Context &c, const Block &b, const RECT &picture, const TextAround &text)
+{
+    const RECT common = Intersect(b.rect, picture);
+    const int words = std::max(text.words[LEFT], text.words[RIGHT]),
+              other = std::min(text.words[LEFT], text.words[RIGHT]);
+    const int width = std::max(Width(text.rects[LEFT]), Width(text.rects[RIGHT]));
+    return Width(common) >= c.xres / 15 && Height(common) >= c.yres / 4 && 4 * Width(common) <= 3 * Width(b.rect) &&
+           words >= FEWEST_WORDS && other <= 1 && 2 * width >= c.xres && 6 * words_across(c, b, picture) <= words &&
+           !(text.words[INSIDE] >= FEWEST_WORDS && IsPrint(c, common));
+}
+
+} // namespace
+
+// The parts of a block come at the end, and are looked at again for the next picture only.
+void PartTextFromPictures(Context &c)
+{
+    for (int k = 0, end = c.blockCount; k < end; ++k) {
+        stop_point();
+        const RECT picture = c.blocks[k].rect;
+        if (!c.blocks[k].active || !IsPicture(c.blocks[k]))
+            continue;
+        for (int i = c.blockCount - 1; i >= 0; --i) {
+            if (!is_plain_text(c.blocks[i]) || c.blocks[i].lineCount < 4 || !Overlap(picture, c.blocks[i].rect))
+                continue;
+            const TextAround text(c, c.blocks[i], picture);
+            if (runs_around(c, c.blocks[i], picture, text) && ReplaceByParts(c, i, text) && i < k) {
+                --k;
+                --end;
+            }
+        }
+    }
+}
+
+void SetQuotationsApart(Context &c)
+{
+    for (const RECT &quotation : c.quotations) {
+        RECT words{};
+        for (int i = c.blockCount - 1; i >= 0; --i) {
+            stop_point();
+            if (!is_plain_text(c.blocks[i]) || !Overlap(c.blocks[i].rect, quotation))
+                continue;
+            const TextAround text(c, c.blocks[i], quotation);
+            if (!text.words[INSIDE])
+                continue;
+            words = Hull(words, text.rects[INSIDE]);
+            if (text.words[INSIDE] == text.all())
+                DeleteBlock(c, i);
+            else
+                ReplaceByParts(c, i, text);
+        }
+        if (Empty(words))
+            continue;
+        Block own;
+        own.type = TEXT;
+        own.active = LIVE;
+        own.rect = words;
+        AppendBlockCopy(c, own);
+    }
+}
+
+} // namespace decomp
