@@ -207,6 +207,8 @@ private:
                 space.code = CHR_SPACE;
                 space.language = page_.letters[i - 1].language;
                 space.language2 = page_.letters[i - 1].language2;
+                if (IsAtmMark(space)) // as after a letter whose host knows no languages
+                    space.language2 = -1;
                 records_.letter(space);
             }
             switch_style(letter.style, LETTER_STYLE_BOLD, "BBT", "EBT");

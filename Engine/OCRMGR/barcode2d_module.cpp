@@ -216,7 +216,7 @@ ZOVERR O2DBar::deliver_code(const Zone &zone, int32_t number, STATISTIC &counts,
         letter.baseline = int16_t(code.height);
         letter.code = code_of(byte);
         letter.zone = zone.index;
-        letter.doubt = uint8_t(100 - code.confidence);
+        letter.doubt = letter.code == CHR_REJECTED ? 100 : uint8_t(100 - code.confidence);
         letter.style = LETTER_STYLE_PROPORTIONAL;
         letter.size = LETTER_SIZE;
         letter.ends = i + 1 == code.bytes ? LETTER_END_LINE : 0;

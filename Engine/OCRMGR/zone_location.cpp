@@ -38,8 +38,6 @@ ZOVERR locate_with(ZOVERR (*locator)(HIMG, int32_t, const RECT *), ZONE_ORIGIN o
 ZOVERR locate_with_engine(CImage &image, const RECT *area)
 {
     OPirra &engine = zoning_module();
-    if (!engine.loaded())
-        return ZOV_MODULE_NOT_FOUND;
     image.FreeZoneBuffer();
     ZovTrace(TRACE_LINE, "LocatePirraZones...\n");
     const ZOVERR code = engine.entries.LocatePirraZones(
@@ -56,15 +54,16 @@ ZOVERR locate_with_layout(CImage &image, const RECT *area)
 
 ZOVERR locate(CImage &image, const RECT *area)
 {
-    enum { CHOOSE = 0, WITH_ENGINE = 2, FAST = 3 };
+    enum : uint32_t { CHOOSE = 0, LAYOUT = 1, WITH_ENGINE = 2, FAST = 3 };
     const auto first_that_works = [&](auto first, auto second) {
         const ZOVERR code = guarded([&] { return first(image, area); });
         return code == ZOV_OK || code == ZOV_STOPPED ? code : second(image, area);
     };
-    switch (manager().decompMethod) {
+    uint32_t method = manager().decompMethod;
+    if (!zoning_module().loaded() && method != FAST) // a settings file may name it, also where there is none
+        method = LAYOUT;
+    switch (method) {
     case CHOOSE:
-        if (!zoning_module().loaded())
-            return locate_with_layout(image, area);
         return manager().tradeoff == TRADEOFF_ACCURATE ? first_that_works(locate_with_engine, locate_with_layout)
                                                        : first_that_works(locate_with_layout, locate_with_engine);
     case WITH_ENGINE: return locate_with_engine(image, area);

@@ -101,21 +101,23 @@ std::vector<RECT> blobs_of(Pix *pix)
     return rects;
 }
 
-// Text of any script as far as the set has it; what is no text stays as it is.
+// Text of any script; what is no text stays as it is. A letter that the set lacks becomes a byte that it has not either,
+// for which the host gets a rejected letter.
 std::string data_of(const FoundCode &found)
 {
     if (found.text.empty())
         return found.bytes;
+    constexpr uint8_t UNKNOWN = 0x81;
     std::string data;
     for (std::string_view text = found.text; !text.empty();) {
         const char32_t unicode = take_character(text);
         uint16_t code = 0;
-        uint8_t byte = '?';
+        uint8_t byte = UNKNOWN;
         if (unicode < 0x80)
             byte = uint8_t(unicode);
         else if (unicode > 0xFFFF || ChrConvFromUnicode(char16_t(unicode), &code) != ZOV_OK ||
                  ChrConvToPredefBit8(code, CODESET_ANSI, &byte) != ZOV_OK)
-            byte = '?';
+            byte = UNKNOWN;
         data += char(byte);
     }
     return data;

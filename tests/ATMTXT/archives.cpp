@@ -66,6 +66,8 @@ void write_result(const std::string &file)
     const std::vector<atm::Zone> zones = {zone({100, 100, 600, 240}, 0)};
     atm::Page page = text.page(zones);
     std::vector<LETTER> sorted = atm::sort_page(page);
+    for (LETTER &letter : sorted) // as from a host that knows no languages
+        letter.language = letter.language2 = 0;
     page = text.page(zones);
     page.letters = sorted.data();
     atm::lay_out_page(page);

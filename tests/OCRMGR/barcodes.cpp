@@ -259,7 +259,7 @@ TEST_CASE("each page that is read beside others gets its own codes")
     CHECK(right == std::array{TIMES, TIMES, TIMES});
 }
 
-TEST_CASE("a damaged code leaves one rejected letter; line ends are part of a code")
+TEST_CASE("a damaged code leaves one rejected letter, as do letters that the set lacks; line ends are part of a code")
 {
     start_library();
     std::vector<std::string> rows = symbol("-b QRCODE --secure=1 -d 'The quick brown fox jumps over the lazy dog'");
@@ -276,6 +276,15 @@ TEST_CASE("a damaged code leaves one rejected letter; line ends are part of a co
     Sheet card(500, 500, 300);
     draw(card, symbol("-b QRCODE --esc -d 'BEGIN\\nEND'"), {.cell = 6, .height = 6});
     CHECK(read(card, FM_BARCODE2D) == "BEGIN\nEND");
+
+    const Sheet sheet = symbol_sheet(symbol("-b QRCODE --eci=26 -d 'Ключ 12'"), {});
+    Page russian(sheet);
+    add_zone(russian, {20, 20, sheet.width() - 20, sheet.height() - 20}, FM_BARCODE2D);
+    CHECK(ZovRecognize(russian, ".") == ZOV_OK);
+    const std::vector<LETTER> letters = russian.letters();
+    REQUIRE(letters.size() == 7);
+    CHECK(letters.front().doubt >= LETTER_DOUBT_SUSPECT);
+    CHECK(letters.back().doubt < LETTER_DOUBT_SUSPECT);
 }
 
 TEST_CASE("the kit's module loads as soon as it shall stay, and a parameter file steers it")

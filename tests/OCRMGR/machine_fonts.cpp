@@ -35,7 +35,7 @@ TEST_CASE("OCR-A and OCR-B are read in any size, and other print for machines is
         // The thin rule of a form is no line of characters.
         sheet.rule(c.resolution / 2, 4 * c.resolution - 40, 8 * c.resolution, 2);
         Page page(sheet);
-        add_zone(page, {10, 10, sheet.width() - 10, sheet.height() - 10}, c.method, RM_MAT);
+        add_zone(page, {10, 10, sheet.width() - 10, sheet.height() - 10}, c.method);
         CHECK(ZovRecognize(page, ".") == ZOV_OK);
         CHECK(page.text() == text);
         add_zone(page, {10, 10, sheet.width() - 10, sheet.height() - 10}, FM_MICR);

@@ -290,6 +290,10 @@ TEST_CASE("a zoning engine finds the zones where one is installed")
 {
     Page page(small_sheet());
     CHECK(PirraRecognize2(page, page, page, nullptr, nullptr, 0, 0, nullptr) == ZOV_NOT_LOADED);
+    ZovSetDecompMethod(2); // asks for one
+    CHECK(ZovLocateZones(page, nullptr) == ZOV_OK);
+    CHECK(manager().zoneOrigin == ORIGIN_DECOMP);
+    ZovSetDecompMethod(0);
     OPirra &engine = zoning_module();
     static uint32_t flags;
     engine.entries.LocatePirraZones = [](HIMG image, uintptr_t, uintptr_t, uintptr_t, const RECT *, uint32_t wanted,
