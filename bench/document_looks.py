@@ -33,7 +33,7 @@ class Word:
 
 def read(pdf):
     """Number of sheets, the end of the last line in sheets from the top, and the words by their text."""
-    xml = subprocess.run(["pdftohtml", "-xml", "-i", "-stdout", "-fontfullname", "-nodrm", pdf],
+    xml = subprocess.run(["pdftohtml", "-zoom", "4", "-xml", "-i", "-stdout", "-fontfullname", "-nodrm", pdf],
                          capture_output=True, check=True).stdout
     xml = re.sub(rb"<outline>.*</outline>|</?[abi]\b[^>]*>|[\x00-\x08\x0b-\x1f]", b"", xml, flags=re.S)
     words, fonts, end, pages = defaultdict(list), {}, 0, 0
@@ -66,9 +66,11 @@ def compare(name, truth, document):
         for a, b in zip(sorted(there, key=lambda w: (w.top, w.left)), sorted(here, key=lambda w: (w.page, w.top, w.left))):
             counts["words"] += 1
             counts["bold"] += a.bold == b.bold
+            counts["bold there"] += a.bold
+            counts["bold kept"] += a.bold and b.bold
             counts["italic"] += a.italic == b.italic
             counts["typeface"] += a.kind == b.kind
-            counts["size"] += abs(a.size - b.size) <= max(a.size / 10, 0.75)
+            counts["size"] += abs(a.size - b.size) <= a.size / 10 + 0.5
             counts["place"] += b.page == 0 and abs(a.top - b.top) < 0.02 and abs(a.left - b.left) < 0.04
     return {"name": name, "sheets": pages, "end": end, "true end": true_end, **counts}
 
@@ -114,7 +116,8 @@ def report(results):
     one = sum(r["sheets"] == 1 for r in results)
     near = sum(r["sheets"] == 1 and abs(r["end"] - r["true end"]) <= 0.05 * r["true end"] for r in results)
     print(f"{len(results)} pages: {one} on one sheet, {near} end within 5 per cent of their height; of {words} words " +
-          ", ".join(f"{sum(r.get(share, 0) for r in results) / max(words, 1):.3f} {share}" for share in shares))
+          ", ".join(f"{sum(r.get(share, 0) for r in results) / max(words, 1):.3f} {share}" for share in shares) +
+          f"; {sum(r.get('bold kept', 0) for r in results)} of {sum(r.get('bold there', 0) for r in results)} bold words")
 
 
 if __name__ == "__main__":

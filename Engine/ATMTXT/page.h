@@ -43,6 +43,7 @@ struct Cell {
     RECT rect{};
     int zone = 0;
     int firstParagraph = -1, lastParagraph = -1;
+    int rules = 0; // the lines around it, a sum of ATM_RULE
 };
 
 struct Zone {

@@ -168,6 +168,10 @@ private:
         for (int c = first; c < end; ++c)
             records_.twips(page_.cells[size_t(c)].rect.right - page_.cells[size_t(c)].rect.left);
         records_.end();
+        records_.begin(ATM_RULES); // older readers pass over it
+        for (int c = first; c < end; ++c)
+            records_.number(page_.cells[size_t(c)].rules);
+        records_.end();
     }
 
     void write_tab(int pixels, int kind)

@@ -19,6 +19,13 @@ namespace {
 
 std::atomic<bool> started = false;
 
+// The ruling lines along a cell's edges.
+int rules_of(const CELL_INFO &cell)
+{
+    return (cell.leftWidth ? ATM_RULE_LEFT : 0) | (cell.topWidth ? ATM_RULE_TOP : 0) |
+           (cell.rightWidth ? ATM_RULE_RIGHT : 0) | (cell.bottomWidth ? ATM_RULE_BOTTOM : 0);
+}
+
 // Zones, cells and letters of an image.
 atm::Page page_of(CImage &image)
 {
@@ -33,6 +40,7 @@ atm::Page page_of(CImage &image)
         zone.seq = source.seq;
         zone.type = source.type;
         std::vector<RECT> cells;
+        std::vector<int> rules;
         int32_t count = 0;
         if (source.Table())
             source.Table()->GetCellNumber(&count);
@@ -41,8 +49,11 @@ atm::Page page_of(CImage &image)
             source.Table()->GetCellInfo(c, &info);
             cells.push_back({source.rect.left + info.rect.left, source.rect.top + info.rect.top,
                              source.rect.left + info.rect.right, source.rect.top + info.rect.bottom});
+            rules.push_back(rules_of(info));
         }
         page.add_zone(zone, cells);
+        for (size_t c = 0; zone.table() && c < rules.size(); ++c)
+            page.cells[size_t(page.zones.back().firstCell) + c].rules = rules[c];
     }
     return page;
 }

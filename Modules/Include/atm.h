@@ -7,7 +7,7 @@
  *   APO  zone header, for each zone; then what the zone holds:
  *     text     BNP SFF paragraph; letters with BBT ITO BUL (bold, italic, underlined on; EBT ITF EUL off) and
  *              SFS (size) before them; SNL line end, HNL end of the paragraph; SHL a hyphen that divides a word
- *     table    CEL row; SFF, NTB tab stop, letters and HNL in each cell; NEC next cell, NCR end of the row
+ *     table    CEL row, CRL the lines around its cells; SFF, NTB tab stop, letters and HNL in each cell; NEC next cell, NCR end of the row
  *     picture  nothing
  *   EOP
  *
@@ -35,6 +35,10 @@ enum ATM_CONTROL : char { ATM_ESC = 0x1B, ATM_FS = 0x1C, ATM_GS = 0x1D, ATM_RS =
 
 /* Bytes of an image's path. Older readers know 291, and refuse a file with a longer one. */
 constexpr size_t ATM_LONGEST_PATH = 4095;
+
+/* The ruling lines around each cell of a row; sums of what follows. Older files have no such record. */
+constexpr char ATM_RULES[] = "CRL";
+enum ATM_RULE { ATM_RULE_LEFT = 1, ATM_RULE_TOP = 2, ATM_RULE_RIGHT = 4, ATM_RULE_BOTTOM = 8, ATM_RULES_ALL = 15 };
 
 /* Thrown by the reader. */
 struct AtmError {

@@ -41,11 +41,6 @@ bool have_one_middle(const std::vector<TextLine> &lines)
     });
 }
 
-bool is_number(const TextLine &line)
-{
-    return ChrIsDigit(line.first) && ChrIsDigit(line.last) && line.firstWord == line.right - line.left;
-}
-
 } // namespace
 
 // Lines set to the right or the middle end where they are meant to when there was room for the next word. Text

@@ -74,9 +74,9 @@ bool put_in_place(const std::string &work, const std::string &name)
 
 ZOVERR to_html(const Conversion &conversion)
 {
-    return write_with_pictures(conversion, Lines::FLOW, [](const Document &document, const Output &output) {
-        write_html(document, HtmlLevel::HTML_4, output);
-    });
+    return write_with_pictures(
+        conversion, lines_for(conversion.output),
+        [](const Document &document, const Output &output) { write_html(document, HtmlLevel::HTML_4, output); });
 }
 
 ZOVERR to_html_3_2(const Conversion &conversion)

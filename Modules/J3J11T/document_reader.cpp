@@ -244,6 +244,8 @@ void DocumentReader::record(const std::string &tag)
         block_->rows.empty() ? end_paragraph() : end_cell_line();
     else if (tag == "CEL")
         start_row(fields);
+    else if (tag == ATM_RULES && !block_->rows.empty())
+        block_->rows.back().rules = fields;
     else if (tag == "NTB" && fields.size() > 2 && paragraph().lines.empty())
         paragraph().alignment = alignment_of_tab(fields[2]);
     else if ((tag == "NEC" || tag == "NCR") && !block_->rows.empty())
@@ -262,8 +264,24 @@ void DocumentReader::start_block(const AtmPage &header)
     lineOpen_ = false;
     if (zone.kind != AtmZone::Text)
         block_->alignment = place_of(zone.rect, header.rect.left, header.rect.right);
-    if (zone.kind == AtmZone::Picture && pictures_) {
-        block_->picture = [pictures = pictures_, page = header_, rect] { return pictures->cut(page, rect); };
+    if (zone.kind == AtmZone::Picture)
+        make_picture(*block_);
+}
+
+void DocumentReader::make_picture(TextBlock &block)
+{
+    if (pictures_)
+        block.picture = [pictures = pictures_, page = header_, rect = block.rect] { return pictures->cut(page, rect); };
+}
+
+void DocumentReader::keep_drawings(TextPage &page)
+{
+    const int usualSize = page.size();
+    for (TextBlock &block : page.blocks) {
+        if (!pictures_ || !is_scrap_of_drawing(block, usualSize))
+            continue;
+        block.paragraphs.clear();
+        make_picture(block);
     }
 }
 
@@ -306,6 +324,7 @@ bool DocumentReader::read_page(Document &document)
         if (!block.rows.empty() && block.rows.back().cells.empty())
             block.rows.pop_back();
     }
+    keep_drawings(page);
     if (lines_ != Lines::STAY)
         let_text_flow(*page_, header.language, header.resolution,
                       lines_ == Lines::IN_PLACE ? Blocks::STAY : Blocks::FLOW);

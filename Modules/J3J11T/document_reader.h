@@ -29,6 +29,8 @@ public:
 private:
     TextParagraph &paragraph() { return block_->paragraphs.back(); }
     void start_block(const AtmPage &header);
+    void make_picture(TextBlock &block);
+    void keep_drawings(TextPage &page);
     void record(const std::string &tag);
     void text_record(const std::string &tag);
     void add_letter(const LETTER &letter);
@@ -60,7 +62,6 @@ private:
 
 // Makes paragraphs of the lines of a page, as a person would read them: paragraphs that the columns tore apart are
 // joined, divided words become whole, and short lines stay lines.
-enum class Blocks { FLOW, STAY }; // whether text goes on in the next column
 void let_text_flow(std::vector<TextBlock> &page, int language, int resolution, Blocks blocks = Blocks::FLOW);
 
 // Keeps the lines outside tables as they are.

@@ -31,6 +31,19 @@ bool is_full(const TextParagraph &paragraph, const TextLine &next)
 // What lies between two paragraphs: nothing, the end of a column, or text of another kind.
 enum class Between { Nothing, Column, Text };
 
+bool is_typewritten(const TextParagraph &paragraph)
+{
+    constexpr int FIXED_PITCH = 2; // the first such font
+    return paragraph.lines.front().runs.front().style.font >= FIXED_PITCH;
+}
+
+// Page numbers, programs, and sentences that the page leaves space above are texts of their own.
+bool stands_alone(const TextParagraph &next, const TextParagraph &paragraph, Between between)
+{
+    return is_number(next.lines.front()) || is_typewritten(next) != is_typewritten(paragraph) ||
+           (between == Between::Nothing && next.apart && ChrIsUpper(next.lines.front().first));
+}
+
 bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Between between)
 {
     constexpr int TWIPS_PER_POINT = 20;
@@ -38,7 +51,7 @@ bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Betwe
     const TextLine &last = paragraph.lines.back(), &first = next.lines.front();
     const int size = paragraph.size(), nextSize = next.size();
     const bool small = ChrIsLower(first.first) != 0 || is_any_of(first.first, u"&");
-    if (last.stopsShort)
+    if (last.stopsShort || stands_alone(next, paragraph, between))
         return false;
     if (between == Between::Nothing && small && first.hangs)
         return true;
@@ -100,9 +113,12 @@ void join_within(std::vector<TextParagraph> &paragraphs)
 
 void join_paragraphs(std::vector<TextBlock> &page, int resolution, Blocks blocks)
 {
-    for (TextBlock &block : page)
+    for (TextBlock &block : page) {
         join_within(block.paragraphs);
-    find_indents(page, resolution);
+        if (blocks == Blocks::STAY)
+            part_lines_in_places(block.paragraphs);
+    }
+    find_indents(page, resolution, blocks);
     for (size_t b = 0; b < page.size(); ++b) {
         auto &paragraphs = page[b].paragraphs;
         while (!paragraphs.empty()) {

@@ -62,6 +62,11 @@ std::vector<Item> find_items(const std::vector<TextParagraph> &paragraphs)
     return items;
 }
 
+bool has_places(const TextParagraph &paragraph)
+{
+    return paragraph.lines.size() == 1 && !paragraph.lines.front().gaps.empty();
+}
+
 // Words that stand far apart in a line of their own keep their places: running heads, names and their values.
 void find_places(TextParagraph &paragraph, int resolution)
 {
@@ -76,15 +81,18 @@ void find_places(TextParagraph &paragraph, int resolution)
 
 } // namespace
 
-void find_indents(std::vector<TextBlock> &page, int resolution)
+void find_indents(std::vector<TextBlock> &page, int resolution, Blocks blocks)
 {
     enum { LEFT = 0, JUSTIFIED = 3 };
     for (TextBlock &block : page) {
         const std::vector<Item> items = find_items(block.paragraphs);
         for (TextParagraph &paragraph : block.paragraphs) {
             paragraph.leftIndent = paragraph.firstIndent = 0;
+            const bool stays = blocks == Blocks::STAY;
+            if (stays && has_places(paragraph))
+                paragraph.alignment = LEFT;
             if ((paragraph.alignment != LEFT && paragraph.alignment != JUSTIFIED) ||
-                is_beside_something(page, block, paragraph)) {
+                (!stays && is_beside_something(page, block, paragraph))) {
                 paragraph.lines.front().gaps.clear();
                 continue;
             }

@@ -299,8 +299,11 @@ std::vector<TextLine *> lines_before(TextBlock &block, const std::vector<TextLin
 
 void put_behind(TextLine &line, TextLine &number)
 {
+    const bool led = ends_in_dots(line);
     line.runs.back().text += ' ';
     const size_t length = text_of(line).size();
+    if (!led)
+        line.gaps.push_back({length, number.left});
     for (TextMark &mark : number.marks)
         mark.at += length;
     std::move(number.marks.begin(), number.marks.end(), std::back_inserter(line.marks));
@@ -309,6 +312,61 @@ void put_behind(TextLine &line, TextLine &number)
     line.last = number.last;
     line.end = number.end;
     line.lastApart = true;
+}
+
+std::vector<TextLine *> lines_of(TableRow &row)
+{
+    std::vector<TextLine *> all;
+    for (auto &cell : row.cells) {
+        const std::vector<TextLine *> lines = lines_of(cell);
+        all.insert(all.end(), lines.begin(), lines.end());
+    }
+    return all;
+}
+
+// A text, and one line behind it at most.
+bool is_entry(TableRow &row)
+{
+    std::vector<size_t> counts;
+    for (auto &cell : row.cells) {
+        if (const size_t lines = lines_of(cell).size())
+            counts.push_back(lines);
+    }
+    return counts.size() < 2 || (counts.size() == 2 && counts.back() == 1);
+}
+
+// Two columns joined by dots are no table, but lines of contents.
+bool holds_contents(std::vector<TableRow> &rows)
+{
+    size_t led = 0, filled = 0;
+    for (TableRow &row : rows) {
+        const std::vector<TextLine *> lines = lines_of(row);
+        if (!is_entry(row))
+            return false;
+        filled += !lines.empty();
+        led += lines.size() > 1 && ends_in_dots(*lines[lines.size() - 2]);
+    }
+    return 2 * led > filled;
+}
+
+void make_lines_of_contents(TextBlock &block)
+{
+    for (TableRow &row : block.rows) {
+        TextParagraph paragraph;
+        for (TextLine *line : lines_of(row)) {
+            const bool behind = !paragraph.lines.empty() &&
+                                2 * std::abs(paragraph.lines.back().baseline - line->baseline) < line->height;
+            if (behind)
+                put_behind(paragraph.lines.back(), *line);
+            else
+                paragraph.lines.push_back(std::move(*line));
+        }
+        if (paragraph.lines.empty())
+            continue;
+        paragraph.lines.back().kept = true;
+        block.paragraphs.push_back(std::move(paragraph));
+    }
+    block.rows.clear();
 }
 
 void put_numbers_behind_dots(std::vector<TextBlock> &page)
@@ -331,6 +389,10 @@ void put_numbers_behind_dots(std::vector<TextBlock> &page)
 
 void find_line_ends(std::vector<TextBlock> &page)
 {
+    for (TextBlock &block : page) {
+        if (!block.rows.empty() && holds_contents(block.rows))
+            make_lines_of_contents(block);
+    }
     put_numbers_behind_dots(page);
     std::vector<Span> columns;
     for (const TextBlock &block : page)

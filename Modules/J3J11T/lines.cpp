@@ -61,6 +61,11 @@ bool is_item(const TextLine &line)
     return at > start && closed && (at + 1 == text.size() || text[at + 1] == ' ');
 }
 
+bool is_number(const TextLine &line)
+{
+    return ChrIsDigit(line.first) && ChrIsDigit(line.last) && line.firstWord == line.right - line.left;
+}
+
 bool ends_in_dots(const TextLine &line)
 {
     constexpr std::string_view DOTS = ".......";

@@ -32,7 +32,10 @@ void align_in_column(std::vector<TextParagraph> &paragraphs, Span column);
 void align_numbers(std::vector<TableRow> &rows);
 
 // Finds how far they stand inside their columns; lines are pixels of that resolution.
-void find_indents(std::vector<TextBlock> &page, int resolution);
+void find_indents(std::vector<TextBlock> &page, int resolution, Blocks blocks);
+
+// Makes paragraphs of lines that begin at different places, or whose words do: each has its own tabs and indent then.
+void part_lines_in_places(std::vector<TextParagraph> &paragraphs);
 
 // Notes where the paragraph's lines stand on the page.
 void find_place(TextParagraph &paragraph, int resolution);
@@ -40,6 +43,9 @@ void find_place(TextParagraph &paragraph, int resolution);
 // One style for each stretch of words.
 void settle_styles(TextParagraph &paragraph);
 void settle_styles(std::vector<TableRow> &rows);
+
+// Whether its letters make no words and are many times larger than the page's usual ones.
+bool is_scrap_of_drawing(const TextBlock &block, int usualSize);
 
 std::string text_of(const TextLine &line);
 
@@ -50,6 +56,9 @@ bool goes_on(const TextLine &line);
 
 // Whether a line begins an item of a list: "a)", "(12)", "[7]", "3.", a bullet.
 bool is_item(const TextLine &line);
+
+// Whether a line is nothing but a number.
+bool is_number(const TextLine &line);
 
 // Whether a line leads to a number at its end: "Introduction ........ 7".
 bool leads_to_number(const TextLine &line);

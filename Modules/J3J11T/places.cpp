@@ -2,14 +2,16 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
+#include "atm.h"
 #include "letter_widths.h"
 #include "lines.h"
 #include "medians.h"
 
 namespace {
 
-constexpr int TWIPS_PER_INCH = 1440, TWIPS_PER_POINT = 20;
+constexpr int TWIPS_PER_POINT = 20;
 
 // Those before the text goes on in another column.
 std::span<const TextLine> lines_below_each_other(const std::vector<TextLine> &lines)
@@ -43,15 +45,43 @@ int letter_width(std::span<const TextLine> lines, int size, int resolution)
             usual -= text_width(" ", line.runs.back().style);
     }
     const int64_t twips = usual * size * TWIPS_PER_POINT / 1000;
-    return twips > 0 ? int(onPage * TWIPS_PER_INCH * 100 / resolution / twips) : USUAL;
+    return twips > 0 ? int(int64_t(PixelsToTwips(int(onPage), resolution)) * 100 / twips) : USUAL;
+}
+
+bool stand_apart(const TextParagraph &paragraph)
+{
+    enum { LEFT = 0, JUSTIFIED = 3 };
+    const bool left = paragraph.alignment == LEFT || paragraph.alignment == JUSTIFIED;
+    const TextLine &first = paragraph.lines.front();
+    return std::any_of(paragraph.lines.begin(), paragraph.lines.end(), [&](const TextLine &line) {
+        return !line.gaps.empty() || leads_to_number(line) ||
+               (left && 3 * std::abs(line.left - first.left) > line.height);
+    });
 }
 
 } // namespace
 
+void part_lines_in_places(std::vector<TextParagraph> &paragraphs)
+{
+    std::vector<TextParagraph> parted;
+    for (TextParagraph &paragraph : paragraphs) {
+        const bool apart = stand_apart(paragraph);
+        std::vector<TextLine> lines = std::exchange(paragraph.lines, {});
+        bool begins = true;
+        for (TextLine &line : lines) {
+            if (begins)
+                parted.push_back(paragraph);
+            begins = apart && line.kept;
+            parted.back().lines.push_back(std::move(line));
+        }
+    }
+    paragraphs = std::move(parted);
+}
+
 void find_place(TextParagraph &paragraph, int resolution)
 {
     const std::span<const TextLine> lines = lines_below_each_other(paragraph.lines);
-    const auto twips = [resolution](int pixels) { return int(int64_t(pixels) * TWIPS_PER_INCH / resolution); };
+    const auto twips = [resolution](int pixels) { return PixelsToTwips(pixels, resolution); };
     const bool apart = lines.size() == 1 || paragraph.lines.front().kept; // each line begins where it likes
     int left = lines.back().left, right = 0;
     for (const TextLine &line : lines) {

@@ -132,12 +132,22 @@ float capital_height(const Line &line, size_t first, size_t last, const Ratios &
     return median(values.empty() ? heights(line, first, last, Stature::figure) : values);
 }
 
+// Those of a line. What rises far above its other letters is a box to tick, or the like.
+std::vector<float> capital_heights(const Line &line)
+{
+    constexpr float HIGHEST = 1.15f; // over an ascender
+    std::vector<float> capitals = heights(line, 0, line.letters->size(), Stature::capital);
+    const float ascender = median(heights(line, 0, line.letters->size(), Stature::ascender));
+    std::erase_if(capitals, [=](float height) { return ascender > 0 && height > HIGHEST * ascender; });
+    return capitals;
+}
+
 // From the lines that show both; fonts differ.
 float measure_ratio(const std::vector<Line> &lines, Stature other, float usual)
 {
     std::vector<float> ratios;
     for (const Line &line : lines) {
-        const std::vector<float> capitals = heights(line, 0, line.letters->size(), Stature::capital);
+        const std::vector<float> capitals = capital_heights(line);
         const std::vector<float> others = heights(line, 0, line.letters->size(), other);
         if (!capitals.empty() && others.size() >= 3 && median(others) > 0)
             ratios.push_back(median(capitals) / median(others));
@@ -332,21 +342,74 @@ float bold_threshold(const std::vector<Line> &lines, bool fixedPitch)
     return std::numeric_limits<float>::infinity();
 }
 
+struct LineWeight {
+    Line *line;
+    float weight;
+    int words;
+};
+
+std::vector<LineWeight> line_weights(std::vector<Line> &lines, bool fixedPitch)
+{
+    std::vector<LineWeight> weights;
+    for (Line &line : lines) {
+        std::vector<float> words;
+        for (const Word &word : line.words)
+            if (line.fixedPitch == fixedPitch && word.weight > 0 && word.last - word.first >= 2 && !word.figures)
+                words.push_back(word.weight);
+        if (!words.empty())
+            weights.push_back({&line, median(words), int(words.size())});
+    }
+    return weights;
+}
+
+// A few headings are no group of their own among the words of a page, but whole lines are measured better than words:
+// beside the page's other lines these stand out.
+void mark_bold_lines(std::vector<Line> &lines, bool fixedPitch)
+{
+    constexpr size_t FEWEST = 6;
+    constexpr float BOLD = 1.2f, BOLD_WORD = 1.28f, BOLD_SMALL = 1.4f; // small print looks heavier than it is
+    constexpr float CLEAR = 6;                                         // usual differences between lines
+    const std::vector<LineWeight> all = line_weights(lines, fixedPitch);
+    if (all.size() < FEWEST)
+        return;
+    std::vector<float> weights, capitals, differences;
+    for (const LineWeight &line : all) {
+        weights.push_back(line.weight);
+        capitals.push_back(line.line->capital);
+    }
+    const float usual = median(weights), capital = median(capitals);
+    for (const float weight : weights)
+        differences.push_back(std::abs(weight - usual));
+    const float clear = usual + CLEAR * median(differences);
+    for (const auto &[line, weight, words] : all) {
+        const bool small = line->capital < 0.85f * capital;
+        const float ratio = small ? BOLD_SMALL : words > 1 ? BOLD : BOLD_WORD;
+        if (weight > clear && weight > ratio * usual)
+            for (Word &word : line->words)
+                word.bold = true;
+    }
+}
+
 // A typewriter's strokes are thicker than those of the text around it, and compared with each other.
 void mark_bold(std::vector<Line> &lines)
 {
     const float thresholds[] = {bold_threshold(lines, false), bold_threshold(lines, true)};
-    float sums[2] = {}, counts[2] = {};
     for (Line &line : lines)
         for (size_t i = 0; i < line.words.size(); ++i) {
             Word &word = line.words[i];
             // A dash or a single stop goes with the word before it.
             word.bold = word.weight > 0 ? word.weight > thresholds[line.fixedPitch] : i > 0 && line.words[i - 1].bold;
+        }
+    for (const bool fixedPitch : {false, true})
+        if (std::isinf(thresholds[fixedPitch]))
+            mark_bold_lines(lines, fixedPitch);
+    float sums[2] = {}, counts[2] = {};
+    for (const Line &line : lines)
+        for (const Word &word : line.words)
             if (word.weight > 0) {
                 sums[word.bold] += word.weight * float(word.last - word.first);
                 counts[word.bold] += float(word.last - word.first);
             }
-        }
     for (Line &line : lines)
         for (Word &word : line.words)
             if (counts[word.bold] > 0)
@@ -406,6 +469,14 @@ uint8_t doubt_of(float confidence, const Manner &manner)
     return uint8_t(std::clamp((manner.sure - confidence) * manner.doubtPerCent, 0.0f, 127.0f));
 }
 
+// Of letters with such capitals, in points: these are higher in a sans serif than in others, and lowest on a typewriter.
+uint8_t size_of(float capital, const Line &line, int resolution)
+{
+    constexpr float POINTS_PER_INCH = 72, SANS = 0.72f, SERIF = 0.67f, TYPEWRITER = 0.61f; // of the letters' size
+    const float share = line.fixedPitch ? TYPEWRITER : line.serif ? SERIF : SANS;
+    return uint8_t(std::clamp(std::lround(POINTS_PER_INCH * capital / share / float(resolution)), 1L, 254L));
+}
+
 void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolution, const Manner &manner)
 {
     const float gap = usual_gap(line);
@@ -435,7 +506,7 @@ void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolu
                 uint8_t((word.bold ? LETTER_STYLE_BOLD : 0) | (word.italic ? LETTER_STYLE_ITALIC : 0) |
                         (read.underlined ? LETTER_STYLE_UNDERLINED : 0) | (line.serif ? LETTER_STYLE_SERIF : 0) |
                         (line.fixedPitch ? 0 : LETTER_STYLE_PROPORTIONAL));
-            letter.size = uint8_t(std::clamp(std::lround(100 * capital / float(resolution)), 1L, 254L));
+            letter.size = size_of(capital, line, resolution);
             letter.ends = i + 1 == line.letters->size() ? LETTER_END_LINE : 0;
             letter.language = letter.language2 = -1;
             letters.push_back(letter);

@@ -82,6 +82,14 @@ int TextBlock::size() const
     return most_frequent(sizes);
 }
 
+int TextPage::size() const
+{
+    std::map<int, size_t> sizes;
+    for (const TextBlock &block : blocks)
+        count_sizes(block, sizes);
+    return most_frequent(sizes);
+}
+
 int Document::size() const
 {
     std::map<int, size_t> sizes;

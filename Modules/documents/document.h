@@ -96,6 +96,7 @@ struct TextParagraph {
 struct TableRow {
     std::vector<std::vector<TextParagraph>> cells;
     std::vector<int> widths; // of the cells, twips
+    std::vector<int> rules;  // the lines around each cell: sums of ATM_RULE; empty: nobody knows
     int height = 0;          // twips, 0 unknown
 };
 
@@ -120,11 +121,15 @@ struct TextBlock {
     int size() const; // of most of its text
 };
 
+enum class Blocks { FLOW, STAY }; // whether text leaves them to go on in others, or stands where it stood on the page
+
 struct TextPage {
     std::vector<TextBlock> blocks;
     SIZE paper{};       // twips; 0 x 0: the writer's choice
     RECT margins{};     // twips from each edge
     int resolution = 0; // of the blocks' places, pixels per inch
+
+    int size() const; // of most of its text
 };
 
 struct Document {

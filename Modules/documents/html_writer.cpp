@@ -5,8 +5,12 @@
 
 #include <algorithm>
 #include <map>
+#include <span>
 
+#include "atm.h"
 #include "headings.h"
+#include "letter_widths.h"
+#include "page_places.h"
 #include "pictures.h"
 #include "writers.h"
 
@@ -32,6 +36,13 @@ int usual_font(const Document &document)
                                        [](const auto &a, const auto &b) { return a.second < b.second; });
     return most == letters.end() ? 0 : most->first;
 }
+
+constexpr const char *PLACES = "table.places { border-collapse: collapse; margin: 0; table-layout: fixed; }\n"
+                               "table.places > tbody > tr > td { border: none; padding: 0; }\n"
+                               ".stretch { display: inline-block; text-indent: 0; }\n"
+                               ".end { float: right; }\n";
+
+std::string points(int twips) { return std::to_string(twips / 20) + "pt"; }
 
 std::string escape(const std::string &text)
 {
@@ -64,11 +75,10 @@ public:
         for (size_t page = 0; page < pages.size(); ++page) {
             percent_ = int(page * 100 / pages.size());
             begin_page(page);
-            for (const TextBlock &block : pages[page].blocks) {
-                for (const TextParagraph &paragraph : block.paragraphs)
-                    write_paragraph(paragraph);
-                write_table(block);
-                write_picture(block);
+            if (is_in_places(pages[page])) {
+                write_in_places(pages[page]);
+            } else {
+                write_flowing(pages[page]);
             }
             if (sheets_)
                 html_ += "</div>\n";
@@ -80,6 +90,16 @@ public:
     }
 
 private:
+    void write_flowing(const TextPage &page)
+    {
+        for (const TextBlock &block : page.blocks) {
+            for (const TextParagraph &paragraph : block.paragraphs)
+                write_paragraph(paragraph);
+            write_table(block);
+            write_picture(block);
+        }
+    }
+
     void put_out()
     {
         output_(html_, percent_);
@@ -98,8 +118,10 @@ private:
                  ">\n<html>\n<head>\n<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\"" + end_ +
                  "\n<title>" + escape(title_of(document_, headings_)) + "</title>\n";
         if (sheets_) {
+            const bool inPlaces = document_.inPlaces && level_ == HtmlLevel::HTML_4;
             html_ += "<style type=\"text/css\">\nbody { font: " + std::to_string(size_) + "pt " + family_of(font_) +
-                     "; max-width: 50em; margin: 2em auto; }\n"
+                     (inPlaces ? "; margin: 0; }\np, h1, h2, h3 { margin: 0; }\n" + std::string(PLACES)
+                               : "; max-width: 50em; margin: 2em auto; }\n") +
                      "table { border-collapse: collapse; margin: 1em 0; }\n"
                      "td { border: 1px solid #888; padding: 0.2em 0.5em; vertical-align: top; }\n"
                      "img { max-width: 100%; }\n</style>\n";
@@ -107,17 +129,26 @@ private:
         html_ += "</head>\n<body>\n";
     }
 
+    bool is_in_places(const TextPage &page) const
+    {
+        return document_.inPlaces && level_ == HtmlLevel::HTML_4 && page.resolution > 0;
+    }
+
     void begin_page(size_t page)
     {
         const bool breakBefore = document_.pageBreaks && page > 0;
-        if (sheets_)
+        if (is_in_places(document_.pages[page]))
+            html_ += std::string("<div style=\"") + (breakBefore ? "page-break-before: always; " : "") +
+                     "position: relative; width: " + points(document_.pages[page].paper.cx) +
+                     "; min-height: " + points(document_.pages[page].paper.cy) + "\">\n";
+        else if (sheets_)
             html_ += breakBefore ? "<div style=\"page-break-before: always\">\n" : "<div>\n";
         else if (breakBefore)
             html_ += "<hr" + end_ + "\n";
     }
 
     // Attributes of an element with this place and, in style sheets, this size of text.
-    std::string look(int alignment, int size, bool light = false) const
+    std::string look(int alignment, int size, bool light = false, int rules = ATM_RULES_ALL) const
     {
         const bool aligned = alignment > 0 && alignment < 3;
         if (level_ == HtmlLevel::HTML_3_2)
@@ -131,8 +162,120 @@ private:
             style += (style.empty() ? "" : "; ") + ("font-size: " + std::to_string(size)) + "pt";
         if (light)
             style += (style.empty() ? "" : "; ") + std::string("font-weight: normal");
+        if (rules != ATM_RULES_ALL) {
+            style += std::string(style.empty() ? "" : "; ") + "border-width:";
+            for (const int rule : {ATM_RULE_TOP, ATM_RULE_RIGHT, ATM_RULE_BOTTOM, ATM_RULE_LEFT})
+                style += rules & rule ? " 1px" : " 0";
+        }
         return style.empty() ? "" : " style=\"" + style + "\"";
     }
+
+    // ---- a page whose text stands where it stood ----
+
+    void write_in_places(const TextPage &page)
+    {
+        const PlacedPage placed = place_parts(page, {0, 0, page.paper.cx - page.margins.right, page.paper.cy});
+        write_parts(placed.text);
+        for (const PlacedPage::Foot &foot : placed.foot) {
+            html_ += "<div style=\"position: absolute; left: " + points(foot.column.left) +
+                     "; top: " + points(foot.top) + "; width: " + points(foot.column.right - foot.column.left) +
+                     "\">\n";
+            write_parts(foot.column);
+            html_ += "</div>\n";
+        }
+    }
+
+    void write_parts(const PlacedColumn &column)
+    {
+        for (const PlacedPart &part : column.parts) {
+            if (part.paragraph)
+                write_placed(part, column);
+            else if (part.flows)
+                write_text_in_columns(part);
+            else if (!part.columns.empty())
+                write_side_by_side(part);
+            else
+                write_block(part);
+        }
+    }
+
+    void write_placed(const PlacedPart &part, const PlacedColumn &column)
+    {
+        const TextParagraph &paragraph = *part.paragraph;
+        const int level = headings_[paragraph].level;
+        const std::string element = level ? "h" + std::to_string(level) : "p";
+        std::string style = "line-height: " + std::to_string(part.lineHeight * SINGLE_LINE / 100) + "%";
+        const auto tell = [&style](const char *name, const std::string &value) {
+            style += std::string("; ") + name + ": " + value;
+        };
+        if (part.space || part.left || part.right)
+            tell("margin", points(part.space) + " " + points(part.right) + " 0 " + points(part.left));
+        if (part.firstIndent)
+            tell("text-indent", points(part.firstIndent));
+        if (paragraph.alignment)
+            tell("text-align", ALIGNMENTS[paragraph.alignment]);
+        if (paragraph.size() != size_ || level)
+            tell("font-size", std::to_string(paragraph.size()) + "pt");
+        if (level && !headings_[paragraph].bold)
+            tell("font-weight", "normal");
+        html_ += "<" + element + " style=\"" + style + "\">";
+        write_stretches(paragraph, column.left + part.left, level != 0);
+        html_ += "</" + element + ">\n";
+    }
+
+    // What stands apart in a line begins where it began on the page; what a leader leads to stands at the line's end.
+    void write_stretches(const TextParagraph &paragraph, int left, bool heading)
+    {
+        const auto &runs = paragraph.runs;
+        const auto begins = [](const TextRun &run) { return run.place != 0; };
+        auto from = runs.begin();
+        for (auto next = std::find_if(from, runs.end(), begins); next != runs.end();
+             next = std::find_if(next + 1, runs.end(), begins)) {
+            const int place = next->place == AT_RIGHT_MARGIN ? 0 : paragraph.place.margin + next->place - left;
+            html_ += "<span class=\"stretch\"";
+            html_ += place > 0 ? " style=\"min-width: " + points(place) + "\">" : ">";
+            write_runs({from, next}, paragraph.size(), heading);
+            html_ += "</span>";
+            from = next;
+            left += place;
+        }
+        const bool atEnd = from != runs.end() && from->place == AT_RIGHT_MARGIN;
+        html_ += atEnd ? "<span class=\"end\">" : "";
+        write_runs({from, runs.end()}, paragraph.size(), heading);
+        html_ += atEnd ? "</span>" : "";
+    }
+
+    void write_text_in_columns(const PlacedPart &part)
+    {
+        const auto &columns = part.columns;
+        html_ += "<div style=\"column-count: " + std::to_string(columns.size()) +
+                 "; column-gap: " + points(columns[1].left - columns[0].right) + "; margin: 0 0 0 " +
+                 points(columns.front().left) + "\">\n";
+        for (const PlacedColumn &column : columns)
+            write_parts(column);
+        html_ += "</div>\n";
+    }
+
+    void write_side_by_side(const PlacedPart &part)
+    {
+        html_ += "<table class=\"places\" summary=\"\"><tr>\n";
+        for (const PlacedColumn &column : part.columns) {
+            html_ += "<td style=\"width: " + points(column.right - column.left) + "\">\n";
+            write_parts(column);
+            html_ += "</td>\n";
+        }
+        html_ += "</tr></table>\n";
+    }
+
+    void write_block(const PlacedPart &part)
+    {
+        html_ += "<div style=\"margin: " + points(part.space) + " 0 0 " + points(part.left) + "\">\n";
+        write_table(*part.block);
+        write_picture(*part.block);
+        html_ += "</div>\n";
+    }
+
+    // ---- flowing text ----
 
     void write_paragraph(const TextParagraph &paragraph)
     {
@@ -140,15 +283,13 @@ private:
         const std::string element = heading.level ? "h" + std::to_string(heading.level) : "p";
         const int size = heading.level ? heading.size : paragraph.size();
         html_ += "<" + element + look(paragraph.alignment, size, heading.level && !heading.bold) + ">";
-        write_runs(paragraph, heading.level != 0);
+        write_runs(paragraph.runs, paragraph.size(), heading.level != 0);
         html_ += "</" + element + ">\n";
     }
 
     // Words of one style together.
-    void write_runs(const TextParagraph &paragraph, bool heading)
+    void write_runs(std::span<const TextRun> runs, int size, bool heading)
     {
-        const auto &runs = paragraph.runs;
-        const int size = paragraph.size();
         for (size_t i = 0; i < runs.size();) {
             const TextStyle &style = runs[i].style;
             std::string text;
@@ -225,7 +366,8 @@ private:
                 html_ += "<td";
                 if (span > 1)
                     html_ += " colspan=\"" + std::to_string(span) + "\"";
-                html_ += look(row.cells[i].empty() ? 0 : row.cells[i].front().alignment, size_) + ">";
+                const int rules = i < row.rules.size() ? row.rules[i] : ATM_RULES_ALL;
+                html_ += look(row.cells[i].empty() ? 0 : row.cells[i].front().alignment, size_, false, rules) + ">";
                 write_cell(row.cells[i]);
                 html_ += "</td>";
             }
@@ -239,7 +381,7 @@ private:
         for (const TextParagraph &paragraph : cell) {
             if (&paragraph != &cell.front())
                 html_ += "<br" + end_;
-            write_runs(paragraph, false);
+            write_runs(paragraph.runs, paragraph.size(), false);
         }
     }
 

@@ -2,11 +2,10 @@
 
 #include <algorithm>
 
+#include "atm.h"
 #include "rects.h"
 
 namespace {
-
-constexpr int TWIPS_PER_INCH = 1440;
 
 // Boxes around text may touch each other a little.
 constexpr int TOUCH = 70;
@@ -67,16 +66,51 @@ RECT around(const Pieces &pieces)
     return all;
 }
 
+RECT in_twips(const RECT &rect, int resolution)
+{
+    const auto twips = [resolution](int pixels) { return PixelsToTwips(pixels, resolution); };
+    return {twips(rect.left), twips(rect.top), twips(rect.right), twips(rect.bottom)};
+}
+
 Pieces pieces_of(const std::vector<TextBlock> &page, int resolution)
 {
-    const auto twips = [resolution](int pixels) { return int(int64_t(pixels) * TWIPS_PER_INCH / resolution); };
     Pieces pieces;
     for (const TextBlock &block : page) {
-        const RECT &rect = block.rect;
         if (!block.paragraphs.empty() || !block.rows.empty() || block.picture)
-            pieces.push_back({&block, {twips(rect.left), twips(rect.top), twips(rect.right), twips(rect.bottom)}});
+            pieces.push_back({&block, in_twips(block.rect, resolution)});
     }
     return pieces;
+}
+
+// A title above columns, or a page number below them, may come anywhere in the order.
+static std::vector<Pieces> cut_off_edges(const Pieces &pieces)
+{
+    constexpr int HIGHEST = 700, GAP = 120; // twips
+    const std::vector<Pieces> parts = part(sorted(pieces, is_higher), is_above);
+    if (parts.size() < 2)
+        return {pieces};
+    const auto stands_off = [&](const Pieces &edge, int gap) { return Height(around(edge)) <= HIGHEST && gap >= GAP; };
+    const bool first = stands_off(parts.front(), around(parts[1]).top - around(parts[0]).bottom);
+    const bool last = stands_off(parts.back(), around(parts.back()).top - around(parts[parts.size() - 2]).bottom) &&
+                      (parts.size() > 2 || !first);
+    Pieces rest = pieces;
+    const auto is_in = [](const Pieces &edge) {
+        return [&edge](const Piece &piece) {
+            return std::any_of(edge.begin(), edge.end(),
+                               [&](const Piece &other) { return other.block == piece.block; });
+        };
+    };
+    std::vector<Pieces> cut;
+    if (first) {
+        std::erase_if(rest, is_in(parts.front()));
+        cut.push_back(parts.front());
+    }
+    if (last)
+        std::erase_if(rest, is_in(parts.back()));
+    cut.push_back(std::move(rest));
+    if (last)
+        cut.push_back(parts.back());
+    return cut;
 }
 
 // The order in which the page is read tells whether its columns are read down or its rows across. Where it does neither,
@@ -84,6 +118,9 @@ Pieces pieces_of(const std::vector<TextBlock> &page, int resolution)
 Parting part_page(const Pieces &pieces)
 {
     std::vector<Pieces> parts = part(pieces, is_above);
+    if (parts.size() > 1)
+        return {std::move(parts), false};
+    parts = cut_off_edges(pieces);
     if (parts.size() > 1)
         return {std::move(parts), false};
     parts = part(pieces, is_beside);

@@ -21,6 +21,8 @@ Parting part_page(const Pieces &pieces);
 
 RECT around(const Pieces &pieces);
 
+RECT in_twips(const RECT &rect, int resolution);
+
 // What is to be seen of the page, in its order.
 Pieces pieces_of(const std::vector<TextBlock> &page, int resolution);
 

@@ -14,7 +14,7 @@
 namespace {
 
 enum { LEFT, RIGHT, CENTRE, JUSTIFIED }; // of TextParagraph::alignment
-constexpr int TWIPS_PER_INCH = 1440, TWIPS_PER_POINT = 20;
+constexpr int TWIPS_PER_POINT = 20;
 constexpr int SAME_EDGE = 100; // edges so near each other are meant to be one
 
 // Lines that end on purpose need no edge.
@@ -28,41 +28,106 @@ class Placer {
 public:
     explicit Placer(const TextPage &page) : page_(page) { find_letter_widths(); }
 
-    PlacedColumn place(const RECT &text)
+    PlacedPage place(const RECT &text)
     {
-        PlacedColumn column{text.left, text.right, {}};
+        PlacedPage placed{{text.left, text.right, {}}, {}};
+        Pieces pieces = pieces_of(page_.blocks, page_.resolution);
+        for (const Piece &piece : take_foot(pieces))
+            placed.foot.push_back(place_foot(piece));
         int y = text.top;
-        const Pieces pieces = pieces_of(page_.blocks, page_.resolution);
-        for (size_t i = 0, end = 0; i < pieces.size(); i = end) {
-            const int number = pieces[i].block->text;
-            while (end < pieces.size() && pieces[end].block->text == number)
-                ++end;
-            const Pieces next(pieces.begin() + std::ptrdiff_t(i), pieces.begin() + std::ptrdiff_t(end));
-            y = number ? place_text_in_columns(next, column, y) : place(next, column, y);
-        }
-        return column;
+        for (const Pieces &next : part_at_texts(pieces))
+            y = next.front().block->text ? place_text_in_columns(next, placed.text, y) : place(next, placed.text, y);
+        return placed;
     }
 
 private:
+    // Takes out what stands apart from all else near the paper's lower edge.
+    Pieces take_foot(Pieces &pieces) const
+    {
+        constexpr int GAP = 100, FOOT_SHARE = 8, LINES_SHARE = 16;
+        const int paper = page_.paper.cy;
+        Pieces foot;
+        int textEnd = 0, top = paper;
+        const auto isFoot = [&](const Piece &piece) {
+            return piece.rect.top > paper - paper / FOOT_SHARE && Height(piece.rect) < paper / LINES_SHARE &&
+                   !piece.block->paragraphs.empty() && !piece.block->text;
+        };
+        for (const Piece &piece : pieces) {
+            if (isFoot(piece))
+                top = std::min(top, piece.rect.top);
+            else
+                textEnd = std::max(textEnd, piece.rect.bottom);
+        }
+        if (textEnd && top - textEnd >= GAP) {
+            const auto end =
+                std::stable_partition(pieces.begin(), pieces.end(), [&](const Piece &p) { return !isFoot(p); });
+            foot.assign(end, pieces.end());
+            pieces.erase(end, pieces.end());
+        }
+        return foot;
+    }
+
+    PlacedPage::Foot place_foot(const Piece &piece)
+    {
+        const int spare = Width(piece.rect) / 10; // in another font it may be wider
+        PlacedPage::Foot foot{{piece.rect.left, std::min(piece.rect.right + spare, int(page_.paper.cx)), {}},
+                              piece.rect.top};
+        place(piece, foot.column, piece.rect.top);
+        return foot;
+    }
+
+    // What is above, between and below the texts that run through columns, and these.
+    std::vector<Pieces> part_at_texts(const Pieces &pieces) const
+    {
+        std::map<int, int> tops; // of the texts, by their number
+        for (const Piece &piece : pieces) {
+            if (const int text = piece.block->text)
+                tops[text] = std::min(tops.emplace(text, piece.rect.top).first->second, piece.rect.top);
+        }
+        std::map<std::pair<int, int>, Pieces> parts; // by the top of the text, and what is below it
+        for (const Piece &piece : pieces) {
+            int above = INT_MIN;
+            for (const auto &[text, top] : tops)
+                above = top <= piece.rect.top ? std::max(above, top) : above;
+            const int text = piece.block->text;
+            parts[text ? std::pair(tops[text], 0) : std::pair(above, 1)].push_back(piece);
+        }
+        std::vector<Pieces> all;
+        for (auto &[place, part] : parts)
+            all.push_back(std::move(part));
+        return all;
+    }
+
     int place_text_in_columns(const Pieces &pieces, PlacedColumn &column, int y)
     {
-        std::vector<Pieces> parts;
-        for (const Piece &piece : pieces) {
-            parts.resize(std::max(parts.size(), size_t(piece.block->column) + 1));
-            parts[size_t(piece.block->column)].push_back(piece);
-        }
         PlacedPart text;
         text.flows = true;
         int end = y, start = y;
-        for (const Pieces &part : parts) {
-            const RECT rect = around(part);
+        for (const RECT &rect : columns_of(pieces.front().block->text)) {
+            const int number = int(text.columns.size());
+            Pieces part;
+            std::copy_if(pieces.begin(), pieces.end(), std::back_inserter(part),
+                         [=](const Piece &piece) { return piece.block->column == number; });
             PlacedColumn &next = text.columns.emplace_back(PlacedColumn{rect.left, rect.right, {}});
             endBehind_ = y;
-            end = std::max(end, place(part, next, start));
+            end = std::max(end, part.empty() ? y : place(part, next, start));
             start = endBehind_;
         }
         column.parts.push_back(std::move(text));
         return end;
+    }
+
+    // Also those whose text all belongs to a paragraph of the column before.
+    std::vector<RECT> columns_of(int text) const
+    {
+        std::vector<RECT> columns;
+        for (const TextBlock &block : page_.blocks) {
+            if (block.text != text)
+                continue;
+            columns.resize(std::max(columns.size(), size_t(block.column) + 1));
+            columns[size_t(block.column)] = Hull(columns[size_t(block.column)], in_twips(block.rect, page_.resolution));
+        }
+        return columns;
     }
 
     // Puts them into the column from `y` on; returns where they end.
@@ -203,4 +268,4 @@ private:
 
 } // namespace
 
-PlacedColumn place_parts(const TextPage &page, const RECT &text) { return Placer(page).place(text); }
+PlacedPage place_parts(const TextPage &page, const RECT &text) { return Placer(page).place(text); }

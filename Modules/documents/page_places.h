@@ -28,5 +28,15 @@ struct PlacedPart {
     int letterWidth = 100;   // per cent of the document's fonts
 };
 
+struct PlacedPage {
+    PlacedColumn text;
+    // Addresses and page numbers at the foot of the paper. They stay there whatever becomes of the text.
+    struct Foot {
+        PlacedColumn column;
+        int top; // from the paper's edge
+    };
+    std::vector<Foot> foot;
+};
+
 // `text`: the paper inside the document's margins.
-PlacedColumn place_parts(const TextPage &page, const RECT &text);
+PlacedPage place_parts(const TextPage &page, const RECT &text);

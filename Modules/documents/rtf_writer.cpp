@@ -12,7 +12,9 @@
 #include <map>
 #include <numeric>
 #include <span>
+#include <utility>
 
+#include "atm.h"
 #include "headings.h"
 #include "page_places.h"
 #include "utf8.h"
@@ -28,6 +30,9 @@ constexpr SIZE USUAL_PAPER{11905, 16837};
 constexpr int USUAL_MARGIN = 1440, LEAST_MARGIN = 360; // printers reach no further
 
 constexpr std::array SECTION_SHEET = {"\\pgwsxn", "\\pghsxn", "\\marglsxn", "\\margtsxn", "\\margrsxn", "\\margbsxn"};
+
+constexpr std::pair<int, char> SIDES[] = {
+    {ATM_RULE_TOP, 't'}, {ATM_RULE_LEFT, 'l'}, {ATM_RULE_BOTTOM, 'b'}, {ATM_RULE_RIGHT, 'r'}}; // of a cell
 
 struct CodePage {
     int number;
@@ -291,11 +296,27 @@ private:
     void write_in_places(const TextPage &page)
     {
         const auto &[paper, margins] = sheet_;
-        const PlacedColumn text =
+        const auto [text, foot] =
             place_parts(page, {margins.left, margins.top, paper.cx - margins.right, paper.cy - margins.bottom});
+        if (!foot.empty())
+            write_foot(foot);
         write_parts(text);
         if (!text.parts.empty() && ends_with_table(text.parts.back()))
             write_gap(0); // a document needs a paragraph there
+    }
+
+    // Frames. They belong to the paragraph behind them.
+    void write_foot(const std::vector<PlacedPage::Foot> &foot)
+    {
+        const bool breakBefore = std::exchange(breakBefore_, false);
+        for (const PlacedPage::Foot &part : foot) {
+            frame_ = "\\phpg\\pvpg\\posx" + std::to_string(part.column.left) + "\\posy" + std::to_string(part.top) +
+                     "\\absw" + std::to_string(part.column.right - part.column.left);
+            write_parts(part.column);
+        }
+        frame_.clear();
+        breakBefore_ = breakBefore;
+        write_gap(0);
     }
 
     static bool ends_with_table(const PlacedPart &part)
@@ -443,6 +464,7 @@ private:
     {
         static constexpr const char *ALIGNMENTS[] = {"\\ql", "\\qr", "\\qc", "\\qj"};
         rtf_ += "\\pard\\plain";
+        rtf_ += frame_;
         if (depth_ > 0)
             rtf_ += "\\intbl";
         if (depth_ > 1)
@@ -643,10 +665,14 @@ private:
             if (document_.inPlaces && row.height)
                 head += "\\trrh" + std::to_string(row.height);
             head += block.alignment == CENTRE && !document_.inPlaces ? "\\trqc" : "\\trleft" + std::to_string(left);
-            for (const int edge : edges_of(row, columns, common)) {
-                for (const char *side : {"t", "l", "b", "r"})
-                    head += std::string("\\clbrdr") + side + "\\brdrs\\brdrw10";
-                head += "\\cellx" + std::to_string(left + edge);
+            const std::vector<int> edges = edges_of(row, columns, common);
+            for (size_t i = 0; i < edges.size(); ++i) {
+                const int rules = i < row.rules.size() ? row.rules[i] : row.rules.empty() ? ATM_RULES_ALL : 0;
+                for (const auto &[rule, side] : SIDES) {
+                    if (rules & rule)
+                        head += std::string("\\clbrdr") + side + "\\brdrs\\brdrw10";
+                }
+                head += "\\cellx" + std::to_string(left + edges[i]);
             }
             head += '\n';
             if (depth_ == 1)
@@ -702,9 +728,10 @@ private:
     // No larger than the paper inside its margins.
     SIZE fit(const Picture &picture) const
     {
+        constexpr int LINES_AROUND = 200; // its paragraph and what stands behind it
         const double width = std::max(picture.widthTwips, 1), height = std::max(picture.heightTwips, 1);
-        const double scale = std::min(
-            {1.0, text_width() / width, (sheet_.paper.cy - sheet_.margins.top - sheet_.margins.bottom) / height});
+        const int room = sheet_.paper.cy - sheet_.margins.top - sheet_.margins.bottom - LINES_AROUND;
+        const double scale = std::min({1.0, text_width() / width, room / height});
         return {std::max(int(width * scale), 1), std::max(int(height * scale), 1)};
     }
 
@@ -720,6 +747,7 @@ private:
     bool breakBefore_ = false;
     int depth_ = 0;         // of cells around what is written
     int letterWidth_ = 100; // per cent
+    std::string frame_;     // around what is written
 };
 
 } // namespace

@@ -313,6 +313,45 @@ TEST_CASE("prices that came as a column of their own stand behind the dots that 
     CHECK(plain_text(total, {zone({100, 100, 500, 140}, 0), zone({700, 100, 980, 140}, 1)}).starts_with("Total ....."));
 }
 
+TEST_CASE("two columns that dots join are lines of contents, no table")
+{
+    std::vector<TextBlock> page(1);
+    const auto cell = [](const char *text, int left) {
+        TextParagraph paragraph;
+        TextLine &line = paragraph.lines.emplace_back();
+        line.runs = {{{}, text}};
+        line.left = left;
+        line.right = left + 200;
+        line.baseline = line.height = 30;
+        return std::vector<TextParagraph>{paragraph};
+    };
+    page[0].rows = {{{cell("Ropes", 100), cell("7", 900)}, {}},
+                    {{cell("Knots . . . . . . . . .", 100), cell("....... 9", 900)}, {}},
+                    {{cell("Sails .................", 100), cell("12", 900)}, {}}};
+    let_text_flow(page, -1, 300);
+    Document document;
+    document.pages.resize(1);
+    document.pages[0].blocks = page;
+    CHECK(write_text(document) == "Ropes 7\nKnots ..... 9\nSails ..... 12\n");
+}
+
+TEST_CASE("strokes of a drawing are no text")
+{
+    const struct {
+        const char *text;
+        int size;
+        bool scrap;
+    } cases[] = {{"\"> & i", 90, true}, {"\"> & i", 20, false}, {"SALE", 90, false}, {"3", 90, false}};
+    for (const auto &c : cases) {
+        CAPTURE(c.text);
+        TextBlock block;
+        block.paragraphs.resize(1);
+        block.paragraphs[0].lines.resize(1);
+        block.paragraphs[0].lines[0].runs = {{{.size = c.size}, c.text}};
+        CHECK(is_scrap_of_drawing(block, 10) == c.scrap);
+    }
+}
+
 TEST_CASE("numbers of a table column stand on one side")
 {
     enum { Left, Right };

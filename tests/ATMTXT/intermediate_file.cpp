@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <doctest/doctest.h>
+#include <regex>
 
 #include "ATMTXT/intermediate/paper.h"
 #include "chr.h"
@@ -368,10 +369,13 @@ TEST_CASE("the paper that a page was printed on")
     }
 }
 
-// Without the head of an RTF file, which tells its fonts and paper.
+// Without the head of an RTF file, which tells its fonts and paper, and without the lines around cells: the intermediate
+// file does not tell them.
 static std::string body(const std::string &document)
 {
-    return document.starts_with("{") ? document.substr(document.find("\\pard")) : document;
+    const std::regex lines("\\\\clbrdr.\\\\brdrs\\\\brdrw10");
+    return document.starts_with("{") ? std::regex_replace(document.substr(document.find("\\pard")), lines, "")
+                                     : document;
 }
 
 TEST_CASE("older formats hold the same text as the new ones")

@@ -61,7 +61,7 @@ TEST_CASE("what stands side by side on the page does so in the document, and wha
                      {2, 100, 800, "Dear Harold,"},
                      {3, 300, 1000, "your parcel came."}},
                     {{100, 100, 340, 180}, {1500, 100, 1700, 130}, {100, 800, 340, 830}, {300, 1000, 640, 1030}});
-    const std::string places = spell_out(place_parts(document.pages[0], {LEFT, TOP, 11000, 15000}));
+    const std::string places = spell_out(place_parts(document.pages[0], {LEFT, TOP, 11000, 15000}).text);
     CHECK(places ==
           "| Ellen Marsh Lower Barton(0,0) | 2 May 1931(0,0) | Dear Harold,(2840,0) your parcel came.(720,960) ");
 }
@@ -75,14 +75,15 @@ TEST_CASE("text that fills columns goes on from one to the next")
             lines.push_back({zone, zones[size_t(zone)].left, y, "the tide that takes the summer sand"});
     }
     Document document = document_of(lines, zones);
-    PlacedColumn places = place_parts(document.pages[0], {LEFT, TOP, 11000, 15000});
+    PlacedColumn places = place_parts(document.pages[0], {LEFT, TOP, 11000, 15000}).text;
     REQUIRE(places.parts.size() == 1);
     CHECK(places.parts[0].flows);
+    CHECK(places.parts[0].columns.size() == 2);
     CHECK(document.pages[0].blocks[1].paragraphs.empty());
 
     lines.resize(lines.size() - 12); // beside a shorter text it ends where it ends
     document = document_of(lines, {zones[0], {1000, 100, 1700, 530}});
-    places = place_parts(document.pages[0], {LEFT, TOP, 11000, 15000});
+    places = place_parts(document.pages[0], {LEFT, TOP, 11000, 15000}).text;
     REQUIRE(places.parts.size() == 1);
     CHECK_FALSE(places.parts[0].flows);
     CHECK(document.pages[0].blocks[1].paragraphs.size() == 1);

@@ -144,6 +144,7 @@ private:
         while (next() == "CEL") {
             const std::vector<int> row = numbers("CEL");
             expect(row.size() > 2 && row.size() == size_t(row[0]) + 2, "widths of the cells");
+            expect(numbers("CRL").size() == size_t(row[0]), "lines around the cells");
             zone.rows.push_back({row[1], {}});
             for (int i = 0; i < row[0]; ++i) {
                 zone.rows.back().cells.push_back({row[size_t(i) + 2], cell()});

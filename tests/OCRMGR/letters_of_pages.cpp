@@ -94,8 +94,7 @@ TEST_CASE("letters have their own tight boxes, baselines and sizes")
         CHECK(share(matches, [](const Match &m) {
                   return std::abs(m.read->top + m.read->baseline - m.set->baseline) <= 1;
               }) >= 0.98);
-        // The size counts capitals: their height in hundredths of an inch.
-        CHECK(share(matches, [](const Match &m) { return std::abs(m.read->size - m.set->capital / 3) <= 1; }) >= 0.98);
+        CHECK(share(matches, [&](const Match &m) { return std::abs(m.read->size - c.points) <= 1; }) >= 0.98);
     }
 }
 

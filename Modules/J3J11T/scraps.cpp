@@ -1,0 +1,42 @@
+// Scraps of drawings that were taken for letters.
+//
+// A few strokes of a photograph or a bar code may look like letters, many times larger than those of the text. They make no
+// words, so the document shows their part of the page as it is.
+
+#include <algorithm>
+#include <cctype>
+
+#include "lines.h"
+
+namespace {
+
+// Three letters in a row, or a number: large ones are a title, a price, or the number of a step.
+bool has_word(const std::string &text)
+{
+    constexpr int SHORTEST = 3;
+    int letters = 0;
+    for (const char c : text) {
+        const auto byte = static_cast<unsigned char>(c);
+        letters = std::isalpha(byte) || byte >= 0xC0 ? letters + 1 : byte >= 0x80 ? letters : 0;
+        if (letters >= SHORTEST || std::isdigit(byte))
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+bool is_scrap_of_drawing(const TextBlock &block, int usualSize)
+{
+    constexpr int LARGEST_TEXT = 4; // in usual sizes
+    bool large = false;
+    for (const TextParagraph &paragraph : block.paragraphs) {
+        for (const TextLine &line : paragraph.lines) {
+            if (has_word(text_of(line)))
+                return false;
+            large |= std::any_of(line.runs.begin(), line.runs.end(),
+                                 [=](const TextRun &run) { return run.style.size > LARGEST_TEXT * usualSize; });
+        }
+    }
+    return large;
+}
