@@ -320,7 +320,7 @@ const struct {
 } SCANS[] = {
     {"8071_093.3B", ".tif", {0.90, 0.97}}, {"pageseg1", ".tif", {0.95, 0.94}},    {"pageseg3", ".tif", {0.90, 0.97}},
     {"table.27", ".tif", {0.92, 0.78}},    {"lucasta.047", ".jpg", {0.98, 0.98}}, {"keystone", ".png", {0.94, 0.95}},
-    {"phototest", ".tif", {0.99, 0.99}},   {"../faint/lighttext", ".jpg", {0.88, 0.80}},
+    {"phototest", ".tif", {0.99, 0.99}},
 };
 
 void check_page(const std::string &image, const std::string &truth, const Agreement &least)
@@ -356,6 +356,12 @@ TEST_CASE("scanned pages come out as text" * doctest::skip(!std::filesystem::exi
         const std::string page = QV_SHARED_PAGES + std::string("/") + scan.name;
         check_page(page + scan.ending, contents(page + ".txt"), scan.least);
     }
+}
+
+TEST_CASE("a scan that hardly shows its print comes out as text")
+{
+    const std::string page = QV_TEST_DATA "/lighttext";
+    check_page(page + ".jpg", contents(page + ".txt"), {0.88, 0.80});
 }
 
 TEST_CASE("a scan becomes a PDF file with its text, which another program finds and which is read like the scan")
