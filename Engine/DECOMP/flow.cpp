@@ -354,6 +354,7 @@ ZOVERR LocatePage(Context &c)
     run(c, "NoiseToPictures", NoiseToPictures);
     run(c, "ExtendPictures", ExtendPictures);
     merge_graphic_blocks(c);
+    run(c, "TakePrintOnPictures", TakePrintOnPictures);
     mark_gridded_blocks(c);
     run(c, "OrderBlocks", put_in_reading_order);
     run(c, "DivideBlocks", DivideBlocks);

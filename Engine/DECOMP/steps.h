@@ -138,18 +138,20 @@ void ColumnSplit(Context &);
 bool IsPrint(const Context &, const RECT &); // letters that stand in lines
 void NoiseToPictures(Context &);             // picture_noise.cpp
 void ExtendPictures(Context &);
-void DivideBlocks(Context &);      // blocks in reading order that hold columns of their own
-void JoinRightNotes(Context &);    // right_notes.cpp
-int FinalBlockCleanup(Context &);  // answers the block count
-void EndAtWholeLetters(Context &); // edges that cut letters move: whole_letters.cpp
-void TakeLeftOutText(Context &);   // text outside all blocks gets into one
+void TakePrintOnPictures(Context &); // print_on_pictures.cpp
+void DivideBlocks(Context &);        // blocks in reading order that hold columns of their own
+void JoinRightNotes(Context &);      // right_notes.cpp
+int FinalBlockCleanup(Context &);    // answers the block count
+void EndAtWholeLetters(Context &);   // edges that cut letters move: whole_letters.cpp
+void TakeLeftOutText(Context &);     // text outside all blocks gets into one
 
 // ---- ruling lines: ruling_lines.cpp; tables that they form: rule_tables.cpp ----
 ZOVERR PrepareRuleLines(Context &, const RECT &area);
 ZOVERR PrepareGivenRuleLines(Context &, const RECT &area, const tagZOVLINE *horizontal, int horizontalCount,
                              const tagZOVLINE *vertical, int verticalCount);
-void FindRuleTables(Context &);   // leading table blocks
-void MergeRuledBlocks(Context &); // text between the same rules is one block
+void FindRuleTables(Context &);      // leading table blocks
+void PartNeighbourTables(Context &); // neighbour_tables.cpp
+void MergeRuledBlocks(Context &);    // text between the same rules is one block
 
 // ---- tables: table_passes.cpp, and the files that tables.h names ----
 ZOVERR RunTablePasses(Context &, bool oneZone, bool force);

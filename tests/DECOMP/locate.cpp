@@ -156,6 +156,37 @@ TEST_CASE("columns run around a quotation and around a picture")
     }
 }
 
+TEST_CASE("white print on a dark picture gets a zone of its own, the rest stays a picture")
+{
+    DrawnPage page(2480, 3508);
+    const RECT picture = {0, 200, 2480, 1700}, title = {260, 500, 1200, 680};
+    page.text(title);
+    for (int y = 500; y < 1500; y += 50) // petals
+        page.fill({1500 + y % 300, y, 2100 + y % 170, y + 35});
+    page.image.InvertRect(&picture);
+    page.text({200, 1900, 2200, 2600});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() >= 3);
+    CHECK(Contains(page.image.Zone(0).rect, Widened(title, -30)));
+    CHECK(Contains(Widened(title, 40), page.image.Zone(0).rect));
+    const char last = page.image.Zone(page.image.ZoneCount() - 1).type;
+    CHECK((last == 'g' || last == 'G'));
+}
+
+TEST_CASE("three short texts side by side are read one after the other")
+{
+    DrawnPage page(2480, 3508);
+    for (const int left : {200, 900, 1600}) {
+        page.text({left, 400, left + 150, 430});
+        for (int line = 1; line < 5 - (left == 1600); ++line)
+            page.text({left, 400 + 46 * line, left + (line == 4 ? 300 : 560), 430 + 46 * line});
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 3);
+    for (int i = 0; i < 3; ++i)
+        CHECK(std::abs(page.image.Zone(i).rect.left - 200 - 700 * i) < 20);
+}
+
 TEST_CASE("sender and date, or two signatures, are read one after the other; amounts stay beside their names")
 {
     struct Case {

@@ -116,6 +116,28 @@ TEST_CASE("a frame with text and the lines between text columns are no table")
     CHECK_FALSE(only_table(page.image));
 }
 
+TEST_CASE("tables side by side under one line are parted, and an empty column stays in its table")
+{
+    for (const bool emptyColumn : {false, true}) {
+        CAPTURE(emptyColumn);
+        DrawnPage page(2480, 3508);
+        std::vector<int> ys;
+        for (int y = 500; y <= 1100; y += 100)
+            ys.push_back(y);
+        draw_grid(page, {200, 500, 800, 1150}, ys);
+        draw_grid(page, {1200, 1500, 1800, 2150}, ys);
+        for (const int y : ys)
+            if (y == ys.front() || emptyColumn)
+                page.fill({200, y, 2154, y + 4});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        REQUIRE(page.image.ZoneCount() == (emptyColumn ? 1 : 2));
+        for (int i = 0; i < page.image.ZoneCount(); ++i) {
+            REQUIRE(page.image.Zone(i).Table());
+            CHECK(page.image.Zone(i).Table()->Cells().size() == (emptyColumn ? 42 : 18));
+        }
+    }
+}
+
 TEST_CASE("dots that lead to page numbers make no table")
 {
     // Close dots are a line on the reduced page.

@@ -77,11 +77,11 @@ bool Column::centred() const
     return count() >= 2 && 20 * ragged > Width(rect) && 4 * median(off) < ragged + 8;
 }
 
-bool Column::prose() const
+bool Column::mostly_full() const
 {
     const auto full = std::count_if(lines.begin(), lines.end(),
                                     [&](const RECT &line) { return 100 * Width(line) > 82 * Width(rect); });
-    return count() >= 4 && 2 * full >= count();
+    return 2 * full >= count() - 1;
 }
 
 namespace {
@@ -153,7 +153,7 @@ public:
         constexpr int SAME_KIND = 20;
         if (most >= NUMBERS)
             return ColumnKind::Table;
-        if (!level() || (set_as_prose() && prose()))
+        if (!level() || (set_as_prose(125) && prose()))
             return ColumnKind::Texts;
         if (columns_.size() == 2 && AreLabels(c_, columns_[0], columns_[1]))
             return ColumnKind::Table;
@@ -199,16 +199,21 @@ private:
         return true;
     }
 
+    // One of them may be shorter by a line.
     bool prose() const
     {
-        return every([&](const Column &k) { return k.prose() && 2 * Width(k.rect) > 3 * c_.xres; });
+        const int lines = std::accumulate(columns_.begin(), columns_.end(), 0,
+                                          [](int sum, const Column &k) { return sum + k.count(); });
+        return lines + 1 >= 4 * int(columns_.size()) && every([&](const Column &k) {
+                   return k.count() >= 3 && k.mostly_full() && 2 * Width(k.rect) > 3 * c_.xres;
+               });
     }
 
     // How far lines stand apart, in hundredths of their height.
     static int spacing(const Column &column) { return 100 * column.pitch() / std::max(column.line_height(), 1); }
 
     // Rows of a table have more room between them than lines of the text around it.
-    bool set_as_prose() const { return 100 * spacing(columns_[0]) < 115 * spacing_of_prose(); }
+    bool set_as_prose(int most = 115) const { return 100 * spacing(columns_[0]) < most * spacing_of_prose(); }
 
     int spacing_of_prose() const
     {

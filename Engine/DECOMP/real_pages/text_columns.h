@@ -25,7 +25,8 @@ struct Column {
     int line_height() const; // of a usual line
     int mean_width() const;
     bool centred() const; // ragged on both sides, around a common middle
-    bool prose() const;   // most lines are full
+    bool prose() const { return count() >= 4 && mostly_full(); }
+    bool mostly_full() const; // half of the lines at least, but for the last one
 };
 
 // Short labels, each with its value beside it: "Guest", "Room", "Arrival" of a bill.

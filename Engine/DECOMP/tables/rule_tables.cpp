@@ -326,6 +326,7 @@ void FindRuleTables(Context &c)
 {
     tables_in_boxes(c);
     tables_in_clusters(c);
+    PartNeighbourTables(c);
 }
 
 void MergeRuledBlocks(Context &c)

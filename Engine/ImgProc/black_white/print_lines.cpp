@@ -52,13 +52,18 @@ PrintLines::PrintLines(std::vector<RECT> boxes) : letters(int(boxes.size()))
         for (size_t k = i + 1; k < boxes.size() && boxes[k].left <= boxes[i].right + Height(boxes[i]); ++k)
             if (stand_in_line(boxes[i], boxes[k]))
                 chains.parent[chains.root(k)] = chains.root(i);
-    std::vector<int> members(boxes.size());
-    for (size_t i = 0; i < boxes.size(); ++i)
-        ++members[chains.root(i)];
+    std::vector<Line> found(boxes.size());
+    for (size_t i = 0; i < boxes.size(); ++i) {
+        Line &line = found[chains.root(i)];
+        line.rect = Hull(line.rect, boxes[i]);
+        ++line.letters;
+    }
     std::vector<RECT> lined;
     for (size_t i = 0; i < boxes.size(); ++i)
-        if (members[chains.root(i)] >= LEAST_LETTERS)
+        if (found[chains.root(i)].letters >= LEAST_LETTERS)
             lined.push_back(boxes[i]);
+    std::copy_if(found.begin(), found.end(), std::back_inserter(lines),
+                 [](const Line &line) { return line.letters >= LEAST_LETTERS; });
     inLines = int(lined.size());
     rows = rows_covered(std::move(lined));
 }

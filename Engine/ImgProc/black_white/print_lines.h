@@ -12,6 +12,11 @@ struct PrintLines {
     int letters = 0; // all that were given
     int inLines = 0; // that stand in lines of three and more
     int rows = 0;    // that those lines cover
+    struct Line {
+        RECT rect{};
+        int letters = 0;
+    };
+    std::vector<Line> lines; // from left to right
 
     explicit PrintLines(std::vector<RECT> letters);
 };

@@ -1,0 +1,90 @@
+// Ruled tables that stand side by side are parted, though they may share their upper or their lower line.
+//
+// Between two of them lies a strip without anything: an upright line on either side, and no line across. An empty column
+// of a table has the lines of the rows.
+#include <numeric>
+
+#include "DECOMP/steps.h"
+#include "img.h"
+#include "imgproc.h"
+#include "kernels.h"
+
+namespace decomp {
+
+namespace {
+
+struct Strip {
+    int left, right; // the lines on its sides
+};
+
+// Places of the upright lines that go down half of a table at least, from left to right. Worn ones have gaps, and the
+// search for lines misses them.
+std::vector<int> upright_lines(const Context &c, const RECT &table)
+{
+    std::vector<int> places;
+    for (const RuleLine &v : c.verticalRules)
+        if (v.x >= table.left && v.x <= table.right &&
+            2 * (std::min(v.y2, table.bottom) - std::max(v.y1, table.top)) > Height(table))
+            places.push_back(v.x);
+    std::vector<uint16_t> ink(size_t(Width(table)) + 1);
+    if (ImageRowHist(c.image, &table, ink.data()) != ZOV_OK)
+        return places;
+    const int thickness = std::max(2, c.xres / 60), apart = c.xres / 30;
+    for (int x = 0; x + thickness < Width(table); ++x) {
+        const int at = table.left + x + thickness / 2;
+        if (2 * std::accumulate(ink.begin() + x, ink.begin() + x + thickness, 0) > Height(table) &&
+            std::none_of(places.begin(), places.end(), [&](int other) { return std::abs(other - at) < apart; }))
+            places.push_back(at);
+    }
+    std::sort(places.begin(), places.end());
+    return places;
+}
+
+bool is_white(const Context &c, const RECT &r)
+{
+    constexpr int DUST = 700; // a pixel in so many may be black
+    const BitmapLock page(c.image);
+    return page && !Empty(r) &&
+           DUST * int64_t(CountBlackPixels(BitCountTable, page.bits(), c.image->BytesPerLine(), r.left, r.top, Width(r),
+                                           Height(r))) <
+               Area(r);
+}
+
+std::vector<Strip> strips_between(const Context &c, const RECT &table)
+{
+    std::vector<Strip> strips;
+    const std::vector<int> lines = upright_lines(c, table);
+    const int ends = c.yres / 15; // a shared line may hang askew
+    for (size_t i = 1; i < lines.size(); ++i) {
+        const Strip s = {lines[i - 1], lines[i]};
+        const int width = s.right - s.left, side = width / 4;
+        if (width >= c.xres / 15 && width <= c.xres / 2 && s.left > table.left + c.xres / 3 &&
+            s.right < table.right - c.xres / 3 &&
+            is_white(c, {s.left + side, table.top + ends, s.right - side, table.bottom - ends}))
+            strips.push_back(s);
+    }
+    return strips;
+}
+
+} // namespace
+
+void PartNeighbourTables(Context &c)
+{
+    const int line = c.xres / 100; // half its thickness
+    for (int i = c.blockCount - 1; i >= 0; --i) {
+        if (c.blocks[i].active != GRIDDED || c.blocks[i].type != TABLE)
+            continue;
+        const RECT whole = c.blocks[i].rect;
+        const std::vector<Strip> strips = strips_between(c, whole);
+        if (c.blockCount + int(strips.size()) > Context::MAX_BLOCKS)
+            return;
+        int left = whole.left;
+        for (const Strip &strip : strips) {
+            AddTableBlock(c, {left, whole.top, strip.left + line, whole.bottom}, c.blocks[i].next);
+            left = strip.right - line;
+        }
+        c.blocks[i].rect.left = left;
+    }
+}
+
+} // namespace decomp

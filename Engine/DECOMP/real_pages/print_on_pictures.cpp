@@ -1,0 +1,123 @@
+// White print on dark photographs, such as the title of a brochure, gets zones of its own; recognition turns them.
+//
+// White shapes of the size of letters are print when they stand in lines, and when next to nothing else is white around
+// them.
+#include "DECOMP/steps.h"
+#include "Ground/stop_point.h"
+#include "ImgProc/black_white/print_lines.h"
+#include "img.h"
+#include "imgproc.h"
+#include "kernels.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int FEWEST_LETTERS = 6; // of a text
+
+struct Text {
+    RECT rect{};
+    int letters = 0;
+    int height = 0; // of a line
+};
+
+std::vector<RECT> white_letters(const Context &c, const RECT &area)
+{
+    struct Letters {
+        int least, most; // heights
+        std::vector<RECT> boxes;
+    } letters = {c.yres / 25, c.yres, {}};
+    ImageSegmentation0(
+        c.image, &area,
+        [](const RECT *box, int32_t, int32_t, void *user) {
+            auto &found = *static_cast<Letters *>(user);
+            if (Height(*box) >= found.least && Height(*box) <= found.most && Width(*box) <= 2 * Height(*box))
+                found.boxes.push_back(*box);
+            return 1;
+        },
+        &letters);
+    return std::move(letters.boxes);
+}
+
+// Lines below each other, and the words of one line.
+bool belong_together(const Text &a, const Text &b)
+{
+    const int low = std::min(a.height, b.height), high = std::max(a.height, b.height);
+    const int across = std::max(a.rect.left, b.rect.left) - std::min(a.rect.right, b.rect.right);
+    const int down = std::max(a.rect.top, b.rect.top) - std::min(a.rect.bottom, b.rect.bottom);
+    return 2 * high <= 3 * low && across < high && down < 3 * low / 2;
+}
+
+std::vector<Text> texts_of(const PrintLines &lines)
+{
+    std::vector<Text> texts;
+    for (const PrintLines::Line &line : lines.lines) {
+        Text text = {line.rect, line.letters, Height(line.rect)};
+        for (size_t i = 0; i < texts.size();)
+            if (belong_together(texts[i], text)) {
+                text = {Bounds(texts[i].rect, text.rect), texts[i].letters + text.letters,
+                        std::max(texts[i].height, text.height)};
+                texts.erase(texts.begin() + ptrdiff_t(i));
+                i = 0;
+            } else {
+                ++i;
+            }
+        texts.push_back(text);
+    }
+    return texts;
+}
+
+double black_share(const Context &c, const RECT &area)
+{
+    const BitmapLock page(c.image);
+    const RECT r = Intersect(area, c.image->Bounds());
+    return !page || Empty(r) ? 0
+                             : double(CountBlackPixels(BitCountTable, page.bits(), c.image->BytesPerLine(), r.left,
+                                                       r.top, Width(r), Height(r))) /
+                                   double(Area(r));
+}
+
+// Dark all around.
+bool stands_on_black(const Context &c, const Text &text)
+{
+    constexpr double SIDE = 0.95;
+    const RECT &r = text.rect;
+    const int by = std::max(2, text.height / 4);
+    const RECT around = Widened(r, by);
+    return black_share(c, {around.left, around.top, around.right, r.top}) > SIDE &&
+           black_share(c, {around.left, r.bottom, around.right, around.bottom}) > SIDE &&
+           black_share(c, {around.left, r.top, r.left, r.bottom}) > SIDE &&
+           black_share(c, {r.right, r.top, around.right, r.bottom}) > SIDE && black_share(c, r) > 0.5;
+}
+
+bool is_covered(const Context &c, const RECT &r)
+{
+    return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &b) {
+        return b.active && IsTextLike(b) && 2 * (Overlap(b.rect, r) ? Area(Intersect(b.rect, r)) : 0) > Area(r);
+    });
+}
+
+} // namespace
+
+void TakePrintOnPictures(Context &c)
+{
+    for (int i = 0, end = c.blockCount; i < end; ++i) {
+        stop_point();
+        const RECT area =
+            Intersect(Widened(c.blocks[i].rect, c.xres / 2), c.image->Bounds()); // it may have lost a side
+        if (!c.blocks[i].active || !IsPicture(c.blocks[i]) || Width(area) < c.xres || Height(area) < c.yres / 2)
+            continue;
+        for (const Text &text : texts_of(PrintLines(white_letters(c, area)))) {
+            if (text.letters < FEWEST_LETTERS || !stands_on_black(c, text) || is_covered(c, text.rect) ||
+                c.blockCount == Context::MAX_BLOCKS)
+                continue;
+            Block b;
+            b.rect = Intersect(Widened(text.rect, text.height / 4), c.image->Bounds());
+            b.type = TEXT;
+            b.active = LIVE;
+            c.blocks[c.blockCount++] = b;
+        }
+    }
+}
+
+} // namespace decomp
