@@ -228,7 +228,7 @@ std::vector<Zone> PageReader::read(Pix *page, const std::string &model, const st
         threads.emplace_back(work);
     std::unique_lock lock(mutex);
     while (done < places.size()) {
-        changed.wait_for(lock, PAUSE, [&] { return done == places.size(); });
+        changed.wait_for(lock, PAUSE, [&, before = done] { return done != before; });
         const double share = double(done) / double(places.size());
         lock.unlock();
         if (!stopped && !watch(share))

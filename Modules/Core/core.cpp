@@ -87,8 +87,12 @@ ZOVERR CoreInit(ENGINE_RESOLVER, uint16_t)
 ZOVERR CoreQuit()
 {
     std::shared_ptr<reading::Recognizer> last;
-    std::lock_guard lock(mutex);
-    last.swap(recognizer);
+    {
+        std::lock_guard lock(mutex);
+        last.swap(recognizer);
+    }
+    if (last)
+        last->stop();
     return ZOV_OK;
 }
 

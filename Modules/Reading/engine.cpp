@@ -15,10 +15,14 @@ ZOVERR Engine::start()
 
 ZOVERR Engine::stop()
 {
-    std::shared_ptr<Recognizer> last; // goes after the lock
-    std::lock_guard lock(mutex_);
-    last.swap(recognizer_);
-    started_ = false;
+    std::shared_ptr<Recognizer> last;
+    {
+        std::lock_guard lock(mutex_);
+        last.swap(recognizer_);
+        started_ = false;
+    }
+    if (last)
+        last->stop();
     return ZOV_OK;
 }
 

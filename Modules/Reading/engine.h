@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 
+#include "Platform/locks.h"
 #include "recognizer.h"
 
 namespace reading {
@@ -27,7 +28,7 @@ private:
 
     const Manner manner_;
     const MakeReader make_;
-    std::mutex mutex_; // of the next two
+    platform::Mutex mutex_; // of the next two
     bool started_ = false;
     std::shared_ptr<Recognizer> recognizer_; // a call holds its own, so that none is pulled from under it
 };

@@ -13,7 +13,4 @@ public:
     Loading &operator=(const Loading &) = delete;
 };
 
-// Changes in every child.
-int forks();
-
 } // namespace reading

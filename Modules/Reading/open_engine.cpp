@@ -5,6 +5,7 @@
 #include <mutex>
 #include <vector>
 
+#include "Platform/locks.h"
 #include "forks.h"
 #include "languages.h"
 #include "own_calls.h"
@@ -30,7 +31,7 @@ void silence_library()
 
 // A model's file is read once for all threads; left to itself, the library does it for each, and copies it once more.
 struct ModelFile {
-    std::mutex mutex;
+    platform::Mutex mutex;
     std::string languages;
     bool shapes = false, wordLists = true;
     std::shared_ptr<const std::vector<char>> bytes;

@@ -237,7 +237,7 @@ struct ReaderPool::Batch {
     std::vector<Task> tasks;
     size_t next = 0, done = 0, running = 0;
     std::exception_ptr failure; // of a task, for the caller
-    std::condition_variable changed;
+    platform::Condition changed;
 };
 
 ReaderPool::ReaderPool(int threads, const std::string &languages, const Manner &manner, MakeReader make)
@@ -339,7 +339,8 @@ void ReaderPool::run(std::vector<Task> tasks, const std::function<bool(double do
     };
     bool going = true;
     while (batch->done < count) {
-        batch->changed.wait_for(lock, std::chrono::milliseconds(50));
+        batch->changed.wait_for(lock, std::chrono::milliseconds(50),
+                                [&, before = batch->done] { return batch->done != before; });
         if (!going)
             continue;
         const double done = double(batch->done) / double(count);

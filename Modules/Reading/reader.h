@@ -9,7 +9,6 @@
 #pragma once
 
 #include <array>
-#include <condition_variable>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -18,6 +17,7 @@
 #include <thread>
 #include <vector>
 
+#include "Platform/locks.h"
 #include "shades.h"
 #include "zovtypes.h"
 
@@ -128,8 +128,8 @@ private:
 
     const Manner manner_;
     const MakeReader make_;
-    std::mutex mutex_;
-    std::condition_variable wake_;
+    platform::Mutex mutex_;
+    platform::Condition wake_;
     std::vector<std::shared_ptr<Batch>> batches_;
     bool quit_ = false;
     std::optional<bool> loaded_;

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <map>
 
-#include "forks.h"
 #include "img.h"
 #include "imgapi.h"
 #include "languages.h"
@@ -80,27 +79,35 @@ ZOVERR no_data(const std::string &languages)
 
 Recognizer::Recognizer(int threads, const Manner &manner, MakeReader make)
     : threads_(threads), manner_(manner), make_(std::move(make)),
-      readers_(std::make_unique<ReaderPool>(threads, "eng", manner_, make_)), forks_(forks())
+      readers_(std::make_shared<ReaderPool>(threads, "eng", manner_, make_)), forks_(platform::forks())
 {
 }
 
-Recognizer::~Recognizer() { forget_parents_readers(); }
+Recognizer::~Recognizer() { stop(); }
+
+void Recognizer::stop()
+{
+    std::shared_ptr<ReaderPool> last; // goes after the lock
+    const std::lock_guard lock(mutex_);
+    forget_parents_readers();
+    last.swap(readers_);
+}
 
 // Their threads are not in this process, and nobody could wait for their end.
 void Recognizer::forget_parents_readers()
 {
-    if (forks_ != forks())
-        (void)readers_.release();
-    forks_ = forks();
+    if (forks_ != platform::forks())
+        new std::shared_ptr<ReaderPool>(std::move(readers_)); // never destroyed
+    forks_ = platform::forks();
 }
 
-ReaderPool &Recognizer::readers()
+std::shared_ptr<ReaderPool> Recognizer::readers()
 {
     std::lock_guard lock(mutex_);
     forget_parents_readers();
     if (!readers_)
-        readers_ = std::make_unique<ReaderPool>(threads_, models_.empty() ? "eng" : models_, manner_, make_);
-    return *readers_;
+        readers_ = std::make_shared<ReaderPool>(threads_, models_.empty() ? "eng" : models_, manner_, make_);
+    return readers_;
 }
 
 void Recognizer::set_languages(const uint32_t *languages)
@@ -142,7 +149,7 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
     };
     std::vector<ReadZone> zones;
     try {
-        zones = read_page(bits_of(*image), shades, jobs_of(*image), mode, readers(), watch);
+        zones = read_page(bits_of(*image), shades, jobs_of(*image), mode, *readers(), watch);
     } catch (const NoModel &) {
         return no_data(missing);
     }

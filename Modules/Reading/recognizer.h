@@ -3,6 +3,7 @@
 
 #include <mutex>
 
+#include "Platform/locks.h"
 #include "engine_abi.h"
 #include "languages.h"
 #include "reader.h"
@@ -15,7 +16,7 @@ public:
     ~Recognizer();
 
     // Waits until the first models are there; false when they cannot be loaded.
-    bool ready() { return readers().ready(); }
+    bool ready() { return readers()->ready(); }
     void set_languages(const uint32_t *languages);
 
     // May run for several images at once. progress may be null; an answer other than 0 of either callback ends the
@@ -23,16 +24,20 @@ public:
     ZOVERR recognize(HIMG image, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver,
                      bool others = false);
 
+    // The threads end with the calls that need them, whoever else still holds this object: in a forked child that may be a
+    // call of the parent's.
+    void stop();
+
 private:
-    ReaderPool &readers();
+    std::shared_ptr<ReaderPool> readers();
     void forget_parents_readers();
 
     const int threads_;
     const Manner manner_;
     const MakeReader make_;
-    std::mutex mutex_; // of all below
-    std::unique_ptr<ReaderPool> readers_;
-    int forks_;
+    platform::Mutex mutex_;               // of all below
+    std::shared_ptr<ReaderPool> readers_; // a call holds its own
+    uint32_t forks_;
     std::string models_ = "eng", missing_;
 };
 
