@@ -216,8 +216,7 @@ std::shared_ptr<Document> borrow_document(const char *path, DocumentLock &lock)
     {
         const std::lock_guard list(documents().mutex);
         for (auto found = documents().list.rbegin(); found != documents().list.rend(); ++found) {
-            if ((*found)->state() == state && (*found)->has_program() &&
-                (lock = DocumentLock((*found)->mutex, std::try_to_lock)))
+            if ((*found)->state() == state && (lock = DocumentLock((*found)->mutex, std::try_to_lock)))
                 return *found;
         }
     }

@@ -45,7 +45,6 @@ public:
     Document &operator=(const Document &) = delete;
 
     const FileState &state() const { return state_; }
-    bool has_program() const { return program_ && !program_->ended(); }
 
     uint32_t page_count();
     // Begins a page, or goes on with the one that was begun last: all that is done for a page shares its time.
@@ -59,6 +58,7 @@ public:
     PageText lastText;
 
 private:
+    bool has_program() const { return program_ && !program_->ended(); }
     template <class Answer>
     void ask(int32_t what, uint32_t page, int32_t top, int32_t lines, Answer &answer);
     void receive(void *buffer, size_t size);
