@@ -99,13 +99,14 @@ ZOVERR LibraryDictionary::open()
         module_ = nullptr;
         return result;
     }
-    open_ = true;
     result = find_code_set();
-    if (result)
+    if (result) {
         shut();
-    else
-        cache_ = std::make_unique<WordCache>();
-    return result;
+        return result;
+    }
+    cache_ = std::make_unique<WordCache>();
+    open_ = true; // last: a child that is forked meanwhile opens it anew
+    return ZOV_OK;
 }
 
 ZOVERR LibraryDictionary::open_list() { return module_->init(&*list_, &handle_) ? ZOV_SPELL_MODULE : ZOV_OK; }
