@@ -162,6 +162,7 @@ private:
     bool mendEnds(Case &word);
     bool mendNumber(Case &word);
     bool mendCaseAndEnd(Case &word);
+    bool standsBeside(const Word &mine, const Word &other) const;
     bool takeConfirmedWord(Case &word);
     bool mendFewLetters(Case &word);
     bool mendPunctuation(Case &word);
@@ -189,7 +190,6 @@ private:
     void DelSyncObjs(const Run &source);
     void SetFonttype(const CVoteRes *result, uint32_t first, uint32_t count, uint8_t style);
     void InheritFlags(uint32_t first, uint32_t count, uint32_t sourceFirst, uint32_t sourceCount);
-    bool FindAgentObj(const CVAgentObj &entry, uint32_t &index) const;
     bool FindAgentObj2(uint32_t sourceFirst, uint32_t sourceCount, bool fromThird) const;
     bool FindAgentObj3(uint32_t sourceFirst, bool fromThird) const;
 

@@ -8,7 +8,7 @@
 #include <utility>
 
 #include "Ground/stop_point.h"
-#include "vote.h"
+#include "Vote/text.h"
 
 // ---- partners ----
 
@@ -220,15 +220,12 @@ uint32_t CVoteSync::EqualWord(const CVoteRes *result, uint32_t first) const
 {
     const CVoteRes *there;
     const CVSyncArray &links = GetArray(result, &there), &back = GetArray(there);
-    const auto text = [](const CVoteRes &read, uint32_t i) {
-        const CVStrI run = read[i];
-        return std::u16string_view(reinterpret_cast<const char16_t *>(read.GetString(run)), run.length);
-    };
     const auto is_equal = [&](uint32_t partner) {
         for (uint32_t i = first, k = partner; i < result->GetObjNum() && k < there->GetObjNum(); ++i, ++k) {
             const bool ends = (*result)[i].Has(VOTE_WORD_END);
-            if (text(*result, i) != text(*there, k) || ends != (*there)[k].Has(VOTE_WORD_END) ||
-                links.IsItemInArr(i, k) == VOTE_NONE || back.IsItemInArr(k, i) == VOTE_NONE)
+            if (!voting::same(voting::text_of(*result, i, 1), voting::text_of(*there, k, 1)) ||
+                ends != (*there)[k].Has(VOTE_WORD_END) || links.IsItemInArr(i, k) == VOTE_NONE ||
+                back.IsItemInArr(k, i) == VOTE_NONE)
                 return false;
             if (ends)
                 return true;

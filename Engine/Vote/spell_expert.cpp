@@ -6,11 +6,15 @@
 
 #include "Ground/guard.h"
 #include "Ground/stop_point.h"
+#include "Vote/text.h"
 #include "chk.h"
 #include "chr.h"
 #include "img.h"
 #include "voteexperts.h"
 #include "zovfile.h"
+
+using voting::Codes;
+using voting::text_of;
 
 namespace {
 
@@ -233,17 +237,6 @@ bool CSpellExp::loadOurDictionary()
 
 namespace {
 
-struct Text {
-    const uint16_t *codes;
-    uint32_t length;
-};
-
-Text text_of(const CVoteRes &result, uint32_t first, uint32_t count)
-{
-    const CVStrI text = result.GetStringIndex(first, count);
-    return {result.GetString(text), text.length};
-}
-
 uint32_t zone_of(const CVoteRes &result, uint32_t object)
 {
     return object < result.GetObjNum() ? result[object].zone : VOTE_NONE;
@@ -268,8 +261,8 @@ uint32_t CVSpellExpert::searchLEHyphen(const CVoteRes &result, uint32_t first, u
 
 bool CVSpellExpert::CheckWord(const CVoteRes &result, uint32_t first, uint32_t count)
 {
-    const Text text = text_of(result, first, count);
-    return CheckWord(result, first, text.codes, text.length, searchLEHyphen(result, first, count));
+    const Codes text = text_of(result, first, count);
+    return CheckWord(result, first, text.data(), text.size(), searchLEHyphen(result, first, count));
 }
 
 // A short word may need the full stop behind it: "Mr."
@@ -294,8 +287,8 @@ bool CVSpellExpert::CheckWord(const CVoteRes &result, uint32_t first, const uint
 
 bool CVSpellExpert::CheckHyphenWord(const CVoteRes &result, uint32_t first, uint32_t count)
 {
-    const Text text = text_of(result, first, count);
-    return CheckHyphenWord(result, first, text.codes, text.length, searchLEHyphen(result, first, count));
+    const Codes text = text_of(result, first, count);
+    return CheckHyphenWord(result, first, text.data(), text.size(), searchLEHyphen(result, first, count));
 }
 
 bool CVSpellExpert::CheckHyphenWord(const CVoteRes &result, uint32_t first, const uint16_t *codes, uint32_t length,
@@ -317,8 +310,8 @@ bool CVSpellExpert::CheckHyphenWord(const CVoteRes &result, uint32_t first, cons
 
 uint32_t CVSpellExpert::CheckCurtWord(const CVoteRes &result, uint32_t first, uint32_t count)
 {
-    const Text text = text_of(result, first, count);
-    const uint32_t answer = GetExperts()->spell.mayGoodCurtWord(language_, text.codes, text.length);
+    const Codes text = text_of(result, first, count);
+    const uint32_t answer = GetExperts()->spell.mayGoodCurtWord(language_, text.data(), text.size());
     if (!answer)
         language_ = NO_LANGUAGE;
     return answer;
@@ -330,23 +323,23 @@ void CVSpellExpert::CVChrStat::DoChrStat(const CVoteRes &result, uint32_t first,
     *this = {};
     for (uint32_t end = first; end < first + count;) {
         const uint32_t start = result.GetWord(&end);
-        const Text text = text_of(result, start, end - start);
+        const Codes text = text_of(result, start, end - start);
         wc counts;
-        CVChrExpert::MapWord(text.codes, text.length, counts);
+        CVChrExpert::MapWord(text.data(), text.size(), counts);
         ++words;
-        codes += text.length;
+        codes += text.size();
         letters += counts.letters;
         digits += counts.digits;
-        if (text.length > LONGEST || !CVSpellExpert(result).CheckHyphenWord(result, start, end - start))
+        if (text.size() > LONGEST || !CVSpellExpert(result).CheckHyphenWord(result, start, end - start))
             continue;
-        const bool isLong = text.length >= LONG, isShort = !isLong && text.length >= 2;
-        const bool ofLetters = counts.letters && counts.letters + 1 >= text.length;
+        const bool isLong = text.size() >= LONG, isShort = !isLong && text.size() >= 2;
+        const bool ofLetters = counts.letters && counts.letters + 1 >= text.size();
         longGood += isLong;
         shortGood += isShort;
         letterWords += ofLetters;
         longLetterWords += ofLetters && isLong;
         shortLetterWords += ofLetters && isShort;
-        digitWords += counts.digits && counts.digits + 1 >= text.length;
+        digitWords += counts.digits && counts.digits + 1 >= text.size();
     }
 }
 
@@ -355,9 +348,9 @@ void CVSpellExpert::CVChrStat::DoChrStat(const CVoteRes &result, uint32_t first,
 bool CVSpellExpert::possibleSameWord(const CVoteRes &a, uint32_t firstA, uint32_t countA, const CVoteRes &b,
                                      uint32_t firstB, uint32_t countB)
 {
-    const Text textA = text_of(a, firstA, countA), textB = text_of(b, firstB, countB);
+    const Codes textA = text_of(a, firstA, countA), textB = text_of(b, firstB, countB);
     const int32_t languageA = language_of(a, firstA), languageB = language_of(b, firstB);
-    return std::equal(textA.codes, textA.codes + textA.length, textB.codes, textB.codes + textB.length,
+    return std::equal(textA.data(), textA.data() + textA.size(), textB.data(), textB.data() + textB.size(),
                       [&](uint16_t codeA, uint16_t codeB) {
                           if (codeA == codeB)
                               return true;
@@ -431,10 +424,10 @@ uint32_t CVSpellExpert::searchCorrectAccentedWord(CVoteString &found, bool compo
         return 0;
     const uint32_t partner = *links.GetFirstItem(first);
     const int32_t own = language_of(result, first), language = language_of(*other, partner);
-    const Text text = text_of(result, first, count);
-    std::vector<std::vector<uint16_t>> alternatives(text.length);
-    for (uint32_t i = 0, object = first; i < text.length; ++i) {
-        const uint16_t code = text.codes[i];
+    const Codes text = text_of(result, first, count);
+    std::vector<std::vector<uint16_t>> alternatives(text.size());
+    for (uint32_t i = 0, object = first; i < text.size(); ++i) {
+        const uint16_t code = text.data()[i];
         while (result[object + 1].start <= result[first].start + i)
             ++object;
         if (!CVChrExpert::isAccentedLetter(code, own) || CVChrExpert::isAccentedLetter(code, language))
@@ -443,13 +436,13 @@ uint32_t CVSpellExpert::searchCorrectAccentedWord(CVoteString &found, bool compo
         codes = CVChrExpert::collectSimilarAccents(code, language);
         if (links.GetSyncNum(object) != 1)
             continue;
-        const Text read = text_of(*other, *links.GetFirstItem(object), 1);
-        if (read.length == 1 && CVChrExpert::isAccentedLetter(*read.codes, language)) {
-            codes.erase(std::remove(codes.begin(), codes.end(), *read.codes), codes.end());
-            codes.insert(codes.begin(), *read.codes);
+        const Codes read = text_of(*other, *links.GetFirstItem(object), 1);
+        if (read.size() == 1 && CVChrExpert::isAccentedLetter(*read.data(), language)) {
+            codes.erase(std::remove(codes.begin(), codes.end(), *read.data()), codes.end());
+            codes.insert(codes.begin(), *read.data());
         }
     }
     const uint32_t lineEnd = searchLEHyphen(result, first, count);
-    return swapAccents(found, {*other, partner, lineEnd, compound}, {text.codes, text.codes + text.length},
+    return swapAccents(found, {*other, partner, lineEnd, compound}, {text.data(), text.data() + text.size()},
                        alternatives);
 }

@@ -69,6 +69,11 @@ TEST_CASE("The better word wins")
     CHECK(repaired(name, read, words) == text_of(name.letters));
     CHECK(repaired(name, read, words, &read) == u"he saw Smitt and went home"); // two against one
     CHECK(repaired(name, read, words, &other) == text_of(name.letters));
+
+    // The word that both others read stands beside its garbled double, where they have no ink.
+    const Reading twice(u"he saw Gcrstncr Gerstner"), once = twice.misread(u"Gcrstncr Gerstner", u"Gcrstncr");
+    const Reading right = once.misread(u"Gcrstncr", u"Gerstner");
+    CHECK(repaired(twice, right, words, &right) == text_of(twice.letters));
 }
 
 TEST_CASE("In large print a word changes for a good one only")
@@ -82,6 +87,8 @@ TEST_CASE("In large print a word changes for a good one only")
     const Reading name(u"the Hallberg fox"), misread(u"the qnick fox");
     CHECK(repaired(large(name), large(name.misread(u"be", u"bc")), words) == u"the Hallberg fox");
     CHECK(repaired(large(misread), large(misread.misread(u"qn", u"qu")), words) == u"the quick fox");
+    const Reading price(u"the fox $15");
+    CHECK(repaired(large(price), large(price.misread(u"$15", u"$75")), words) == u"the fox $15");
 }
 
 TEST_CASE("What the better engine has no doubt about stays")

@@ -242,20 +242,13 @@ void CVAgentSpell::PageSpecific()
     if (!most || most->size() < OFTEN)
         return;
     const Codes first = text_here(*most->front());
-    const bool alike =
-        std::all_of(most->begin(), most->end(), [&](auto entry) { return same(text_here(*entry), first); });
+    if (std::all_of(most->begin(), most->end(), [&](auto entry) { return same(text_here(*entry), first); }))
+        return;
     for (const CVAgentObj *entry : *most) {
-        uint32_t index;
-        const bool proposed = FindAgentObj(*entry, index);
-        if (alike) {
-            if (proposed)
-                proposals_.erase(proposals_.begin() + index);
-            continue;
-        }
         bool suspect = false;
         for (uint32_t i = entry->first; i < entry->first + entry->count; ++i)
             suspect = suspect || (*result_)[i].Has(VOTE_SUSPECT);
-        if (!proposed && suspect && !side().differs({entry->first, entry->count}, DIFF_WORD_END))
+        if (suspect && !side().differs({entry->first, entry->count}, DIFF_WORD_END))
             AddObjFromRes(entry->first, entry->count, entry->sourceFirst, entry->sourceCount);
     }
 }

@@ -249,17 +249,6 @@ void CVAgentSpell::InheritFlags(uint32_t first, uint32_t count, uint32_t sourceF
 
 // ---- what was proposed before ----
 
-// The proposal that does what an entry says.
-bool CVAgentSpell::FindAgentObj(const CVAgentObj &entry, uint32_t &index) const
-{
-    const auto found = std::find_if(proposals_.begin(), proposals_.end(), [&](const CVAgentObj &known) {
-        return known.sourceFirst == entry.sourceFirst && known.sourceCount == entry.sourceCount &&
-               known.first == entry.first && known.count == entry.count;
-    });
-    index = uint32_t(found - proposals_.begin());
-    return found != proposals_.end();
-}
-
 bool CVAgentSpell::FindAgentObj2(uint32_t sourceFirst, uint32_t sourceCount, bool fromThird) const
 {
     if (!sourceCount || sourceFirst == VOTE_NONE)

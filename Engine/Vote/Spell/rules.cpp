@@ -139,6 +139,16 @@ bool CVAgentSpell::takeShortWord(Case &word)
     return true;
 }
 
+// Whether the other engine's word stands beside this one already, linked with nothing.
+bool CVAgentSpell::standsBeside(const Word &mine, const Word &other) const
+{
+    const auto is_it = [&](uint32_t object) {
+        const Run word = word_at(*result_, object);
+        return same(text_of(*result_, word), other.text) && side().alone(word);
+    };
+    return (mine.first && is_it(mine.first - 1)) || (mine.end() < result_->GetObjNum() && is_it(mine.end()));
+}
+
 bool CVAgentSpell::takeConfirmedWord(Case &word)
 {
     const Word &mine = word.mine, &other = word.other;
@@ -151,7 +161,8 @@ bool CVAgentSpell::takeConfirmedWord(Case &word)
             (paired(mine) && !paired(other)))
             return false;
     }
-    replace(mine, other);
+    if (!standsBeside(mine, other))
+        replace(mine, other);
     return true;
 }
 
@@ -175,11 +186,12 @@ bool CVAgentSpell::mendLine(Case &word)
     return !word.good && RPageEndNumber(mine, other.first);
 }
 
-// Of two longer words that no dictionary knows, the better engine's stays for the rules behind this one.
+// Of two longer words that no dictionary knows, the better engine's stays for the rules behind this one. So do numbers,
+// which no dictionary can tell apart.
 bool CVAgentSpell::mendSize(Case &word)
 {
     constexpr uint32_t LONG = 3;
-    if (!word.inOrder())
+    if (!word.inOrder() || word.mine.chars.digits > word.mine.length() / 2)
         return false;
     const Word &other = word.other, &third = word.third;
     const auto correct = [&](const Side &from, const Word &source, bool isGood) {

@@ -3,15 +3,15 @@
 
 #include <algorithm>
 #include <optional>
-#include <span>
 
+#include "Vote/text.h"
 #include "chr.h"
 #include "img.h"
 #include "voteagents.h"
 
 namespace voting::spell {
 
-using Codes = std::span<const uint16_t>;
+using voting::Codes;
 
 // The internal code of a character of ASCII that looks like itself.
 constexpr uint16_t sign(char c)
@@ -44,7 +44,7 @@ inline bool is_cyrillic(int32_t language) { return language >= LANG_SERBIAN && l
 inline bool is_digit(uint16_t code) { return CVChrExpert::IsDigit(code); }
 inline bool is_letter(uint16_t code) { return CVChrExpert::IsAlpha(code); }
 
-inline bool same(Codes a, Codes b) { return std::equal(a.begin(), a.end(), b.begin(), b.end()); }
+using voting::same;
 inline bool same(Codes a, const char *text)
 {
     size_t i = 0;
@@ -85,11 +85,7 @@ struct Run {
     bool operator==(const Run &) const = default;
 };
 
-inline Codes text_of(const CVoteRes &result, Run run)
-{
-    const CVStrI text = result.GetStringIndex(run.first, run.count);
-    return {result.GetString(text), text.length};
-}
+inline Codes text_of(const CVoteRes &result, Run run) { return voting::text_of(result, run.first, run.count); }
 
 inline CVRect box_of(const CVoteRes &result, Run run)
 {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <numeric>
 
+#include "Vote/text.h"
+
 namespace voting {
 
 Words::Words(const CVoteRes &result)
@@ -57,9 +59,7 @@ struct Links {
     }
     bool same_text(uint32_t object, uint32_t partner) const
     {
-        const CVStrI own = result[object], there = other[partner];
-        return std::equal(result.GetString(own), result.GetString(own) + own.length, other.GetString(there),
-                          other.GetString(there) + there.length);
+        return same(text_of(result, object, 1), text_of(other, partner, 1));
     }
 };
 

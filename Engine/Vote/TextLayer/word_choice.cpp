@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "Vote/text.h"
 #include "voteexperts.h"
 
 namespace voting {
@@ -37,8 +38,8 @@ public:
         : result_(result), words_(words), chosen_(chosen)
     {
         for (uint32_t word : chosen) {
-            const CVStrI run = result.GetStringIndex(words.first(word), words.size(word));
-            codes_.insert(codes_.end(), result.GetString(run), result.GetString(run) + run.length);
+            const Codes text = text_of(result, words.first(word), words.size(word));
+            codes_.insert(codes_.end(), text.begin(), text.end());
             codes_.push_back(0);
         }
     }
