@@ -142,10 +142,11 @@ void Characters::read_rows()
 void Characters::read_languages()
 {
     constexpr uint8_t LAST_LATIN = 'z', FIRST_CYRILLIC = 0xC1; // base bytes
+    constexpr std::u16string_view TURKISH_I = u"ıİ";           // specks and weak print make them of others
     for (size_t i = 0; i < CHR_COUNT; ++i) {
         common[i] = rows[i].script == SCRIPT_COMMON;
         const bool listed = rows[i].script == SCRIPT_LISTED && rows[i].charClass & (CHR_UPPER | CHR_LOWER);
-        listedLatin[i] = listed && rows[i].base <= LAST_LATIN;
+        listedLatin[i] = listed && rows[i].base <= LAST_LATIN && TURKISH_I.find(rows[i].unicode) == TURKISH_I.npos;
         listedCyrillic[i] = listed && rows[i].base >= FIRST_CYRILLIC;
     }
     for (size_t n = 0; n < languages.size(); ++n) {

@@ -75,6 +75,16 @@ std::string model_names(const uint32_t *languages)
     return names;
 }
 
+std::vector<std::string> single_models(const std::string &names)
+{
+    std::vector<std::string> models;
+    for (size_t start = 0, end; start < names.size(); start = end + 1) {
+        end = std::min(names.find('+', start), names.size());
+        models.push_back(names.substr(start, end - start));
+    }
+    return models;
+}
+
 std::string missing_languages(const uint32_t *languages)
 {
     std::string missing;

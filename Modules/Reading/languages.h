@@ -9,6 +9,7 @@ namespace reading {
 
 // Names of the models for the enabled languages (ZOV_LANGUAGES flags), joined by +; empty when there are none.
 std::string model_names(const uint32_t *languages);
+std::vector<std::string> single_models(const std::string &names);
 
 // The enabled languages that cannot be read here, each with the package of its model: "Finnish (tesseract-ocr-fin)".
 // None when not even English is found: the library may know another place for its models.

@@ -9,6 +9,7 @@
 #include "chr.h"
 #include "faint.h"
 #include "known_letters.h"
+#include "languages.h"
 #include "leaders.h"
 #include "lines.h"
 #include "medians.h"
@@ -343,28 +344,78 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
     return texts;
 }
 
+// Per cent, the mean over all letters. A language reads its own texts with a third less doubt than another one does.
+float doubt(const std::vector<ReadLine> &lines)
+{
+    float sum = 0, count = 0;
+    for (const ReadLine &line : lines)
+        for (const ReadLetter &letter : line) {
+            sum += 100 - letter.confidence;
+            ++count;
+        }
+    return count > 0 ? sum / count : 100;
+}
+
+size_t count_blobs(const Text &text, const Band &band)
+{
+    size_t count = 0;
+    for (size_t line = band.first; line < band.last; ++line)
+        count += text.lines[line].blobs.size();
+    return count;
+}
+
+// The languages, that of the page first: the one that reads its largest piece with the least doubt.
+std::string with_home_first(const std::vector<Text> &texts, const ReadingMode &mode, ReaderPool &readers,
+                            const StopTest &stop)
+{
+    const std::vector<std::string> languages = single_models(mode.languages);
+    const Text *text = nullptr;
+    Band largest{};
+    for (const Text &other : texts)
+        for (const Band &band : other.bands)
+            if (!text || count_blobs(other, band) > count_blobs(*text, largest)) {
+                text = &other;
+                largest = band;
+            }
+    if (languages.size() < 2 || !text)
+        return mode.languages;
+    std::vector<std::pair<float, size_t>> doubts(languages.size());
+    std::vector<ReaderPool::Task> tasks;
+    for (size_t i = 0; i < languages.size(); ++i)
+        tasks.push_back([&, i](Reader &reader) {
+            reader.start(mode.languages); // it keeps them all
+            ReadingMode alone = mode;
+            alone.languages = languages[i];
+            doubts[i] = {doubt(read_band(reader, *text, largest, alone, readers.manner().secondLook, stop)), i};
+        });
+    readers.run(std::move(tasks), [](double) { return true; });
+    const size_t home = std::min_element(doubts.begin(), doubts.end())->second;
+    std::string ordered = languages[home];
+    for (size_t i = 0; i < languages.size(); ++i)
+        if (i != home)
+            ordered += '+' + languages[i];
+    return ordered;
+}
+
 } // namespace
 
-std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::vector<ZoneJob> &jobs,
-                                const ReadingMode &mode, ReaderPool &readers,
-                                const std::function<bool(double done)> &watch)
+std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::vector<ZoneJob> &jobs, ReadingMode mode,
+                                ReaderPool &readers, const std::function<bool(double done)> &watch)
 {
     std::vector<std::vector<Leader>> leaders; // of each zone
     std::vector<Text> texts = texts_of(page, shades, jobs, mode.resolution, readers.manner().linesPerBand, leaders);
     std::atomic<bool> stopped = false;
     const StopTest stop = [&] { return stopped.load(); };
+    mode.languages = with_home_first(texts, mode, readers, stop);
     std::vector<std::pair<size_t, ReaderPool::Task>> tasks; // with the number of blobs
     for (Text &text : texts)
-        for (size_t b = 0; b < text.bands.size(); ++b) {
-            size_t blobs = 0;
-            for (size_t line = text.bands[b].first; line < text.bands[b].last; ++line)
-                blobs += text.lines[line].blobs.size();
-            tasks.emplace_back(blobs, [&text, b, &jobs, &mode, &stop, &readers](Reader &reader) {
-                ReadingMode own = mode;
-                own.allowed = jobs[text.job].allowed;
-                text.read[b] = read_band(reader, text, text.bands[b], own, readers.manner().secondLook, stop);
-            });
-        }
+        for (size_t b = 0; b < text.bands.size(); ++b)
+            tasks.emplace_back(
+                count_blobs(text, text.bands[b]), [&text, b, &jobs, &mode, &stop, &readers](Reader &reader) {
+                    ReadingMode own = mode;
+                    own.allowed = jobs[text.job].allowed;
+                    text.read[b] = read_band(reader, text, text.bands[b], own, readers.manner().secondLook, stop);
+                });
     std::stable_sort(tasks.begin(), tasks.end(), [](const auto &a, const auto &b) { return a.first > b.first; });
     std::vector<ReaderPool::Task> ordered;
     for (auto &[blobs, task] : tasks)

@@ -38,8 +38,7 @@ struct ReadZone {
 
 // The zones in the order of the jobs. watch() is called on the calling thread while the page is read; when it
 // answers false the reading ends and the result is not complete.
-std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::vector<ZoneJob> &zones,
-                                const ReadingMode &mode, ReaderPool &readers,
-                                const std::function<bool(double done)> &watch);
+std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::vector<ZoneJob> &zones, ReadingMode mode,
+                                ReaderPool &readers, const std::function<bool(double done)> &watch);
 
 } // namespace reading

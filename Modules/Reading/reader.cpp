@@ -14,6 +14,7 @@
 #include "one_thread.h"
 #include "open_engine.h"
 #include "own_calls.h"
+#include "several_languages.h"
 #include "utf8.h"
 
 namespace reading {
@@ -228,7 +229,10 @@ std::vector<CharacterLine> LibraryReader::read(const Picture &picture, const Rea
     return lines;
 }
 
-std::unique_ptr<Reader> network_reader() { return std::make_unique<LibraryReader>(false); }
+std::unique_ptr<Reader> network_reader()
+{
+    return reader_of_several_languages([] { return std::make_unique<LibraryReader>(false); });
+}
 std::unique_ptr<Reader> shape_reader() { return std::make_unique<LibraryReader>(true); }
 
 // ---- threads ----

@@ -175,7 +175,7 @@ TEST_CASE("letters keep their accents")
         {{LANG_GREEK}, // whose model knows more of them than today's print has
          URW + "NimbusRoman-Regular.otf",
          U"Το κλειδί είχε μείνει μέσα, πάνω στο τραπέζι της κουζίνας, δίπλα στο ψωμί. Κάθισε στο σκαλί."},
-        {{LANG_ROMANIAN}, // with commas, not cedillas
+        {{LANG_ENGLISH, LANG_GREEK, LANG_ROMANIAN}, // with commas, not cedillas; only its own model knows its letters
          URW + "NimbusRoman-Regular.otf",
          U"Pe scară mirosea a cafea, și vecinul a întrebat dacă nu vreți să așteptați la căldură."},
     };

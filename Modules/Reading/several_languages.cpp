@@ -1,0 +1,190 @@
+#include "several_languages.h"
+
+#include <algorithm>
+#include <map>
+#include <span>
+
+#include "chr.h"
+#include "languages.h"
+
+namespace reading {
+namespace {
+
+using Word = std::span<const Character>;
+
+std::vector<Word> words_of(const CharacterLine &line)
+{
+    std::vector<Word> words;
+    for (size_t first = 0, last; first < line.size(); first = last) {
+        for (last = first + 1; last < line.size() && !line[last].startsWord;)
+            ++last;
+        words.emplace_back(line.data() + first, last - first);
+    }
+    return words;
+}
+
+// That of its worst letter.
+float confidence(Word word)
+{
+    return std::min_element(word.begin(), word.end(),
+                            [](const Character &a, const Character &b) { return a.confidence < b.confidence; })
+        ->confidence;
+}
+
+Box box_of(Word word)
+{
+    Box box;
+    for (const Character &character : word)
+        box.add(character.rough);
+    return box;
+}
+
+// The letter without its accent.
+uint8_t plain(const Character &character) { return uint8_t(U2I(char16_t(character.code))); }
+
+bool differ_in_accents_only(Word a, Word b)
+{
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                      [](const Character &x, const Character &y) { return plain(x) == plain(y); });
+}
+
+constexpr float SURE = 97; // of the letters below, every other one is wrong
+constexpr float LOST = 90;
+
+bool is_doubtful(Word word) { return confidence(word) < SURE; }
+
+bool has_doubts(const std::vector<CharacterLine> &lines)
+{
+    return std::any_of(lines.begin(), lines.end(), [](const CharacterLine &line) {
+        const std::vector<Word> words = words_of(line);
+        return std::any_of(words.begin(), words.end(), is_doubtful);
+    });
+}
+
+// The word in the same place; none where the other language parts the line in another way.
+Word same_word(Word word, const std::vector<CharacterLine> &lines)
+{
+    const Box box = box_of(word);
+    const int tolerance = box.height() / 2;
+    for (const CharacterLine &line : lines)
+        for (Word other : words_of(line)) {
+            const Box place = box_of(other);
+            if (std::abs(place.left - box.left) < tolerance && std::abs(place.right - box.right) < tolerance &&
+                2 * overlap(place.top, place.bottom, box.top, box.bottom) > box.height())
+                return other;
+        }
+    return {};
+}
+
+// A letter of another script is none: many look alike.
+bool has_accent(const Character &letter)
+{
+    constexpr char32_t LAST_ASCII = 0x7F, LAST_LATIN = 0x24F;
+    return letter.code > LAST_ASCII && letter.code <= LAST_LATIN && ChrIsAlpha(U2I(char16_t(letter.code)));
+}
+
+// A language that lacks a letter takes it for another, often without doubt; one that surely sees it is right.
+bool sees_more(Word other, Word word)
+{
+    return !is_doubtful(other) && std::any_of(other.begin(), other.end(), has_accent) &&
+           std::none_of(word.begin(), word.end(), has_accent);
+}
+
+// A language that lacks a letter reads it without its accent, and is in doubt.
+void add_accents(std::span<Character> word, Word other)
+{
+    for (size_t i = 0; i < word.size(); ++i)
+        if (!has_accent(word[i]) && has_accent(other[i]) && other[i].confidence > word[i].confidence)
+            word[i].code = other[i].code;
+}
+
+// Words that the other language reads better.
+void improve(std::vector<CharacterLine> &lines, const std::vector<CharacterLine> &others)
+{
+    for (CharacterLine &line : lines) {
+        CharacterLine result;
+        for (Word word : words_of(line)) {
+            const Word other = same_word(word, others);
+            const bool sameLetters = differ_in_accents_only(word, other);
+            const bool better = !other.empty() && !sameLetters &&
+                                (sees_more(other, word) || (confidence(word) < LOST && !is_doubtful(other)));
+            const size_t start = result.size();
+            result.insert(result.end(), better ? other.begin() : word.begin(), better ? other.end() : word.end());
+            result[start].startsWord = word.front().startsWord;
+            if (sameLetters)
+                add_accents({result.data() + start, word.size()}, other);
+        }
+        line = std::move(result);
+    }
+}
+
+// A text in another language than the rest of the page: nearly all of its words are read with less doubt by that one. A few
+// words prove nothing.
+bool is_home_of(const std::vector<CharacterLine> &others, const std::vector<CharacterLine> &lines)
+{
+    constexpr int FEW = 3;
+    int better = 0, worse = 0;
+    for (const CharacterLine &line : lines)
+        for (Word word : words_of(line)) {
+            const Word other = same_word(word, others);
+            better += !other.empty() && confidence(other) > confidence(word);
+            worse += other.empty() || confidence(other) < confidence(word);
+        }
+    return better > FEW + 2 * worse;
+}
+
+class SeveralLanguages : public Reader {
+public:
+    explicit SeveralLanguages(const MakeReader &make) : make_(make) {}
+    bool start(const std::string &languages) override;
+    std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop) override;
+
+private:
+    const MakeReader make_;
+    std::map<std::string, std::unique_ptr<Reader>> readers_; // by language
+};
+
+bool SeveralLanguages::start(const std::string &languages)
+{
+    const std::vector<std::string> names = single_models(languages);
+    if (std::all_of(names.begin(), names.end(), [&](const std::string &name) { return readers_.contains(name); }))
+        return true;
+    std::erase_if(readers_, [&](const auto &reader) {
+        return std::find(names.begin(), names.end(), reader.first) == names.end();
+    });
+    for (const std::string &name : names)
+        if (!readers_.contains(name)) {
+            auto reader = make_();
+            if (!reader->start(name))
+                return false;
+            readers_[name] = std::move(reader);
+        }
+    return true;
+}
+
+std::vector<CharacterLine> SeveralLanguages::read(const Picture &picture, const ReadingMode &mode, const StopTest &stop)
+{
+    if (!start(mode.languages))
+        throw NoModel{};
+    std::vector<CharacterLine> lines;
+    for (const std::string &name : single_models(mode.languages)) {
+        if (!lines.empty() && !has_doubts(lines))
+            break;
+        ReadingMode own = mode;
+        own.languages = name;
+        std::vector<CharacterLine> others = readers_[name]->read(picture, own, stop);
+        if (lines.empty() || is_home_of(others, lines))
+            std::swap(others, lines);
+        improve(lines, others);
+    }
+    return lines;
+}
+
+} // namespace
+
+std::unique_ptr<Reader> reader_of_several_languages(const MakeReader &make)
+{
+    return std::make_unique<SeveralLanguages>(make);
+}
+
+} // namespace reading
