@@ -5,6 +5,7 @@
 
 #include "OCRMGR/page_job.h"
 #include "OCRMGR/zone_roles.h"
+#include "Platform/library.h"
 
 ZOVERR PartnerModule::start_up()
 {
@@ -47,6 +48,12 @@ OTovan::OTovan()
 
 ZOVERR OTovan::start(int32_t &) { return entries_.mTovanInit(); }
 void OTovan::quit() { entries_.mTovanQuit(); }
+
+void OTovan::hurry(bool on) const
+{
+    if (const auto haste = reinterpret_cast<TOVAN_HASTE_FN *>(platform::library_entry(handle_, "mTovanHaste")))
+        haste(on);
+}
 
 ZOVERR OTovan::Recognize(HIMG image, STATISTIC *statistics, ENGINE_LETTER_FN collect)
 {

@@ -38,6 +38,8 @@ public:
     // The same for print that may be a 9-pin printer's.
     ZOVERR recognize(HIMG image, STATISTIC *statistics, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN collect,
                      bool needles);
+    // What the calling thread reads is for a vote only.
+    void hurry(bool on) const;
 
 protected:
     ZOVERR bind() override { return entries_.bind(handle_); }
@@ -55,6 +57,7 @@ public:
     ZOVERR Recognize(HIMG image, STATISTIC *statistics, ENGINE_LETTER_FN collect) override;
     ZOVERR recognize(HIMG image, STATISTIC *statistics, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN collect,
                      bool needles);
+    void hurry(bool) const {}
 
 protected:
     ZOVERR bind() override { return entries_.bind(handle_); }

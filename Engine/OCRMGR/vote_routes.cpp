@@ -24,10 +24,14 @@ using Letters = std::vector<LETTER>;
 
 constexpr char VOTED_ZONE = 4; // bit of a zone's reserved byte
 
-thread_local const std::atomic<bool> *stopWanted = nullptr;
+// Why the partner that works in this thread should end.
+thread_local const std::atomic<ZOVERR> *endWanted = nullptr;
 
 // Partners tell nobody how far they are.
-ZOVERR partner_progress(PROGRESSMONITOR *) { return (stopWanted && *stopWanted) || stop_requested() ? ZOV_STOPPED : ZOV_OK; }
+ZOVERR partner_progress(PROGRESSMONITOR *)
+{
+    return stop_requested() ? ZOV_STOPPED : endWanted ? endWanted->load() : ZOV_OK;
+}
 
 // One partner at work. Ends it when it goes.
 class Partner {
@@ -35,7 +39,7 @@ public:
     Partner(const char *name, DUMP_KIND kind) : name_(name), kind_(kind) {}
     ~Partner()
     {
-        stop_ = true;
+        end_ = ZOV_STOPPED;
         if (done_.valid())
             done_.wait();
     }
@@ -56,14 +60,16 @@ public:
         ZovTrace(TRACE_LINE, "%s runs...", name_);
         done_ = run_beside([this, page, &engine, settings = *ZovGetThreadSettings()] {
             *ZovGetThreadSettings() = settings;
-            const auto before = std::exchange(stopWanted, &stop_);
+            const auto before = std::exchange(endWanted, &end_);
+            engine.hurry(true);
             LetterSet set(letters_);
             try {
                 code_ = engine.recognize(page->Handle(), &statistics_, partner_progress, GCollectLettersVote, false);
             } catch (...) {
                 code_ = ZOV_FAULT;
             }
-            stopWanted = before;
+            engine.hurry(false);
+            endWanted = before;
         });
     }
 
@@ -72,12 +78,15 @@ public:
         return !done_.valid() || done_.wait_for(std::chrono::milliseconds(20)) == std::future_status::ready;
     }
 
+    // It ends, and keeps what it has read.
+    void finish() { end_ = ZOV_OCR_STOPPED; }
+
     // After its end.
     Letters take(HIMG image)
     {
         if (!done_.valid())
             return {};
-        if (code_ == ZOV_OK) {
+        if (code_ == ZOV_OK || code_ == ZOV_OCR_STOPPED) {
             ZovTrace(TRACE_LINE, "Ok, letters: %d\n", int(letters_.size()));
         } else {
             ZovTrace(TRACE_LINE, "%s recognition error: %x\n", name_, code_);
@@ -92,7 +101,7 @@ private:
     const char *name_;
     const DUMP_KIND kind_;
     std::optional<ModuleUse> use_;
-    std::atomic<bool> stop_{false};
+    std::atomic<ZOVERR> end_{ZOV_OK};
     Letters letters_;
     STATISTIC statistics_{};
     ZOVERR code_ = ZOV_OK;
@@ -134,10 +143,14 @@ ZOVERR read_with_core(CImage &image, int32_t route, STATISTIC &statistics, Lette
     return code;
 }
 
-// The host may have enough while the last partner still reads.
-ZOVERR wait_for(const Partner &partner)
+// The host may have enough while the last partner still reads. Noisy print can take a partner very long, and what it makes
+// of that is worth little. It ends after three times what the core took beside it: five times what that takes alone.
+ZOVERR wait_for(Partner &partner, uint32_t start, uint32_t coreTime)
 {
+    constexpr uint32_t MOST_TIMES = 3, LEAST = 1000; // milliseconds, for models that have to be loaded
     while (!partner.is_ready()) {
+        if (ZovGetTimeMSec() - start > std::max(MOST_TIMES * coreTime, LEAST))
+            partner.finish();
         PROGRESSMONITOR last{};
         last.process = 5;
         last.percent = 99;
@@ -195,8 +208,9 @@ ZOVERR read_and_vote(CImage &image, int32_t route, STATISTIC &statistics, ENGINE
     if (code != ZOV_OK)
         core.clear();
     DumpCucc(DUMP_CORE, image.Handle(), core.data(), int32_t(core.size()));
-    for (const Partner *partner : {&page, &third})
-        if ((code = wait_for(*partner)) != ZOV_OK)
+    const uint32_t coreTime = ZovGetTimeMSec() - start;
+    for (Partner *partner : {&page, &third})
+        if ((code = wait_for(*partner, start, coreTime)) != ZOV_OK)
             return code;
     const Letters shapes = page.take(image.Handle()), others = third.take(image.Handle());
     if (core.empty()) {

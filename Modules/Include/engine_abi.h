@@ -117,6 +117,10 @@ typedef ZOVERR CORE_GET_LANGUAGES_FN(uint32_t *languages);
                               ENGINE_LETTER_FN deliver, uint8_t needles, int32_t filter)) \
     ENTRY(ZOVERR, mTovanQuit, (void))
 
+/* A page engine that can read faster, and poor print less well, has mTovanHaste, too: 1 for what the calling thread reads
+ * next, 0 at the start. */
+typedef void TOVAN_HASTE_FN(int32_t on);
+
 #define GLIMROK_ENTRIES(ENTRY) \
     ENTRY(ZOVERR, GlimrokInit, (void)) \
     ENTRY(ZOVERR, GlimrokQuit, (void)) \

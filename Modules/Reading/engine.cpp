@@ -36,11 +36,12 @@ std::shared_ptr<Recognizer> Engine::current()
     return recognizer_;
 }
 
-ZOVERR Engine::read(HIMG image, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver) noexcept
+ZOVERR Engine::read(HIMG image, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver,
+                    bool hasty) noexcept
 {
     try {
         const auto engine = current();
-        return engine ? engine->recognize(image, counts, progress, deliver) : ZOV_NOT_INIT;
+        return engine ? engine->recognize(image, counts, progress, deliver, false, hasty) : ZOV_NOT_INIT;
     } catch (const std::bad_alloc &) {
         return ZOV_NO_MEMORY;
     } catch (...) {
@@ -48,13 +49,14 @@ ZOVERR Engine::read(HIMG image, uint32_t *counts, ENGINE_PROGRESS_FN progress, E
     }
 }
 
-ZOVERR Engine::read(HIMG image, STATISTIC *statistics, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver) noexcept
+ZOVERR Engine::read(HIMG image, STATISTIC *statistics, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver,
+                    bool hasty) noexcept
 {
     if (!statistics || !deliver)
         return ZOV_NULL_POINTER;
     const uint32_t start = ZovGetTimeMSec();
     ENGINE_COUNTS counts{};
-    const ZOVERR code = read(image, counts, progress, deliver);
+    const ZOVERR code = read(image, counts, progress, deliver, hasty);
     statistics->recognitionTime += ZovGetTimeMSec() - start;
     statistics->letters += counts[0];
     statistics->suspects += counts[1];

@@ -19,9 +19,11 @@ public:
     ZOVERR start();
     ZOVERR stop();
     // Adds the counts of what was read.
-    ZOVERR read(HIMG image, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver) noexcept;
+    ZOVERR read(HIMG image, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver,
+                bool hasty = false) noexcept;
     // The same, with its time.
-    ZOVERR read(HIMG image, STATISTIC *statistics, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver) noexcept;
+    ZOVERR read(HIMG image, STATISTIC *statistics, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver,
+                bool hasty = false) noexcept;
 
 private:
     std::shared_ptr<Recognizer> current();

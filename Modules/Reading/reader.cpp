@@ -144,8 +144,19 @@ private:
     const bool shapes_;
     std::unique_ptr<tesseract::TessBaseAPI> engine_;
     std::string languages_, allowed_;
-    bool others_ = false;
+    bool others_ = false, hasty_ = false;
 };
+
+// How long the library tries to put the pieces of broken letters together, and how many characters it compares them with.
+// On 18 poor pages a vote gains as much from the hasty reading.
+void set_haste(tesseract::TessBaseAPI &engine, bool hasty)
+{
+    constexpr const char *LIMITS[][3] = {{"segsearch_max_futile_classifications", "20", "10"},
+                                         {"language_model_viterbi_list_max_num_prunable", "10", "3"},
+                                         {"classify_class_pruner_threshold", "229", "234"}};
+    for (const auto &[name, usual, less] : LIMITS)
+        engine.SetVariable(name, hasty ? less : usual);
+}
 
 } // namespace
 
@@ -165,7 +176,7 @@ bool LibraryReader::start(const std::string &languages)
     engine_ = std::move(engine);
     languages_ = languages;
     allowed_.clear();
-    others_ = false;
+    others_ = hasty_ = false;
     return true;
 }
 
@@ -181,6 +192,10 @@ std::vector<CharacterLine> LibraryReader::read(const Picture &picture, const Rea
     if (others_ != mode.others && !shapes_) {
         engine_->SetVariable("lstm_choice_mode", mode.others ? "2" : "0");
         others_ = mode.others;
+    }
+    if (hasty_ != mode.hasty && shapes_) {
+        set_haste(*engine_, mode.hasty);
+        hasty_ = mode.hasty;
     }
     if (shapes_)
         engine_->ClearAdaptiveClassifier(); // it learns while it reads: a text must not depend on what came before it

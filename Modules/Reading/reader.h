@@ -64,6 +64,7 @@ struct ReadingMode {
     bool singleLetter = false; // the picture holds one large letter
     float scale = 1;           // read at this size: 2, or a fraction
     bool others = false;       // also tell what else the characters may be, which takes a third longer
+    bool hasty = false;        // shapes: poor print in half the time, with fewer letters right
 };
 
 using StopTest = std::function<bool()>;

@@ -118,10 +118,11 @@ void Recognizer::set_languages(const uint32_t *languages)
 }
 
 ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver,
-                             bool others)
+                             bool others, bool hasty)
 {
     ReadingMode mode;
     mode.others = others;
+    mode.hasty = hasty;
     std::string missing;
     {
         std::lock_guard lock(mutex_);

@@ -20,9 +20,10 @@ public:
     void set_languages(const uint32_t *languages);
 
     // May run for several images at once. progress may be null; an answer other than 0 of either callback ends the
-    // work and is the result. `others`: the letters also tell what else they may be.
+    // work and is the result. `others`: the letters also tell what else they may be. `hasty`: see
+    // ReadingMode.
     ZOVERR recognize(HIMG image, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver,
-                     bool others = false);
+                     bool others = false, bool hasty = false);
 
     // The threads end with the calls that need them, whoever else still holds this object: in a forked child that may be a
     // call of the parent's.

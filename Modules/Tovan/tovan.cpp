@@ -10,8 +10,11 @@
 
 #define DECLARE(result, name, arguments) extern "C" QV_EXPORT result name arguments;
 TOVAN_ENTRIES(DECLARE)
+extern "C" QV_EXPORT TOVAN_HASTE_FN mTovanHaste;
 
 namespace {
+
+thread_local bool hasty = false;
 
 reading::Engine &engine()
 {
@@ -42,5 +45,7 @@ ZOVERR mTovanQuit() { return engine().stop(); }
 ZOVERR mTovanRec(HIMG image, STATISTIC *statistics, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver, uint8_t,
                  int32_t)
 {
-    return knows_languages() ? engine().read(image, statistics, progress, deliver) : ZOV_OK;
+    return knows_languages() ? engine().read(image, statistics, progress, deliver, hasty) : ZOV_OK;
 }
+
+void mTovanHaste(int32_t on) { hasty = on; }

@@ -62,6 +62,7 @@ TEST_CASE("The better word wins")
             {u"the qnick fox jumps", u"qnick", u"qu\"ick", u"the qnick fox jumps"},
             {u"the well-knovn fox jumps", u"ov", u"ow", u"the well-known fox jumps"},
             {u"the quick exam-\nplc jumps over", u"plc", u"ple", u"the quick exam-\nple jumps over"},
+            {u"the fox \u2014saw the dog", u"\u2014", u"\u2014-", u"the fox \u2014saw the dog"},
         },
         words);
 
@@ -74,6 +75,53 @@ TEST_CASE("The better word wins")
     const Reading twice(u"he saw Gcrstncr Gerstner"), once = twice.misread(u"Gcrstncr Gerstner", u"Gcrstncr");
     const Reading right = once.misread(u"Gcrstncr", u"Gerstner");
     CHECK(repaired(twice, right, words, &right) == text_of(twice.letters));
+}
+
+TEST_CASE("A word whose letters lie on the next one's ink takes no half of it along")
+{
+    const Words words{"a", "ladybird", "translucid"};
+    const auto placed = [](const std::u16string &text, std::initializer_list<RECT> boxes) {
+        Reading reading(text);
+        auto letter = reading.letters.begin();
+        for (const RECT &box : boxes) {
+            letter->left = uint16_t(box.left), letter->width = uint16_t(box.right - box.left);
+            letter->top = uint16_t(box.top), letter->height = uint16_t(box.bottom - box.top);
+            letter++->doubt = 0;
+        }
+        return reading;
+    };
+    const Reading right = placed(u"ladybird translucid", {{235, 119, 252, 230},
+                                                          {254, 140, 272, 159},
+                                                          {274, 133, 293, 159},
+                                                          {294, 141, 313, 165},
+                                                          {314, 133, 332, 158},
+                                                          {335, 133, 344, 158},
+                                                          {346, 140, 361, 158},
+                                                          {363, 133, 381, 158},
+                                                          {393, 135, 406, 159},
+                                                          {407, 140, 422, 158},
+                                                          {424, 140, 441, 158},
+                                                          {443, 140, 462, 158},
+                                                          {465, 140, 479, 158},
+                                                          {481, 133, 490, 158},
+                                                          {492, 141, 511, 158},
+                                                          {514, 140, 530, 158},
+                                                          {532, 133, 541, 158},
+                                                          {543, 133, 562, 159}});
+    Reading spread = placed(u"a translucid", {{235, 119, 272, 230},
+                                              {274, 133, 293, 159},
+                                              {294, 141, 313, 165},
+                                              {314, 133, 344, 158},
+                                              {346, 133, 381, 158},
+                                              {393, 135, 422, 159},
+                                              {424, 140, 441, 158},
+                                              {443, 140, 479, 158},
+                                              {481, 133, 511, 158},
+                                              {514, 140, 530, 159},
+                                              {532, 133, 562, 159}});
+    spread.letters[0].doubt = 127;
+    spread.letters[1].doubt = 17;
+    CHECK(repaired(spread, right, words) == text_of(right.letters));
 }
 
 TEST_CASE("In large print a word changes for a good one only")

@@ -267,7 +267,7 @@ bool CVAgentSpell::mendPunctuation(Case &word)
         word.agreement = Case::WITH_OTHER;
     else if (withThird > half && withOther < half)
         word.agreement = Case::WITH_THIRD;
-    return withOther < half && word.agreement != Case::WITH_THIRD;
+    return withOther < half && word.agreement != Case::WITH_THIRD && !word.isRest;
 }
 
 // One of the two words is good.

@@ -118,8 +118,13 @@ uint32_t CVAgentSpell::settle(uint32_t object)
     Case word;
     word.mine = Word(*result_, word_at(*result_, object));
     const uint32_t end = word.mine.end();
-    word.mine.first = object;
-    word.mine.count = end - object;
+    while (object < end && replaced_[object]) // with the word before
+        ++object;
+    if (object == end)
+        return end;
+    word.isRest = object > word.mine.first;
+    if (word.isRest)
+        word.mine = Word(*result_, {object, end - object});
     wordFirst_ = object;
     wordEnd_ = end;
     for (const auto rule : RULES) {
@@ -226,10 +231,32 @@ bool CVAgentSpell::knowsLanguage() const
     return words < FEW || good >= words / 2;
 }
 
+namespace {
+
+bool is_dash(uint16_t code)
+{
+    const char16_t character = I2U(code);
+    return character == u'-' || character == u'\u2013' || character == u'\u2014';
+}
+
+// A dash that the other engine read as several.
+bool doubles_dash(Codes mine, Codes other)
+{
+    size_t i = 0, k = 0;
+    while (i < mine.size() && k < other.size() && mine[i] == other[k]) {
+        const bool dash = is_dash(mine[i]);
+        for (++i, ++k; dash && k < other.size() && is_dash(other[k]) && (i == mine.size() || !is_dash(mine[i]));)
+            ++k;
+    }
+    return i == mine.size() && k == other.size() && k > i;
+}
+
+} // namespace
+
 bool CVAgentSpell::lookUp(Case &word)
 {
     MapWordObj(*back_, *other_, word.other.first, word.other.count, word.b);
-    if (same(word.mine.text, word.other.text) || isSure(word.mine))
+    if (same(word.mine.text, word.other.text) || (isSure(word.mine) && !word.isRest) || doubles_dash(word.mine.text, word.other.text))
         return true;
     if (!knowsLanguage_)
         return false;

@@ -153,36 +153,48 @@ bool CVAgentSpell::takeSpacedText(Case &word, Run &partners)
     return true;
 }
 
-// The other engine's words one by one, where they are good or a line of one separator.
+// The other engine's words one by one, where they are good or a line of one separator. What lies between them has to read
+// alike there: half a word between mended ones is worse than words that run together.
 bool CVAgentSpell::takeOtherWords(Case &word, const Run &partners)
 {
     const uint32_t end = std::min(links_->GetFirstItem(word.mine.end())[0], other_->GetObjNum());
     const bool spaced = !word.a.orders && partners.count && word.a.endGap > word.a.width / 2 &&
                         counts(text_of(*other_, partners)).letters == partners.count;
     const Side back = side().turned();
-    bool taken = false;
+    const auto is_better = [&](const Word &read, Codes own) {
+        const uint32_t length = read.length();
+        if (length < 4 && !(length >= 2 && read.chars.letters == length && spaced))
+            return false;
+        if (read.chars.letters + 1 >= length && isGood(*other_, read))
+            return true;
+        const wc chars = counts(own);
+        return !chars.letters && separators(chars) >= own.size() / 2 && is_one_separator(read.text);
+    };
+    std::vector<std::pair<Run, Run>> better; // place, word
+    std::vector<bool> settled(word.mine.count);
     for (uint32_t at = word.other.first; at < end;) {
         const Word read(*other_, word_at(*other_, at));
         at = read.end();
-        const uint32_t length = read.length();
-        if (back.alone(read) || (length < 4 && !(length >= 2 && read.chars.letters == length && spaced)))
-            continue;
-        const std::optional<Run> place = back.partners(read);
+        const std::optional<Run> place = back.alone(read) ? std::nullopt : back.partners(read);
         if (!place)
             continue;
-        if (read.chars.letters + 1 < length || !isGood(*other_, read)) {
-            const Codes own = text_of(*result_, *place);
-            const wc chars = counts(own);
-            if (chars.letters || separators(chars) < own.size() / 2 || !is_one_separator(read.text))
-                continue;
-        }
-        const uint32_t first = place->first;
-        const bool splits = first > word.mine.first && !replaced_[first - 1] && !ends_word(*result_, first - 1);
-        AddObjFromRes(first, place->count, read.first, read.count, splits ? VOTE_WORD_END : 0);
-        word.next = std::max(word.mine.end(), place->end());
-        taken = true;
+        const Codes own = text_of(*result_, *place);
+        const bool takes = is_better(read, own);
+        if (takes)
+            better.push_back({*place, read});
+        for (uint32_t i = place->first; i < place->end() && (takes || same(own, read.text)); ++i)
+            if (i >= word.mine.first && i < word.mine.end())
+                settled[i - word.mine.first] = true;
     }
-    return taken;
+    if (std::find(settled.begin(), settled.end(), false) != settled.end())
+        return false;
+    for (const auto &[place, read] : better) {
+        const uint32_t first = place.first;
+        const bool splits = first > word.mine.first && !replaced_[first - 1] && !ends_word(*result_, first - 1);
+        AddObjFromRes(first, place.count, read.first, read.count, splits ? VOTE_WORD_END : 0);
+        word.next = std::max(word.mine.end(), place.end());
+    }
+    return !better.empty();
 }
 
 // "TheQuickFox": a capital begins a word when a good one lies before it.

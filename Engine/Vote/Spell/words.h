@@ -174,6 +174,7 @@ struct Case {
     wco a, b, x; // mine beside the other result, the other word beside mine, mine beside the third result
     bool good = false, otherGood = false, thirdGood = false;
     bool hasThird = false;
+    bool isRest = false; // the word's head was taken by the one before
     enum Agreement { OPEN, WITH_THIRD = 2, WITH_OTHER = 3 } agreement = OPEN;
     uint32_t next = 0; // where the walk goes on, at least behind the word
 
