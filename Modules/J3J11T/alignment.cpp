@@ -20,6 +20,19 @@ int place_in_column(const TextLine &line, Span column)
     return behind < near && before > column.width() / 2 ? Right : Left;
 }
 
+// Several lines that all begin inside the column, at different places, and end at one.
+bool share_right_edge(const std::vector<TextLine *> &lines, Span column)
+{
+    const TextLine &first = *lines.front();
+    bool differ = false;
+    for (const TextLine *line : lines) {
+        if (2 * std::abs(line->right - first.right) > line->height || 8 * (line->left - column.left) < column.width())
+            return false;
+        differ |= std::abs(line->left - first.left) > line->height;
+    }
+    return differ;
+}
+
 // Where all lines stand. Text that only has a narrow column stands left: its lines share an edge.
 int common_place(const std::vector<TextLine *> &lines, Span column)
 {
@@ -84,11 +97,12 @@ void align_in_column(std::vector<TextParagraph> &paragraphs, Span column)
 {
     if (paragraphs.empty())
         return;
-    const int common = common_place(lines_of(paragraphs), column);
+    const std::vector<TextLine *> all = lines_of(paragraphs);
+    const int common = share_right_edge(all, column) ? int(Right) : common_place(all, column);
     for (TextParagraph &paragraph : paragraphs) {
         auto &lines = paragraph.lines;
         const int place = common != Left ? common : common_place(lines_of({&paragraph, 1}), column);
-        if (place == Left)
+        if (place == Left || is_item(lines.front()))
             continue;
         paragraph.alignment = place;
         for (size_t i = 0; i + 1 < lines.size(); ++i)

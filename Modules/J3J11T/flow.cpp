@@ -74,7 +74,8 @@ bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Betwe
            next.firstIndent < nextSize * TWIPS_PER_POINT / 2 && look_alike(paragraph, next);
 }
 
-// Where the last paragraph of a block goes on in a later block: that block, or null.
+// Where the last paragraph of a block goes on in a later block: that block, or null. A caption or a headline may come
+// before the next column, but what stands below text of another kind is a footer, or a text of its own.
 TextBlock *continuation(std::vector<TextBlock> &page, size_t block)
 {
     const TextParagraph &paragraph = page[block].paragraphs.back();
@@ -83,6 +84,8 @@ TextBlock *continuation(std::vector<TextBlock> &page, size_t block)
         if (page[b].paragraphs.empty())
             continue; // a picture or a table
         const TextParagraph &next = page[b].paragraphs.front();
+        if (between == Between::Text && OverlapAcross(page[block].rect, page[b].rect))
+            return nullptr;
         if (goes_on_in(paragraph, next, between))
             return &page[b];
         if (similar_size(paragraph.size(), next.size()))
@@ -216,15 +219,18 @@ void make_words(TextParagraph &paragraph, Hyphens &hyphens, bool inTable = false
     paragraph.lines.clear();
 }
 
-void finish_tables(std::vector<TextBlock> &page, Hyphens &hyphens)
+void finish_tables(std::vector<TextBlock> &page, Hyphens &hyphens, int resolution)
 {
     for (TextBlock &block : page) {
         find_line_ends(block.rows);
         align_numbers(block.rows);
         for (TableRow &row : block.rows) {
             for (auto &cell : row.cells) {
-                for (TextParagraph &paragraph : cell)
+                for (TextParagraph &paragraph : cell) {
+                    if (!paragraph.lines.empty() && resolution > 0)
+                        find_place(paragraph, resolution);
                     make_words(paragraph, hyphens, true);
+                }
             }
         }
         settle_styles(block.rows);
@@ -253,7 +259,7 @@ void let_text_flow(std::vector<TextBlock> &page, int language, int resolution, B
             settle_styles(paragraph);
         }
     }
-    finish_tables(page, hyphens);
+    finish_tables(page, hyphens, blocks == Blocks::STAY ? resolution : 0);
 }
 
 void keep_page_lines(std::vector<TextBlock> &page, int language)
@@ -271,5 +277,5 @@ void keep_page_lines(std::vector<TextBlock> &page, int language)
             settle_styles(paragraph);
         }
     }
-    finish_tables(page, hyphens);
+    finish_tables(page, hyphens, 0);
 }

@@ -56,8 +56,10 @@ bool is_item(const TextLine &line)
         ++at;
     const bool number = at > start && at - start <= MOST_DIGITS;
     if (at == start && at < text.size() && std::isalpha(static_cast<unsigned char>(text[at])))
-        ++at; // one letter
-    const bool closed = at < text.size() && (text[at] == ')' || (number && text[at] == (bracket ? ']' : '.')));
+        ++at;                                       // one letter
+    const bool apart = line.firstGap > line.height; // "A.  Ships", but not "A. Lee"
+    const bool closed = at < text.size() && (text[at] == ')' || (number && text[at] == (bracket ? ']' : '.')) ||
+                                             (apart && text[at] == '.'));
     return at > start && closed && (at + 1 == text.size() || text[at + 1] == ' ');
 }
 

@@ -68,6 +68,7 @@ struct Line {
     std::vector<Word> words;
     float capital = 0;
     bool fixedPitch = false, serif = true;
+    float feet = 0; // how much wider than their strokes its letters are that consist of one; 0 unknown
 };
 
 // Letters by height: capitals, letters with an ascender, letters as high as an x, and digits, which are as high as a
@@ -257,6 +258,7 @@ void mark_fonts(std::vector<Line> &zone, const std::vector<float> &feetOfPage)
                                                                         : feetOfPage;
         line.fixedPitch |= fixedLines > 0 && pitch_of(*line.letters) == UNKNOWN;
         line.serif = line.fixedPitch || telling.empty() || median(telling) >= SERIF;
+        line.feet = own.size() >= FEWEST_FEET ? median(own) : 0;
     }
 }
 
@@ -416,6 +418,25 @@ void mark_bold(std::vector<Line> &lines)
                 word.weight = sums[word.bold] / counts[word.bold];
 }
 
+// Lines of one size and weight are set in one typeface, unless a line clearly shows another. Blurred letters without serifs
+// may look as if they had some, but not in all lines.
+void settle_fonts(std::vector<Line> &lines)
+{
+    constexpr float SAME_SIZE = 0.08f, SERIF = 1.45f, CLEARLY_NONE = 1.2f, CLEAR_SERIF = 2;
+    const auto bold = [](const Line &line) { return !line.words.empty() && line.words.front().bold; };
+    for (Line &line : lines) {
+        if (line.fixedPitch || line.feet > CLEAR_SERIF || (line.feet > 0 && line.feet < CLEARLY_NONE))
+            continue;
+        std::vector<float> feet;
+        for (const Line &other : lines)
+            if (other.feet > 0 && !other.fixedPitch && bold(other) == bold(line) &&
+                alike(other.capital, line.capital, SAME_SIZE))
+                feet.push_back(other.feet);
+        if (!feet.empty())
+            line.serif = value_at(feet, feet.size() / 4) >= SERIF;
+    }
+}
+
 // A word that does not tell, or only with a letter or two, goes with its neighbours.
 void mark_italic(std::vector<Line> &lines)
 {
@@ -535,6 +556,7 @@ std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolut
         lines.insert(lines.end(), std::make_move_iterator(own.begin()), std::make_move_iterator(own.end()));
     }
     mark_bold(lines);
+    settle_fonts(lines);
     mark_italic(lines);
     std::vector<LETTER> letters;
     for (size_t i = 0; i < lines.size(); ++i)

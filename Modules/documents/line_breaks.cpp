@@ -1,21 +1,35 @@
 #include "line_breaks.h"
 
+#include <algorithm>
+#include <cctype>
+#include <climits>
+
 #include "letter_widths.h"
 
 namespace {
 
 constexpr int TWIPS_PER_POINT = 20;
 
+// The end of the word, or of the part of it behind which a line may end: not behind a minus.
+size_t find_end(std::string_view text, size_t start)
+{
+    size_t at = text.find_first_of(" \n-", start);
+    while (at != text.npos && text[at] == '-' &&
+           (at == start || (at + 1 < text.size() && std::isdigit(uint8_t(text[at + 1])))))
+        at = text.find_first_of(" \n-", at + 1);
+    return std::min(at, text.size() - 1) + 1;
+}
+
 } // namespace
 
-LineBreaks::LineBreaks(const TextParagraph &paragraph)
+LineBreaks::LineBreaks(const TextParagraph &paragraph, int points)
 {
-    const int64_t size = int64_t(paragraph.size()) * TWIPS_PER_POINT;
+    const int64_t size = int64_t(points ? points : paragraph.size()) * TWIPS_PER_POINT;
     bool open = false; // the last word goes on
     for (const TextRun &run : paragraph.runs) {
         const std::string_view text = run.text;
         for (size_t start = 0, end = 0; start < text.size(); start = end) {
-            end = std::min(text.find_first_of(" \n-", start), text.size() - 1) + 1;
+            end = find_end(text, start);
             const char last = text[end - 1];
             const bool gap = last == ' ' || last == '\n';
             if (!open)
@@ -45,6 +59,14 @@ int LineBreaks::lines(int width, int firstIndent, int letterWidth) const
         }
     }
     return lines;
+}
+
+int LineBreaks::widest_word() const
+{
+    int64_t widest = 0;
+    for (const Word &word : words_)
+        widest = std::max(widest, word.width);
+    return int(std::min<int64_t>(widest / 1000, INT_MAX));
 }
 
 int LineBreaks::fitting_width(int lines, int width, int firstIndent, int letterWidth) const

@@ -7,10 +7,13 @@
 
 class LineBreaks {
 public:
-    explicit LineBreaks(const TextParagraph &paragraph);
+    // `size` in points, 0 for its own.
+    explicit LineBreaks(const TextParagraph &paragraph, int size = 0);
 
     // Within a column of that width, the first line further in, with letters of some per cent of their width; twips.
     int lines(int width, int firstIndent, int letterWidth) const;
+
+    int widest_word() const; // twips
 
     // The width of letters, near the given one, with which the text takes as many lines as wanted.
     int fitting_width(int lines, int width, int firstIndent, int letterWidth) const;

@@ -26,7 +26,7 @@ bool is_wrapped(const TextParagraph &paragraph)
 
 class Placer {
 public:
-    explicit Placer(const TextPage &page) : page_(page) { find_letter_widths(); }
+    explicit Placer(const TextPage &page) : page_(page) { find_looks(); }
 
     PlacedPage place(const RECT &text)
     {
@@ -44,27 +44,28 @@ private:
     // Takes out what stands apart from all else near the paper's lower edge.
     Pieces take_foot(Pieces &pieces) const
     {
-        constexpr int GAP = 100, FOOT_SHARE = 8, LINES_SHARE = 16;
+        constexpr int GAP = 160, FOOT_SHARE = 8, LINES_SHARE = 16;
         const int paper = page_.paper.cy;
-        Pieces foot;
-        int textEnd = 0, top = paper;
-        const auto isFoot = [&](const Piece &piece) {
+        const auto isLow = [&](const Piece &piece) {
             return piece.rect.top > paper - paper / FOOT_SHARE && Height(piece.rect) < paper / LINES_SHARE &&
                    !piece.block->paragraphs.empty() && !piece.block->text;
         };
-        for (const Piece &piece : pieces) {
-            if (isFoot(piece))
-                top = std::min(top, piece.rect.top);
-            else
-                textEnd = std::max(textEnd, piece.rect.bottom);
-        }
-        if (textEnd && top - textEnd >= GAP) {
-            const auto end =
-                std::stable_partition(pieces.begin(), pieces.end(), [&](const Piece &p) { return !isFoot(p); });
-            foot.assign(end, pieces.end());
-            pieces.erase(end, pieces.end());
-        }
-        return foot;
+        Pieces sorted = pieces;
+        std::stable_sort(sorted.begin(), sorted.end(),
+                         [](const Piece &a, const Piece &b) { return a.rect.top < b.rect.top; });
+        size_t from = sorted.size();
+        while (from > 0 && isLow(sorted[from - 1]))
+            --from;
+        int end = around({sorted.begin(), sorted.begin() + std::ptrdiff_t(from)}).bottom;
+        for (; from < sorted.size() && sorted[from].rect.top < end + GAP; ++from)
+            end = std::max(end, sorted[from].rect.bottom);
+        if (end == 0)
+            return {};
+        sorted.erase(sorted.begin(), sorted.begin() + std::ptrdiff_t(from));
+        std::erase_if(pieces, [&](const Piece &piece) {
+            return std::any_of(sorted.begin(), sorted.end(), [&](const Piece &p) { return p.block == piece.block; });
+        });
+        return sorted;
     }
 
     PlacedPage::Foot place_foot(const Piece &piece)
@@ -182,7 +183,7 @@ private:
         PlacedPart part;
         part.paragraph = &paragraph;
         part.letterWidth = letter_width(paragraph);
-        const int line = place.step ? place.step : std::clamp(place.baseline + below - y, single * 3 / 4, single);
+        const int line = line_step(paragraph, single, place.baseline + below - y);
         part.lineHeight = (line * 100 + single / 2) / std::max(single, 1);
         const int space = place.baseline + below - line - y;
         part.space = std::max((space + TWIPS_PER_POINT / 2) / TWIPS_PER_POINT * TWIPS_PER_POINT, 0);
@@ -215,12 +216,16 @@ private:
         }
     }
 
-    // ---- widths of letters ----
+    // ---- what text of one look has in common ----
 
     struct Look {
         int font, size;
         bool bold;
         auto operator<=>(const Look &) const = default;
+    };
+    struct Usual {
+        int letterWidth = 100; // per cent
+        int step = 0;          // from line to line, 0 unknown
     };
 
     static Look look_of(const TextParagraph &paragraph)
@@ -229,41 +234,64 @@ private:
         return {style.font, paragraph.size(), style.bold};
     }
 
-    // Letters of one look are equally wide on the whole page: each paragraph is measured, and most of the text decides.
-    void find_letter_widths()
+    // The value that most of the text stands around; 0 without text.
+    static int middle(const std::map<int, size_t> &values)
     {
-        std::map<Look, std::map<int, size_t>> measured;
+        size_t all = 0, below = 0;
+        for (const auto &[value, letters] : values)
+            all += letters;
+        for (const auto &[value, letters] : values) {
+            below += letters;
+            if (2 * below >= all)
+                return value;
+        }
+        return 0;
+    }
+
+    // Each paragraph is measured, and most of the text decides.
+    void find_looks()
+    {
+        std::map<Look, std::map<int, size_t>> widths, steps;
         for (const TextBlock &block : page_.blocks) {
             for (const TextParagraph &paragraph : block.paragraphs) {
-                if (!paragraph.runs.empty() && paragraph.place.lines)
-                    measured[look_of(paragraph)][paragraph.place.letterWidth] += paragraph.text().size();
+                if (paragraph.runs.empty() || !paragraph.place.lines)
+                    continue;
+                widths[look_of(paragraph)][paragraph.place.letterWidth] += paragraph.text().size();
+                if (paragraph.place.step)
+                    steps[look_of(paragraph)][paragraph.place.step] += paragraph.text().size();
             }
         }
-        for (const auto &[look, widths] : measured) {
-            size_t all = 0, narrower = 0;
-            for (const auto &[width, letters] : widths)
-                all += letters;
-            for (const auto &[width, letters] : widths) {
-                narrower += letters;
-                if (2 * narrower >= all) {
-                    letterWidths_[look] = width;
-                    break;
-                }
-            }
-        }
+        for (const auto &[look, values] : widths)
+            looks_[look] = {middle(values), middle(steps[look])};
+    }
+
+    Usual usual(const TextParagraph &paragraph) const
+    {
+        const auto found = paragraph.runs.empty() ? looks_.end() : looks_.find(look_of(paragraph));
+        return found == looks_.end() ? Usual() : found->second;
     }
 
     int letter_width(const TextParagraph &paragraph) const
     {
         constexpr int NARROWEST = 70, WIDEST = 140, USUAL = 100, UNSEEN = 1;
-        const auto found = paragraph.runs.empty() ? letterWidths_.end() : letterWidths_.find(look_of(paragraph));
-        const int width = found == letterWidths_.end() ? USUAL : found->second;
+        const int width = usual(paragraph).letterWidth;
         return std::abs(width - USUAL) <= UNSEEN ? USUAL : std::clamp(width, NARROWEST, WIDEST);
     }
 
+    // As all text of that look has it, where that is nearly what was measured; a single line takes what room there is.
+    int line_step(const TextParagraph &paragraph, int single, int room) const
+    {
+        constexpr int SAME_SHARE = 12;
+        const int usualStep = usual(paragraph).step, step = paragraph.place.step;
+        if (step)
+            return std::abs(step - usualStep) * SAME_SHARE <= usualStep ? usualStep : step;
+        const int least = single * 3 / 4;
+        return std::clamp(room, least, std::max(usualStep ? usualStep : single, least));
+    }
+
     const TextPage &page_;
-    std::map<Look, int> letterWidths_; // per cent
-    int endBehind_ = 0;                // where the last paragraph of a column ends in the next one
+    std::map<Look, Usual> looks_;
+    int endBehind_ = 0; // where the last paragraph of a column ends in the next one
 };
 
 } // namespace

@@ -16,6 +16,8 @@
 
 #include "atm.h"
 #include "headings.h"
+#include "letter_widths.h"
+#include "line_breaks.h"
 #include "page_places.h"
 #include "utf8.h"
 #include "writers.h"
@@ -350,8 +352,8 @@ private:
         const int level = headings_[paragraph].level;
         if (level) {
             command("\\s", level);
-            command(depth_ ? "\\outlinelevel" : "\\keepn\\outlinelevel",
-                    level - 1); // else whole cells would go together
+            rtf_ += depth_ ? "\\keepn0" : "\\keepn"; // else a whole row of cells would go to the next page
+            command("\\outlinelevel", level - 1);
         }
         const std::pair<const char *, int> lengths[] = {
             {"\\sb", part.space}, {"\\li", part.left}, {"\\ri", part.right}, {"\\fi", part.firstIndent}};
@@ -504,7 +506,7 @@ private:
     {
         constexpr int LEAST = 100, USUAL = 720; // twips
         const int left = std::clamp(paragraph.leftIndent, 0, text_width() / 2),
-                  room = text_width() - left - width_of(paragraph.text(), letter_size(paragraph.size())),
+                  room = text_width() - left - width_of(paragraph),
                   wanted = left + paragraph.firstIndent < LEAST ? -left : paragraph.firstIndent,
                   first = std::min(wanted, std::max(room, USUAL)); // a line ends on the paper
         if (left >= LEAST)
@@ -516,6 +518,14 @@ private:
                 command(run.place == AT_RIGHT_MARGIN ? "\\tqr\\tx" : "\\tx",
                         run.place == AT_RIGHT_MARGIN ? text_width() : run.place);
         }
+    }
+
+    int width_of(const TextParagraph &paragraph) const
+    {
+        int64_t width = 0;
+        for (const TextRun &run : paragraph.runs)
+            width += ::text_width(run.text, run.style);
+        return int(std::min<int64_t>(width * letter_size(paragraph.size()) * TWIPS_PER_POINT / 1000, INT_MAX));
     }
 
     void write_line_spacing(const TextParagraph &paragraph)
@@ -589,26 +599,12 @@ private:
         ((rtf_ += "\\'") += HEX[byte >> 4]) += HEX[byte & 15];
     }
 
-    // In common fonts, twips.
-    static int width_of(std::string_view text, int size)
-    {
-        int64_t hundredths = 0; // of the letters' size
-        for (const char c : text)
-            hundredths += (c & 0xC0) == 0x80 ? 0 : c >= 'A' && c <= 'Z' ? 75 : 52;
-        return int(std::min<int64_t>(hundredths * size * TWIPS_PER_POINT / 100, INT_MAX));
-    }
-
     // The longest word of a cell with the space beside it, which a column measured on paper may not have.
     static int least_width(const std::vector<TextParagraph> &cell, int size)
     {
         int longest = 0;
-        for (const TextParagraph &paragraph : cell) {
-            const std::string text = paragraph.text() + ' ';
-            for (size_t start = 0, end = 0; start < text.size(); start = end) {
-                end = text.find_first_of(" \n-", start) + 1;
-                longest = std::max(longest, width_of(std::string_view(text).substr(start, end - start), size));
-            }
-        }
+        for (const TextParagraph &paragraph : cell)
+            longest = std::max(longest, LineBreaks(paragraph, size).widest_word());
         return longest + 2 * CELL_GAP;
     }
 
@@ -658,6 +654,7 @@ private:
         const TableColumns columns(block.rows);
         const std::vector<int> common = column_edges(block, columns);
         const int size = block.size(); // one for all: sizes of single numbers are hard to measure
+        const int letterWidth = document_.inPlaces ? letter_width(block) : 100;
         for (const TableRow &row : block.rows) {
             if (row.cells.empty())
                 continue;
@@ -680,16 +677,41 @@ private:
             for (const auto &cell : row.cells) {
                 if (cell.empty())
                     begin_paragraph(LEFT);
+                const auto i = size_t(&cell - row.cells.data());
                 for (const TextParagraph &paragraph : cell) {
                     if (&paragraph != &cell.front())
                         rtf_ += "\\par\n";
                     begin_paragraph(paragraph.alignment);
+                    if (paragraph.place.lines)
+                        letterWidth_ =
+                            LineBreaks(paragraph, size)
+                                .fitting_width(paragraph.place.lines, edges[i] - (i ? edges[i - 1] : 0) - 2 * CELL_GAP,
+                                               0, letterWidth);
                     write_runs(paragraph, size);
+                    letterWidth_ = 100;
                 }
                 end_cell();
             }
             end_row(head);
         }
+    }
+
+    // Of most of a table's text, per cent of what it takes in the document's fonts.
+    static int letter_width(const TextBlock &block)
+    {
+        constexpr int USUAL = 100, NEAR = 2, NARROWEST = 80, WIDEST = 115;
+        int64_t widths = 0, letters = 0;
+        for (const TableRow &row : block.rows) {
+            for (const auto &cell : row.cells) {
+                for (const TextParagraph &paragraph : cell) {
+                    const auto length = int64_t(paragraph.place.lines ? paragraph.text().size() : 0);
+                    widths += paragraph.place.letterWidth * length;
+                    letters += length;
+                }
+            }
+        }
+        const int width = letters ? int(widths / letters) : USUAL;
+        return std::abs(width - USUAL) <= NEAR ? USUAL : std::clamp(width, NARROWEST, WIDEST);
     }
 
     void write_picture(const TextBlock &block, int left = 0)

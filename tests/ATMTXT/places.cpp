@@ -63,7 +63,7 @@ TEST_CASE("what stands side by side on the page does so in the document, and wha
                     {{100, 100, 340, 180}, {1500, 100, 1700, 130}, {100, 800, 340, 830}, {300, 1000, 640, 1030}});
     const std::string places = spell_out(place_parts(document.pages[0], {LEFT, TOP, 11000, 15000}).text);
     CHECK(places ==
-          "| Ellen Marsh Lower Barton(0,0) | 2 May 1931(0,0) | Dear Harold,(2840,0) your parcel came.(720,960) ");
+          "| Ellen Marsh Lower Barton(0,0) | 2 May 1931(0,0) | Dear Harold,(2820,0) your parcel came.(720,960) ");
 }
 
 TEST_CASE("text that fills columns goes on from one to the next")
@@ -99,4 +99,25 @@ TEST_CASE("letters are set as wide as the number of lines needs it")
     CHECK(breaks.lines(2100, 0, 100) == 2);
     CHECK(breaks.fitting_width(1, 2100, 0, 100) == 97);
     CHECK(breaks.fitting_width(1, 1500, 0, 100) == 100); // too far away
+}
+
+TEST_CASE("what stands at the foot of the paper stays there, and text above it does not push it away")
+{
+    const Document document =
+        document_of({{0, 100, 100, "Dear Harold,"}, {1, 100, 3200, "Ellen Marsh, 7 Mill Lane"}, {2, 1500, 3200, "12"}},
+                    {{100, 100, 340, 130}, {100, 3200, 580, 3230}, {1500, 3200, 1540, 3230}});
+    const PlacedPage page = place_parts(document.pages[0], {LEFT, TOP, 11000, 15800});
+    CHECK(page.text.parts.size() == 1);
+    REQUIRE(page.foot.size() == 2);
+    CHECK(page.foot[1].column.left == 1500 * 1440 / 300);
+    CHECK(page.foot[1].top == 3200 * 1440 / 300);
+}
+
+TEST_CASE("a line ends behind a hyphen, but not behind a minus")
+{
+    TextParagraph paragraph;
+    paragraph.runs = {{{}, "-12"}};
+    CHECK(LineBreaks(paragraph).widest_word() == 266); // 333 and twice 500 thousandths of ten points
+    paragraph.runs = {{{}, "n-n"}};
+    CHECK(LineBreaks(paragraph).widest_word() == 166);
 }
