@@ -29,6 +29,30 @@ int find_cell(const Page &page, const LETTER &letter)
     return zone.lastCell;
 }
 
+// At least a quarter of the letter, across and down.
+bool reaches_into(const LETTER &letter, const RECT &cell)
+{
+    const int across = std::min<int>(cell.right, letter.left + letter.width) - std::max<int>(cell.left, letter.left);
+    const int down = std::min<int>(cell.bottom, letter.top + letter.height) - std::max<int>(cell.top, letter.top);
+    return 4 * across >= letter.width && 4 * down >= letter.height;
+}
+
+// A cell's border that touches a word leaves its letters together: they go where most of them lie.
+void keep_word(const Page &page, LETTER *first, LETTER *end)
+{
+    if (std::all_of(first, end, [&](const LETTER &letter) { return letter.cell == first->cell; }))
+        return;
+    std::map<uint16_t, int> letters; // by cell
+    for (const LETTER *letter = first; letter != end; ++letter)
+        ++letters[letter->cell];
+    const uint16_t most = std::max_element(letters.begin(), letters.end(), [](const auto &a, const auto &b) {
+                              return a.second < b.second;
+                          })->first;
+    for (LETTER *letter = first; letter != end; ++letter)
+        if (reaches_into(*letter, page.cells[most].rect))
+            letter->cell = most;
+}
+
 // Letters of a zone that does not exist join the last zone before them.
 void settle_cells(Page &page)
 {
@@ -39,6 +63,13 @@ void settle_cells(Page &page)
             letter.zone = lastZone;
         lastZone = letter.zone;
         letter.cell = uint16_t(find_cell(page, letter));
+    }
+    LETTER *const end = page.letters + page.letterCount;
+    for (LETTER *first = page.letters, *next; first != end; first = next) {
+        for (next = first + 1;
+             next != end && !next->spaces && !(next[-1].ends & LETTER_END_LINE) && next->zone == first->zone;)
+            ++next;
+        keep_word(page, first, next);
     }
 }
 

@@ -94,6 +94,17 @@ TEST_CASE("letters are put into the order in which people read them")
     CHECK(words == "getsfste,dtsne.Awhshn.e0r5");
 }
 
+TEST_CASE("a table's word that touches a border stays whole")
+{
+    Typesetter text;
+    text.line(0, 110, 100, "Radarman");
+    text.line(0, 510, 100, "12.50");
+    const LETTER &first = text.letters.front();
+    const int border = first.left + first.width * 3 / 5;
+    atm::Page page = text.page({zone({100, 80, 900, 160}, 1, 't')}, {{100, 80, border, 160}, {border, 80, 900, 160}});
+    CHECK(spell_out(atm::sort_page(page)) == "Radarman|12.50#");
+}
+
 TEST_CASE("a page comes back from the result file")
 {
     Page page;

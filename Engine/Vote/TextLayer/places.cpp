@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "Ground/stop_point.h"
 #include "Vote/text.h"
 
 namespace voting {
@@ -63,42 +64,48 @@ struct Links {
     }
 };
 
-std::vector<uint32_t> unlinked_words(const CVoteRes &result, const Words &words, const CVSyncArray &links)
+std::vector<CVRect> boxes_of(const CVoteRes &result, const Words &words)
 {
-    std::vector<uint32_t> found;
+    std::vector<CVRect> boxes;
     for (uint32_t word = 0; word < words.count(); ++word) {
-        uint32_t object = words.first(word);
-        while (object < words.end(word) && !links.GetSyncNum(object))
-            ++object;
-        if (object == words.end(word) && result.GetObjNum())
-            found.push_back(word);
+        boxes.push_back(result[words.first(word)]);
+        for (uint32_t i = words.first(word) + 1; i < words.end(word); ++i)
+            boxes.back().Union(boxes.back(), result[i]);
     }
-    return found;
+    return boxes;
 }
 
-CVRect box_of(const CVoteRes &result, const Words &words, uint32_t word)
+bool is_linked(const Words &words, uint32_t word, const CVSyncArray &links)
 {
-    CVRect box = result[words.first(word)];
-    for (uint32_t i = words.first(word) + 1; i < words.end(word); ++i)
-        box.Union(box, result[i]);
-    return box;
+    for (uint32_t i = words.first(word); i < words.end(word); ++i)
+        if (links.GetSyncNum(i))
+            return true;
+    return false;
 }
 
-// Letters of narrow words may be too far from their ink to be linked.
-void join_boxes(Sets &sets, const CVoteSync &sync, const Words &layer, const Words &read)
+// What the boxes of whole words tell. The letters of a layer that was read may lie beside their ink, so that those of short
+// words are linked with nothing, or with a neighbour only. Answers the words that have their equal in the same place.
+std::vector<bool> join_boxes(Sets &sets, const CVoteSync &sync, const Words &layer, const Words &read)
 {
     const CVoteRes &a = *sync.GetResultA(), &b = *sync.GetResultB();
-    const std::vector<uint32_t> readWords = unlinked_words(b, read, sync.GetArray(&b));
-    std::vector<CVRect> boxes;
-    for (uint32_t word : readWords)
-        boxes.push_back(box_of(b, read, word));
-    for (uint32_t word : unlinked_words(a, layer, sync.GetArray(&a))) {
-        const CVRect box = box_of(a, layer, word);
-        CVRect shared;
-        for (size_t i = 0; i < boxes.size(); ++i)
-            if (shared.Intersect(box, boxes[i]))
-                sets.join(word, layer.count() + readWords[i]);
+    const std::vector<CVRect> inLayer = boxes_of(a, layer), inRead = boxes_of(b, read);
+    std::vector<bool> equal(layer.count() + read.count());
+    for (uint32_t i = 0; i < layer.count(); ++i) {
+        stop_point();
+        const bool linked = is_linked(layer, i, sync.GetArray(&a));
+        const Codes text = text_of(a, layer.first(i), layer.size(i));
+        for (uint32_t k = 0; k < read.count(); ++k) {
+            if (!CVoteSync::IsRectsOverlapped(&inLayer[i], &inRead[k]) &&
+                (linked || !CVRect().Intersect(inLayer[i], inRead[k])))
+                continue;
+            const bool same = voting::same(text, text_of(b, read.first(k), read.size(k)));
+            if (same)
+                equal[i] = equal[layer.count() + k] = true;
+            if (same || (!linked && !is_linked(read, k, sync.GetArray(&b))))
+                sets.join(i, layer.count() + k);
+        }
     }
+    return equal;
 }
 
 } // namespace
@@ -108,13 +115,14 @@ Places find_places(const CVoteSync &sync, const Words &layer, const Words &read)
     Sets sets(layer.count() + read.count());
     const CVoteRes &a = *sync.GetResultA(), &b = *sync.GetResultB();
     const Links ofLayer{a, b, sync.GetArray(&a)}, ofRead{b, a, sync.GetArray(&b)};
+    const std::vector<bool> equal = join_boxes(sets, sync, layer, read);
     const auto join = [&](uint32_t inLayer, uint32_t inRead) {
-        if (ofLayer.allow(inLayer, inRead) && ofRead.allow(inRead, inLayer))
+        if (!equal[layer.of(inLayer)] && !equal[layer.count() + read.of(inRead)] && ofLayer.allow(inLayer, inRead) &&
+            ofRead.allow(inRead, inLayer))
             sets.join(layer.of(inLayer), layer.count() + read.of(inRead));
     };
     ofLayer.for_each(join);
     ofRead.for_each([&](uint32_t inRead, uint32_t inLayer) { join(inLayer, inRead); });
-    join_boxes(sets, sync, layer, read);
 
     Places found;
     std::vector<uint32_t> number(layer.count() + read.count(), VOTE_NONE);
