@@ -173,20 +173,6 @@ TEST_CASE("white print on a dark picture gets a zone of its own, the rest stays 
     CHECK((last == 'g' || last == 'G'));
 }
 
-TEST_CASE("three short texts side by side are read one after the other")
-{
-    DrawnPage page(2480, 3508);
-    for (const int left : {200, 900, 1600}) {
-        page.text({left, 400, left + 150, 430});
-        for (int line = 1; line < 5 - (left == 1600); ++line)
-            page.text({left, 400 + 46 * line, left + (line == 4 ? 300 : 560), 430 + 46 * line});
-    }
-    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
-    REQUIRE(page.image.ZoneCount() == 3);
-    for (int i = 0; i < 3; ++i)
-        CHECK(std::abs(page.image.Zone(i).rect.left - 200 - 700 * i) < 20);
-}
-
 TEST_CASE("sender and date, or two signatures, are read one after the other; amounts stay beside their names")
 {
     struct Case {

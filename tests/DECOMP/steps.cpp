@@ -9,6 +9,7 @@
 
 #include "DECOMP/order/column_bands.h"
 #include "DECOMP/pipeline.h"
+#include "DECOMP/real_pages/text_columns.h"
 #include "drawn_page.h"
 
 using namespace decomp;
@@ -368,6 +369,36 @@ TEST_CASE("pictures that are letters side by side are text")
     CHECK(c.blocks[2].type == PICTURE);
 }
 
+TEST_CASE("columns of words are texts or a table")
+{
+    struct Columns {
+        const char *what;
+        std::vector<std::vector<int>> widths; // of the lines
+        int pitch;
+        ColumnKind kind;
+    };
+    const std::vector<std::vector<int>> paragraphs = {
+        {130, 620, 550, 630, 490}, {160, 530, 640, 656, 250}, {140, 610, 653, 540}};
+    for (const Columns &k : {Columns{"short paragraphs under headings", paragraphs, 46, ColumnKind::Texts},
+                             Columns{"the same with the room of rows", paragraphs, 90, ColumnKind::Table},
+                             Columns{"labels and values", {{150, 120, 200}, {420, 340, 280}}, 63, ColumnKind::Table}}) {
+        CAPTURE(std::string(k.what));
+        DrawnPage page(2480, 3508);
+        PageContext c(page);
+        std::vector<Column> columns;
+        for (int left = 200; const std::vector<int> &widths : k.widths) {
+            Line lines;
+            for (int top = 400; const int width : widths) {
+                lines.push_back({left, top, left + width, top + 30});
+                top += k.pitch;
+            }
+            columns.emplace_back(lines);
+            left = columns.back().rect.right + 80;
+        }
+        CHECK(KindOf(c, columns) == k.kind);
+    }
+}
+
 TEST_CASE("years at the right margin are read with their entries; a date alone, or beside prose, is not")
 {
     struct Notes {
@@ -390,22 +421,53 @@ TEST_CASE("years at the right margin are read with their entries; a date alone, 
     }
 }
 
-TEST_CASE("specks beside a picture belong to it; print does not, and without a picture they may be a formula")
+TEST_CASE("specks beside a picture belong to it, many of them are a photograph; print and formulas are text")
 {
-    for (const auto &[what, inLines, picture, type] :
-         {std::tuple("specks", false, true, PICTURE), {"print", true, true, TEXT}, {"formula", false, false, TEXT}}) {
-        CAPTURE(what);
+    struct Marks {
+        const char *what;
+        bool inLines, picture;
+        RECT area;
+        char type;
+    };
+    const RECT beside = {600, 200, 1100, 600}, large = {500, 200, 1150, 1150};
+    for (const Marks &k :
+         {Marks{"specks", false, true, beside, PICTURE}, Marks{"print", true, true, beside, TEXT},
+          Marks{"formula", false, false, beside, TEXT}, Marks{"photograph", false, false, large, PICTURE}}) {
+        CAPTURE(std::string(k.what));
         DrawnPage page(1200, 1200);
-        const RECT area = {600, 200, 1100, 600};
-        if (inLines)
-            page.text(area);
-        for (int i = 0; i < 40 && !inLines; ++i)
-            page.fill({610 + i * 173 % 460, 210 + i * 97 % 350, 622 + i * 173 % 460, 226 + i * 97 % 350 + i % 9});
+        const RECT &a = k.area;
+        if (k.inLines)
+            page.text(a);
+        for (int i = 0; i < 40 && !k.inLines; ++i) {
+            const int x = a.left + 10 + i * 173 % (Width(a) - 40), y = a.top + 10 + i * 97 % (Height(a) - 50);
+            page.fill({x, y, x + 12, y + 16 + i % 9});
+        }
         PageContext c(page);
-        if (picture)
+        if (k.picture)
             c.blocks[AddZoneBlock(c, {100, 200, 590, 600})].type = PICTURE;
-        const int i = AddZoneBlock(c, area);
+        const int i = AddZoneBlock(c, a);
         NoiseToPictures(c);
-        CHECK(c.blocks[i].type == type);
+        CHECK(c.blocks[i].type == k.type);
+    }
+}
+
+TEST_CASE("words in the boxes of a diagram are text, the figures along its axes are not")
+{
+    DrawnPage page(2480, 1200);
+    const RECT diagram = {200, 200, 2300, 700};
+    for (const int left : {200, 1000, 1800}) {
+        page.frame({left, 200, left + 500, 400}, 6);
+        page.text({left + 60, 280, left + 420, 310});
+        page.text({left + 60, 600, left + 420, 630});
+    }
+    PageContext c(page);
+    c.blocks[AddZoneBlock(c, diagram)].type = PICTURE;
+    TakePrintOnPictures(c);
+    REQUIRE(c.blockCount == 4);
+    CHECK(IsPicture(c.blocks[0]));
+    CHECK(SameRect(c.blocks[0].rect, diagram));
+    for (int i = 1; i < 4; ++i) {
+        CHECK(c.blocks[i].type == TEXT);
+        CHECK(c.blocks[i].rect.bottom < 400);
     }
 }

@@ -138,6 +138,27 @@ TEST_CASE("tables side by side under one line are parted, and an empty column st
     }
 }
 
+TEST_CASE("a box of a form is one cell: its label, and what was filled in below")
+{
+    DrawnPage page(2480, 3508);
+    const std::vector<std::vector<int>> rows = {{200, 1200, 2200},      {200, 1200, 2200}, {200, 2200},
+                                                {200, 900, 1500, 2200}, {200, 2200},       {200, 1200, 2200}};
+    int boxes = 0;
+    for (int y = 500; const std::vector<int> &xs : rows) {
+        for (size_t i = 1; i < xs.size(); ++i, ++boxes) {
+            page.frame({xs[i - 1], y, xs[i] + 4, y + 134}, 4);
+            page.text({xs[i - 1] + 20, y + 20, xs[i - 1] + 300, y + 50});
+            page.text({xs[i - 1] + 20, y + 75, xs[i] - 200, y + 105});
+        }
+        y += 130;
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *form = only_table(page.image);
+    REQUIRE(form);
+    REQUIRE(form->Table());
+    CHECK(int(form->Table()->Cells().size()) == boxes);
+}
+
 TEST_CASE("dots that lead to page numbers make no table")
 {
     // Close dots are a line on the reduced page.

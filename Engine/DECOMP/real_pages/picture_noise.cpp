@@ -37,13 +37,17 @@ bool touches_picture(const Context &c, const RECT &rect)
                        [&](const Block &b) { return b.active && IsPicture(b) && Overlap(b.rect, around); });
 }
 
+// A grey photograph may leave nothing but specks, and no picture. No text of that size is without lines.
+bool is_large(const Context &c, const Block &b) { return Area(b.rect) > 4 * int64_t(c.xres) * c.yres; }
+
 bool is_noise(const Context &c, const Block &b)
 {
-    if (!b.active || !IsTextLike(b) || b.table || b.type == TABLE || !touches_picture(c, b.rect))
+    const bool beside = touches_picture(c, b.rect);
+    if (!b.active || !IsTextLike(b) || b.table || b.type == TABLE || (!beside && !is_large(c, b)))
         return false;
     stop_point();
     const PrintLines lines(letters_in(c, b.rect));
-    return lines.letters >= FEWEST_MARKS && 3 * lines.inLines < lines.letters;
+    return lines.letters >= FEWEST_MARKS && (beside ? 3 : 10) * lines.inLines < lines.letters;
 }
 
 } // namespace

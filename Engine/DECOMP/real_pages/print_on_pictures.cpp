@@ -1,7 +1,8 @@
-// White print on dark photographs, such as the title of a brochure, gets zones of its own; recognition turns them.
+// Print on pictures gets zones of its own: the title on a dark photograph, which recognition turns, and the words in the
+// boxes of a diagram.
 //
-// White shapes of the size of letters are print when they stand in lines, and when next to nothing else is white around
-// them.
+// Shapes of the size of letters are print when they stand in lines. White ones have nothing but black around them, black
+// ones a frame.
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
 #include "ImgProc/black_white/print_lines.h"
@@ -21,13 +22,15 @@ struct Text {
     int height = 0; // of a line
 };
 
-std::vector<RECT> white_letters(const Context &c, const RECT &area)
+using Segmentation = int32_t (*)(CImage *, const RECT *, SegmentCallback, void *);
+
+std::vector<RECT> letters_on(const Context &c, const RECT &area, Segmentation segmentation)
 {
     struct Letters {
         int least, most; // heights
         std::vector<RECT> boxes;
     } letters = {c.yres / 25, c.yres, {}};
-    ImageSegmentation0(
+    segmentation(
         c.image, &area,
         [](const RECT *box, int32_t, int32_t, void *user) {
             auto &found = *static_cast<Letters *>(user);
@@ -90,6 +93,39 @@ bool stands_on_black(const Context &c, const Text &text)
            black_share(c, {r.right, r.top, around.right, r.bottom}) > SIDE && black_share(c, r) > 0.5;
 }
 
+// A line runs along each side, less than an inch away.
+bool stands_in_frame(const Context &c, const Text &text)
+{
+    constexpr double LINE = 0.9;
+    const RECT &r = text.rect;
+    const auto finds = [&](auto side, int reach) {
+        for (int distance = text.height / 4; distance < reach; ++distance)
+            if (black_share(c, side(distance)) > LINE)
+                return true;
+        return false;
+    };
+    return finds(
+               [&](int d) {
+                   return RECT{r.left - d - 1, r.top, r.left - d, r.bottom};
+               },
+               c.xres) &&
+           finds(
+               [&](int d) {
+                   return RECT{r.right + d, r.top, r.right + d + 1, r.bottom};
+               },
+               c.xres) &&
+           finds(
+               [&](int d) {
+                   return RECT{r.left, r.top - d - 1, r.right, r.top - d};
+               },
+               c.yres) &&
+           finds(
+               [&](int d) {
+                   return RECT{r.left, r.bottom + d, r.right, r.bottom + d + 1};
+               },
+               c.yres);
+}
+
 bool is_covered(const Context &c, const RECT &r)
 {
     return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &b) {
@@ -101,21 +137,28 @@ bool is_covered(const Context &c, const RECT &r)
 
 void TakePrintOnPictures(Context &c)
 {
+    struct Kind {
+        Segmentation letters;
+        bool (*is_print)(const Context &, const Text &);
+    };
     for (int i = 0, end = c.blockCount; i < end; ++i) {
-        stop_point();
-        const RECT area =
-            Intersect(Widened(c.blocks[i].rect, c.xres / 2), c.image->Bounds()); // it may have lost a side
+        const RECT around = Widened(c.blocks[i].rect, c.xres / 2), area = Intersect(around, c.image->Bounds());
         if (!c.blocks[i].active || !IsPicture(c.blocks[i]) || Width(area) < c.xres || Height(area) < c.yres / 2)
             continue;
-        for (const Text &text : texts_of(PrintLines(white_letters(c, area)))) {
-            if (text.letters < FEWEST_LETTERS || !stands_on_black(c, text) || is_covered(c, text.rect) ||
-                c.blockCount == Context::MAX_BLOCKS)
-                continue;
-            Block b;
-            b.rect = Intersect(Widened(text.rect, text.height / 4), c.image->Bounds());
-            b.type = TEXT;
-            b.active = LIVE;
-            c.blocks[c.blockCount++] = b;
+        for (const auto &[letters, is_print] :
+             {Kind{ImageSegmentation0, stands_on_black}, Kind{ImageSegmentation, stands_in_frame}}) {
+            stop_point();
+            for (const Text &text : texts_of(PrintLines(letters_on(c, area, letters)))) {
+                if (text.letters < FEWEST_LETTERS || !is_print(c, text) || is_covered(c, text.rect) ||
+                    c.blockCount == Context::MAX_BLOCKS)
+                    continue;
+                Block b;
+                b.rect = Intersect(Widened(text.rect, text.height / 4), c.image->Bounds());
+                b.type = TEXT;
+                b.active = LIVE;
+                c.blocks[c.blockCount++] = b;
+                c.blocks[i].type = BIG_PICTURE; // stays whole
+            }
         }
     }
 }

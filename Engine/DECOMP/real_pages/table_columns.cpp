@@ -78,6 +78,8 @@ public:
             found.table = false;
 
         std::erase_if(valleys, [this](const Extreme *e) { return e->width == 1 && level(*e); }); // rivers between words
+        if (b_.flags & FIXED_PITCH) // a decimal point stands in the white of a whole letter
+            std::erase_if(valleys, [this](const Extreme *e) { return e->right - e->left < c_.xres / 12; });
         for (const Extreme *e : valleys)
             found.gaps.push_back({e->left, e->right});
         if (found.table && (b_.flags & FIXED_PITCH))

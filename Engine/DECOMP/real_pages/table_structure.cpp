@@ -26,7 +26,7 @@ public:
     {
         int32_t rows = 1;
         table_.GetNumRows(rows);
-        if (10 * rows > 6 * b_.lineCount || is_grid(rows))
+        if (10 * rows > 6 * b_.lineCount || is_grid(rows) || is_form())
             return;
         find_rows(rows > 3 ? 0 : first_splitter());
         std::erase_if(rows_, [this](const Row &row) { return goes_on(row); });
@@ -76,6 +76,22 @@ private:
         int32_t columns = 1;
         table_.GetNumColumns(columns);
         return rows >= FEWEST_ROWS && columns >= FEWEST_COLUMNS && int(table_.Cells().size()) == rows * columns;
+    }
+
+    // The boxes of a form, each with its label and what was filled in below it: from row to row they have other widths.
+    bool is_form() const
+    {
+        constexpr int FEWEST_ROWS = 4;
+        std::map<int, std::vector<int>> rows; // left edges of the cells, by their tops
+        for (const CELL_INFO &cell : table_.Cells())
+            rows[cell.rect.top].push_back(cell.rect.left);
+        std::map<std::vector<int>, int> kinds;
+        int most = 0;
+        for (auto &[top, edges] : rows) {
+            std::sort(edges.begin(), edges.end());
+            most = std::max(most, ++kinds[edges]);
+        }
+        return int(rows.size()) >= FEWEST_ROWS && kinds.size() > 2 && 3 * most < 2 * int(rows.size());
     }
 
     // The first row line in the upper third; what stands above it is a head.
