@@ -110,19 +110,37 @@ private:
 
     bool between_prose(const Chain &chain) const
     {
-        std::vector<RECT> before, behind;
+        std::vector<RECT> before, behind, beyond[2]; // lines, and what stands on their other side
         std::vector<int> sizeBefore, sizeBehind;
         for (const size_t g : chain.gaps) {
-            before.push_back(words_.line_before(gaps_[g].before, ends_));
-            behind.push_back(words_.line_behind(gaps_[g].behind, ends_));
+            const PageWords::Line left = words_.line_before(gaps_[g].before, ends_);
+            const PageWords::Line right = words_.line_behind(gaps_[g].behind, ends_);
+            before.push_back(left.rect);
+            behind.push_back(right.rect);
+            if (left.beyond >= 0)
+                beyond[0].push_back(words_.line_before(left.beyond, ends_).rect);
+            if (right.beyond >= 0)
+                beyond[1].push_back(words_.line_behind(right.beyond, ends_).rect);
             sizeBefore.push_back(Height(words_[gaps_[g].before].rect));
             sizeBehind.push_back(Height(words_[gaps_[g].behind].rect));
         }
         const int heightBefore = median(sizeBefore), heightBehind = median(sizeBehind);
         const RECT &strip = chain.strip;
         return 3 * std::max(heightBefore, heightBehind) <= 4 * std::min(heightBefore, heightBehind) && // no quotation
+               !are_fields(beyond[0], chain) && !are_fields(beyond[1], chain) &&
                is_prose(before, [&](const RECT &r, int usual) { return strip.left - r.right < usual / 5; }) &&
                is_prose(behind, [&](const RECT &r, int) { return r.left - strip.right < 2 * words_.height(); });
+    }
+
+    // Short texts in front of the lines or behind them, as a table has them; in a row of several lines only one.
+    bool are_fields(const std::vector<RECT> &texts, const Chain &chain) const
+    {
+        std::vector<int> widths;
+        for (const RECT &text : texts)
+            widths.push_back(Width(text));
+        const int usual = median(widths), lines = int(chain.gaps.size()), count = int(texts.size());
+        return 4 * usual < 3 * c_.xres &&
+               (10 * count > 7 * lines || (4 * count > lines && 2 * usual > 5 * words_.height()));
     }
 
     // Most lines are full, and most of them reach the alley.

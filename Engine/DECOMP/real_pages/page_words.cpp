@@ -51,18 +51,17 @@ bool PageWords::any_in(const RECT &r) const
     return found;
 }
 
-RECT PageWords::line(int word, int PageWord::*next, const std::vector<bool> &ends) const
+PageWords::Line PageWords::line(int word, int PageWord::*next, const std::vector<bool> &ends) const
 {
     RECT all = words_[size_t(word)].rect;
     for (int at = word, n = words_[size_t(at)].*next; n >= 0; at = n, n = words_[size_t(at)].*next) {
-        if (ends[size_t(next == &PageWord::behind ? at : n)])
-            break;
         const RECT &r = words_[size_t(n)].rect;
-        if (2 * std::max(r.left - all.right, all.left - r.right) > 3 * height_)
-            break;
+        if (ends[size_t(next == &PageWord::behind ? at : n)] ||
+            2 * std::max(r.left - all.right, all.left - r.right) > 3 * height_)
+            return {all, n};
         all = Bounds(all, r);
     }
-    return all;
+    return {all};
 }
 
 // Neither specks nor what is as high as a picture.

@@ -41,12 +41,16 @@ public:
 
     // From a word on to the left or to the right, as far as the spaces of a text go, and not past a word that ends its
     // line.
-    RECT line_before(int word, const std::vector<bool> &ends) const { return line(word, &PageWord::before, ends); }
-    RECT line_behind(int word, const std::vector<bool> &ends) const { return line(word, &PageWord::behind, ends); }
+    struct Line {
+        RECT rect{};
+        int beyond = -1; // the word on the other side of the gap that ends it; -1 for none
+    };
+    Line line_before(int word, const std::vector<bool> &ends) const { return line(word, &PageWord::before, ends); }
+    Line line_behind(int word, const std::vector<bool> &ends) const { return line(word, &PageWord::behind, ends); }
 
 private:
     void join_neighbours();
-    RECT line(int word, int PageWord::*next, const std::vector<bool> &ends) const;
+    Line line(int word, int PageWord::*next, const std::vector<bool> &ends) const;
 
     std::vector<PageWord> words_;
     int height_ = 0, tallest_ = 0;
