@@ -173,6 +173,27 @@ TEST_CASE("white print on a dark picture gets a zone of its own, the rest stays 
     CHECK((last == 'g' || last == 'G'));
 }
 
+TEST_CASE("two lists of numbers and titles side by side are read one after the other")
+{
+    DrawnPage page(2480, 3508);
+    page.text({200, 300, 900, 330});
+    for (const int left : {200, 1300})
+        for (int y = 600, row = 0; row < 5; ++row, y += 260) {
+            page.text({left, y, left + 60, y + 30});
+            page.text({left + 200, y, left + 620 - 70 * (row % 3), y + 30});
+            page.text({left + 200, y + 50, left + 800 - 90 * (row % 4), y + 80});
+        }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    bool right = false;
+    for (int i = 1; i < page.image.ZoneCount(); ++i) {
+        const RECT &r = page.image.Zone(i).rect;
+        CHECK((r.right < 1200 || r.left > 1200));
+        CHECK((!right || r.left > 1200));
+        right |= r.left > 1200;
+    }
+    CHECK(right);
+}
+
 TEST_CASE("sender and date, or two signatures, are read one after the other; amounts stay beside their names")
 {
     struct Case {

@@ -42,9 +42,12 @@ public:
             stop_point();
             if (used[first])
                 continue;
-            const Chain chain = chain_from(first, used);
-            if (!long_enough(chain) || !close_together(chain) || !between_prose(chain))
-                continue;
+            Chain chain = chain_from(first, used, 3 * words_.height(), least_);
+            if (!long_enough(chain) || !close_together(chain) || !between_prose(chain)) {
+                chain = chain_from(first, used, c_.yres, 3 * words_.height() / 2);
+                if (!between_twins(chain))
+                    continue;
+            }
             for (const size_t g : chain.gaps)
                 used[g] = true;
             found.push_back({extended(chain.strip), words_.height()});
@@ -68,7 +71,7 @@ private:
             stop_point();
             if (used[first])
                 continue;
-            const Chain chain = chain_from(first, used);
+            const Chain chain = chain_from(first, used, 3 * words_.height(), least_);
             if (std::ssize(chain.gaps) < 2 * FEWEST_LINES || !close_together(chain))
                 continue;
             for (const size_t g : chain.gaps)
@@ -76,14 +79,14 @@ private:
         }
     }
 
-    Chain chain_from(size_t first, const std::vector<bool> &used) const
+    Chain chain_from(size_t first, const std::vector<bool> &used, int reach, int narrowest) const
     {
         Chain chain = {{first}, gaps_[first].white};
         RECT &strip = chain.strip;
-        for (size_t g = first + 1; g < gaps_.size() && gaps_[g].white.top < strip.bottom + 3 * words_.height(); ++g) {
+        for (size_t g = first + 1; g < gaps_.size() && gaps_[g].white.top < strip.bottom + reach; ++g) {
             const RECT &white = gaps_[g].white;
             const int left = std::max(strip.left, white.left), right = std::min(strip.right, white.right);
-            if (used[g] || right - left < least_ ||
+            if (used[g] || right - left < narrowest ||
                 words_.any_in({left, gaps_[chain.gaps.back()].white.top, right, white.bottom}))
                 continue;
             strip = {left, strip.top, right, std::max(strip.bottom, white.bottom)};
@@ -130,6 +133,30 @@ private:
                !are_fields(beyond[0], chain) && !are_fields(beyond[1], chain) &&
                is_prose(before, [&](const RECT &r, int usual) { return strip.left - r.right < usual / 5; }) &&
                is_prose(behind, [&](const RECT &r, int) { return r.left - strip.right < 2 * words_.height(); });
+    }
+
+    // Two lists side by side, such as contents: numbers and titles on the left, and the same at the same distances on the
+    // right.
+    bool between_twins(const Chain &chain) const
+    {
+        constexpr int FEWEST_ROWS = 4;
+        const int near = words_.height() / 2, narrow = 4 * words_.height();
+        int twins = 0, others = 0;
+        for (const size_t g : chain.gaps) {
+            const PageWords::Line second = words_.line_before(gaps_[g].before, ends_);
+            const PageWords::Line third = words_.line_behind(gaps_[g].behind, ends_);
+            if (second.beyond < 0 || third.beyond < 0)
+                continue;
+            const RECT first = words_.line_before(second.beyond, ends_).rect;
+            const RECT fourth = words_.line_behind(third.beyond, ends_).rect;
+            const RECT &a = second.rect, &b = third.rect;
+            const bool numbersFirst = std::max(Width(first), Width(b)) < narrow && Width(a) > narrow &&
+                                      Near(a.left - first.left, fourth.left - b.left, near);
+            const bool numbersLast = std::max(Width(a), Width(fourth)) < narrow && Width(b) > narrow &&
+                                     Near(a.right - first.left, fourth.right - b.left, near);
+            ++(numbersFirst || numbersLast ? twins : others);
+        }
+        return twins >= FEWEST_ROWS && !others;
     }
 
     // Short texts in front of the lines or behind them, as a table has them; in a row of several lines only one.
@@ -222,8 +249,8 @@ const Alley *AlleyAcross(const Context &c, const RECT &r)
     for (const Alley &alley : c.alleys) {
         const RECT &a = alley.rect;
         const int common = std::min(r.bottom, a.bottom) - std::max(r.top, a.top);
-        if ((common <= 5 * alley.wordHeight && common < Height(r)) || 3 * common < Height(r) || common <= most ||
-            a.left - r.left < c.xres / 3 || r.right - a.right < c.xres / 3)
+        if ((common <= 5 * alley.wordHeight && 10 * common < 9 * Height(r)) || 3 * common < Height(r) ||
+            common <= most || a.left - r.left < c.xres / 3 || r.right - a.right < c.xres / 3)
             continue;
         longest = &alley;
         most = common;

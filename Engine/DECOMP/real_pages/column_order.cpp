@@ -28,8 +28,8 @@ public:
             if (b.type != RULE && b.type != BOX && !speck)
                 (IsPicture(b) || b.type == CAPTION ? pictures_ : texts_).push_back(b);
         }
-        join_band(true, page.bandUnit);
-        join_band(false, page.bandUnit);
+        join_band(true, page);
+        join_band(false, page);
         inserts_ = take(&Columns::is_insert);
         openings_ = take(&Columns::opens_headline);
         add_running_lines();
@@ -198,8 +198,9 @@ private:
     }
 
     // A line at the head or the foot of the page that gaps cut into two or three pieces becomes one text again.
-    void join_band(bool head, int reach)
+    void join_band(bool head, const OrderPage &page)
     {
+        const int reach = page.bandUnit;
         const auto outer = [head](const Block &a, const Block &b) {
             return head ? a.rect.top < b.rect.top : a.rect.bottom > b.rect.bottom;
         };
@@ -224,7 +225,9 @@ private:
         RECT all{};
         for (auto piece = pieces; piece != texts_.end(); ++piece)
             all = Hull(all, piece->rect);
-        const auto inTheWay = [&](const Block &b) { return Overlap(b.rect, all); };
+        const auto inTheWay = [&](const auto &b) { return Overlap(b.rect, all); };
+        if (page.alleys && std::any_of(page.alleys->begin(), page.alleys->end(), inTheWay))
+            return;
         if (texts_.end() - pieces < 2 || texts_.end() - pieces > 3 || std::any_of(pieces, texts_.end(), inColumn) ||
             std::any_of(texts_.begin(), pieces, inTheWay) || std::any_of(pictures_.begin(), pictures_.end(), inTheWay))
             return;
