@@ -341,6 +341,7 @@ ZOVERR LocatePage(Context &c)
         if (!c.nonGridded)
             demote_tables_without_grid(c);
     }
+    run(c, "PartTableTitles", PartTableTitles);
     run(c, "TakeLargePrint", TakeLargePrint);
     ReportDecompProgress(c);
     if (code != ZOV_OK || !count_text_blocks(c)) {

@@ -131,6 +131,8 @@ void MergeSplitTitles(Context &);
 void CutProseFromTables(Context &); // prose_cuts.cpp
 void TablesFromWords(Context &);    // word_tables.cpp
 
+void PartTableTitles(Context &); // table_titles.cpp
+
 void TakeLargePrint(Context &); // pictures that are letters side by side: large_print.cpp
 
 // ---- last steps on blocks: column_split.cpp, inner_columns.cpp, final_cleanup.cpp, left_out_text.cpp ----

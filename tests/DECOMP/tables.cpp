@@ -116,6 +116,21 @@ TEST_CASE("a frame with text and the lines between text columns are no table")
     CHECK_FALSE(only_table(page.image));
 }
 
+TEST_CASE("each title of two tables side by side stands before its table")
+{
+    DrawnPage page(2480, 3508);
+    for (const int left : {200, 900}) {
+        draw_grid(page, {left, left + 200, left + 400, left + 600}, {500, 600, 700, 800, 900, 1000});
+        page.text({left, 440, left + 420, 470});
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 4);
+    for (int i = 0; i < 4; ++i) {
+        CHECK((page.image.Zone(i).type == TABLE) == (i % 2 == 1));
+        CHECK((page.image.Zone(i).rect.left > 850) == (i > 1));
+    }
+}
+
 TEST_CASE("tables side by side under one line are parted, and an empty column stays in its table")
 {
     for (const bool emptyColumn : {false, true}) {
