@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <exception>
-#include <tesseract/ocrclass.h>
+#include <tesseract/resultiterator.h>
 #include <thread>
 
 #include "Platform/locks.h"
@@ -10,30 +10,29 @@
 #include "languages.h"
 #include "one_thread.h"
 #include "open_engine.h"
-#include "own_calls.h"
+#include "read_piece.h"
+#include "utf8.h"
 #include "zovcore.h"
 
 namespace asian {
 namespace {
 
-std::string taken(char *text)
-{
-    const std::unique_ptr<char[]> owned(text);
-    return text ? text : "";
-}
-
 // The layout wants paper around the ink.
 constexpr int MARGIN = 20;
 
+Place place_on_page(const reading::Box &box, const Place &zone)
+{
+    const int left = std::clamp(box.left - MARGIN, 0, zone.width), top = std::clamp(box.top - MARGIN, 0, zone.height),
+              right = std::clamp(box.right - MARGIN, left, zone.width),
+              bottom = std::clamp(box.bottom - MARGIN, top, zone.height);
+    return {zone.left + left, zone.top + top, right - left, bottom - top};
+}
+
 Place place_of(const tesseract::PageIterator &found, tesseract::PageIteratorLevel level, const Place &zone)
 {
-    int left = 0, top = 0, right = 0, bottom = 0;
-    found.BoundingBox(level, &left, &top, &right, &bottom);
-    left = std::clamp(left - MARGIN, 0, zone.width);
-    top = std::clamp(top - MARGIN, 0, zone.height);
-    right = std::clamp(right - MARGIN, left, zone.width);
-    bottom = std::clamp(bottom - MARGIN, top, zone.height);
-    return {zone.left + left, zone.top + top, right - left, bottom - top};
+    reading::Box box;
+    found.BoundingBox(level, &box.left, &box.top, &box.right, &box.bottom);
+    return place_on_page(box, zone);
 }
 
 PixPtr cut_out(Pix *page, const Place &place)
@@ -67,27 +66,105 @@ bool runs_down(tesseract::TessBaseAPI &engine, const Place &zone)
     return down > across;
 }
 
-std::vector<Paragraph> paragraphs_of(tesseract::TessBaseAPI &engine, const Place &zone)
+// A word, or several that stand close together on a line: what the network sees at once. Its line has room for the signs
+// that it might hold.
+reading::Box room_of(const tesseract::ResultIterator &found, bool isVertical)
+{
+    constexpr int AROUND = 4; // pixels
+    reading::Box box;
+    found.BoundingBox(tesseract::RIL_WORD, &box.left, &box.top, &box.right, &box.bottom);
+    int x1, y1, x2, y2;
+    if (!isVertical && found.Baseline(tesseract::RIL_WORD, &x1, &y1, &x2, &y2)) {
+        float height = 0, below = 0, above = 0;
+        found.RowAttributes(&height, &below, &above);
+        const int baseline = (y1 + y2) / 2;
+        box.top = std::min(box.top, baseline - int(height + below));
+        box.bottom = std::max(box.bottom, baseline - int(below));
+    }
+    return {box.left - AROUND, box.top - AROUND, box.right + AROUND, box.bottom + AROUND};
+}
+
+// The ink within that part of the picture, on the page.
+Place place_of_ink(Pix *picture, const reading::Box &part, const Place &zone)
+{
+    const PixPtr cut = zones::clip(picture, {part.left, part.top, part.width(), part.height()});
+    const PixPtr ink(cut ? pixConvertTo1(cut.get(), 128) : nullptr);
+    reading::Box box = part;
+    Box *bounds = nullptr;
+    if (ink && pixClipToForeground(ink.get(), nullptr, &bounds) == 0 && bounds) {
+        int left, top, width, height;
+        boxGetGeometry(bounds, &left, &top, &width, &height);
+        boxDestroy(&bounds);
+        box = {part.left + left, part.top + top, part.left + left + width, part.top + top + height};
+    }
+    return place_on_page(box, zone);
+}
+
+// Japanese and Chinese signs, and their punctuation.
+bool needs_no_spaces(char32_t character)
+{
+    return (character >= 0x3000 && character < 0xA000) || (character >= 0xFF00 && character < 0xFFF0);
+}
+
+// Signs of a line that runs down are read as if they ran to the right, lying on their backs.
+void read_word(Pix *picture, const reading::Box &room, bool isVertical, const reading::Model &model, const Place &zone,
+               TextLine &line)
+{
+    const PixPtr grey = made(pixConvertTo8(picture, 0));
+    reading::Box seen = room;
+    PixPtr turned;
+    if (isVertical) {
+        const PixPtr cut = made(pixCreate(room.width(), room.height(), 8));
+        pixSetAll(cut.get());
+        pixRasterop(cut.get(), 0, 0, room.width(), room.height(), PIX_SRC, grey.get(), room.left, room.top);
+        turned = made(pixRotate90(cut.get(), -1));
+        seen = {0, 0, room.height(), room.width()};
+    }
+    const reading::SeenLine piece =
+        reading::see_part(turned ? turned.get() : grey.get(), seen, model.network->height());
+    char32_t last = 0;
+    for (const reading::Character &character : reading::read_piece(piece, model, {})) {
+        const int from = character.rough.left, to = std::max(from + 1, character.rough.right);
+        Sign sign;
+        append_utf8(sign.text, character.code);
+        sign.place = place_of_ink(picture,
+                                  isVertical ? reading::Box{room.left, room.top + from, room.right, room.top + to}
+                                             : reading::Box{from, room.top, to, room.bottom},
+                                  zone);
+        sign.confidence = int(character.confidence);
+        const bool isClose = needs_no_spaces(last) && needs_no_spaces(character.code);
+        if (character.startsWord && !line.text.empty() && !isClose)
+            line.text += ' ';
+        last = character.code;
+        line.text += sign.text;
+        line.signs.push_back(std::move(sign));
+    }
+}
+
+std::vector<Paragraph> read_paragraphs(tesseract::TessBaseAPI &engine, Pix *picture, bool isVertical,
+                                       const reading::Model &model, const Place &zone, const std::atomic<bool> &stopped)
 {
     std::vector<Paragraph> paragraphs;
-    const std::unique_ptr<tesseract::ResultIterator> found(engine.GetIterator());
+    const std::unique_ptr<tesseract::PageIterator> layout(engine.AnalyseLayout(true));
+    const std::unique_ptr<tesseract::ResultIterator> found(layout ? engine.GetIterator() : nullptr);
     if (!found)
         return paragraphs;
     do {
-        if (found->Empty(tesseract::RIL_SYMBOL))
+        if (found->Empty(tesseract::RIL_WORD))
             continue;
         if (paragraphs.empty() || found->IsAtBeginningOf(tesseract::RIL_PARA))
-            paragraphs.push_back({taken(found->GetUTF8Text(tesseract::RIL_PARA)), {}});
+            paragraphs.emplace_back();
         std::vector<TextLine> &lines = paragraphs.back().lines;
-        if (lines.empty() || found->IsAtBeginningOf(tesseract::RIL_TEXTLINE)) {
-            std::string text = taken(found->GetUTF8Text(tesseract::RIL_TEXTLINE));
-            text.erase(text.find_last_not_of("\n ") + 1);
-            lines.push_back({text, place_of(*found, tesseract::RIL_TEXTLINE, zone), {}});
-        }
-        lines.back().signs.push_back({taken(found->GetUTF8Text(tesseract::RIL_SYMBOL)),
-                                      place_of(*found, tesseract::RIL_SYMBOL, zone),
-                                      int(found->Confidence(tesseract::RIL_SYMBOL))});
-    } while (found->Next(tesseract::RIL_SYMBOL));
+        if (lines.empty() || found->IsAtBeginningOf(tesseract::RIL_TEXTLINE))
+            lines.push_back({"", place_of(*found, tesseract::RIL_TEXTLINE, zone), {}});
+        read_word(picture, room_of(*found, isVertical), isVertical, model, zone, lines.back());
+    } while (!stopped && found->Next(tesseract::RIL_WORD));
+    for (Paragraph &paragraph : paragraphs) {
+        std::erase_if(paragraph.lines, [](const TextLine &line) { return line.signs.empty(); });
+        for (const TextLine &line : paragraph.lines)
+            paragraph.text += line.text + '\n';
+    }
+    std::erase_if(paragraphs, [](const Paragraph &paragraph) { return paragraph.lines.empty(); });
     return paragraphs;
 }
 
@@ -132,64 +209,62 @@ void drop_inner_blocks(std::vector<Block> &blocks)
 } // namespace
 
 PageReader::PageReader() = default;
-PageReader::~PageReader() { reading::forget_model_file(); }
+PageReader::~PageReader() = default;
 
-PageReader::Engine PageReader::take(const std::string &model)
+PageReader::Engine PageReader::take()
 {
     {
         std::lock_guard lock(mutex_);
-        const auto found =
-            std::find_if(idle_.begin(), idle_.end(), [&](const auto &idle) { return idle.first == model; });
-        if (found != idle_.end()) {
-            Engine engine = std::move(found->second);
-            idle_.erase(found);
+        if (!idle_.empty()) {
+            Engine engine = std::move(idle_.back());
+            idle_.pop_back();
             return engine;
         }
     }
-    Engine engine = reading::open_engine(model, reading::ModelKind::NETWORKS);
-    if (!engine) {
-        ZovSetError(ZOV_MODULE_NOT_FOUND, 0, ("No data for " + model).c_str());
-        throw ZOV_MODULE_NOT_FOUND;
-    }
-    engine->SetVariable("preserve_interword_spaces", "1"); // else there are blanks between the signs
-    return engine;
+    return reading::open_engine("", reading::ModelKind::LAYOUT);
 }
 
-void PageReader::give_back(const std::string &model, Engine engine)
+void PageReader::give_back(Engine engine)
 {
     engine->Clear();
     std::lock_guard lock(mutex_);
-    idle_.emplace_back(model, std::move(engine));
+    idle_.push_back(std::move(engine));
+}
+
+std::shared_ptr<const reading::LoadedModel> PageReader::model_of(const std::string &name)
+{
+    std::lock_guard lock(mutex_);
+    auto &model = models_[name];
+    if (!model)
+        model = reading::load_model(name);
+    if (!model) {
+        ZovSetError(ZOV_MODULE_NOT_FOUND, 0, ("No data for " + name).c_str());
+        throw ZOV_MODULE_NOT_FOUND;
+    }
+    return model;
 }
 
 Zone PageReader::read_zone(Pix *page, const std::string &model, const Place &place, const std::atomic<bool> &stopped)
 {
     Zone zone{place, false, {}};
-    std::string used = model;
     const PixPtr picture = cut_out(page, place);
     const int resolution = pixGetYRes(page);
-    Engine engine = take(model);
+    Engine engine = take();
     show(*engine, picture.get(), resolution, tesseract::PSM_AUTO);
     if (reading::has_model(model + "_vert") && runs_down(*engine, place)) {
         zone.isVertical = true;
-        give_back(used, std::move(engine));
-        used = model + "_vert";
-        engine = take(used);
         show(*engine, picture.get(), resolution, tesseract::PSM_SINGLE_BLOCK_VERT_TEXT);
     }
-    const auto recognize = [&] {
-        tesseract::ETEXT_DESC monitor;
-        monitor.cancel_this = const_cast<std::atomic<bool> *>(&stopped);
-        monitor.cancel = [](void *flag, int) { return static_cast<std::atomic<bool> *>(flag)->load(); };
-        if (engine->Recognize(&monitor) == 0 && !stopped)
-            zone.paragraphs = paragraphs_of(*engine, place);
+    const auto loaded = model_of(zone.isVertical ? model + "_vert" : model);
+    const auto read = [&] {
+        zone.paragraphs = read_paragraphs(*engine, picture.get(), zone.isVertical, *loaded->model, place, stopped);
     };
-    recognize();
+    read();
     if (zone.paragraphs.empty() && !stopped) { // a line or two may be too little for the layout
         show(*engine, picture.get(), resolution, tesseract::PSM_SINGLE_BLOCK);
-        recognize();
+        read();
     }
-    give_back(used, std::move(engine));
+    give_back(std::move(engine));
     return zone;
 }
 
@@ -206,7 +281,6 @@ std::vector<Zone> PageReader::read(Pix *page, const std::string &model, const st
     std::exception_ptr failure;
     const auto work = [&] {
         reading::work_alone();
-        const reading::OwnCalls ours;
         for (size_t i = next++; i < places.size(); i = next++) {
             std::exception_ptr own;
             try {
@@ -242,10 +316,10 @@ std::vector<Zone> PageReader::read(Pix *page, const std::string &model, const st
     return zones;
 }
 
-std::vector<Block> PageReader::find_blocks(Pix *page, const std::string &model, const Place &area)
+std::vector<Block> PageReader::find_blocks(Pix *page, const Place &area)
 {
     std::vector<Block> blocks;
-    Engine engine = take(model);
+    Engine engine = take();
     const PixPtr picture = cut_out(page, area);
     show(*engine, picture.get(), pixGetYRes(page), tesseract::PSM_AUTO);
     if (const std::unique_ptr<tesseract::PageIterator> found{engine->AnalyseLayout()})
@@ -255,7 +329,7 @@ std::vector<Block> PageReader::find_blocks(Pix *page, const std::string &model, 
             if (isPicture || tesseract::PTIsTextType(type))
                 blocks.push_back({place_of(*found, tesseract::RIL_BLOCK, area), !isPicture});
         } while (found->Next(tesseract::RIL_BLOCK));
-    give_back(model, std::move(engine));
+    give_back(std::move(engine));
     drop_inner_blocks(blocks);
     cover_ink(page, area, blocks);
     return blocks;

@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <functional>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -14,6 +15,9 @@
 
 namespace tesseract {
 class TessBaseAPI;
+}
+namespace reading {
+struct LoadedModel;
 }
 
 namespace asian {
@@ -59,16 +63,18 @@ public:
     // share is done, and answers false to stop. Throws ZOVERR.
     std::vector<Zone> read(Pix *page, const std::string &model, const std::vector<Place> &places,
                            const std::function<bool(double)> &watch);
-    std::vector<Block> find_blocks(Pix *page, const std::string &model, const Place &area);
+    std::vector<Block> find_blocks(Pix *page, const Place &area);
 
 private:
     using Engine = std::unique_ptr<tesseract::TessBaseAPI>;
-    Engine take(const std::string &model);
-    void give_back(const std::string &model, Engine engine);
+    Engine take();
+    void give_back(Engine engine);
+    std::shared_ptr<const reading::LoadedModel> model_of(const std::string &name);
     Zone read_zone(Pix *page, const std::string &model, const Place &place, const std::atomic<bool> &stopped);
 
     platform::Mutex mutex_;
-    std::vector<std::pair<std::string, Engine>> idle_; // with their models
+    std::vector<Engine> idle_; // they find lines
+    std::map<std::string, std::shared_ptr<const reading::LoadedModel>> models_;
 };
 
 } // namespace asian

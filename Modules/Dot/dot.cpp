@@ -34,11 +34,6 @@ reading::Engine &engine()
     return own;
 }
 
-struct DestroyPix {
-    void operator()(Pix *pix) const { pixDestroy(&pix); }
-};
-using PixPtr = std::unique_ptr<Pix, DestroyPix>;
-
 int blobs(Pix *pix)
 {
     int count = 0;

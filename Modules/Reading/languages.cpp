@@ -107,6 +107,8 @@ bool has_model(const std::string &name)
     return std::filesystem::exists(file_of(name), failure);
 }
 
+std::string path_of_model(const std::string &name) { return file_of(name); }
+
 std::vector<char> read_model(const std::string &name) { return read_file(file_of(name)); }
 
 bool has_shapes(const std::string &name)

@@ -17,6 +17,7 @@ std::string missing_languages(const uint32_t *languages);
 
 // Whether the model's file lies where models are looked for. False may only mean that the place is not known.
 bool has_model(const std::string &name);
+std::string path_of_model(const std::string &name);
 // The bytes of that file; none when it is not there.
 std::vector<char> read_model(const std::string &name);
 

@@ -1,5 +1,5 @@
-// The one way to an engine of the recognition library: its remarks stay out of the host's standard error, no fork happens
-// while its models load, and threads that want the same model share the bytes of its file.
+// The one way to an engine of the recognition library: its remarks stay out of the host's standard error, and no fork
+// happens while its models load.
 #pragma once
 
 #include <memory>
@@ -9,15 +9,13 @@
 namespace reading {
 
 enum class ModelKind {
-    NETWORKS,    // of one language or several, joined by +
+    LAYOUT,      // none: it only finds lines
+    NETWORKS,    // of one language or several, joined by +; for those that are not known here
     SHAPES,      // of the letters of one language
     ORIENTATION, // tells scripts and the way up of a page: "osd"
 };
 
 // Null when a model cannot be loaded.
 std::unique_ptr<tesseract::TessBaseAPI> open_engine(const std::string &models, ModelKind kind);
-
-// The last file's bytes are kept for further threads, until nobody reads any more.
-void forget_model_file();
 
 } // namespace reading

@@ -24,6 +24,7 @@ namespace {
 // A screen or noise is a crowd of specks: no text is in it, and the engine would look for it for minutes.
 constexpr int SPECK = 2; // pixels
 constexpr size_t CROWD = 100;
+constexpr float UNREADABLE = 5; // pixels of a capital
 
 // Horizontal runs across a stroke are about as long as it is wide; those along a bar are longer and left out.
 float stroke_width(const PlacedLetter &letter)
@@ -204,7 +205,9 @@ void read_drop_capitals(Reader &reader, const Text &zone, std::span<const TextLi
         if (text.dropCapital.empty())
             continue;
         const Blob &blob = zone.ink.blobs[text.dropCapital.front()];
-        const std::vector<CharacterLine> read = reader.read(draw(zone, text.dropCapital), mode, stop);
+        Picture picture = draw(zone, text.dropCapital);
+        picture.set_line(measure_capital(blob.box));
+        const std::vector<CharacterLine> read = reader.read(picture, mode, stop);
         const int middle = (text.box.top + text.box.bottom) / 2;
         const auto home = std::find_if(lines.begin(), lines.end(), [&](const ReadLine &line) {
             return line.front().box.top <= middle && line.front().box.bottom >= middle;
@@ -265,10 +268,55 @@ void read_overlooked(Reader &reader, const Text &zone, std::span<const TextLine>
     }
 }
 
-std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &band, const ReadingMode &mode,
-                                bool secondLook, const StopTest &stop)
+float mean_confidence(const CharacterLine &line)
 {
-    const std::span<const TextLine> found(zone.lines.data() + band.first, band.last - band.first);
+    float sum = 0;
+    for (const Character &character : line)
+        sum += character.confidence;
+    return sum / float(line.size());
+}
+
+// On 1,300 lines of pale print and of 100 dpi the least sure one had 95.6 per cent; noise reaches 93, scraps of a picture
+// that look like a letter or two 94.8.
+bool is_drawing(const CharacterLine &line)
+{
+    constexpr size_t FEW = 3;
+    return mean_confidence(line) < (line.size() <= FEW ? 95.0f : 94.0f);
+}
+
+// What was read of a band, and the blobs of each line.
+struct BandText {
+    std::vector<CharacterLine> lines;
+    std::vector<std::vector<uint32_t>> shares;
+};
+
+BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> found, const ReadingMode &mode,
+                    const StopTest &stop)
+{
+    BandText text;
+    std::vector<std::span<const uint32_t>> blobs;
+    for (const TextLine &line : found)
+        blobs.emplace_back(line.blobs);
+    const std::vector<LineShape> shapes = measure_lines(zone.ink, blobs);
+    for (size_t i = 0; i < found.size(); ++i) {
+        const int height = median_height(zone.ink, blobs[i]);
+        if ((height <= SPECK && blobs[i].size() >= CROWD) || shapes[i].capital < UNREADABLE)
+            continue;
+        Picture picture = draw(zone, blobs[i]);
+        picture.set_line(shapes[i]);
+        for (CharacterLine &line : read_carefully(reader, picture, mode, height, stop)) {
+            if (!is_limited(mode.allowed) && is_drawing(line))
+                continue;
+            text.lines.push_back(std::move(line));
+            text.shares.push_back(found[i].blobs);
+        }
+    }
+    return text;
+}
+
+BandText read_block(Reader &reader, const Text &zone, std::span<const TextLine> found, const ReadingMode &mode,
+                    const Manner &manner, const StopTest &stop)
+{
     std::vector<uint32_t> blobs;
     for (const TextLine &line : found)
         blobs.insert(blobs.end(), line.blobs.begin(), line.blobs.end());
@@ -277,14 +325,22 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
         return {};
     const Picture picture = draw(zone, blobs);
     std::vector<CharacterLine> lines =
-        secondLook ? read_carefully(reader, picture, mode, height, stop) : reader.read(picture, mode, stop);
+        manner.secondLook ? read_carefully(reader, picture, mode, height, stop) : reader.read(picture, mode, stop);
     read_overlooked(reader, zone, found, mode, stop, lines);
+    auto shares = lines.empty() ? std::vector<std::vector<uint32_t>>() : share_blobs(lines, zone.ink, found);
+    return {std::move(lines), std::move(shares)};
+}
+
+std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &band, const ReadingMode &mode,
+                                const Manner &manner, const StopTest &stop)
+{
+    const std::span<const TextLine> found(zone.lines.data() + band.first, band.last - band.first);
+    auto [lines, shares] = manner.linesAlone ? read_lines(reader, zone, found, mode, stop)
+                                             : read_block(reader, zone, found, mode, manner, stop);
     for (CharacterLine &line : lines)
         use_known_letters(line, mode.languages);
     if (lines.empty())
         return {};
-
-    auto shares = share_blobs(lines, zone.ink, found);
     if (is_limited(mode.allowed))
         for (size_t i = 0; i < lines.size(); ++i)
             drop_unread_ink(lines[i], zone.ink, shares[i]);
@@ -311,7 +367,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
 }
 
 std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector<ZoneJob> &jobs, int resolution,
-                           int linesPerBand, std::vector<std::vector<Leader>> &leaders)
+                           const Manner &manner, std::vector<std::vector<Leader>> &leaders)
 {
     std::vector<Text> texts;
     for (size_t i = 0; i < jobs.size(); ++i) {
@@ -335,8 +391,10 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
             texts.push_back({i, &shades, std::move(column), rules, removed, {}, {}, {}});
             Text &text = texts.back();
             text.lines = find_lines(text.ink);
+            if (manner.linesAlone)
+                sort_out(text.ink, text.lines);
             find_faint_dashes(shades, removed, text.ink, text.lines);
-            text.bands = cut_bands(text.lines, linesPerBand);
+            text.bands = cut_bands(text.lines, manner.linesPerBand);
             text.read.resize(text.bands.size());
             text.read.push_back(std::move(dashes));
         }
@@ -386,7 +444,7 @@ std::string with_home_first(const std::vector<Text> &texts, const ReadingMode &m
             reader.start(mode.languages); // it keeps them all
             ReadingMode alone = mode;
             alone.languages = languages[i];
-            doubts[i] = {doubt(read_band(reader, *text, largest, alone, readers.manner().secondLook, stop)), i};
+            doubts[i] = {doubt(read_band(reader, *text, largest, alone, readers.manner(), stop)), i};
         });
     readers.run(std::move(tasks), [](double) { return true; });
     const size_t home = std::min_element(doubts.begin(), doubts.end())->second;
@@ -403,19 +461,19 @@ std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::ve
                                 ReaderPool &readers, const std::function<bool(double done)> &watch)
 {
     std::vector<std::vector<Leader>> leaders; // of each zone
-    std::vector<Text> texts = texts_of(page, shades, jobs, mode.resolution, readers.manner().linesPerBand, leaders);
+    std::vector<Text> texts = texts_of(page, shades, jobs, mode.resolution, readers.manner(), leaders);
     std::atomic<bool> stopped = false;
     const StopTest stop = [&] { return stopped.load(); };
     mode.languages = with_home_first(texts, mode, readers, stop);
     std::vector<std::pair<size_t, ReaderPool::Task>> tasks; // with the number of blobs
     for (Text &text : texts)
         for (size_t b = 0; b < text.bands.size(); ++b)
-            tasks.emplace_back(
-                count_blobs(text, text.bands[b]), [&text, b, &jobs, &mode, &stop, &readers](Reader &reader) {
-                    ReadingMode own = mode;
-                    own.allowed = jobs[text.job].allowed;
-                    text.read[b] = read_band(reader, text, text.bands[b], own, readers.manner().secondLook, stop);
-                });
+            tasks.emplace_back(count_blobs(text, text.bands[b]),
+                               [&text, b, &jobs, &mode, &stop, &readers](Reader &reader) {
+                                   ReadingMode own = mode;
+                                   own.allowed = jobs[text.job].allowed;
+                                   text.read[b] = read_band(reader, text, text.bands[b], own, readers.manner(), stop);
+                               });
     std::stable_sort(tasks.begin(), tasks.end(), [](const auto &a, const auto &b) { return a.first > b.first; });
     std::vector<ReaderPool::Task> ordered;
     for (auto &[blobs, task] : tasks)

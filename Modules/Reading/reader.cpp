@@ -5,7 +5,6 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
-#include <leptonica/allheaders.h>
 #include <tesseract/baseapi.h>
 #include <tesseract/ocrclass.h>
 #include <tesseract/resultiterator.h>
@@ -13,8 +12,6 @@
 #include "forks.h"
 #include "one_thread.h"
 #include "open_engine.h"
-#include "own_calls.h"
-#include "several_languages.h"
 #include "utf8.h"
 
 namespace reading {
@@ -84,32 +81,21 @@ Picture::Picture(const ShadedText &text, float enlarged) : Picture(text.area, 8)
 
 Picture::~Picture() { pixDestroy(&pix_); }
 
-namespace {
-
-struct DestroyPix {
-    void operator()(Pix *pix) const { pixDestroy(&pix); }
-};
-using PixPtr = std::unique_ptr<Pix, DestroyPix>;
-
-// Twice as large, and grey along the edges: the steps of small letters hide their shape.
+// The steps of small letters hide their shape.
 PixPtr enlarge(Pix *picture)
 {
     L_KERNEL *soft = kernelCreateFromString(3, 3, 1, 1, "1 2 1 2 4 2 1 2 1");
     const PixPtr grey(pixConvertTo8(picture, 0)), smooth(pixConvolve(grey.get(), soft, 8, 1));
     kernelDestroy(&soft);
-    PixPtr large(pixScaleGray2xLI(smooth.get()));
-    if (!large)
-        throw std::bad_alloc();
-    return large;
+    return made(pixScaleGray2xLI(smooth.get()));
 }
+
+namespace {
 
 PixPtr reduce(Pix *picture, float scale)
 {
     const PixPtr grey(pixConvertTo8(picture, 0));
-    PixPtr small(pixScaleAreaMap(grey.get(), scale, scale));
-    if (!small)
-        throw std::bad_alloc();
-    return small;
+    return made(pixScaleAreaMap(grey.get(), scale, scale));
 }
 
 // Most choices have no likelihood at all, and would make common words of rare ones.
@@ -244,10 +230,7 @@ std::vector<CharacterLine> LibraryReader::read(const Picture &picture, const Rea
     return lines;
 }
 
-std::unique_ptr<Reader> network_reader()
-{
-    return reader_of_several_languages([] { return std::make_unique<LibraryReader>(false); });
-}
+std::unique_ptr<Reader> library_reader() { return std::make_unique<LibraryReader>(false); }
 std::unique_ptr<Reader> shape_reader() { return std::make_unique<LibraryReader>(true); }
 
 // ---- threads ----
@@ -265,7 +248,6 @@ ReaderPool::ReaderPool(int threads, const std::string &languages, const Manner &
     for (int i = 0; i < threads; ++i)
         threads_.emplace_back([this, languages, i, loading = std::make_unique<Loading>()]() mutable {
             work_alone();
-            const OwnCalls ours;
             const std::unique_ptr<Reader> reader = make_();
             const bool goesOn = !manner_.loadsAhead || load(*reader, languages, i == 0);
             loading.reset();
@@ -283,7 +265,6 @@ ReaderPool::~ReaderPool()
     wake_.notify_all();
     for (std::thread &thread : threads_)
         thread.join();
-    forget_model_file();
 }
 
 // The first thread loads alone, so that a single line can be read as early as possible. False at the end.

@@ -1,7 +1,7 @@
 // Who reads a picture, and the threads that drive the reading.
 //
-// The recognition library has two kinds of readers: networks that see a line as a whole, and an older one that compares
-// single letters with shapes. They err in different places. A module may bring a reader of its own.
+// There are two kinds of readers: networks that see a line as a whole, and the recognition library's older one, which
+// compares single letters with shapes. They err in different places. A module may bring a reader of its own.
 //
 // A Picture is a piece of the page with nothing on it but the blobs to be read. Reader reads one; the models
 // are loaded once and stay. ReaderPool has a reader in each of its threads and shares the pictures of a page
@@ -18,10 +18,10 @@
 #include <vector>
 
 #include "Platform/locks.h"
+#include "line_shape.h"
+#include "pix.h"
 #include "shades.h"
 #include "zovtypes.h"
-
-struct Pix;
 
 namespace reading {
 
@@ -38,13 +38,20 @@ public:
     Pix *pix() const { return pix_; }
     int left() const { return left_; }
     int top() const { return top_; }
+    // Of a picture that holds one.
+    void set_line(const LineShape &line) { line_ = line; }
+    const LineShape &line() const { return line_; }
 
 private:
     Picture(const Box &area, int depth);
 
     Pix *pix_;
     int left_, top_;
+    LineShape line_;
 };
+
+// Twice as large, and grey along the edges.
+PixPtr enlarge(Pix *picture);
 
 // What the library says of a character. Its box is rough: the letter lies there, but its edges do not.
 struct Character {
@@ -78,16 +85,17 @@ struct Manner {
     int32_t engine;   // recognition module that the letters name
     int linesPerBand; // fewer read worse, more keep threads waiting
     bool loadsAhead;  // before there is a page; else with a thread's first piece of one
+    bool linesAlone;  // sees each line by itself
     bool greys;       // reads shades of grey better than black and white
     bool secondLook;  // small letters gain from being enlarged
     // A letter has no doubt from this confidence on, and so much more for each per cent below.
     float sure, doubtPerCent;
 };
 
-inline constexpr Manner NETWORKS{RM_KEL, 6, true, true, true, 99.6f, 25};
+inline constexpr Manner NETWORKS{RM_KEL, 6, true, true, true, true, 99.6f, 25};
 // Shapes are learnt from line to line. Below 70 per cent one letter in three is wrong, above 88 one in a hundred and
 // fifty, however sure the reader says it is.
-inline constexpr Manner SHAPES{RM_MTX, 12, false, false, false, 88, 3.5f};
+inline constexpr Manner SHAPES{RM_MTX, 12, false, false, false, false, 88, 3.5f};
 
 // Thrown when the models for a page's languages cannot be loaded.
 struct NoModel {};
@@ -104,6 +112,7 @@ public:
 
 using MakeReader = std::function<std::unique_ptr<Reader>()>;
 std::unique_ptr<Reader> network_reader();
+std::unique_ptr<Reader> library_reader(); // for networks that only the recognition library knows
 std::unique_ptr<Reader> shape_reader();
 
 class ReaderPool {

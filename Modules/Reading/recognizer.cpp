@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 
 #include "img.h"
 #include "imgapi.h"
@@ -56,18 +57,33 @@ Bitmap bits_of(CImage &binary)
                   binary.Height() > 1 ? binary.GetLineAddress(1) - binary.GetLineAddress(0) : 0);
 }
 
-Shades shades_of(CImage &page, const CImage &binary)
-{
-    CImage grey;
-    if (page.BitsPerPixel() < 8 || !grey.ConvertImageArea(&page, 8, nullptr))
-        return {};
-    const BitmapLock lock(&grey);
-    if (!lock)
-        return {};
-    return Shades(grey.Width(), grey.Height(), grey.GetLineAddress(0),
-                  grey.Height() > 1 ? grey.GetLineAddress(1) - grey.GetLineAddress(0) : 0,
-                  float(binary.Width()) / float(grey.Width()));
-}
+// The shades of a page while it is read: its own pixels where it is grey, as most are.
+class GreyPage {
+public:
+    GreyPage(CImage &page, const CImage &binary)
+    {
+        if (page.BitsPerPixel() < 8)
+            return;
+        CImage *grey = &page;
+        if (page.BitsPerPixel() > 8 || page.IsPalette()) {
+            if (!converted_.ConvertImageArea(&page, 8, nullptr))
+                return;
+            grey = &converted_;
+        }
+        lock_.emplace(grey);
+        if (!*lock_)
+            return;
+        const uint8_t *first = grey->GetLineAddress(0);
+        shades_ = Shades(grey->Width(), grey->Height(), first, grey->Height() > 1 ? grey->GetLineAddress(1) - first : 0,
+                         float(binary.Width()) / float(grey->Width()));
+    }
+    const Shades &shades() const { return shades_; }
+
+private:
+    CImage converted_;
+    std::optional<BitmapLock> lock_;
+    Shades shades_;
+};
 
 ZOVERR no_data(const std::string &languages)
 {
@@ -143,14 +159,16 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
         return stopped;
 
     mode.resolution = image->YRes();
-    const Shades shades = manner_.greys ? shades_of(*CImage::CheckHandle(handle), *image) : Shades();
+    std::optional<GreyPage> grey;
+    if (manner_.greys)
+        grey.emplace(*CImage::CheckHandle(handle), *image);
     const auto watch = [&](double done) {
         stopped = report(progress, 5, done);
         return stopped == ZOV_OK;
     };
     std::vector<ReadZone> zones;
     try {
-        zones = read_page(bits_of(*image), shades, jobs_of(*image), mode, *readers(), watch);
+        zones = read_page(bits_of(*image), grey ? grey->shades() : Shades(), jobs_of(*image), mode, *readers(), watch);
     } catch (const NoModel &) {
         return no_data(missing);
     }

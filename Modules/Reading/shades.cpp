@@ -133,10 +133,8 @@ std::vector<Levels> measure_all(const Drawing &drawing, const Ink &ink, std::spa
 } // namespace
 
 Shades::Shades(int width, int height, const uint8_t *lines, int64_t bytesPerLine, float enlarged)
-    : width_(width), height_(height), enlarged_(enlarged), pixels_(size_t(width) * size_t(height))
+    : width_(width), height_(height), enlarged_(enlarged), lines_(lines), bytesPerLine_(bytesPerLine)
 {
-    for (int y = 0; y < height; ++y)
-        std::memcpy(&pixels_[size_t(y) * size_t(width)], lines + y * bytesPerLine, size_t(width));
 }
 
 ShadedText draw_shaded(const Shades &shades, const Ink &ink, std::span<const uint32_t> blobs,

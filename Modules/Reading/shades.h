@@ -11,18 +11,19 @@ namespace reading {
 class Shades {
 public:
     Shades() = default; // of a page that has none
-    // Copies lines of bytes. `enlarged` is the width of the black-and-white page over that of the lines.
+    // The lines of bytes must stay. `enlarged` is the width of the black-and-white page over that of the lines.
     Shades(int width, int height, const uint8_t *lines, int64_t bytesPerLine, float enlarged);
 
-    bool empty() const { return pixels_.empty(); }
+    bool empty() const { return !lines_; }
     float enlarged() const { return enlarged_; }
     Box page() const { return {0, 0, width_, height_}; }
-    const uint8_t *line(int y) const { return &pixels_[size_t(y) * size_t(width_)]; }
+    const uint8_t *line(int y) const { return lines_ + y * bytesPerLine_; }
 
 private:
     int width_ = 0, height_ = 0;
     float enlarged_ = 1;
-    std::vector<uint8_t> pixels_;
+    const uint8_t *lines_ = nullptr;
+    int64_t bytesPerLine_ = 0;
 };
 
 // A part of the page, line by line; ink is 0.

@@ -7,11 +7,14 @@
 #include <leptonica/allheaders.h>
 #include <random>
 #include <tesseract/baseapi.h>
+#include <tesseract/resultiterator.h>
 
+#include "decoder.h"
 #include "kernels.h"
 #include "layers.h"
 #include "library_types.h"
 #include "network.h"
+#include "utf8.h"
 
 using namespace reading;
 
@@ -19,12 +22,17 @@ namespace {
 
 constexpr const char *LINES = QV_TEST_DATA "/../OCRMGR/host/lines.png";
 
+std::vector<char> file_of(const std::string &model)
+{
+    std::ifstream file(std::string(QV_MODELS) + "/" + model + ".traineddata", std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
 // The part of a model file that holds its network.
 std::vector<char> network_of(const std::string &model)
 {
     constexpr size_t PART = 17;
-    std::ifstream file(std::string(QV_MODELS) + "/" + model + ".traineddata", std::ios::binary);
-    const std::vector<char> bytes{std::istreambuf_iterator<char>(file), {}};
+    const std::vector<char> bytes = file_of(model);
     REQUIRE(bytes.size() > 4 + 8 * (PART + 2));
     int64_t places[2];
     std::memcpy(places, bytes.data() + 4 + 8 * PART, sizeof places);
@@ -33,6 +41,7 @@ std::vector<char> network_of(const std::string &model)
 
 std::shared_ptr<const Network> ours;
 int compared = 0, alike = 0, depth = 0;
+std::vector<Likelihoods> pieces;
 
 } // namespace
 
@@ -52,6 +61,8 @@ void tesseract::Series::Forward(bool debug, const NetworkIO &input, const Transp
     std::copy_n(input.bytes.values, picture.size(), picture.values.get());
     const Likelihoods read = ours->run(std::move(picture));
     const Array<float> &truth = output->floats;
+    pieces.push_back(
+        {truth.rows, truth.columns, {truth.values, truth.values + size_t(truth.rows) * size_t(truth.columns)}});
     ++compared;
     alike += read.steps == truth.rows && read.codes == truth.columns &&
              std::equal(read.values.begin(), read.values.end(), truth.values);
@@ -70,6 +81,27 @@ TEST_CASE("lines are read as the library reads them, to the last bit")
     pixDestroy(&page);
     CHECK(compared > 0);
     CHECK(alike == compared);
+
+    // And what the library makes of them, sign by sign.
+    const std::vector<char> file = file_of("eng");
+    const std::shared_ptr<const Model> model = Model::read(file);
+    REQUIRE(model);
+    const std::unique_ptr<tesseract::ResultIterator> truth(engine.GetIterator());
+    int count = 0;
+    for (const Likelihoods &piece : pieces)
+        for (const ReadSign &sign : decode(*model, piece, {})) {
+            const std::unique_ptr<char[]> text(truth->GetUTF8Text(tesseract::RIL_SYMBOL));
+            REQUIRE(text);
+            std::string own;
+            for (char32_t character : model->signs[size_t(sign.sign)].text)
+                append_utf8(own, character);
+            CHECK(own == text.get());
+            CHECK(100 + 5 * sign.certainty == doctest::Approx(truth->Confidence(tesseract::RIL_SYMBOL)));
+            CHECK(sign.afterSpace == truth->IsAtBeginningOf(tesseract::RIL_WORD));
+            truth->Next(tesseract::RIL_SYMBOL);
+            ++count;
+        }
+    CHECK(count > 40);
 }
 
 TEST_CASE("a damaged or unknown network is left to the library")

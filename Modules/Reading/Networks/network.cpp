@@ -52,6 +52,9 @@ public:
         const uint64_t round = uint64_t(int64_t(take<int32_t>()));
         network->noise_.seed(round * 0x10000001);
         network->noise_();
+        network->noCode_ = take<int32_t>();
+        network->height_ = height_;
+        network->columns_ = columns_;
         return network;
     }
 
@@ -150,6 +153,7 @@ private:
         if (head.kind == "Input") {
             const std::vector<int32_t> shape = take_all<int32_t>(5); // one grey picture, of any width
             demand(shape[0] == 1 && shape[1] > 1 && shape[2] == 0 && shape[3] == 1);
+            height_ = shape[1];
         } else if (head.kind == "Series") {
             for (auto count = take<uint32_t>(); count > 0; --count)
                 read_layer(layers);
@@ -165,7 +169,8 @@ private:
             layers.push_back(make_tanh(std::move(matrix)));
         } else if (head.kind == "Maxpool") {
             const auto x = take<int32_t>(), y = take<int32_t>();
-            demand(x > 0 && y > 0);
+            demand(x > 0 && y > 0 && x <= 8);
+            columns_ *= x;
             layers.push_back(make_maxima(x, y));
         } else if (head.kind == "LSTM" || head.kind == "SummLSTM") {
             layers.push_back(read_memory(head));
@@ -179,6 +184,7 @@ private:
     }
 
     std::span<const char> rest_;
+    int height_ = 0, columns_ = 1;
 };
 
 namespace {
@@ -209,6 +215,8 @@ std::shared_ptr<const Network> Network::read(std::span<const char> bytes)
         return nullptr;
     }
 }
+
+int Network::codes() const { return codes_->outputs(); }
 
 Likelihoods Network::run(Grid pixels) const
 {

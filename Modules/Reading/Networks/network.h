@@ -4,6 +4,7 @@
 // The answers are those of the recognition library to the last bit, in a fifth of its time.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <random>
@@ -24,6 +25,12 @@ struct Grid {
     Grid(int high, int wide, int deep) // the values are still to be set
         : height(high), width(wide), depth(deep), values(std::make_unique_for_overwrite<int8_t[]>(size() + ROOM))
     {
+    }
+    Grid copy() const
+    {
+        Grid same(height, width, depth);
+        std::copy_n(values.get(), size(), same.values.get());
+        return same;
     }
     size_t size() const { return size_t(height) * size_t(width) * size_t(depth); }
     int8_t *at(int y, int x) { return &values[(size_t(y) * size_t(width) + size_t(x)) * size_t(depth)]; }
@@ -51,6 +58,10 @@ public:
 
     // Grey pixels from -127 to 127. No steps when the picture does not fit.
     Likelihoods run(Grid pixels) const;
+    int height() const { return height_; }            // of the pictures
+    int columns_per_step() const { return columns_; } // of theirs
+    int codes() const;
+    int no_code() const { return noCode_; } // what it says between two signs
 
 private:
     friend class NetworkFile;
@@ -58,6 +69,7 @@ private:
     std::vector<std::unique_ptr<const Layer>> layers_;
     std::unique_ptr<const class Matrix> codes_; // the last layer
     Noise noise_;
+    int height_ = 0, columns_ = 1, noCode_ = 0;
 };
 
 } // namespace reading

@@ -1,0 +1,24 @@
+// What a model reads in the picture of a line, or of a part of one.
+#pragma once
+
+#include "line_picture.h"
+#include "mapped_file.h"
+#include "model.h"
+#include "reader.h"
+
+namespace reading {
+
+// A model with the file that it reads. All threads share them.
+struct LoadedModel {
+    explicit LoadedModel(const std::string &path) : file(path), model(Model::read(file.bytes())) {}
+
+    const MappedFile file;
+    const std::shared_ptr<const Model> model;
+};
+
+// Null for a kind of model that only the recognition library knows.
+std::shared_ptr<const LoadedModel> load_model(const std::string &name);
+
+CharacterLine read_piece(const SeenLine &seen, const Model &model, const ReadingMode &mode);
+
+} // namespace reading
