@@ -201,6 +201,31 @@ TEST_CASE("letters keep their accents")
     }
 }
 
+TEST_CASE("prices of unequal length stay beside what they are for, whatever the currency")
+{
+    const std::pair<const char32_t *, const char32_t *> rows[] = {
+        {U"Climbing rose, yellow", U"189 kr"}, {U"Flower pot, large", U"95 kr"}, {U"Liquid manure", U"129 kr"},
+        {U"Hedge shears", U"649 kr"},          {U"Cherry tree", U"320 kr"},      {U"Feeder for birds", U"275 kr"},
+        {U"Gloves, a pair", U"59 kr"},         {U"Watering can", U"410 kr"}};
+    Sheet sheet(1654, 1400, 200);
+    sheet.margins(200, 1600);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 10);
+    int y = 350;
+    for (const auto &[what, price] : rows) {
+        sheet.move(200, y);
+        sheet.write(what);
+        sheet.move(price[2] == U' ' ? 1147 : 1129, y); // they end at one place
+        sheet.write(price);
+        y += 65;
+    }
+    Page page(sheet);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    int32_t count = 0;
+    REQUIRE(ZovGetZoneCount(page, &count) == ZOV_OK);
+    REQUIRE(count == 1);
+    CHECK(CImage::CheckHandle(page)->Zone(0).Table()->Cells().size() == 16);
+}
+
 TEST_CASE("a page is not read when one of its languages has no data")
 {
     Sheet sheet(2000, 300, 300);

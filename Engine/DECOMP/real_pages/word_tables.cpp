@@ -34,7 +34,11 @@ struct Row {
     }
 };
 
-bool holds_text(const Block &b) { return IsTextLike(b) && b.active && b.active != GRIDDED && !b.passFlags; }
+// The rows of a table without rules may go on in the text beside it.
+bool holds_text(const Block &b)
+{
+    return (IsTextLike(b) || b.type == TABLE) && b.active && b.active != GRIDDED && !b.passFlags;
+}
 
 class PageRows {
 public:
@@ -180,8 +184,16 @@ private:
                                [&](const RECT &line) { return line.top == number.top; });
         };
         return numbers.count() > 2 && 2 * Width(numbers.rect) < 3 * c_.xres &&
-               std::all_of(numbers.lines.begin(), numbers.lines.end(), level) && IsNumbers(c_, numbers) &&
-               !IsNumbers(c_, words);
+               std::all_of(numbers.lines.begin(), numbers.lines.end(), level) &&
+               ((IsNumbers(c_, numbers) && !IsNumbers(c_, words)) || are_amounts(numbers, words));
+    }
+
+    // Prices with a currency in small letters: all of them end at one place, far from the words.
+    bool are_amounts(const Column &numbers, const Column &words) const
+    {
+        const auto ends_there = [&](const RECT &line) { return numbers.rect.right - line.right < c_.xres / 40; };
+        return 2 * Width(numbers.rect) < c_.xres && 2 * (numbers.rect.left - words.rect.right) > c_.xres &&
+               std::all_of(numbers.lines.begin(), numbers.lines.end(), ends_there);
     }
 
     // Text above or below keeps one of the gaps as well: it lies between columns of the page.
