@@ -98,10 +98,38 @@ void add_accents(std::span<Character> word, Word other)
             word[i].code = other[i].code;
 }
 
-// Words that the other language reads better.
+bool is_amount(Word line)
+{
+    return std::none_of(line.begin(), line.end(), [](const Character &c) { return ChrIsAlpha(U2I(char16_t(c.code))); });
+}
+
+// All languages know digits, but some read them badly when they stand alone.
+bool is_better(Word other, Word line)
+{
+    return is_amount(other) ? confidence(other) > confidence(line) : confidence(line) < LOST && !is_doubtful(other);
+}
+
+// The line in the same place, where it is read better as a whole; else null.
+const CharacterLine *better_line(Word line, const std::vector<CharacterLine> &others)
+{
+    const Box box = box_of(line);
+    for (const CharacterLine &other : others) {
+        const Box place = box_of(other);
+        if (2 * overlap(place.top, place.bottom, box.top, box.bottom) > box.height() &&
+            2 * overlap(place.left, place.right, box.left, box.right) > box.width() && is_better(other, line))
+            return &other;
+    }
+    return nullptr;
+}
+
+// Words that the other language reads better, and lines, such as prices, that are lost on the first one.
 void improve(std::vector<CharacterLine> &lines, const std::vector<CharacterLine> &others)
 {
     for (CharacterLine &line : lines) {
+        if (const CharacterLine *other = better_line(line, others)) {
+            line = *other;
+            continue;
+        }
         CharacterLine result;
         for (Word word : words_of(line)) {
             const Word other = same_word(word, others);
