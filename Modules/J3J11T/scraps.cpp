@@ -10,15 +10,15 @@
 
 namespace {
 
-// Three letters in a row, or a number: large ones are a title, a price, or the number of a step.
-bool has_word(const std::string &text)
+// A word or a number: large ones are a title, a price, or the number of a step. Among several, one has to be longer.
+bool makes_words(const std::string &text)
 {
-    constexpr int SHORTEST = 3;
+    const int shortest = text.find(' ') == text.npos ? 3 : 4;
     int letters = 0;
     for (const char c : text) {
         const auto byte = static_cast<unsigned char>(c);
         letters = std::isalpha(byte) || byte >= 0xC0 ? letters + 1 : byte >= 0x80 ? letters : 0;
-        if (letters >= SHORTEST || std::isdigit(byte))
+        if (letters >= shortest || std::isdigit(byte))
             return true;
     }
     return false;
@@ -30,13 +30,13 @@ bool is_scrap_of_drawing(const TextBlock &block, int usualSize)
 {
     constexpr int LARGEST_TEXT = 4; // in usual sizes
     bool large = false;
+    std::string text;
     for (const TextParagraph &paragraph : block.paragraphs) {
         for (const TextLine &line : paragraph.lines) {
-            if (has_word(text_of(line)))
-                return false;
+            text += (text.empty() ? "" : " ") + text_of(line);
             large |= std::any_of(line.runs.begin(), line.runs.end(),
                                  [=](const TextRun &run) { return run.style.size > LARGEST_TEXT * usualSize; });
         }
     }
-    return large;
+    return large && !makes_words(text);
 }

@@ -144,7 +144,7 @@ std::vector<float> capital_heights(const Line &line)
 }
 
 // From the lines that show both; fonts differ.
-float measure_ratio(const std::vector<Line> &lines, Stature other, float usual)
+float measure_ratio(std::span<const Line> lines, Stature other, float usual)
 {
     std::vector<float> ratios;
     for (const Line &line : lines) {
@@ -153,15 +153,21 @@ float measure_ratio(const std::vector<Line> &lines, Stature other, float usual)
         if (!capitals.empty() && others.size() >= 3 && median(others) > 0)
             ratios.push_back(median(capitals) / median(others));
     }
-    return ratios.empty() ? usual : std::clamp(median(ratios), 0.8f * usual, 1.25f * usual);
+    constexpr size_t FEWEST = 3; // a single letter may be misread
+    return ratios.size() < FEWEST ? usual : std::clamp(median(ratios), 0.8f * usual, 1.25f * usual);
+}
+
+Ratios measure_ratios(std::span<const Line> lines, const Ratios &usual = {0.95f, 1.42f})
+{
+    return {measure_ratio(lines, Stature::ascender, usual.ascender), measure_ratio(lines, Stature::small, usual.small)};
 }
 
 bool alike(float a, float b, float tolerance) { return std::abs(a - b) <= tolerance * b; }
 
 // Sizes that differ less than measuring allows are equal: a word takes its line's, a line its zone's.
-void measure_sizes(std::vector<Line> &lines)
+void measure_sizes(std::span<Line> lines, const Ratios &ratiosOfPage)
 {
-    const Ratios ratios{measure_ratio(lines, Stature::ascender, 0.95f), measure_ratio(lines, Stature::small, 1.42f)};
+    const Ratios ratios = measure_ratios(lines, ratiosOfPage);
     std::vector<float> all;
     for (Line &line : lines) {
         line.capital = capital_height(line, 0, line.letters->size(), ratios);
@@ -183,7 +189,7 @@ void measure_sizes(std::vector<Line> &lines)
     }
 }
 
-void measure_weights(std::vector<Line> &lines)
+void measure_weights(std::span<Line> lines)
 {
     for (Line &line : lines)
         for (Word &word : line.words) {
@@ -238,7 +244,7 @@ void measure_feet(const ReadLine &line, std::vector<float> &widths)
 }
 
 // Lines that say little go with their zone, and such zones with their page.
-void mark_fonts(std::vector<Line> &zone, const std::vector<float> &feetOfPage)
+void mark_fonts(std::span<Line> zone, const std::vector<float> &feetOfPage)
 {
     constexpr size_t FEWEST_FEET = 3;
     constexpr float SERIF = 1.6f;
@@ -259,6 +265,27 @@ void mark_fonts(std::vector<Line> &zone, const std::vector<float> &feetOfPage)
         line.fixedPitch |= fixedLines > 0 && pitch_of(*line.letters) == UNKNOWN;
         line.serif = line.fixedPitch || telling.empty() || median(telling) >= SERIF;
         line.feet = own.size() >= FEWEST_FEET ? median(own) : 0;
+    }
+}
+
+// A short line tells little, but its letters may stand as far apart as those of the page's typewritten lines.
+void mark_typewritten(std::vector<Line> &lines)
+{
+    constexpr size_t FEWEST = 3;
+    constexpr float SAME = 0.08f;
+    std::vector<float> known;
+    for (const Line &line : lines)
+        if (line.fixedPitch)
+            if (const std::vector<float> steps = measure_pitch(*line.letters); !steps.empty())
+                known.push_back(median(steps));
+    const float usual = median(known);
+    for (Line &line : lines) {
+        if (known.empty() || line.fixedPitch || pitch_of(*line.letters) != UNKNOWN)
+            continue;
+        const std::vector<float> steps = measure_pitch(*line.letters);
+        line.fixedPitch = steps.size() >= FEWEST &&
+                          std::all_of(steps.begin(), steps.end(), [=](float step) { return alike(step, usual, SAME); });
+        line.serif |= line.fixedPitch;
     }
 }
 
@@ -545,16 +572,21 @@ std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolut
     for (const ReadZone &zone : zones)
         for (const ReadLine &line : zone.lines)
             measure_feet(line, feet);
+    for (const ReadZone &zone : zones)
+        for (const ReadLine &letters : zone.lines) {
+            lines.push_back({&letters, fit_baseline(letters), cut_words(letters), 0});
+            zoneOf.push_back(zone.index);
+        }
+    const Ratios ratios = measure_ratios(lines); // a list of small letters does not show them
+    size_t first = 0;
     for (const ReadZone &zone : zones) {
-        std::vector<Line> own;
-        for (const ReadLine &letters : zone.lines)
-            own.push_back({&letters, fit_baseline(letters), cut_words(letters), 0});
-        measure_sizes(own);
+        const std::span<Line> own = std::span(lines).subspan(first, zone.lines.size());
+        measure_sizes(own, ratios);
         measure_weights(own);
         mark_fonts(own, feet);
-        zoneOf.insert(zoneOf.end(), own.size(), zone.index);
-        lines.insert(lines.end(), std::make_move_iterator(own.begin()), std::make_move_iterator(own.end()));
+        first += zone.lines.size();
     }
+    mark_typewritten(lines);
     mark_bold(lines);
     settle_fonts(lines);
     mark_italic(lines);

@@ -15,6 +15,7 @@ struct Conversion {
 struct Offer {
     const char *name, *code, *extension;
     ZOVERR (*write)(const Conversion &);
+    bool inPlaces = false; // text that came in frames can stand where these stood
 };
 
 extern const std::span<const Offer> OFFERS;

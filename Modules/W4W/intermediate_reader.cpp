@@ -102,7 +102,9 @@ bool IntermediateReader::read_page(Document &document)
     text.finish();
     page.paper = paper_;
     page.margins = {margins_.left, margins_.top, paper_.cx - right_edge(), margins_.bottom};
-    let_text_flow(page.blocks, language_of(document.language), PIXELS_PER_INCH);
+    page.resolution = PIXELS_PER_INCH;
+    let_text_flow(page.blocks, language_of(document.language), PIXELS_PER_INCH,
+                  document.inPlaces ? Blocks::STAY : Blocks::FLOW);
     put_marks(page.blocks);
     put_pictures_in_order(page.blocks);
     return true;
@@ -250,6 +252,7 @@ void IntermediateReader::frame()
     frame_ = {left, top, left + stream_.number(6), top + stream_.number(7)};
     text_->start_block(frame_);
     inFrame_ = true;
+    document_->inPlaces = framed_ == Blocks::STAY;
     style_ = TextStyle{.size = style_.size, .font = style_.font, .color = style_.color};
 }
 

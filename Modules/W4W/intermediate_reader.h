@@ -10,9 +10,10 @@
 
 class IntermediateReader {
 public:
-    // `pictureMissing` becomes true when the document is written without one that is damaged.
-    IntermediateReader(const char *file, bool &pictureMissing)
-        : stream_(file), file_(file), pictureMissing_(pictureMissing)
+    // `pictureMissing` becomes true when the document is written without one that is damaged. `framed`: what becomes of
+    // text that stands in frames.
+    IntermediateReader(const char *file, bool &pictureMissing, Blocks framed = Blocks::FLOW)
+        : stream_(file), file_(file), pictureMissing_(pictureMissing), framed_(framed)
     {
     }
 
@@ -82,6 +83,7 @@ private:
     IcfStream stream_;
     const std::string file_;
     bool &pictureMissing_;
+    const Blocks framed_;
     const CodePage codePage_;
     Document *document_ = nullptr;
     TextBuilder *text_ = nullptr; // of the page that is being read

@@ -4,6 +4,8 @@
 // sizes. Pictures stand in the file itself, which stays one file that can be sent and replaced as a whole.
 
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <map>
 #include <span>
 
@@ -19,7 +21,14 @@ namespace {
 constexpr const char *ALIGNMENTS[] = {"left", "right", "center", "justify"};
 
 // Of the fonts that letters are told to have.
-const char *family_of(int font) { return font == 1 ? "sans-serif" : font == 2 ? "monospace" : "serif"; }
+const char *family_of(int font) { return font == 1 ? "sans-serif" : font >= 2 ? "monospace" : "serif"; }
+
+// As wide as those that the places of a page are reckoned with.
+std::string measured_family(int font)
+{
+    constexpr const char *NAMES[] = {"'Times New Roman'", "Arial", "'Courier New'"};
+    return std::string(NAMES[std::clamp(font, 0, 2)]) + ", " + family_of(font);
+}
 
 int usual_font(const Document &document)
 {
@@ -37,10 +46,22 @@ int usual_font(const Document &document)
     return most == letters.end() ? 0 : most->first;
 }
 
-constexpr const char *PLACES = "table.places { border-collapse: collapse; margin: 0; table-layout: fixed; }\n"
-                               "table.places > tbody > tr > td { border: none; padding: 0; }\n"
-                               ".stretch { display: inline-block; text-indent: 0; }\n"
-                               ".end { float: right; }\n";
+constexpr const char *PLACES =
+    "div > table { margin: 0; }\n"
+    "table.places { border-collapse: collapse; margin: 0; table-layout: fixed; }\n"
+    "table.places > tbody > tr > td { border: none; padding: 0; }\n"
+    ".stretch { display: inline-block; text-indent: 0; }\n"
+    ".end { float: right; }\n"
+    ".led { display: table; }\n"
+    ".led > span { display: table-cell; white-space: nowrap; }\n"
+    ".led > .dots { width: 100%; border-bottom: 1px dotted; position: relative; top: -0.3em; }\n";
+
+std::string thousandths(int value)
+{
+    char text[16];
+    std::snprintf(text, sizeof(text), "%s0.%03d", value < 0 ? "-" : "", std::abs(value) % 1000);
+    return text;
+}
 
 std::string points(int twips) { return std::to_string(twips / 20) + "pt"; }
 
@@ -118,10 +139,9 @@ private:
                  ">\n<html>\n<head>\n<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\"" + end_ +
                  "\n<title>" + escape(title_of(document_, headings_)) + "</title>\n";
         if (sheets_) {
-            const bool inPlaces = document_.inPlaces && level_ == HtmlLevel::HTML_4;
-            html_ += "<style type=\"text/css\">\nbody { font: " + std::to_string(size_) + "pt " + family_of(font_) +
-                     (inPlaces ? "; margin: 0; }\np, h1, h2, h3 { margin: 0; }\n" + std::string(PLACES)
-                               : "; max-width: 50em; margin: 2em auto; }\n") +
+            html_ += "<style type=\"text/css\">\nbody { font: " + std::to_string(size_) + "pt " + family(font_) +
+                     (in_places() ? "; margin: 0; }\np, h1, h2, h3 { margin: 0; }\n" + std::string(PLACES)
+                                  : "; max-width: 50em; margin: 2em auto; }\n") +
                      "table { border-collapse: collapse; margin: 1em 0; }\n"
                      "td { border: 1px solid #888; padding: 0.2em 0.5em; vertical-align: top; }\n"
                      "img { max-width: 100%; }\n</style>\n";
@@ -129,10 +149,9 @@ private:
         html_ += "</head>\n<body>\n";
     }
 
-    bool is_in_places(const TextPage &page) const
-    {
-        return document_.inPlaces && level_ == HtmlLevel::HTML_4 && page.resolution > 0;
-    }
+    bool in_places() const { return document_.inPlaces && level_ == HtmlLevel::HTML_4; }
+    bool is_in_places(const TextPage &page) const { return in_places() && page.resolution > 0; }
+    std::string family(int font) const { return in_places() ? measured_family(font) : family_of(font); }
 
     void begin_page(size_t page)
     {
@@ -148,7 +167,7 @@ private:
     }
 
     // Attributes of an element with this place and, in style sheets, this size of text.
-    std::string look(int alignment, int size, bool light = false, int rules = ATM_RULES_ALL) const
+    std::string look(int alignment, int size, bool light = false, const std::string &more = "") const
     {
         const bool aligned = alignment > 0 && alignment < 3;
         if (level_ == HtmlLevel::HTML_3_2)
@@ -162,11 +181,7 @@ private:
             style += (style.empty() ? "" : "; ") + ("font-size: " + std::to_string(size)) + "pt";
         if (light)
             style += (style.empty() ? "" : "; ") + std::string("font-weight: normal");
-        if (rules != ATM_RULES_ALL) {
-            style += std::string(style.empty() ? "" : "; ") + "border-width:";
-            for (const int rule : {ATM_RULE_TOP, ATM_RULE_RIGHT, ATM_RULE_BOTTOM, ATM_RULE_LEFT})
-                style += rules & rule ? " 1px" : " 0";
-        }
+        style += (style.empty() || more.empty() ? "" : "; ") + more;
         return style.empty() ? "" : " style=\"" + style + "\"";
     }
 
@@ -174,7 +189,7 @@ private:
 
     void write_in_places(const TextPage &page)
     {
-        const PlacedPage placed = place_parts(page, {0, 0, page.paper.cx - page.margins.right, page.paper.cy});
+        const PlacedPage placed = place_parts(page, {0, 0, page.paper.cx, page.paper.cy});
         write_parts(placed.text);
         for (const PlacedPage::Foot &foot : placed.foot) {
             html_ += "<div style=\"position: absolute; left: " + points(foot.column.left) +
@@ -212,14 +227,19 @@ private:
             tell("margin", points(part.space) + " " + points(part.right) + " 0 " + points(part.left));
         if (part.firstIndent)
             tell("text-indent", points(part.firstIndent));
+        if (part.letterWidth != 100) // a letter takes about half of its size
+            tell("letter-spacing", thousandths((part.letterWidth - 100) * 5) + "em");
         if (paragraph.alignment)
             tell("text-align", ALIGNMENTS[paragraph.alignment]);
         if (paragraph.size() != size_ || level)
             tell("font-size", std::to_string(paragraph.size()) + "pt");
         if (level && !headings_[paragraph].bold)
             tell("font-weight", "normal");
-        html_ += "<" + element + " style=\"" + style + "\">";
-        write_stretches(paragraph, column.left + part.left, level != 0);
+        html_ += "<" + element + (paragraph.has_leader() ? " class=\"led\"" : "") + " style=\"" + style + "\">";
+        if (paragraph.has_leader())
+            write_led(paragraph, level != 0);
+        else
+            write_stretches(paragraph, column.left + part.left, level != 0);
         html_ += "</" + element + ">\n";
     }
 
@@ -243,6 +263,30 @@ private:
         html_ += atEnd ? "<span class=\"end\">" : "";
         write_runs({from, runs.end()}, paragraph.size(), heading);
         html_ += atEnd ? "</span>" : "";
+    }
+
+    // Dots fill the line between the text and what they lead to.
+    void write_led(const TextParagraph &paragraph, bool heading)
+    {
+        std::vector<TextRun> stretch;
+        const auto end_stretch = [&] {
+            html_ += "<span>";
+            write_runs(stretch, paragraph.size(), heading);
+            html_ += "</span>";
+            stretch.clear();
+        };
+        for (TextRun run : paragraph.runs) {
+            for (size_t dots = run.text.find(LEADER); dots != run.text.npos; dots = run.text.find(LEADER)) {
+                if (dots > 0)
+                    stretch.push_back({run.style, run.text.substr(0, dots)});
+                end_stretch();
+                html_ += "<span class=\"dots\"></span>";
+                run.text.erase(0, dots + 1);
+            }
+            if (!run.text.empty())
+                stretch.push_back(run);
+        }
+        end_stretch();
     }
 
     void write_text_in_columns(const PlacedPart &part)
@@ -329,7 +373,7 @@ private:
         if (style.bold && !heading)
             wrap("strong");
         if (style.font != font_ && sheets_)
-            wrap("span", std::string(" style=\"font-family: ") + family_of(style.font) + "\"");
+            wrap("span", " style=\"font-family: " + family(style.font) + "\"");
         if (style.color && sheets_)
             wrap("span", " style=\"color: " + color_name(style.color) + "\"");
         if (level_ == HtmlLevel::HTML_3_2) {
@@ -366,14 +410,30 @@ private:
                 html_ += "<td";
                 if (span > 1)
                     html_ += " colspan=\"" + std::to_string(span) + "\"";
-                const int rules = i < row.rules.size() ? row.rules[i] : ATM_RULES_ALL;
-                html_ += look(row.cells[i].empty() ? 0 : row.cells[i].front().alignment, size_, false, rules) + ">";
+                html_ +=
+                    look(row.cells[i].empty() ? 0 : row.cells[i].front().alignment, size_, false, box(row, i)) + ">";
                 write_cell(row.cells[i]);
                 html_ += "</td>";
             }
             html_ += "</tr>\n";
         }
         html_ += "</table>\n";
+    }
+
+    // The lines around a cell, and its size on a page whose parts have their places.
+    std::string box(const TableRow &row, size_t cell) const
+    {
+        std::string style;
+        const int rules = cell < row.rules.size() ? row.rules[cell] : ATM_RULES_ALL;
+        if (rules != ATM_RULES_ALL) {
+            style = "border-width:";
+            for (const int rule : {ATM_RULE_TOP, ATM_RULE_RIGHT, ATM_RULE_BOTTOM, ATM_RULE_LEFT})
+                style += rules & rule ? " 1px" : " 0";
+        }
+        if (in_places() && row.height && cell < row.widths.size())
+            style += (style.empty() ? "padding: 0 3pt; width: " : "; padding: 0 3pt; width: ") +
+                     points(row.widths[cell]) + "; height: " + points(row.height);
+        return style;
     }
 
     void write_cell(const std::vector<TextParagraph> &cell)

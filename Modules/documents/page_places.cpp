@@ -24,6 +24,13 @@ bool is_wrapped(const TextParagraph &paragraph)
     return paragraph.place.lines > 1 + std::count(text.begin(), text.end(), '\n');
 }
 
+// Whether something stands at the end of its line, as a page number does.
+bool reaches_right(const TextParagraph &paragraph)
+{
+    return paragraph.has_leader() || std::any_of(paragraph.runs.begin(), paragraph.runs.end(),
+                                                 [](const TextRun &run) { return run.place == AT_RIGHT_MARGIN; });
+}
+
 class Placer {
 public:
     explicit Placer(const TextPage &page) : page_(page) { find_looks(); }
@@ -169,8 +176,9 @@ private:
         part.block = piece.block;
         part.left = std::max(piece.rect.left - column.left, 0);
         part.space = std::max(piece.rect.top - y, 0);
+        part.top = std::max(y, piece.rect.top);
         column.parts.push_back(part);
-        return std::max(y, piece.rect.top) + Height(piece.rect);
+        return part.top + Height(piece.rect);
     }
 
     int place(const TextParagraph &paragraph, const RECT &block, PlacedColumn &column, int y)
@@ -212,7 +220,7 @@ private:
         default:
             part.left = snapped(before);
             part.firstIndent = std::abs(place.firstIndent) < SAME_EDGE ? 0 : place.firstIndent;
-            part.right = is_wrapped(paragraph) ? snapped(behind) : 0;
+            part.right = is_wrapped(paragraph) || reaches_right(paragraph) ? snapped(behind) : 0;
         }
     }
 

@@ -22,6 +22,7 @@ struct PlacedPart {
     bool flows = false; // columns of one text, which goes on from one to the next
 
     int space = 0;           // above it
+    int top = 0;             // of a table or a picture, from the paper's edge
     int left = 0, right = 0; // how far inside its column
     int firstIndent = 0;     // of its first line
     int lineHeight = 100;    // per cent of single lines

@@ -457,7 +457,7 @@ private:
         if (part.space >= TWIPS_PER_POINT || breakBefore_)
             write_gap(part.space);
         write_table(*part.block, part.left);
-        write_picture(*part.block, part.left);
+        write_picture(*part.block, part.left, part.top);
     }
 
     // ---- paragraphs ----
@@ -466,6 +466,7 @@ private:
     {
         static constexpr const char *ALIGNMENTS[] = {"\\ql", "\\qr", "\\qc", "\\qj"};
         rtf_ += "\\pard\\plain";
+        afterTable_ = false;
         rtf_ += frame_;
         if (depth_ > 0)
             rtf_ += "\\intbl";
@@ -644,9 +645,14 @@ private:
 
     void write_table(const TextBlock &block, int left = 0)
     {
+        if (block.rows.empty())
+            return;
+        if (afterTable_)
+            write_gap(0); // else both would be one
         ++depth_;
         write_rows(block, left);
         --depth_;
+        afterTable_ = true;
     }
 
     void write_rows(const TextBlock &block, int left)
@@ -714,7 +720,7 @@ private:
         return std::abs(width - USUAL) <= NEAR ? USUAL : std::clamp(width, NARROWEST, WIDEST);
     }
 
-    void write_picture(const TextBlock &block, int left = 0)
+    void write_picture(const TextBlock &block, int left = 0, int top = 0)
     {
         constexpr int BYTES_PER_LINE = 64;
         constexpr const char *HEX = "0123456789abcdef";
@@ -732,7 +738,7 @@ private:
         rtf_ += picture.jpeg ? "{\\pict\\jpegblip" : "{\\pict\\pngblip";
         command("\\picw", picture.width);
         command("\\pich", picture.height);
-        const SIZE size = fit(picture);
+        const SIZE size = fit(picture, top);
         command("\\picwgoal", size.cx);
         command("\\pichgoal", size.cy);
         rtf_.reserve(rtf_.size() + picture.file.size() * 2 + picture.file.size() / BYTES_PER_LINE + 16);
@@ -747,13 +753,14 @@ private:
 
     int text_width() const { return std::max(sheet_.paper.cx - sheet_.margins.left - sheet_.margins.right, 1); }
 
-    // No larger than the paper inside its margins.
-    SIZE fit(const Picture &picture) const
+    // No larger than the paper inside its margins, below `top`.
+    SIZE fit(const Picture &picture, int top) const
     {
         constexpr int LINES_AROUND = 200; // its paragraph and what stands behind it
         const double width = std::max(picture.widthTwips, 1), height = std::max(picture.heightTwips, 1);
-        const int room = sheet_.paper.cy - sheet_.margins.top - sheet_.margins.bottom - LINES_AROUND;
-        const double scale = std::min({1.0, text_width() / width, room / height});
+        const int room =
+            sheet_.paper.cy - std::max(top, int(sheet_.margins.top)) - sheet_.margins.bottom - LINES_AROUND;
+        const double scale = std::min({1.0, text_width() / width, std::max(room, LINES_AROUND) / height});
         return {std::max(int(width * scale), 1), std::max(int(height * scale), 1)};
     }
 
@@ -767,9 +774,10 @@ private:
     std::string rtf_;
     int percent_ = 0;
     bool breakBefore_ = false;
-    int depth_ = 0;         // of cells around what is written
-    int letterWidth_ = 100; // per cent
-    std::string frame_;     // around what is written
+    bool afterTable_ = false; // nothing has come behind it
+    int depth_ = 0;           // of cells around what is written
+    int letterWidth_ = 100;   // per cent
+    std::string frame_;       // around what is written
 };
 
 } // namespace

@@ -352,7 +352,11 @@ TEST_CASE("strokes of a drawing are no text")
         const char *text;
         int size;
         bool scrap;
-    } cases[] = {{"\"> & i", 90, true}, {"\"> & i", 20, false}, {"SALE", 90, false}, {"3", 90, false}};
+    } cases[] = {{"\"> & i", 90, true},
+                 {"Wy NN ie MRA", 90, true},
+                 {"\"> & i", 20, false},
+                 {"SALE", 90, false},
+                 {"3", 90, false}};
     for (const auto &c : cases) {
         CAPTURE(c.text);
         TextBlock block;

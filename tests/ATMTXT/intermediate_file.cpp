@@ -401,6 +401,10 @@ TEST_CASE("older formats hold the same text as the new ones")
         parameters.TextInBoxes = 0;
         return parameters;
     }();
+    for (const char *format : {"RTF Word 97", "Rich Text Format for Windows"}) {
+        const std::string inPlaces = document(format); // the text's two columns beside each other
+        CHECK(inPlaces.find("\\trowd\\trgaph0\\trleft0\\cellx") != inPlaces.npos);
+    }
     OUTDOCUMENT flowing = asPage;
     TxtSetoutputParameters(&flowing, nullptr, nullptr, nullptr);
     for (const auto &[direct, older] : formats) {

@@ -165,6 +165,16 @@ TEST_CASE("a word processor has room for the indents and the narrowest columns o
     }
 }
 
+TEST_CASE("tables that follow each other stay two")
+{
+    Document document = page_with_table();
+    std::vector<TextBlock> &blocks = document.pages[0].blocks;
+    blocks.push_back(blocks.back());
+    std::string rtf;
+    write_rtf(document, RtfFor::WINDOWS, [&rtf](std::string_view part, int) { rtf += part; });
+    CHECK(rtf.find("\\row\n\\pard\\plain\\ql\\sl-20") != std::string::npos);
+}
+
 TEST_CASE("pages on one paper have the margins of the fullest")
 {
     Document document;

@@ -11,10 +11,10 @@ ZOVERR to_rtf(const Conversion &conversion)
         conversion.progress, 50);
 }
 
-constexpr Offer ALL[] = {{"MS RTF (ANSI Char Set)", "1", "RTF", to_rtf<RtfFor::WINDOWS>},
-                         {"MS RTF (PC Char Set)", "1p", "RTF", to_rtf<RtfFor::DOS>},
-                         {"MS RTF (WinWord 7)", "3", "RTF", to_rtf<RtfFor::WINDOWS>},
-                         {"MS RTF (WinWord 6)", "2", "RTF", to_rtf<RtfFor::WINDOWS>}};
+constexpr Offer ALL[] = {{"MS RTF (ANSI Char Set)", "1", "RTF", to_rtf<RtfFor::WINDOWS>, true},
+                         {"MS RTF (PC Char Set)", "1p", "RTF", to_rtf<RtfFor::DOS>, true},
+                         {"MS RTF (WinWord 7)", "3", "RTF", to_rtf<RtfFor::WINDOWS>, true},
+                         {"MS RTF (WinWord 6)", "2", "RTF", to_rtf<RtfFor::WINDOWS>, true}};
 
 } // namespace
 
