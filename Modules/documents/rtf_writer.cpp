@@ -8,7 +8,6 @@
 #include <array>
 #include <climits>
 #include <cstdlib>
-#include <iconv.h>
 #include <map>
 #include <numeric>
 #include <span>
@@ -19,13 +18,14 @@
 #include "letter_widths.h"
 #include "line_breaks.h"
 #include "page_places.h"
+#include "rtf_code_page.h"
+#include "rtf_table.h"
 #include "utf8.h"
 #include "writers.h"
 
 namespace {
 
 enum { LEFT, RIGHT, CENTRE, JUSTIFIED }; // of TextParagraph::alignment
-constexpr int CELL_GAP = 70;             // between a cell's edge and its text, twips
 constexpr int TWIPS_PER_POINT = 20;
 constexpr int SINGLE_SPACING = 240; // as line heights are told
 constexpr SIZE USUAL_PAPER{11905, 16837};
@@ -36,73 +36,11 @@ constexpr std::array SECTION_SHEET = {"\\pgwsxn", "\\pghsxn", "\\marglsxn", "\\m
 constexpr std::pair<int, char> SIDES[] = {
     {ATM_RULE_TOP, 't'}, {ATM_RULE_LEFT, 'l'}, {ATM_RULE_BOTTOM, 'b'}, {ATM_RULE_RIGHT, 'r'}}; // of a cell
 
-struct CodePage {
-    int number;
-    int fontCharset; // -1: none of its own
-    const char *name;
-};
-constexpr CodePage WINDOWS[] = {{1252, 0, "CP1252"},   {1250, 238, "CP1250"}, {1251, 204, "CP1251"},
-                                {1253, 161, "CP1253"}, {1254, 162, "CP1254"}, {1257, 186, "CP1257"}};
-constexpr CodePage DOS[] = {{437, -1, "CP437"}, {850, -1, "CP850"}, {852, -1, "CP852"}, {866, -1, "CP866"}};
-
-using Bytes = std::map<char32_t, uint8_t>;
-
-// The upper half of a code page.
-Bytes bytes_of(const CodePage &page)
-{
-    Bytes bytes;
-    const iconv_t converter = iconv_open("UTF-32LE", page.name);
-    if (converter == iconv_t(-1))
-        return bytes;
-    for (int byte = 0x80; byte < 0x100; ++byte) {
-        char from = char(byte), to[4];
-        char *input = &from, *output = to;
-        size_t left = 1, room = sizeof(to);
-        if (iconv(converter, &input, &left, &output, &room) != size_t(-1) && room == 0)
-            bytes[char32_t(uint8_t(to[0]) | uint8_t(to[1]) << 8 | uint8_t(to[2]) << 16)] = uint8_t(byte);
-    }
-    iconv_close(converter);
-    return bytes;
-}
-
-// Calls `use` for each character of UTF-8 text.
-template <class Use>
-void each_character(std::string_view text, const Use &use)
-{
-    while (!text.empty())
-        use(take_character(text));
-}
-
-template <class Use>
-void each_run(const Document &document, const Use &use)
-{
-    const auto paragraph = [&use](const TextParagraph &p) {
-        for (const TextRun &run : p.runs)
-            use(run);
-    };
-    for (const TextPage &page : document.pages) {
-        for (const TextBlock &block : page.blocks) {
-            for (const TextParagraph &p : block.paragraphs)
-                paragraph(p);
-            for (const TableRow &row : block.rows) {
-                for (const auto &cell : row.cells) {
-                    for (const TextParagraph &p : cell)
-                        paragraph(p);
-                }
-            }
-        }
-    }
-}
-
 class RtfWriter {
 public:
     RtfWriter(const Document &document, RtfFor system, const Output &output)
-        : document_(document), headings_(document), output_(output), size_(document.size())
+        : document_(document), headings_(document), output_(output), size_(document.size()), codePage_(document, system)
     {
-        if (system == RtfFor::WINDOWS)
-            choose_code_page(WINDOWS);
-        else
-            choose_code_page(DOS);
     }
 
     void write()
@@ -161,39 +99,12 @@ private:
 
     void command(const char *name, int value) { rtf_ += name + std::to_string(value); }
 
-    void choose_code_page(std::span<const CodePage> pages)
-    {
-        std::map<char32_t, size_t> counts;
-        each_run(document_, [&counts](const TextRun &run) {
-            each_character(run.text, [&counts](char32_t character) {
-                if (character >= 0x80)
-                    ++counts[character];
-            });
-        });
-        size_t most = 0, all = 1;
-        for (const auto &[character, count] : counts)
-            all += count;
-        for (const CodePage &page : pages) {
-            if (most == all)
-                break; // loading one takes nearly a millisecond
-            Bytes bytes = bytes_of(page);
-            size_t held = 1; // the first one serves a text that needs none
-            for (const auto &[character, count] : counts)
-                held += bytes.count(character) ? count : 0;
-            if (held > most) {
-                most = held;
-                bytes_ = std::move(bytes);
-                codePage_ = page;
-            }
-        }
-    }
-
     void write_head()
     {
-        const bool dos = codePage_.fontCharset < 0;
+        const bool dos = codePage_.font_charset() < 0;
         rtf_ = "{\\rtf1";
-        rtf_ += !dos ? "\\ansi" : codePage_.number == 437 ? "\\pc" : codePage_.number == 850 ? "\\pca" : "\\ansi";
-        command("\\ansicpg", codePage_.number);
+        rtf_ += !dos ? "\\ansi" : codePage_.number() == 437 ? "\\pc" : codePage_.number() == 850 ? "\\pca" : "\\ansi";
+        command("\\ansicpg", codePage_.number());
         rtf_ += "\\uc1\\deff0";
         if (document_.language)
             command("\\deflang", int(document_.language));
@@ -204,7 +115,7 @@ private:
             command("{\\f", int(i));
             rtf_ += "\\fnil";
             if (!dos)
-                command("\\fcharset", codePage_.fontCharset);
+                command("\\fcharset", codePage_.font_charset());
             rtf_ += ' ';
             write_text(fonts[i].empty() ? usual.front() : fonts[i]);
             rtf_ += ";}";
@@ -572,7 +483,8 @@ private:
 
     void write_text(const std::string &text)
     {
-        each_character(text, [this](char32_t character) { write_character(character); });
+        for (std::string_view rest = text; !rest.empty();)
+            write_character(take_character(rest));
     }
 
     void write_character(char32_t character)
@@ -587,9 +499,7 @@ private:
             if (character >= ' ')
                 rtf_ += char(character);
         } else {
-            const auto found = bytes_.find(character);
-            const uint8_t byte = found == bytes_.end() ? uint8_t('?') : found->second;
-            utf16_units(character, [&](char16_t unit) { write_unit(unit, byte); });
+            utf16_units(character, [&](char16_t unit) { write_unit(unit, codePage_.byte(character)); });
         }
     }
 
@@ -598,49 +508,6 @@ private:
         constexpr const char *HEX = "0123456789abcdef";
         command("\\u", int16_t(unit));
         ((rtf_ += "\\'") += HEX[byte >> 4]) += HEX[byte & 15];
-    }
-
-    // The longest word of a cell with the space beside it, which a column measured on paper may not have.
-    static int least_width(const std::vector<TextParagraph> &cell, int size)
-    {
-        int longest = 0;
-        for (const TextParagraph &paragraph : cell)
-            longest = std::max(longest, LineBreaks(paragraph, size).widest_word());
-        return longest + 2 * CELL_GAP;
-    }
-
-    // The right edges of the columns, as far apart as their words need it.
-    static std::vector<int> column_edges(const TextBlock &block, const TableColumns &columns)
-    {
-        const std::vector<int> &measured = columns.edges();
-        std::vector<int> widths;
-        for (size_t i = 0; i < measured.size(); ++i)
-            widths.push_back(measured[i] - (i ? measured[i - 1] : 0));
-        for (const TableRow &row : block.rows) {
-            int edge = 0;
-            for (size_t i = 0; i < std::min(row.cells.size(), row.widths.size()); ++i) {
-                const size_t before = columns.up_to(edge), column = columns.up_to(edge += row.widths[i]);
-                if (column == before + 1)
-                    widths[before] = std::max(widths[before], least_width(row.cells[i], block.size()));
-            }
-        }
-        std::partial_sum(widths.begin(), widths.end(), widths.begin());
-        return widths;
-    }
-
-    // Right edges of a row's cells. Those of one column differ a little from row to row on a scanned page.
-    static std::vector<int> edges_of(const TableRow &row, const TableColumns &columns, const std::vector<int> &common)
-    {
-        constexpr int UNKNOWN_WIDTH = 1440;
-        std::vector<int> edges;
-        int edge = 0;
-        for (size_t i = 0; i < row.cells.size(); ++i) {
-            edge += i < row.widths.size() ? row.widths[i] : UNKNOWN_WIDTH;
-            const size_t column = columns.up_to(edge);
-            const int own = column && i < row.widths.size() ? common[column - 1] : edge;
-            edges.push_back(edges.empty() ? own : std::max(own, edges.back() + 1));
-        }
-        return edges;
     }
 
     void write_table(const TextBlock &block, int left = 0)
@@ -657,67 +524,51 @@ private:
 
     void write_rows(const TextBlock &block, int left)
     {
-        const TableColumns columns(block.rows);
-        const std::vector<int> common = column_edges(block, columns);
-        const int size = block.size(); // one for all: sizes of single numbers are hard to measure
-        const int letterWidth = document_.inPlaces ? letter_width(block) : 100;
+        const RtfTable table(block);
         for (const TableRow &row : block.rows) {
             if (row.cells.empty())
                 continue;
-            std::string head = "\\trowd\\trgaph" + std::to_string(CELL_GAP);
-            if (document_.inPlaces && row.height)
-                head += "\\trrh" + std::to_string(row.height);
-            head += block.alignment == CENTRE && !document_.inPlaces ? "\\trqc" : "\\trleft" + std::to_string(left);
-            const std::vector<int> edges = edges_of(row, columns, common);
-            for (size_t i = 0; i < edges.size(); ++i) {
-                const int rules = i < row.rules.size() ? row.rules[i] : row.rules.empty() ? ATM_RULES_ALL : 0;
-                for (const auto &[rule, side] : SIDES) {
-                    if (rules & rule)
-                        head += std::string("\\clbrdr") + side + "\\brdrs\\brdrw10";
-                }
-                head += "\\cellx" + std::to_string(left + edges[i]);
-            }
-            head += '\n';
+            const std::vector<int> edges = table.edges(row);
+            const std::string head = row_head(block, row, edges, left);
             if (depth_ == 1)
                 rtf_ += head;
-            for (const auto &cell : row.cells) {
-                if (cell.empty())
-                    begin_paragraph(LEFT);
-                const auto i = size_t(&cell - row.cells.data());
-                for (const TextParagraph &paragraph : cell) {
-                    if (&paragraph != &cell.front())
-                        rtf_ += "\\par\n";
-                    begin_paragraph(paragraph.alignment);
-                    if (paragraph.place.lines)
-                        letterWidth_ =
-                            LineBreaks(paragraph, size)
-                                .fitting_width(paragraph.place.lines, edges[i] - (i ? edges[i - 1] : 0) - 2 * CELL_GAP,
-                                               0, letterWidth);
-                    write_runs(paragraph, size);
-                    letterWidth_ = 100;
-                }
+            for (size_t i = 0; i < row.cells.size(); ++i) {
+                write_cell(row.cells[i], table, edges[i] - (i ? edges[i - 1] : 0));
                 end_cell();
             }
             end_row(head);
         }
     }
 
-    // Of most of a table's text, per cent of what it takes in the document's fonts.
-    static int letter_width(const TextBlock &block)
+    std::string row_head(const TextBlock &block, const TableRow &row, const std::vector<int> &edges, int left) const
     {
-        constexpr int USUAL = 100, NEAR = 2, NARROWEST = 80, WIDEST = 115;
-        int64_t widths = 0, letters = 0;
-        for (const TableRow &row : block.rows) {
-            for (const auto &cell : row.cells) {
-                for (const TextParagraph &paragraph : cell) {
-                    const auto length = int64_t(paragraph.place.lines ? paragraph.text().size() : 0);
-                    widths += paragraph.place.letterWidth * length;
-                    letters += length;
-                }
+        std::string head = "\\trowd\\trgaph" + std::to_string(RtfTable::CELL_GAP);
+        if (document_.inPlaces && row.height)
+            head += "\\trrh" + std::to_string(row.height);
+        head += block.alignment == CENTRE && !document_.inPlaces ? "\\trqc" : "\\trleft" + std::to_string(left);
+        for (size_t i = 0; i < edges.size(); ++i) {
+            const int rules = i < row.rules.size() ? row.rules[i] : row.rules.empty() ? ATM_RULES_ALL : 0;
+            for (const auto &[rule, side] : SIDES) {
+                if (rules & rule)
+                    head += std::string("\\clbrdr") + side + "\\brdrs\\brdrw10";
             }
+            head += "\\cellx" + std::to_string(left + edges[i]);
         }
-        const int width = letters ? int(widths / letters) : USUAL;
-        return std::abs(width - USUAL) <= NEAR ? USUAL : std::clamp(width, NARROWEST, WIDEST);
+        return head + '\n';
+    }
+
+    void write_cell(const std::vector<TextParagraph> &cell, const RtfTable &table, int width)
+    {
+        if (cell.empty())
+            begin_paragraph(LEFT);
+        for (const TextParagraph &paragraph : cell) {
+            if (&paragraph != &cell.front())
+                rtf_ += "\\par\n";
+            begin_paragraph(paragraph.alignment);
+            letterWidth_ = table.letter_width(paragraph, width);
+            write_runs(paragraph, table.size());
+            letterWidth_ = 100;
+        }
     }
 
     void write_picture(const TextBlock &block, int left = 0, int top = 0)
@@ -768,8 +619,7 @@ private:
     const Headings headings_;
     const Output &output_;
     const int size_;
-    CodePage codePage_ = WINDOWS[0];
-    Bytes bytes_;
+    const RtfCodePage codePage_;
     Sheet sheet_; // in use
     std::string rtf_;
     int percent_ = 0;

@@ -1,0 +1,84 @@
+#include "rtf_table.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <numeric>
+
+#include "line_breaks.h"
+
+namespace {
+
+// The longest word of a cell with the space beside it, which a column measured on paper may not have.
+int least_width(const std::vector<TextParagraph> &cell, int size)
+{
+    int longest = 0;
+    for (const TextParagraph &paragraph : cell)
+        longest = std::max(longest, LineBreaks(paragraph, size).widest_word());
+    return longest + 2 * RtfTable::CELL_GAP;
+}
+
+// The right edges of the columns, as far apart as their words need it.
+std::vector<int> column_edges(const TextBlock &block, const TableColumns &columns)
+{
+    const std::vector<int> &measured = columns.edges();
+    std::vector<int> widths;
+    for (size_t i = 0; i < measured.size(); ++i)
+        widths.push_back(measured[i] - (i ? measured[i - 1] : 0));
+    for (const TableRow &row : block.rows) {
+        int edge = 0;
+        for (size_t i = 0; i < std::min(row.cells.size(), row.widths.size()); ++i) {
+            const size_t before = columns.up_to(edge), column = columns.up_to(edge += row.widths[i]);
+            if (column == before + 1)
+                widths[before] = std::max(widths[before], least_width(row.cells[i], block.size()));
+        }
+    }
+    std::partial_sum(widths.begin(), widths.end(), widths.begin());
+    return widths;
+}
+
+// Of most of a table's text, per cent of what it takes in the document's fonts.
+int usual_letter_width(const TextBlock &block)
+{
+    constexpr int USUAL = 100, NEAR = 2, NARROWEST = 80, WIDEST = 115;
+    int64_t widths = 0, letters = 0;
+    for (const TableRow &row : block.rows) {
+        for (const auto &cell : row.cells) {
+            for (const TextParagraph &paragraph : cell) {
+                const auto length = int64_t(paragraph.place.lines ? paragraph.text().size() : 0);
+                widths += paragraph.place.letterWidth * length;
+                letters += length;
+            }
+        }
+    }
+    const int width = letters ? int(widths / letters) : USUAL;
+    return std::abs(width - USUAL) <= NEAR ? USUAL : std::clamp(width, NARROWEST, WIDEST);
+}
+
+} // namespace
+
+RtfTable::RtfTable(const TextBlock &block)
+    : columns_(block.rows), size_(block.size()), letterWidth_(usual_letter_width(block)),
+      common_(column_edges(block, columns_))
+{
+}
+
+std::vector<int> RtfTable::edges(const TableRow &row) const
+{
+    constexpr int UNKNOWN_WIDTH = 1440;
+    std::vector<int> edges;
+    int edge = 0;
+    for (size_t i = 0; i < row.cells.size(); ++i) {
+        edge += i < row.widths.size() ? row.widths[i] : UNKNOWN_WIDTH;
+        const size_t column = columns_.up_to(edge);
+        const int own = column && i < row.widths.size() ? common_[column - 1] : edge;
+        edges.push_back(edges.empty() ? own : std::max(own, edges.back() + 1));
+    }
+    return edges;
+}
+
+int RtfTable::letter_width(const TextParagraph &paragraph, int cellWidth) const
+{
+    constexpr int USUAL = 100;
+    const int lines = paragraph.place.lines;
+    return lines ? LineBreaks(paragraph, size_).fitting_width(lines, cellWidth - 2 * CELL_GAP, 0, letterWidth_) : USUAL;
+}

@@ -1,0 +1,25 @@
+// How wide the cells of a table are in a document, and the letters in them.
+#pragma once
+
+#include "document.h"
+
+class RtfTable {
+public:
+    static constexpr int CELL_GAP = 70; // between a cell's edge and its text, twips
+
+    explicit RtfTable(const TextBlock &block);
+
+    // Right edges of a row's cells. Those of one column differ a little from row to row on a scanned page.
+    std::vector<int> edges(const TableRow &row) const;
+
+    // One for all: sizes of single numbers are hard to measure.
+    int size() const { return size_; }
+
+    // Of a paragraph in a cell of that width, so that it takes as many lines as on the page; per cent.
+    int letter_width(const TextParagraph &paragraph, int cellWidth) const;
+
+private:
+    const TableColumns columns_;
+    const int size_, letterWidth_;
+    const std::vector<int> common_; // the right edges of the columns
+};
