@@ -144,12 +144,14 @@ ZOVERR read_with_core(CImage &image, int32_t route, STATISTIC &statistics, Lette
 }
 
 // The host may have enough while the last partner still reads. Noisy print can take a partner very long, and what it makes
-// of that is worth little. It ends after three times what the core took beside it: five times what that takes alone.
+// of that is worth little. While they share the processor the core takes about twice as long as alone, so a partner that ends
+// after two and a half times that has cost five times what the core needs.
 ZOVERR wait_for(Partner &partner, uint32_t start, uint32_t coreTime)
 {
-    constexpr uint32_t MOST_TIMES = 3, LEAST = 1000; // milliseconds, for models that have to be loaded
+    constexpr uint32_t LEAST = 1000; // milliseconds, for models that have to be loaded
+    const uint32_t most = std::max(coreTime * 5 / 2, LEAST);
     while (!partner.is_ready()) {
-        if (ZovGetTimeMSec() - start > std::max(MOST_TIMES * coreTime, LEAST))
+        if (ZovGetTimeMSec() - start > most)
             partner.finish();
         PROGRESSMONITOR last{};
         last.process = 5;

@@ -129,13 +129,14 @@ TEST_CASE("each partner reads a page alone")
     ZovSetLanguages(languages);
 }
 
-TEST_CASE("a partner that is missing or fails has no say")
+TEST_CASE("a partner that is missing, fails or comes to no end has no say")
 {
     Page page(small_sheet());
     page.add_whole_page();
     const std::function<void(Fake<OGlimrok> &)> accidents[] = {
         [](auto &engine) { engine->GlimrokRec = fail_midway; },
         [](auto &engine) { engine->GlimrokRec = throw_up; },
+        [](auto &engine) { engine->GlimrokRec = read_for_ever; },
         [](auto &) { manager().records[MODULE_THIRD_ENGINE].version = 0; },
         [](auto &) { manager().records[MODULE_PAGE_ENGINE].version = 0; },
     };
