@@ -1,8 +1,8 @@
 """Everyday paper in many languages: of each a letter, an article in two columns, a price list and a page of prose.
 
 languages.txt holds their words. A language begins with "# name code model", the model being its name in the open engine;
-then come the letter (the address, place and date,
-the salutation, two paragraphs, the closing, the name) and three texts that begin with "== title".
+then come the letter (the address, place and date, the salutation, two paragraphs, the closing, the name) and three texts
+that begin with "== title". Words of the article are divided where the package hyphen-CODE is installed.
 """
 import html
 from concurrent.futures import ProcessPoolExecutor
