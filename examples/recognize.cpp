@@ -9,7 +9,9 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <future>
 #include <string>
+#include <system_error>
 #include <unistd.h>
 
 #include "document_format.h"
@@ -90,6 +92,7 @@ bool check_files(const char *image, const char *document)
 volatile std::sig_atomic_t stopSignal = 0;
 bool onTerminal = false;
 int pageNow = 0, pageCount = 1;
+thread_local bool worksAhead = false; // on the next page, whose progress is not shown
 
 // The library takes its files away when it is stopped; a second signal ends the program at once.
 void stop_on_signals()
@@ -105,7 +108,7 @@ void stop_on_signals()
 ZOVERR show_progress(PROGRESSMONITOR *progress)
 {
     static const char *const steps[] = {"loading", "", "straightening", "finding text", "reading", "reading"};
-    if (onTerminal && progress->process < 6 && steps[progress->process][0])
+    if (onTerminal && !worksAhead && progress->process < 6 && steps[progress->process][0])
         std::fprintf(stderr, "\rPage %d of %d: %s %u%%   ", pageNow, pageCount, steps[progress->process],
                      progress->percent);
     return stopSignal ? ZOV_STOPPED : ZOV_OK;
@@ -154,11 +157,9 @@ void add_empty_zone(HIMG image)
 }
 
 // Adds the page's text to the result file. Letters of which none is sure were seen in a picture.
-ZOVERR read_text(HIMG image, const char *resultFile)
+ZOVERR read_text(HIMG image, ZOVERR located, const char *resultFile)
 {
-    ZOVERR code = ZovLocateZones(image, nullptr);
-    if (code == ZOV_OK)
-        code = ZovRecognize(image, ".");
+    ZOVERR code = located == ZOV_OK ? ZovRecognize(image, ".") : located;
     STATISTIC found{};
     ZovGetStatistics(&found);
     if (code == ZOV_OK && found.suspects == found.letters) {
@@ -190,28 +191,49 @@ struct Work {
     std::string photograph() const { return folder + "/page.jpg"; }
 };
 
-// A page that is damaged in parts is read as far as it goes; `damage` tells.
-ZOVERR recognize_page(const char *file, int page, const Work &work, ZOVERR &damage)
-{
+struct Page {
     HIMG image = nullptr;
+    ZOVERR damage = ZOV_OK;  // a page that is damaged in parts is read as far as it goes
+    ZOVERR code = ZOV_OK;    // why it cannot be read
+    ZOVERR located = ZOV_OK; // whether there are zones
+};
+
+// All that comes before its letters are read.
+Page prepare_page(const char *file, int number, const Work &work)
+{
+    Page page;
     ZovSetError(ZOV_OK, 0, "");
-    damage = ZovLoadImgFilePage(file, page, &image);
-    if (!image)
-        return damage;
-    if (damage == ZOV_OK && lost_text(image))
-        damage = ZOV_IMF_LINE;
-    if (straighten_photograph(image, file, work.photograph())) {
-        ZovFreeImg(image);
-        if (const ZOVERR code = ZovLoadImgFilePage(work.photograph().c_str(), 0, &image); !image)
-            return code;
+    page.damage = ZovLoadImgFilePage(file, number, &page.image);
+    if (!page.image) {
+        page.code = page.damage;
+        return page;
     }
-    ZOVERR code = correct_resolution(&image);
-    if (code == ZOV_OK)
-        code = ZovPreprocessImg(image);
-    if (code == ZOV_OK)
-        code = read_text(image, work.result().c_str());
-    ZovFreeImg(image);
-    return code;
+    if (page.damage == ZOV_OK && lost_text(page.image))
+        page.damage = ZOV_IMF_LINE;
+    if (straighten_photograph(page.image, file, work.photograph())) {
+        ZovFreeImg(page.image);
+        page.code = ZovLoadImgFilePage(work.photograph().c_str(), 0, &page.image);
+        if (!page.image)
+            return page;
+    }
+    page.code = correct_resolution(&page.image);
+    if (page.code == ZOV_OK)
+        page.code = ZovPreprocessImg(page.image);
+    if (page.code == ZOV_OK)
+        page.located = ZovLocateZones(page.image, nullptr);
+    return page;
+}
+
+std::future<Page> prepare_ahead(const char *file, int number, const Work &work)
+{
+    try {
+        return std::async(std::launch::async, [=, &work] {
+            worksAhead = true;
+            return prepare_page(file, number, work);
+        });
+    } catch (const std::system_error &) { // no thread is left: it will be prepared when its turn comes
+        return {};
+    }
 }
 
 // Failures that every further page would meet as well: they concern files of ours, or the engine.
@@ -226,11 +248,20 @@ struct Outcome {
     bool ended = false; // before the last page
 };
 
+// The next page is prepared while the letters of this one are read.
 Outcome read_pages(const char *file, const Work &work)
 {
     Outcome outcome;
+    std::future<Page> next;
     for (pageNow = 1; pageNow <= pageCount && !outcome.ended; ++pageNow) {
-        ZOVERR damage = ZOV_OK, code = recognize_page(file, pageNow - 1, work, damage);
+        const Page page = next.valid() ? next.get() : prepare_page(file, pageNow - 1, work);
+        if (pageNow < pageCount && !stopSignal)
+            next = prepare_ahead(file, pageNow, work);
+        ZOVERR code = page.code, damage = page.damage;
+        if (code == ZOV_OK)
+            code = read_text(page.image, page.located, work.result().c_str());
+        if (page.image)
+            ZovFreeImg(page.image);
         if (onTerminal)
             std::fprintf(stderr, "\r%60s\r", "");
         if (stopSignal) {
@@ -246,6 +277,8 @@ Outcome read_pages(const char *file, const Work &work)
         ++outcome.damaged;
         outcome.ended = code != damage && ends_all(code);
     }
+    if (next.valid())
+        ZovFreeImg(next.get().image);
     return outcome;
 }
 
