@@ -3,6 +3,7 @@
 // Settings that this engine has no use for (fax quality, text sizes, spacing, speed) are kept and handed back. It
 // learns no shapes, so that whole family answers 203, and it has nothing to check after a page.
 #include <algorithm>
+#include <cstdlib>
 #include <memory>
 #include <thread>
 
@@ -71,7 +72,7 @@ ZOVERR CoreGetVer(int32_t *version) { return get(int32_t{1200}, version); }
 ZOVERR CoreInit(ENGINE_RESOLVER, uint16_t)
 {
     static std::once_flag once;
-    std::call_once(once, [] { reading::stop_at_exit([] { CoreQuit(); }); });
+    std::call_once(once, [] { std::atexit([] { CoreQuit(); }); });
     return guarded([] {
         const int threads = std::clamp(int(std::thread::hardware_concurrency()), 1, 8);
         auto made = std::make_shared<reading::Recognizer>(threads, reading::NETWORKS, reading::network_reader);

@@ -5,6 +5,7 @@
 // a state of its own. Otherwise this library loads models for itself.
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <memory>
 #include <mutex>
 
@@ -30,7 +31,7 @@ auto find_omnifont_engine()
 ZOVERR read_alone(HIMG image, uint16_t *letters, uint16_t *rejects, ENGINE_LETTER_FN deliver)
 {
     static std::once_flag once;
-    std::call_once(once, [] { reading::stop_at_exit([] { own.reset(); }); });
+    std::call_once(once, [] { std::atexit([] { own.reset(); }); });
     if (!own)
         own = std::make_unique<reading::Recognizer>(1, reading::NETWORKS,
                                                     reading::network_reader); // the lines come one by one

@@ -4,6 +4,7 @@
 // read as common print.
 #include <algorithm>
 #include <atomic>
+#include <cstdlib>
 #include <cstring>
 #include <leptonica/allheaders.h>
 
@@ -94,7 +95,7 @@ bool make_closed(CImage &binary, CImage &closed)
 ZOVERR DotInit()
 {
     static std::once_flag once;
-    std::call_once(once, [] { reading::stop_at_exit([] { engine().stop(); }); });
+    std::call_once(once, [] { std::atexit([] { engine().stop(); }); });
     return engine().start();
 }
 

@@ -14,7 +14,6 @@ public:
 private:
     std::string language_;
     std::shared_ptr<const LoadedModel> model_;
-    std::unique_ptr<Reader> library_; // for a model that is not known here
 };
 
 bool NetworkReader::start(const std::string &language)
@@ -22,15 +21,10 @@ bool NetworkReader::start(const std::string &language)
     if (language_ == language)
         return true;
     std::shared_ptr<const LoadedModel> model = load_model(language);
-    std::unique_ptr<Reader> library;
-    if (!model) {
-        library = library_reader();
-        if (!library->start(language))
-            return false;
-    }
+    if (!model)
+        return false;
     language_ = language;
     model_ = std::move(model);
-    library_ = std::move(library);
     return true;
 }
 
@@ -41,8 +35,6 @@ std::vector<CharacterLine> NetworkReader::read(const Picture &picture, const Rea
 {
     if (!start(mode.languages))
         throw NoModel{};
-    if (library_)
-        return library_->read(picture, mode, stop);
     const Model &model = *model_->model;
     const PixPtr larger = mode.scale > 1 ? enlarge(picture.pix()) : nullptr;
     const std::vector<SeenLine> pieces = see_line(larger ? larger.get() : picture.pix(), picture.left(), picture.top(),

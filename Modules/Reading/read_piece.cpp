@@ -10,7 +10,6 @@
 
 namespace reading {
 
-// Null for a kind of model that only the recognition library knows.
 std::shared_ptr<const LoadedModel> load_model(const std::string &name)
 {
     struct Known {

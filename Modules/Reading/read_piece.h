@@ -16,7 +16,7 @@ struct LoadedModel {
     const std::shared_ptr<const Model> model;
 };
 
-// Null for a kind of model that only the recognition library knows.
+// Null when there is none, or it is of a kind that is not known here.
 std::shared_ptr<const LoadedModel> load_model(const std::string &name);
 
 CharacterLine read_piece(const SeenLine &seen, const Model &model, const ReadingMode &mode);

@@ -76,10 +76,6 @@ struct ReadingMode {
 
 using StopTest = std::function<bool()>;
 
-// For a process that ends without stopping its engines: calls `stop` while the library beneath still has its models.
-// Wanted before the first reader is made.
-void stop_at_exit(void (*stop)());
-
 // What the road from a zone to its letters must know of a kind of reader.
 struct Manner {
     int32_t engine;   // recognition module that the letters name
@@ -112,8 +108,7 @@ public:
 
 using MakeReader = std::function<std::unique_ptr<Reader>()>;
 std::unique_ptr<Reader> network_reader();
-std::unique_ptr<Reader> library_reader(); // for networks that only the recognition library knows
-std::unique_ptr<Reader> shape_reader();
+std::unique_ptr<Reader> shape_reader(); // in Library
 
 class ReaderPool {
 public:

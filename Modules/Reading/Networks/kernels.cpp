@@ -16,6 +16,10 @@ extern const Kernels KERNELS;
 }
 #endif
 
+namespace plain {
+extern const Kernels KERNELS;
+}
+
 Curves::Curves()
 {
     const auto draw = [](Curve &curve, double (*function)(double)) {
@@ -41,6 +45,7 @@ std::span<const Kernels *const> usable_kernels()
         if (__builtin_cpu_supports("avx2"))
             all.push_back(&avx2::KERNELS);
 #endif
+        all.push_back(&plain::KERNELS);
         return all;
     }());
     return usable;

@@ -26,7 +26,7 @@ struct Kernels {
     void (*raise)(int count, const int8_t *values, int8_t *maxima);
 };
 
-// Those that this processor can run, the fastest first. None for processors that lack AVX2.
+// Those that this processor can run, the fastest first.
 std::span<const Kernels *const> usable_kernels();
 
 inline const Kernels &kernels() { return *usable_kernels().front(); }

@@ -14,7 +14,7 @@
 namespace reading {
 namespace {
 
-// Thrown for what is not known here: the library reads such networks itself.
+// Thrown for what is not known here.
 struct Unknown {};
 
 void demand(bool known)
@@ -114,13 +114,34 @@ private:
         constexpr uint8_t BYTES = 1, DOUBLES = 128;
         constexpr uint32_t MOST = 0xFFFF;
         const auto mode = take<uint8_t>();
-        demand((mode & BYTES) && (mode & DOUBLES));
+        demand(mode & DOUBLES);
         const auto outputs = take<uint32_t>(), columns = take<uint32_t>();
         demand(outputs > 0 && outputs <= MOST && columns > 1 && columns <= MOST);
+        if (!(mode & BYTES))
+            return read_exact_matrix(outputs, columns);
         take<int8_t>(); // stands for missing weights
         const std::vector<int8_t> weights = take_all<int8_t>(size_t(outputs) * columns);
         const std::vector<double> scales = take_all<double>(take<uint32_t>());
         demand(scales.size() >= outputs);
+        return Matrix(int(outputs), int(columns), weights, scales);
+    }
+
+    // The larger models, made for training. 8 bits for each weight serve them as well.
+    Matrix read_exact_matrix(uint32_t outputs, uint32_t columns)
+    {
+        constexpr double FULL = 127;
+        take<double>(); // stands for missing weights
+        const std::vector<double> exact = take_all<double>(size_t(outputs) * columns);
+        std::vector<int8_t> weights(exact.size());
+        std::vector<double> scales(outputs);
+        for (size_t row = 0; row < outputs; ++row) {
+            double most = 0;
+            for (size_t i = row * columns; i < (row + 1) * columns; ++i)
+                most = std::max(most, std::abs(exact[i]));
+            scales[row] = most > 0 ? most / FULL : 1;
+            for (size_t i = row * columns; i < (row + 1) * columns; ++i)
+                weights[i] = int8_t(std::lround(exact[i] / scales[row]));
+        }
         return Matrix(int(outputs), int(columns), weights, scales);
     }
 
@@ -207,8 +228,6 @@ void make_likelihoods(std::span<float> values)
 
 std::shared_ptr<const Network> Network::read(std::span<const char> bytes)
 {
-    if (usable_kernels().empty())
-        return nullptr;
     try {
         return NetworkFile(bytes).read();
     } catch (const Unknown &) {

@@ -52,8 +52,8 @@ struct Likelihoods {
 
 class Network {
 public:
-    // The part of a model file that is named "lstm". Null for a network or a processor of a kind that is not
-    // known here.
+    // The part of a model file that is named "lstm". Null for a network of a kind that is not known
+    // here.
     static std::shared_ptr<const Network> read(std::span<const char> bytes);
 
     // Grey pixels from -127 to 127. No steps when the picture does not fit.

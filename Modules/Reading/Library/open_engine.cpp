@@ -1,11 +1,10 @@
 #include "open_engine.h"
 
+#include <cstdlib>
 #include <cstring>
-#include <filesystem>
 #include <mutex>
 #include <vector>
 
-#include "Platform/locks.h"
 #include "forks.h"
 #include "languages.h"
 
@@ -27,35 +26,32 @@ void silence_library()
     });
 }
 
-// For the further models of a page, and those that a model asks for itself.
-bool read_file(const char *name, std::vector<char> *bytes)
-{
-    *bytes = read_model(std::filesystem::path(name).stem().string());
-    return !bytes->empty();
-}
-
-bool load(tesseract::TessBaseAPI &engine, const std::string &models, ModelKind kind)
+bool load(tesseract::TessBaseAPI &engine, const std::string &model, ModelKind kind)
 {
     if (kind == ModelKind::LAYOUT) {
         engine.InitForAnalysePage();
         return true;
     }
-    const std::string first = models.substr(0, models.find('+'));
-    const std::vector<char> bytes = kind == ModelKind::SHAPES ? read_shapes(first) : read_model(first);
-    const bool isNetwork = kind == ModelKind::NETWORKS;
-    return !bytes.empty() && 0 == engine.Init(bytes.data(), int(bytes.size()), models.c_str(),
-                                              isNetwork ? tesseract::OEM_LSTM_ONLY : tesseract::OEM_TESSERACT_ONLY,
-                                              nullptr, 0, nullptr, nullptr, false, isNetwork ? read_file : nullptr);
+    const std::vector<char> bytes = kind == ModelKind::SHAPES ? read_shapes(model) : read_model(model);
+    return !bytes.empty() &&
+           0 == engine.Init(bytes.data(), int(bytes.size()), model.c_str(), tesseract::OEM_TESSERACT_ONLY, nullptr, 0,
+                            nullptr, nullptr, false, nullptr);
 }
 
 } // namespace
 
-std::unique_ptr<tesseract::TessBaseAPI> open_engine(const std::string &models, ModelKind kind)
+void stop_at_exit(void (*stop)())
+{
+    tesseract::TessBaseAPI::ClearPersistentCache(); // makes the models' home, which goes after all that is set up later
+    std::atexit(stop);
+}
+
+std::unique_ptr<tesseract::TessBaseAPI> open_engine(const std::string &model, ModelKind kind)
 {
     const Loading loading;
     silence_library();
     auto engine = std::make_unique<tesseract::TessBaseAPI>();
-    return load(*engine, models, kind) ? std::move(engine) : nullptr;
+    return load(*engine, model, kind) ? std::move(engine) : nullptr;
 }
 
 } // namespace reading

@@ -10,12 +10,15 @@ namespace reading {
 
 enum class ModelKind {
     LAYOUT,      // none: it only finds lines
-    NETWORKS,    // of one language or several, joined by +; for those that are not known here
     SHAPES,      // of the letters of one language
     ORIENTATION, // tells scripts and the way up of a page: "osd"
 };
 
-// Null when a model cannot be loaded.
-std::unique_ptr<tesseract::TessBaseAPI> open_engine(const std::string &models, ModelKind kind);
+// Null when its model cannot be loaded.
+std::unique_ptr<tesseract::TessBaseAPI> open_engine(const std::string &model, ModelKind kind);
+
+// For a process that ends without stopping its engines: calls `stop` while the library beneath still has its models.
+// Wanted before the first engine is opened.
+void stop_at_exit(void (*stop)());
 
 } // namespace reading
