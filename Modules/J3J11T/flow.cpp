@@ -51,7 +51,8 @@ bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Betwe
     const TextLine &last = paragraph.lines.back(), &first = next.lines.front();
     const int size = paragraph.size(), nextSize = next.size();
     const bool small = ChrIsLower(first.first) != 0 || is_any_of(first.first, u"&");
-    if (last.stopsShort || stands_alone(next, paragraph, between))
+    if (last.stopsShort || stands_alone(next, paragraph, between) ||
+        (between == Between::Nothing && ends_program_line(last, first, paragraph.room)))
         return false;
     if (between == Between::Nothing && small && first.hangs)
         return true;

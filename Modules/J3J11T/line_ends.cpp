@@ -90,7 +90,8 @@ bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool i
 {
     const TextLine &line = paragraph.lines[i], &next = paragraph.lines[i + 1];
     constexpr int FARTHEST = 3; // heights of a line
-    if (line.stopsShort || next.baseline - line.baseline > FARTHEST * std::max(line.height, next.height))
+    if (line.stopsShort || ends_program_line(line, next, room) ||
+        next.baseline - line.baseline > FARTHEST * std::max(line.height, next.height))
         return true;
     if (leads_to_number(line) &&
         std::none_of(paragraph.lines.begin() + std::ptrdiff_t(i) + 1, paragraph.lines.end(), leads_to_number))

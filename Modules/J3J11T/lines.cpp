@@ -63,6 +63,13 @@ bool is_item(const TextLine &line)
     return at > start && closed && (at + 1 == text.size() || text[at + 1] == ' ');
 }
 
+bool ends_program_line(const TextLine &line, const TextLine &next, int room)
+{
+    constexpr int FIXED_PITCH = 2; // the first such font
+    const bool fits = line.right + next.firstWord * 5 / 4 < room, further = next.left > line.left + line.height;
+    return line.runs.back().style.font >= FIXED_PITCH && !line.divided && (fits || further);
+}
+
 bool is_number(const TextLine &line)
 {
     return ChrIsDigit(line.first) && ChrIsDigit(line.last) && line.firstWord == line.right - line.left;

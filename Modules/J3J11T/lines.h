@@ -57,6 +57,10 @@ bool goes_on(const TextLine &line);
 // Whether a line begins an item of a list: "a)", "(12)", "[7]", "3.", a bullet.
 bool is_item(const TextLine &line);
 
+// Whether a line of typewritten text ends on purpose, as those of programs do: the next one begins further in, or its first
+// word would have fitted.
+bool ends_program_line(const TextLine &line, const TextLine &next, int room);
+
 // Whether a line is nothing but a number.
 bool is_number(const TextLine &line);
 

@@ -153,8 +153,9 @@ float measure_ratio(std::span<const Line> lines, Stature other, float usual)
         if (!capitals.empty() && others.size() >= 3 && median(others) > 0)
             ratios.push_back(median(capitals) / median(others));
     }
-    constexpr size_t FEWEST = 3; // a single letter may be misread
-    return ratios.size() < FEWEST ? usual : std::clamp(median(ratios), 0.8f * usual, 1.25f * usual);
+    constexpr size_t FEWEST = 3; // a single letter may be misread, and says little against the page
+    const float less = ratios.size() < FEWEST ? 0.93f : 0.8f;
+    return ratios.empty() ? usual : std::clamp(median(ratios), less * usual, usual / less);
 }
 
 Ratios measure_ratios(std::span<const Line> lines, const Ratios &usual = {0.95f, 1.42f})

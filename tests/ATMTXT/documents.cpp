@@ -346,6 +346,20 @@ TEST_CASE("two columns that dots join are lines of contents, no table")
     CHECK(write_text(document) == "Ropes 7\nKnots ..... 9\nSails ..... 12\n");
 }
 
+TEST_CASE("the lines of a program stay lines")
+{
+    Typesetter text;
+    int y = 100;
+    for (const auto &[x, line] : {std::pair{100, "total = 0"},
+                                  {100, "with open(name) as file:"},
+                                  {180, "for line in file:"},
+                                  {260, "total += 1"},
+                                  {100, "end"}})
+        text.line(0, x, y += Typesetter::LINE_STEP, line, 10, LETTER_STYLE_SERIF);
+    CHECK(plain_text(text, {zone({100, 150, 660, y + 30}, 0)}) ==
+          "total = 0\nwith open(name) as file:\nfor line in file:\ntotal += 1\nend\n");
+}
+
 TEST_CASE("strokes of a drawing are no text")
 {
     const struct {
