@@ -17,6 +17,7 @@
 #include "Ground/host_callbacks.h"
 #include "Ground/job_worker.h"
 #include "Ground/program_end.h"
+#include "Platform/forks.h"
 #include "Platform/locks.h"
 #include "chr.h"
 #include "fm.h"
@@ -113,6 +114,7 @@ void forget_callbacks()
 ZOVERR start(int32_t parts, bool whole)
 {
     Rooms &state = rooms();
+    const platform::Undivided starting;
     std::lock_guard lock(state.mutex);
     if (api_state().initialised) {
         ZovTrace(TRACE_LINE, "Already initialized\n");
@@ -155,6 +157,7 @@ ZOVERR stop()
         ZovTrace(TRACE_LINE, "ApiBusy\n");
         return ZOV_BUSY;
     }
+    const platform::Undivided stopping;
     if (!api_state().initialised) {
         ZovTrace(TRACE_LINE, "Already Quit\n");
         return ZOV_NOT_INIT;

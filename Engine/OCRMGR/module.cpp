@@ -9,6 +9,7 @@
 #include "Ground/guard.h"
 #include "Ground/stop_point.h"
 #include "OCRMGR/page_job.h"
+#include "Platform/forks.h"
 
 ZOVERR OModule::Load()
 {
@@ -39,6 +40,9 @@ void OModule::Unload()
 
 ZOVERR OModule::start()
 {
+    if (loaded_)
+        return start_up();
+    const platform::Undivided starting;
     const ZOVERR code = start_up();
     if (code == ZOV_OK)
         loaded_ = true;

@@ -6,6 +6,8 @@
 #include <link.h>
 #include <stdlib.h>
 
+#include "Platform/forks.h"
+
 namespace platform {
 namespace {
 
@@ -57,6 +59,7 @@ std::string program_folder()
 
 void *open_library(const char *path, std::string &why)
 {
+    const Undivided loading;
     void *library = dlopen(path, RTLD_NOW | RTLD_LOCAL);
     if (!library)
         why = dlerror();

@@ -3,22 +3,15 @@
 #include <climits>
 #include <ctime>
 #include <linux/futex.h>
-#include <pthread.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
 namespace platform {
 namespace {
 
-std::atomic<uint32_t> forkCount{0};
-[[maybe_unused]] const int counts =
-    pthread_atfork(nullptr, nullptr, [] { forkCount.fetch_add(1, std::memory_order_relaxed); });
-
 thread_local const char self = 0;
 
 } // namespace
-
-uint32_t forks() noexcept { return forkCount.load(std::memory_order_relaxed); }
 
 void sleep_on(const std::atomic<uint32_t> &word, uint32_t value, std::chrono::nanoseconds most) noexcept
 {

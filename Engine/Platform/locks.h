@@ -16,10 +16,9 @@
 #include <cstdint>
 #include <mutex>
 
-namespace platform {
+#include "Platform/forks.h"
 
-// How many forks lie between the process that loaded the library and this one.
-uint32_t forks() noexcept;
+namespace platform {
 
 // Sleeps while `word` has this value, or until it is woken or the time is over.
 void sleep_on(const std::atomic<uint32_t> &word, uint32_t value, std::chrono::nanoseconds most) noexcept;

@@ -13,13 +13,13 @@
 #include <map>
 #include <mutex>
 #include <new>
-#include <pthread.h>
 #include <string>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
 
+#include "Platform/forks.h"
 #include "Platform/locks.h"
 
 namespace platform {
@@ -145,8 +145,10 @@ int open_locked(const std::string &path, Clock::time_point end)
 
 NamedLock::Shared &shared_by_name(const std::string &name)
 {
-    [[maybe_unused]] static const int once =
-        pthread_atfork([] { table().mutex.lock(); }, [] { table().mutex.unlock(); }, forget_locks_in_child);
+    [[maybe_unused]] static const bool once = [] {
+        around_forks([] { table().mutex.lock(); }, [] { table().mutex.unlock(); }, forget_locks_in_child);
+        return true;
+    }();
     const std::lock_guard guard(table().mutex);
     NamedLock::Shared &shared = table().locks[name];
     if (shared.objects++ == 0)

@@ -6,6 +6,7 @@
 #include "Ground/entry_table.h"
 #include "Ground/text.h"
 #include "Platform/ascii.h"
+#include "Platform/forks.h"
 #include "Platform/library.h"
 #include "Spell/check_handle.h"
 
@@ -92,6 +93,7 @@ ZOVERR LibraryDictionary::open()
     std::lock_guard lock(mutex_);
     if (open_)
         return ZOV_OK;
+    const platform::Undivided opening;
     if (!module_)
         module_ = std::make_unique<SpellModule>(list_ ? path_ : file_module());
     ZOVERR result = module_->complete ? list_ ? open_list() : open_file() : ZOV_SPELL_MODULE;
@@ -105,7 +107,7 @@ ZOVERR LibraryDictionary::open()
         return result;
     }
     cache_ = std::make_unique<WordCache>();
-    open_ = true; // last: a child that is forked meanwhile opens it anew
+    open_ = true;
     return ZOV_OK;
 }
 

@@ -1,16 +1,9 @@
-// What a fork does to this engine: the child has none of the threads that read, and whatever lock one of them held
-// would stay locked there for ever. So a fork waits until no model is being loaded, and the child starts threads anew.
+// A fork waits until no model is being loaded, and the child starts threads anew: it has none of those that read here, and
+// whatever lock of the libraries beneath one of them held would stay locked there for ever.
 #pragma once
 
+#include "Platform/forks.h"
+
 namespace reading {
-
-// No fork while one exists; may end in another thread than it began in.
-class Loading {
-public:
-    Loading();
-    ~Loading();
-    Loading(const Loading &) = delete;
-    Loading &operator=(const Loading &) = delete;
-};
-
+using Loading = platform::Undivided; // may end in another thread than it began in
 } // namespace reading
