@@ -134,14 +134,14 @@ TEST_CASE("columns run around a quotation and around a picture")
         for (int x = r.left, letter = 0; x + 36 <= r.right; x += ++letter % 5 ? 44 : 70)
             page.frame({x, r.top, x + 36, r.bottom}, 8);
     };
-    const RECT parts[] = {{200, 300, 840, 1280},    {200, 1300, 590, 1480},   {200, 1500, 840, 3000},
+    const RECT parts[] = {{200, 300, 840, 1280},    {200, 1300, 650, 1480},   {200, 1500, 840, 3000},
                           {890, 300, 1530, 1280},   {890, 1500, 1530, 3000},  {1580, 300, 2220, 1980},
-                          {1580, 2000, 1840, 2580}, {1580, 2600, 2220, 3000}, {640, 1340, 1350, 1460}};
+                          {1580, 2000, 1840, 2580}, {1580, 2600, 2220, 3000}, {700, 1340, 1400, 1460}};
     for (const RECT &part : parts)
         if (&part < std::end(parts) - 1)
             page.text(part);
-    large({640, 1340, 1400, 1390});
-    large({640, 1410, 1300, 1460});
+    large({700, 1340, 1400, 1390}); // no spaces below the gutter
+    large({700, 1410, 1300, 1460});
     page.fill({1890, 2010, 2220, 2580});
     REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
     std::vector<RECT> zones;

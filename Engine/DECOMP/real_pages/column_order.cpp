@@ -129,6 +129,8 @@ private:
                 continue;
             if (s.top >= right.bottom - slack_ && s.bottom <= left.top + slack_ && !runs_around(s, left, right))
                 return false;
+            if (is_title(left, s))
+                return false;
             if (s.bottom <= right.top + slack_)
                 top = std::max(top, int(s.bottom) - slack_);
             else if (s.top >= left.bottom - slack_)
@@ -143,6 +145,15 @@ private:
                     widths[side] = std::max(widths[side], Width(r));
                 }
         return std::min(heights[0], heights[1]) >= 3 * short_ && std::min(widths[0], widths[1]) >= 6 * short_;
+    }
+
+    // Words close above what reaches across the columns, and apart from the text above them.
+    bool is_title(const RECT &words, const RECT &below) const
+    {
+        const int gap = below.top - words.bottom;
+        const RECT above = {words.left, words.top - std::max(2 * gap, short_), words.right, words.top};
+        return gap >= -slack_ && gap < short_ && Height(words) <= short_ &&
+               std::none_of(texts_.begin(), texts_.end(), [&](const Block &b) { return Overlap(b.rect, above); });
     }
 
     // One of two columns goes on beside what lies between them.

@@ -52,7 +52,8 @@ private:
         for (const auto next : {&PageWord::before, &PageWord::behind})
             for (int n = words_[word].*next; n >= 0; n = words_[n].*next) {
                 const RECT &r = words_[n].rect;
-                if (10 * std::max(r.left - line.rect.right, line.rect.left - r.right) > 7 * line.height)
+                if (10 * std::max(r.left - line.rect.right, line.rect.left - r.right) > 7 * line.height ||
+                    alley_between(line.rect, r))
                     break;
                 used[size_t(n)] = true;
                 line.rect = Hull(line.rect, r);
@@ -62,25 +63,34 @@ private:
         return line;
     }
 
-    // Columns stand above, below and beside it.
+    // Words of a coarse scan may be large because two lines touch.
+    bool alley_between(const RECT &a, const RECT &b) const
+    {
+        const int left = std::min(a.right, b.right), right = std::max(a.left, b.left);
+        return std::any_of(c_.alleys.begin(), c_.alleys.end(), [&](const Alley &alley) {
+            const int middle = (alley.rect.left + alley.rect.right) / 2;
+            return OverlapDown(alley.rect, b) && middle >= left && middle <= right;
+        });
+    }
+
+    // Two columns end above it and go on below it, and one of them beside it.
     bool interrupts_columns(const RECT &r) const
     {
-        const bool across = std::any_of(c_.alleys.begin(), c_.alleys.end(), [&](const Alley &alley) {
-            const RECT &a = alley.rect;
-            return r.left < a.left && r.right > a.right && r.bottom > a.top - c_.yres && r.top < a.bottom + c_.yres;
-        });
-        int above = 0, beside = 0, below = 0;
-        words_.each_between(r.top - c_.yres / 2, r.bottom + c_.yres / 2, [&](const PageWord &word) {
-            const RECT &w = word.rect;
-            if (is_large(Height(w)))
-                return true;
-            if (!OverlapAcross(w, r))
-                beside += OverlapDown(w, r);
-            else
-                ++(w.top + w.bottom < r.top + r.bottom ? above : below);
+        const auto covers = [&](const RECT &alley) { return r.left < alley.left && r.right > alley.right; };
+        const auto goes_on = [&](const RECT &above) {
+            return covers(above) && std::abs(r.top - above.bottom) < c_.yres / 2 &&
+                   std::any_of(c_.alleys.begin(), c_.alleys.end(), [&](const Alley &below) {
+                       return covers(below.rect) && OverlapAcross(above, below.rect) &&
+                              std::abs(below.rect.top - r.bottom) < c_.yres / 2;
+                   });
+        };
+        int beside = 0;
+        words_.each_between(r.top, r.bottom, [&](const PageWord &word) {
+            beside += !OverlapAcross(word.rect, r) && !is_large(Height(word.rect));
             return true;
         });
-        return across && above > 1 && beside > 1 && below > 1;
+        return beside > 1 &&
+               std::any_of(c_.alleys.begin(), c_.alleys.end(), [&](const Alley &alley) { return goes_on(alley.rect); });
     }
 
     // As far as the columns make room, above and below: their lines there are narrow, too.

@@ -211,12 +211,13 @@ private:
     {
         if (run.end - run.start < 6 && 10 * gap.width() < 15 * height_)
             return false;
-        int left = 0, right = 0;
+        int left = 0, right = 0, both = 0;
         for (size_t r = run.start; r < run.end; ++r) {
             left += rects_[r].left < gap.left;
             right += rects_[r].right > gap.right;
+            both += rects_[r].left < gap.left && rects_[r].right > gap.right;
         }
-        return left > 1 && right > 1;
+        return left > 1 && right > 1 && (both > 1 || run.end - run.start > 3);
     }
 
     int step(size_t row) const { return rects_[row].top - rects_[row - 1].top; }
