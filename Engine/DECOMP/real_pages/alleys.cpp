@@ -135,6 +135,15 @@ private:
                is_prose(behind, [&](const RECT &r, int) { return r.left - strip.right < 2 * words_.height(); });
     }
 
+    // Up to and with the one that ends with a word.
+    int fields_before(int word) const
+    {
+        int count = 0;
+        for (int w = word; w >= 0; w = words_.line_before(w, ends_).beyond)
+            ++count;
+        return count;
+    }
+
     // Two lists side by side, such as contents: numbers and titles on the left, and the same at the same distances on the
     // right.
     bool between_twins(const Chain &chain) const
@@ -154,7 +163,7 @@ private:
                                       Near(a.left - first.left, fourth.left - b.left, near);
             const bool numbersLast = std::max(Width(a), Width(fourth)) < narrow && Width(b) > narrow &&
                                      Near(a.right - first.left, fourth.right - b.left, near);
-            ++(numbersFirst || numbersLast ? twins : others);
+            ++((numbersFirst || numbersLast) && fields_before(gaps_[g].before) % 2 == 0 ? twins : others);
         }
         return twins >= FEWEST_ROWS && !others;
     }

@@ -42,13 +42,13 @@ bool holds_text(const Block &b)
 
 class PageRows {
 public:
-    explicit PageRows(const Context &c) : c_(c)
+    PageRows(const Context &c, const RECT &region) : c_(c)
     {
         std::vector<RECT> words;
         size_t typed = 0;
         for (const Segment &word : c.segments)
             if (const Block &b = c.blocks[word.block];
-                holds_text(b) &&
+                holds_text(b) && Contains(region, word.rect) &&
                 (Height(word.rect) > c.yres / 30 || Width(word.rect) > c.xres / 5)) { // dots that lead to a number
                 words.push_back(word.rect);
                 typed += (b.flags & FIXED_PITCH) != 0;
@@ -383,17 +383,45 @@ bool make_table(Context &c, const RECT &area, bool certain)
 
 } // namespace
 
-void TablesFromWords(Context &c)
+namespace {
+
+void find_tables(Context &c, const RECT &region)
 {
-    if (!c.nonGridded || c.singleColumn)
-        return;
-    const PageRows page(c);
+    const PageRows page(c, region);
     for (size_t i = 0; i < page.rows.size(); ++i) {
         stop_point();
         const PageRows::Table table = page.table_at(i);
         if (table.end > i && make_table(c, page.area(table), table.answered))
             i = table.end - 1;
     }
+}
+
+// What stands between two alleys.
+std::vector<RECT> columns_beside(const Context &c, const RECT &alley)
+{
+    RECT before = {0, alley.top, alley.left, alley.bottom},
+         behind = {alley.right, alley.top, c.pageWidth, alley.bottom};
+    for (const Alley &other : c.alleys) {
+        if (!OverlapDown(other.rect, alley))
+            continue;
+        if (other.rect.right <= alley.left)
+            before.left = std::max(before.left, other.rect.right);
+        if (other.rect.left >= alley.right)
+            behind.right = std::min(behind.right, other.rect.left);
+    }
+    return {before, behind};
+}
+
+} // namespace
+
+void TablesFromWords(Context &c)
+{
+    if (!c.nonGridded || c.singleColumn)
+        return;
+    find_tables(c, {0, 0, c.pageWidth, c.pageHeight});
+    for (const Alley &alley : c.alleys)
+        for (const RECT &column : columns_beside(c, alley.rect))
+            find_tables(c, column);
 }
 
 } // namespace decomp
