@@ -16,16 +16,20 @@
 #include "IMG/pixel_sum.h"
 #include "ImgProc/black_white/dark_boxes.h"
 #include "ImgProc/black_white/faint_print.h"
+#include "ImgProc/black_white/join_dots.h"
 #include "ImgProc/black_white/screens.h"
 #include "ImgProc/cleaning/dust.h"
 #include "imgproc.h"
+#include "joined_dots.h"
 
 namespace {
 
 // How a twin was made. The low 16 bits hold binarisation mode, enlargement and brightness or threshold.
 constexpr uint32_t DOUBLED = 64, ONE_AND_A_HALF = 128, RECOGNITION = 0x10000, CLEANED = 0x20000;
 constexpr uint32_t CLEANED_PAGE = 256; // a 1-bit one, in the bits that hosts see
-constexpr uint32_t FAINT = 0x40000;    // was found on the page, and is no setting
+constexpr uint32_t FAINT = 0x40000;
+constexpr uint32_t LOOKED_FOR_DOTS = 0x80000;
+constexpr uint32_t FOUND = FAINT | LOOKED_FOR_DOTS | BINMODE_JOINED_DOTS; // found on the page, and no settings
 
 constexpr int32_t LOW_RESOLUTION = 150, MIDDLE_RESOLUTION = 200, DESPECKLE_RESOLUTION = 280;
 
@@ -108,7 +112,7 @@ struct BinCache {
     const ThreadSettingsBlock &settings;
 
     bool locked() const { return image.bin_ && image.bin_->GetLockCounter() > 0; }
-    bool holds(uint32_t key) const { return image.bin_ && (image.bin_->binKey_ & ~FAINT) == key; }
+    bool holds(uint32_t key) const { return image.bin_ && (image.bin_->binKey_ & ~FOUND) == key; }
     void forget_old_pixels() const;
     void remember_pixels() const;
 
@@ -138,7 +142,7 @@ struct BinCache {
 
     bool convert(CImage &made, int32_t enhancement, bool &faint) const;
     bool clean(CImage &made) const;
-    CImage *plain(int32_t enhancement) const;
+    CImage *plain(int32_t enhancement, bool joinsDots = true) const;
     CImage *recognition() const;
 };
 
@@ -172,12 +176,13 @@ bool BinCache::clean(CImage &made) const
            (!despeckles || (SetImgErrorCode(ClearDust(&made)) && (!bilevel || despeckle(made))));
 }
 
-CImage *BinCache::plain(int32_t enhancement) const
+CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
 {
     if (locked())
         return with_zones();
     const uint32_t key = key_of(image, settings, enhancement);
-    if (holds(key))
+    if (holds(key) &&
+        (joinsDots ? image.bin_->binKey_ & LOOKED_FOR_DOTS : !(image.bin_->binKey_ & BINMODE_JOINED_DOTS)))
         return with_zones();
 
     const bool bilevel = image.BitsPerPixel() == 1;
@@ -194,7 +199,12 @@ CImage *BinCache::plain(int32_t enhancement) const
     bool faint = false;
     const bool built =
         bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) : convert(*made, enhancement, faint);
-    return built && (!(key & CLEANED) || clean(*made)) ? keep(made.release(), key | (faint ? FAINT : 0)) : nullptr;
+    bool joined = false;
+    if (!built || (joinsDots && !SetImgErrorCode(JoinDots(made.get(), joined))) ||
+        (key & CLEANED && !joined && !clean(*made)))
+        return nullptr;
+    return keep(made.release(),
+                key | (faint ? FAINT : 0) | (joinsDots ? LOOKED_FOR_DOTS : 0) | (joined ? BINMODE_JOINED_DOTS : 0));
 }
 
 bool BinCache::convert(CImage &made, int32_t enhancement, bool &faint) const
@@ -220,24 +230,28 @@ CImage *BinCache::recognition() const
     if (!bin)
         return nullptr;
     std::unique_ptr<CImage> copy;
+    uint32_t found = bin->binKey_ & FOUND;
     if (bin == &image) {
         copy = new_image(0);
-        if (!copy || !copy->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE))
+        bool joined = false;
+        if (!copy || !copy->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) ||
+            !SetImgErrorCode(JoinDots(copy.get(), joined)))
             return nullptr;
         bin = copy.get();
+        found = joined ? BINMODE_JOINED_DOTS : 0;
     }
-    if (wants_despeckling(image, settings) && !despeckle(*bin)) {
+    const bool joined = found & BINMODE_JOINED_DOTS; // no stroke is a speck then
+    if (!joined && wants_despeckling(image, settings) && !despeckle(*bin)) {
         if (!copy)
             image.AttachBin(nullptr, 0, 0); // half cleaned
         return nullptr;
     }
     copy.release();
-    const bool faint = bin->binKey_ & FAINT;
-    keep(bin, key | (faint ? FAINT : 0));
+    keep(bin, key | found);
 
     const bool inchHigh = image.Width() >= image.XRes() && image.Height() >= image.YRes();
-    if (image.BitsPerPixel() >= 8 && inchHigh && settings.binarization == IMG_CONV_AUTO)
-        binarize_zones(*bin, image, uint16_t(settings.brightness), settings.resolutionEnhancement, faint);
+    if (image.BitsPerPixel() >= 8 && inchHigh && settings.binarization == IMG_CONV_AUTO && !joined)
+        binarize_zones(*bin, image, uint16_t(settings.brightness), settings.resolutionEnhancement, found & FAINT);
     if (settings.invert == IMG_INVERT_AUTO)
         turn_light_print(*bin, image, settings.resolutionEnhancement);
     return bin;
@@ -268,6 +282,8 @@ CImage *GetBinImg(CImage *image, int32_t mode)
             bin = cache.plain(settings.resolutionEnhancement);
         else if (mode == BIN_RECOGNITION)
             bin = cache.recognition();
+        else if (mode == BIN_OPEN_DOTS)
+            bin = cache.plain(settings.resolutionEnhancement, false);
         else if (mode != BIN_PLAIN && image->GetBin())
             bin = cache.with_zones();
         else

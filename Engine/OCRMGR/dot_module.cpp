@@ -4,6 +4,8 @@
 //   balanced   the dot engine when the print suits it, else the page engine
 //   accurate   a vote: of the dot engine and the page engine when the print suits the first, else of the page engine and
 //              the omnifont engine
+//
+// Where the page engine finds nothing, as in languages that it does not know, the dot engine's letters stand.
 #include <set>
 
 #include "OCRMGR/engines.h"
@@ -137,6 +139,10 @@ ZOVERR ODot::Recognize(HIMG handle, STATISTIC *statistics, ENGINE_LETTER_FN coll
             return deliver(dots, collect, code);
     }
     const ZOVERR code = read_as_machine_print(*image, statistics, shapes);
+    if (code == ZOV_OK && shapes.empty()) {
+        const ZOVERR own = dots.empty() ? read_dots(*image, statistics, dots) : ZOV_OK;
+        return deliver(dots, collect, own);
+    }
     if (code == ZOV_STOPPED || wanted == TRADEOFF_FAST || wanted == TRADEOFF_BALANCED)
         return deliver(shapes, collect, code);
     if (quality_ == GOOD) {

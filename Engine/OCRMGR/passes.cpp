@@ -15,6 +15,7 @@
 #include "OCRMGR/page_job.h"
 #include "OCRMGR/plug_ins.h"
 #include "OCRMGR/vote_routes.h"
+#include "OCRMGR/zone_roles.h"
 #include "OCRMGR/zones.h"
 #include "Platform/locks.h"
 
@@ -57,6 +58,19 @@ bool is_stop(ZOVERR code, const PageJob &page)
     return code != ZOV_OK && (page.stopped || code == ZOV_STOPPED || code == ZOV_ABORTED || stop_requested());
 }
 
+// The page engine finds nothing in languages that it does not know.
+ZOVERR read_for_page_engine(CImage &image, STATISTIC &statistics)
+{
+    ZoneRoles roles(image);
+    for (int32_t i = 0; i < image.ZoneCount(); ++i) {
+        CZone &zone = image.Zone(i);
+        if (zone.rm == RM_MTX && zone.fm == FM_DOT9) // to the omnifont engine it is common print
+            zone.fm = FM_OMNIFONT;
+        zone.rm = zone.rm == RM_MTX ? RM_KEL : RM_NONE;
+    }
+    return run_engine(core_module(), image.Handle(), statistics, OcrProgress);
+}
+
 // Zones whose engine is missing stay without letters, as do those of an engine that fails; its answer is the page's
 // when nobody else read anything. `secure` is called when an engine starts that must not take the others' letters along.
 ZOVERR run_engines(CImage &image, PageJob &page, STATISTIC &statistics, const std::function<void()> &secure)
@@ -70,9 +84,13 @@ ZOVERR run_engines(CImage &image, PageJob &page, STATISTIC &statistics, const st
             continue;
         if (!reads_machine_print(module))
             secure();
-        const ZOVERR code = run_engine(*engine, image.Handle(), statistics, OcrProgress);
-        if (module == RM_MTX)
+        const size_t before = page.letters.size();
+        ZOVERR code = run_engine(*engine, image.Handle(), statistics, OcrProgress);
+        if (module == RM_MTX) {
             page.reloadPageEngine = code == ZOV_ALREADY_OPEN;
+            if (code == ZOV_OK && page.letters.size() == before && is_loaded(MODULE_CORE))
+                code = read_for_page_engine(image, statistics);
+        }
         if (code != ZOV_OK && (reads_machine_print(module) || is_stop(code, page)))
             return code;
         if (first == ZOV_OK)

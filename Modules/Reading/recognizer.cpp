@@ -7,6 +7,7 @@
 
 #include "img.h"
 #include "imgapi.h"
+#include "joined_dots.h"
 #include "languages.h"
 #include "letters.h"
 #include "zovcore.h"
@@ -160,7 +161,7 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
 
     mode.resolution = image->YRes();
     std::optional<GreyPage> grey;
-    if (manner_.greys)
+    if (manner_.greys && !(image->GetBinmode() & BINMODE_JOINED_DOTS))
         grey.emplace(*CImage::CheckHandle(handle), *image);
     const auto watch = [&](double done) {
         stopped = report(progress, 5, done);

@@ -121,7 +121,8 @@ TEST_CASE("each partner reads a page alone")
     LANG_ENA languages = {1, 0, 0, 0, 0, 1}; // Swedish letters have no shapes here
     REQUIRE(ZovSetLanguages(languages) == ZOV_OK);
     CImage::CheckHandle(page)->SetZoneRM(0, RM_MTX);
-    CHECK(ZovRecognize(page, ".") == ZOV_OCR_NO_TEXT);
+    CHECK(ZovRecognize(page, ".") == ZOV_OK); // the omnifont engine reads them
+    CHECK(page.text() == READ);
     CImage::CheckHandle(page)->SetZoneRM(0, RM_PLUS2W);
     CHECK(ZovRecognize(page, ".") == ZOV_OK);
     CHECK(page.text() == READ);
@@ -204,6 +205,7 @@ TEST_CASE("the wish for speed or accuracy decides who reads the print of needles
     image.SetZoneFM(0, FM_DOT9);
     image.SetZoneRM(0, RM_DOT);
     static uint8_t quality;
+    static bool knowsLanguage;
     REQUIRE(dot_module().Use() == ZOV_OK);
     Fake<ODot> dots(dot_module());
     Fake<OTovan> shapes(page_module());
@@ -214,7 +216,7 @@ TEST_CASE("the wish for speed or accuracy decides who reads the print of needles
     shapes->mTovanRec = [](HIMG, STATISTIC *, ENGINE_PROGRESS_FN, ENGINE_LETTER_FN deliver, uint8_t needles, int32_t) {
         calls += needles ? 'T' : 't';
         const LETTER read = letter('t');
-        return deliver(&read);
+        return knowsLanguage ? deliver(&read) : ZOV_OK;
     };
     struct Recognition : ODot {
         static ENGINE_RECOGNIZE &of(ODot &module) { return module.*(&Recognition::recognize_); }
@@ -230,9 +232,11 @@ TEST_CASE("the wish for speed or accuracy decides who reads the print of needles
         uint8_t quality;
         bool pageEngine;
         std::string calls;
-        char delivered; // 0: by the core
+        char delivered;
+        bool knowsLanguage = true;
     } cases[] = {{2, 1, true, "T", 't'},  {2, 0, false, "D", 'd'}, {1, 1, true, "D", 'd'},
-                 {1, 0, true, "DT", 't'}, {0, 1, true, "DT", 'd'}, {0, 1, false, "D", 'd'}};
+                 {1, 0, true, "DT", 't'}, {0, 1, true, "DT", 'd'}, {0, 1, false, "D", 'd'},
+                 {2, 1, true, "TD", 'd', false}, {1, 0, true, "DT", 'd', false}, {0, 0, true, "DT", 'd', false}};
     for (const auto &c : cases) {
         CAPTURE(c.calls);
         const auto records = manager().records;
@@ -240,6 +244,7 @@ TEST_CASE("the wish for speed or accuracy decides who reads the print of needles
             manager().records[MODULE_PAGE_ENGINE].version = 0;
         manager().tradeoff = c.tradeoff;
         quality = c.quality;
+        knowsLanguage = c.knowsLanguage;
         calls.clear();
         std::vector<LETTER> delivered;
         static std::vector<LETTER> *target;

@@ -2,7 +2,9 @@
 
 #include <doctest/doctest.h>
 
+#include <array>
 #include <cmath>
+#include <map>
 
 #include "ImgProc/set_text.h"
 #include "OCRMGR/typeset.h"
@@ -68,7 +70,37 @@ Sheet letter(int resolution, std::initializer_list<int> numbers)
     return sheet;
 }
 
+// Columns of seven dots, the highest in the lowest bit.
+const std::map<char, std::array<uint8_t, 5>> NEEDLE_FONT = {
+    {'0', {0x3E, 0x41, 0x41, 0x41, 0x3E}}, {'1', {0x00, 0x42, 0x7F, 0x40, 0x00}}, {'2', {0x42, 0x61, 0x51, 0x49, 0x46}},
+    {'4', {0x18, 0x14, 0x12, 0x7F, 0x10}}, {'5', {0x27, 0x45, 0x45, 0x45, 0x39}}, {'7', {0x01, 0x71, 0x09, 0x05, 0x03}},
+    {'A', {0x7E, 0x11, 0x11, 0x11, 0x7E}}, {'C', {0x3E, 0x41, 0x41, 0x41, 0x22}}, {'E', {0x7F, 0x49, 0x49, 0x49, 0x41}},
+    {'H', {0x7F, 0x08, 0x08, 0x08, 0x7F}}, {'L', {0x7F, 0x40, 0x40, 0x40, 0x40}}, {'N', {0x7F, 0x04, 0x08, 0x10, 0x7F}},
+    {'P', {0x7F, 0x09, 0x09, 0x09, 0x06}}, {'R', {0x7F, 0x09, 0x19, 0x29, 0x46}}, {'S', {0x46, 0x49, 0x49, 0x49, 0x31}},
+    {'T', {0x01, 0x01, 0x7F, 0x01, 0x01}}, {'U', {0x3F, 0x40, 0x40, 0x40, 0x3F}}};
+const std::string NEEDLE_TEXT =
+    "LATE PLANTS 1250\nCHAPTER 27 ENTRANCE\nTEN PLATES 475\nSUPPER AT THE CASTLE\nHUNTER 1472\n"
+    "NURSE CHARLES\nPARENTS 2200\nTHE LAST CARPET 541\n";
+
 void save(const PixPtr &page, const std::string &file) { pixWrite(file.c_str(), page.get(), IFF_TIFF_G4); }
+
+// Dots that do not touch: 60 to the inch across, 72 down.
+void needles(const std::string &file)
+{
+    Sheet sheet(2550, 3300, 300);
+    int column = 0, line = 0;
+    for (const char c : NEEDLE_TEXT) {
+        if (c != ' ' && c != '\n')
+            for (int x = 0; x < 5; ++x)
+                for (int y = 0; y < 7; ++y)
+                    if (NEEDLE_FONT.at(c)[size_t(x)] >> y & 1)
+                        sheet.rule(300 + 5 * (6 * column + x), 300 + 50 * line + y * 25 / 6, 3, 3);
+        ++column;
+        if (c == '\n')
+            column = 0, ++line;
+    }
+    save(to_pix(sheet), file);
+}
 
 void columns(const std::string &file)
 {
@@ -311,6 +343,7 @@ const struct {
     {"a page photographed from the side", "photo.jpg", photograph,
      LONG_COLUMN + LONG_COLUMN, {0.99, 0.98}},
     {"a picture of a screen", "screen.png", screen, join({STORY[0], STORY[3]}), {0.98, 0.92}},
+    {"a page of a needle printer", "needles.tif", needles, NEEDLE_TEXT, {0.97, 0.95}},
     {"three pages of a fax", "fax.tif", fax, join({STORY[0], STORY[1], STORY[2]}), {0.97, 0.95}},
 };
 

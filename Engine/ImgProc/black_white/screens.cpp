@@ -8,74 +8,13 @@
 #include <numeric>
 #include <vector>
 
+#include "ImgProc/black_white/ink_blur.h"
+#include "ImgProc/black_white/text_test.h"
 #include "ImgProc/black_white/tints.h"
 #include "ImgProc/image_calls.h"
 #include "kernels.h"
 
 namespace {
-
-constexpr int LEVELS = 128; // from paper to ink
-
-// The weights of a pixel's neighbours, 256 in all.
-std::vector<uint16_t> bell(double spread)
-{
-    const int reach = int(std::ceil(2.5 * spread));
-    std::vector<double> shares;
-    for (int i = -reach; i <= reach; ++i)
-        shares.push_back(std::exp(-i * i / (2 * spread * spread)));
-    const double sum = std::accumulate(shares.begin(), shares.end(), 0.0);
-    std::vector<uint16_t> weights;
-    for (const double share : shares)
-        weights.push_back(uint16_t(std::lround(256 * share / sum)));
-    weights[size_t(reach)] =
-        uint16_t(weights[size_t(reach)] + 256 - std::accumulate(weights.begin(), weights.end(), 0));
-    return weights;
-}
-
-// Dots go on beyond the page's edge as they lie before it.
-int mirrored(int position, int size)
-{
-    return std::clamp(position < 0 ? -1 - position : std::min(position, 2 * size - 1 - position), 0, size - 1);
-}
-
-void add_weighted(const uint16_t *values, uint16_t weight, std::vector<uint16_t> &sums)
-{
-    for (size_t i = 0; i < sums.size(); ++i)
-        sums[i] = uint16_t(sums[i] + weight * values[i]);
-}
-
-// The share of ink around every pixel of a rectangle, from 0 to LEVELS.
-std::vector<uint8_t> blur(const BitmapView &page, const RECT &area, double spread)
-{
-    const std::vector<uint16_t> weights = bell(spread);
-    const size_t taps = weights.size(), width = size_t(area.right - area.left);
-    const int reach = int(taps / 2);
-    std::vector<uint8_t> result;
-    std::vector<uint16_t> line(width + taps), sums(width);
-    std::vector<std::vector<uint16_t>> across(taps); // the last lines, each blurred by itself
-    for (int y = area.top - reach, count = 1; y < area.bottom + reach; ++y, ++count) {
-        const uint8_t *const from = page.line(mirrored(y, page.height));
-        for (size_t i = 0; i < line.size(); ++i) {
-            const int x = mirrored(area.left - reach + int(i), page.width);
-            line[i] = from[x / 8] >> (7 - x % 8) & 1;
-        }
-        std::fill(sums.begin(), sums.end(), 0);
-        for (size_t k = 0; k < taps; ++k)
-            add_weighted(line.data() + k, weights[k], sums);
-        for (uint16_t &sum : sums)
-            sum /= 2;
-        std::rotate(across.begin(), across.begin() + 1, across.end());
-        across.back() = sums;
-        if (count < int(taps))
-            continue;
-        std::fill(sums.begin(), sums.end(), 0);
-        for (size_t k = 0; k < taps; ++k)
-            add_weighted(across[k].data(), weights[k], sums);
-        for (const uint16_t sum : sums)
-            result.push_back(uint8_t(sum / 256));
-    }
-    return result;
-}
 
 // What a dot that is alone comes to where it is darkest.
 int level_of_dot(double spread)
@@ -105,43 +44,6 @@ int threshold_of(const std::vector<int> &levels, int ground, int dot, bool dark)
         threshold = next;
     }
     return threshold;
-}
-
-// Letters have their likes beside them, on the same line; the blots of a photograph lie anywhere. `least` is the share of
-// such letters among all shapes, in tenths.
-bool shows_text(CImage *print, bool white, size_t least)
-{
-    struct Shapes {
-        int least, most; // heights in pixels
-        std::vector<RECT> boxes;
-    } shapes{std::max(5, print->YRes() / 40), print->YRes() / 2, {}};
-    const auto visit = [](const RECT *box, int32_t, int32_t, void *user) {
-        Shapes &s = *static_cast<Shapes *>(user);
-        const int width = box->right - box->left, height = box->bottom - box->top;
-        if (height >= s.least && height <= s.most && width <= 2 * height)
-            s.boxes.push_back(*box);
-        return 1;
-    };
-    const RECT all{0, 0, print->Width(), print->Height()};
-    check(white ? ImageSegmentation0(print, &all, visit, &shapes) : ImageSegmentation(print, &all, visit, &shapes));
-
-    std::vector<RECT> &boxes = shapes.boxes;
-    std::sort(boxes.begin(), boxes.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
-    size_t inLine = 0;
-    for (size_t i = 0; i < boxes.size(); ++i) {
-        const RECT &a = boxes[i];
-        const int height = a.bottom - a.top;
-        for (size_t k = i + 1; k < boxes.size() && boxes[k].left < a.right + height; ++k) {
-            const RECT &b = boxes[k];
-            const int other = b.bottom - b.top;
-            if (b.left + 2 >= a.right && std::abs(a.bottom - b.bottom) <= 1 + height / 8 && 3 * other >= 2 * height &&
-                2 * other <= 3 * height) {
-                ++inLine;
-                break;
-            }
-        }
-    }
-    return 10 * inLine >= least * boxes.size() + 20;
 }
 
 // Black and white of a tint, if letters show there.

@@ -11,6 +11,7 @@
 #include "ImgProc/image_calls.h"
 #include "ImgProc/print/dot_marks.h"
 #include "imgproc.h"
+#include "joined_dots.h"
 #include "kernels.h"
 
 namespace {
@@ -165,7 +166,7 @@ int judge_page(CImage &page, int32_t *decided)
 ZOVERR DotTypeDetection(CImage *image, int32_t *method, int32_t *decided)
 {
     return status_of([&] {
-        CImage *const page = check(GetBinImg(image, 0));
+        CImage *const page = check(GetBinImg(image, BIN_OPEN_DOTS));
         if (method) {
             *method = FM_DEFAULT;
             *method = judge_page(*page, decided);

@@ -12,6 +12,7 @@
 #include "ImgProc/image_calls.h"
 #include "ImgProc/print/print_marks.h"
 #include "imgproc.h"
+#include "joined_dots.h"
 #include "kernels.h"
 
 namespace {
@@ -275,7 +276,7 @@ int method_of_page(CImage &page)
 ZOVERR OcrTypeDetection(CImage *image, int32_t *method)
 {
     return status_of([&] {
-        CImage *const page = check(GetBinImg(image, 0));
+        CImage *const page = check(GetBinImg(image, BIN_OPEN_DOTS));
         if (method) {
             *method = method_of_page(*page);
             return;

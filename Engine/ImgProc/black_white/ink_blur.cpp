@@ -1,0 +1,68 @@
+#include "ImgProc/black_white/ink_blur.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+namespace {
+
+// Dots go on beyond the page's edge as they lie before it.
+int mirrored(int position, int size)
+{
+    return std::clamp(position < 0 ? -1 - position : std::min(position, 2 * size - 1 - position), 0, size - 1);
+}
+
+void add_weighted(const uint16_t *values, uint16_t weight, std::vector<uint16_t> &sums)
+{
+    for (size_t i = 0; i < sums.size(); ++i)
+        sums[i] = uint16_t(sums[i] + weight * values[i]);
+}
+
+} // namespace
+
+std::vector<uint16_t> bell(double spread)
+{
+    const int reach = int(std::ceil(2.5 * spread));
+    std::vector<double> shares;
+    for (int i = -reach; i <= reach; ++i)
+        shares.push_back(std::exp(-i * i / (2 * spread * spread)));
+    const double sum = std::accumulate(shares.begin(), shares.end(), 0.0);
+    std::vector<uint16_t> weights;
+    for (const double share : shares)
+        weights.push_back(uint16_t(std::lround(256 * share / sum)));
+    weights[size_t(reach)] =
+        uint16_t(weights[size_t(reach)] + 256 - std::accumulate(weights.begin(), weights.end(), 0));
+    return weights;
+}
+
+std::vector<uint8_t> blur(const BitmapView &page, const RECT &area, double spread)
+{
+    const std::vector<uint16_t> weights = bell(spread);
+    const size_t taps = weights.size(), width = size_t(area.right - area.left);
+    const int reach = int(taps / 2);
+    std::vector<uint8_t> result;
+    std::vector<uint16_t> line(width + taps), sums(width);
+    std::vector<std::vector<uint16_t>> across(taps); // the last lines, each blurred by itself
+    for (int y = area.top - reach, count = 1; y < area.bottom + reach; ++y, ++count) {
+        const uint8_t *const from = page.line(mirrored(y, page.height));
+        for (size_t i = 0; i < line.size(); ++i) {
+            const int x = mirrored(area.left - reach + int(i), page.width);
+            line[i] = from[x / 8] >> (7 - x % 8) & 1;
+        }
+        std::fill(sums.begin(), sums.end(), 0);
+        for (size_t k = 0; k < taps; ++k)
+            add_weighted(line.data() + k, weights[k], sums);
+        for (uint16_t &sum : sums)
+            sum /= 2;
+        std::rotate(across.begin(), across.begin() + 1, across.end());
+        across.back() = sums;
+        if (count < int(taps))
+            continue;
+        std::fill(sums.begin(), sums.end(), 0);
+        for (size_t k = 0; k < taps; ++k)
+            add_weighted(across[k].data(), weights[k], sums);
+        for (const uint16_t sum : sums)
+            result.push_back(uint8_t(sum / 256));
+    }
+    return result;
+}

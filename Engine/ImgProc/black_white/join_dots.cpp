@@ -1,0 +1,153 @@
+// A page is blurred by half the distance of the pins, and cut where a stroke of dots is half as dark as it gets. Where
+// letters were in pieces these grow together, so that shapes become much higher. Letters of common print may at most meet
+// their neighbours, which are no higher. The dots of a picture also grow together, but to no lines of letters, and the text
+// beside it does not: the inch of the page with most shapes has to show it, that with fewest, and one between them.
+#include "ImgProc/black_white/join_dots.h"
+
+#include <algorithm>
+#include <bit>
+#include <memory>
+#include <vector>
+
+#include "ImgProc/black_white/ink_blur.h"
+#include "ImgProc/black_white/text_test.h"
+#include "ImgProc/image_calls.h"
+#include "kernels.h"
+#include "medians.h"
+#include "rects.h"
+
+namespace {
+
+constexpr double PINS_PER_INCH = 72;
+
+double pin_distance(const CImage *page) { return std::min(page->XRes(), page->YRes()) / PINS_PER_INCH; }
+
+std::vector<RECT> shapes_of(CImage *page, const RECT &area)
+{
+    std::vector<RECT> shapes;
+    const auto visit = [](const RECT *box, int32_t, int32_t, void *user) {
+        static_cast<std::vector<RECT> *>(user)->push_back(*box);
+        return 1;
+    };
+    check(ImageSegmentation(page, &area, visit, &shapes));
+    return shapes;
+}
+
+// Half as dark as strokes are.
+int threshold_of(const std::vector<uint8_t> &shares)
+{
+    constexpr int PERCENT = 60; // of the pixels that are not nearly white lie below a stroke's darkness
+    std::vector<int64_t> levels(LEVELS + 1);
+    for (const uint8_t share : shares)
+        ++levels[share];
+    int darkest = LEVELS;
+    while (darkest > 0 && !levels[size_t(darkest)])
+        --darkest;
+    int level = darkest / 4;
+    int64_t dark = 0, lighter = 0;
+    for (int i = level + 1; i <= darkest; ++i)
+        dark += levels[size_t(i)];
+    while (level < darkest && 100 * lighter < PERCENT * dark)
+        lighter += levels[size_t(++level)];
+    return level / 2;
+}
+
+std::unique_ptr<CImage> joined(CImage *image, const RECT &area)
+{
+    constexpr double SPREAD = 0.45; // of the pins' distance
+    auto part = std::make_unique<CImage>();
+    check(part->GetImageArea(image, &area, nullptr, IMG_STRETCH_DELETE));
+    const LockedPixels page(image), strokes(part.get());
+    const std::vector<uint8_t> shares = blur(page, area, SPREAD * pin_distance(image));
+    const int threshold = threshold_of(shares);
+    const uint8_t *share = shares.data();
+    for (int y = 0; y < strokes.height; ++y) {
+        uint8_t *const line = strokes.line(y);
+        std::fill_n(line, (strokes.width + 7) / 8, uint8_t{0});
+        for (int x = 0; x < strokes.width; ++x)
+            if (*share++ > threshold)
+                line[x / 8] |= uint8_t(0x80 >> x % 8);
+    }
+    return part;
+}
+
+// Of letters or their pieces, in pins.
+double usual_height(const std::vector<RECT> &shapes, double pin)
+{
+    constexpr double SPECK = 0.5, PICTURE = 40;
+    std::vector<double> heights;
+    for (const RECT &shape : shapes)
+        if (const double height = Height(shape) / pin; height >= SPECK && height < PICTURE)
+            heights.push_back(height);
+    return median(std::move(heights));
+}
+
+bool is_in_pieces(CImage *page, const RECT &area)
+{
+    constexpr size_t FEWEST = 12; // letters
+    constexpr double PIECE = 3.2, HIGHER = 1.7, LOWEST = 2,
+                     HIGHEST = 12; // five to nine dots, fewer where the part ends
+    const double pin = pin_distance(page);
+    const std::vector<RECT> before = shapes_of(page, area);
+    const double height = usual_height(before, pin);
+    if (height > PIECE)
+        return false;
+    const std::unique_ptr<CImage> strokes = joined(page, area);
+    const std::vector<RECT> after = shapes_of(strokes.get(), {0, 0, strokes->Width(), strokes->Height()});
+    const double joinedHeight = usual_height(after, pin);
+    return joinedHeight > HIGHER * height && joinedHeight >= LOWEST && joinedHeight <= HIGHEST &&
+           after.size() >= FEWEST && 3 * after.size() < 2 * before.size();
+}
+
+int count_runs(const uint8_t *line, int width)
+{
+    int count = 0;
+    for (int i = 0, before = 0; i < width / 8; ++i) {
+        count += std::popcount(uint8_t(line[i] & ~(line[i] >> 1 | before << 7)));
+        before = line[i] & 1;
+    }
+    return count;
+}
+
+// Parts of the page, an inch high, that have ink enough to tell; the fullest first.
+std::vector<RECT> telling_parts(CImage *image)
+{
+    constexpr int STEP = 8;     // lines
+    constexpr int ENOUGH = 200; // strokes that they cross
+    const LockedPixels page(image);
+    const int inch = image->YRes();
+    std::vector<std::pair<int, RECT>> parts;
+    for (int top = 0; top < page.height; top += inch) {
+        const RECT part{0, top, page.width, std::min(page.height, top + inch)};
+        int runs = 0;
+        for (int y = part.top; y < part.bottom; y += STEP)
+            runs += count_runs(page.line(y), page.width);
+        if (runs >= ENOUGH)
+            parts.push_back({runs, part});
+    }
+    std::stable_sort(parts.begin(), parts.end(), [](const auto &a, const auto &b) { return a.first > b.first; });
+    std::vector<RECT> result;
+    for (const auto &[runs, part] : parts)
+        result.push_back(part);
+    return result;
+}
+
+} // namespace
+
+ZOVERR JoinDots(CImage *image, bool &done)
+{
+    done = false;
+    return status_of([&] {
+        const std::vector<RECT> parts = telling_parts(image);
+        if (parts.empty() || !is_in_pieces(image, parts.front()) || !is_in_pieces(image, parts.back()) ||
+            !is_in_pieces(image, parts[parts.size() / 2]))
+            return;
+        const std::unique_ptr<CImage> strokes = joined(image, {0, 0, image->Width(), image->Height()});
+        if (!shows_text(strokes.get(), false, 2))
+            return;
+        const LockedPixels from(strokes.get()), to(image);
+        for (int y = 0; y < to.height; ++y)
+            std::copy_n(from.line(y), (to.width + 7) / 8, to.line(y));
+        done = true;
+    });
+}

@@ -1,0 +1,11 @@
+// Letters of needle printers are rows of dots. Where they do not touch, the black-and-white image that a page keeps for
+// recognition has strokes in their place, and the page's own greys do not fit it: CImage::GetBinmode() of that image has
+// this bit.
+#pragma once
+
+#include <cstdint>
+
+constexpr uint16_t BINMODE_JOINED_DOTS = 32;
+
+// What tells kinds of print apart has to see the dots: a further mode of GetBinImg(), otherwise BIN_ENHANCED.
+constexpr int32_t BIN_OPEN_DOTS = 4;
