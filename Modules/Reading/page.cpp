@@ -366,6 +366,25 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     return result;
 }
 
+// The upright sides of a frame, thin strokes from one rule to another, are no letters of the field inside.
+void drop_sides(const Ink &ink, const std::vector<Box> &rules, std::vector<TextLine> &lines)
+{
+    constexpr int THIN = 6; // times as high as wide
+    constexpr int NEAR = 4; // pixels; the rules took their frayed edges along
+    const auto meets = [&](int x, int y) {
+        return std::any_of(rules.begin(), rules.end(), [&](const Box &rule) {
+            return x >= rule.left - NEAR && x < rule.right + NEAR && y >= rule.top - NEAR && y <= rule.bottom + NEAR;
+        });
+    };
+    for (TextLine &line : lines)
+        std::erase_if(line.blobs, [&](uint32_t blob) {
+            const Box &box = ink.blobs[blob].box;
+            const int middle = (box.left + box.right) / 2;
+            return box.height() >= THIN * box.width() && meets(middle, box.top) && meets(middle, box.bottom);
+        });
+    std::erase_if(lines, [](const TextLine &line) { return line.blobs.empty(); });
+}
+
 std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector<ZoneJob> &jobs, int resolution,
                            const Manner &manner, std::vector<std::vector<Leader>> &leaders)
 {
@@ -391,6 +410,7 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
             texts.push_back({i, &shades, std::move(column), rules, removed, {}, {}, {}});
             Text &text = texts.back();
             text.lines = find_lines(text.ink);
+            drop_sides(text.ink, rules, text.lines);
             if (manner.linesAlone)
                 sort_out(text.ink, text.lines);
             find_faint_dashes(shades, removed, text.ink, text.lines);

@@ -25,8 +25,13 @@ Box grown(const Box &box, int by, const Box &limit)
 struct Levels {
     int ink = 0, paper = WHITE;
 
+    // The paper's grain becomes white: the network reads it where no eye does, and takes a 7 for a 1. So does its likeness
+    // in white print on dark ground.
     uint8_t stretched(uint8_t shade) const
     {
+        constexpr int MOST_GRAIN = 8, SHARE = 8; // levels, and the part of the way from paper to ink
+        if (std::abs(paper - shade) <= std::min(MOST_GRAIN, std::abs(paper - ink) / SHARE))
+            return WHITE;
         return uint8_t(std::clamp(WHITE * (shade - ink) / (paper - ink), 0, int(WHITE)));
     }
 };

@@ -390,6 +390,39 @@ TEST_CASE("specks are no letters")
     CHECK(page.text() == "The quick brown fox jumps over the lazy dog in 1642.");
 }
 
+TEST_CASE("neither the paper's grain nor its frame is part of an amount")
+{
+    const std::vector<std::string> amounts = {"1225.99", "7117.99", "2573.27", "5272.57", "9575.52", "3391.99", "5871.55",
+                                              "5777.09", "7152.10", "5751.71", "9940.08", "$760.54", "4141.02", "394.17"};
+    Sheet sheet(1200, 1300, 300);
+    unsigned grain = 1;
+    for (int y = 0; y < sheet.height(); ++y)
+        for (int x = 0; x < sheet.width(); ++x) {
+            grain = grain * 1664525 + 1013904223;
+            sheet.rule(x, y, 1, 1, uint8_t(9 + (grain >> 24) % 3));
+        }
+    sheet.font(URW + "P052-Roman.otf", 9);
+    std::vector<RECT> frames;
+    for (size_t i = 0; i < amounts.size(); ++i) {
+        const int y = 60 + 85 * int(i);
+        sheet.move(150, y);
+        sheet.write({amounts[i].begin(), amounts[i].end()});
+        frames.push_back({130, y - 40, 400, y + 16});
+        for (const int edge : {frames[i].top, frames[i].bottom - 2})
+            sheet.rule(130, edge, 270, 2);
+        for (const int edge : {frames[i].left, frames[i].right - 2})
+            sheet.rule(edge, frames[i].top, 2, 56);
+    }
+    Page page(sheet, true);
+    for (const RECT &frame : frames)
+        page.add_zone({frame.left - 8, frame.top - 8, frame.right + 8, frame.bottom + 8});
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    std::vector<std::string> read(amounts.size());
+    for (const LETTER &letter : page.letters())
+        read[letter.zone] += char(letter.code);
+    CHECK(read == amounts);
+}
+
 TEST_CASE("noise is no text")
 {
     Sheet sheet(1600, 500, 200);
