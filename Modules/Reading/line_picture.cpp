@@ -92,8 +92,9 @@ std::vector<SeenLine> see_line(Pix *picture, int left, int top, float larger, co
 {
     constexpr float ABOVE = 1, BELOW = 0.33f, MOST_ABOVE = 1.35f, MOST_BELOW = 0.45f; // the baseline, in heights of a
     constexpr float GAP = 2.7f;                                                       // capital; so are these
-    // A second look at a larger picture sees it in another frame, too: that errs in other places.
-    const float margin = larger > 1 ? 0.25f : 0.14f;
+    // In a narrower frame a figure 5 at the beginning becomes a 9. A second look at a larger picture sees it in another
+    // frame, too: that errs in other places.
+    const float margin = larger > 1 ? 0.25f : 0.2f;
     const int side = int((larger > 1 ? 2 : 3) * larger); // pixels of the page
     const PixPtr grey = made(pixConvertTo8(picture, 0));
     const int width = pixGetWidth(picture);

@@ -423,6 +423,25 @@ TEST_CASE("neither the paper's grain nor its frame is part of an amount")
     CHECK(read == amounts);
 }
 
+TEST_CASE("an amount keeps its first figure")
+{
+    const std::vector<std::string> amounts = {"5673.52", "5681.82", "5777.09", "5300.71", "5465.41", "5751.71"};
+    Sheet sheet(700, 700, 300);
+    sheet.font(URW + "P052-Roman.otf", 12);
+    for (size_t i = 0; i < amounts.size(); ++i) {
+        sheet.move(150, 100 + 100 * int(i));
+        sheet.write({amounts[i].begin(), amounts[i].end()});
+    }
+    Page page(sheet, true);
+    for (size_t i = 0; i < amounts.size(); ++i)
+        page.add_zone({130, 45 + 100 * int(i), 480, 120 + 100 * int(i)});
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    std::vector<std::string> read(amounts.size());
+    for (const LETTER &letter : page.letters())
+        read[letter.zone] += char(letter.code);
+    CHECK(read == amounts);
+}
+
 TEST_CASE("noise is no text")
 {
     Sheet sheet(1600, 500, 200);
