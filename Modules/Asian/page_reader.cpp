@@ -50,7 +50,7 @@ void show(tesseract::TessBaseAPI &engine, Pix *picture, int resolution, tesserac
 
 bool runs_down(tesseract::TessBaseAPI &engine, const Place &zone)
 {
-    const std::unique_ptr<tesseract::PageIterator> found(engine.AnalyseLayout());
+    const std::unique_ptr<tesseract::PageIterator> found(engine.AnalyseLayout(true));
     if (!found)
         return false;
     int down = 0, across = 0; // area of the blocks
@@ -145,8 +145,11 @@ std::vector<Paragraph> read_paragraphs(tesseract::TessBaseAPI &engine, Pix *pict
                                        const reading::Model &model, const Place &zone, const std::atomic<bool> &stopped)
 {
     std::vector<Paragraph> paragraphs;
-    const std::unique_ptr<tesseract::PageIterator> layout(engine.AnalyseLayout(true));
-    const std::unique_ptr<tesseract::ResultIterator> found(layout ? engine.GetIterator() : nullptr);
+    std::unique_ptr<tesseract::ResultIterator> found(engine.GetIterator()); // of a layout that was found before
+    if (!found) {
+        const std::unique_ptr<tesseract::PageIterator> layout(engine.AnalyseLayout(true));
+        found.reset(layout ? engine.GetIterator() : nullptr);
+    }
     if (!found)
         return paragraphs;
     do {

@@ -92,9 +92,12 @@ std::vector<SeenLine> see_line(Pix *picture, int left, int top, float larger, co
 {
     constexpr float ABOVE = 1, BELOW = 0.33f, MOST_ABOVE = 1.35f, MOST_BELOW = 0.45f; // the baseline, in heights of a
     constexpr float GAP = 2.7f;                                                       // capital; so are these
-    // In a narrower frame a figure 5 at the beginning becomes a 9. A second look at a larger picture sees it in another
-    // frame, too: that errs in other places.
-    const float margin = larger > 1 ? 0.25f : 0.2f;
+    constexpr float SHORT = 8, SMALL = 30; // heights of a capital; pixels
+    // A second look at a larger picture sees it in another frame, too: that errs in other places. Amounts in fields have
+    // few letters that help each other, and a 5 at their beginning becomes a 9 without more room; small ones get the second
+    // look.
+    const bool isShort = shape.capital >= SMALL && float(pixGetWidth(picture)) < SHORT * larger * shape.capital;
+    const float margin = larger > 1 ? 0.25f : isShort ? 0.2f : 0.14f;
     const int side = int((larger > 1 ? 2 : 3) * larger); // pixels of the page
     const PixPtr grey = made(pixConvertTo8(picture, 0));
     const int width = pixGetWidth(picture);

@@ -53,6 +53,9 @@ target_link_libraries(picture_library PRIVATE qvkit ${CMAKE_DL_LIBS})
 add_dependencies(picture_library module_QVCore_so)
 add_dependencies(test_OCRMGR picture_library)
 add_test(NAME OCRMGR_picture_library COMMAND picture_library ${folder}/host/lines.png)
+if(QV_SANITIZE) # the host leaves its pictures to the system
+  set_tests_properties(OCRMGR_picture_library PROPERTIES ENVIRONMENT "ASAN_OPTIONS=detect_leaks=0")
+endif()
 
 # Settings, from one process to the next.
 add_executable(settings ${folder}/host/settings.cpp)
