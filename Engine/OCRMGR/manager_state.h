@@ -56,7 +56,12 @@ struct ManagerState {
 
 ManagerState &manager();
 
-inline bool is_loaded(int32_t module) { return manager().records[size_t(module)].version > 0; }
+// A module's version is set where it starts, while other threads ask. Hosts see the records as they are.
+inline std::atomic_ref<int32_t> version_of(int32_t module)
+{
+    return std::atomic_ref<int32_t>(manager().records[size_t(module)].version);
+}
+inline bool is_loaded(int32_t module) { return version_of(module) > 0; }
 
 // Records the code as last error, without a text.
 inline ZOVERR record(ZOVERR code) { return ZovSetError(code, 0, ""); }

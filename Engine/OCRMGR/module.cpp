@@ -119,7 +119,7 @@ void OModule::SetVersion(int32_t version)
 {
     ZovTrace(TRACE_LINE, "Ok. Version: %d\n", version);
     if (identity_.id < MODULE_COUNT)
-        manager().records[size_t(identity_.id)].version = version;
+        version_of(identity_.id) = version;
 }
 
 ZOVERR OModule::SetError(ZOVERR code)
@@ -127,9 +127,8 @@ ZOVERR OModule::SetError(ZOVERR code)
     lastError_ = code;
     if (identity_.id >= MODULE_COUNT)
         return code;
-    ModuleInfoRecord &own = manager().records[size_t(identity_.id)];
-    own.error = static_cast<int32_t>(code);
-    if (own.version < 1) {
+    std::atomic_ref<int32_t>(manager().records[size_t(identity_.id)].error) = static_cast<int32_t>(code);
+    if (!is_loaded(identity_.id)) {
         record(code);
         ZovTrace(TRACE_LINE, "Not loaded. %x\n", code);
     }
