@@ -9,6 +9,8 @@
 #include <vector>
 
 #include "bit_words.h"
+#include "kernels.h"
+#include "rects.h"
 
 // A plain bitmap; the stride is negative when the first line lies last in memory.
 struct BitmapView {
@@ -18,6 +20,13 @@ struct BitmapView {
 
     uint8_t *line(int y) const { return bits + y * stride; }
 };
+
+// Of a 1-bit bitmap, in an area that lies on it.
+inline int64_t black_pixels(const BitmapView &page, const RECT &area)
+{
+    return CountBlackPixels(BitCountTable, page.bits, int32_t(page.stride), area.left, area.top, Width(area),
+                            Height(area));
+}
 
 class PixelRows {
 public:

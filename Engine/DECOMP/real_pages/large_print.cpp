@@ -2,6 +2,7 @@
 //
 // A letter is one black piece with few holes, a picture is not. Two of them side by side on one line are text.
 #include "DECOMP/blocks/block_search.h"
+#include "DECOMP/real_pages/black_share.h"
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
 #include "img.h"
@@ -35,10 +36,7 @@ bool is_letter(const Context &c, const Block &b)
     const int w = Width(r), h = Height(r);
     if (!b.active || !IsPicture(b) || h < c.yres / 3 || h > 4 * c.yres || 8 * w < h || 2 * w > 3 * h)
         return false;
-    uint32_t ink[256] = {};
-    if (!ImageHistogram(c.image, &r, ink))
-        return false;
-    const double black = double(ink[1]) / double(Area(r));
+    const double black = BlackShare(c, r);
     Count letters{r}, white{r};
     return black > 0.15 && black < 0.8 && ImageSegmentation(c.image, &r, count_large, &letters) &&
            letters.pieces == 1 && ImageSegmentation0(c.image, &r, count_large, &white) && white.inside <= 2;

@@ -6,6 +6,7 @@
 // and the shades of pictures stay outside. A line joins the text that it belongs to, or becomes a block after it.
 #include "DECOMP/blocks/reduced.h"
 #include "DECOMP/blocks/segmentation.h"
+#include "DECOMP/real_pages/black_share.h"
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
 #include "img.h"
@@ -175,10 +176,7 @@ private:
         const int w = Width(line.rect), h = Height(line.rect);
         if (5 * w < h || 2 * w > 3 * h * line.letters || !stands_alone(line.rect))
             return false;
-        uint32_t ink[256] = {};
-        if (!ImageHistogram(c_.image, &line.rect, ink))
-            return false;
-        const double black = double(ink[1]) / double(Area(line.rect));
+        const double black = BlackShare(c_, line.rect);
         return black > 0.12 && black < (line.letters > 1 ? 0.85 : 0.7);
     }
 

@@ -4,10 +4,10 @@
 // of a table has the lines of the rows.
 #include <numeric>
 
+#include "DECOMP/real_pages/black_share.h"
 #include "DECOMP/steps.h"
 #include "img.h"
 #include "imgproc.h"
-#include "kernels.h"
 
 namespace decomp {
 
@@ -42,12 +42,8 @@ std::vector<int> upright_lines(const Context &c, const RECT &table)
 
 bool is_white(const Context &c, const RECT &r)
 {
-    constexpr int DUST = 700; // a pixel in so many may be black
-    const BitmapLock page(c.image);
-    return page && !Empty(r) &&
-           DUST * int64_t(CountBlackPixels(BitCountTable, page.bits(), c.image->BytesPerLine(), r.left, r.top, Width(r),
-                                           Height(r))) <
-               Area(r);
+    constexpr double DUST = 1. / 700;
+    return !Empty(r) && BlackShare(c, r) < DUST;
 }
 
 std::vector<Strip> strips_between(const Context &c, const RECT &table)

@@ -3,6 +3,7 @@
 //
 // Shapes of the size of letters are print when they stand in lines. White ones have nothing but black around them, black
 // ones a frame.
+#include "DECOMP/real_pages/black_share.h"
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
 #include "ImgProc/black_white/print_lines.h"
@@ -70,16 +71,6 @@ std::vector<Text> texts_of(const PrintLines &lines)
     return texts;
 }
 
-double black_share(const Context &c, const RECT &area)
-{
-    const BitmapLock page(c.image);
-    const RECT r = Intersect(area, c.image->Bounds());
-    return !page || Empty(r) ? 0
-                             : double(CountBlackPixels(BitCountTable, page.bits(), c.image->BytesPerLine(), r.left,
-                                                       r.top, Width(r), Height(r))) /
-                                   double(Area(r));
-}
-
 // Dark all around.
 bool stands_on_black(const Context &c, const Text &text)
 {
@@ -87,10 +78,10 @@ bool stands_on_black(const Context &c, const Text &text)
     const RECT &r = text.rect;
     const int by = std::max(2, text.height / 4);
     const RECT around = Widened(r, by);
-    return black_share(c, {around.left, around.top, around.right, r.top}) > SIDE &&
-           black_share(c, {around.left, r.bottom, around.right, around.bottom}) > SIDE &&
-           black_share(c, {around.left, r.top, r.left, r.bottom}) > SIDE &&
-           black_share(c, {r.right, r.top, around.right, r.bottom}) > SIDE && black_share(c, r) > 0.5;
+    return BlackShare(c, {around.left, around.top, around.right, r.top}) > SIDE &&
+           BlackShare(c, {around.left, r.bottom, around.right, around.bottom}) > SIDE &&
+           BlackShare(c, {around.left, r.top, r.left, r.bottom}) > SIDE &&
+           BlackShare(c, {r.right, r.top, around.right, r.bottom}) > SIDE && BlackShare(c, r) > 0.5;
 }
 
 // A line runs along each side, less than an inch away.
@@ -100,7 +91,7 @@ bool stands_in_frame(const Context &c, const Text &text)
     const RECT &r = text.rect;
     const auto finds = [&](auto side, int reach) {
         for (int distance = text.height / 4; distance < reach; ++distance)
-            if (black_share(c, side(distance)) > LINE)
+            if (BlackShare(c, side(distance)) > LINE)
                 return true;
         return false;
     };

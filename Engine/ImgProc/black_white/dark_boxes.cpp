@@ -30,12 +30,6 @@ struct Cells {
     std::vector<uint8_t> dark;
 };
 
-int64_t black_in(const BitmapView &page, const RECT &r)
-{
-    return CountBlackPixels(BitCountTable, page.bits, int32_t(page.stride), r.left, r.top, r.right - r.left,
-                            r.bottom - r.top);
-}
-
 Cells find_dark_cells(const BitmapView &page, int resolution)
 {
     const int bytes = std::max(1, resolution / CELLS_PER_INCH / 8), size = 8 * bytes;
@@ -82,7 +76,7 @@ RECT take_region(Cells &cells, int first)
 RECT shrink_to_sides(const BitmapView &page, RECT r, double black, int reach)
 {
     const RECT limit{r.left + reach, r.top + reach, r.right - reach, r.bottom - reach};
-    const auto ink = [&](const RECT &line) { return double(black_in(page, line)) / double(RectArea(&line)); };
+    const auto ink = [&](const RECT &line) { return double(black_pixels(page, line)) / double(RectArea(&line)); };
     while (r.left <= limit.left && r.top <= limit.top && r.right >= limit.right && r.bottom >= limit.bottom &&
            !Empty(r)) {
         const double sides[] = {ink({r.left, r.top, r.left + 1, r.bottom}), ink({r.left, r.top, r.right, r.top + 1}),
@@ -175,7 +169,7 @@ bool rules_go_on(const BitmapView &page, const RECT &box)
     const int top = box.bottom + 2 * EDGE; // a thin white line may part them
     int rules = 0;
     for (int x = box.left, last = -1; x < box.right && top + LENGTH < page.height; ++x)
-        if (black_in(page, {x, top, x + 1, top + LENGTH}) == LENGTH) {
+        if (black_pixels(page, {x, top, x + 1, top + LENGTH}) == LENGTH) {
             rules += x > last + 1;
             last = x;
         }

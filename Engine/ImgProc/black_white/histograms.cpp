@@ -45,8 +45,7 @@ int32_t ImageHistogram(CImage *image, const RECT *rect, uint32_t *histogram)
         const int width = rect->right - rect->left, height = rect->bottom - rect->top;
         const int stride = int(pixels.stride);
         if (depth == 1) {
-            const int black =
-                CountBlackPixels(BitCountTable, pixels.bits, stride, rect->left, rect->top, width, height);
+            const int64_t black = black_pixels(pixels, *rect);
             histogram[0] = uint32_t(RectArea(rect) - black);
             histogram[1] = uint32_t(black);
         } else {

@@ -52,12 +52,6 @@ private:
     int count_ = 0;
 };
 
-int64_t black_pixels(const BitmapView &pixels, const RECT &area)
-{
-    return CountBlackPixels(BitCountTable, pixels.bits, int32_t(pixels.stride), area.left, area.top,
-                            area.right - area.left, area.bottom - area.top);
-}
-
 // A rectangle of an image in the coordinates of its black-and-white image.
 RECT to_bin(const CImage *image, const CImage *bin, const RECT &rect)
 {

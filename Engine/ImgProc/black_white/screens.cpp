@@ -12,7 +12,6 @@
 #include "ImgProc/black_white/text_test.h"
 #include "ImgProc/black_white/tints.h"
 #include "ImgProc/image_calls.h"
-#include "kernels.h"
 
 namespace {
 
@@ -114,8 +113,7 @@ private:
         const int size = cells_.size, column = cell % cells_.columns, row = cell / cells_.columns;
         const auto isBlack = [&](int x, int y) {
             return x >= 0 && y >= 0 && x < cells_.columns && y < cells_.rows &&
-                   CountBlackPixels(BitCountTable, page.bits, int32_t(page.stride), x * size, y * size, size, size) ==
-                       size * size;
+                   black_pixels(page, {x * size, y * size, (x + 1) * size, (y + 1) * size}) == size * size;
         };
         return isBlack(column - 1, row) || isBlack(column + 1, row) || isBlack(column, row - 1) ||
                isBlack(column, row + 1);

@@ -133,8 +133,7 @@ private:
 
     int64_t black_in(const BitmapView &bitmap, int column, int row) const
     {
-        return CountBlackPixels(BitCountTable, bitmap.bits, int32_t(bitmap.stride), column * size_, row * size_, size_,
-                                size_);
+        return black_pixels(bitmap, {column * size_, row * size_, (column + 1) * size_, (row + 1) * size_});
     }
 
     bool is_blank(int column, int row) const

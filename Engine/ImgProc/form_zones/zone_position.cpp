@@ -13,7 +13,6 @@
 #include "ImgProc/form_zones/zone_places.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
-#include "kernels.h"
 #include "zovcore.h"
 
 namespace {
@@ -214,10 +213,7 @@ void move_zone(CImage &image, int32_t i, int dx, int dy)
 int count_free_zones(CImage &bin, const BitmapView &pixels, int dx, int dy)
 {
     constexpr int64_t DUST = 2; // pixels
-    const auto black = [&](const RECT &line) {
-        return CountBlackPixels(BitCountTable, pixels.bits, int32_t(pixels.stride), line.left, line.top,
-                                line.right - line.left, line.bottom - line.top);
-    };
+    const auto black = [&](const RECT &line) { return black_pixels(pixels, line); };
     int free = 0;
     for (int32_t i = 0; i < bin.ZoneCount(); ++i) {
         const RECT r = moved(bin.Zone(i).rect, dx, dy, bin.Size());
