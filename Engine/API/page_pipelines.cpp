@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "API/answers.h"
+#include "API/early_pages.h"
 #include "Ground/guard.h"
 #include "Ground/host_silence.h"
 #include "Ground/page_statistics.h"
@@ -32,47 +33,13 @@ bool is_read(ZOVERR code)
     return code == ZOV_OK || code == ZOV_OCR_NO_TEXT || code == ZOV_OCR_STOPPED || code == ZOV_OCR_NO_ZONES;
 }
 
-class LoadedPage {
-public:
-    ~LoadedPage()
-    {
-        if (image_)
-            ZovFreeImg(image_);
-    }
-    LoadedPage() = default;
-    LoadedPage(const LoadedPage &) = delete;
-    LoadedPage &operator=(const LoadedPage &) = delete;
-
-    ZOVERR load() { return ZovLoadImg(&image_); }
-    explicit operator bool() const { return image_; }
-    operator HIMG() const { return image_; }
-
-private:
-    HIMG image_ = nullptr;
-};
-
-ZOVERR find_zones(HIMG page, const char *zones)
-{
-    return zones ? ZovLoadZones(page, zones) : ZovLocateZones(page, nullptr);
-}
-
-// Prepares and reads a page; `resultFile` null starts a new result.
-ZOVERR read_page(HIMG page, const char *zones, const char *resultFile)
-{
-    if (const ZOVERR code = ZovPreprocessImg(page))
-        return code;
-    if (const ZOVERR code = find_zones(page, zones); code != ZOV_OK && code != ZOV_OCR_NO_ZONES)
-        return code;
-    return ZovRecognize(page, resultFile); // also of a blank page, which has its place in the result
-}
-
 ZOVERR process_page(const char *document, const char *zones)
 {
     {
-        LoadedPage page;
-        if (const ZOVERR code = page.load(); !page)
-            return code;
-        const ZOVERR code = read_page(page, zones, nullptr);
+        const ReadyPage page = PageSource(zones).next();
+        if (page.code != ZOV_OK)
+            return page.code;
+        const ZOVERR code = ZovRecognize(page.image, nullptr); // starts a new result
         if (code != ZOV_OK && code != ZOV_OCR_STOPPED)
             return code;
     }
@@ -103,17 +70,21 @@ struct NextPage {
 // were read before.
 ZOVERR read_pages(const char *resultFile, PROC_CALLBACKFN callback, const char *zones, int &done)
 {
+    const size_t ahead = callback ? 1 : 2; // more would have to be ready before the host is called
     int32_t source = IMG_SOURCE_FILE;
     ZovGetImgSource(&source);
+    PageSource pages(zones);
     for (;;) {
         ZOVERR code;
         bool read = false;
         {
-            LoadedPage page;
-            code = page.load();
-            if (page)
-                code = read_page(page, zones, resultFile);
-            read = page && is_read(code);
+            const ReadyPage page = pages.next();
+            code = page.code;
+            if (code == ZOV_OK) {
+                pages.work_ahead(ahead);
+                code = ZovRecognize(page.image, resultFile);
+                read = is_read(code);
+            }
         }
         done += read && code != ZOV_OCR_NO_ZONES;                             // blank ones alone make no document
         const bool ended = source == IMG_SOURCE_FILE && code == ZOV_IMF_PAGE; // the last page was the one before
@@ -123,6 +94,8 @@ ZOVERR read_pages(const char *resultFile, PROC_CALLBACKFN callback, const char *
         if (source == IMG_SOURCE_SCANNER)
             if (code = ask_feeder(more); code)
                 return code;
+        if (callback)
+            pages.wait();
         const NextPage next;
         if (callback ? !callback(more) : !more)
             return ZOV_OK;

@@ -14,7 +14,7 @@ void ReportDecompProgress(Context &c, int percent)
     PROGRESSMONITOR report{};
     report.process = 3;
     report.percent = uint32_t(c.percent);
-    if (report_to_host([&] { return c.callback(&report); }) != ZOV_OK)
+    if (report_to_host(c.callback, &report) != ZOV_OK)
         throw JobStopped{};
     const bool below = c.percent < 100;
     c.percent += 8;

@@ -5,27 +5,19 @@
 #include <mutex>
 #include <string>
 
+#include "Ground/early_work.h"
 #include "Ground/job_worker.h"
 #include "Ground/retry.h"
 #include "Ground/text.h"
-#include "Platform/locks.h"
 #include "scandrv.h"
 
 namespace {
 
-constexpr size_t TEXT_LENGTH = 509;
-
-struct LastError {
-    platform::Mutex mutex; // keeps code, detail and text of one failure together
-    ZOVERR code = ZOV_OK;
-    int32_t detail = 0;
-    char text[TEXT_LENGTH + 1] = "";
-};
-
 LastError &last_error()
 {
     static LastError &record = *new LastError;
-    return record;
+    EarlyWork *early = EarlyWork::here().get();
+    return early ? early->error : record;
 }
 
 std::atomic<ZOV_ERROR_CALLBACK> errorCallback{nullptr};
@@ -202,7 +194,9 @@ bool host_wants_retry()
 {
     ZOV_ERROR_CALLBACK callback = errorCallback;
     int32_t answer = 0;
-    if (callback)
+    if (EarlyWork *early = EarlyWork::here().get(); early && callback)
+        early->ask_host();
+    else if (callback)
         in_host_thread([&] { answer = callback(0); });
     return answer == 1;
 }

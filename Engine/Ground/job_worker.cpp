@@ -13,6 +13,7 @@
 #include <thread>
 #include <utility>
 
+#include "Ground/early_work.h"
 #include "Ground/faults.h"
 #include "Ground/guard.h"
 #include "Ground/page_turns.h"
@@ -27,6 +28,7 @@ constexpr std::chrono::milliseconds GRACE{100};
 struct Job {
     JobWorker::Work work;
     ThreadSettingsBlock settings;
+    std::shared_ptr<EarlyWork> early;
     bool inCallersThread = false;
     std::atomic<bool> stop{false};
 
@@ -82,6 +84,7 @@ ZOVERR run_in_callers_thread(const JobWorker::Work &work)
 void run_in_own_thread(Job &job)
 {
     *ZovGetThreadSettings() = job.settings;
+    const EarlyWork::Here here(job.early);
     current = &job;
     ZOVERR result = guarded(job.work);
     current = nullptr;
@@ -168,6 +171,12 @@ ZOVERR report_to_host(const std::function<ZOVERR()> &report) noexcept
     if (answer != ZOV_OK && current)
         current->stop = true;
     return answer;
+}
+
+ZOVERR report_to_host(LPCALLBACKFN callback, PROGRESSMONITOR *record) noexcept
+{
+    EarlyWork *early = EarlyWork::here().get();
+    return report_to_host([&] { return early ? early->keep(callback, *record) : callback(record); });
 }
 
 int abandoned_jobs() noexcept { return lettingGo; }
@@ -292,6 +301,7 @@ ZOVERR JobWorker::run(Work work, int32_t timeout)
     auto job = std::make_shared<Job>();
     job->work = std::move(work);
     job->settings = *ZovGetThreadSettings();
+    job->early = EarlyWork::here();
     thread->give(job);
 
     const Waiting waiting(*job);

@@ -26,6 +26,8 @@ bool in_host_thread(const std::function<void()> &call);
 // The same for a progress report. An answer other than 0 stops the job: its next stop_point() throws, and further
 // reports answer 196 without asking the host again.
 ZOVERR report_to_host(const std::function<ZOVERR()> &report) noexcept;
+// Kept until the page's turn when this is early work (Ground/early_work.h).
+ZOVERR report_to_host(LPCALLBACKFN callback, PROGRESSMONITOR *record) noexcept;
 
 // How many calls that nobody waits for any more are still running. While there are any, quit, reset or unload no
 // module that they may be inside.

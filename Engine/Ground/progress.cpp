@@ -1,6 +1,7 @@
 // Progress: from the modules to the callbacks of the host, always in the host's thread.
 #include <algorithm>
 
+#include "Ground/early_work.h"
 #include "Ground/job_worker.h"
 #include "Ground/page_statistics.h"
 #include "Ground/thread_settings.h"
@@ -37,7 +38,8 @@ std::atomic<uint32_t> *time_of(uint32_t process)
 PageStatistics &page_statistics()
 {
     static PageStatistics &statistics = *new PageStatistics;
-    return statistics;
+    EarlyWork *early = EarlyWork::here().get();
+    return early ? early->statistics : statistics;
 }
 
 HostTimes &host_times()
@@ -81,12 +83,13 @@ ZOVERR apicallback(PROGRESSMONITOR *record)
 {
     if (!record)
         return ZOV_NULL_POINTER;
-    return report_to_host([record] {
-        const HeldUp waits(*record);
+    const auto timed_call = [](PROGRESSMONITOR *report) {
+        const HeldUp waits(*report);
         uint32_t start = ZovGetTimeMSec();
-        ZOVERR answer = call_host(record);
-        if (std::atomic<uint32_t> *time = time_of(record->process))
+        ZOVERR answer = call_host(report);
+        if (std::atomic<uint32_t> *time = time_of(report->process))
             *time += ZovGetTimeMSec() - start;
         return answer;
-    });
+    };
+    return report_to_host(timed_call, record);
 }

@@ -117,7 +117,7 @@ ZOVERR OcrProgress(PROGRESSMONITOR *report)
             report->percent = 99;
         }
         convert_text(*report);
-        ZOVERR answer = report_to_host([&] { return callback(report); });
+        ZOVERR answer = report_to_host(callback, report);
         if (inWork) {
             inWork->process = report->process;
             inWork->percent = report->percent;

@@ -160,7 +160,7 @@ ZOVERR ZoneProgress(PROGRESSMONITOR *report)
     LPCALLBACKFN callback = manager().callback;
     if (!callback)
         return stop_requested() ? ZOV_STOPPED : ZOV_OK;
-    return report_to_host([&] { return callback(report); });
+    return report_to_host(callback, report);
 }
 
 void ZoneThreadQuit(void)

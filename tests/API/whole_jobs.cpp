@@ -4,6 +4,9 @@
 #include <fstream>
 #include <random>
 #include <string>
+#include <thread>
+#include <utility>
+#include <vector>
 
 #include "imgapi.h"
 #include "ocr.h"
@@ -149,7 +152,8 @@ TEST_CASE("a document of all pages is the one that single calls make; a blank pa
     static int asked;
     asked = 0;
     ZovSetImgFileName(pages.c_str());
-    CHECK(ZovProcessPages((library / "more.html").c_str(), [](int32_t) { return ++asked < 20 ? 1 : 0; }, nullptr) == ZOV_OK);
+    CHECK(ZovProcessPages((library / "more.html").c_str(), [](int32_t) { return ++asked < 20 ? 1 : 0; }, nullptr) ==
+          ZOV_OK);
     CHECK(asked == 4); // for each page, and behind the last one
     CHECK(content(library / "more.html") == content(library / "all.html"));
 
@@ -166,6 +170,75 @@ TEST_CASE("a document of all pages is the one that single calls make; a blank pa
     CHECK(ZovProcessPages((library / "none.html").c_str(), nullptr, nullptr) != ZOV_OK);
     CHECK(!fs::exists(library / "none.html"));
     CHECK(ZovProcessPages(nullptr, nullptr, nullptr) == ZOV_PARAMETER);
+}
+
+TEST_CASE("the host does not notice that the pages behind are made ready early")
+{
+    Library library;
+    HIMG text = nullptr;
+    REQUIRE(ZovLoadImgFilePage(PAGE.c_str(), 0, &text) == ZOV_OK);
+    const std::string pages = library / "pages.tif";
+    for (int i = 0; i < 3; ++i)
+        append_page(pages, text);
+    ZovFreeImg(text);
+    ZovSetTextFormat("HTML 4.0");
+
+    // Each kind of work, once for as long as it goes on.
+    static std::vector<uint32_t> heard;
+    static std::thread::id host;
+    host = std::this_thread::get_id();
+    ZovSetCBProgMon([](PROGRESSMONITOR *report) {
+        CHECK(std::this_thread::get_id() == host);
+        if (heard.empty() || heard.back() != report->process)
+            heard.push_back(report->process);
+        return ZOV_OK;
+    });
+    // What the host sets behind the first page counts for the second one, whatever was ready.
+    static void (*change)();
+    const auto process = [&](const char *document, void (*behindTheFirst)()) {
+        heard.clear();
+        change = behindTheFirst;
+        ZovSetImgFileName(pages.c_str());
+        ZovSetImgFilePage(0);
+        CHECK(ZovProcessPages((library / document).c_str(),
+                              [](int32_t more) {
+                                  if (change)
+                                      std::exchange(change, nullptr)();
+                                  return more;
+                              },
+                              nullptr) == ZOV_OK);
+        ZovSetImgRotation(IMG_ROTATE_AUTO);
+        return content(library / document);
+    };
+    const auto one_by_one = [&](const char *document, std::vector<int32_t> numbers, int32_t rotation) {
+        heard.clear();
+        const std::string result = library / "result";
+        fs::remove(result);
+        for (const int32_t number : numbers) {
+            HIMG page = nullptr;
+            ZovSetImgFileName(pages.c_str());
+            ZovSetImgFilePage(number);
+            REQUIRE(ZovLoadImg(&page) == ZOV_OK);
+            ZovPreprocessImg(page);
+            ZovLocateZones(page, nullptr);
+            ZovRecognize(page, result.c_str());
+            ZovFreeImg(page);
+            ZovSetImgRotation(rotation);
+        }
+        ZovSetImgRotation(IMG_ROTATE_AUTO);
+        REQUIRE(ZovConvert2Doc(result.c_str(), (library / document).c_str()) == ZOV_OK);
+        return content(library / document);
+    };
+
+    CHECK(process("early.html", nullptr) == one_by_one("single.html", {0, 1, 2}, IMG_ROTATE_AUTO));
+    const std::vector<uint32_t> inTurn = heard;
+    process("early.html", nullptr);
+    CHECK(heard == inTurn);
+    CHECK(process("turned.html", [] { ZovSetImgRotation(IMG_ROTATE_LEFT); }) ==
+          one_by_one("single.html", {0, 1, 2}, IMG_ROTATE_LEFT));
+    CHECK(process("again.html", [] { ZovSetImgFilePage(0); }) ==
+          one_by_one("single.html", {0, 0, 1, 2}, IMG_ROTATE_AUTO));
+    ZovSetCBProgMon(nullptr);
 }
 
 TEST_CASE("files that match a pattern are read side by side")
