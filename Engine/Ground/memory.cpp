@@ -1,22 +1,44 @@
 // The program allocator, the clock and the marks around guarded calls.
 //
-// Blocks come from the heap as it is, so large ones are handed out as the system's own zero pages and a cleared
-// bitmap costs nothing until it is written.
+// Large blocks are handed out as the system's own zero pages, so that a cleared bitmap costs nothing until it is written.
+// All others come from the heap.
 #include "Platform/memory.h"
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
 
+#include "Platform/large_blocks.h"
 #include "zovcore.h"
 
 namespace {
+
 constexpr uint32_t ZERO_FLAGS = ZOV_MEM_ZERO | 0x40;
+
+size_t usable_size(void *block)
+{
+    const size_t large = platform::size_of_large_block(block);
+    return large ? large : platform::usable_size(block);
 }
+
+void *move_block(void *block, size_t size, uint32_t flags)
+{
+    void *const moved = ZovMemAlloc(flags, size);
+    if (moved) {
+        std::memcpy(moved, block, std::min(size, usable_size(block)));
+        ZovMemFree(block);
+    }
+    return moved;
+}
+
+} // namespace
 
 void *ZovMemAlloc(uint32_t flags, size_t size)
 {
+    if (void *large = size >= platform::LARGE_BLOCK ? platform::take_large_block(size) : nullptr)
+        return large;
     size_t atLeastOne = size ? size : 1;
     return flags & ZERO_FLAGS ? std::calloc(1, atLeastOne) : std::malloc(atLeastOne);
 }
@@ -25,7 +47,11 @@ void *ZovMemRealloc(void *block, size_t size, uint32_t flags)
 {
     if (!block)
         return ZovMemAlloc(flags, size);
+    if (const size_t large = platform::size_of_large_block(block))
+        return size <= large && size > large / 2 ? block : move_block(block, size, flags);
     size_t old = platform::usable_size(block);
+    if (size > old && size >= platform::LARGE_BLOCK)
+        return move_block(block, size, flags);
     auto *resized = static_cast<char *>(std::realloc(block, size ? size : 1));
     if (resized && flags & ZERO_FLAGS) {
         // The slack behind the asked size is cleared too: it is what the next growth takes for old content.
@@ -38,7 +64,8 @@ void *ZovMemRealloc(void *block, size_t size, uint32_t flags)
 
 int32_t ZovMemFree(void *block)
 {
-    std::free(block);
+    if (!platform::free_large_block(block))
+        std::free(block);
     return 1;
 }
 
@@ -54,7 +81,8 @@ ZOVERR RmMemGetStat(ZOV_MEM_STAT *stat)
     if (!stat)
         return ZOV_NULL_POINTER;
     platform::HeapUse use = platform::heap_use();
-    *stat = {use.used, use.reserved};
+    const size_t large = platform::size_of_all_large_blocks();
+    *stat = {use.used + large, use.reserved + large};
     return ZOV_OK;
 }
 
