@@ -62,6 +62,7 @@ struct Page {
     std::vector<Cell> cells;
     std::vector<Line> lines;
     std::vector<Paragraph> paragraphs;
+    std::vector<RECT> rules; // the ruling lines
     LETTER *letters = nullptr;
     int letterCount = 0;
     int resolution = 300;

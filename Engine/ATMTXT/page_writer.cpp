@@ -68,6 +68,7 @@ public:
             else
                 write_text(zone);
         }
+        write_rules();
         records_.empty("EOP");
         return records_.take();
     }
@@ -97,6 +98,15 @@ private:
         records_.twips(zone.adjusted);
         records_.number(zone.seq);
         records_.end();
+    }
+
+    void write_rules()
+    {
+        for (const RECT &rule : page_.rules) {
+            records_.begin(ATM_PAGE_RULE); // older readers pass over it
+            records_.twips(rule);
+            records_.end();
+        }
     }
 
     // A text zone of a page without any letter.

@@ -6,6 +6,7 @@
 #include <atomic>
 #include <cstring>
 #include <ctime>
+#include <span>
 
 #include "ATMTXT/converter_library.h"
 #include "ATMTXT/page_writer.h"
@@ -14,6 +15,7 @@
 #include "ATMTXT/traced.h"
 #include "IMG/registry.h"
 #include "img.h"
+#include "imgproc.h"
 
 namespace {
 
@@ -56,6 +58,28 @@ atm::Page page_of(CImage &image)
             page.cells[size_t(page.zones.back().firstCell) + c].rules = rules[c];
     }
     return page;
+}
+
+// None where they cannot be found: a document can do without.
+std::vector<RECT> ruling_lines_of(CImage &image)
+{
+    constexpr int SHORTEST_SHARE = 5, THICKEST_SHARE = 10, STEEPEST = 25; // of an inch; per mille
+    std::vector<RECT> rules;
+    for (const bool vertical : {false, true}) {
+        const int along = vertical ? image.YRes() : image.XRes(), across = vertical ? image.XRes() : image.YRes();
+        tagZOVLINE *lines = nullptr;
+        int32_t count = 0;
+        ImgSearchLine(&image, nullptr, vertical, &lines, &count, along / SHORTEST_SHARE, INT_MAX,
+                      across / THICKEST_SHARE, STEEPEST);
+        for (const tagZOVLINE &line : std::span(lines, size_t(std::max(count, 0)))) {
+            const int before = line.thickness / 2, behind = line.thickness - before;
+            const int x = (line.x1 + line.x2) / 2, y = (line.y1 + line.y2) / 2;
+            rules.push_back(vertical ? RECT{x - before, line.y1, x + behind, line.y2}
+                                     : RECT{line.x1, y - before, line.x2, y + behind});
+        }
+        ZovMemFree(lines);
+    }
+    return rules;
 }
 
 AtmPage header_of(const CImage &image)
@@ -122,6 +146,7 @@ ZOVERR convert(HIMG handle, const char *file)
         atm::find_table_tabs(page);
         atm::adjust_text_zones(page);
     }
+    page.rules = ruling_lines_of(*image);
     return atm::append_to_file(file, atm::page_records(page, header_of(*image)));
 }
 

@@ -9,6 +9,7 @@
  *              SFS (size) before them; SNL line end, HNL end of the paragraph; SHL a hyphen that divides a word
  *     table    CEL row, CRL the lines around its cells; SFF, NTB tab stop, letters and HNL in each cell; NEC next cell, NCR end of the row
  *     picture  nothing
+ *   PRL  a ruling line of the page, for each
  *   EOP
  *
  * A copy made for a document may hold marks anywhere within the page: BCL and ECL begin and end a colour, and letters
@@ -40,6 +41,9 @@ constexpr size_t ATM_LONGEST_PATH = 4095;
 constexpr char ATM_RULES[] = "CRL";
 enum ATM_RULE { ATM_RULE_LEFT = 1, ATM_RULE_TOP = 2, ATM_RULE_RIGHT = 4, ATM_RULE_BOTTOM = 8, ATM_RULES_ALL = 15 };
 
+/* The place of a ruling line: left, top, right and bottom. Older files have no such record. */
+constexpr char ATM_PAGE_RULE[] = "PRL";
+
 /* Thrown by the reader. */
 struct AtmError {
     ZOVERR code;
@@ -51,15 +55,15 @@ struct AtmPage {
     std::string original; /* the file of the grey or colour original */
     int originalPage = 0;
     int bitsPerPixel = 1;
-    int fax = 0, inversion = 0; /* done to the page before it was recognised: 0 or 1 */
+    int fax = 0, inversion = 0;   /* done to the page before it was recognised: 0 or 1 */
     int rotation = IMG_ROTATE_NO; /* IMG_ROTATE */
-    int slope = 0;              /* per mille */
+    int slope = 0;                /* per mille */
     int resolution = 300, width = 0, height = 0;
-    RECT rect{};          /* around all zones, twips */
+    RECT rect{}; /* around all zones, twips */
     int language = -1;
     int zones = 0;
-    int version = 60;     /* 30, 32, 40 or 60 */
-    int letterSize = 36;  /* bytes of a letter record */
+    int version = 60;    /* 30, 32, 40 or 60 */
+    int letterSize = 36; /* bytes of a letter record */
 };
 
 struct AtmZone {
@@ -95,12 +99,12 @@ public:
      * page, is damaged: 2564. */
     std::string GetTag();
 
-    AtmPage GetPage();           /* PDT */
-    AtmZone GetZone();           /* APO */
-    AtmParagraph GetParagraph(); /* BNP */
+    AtmPage GetPage();             /* PDT */
+    AtmZone GetZone();             /* APO */
+    AtmParagraph GetParagraph();   /* BNP */
     std::vector<int> GetNumbers(); /* the fields of any record of numbers */
-    LETTER GetLetter();          /* ZOV */
-    LETTER GetHyphen();          /* SHL */
+    LETTER GetLetter();            /* ZOV */
+    LETTER GetHyphen();            /* SHL */
     void SkipRecord();
 
     /* From now on all that is read is appended to `bytes` too; null ends that. */

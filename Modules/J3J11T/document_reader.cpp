@@ -32,6 +32,16 @@ void set_paper(TextPage &page, const AtmPage &header)
     page.resolution = header.resolution;
 }
 
+// Ruling lines may reach further than the text that the margins were measured by.
+void make_room(TextPage &page)
+{
+    RECT &margins = page.margins;
+    for (const TextBlock &block : page.blocks) {
+        margins.left = std::min(margins.left, PixelsToTwips(block.rect.left, page.resolution));
+        margins.right = std::min(margins.right, page.paper.cx - PixelsToTwips(block.rect.right, page.resolution));
+    }
+}
+
 uint32_t lcid_of(int language)
 {
     LANGINFO info{};
@@ -116,7 +126,7 @@ void DocumentReader::add_letter(const LETTER &letter)
             const int gap = letter.left - line.right;
             line.lastApart = gap > 2 * letter.height;
             if (gap > WIDE_GAP * line.height)
-                line.gaps.push_back({text_of(line).size(), letter.left});
+                line.gaps.push_back({text_of(line).size(), letter.left, line.right});
             if (line.right == line.left + line.firstWord)
                 line.firstGap = gap;
         }
@@ -246,19 +256,25 @@ void DocumentReader::record(const std::string &tag)
         start_row(fields);
     else if (tag == ATM_RULES && !block_->rows.empty())
         block_->rows.back().rules = fields;
+    else if (tag == ATM_PAGE_RULE && fields.size() == 4)
+        rules_.push_back(pixels({fields[0], fields[1], fields[2], fields[3]}));
     else if (tag == "NTB" && fields.size() > 2 && paragraph().lines.empty())
         paragraph().alignment = alignment_of_tab(fields[2]);
     else if ((tag == "NEC" || tag == "NCR") && !block_->rows.empty())
         end_cell(tag == "NCR");
 }
 
+RECT DocumentReader::pixels(const RECT &twips) const
+{
+    const auto pixels = [this](int length) { return TwipsToPixels(length, header_->resolution); };
+    return {pixels(twips.left), pixels(twips.top), pixels(twips.right), pixels(twips.bottom)};
+}
+
 void DocumentReader::start_block(const AtmPage &header)
 {
     const AtmZone zone = reader_.GetZone();
-    const auto pixels = [&header](int twips) { return TwipsToPixels(twips, header.resolution); };
-    const RECT rect{pixels(zone.rect.left), pixels(zone.rect.top), pixels(zone.rect.right), pixels(zone.rect.bottom)};
     block_ = &page_->emplace_back();
-    block_->rect = rect;
+    block_->rect = pixels(zone.rect);
     block_->paragraphs.emplace_back();
     style_ = TextStyle();
     lineOpen_ = false;
@@ -325,6 +341,11 @@ bool DocumentReader::read_page(Document &document)
             block.rows.pop_back();
     }
     keep_drawings(page);
+    if (lines_ == Lines::IN_PLACE) {
+        put_rules_in(*page_, rules_, header.resolution);
+        make_room(page);
+    }
+    rules_.clear();
     if (lines_ != Lines::STAY)
         let_text_flow(*page_, header.language, header.resolution,
                       lines_ == Lines::IN_PLACE ? Blocks::STAY : Blocks::FLOW);

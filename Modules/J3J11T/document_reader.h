@@ -28,6 +28,7 @@ public:
 
 private:
     TextParagraph &paragraph() { return block_->paragraphs.back(); }
+    RECT pixels(const RECT &twips) const;
     void start_block(const AtmPage &header);
     void make_picture(TextBlock &block);
     void keep_drawings(TextPage &page);
@@ -53,6 +54,8 @@ private:
     TextBlock *block_ = nullptr;
     TextStyle style_;
     bool lineOpen_ = false, firstWord_ = false;
+
+    std::vector<RECT> rules_; // ruling lines of the page
 
     std::vector<int> colors_;                              // open ones, the last one shows
     std::vector<TextMark> marks_;                          // for the line that comes next

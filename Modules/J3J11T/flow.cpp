@@ -235,6 +235,7 @@ void finish_tables(std::vector<TextBlock> &page, Hyphens &hyphens, int resolutio
             }
         }
         settle_styles(block.rows);
+        mend_row_lines(block.rows);
     }
 }
 

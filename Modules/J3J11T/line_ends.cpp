@@ -259,6 +259,8 @@ void join_lists(std::vector<TextBlock> &page)
 {
     Paragraphs *above = nullptr;
     for (TextBlock &block : page) {
+        if (block.rule)
+            above = nullptr;
         if (block.paragraphs.empty())
             continue;
         if (above && list_goes_on(*above, block.paragraphs)) {
@@ -304,7 +306,7 @@ void put_behind(TextLine &line, TextLine &number)
     line.runs.back().text += ' ';
     const size_t length = text_of(line).size();
     if (!led)
-        line.gaps.push_back({length, number.left});
+        line.gaps.push_back({length, number.left, line.right});
     for (TextMark &mark : number.marks)
         mark.at += length;
     std::move(number.marks.begin(), number.marks.end(), std::back_inserter(line.marks));

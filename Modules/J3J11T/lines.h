@@ -31,6 +31,13 @@ void align_in_column(std::vector<TextParagraph> &paragraphs, Span column);
 // Numbers of a column stand on the right when one of them does: the longest fill the column and seem to stand left.
 void align_numbers(std::vector<TableRow> &rows);
 
+// Puts the page's ruling lines where the text has them: lines to write on into their line of text, those between texts into
+// blocks of their own. Those of tables belong to the tables' cells. All lengths are pixels of that resolution.
+void put_rules_in(std::vector<TextBlock> &page, const std::vector<RECT> &rules, int resolution);
+
+// Completes the lines between rows of which a scan has left only pieces.
+void mend_row_lines(std::vector<TableRow> &rows);
+
 // Finds how far they stand inside their columns; lines are pixels of that resolution.
 void find_indents(std::vector<TextBlock> &page, int resolution, Blocks blocks);
 

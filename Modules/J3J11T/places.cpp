@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int TWIPS_PER_POINT = 20;
+enum { LEFT, RIGHT, CENTRE, JUSTIFIED }; // of TextParagraph::alignment
 
 // Those before the text goes on in another column.
 std::span<const TextLine> lines_below_each_other(const std::vector<TextLine> &lines)
@@ -50,7 +51,6 @@ int letter_width(std::span<const TextLine> lines, int size, int resolution)
 
 bool stand_apart(const TextParagraph &paragraph)
 {
-    enum { LEFT = 0, JUSTIFIED = 3 };
     const bool left = paragraph.alignment == LEFT || paragraph.alignment == JUSTIFIED;
     const TextLine &first = paragraph.lines.front();
     return std::any_of(paragraph.lines.begin(), paragraph.lines.end(), [&](const TextLine &line) {
@@ -82,7 +82,8 @@ void find_place(TextParagraph &paragraph, int resolution)
 {
     const std::span<const TextLine> lines = lines_below_each_other(paragraph.lines);
     const auto twips = [resolution](int pixels) { return PixelsToTwips(pixels, resolution); };
-    const bool apart = lines.size() == 1 || paragraph.lines.front().kept; // each line begins where it likes
+    const bool apart = lines.size() == 1 || paragraph.lines.front().kept || // each line begins where it likes
+                       paragraph.alignment == RIGHT || paragraph.alignment == CENTRE;
     int left = lines.back().left, right = 0;
     for (const TextLine &line : lines) {
         if (apart || &line != lines.data())

@@ -106,6 +106,8 @@ std::string spell_out_leaders(std::string text)
         const bool last = at + 1 == text.size() || text[at + 1] == '\n';
         text.replace(at, 1, last ? " ....." : " ..... ");
     }
+    for (size_t at = text.find(BLANK); at != text.npos; at = text.find(BLANK, at))
+        text.replace(at, 1, "_____");
     return text;
 }
 

@@ -22,6 +22,8 @@ std::string color_name(int color);
 
 // In the text of a run: dots up to the words that stand at the end of the line, as in a table of contents.
 constexpr char LEADER = '\x1E';
+// A line to write on. The run that begins with it has the place where it ends.
+constexpr char BLANK = '\x1F';
 
 struct TextRun {
     TextStyle style;
@@ -41,6 +43,7 @@ struct TextMark {
 struct TextGap {
     size_t at; // bytes of text before it
     int place; // pixels; as in TextRun when the indents are found
+    int from;  // where the word before it ends, pixels
 };
 
 // A line as it stands on the page; lengths in pixels.
@@ -117,6 +120,7 @@ struct TextBlock {
     bool continues = false;           // its first paragraph belongs to an earlier block and was joined there
     std::function<Picture()> picture; // made when it is written, so that one at a time is in memory
     int alignment = 0;                // of the picture or table
+    bool rule = false;                // nothing but a ruling line, as thick as it is high
 
     int size() const; // of most of its text
 };
@@ -142,7 +146,7 @@ struct Document {
     int size() const; // of most of its text
 };
 
-// With a few dots in the place of each leader.
+// With a few dots in the place of each leader, and a short line to write on.
 std::string spell_out_leaders(std::string text);
 
 // Equal but for the inaccuracy with which sizes are measured.

@@ -12,6 +12,7 @@
 #include "atm.h"
 #include "headings.h"
 #include "letter_widths.h"
+#include "page_parts.h"
 #include "page_places.h"
 #include "pictures.h"
 #include "writers.h"
@@ -52,6 +53,7 @@ constexpr const char *PLACES =
     "table.places > tbody > tr > td { border: none; padding: 0; }\n"
     ".stretch { display: inline-block; text-indent: 0; }\n"
     ".end { float: right; }\n"
+    ".blank { display: inline-block; border-bottom: 1px solid; }\n"
     ".led { display: table; }\n"
     ".led > span { display: table-cell; white-space: nowrap; }\n"
     ".led > .dots { width: 100%; border-bottom: 1px dotted; position: relative; top: -0.3em; }\n";
@@ -158,7 +160,7 @@ private:
         const bool breakBefore = document_.pageBreaks && page > 0;
         if (is_in_places(document_.pages[page]))
             html_ += std::string("<div style=\"") + (breakBefore ? "page-break-before: always; " : "") +
-                     "position: relative; width: " + points(document_.pages[page].paper.cx) +
+                     "position: relative; padding-top: 1px; width: " + points(document_.pages[page].paper.cx) +
                      "; min-height: " + points(document_.pages[page].paper.cy) + "\">\n";
         else if (sheets_)
             html_ += breakBefore ? "<div style=\"page-break-before: always\">\n" : "<div>\n";
@@ -189,6 +191,7 @@ private:
 
     void write_in_places(const TextPage &page)
     {
+        resolution_ = page.resolution;
         const PlacedPage placed = place_parts(page, {0, 0, page.paper.cx, page.paper.cy});
         write_parts(placed.text);
         for (const PlacedPage::Foot &foot : placed.foot) {
@@ -248,9 +251,21 @@ private:
     {
         const auto &runs = paragraph.runs;
         const auto begins = [](const TextRun &run) { return run.place != 0; };
+        const auto isBlank = [](const TextRun &run) { return run.text.starts_with(BLANK); };
         auto from = runs.begin();
         for (auto next = std::find_if(from, runs.end(), begins); next != runs.end();
              next = std::find_if(next + 1, runs.end(), begins)) {
+            if (isBlank(*next)) {
+                const int end =
+                    next->place == AT_RIGHT_MARGIN ? paragraph.place.right : paragraph.place.margin + next->place;
+                write_runs({from, next}, paragraph.size(), heading);
+                constexpr int SPARE = 60; // else it might go to the next line
+                const int width = end - left - width_of({from, next}, paragraph.size()) - SPARE;
+                html_ += "<span class=\"blank\" style=\"width: " + points(std::max(width, 0)) + "\"></span> ";
+                from = next + 1;
+                left = end;
+                continue;
+            }
             const int place = next->place == AT_RIGHT_MARGIN ? 0 : paragraph.place.margin + next->place - left;
             html_ += "<span class=\"stretch\"";
             html_ += place > 0 ? " style=\"min-width: " + points(place) + "\">" : ">";
@@ -263,6 +278,14 @@ private:
         html_ += atEnd ? "<span class=\"end\">" : "";
         write_runs({from, runs.end()}, paragraph.size(), heading);
         html_ += atEnd ? "</span>" : "";
+    }
+
+    static int width_of(std::span<const TextRun> runs, int size) // twips
+    {
+        int64_t width = 0;
+        for (const TextRun &run : runs)
+            width += text_width(run.text, run.style);
+        return int(width * size * 20 / 1000);
     }
 
     // Dots fill the line between the text and what they lead to.
@@ -313,6 +336,11 @@ private:
 
     void write_block(const PlacedPart &part)
     {
+        if (part.block->rule) {
+            html_ += "<div style=\"margin: " + points(part.space) + " " + points(part.right) + " 0 " +
+                     points(part.left) + "; border-top: 1px solid\"></div>\n";
+            return;
+        }
         html_ += "<div style=\"margin: " + points(part.space) + " 0 0 " + points(part.left) + "\">\n";
         write_table(*part.block);
         write_picture(*part.block);
@@ -400,6 +428,8 @@ private:
                      look(0, block.size()) + ">\n";
         else
             html_ += "<table border=\"1\" cellpadding=\"4\">\n";
+        int top = in_places() ? in_twips(block.rect, resolution_).top : 0;
+        const bool middle = in_places() && fills_rows_in_middle(block.rows, top);
         for (const TableRow &row : block.rows) {
             html_ += "<tr>";
             int edge = 0;
@@ -410,18 +440,20 @@ private:
                 html_ += "<td";
                 if (span > 1)
                     html_ += " colspan=\"" + std::to_string(span) + "\"";
-                html_ +=
-                    look(row.cells[i].empty() ? 0 : row.cells[i].front().alignment, size_, false, box(row, i)) + ">";
+                html_ += look(row.cells[i].empty() ? 0 : row.cells[i].front().alignment, size_, false,
+                              box(row, i, top, middle)) +
+                         ">";
                 write_cell(row.cells[i]);
                 html_ += "</td>";
             }
             html_ += "</tr>\n";
+            top += row.height;
         }
         html_ += "</table>\n";
     }
 
-    // The lines around a cell, and its size on a page whose parts have their places.
-    std::string box(const TableRow &row, size_t cell) const
+    // The lines around a cell, and on a page whose parts have their places its size and where its text stands.
+    std::string box(const TableRow &row, size_t cell, int top, bool middle) const
     {
         std::string style;
         const int rules = cell < row.rules.size() ? row.rules[cell] : ATM_RULES_ALL;
@@ -431,8 +463,10 @@ private:
                 style += rules & rule ? " 1px" : " 0";
         }
         if (in_places() && row.height && cell < row.widths.size())
-            style += (style.empty() ? "padding: 0 3pt; width: " : "; padding: 0 3pt; width: ") +
-                     points(row.widths[cell]) + "; height: " + points(row.height);
+            style +=
+                (style.empty() ? "padding: 0 3pt; width: " : "; padding: 0 3pt; width: ") + points(row.widths[cell]) +
+                "; height: " + points(row.height) +
+                (middle ? "; vertical-align: middle" : "; padding-top: " + points(space_above(row.cells[cell], top)));
         return style;
     }
 
@@ -485,6 +519,7 @@ private:
     const std::string end_; // of an element without content
     const int size_, font_;
     std::string html_;
+    int resolution_ = 1; // of the page
     int percent_ = 0;
 };
 

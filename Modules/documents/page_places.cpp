@@ -55,7 +55,7 @@ private:
         const int paper = page_.paper.cy;
         const auto isLow = [&](const Piece &piece) {
             return piece.rect.top > paper - paper / FOOT_SHARE && Height(piece.rect) < paper / LINES_SHARE &&
-                   !piece.block->paragraphs.empty() && !piece.block->text;
+                   (!piece.block->paragraphs.empty() || piece.block->rule) && !piece.block->text;
         };
         Pieces sorted = pieces;
         std::stable_sort(sorted.begin(), sorted.end(),
@@ -77,7 +77,9 @@ private:
 
     PlacedPage::Foot place_foot(const Piece &piece)
     {
-        const int spare = Width(piece.rect) / 10; // in another font it may be wider
+        constexpr int LEAST = 90;
+        const int spare =
+            piece.block->rule ? 0 : std::max(Width(piece.rect) / 10, LEAST); // in another font it may be wider
         PlacedPage::Foot foot{{piece.rect.left, std::min(piece.rect.right + spare, int(page_.paper.cx)), {}},
                               piece.rect.top};
         place(piece, foot.column, piece.rect.top);
@@ -170,11 +172,12 @@ private:
     {
         for (const TextParagraph &paragraph : piece.block->paragraphs)
             y = place(paragraph, piece.rect, column, y);
-        if (piece.block->rows.empty() && !piece.block->picture)
+        if (piece.block->rows.empty() && !piece.block->picture && !piece.block->rule)
             return y;
         PlacedPart part;
         part.block = piece.block;
         part.left = std::max(piece.rect.left - column.left, 0);
+        part.right = std::max(column.right - piece.rect.right, 0);
         part.space = std::max(piece.rect.top - y, 0);
         part.top = std::max(y, piece.rect.top);
         column.parts.push_back(part);
@@ -305,3 +308,27 @@ private:
 } // namespace
 
 PlacedPage place_parts(const TextPage &page, const RECT &text) { return Placer(page).place(text); }
+
+int space_above(const std::vector<TextParagraph> &cell, int top)
+{
+    if (cell.empty() || !cell.front().place.lines)
+        return 0;
+    const int size = cell.front().size() * TWIPS_PER_POINT;
+    return std::max(cell.front().place.baseline + (BELOW_BASELINE - SINGLE_LINE) * size / 100 - top, 0);
+}
+
+bool fills_rows_in_middle(const std::vector<TableRow> &rows, int top)
+{
+    int in = 0, out = 0;
+    for (const TableRow &row : rows) {
+        for (const auto &cell : row.cells) {
+            if (cell.empty() || !cell.back().place.lines)
+                continue;
+            const int size = cell.back().size() * TWIPS_PER_POINT, space = space_above(cell, top),
+                      below = top + row.height - cell.back().place.lastBaseline - size * BELOW_BASELINE / 100;
+            ++(std::abs(space - below) < (space + below) / 2 + size / 4 ? in : out);
+        }
+        top += row.height;
+    }
+    return in > out;
+}

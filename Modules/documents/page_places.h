@@ -15,7 +15,7 @@ struct PlacedColumn {
 };
 
 struct PlacedPart {
-    // One of the three: a paragraph, a block that is a table or a picture, or columns side by side.
+    // One of the three: a paragraph, a block that is a table, a picture or a ruling line, or columns side by side.
     const TextParagraph *paragraph = nullptr;
     const TextBlock *block = nullptr;
     std::vector<PlacedColumn> columns{};
@@ -41,3 +41,9 @@ struct PlacedPage {
 
 // `text`: the paper inside the document's margins.
 PlacedPage place_parts(const TextPage &page, const RECT &text);
+
+// Whether most cells of a table have their text in the middle of their row. The table begins at `top`.
+bool fills_rows_in_middle(const std::vector<TableRow> &rows, int top);
+
+// Between the upper edge of a row, which is at `top`, and the text of a cell; 0 unknown.
+int space_above(const std::vector<TextParagraph> &cell, int top);

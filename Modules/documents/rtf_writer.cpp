@@ -17,7 +17,9 @@
 #include "headings.h"
 #include "letter_widths.h"
 #include "line_breaks.h"
+#include "page_parts.h"
 #include "page_places.h"
+#include "rects.h"
 #include "rtf_code_page.h"
 #include "rtf_table.h"
 #include "utf8.h"
@@ -209,6 +211,7 @@ private:
     void write_in_places(const TextPage &page)
     {
         const auto &[paper, margins] = sheet_;
+        resolution_ = page.resolution;
         const auto [text, foot] =
             place_parts(page, {margins.left, margins.top, paper.cx - margins.right, paper.cy - margins.bottom});
         if (!foot.empty())
@@ -276,6 +279,8 @@ private:
         if (paragraph.has_leader())
             command("\\tqr\\tldot\\tx", place.right - column.left);
         for (const TextRun &run : paragraph.runs) {
+            if (run.place && run.text.starts_with(BLANK))
+                rtf_ += &run == &paragraph.runs.back() ? "\\tlul\\tqr" : "\\tlul"; // some show no left tab at the end
             if (run.place == AT_RIGHT_MARGIN)
                 command("\\tqr\\tx", place.right - column.left);
             else if (run.place)
@@ -363,8 +368,26 @@ private:
             rtf_ += "\\row\n";
     }
 
+    // An empty paragraph that somebody may write into when there is room.
+    void write_rule(const PlacedPart &part)
+    {
+        const int room = size_ * TWIPS_PER_POINT * 5 / 4, thickness = Height(in_twips(part.block->rect, resolution_));
+        const int height = std::min(part.space, room);
+        if (part.space - height >= TWIPS_PER_POINT)
+            write_gap(part.space - height);
+        begin_paragraph(LEFT);
+        command("\\li", part.left);
+        command("\\ri", part.right);
+        command("\\brdrb\\brdrs\\brdrw", std::clamp(thickness, 5, 75));
+        command("\\sl-", std::max(height, TWIPS_PER_POINT));
+        command("\\slmult0{\\fs", height < room ? 2 : 2 * size_);
+        rtf_ += " }\\par\n";
+    }
+
     void write_block(const PlacedPart &part, const PlacedColumn &)
     {
+        if (part.block->rule)
+            return write_rule(part);
         if (part.space >= TWIPS_PER_POINT || breakBefore_)
             write_gap(part.space);
         write_table(*part.block, part.left);
@@ -466,7 +489,8 @@ private:
             rtf_ += ' ';
             for (; i < runs.size() && runs[i].style == style; ++i) {
                 write_text(runs[i].text);
-                const bool tabBehind = i == 0 && paragraph.item, tabBefore = i + 1 < runs.size() && runs[i + 1].place;
+                const bool tabBehind = i == 0 && paragraph.item,
+                           tabBefore = i + 1 < runs.size() && runs[i + 1].place && !runs[i + 1].text.starts_with(BLANK);
                 if ((tabBehind || tabBefore) && runs[i].text.ends_with(' '))
                     rtf_.replace(rtf_.size() - 1, 1, "\\tab ");
             }
@@ -491,7 +515,7 @@ private:
     {
         if (character == '\n') {
             rtf_ += "\\line ";
-        } else if (character == '\t' || character == LEADER) {
+        } else if (character == '\t' || character == LEADER || character == BLANK) {
             rtf_ += "\\tab ";
         } else if (character == '\\' || character == '{' || character == '}') {
             (rtf_ += '\\') += char(character);
@@ -525,22 +549,27 @@ private:
     void write_rows(const TextBlock &block, int left)
     {
         const RtfTable table(block);
+        int top = in_twips(block.rect, resolution_).top;
+        const bool middle = document_.inPlaces && fills_rows_in_middle(block.rows, top);
         for (const TableRow &row : block.rows) {
+            top += row.height;
             if (row.cells.empty())
                 continue;
             const std::vector<int> edges = table.edges(row);
-            const std::string head = row_head(block, row, edges, left);
+            const std::string head = row_head(block, row, edges, left, middle);
             if (depth_ == 1)
                 rtf_ += head;
             for (size_t i = 0; i < row.cells.size(); ++i) {
-                write_cell(row.cells[i], table, edges[i] - (i ? edges[i - 1] : 0));
+                const int space = document_.inPlaces && !middle ? space_above(row.cells[i], top - row.height) : 0;
+                write_cell(row.cells[i], table, edges[i] - (i ? edges[i - 1] : 0), space);
                 end_cell();
             }
             end_row(head);
         }
     }
 
-    std::string row_head(const TextBlock &block, const TableRow &row, const std::vector<int> &edges, int left) const
+    std::string row_head(const TextBlock &block, const TableRow &row, const std::vector<int> &edges, int left,
+                         bool middle) const
     {
         std::string head = "\\trowd\\trgaph" + std::to_string(RtfTable::CELL_GAP);
         if (document_.inPlaces && row.height)
@@ -552,12 +581,14 @@ private:
                 if (rules & rule)
                     head += std::string("\\clbrdr") + side + "\\brdrs\\brdrw10";
             }
+            if (middle)
+                head += "\\clvertalc";
             head += "\\cellx" + std::to_string(left + edges[i]);
         }
         return head + '\n';
     }
 
-    void write_cell(const std::vector<TextParagraph> &cell, const RtfTable &table, int width)
+    void write_cell(const std::vector<TextParagraph> &cell, const RtfTable &table, int width, int space)
     {
         if (cell.empty())
             begin_paragraph(LEFT);
@@ -565,6 +596,8 @@ private:
             if (&paragraph != &cell.front())
                 rtf_ += "\\par\n";
             begin_paragraph(paragraph.alignment);
+            if (space >= TWIPS_PER_POINT && &paragraph == &cell.front())
+                command("\\sb", space);
             letterWidth_ = table.letter_width(paragraph, width);
             write_runs(paragraph, table.size());
             letterWidth_ = 100;
@@ -622,6 +655,7 @@ private:
     const RtfCodePage codePage_;
     Sheet sheet_; // in use
     std::string rtf_;
+    int resolution_ = 1; // of the page
     int percent_ = 0;
     bool breakBefore_ = false;
     bool afterTable_ = false; // nothing has come behind it

@@ -1,4 +1,5 @@
 // Documents that look like their pages.
+#include <algorithm>
 #include <doctest/doctest.h>
 #include <filesystem>
 #include <unistd.h>
@@ -6,6 +7,7 @@
 #include "ATMTXT/page_writer.h"
 #include "document_reader.h"
 #include "line_breaks.h"
+#include "lines.h"
 #include "page_places.h"
 #include "typesetter.h"
 #include "writers.h"
@@ -19,15 +21,8 @@ struct Line {
     const char *text;
 };
 
-Document document_of(const std::vector<Line> &lines, const std::vector<RECT> &zones)
+Document document_of(atm::Page &page)
 {
-    Typesetter text;
-    for (const Line &line : lines)
-        text.line(line.zone, line.x, line.y, line.text);
-    std::vector<atm::Zone> all;
-    for (const RECT &rect : zones)
-        all.push_back(zone(rect, int(all.size())));
-    atm::Page page = text.page(all);
     atm::lay_out_page(page);
     const std::string file = std::filesystem::temp_directory_path() / ("qvkit-places-" + std::to_string(getpid()));
     REQUIRE(atm::append_to_file(file.c_str(), atm::page_records(page, AtmPage())) == ZOV_OK);
@@ -37,6 +32,18 @@ Document document_of(const std::vector<Line> &lines, const std::vector<RECT> &zo
     return document;
 }
 
+Document document_of(const std::vector<Line> &lines, const std::vector<RECT> &zones)
+{
+    Typesetter text;
+    for (const Line &line : lines)
+        text.line(line.zone, line.x, line.y, line.text);
+    std::vector<atm::Zone> all;
+    for (const RECT &rect : zones)
+        all.push_back(zone(rect, int(all.size())));
+    atm::Page page = text.page(all);
+    return document_of(page);
+}
+
 // "text(space above, indent)", columns between bars.
 std::string spell_out(const PlacedColumn &column)
 {
@@ -44,6 +51,8 @@ std::string spell_out(const PlacedColumn &column)
     for (const PlacedPart &part : column.parts) {
         if (part.paragraph)
             all += part.paragraph->text() + "(" + std::to_string(part.space) + "," + std::to_string(part.left) + ") ";
+        if (part.block && part.block->rule)
+            all += "----(" + std::to_string(part.space) + "," + std::to_string(part.left) + ") ";
         for (const PlacedColumn &next : part.columns)
             all += (&next == &part.columns.front() ? part.flows ? "flow| " : "| " : "") + spell_out(next) + "| ";
     }
@@ -120,4 +129,41 @@ TEST_CASE("a line ends behind a hyphen, but not behind a minus")
     CHECK(LineBreaks(paragraph).widest_word() == 266); // 333 and twice 500 thousandths of ten points
     paragraph.runs = {{{}, "n-n"}};
     CHECK(LineBreaks(paragraph).widest_word() == 166);
+}
+
+TEST_CASE("ruling lines are there to be written on, to underline words, or to part the text")
+{
+    Typesetter text;
+    text.line(0, 100, 100, "Name              Born");
+    text.line(0, 100, 300, "Title", 10, LETTER_STYLE_UNDERLINED);
+    text.line(0, 100, 400, "below it");
+    text.line(0, 100, 450, "words", 10, LETTER_STYLE_UNDERLINED);
+    atm::Page page = text.page({zone({100, 100, 540, 480}, 0)});
+    page.rules = {{190, 132, 440, 134}, {560, 132, 800, 134}, {100, 335, 900, 337}, {100, 485, 200, 487}};
+    const Document document = document_of(page);
+    CHECK(spell_out(place_parts(document.pages[0], {LEFT, TOP, 11000, 15000}).text) ==
+          "Name _____ Born _____(0,0) Title(720,0) ----(0,0) below it\nwords(240,0) ");
+    const std::vector<TextBlock> &blocks = document.pages[0].blocks;
+    CHECK_FALSE(blocks.front().paragraphs.back().runs.front().style.underlined);
+    CHECK(blocks.back().paragraphs.back().runs.back().style.underlined);
+    const std::vector<TextRun> &line = blocks.front().paragraphs.front().runs;
+    CHECK(line[1].place == 340 * 1440 / 300); // of the first blank's end, from the margin
+}
+
+TEST_CASE("lines between rows that broke up in the scan are whole again, and the one above a sum stays short")
+{
+    constexpr int BOTTOM = ATM_RULE_BOTTOM;
+    const auto table = [](std::vector<std::vector<int>> rules) {
+        std::vector<TableRow> rows;
+        for (const std::vector<int> &row : rules)
+            rows.push_back({{{}, {}, {}}, {1000, 1000, 1000}, row});
+        mend_row_lines(rows);
+        return rows;
+    };
+    std::vector<TableRow> rows = table({{0, BOTTOM, 0}, {BOTTOM, 0, BOTTOM}, {0, 0, BOTTOM}, {0, 0, 0}});
+    for (size_t row : {0, 1, 2})
+        CHECK(std::ranges::all_of(rows[row].rules, [](int rules) { return (rules & BOTTOM) != 0; }));
+    CHECK(rows[3].rules == std::vector<int>{2, 2, 2});
+    rows = table({{0, 0, 0}, {0, 0, BOTTOM}, {0, 0, 0}});
+    CHECK(rows[1].rules == std::vector<int>{0, 0, BOTTOM});
 }
