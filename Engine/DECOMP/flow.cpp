@@ -296,6 +296,13 @@ void put_in_reading_order(Context &c)
         b.link2 = b.type == CAPTION;
         b.type = b.link2 ? char(TEXT) : b.type;
     }
+    for (const RuleLine &rule : c.horizontalRules) { // many have left the blocks by now, and still part the page
+        Block line;
+        line.type = RULE;
+        line.subKind = HORIZONTAL_RULE;
+        line.rect = {rule.x1, std::min(rule.y1, rule.y2), rule.x2, std::max(rule.y1, rule.y2) + 1};
+        blocks.push_back(line);
+    }
     const std::vector<Alley> alleys = AlleysPastQuotations(c);
     OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4, &alleys});
     for (Block &b : blocks)

@@ -199,11 +199,41 @@ TEST_CASE("columns end at rules and headlines, and what interrupts them is read 
           {'l', {200, 1000, 2280, 2600}},
           {'t', {200, 2700, 700, 2900}},
           {'f', {1200, 3300, 1280, 3340}}}},
+        {"a letterhead on the right above the address",
+         "hait",
+         {{'a', {236, 540, 608, 684}},
+          {'h', {1720, 156, 2244, 356}},
+          {'i', {236, 952, 616, 1024}},
+          {'t', {236, 1033, 2246, 1187}}}},
+        {"two panels, the right one begins higher",
+         "abcdef",
+         {{'a', {96, 268, 320, 316}},
+          {'b', {96, 360, 1064, 504}},
+          {'c', {96, 900, 1012, 1100}},
+          {'d', {1336, 156, 1704, 216}},
+          {'e', {1336, 248, 1960, 364}},
+          {'f', {1332, 992, 2264, 1220}}}},
     };
     for (const Case &k : cases) {
         CAPTURE(k.what);
         CHECK(order_of(k.page, OrderInColumns) == k.order);
     }
+}
+
+TEST_CASE("a column goes on after a blank line, but not behind the end of both columns")
+{
+    const std::vector<Alley> alleys = {{{1030, 416, 1108, 800}, 30}};
+    const auto order = [&](int top) {
+        std::vector<Block> blocks = as_blocks(
+            {{'a', {300, 416, 1030, 788}}, {'b', {296, top, 1024, top + 96}}, {'c', {1108, 416, 1836, 800}}});
+        OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys});
+        std::string names;
+        for (const Block &b : blocks)
+            names += char(b.sourceZone);
+        return names;
+    };
+    CHECK(order(848) == "abc");
+    CHECK(order(948) == "acb");
 }
 
 TEST_CASE("a page number of 9 pixels is text at 100 dpi, a speck at 300")

@@ -28,11 +28,13 @@ public:
             if (b.type != RULE && b.type != BOX && !speck)
                 (IsPicture(b) || b.type == CAPTION ? pictures_ : texts_).push_back(b);
         }
-        join_band(true, page);
-        join_band(false, page);
-        inserts_ = take(&Columns::is_insert);
-        openings_ = take(&Columns::opens_headline);
-        add_running_lines();
+        if (!page.oneBlock) {
+            join_band(true, page);
+            join_band(false, page);
+            inserts_ = take(&Columns::is_insert);
+            openings_ = take(&Columns::opens_headline);
+            add_running_lines();
+        }
         if (page.alleys)
             for (const Alley &alley : *page.alleys)
                 for (const bool top : {true, false})
@@ -137,14 +139,17 @@ private:
                 bottom = std::min(bottom, int(s.top) + slack_);
         }
         int heights[2] = {}, widths[2] = {};
+        RECT sides[2] = {};
         for (const std::vector<Block> *blocks : {&texts_, &openings_, &pictures_})
             for (const Block &b : *blocks)
                 if (const RECT &r = b.rect; r.top >= top && r.bottom <= bottom && across(r, left) != across(r, right)) {
                     const bool side = across(r, right);
                     heights[side] += Height(r);
                     widths[side] = std::max(widths[side], Width(r));
+                    sides[side] = Hull(sides[side], r);
                 }
-        return std::min(heights[0], heights[1]) >= 3 * short_ && std::min(widths[0], widths[1]) >= 6 * short_;
+        return OverlapDown(sides[0], sides[1]) && std::min(heights[0], heights[1]) >= 3 * short_ &&
+               std::min(widths[0], widths[1]) >= 6 * short_;
     }
 
     // Words close above what reaches across the columns, and apart from the text above them.
@@ -166,9 +171,17 @@ private:
         });
     }
 
-    // The line at the head or the foot of the page is no part of its columns.
+    // The line at the head or the foot of the page is no part of its columns. It keeps to the sides or the middle of the
+    // text: elsewhere it heads the highest column.
     void add_running_lines()
     {
+        RECT all{};
+        for (const Block &b : texts_)
+            all = Hull(all, b.rect);
+        const auto runs = [&](const RECT &line) {
+            const int left = line.left - all.left, right = all.right - line.right;
+            return std::min(left, right) <= short_ || Near(left, right, 2 * short_);
+        };
         for (const bool head : {true, false}) {
             std::vector<RECT> rows;
             for (const Block &b : texts_)
@@ -181,7 +194,7 @@ private:
                     continue;
                 }
                 const int y = head ? line.bottom : -line.bottom;
-                if (Height(line) <= short_ && r.top - line.bottom >= short_ / 2)
+                if (Height(line) <= short_ && r.top - line.bottom >= short_ / 2 && runs(line))
                     separators_.push_back({0, y, width_, y});
                 break;
             }
@@ -203,8 +216,14 @@ private:
         }
         const int y = top ? alley.top : alley.bottom, near = short_ / 2;
         const RECT outside = {left.left, top ? y - near : y + slack_, right.right, top ? y - slack_ : y + near};
-        if (!Empty(left) && !Empty(right) &&
-            std::none_of(texts_.begin(), texts_.end(), [&](const Block &b) { return Overlap(b.rect, outside); }))
+        const auto goes_on = [&](const Block &b) { // also after a blank line
+            const auto in = [&](const RECT &column) {
+                return Near(b.rect.left, column.left, slack_) && Near(b.rect.right, column.right, slack_);
+            };
+            const int gap = top ? y - b.rect.bottom : b.rect.top - y;
+            return Overlap(b.rect, outside) || (gap > 0 && gap <= short_ && (in(left) || in(right)));
+        };
+        if (!Empty(left) && !Empty(right) && std::none_of(texts_.begin(), texts_.end(), goes_on))
             separators_.push_back({left.left, y, right.right, y});
     }
 

@@ -215,6 +215,21 @@ std::vector<RECT> parts_of(const Context &c, const Block &b)
     return parts;
 }
 
+// A name in the middle above two addresses comes first.
+std::vector<RECT> in_reading_order(const Context &c, const std::vector<RECT> &parts)
+{
+    std::vector<Block> blocks(parts.size());
+    for (size_t i = 0; i < parts.size(); ++i) {
+        blocks[i].type = TEXT;
+        blocks[i].rect = parts[i];
+    }
+    OrderInColumns(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4, nullptr, true});
+    std::vector<RECT> order;
+    for (const Block &b : blocks)
+        order.push_back(b.rect);
+    return order;
+}
+
 // Puts the parts, with words and lines of their own, in the place of a block.
 void replace_block(Context &c, int i, const std::vector<RECT> &parts)
 {
@@ -241,7 +256,7 @@ void DivideBlocks(Context &c)
     FollowBlocks(c);
     for (int i = c.blockCount - 1; i >= 0; --i) {
         stop_point();
-        const std::vector<RECT> parts = parts_of(c, c.blocks[i]);
+        const std::vector<RECT> parts = in_reading_order(c, parts_of(c, c.blocks[i]));
         if (parts.size() > 1 && c.blockCount + int(parts.size()) < Context::MAX_BLOCKS)
             replace_block(c, i, parts);
     }
