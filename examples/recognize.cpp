@@ -17,6 +17,7 @@
 #include "document_format.h"
 #include "imf.h"
 #include "languages.h"
+#include "own_heap.h"
 #include "photograph.h"
 #include "resolution.h"
 #include "zovapi.h"
@@ -354,6 +355,7 @@ int main(int argc, char **argv)
     }
     if (!check_files(argv[1], argv[2]))
         return 1;
+    keep_one_heap();
     onTerminal = isatty(STDERR_FILENO);
     stop_on_signals();
     const int status = run(argv[1], argv[2], format, languages);

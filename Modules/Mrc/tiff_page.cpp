@@ -112,11 +112,18 @@ int TiffFile::find_type()
     TIFFGetFieldDefaulted(tiff_, TIFFTAG_COMPRESSION, &compression);
     TIFFGetFieldDefaulted(tiff_, TIFFTAG_BITSPERSAMPLE, &bits);
     TIFFGetFieldDefaulted(tiff_, TIFFTAG_SAMPLESPERPIXEL, &samples);
-    TIFFGetField(tiff_, TIFFTAG_PHOTOMETRIC, &photometric);
+    const bool named = TIFFGetField(tiff_, TIFFTAG_PHOTOMETRIC, &photometric);
     const bool grey = photometric == PHOTOMETRIC_MINISWHITE || photometric == PHOTOMETRIC_MINISBLACK;
     const bool blackWhite = grey && bits == 1 && samples == 1;
     whiteIsOne_ = photometric == PHOTOMETRIC_MINISBLACK;
     byLines_ = blackWhite && !TIFFIsTiled(tiff_) && compression != COMPRESSION_JBIG; // that one knows only whole strips
+
+    uint16_t planes = PLANARCONFIG_CONTIG;
+    TIFFGetFieldDefaulted(tiff_, TIFFTAG_PLANARCONFIG, &planes);
+    const bool wholeBytes = named && bits == 8 && !TIFFIsTiled(tiff_) && planes == PLANARCONFIG_CONTIG &&
+                            (compression == COMPRESSION_ADOBE_DEFLATE || compression == COMPRESSION_DEFLATE ||
+                             compression == COMPRESSION_ZSTD || compression == COMPRESSION_LZMA);
+    plainBytes_ = !wholeBytes ? 0 : grey && samples == 1 ? 1 : photometric == PHOTOMETRIC_RGB && samples == 3 ? 3 : 0;
 
     if (samples > MOST_SAMPLES || (TIFFIsTiled(tiff_) && TIFFTileSize(tiff_) > LARGEST_TILE))
         return 0;
@@ -124,6 +131,31 @@ int TiffFile::find_type()
     if (!TIFFIsCODECConfigured(compression) || (!byLines_ && !TIFFRGBAImageOK(tiff_, reason)))
         return 0;
     return blackWhite ? MRC_BLACK_WHITE : grey ? MRC_GREY8 : MRC_COLOR;
+}
+
+// What was lost stands at the end as equal lines.
+template <class Pixels>
+void TiffFile::find_lost_lines(const Pixels &pixels, size_t rowLength)
+{
+    const uint32_t count = stripEnd_ - stripStart_;
+    const auto row = [&](uint32_t i) { return pixels.data() + size_t(i) * rowLength; };
+    uint32_t kept = count - 1;
+    while (kept > 0 && std::equal(row(kept - 1), row(kept), row(count - 1)))
+        --kept;
+    stripGood_ = stripStart_ + kept;
+}
+
+void TiffFile::read_plain_strip()
+{
+    const size_t rowLength = size_t(width_) * plainBytes_;
+    plain_.assign(rowLength * (stripEnd_ - stripStart_), 0);
+    source_.errors = 0;
+    const tmsize_t size = tmsize_t(plain_.size());
+    const uint32_t strip = TIFFComputeStrip(tiff_, stripStart_, 0);
+    if (TIFFReadEncodedStrip(tiff_, strip, plain_.data(), size) != size || source_.errors)
+        find_lost_lines(plain_, rowLength);
+    if (plainBytes_ == 1 && !whiteIsOne_)
+        std::transform(plain_.begin(), plain_.end(), plain_.begin(), [](uint8_t byte) { return uint8_t(~byte); });
 }
 
 // Strips and tiles are decoded as a whole; pixels_ holds one strip, or one row of tiles.
@@ -134,6 +166,8 @@ void TiffFile::read_strip()
     rows = std::clamp(rows, 1u, height_);
     stripStart_ = row_ / rows * rows;
     stripEnd_ = stripGood_ = std::min(stripStart_ + rows, height_);
+    if (plainBytes_)
+        return read_plain_strip();
     const uint32_t count = stripEnd_ - stripStart_;
 
     char reason[1024];
@@ -149,13 +183,8 @@ void TiffFile::read_strip()
     source_.errors = 0;
     const bool good = TIFFRGBAImageGet(&image, pixels_.data(), width_, count) && !source_.errors;
     TIFFRGBAImageEnd(&image);
-    if (!good) { // what was lost stands at the end as equal lines
-        const auto row = [&](uint32_t i) { return pixels_.data() + size_t(i) * width_; };
-        uint32_t kept = count - 1;
-        while (kept > 0 && std::equal(row(kept - 1), row(kept), row(count - 1)))
-            --kept;
-        stripGood_ = stripStart_ + kept;
-    }
+    if (!good)
+        find_lost_lines(pixels_, width_);
 }
 
 bool TiffFile::line(uint8_t *out)
@@ -177,6 +206,11 @@ bool TiffFile::line(uint8_t *out)
     const uint32_t row = row_++;
     if (row >= stripGood_)
         return false;
+    if (plainBytes_) {
+        const size_t rowLength = size_t(width_) * plainBytes_;
+        std::memcpy(out, plain_.data() + (row - stripStart_) * rowLength, rowLength);
+        return true;
+    }
     const uint32_t *pixel = pixels_.data() + size_t(row - stripStart_) * width_;
     if (type_ == MRC_BLACK_WHITE)
         std::memset(out, 0, (width_ + 7) / 8);

@@ -1,7 +1,8 @@
 // A page of a TIFF file as libtiff sees it, line by line.
 //
-// Black-and-white pages are read by lines; all others strip by strip as coloured pixels, from which transparency is laid
-// over white and greys are taken back. Pages stay as they are stored, whatever way up they say they are.
+// Black-and-white pages are read by lines, greys and colours of a byte each strip by strip as they are; all others as coloured
+// pixels, from which transparency is laid over white and greys are taken back. Pages stay as they are stored, whatever way up
+// they say they are.
 #pragma once
 
 #include <cstdint>
@@ -34,7 +35,10 @@ public:
 private:
     int find_type();
     bool find_layers();
+    void read_plain_strip();
     void read_strip();
+    template <class Pixels>
+    void find_lost_lines(const Pixels &pixels, size_t rowLength);
 
     struct Source {
         MRCSTREAM *stream;
@@ -50,4 +54,6 @@ private:
     uint32_t stripStart_ = 0, stripEnd_ = 0, stripGood_ = 0; // rows in pixels_, and where the lost ones begin
     bool veiled_ = false;                                    // colours are not yet weakened by their transparency
     std::vector<uint32_t> pixels_;
+    uint32_t plainBytes_ = 0; // of a pixel that is stored as it is wanted; 0: it is not
+    std::vector<uint8_t> plain_;
 };
