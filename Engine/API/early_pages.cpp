@@ -13,6 +13,7 @@
 #include "Ground/thread_settings.h"
 #include "Ground/trace.h"
 #include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "ocr.h"
 
 namespace {
@@ -73,7 +74,7 @@ ZOVERR prepare(HIMG page, const char *zones)
 
 // One page is loaded and one is prepared at a time.
 struct PageSource::Stages {
-    std::mutex loading, preparing;
+    platform::Mutex loading, preparing;
 };
 
 struct PageSource::EarlyPage {

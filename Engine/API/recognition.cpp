@@ -30,11 +30,11 @@ DocumentText &document_text()
 // One recognition at a time; taken() is false while another runs.
 class BusyFlag {
 public:
-    BusyFlag() : taken_(!api_state().busy.exchange(true)) {}
+    BusyFlag() : taken_(!api_state().busy->exchange(true)) {}
     ~BusyFlag()
     {
         if (taken_)
-            api_state().busy = false;
+            *api_state().busy = false;
     }
     bool taken() const { return taken_; }
 
@@ -150,7 +150,7 @@ ZOVERR ZovAbortProcess(void)
 ZOVERR ZovClearBusy(void)
 {
     ZovTrace(TRACE_LINE, "ZovClearBusy(void)\n");
-    api_state().busy = false;
+    *api_state().busy = false;
     return TraceReturn(ZOV_OK);
 }
 

@@ -153,7 +153,7 @@ ZOVERR stop()
     Rooms &state = rooms();
     std::lock_guard lock(state.mutex);
     const NoCalls alone;
-    if (api_state().busy || !alone) {
+    if (*api_state().busy || !alone) {
         ZovTrace(TRACE_LINE, "ApiBusy\n");
         return ZOV_BUSY;
     }

@@ -4,11 +4,12 @@
 #include <atomic>
 
 #include "Ground/page_turns.h"
+#include "Platform/forks.h"
 #include "zovapi.h"
 
 struct ApiState {
     std::atomic<bool> initialised{false};
-    std::atomic<bool> busy{false};                  // a recognition runs
+    platform::PerProcess<std::atomic<bool>> busy;   // a recognition runs
     std::atomic<int32_t> preprocessTimeOut{180000}; // milliseconds
 };
 

@@ -3,10 +3,11 @@
 // A class takes pages of about 20 kB and hands out their blocks in address order, given-back blocks first.
 // When the last block of a class comes back, its pages go to the spare pages that all classes share.
 
-#include <atomic>
 #include <cstdint>
 #include <cstdlib>
 
+#include "Platform/forks.h"
+#include "Platform/locks.h"
 #include "Platform/threads_alone.h"
 #include "baselib.h"
 
@@ -39,22 +40,28 @@ struct Pool {
     SizeClass isolated[CLASSES + 1];
     Page *spare = nullptr;
     int spareCount = 0, heldCount = 0;
-    std::atomic_flag busy = ATOMIC_FLAG_INIT;
+    platform::Mutex mutex;
 };
 
 constinit Pool pool; // static objects of other files use it while the library loads
+
+[[maybe_unused]] const bool childrenFindItWhole = [] {
+    platform::around_forks([] { pool.mutex.lock(); }, [] { pool.mutex.unlock(); }, [] { pool.mutex.unlock(); });
+    return true;
+}();
 
 // Costs nothing as long as the process has one thread.
 class PoolLock {
 public:
     PoolLock() : taken_(!platform::one_thread())
     {
-        while (taken_ && pool.busy.test_and_set(std::memory_order_acquire)) {}
+        if (taken_)
+            pool.mutex.lock();
     }
     ~PoolLock()
     {
         if (taken_)
-            pool.busy.clear(std::memory_order_release);
+            pool.mutex.unlock();
     }
     PoolLock(const PoolLock &) = delete;
 

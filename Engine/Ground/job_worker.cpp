@@ -29,6 +29,7 @@ struct Job {
     JobWorker::Work work;
     ThreadSettingsBlock settings;
     std::shared_ptr<EarlyWork> early;
+    const uint32_t forks = platform::forks(); // of the process that has its thread
     bool inCallersThread = false;
     std::atomic<bool> stop{false};
 
@@ -42,8 +43,8 @@ struct Job {
     ZOVERR result = ZOV_OK;
 };
 
-std::atomic<int> lettingGo{0};
-std::atomic<bool> allStops{false};
+platform::PerProcess<std::atomic<int>> lettingGo;
+platform::PerProcess<std::atomic<bool>> allStops;
 
 // The jobs that this thread waits for, in callbacks of one another.
 struct Waiting {
@@ -59,14 +60,6 @@ thread_local Waiting *waitedFor = nullptr;
 Waiting::Waiting(Job &awaited) : job(awaited), outer(std::exchange(waitedFor, this)) {}
 Waiting::~Waiting() { waitedFor = outer; }
 
-[[maybe_unused]] const bool forgetsOthers = [] {
-    platform::in_every_child([] {
-        lettingGo = 0;
-        allStops = false;
-        waitedFor = nullptr;
-    });
-    return true;
-}();
 thread_local Job *current = nullptr;
 
 ZOVERR run_in_callers_thread(const JobWorker::Work &work)
@@ -94,7 +87,7 @@ void run_in_own_thread(Job &job)
     job.result = result;
     job.done = true;
     if (job.letGo)
-        --lettingGo;
+        --*lettingGo;
     job.changed.notify_all();
 }
 
@@ -118,7 +111,7 @@ void serve(Job &job, std::unique_lock<platform::Mutex> &lock)
 // False when the job stayed silent for too long.
 bool wait_for_end(Job &job, std::chrono::milliseconds timeout, std::unique_lock<platform::Mutex> &lock)
 {
-    while (!job.done) {
+    while (!job.done && job.forks == platform::forks()) {
         if (job.call)
             serve(job, lock);
         else if (!job.changed.wait_for(lock, timeout, [&] { return job.done || job.call; }) && !faultLeftToDebugger)
@@ -131,11 +124,11 @@ bool wait_for_end(Job &job, std::chrono::milliseconds timeout, std::unique_lock<
 
 void stop_point()
 {
-    if (current && (current->stop.load(std::memory_order_relaxed) || allStops.load(std::memory_order_relaxed)))
+    if (current && (current->stop.load(std::memory_order_relaxed) || allStops->load(std::memory_order_relaxed)))
         throw JobStopped{};
 }
 
-bool stop_requested() noexcept { return allStops || (current && current->stop); }
+bool stop_requested() noexcept { return *allStops || (current && current->stop); }
 
 bool in_host_thread(const std::function<void()> &call)
 {
@@ -168,6 +161,8 @@ ZOVERR report_to_host(const std::function<ZOVERR()> &report) noexcept
     } catch (...) {
         answer = ZOV_FAULT;
     }
+    if (current && current->forks != platform::forks()) // returned in a forked child
+        answer = ZOV_STOPPED;
     if (answer != ZOV_OK && current)
         current->stop = true;
     return answer;
@@ -179,16 +174,18 @@ ZOVERR report_to_host(LPCALLBACKFN callback, PROGRESSMONITOR *record) noexcept
     return report_to_host([&] { return early ? early->keep(callback, *record) : callback(record); });
 }
 
-int abandoned_jobs() noexcept { return lettingGo; }
+int abandoned_jobs() noexcept { return *lettingGo; }
 
 void stop_all_work(bool stop)
 {
-    allStops = stop;
+    *allStops = stop;
     for (const Waiting *waiting = stop ? waitedFor : nullptr; waiting; waiting = waiting->outer) {
         Job &job = waiting->job;
+        if (job.forks != platform::forks())
+            continue;
         const std::lock_guard lock(job.mutex);
         if (!std::exchange(job.letGo, true))
-            ++lettingGo;
+            ++*lettingGo;
         job.abandoned = job.stop = true;
         job.changed.notify_all();
     }
@@ -234,21 +231,10 @@ struct JobWorker::Thread {
     }
 };
 
-JobWorker::JobWorker() : forks_(platform::forks()) {}
-
-// A forked child has no thread but the one that forked. What the others owned stays, and so do these objects.
-void JobWorker::forget_parents_threads()
-{
-    if (forks_ != platform::forks())
-        idle_.clear();
-    forks_ = platform::forks();
-}
-
 // Does not wait for the threads: at the end of the process they touch only what they own.
 JobWorker::~JobWorker()
 {
-    forget_parents_threads();
-    for (auto &thread : idle_) {
+    for (auto &thread : *idle_) {
         thread->end();
         thread->handle.detach();
     }
@@ -259,8 +245,7 @@ void JobWorker::stop()
     std::vector<std::shared_ptr<Thread>> threads;
     {
         std::lock_guard lock(mutex_);
-        forget_parents_threads();
-        threads.swap(idle_);
+        threads.swap(*idle_);
     }
     for (auto &thread : threads) {
         thread->end();
@@ -272,10 +257,9 @@ std::shared_ptr<JobWorker::Thread> JobWorker::take_thread()
 {
     {
         std::lock_guard lock(mutex_);
-        forget_parents_threads();
-        if (!idle_.empty()) {
-            auto thread = std::move(idle_.back());
-            idle_.pop_back();
+        if (!idle_->empty()) {
+            auto thread = std::move(idle_->back());
+            idle_->pop_back();
             return thread;
         }
     }
@@ -307,13 +291,15 @@ ZOVERR JobWorker::run(Work work, int32_t timeout)
     const Waiting waiting(*job);
     std::unique_lock lock(job->mutex);
     bool inTime = wait_for_end(*job, std::chrono::milliseconds(timeout), lock);
+    if (job->forks != platform::forks())
+        return ZOV_STOPPED;
     if (!inTime) {
         job->abandoned = true;
         job->stop = true;
         job->changed.notify_all();
         if (!job->changed.wait_for(lock, GRACE, [&] { return job->done; })) {
             job->letGo = true;
-            ++lettingGo;
+            ++*lettingGo;
             thread->end();
             thread->handle.detach();
             return ZOV_TIMEOUT;
@@ -322,6 +308,6 @@ ZOVERR JobWorker::run(Work work, int32_t timeout)
     ZOVERR result = inTime ? job->result : ZOV_TIMEOUT;
     lock.unlock();
     std::lock_guard poolLock(mutex_);
-    idle_.push_back(std::move(thread));
+    idle_->push_back(std::move(thread));
     return result;
 }

@@ -16,6 +16,7 @@
 #include <vector>
 
 #include "Ground/stop_point.h"
+#include "Platform/forks.h"
 #include "Platform/locks.h"
 #include "zovcore.h"
 
@@ -41,14 +42,15 @@ class JobWorker {
 public:
     using Work = std::function<ZOVERR()>;
 
-    JobWorker();
+    JobWorker() = default;
     ~JobWorker();
     JobWorker(const JobWorker &) = delete;
     JobWorker &operator=(const JobWorker &) = delete;
 
     // Answers what `work` answers; 196 for a stop; as guarded() for other exceptions; 214 when `timeout`
     // milliseconds passed without a callback (0: at once). With -1, or inside another job, the work runs in the
-    // calling thread. The work's thread has a copy of the caller's settings. Several threads may call at once.
+    // calling thread. The work's thread has a copy of the caller's settings. Several threads may call at once. A child that a
+    // callback has forked and that returns from it gets 196: the work goes on in its parent.
     ZOVERR run(Work work, int32_t timeout);
 
     // Ends the threads that wait for work.
@@ -57,9 +59,7 @@ public:
 private:
     struct Thread;
     std::shared_ptr<Thread> take_thread();
-    void forget_parents_threads();
 
     platform::Mutex mutex_;
-    std::vector<std::shared_ptr<Thread>> idle_;
-    uint32_t forks_;
+    platform::PerProcess<std::vector<std::shared_ptr<Thread>>> idle_;
 };

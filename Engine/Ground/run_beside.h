@@ -1,18 +1,45 @@
-// Work beside the caller's own, in a thread of its own. When the system has no thread left, it is done before this
-// returns.
+// Work beside the caller's own, in a thread of its own. When the system has no thread left, it is done before this returns.
+//
+// The last copy that goes waits for the end. Nobody waits in a forked child, whose parent has the thread.
 #pragma once
 
+#include <chrono>
+#include <functional>
 #include <future>
+#include <memory>
 #include <system_error>
 
-template <class Work>
-auto run_beside(const Work &work) -> std::future<decltype(work())>
-{
-    try {
-        return std::async(std::launch::async, work);
-    } catch (const std::system_error &) {
-        std::packaged_task<decltype(work())()> here(work);
-        here();
-        return here.get_future();
+#include "Platform/forks.h"
+
+class WorkBeside {
+public:
+    WorkBeside() = default;
+    explicit WorkBeside(const std::function<void()> &work)
+    {
+        std::future<void> thread;
+        try {
+            thread = std::async(std::launch::async, work);
+        } catch (const std::system_error &) {
+            work();
+            return;
+        }
+        thread_.reset(new std::future<void>(std::move(thread)), [forks = forks_](std::future<void> *ended) {
+            if (forks == platform::forks())
+                delete ended;
+        });
     }
-}
+
+    // Whether it ended within this time.
+    bool wait(std::chrono::milliseconds most) const
+    {
+        return !thread_ || forks_ != platform::forks() || thread_->wait_for(most) == std::future_status::ready;
+    }
+    void wait() const
+    {
+        while (!wait(std::chrono::hours(1))) {}
+    }
+
+private:
+    uint32_t forks_ = platform::forks();
+    std::shared_ptr<std::future<void>> thread_;
+};

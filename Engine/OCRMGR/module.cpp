@@ -58,14 +58,17 @@ ZOVERR OModule::Use()
 ZOVERR OModule::Release()
 {
     const std::lock_guard lock(mutex_);
-    return resident || !loaded_ || users_ > 0 ? ZOV_OK : shut_down();
+    if (resident || !loaded_ || *users_ > 0)
+        return ZOV_OK;
+    const platform::Undivided stopping;
+    return shut_down();
 }
 
 ModuleUse::ModuleUse(OModule &module)
     : code([&] {
           const std::lock_guard lock(module.mutex_);
           const ZOVERR started = module.start();
-          module.users_ += started == ZOV_OK;
+          *module.users_ += started == ZOV_OK;
           return started;
       }()),
       module_(module)
@@ -74,11 +77,11 @@ ModuleUse::ModuleUse(OModule &module)
 
 ModuleUse::~ModuleUse()
 {
-    if (code != ZOV_OK)
+    if (code != ZOV_OK || forks_ != platform::forks())
         return;
     const std::lock_guard lock(module_.mutex_);
-    --module_.users_;
-    if (module_.users_ == 0 && std::exchange(module_.startsAfresh_, false))
+    --*module_.users_;
+    if (*module_.users_ == 0 && std::exchange(module_.startsAfresh_, false))
         module_.Reload();
     else
         module_.Release();

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "OCRMGR/manager_state.h"
+#include "Platform/forks.h"
 #include "Platform/locks.h"
 #include "engine_abi.h"
 
@@ -70,8 +71,8 @@ private:
     friend class ModuleUse;
     ZOVERR start();
 
-    int users_ = 0; // under the mutex, as the next ones
-    bool startsAfresh_ = false; // when its last user has gone
+    platform::PerProcess<int> users_; // under the mutex, as the next ones
+    bool startsAfresh_ = false;       // when its last user has gone
     std::atomic<ENGINE_PROGRESS_FN> progress_{nullptr};
     std::atomic<ZOVERR> lastError_{ZOV_OK};
     std::string specParams_;
@@ -89,6 +90,7 @@ public:
 
 private:
     OModule &module_;
+    const uint32_t forks_ = platform::forks(); // it counts in this process only
 };
 
 // The object that serves a recognition module (1 to 14), or null. 13 is the Asian engine and 14 the voter here, as

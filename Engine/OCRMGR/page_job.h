@@ -3,10 +3,10 @@
 // Engines call back without a context, on the thread that called them; page_in_work() finds their page there.
 #pragma once
 
-#include <future>
 #include <string>
 #include <vector>
 
+#include "Ground/run_beside.h"
 #include "img.h"
 #include "ocr.h"
 
@@ -21,8 +21,8 @@ struct PageJob {
     // Page zones of the running plug-in, which numbers its own from 0 and sees the page as it is, not enlarged.
     std::vector<uint16_t> plugInZones;
     std::vector<LETTER> letters;
-    std::string document; // that the Asian engine writes; empty for none
-    std::shared_future<ZOVERR> dictionaries; // of a first page: they load while it is read
+    std::string document;    // that the Asian engine writes; empty for none
+    WorkBeside dictionaries; // of a first page: they load while it is read
 
     struct Check {
         ZONE_CHECK_FN callback;

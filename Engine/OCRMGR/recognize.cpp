@@ -165,7 +165,7 @@ ZOVERR finish_empty_page(CImage &image, ZOVERR code, bool stopped, const char *r
 }
 
 // The first page does not wait for its dictionaries: they load while the engine reads, which has words of its own.
-std::shared_future<ZOVERR> set_up_spelling(CImage &image)
+WorkBeside set_up_spelling(CImage &image)
 {
     if (manager().check || manager().engineMode == MODE_ASIAN) {
         OcrSetUpSpell(image.Handle(), nullptr);
@@ -173,7 +173,7 @@ std::shared_future<ZOVERR> set_up_spelling(CImage &image)
     }
     if (spell_module().PrepareZones(&image) != ZOV_OK)
         return {};
-    return run_beside([] { return spell_module().UpdateCheckHandle(nullptr); });
+    return WorkBeside([] { spell_module().UpdateCheckHandle(nullptr); });
 }
 
 ZOVERR recognize_zones(CImage &image, uint32_t defaultFilter, uint32_t *missingEngine, const char *resultFile,
@@ -186,11 +186,10 @@ ZOVERR recognize_zones(CImage &image, uint32_t defaultFilter, uint32_t *missingE
         *missingEngine = static_cast<uint32_t>(OcrZonesMissEngine(image.Handle()));
     if (manager().engineMode == MODE_ASIAN && resultFile && wants_result_file(resultFile))
         page.document = resultFile;
-    const std::shared_future<ZOVERR> dictionaries = page.dictionaries = set_up_spelling(image);
+    const WorkBeside dictionaries = page.dictionaries = set_up_spelling(image);
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "OcrPassesFirst\n");
     ZOVERR code = run_passes(image, page, statistics);
-    if (dictionaries.valid())
-        dictionaries.wait();
+    dictionaries.wait();
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "OcrPasses rc: %x\n", code);
     if (missingEngine && page.zonesLost)
         *missingEngine = 1;

@@ -40,8 +40,7 @@ public:
     ~Partner()
     {
         end_ = ZOV_STOPPED;
-        if (done_.valid())
-            done_.wait();
+        reading_.wait();
     }
     Partner(const Partner &) = delete;
     Partner &operator=(const Partner &) = delete;
@@ -58,7 +57,8 @@ public:
         for (int32_t i = 0; i < page->ZoneCount(); ++i)
             page->Zone(i).rm = page->Zone(i).rm == route ? engine.identity().recognitionModule : int32_t(RM_NONE);
         ZovTrace(TRACE_LINE, "%s runs...", name_);
-        done_ = run_beside([this, page, &engine, settings = *ZovGetThreadSettings()] {
+        hasBegun_ = true;
+        reading_ = WorkBeside([this, page, &engine, settings = *ZovGetThreadSettings()] {
             *ZovGetThreadSettings() = settings;
             const auto before = std::exchange(endWanted, &end_);
             engine.hurry(true);
@@ -73,10 +73,7 @@ public:
         });
     }
 
-    bool is_ready() const
-    {
-        return !done_.valid() || done_.wait_for(std::chrono::milliseconds(20)) == std::future_status::ready;
-    }
+    bool is_ready() const { return reading_.wait(std::chrono::milliseconds(20)); }
 
     // It ends, and keeps what it has read.
     void finish() { end_ = ZOV_OCR_STOPPED; }
@@ -84,7 +81,7 @@ public:
     // After its end.
     Letters take(HIMG image)
     {
-        if (!done_.valid())
+        if (!hasBegun_)
             return {};
         if (code_ == ZOV_OK || code_ == ZOV_OCR_STOPPED) {
             ZovTrace(TRACE_LINE, "Ok, letters: %d\n", int(letters_.size()));
@@ -105,7 +102,8 @@ private:
     Letters letters_;
     STATISTIC statistics_{};
     ZOVERR code_ = ZOV_OK;
-    std::future<void> done_;
+    bool hasBegun_ = false;
+    WorkBeside reading_;
 };
 
 // Only plain machine print is voted on.
@@ -220,7 +218,7 @@ ZOVERR read_and_vote(CImage &image, int32_t route, STATISTIC &statistics, ENGINE
         statistics.letters += read.letters;
         statistics.suspects += read.suspects;
     }
-    if (const PageJob *job = page_in_work(); job && job->dictionaries.valid())
+    if (const PageJob *job = page_in_work(); job)
         job->dictionaries.wait(); // the vote must not depend on which came first
     const Letters voted = vote_on_page(image, {&core, &shapes, &others});
     DumpCucc(DUMP_VOTED, image.Handle(), voted.data(), int32_t(voted.size()));

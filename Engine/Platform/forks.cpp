@@ -23,11 +23,17 @@ struct Handlers {
     void (*inChild)();
 };
 
+struct Renewed {
+    void *place;
+    void (*make)(void *place);
+};
+
 struct Gate {
     Mutex mutex; // of all that follows; held during a fork
     Condition ended;
     int running = 0;
     std::vector<Handlers> handlers;
+    std::vector<Renewed> renewed;
 };
 
 Gate &gate()
@@ -62,6 +68,8 @@ void in_parent()
 void in_child()
 {
     forkCount.fetch_add(1, std::memory_order_relaxed); // first: from here on the parent's locks are free
+    for (const Renewed &one : gate().renewed)
+        one.make(one.place);
     for (const Handlers &one : gate().handlers)
         one.inChild();
     gate().running = 0;
@@ -81,6 +89,18 @@ void around_forks(void (*before)(), void (*inParent)(), void (*inChild)())
 {
     const std::lock_guard lock(gate().mutex);
     gate().handlers.push_back({before, inParent, inChild});
+}
+
+void renew_in_children(void *place, void (*make)(void *place))
+{
+    const std::lock_guard lock(gate().mutex);
+    gate().renewed.push_back({place, make});
+}
+
+void forget_in_children(const void *place) noexcept
+{
+    const std::lock_guard lock(gate().mutex);
+    std::erase_if(gate().renewed, [place](const Renewed &one) { return one.place == place; });
 }
 
 Undivided::Undivided() : counts_(!forks_now)

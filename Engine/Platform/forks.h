@@ -1,10 +1,15 @@
 // Forked children: they begin with one thread, whatever their parent had, and with its memory as it was at that moment.
 //
-// A lock that another thread held is free there (Platform/locks.h). What it guarded may be half done: a word that was being
-// looked up does no harm, a module that was being started does. So a fork waits for those.
+// So what other threads had or did means nothing there:
+//
+//   a lock that one held          is free (Platform/locks.h), also that of a function's static object
+//   what it guarded               may be half done: a word that was being looked up does no harm, a module that was being
+//                                 started does. So a fork waits for work that is Undivided
+//   threads, and who is at work   are kept in a PerProcess, which is as new in every child
 #pragma once
 
 #include <cstdint>
+#include <new>
 
 #define QV_SHARED __attribute__((visibility("default"))) // modules use the library's own
 
@@ -29,6 +34,35 @@ public:
 
 private:
     const bool counts_;
+};
+
+// Calls make(place) in every child, before the host goes on there, until the place is forgotten.
+QV_SHARED void renew_in_children(void *place, void (*make)(void *place));
+QV_SHARED void forget_in_children(const void *place) noexcept;
+
+// A value that tells of the threads of this process. The parent's is left as it lies: nobody could end its threads.
+template <class Value>
+class PerProcess {
+public:
+    PerProcess() : value_()
+    {
+        renew_in_children(&value_, [](void *place) { new (place) Value(); });
+    }
+    ~PerProcess()
+    {
+        forget_in_children(&value_);
+        value_.~Value();
+    }
+    PerProcess(const PerProcess &) = delete;
+    PerProcess &operator=(const PerProcess &) = delete;
+
+    Value &operator*() { return value_; }
+    Value *operator->() { return &value_; }
+
+private:
+    union {
+        Value value_;
+    };
 };
 
 } // namespace platform

@@ -13,7 +13,7 @@ namespace reading {
 std::shared_ptr<const LoadedModel> load_model(const std::string &name)
 {
     struct Known {
-        std::mutex mutex;
+        platform::Mutex mutex;
         std::map<std::string, std::weak_ptr<const LoadedModel>> models;
     };
     static Known &known = *new Known; // threads may still load when the process ends

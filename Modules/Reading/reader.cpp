@@ -178,6 +178,7 @@ void ReaderPool::run(std::vector<Task> tasks, const std::function<bool(double do
         batch->done += count - batch->next;
         batch->next = count;
     };
+    const uint32_t forks = platform::forks();
     bool going = true;
     while (batch->done < count) {
         batch->changed.wait_for(lock, std::chrono::milliseconds(50),
@@ -195,6 +196,8 @@ void ReaderPool::run(std::vector<Task> tasks, const std::function<bool(double do
             throw;
         }
         lock.lock();
+        if (forks != platform::forks())
+            return; // the host forked in its callback, and this is the child: the threads are its parent's
         if (!going)
             withdraw();
     }

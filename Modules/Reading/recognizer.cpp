@@ -95,9 +95,9 @@ ZOVERR no_data(const std::string &languages)
 } // namespace
 
 Recognizer::Recognizer(int threads, const Manner &manner, MakeReader make)
-    : threads_(threads), manner_(manner), make_(std::move(make)),
-      readers_(std::make_shared<ReaderPool>(threads, "eng", manner_, make_)), forks_(platform::forks())
+    : threads_(threads), manner_(manner), make_(std::move(make))
 {
+    readers();
 }
 
 Recognizer::~Recognizer() { stop(); }
@@ -106,25 +106,15 @@ void Recognizer::stop()
 {
     std::shared_ptr<ReaderPool> last; // goes after the lock
     const std::lock_guard lock(mutex_);
-    forget_parents_readers();
-    last.swap(readers_);
-}
-
-// Their threads are not in this process, and nobody could wait for their end.
-void Recognizer::forget_parents_readers()
-{
-    if (forks_ != platform::forks())
-        new std::shared_ptr<ReaderPool>(std::move(readers_)); // never destroyed
-    forks_ = platform::forks();
+    last.swap(*readers_);
 }
 
 std::shared_ptr<ReaderPool> Recognizer::readers()
 {
     std::lock_guard lock(mutex_);
-    forget_parents_readers();
-    if (!readers_)
-        readers_ = std::make_shared<ReaderPool>(threads_, models_.empty() ? "eng" : models_, manner_, make_);
-    return readers_;
+    if (!*readers_)
+        *readers_ = std::make_shared<ReaderPool>(threads_, models_.empty() ? "eng" : models_, manner_, make_);
+    return *readers_;
 }
 
 void Recognizer::set_languages(const uint32_t *languages)

@@ -26,19 +26,17 @@ public:
                      bool others = false, bool hasty = false);
 
     // The threads end with the calls that need them, whoever else still holds this object: in a forked child that may be a
-    // call of the parent's.
+    // call of the parent's, and they are the child's own.
     void stop();
 
 private:
     std::shared_ptr<ReaderPool> readers();
-    void forget_parents_readers();
 
     const int threads_;
     const Manner manner_;
     const MakeReader make_;
-    platform::Mutex mutex_;               // of all below
-    std::shared_ptr<ReaderPool> readers_; // a call holds its own
-    uint32_t forks_;
+    platform::Mutex mutex_;                                     // of all below
+    platform::PerProcess<std::shared_ptr<ReaderPool>> readers_; // a call holds its own
     std::string models_ = "eng", missing_;
 };
 

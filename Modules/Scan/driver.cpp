@@ -7,11 +7,11 @@
 #include <fstream>
 #include <mutex>
 #include <new>
-#include <pthread.h>
 #include <string>
 #include <utility>
 #include <vector>
 
+#include "Platform/forks.h"
 #include "Platform/locks.h"
 #include "device.h"
 #include "zovcore.h"
@@ -26,18 +26,15 @@ using Settings = std::vector<std::pair<std::string, std::string>>;
 struct Driver {
     platform::Mutex mutex; // of all that follows; free while a page comes in
     Device device;
-    bool isScanning = false; // the device has no time for questions meanwhile
     Failure lastFailure{VSC_OK};
 };
 alignas(Driver) char room[sizeof(Driver)];
 Driver &driver = *new (room) Driver;
 platform::Mutex &mutex = driver.mutex;
 Device &device = driver.device;
-bool &isScanning = driver.isScanning;
 Failure &lastFailure = driver.lastFailure;
-
-// A forked child does not have the thread that scans.
-[[maybe_unused]] const int forks = pthread_atfork(nullptr, nullptr, [] { isScanning = false; });
+platform::PerProcess<bool> scanning;
+bool &isScanning = *scanning; // the device has no time for questions meanwhile
 
 // No exception leaves the module.
 template <class Work>

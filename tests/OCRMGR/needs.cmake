@@ -13,7 +13,6 @@ add_dependencies(read_page qvkit module_QVCore_so module_QVSpHunspell_so)
 add_dependencies(test_OCRMGR read_page)
 add_test(NAME OCRMGR_host COMMAND read_page $<TARGET_FILE:qvkit> ${folder}/host/lines.png
   "The quick brown fox jumps over the lazy dog in 1642.")
-set_tests_properties(OCRMGR_host PROPERTIES RUN_SERIAL ON) # forks at moments that a busy machine shifts
 if(QV_SANITIZE) # a forked child has its parent's memory, but not the threads that own it
   set_tests_properties(OCRMGR_host PROPERTIES ENVIRONMENT "ASAN_OPTIONS=detect_leaks=0;TSAN_OPTIONS=die_after_fork=0")
 endif()

@@ -1,6 +1,7 @@
 /* read_page LIBRARY PICTURE TEXT: a host that knows nothing but the public headers reads a page, and so does the child
  * that it forks between two pages, or while another thread reads one, as servers do. */
 #define _POSIX_C_SOURCE 200809L
+#include <dirent.h>
 #include <dlfcn.h>
 #include <pthread.h>
 #include <stdio.h>
@@ -57,6 +58,17 @@ static int read_page(void *library, const char *picture, const char *expected)
     return 0;
 }
 
+static int count_threads(void)
+{
+    int count = -2; /* the folder itself and the one above */
+    DIR *folder = opendir("/proc/self/task");
+    while (readdir(folder))
+        ++count;
+    closedir(folder);
+    return count;
+}
+
+/* One that quits is left with its own thread: at exit() any other would use what the libraries beneath have taken apart. */
 static int read_in_child(void *library, const char *picture, const char *expected, int quits)
 {
     BIND(ZovQuit)
@@ -64,7 +76,7 @@ static int read_in_child(void *library, const char *picture, const char *expecte
     if (child == 0) {
         alarm(60);
         const int failed = read_page(library, picture, expected);
-        exit(failed || (quits && host_ZovQuit() != ZOV_OK));
+        exit(failed || (quits && (host_ZovQuit() != ZOV_OK || count_threads() != 1)));
     }
     int status = 1;
     waitpid(child, &status, 0);
