@@ -106,6 +106,8 @@ ZOVERR ImgLineWrite(void *writer, const uint8_t *line)
 
 ZOVERR ImgStopWrite(void *writer, HIMG *out)
 {
+    if (const ZOVERR code = need(out))
+        return code;
     return flat([&]() -> ZOVERR {
         *out = nullptr;
         std::unique_ptr<OpenWriter> open(static_cast<OpenWriter *>(writer));

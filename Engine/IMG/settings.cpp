@@ -132,36 +132,12 @@ ZOVERR ImgGetRGBOrder(int32_t *order) { return get(settings().rgbOrder, order); 
 
 // ---- of images only ----
 
-ZOVERR ImgSetReconstAngle(int32_t angle)
-{
-    ZovGetImgTLS()->reconstAngle = angle;
-    return ZOV_OK;
-}
-ZOVERR ImgGetReconstAngle(int32_t *angle)
-{
-    *angle = ZovGetImgTLS()->reconstAngle;
-    return ZOV_OK;
-}
-ZOVERR ImgSetInterpolation(int32_t on)
-{
-    ZovGetImgTLS()->interpolation = on;
-    return ZOV_OK;
-}
-ZOVERR ImgGetInterpolation(int32_t *on)
-{
-    *on = ZovGetImgTLS()->interpolation;
-    return ZOV_OK;
-}
-ZOVERR ImgSetDeskewPaddingValue(int32_t value)
-{
-    ZovGetImgTLS()->deskewPadding = value;
-    return ZOV_OK;
-}
-ZOVERR ImgGetDeskewPaddingValue(int32_t *value)
-{
-    *value = ZovGetImgTLS()->deskewPadding;
-    return ZOV_OK;
-}
+ZOVERR ImgSetReconstAngle(int32_t angle) { return set(angle, ZovGetImgTLS()->reconstAngle); }
+ZOVERR ImgGetReconstAngle(int32_t *angle) { return get(ZovGetImgTLS()->reconstAngle, angle); }
+ZOVERR ImgSetInterpolation(int32_t on) { return set(on, ZovGetImgTLS()->interpolation); }
+ZOVERR ImgGetInterpolation(int32_t *on) { return get(ZovGetImgTLS()->interpolation, on); }
+ZOVERR ImgSetDeskewPaddingValue(int32_t value) { return set(value, ZovGetImgTLS()->deskewPadding); }
+ZOVERR ImgGetDeskewPaddingValue(int32_t *value) { return get(ZovGetImgTLS()->deskewPadding, value); }
 
 int32_t GetDeskewFillValue(const CImage *image)
 {

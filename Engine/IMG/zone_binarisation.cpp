@@ -88,6 +88,8 @@ void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t en
 ZOVERR ImgBinarizeRect(HIMG handle, const RECT *rect, int32_t mode, uint16_t brightness, uint16_t threshold,
                        int32_t enhancement, HIMG *out)
 {
+    if (const ZOVERR code = need(out))
+        return code;
     *out = nullptr;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         const RECT area = rect ? *rect : image.Bounds();

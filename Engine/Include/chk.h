@@ -5,7 +5,8 @@
  * by several threads at once.
  *
  * Words are UTF-16. Verdicts are those of tagCHECKWORDRETURNCODE. Languages: -1 and -3 ask the dictionaries that
- * belong to no language. The out parameters named dictionary receive the dictionary that decided, or null.
+ * belong to no language. The out parameters named dictionary receive the dictionary that decided, or null; they may
+ * be null themselves, other pointers only where a line says so.
  */
 #ifndef CHK_H
 #define CHK_H

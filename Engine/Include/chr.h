@@ -8,7 +8,7 @@
  * the same name on the context of the process. Every context may be used by several threads at once.
  *
  * Types tell the texts apart: uint16_t internal codes, char16_t Unicode, char and uint8_t bytes of a code set.
- * Texts end with 0. Sizes are in bytes, also those of 16-bit buffers.
+ * Texts end with 0. Sizes are in bytes, also those of 16-bit buffers. Pointers to texts and results must not be null.
  */
 #ifndef CHR_H
 #define CHR_H

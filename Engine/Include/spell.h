@@ -2,7 +2,7 @@
  *
  * Recognised pages are checked by the Chk functions of chk.h; this module starts and stops their dictionaries.
  * Words are internal codes with a length, UTF-16 or 8-bit texts as the types tell. Sizes of 16-bit texts are in
- * bytes unless said otherwise.
+ * bytes unless said otherwise. Pointers to words and results must not be null.
  *
  * Misread words are corrected on request:
  *

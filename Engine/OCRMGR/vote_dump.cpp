@@ -151,6 +151,8 @@ int32_t WriteLettersText(const char *name, const LETTER *letters, int32_t count,
                          int32_t zoneBreak)
 {
     enum { NOT_OPENED = -1, NO_CODE_PAGE = -2, NOT_WRITTEN = -3 };
+    if (!name)
+        return NOT_OPENED;
     File file(name, "wb");
     if (!file.get())
         return NOT_OPENED;

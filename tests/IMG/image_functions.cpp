@@ -390,6 +390,8 @@ TEST_CASE("functions that cannot do without a pointer refuse null") {
         ImgGetBinImg(image, nullptr),           ImgConvert2Gray(image, nullptr),
         ImgStdFax(&page, nullptr, 1),           TableGetCellInfo(image, 0, 0, nullptr),
         ImgPutArea(nullptr, nullptr, image, 0, 0, nullptr), ImgLoad(nullptr),
+        ImgStopWrite(nullptr, nullptr),         ImgBinarizeRect(image, nullptr, IMG_CONV_AUTO, 0, 0, 0, nullptr),
+        ImgGetReconstAngle(nullptr),            ImgCustomFilt9(image, nullptr),
     };
     for (const ZOVERR code : codes)
         CHECK(code == ZOV_NULL_POINTER);

@@ -168,5 +168,9 @@ ZOVERR ImgDilatation8(HIMG image)
 
 ZOVERR ImgCustomFilt9(HIMG image, const uint8_t *table)
 {
-    return filter_handle(image, [&](const BitmapView &page) { filter_page(page, table); });
+    return filter_handle(image, [&](const BitmapView &page) {
+        if (!table)
+            throw ZOV_NULL_POINTER;
+        filter_page(page, table);
+    });
 }
