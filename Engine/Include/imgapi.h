@@ -27,7 +27,8 @@ ZOVAPI int32_t SetImgErrorCode(ZOVERR code);
 ZOVAPI ZOVERR RetImgErrorCode(ZOVERR code);
 
 ZOVAPI ZOVERR ImgSetCallback(LPCALLBACKFN callback);
-/* The callback's answer: 0 goes on. A second 100 in a row is not reported. */
+/* Tells the callback of a stage (PROGRESSMONITOR::process) and answers what it says: 0 goes on. A second 100 in a row
+ * is not reported. */
 ZOVAPI ZOVERR ImgCallback(int32_t percent, int32_t stage);
 /* One step of the preparation under way. */
 ZOVAPI ZOVERR PreprocCallback(void);
@@ -73,11 +74,11 @@ ZOVAPI ZOVERR ImgSetRGBOrder(int32_t order); /* IMG_RGBORDER */
 ZOVAPI ZOVERR ImgGetRGBOrder(int32_t *order);
 ZOVAPI ZOVERR ImgSetDespeckle(int32_t on);
 ZOVAPI ZOVERR ImgGetDespeckle(int32_t *on);
-ZOVAPI ZOVERR ImgSetReconstAngle(int32_t angle);
+ZOVAPI ZOVERR ImgSetReconstAngle(int32_t angle); /* slopes below it, per mille, leave no steps in 1-bit letters */
 ZOVAPI ZOVERR ImgGetReconstAngle(int32_t *angle);
-ZOVAPI ZOVERR ImgSetInterpolation(int32_t on);
+ZOVAPI ZOVERR ImgSetInterpolation(int32_t on); /* grey and colour images are smooth after turning and scaling */
 ZOVAPI ZOVERR ImgGetInterpolation(int32_t *on);
-ZOVAPI ZOVERR ImgSetDeskewPaddingValue(int32_t value);
+ZOVAPI ZOVERR ImgSetDeskewPaddingValue(int32_t value); /* of corners that turning uncovers; -1: the image's own */
 ZOVAPI ZOVERR ImgGetDeskewPaddingValue(int32_t *value);
 
 /* ---- images ---- */
@@ -135,9 +136,10 @@ ZOVAPI ZOVERR ImgTransformPalette(HIMG image, const RECT *rect, const SIZE *size
 ZOVAPI ZOVERR ImgTransformRegion(HIMG image, const RECT *rects, int32_t count, const SIZE *size,
                                  uint16_t bitsPerPixel, HIMG *out);
 
+/* mode: IMG_CONVERSION; brightness and threshold as in its settings; enhancement: IMG_RESENH. */
 ZOVAPI ZOVERR ImgConvert2BW(HIMG image, int32_t mode, uint16_t brightness, uint16_t threshold, int32_t enhancement,
                             HIMG *out);
-ZOVAPI ZOVERR ImgCamera2BW(HIMG image, int32_t unused, int32_t enhancement, HIMG *out);
+ZOVAPI ZOVERR ImgCamera2BW(HIMG image, int32_t reserved, int32_t enhancement, HIMG *out);
 /* From 24 bits or a palette. */
 ZOVAPI ZOVERR ImgConvert2Gray(HIMG image, HIMG *out);
 ZOVAPI ZOVERR ImgDetectThreshold(HIMG image, const RECT *rect, uint16_t *threshold);
@@ -247,8 +249,9 @@ ZOVAPI int32_t StopDownLoadImg(HDOWNLOAD download, int32_t flags, HIMG recogniti
 /* All steps that the settings ask for. 196: the callback stopped it; the steps done so far stay. */
 ZOVAPI ZOVERR ImgPreprocess(HIMG image);
 ZOVAPI ZOVERR ImgDetectSkew(HIMG image, int32_t *slope, int32_t *rotation);
-ZOVAPI ZOVERR ImgRotate(HIMG image, int32_t rotation);
+ZOVAPI ZOVERR ImgRotate(HIMG image, int32_t rotation); /* IMG_ROTATE */
 ZOVAPI ZOVERR ImgDeskew(HIMG image, int32_t slope); /* per mille */
+/* By slope.x pixels in slope.y; smaller slopes than the limit, per mille, stay. -1: the usual limit. */
 ZOVAPI ZOVERR ImgDeskewV(HIMG image, POINT slope, int32_t limit);
 /* Doubles the lines of a fax of standard resolution. */
 ZOVAPI ZOVERR ImgFaxCorrection(HIMG image);
