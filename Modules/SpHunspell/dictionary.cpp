@@ -1,6 +1,7 @@
 #include "dictionary.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <fstream>
 
 namespace {
@@ -24,12 +25,28 @@ std::vector<std::string> read_letters(const std::string &affixes, bool utf8)
     return letters;
 }
 
+std::string state_of(const DictionaryFiles &files)
+{
+    std::string state;
+    for (const std::string &file : {files.affixes, files.words}) {
+        std::error_code unknown;
+        state += std::to_string(std::filesystem::last_write_time(file, unknown).time_since_epoch().count()) + ' ' +
+                 std::to_string(std::filesystem::file_size(file, unknown)) + '\n';
+    }
+    return state;
+}
+
 } // namespace
 
 Dictionary::Dictionary(const DictionaryFiles &files)
-    : affixes_(files.affixes), words_(files.affixes.c_str(), files.words.c_str()),
+    : files_(files), state_(state_of(files)), words_(files.affixes.c_str(), files.words.c_str()),
       coding_(int32_t(files.record.language), words_.get_dict_encoding())
 {
+}
+
+bool Dictionary::is_of(const DictionaryFiles &files) const
+{
+    return files.words == files_.words && files.affixes == files_.affixes && state_of(files) == state_;
 }
 
 bool Dictionary::knows(const void *word) { return coding_.to_dictionary(word, word_) && words_.spell(word_); }
@@ -44,7 +61,7 @@ void Dictionary::match(const void *pattern)
 {
     constexpr int MOST_WILDCARDS = 2; // each multiplies the work by the number of letters
     if (letters_.empty())
-        letters_ = read_letters(affixes_, words_.get_dict_encoding() == "UTF-8");
+        letters_ = read_letters(files_.affixes, words_.get_dict_encoding() == "UTF-8");
     found_.clear();
     next_ = 0;
     std::string word;

@@ -13,6 +13,7 @@ public:
     explicit Dictionary(const DictionaryFiles &files);
 
     const WordCoding &coding() const { return coding_; }
+    bool is_of(const DictionaryFiles &files) const; // as they are now
     bool knows(const void *word);
 
     // Words to hand out one after the other.
@@ -23,7 +24,8 @@ public:
 private:
     void match_from(size_t place, std::string word);
 
-    std::string affixes_;
+    const DictionaryFiles files_;
+    const std::string state_; // of the files when they were loaded
     Hunspell words_;
     WordCoding coding_;
     std::string word_;

@@ -1,10 +1,13 @@
 // Spell module over the dictionaries of Hunspell.
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cstring>
 #include <fstream>
 #include <memory>
+#include <mutex>
 
+#include "Platform/locks.h"
 #include "dictionary.h"
 
 namespace {
@@ -33,12 +36,44 @@ uint32_t with_dictionary(uint32_t handle, Call &&call) noexcept
     }
 }
 
+// Closed dictionaries lie here for whoever opens them again: loading one takes as long as a small page, and so does taking it
+// apart, which a program that ends need not wait for.
+class ClosedDictionaries {
+public:
+    std::unique_ptr<Dictionary> take(const DictionaryFiles &files)
+    {
+        const std::lock_guard lock(mutex_);
+        for (std::unique_ptr<Dictionary> &dictionary : closed_)
+            if (dictionary && dictionary->is_of(files))
+                return std::move(dictionary);
+        return nullptr;
+    }
+    void add(std::unique_ptr<Dictionary> dictionary)
+    {
+        const std::lock_guard lock(mutex_);
+        std::rotate(closed_.begin(), closed_.end() - 1, closed_.end());
+        closed_.front().swap(dictionary); // the oldest goes
+    }
+
+private:
+    platform::Mutex mutex_;
+    std::array<std::unique_ptr<Dictionary>, 2> closed_;
+};
+
+ClosedDictionaries &closed_dictionaries()
+{
+    static ClosedDictionaries &all = *new ClosedDictionaries;
+    return all;
+}
+
 uint32_t open(const DictionaryFiles &files, uint32_t *handle)
 {
     std::ifstream words(files.words), affixes(files.affixes); // a missing file would pass for an empty dictionary
     if (!words || !affixes)
         return Failed;
-    auto dictionary = std::make_unique<Dictionary>(files);
+    std::unique_ptr<Dictionary> dictionary = closed_dictionaries().take(files);
+    if (!dictionary)
+        dictionary = std::make_unique<Dictionary>(files);
     for (uint32_t i = 0; i < openDictionaries.size(); ++i) {
         Dictionary *none = nullptr;
         if (openDictionaries[i].compare_exchange_strong(none, dictionary.get())) {
@@ -50,6 +85,8 @@ uint32_t open(const DictionaryFiles &files, uint32_t *handle)
     return Failed;
 }
 
+// What the calling thread is being told of.
+thread_local std::vector<DictionaryFiles> list;
 thread_local size_t nextList, nextFile;
 thread_local uint32_t fileLanguage;
 
@@ -59,7 +96,6 @@ extern "C" {
 
 QV_EXPORT uint32_t SP_GetNextLang(SPLANGREC *record) noexcept
 try {
-    const auto &list = installed_dictionaries();
     if (nextList >= list.size())
         return Failed;
     *record = list[nextList++].record;
@@ -68,15 +104,17 @@ try {
     return Failed;
 }
 
-QV_EXPORT uint32_t SP_GetFirstLang(SPLANGREC *record)
-{
+QV_EXPORT uint32_t SP_GetFirstLang(SPLANGREC *record) noexcept
+try {
+    list = installed_dictionaries();
     nextList = 0;
     return SP_GetNextLang(record);
+} catch (...) {
+    return Failed;
 }
 
 QV_EXPORT uint32_t SP_GetNextFileName(char *name, uint32_t size) noexcept
 try {
-    const auto &list = installed_dictionaries();
     while (nextFile < list.size() && list[nextFile].record.language != fileLanguage)
         ++nextFile;
     if (nextFile >= list.size() || list[nextFile].words.size() >= size)
@@ -87,11 +125,14 @@ try {
     return Failed;
 }
 
-QV_EXPORT uint32_t SP_GetFirstFileName(uint32_t language, char *name, uint32_t size)
-{
+QV_EXPORT uint32_t SP_GetFirstFileName(uint32_t language, char *name, uint32_t size) noexcept
+try {
+    list = installed_dictionaries();
     nextFile = 0;
     fileLanguage = language;
     return SP_GetNextFileName(name, size);
+} catch (...) {
+    return Failed;
 }
 
 QV_EXPORT uint32_t SP_Init(const SPLANGREC *record, uint32_t *handle) noexcept
@@ -119,7 +160,8 @@ QV_EXPORT uint32_t SP_Close(uint32_t handle)
 {
     if (handle - 1 >= openDictionaries.size())
         return Failed;
-    delete openDictionaries[handle - 1].exchange(nullptr);
+    if (Dictionary *dictionary = openDictionaries[handle - 1].exchange(nullptr))
+        closed_dictionaries().add(std::unique_ptr<Dictionary>(dictionary));
     return Done;
 }
 

@@ -109,21 +109,18 @@ DictionaryFiles dictionary_at(const std::string &path)
     return files;
 }
 
-const std::vector<DictionaryFiles> &installed_dictionaries()
+std::vector<DictionaryFiles> installed_dictionaries()
 {
-    static const std::vector<DictionaryFiles> list = [] {
-        std::vector<DictionaryFiles> found;
-        std::vector<fs::path> seen;
-        char home[4096];
-        add_folder(SYSTEM_FOLDER, found, seen);
-        if (!ZovGetHomePath(home, sizeof home))
-            add_folder(home, found, seen);
-        auto order = [](const DictionaryFiles &files) {
-            std::string name = fs::path(files.words).stem().string();
-            return std::tuple(files.record.additional, locale_of(name), name);
-        };
-        std::sort(found.begin(), found.end(), [&](const auto &a, const auto &b) { return order(a) < order(b); });
-        return found;
-    }();
-    return list;
+    std::vector<DictionaryFiles> found;
+    std::vector<fs::path> seen;
+    char home[4096];
+    add_folder(SYSTEM_FOLDER, found, seen);
+    if (!ZovGetHomePath(home, sizeof home))
+        add_folder(home, found, seen);
+    auto order = [](const DictionaryFiles &files) {
+        std::string name = fs::path(files.words).stem().string();
+        return std::tuple(files.record.additional, locale_of(name), name);
+    };
+    std::sort(found.begin(), found.end(), [&](const auto &a, const auto &b) { return order(a) < order(b); });
+    return found;
 }

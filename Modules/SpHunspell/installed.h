@@ -11,8 +11,8 @@ struct DictionaryFiles {
     SPLANGREC record;
 };
 
-// By language, the one named after the language's own country first.
-const std::vector<DictionaryFiles> &installed_dictionaries();
+// Those that are there now. By language, the one named after the language's own country first.
+std::vector<DictionaryFiles> installed_dictionaries();
 
 // Any one, by the path of its .dic or .aff file; its language is UINT32_MAX when the name does not tell it.
 DictionaryFiles dictionary_at(const std::string &path);

@@ -108,6 +108,12 @@ TEST_CASE("A trade dictionary goes with its language, or stands alone")
     CHECK(verdict(empty, u"tort") == CHK_FOUND);
     CHECK(ChkReleaseDict(file) == ZOV_OK);
     CHECK(verdict(empty, u"tort") == CHK_NOT_CHECKED);
+    std::ofstream(files.stem + ".dic") << "1\nusufruct\n"; // a closed dictionary stays at hand, unless its file changes
+    CHECK(ChkLoadLangExtDict((files.stem + ".dic").c_str(), &file) == ZOV_OK);
+    Check changed({});
+    CHECK(ChkAddDict(changed, file) == ZOV_OK);
+    CHECK(verdict(changed, u"usufruct") == CHK_FOUND);
+    CHECK(verdict(changed, u"tort") == CHK_NOT_FOUND);
     CHECK(ChkLoadLangExtDict("no such file", &file) == ZOV_SPELL_MODULE);
     CHECK(file == nullptr);
 }
