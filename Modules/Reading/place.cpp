@@ -96,17 +96,27 @@ bool is_high(char32_t code)
     return (code >= U'0' && code <= U'9') || (code >= U'A' && code <= U'Z') || (code >= U'a' && code <= U'z');
 }
 
+// What the shape of a character makes one expect of its ink.
+struct Expected {
+    float width;
+    bool isLow, isHigh, hasTwoParts;
+};
+
 class Cover {
 public:
     Cover(const std::vector<Piece> &pieces, const CharacterLine &line, const LetterWidths &widths)
-        : pieces_(pieces), line_(line), widths_(widths), steps_((pieces.size() + 1) * (line.size() + 1))
+        : pieces_(pieces), line_(line), steps_((pieces.size() + 1) * (line.size() + 1))
     {
+        for (const Character &character : line) {
+            const char32_t code = character.code;
+            expected_.push_back({widths.of(code), is_low(code), is_high(code), has_two_parts(code)});
+        }
         float ink = 0, usual = 0;
         for (const Piece &piece : pieces)
             if (piece.box.width() < 5 * piece.box.height()) // no rule to write on
                 ink += float(piece.box.width());
-        for (const Character &character : line)
-            usual += widths.of(character.code);
+        for (const Expected &expected : expected_)
+            usual += expected.width;
         unit_ = std::max(3.0f, ink / usual);
         at(0, 0).cost = 0;
         for (size_t i = 0; i <= pieces.size(); ++i)
@@ -131,7 +141,7 @@ private:
     {
         float usual = 0;
         for (int k = 0; k < count; ++k)
-            usual += widths_.of(line_[j + k].code);
+            usual += expected_[j + k].width;
         const float width = float(right - left) / unit_;
         const int middle = (line_[j].rough.left + line_[j + count - 1].rough.right) / 2;
         const float away = std::abs(float((left + right) / 2 - middle)) / unit_;
@@ -139,10 +149,10 @@ private:
                std::max(0.0f, away - ASTRAY - 0.5f * usual);
     }
 
-    float stature(int height, char32_t code) const
+    float stature(int height, const Expected &letter) const
     {
         const float share = float(height) / unit_;
-        return (is_low(code) && share > 0.65f) || (is_high(code) && share < 0.4f) ? 0.8f : 0.0f;
+        return (letter.isLow && share > 0.65f) || (letter.isHigh && share < 0.4f) ? 0.8f : 0.0f;
     }
 
     // A word starts behind a gap, and nothing else does.
@@ -169,19 +179,18 @@ private:
         float surplus = 0;
         for (int count = 1; count <= MOST_PIECES && i + count <= pieces_.size(); ++count) {
             const Box &last = pieces_[i + count - 1].box;
-            if (count > 1 && !(count == 2 && has_two_parts(line_[j].code)))
+            if (count > 1 && !(count == 2 && expected_[j].hasTwoParts))
                 surplus += float(last.left - right) < 0.08f * unit_ ? 0.1f : 0.4f; // broken letters lie close
             right = std::max(right, last.right);
             height = std::max(height, last.height());
-            offer(i, j, count, 1, start + fit(left, right, j, 1) + stature(height, line_[j].code) + surplus);
+            offer(i, j, count, 1, start + fit(left, right, j, 1) + stature(height, expected_[j]) + surplus);
         }
         // Underlined words hang together, spaces and all.
         const float width = float(pieces_[i].box.width()) / unit_;
-        float usual = widths_.of(line_[j].code), spaces = 0;
+        float usual = expected_[j].width, spaces = 0;
         for (int count = 2; count <= MOST_LETTERS && j + count <= line_.size() && usual < 1.5f * width; ++count) {
-            const Character &last = line_[j + count - 1];
-            usual += widths_.of(last.code);
-            spaces += last.startsWord;
+            usual += expected_[j + count - 1].width;
+            spaces += line_[j + count - 1].startsWord;
             offer(i, j, 1, count,
                   start + fit(left, pieces_[i].box.right, j, count) + 0.5f * float(count - 1) + 0.5f * spaces);
         }
@@ -189,7 +198,7 @@ private:
 
     const std::vector<Piece> &pieces_;
     const CharacterLine &line_;
-    const LetterWidths &widths_;
+    std::vector<Expected> expected_; // of each character
     std::vector<Step> steps_;
     float unit_; // a capital's height, more or less
 };
