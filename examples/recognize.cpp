@@ -8,8 +8,10 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <deque>
 #include <filesystem>
 #include <future>
+#include <mutex>
 #include <string>
 #include <system_error>
 #include <unistd.h>
@@ -185,9 +187,11 @@ bool lost_text(HIMG image)
     return ZovGetLastError(&lostLines, nullptr, 0) == ZOV_IMF_LINE && lostLines > page.height / 100;
 }
 
-// What is kept until the document is written, in a folder of its own.
+// What is kept until the document is written, in a folder of its own. Of all pages, one is loaded and one is prepared at a
+// time.
 struct Work {
     std::string folder;
+    mutable std::mutex loading{}, preparing{};
     std::string result() const { return folder + "/result"; }
     std::string photograph() const { return folder + "/page.jpg"; }
 };
@@ -199,9 +203,9 @@ struct Page {
     ZOVERR located = ZOV_OK; // whether there are zones
 };
 
-// All that comes before its letters are read.
-Page prepare_page(const char *file, int number, const Work &work)
+Page load_page(const char *file, int number, const Work &work)
 {
+    const std::lock_guard turn(work.loading);
     Page page;
     ZovSetError(ZOV_OK, 0, "");
     page.damage = ZovLoadImgFilePage(file, number, &page.image);
@@ -218,8 +222,17 @@ Page prepare_page(const char *file, int number, const Work &work)
             return page;
     }
     page.code = correct_resolution(&page.image);
-    if (page.code == ZOV_OK)
-        page.code = ZovPreprocessImg(page.image);
+    return page;
+}
+
+// All that comes before its letters are read.
+Page prepare_page(const char *file, int number, const Work &work)
+{
+    Page page = load_page(file, number, work);
+    if (!page.image || page.code != ZOV_OK)
+        return page;
+    const std::lock_guard turn(work.preparing);
+    page.code = ZovPreprocessImg(page.image);
     if (page.code == ZOV_OK)
         page.located = ZovLocateZones(page.image, nullptr);
     return page;
@@ -249,15 +262,49 @@ struct Outcome {
     bool ended = false; // before the last page
 };
 
-// The next page is prepared while the letters of this one are read.
+// The next pages are prepared while the letters of this one are read.
+class PagesAhead {
+public:
+    PagesAhead(const char *file, const Work &work) : file_(file), work_(work) {}
+    ~PagesAhead()
+    {
+        for (std::future<Page> &page : pages_)
+            if (const HIMG image = page.get().image)
+                ZovFreeImg(image);
+    }
+
+    Page take(int number)
+    {
+        if (pages_.empty())
+            return prepare_page(file_, number, work_);
+        const Page page = pages_.front().get();
+        pages_.pop_front();
+        return page;
+    }
+    void go_on(int next)
+    {
+        constexpr size_t MOST = 2;
+        for (next += int(pages_.size()); pages_.size() < MOST && next < pageCount && !stopSignal; ++next) {
+            std::future<Page> page = prepare_ahead(file_, next, work_);
+            if (!page.valid())
+                return;
+            pages_.push_back(std::move(page));
+        }
+    }
+
+private:
+    const char *const file_;
+    const Work &work_;
+    std::deque<std::future<Page>> pages_;
+};
+
 Outcome read_pages(const char *file, const Work &work)
 {
     Outcome outcome;
-    std::future<Page> next;
+    PagesAhead ahead(file, work);
     for (pageNow = 1; pageNow <= pageCount && !outcome.ended; ++pageNow) {
-        const Page page = next.valid() ? next.get() : prepare_page(file, pageNow - 1, work);
-        if (pageNow < pageCount && !stopSignal)
-            next = prepare_ahead(file, pageNow, work);
+        const Page page = ahead.take(pageNow - 1);
+        ahead.go_on(pageNow);
         ZOVERR code = page.code, damage = page.damage;
         if (code == ZOV_OK)
             code = read_text(page.image, page.located, work.result().c_str());
@@ -278,8 +325,6 @@ Outcome read_pages(const char *file, const Work &work)
         ++outcome.damaged;
         outcome.ended = code != damage && ends_all(code);
     }
-    if (next.valid())
-        ZovFreeImg(next.get().image);
     return outcome;
 }
 
