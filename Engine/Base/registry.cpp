@@ -158,11 +158,6 @@ std::optional<uint32_t> number(Hive hive, std::string_view key, std::string_view
     return ascii::take_unsigned(at, number) && !*at ? std::optional(number) : std::nullopt;
 }
 
-bool create_key(Hive hive, std::string_view key)
-{
-    return change(hive, [&](IniFile &file) { return has_key(file, key) || file.add_section(bare(key)); });
-}
-
 bool set(Hive hive, std::string_view key, std::string_view name, const Data &data)
 {
     return change(hive, [&](IniFile &file) { return !bare(key).empty() && file.set(bare(key), name, written(data)); });

@@ -48,7 +48,6 @@ std::optional<std::string> text(Hive hive, std::string_view key, std::string_vie
 std::optional<uint32_t> number(Hive hive, std::string_view key, std::string_view name);
 
 // False when the file cannot be written, or cannot hold the name or text: both are one line, and a name has no "=".
-bool create_key(Hive hive, std::string_view key);
 bool set(Hive hive, std::string_view key, std::string_view name, const Data &data); // creates the key when needed
 // False also when there was none.
 bool remove_value(Hive hive, std::string_view key, std::string_view name);

@@ -200,8 +200,6 @@ bool remove_unlocked(const std::string &path)
     return done;
 }
 
-int rename_file(const std::string &from, const std::string &to) { return rename(from.c_str(), to.c_str()); }
-
 bool make_file(const std::string &path, bool isPrivate)
 {
     const int file = open(path.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, isPrivate ? 0600 : 0666);

@@ -61,7 +61,6 @@ bool is_plain_file(const std::string &path);
 int remove_file(const std::string &path);
 // Not a file that another program has locked (EWOULDBLOCK).
 bool remove_unlocked(const std::string &path);
-int rename_file(const std::string &from, const std::string &to);
 
 // Makes a new empty file named `start`, some characters, `end`. Only its user can open a private one. Empty on
 // failure.

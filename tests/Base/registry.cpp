@@ -97,7 +97,6 @@ TEST_CASE("a key goes only when nothing is below it, and leaves the one above")
     CHECK(remove_key(USER, "software\\app\\section"));
     CHECK_FALSE(has_key(USER, "Software\\App\\Section"));
     CHECK(has_key(USER, "Software\\App"));
-    CHECK(create_key(USER, "Software\\App"));
     CHECK(remove_key(USER, "Software\\App"));
     CHECK_FALSE(remove_key(USER, "Software\\App"));
 }
