@@ -1,8 +1,7 @@
-# The converter's reading and writing, without its module.
-file(GLOB converter CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/Modules/J3J11T/*.cpp
-  ${PROJECT_SOURCE_DIR}/Modules/documents/*.cpp)
-list(FILTER converter EXCLUDE REGEX "/converter.cpp$")
-target_sources(test_ATMTXT PRIVATE ${converter})
+# The converter's reading and writing, without its module. The reader of result files is among the rooms' objects already.
+file(GLOB pdf CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/Modules/J3J11T/pdf_*.cpp)
+target_sources(test_ATMTXT PRIVATE ${pdf} $<TARGET_OBJECTS:documents>
+  $<FILTER:$<TARGET_OBJECTS:result_documents>,EXCLUDE,ATMTXT/reader>)
 target_include_directories(test_ATMTXT PRIVATE ${PROJECT_SOURCE_DIR}/Modules/J3J11T
   ${PROJECT_SOURCE_DIR}/Modules/documents)
 add_dependencies(test_ATMTXT module_J3J11T_DLN module_W4W01T_DLN module_W4W02T_DLN module_W4W19T_DLN module_W4W21T_DLN

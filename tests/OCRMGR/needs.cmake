@@ -3,6 +3,9 @@ target_link_libraries(test_OCRMGR PRIVATE Freetype::Freetype)
 add_dependencies(test_OCRMGR module_QVCore_so module_QVLineTest_so module_QVSpHunspell_so module_QVTovan_so module_QVGlimmrok_so module_QVDot_so module_QVOmr_so module_QVHandprint_so module_QVBraille_so module_QVMatrix_so module_QVAsian_so)
 add_dependencies(test_OCRMGR module_QVBarcode_so module_QVBarcode2D_so)
 set_tests_properties(OCRMGR PROPERTIES LABELS threads)
+if(NOT QV_SANITIZE)
+  set_tests_properties(OCRMGR_votes PROPERTIES RUN_SERIAL ON) # on a busy machine engines come too late to have a say
+endif()
 
 # A host that knows only the public headers and opens the library itself.
 add_executable(read_page ${folder}/host/read_page.c)
