@@ -125,8 +125,9 @@ void DocumentReader::add_letter(const LETTER &letter)
         if (!line.runs.empty() && line.runs.back().text.back() == ' ') {
             const int gap = letter.left - line.right;
             line.lastApart = gap > 2 * letter.height;
+            line.spaces.push_back({text_of(line).size(), letter.left, line.right});
             if (gap > WIDE_GAP * line.height)
-                line.gaps.push_back({text_of(line).size(), letter.left, line.right});
+                line.gaps.push_back(line.spaces.back());
             if (line.right == line.left + line.firstWord)
                 line.firstGap = gap;
         }
@@ -257,7 +258,7 @@ void DocumentReader::record(const std::string &tag)
     else if (tag == ATM_RULES && !block_->rows.empty())
         block_->rows.back().rules = fields;
     else if (tag == ATM_PAGE_RULE && fields.size() == 4)
-        rules_.push_back(pixels({fields[0], fields[1], fields[2], fields[3]}));
+        add_rule(pixels({fields[0], fields[1], fields[2], fields[3]}));
     else if (tag == "NTB" && fields.size() > 2 && paragraph().lines.empty())
         paragraph().alignment = alignment_of_tab(fields[2]);
     else if ((tag == "NEC" || tag == "NCR") && !block_->rows.empty())
@@ -268,6 +269,12 @@ RECT DocumentReader::pixels(const RECT &twips) const
 {
     const auto pixels = [this](int length) { return TwipsToPixels(length, header_->resolution); };
     return {pixels(twips.left), pixels(twips.top), pixels(twips.right), pixels(twips.bottom)};
+}
+
+// The thinnest ones may have lost their thickness on the way.
+void DocumentReader::add_rule(const RECT &rule)
+{
+    rules_.push_back({rule.left, rule.top, std::max(rule.right, rule.left + 1), std::max(rule.bottom, rule.top + 1)});
 }
 
 void DocumentReader::start_block(const AtmPage &header)
@@ -294,7 +301,7 @@ void DocumentReader::keep_drawings(TextPage &page)
 {
     const int usualSize = page.size();
     for (TextBlock &block : page.blocks) {
-        if (!pictures_ || !is_scrap_of_drawing(block, usualSize))
+        if (!pictures_ || !(is_scrap_of_drawing(block, usualSize) || is_unread(block, page.resolution)))
             continue;
         block.paragraphs.clear();
         make_picture(block);
@@ -342,6 +349,7 @@ bool DocumentReader::read_page(Document &document)
     }
     keep_drawings(page);
     if (lines_ == Lines::IN_PLACE) {
+        make_boxes(page, rules_);
         put_rules_in(*page_, rules_, header.resolution);
         make_room(page);
     }

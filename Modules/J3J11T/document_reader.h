@@ -29,6 +29,7 @@ public:
 private:
     TextParagraph &paragraph() { return block_->paragraphs.back(); }
     RECT pixels(const RECT &twips) const;
+    void add_rule(const RECT &rule);
     void start_block(const AtmPage &header);
     void make_picture(TextBlock &block);
     void keep_drawings(TextPage &page);

@@ -5,6 +5,8 @@
 // although the next word would have fitted are meant to be lines: addresses, lists, signatures.
 
 #include <algorithm>
+#include <iterator>
+#include <map>
 
 #include "chr.h"
 #include "document_reader.h"
@@ -115,12 +117,27 @@ void join_within(std::vector<TextParagraph> &paragraphs)
     }
 }
 
+// Names, addresses and lists fill a narrow block as text does, but each of their lines begins anew.
+void keep_lines_that_begin_anew(TextParagraph &paragraph)
+{
+    constexpr size_t LONGEST = 40; // letters
+    auto &lines = paragraph.lines;
+    const auto beginsAnew = [](const TextLine &line) { return ChrIsUpper(line.first) || ChrIsDigit(line.first); };
+    const auto isLong = [](const TextLine &line) { return line.divided || text_of(line).size() > LONGEST; };
+    if (!std::all_of(lines.begin() + 1, lines.end(), beginsAnew) || std::any_of(lines.begin(), lines.end(), isLong))
+        return;
+    for (size_t i = 0; i + 1 < lines.size(); ++i)
+        lines[i].kept = true;
+}
+
 void join_paragraphs(std::vector<TextBlock> &page, int resolution, Blocks blocks)
 {
     for (TextBlock &block : page) {
         join_within(block.paragraphs);
-        if (blocks == Blocks::STAY)
+        if (blocks == Blocks::STAY) {
+            std::for_each(block.paragraphs.begin(), block.paragraphs.end(), keep_lines_that_begin_anew);
             part_lines_in_places(block.paragraphs);
+        }
     }
     find_indents(page, resolution, blocks);
     for (size_t b = 0; b < page.size(); ++b) {
@@ -193,6 +210,32 @@ void put_apart(std::vector<TextRun> &words, const std::vector<TextGap> &gaps)
     }
 }
 
+// What stands apart may be smaller or larger than the text before it, as a date beside a title.
+void size_apart(std::vector<TextRun> &words, const TextLine &line)
+{
+    std::map<size_t, std::map<int, size_t>> sizes; // by where the stretch begins
+    for (const TextGap &gap : line.gaps)
+        sizes[gap.at];
+    size_t at = 0;
+    for (const TextRun &run : line.runs) {
+        if (const auto behind = sizes.upper_bound(at); behind != sizes.begin())
+            std::prev(behind)->second[run.style.size] += run.text.size();
+        at += run.text.size();
+    }
+    at = 0;
+    for (TextRun &word : words) {
+        const auto behind = sizes.upper_bound(at);
+        at += word.text.size();
+        if (behind == sizes.begin() || std::prev(behind)->second.empty())
+            continue;
+        const auto &found = std::prev(behind)->second;
+        const int size = std::max_element(found.begin(), found.end(), [](const auto &a, const auto &b) {
+                             return a.second < b.second;
+                         })->first;
+        word.style.size = similar_size(size, word.style.size) ? word.style.size : size;
+    }
+}
+
 void make_words(TextParagraph &paragraph, Hyphens &hyphens, bool inTable = false)
 {
     if (paragraph.lines.empty())
@@ -215,8 +258,10 @@ void make_words(TextParagraph &paragraph, Hyphens &hyphens, bool inTable = false
             words.add({{}, line.kept ? "\n" : " "});
     }
     paragraph.runs = words.take(size, font);
-    if (!inTable && paragraph.lines.size() == 1)
+    if (!inTable && paragraph.lines.size() == 1) {
         put_apart(paragraph.runs, paragraph.lines.front().gaps);
+        size_apart(paragraph.runs, paragraph.lines.front());
+    }
     paragraph.lines.clear();
 }
 

@@ -31,6 +31,10 @@ void align_in_column(std::vector<TextParagraph> &paragraphs, Span column);
 // Numbers of a column stand on the right when one of them does: the longest fill the column and seem to stand left.
 void align_numbers(std::vector<TableRow> &rows);
 
+// Makes tables of the boxes that ruling lines form around text outside tables, or notes that they frame the page. The lines that
+// these take are no longer among the given ones.
+void make_boxes(TextPage &page, std::vector<RECT> &rules);
+
 // Puts the page's ruling lines where the text has them: lines to write on into their line of text, those between texts into
 // blocks of their own. Those of tables belong to the tables' cells. All lengths are pixels of that resolution.
 void put_rules_in(std::vector<TextBlock> &page, const std::vector<RECT> &rules, int resolution);
@@ -53,6 +57,9 @@ void settle_styles(std::vector<TableRow> &rows);
 
 // Whether its letters make no words and are many times larger than the page's usual ones.
 bool is_scrap_of_drawing(const TextBlock &block, int usualSize);
+
+// Whether nothing was read where something large stands: a picture that was taken for text.
+bool is_unread(const TextBlock &block, int resolution);
 
 std::string text_of(const TextLine &line);
 

@@ -7,6 +7,7 @@
 #include <cctype>
 
 #include "lines.h"
+#include "rects.h"
 
 namespace {
 
@@ -39,4 +40,10 @@ bool is_scrap_of_drawing(const TextBlock &block, int usualSize)
         }
     }
     return large && !makes_words(text);
+}
+
+bool is_unread(const TextBlock &block, int resolution)
+{
+    return block.paragraphs.empty() && block.rows.empty() && !block.picture && 2 * Width(block.rect) > resolution &&
+           2 * Height(block.rect) > resolution;
 }

@@ -89,16 +89,31 @@ Stature stature(uint16_t code)
     return ChrIsLower(code) ? Stature::ascender : Stature::capital;
 }
 
-// Heights above the baseline.
-std::vector<float> heights(const Line &line, size_t first, size_t last, Stature wanted)
+// Heights above the baseline, or above one that lies higher by `lift`.
+std::vector<float> heights(const Line &line, size_t first, size_t last, Stature wanted, float lift = 0)
 {
     std::vector<float> result;
     for (size_t i = first; i < last; ++i) {
         const ReadLetter &letter = (*line.letters)[i];
         if (stature(letter.code) == wanted)
-            result.push_back(line.baseline.at(letter.box) - float(letter.box.top));
+            result.push_back(line.baseline.at(letter.box) - lift - float(letter.box.top));
     }
     return result;
+}
+
+// How much higher than its line a word stands, as a date does beside a large title; 0 for a little.
+float lift_of(const Line &line, const Word &word)
+{
+    constexpr size_t FEWEST = 3;
+    constexpr float LEAST = 0.15f; // of a capital
+    std::vector<float> lifts;
+    for (size_t i = word.first; i < word.last; ++i) {
+        const ReadLetter &letter = (*line.letters)[i];
+        if (stature(letter.code) != Stature::other)
+            lifts.push_back(line.baseline.at(letter.box) - float(letter.box.bottom));
+    }
+    const float lift = lifts.size() < FEWEST ? 0 : median(lifts);
+    return lift > LEAST * line.capital ? lift : 0;
 }
 
 std::vector<Word> cut_words(const ReadLine &letters)
@@ -123,14 +138,14 @@ bool has_letters(const Line &line, const Word &word)
                        [](const ReadLetter &letter) { return ChrIsAlNum(letter.code) && !ChrIsDigit(letter.code); });
 }
 
-float capital_height(const Line &line, size_t first, size_t last, const Ratios &ratios)
+float capital_height(const Line &line, size_t first, size_t last, const Ratios &ratios, float lift = 0)
 {
-    std::vector<float> values = heights(line, first, last, Stature::capital);
-    for (float height : heights(line, first, last, Stature::ascender))
+    std::vector<float> values = heights(line, first, last, Stature::capital, lift);
+    for (float height : heights(line, first, last, Stature::ascender, lift))
         values.push_back(height * ratios.ascender);
-    for (float height : heights(line, first, last, Stature::small))
+    for (float height : heights(line, first, last, Stature::small, lift))
         values.push_back(height * ratios.small);
-    return median(values.empty() ? heights(line, first, last, Stature::figure) : values);
+    return median(values.empty() ? heights(line, first, last, Stature::figure, lift) : values);
 }
 
 // Those of a line. What rises far above its other letters is a box to tick, or the like.
@@ -180,9 +195,10 @@ void measure_sizes(std::span<Line> lines, const Ratios &ratiosOfPage)
         if (line.capital <= 0 || alike(line.capital, common, 0.1f))
             line.capital = common;
         for (Word &word : line.words) {
-            word.capital = capital_height(line, word.first, word.last, ratios);
+            const float lift = lift_of(line, word);
+            word.capital = capital_height(line, word.first, word.last, ratios, lift);
             word.figures = !has_letters(line, word);
-            const float lowFigures = median(heights(line, word.first, word.last, Stature::figure)) * ratios.small;
+            const float lowFigures = median(heights(line, word.first, word.last, Stature::figure, lift)) * ratios.small;
             if (word.capital <= 0 || word.last - word.first < 3 || alike(word.capital, line.capital, 0.2f) ||
                 alike(lowFigures, line.capital, 0.1f))
                 word.capital = line.capital;

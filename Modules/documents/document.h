@@ -49,7 +49,8 @@ struct TextGap {
 // A line as it stands on the page; lengths in pixels.
 struct TextLine {
     std::vector<TextRun> runs;
-    std::vector<TextGap> gaps;
+    std::vector<TextGap> spaces; // between its words, until the text flows
+    std::vector<TextGap> gaps;   // the widest of them
     std::vector<TextMark> marks;
     std::u16string start, end; // its first and last word
     int left = 0, right = 0;
@@ -132,6 +133,7 @@ struct TextPage {
     SIZE paper{};       // twips; 0 x 0: the writer's choice
     RECT margins{};     // twips from each edge
     int resolution = 0; // of the blocks' places, pixels per inch
+    RECT frame{};       // around all that stands on it, pixels
 
     int size() const; // of most of its text
 };

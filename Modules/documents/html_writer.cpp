@@ -15,6 +15,7 @@
 #include "page_parts.h"
 #include "page_places.h"
 #include "pictures.h"
+#include "rects.h"
 #include "writers.h"
 
 namespace {
@@ -192,6 +193,12 @@ private:
     void write_in_places(const TextPage &page)
     {
         resolution_ = page.resolution;
+        if (!Empty(page.frame)) {
+            const RECT frame = in_twips(page.frame, page.resolution);
+            html_ += "<div style=\"position: absolute; z-index: -1; border: 1px solid; left: " + points(frame.left) +
+                     "; top: " + points(frame.top) + "; width: " + points(Width(frame)) +
+                     "; height: " + points(Height(frame)) + "\"></div>\n";
+        }
         const PlacedPage placed = place_parts(page, {0, 0, page.paper.cx, page.paper.cy});
         write_parts(placed.text);
         for (const PlacedPage::Foot &foot : placed.foot) {
@@ -402,6 +409,8 @@ private:
             wrap("strong");
         if (style.font != font_ && sheets_)
             wrap("span", " style=\"font-family: " + family(style.font) + "\"");
+        if (style.size != size && in_places())
+            wrap("span", " style=\"font-size: " + std::to_string(style.size) + "pt\"");
         if (style.color && sheets_)
             wrap("span", " style=\"color: " + color_name(style.color) + "\"");
         if (level_ == HtmlLevel::HTML_3_2) {

@@ -145,6 +145,27 @@ private:
         sheet_ = sheet_from(0);
         write_sheet({"\\paperw", "\\paperh", "\\margl", "\\margt", "\\margr", "\\margb"});
         rtf_ += sheet_.paper.cx > sheet_.paper.cy ? "\\landscape\n" : "\n";
+        write_frame();
+    }
+
+    // Around all pages or none: it belongs to the paper.
+    void write_frame()
+    {
+        constexpr int FARTHEST = 620; // from the paper's edge
+        const auto &pages = document_.pages;
+        if (std::any_of(pages.begin(), pages.end(), [](const TextPage &page) { return Empty(page.frame); }))
+            return;
+        const RECT frame = in_twips(pages.front().frame, pages.front().resolution);
+        const std::pair<char, int> sides[] = {{'t', frame.top},
+                                              {'l', frame.left},
+                                              {'b', sheet_.paper.cy - frame.bottom},
+                                              {'r', sheet_.paper.cx - frame.right}};
+        rtf_ += "\\pgbrdropt32";
+        for (const auto &[side, distance] : sides) {
+            (rtf_ += "\\pgbrdr") += side;
+            command("\\brdrs\\brdrw15\\brsp", std::clamp(distance, 0, FARTHEST));
+        }
+        rtf_ += '\n';
     }
 
     static SIZE paper_of(const TextPage &page)
@@ -473,12 +494,13 @@ private:
     void write_runs(const TextParagraph &paragraph, int size)
     {
         const auto &runs = paragraph.runs;
+        const int usual = paragraph.size();
         for (size_t i = 0; i < runs.size();) {
             const TextStyle &style = runs[i].style;
             rtf_ += '{';
             if (style.font > 0 && size_t(style.font) < document_.fonts.size())
                 command("\\f", style.font);
-            command("\\fs", 2 * letter_size(size));
+            command("\\fs", 2 * letter_size(style.size == usual ? size : style.size));
             rtf_ += style.bold ? "\\b" : "";
             rtf_ += style.italic ? "\\i" : "";
             rtf_ += style.underlined ? "\\ul" : "";

@@ -72,7 +72,7 @@ TEST_CASE("what stands side by side on the page does so in the document, and wha
                     {{100, 100, 340, 180}, {1500, 100, 1700, 130}, {100, 800, 340, 830}, {300, 1000, 640, 1030}});
     const std::string places = spell_out(place_parts(document.pages[0], {LEFT, TOP, 11000, 15000}).text);
     CHECK(places ==
-          "| Ellen Marsh Lower Barton(0,0) | 2 May 1931(0,0) | Dear Harold,(2820,0) your parcel came.(720,960) ");
+          "| Ellen Marsh\nLower Barton(0,0) | 2 May 1931(0,0) | Dear Harold,(2820,0) your parcel came.(720,960) ");
 }
 
 TEST_CASE("text that fills columns goes on from one to the next")
@@ -166,4 +166,49 @@ TEST_CASE("lines between rows that broke up in the scan are whole again, and the
     CHECK(rows[3].rules == std::vector<int>{2, 2, 2});
     rows = table({{0, 0, 0}, {0, 0, BOTTOM}, {0, 0, 0}});
     CHECK(rows[1].rules == std::vector<int>{0, 0, BOTTOM});
+}
+
+TEST_CASE("boxes around text are tables to fill in, and one around everything is the page's frame")
+{
+    const std::vector<RECT> box = {{90, 80, 1090, 83}, {90, 177, 1090, 180}, {90, 280, 1090, 283},
+                                   {90, 80, 93, 283},  {590, 80, 593, 283},  {1087, 80, 1090, 283}};
+    Typesetter text;
+    text.line(0, 100, 100, "Place                   | Signature");
+    text.line(1, 100, 500, "below it");
+    atm::Page page = text.page({zone({100, 100, 780, 130}, 0), zone({100, 500, 260, 530}, 1)});
+    page.rules = box;
+    const Document document = document_of(page);
+    const auto table =
+        std::ranges::find_if(document.pages[0].blocks, [](const TextBlock &b) { return !b.rows.empty(); });
+    REQUIRE(table != document.pages[0].blocks.end());
+    REQUIRE(table->rows.size() == 2);
+    REQUIRE(table->rows[0].cells.size() == 2);
+    REQUIRE(table->rows[0].cells[1].size() == 1);
+    CHECK(table->rows[0].cells[0][0].text() == "Place ");
+    CHECK(table->rows[0].cells[1][0].text() == "Signature");
+    CHECK(table->rows[1].cells[1].empty());
+    CHECK(table->rows[0].rules == std::vector<int>{ATM_RULES_ALL, ATM_RULES_ALL});
+    CHECK(std::abs(table->rows[0].height - 97 * 1440 / 300) < 10);
+
+    page = text.page({zone({100, 100, 780, 130}, 0), zone({100, 500, 260, 530}, 1)});
+    page.rules = {{50, 50, 2000, 53}, {50, 3000, 2000, 3003}, {50, 50, 53, 3003}, {1997, 50, 2000, 3003}};
+    CHECK(document_of(page).pages[0].frame.bottom > 2990);
+}
+
+TEST_CASE("names below each other stay lines, and a small date beside a title stays small")
+{
+    Typesetter text;
+    text.line(0, 100, 100, "The Harbour", 24);
+    text.letters.back().ends = 0;
+    text.line(0, 900, 100, "May 1931", 10);
+    text.letters[10].spaces = 1;
+    text.line(1, 100, 300, "Mrs Achterberg");
+    text.line(1, 100, 350, "The Lodge Road");
+    text.line(1, 100, 400, "Truro TR3");
+    atm::Page page = text.page({zone({100, 100, 1060, 130}, 0), zone({100, 300, 380, 430}, 1)});
+    const std::vector<TextBlock> blocks = document_of(page).pages[0].blocks;
+    CHECK(blocks[1].paragraphs[0].text() == "Mrs Achterberg\nThe Lodge Road\nTruro TR3");
+    const std::vector<TextRun> &title = blocks[0].paragraphs[0].runs;
+    CHECK(title.front().style.size == 24);
+    CHECK(title.back().style.size == 10);
 }
