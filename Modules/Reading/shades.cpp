@@ -4,6 +4,7 @@
 #include "shades.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
 
@@ -36,6 +37,18 @@ struct Levels {
     }
 };
 
+// What becomes of each shade. A blob has many more pixels than there are shades.
+using Stretched = std::array<uint8_t, 256>;
+
+std::vector<Stretched> stretch_all(const std::vector<Levels> &levels)
+{
+    std::vector<Stretched> all(levels.size());
+    for (size_t i = 0; i < levels.size(); ++i)
+        for (int shade = 0; shade < 256; ++shade)
+            all[i][size_t(shade)] = levels[i].stretched(uint8_t(shade));
+    return all;
+}
+
 // Draws from the shades; blobs and rules come in pixels of the black-and-white page.
 class Drawing {
 public:
@@ -50,14 +63,14 @@ public:
         pixels_.resize(size_t(area_.width()) * size_t(area_.height()), WHITE);
     }
 
-    void copy(const Box &box, int softness, const Levels &levels)
+    void copy(const Box &box, int softness, const Stretched &shades)
     {
         const Box part = grown(shrunk(box), softness, area_);
         for (int y = part.top; y < part.bottom; ++y) {
             const uint8_t *from = shades_.line(y);
             uint8_t *to = line(y);
             for (int x = part.left; x < part.right; ++x)
-                to[x - area_.left] = std::min(to[x - area_.left], levels.stretched(from[x]));
+                to[x - area_.left] = std::min(to[x - area_.left], shades[from[x]]);
         }
     }
 
@@ -150,10 +163,10 @@ ShadedText draw_shaded(const Shades &shades, const Ink &ink, std::span<const uin
     const int reach = std::clamp(int(REACH * float(height) / shades.enlarged()), SOFT, FAR);
     Drawing drawing(shades, ink, blobs, reach);
     std::vector<bool> wanted(ink.blobs.size());
-    const std::vector<Levels> levels = measure_all(drawing, ink, blobs, height);
+    const std::vector<Stretched> stretched = stretch_all(measure_all(drawing, ink, blobs, height));
     for (size_t i = 0; i < blobs.size(); ++i) {
         wanted[blobs[i]] = true;
-        drawing.copy(ink.blobs[blobs[i]].box, reach, levels[i]);
+        drawing.copy(ink.blobs[blobs[i]].box, reach, stretched[i]);
     }
     for (const Box &rule : rules)
         drawing.erase(rule);
@@ -163,7 +176,7 @@ ShadedText draw_shaded(const Shades &shades, const Ink &ink, std::span<const uin
                 drawing.erase({run.left, run.y, run.right, run.y + 1});
     for (size_t i = 0; i < blobs.size(); ++i) // what neighbours and rules took along
         for (const Run &run : ink.runs_of(ink.blobs[blobs[i]]))
-            drawing.copy({run.left, run.y, run.right, run.y + 1}, 1, levels[i]);
+            drawing.copy({run.left, run.y, run.right, run.y + 1}, 1, stretched[i]);
     return drawing.take();
 }
 

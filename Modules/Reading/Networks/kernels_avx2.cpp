@@ -3,6 +3,7 @@
 #include <immintrin.h>
 
 #define KIND avx2
+#define REGISTER 32
 #include "kernels_for.h"
 
 namespace reading::avx2 {

@@ -3,6 +3,7 @@
 #include <immintrin.h>
 
 #define KIND avx512
+#define REGISTER 64
 #include "kernels_for.h"
 
 namespace reading::avx512 {

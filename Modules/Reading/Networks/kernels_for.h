@@ -1,58 +1,98 @@
-// What the kinds of processors have in common, compiled for each of them: a file defines KIND, includes this, and adds
-// what multiplies. There are no functions of the standard library here: the linker might take those of the newest
+// What the kinds of processors have in common, compiled for each of them: a file defines KIND and REGISTER, its bytes, includes
+// this, and adds what multiplies. There are no functions of the standard library here: the linker might take those of the newest
 // processor for all.
+#include <utility>
+
 #include "curves.h"
 #include "kernels.h"
 
 namespace reading::KIND {
 
-// x is not negative.
-inline float on_curve(const Curve &curve, float x)
+constexpr int AT_ONCE = REGISTER / 4;
+using Floats = float __attribute__((vector_size(4 * AT_ONCE)));
+using Numbers = int32_t __attribute__((vector_size(4 * AT_ONCE)));
+using Points = double __attribute__((vector_size(4 * AT_ONCE))); // half as many: the bytes of a point each
+
+inline Floats load(const float *from)
 {
-    const float place = x * Curve::POINTS_PER_UNIT, last = Curve::POINTS - 1;
-    const float inside = place < last ? place : last;
-    const int point = int(inside);
-    return curve.points[point].value + curve.points[point].step * (inside - float(point));
+    Floats values;
+    __builtin_memcpy(&values, from, sizeof values);
+    return values;
 }
 
-inline float tanh_of(float x)
+// The bytes of a point go into the register at once. The compiler would take its two numbers one by one, which takes most of
+// the time of all that is done here.
+template <int... I>
+inline Points points_at(const Curve &curve, const int32_t *numbers, std::integer_sequence<int, I...>)
 {
-    const float y = on_curve(CURVES.tanh, __builtin_fabsf(x));
+    const auto at = [&](int i) {
+        double bytes;
+        __builtin_memcpy(&bytes, &curve.points[numbers[i]], sizeof bytes);
+        return bytes;
+    };
+    return Points{at(I)...};
+}
+
+inline Floats size_of(Floats x) { return Floats(Numbers(x) & 0x7FFFFFFF); }
+
+// x is not negative.
+inline Floats on_curve(const Curve &curve, Floats x)
+{
+    const Floats place = x * Curve::POINTS_PER_UNIT, last = Floats{} + float(Curve::POINTS - 1);
+    const Floats inside = place < last ? place : last;
+    const Numbers point = __builtin_convertvector(inside, Numbers);
+    int32_t numbers[AT_ONCE];
+    __builtin_memcpy(numbers, &point, sizeof numbers);
+    constexpr std::make_integer_sequence<int, AT_ONCE / 2> half;
+    const Floats first = Floats(points_at(curve, numbers, half)),
+                 second = Floats(points_at(curve, numbers + AT_ONCE / 2, half));
+    const auto every_other = [&]<int... I>(int odd, std::integer_sequence<int, I...>)
+    {
+        return odd ? __builtin_shufflevector(first, second, (2 * I + 1)...)
+                   : __builtin_shufflevector(first, second, (2 * I)...);
+    };
+    constexpr std::make_integer_sequence<int, AT_ONCE> all;
+    const Floats value = every_other(0, all), step = every_other(1, all);
+    return value + step * (inside - __builtin_convertvector(point, Floats));
+}
+
+inline Floats tanh_of(Floats x)
+{
+    const Floats y = on_curve(CURVES.tanh, size_of(x));
     return x < 0 ? -y : y;
 }
 
-inline float logistic_of(float x)
+inline Floats logistic_of(Floats x)
 {
-    const float y = on_curve(CURVES.logistic, __builtin_fabsf(x));
+    const Floats y = on_curve(CURVES.logistic, size_of(x));
     return x < 0 ? 1 - y : y;
 }
 
-inline int8_t rounded(float x)
+inline void store_rounded(Floats x, int8_t *to)
 {
-    const int size = int(__builtin_fabsf(x * 127) + 0.5f), inside = size < 127 ? size : 127;
-    return int8_t(x < 0 ? -inside : inside);
+    using Bytes = int8_t __attribute__((vector_size(AT_ONCE)));
+    const Numbers size = __builtin_convertvector(size_of(x * 127) + 0.5f, Numbers), most = Numbers{} + 127;
+    const Numbers inside = size < most ? size : most;
+    const Bytes bytes = __builtin_convertvector(x < 0 ? -inside : inside, Bytes);
+    __builtin_memcpy(to, &bytes, sizeof bytes);
 }
-
-constexpr int AT_ONCE = 16; // one loop over all would be cut into far larger pieces, and most would be left over
 
 void remember(int cells, const float *__restrict gates, float *__restrict state, int8_t *__restrict outputs)
 {
-    constexpr float MOST = 100;
-    for (int first = 0; first < cells; first += AT_ONCE)
-        for (int i = first; i < first + AT_ONCE; ++i) {
-            const float input = tanh_of(gates[i]) * logistic_of(gates[cells + i]);
-            const float sum = state[i] * logistic_of(gates[2 * cells + i]) + input;
-            const float raised = sum < -MOST ? -MOST : sum, inside = raised > MOST ? MOST : raised;
-            state[i] = inside;
-            outputs[i] = rounded(tanh_of(inside) * logistic_of(gates[3 * cells + i]));
-        }
+    const Floats most = Floats{} + 100;
+    for (int i = 0; i < cells; i += AT_ONCE) {
+        const Floats input = tanh_of(load(gates + i)) * logistic_of(load(gates + cells + i));
+        const Floats sum = load(state + i) * logistic_of(load(gates + 2 * cells + i)) + input;
+        const Floats raised = sum < -most ? -most : sum, inside = raised > most ? most : raised;
+        __builtin_memcpy(state + i, &inside, sizeof inside);
+        store_rounded(tanh_of(inside) * logistic_of(load(gates + 3 * cells + i)), outputs + i);
+    }
 }
 
 void tanh(int count, const float *__restrict values, int8_t *__restrict outputs)
 {
-    for (int first = 0; first < count; first += AT_ONCE)
-        for (int i = first; i < first + AT_ONCE; ++i)
-            outputs[i] = rounded(tanh_of(values[i]));
+    for (int i = 0; i < count; i += AT_ONCE)
+        store_rounded(tanh_of(load(values + i)), outputs + i);
 }
 
 // Of so many blocks at once, with the instructions of the kind.

@@ -1,5 +1,6 @@
 // For all other processors.
 #define KIND plain
+#define REGISTER 16
 #include "kernels_for.h"
 
 namespace reading::plain {
