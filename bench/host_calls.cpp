@@ -1,14 +1,15 @@
 // Every function of zovapi.h, called while a page is in long work: from the progress callback, from a second thread that the
 // callback waits for, and in a child that the callback forks.
 //
-//   bench_host_calls             all long calls, one function in each; some minutes
-//   bench_host_calls quick       many functions in each long call
+//   bench_host_calls             all long calls, one function in each; a quarter of an hour
+//   bench_host_calls quick       all functions in each long call; some seconds
 //   bench_host_calls WORK WAY    one of them: bench_host_calls recognise child
 //
 // Nothing may crash or hang, and a long call that answers 0 has the result that it has alone, unless the function is there
 // to change it. Each pair runs in a process of its own, which goes on behind a function that ended it.
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -17,6 +18,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <sys/mman.h>
 #include <sys/wait.h>
 #include <thread>
 #include <type_traits>
@@ -29,7 +31,7 @@ using namespace host;
 
 namespace {
 
-constexpr unsigned PATIENCE = 20; // seconds for a function, and for a long call
+constexpr unsigned PATIENCE = 40; // seconds for a function, and for a long call, on a busy machine
 
 // ---- what the functions are given ----
 
@@ -87,10 +89,21 @@ const std::vector<Function> FUNCTIONS = {
 const std::vector<Function> OWN_ARGUMENTS = {
     {"ZovFreeImgArea", [] { ZovFreeImgArea(nullptr); }},
     {"ZovFreeLetters", [] { ZovFreeLetters(subject, nullptr); }},
-    {"ZovFilterImg", [] { HIMG none = nullptr; ZovFilterImg(&none, 1); }},
+    {"ZovFilterImg",
+     [] {
+         HIMG none = nullptr;
+         ZovFilterImg(&none, 1);
+     }},
     {"ZovSetTimeOut", [] { ZovSetTimeOut(180000); }},
     {"ZovSetTextFormat", [] { ZovSetTextFormat("HTML 4.0"); }},
-    {"ZovLoadImgEx", [] { HIMG page = nullptr; uint32_t none = 0; ZovLoadImgEx(&page, &none); if (page) ZovFreeImg(page); }},
+    {"ZovLoadImgEx",
+     [] {
+         HIMG page = nullptr;
+         uint32_t none = 0;
+         ZovLoadImgEx(&page, &none);
+         if (page)
+             ZovFreeImg(page);
+     }},
 };
 
 void call_function(const Function &function)
@@ -103,8 +116,8 @@ void call_function(const Function &function)
 // Whether a result may be another one after it.
 bool changes_results(std::string_view name)
 {
-    for (const char *part : {"Set", "Load", "Quit", "Init", "Abort", "Change", "Put", "Clear", "Delete", "Process", "Free",
-                             "Recognize", "TestZone", "Test", "Scan", "Maintenance"})
+    for (const char *part : {"Set", "Load", "Quit", "Init", "Abort", "Change", "Put", "Clear", "Delete", "Process",
+                             "Free", "Recognize", "TestZone", "Test", "Scan", "Maintenance"})
         if (name.find(part) != name.npos)
             return true;
     return false;
@@ -117,11 +130,13 @@ const char *const WAYS[] = {"callback", "thread", "child"};
 
 struct Disturbance {
     Way way = CALLBACK;
-    size_t next = 0, end = 0; // functions to call
-    size_t atOnce = 1;
+    size_t next = 0, end = 0;   // functions to call
     int reports = 0, first = 2; // the report at which it begins
     bool busy = false;
-} disturbance;
+};
+// A child that is ended by a function leaves the others to the next child.
+Disturbance &disturbance =
+    *new (mmap(nullptr, sizeof(Disturbance), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Disturbance;
 
 // For whoever watches this process.
 void tell(const char *what, const char *name) { dprintf(STDOUT_FILENO, "%s %s\n", what, name); }
@@ -137,25 +152,28 @@ uint64_t alone = 0; // what it gives without disturbance
 
 ZOVERR work(const Work &one, uint64_t &result, bool disturbed);
 
-// Calls the function; some children then do the long call themselves.
-void in_child(const Function &function)
+// Calls them; then some children do the long call themselves.
+void in_child(const std::function<void()> &callAll)
 {
     constexpr size_t WORKERS = 8; // one child in so many
-    const bool works = disturbance.next % WORKERS == 0 && !changes_results(function.name);
+    const bool calledMany = disturbance.end - disturbance.next > 1;
+    const bool works =
+        calledMany || (disturbance.next % WORKERS == 0 && !changes_results(FUNCTIONS[disturbance.next].name));
+    alarm(0); // the child has its own
     const pid_t child = fork();
     if (child == 0) {
-        alarm(PATIENCE);
         ZovSetCBProgMon(nullptr);
-        call_function(function);
+        callAll();
         uint64_t result = 0;
         if (works && (work(*inWork, result, false) != ZOV_OK || result != alone))
-            tell("does not work after", function.name);
+            tell("does not work after", FUNCTIONS[disturbance.next - 1].name);
         exit(0); // as programs end that know nothing of their parent
     }
     int status = 0;
     waitpid(child, &status, 0);
+    alarm(PATIENCE);
     if (WIFSIGNALED(status))
-        tell(WTERMSIG(status) == SIGALRM ? "hangs" : "crashes", function.name);
+        tell(WTERMSIG(status) == SIGALRM ? "hangs" : "crashes", FUNCTIONS[disturbance.next - 1].name);
 }
 
 ZOVERR progress(PROGRESSMONITOR *)
@@ -164,16 +182,20 @@ ZOVERR progress(PROGRESSMONITOR *)
     if (now.busy || ++now.reports < now.first)
         return ZOV_OK;
     now.busy = true; // functions that report themselves
-    for (size_t i = 0; i < now.atOnce && now.next < now.end; ++i) {
-        const Function &function = FUNCTIONS[now.next++];
-        begin(function);
-        if (now.way == CALLBACK)
+    const auto callAll = [&now] {
+        while (now.next < now.end) {
+            const Function &function = FUNCTIONS[now.next++];
+            begin(function);
             call_function(function);
-        else if (now.way == THREAD)
-            std::thread([&] { call_function(function); }).join();
-        else
-            in_child(function);
-    }
+        }
+    };
+    if (now.way == CALLBACK)
+        callAll();
+    else if (now.way == THREAD)
+        std::thread(callAll).join();
+    else
+        while (now.next < now.end)
+            in_child(callAll);
     ZovSetCBProgMon(progress);
     now.busy = false;
     return ZOV_OK;
@@ -197,7 +219,8 @@ ZOVERR work(const Work &one, uint64_t &result, bool disturbed)
 // All functions from `first` on, in this process.
 int go_through(const Work &one, Way way, size_t first, bool quick)
 {
-    make_files();
+    if (std::string_view(one.name) == "convert" || std::string_view(one.name) == "pdf")
+        make_files();
     inWork = &one;
     uint64_t result = 0;
     if (const ZOVERR code = work(one, alone, false); code != ZOV_OK) {
@@ -205,7 +228,6 @@ int go_through(const Work &one, Way way, size_t first, bool quick)
         return 0;
     }
     disturbance.way = way;
-    disturbance.atOnce = quick ? 32 : 1;
     for (disturbance.next = first; disturbance.next < FUNCTIONS.size();) {
         const size_t before = disturbance.next;
         disturbance.end = quick ? FUNCTIONS.size() : before + 1;
@@ -231,8 +253,9 @@ int go_through(const Work &one, Way way, size_t first, bool quick)
 
 size_t number_of(const std::string &name)
 {
-    return size_t(std::find_if(FUNCTIONS.begin(), FUNCTIONS.end(), [&](const Function &one) { return name == one.name; }) -
-                  FUNCTIONS.begin());
+    return size_t(
+        std::find_if(FUNCTIONS.begin(), FUNCTIONS.end(), [&](const Function &one) { return name == one.name; }) -
+        FUNCTIONS.begin());
 }
 
 int watch(const std::string &self, const Work &one, Way way, bool quick)
@@ -256,7 +279,8 @@ int watch(const std::string &self, const Work &one, Way way, bool quick)
         if (status == 0)
             break;
         const int signal = WIFSIGNALED(status) ? WTERMSIG(status) : WEXITSTATUS(status) - 128;
-        std::printf("%s, %s: %s %s (%d)\n", one.name, WAYS[way], last.c_str(), signal == SIGALRM ? "hangs" : "crashes", signal);
+        std::printf("%s, %s: %s %s (%d)\n", one.name, WAYS[way], last.c_str(), signal == SIGALRM ? "hangs" : "crashes",
+                    signal);
         std::fflush(stdout);
         ++faults;
         if (last.empty())
@@ -286,11 +310,20 @@ int main(int count, char **arguments)
     }
     const bool quick = !given.empty() && given[0] == "quick";
     const std::string self = fs::canonical("/proc/self/exe");
-    int faults = 0;
-    for (const Work &one : WORKS)
-        for (const Way way : {CALLBACK, THREAD, CHILD})
-            if (quick || (named(0, one.name) && named(1, WAYS[way])))
-                faults += watch(self, one, way, quick);
-    std::printf("%d faults\n", faults);
+    std::atomic<int> faults = 0;
+    std::vector<std::thread> watchers;
+    for (const Work &one : WORKS) {
+        watchers.emplace_back([&] {
+            for (const Way way : {CALLBACK, THREAD, CHILD})
+                if (quick || (named(0, one.name) && named(1, WAYS[way])))
+                    faults += watch(self, one, way, quick);
+        });
+        if (!quick)
+            watchers.back().join();
+    }
+    for (std::thread &watcher : watchers)
+        if (watcher.joinable())
+            watcher.join();
+    std::printf("%d faults\n", int(faults));
     return faults != 0;
 }

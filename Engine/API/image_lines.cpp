@@ -1,5 +1,6 @@
 // An image line by line: one reader and one writer for the process.
 #include <mutex>
+#include <utility>
 
 #include "API/answers.h"
 #include "API/open_things.h"
@@ -9,29 +10,29 @@
 
 namespace {
 
+// The lock guards the lines. Starting and ending a stream may wait for its page, so nobody holds the lock then.
 struct LineStreams {
     platform::Mutex mutex;
     void *reader = nullptr;
     void *writer = nullptr;
 
-    ZOVERR stop_reader()
+    // Answers the one before.
+    void *put(void *&place, void *stream)
     {
-        void *handle = reader;
-        reader = nullptr;
-        return handle ? ImgStopRead(handle) : ZOV_NULL_POINTER;
+        const std::lock_guard lock(mutex);
+        return std::exchange(place, stream);
     }
 
-    ZOVERR stop_writer(HIMG *image)
+    ZOVERR stop_reader(void *next = nullptr)
     {
-        void *handle = writer;
-        writer = nullptr;
-        return handle ? ImgStopWrite(handle, image) : ZOV_NULL_POINTER;
+        void *last = put(reader, next);
+        return last ? ImgStopRead(last) : ZOV_NULL_POINTER;
     }
 
-    void drop_unfinished_image()
+    void drop_unfinished_image(void *next = nullptr)
     {
         HIMG unfinished = nullptr;
-        if (stop_writer(&unfinished) == ZOV_OK && unfinished)
+        if (void *last = put(writer, next); last && ImgStopWrite(last, &unfinished) == ZOV_OK && unfinished)
             ZovFreeImg(unfinished);
     }
 };
@@ -46,7 +47,6 @@ LineStreams &streams()
 
 void close_line_streams()
 {
-    std::lock_guard lock(streams().mutex);
     streams().stop_reader();
     streams().drop_unfinished_image();
 }
@@ -55,9 +55,11 @@ ZOVERR ZovStartReadImg(HIMG image, const RECT *rect, int32_t rotation, uint16_t 
 {
     ZovTrace(TRACE_LINE, "ZovStartReadImg(HIMG = %p,LPRECT = %p,IMG_ROTATE = %d,WORD * = %p)\n", image, rect, rotation,
              value);
-    std::lock_guard lock(streams().mutex);
     streams().stop_reader();
-    return TraceReturn(ImgStartRead(image, rect, rotation, &streams().reader, value));
+    void *reader = nullptr;
+    const ZOVERR code = ImgStartRead(image, rect, rotation, &reader, value);
+    streams().stop_reader(reader); // another thread may have started one
+    return TraceReturn(code);
 }
 
 ZOVERR ZovReadImg(uint8_t *line)
@@ -69,16 +71,17 @@ ZOVERR ZovReadImg(uint8_t *line)
 ZOVERR ZovStopReadImg(void)
 {
     ZovTrace(TRACE_LINE, "ZovStopReadImg(void)\n");
-    std::lock_guard lock(streams().mutex);
     return TraceReturn(streams().stop_reader());
 }
 
 ZOVERR ZovStartWriteImg(const IMG_INFO *info)
 {
     ZovTrace(TRACE_LINE, "ZovStartWriteImg(LPIMG_INFO = %p)\n", info);
-    std::lock_guard lock(streams().mutex);
     streams().drop_unfinished_image();
-    return TraceReturn(ImgStartWrite(info, &streams().writer));
+    void *writer = nullptr;
+    const ZOVERR code = ImgStartWrite(info, &writer);
+    streams().drop_unfinished_image(writer);
+    return TraceReturn(code);
 }
 
 ZOVERR ZovWriteImg(uint8_t *line)
@@ -93,6 +96,6 @@ ZOVERR ZovStopWriteImg(HIMG *image)
     ZovTrace(TRACE_LINE, "ZovStopWriteImg(HIMG * = %p)\n", image);
     if (!image)
         return TraceReturn(ZOV_NULL_POINTER);
-    std::lock_guard lock(streams().mutex);
-    return answer_with(streams().stop_writer(image), "\t*phImg=%p\n", image);
+    void *writer = streams().put(streams().writer, nullptr);
+    return answer_with(writer ? ImgStopWrite(writer, image) : ZOV_NULL_POINTER, "\t*phImg=%p\n", image);
 }

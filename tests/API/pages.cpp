@@ -337,6 +337,28 @@ TEST_CASE("images line by line, one reader and one writer")
     CHECK(ZovFreeImg(image) == ZOV_IMG_HANDLE);
 }
 
+TEST_CASE("the library stops while another thread opens pages line by line")
+{
+    ZovInitPart(1);
+    std::atomic<HIMG> page{nullptr};
+    std::atomic<bool> over{false};
+    std::thread reader([&] {
+        for (uint16_t bytes; !over;)
+            ZovStartReadImg(page, nullptr, IMG_ROTATE_NO, &bytes);
+    });
+    for (int i = 0; i < 50; ++i) {
+        HIMG next = nullptr;
+        CHECK(ZovCreateImg(50, 40, 300, 300, 8, &next) == ZOV_OK);
+        page = next;
+        std::this_thread::sleep_for(std::chrono::microseconds(50));
+        CHECK(ZovQuit() == ZOV_OK);
+        ZovInitPart(1);
+    }
+    over = true;
+    reader.join();
+    ZovQuit();
+}
+
 TEST_CASE("a missing pointer is told")
 {
     Library library;
