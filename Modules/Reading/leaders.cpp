@@ -5,18 +5,21 @@
 #include <cstdlib>
 
 #include "chr.h"
+#include "lines.h"
 
 namespace reading {
 namespace {
 
 constexpr size_t FEWEST_DOTS = 7;
 
-bool is_dot(const Blob &blob)
+// Small circles may fill little more than half of their box. So do the letters e, n and o of a typewriter, which stand in
+// step, too, but are half as high as the zone's print and more.
+bool is_dot(const Blob &blob, int print)
 {
-    constexpr int SMALLEST = 2, LARGEST = 16; // pixels; small circles may fill little more than half of their box
-    const int width = blob.box.width(), height = blob.box.height();
+    constexpr int SMALLEST = 2, LARGEST = 16; // pixels
+    const int width = blob.box.width(), height = blob.box.height(), area = width * height;
     return std::min(width, height) >= SMALLEST && std::max(width, height) <= LARGEST && std::abs(width - height) <= 2 &&
-           2 * blob.area >= width * height;
+           (2 * height < print ? 2 * blob.area >= area : 4 * blob.area >= 3 * area);
 }
 
 bool by_place(const Box &a, const Box &b) { return a.left != b.left ? a.left < b.left : a.top < b.top; }
@@ -171,9 +174,10 @@ void insert(const Leader &leader, ReadLine &line)
 
 std::vector<Leader> take_out_leaders(Ink &ink)
 {
+    const int print = typical_height(ink);
     std::vector<Box> dots, others;
     for (const Blob &blob : ink.blobs)
-        (is_dot(blob) ? dots : others).push_back(blob.box);
+        (is_dot(blob, print) ? dots : others).push_back(blob.box);
     std::sort(dots.begin(), dots.end(), by_place);
 
     std::vector<Leader> rows;

@@ -10,26 +10,6 @@ namespace {
 
 constexpr int LOWEST = 4, TALLEST = 1000; // pixels of a letter; the rest is noise and frames
 
-// The height at which half of all letter heights, added up, is reached: dots hardly count.
-int typical_height(const Ink &ink)
-{
-    std::vector<int> heights;
-    int64_t total = 0;
-    for (const Blob &blob : ink.blobs) {
-        const int height = blob.box.height();
-        if (height >= LOWEST && height < TALLEST && blob.box.width() < 40 * height) {
-            heights.push_back(height);
-            total += height;
-        }
-    }
-    std::sort(heights.begin(), heights.end());
-    int64_t sum = 0;
-    for (int height : heights)
-        if ((sum += height) * 2 >= total)
-            return height;
-    return LOWEST;
-}
-
 enum class Kind { letter, mark, none };
 
 // A full stop has three times the area of the largest speck.
@@ -500,6 +480,25 @@ double common_slope(const std::vector<Growing> &lines)
 }
 
 } // namespace
+
+int typical_height(const Ink &ink)
+{
+    std::vector<int> heights;
+    int64_t total = 0;
+    for (const Blob &blob : ink.blobs) {
+        const int height = blob.box.height();
+        if (height >= LOWEST && height < TALLEST && blob.box.width() < 40 * height) {
+            heights.push_back(height);
+            total += height;
+        }
+    }
+    std::sort(heights.begin(), heights.end());
+    int64_t sum = 0;
+    for (int height : heights)
+        if ((sum += height) * 2 >= total)
+            return height;
+    return LOWEST;
+}
 
 std::vector<Box> take_out_rules(Ink &ink)
 {

@@ -14,6 +14,9 @@ struct TextLine {
     std::vector<uint32_t> dropCapital; // a large letter at its start that reaches over further lines; not in blobs
 };
 
+// The height at which half of all letter heights, added up, is reached: dots hardly count.
+int typical_height(const Ink &ink);
+
 // Removes underlines and rules to write on, and answers where they were. Letters that they joined are single again.
 std::vector<Box> take_out_rules(Ink &ink);
 

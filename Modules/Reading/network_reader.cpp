@@ -1,4 +1,5 @@
 // Reads pictures of single lines with the networks of the model files.
+#include "enlarging.h"
 #include "read_piece.h"
 #include "several_languages.h"
 
@@ -36,7 +37,7 @@ std::vector<CharacterLine> NetworkReader::read(const Picture &picture, const Rea
     if (!start(mode.languages))
         throw NoModel{};
     const Model &model = *model_->model;
-    const PixPtr larger = mode.scale > 1 ? enlarge(picture.pix()) : nullptr;
+    const PixPtr larger = mode.scale > 1 ? enlarge_twice(picture.pix()) : nullptr;
     const std::vector<SeenLine> pieces = see_line(larger ? larger.get() : picture.pix(), picture.left(), picture.top(),
                                                   larger ? 2 : 1, picture.line(), model.network->height());
     CharacterLine line;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "enlarging.h"
 #include "forks.h"
 
 namespace reading {
@@ -55,25 +56,14 @@ Picture::Picture(const ShadedText &text, float enlarged) : Picture(text.area, 8)
     pixEndianByteSwap(pix_); // the library's words begin with their highest byte
     if (enlarged == 1)
         return;
-    Pix *large = pixScaleGrayLI(pix_, enlarged, enlarged);
-    if (!large)
-        throw std::bad_alloc();
+    PixPtr large = enlarge(pix_, enlarged);
     pixDestroy(&pix_);
-    pix_ = large;
+    pix_ = large.release();
     left_ = int(std::lround(float(left_) * enlarged));
     top_ = int(std::lround(float(top_) * enlarged));
 }
 
 Picture::~Picture() { pixDestroy(&pix_); }
-
-// The steps of small letters hide their shape.
-PixPtr enlarge(Pix *picture)
-{
-    L_KERNEL *soft = kernelCreateFromString(3, 3, 1, 1, "1 2 1 2 4 2 1 2 1");
-    const PixPtr grey(pixConvertTo8(picture, 0)), smooth(pixConvolve(grey.get(), soft, 8, 1));
-    kernelDestroy(&soft);
-    return made(pixScaleGray2xLI(smooth.get()));
-}
 
 // ---- threads ----
 

@@ -50,9 +50,6 @@ private:
     LineShape line_;
 };
 
-// Twice as large, and grey along the edges.
-PixPtr enlarge(Pix *picture);
-
 // What the library says of a character. Its box is rough: the letter lies there, but its edges do not.
 struct Character {
     char32_t code;

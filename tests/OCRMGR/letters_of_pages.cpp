@@ -584,6 +584,28 @@ TEST_CASE("thin strokes of a grey page count")
     }
 }
 
+TEST_CASE("letters of a coarse scan are read, also those of a typewriter, which stand in step like a leader")
+{
+    const char32_t *const lines[] = {U"sending a few hundred men to see the", U"declines in construction makes sense",
+                                     U"advisers are recommending the change", U"entertain themselves previously then",
+                                     U"nor was he there during the last hours"};
+    for (const double points : {8, 9, 10}) {
+        CAPTURE(points);
+        Sheet sheet(600, 200, 100);
+        sheet.font(URW + "NimbusMonoPS-Regular.otf", points);
+        std::string text;
+        for (const char32_t *line : lines) {
+            sheet.write(line);
+            sheet.newline();
+            text += (text.empty() ? "" : " ") + std::string(line, line + std::char_traits<char32_t>::length(line));
+        }
+        Page page(sheet, true);
+        REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == text);
+    }
+}
+
 TEST_CASE("a faint dash is no space")
 {
     Sheet sheet(1600, 300, 300);

@@ -3,6 +3,7 @@
 #include <tesseract/ocrclass.h>
 #include <tesseract/resultiterator.h>
 
+#include "enlarging.h"
 #include "one_thread.h"
 #include "open_engine.h"
 #include "reader.h"
@@ -84,7 +85,7 @@ std::vector<CharacterLine> ShapeReader::read(const Picture &picture, const Readi
 
     engine_->SetPageSegMode(mode.singleLetter ? tesseract::PSM_SINGLE_CHAR : tesseract::PSM_SINGLE_BLOCK);
     const float scale = mode.scale;
-    const PixPtr other = scale > 1 ? enlarge(picture.pix()) : scale < 1 ? reduce(picture.pix(), scale) : nullptr;
+    const PixPtr other = scale > 1 ? enlarge_twice(picture.pix()) : scale < 1 ? reduce(picture.pix(), scale) : nullptr;
     engine_->SetImage(other ? other.get() : picture.pix());
     engine_->SetSourceResolution(int(float(mode.resolution) * scale));
     if (engine_->Recognize(&monitor)) { // stopped: words that were not read yet must not be asked for their text
