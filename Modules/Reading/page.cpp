@@ -16,6 +16,7 @@
 #include "second_look.h"
 #include "signs.h"
 #include "slant.h"
+#include "spaces.h"
 #include "table.h"
 
 namespace reading {
@@ -354,6 +355,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     }
     std::vector<ReadLine> result;
     for (std::vector<PlacedLetter> &letters : placed) {
+        correct_spaces(letters);
         correct_signs(letters, mode.allowed);
         ReadLine line;
         for (const PlacedLetter &letter : letters)

@@ -1,5 +1,5 @@
-// A bullet comes out as any round letter ("e", "©"), a double quotation mark as two single ones, the word "I" of a font
-// without serifs as a bar, and the numbers of a row as one number. Size, shape and distance tell them apart.
+// A bullet comes out as any round letter ("e", "©"), a double quotation mark as two single ones, and the word "I" of a font
+// without serifs as a bar. Size, shape and distance tell them apart.
 #include "signs.h"
 
 #include <algorithm>
@@ -12,68 +12,7 @@ namespace {
 
 constexpr char32_t BULLET = U'\u2022';
 
-bool is_digit(char32_t code) { return code >= U'0' && code <= U'9'; }
-
 int gap(const PlacedLetter &last, const PlacedLetter &next) { return next.box.left - last.box.right; }
-
-// From the middle of a letter to that of the next.
-float step(const PlacedLetter &last, const PlacedLetter &next)
-{
-    return float(next.box.left + next.box.right - last.box.left - last.box.right) / 2;
-}
-
-// The step from digit to digit, which most fonts keep the same for all of them; 0 where too few stand together.
-float usual_step(const std::vector<PlacedLetter> &line)
-{
-    constexpr size_t ENOUGH = 3;
-    std::vector<float> steps;
-    for (size_t i = 1; i < line.size(); ++i)
-        if (is_digit(line[i - 1].character.code) && is_digit(line[i].character.code) && !line[i].character.startsWord)
-            steps.push_back(step(line[i - 1], line[i]));
-    return steps.size() < ENOUGH ? 0 : median(steps);
-}
-
-// The digits of a number stand at most 0.98 of their height apart from middle to middle, or, where they are as low as
-// an x, leave a gap of at most 0.3; a space makes it 1.1 and 0.4. A gap alone does not tell: a narrow 1 has wide ones.
-// Between two numbers the step is half as wide again as inside them.
-void part_numbers(std::vector<PlacedLetter> &line)
-{
-    constexpr float APART = 1.04f, GAP = 0.37f, WIDER = 1.25f, SAME = 1.1f;
-    const float usual = usual_step(line);
-    for (size_t i = 1; i < line.size(); ++i) {
-        PlacedLetter &last = line[i - 1], &next = line[i];
-        if (!is_digit(last.character.code) || !is_digit(next.character.code))
-            continue;
-        const float height = float(std::max(last.box.height(), next.box.height())), apart = step(last, next);
-        if (apart > APART * height && float(gap(last, next)) > GAP * height && apart > WIDER * usual)
-            next.character.startsWord = true;
-        else if (apart < SAME * usual)
-            next.character.startsWord = false;
-    }
-}
-
-bool is_small(char32_t code) { return code >= U'a' && code <= U'z'; }
-
-// The models part "7. 4", "www. ports", "a /b" and, at a line's end, "inde -" where no space is; a real one makes the gap
-// 0.3 of the letters' height and more. In an address they even do it where a colon or a thin font leaves more room.
-void join_at_signs(std::vector<PlacedLetter> &line)
-{
-    constexpr float SPACE = 0.25f;
-    for (size_t i = 1; i < line.size(); ++i) {
-        const PlacedLetter &last = line[i - 1];
-        PlacedLetter &next = line[i];
-        const char32_t before = last.character.code, behind = next.character.code;
-        const bool decimal =
-            i > 1 && is_digit(line[i - 2].character.code) && (before == U'.' || before == U',') && is_digit(behind);
-        const bool dotted = i > 1 && is_small(line[i - 2].character.code) && before == U'.' && is_small(behind);
-        const int height = std::max(last.box.height(), next.box.height());
-        const bool close = float(gap(last, next)) < SPACE * float(height);
-        const bool divided = i + 1 == line.size() && behind == U'-' && ChrIsLower(U2I(char16_t(before)));
-        const bool address = behind == U'/' && (before == U':' || before == U'/');
-        if (address || (close && (decimal || dotted || divided || before == U'/' || behind == U'/')))
-            next.character.startsWord = false;
-    }
-}
 
 // What begins with a [ and ends with a bar as high ends with a ]: the hooks of a thin one are easily overlooked.
 void close_brackets(std::vector<PlacedLetter> &line)
@@ -206,8 +145,6 @@ void read_bars_as_letters(std::vector<PlacedLetter> &line)
 
 void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
 {
-    part_numbers(line);
-    join_at_signs(line);
     close_brackets(line);
     if (allowed.empty() || allowed.find("\u2022") != allowed.npos)
         mark_bullet(line);

@@ -552,11 +552,24 @@ TEST_CASE("in a zone for digits they keep their places, whatever stands beside t
     }
 }
 
-TEST_CASE("neither a decimal point nor a slash parts a word")
+TEST_CASE("words begin where a space stands, whatever signs they hold")
 {
-    for (const char32_t *line : {U"+7.4%", U"https://ports.org/ships/tons"}) {
+    const struct {
+        std::string font;
+        double points;
+        const char32_t *text;
+    } cases[] = {
+        {URW + "P052-Roman.otf", 9, U"+7.4%"},
+        {URW + "P052-Roman.otf", 9, U"https://ports.org/ships/tons"},
+        {URW + "NimbusRoman-Italic.otf", 12, U"E-mail: fiona.quigley@quill-and-ink.com"},
+        {URW + "NimbusRoman-Italic.otf", 12, U"See http://www.river-mills.net/visit"},
+        {URW + "NimbusMonoPS-Regular.otf", 10, U"Chapter XXI. Henry V, part 62(b)(vi) [17]"},
+        {DEJAVU + "DejaVuSansMono.ttf", 8, U"Mail: wilhelmina.sales@example.co.uk"},
+        {DEJAVU + "DejaVuSerif.ttf", 8, U"Olive oil, 21 / 44 and 15"},
+    };
+    for (const auto &[font, points, line] : cases) {
         Sheet sheet(1600, 200, 300);
-        sheet.font(URW + "P052-Roman.otf", 9);
+        sheet.font(font, points);
         sheet.write(line);
         Page page(sheet);
         page.add_whole_page();

@@ -1,0 +1,189 @@
+// The networks tell spaces from the letters around them, and rightly so in all but one of a thousand words: a gap alone says
+// less, as it depends on the two letters beside it. They err where no word is in their lists: between numbers, in addresses,
+// around slashes, and in typewritten text, which they see as if it were spaced.
+#include "spaces.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "chr.h"
+#include "medians.h"
+
+namespace reading {
+namespace {
+
+bool is_digit(char32_t code) { return code >= U'0' && code <= U'9'; }
+bool is_latin(char32_t code) { return (code >= U'A' && code <= U'Z') || (code >= U'a' && code <= U'z'); }
+
+int gap(const PlacedLetter &last, const PlacedLetter &next) { return next.box.left - last.box.right; }
+
+// From the middle of a letter to that of the next.
+float step(const PlacedLetter &last, const PlacedLetter &next)
+{
+    return float(next.box.left + next.box.right - last.box.left - last.box.right) / 2;
+}
+
+// The step from digit to digit, which most fonts keep the same for all of them; 0 where too few stand together.
+float usual_step(const std::vector<PlacedLetter> &line)
+{
+    constexpr size_t ENOUGH = 3;
+    std::vector<float> steps;
+    for (size_t i = 1; i < line.size(); ++i)
+        if (is_digit(line[i - 1].character.code) && is_digit(line[i].character.code) && !line[i].character.startsWord)
+            steps.push_back(step(line[i - 1], line[i]));
+    return steps.size() < ENOUGH ? 0 : median(steps);
+}
+
+// The digits of a number stand at most 0.98 of their height apart from middle to middle, or, where they are as low as
+// an x, leave a gap of at most 0.3; a space makes it 1.1 and 0.4. A gap alone does not tell: a narrow 1 has wide ones.
+// Between two numbers the step is half as wide again as inside them.
+void part_numbers(std::vector<PlacedLetter> &line)
+{
+    constexpr float APART = 1.04f, GAP = 0.37f, WIDER = 1.25f, SAME = 1.1f;
+    const float usual = usual_step(line);
+    for (size_t i = 1; i < line.size(); ++i) {
+        PlacedLetter &last = line[i - 1], &next = line[i];
+        if (!is_digit(last.character.code) || !is_digit(next.character.code))
+            continue;
+        const float height = float(std::max(last.box.height(), next.box.height())), apart = step(last, next);
+        if (apart > APART * height && float(gap(last, next)) > GAP * height && apart > WIDER * usual)
+            next.character.startsWord = true;
+        else if (apart < SAME * usual)
+            next.character.startsWord = false;
+    }
+}
+
+bool is_small(char32_t code) { return code >= U'a' && code <= U'z'; }
+
+// The models part "7. 4", "www. ports", "a /b" and, at a line's end, "inde -" where no space is; a real one makes the gap
+// 0.3 of the letters' height and more. After http: they even do it where a thin font leaves more room.
+void join_at_signs(std::vector<PlacedLetter> &line)
+{
+    constexpr float SPACE = 0.25f;
+    for (size_t i = 1; i < line.size(); ++i) {
+        const PlacedLetter &last = line[i - 1];
+        PlacedLetter &next = line[i];
+        const char32_t before = last.character.code, behind = next.character.code;
+        const bool decimal =
+            i > 1 && is_digit(line[i - 2].character.code) && (before == U'.' || before == U',') && is_digit(behind);
+        const bool dotted = i > 1 && is_small(line[i - 2].character.code) && before == U'.' && is_small(behind);
+        const int height = std::max(last.box.height(), next.box.height());
+        const bool close = float(gap(last, next)) < SPACE * float(height);
+        const bool divided = i + 1 == line.size() && behind == U'-' && ChrIsLower(U2I(char16_t(before)));
+        const bool address = behind == U'/' && (before == U':' || before == U'/');
+        if (address || (close && (decimal || dotted || divided || before == U'/' || behind == U'/')))
+            next.character.startsWord = false;
+    }
+}
+
+// The distance of a typewriter's letters; 0 for other print, whose letters are not equally wide.
+float pitch_of(const std::vector<PlacedLetter> &line)
+{
+    constexpr size_t ENOUGH = 8;
+    constexpr float SAME = 0.15f, NEAR = 0.25f, WIDE = 3.5f; // of the pitch
+    std::vector<float> steps, letters;
+    for (size_t i = 1; i < line.size(); ++i) {
+        steps.push_back(step(line[i - 1], line[i]));
+        if (is_latin(line[i - 1].character.code) && is_latin(line[i].character.code) && !line[i].character.startsWord)
+            letters.push_back(steps.back());
+    }
+    const float pitch = letters.size() < ENOUGH ? 0 : median(letters);
+    const auto equal =
+        std::count_if(letters.begin(), letters.end(), [=](float s) { return std::abs(s - pitch) <= SAME * pitch; });
+    if (pitch <= 0 || 10 * size_t(equal) < 9 * letters.size())
+        return 0;
+    std::erase_if(steps, [=](float s) { return s > WIDE * pitch; });
+    const auto astray = std::count_if(steps.begin(), steps.end(), [=](float s) {
+        return std::abs(s / pitch - std::max(1.0f, std::round(s / pitch))) > NEAR;
+    });
+    return 20 * size_t(astray) <= steps.size() ? pitch : 0;
+}
+
+// Of the gaps between words, without those between columns.
+std::vector<int> spaces_of(const std::vector<PlacedLetter> &line, float height)
+{
+    constexpr float COLUMNS = 1.2f; // heights of a letter
+    std::vector<int> spaces;
+    for (size_t i = 1; i < line.size(); ++i)
+        if (const int space = gap(line[i - 1], line[i]);
+            line[i].character.startsWord && float(space) < COLUMNS * height)
+            spaces.push_back(space);
+    return spaces;
+}
+
+// "21 / 44" comes out as "21/44". Spaces stand on both sides of a stroke, or on none.
+void part_at_strokes(std::vector<PlacedLetter> &line, const std::vector<int> &spaces)
+{
+    constexpr float SPACE = 0.7f; // of a usual one
+    const float least = SPACE * float(median(spaces));
+    for (size_t i = 1; i + 1 < line.size() && !spaces.empty(); ++i)
+        if (line[i].character.code == U'/' && float(gap(line[i - 1], line[i])) >= least &&
+            float(gap(line[i], line[i + 1])) >= least)
+            line[i].character.startsWord = line[i + 1].character.startsWord = true;
+}
+
+// Whether the word from there on is one like "ports.org".
+bool is_host(std::u32string_view word)
+{
+    const size_t dot = word.find(U'.');
+    return dot != word.npos && dot > 0 && dot + 1 < word.size() && is_latin(word[0]) && is_latin(word[dot + 1]);
+}
+
+// "jan.yates @ports.org" and "www. ports -and-ships.org" are parted where a letter leaves a little more room than others.
+void join_addresses(std::vector<PlacedLetter> &line, const std::vector<int> &spaces, float height)
+{
+    constexpr float OF_SPACE = 0.5f, OF_HEIGHT = 0.5f;
+    std::u32string text;
+    for (const PlacedLetter &letter : line)
+        text += letter.character.code;
+    const float widest = spaces.empty() ? 0 : float(*std::max_element(spaces.begin(), spaces.end()));
+    const float close = std::min(OF_SPACE * widest, OF_HEIGHT * height);
+    const auto join = [&](size_t i, float most) {
+        const bool joins =
+            i < line.size() && (!line[i].character.startsWord || float(gap(line[i - 1], line[i])) < most);
+        if (joins)
+            line[i].character.startsWord = false;
+        return joins;
+    };
+    constexpr std::u32string_view WEB = U"www.";
+    for (size_t at = text.find(WEB); at != text.npos; at = text.find(WEB, at + 1))
+        join(at + WEB.size(), height);
+    for (size_t at = text.find(U"://"); at != text.npos; at = text.find(U"://", at + 1))
+        while (join(++at, close)) {
+        }
+    for (size_t at = text.find(U'@'); at != text.npos; at = text.find(U'@', at + 1)) {
+        size_t end = at + 2;
+        while (end < line.size() && !line[end].character.startsWord)
+            ++end;
+        const float most = is_host(std::u32string_view(text).substr(at + 1, end - at - 1)) ? height : close;
+        if (at > 0 && join(at, most))
+            for (size_t i = at - 1; i > 0 && join(i, close); --i) {
+            }
+        if (join(at + 1, most))
+            for (size_t i = at + 2; join(i, close); ++i) {
+            }
+    }
+}
+
+} // namespace
+
+void correct_spaces(std::vector<PlacedLetter> &line)
+{
+    constexpr float SPACE = 1.5f;
+    if (const float pitch = pitch_of(line); pitch > 0) {
+        for (size_t i = 1; i < line.size(); ++i)
+            line[i].character.startsWord = step(line[i - 1], line[i]) > SPACE * pitch;
+        return;
+    }
+    part_numbers(line);
+    join_at_signs(line);
+    std::vector<int> heights;
+    for (const PlacedLetter &letter : line)
+        heights.push_back(letter.box.height());
+    const float height = float(median(heights));
+    const std::vector<int> spaces = spaces_of(line, height);
+    part_at_strokes(line, spaces);
+    join_addresses(line, spaces, height);
+}
+
+} // namespace reading
