@@ -141,6 +141,7 @@ bool IsPrint(const Context &, const RECT &); // letters that stand in lines
 void NoiseToPictures(Context &);             // picture_noise.cpp
 void ExtendPictures(Context &);
 void TakePrintOnPictures(Context &); // print_on_pictures.cpp
+bool HoldsWhitePrint(const Context &, const RECT &);
 void DivideBlocks(Context &);        // blocks in reading order that hold columns of their own
 void JoinRightNotes(Context &);      // right_notes.cpp
 int FinalBlockCleanup(Context &);    // answers the block count

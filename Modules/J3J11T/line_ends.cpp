@@ -186,8 +186,24 @@ bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, boo
            !is_any_of(below.first, u"“„\"'‘«") && look_alike(paragraph, next) && begins_anew(above, below, edge);
 }
 
+// Labels with their values, which stand below each other far behind them.
+void keep_rows(std::vector<TextParagraph> &paragraphs)
+{
+    const auto same_gap = [](const TextLine &a, const TextLine &b) {
+        return a.gaps.size() == 1 && b.gaps.size() == 1 &&
+               2 * std::abs(a.gaps.front().place - b.gaps.front().place) < std::max(a.height, b.height);
+    };
+    TextLine *above = nullptr;
+    for (TextLine *line : lines_of(paragraphs)) {
+        if (above && same_gap(*above, *line))
+            above->kept = line->kept = true;
+        above = line;
+    }
+}
+
 void keep_lines(std::vector<TextParagraph> &paragraphs, bool inList, Span column)
 {
+    keep_rows(paragraphs);
     int edge = column.left; // of the text
     for (const TextLine *line : lines_of(paragraphs))
         edge = std::max(edge, line->right);

@@ -307,6 +307,16 @@ TEST_CASE("a list and the text above it keep their ways within one block")
           "Two lamps\nA map\nTwo lamps\nA map\nRope\n");
 }
 
+TEST_CASE("what stands behind its label in each line stays beside it")
+{
+    Typesetter text;
+    text.line(0, 100, 100, "May to August          9 to 19");
+    text.line(0, 100, 150, "September to April     10 to 16");
+    text.line(0, 100, 200, "Christmas              closed");
+    CHECK(plain_text(text, {zone({100, 100, 720, 240}, 0)}) ==
+          "May to August 9 to 19\nSeptember to April 10 to 16\nChristmas closed\n");
+}
+
 TEST_CASE("prices that came as a column of their own stand behind the dots that lead to them")
 {
     Typesetter text;

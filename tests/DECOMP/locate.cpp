@@ -173,6 +173,23 @@ TEST_CASE("white print on a dark picture gets a zone of its own, the rest stays 
     CHECK((last == 'g' || last == 'G'));
 }
 
+TEST_CASE("white print on a panel that ends with the page is read, the scanner's lid is no picture")
+{
+    for (const bool printed : {true, false}) {
+        DrawnPage page(3508, 2480);
+        const RECT panel = {2500, 0, 3508, 2480}, title = {2750, 430, 3250, 560};
+        if (printed)
+            page.text(title);
+        page.image.InvertRect(&panel);
+        page.text({200, 300, 2200, 1300});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        bool found = false;
+        for (int i = 0; i < page.image.ZoneCount(); ++i)
+            found |= page.image.Zone(i).type == '0' && Overlap(page.image.Zone(i).rect, title);
+        CHECK(found == printed);
+    }
+}
+
 TEST_CASE("two lists of numbers and titles side by side are read one after the other")
 {
     DrawnPage page(2480, 3508);

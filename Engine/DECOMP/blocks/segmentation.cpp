@@ -76,7 +76,7 @@ void AddBoxEdges(Context &c, const RECT &rect)
         MakeLineBlock(c, rect, side);
 }
 
-// It would tie together whatever touches it.
+// It would tie together whatever touches it. What is wide and has print on it is a panel of the page.
 void ClearDarkEdges(const Context &c, ReducedBitmap &page)
 {
     const int w = page.width(), h = page.height();
@@ -85,7 +85,8 @@ void ClearDarkEdges(const Context &c, ReducedBitmap &page)
         int d = 0;
         while (d < limit && solid(line(d)))
             ++d;
-        return d;
+        const bool panel = d > c.unit / (2 * c.reduceX) && HoldsWhitePrint(c, ToPage(c, Hull(line(0), line(d - 1))));
+        return panel ? 0 : d;
     };
     const int top = depth(h / 4, [&](int d) { return RECT{0, d, w, d + 1}; });
     const int bottom = depth(h / 4, [&](int d) { return RECT{0, h - 1 - d, w, h - d}; });

@@ -126,6 +126,14 @@ bool is_covered(const Context &c, const RECT &r)
 
 } // namespace
 
+bool HoldsWhitePrint(const Context &c, const RECT &area)
+{
+    const std::vector<Text> texts = texts_of(PrintLines(letters_on(c, area, ImageSegmentation0)));
+    return std::any_of(texts.begin(), texts.end(), [&](const Text &text) {
+        return text.letters >= FEWEST_LETTERS && stands_on_black(c, text);
+    });
+}
+
 void TakePrintOnPictures(Context &c)
 {
     struct Kind {

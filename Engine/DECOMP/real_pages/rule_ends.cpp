@@ -6,19 +6,22 @@ namespace decomp {
 
 namespace {
 
-// What all longer lines in a block cover; empty for less than two.
+// What all longer lines in a block cover; empty for less than two. Where none of them goes from end to end, they are
+// pieces of pale lines, and nobody knows where those end.
 RECT ruled_area(const Context &c, const Block &b)
 {
     RECT ruled{};
-    int count = 0;
+    std::vector<int> lengths;
     for (const RuleLine &rule : c.horizontalRules) {
         const RECT line = {rule.x, rule.y, rule.x + rule.length, rule.y + 1};
         if (rule.length < c.xres || !Overlap(line, b.rect))
             continue;
         ruled = Hull(ruled, line);
-        ++count;
+        lengths.push_back(rule.length);
     }
-    return count > 1 ? ruled : RECT{};
+    const bool whole = std::any_of(lengths.begin(), lengths.end(),
+                                   [&](int length) { return 10 * length >= 9 * Width(ruled); });
+    return lengths.size() > 1 && whole ? ruled : RECT{};
 }
 
 } // namespace
