@@ -111,12 +111,16 @@ private:
         return std::min(a.right, b.right) - std::max(a.left, b.left) > std::min({short_, Width(a) / 4, Width(b) / 4});
     }
 
+    bool is_speck(const RECT &r) const { return Width(r) <= short_ && Height(r) <= short_; }
+
     bool comes_before(const RECT &a, const RECT &b) const
     {
         if (across(a, b))
             return a.top + a.bottom < b.top + b.bottom;
         const RECT &left = a.left < b.left ? a : b, &right = a.left < b.left ? b : a;
         const bool rightFirst = right.bottom <= left.top + slack_ && !in_columns(left, right);
+        if (rightFirst && (is_speck(left) || is_speck(right)))
+            return false; // dust beside columns would draw their lower halves up to itself
         return rightFirst == (&a == &right);
     }
 
