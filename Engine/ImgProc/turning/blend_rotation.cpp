@@ -6,6 +6,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
+#include <new>
 #include <vector>
 
 #include "Ground/stop_point.h"
@@ -72,9 +74,12 @@ void move_lines(const BitmapView &page, int channels, double slope, uint8_t fill
 void move_columns(const BitmapView &page, int channels, double slope, uint8_t fill)
 {
     const int bytes = page.width * channels;
-    std::vector<uint8_t> copy(size_t(bytes) * size_t(page.height));
+    const std::unique_ptr<uint8_t, decltype(&ZovMemFree)> copy(
+        static_cast<uint8_t *>(ZovMemAlloc(ZOV_MEM_PLAIN, size_t(bytes) * size_t(page.height))), ZovMemFree);
+    if (!copy)
+        throw std::bad_alloc();
     for (int y = 0; y < page.height; ++y)
-        std::copy_n(page.line(y), bytes, copy.begin() + std::ptrdiff_t(y) * bytes);
+        std::copy_n(page.line(y), bytes, copy.get() + std::ptrdiff_t(y) * bytes);
     const std::vector<uint8_t> edge(size_t(bytes), BEYOND);
 
     std::vector<uint32_t> parts(edge.size());
@@ -91,7 +96,7 @@ void move_columns(const BitmapView &page, int channels, double slope, uint8_t fi
         strips.back().end += channels;
     }
     const auto source = [&](int y) {
-        return y >= 0 && y < page.height ? copy.data() + std::ptrdiff_t(y) * bytes : edge.data();
+        return y >= 0 && y < page.height ? copy.get() + std::ptrdiff_t(y) * bytes : edge.data();
     };
     for (int y = 0; y < page.height; ++y) {
         stop_point();
