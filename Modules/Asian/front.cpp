@@ -1,15 +1,15 @@
 // The engine for Japanese, Chinese and Korean pages as the program sees it at its start.
 #include "engine_abi.h"
-#include "late_engine.h"
+#include "late_module.h"
 
 #define DECLARE(result, name, arguments) extern "C" QV_EXPORT result name arguments;
 ASIAN_ENTRIES(DECLARE)
 
 namespace {
 
-reading::LateEngine &engine()
+LateModule &engine()
 {
-    static reading::LateEngine &late = *new reading::LateEngine("AsianEngine.so"); // outlives late calls
+    static LateModule &late = *new LateModule("AsianEngine.so"); // outlives late calls
     return late;
 }
 

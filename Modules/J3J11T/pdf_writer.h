@@ -11,5 +11,6 @@ enum class PdfKind {
 };
 
 // Pictures are looked for beside `original`, of which the result file may be a copy. 2575: the document is complete but for pictures that could not be loaded; a page without its image shows its text.
-ZOVERR write_pdf(const char *resultFile, const char *original, const char *name, PdfKind kind, CONV_PROGRESS progress,
-                 const OUTDOCUMENT &output, const OUTCHARACTER &characters);
+extern "C" QV_EXPORT ZOVERR write_pdf(const char *resultFile, const char *original, const char *name, PdfKind kind,
+                                      CONV_PROGRESS progress, const OUTDOCUMENT &output,
+                                      const OUTCHARACTER &characters);

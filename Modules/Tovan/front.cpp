@@ -1,7 +1,7 @@
 // The page engine as the program sees it at its start.
 #include "engine_abi.h"
 #include "languages.h"
-#include "late_engine.h"
+#include "late_module.h"
 
 #define DECLARE(result, name, arguments) extern "C" QV_EXPORT result name arguments;
 TOVAN_ENTRIES(DECLARE)
@@ -11,9 +11,9 @@ namespace {
 
 thread_local int32_t haste = 0;
 
-reading::LateEngine &engine()
+LateModule &engine()
 {
-    static reading::LateEngine &late = *new reading::LateEngine("TovanEngine.so"); // outlives late calls
+    static LateModule &late = *new LateModule("TovanEngine.so"); // outlives late calls
     return late;
 }
 

@@ -1,5 +1,6 @@
 #include "alto_writer.h"
 #include "conversions.h"
+#include "late_module.h"
 #include "pdf_writer.h"
 
 namespace {
@@ -7,8 +8,11 @@ namespace {
 template <PdfKind KIND>
 ZOVERR to_pdf(const Conversion &conversion)
 {
-    return write_pdf(conversion.resultFile, conversion.original, conversion.document, KIND, conversion.progress,
-                     conversion.output, conversion.characters);
+    static LateModule &late = *new LateModule("PdfWriter.so"); // outlives late calls
+    const auto write = late.find(write_pdf, "write_pdf");
+    return write ? write(conversion.resultFile, conversion.original, conversion.document, KIND, conversion.progress,
+                         conversion.output, conversion.characters)
+                 : ZOV_MODULE_LOAD;
 }
 
 constexpr Offer ALL[] = {

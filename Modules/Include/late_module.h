@@ -1,6 +1,5 @@
-// The library beneath takes longer to load than a small page to read. So an engine over it is two modules: a light one with
-// the engine's name, which is there from the program's start, and the engine itself, which the first page that needs it loads.
-// Both have the same entries.
+// Some libraries take longer to load than a small page to read. What is built on one is two modules: a light one, which is
+// there from the program's start, and a late one with the same entries, which the first call that needs it loads.
 #pragma once
 
 #include <mutex>
@@ -9,13 +8,11 @@
 #include "Platform/locks.h"
 #include "zovcore.h"
 
-namespace reading {
-
-class LateEngine {
+class LateModule {
 public:
-    explicit LateEngine(const char *file) : file_(file) {}
+    explicit LateModule(const char *file) : file_(file) {}
 
-    // An entry of the engine, which is loaded first. Null when it cannot be.
+    // An entry of the module, which is loaded first. Null when it cannot be.
     template <class Entry>
     Entry *find(Entry *, const char *name)
     {
@@ -40,5 +37,3 @@ private:
     platform::Mutex mutex_;
     HDYNMODULE module_ = nullptr; // from then on it stays
 };
-
-} // namespace reading
