@@ -308,6 +308,35 @@ void DocumentReader::keep_drawings(TextPage &page)
     }
 }
 
+// Text that stands on a picture is written on it, in white where it is dark.
+void DocumentReader::put_text_on_pictures()
+{
+    constexpr int WHITE = 15, NEAR_SHARE = 20; // of an inch
+    for (TextBlock &picture : *page_) {
+        std::vector<RECT> texts;
+        for (TextBlock &block : *page_) {
+            if (!picture.picture || block.picture ||
+                !Contains(Widened(picture.rect, header_->resolution / NEAR_SHARE), block.rect))
+                continue;
+            for (TextLine *line : lines_of(block)) {
+                const int h = line->height;
+                texts.push_back(
+                    {line->left - h / 2, line->baseline - 3 * h / 2, line->right + h / 2, line->baseline + h / 2});
+                if (!pictures_->is_dark(header_, texts.back()))
+                    continue;
+                for (TextRun &run : line->runs)
+                    run.style.color = WHITE;
+            }
+        }
+        if (texts.empty())
+            continue;
+        picture.behind = true;
+        picture.picture = [pictures = pictures_, page = header_, rect = picture.rect, texts] {
+            return pictures->cut(page, rect, texts);
+        };
+    }
+}
+
 bool DocumentReader::read_page(Document &document)
 {
     std::string tag = reader_.GetTag();
@@ -348,6 +377,8 @@ bool DocumentReader::read_page(Document &document)
             block.rows.pop_back();
     }
     keep_drawings(page);
+    if (lines_ == Lines::IN_PLACE && pictures_ && pictures_->wanted())
+        put_text_on_pictures();
     if (lines_ == Lines::IN_PLACE) {
         make_boxes(page, rules_);
         put_rules_in(*page_, rules_, header.resolution);

@@ -33,6 +33,7 @@ private:
     void start_block(const AtmPage &header);
     void make_picture(TextBlock &block);
     void keep_drawings(TextPage &page);
+    void put_text_on_pictures();
     void record(const std::string &tag);
     void text_record(const std::string &tag);
     void add_letter(const LETTER &letter);

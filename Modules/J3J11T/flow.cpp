@@ -161,6 +161,7 @@ public:
     void add(const TextRun &run)
     {
         length_ += run.text.size();
+        color_ = run.text.find_first_not_of(" \n") == run.text.npos ? color_ : run.style.color;
         for (char c : run.text) {
             text_ += c;
             if (c == ' ' || c == '\n' || c == LEADER) {
@@ -189,7 +190,7 @@ private:
     void end_word()
     {
         if (!text_.empty())
-            words_.push_back({{bold_ > 0, italic_ > 0, underlined_ > 0}, text_});
+            words_.push_back({{bold_ > 0, italic_ > 0, underlined_ > 0, TextStyle().size, 0, color_}, text_});
         text_.clear();
         bold_ = italic_ = underlined_ = 0;
     }
@@ -198,6 +199,7 @@ private:
     std::string text_;
     size_t length_ = 0;
     int bold_ = 0, italic_ = 0, underlined_ = 0;
+    int color_ = 0; // of the last text
 };
 
 void put_apart(std::vector<TextRun> &words, const std::vector<TextGap> &gaps)

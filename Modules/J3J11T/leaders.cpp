@@ -58,14 +58,43 @@ void replace(TextLine &line, const Stretch &stretch)
     }
 }
 
+std::vector<Stretch> find_leaders(const std::string &text)
+{
+    std::vector<Stretch> leaders;
+    for (Stretch next = find_leader(text, 0); next.start < next.end; next = find_leader(text, next.end))
+        leaders.push_back(next);
+    return leaders;
+}
+
 } // namespace
+
+void make_blanks_of_dots(TextLine &line)
+{
+    std::vector<Stretch> blanks = find_leaders(text_of(line));
+    if (blanks.size() < 2)
+        return;
+    const std::vector<TextGap> spaces = line.spaces;
+    line.gaps.clear();
+    for (size_t i = blanks.size(); i-- > 0;) {
+        Stretch &blank = blanks[i];
+        const auto behind =
+            std::find_if(spaces.begin(), spaces.end(), [&](const TextGap &gap) { return gap.at == blank.end; });
+        const auto before =
+            std::find_if(spaces.begin(), spaces.end(), [&](const TextGap &gap) { return gap.at > blank.start; });
+        blank.text = {' ', BLANK, ' '};
+        replace(line, blank);
+        for (TextGap &gap : line.gaps)
+            gap.at -= blank.end - blank.start - blank.text.size();
+        line.gaps.insert(line.gaps.begin(), {blank.start + 1, behind == spaces.end() ? line.right : behind->from,
+                                             before == spaces.end() ? line.left : before->from});
+    }
+    line.kept = true;
+}
 
 void shorten_leaders(TextLine &line, bool inTable, bool flowsOn)
 {
     const std::string text = text_of(line);
-    std::vector<Stretch> leaders;
-    for (Stretch next = find_leader(text, 0); next.start < next.end; next = find_leader(text, next.end))
-        leaders.push_back(next);
+    std::vector<Stretch> leaders = find_leaders(text);
     if (leaders.empty() || leaders.front().end - leaders.front().start == text.size())
         return;        // a line to write on
     line.gaps.clear(); // dots lead over them

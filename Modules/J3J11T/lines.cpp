@@ -24,6 +24,18 @@ std::vector<TextLine *> lines_of(std::span<TextParagraph> paragraphs)
     return lines;
 }
 
+std::vector<TextLine *> lines_of(TextBlock &block)
+{
+    std::vector<TextLine *> all = lines_of(block.paragraphs);
+    for (TableRow &row : block.rows) {
+        for (auto &cell : row.cells) {
+            const std::vector<TextLine *> lines = lines_of(cell);
+            all.insert(all.end(), lines.begin(), lines.end());
+        }
+    }
+    return all;
+}
+
 std::string text_of(const TextLine &line)
 {
     std::string text;

@@ -14,6 +14,7 @@ struct Span {
 Span find_column(const std::vector<TextBlock> &page, const TextBlock &block);
 
 std::vector<TextLine *> lines_of(std::span<TextParagraph> paragraphs);
+std::vector<TextLine *> lines_of(TextBlock &block); // those of its cells, too
 
 // Finds the lines that stop short and those that hang below an item.
 void find_line_places(std::vector<TextParagraph> &paragraphs, Span column);
@@ -87,6 +88,9 @@ bool ends_in_dots(const TextLine &line);
 // Makes one LEADER of the dots that fill a line, and a few dots where other lines of a sentence are joined to it. Cells of
 // a table need none at their ends.
 void shorten_leaders(TextLine &line, bool inTable, bool flowsOn);
+
+// Dots that part the words of a line several times are there to be written on.
+void make_blanks_of_dots(TextLine &line);
 
 // Whether most of the text of both is bold, and italic, or of neither.
 bool look_alike(const TextParagraph &a, const TextParagraph &b);

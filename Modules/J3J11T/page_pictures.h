@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "atm.h"
 #include "document.h"
@@ -13,8 +14,15 @@ public:
     {
     }
 
-    // The image of the page stays loaded until another page is asked for.
-    Picture cut(const std::shared_ptr<const AtmPage> &page, const RECT &area);
+    // The image of the page stays loaded until another page is asked for. What stands around `texts` fills them, so that
+    // they can be written on the picture.
+    Picture cut(const std::shared_ptr<const AtmPage> &page, const RECT &area, const std::vector<RECT> &texts = {});
+
+    // Whether a text there would be hard to read in black.
+    bool is_dark(const std::shared_ptr<const AtmPage> &page, const RECT &text);
+
+    // Whether documents have pictures.
+    bool wanted() const { return retainGraphics_ != 0; }
 
     // Whether a picture could not be had.
     bool incomplete() const { return incomplete_; }
@@ -23,6 +31,9 @@ private:
     struct FreeImage {
         void operator()(HIMG image) const;
     };
+
+    void load(const std::shared_ptr<const AtmPage> &page);
+    void fill(const RECT &text);
 
     const char *const resultFile_;
     const int retainGraphics_;

@@ -196,6 +196,10 @@ private:
 
 void put_rules_in(std::vector<TextBlock> &page, const std::vector<RECT> &rules, int resolution)
 {
+    for (TextBlock &block : page) {
+        for (TextLine *line : lines_of(block.paragraphs))
+            make_blanks_of_dots(*line);
+    }
     RulePlacer placer(page, resolution);
     for (const RECT &rule : rules)
         placer.put(rule);

@@ -66,6 +66,7 @@ const IntermediateReader::Row IntermediateReader::ROWS[] = {
     {"PCT", &IntermediateReader::picture},
     {"CDS", &IntermediateReader::columns},
     {"BRO", &IntermediateReader::row},
+    {"CRL", &IntermediateReader::rules},
     {"BCO", &IntermediateReader::cell},
     {"HCB", &IntermediateReader::cell_end},
     {"ECM", &IntermediateReader::cell_end},
@@ -292,7 +293,17 @@ void IntermediateReader::columns()
     rulerWaits_ = false;
 }
 
-void IntermediateReader::row() { text_->start_row(); }
+void IntermediateReader::row()
+{
+    text_->start_row();
+    rules_.clear();
+}
+
+void IntermediateReader::rules()
+{
+    for (size_t i = 1; i < std::min(columns_.size() + 1, stream_.count()); ++i)
+        rules_.push_back(stream_.number(i) & ATM_RULES_ALL);
+}
 
 void IntermediateReader::cell()
 {
@@ -302,6 +313,8 @@ void IntermediateReader::cell()
     cellWidth_ = 0;
     for (size_t i = first; i < std::min(first + count, columns_.size()); ++i)
         cellWidth_ += columns_[i];
+    const size_t last = std::min(first + count, rules_.size());
+    cellRules_ = first < last ? (rules_[first] & ~ATM_RULE_RIGHT) | (rules_[last - 1] & ATM_RULE_RIGHT) : ATM_RULES_ALL;
     layout_ = {};
     layout_.alignment = ALIGNMENTS[std::clamp(stream_.number(4), 0, 4)];
     inCell_ = !covered;
@@ -310,7 +323,7 @@ void IntermediateReader::cell()
 void IntermediateReader::cell_end()
 {
     if (std::exchange(inCell_, false))
-        text_->end_cell(cellWidth_);
+        text_->end_cell(cellWidth_, cellRules_);
     rulerWaits_ = false;
     layout_ = {};
 }
@@ -357,6 +370,7 @@ void IntermediateReader::end_tabbed_row()
     if (row.cells.size() > tabStops_.size()) {
         row.cells.erase(row.cells.begin());
         row.widths.pop_back();
+        row.rules.pop_back();
     }
     for (size_t i = 0; i + 1 < std::min(tabStops_.size(), row.widths.size()); ++i)
         row.widths[i] = tabStops_[i + 1] - tabStops_[i];

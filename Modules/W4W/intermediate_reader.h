@@ -72,6 +72,7 @@ private:
 
     void columns();
     void row();
+    void rules();
     void cell();
     void cell_end();
 
@@ -101,7 +102,8 @@ private:
     SIZE pictureSize_{};
 
     std::vector<int> columns_; // their widths
-    int cellWidth_ = 0;
+    std::vector<int> rules_;   // around the cells of the row, by their columns
+    int cellWidth_ = 0, cellRules_ = 0;
     bool inCell_ = false;
 
     // Rows of a table whose cells stand between tabs: a ruler without indents comes before them.

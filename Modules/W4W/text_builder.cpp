@@ -114,7 +114,7 @@ void TextBuilder::end_cell_line()
     }
 }
 
-void TextBuilder::end_cell(int width)
+void TextBuilder::end_cell(int width, int rules)
 {
     TextBlock &table = block();
     end_paragraph();
@@ -123,6 +123,7 @@ void TextBuilder::end_cell(int width)
         start_row();
     table.rows.back().cells.push_back(std::move(table.paragraphs));
     table.rows.back().widths.push_back(width);
+    table.rows.back().rules.push_back(rules);
     table.paragraphs.assign(1, {});
 }
 

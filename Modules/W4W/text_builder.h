@@ -5,6 +5,7 @@
 // that the lines of a block fill its width.
 #pragma once
 
+#include "atm.h"
 #include "code_page.h"
 #include "document.h"
 
@@ -34,7 +35,7 @@ public:
     // In tables. A cell takes the paragraphs since the last one.
     void start_row() { block().rows.emplace_back(); }
     void end_cell_line();
-    void end_cell(int width);
+    void end_cell(int width, int rules = ATM_RULES_ALL); // the lines around it: a sum of ATM_RULE
 
     // When the page is complete.
     void finish();

@@ -75,6 +75,14 @@ int TextParagraph::size() const
     return most_frequent(sizes);
 }
 
+int TextParagraph::largest() const
+{
+    int largest = 0;
+    for (const TextRun &run : runs)
+        largest = std::max(largest, run.style.size);
+    return largest ? largest : size();
+}
+
 int TextBlock::size() const
 {
     std::map<int, size_t> sizes;

@@ -94,7 +94,8 @@ struct TextParagraph {
     bool empty() const { return lines.empty() && runs.empty(); }
     std::string text() const; // with a few dots for a leader
     bool has_leader() const;
-    int size() const; // of most of its text
+    int size() const;    // of most of its text
+    int largest() const; // size
 };
 
 struct TableRow {
@@ -120,6 +121,7 @@ struct TextBlock {
     int text = 0, column = 0;         // of a text that runs through columns: its number on the page, and which column
     bool continues = false;           // its first paragraph belongs to an earlier block and was joined there
     std::function<Picture()> picture; // made when it is written, so that one at a time is in memory
+    bool behind = false;              // text stands on the picture, which keeps its place
     int alignment = 0;                // of the picture or table
     bool rule = false;                // nothing but a ruling line, as thick as it is high
 

@@ -200,6 +200,10 @@ private:
                      "; height: " + points(Height(frame)) + "\"></div>\n";
         }
         const PlacedPage placed = place_parts(page, {0, 0, page.paper.cx, page.paper.cy});
+        for (const TextBlock &block : page.blocks) {
+            if (block.behind)
+                write_picture_behind(block);
+        }
         write_parts(placed.text);
         for (const PlacedPage::Foot &foot : placed.foot) {
             html_ += "<div style=\"position: absolute; left: " + points(foot.column.left) +
@@ -241,8 +245,8 @@ private:
             tell("letter-spacing", thousandths((part.letterWidth - 100) * 5) + "em");
         if (paragraph.alignment)
             tell("text-align", ALIGNMENTS[paragraph.alignment]);
-        if (paragraph.size() != size_ || level)
-            tell("font-size", std::to_string(paragraph.size()) + "pt");
+        if (paragraph.largest() != size_ || level)
+            tell("font-size", std::to_string(paragraph.largest()) + "pt");
         if (level && !headings_[paragraph].bold)
             tell("font-weight", "normal");
         html_ += "<" + element + (paragraph.has_leader() ? " class=\"led\"" : "") + " style=\"" + style + "\">";
@@ -265,9 +269,9 @@ private:
             if (isBlank(*next)) {
                 const int end =
                     next->place == AT_RIGHT_MARGIN ? paragraph.place.right : paragraph.place.margin + next->place;
-                write_runs({from, next}, paragraph.size(), heading);
+                write_runs({from, next}, paragraph.largest(), heading);
                 constexpr int SPARE = 60; // else it might go to the next line
-                const int width = end - left - width_of({from, next}, paragraph.size()) - SPARE;
+                const int width = end - left - width_of({from, next}, paragraph.largest()) - SPARE;
                 html_ += "<span class=\"blank\" style=\"width: " + points(std::max(width, 0)) + "\"></span> ";
                 from = next + 1;
                 left = end;
@@ -276,14 +280,14 @@ private:
             const int place = next->place == AT_RIGHT_MARGIN ? 0 : paragraph.place.margin + next->place - left;
             html_ += "<span class=\"stretch\"";
             html_ += place > 0 ? " style=\"min-width: " + points(place) + "\">" : ">";
-            write_runs({from, next}, paragraph.size(), heading);
+            write_runs({from, next}, paragraph.largest(), heading);
             html_ += "</span>";
             from = next;
             left += place;
         }
         const bool atEnd = from != runs.end() && from->place == AT_RIGHT_MARGIN;
         html_ += atEnd ? "<span class=\"end\">" : "";
-        write_runs({from, runs.end()}, paragraph.size(), heading);
+        write_runs({from, runs.end()}, paragraph.largest(), heading);
         html_ += atEnd ? "</span>" : "";
     }
 
@@ -301,7 +305,7 @@ private:
         std::vector<TextRun> stretch;
         const auto end_stretch = [&] {
             html_ += "<span>";
-            write_runs(stretch, paragraph.size(), heading);
+            write_runs(stretch, paragraph.largest(), heading);
             html_ += "</span>";
             stretch.clear();
         };
@@ -504,6 +508,24 @@ private:
         html_ += "</pre>\n";
     }
 
+    static std::string source_of(const Picture &picture)
+    {
+        return std::string(" src=\"data:image/") + (picture.jpeg ? "jpeg" : "png") + ";base64," + base64(picture.file) +
+               "\" alt=\"Picture\"";
+    }
+
+    void write_picture_behind(const TextBlock &block)
+    {
+        const Picture picture = block.picture ? block.picture() : Picture();
+        if (picture.file.empty())
+            return;
+        const RECT place = in_twips(block.rect, resolution_);
+        html_ += "<img" + source_of(picture) + " style=\"position: absolute; z-index: -1; left: " + points(place.left) +
+                 "; top: " + points(place.top) + "; width: " + points(Width(place)) +
+                 "; height: " + points(Height(place)) + "\">\n";
+        put_out();
+    }
+
     void write_picture(const TextBlock &block)
     {
         constexpr int TWIPS_PER_PIXEL = 15; // of a screen
@@ -513,8 +535,7 @@ private:
         const Picture picture = block.picture();
         if (picture.file.empty())
             return;
-        html_ += "<p" + look(block.alignment, size_) + "><img src=\"data:image/" + (picture.jpeg ? "jpeg" : "png") +
-                 ";base64," + base64(picture.file) + "\" alt=\"Picture\"";
+        html_ += "<p" + look(block.alignment, size_) + "><img" + source_of(picture);
         if (level_ != HtmlLevel::HTML_2)
             html_ += " width=\"" + std::to_string(std::max(picture.widthTwips / TWIPS_PER_PIXEL, 1)) + "\"";
         html_ += end_ + "</p>\n";

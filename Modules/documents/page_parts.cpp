@@ -76,7 +76,7 @@ Pieces pieces_of(const std::vector<TextBlock> &page, int resolution)
 {
     Pieces pieces;
     for (const TextBlock &block : page) {
-        if (!block.paragraphs.empty() || !block.rows.empty() || block.picture || block.rule)
+        if (!block.paragraphs.empty() || !block.rows.empty() || (block.picture && !block.behind) || block.rule)
             pieces.push_back({&block, in_twips(block.rect, resolution)});
     }
     return pieces;

@@ -186,7 +186,7 @@ private:
 
     int place(const TextParagraph &paragraph, const RECT &block, PlacedColumn &column, int y)
     {
-        const int size = paragraph.size() * TWIPS_PER_POINT, single = size * SINGLE_LINE / 100,
+        const int size = paragraph.largest() * TWIPS_PER_POINT, single = size * SINGLE_LINE / 100,
                   below = size * BELOW_BASELINE / 100;
         TextPlace place = paragraph.place;
         if (!place.lines) // only its block is known

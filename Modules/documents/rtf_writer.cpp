@@ -21,6 +21,7 @@
 #include "page_places.h"
 #include "rects.h"
 #include "rtf_code_page.h"
+#include "rtf_picture.h"
 #include "rtf_table.h"
 #include "utf8.h"
 #include "writers.h"
@@ -235,11 +236,27 @@ private:
         resolution_ = page.resolution;
         const auto [text, foot] =
             place_parts(page, {margins.left, margins.top, paper.cx - margins.right, paper.cy - margins.bottom});
+        write_pictures_behind(page);
         if (!foot.empty())
             write_foot(foot);
         write_parts(text);
         if (!text.parts.empty() && ends_with_table(text.parts.back()))
             write_gap(0); // a document needs a paragraph there
+    }
+
+    void write_pictures_behind(const TextPage &page)
+    {
+        std::string pictures;
+        for (const TextBlock &block : page.blocks) {
+            const Picture picture = block.behind && block.picture ? block.picture() : Picture();
+            if (!picture.file.empty())
+                pictures += rtf_picture_behind(picture, in_twips(block.rect, page.resolution));
+        }
+        if (pictures.empty())
+            return;
+        begin_paragraph(LEFT);
+        rtf_ += "\\sl-20\\slmult0{\\fs2 " + pictures + "}\\par\n";
+        put_out();
     }
 
     // Frames. They belong to the paragraph behind them.
@@ -628,8 +645,6 @@ private:
 
     void write_picture(const TextBlock &block, int left = 0, int top = 0)
     {
-        constexpr int BYTES_PER_LINE = 64;
-        constexpr const char *HEX = "0123456789abcdef";
         if (!block.picture)
             return;
         put_out();
@@ -641,20 +656,7 @@ private:
             command("\\li", left);
         else
             command("\\sb", size_ * TWIPS_PER_POINT / 2);
-        rtf_ += picture.jpeg ? "{\\pict\\jpegblip" : "{\\pict\\pngblip";
-        command("\\picw", picture.width);
-        command("\\pich", picture.height);
-        const SIZE size = fit(picture, top);
-        command("\\picwgoal", size.cx);
-        command("\\pichgoal", size.cy);
-        rtf_.reserve(rtf_.size() + picture.file.size() * 2 + picture.file.size() / BYTES_PER_LINE + 16);
-        for (size_t i = 0; i < picture.file.size(); ++i) {
-            if (i % BYTES_PER_LINE == 0)
-                rtf_ += '\n';
-            const auto byte = uint8_t(picture.file[i]);
-            (rtf_ += HEX[byte >> 4]) += HEX[byte & 15];
-        }
-        rtf_ += "}\\par\n";
+        rtf_ += rtf_picture(picture, fit(picture, top)) + "\\par\n";
     }
 
     int text_width() const { return std::max(sheet_.paper.cx - sheet_.margins.left - sheet_.margins.right, 1); }

@@ -125,6 +125,7 @@ TEST_CASE("a page in the intermediate file")
         {"APO", "00 1 4 0 2 1 2352 1200 480 1392 0 0 0 0 0000 0 0  0"},
         {"CDS", "08 2 3 17 0 17 30 0 480 2400 0 2400 4320 0"},
         {"BRO", "2 0 0 1111 1111 0"},
+        {"CRL", "2 0 0"}, // the page has none
         {"SPF", "0 0 12 0 200 Times New Roman"}};
     for (const auto &[tag, fields] : records)
         CHECK(file.record(tag) == std::string(fields));

@@ -2,10 +2,14 @@
 #include <algorithm>
 #include <doctest/doctest.h>
 #include <filesystem>
+#include <fstream>
 #include <unistd.h>
 
 #include "ATMTXT/page_writer.h"
 #include "document_reader.h"
+#include "imf.h"
+#include "img.h"
+#include "imgapi.h"
 #include "line_breaks.h"
 #include "lines.h"
 #include "page_places.h"
@@ -21,13 +25,13 @@ struct Line {
     const char *text;
 };
 
-Document document_of(atm::Page &page)
+Document document_of(atm::Page &page, const AtmPage &header = {}, PagePictures *pictures = nullptr)
 {
     atm::lay_out_page(page);
     const std::string file = std::filesystem::temp_directory_path() / ("qvkit-places-" + std::to_string(getpid()));
-    REQUIRE(atm::append_to_file(file.c_str(), atm::page_records(page, AtmPage())) == ZOV_OK);
+    REQUIRE(atm::append_to_file(file.c_str(), atm::page_records(page, header)) == ZOV_OK);
     Document document;
-    for (DocumentReader reader(file.c_str(), Lines::IN_PLACE); reader.read_page(document);) {}
+    for (DocumentReader reader(file.c_str(), Lines::IN_PLACE, pictures); reader.read_page(document);) {}
     std::filesystem::remove(file);
     return document;
 }
@@ -211,4 +215,47 @@ TEST_CASE("names below each other stay lines, and a small date beside a title st
     const std::vector<TextRun> &title = blocks[0].paragraphs[0].runs;
     CHECK(title.front().style.size == 24);
     CHECK(title.back().style.size == 10);
+}
+
+TEST_CASE("text on a dark picture is written on it in white, and no longer part of it")
+{
+    const std::string scan =
+        std::filesystem::temp_directory_path() / ("qvkit-dark-" + std::to_string(getpid()) + ".tif");
+    HIMG image = nullptr;
+    REQUIRE(ImgNew(2400, 3300, 300, 300, 8, &image) == ZOV_OK);
+    CImage &dark = *CImage::CheckHandle(image);
+    {
+        const BitmapLock lock(&dark);
+        for (int y = 0; y < 3300; ++y) // the letters are white
+            std::fill_n(dark.GetLineAddress(y), 2400, uint8_t(y >= 100 && y < 130 ? 250 : 20));
+    }
+    REQUIRE(ImfSave(scan.c_str(), FF_TIFNO, image, 0) == ZOV_OK);
+    ImgFree(image);
+
+    Typesetter text;
+    text.line(0, 100, 100, "white on black");
+    text.line(1, 1500, 100, "beside it");
+    atm::Page page =
+        text.page({zone({100, 100, 380, 130}, 0), zone({1500, 100, 1680, 130}, 1), zone({50, 50, 800, 900}, 2, 'g')});
+    AtmPage header;
+    header.file = header.original = scan;
+    header.bitsPerPixel = 8;
+    PagePictures pictures(scan.c_str(), 4);
+    const std::vector<TextBlock> blocks = document_of(page, header, &pictures).pages[0].blocks;
+    const auto picture = std::ranges::find_if(blocks, [](const TextBlock &block) { return block.behind; });
+    REQUIRE(picture != blocks.end());
+    for (const TextBlock &block : blocks) {
+        for (const TextParagraph &paragraph : block.paragraphs)
+            CHECK(paragraph.runs[0].style.color == (paragraph.text() == "beside it" ? 0 : 15));
+    }
+    std::ofstream(scan) << picture->picture().file;
+    REQUIRE(ImfLoadPage(scan.c_str(), 0, &image) == ZOV_OK);
+    {
+        CImage &cut = *CImage::CheckHandle(image);
+        const BitmapLock lock(&cut);
+        CHECK(cut.GetLineAddress(65)[100 * cut.BitsPerPixel() / 8] < 60);  // where the text was
+        CHECK(cut.GetLineAddress(65)[600 * cut.BitsPerPixel() / 8] > 200); // white that is no text
+    }
+    ImgFree(image);
+    std::filesystem::remove(scan);
 }

@@ -12,6 +12,7 @@
 //   SPF BBT ITO BUL  font, bold, italic, underlined (EBT ITF EUL off); BCL ECL a colour
 //   SNL HNL          end of a line, of a paragraph; SHC a hyphen that divides a word
 //   CDS BCM BRO BCO HCB ECM   a table: columns, start, row, cell, end of a cell, end
+//   CRL                       behind BRO: the lines around its cells, where they are no full grid
 //   PDS PCT          a picture: size, pixels as hexadecimal text
 //
 // How it is made: settings.h holds what the format and the host ask for, result_page.h reads a page, record_writer.h

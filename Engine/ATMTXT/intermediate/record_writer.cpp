@@ -352,15 +352,23 @@ void RecordWriter::column_definitions(const std::vector<int> &columns)
     file_.empty("BCM");
 }
 
-void RecordWriter::row_start(size_t columns)
+// Converters expect a grid in the row's record; those that know better follow the one behind it.
+void RecordWriter::row_start(const std::vector<int> &rules)
 {
     file_.begin("BRO");
-    file_.number(int(columns));
+    file_.number(int(rules.size()));
     file_.number(0);
     file_.number(0);
-    for (size_t i = 0; i < columns; ++i)
+    for (size_t i = 0; i < rules.size(); ++i)
         file_.hex16(0x1111);
     file_.number(0);
+    file_.end();
+    if (std::all_of(rules.begin(), rules.end(), [](int sides) { return sides == ATM_RULES_ALL; }))
+        return;
+    file_.begin(ATM_RULES);
+    file_.number(int(rules.size()));
+    for (const int sides : rules)
+        file_.number(sides);
     file_.end();
 }
 

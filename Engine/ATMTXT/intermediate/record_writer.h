@@ -62,7 +62,7 @@ public:
     bool picture(HIMG image, int resolution, const RECT &zone, const RECT &adjusted);
 
     void column_definitions(const std::vector<int> &columns);
-    void row_start(size_t columns);
+    void row_start(const std::vector<int> &rules); // around the cell of each column: sums of ATM_RULE
 
     int left = 0, right = 0; // of the text in the present zone
 

@@ -9,8 +9,8 @@ namespace icf {
 
 namespace {
 
-constexpr const char *NUMBERS[] = {"BNP", "NTB", "BBT", "EBT", "ITO", "ITF", "BUL", "EUL", "SFS",
-                                   "SFF", "SNL", "HNL", "FNL", "CEL", "NEC", "NCR", "BCL", "ECL"};
+constexpr const char *NUMBERS[] = {"BNP", "NTB", "BBT", "EBT", "ITO",     "ITF", "BUL", "EUL", "SFS", "SFF",
+                                   "SNL", "HNL", "FNL", "CEL", ATM_RULES, "NEC", "NCR", "BCL", "ECL"};
 
 Record read_record(AtmReader &reader, const std::string &tag)
 {

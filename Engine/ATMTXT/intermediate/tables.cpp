@@ -66,6 +66,25 @@ int alignment_of(std::span<const Record> cell)
     return most != kinds.end() && most->first > 0 && most->first < 4 ? ALIGNMENTS[most->first] : 0;
 }
 
+// The lines around a row's cells, for each column of the table; all of them where nobody knows.
+std::vector<int> rules_of(std::span<const Record> rest, const std::vector<int> &columns)
+{
+    std::vector<int> rules(columns.size(), ATM_RULES_ALL);
+    const auto row = std::find_if(rest.begin(), rest.end(), [](const Record &record) { return record.is("CEL"); });
+    if (row == rest.end() || row + 1 == rest.end() || !row[1].is(ATM_RULES))
+        return rules;
+    const std::vector<int> edges = cell_edges(*row), &found = row[1].fields;
+    size_t column = 0;
+    for (size_t cell = 0; cell < std::min(edges.size(), found.size()); ++cell) {
+        for (bool first = true, last = false; !last && column < columns.size(); first = false, ++column) {
+            last = column + 1 == columns.size() || same_edge(columns[column], edges[cell]) ||
+                   columns[column] > edges[cell];
+            rules[column] = found[cell] & ~(first ? 0 : ATM_RULE_LEFT) & ~(last ? 0 : ATM_RULE_RIGHT);
+        }
+    }
+    return rules;
+}
+
 } // namespace
 
 // ---- in cells ----
@@ -85,7 +104,7 @@ void PageConverter::table_in_cells(Records zone)
         } else if (next.is("CEL")) {
             if (rows == all) {
                 writer_.column_definitions(columns_);
-                writer_.row_start(columns_.size());
+                writer_.row_start(rules_of(zone.subspan(i), columns_));
             }
             cellEdges_ = next.fields.size() > 2 ? cell_edges(next) : columns_;
             column = cell_ = 0;
@@ -101,7 +120,7 @@ void PageConverter::table_in_cells(Records zone)
             --rows;
             file_.empty(rows ? "HCB" : "ECM");
             if (rows)
-                writer_.row_start(columns_.size());
+                writer_.row_start(rules_of(zone.subspan(i), columns_));
             else
                 file_.empty("HNL");
         }
