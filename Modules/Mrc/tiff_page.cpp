@@ -21,6 +21,16 @@ uint8_t over_white(uint32_t value, uint32_t cover, bool veiled)
     return uint8_t(std::min(value + 255 - cover, 255u));
 }
 
+// Each byte was stored as its distance from the same colour of the pixel before.
+void add_up(uint8_t *line, size_t length, uint32_t colours)
+{
+    for (uint32_t colour = 0; colour < colours; ++colour) {
+        uint8_t value = 0;
+        for (size_t i = colour; i < length; i += colours)
+            line[i] = value = uint8_t(value + line[i]);
+    }
+}
+
 } // namespace
 
 TiffFile::TiffFile(MRCSTREAM *stream) : source_{stream}
@@ -125,6 +135,11 @@ int TiffFile::find_type()
                              compression == COMPRESSION_ZSTD || compression == COMPRESSION_LZMA);
     plainBytes_ = !wholeBytes ? 0 : grey && samples == 1 ? 1 : photometric == PHOTOMETRIC_RGB && samples == 3 ? 3 : 0;
 
+    uint16_t predictor = PREDICTOR_NONE;
+    differences_ = plainBytes_ && TIFFGetField(tiff_, TIFFTAG_PREDICTOR, &predictor) &&
+                   predictor == PREDICTOR_HORIZONTAL &&
+                   TIFFSetField(tiff_, TIFFTAG_PREDICTOR, PREDICTOR_NONE); // the library would take five times as long
+
     if (samples > MOST_SAMPLES || (TIFFIsTiled(tiff_) && TIFFTileSize(tiff_) > LARGEST_TILE))
         return 0;
     char reason[1024];
@@ -154,6 +169,8 @@ void TiffFile::read_plain_strip()
     const uint32_t strip = TIFFComputeStrip(tiff_, stripStart_, 0);
     if (TIFFReadEncodedStrip(tiff_, strip, plain_.data(), size) != size || source_.errors)
         find_lost_lines(plain_, rowLength);
+    for (size_t row = 0; differences_ && row < plain_.size(); row += rowLength)
+        add_up(plain_.data() + row, rowLength, plainBytes_);
     if (plainBytes_ == 1 && !whiteIsOne_)
         std::transform(plain_.begin(), plain_.end(), plain_.begin(), [](uint8_t byte) { return uint8_t(~byte); });
 }

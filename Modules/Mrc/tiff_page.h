@@ -54,6 +54,7 @@ private:
     uint32_t stripStart_ = 0, stripEnd_ = 0, stripGood_ = 0; // rows in pixels_, and where the lost ones begin
     bool veiled_ = false;                                    // colours are not yet weakened by their transparency
     std::vector<uint32_t> pixels_;
-    uint32_t plainBytes_ = 0; // of a pixel that is stored as it is wanted; 0: it is not
+    uint32_t plainBytes_ = 0;  // of a pixel that is stored as it is wanted; 0: it is not
+    bool differences_ = false; // of neighbours, still to be added up
     std::vector<uint8_t> plain_;
 };
