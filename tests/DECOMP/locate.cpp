@@ -156,6 +156,25 @@ TEST_CASE("columns run around a quotation and around a picture")
     }
 }
 
+TEST_CASE("a short heading beside a large one belongs to its own column")
+{
+    DrawnPage page(2480, 3508);
+    for (const RECT &line : {RECT{138, 320, 400, 350}, RECT{138, 384, 545, 414}, RECT{138, 447, 250, 477}})
+        page.text(line);
+    page.text({138, 500, 640, 2400});
+    for (const int y : {302, 415})
+        for (int x = 696, letter = 1; x < 2100; x += ++letter % 7 ? 52 : 90)
+            page.frame({x, y, x + 42, y + 80}, 10);
+    for (const int left : {696, 1258, 1821})
+        page.text({left, 550, left + 510, 2400});
+    PageContext c(page);
+    c.words = decomp::WordsOfPage(c);
+    const std::vector<decomp::Alley> alleys = decomp::FindAlleys(c);
+    REQUIRE(alleys.size() == 3);
+    for (const decomp::Alley &alley : alleys)
+        CHECK(alley.rect.top < (alley.rect.left < 690 ? 400 : 560));
+}
+
 TEST_CASE("white print on a dark picture gets a zone of its own, the rest stays a picture")
 {
     DrawnPage page(2480, 3508);

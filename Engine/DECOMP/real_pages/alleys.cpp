@@ -199,7 +199,8 @@ private:
     {
         const int step = std::max(1, words_.height() / 4), mostWithoutText = 3 * words_.height();
         RECT all = strip;
-        for (const bool up : {true, false})
+        for (const bool up : {true, false}) {
+            bool before = false, behind = false; // text since the last end
             for (RECT r = all; (up ? all.top - r.top : r.bottom - all.bottom) < mostWithoutText;) {
                 const RECT next =
                     up ? RECT{r.left, r.top - step, r.right, r.top} : RECT{r.left, r.bottom, r.right, r.bottom + step};
@@ -207,9 +208,14 @@ private:
                 if (beside.right - beside.left < least_ || next.top < c_.area.top || next.bottom > c_.area.bottom)
                     break;
                 r = {beside.left, std::min(r.top, next.top), beside.right, std::max(r.bottom, next.bottom)};
-                if (beside.textBefore && beside.textBehind)
+                before |= beside.textBefore;
+                behind |= beside.textBehind;
+                if (before && behind) {
                     all = r;
+                    before = behind = false;
+                }
             }
+        }
         return all;
     }
 
@@ -229,10 +235,9 @@ private:
             found.textBehind |= w.left >= found.right && w.left - found.right < reach;
             if (w.left >= found.right || w.right <= found.left)
                 return true;
-            if (w.right - found.left < found.right - w.left)
-                found.left = w.right;
-            else
-                found.right = w.left;
+            const bool before = w.right - found.left < found.right - w.left;
+            (before ? found.left : found.right) = before ? w.right : w.left;
+            (before ? found.textBefore : found.textBehind) = true;
             return found.right - found.left >= least_;
         });
         return found;
