@@ -262,7 +262,10 @@ TEST_CASE("a table takes the rows and columns that belong to it")
              Case{"words beside", [](Text &p, decltype(rows)) { p.line(1200, 250, 1290), p.line(1200, 350, 1260); },
                   {1190, 240, 1300, 390}, 1},
              Case{"prose beside", [](Text &p, decltype(rows)) { p.lines(1200, 200, 1900, 4); },
-                  {1190, 190, 1910, 390}, 2}}) {
+                  {1190, 190, 1910, 390}, 2},
+             Case{"the end of a text in the next panel",
+                  [](Text &p, decltype(rows)) { p.line(1300, 175, 1900), p.line(1300, 225, 1500); },
+                  {1290, 165, 1910, 260}, 2}}) {
         CAPTURE(k.what);
         Text page;
         rows(page, 300, 200, 4);

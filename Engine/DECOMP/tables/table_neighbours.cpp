@@ -68,6 +68,20 @@ bool take_adjacent(Context &c, int table, bool below)
     return true;
 }
 
+// Text far away that begins between two rows stands in a column or a panel of its own.
+bool stands_apart(const Context &c, const Block &text, const Block &table)
+{
+    const RECT &r = text.rect, &t = table.rect;
+    if (std::max(t.left - r.right, r.left - t.right) < c.xres / 2 || !text.lineCount || r.top >= t.bottom)
+        return false;
+    const RECT &first = c.lines[text.firstLine].rect;
+    return std::none_of(c.lines.begin() + table.firstLine, c.lines.begin() + table.firstLine + table.lineCount,
+                        [&](const TextLine &row) {
+                            return 2 * (std::min(row.rect.bottom, first.bottom) - std::max(row.rect.top, first.top)) >
+                                   std::min(Height(row.rect), Height(first));
+                        });
+}
+
 // Columns of the table that stand beside it.
 bool take_beside(Context &c, int table, bool right)
 {
@@ -89,7 +103,8 @@ bool take_beside(Context &c, int table, bool right)
             continue;
         const bool justified = (b.flags & (LEFT_ALIGNED | RIGHT_ALIGNED)) == (LEFT_ALIGNED | RIGHT_ALIGNED);
         const bool prose = (b.lineCount > 5 && (b.flags & RIGHT_ALIGNED)) || (b.lineCount > 2 && justified);
-        if (!Contains(columns, b.rect) || b.type == COLUMN || (!(b.flags & RULED) && (b.type == TABLE || prose)))
+        if (!Contains(columns, b.rect) || b.type == COLUMN || stands_apart(c, b, c.blocks[table]) ||
+            (!(b.flags & RULED) && (b.type == TABLE || prose)))
             return false;
     }
     rebuild(c, table, all, [&](const RECT &r) { return Overlap(r, all); });
