@@ -4,6 +4,7 @@
 
 #include "DECOMP/blocks/segmentation.h"
 #include "DECOMP/real_pages/large_lines.h"
+#include "DECOMP/real_pages/photographs.h"
 #include "DECOMP/real_pages/print_size.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/tuning.h"
@@ -106,6 +107,22 @@ private:
     std::unique_ptr<CImage> difference_, merged_;
     CImage *page_ = nullptr;
 };
+
+// What looks like ruling lines in them is none.
+void find_photographs(Context &c)
+{
+    c.photographs = FindPhotographs(c);
+    for (const RECT &photograph : c.photographs) {
+        const RECT around = Widened(photograph, c.xres / 50, c.yres / 50);
+        for (std::vector<RuleLine> *rules : {&c.horizontalRules, &c.verticalRules})
+            std::erase_if(*rules, [&](const RuleLine &rule) {
+                const auto [top, bottom] = std::minmax(rule.y1, rule.y2);
+                const auto [left, right] = std::minmax(rule.x1, rule.x2);
+                return Contains(around, {left, top, right + 1, bottom + 1});
+            });
+        std::erase_if(c.boxes, [&](const RuleBox &box) { return Contains(around, box.rect); });
+    }
+}
 
 void find_alleys(Context &c)
 {
@@ -323,6 +340,7 @@ ZOVERR LocatePage(Context &c)
 {
     const SecondBinarisation second(c);
     const PrintSize printSize(c);
+    run(c, "FindPhotographs", find_photographs);
     run(c, "FindAlleys", find_alleys);
     check_table_or_columns(c);
     const bool allInOne = SegmentReducedImage(c);

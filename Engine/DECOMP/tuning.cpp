@@ -26,11 +26,12 @@ std::vector<const char *> StepNames()
     const std::vector<const char *> splits = SplitStepNames();
     names.insert(names.end(), splits.begin(), splits.end());
     for (const char *name :
-         {"FindAlleys",         "FindRuleTables",       "MergeRuledBlocks",  "GrowToFrames",        "CutAtAlleys",
-          "SetQuotationsApart", "PartTextFromPictures", "SplitBlocks",       "CutProseFromTables",  "TablesFromWords",
-          "RunTablePasses",     "TableNeighbourCuts",   "MergeSplitTitles",  "PartTableTitles",     "TakeLargePrint",
-          "ColumnSplit",        "NoiseToPictures",      "ExtendPictures",    "TakePrintOnPictures", "OrderBlocks",
-          "DivideBlocks",       "JoinRightNotes",       "FinalBlockCleanup", "EndAtWholeLetters",   "TakeLeftOutText"})
+         {"FindPhotographs", "FindAlleys",         "FindRuleTables",       "MergeRuledBlocks",  "GrowToFrames",
+          "CutAtAlleys",     "SetQuotationsApart", "PartTextFromPictures", "SplitBlocks",       "CutProseFromTables",
+          "TablesFromWords", "RunTablePasses",     "TableNeighbourCuts",   "MergeSplitTitles",  "PartTableTitles",
+          "TakeLargePrint",  "ColumnSplit",        "NoiseToPictures",      "ExtendPictures",    "TakePrintOnPictures",
+          "OrderBlocks",     "DivideBlocks",       "JoinRightNotes",       "FinalBlockCleanup", "EndAtWholeLetters",
+          "TakeLeftOutText"})
         names.push_back(name);
     return names;
 }

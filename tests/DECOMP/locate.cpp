@@ -209,6 +209,31 @@ TEST_CASE("white print on a panel that ends with the page is read, the scanner's
     }
 }
 
+TEST_CASE("a photograph of a grey page is one picture, whatever black and white makes of it")
+{
+    DrawnPage page(2480, 3508);
+    const RECT photograph = {200, 300, 2200, 1300}, caption = {200, 1324, 2200, 1354}, text = {200, 1450, 2200, 2980};
+    page.text(caption);
+    page.text(text);
+    CImage grey;
+    grey.Create({2480, 3508}, {300, 300}, 8);
+    grey.SetPalette(nullptr);
+    for (int y = 0; y < 3508; ++y)
+        for (int x = 0; x < 2480; ++x)
+            grey.GetLineAddress(y)[x] = page.image.GetPixel(x, y) ? 20 : 245;
+    for (int y = photograph.top; y < photograph.bottom; ++y) // blades of grass before a hill
+        for (int x = photograph.left; x < photograph.right; ++x)
+            grey.GetLineAddress(y)[x] = uint8_t((x + y / 3) % 90 < 12 && (x / 90 + y / 200) % 3 ? 60 : 130 + y / 20);
+    REQUIRE(DecompLocate(grey.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(grey.ZoneCount() == 3);
+    const RECT parts[] = {caption, text, photograph};
+    for (int i = 0; i < 3; ++i) {
+        CAPTURE(i);
+        CHECK(Contains(Widened(parts[i], 16), grey.Zone(i).rect));
+        CHECK(Contains(grey.Zone(i).rect, Widened(parts[i], -40, -10)));
+    }
+}
+
 TEST_CASE("two lists of numbers and titles side by side are read one after the other")
 {
     DrawnPage page(2480, 3508);

@@ -471,3 +471,18 @@ TEST_CASE("words in the boxes of a diagram are text, the figures along its axes 
         CHECK(c.blocks[i].rect.bottom < 400);
     }
 }
+
+TEST_CASE("words of two columns that were taken for one are cut at the alley")
+{
+    DrawnPage page(2480, 3508);
+    page.text({200, 400, 2200, 430});
+    page.text({200, 450, 700, 480});
+    PageContext c(page);
+    c.alleys = {{{1190, 300, 1206, 900}, 30}};
+    AddZoneBlock(c, {200, 400, 2200, 480});
+    LinesFromSegmentation(c, true);
+    CutAtAlleys(c);
+    REQUIRE(c.blockCount == 2);
+    CHECK(Near(c.blocks[0].rect.right, 1190, 20));
+    CHECK(Near(c.blocks[1].rect.left, 1206, 20));
+}

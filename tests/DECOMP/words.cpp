@@ -1,8 +1,9 @@
 // Words and text lines of drawn letters, at 300 dpi.
+#include "DECOMP/words/words.h"
+
 #include <doctest/doctest.h>
 
 #include "DECOMP/steps.h"
-#include "DECOMP/words/words.h"
 #include "drawn_page.h"
 #include "zovcore.h"
 
@@ -64,6 +65,18 @@ TEST_CASE("a dotted leader is a word of its own")
     CHECK(words[0].right == end);
     CHECK(words[1].top == 124);
     CHECK(words[2].left == x + 10);
+}
+
+TEST_CASE("letters that touch their underline are a word; a line that hangs askew is none")
+{
+    Letters page;
+    const int end = page.word(100, 100, 8);
+    page.fill({100, 128, end, 132});
+    for (int x = 100; x < 700; ++x)
+        page.fill({x, 300 + x / 25, x + 1, 303 + x / 25});
+    const WordsFound found = page.find();
+    REQUIRE(found.words.size() == 1);
+    CHECK(SameRect(found.words[0].rect, {100, 100, end, 132}));
 }
 
 TEST_CASE("typewriter text shows its pitch and is cut where a letter is missing")

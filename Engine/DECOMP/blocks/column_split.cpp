@@ -26,7 +26,7 @@ std::vector<bool> white_columns(const Context &c, const RECT &r)
     return white;
 }
 
-// What stands between two positions of a block.
+// What stands between two positions of a block. Words on both sides of a narrow gap may have been taken for one.
 struct Side {
     int lines = 0;
     RECT text{};
@@ -38,7 +38,8 @@ Side text_between(const Context &c, const Block &b, int left, int right)
         bool found = false;
         for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s)
             if (const RECT &word = c.segments[s].rect; word.left < right && word.right > left) {
-                side.text = Hull(side.text, word);
+                side.text =
+                    Hull(side.text, {std::max(word.left, left), word.top, std::min(word.right, right), word.bottom});
                 found = true;
             }
         side.lines += found;

@@ -6,6 +6,7 @@
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
 #include "img.h"
+#include "kernels.h"
 
 namespace decomp {
 
@@ -130,6 +131,42 @@ void clear_tables_and_outside(Context &c, ReducedBitmap &page)
     const int n = SubtractRect(c, page.rect(), ToReduced(c, c.area));
     for (int i = 0; i < n; ++i)
         ClearRect(page, c.pieces[i]);
+}
+
+// The light parts of a printed photograph are dots.
+void clear_dots_around(Context &c, ReducedBitmap &page, const RECT &photograph)
+{
+    struct Dots {
+        const int most; // pixels
+        std::vector<RECT> boxes;
+    } dots = {c.unit / 50, {}};
+    const int sides = SubtractRect(c, Intersect(Widened(photograph, c.unit / 4), c.image->Bounds()), photograph);
+    for (int i = 0; i < sides; ++i)
+        ImageSegmentation(
+            c.image, &c.pieces[i],
+            [](const RECT *box, int32_t, int32_t, void *user) {
+                auto &found = *static_cast<Dots *>(user);
+                if (std::max(Width(*box), Height(*box)) <= found.most)
+                    found.boxes.push_back(*box);
+                return 1;
+            },
+            &dots);
+    for (const RECT &dot : dots.boxes)
+        ClearRect(page, ToReduced(c, dot));
+}
+
+// They are whole pictures from the start, with their blurred edges.
+void take_photographs(Context &c, ReducedBitmap &page)
+{
+    for (const RECT &photograph : c.photographs) {
+        const RECT r = Intersect(photograph, c.area);
+        if (Empty(r))
+            continue;
+        ClearRect(page, Widened(ToReduced(c, r), 1));
+        clear_dots_around(c, page, r);
+        if (const int i = AddBlock(c, r); i >= 0)
+            c.blocks[i].type = BIG_PICTURE;
+    }
 }
 
 void clear_line_blocks(const Context &c, ReducedBitmap &page, int margin)
@@ -289,6 +326,7 @@ bool SegmentReducedImage(Context &c)
     ReportDecompProgress(c);
     ClearDarkEdges(c, page);
     clear_tables_and_outside(c, page);
+    take_photographs(c, page);
     ScanComponents(c, page);
     ReportDecompProgress(c);
 

@@ -25,6 +25,24 @@ void EndAtAlleys(Context &c)
     }
 }
 
+namespace {
+
+// Words on both sides of a narrow gutter may have been taken for one.
+void cut_words_across(TextAround &parts, const RECT &alley)
+{
+    RECT &left = parts.rects[LEFT], &right = parts.rects[RIGHT];
+    const RECT ofLeft = {right.left, right.top, alley.left, right.bottom};
+    const RECT ofRight = {alley.right, left.top, left.right, left.bottom};
+    if (!Empty(ofLeft))
+        left = Hull(left, ofLeft);
+    if (!Empty(ofRight))
+        right = Hull(right, ofRight);
+    left.right = std::min(left.right, alley.right);
+    right.left = std::max(right.left, alley.left);
+}
+
+} // namespace
+
 // What stands above the alley, on its left, on its right and below becomes a block each.
 void CutAtAlleys(Context &c)
 {
@@ -36,8 +54,11 @@ void CutAtAlleys(Context &c)
         const Alley *alley = AlleyAcross(c, b.rect);
         if (!alley)
             continue;
-        const TextAround parts(c, b, alley->rect);
-        if (!parts.words[LEFT] || !parts.words[RIGHT] || !ReplaceByParts(c, i, parts))
+        TextAround parts(c, b, alley->rect);
+        if (!parts.words[LEFT] || !parts.words[RIGHT])
+            continue;
+        cut_words_across(parts, alley->rect);
+        if (!ReplaceByParts(c, i, parts))
             continue;
         --i; // the next block has moved up
     }

@@ -27,7 +27,10 @@ public:
             if (n < 0 || words_[n].rect.left - words_[i].rect.right < least_)
                 continue;
             const RECT &a = words_[i].rect, &b = words_[n].rect;
-            gaps_.push_back({{a.right, std::min(a.top, b.top), b.left, std::max(a.bottom, b.bottom)}, i, n});
+            const RECT white = {a.right, std::min(a.top, b.top), b.left, std::max(a.bottom, b.bottom)};
+            if (std::none_of(c_.photographs.begin(), c_.photographs.end(),
+                             [&](const RECT &photograph) { return Overlap(photograph, white); }))
+                gaps_.push_back({white, i, n});
         }
         std::stable_sort(gaps_.begin(), gaps_.end(),
                          [](const Gap &a, const Gap &b) { return a.white.top < b.white.top; });

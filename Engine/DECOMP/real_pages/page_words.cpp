@@ -64,12 +64,14 @@ PageWords::Line PageWords::line(int word, int PageWord::*next, const std::vector
     return {all};
 }
 
-// Neither specks nor what is as high as a picture.
+// Neither specks nor what is as high as a picture or lies in one.
 PageWords WordsOfPage(const Context &c)
 {
     std::vector<RECT> words;
     for (const DECOMPSEGM &word : FindWords(*c.image, c.area, false).words)
-        if (Height(word.rect) >= c.yres / 40 && Height(word.rect) <= c.yres / 2 && Width(word.rect) >= c.xres / 40)
+        if (Height(word.rect) >= c.yres / 40 && Height(word.rect) <= c.yres / 2 && Width(word.rect) >= c.xres / 40 &&
+            std::none_of(c.photographs.begin(), c.photographs.end(),
+                         [&](const RECT &photograph) { return Overlap(photograph, word.rect); }))
             words.push_back(word.rect);
     return PageWords(std::move(words));
 }

@@ -352,13 +352,51 @@ bool is_whole(const Context &c, const RECT &area)
     return count == 1;
 }
 
-bool make_table(Context &c, const RECT &area, bool certain)
+// Where ruling lines end on both sides and none crosses: between tables side by side, or a table and a column of text.
+std::vector<RECT> gaps_between_rules(const Context &c)
+{
+    std::vector<const RuleLine *> rules;
+    for (const RuleLine &rule : c.horizontalRules)
+        if (rule.length > c.xres)
+            rules.push_back(&rule);
+    const auto end = [](const RuleLine &rule) { return rule.x + rule.length; };
+    std::vector<RECT> gaps;
+    for (const RuleLine *before : rules)
+        for (const RuleLine *behind : rules) {
+            RECT gap = {end(*before), 0, behind->x, 0};
+            if (Width(gap) < c.xres / 12 || Width(gap) > c.xres / 2)
+                continue;
+            int left = 0, right = 0;
+            for (const RuleLine *rule : rules) {
+                const bool endsHere = Near(end(*rule), gap.left, c.xres / 50),
+                           begins = Near(rule->x, gap.right, c.xres / 50);
+                left += endsHere;
+                right += begins;
+                if (endsHere || begins) {
+                    gap.top = gap.bottom ? std::min(gap.top, rule->y) : rule->y;
+                    gap.bottom = std::max(gap.bottom, rule->y);
+                }
+            }
+            const bool crossed = std::any_of(rules.begin(), rules.end(), [&](const RuleLine *rule) {
+                return rule->y >= gap.top && rule->y <= gap.bottom && rule->x < gap.left && end(*rule) > gap.right;
+            });
+            const bool known = std::any_of(gaps.begin(), gaps.end(), [&](const RECT &g) { return Overlap(g, gap); });
+            if (left > 1 && right > 1 && !crossed && !known)
+                gaps.push_back(gap);
+        }
+    return gaps;
+}
+
+bool make_table(Context &c, const RECT &area, bool certain, const std::vector<RECT> &gaps)
 {
     if (c.blockCount + 10 > Context::MAX_BLOCKS)
         return false;
     if (is_whole(c, area))
         return true;
-    if (AlleyAcross(c, area))
+    const auto lies_across = [&](const RECT &gap) {
+        return OverlapDown(gap, area) && area.left < gap.left - c.xres && area.right > gap.right + c.xres;
+    };
+    if (AlleyAcross(c, area) || std::any_of(gaps.begin(), gaps.end(), lies_across))
         return false;
     const Saved before(c);
     if (free_area(c, area)) {
@@ -385,13 +423,13 @@ bool make_table(Context &c, const RECT &area, bool certain)
 
 namespace {
 
-void find_tables(Context &c, const RECT &region)
+void find_tables(Context &c, const RECT &region, const std::vector<RECT> &gaps)
 {
     const PageRows page(c, region);
     for (size_t i = 0; i < page.rows.size(); ++i) {
         stop_point();
         const PageRows::Table table = page.table_at(i);
-        if (table.end > i && make_table(c, page.area(table), table.answered))
+        if (table.end > i && make_table(c, page.area(table), table.answered, gaps))
             i = table.end - 1;
     }
 }
@@ -418,10 +456,14 @@ void TablesFromWords(Context &c)
 {
     if (!c.nonGridded || c.singleColumn)
         return;
-    find_tables(c, {0, 0, c.pageWidth, c.pageHeight});
+    const std::vector<RECT> ruled = gaps_between_rules(c);
+    find_tables(c, {0, 0, c.pageWidth, c.pageHeight}, ruled);
+    std::vector<RECT> gaps = ruled;
     for (const Alley &alley : c.alleys)
-        for (const RECT &column : columns_beside(c, alley.rect))
-            find_tables(c, column);
+        gaps.push_back(alley.rect);
+    for (const RECT &gap : gaps)
+        for (const RECT &column : columns_beside(c, gap))
+            find_tables(c, column, ruled);
 }
 
 } // namespace decomp

@@ -114,6 +114,31 @@ int pitch_of_columns(CImage &image, const RECT &area)
     return 100 * best >= 46 * distances ? pitch : 0;
 }
 
+// Underlined words whose letters touch the line are one component, too wide for a letter. A stroke crosses the row at half
+// their height in one place, letters do in many.
+void take_underlined_words(CImage &image, LetterText &text)
+{
+    const auto strokes = [&](const RECT &r) {
+        const int y = (r.top + r.bottom) / 2;
+        int count = 0;
+        for (int x = r.left; x < r.right; ++x)
+            count += image.GetPixel(x, y) && (x == r.left || !image.GetPixel(x - 1, y));
+        return count;
+    };
+    for (int i = 0; i < int(text.letters.size()); ++i) {
+        Letter &letter = text.letters[size_t(i)];
+        const RECT &r = letter.rect;
+        const int w = Width(r), h = Height(r);
+        if (letter.state != FREE || h < text.yres / 20 || h > text.yres / 4 || w < 3 * h || text.words_over(r) ||
+            strokes(r) * h < w)
+            continue;
+        letter.state = IN_WORD;
+        const auto place = std::upper_bound(text.words.begin(), text.words.end(), r.bottom,
+                                            [](int bottom, const Word &word) { return bottom < word.rect.bottom; });
+        text.words.insert(place, {r, {i}});
+    }
+}
+
 // Height without the first letter, which may be a large initial.
 int body_height(const LetterText &text, const Word &word)
 {
@@ -170,6 +195,7 @@ WordsFound FindWords(CImage &image, const RECT &rect, bool judgePicture)
             letter.state = FREE;
         ChainLetters(text, pitch, nullptr);
     }
+    take_underlined_words(image, text);
     JoinWords(text);
 
     if (judgePicture)

@@ -1,0 +1,201 @@
+// The page is looked at in cells of a twelfth of an inch. Between letters paper shows in each of them; where it shows in
+// none, there is a photograph, a shaded box or a dark one. Boxes have one shade, and print in them.
+#include "DECOMP/real_pages/photographs.h"
+
+#include <array>
+
+#include "DECOMP/context.h"
+#include "Ground/stop_point.h"
+#include "ImgProc/black_white/histogram_peaks.h"
+#include "ImgProc/black_white/print_lines.h"
+#include "img.h"
+#include "imgproc.h"
+#include "kernels.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int CELLS_PER_INCH = 12;
+constexpr int SPOTS = 6;      // in a cell, across and down; a spot evens out noise and the dots of printed pictures
+constexpr int LEAST_SIDE = 9; // cells
+
+// Levels of a grey page, or of a colour page's green.
+class Shades {
+public:
+    explicit Shades(CImage &page)
+        : spot_(std::max(1, std::min(page.XRes(), page.YRes()) / (CELLS_PER_INCH * SPOTS))),
+          columns_(page.Width() / (SPOTS * spot_)), rows_(page.Height() / (SPOTS * spot_)),
+          spots_(size_t(columns_ * SPOTS) * size_t(rows_ * SPOTS)), cells_(size_t(columns_) * size_t(rows_))
+    {
+        const BitmapLock lock(&page);
+        if (lock)
+            read(page);
+    }
+
+    int columns() const { return columns_; }
+    int rows() const { return rows_; }
+    int cell_size() const { return spot_ * SPOTS; } // in pixels
+
+    int level(int x, int y) const { return cells_[size_t(y * columns_ + x)]; } // of a cell's lightest spot
+    bool is_toned(int x, int y) const { return darker_than_paper(level(x, y)); }
+
+    // In pixels: with the rest of the shades in the cells around.
+    RECT ends_of(const RECT &cells) const
+    {
+        RECT r = {cells.left * SPOTS, cells.top * SPOTS, cells.right * SPOTS, cells.bottom * SPOTS};
+        for (int i = 0; i < SPOTS && is_shaded({r.left - 1, r.top, r.left, r.bottom}); ++i)
+            --r.left;
+        for (int i = 0; i < SPOTS && is_shaded({r.right, r.top, r.right + 1, r.bottom}); ++i)
+            ++r.right;
+        for (int i = 0; i < SPOTS && is_shaded({r.left, r.top - 1, r.right, r.top}); ++i)
+            --r.top;
+        for (int i = 0; i < SPOTS && is_shaded({r.left, r.bottom, r.right, r.bottom + 1}); ++i)
+            ++r.bottom;
+        return {r.left * spot_, r.top * spot_, r.right * spot_, r.bottom * spot_};
+    }
+
+private:
+    bool darker_than_paper(int level) const { return 100 * level < 85 * paper_; }
+
+    bool is_shaded(const RECT &line) const
+    {
+        const int across = columns_ * SPOTS;
+        if (line.left < 0 || line.top < 0 || line.right > across || line.bottom > rows_ * SPOTS)
+            return false;
+        int shaded = 0;
+        for (int y = line.top; y < line.bottom; ++y)
+            for (int x = line.left; x < line.right; ++x)
+                shaded += darker_than_paper(spots_[size_t(y * across + x)]);
+        return 2 * shaded > Area(line);
+    }
+
+    void read(CImage &page)
+    {
+        const int step = page.BitsPerPixel() / 8, across = columns_ * SPOTS;
+        std::vector<int> sums(static_cast<size_t>(across));
+        std::array<int, 256> levels{};
+        for (int row = 0; row < rows_ * SPOTS; ++row) {
+            std::fill(sums.begin(), sums.end(), 0);
+            for (int y = row * spot_; y < (row + 1) * spot_; ++y) {
+                const uint8_t *pixel = page.GetLineAddress(y) + step / 2;
+                for (int &sum : sums)
+                    for (int x = 0; x < spot_; ++x, pixel += step)
+                        sum += *pixel;
+            }
+            for (int x = 0; x < across; ++x) {
+                const auto level = uint8_t(sums[size_t(x)] / (spot_ * spot_));
+                spots_[size_t(row * across + x)] = level;
+                uint8_t &cell = cells_[size_t(row / SPOTS * columns_ + x / SPOTS)];
+                cell = std::max(cell, level);
+                ++levels[level];
+            }
+        }
+        paper_ = int(std::max_element(levels.begin() + 128, levels.end()) - levels.begin());
+    }
+
+    const int spot_, columns_, rows_;
+    int paper_ = 0;
+    std::vector<uint8_t> spots_, cells_;
+};
+
+// Bounds of the toned cells that hang together, in cells; those that lie in each other's way are one.
+std::vector<RECT> toned_areas(const Shades &shades)
+{
+    std::vector<RECT> areas;
+    std::vector<bool> seen(size_t(shades.columns()) * size_t(shades.rows()));
+    std::vector<POINT> cells;
+    const auto visit = [&](int x, int y) {
+        const size_t i = size_t(y * shades.columns() + x);
+        if (!seen[i] && shades.is_toned(x, y))
+            cells.push_back({x, y});
+        seen[i] = true;
+    };
+    for (int row = 0; row < shades.rows(); ++row)
+        for (int column = 0; column < shades.columns(); ++column) {
+            cells.clear();
+            visit(column, row);
+            RECT r{};
+            for (size_t k = 0; k < cells.size(); ++k) {
+                const auto [x, y] = cells[k];
+                r = Hull(r, {x, y, x + 1, y + 1});
+                for (int v = std::max(0, int(y) - 1); v < std::min(shades.rows(), int(y) + 2); ++v)
+                    for (int u = std::max(0, int(x) - 1); u < std::min(shades.columns(), int(x) + 2); ++u)
+                        visit(u, v);
+            }
+            if (Width(r) < LEAST_SIDE / 2 || Height(r) < LEAST_SIDE / 2)
+                continue;
+            for (size_t i = 0; i < areas.size();)
+                if (Overlap(areas[i], r)) {
+                    r = Hull(r, areas[i]);
+                    areas.erase(areas.begin() + ptrdiff_t(i));
+                    i = 0;
+                } else {
+                    ++i;
+                }
+            areas.push_back(r);
+        }
+    return areas;
+}
+
+// Mostly without paper, and in more shades than the areas of a diagram.
+bool is_shaded(const Shades &shades, const RECT &area)
+{
+    std::vector<int32_t> levels(256);
+    int toned = 0;
+    for (int y = area.top; y < area.bottom; ++y)
+        for (int x = area.left; x < area.right; ++x)
+            if (shades.is_toned(x, y)) {
+                ++levels[size_t(shades.level(x, y))];
+                ++toned;
+            }
+    if (5 * toned < 2 * Area(area))
+        return false;
+    const HistogramPeaks shade = peaks_of(std::move(levels));
+    return 2 * shade.around_main() < toned && 10 * shade.around_above(0) < 9 * toned;
+}
+
+// The specks of a photograph make short lines at most: of forty not one had more than thirteen.
+bool holds_print(const Context &c, const RECT &area)
+{
+    constexpr int LETTERS_IN_LINE = 16, FEW_MARKS = 6;
+    std::vector<RECT> marks;
+    ImageSegmentation(
+        c.image, &area,
+        [](const RECT *box, int32_t, int32_t, void *user) {
+            static_cast<std::vector<RECT> *>(user)->push_back(*box);
+            return 1;
+        },
+        &marks);
+    std::erase_if(marks, [&](const RECT &m) { return Height(m) < c.yres / 40; });
+    const PrintLines print(std::move(marks));
+    return (print.inLines >= FEW_MARKS && 2 * print.inLines > print.letters) ||
+           std::any_of(print.lines.begin(), print.lines.end(),
+                       [](const PrintLines::Line &line) { return line.letters >= LETTERS_IN_LINE; });
+}
+
+} // namespace
+
+std::vector<RECT> FindPhotographs(const Context &c)
+{
+    std::vector<RECT> found;
+    CImage &page = *c.target;
+    if ((page.BitsPerPixel() != 8 && page.BitsPerPixel() != 24) || page.IsPalette())
+        return found;
+    const Shades shades(page);
+    for (const RECT &area : toned_areas(shades)) {
+        stop_point();
+        if (Width(area) < LEAST_SIDE || Height(area) < LEAST_SIDE ||
+            2 * Area(area) > int64_t(shades.columns()) * shades.rows() || !is_shaded(shades, area))
+            continue;
+        const RECT r = shades.ends_of(area);
+        const auto scaled = [&](int v) { return int(v * c.scale); };
+        const RECT onPage =
+            Intersect({scaled(r.left), scaled(r.top), scaled(r.right), scaled(r.bottom)}, c.image->Bounds());
+        if (!Empty(onPage) && !holds_print(c, onPage))
+            found.push_back(onPage);
+    }
+    return found;
+}
+
+} // namespace decomp
