@@ -69,7 +69,7 @@ private:
     const std::string path_;
     const FileState state_;
     child_process::Descriptor copy_; // of a file that has no name in the system
-    child_process::Descriptor pixels_;
+    child_process::LastingDescriptor pixels_;
     std::unique_ptr<child_process::ChildProcess> program_;
     uint32_t pages_ = 0;
     Stop stop_;

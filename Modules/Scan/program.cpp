@@ -25,6 +25,7 @@ child_process::Program program(const Ring &ring)
 
 ScannerProgram::ScannerProgram() : process_(program(ring_))
 {
+    ring_.close_file();
     if (const int error = process_.start_error())
         throw Failure(VSC_DEVICE_FAILED, program(ring_).path + ": " + std::system_category().message(error));
 }

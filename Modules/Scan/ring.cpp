@@ -2,6 +2,7 @@
 
 #include <sys/mman.h>
 #include <unistd.h>
+#include <utility>
 
 #include "failure.h"
 
@@ -22,5 +23,11 @@ Ring::Ring(int file) : file_(file)
 Ring::~Ring()
 {
     munmap(memory_, SLOTS * SLOT);
-    close(file_);
+    close_file();
+}
+
+void Ring::close_file()
+{
+    if (file_ >= 0)
+        close(std::exchange(file_, -1));
 }

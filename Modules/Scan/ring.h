@@ -15,9 +15,10 @@ public:
     Ring &operator=(const Ring &) = delete;
 
     int file() const { return file_; }
+    void close_file(); // when both have the memory
     uint8_t *slot(size_t number) const { return memory_ + number % SLOTS * SLOT; }
 
 private:
-    const int file_;
+    int file_;
     uint8_t *memory_ = nullptr;
 };

@@ -196,15 +196,14 @@ ChildProcess::ChildProcess(const Program &program) : owner_(getpid())
     if (process_ < 0)
         start_error_ = errno;
     else
-        socket_ = ours.release();
+        socket_ = std::move(ours);
 }
 
 bool ChildProcess::is_ours() const { return owner_ == getpid(); }
 
 void ChildProcess::end()
 {
-    if (socket_ >= 0)
-        close(std::exchange(socket_, -1));
+    socket_.reset();
     const pid_t process = std::exchange(process_, -1);
     if (process > 0 && is_ours())
         end_group(process, nullptr);

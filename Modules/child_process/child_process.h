@@ -19,6 +19,8 @@
 #include <sys/types.h>
 #include <vector>
 
+#include "descriptor.h"
+
 namespace child_process {
 
 struct Program {
@@ -91,7 +93,8 @@ private:
     bool transfer(char *bytes, size_t size, bool sends, const GoesOn &goes_on);
 
     pid_t process_ = -1, owner_ = -1;
-    int socket_ = -1, start_error_ = 0;
+    LastingDescriptor socket_;
+    int start_error_ = 0;
 };
 
 } // namespace child_process

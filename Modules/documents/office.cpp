@@ -150,11 +150,14 @@ ZOVERR write_with(const OfficeProgram &program, const char *name, const std::fun
         return child_process::run_program(run, {}, {program.time}, [&] { return !report(written); });
     };
     Outcome outcome = once();
-    if (outcome.end == Outcome::EXITED && outcome.code && outcome.code == program.restart)
+    const std::string result = folder.path() + "/" + program.result;
+    const bool wantsRestart = outcome.end == Outcome::EXITED
+                                  ? outcome.code == program.restart
+                                  : outcome.end == Outcome::UNKNOWN && !program.is_whole(result);
+    if (program.restart && wantsRestart)
         outcome = once();
     if (outcome.end == Outcome::STOPPED)
         return ZOV_STOPPED;
-    const std::string result = folder.path() + "/" + program.result;
     if (outcome.end == Outcome::NOT_STARTED || outcome.end == Outcome::TIMED_OUT || !program.is_whole(result))
         return failed(program);
     return write_file(name, read_file(result));

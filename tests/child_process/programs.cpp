@@ -177,8 +177,14 @@ TEST_CASE("a companion answers requests until it dies, hangs or computes for too
         CHECK(busy.processor_time() == 0ms);
 
         if (const pid_t copy = fork(); copy == 0) { // a host's worker: the program is its parent's
-            const bool isApart = echo.ended() && !echo.send("y", 1);
+            closefrom(3);                           // as daemons do; their own files get the same numbers
+            bool isApart = echo.ended() && !echo.send("y", 1);
+            std::vector<int> files;
+            for (int i = 0; i < 20; ++i)
+                files.push_back(dup(0));
             echo.end();
+            for (const int file : files)
+                isApart &= file >= 0 && fcntl(file, F_GETFD) >= 0;
             _exit(isApart ? 0 : 1);
         } else {
             int status = -1;
