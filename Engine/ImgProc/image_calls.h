@@ -43,6 +43,13 @@ int32_t success_of(Call &&call)
     return status_of(std::forward<Call>(call)) == ZOV_OK;
 }
 
+// Tells the host of one more step of the preparation, which it may stop.
+inline void progress_step()
+{
+    if (PreprocCallback() != ZOV_OK)
+        throw ZOV_STOPPED;
+}
+
 inline BitmapView pixels_of(const CImage *image, uint8_t *bits)
 {
     const std::ptrdiff_t stride = image->BytesPerLine();

@@ -68,7 +68,7 @@ ZOVAPI ZOVERR ImgSetStretchMode(int32_t mode); /* IMG_STRETCHMODE */
 ZOVAPI ZOVERR ImgGetStretchMode(int32_t *mode);
 ZOVAPI ZOVERR ImgSetLineOrder(int32_t order); /* IMG_LINEORDER */
 ZOVAPI ZOVERR ImgGetLineOrder(int32_t *order);
-ZOVAPI ZOVERR ImgSetLinePadding(int32_t bytes); /* 1, 2 or 4: lines are a multiple of it */
+ZOVAPI ZOVERR ImgSetLinePadding(int32_t bytes); /* 1, 2 or 4: lines are a multiple of it; areas answer 211 for others */
 ZOVAPI ZOVERR ImgGetLinePadding(int32_t *bytes);
 ZOVAPI ZOVERR ImgSetRGBOrder(int32_t order); /* IMG_RGBORDER */
 ZOVAPI ZOVERR ImgGetRGBOrder(int32_t *order);

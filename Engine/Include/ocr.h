@@ -52,7 +52,7 @@ ZOVAPI ZOVERR ZoneInsert(HIMG image, const CZone *zone, int32_t index); /* index
 #endif
 
 ZOVAPI ZOVERR ZoneSaveZones(HIMG image, const char *file);
-/* Only zones whose userdata is this. */
+/* Only zones whose userdata is this; 1027 when there is none. */
 ZOVAPI ZOVERR ZoneSaveZonesFilter(HIMG image, const char *file, uint32_t userdata);
 ZOVAPI ZOVERR ZoneSaveZonesI(HIMG image, const char *file, int32_t filtered, uint32_t userdata);
 /* In place of the image's zones, or behind them. */

@@ -81,8 +81,6 @@ std::vector<Blob> join_pieces(std::vector<Blob> blobs)
     return joined;
 }
 
-Blob copy(const Blob &blob) { return {blob.place, PixPtr(pixClone(blob.ink.get())), blob.pixels}; }
-
 // A pen that left the paper for a moment: neighbours of which one is low are one digit when that looks better.
 std::vector<Blob> join_broken(std::vector<Blob> blobs, int height, const std::function<float(Pix *)> &strangeness)
 {

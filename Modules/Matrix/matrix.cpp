@@ -93,8 +93,6 @@ Match match(const Blob &ink, const Font &font, const Scale &scale)
     return {candidates[0].glyph, candidates[0].likeness, candidates[1].likeness};
 }
 
-Blob copy(const Blob &blob) { return {blob.place, PixPtr(pixClone(blob.ink.get())), blob.pixels}; }
-
 Blob part_of(const Blob &blob, int from, int to)
 {
     Blob part{{blob.place.left + from, blob.place.top, to - from, blob.place.height}, nullptr, 0};

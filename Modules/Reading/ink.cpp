@@ -4,9 +4,9 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
-#include <numeric>
 
 #include "bit_words.h"
+#include "joined_numbers.h"
 #include "medians.h"
 
 namespace reading {
@@ -64,31 +64,8 @@ int next_pixel(const uint64_t *line, int x, int end, uint64_t flip)
     return end;
 }
 
-class Groups {
-public:
-    uint32_t add()
-    {
-        parent_.push_back(uint32_t(parent_.size()));
-        return parent_.back();
-    }
-    uint32_t root(uint32_t i)
-    {
-        while (parent_[i] != i)
-            i = parent_[i] = parent_[parent_[i]];
-        return i;
-    }
-    void join(uint32_t a, uint32_t b)
-    {
-        a = root(a), b = root(b);
-        parent_[std::max(a, b)] = std::min(a, b);
-    }
-
-private:
-    std::vector<uint32_t> parent_;
-};
-
 // Joins the runs [above, current) with the runs [current, end) of the next line.
-void join_lines(const std::vector<Run> &runs, Groups &groups, size_t above, size_t current, size_t end)
+void join_lines(const std::vector<Run> &runs, JoinedNumbers &groups, size_t above, size_t current, size_t end)
 {
     size_t up = above;
     for (size_t i = current; i < end; ++i) {
@@ -99,12 +76,12 @@ void join_lines(const std::vector<Run> &runs, Groups &groups, size_t above, size
     }
 }
 
-Ink sort_by_blob(const std::vector<Run> &runs, Groups &groups)
+Ink sort_by_blob(const std::vector<Run> &runs, JoinedNumbers &groups)
 {
     Ink ink;
     std::vector<uint32_t> blobOf(runs.size());
     for (size_t i = 0; i < runs.size(); ++i) {
-        const uint32_t root = groups.root(uint32_t(i));
+        const uint32_t root = groups.find(uint32_t(i));
         if (root == i) {
             blobOf[i] = uint32_t(ink.blobs.size());
             ink.blobs.push_back({{runs[i].left, runs[i].y, runs[i].right, runs[i].y + 1}, 0, 0, 0});
@@ -131,7 +108,7 @@ Ink sort_by_blob(const std::vector<Run> &runs, Groups &groups)
 // Runs line by line, from left to right.
 Ink join_runs(const std::vector<Run> &runs)
 {
-    Groups groups;
+    JoinedNumbers groups;
     size_t above = 0, current = 0;
     for (size_t i = 0; i < runs.size(); ++i) {
         groups.add();

@@ -16,5 +16,7 @@ std::vector<Blob> find_blobs(Pix *ink);
 PixPtr clip(Pix *ink, const Place &place);
 // Both in one picture.
 Blob join(Blob &&a, Blob &&b);
+// Of the same ink.
+inline Blob copy(const Blob &blob) { return {blob.place, PixPtr(pixClone(blob.ink.get())), blob.pixels}; }
 
 } // namespace zones

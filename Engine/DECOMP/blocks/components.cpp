@@ -4,9 +4,9 @@
 
 #include <bit>
 #include <cstring>
-#include <numeric>
 
 #include "bit_words.h"
+#include "joined_numbers.h"
 
 namespace decomp {
 
@@ -38,27 +38,10 @@ void row_runs(const uint8_t *row, int width, int y, std::vector<Run> &runs)
         runs.push_back({y, start, width});
 }
 
-struct Sets {
-    std::vector<int> parent;
-    explicit Sets(size_t n) : parent(n) { std::iota(parent.begin(), parent.end(), 0); }
-    int find(int i)
-    {
-        while (parent[size_t(i)] != i)
-            i = parent[size_t(i)] = parent[size_t(parent[size_t(i)])];
-        return i;
-    }
-    void join(int a, int b) // the earlier run stays the head
-    {
-        a = find(a);
-        b = find(b);
-        parent[size_t(std::max(a, b))] = std::min(a, b);
-    }
-};
-
 // Joins runs that touch; reach is 1 when corners count.
-Sets join_runs(const std::vector<Run> &runs, int reach)
+JoinedNumbers join_runs(const std::vector<Run> &runs, int reach)
 {
-    Sets sets(runs.size());
+    JoinedNumbers sets(runs.size()); // the earliest run is the head
     size_t above = 0; // first run of the row above that can touch
     for (size_t i = 0; i < runs.size(); ++i) {
         while (above < i && runs[above].y < runs[i].y - 1)
@@ -66,7 +49,7 @@ Sets join_runs(const std::vector<Run> &runs, int reach)
         while (above < i && runs[above].y == runs[i].y - 1 && runs[above].end + reach <= runs[i].start)
             ++above;
         for (size_t k = above; k < i && runs[k].y == runs[i].y - 1 && runs[k].start < runs[i].end + reach; ++k)
-            sets.join(int(k), int(i));
+            sets.join(uint32_t(k), uint32_t(i));
     }
     return sets;
 }
@@ -80,11 +63,11 @@ std::vector<Record> collect(const ReducedBitmap &bitmap, Add add)
     std::vector<Run> runs;
     for (int y = 0; y < bitmap.height(); ++y)
         row_runs(bitmap.row(y), bitmap.width(), y, runs);
-    Sets sets = join_runs(runs, 1);
+    JoinedNumbers sets = join_runs(runs, 1);
     std::vector<Record> found;
     std::vector<int> number(runs.size());
     for (size_t i = 0; i < runs.size(); ++i) {
-        const size_t head = size_t(sets.find(int(i)));
+        const size_t head = sets.find(uint32_t(i));
         if (head == i) {
             number[i] = int(found.size());
             found.emplace_back();
@@ -132,7 +115,7 @@ std::vector<Hole> FindHoles(const Component &component, const ReducedBitmap &pag
             open.push_back(true);
         }
     }
-    Sets sets = join_runs(white, 0);
+    JoinedNumbers sets = join_runs(white, 0);
     std::vector<bool> outside(white.size());
     for (size_t i = 0; i < white.size(); ++i)
         if (open[i])
@@ -141,7 +124,7 @@ std::vector<Hole> FindHoles(const Component &component, const ReducedBitmap &pag
     std::vector<Hole> holes;
     std::vector<int> number(white.size());
     for (size_t i = 0; i < white.size(); ++i) {
-        const size_t head = size_t(sets.find(int(i)));
+        const size_t head = sets.find(uint32_t(i));
         if (outside[head])
             continue;
         if (head == i) {

@@ -1,7 +1,7 @@
 // The text of a page as tables are looked for in it: letters make words, words make blocks.
 //
-// A TextPage lives for one search. build_page() fills it; the steps below relate and merge its blocks until columns of
-// a table are one block each and running text is none at all. TableBuilder (table_builder.h) goes on from there.
+// A TextPage lives for one search. analyse_page() fills it; the steps below relate and merge its blocks until columns of
+// a table are one block each and running text is none at all. table_builder.cpp goes on from there.
 //
 // Words and blocks are addressed by index, -1 is none. `order` lists the blocks from the top; merged blocks leave it.
 // Boxes are in pixels of the page. A block's unit is the size of its characters; all tolerances grow with it.

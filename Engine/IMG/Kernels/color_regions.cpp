@@ -14,43 +14,13 @@
 #include "Ground/guard.h"
 #include "img.h"
 #include "imgapi.h"
+#include "joined_numbers.h"
 #include "kernels.h"
 #include "rects.h"
 
 namespace {
 
-constexpr uint32_t NONE = UINT32_MAX;
-
-// Sets that grow together; the smaller number stands for all.
-class JoinedNumbers {
-public:
-    uint32_t add()
-    {
-        parent_.push_back(uint32_t(parent_.size()));
-        return parent_.back();
-    }
-    uint32_t find(uint32_t i)
-    {
-        while (parent_[i] != i)
-            i = parent_[i] = parent_[parent_[i]];
-        return i;
-    }
-    // Answers the number that no longer stands for itself; NONE when both were one already.
-    uint32_t join(uint32_t a, uint32_t b)
-    {
-        a = find(a);
-        b = find(b);
-        if (a == b)
-            return NONE;
-        parent_[std::max(a, b)] = std::min(a, b);
-        return std::max(a, b);
-    }
-
-    size_t count() const { return parent_.size(); }
-
-private:
-    std::vector<uint32_t> parent_;
-};
+constexpr uint32_t NONE = JoinedNumbers::NONE;
 
 struct Run {
     int32_t start, end;

@@ -3,7 +3,8 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <numeric>
+
+#include "joined_numbers.h"
 
 namespace {
 
@@ -17,19 +18,6 @@ bool stand_in_line(const RECT &a, const RECT &b)
     return high <= 2 * low && b.right > a.right && b.left <= a.right + Height(a) &&
            (std::abs(a.bottom - b.bottom) <= reach || std::abs(a.top - b.top) <= reach);
 }
-
-// Letters that belong together have the same root.
-struct Chains {
-    std::vector<size_t> parent;
-
-    explicit Chains(size_t count) : parent(count) { std::iota(parent.begin(), parent.end(), size_t{0}); }
-    size_t root(size_t i)
-    {
-        while (parent[i] != i)
-            i = parent[i] = parent[parent[i]];
-        return i;
-    }
-};
 
 int rows_covered(std::vector<RECT> letters)
 {
@@ -47,20 +35,20 @@ int rows_covered(std::vector<RECT> letters)
 PrintLines::PrintLines(std::vector<RECT> boxes) : letters(int(boxes.size()))
 {
     std::sort(boxes.begin(), boxes.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
-    Chains chains(boxes.size());
+    JoinedNumbers chains(boxes.size()); // letters that stand in one line
     for (size_t i = 0; i < boxes.size(); ++i)
         for (size_t k = i + 1; k < boxes.size() && boxes[k].left <= boxes[i].right + Height(boxes[i]); ++k)
             if (stand_in_line(boxes[i], boxes[k]))
-                chains.parent[chains.root(k)] = chains.root(i);
+                chains.join(uint32_t(i), uint32_t(k));
     std::vector<Line> found(boxes.size());
     for (size_t i = 0; i < boxes.size(); ++i) {
-        Line &line = found[chains.root(i)];
+        Line &line = found[chains.find(uint32_t(i))];
         line.rect = Hull(line.rect, boxes[i]);
         ++line.letters;
     }
     std::vector<RECT> lined;
     for (size_t i = 0; i < boxes.size(); ++i)
-        if (found[chains.root(i)].letters >= LEAST_LETTERS)
+        if (found[chains.find(uint32_t(i))].letters >= LEAST_LETTERS)
             lined.push_back(boxes[i]);
     std::copy_if(found.begin(), found.end(), std::back_inserter(lines),
                  [](const Line &line) { return line.letters >= LEAST_LETTERS; });

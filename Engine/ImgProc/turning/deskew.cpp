@@ -72,12 +72,6 @@ void shear(CImage &image, ColumnRange range, const Residual &slope)
     shear_rows(copy, page, depth, range, -slope.x, slope.y, fill);
 }
 
-void progress_step()
-{
-    if (PreprocCallback() != ZOV_OK)
-        throw ZOV_STOPPED;
-}
-
 void deskew(CImage &image, const POINT &slope, int limit)
 {
     const Residual residual = checked_slope(slope);

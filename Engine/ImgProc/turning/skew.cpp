@@ -36,12 +36,6 @@ SIZE resolution_of(CImage &bin)
     return 2 * likely.cy < own.cy ? likely : own;
 }
 
-void progress_step()
-{
-    if (PreprocCallback() != ZOV_OK)
-        throw ZOV_STOPPED;
-}
-
 // Collects the boxes that can be letters.
 class LetterBoxes {
 public:

@@ -1,10 +1,10 @@
 #include "Vote/TextLayer/places.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "Ground/stop_point.h"
 #include "Vote/text.h"
+#include "joined_numbers.h"
 
 namespace voting {
 
@@ -21,23 +21,6 @@ Words::Words(const CVoteRes &result)
 }
 
 namespace {
-
-// Sets that grow together.
-class Sets {
-public:
-    explicit Sets(uint32_t count) : parent_(count) { std::iota(parent_.begin(), parent_.end(), 0u); }
-
-    uint32_t find(uint32_t item)
-    {
-        while (parent_[item] != item)
-            item = parent_[item] = parent_[parent_[item]];
-        return item;
-    }
-    void join(uint32_t a, uint32_t b) { parent_[find(a)] = find(b); }
-
-private:
-    std::vector<uint32_t> parent_;
-};
 
 struct Links {
     const CVoteRes &result, &other;
@@ -85,7 +68,7 @@ bool is_linked(const Words &words, uint32_t word, const CVSyncArray &links)
 
 // What the boxes of whole words tell. The letters of a layer that was read may lie beside their ink, so that those of short
 // words are linked with nothing, or with a neighbour only. Answers the words that have their equal in the same place.
-std::vector<bool> join_boxes(Sets &sets, const CVoteSync &sync, const Words &layer, const Words &read)
+std::vector<bool> join_boxes(JoinedNumbers &sets, const CVoteSync &sync, const Words &layer, const Words &read)
 {
     const CVoteRes &a = *sync.GetResultA(), &b = *sync.GetResultB();
     const std::vector<CVRect> inLayer = boxes_of(a, layer), inRead = boxes_of(b, read);
@@ -112,7 +95,7 @@ std::vector<bool> join_boxes(Sets &sets, const CVoteSync &sync, const Words &lay
 
 Places find_places(const CVoteSync &sync, const Words &layer, const Words &read)
 {
-    Sets sets(layer.count() + read.count());
+    JoinedNumbers sets(layer.count() + read.count());
     const CVoteRes &a = *sync.GetResultA(), &b = *sync.GetResultB();
     const Links ofLayer{a, b, sync.GetArray(&a)}, ofRead{b, a, sync.GetArray(&b)};
     const std::vector<bool> equal = join_boxes(sets, sync, layer, read);
