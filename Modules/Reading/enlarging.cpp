@@ -23,7 +23,8 @@ float weight(float distance)
 {
     constexpr float CURVE = 0.75f; // 0.5 is usual; more takes back some of the scanner's blur
     const float x = std::abs(distance);
-    return x < 1 ? ((2 - CURVE) * x - (3 - CURVE)) * x * x + 1 : ((5 * CURVE - CURVE * x) * x - 8 * CURVE) * x + 4 * CURVE;
+    return x < 1 ? ((2 - CURVE) * x - (3 - CURVE)) * x * x + 1
+                 : ((5 * CURVE - CURVE * x) * x - 8 * CURVE) * x + 4 * CURVE;
 }
 
 std::vector<Taps> taps(int count, float factor)

@@ -18,6 +18,7 @@
 #include "slant.h"
 #include "spaces.h"
 #include "table.h"
+#include "tick_boxes.h"
 
 namespace reading {
 namespace {
@@ -163,6 +164,9 @@ bool is_limited(const std::string &allowed)
     return !allowed.empty() &&
            std::any_of(COMMON.begin(), COMMON.end(), [&](char c) { return allowed.find(c) == allowed.npos; });
 }
+
+// Boxes to tick count as bullets: they are beside the characters that a zone's set names.
+bool allows_signs(const std::string &allowed) { return allowed.empty() || allowed.find("\u2022") != allowed.npos; }
 
 // What a limited zone passes over belongs to none of its letters.
 void drop_unread_ink(const CharacterLine &line, const Ink &ink, std::vector<uint32_t> &blobs)
@@ -387,17 +391,25 @@ void drop_sides(const Ink &ink, const std::vector<Box> &rules, std::vector<TextL
     std::erase_if(lines, [](const TextLine &line) { return line.blobs.empty(); });
 }
 
+// What is no letter, and is taken out of a zone before it is read.
+struct Others {
+    std::vector<Leader> leaders;
+    std::vector<TickBox> boxes;
+};
+
 std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector<ZoneJob> &jobs, int resolution,
-                           const Manner &manner, std::vector<std::vector<Leader>> &leaders)
+                           const Manner &manner, std::vector<Others> &others)
 {
     std::vector<Text> texts;
     for (size_t i = 0; i < jobs.size(); ++i) {
         clean_cells(page, jobs[i].cells, resolution);
         Ink ink = find_ink(page, jobs[i].area);
-        leaders.push_back(take_out_leaders(ink));
+        others.push_back({{}, allows_signs(jobs[i].allowed) ? take_out_tick_boxes(ink) : std::vector<TickBox>()});
+        others.back().leaders = take_out_leaders(ink);
         const std::vector<Box> rules = take_out_rules(ink);
         std::vector<Box> removed = rules;
-        for (const Leader &leader : leaders.back()) // the first dot is near enough to a word to show in its shades
+        for (const Leader &leader :
+             others.back().leaders) // the first dot is near enough to a word to show in its shades
             removed.insert(removed.end(), leader.begin(), leader.end());
         std::vector<Ink> columns;
         if (jobs[i].cells.empty())
@@ -482,8 +494,8 @@ std::string with_home_first(const std::vector<Text> &texts, const ReadingMode &m
 std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::vector<ZoneJob> &jobs, ReadingMode mode,
                                 ReaderPool &readers, const std::function<bool(double done)> &watch)
 {
-    std::vector<std::vector<Leader>> leaders; // of each zone
-    std::vector<Text> texts = texts_of(page, shades, jobs, mode.resolution, readers.manner(), leaders);
+    std::vector<Others> others; // of each zone
+    std::vector<Text> texts = texts_of(page, shades, jobs, mode.resolution, readers.manner(), others);
     std::atomic<bool> stopped = false;
     const StopTest stop = [&] { return stopped.load(); };
     mode.languages = with_home_first(texts, mode, readers, stop);
@@ -515,7 +527,8 @@ std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::ve
     for (size_t i = 0; i < jobs.size(); ++i) {
         if (!jobs[i].cells.empty())
             result[i].lines = join_columns(std::move(result[i].lines));
-        put_back_leaders(leaders[i], result[i].lines);
+        put_back_leaders(others[i].leaders, result[i].lines);
+        put_back_tick_boxes(others[i].boxes, result[i].lines);
     }
     return result;
 }

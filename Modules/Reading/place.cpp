@@ -79,7 +79,18 @@ float usual_width(char32_t code)
     }
 }
 
-// Dots of slanted letters stand beside their stems, and a double quotation mark is sometimes read as a single one.
+// A double quotation mark is sometimes read as a single one: then it has the other's ink.
+char32_t doubled(char32_t code)
+{
+    switch (code) {
+    case U'\'': return U'"';
+    case U'\u2018': return U'\u201C';
+    case U'\u2019': return U'\u201D';
+    default: return code;
+    }
+}
+
+// Dots of slanted letters stand beside their stems.
 bool has_two_parts(char32_t code)
 {
     return std::u32string_view(U"\"\u201C\u201D\u2018\u2019'ij!?:;").find(code) != std::u32string_view::npos;

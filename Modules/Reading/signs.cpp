@@ -10,7 +10,7 @@
 namespace reading {
 namespace {
 
-constexpr char32_t BULLET = U'\u2022';
+constexpr char32_t BULLET = U'\u2022', MIDDLE_DOT = U'\u00B7';
 
 int gap(const PlacedLetter &last, const PlacedLetter &next) { return next.box.left - last.box.right; }
 
@@ -42,25 +42,45 @@ bool is_solid_dot(const PlacedLetter &letter)
            area * 10 >= width * height * 7;
 }
 
-// Stands before the line's first word, at the middle of its letters.
-void mark_bullet(std::vector<PlacedLetter> &line)
+// Top and foot of the letters around one.
+std::pair<int, int> row_around(const std::vector<PlacedLetter> &line, size_t i)
 {
-    constexpr size_t NEIGHBOURS = 12;
-    if (line.size() < 3 || !line[1].character.startsWord || !is_solid_dot(line[0]))
-        return;
+    constexpr size_t BESIDE = 6;
     std::vector<int> tops, bottoms;
-    for (size_t i = 1; i < line.size() && i <= NEIGHBOURS; ++i) {
-        tops.push_back(line[i].box.top);
-        bottoms.push_back(line[i].box.bottom);
+    for (size_t j = i - std::min(i, BESIDE); j < line.size() && tops.size() < 2 * BESIDE; ++j)
+        if (j != i) {
+            tops.push_back(line[j].box.top);
+            bottoms.push_back(line[j].box.bottom);
+        }
+    return {median(tops), median(bottoms)};
+}
+
+// Bullets and middle dots stand alone, at half the height of the letters around them. The small ones are taken for what
+// they are only between two words: full stops and hyphens of coarse scans look alike.
+void mark_bullets(std::vector<PlacedLetter> &line)
+{
+    constexpr float SMALL = 0.4f, SMALL_AT_START = 0.25f, APART = 0.25f; // heights of the letters
+    constexpr float ABOVE_FOOT = 0.1f, SMALL_ABOVE_FOOT = 0.2f;
+    for (size_t i = 0; i < line.size() && line.size() >= 3; ++i) {
+        if (!is_solid_dot(line[i]))
+            continue;
+        const auto [top, bottom] = row_around(line, i);
+        const float height = float(bottom - top), size = float(line[i].box.height());
+        const float middle = 0.5f * float(line[i].box.top + line[i].box.bottom);
+        const auto apart = [&](size_t next) { return float(gap(line[next - 1], line[next])) >= APART * height; };
+        const bool isSmall = size < (i == 0 ? SMALL_AT_START : SMALL) * height, isLast = i + 1 == line.size();
+        const float foot = float(bottom) - (isSmall ? SMALL_ABOVE_FOOT : ABOVE_FOOT) * height;
+        if (size > height || middle < float(top) || middle > float(bottom) - height / 4 ||
+            float(line[i].box.bottom) > foot || (i > 0 && !apart(i)) || (!isLast && !apart(i + 1)))
+            continue;
+        if (isSmall && (i == 0 || isLast || !line[i].character.startsWord || !line[i + 1].character.startsWord))
+            continue;
+        line[i].character.code = isSmall ? MIDDLE_DOT : BULLET;
+        line[i].character.confidence = 100;
+        line[i].character.startsWord = true;
+        if (!isLast)
+            line[i + 1].character.startsWord = true;
     }
-    const int top = median(tops), bottom = median(bottoms), height = bottom - top;
-    const Box &dot = line[0].box;
-    const int middle = (dot.top + dot.bottom) / 2;
-    if (dot.height() * 4 < height || dot.height() > height || middle < top || middle > bottom - height / 4 ||
-        gap(line[0], line[1]) * 4 < height)
-        return;
-    line[0].character.code = BULLET;
-    line[0].character.confidence = 100;
 }
 
 bool is_opening(char32_t code) { return code == U'\u2018' || code == U'\u201C'; }
@@ -78,7 +98,7 @@ bool is_single_stroke(const PlacedLetter &letter)
 // Most rows cross both of them.
 bool has_two_strokes(const PlacedLetter &letter)
 {
-    return letter.box.width() > letter.box.height() && int(letter.ink.size()) * 2 > letter.box.height() * 3;
+    return 3 * letter.box.width() > 2 * letter.box.height() && int(letter.ink.size()) * 2 > letter.box.height() * 3;
 }
 
 // As large and at the same height: beside one stroke of a double mark, that is the other, read as a sign.
@@ -147,7 +167,7 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
 {
     close_brackets(line);
     if (allowed.empty() || allowed.find("\u2022") != allowed.npos)
-        mark_bullet(line);
+        mark_bullets(line);
     join_quotation_marks(line);
     if (allowed.empty() || allowed.find('I') != allowed.npos)
         read_bars_as_letters(line);

@@ -149,19 +149,16 @@ void join_addresses(std::vector<PlacedLetter> &line, const std::vector<int> &spa
     for (size_t at = text.find(WEB); at != text.npos; at = text.find(WEB, at + 1))
         join(at + WEB.size(), height);
     for (size_t at = text.find(U"://"); at != text.npos; at = text.find(U"://", at + 1))
-        while (join(++at, close)) {
-        }
+        while (join(++at, close)) {}
     for (size_t at = text.find(U'@'); at != text.npos; at = text.find(U'@', at + 1)) {
         size_t end = at + 2;
         while (end < line.size() && !line[end].character.startsWord)
             ++end;
         const float most = is_host(std::u32string_view(text).substr(at + 1, end - at - 1)) ? height : close;
         if (at > 0 && join(at, most))
-            for (size_t i = at - 1; i > 0 && join(i, close); --i) {
-            }
+            for (size_t i = at - 1; i > 0 && join(i, close); --i) {}
         if (join(at + 1, most))
-            for (size_t i = at + 2; join(i, close); ++i) {
-            }
+            for (size_t i = at + 2; join(i, close); ++i) {}
     }
 }
 

@@ -392,8 +392,9 @@ TEST_CASE("specks are no letters")
 
 TEST_CASE("neither the paper's grain nor its frame is part of an amount")
 {
-    const std::vector<std::string> amounts = {"1225.99", "7117.99", "2573.27", "5272.57", "9575.52", "3391.99", "5871.55",
-                                              "5777.09", "7152.10", "5751.71", "9940.08", "$760.54", "4141.02", "394.17"};
+    const std::vector<std::string> amounts = {"1225.99", "7117.99", "2573.27", "5272.57", "9575.52",
+                                              "3391.99", "5871.55", "5777.09", "7152.10", "5751.71",
+                                              "9940.08", "$760.54", "4141.02", "394.17"};
     Sheet sheet(1200, 1300, 300);
     unsigned grain = 1;
     for (int y = 0; y < sheet.height(); ++y)
@@ -483,7 +484,8 @@ TEST_CASE("bullets, quotation marks, leaders and single letters come out as prin
                                      U"Total.......5",
                                      U"rates 1.00, 1.01, 1.02, 1.03, 1.04, 1.05, 1.06, 1.07",
                                      U"I think, and I know",
-                                     U"o or e"};
+                                     U"o or e",
+                                     U"1984: Research. \u2022 1987: Professor \u00B7 Cornell"};
     for (const std::string &font :
          {URW + "NimbusRoman-Regular.otf", URW + "C059-Roman.otf", DEJAVU + "DejaVuSans.ttf"}) {
         CAPTURE(font);
@@ -503,6 +505,43 @@ TEST_CASE("bullets, quotation marks, leaders and single letters come out as prin
             read += letter.code;
         CHECK((read == set));
     }
+}
+
+TEST_CASE("boxes in a text are there, and tell whether they are ticked")
+{
+    const std::string sans = DEJAVU + "DejaVuSans.ttf", bold = DEJAVU + "DejaVuSans-Bold.ttf";
+    constexpr int SIDE = 32;
+    const struct {
+        std::u32string text;
+        int marked; // rows of the box through which a diagonal goes; more than its side: it reaches out
+        const char32_t *read;
+    } cases[] = {
+        {U"one day", 0, U"☐oneday"}, {U"one month", SIDE, U"☒onemonth"}, {U"never again", SIDE + 8, U"☒neveragain"}};
+    Sheet sheet(1200, 700, 300);
+    sheet.font(bold, 14);
+    sheet.move(160, 100);
+    sheet.write(U"Pass for the Roman room"); // bowls that are nearly boxes
+    std::u32string expected = U"PassfortheRomanroom";
+    sheet.font(sans, 10);
+    for (int i = 0; i < 3; ++i) {
+        const int y = 200 + 80 * i;
+        for (const int edge : {0, SIDE - 3}) {
+            sheet.rule(100, y - SIDE + edge, SIDE, 3);
+            sheet.rule(100 + edge, y - SIDE, 3, SIDE);
+        }
+        for (int row = 0; row < cases[i].marked; ++row)
+            sheet.rule(100 + row, y - row, 4, 1);
+        sheet.move(160, y);
+        sheet.write(cases[i].text);
+        expected += cases[i].read;
+    }
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    std::u32string read;
+    for (const LETTER &letter : page.letters())
+        read += letter.code;
+    CHECK((read == expected));
 }
 
 TEST_CASE("letters tell whether their font has serifs and one width")

@@ -1,0 +1,313 @@
+// A box has a straight bar at its top and at its foot, equally long and as far apart as they are long, and ink all the way
+// down on both sides. No letter has all that: D, O and 0 bulge beyond such bars. A tick may reach out of the box.
+#include "tick_boxes.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "chr.h"
+#include "lines.h"
+#include "medians.h"
+
+namespace reading {
+namespace {
+
+// Ink of a small area.
+class Pixels {
+public:
+    explicit Pixels(const Box &area)
+        : area_(area), black_(size_t(std::max(0, area.width())) * size_t(std::max(0, area.height())))
+    {
+    }
+
+    void add(const Run &run)
+    {
+        if (run.y < area_.top || run.y >= area_.bottom)
+            return;
+        for (int x = std::max(run.left, area_.left); x < std::min(run.right, area_.right); ++x)
+            black_[place(x, run.y)] = true;
+    }
+    const Box &area() const { return area_; }
+    bool at(int x, int y) const { return black_[place(x, y)]; }
+    bool any(const Box &part) const
+    {
+        for (int y = part.top; y < part.bottom; ++y)
+            for (int x = part.left; x < part.right; ++x)
+                if (at(x, y))
+                    return true;
+        return false;
+    }
+    int count() const { return int(std::count(black_.begin(), black_.end(), true)); }
+    Box ink() const
+    {
+        Box box;
+        for (int y = area_.top; y < area_.bottom; ++y)
+            for (int x = area_.left; x < area_.right; ++x)
+                if (at(x, y))
+                    box.add({x, y, x + 1, y + 1});
+        return box;
+    }
+
+private:
+    size_t place(int x, int y) const { return size_t(y - area_.top) * size_t(area_.width()) + size_t(x - area_.left); }
+
+    Box area_;
+    std::vector<bool> black_;
+};
+
+// Rows that hold a bar of at least that length.
+std::vector<Run> find_bars(std::span<const Run> runs, int length)
+{
+    std::vector<Run> bars;
+    for (const Run &run : runs)
+        if (run.right - run.left >= length)
+            bars.push_back(run);
+    return bars;
+}
+
+// Of a bar in the first rows; 0 of others.
+int length_near(const Run &bar, int first)
+{
+    constexpr int ROWS = 4;
+    return bar.y < first + ROWS ? bar.right - bar.left : 0;
+}
+
+// The bowl of a P comes near to a box, but is round on one side.
+bool has_corners(const Pixels &pixels, const Box &frame)
+{
+    constexpr int NEAR = 12, BULGE = 8; // parts of a side
+    const int near = std::max(2, frame.width() / NEAR), reach = std::max(2, frame.width() / BULGE);
+    const Box &area = pixels.area();
+    std::vector<int> lefts, rights; // of the ink, halfway down
+    for (int y = frame.top + frame.height() / 3; y < frame.bottom - frame.height() / 3; ++y) {
+        int left = std::max(area.left, frame.left - reach), right = std::min(area.right, frame.right + reach);
+        while (left < frame.right && !pixels.at(left, y))
+            ++left;
+        while (right > frame.left && !pixels.at(right - 1, y))
+            --right;
+        lefts.push_back(left);
+        rights.push_back(right);
+    }
+    const int left = median(lefts), right = median(rights);
+    for (const int x : {left, right - near})
+        for (const int y : {frame.top, frame.bottom - near})
+            if (!pixels.any(common({x, y, x + near, y + near}, area)))
+                return false;
+    return true;
+}
+
+// What four of five letters do not exceed.
+int height_of_capitals(const Ink &ink)
+{
+    const int typical = typical_height(ink);
+    std::vector<int> heights;
+    for (const Blob &blob : ink.blobs)
+        if (const int height = blob.box.height(); 2 * height >= typical && height <= 2 * typical)
+            heights.push_back(height);
+    return heights.empty() ? 0 : value_at(heights, heights.size() * 4 / 5);
+}
+
+// The outer edge of the box that a blob consists of, or holds; empty when there is none.
+Box find_frame(const Ink &ink, const Blob &blob, int capital)
+{
+    constexpr float SMALLEST = 0.85f, LARGEST = 2.2f;               // of a capital
+    constexpr int CLEAR = 18;                                       // pixels; the corners of smaller letters look sharp
+    constexpr int SQUARE = 5, NEAR = 8, GAPS = 12, REACHES_OUT = 4; // parts of a side
+    const int least = std::max(CLEAR, int(SMALLEST * float(capital))), most = int(LARGEST * float(capital));
+    if (blob.box.width() < least || blob.box.height() < least || blob.box.width() > 2 * most ||
+        blob.box.height() > 2 * most)
+        return {};
+    const std::vector<Run> bars = find_bars(ink.runs_of(blob), least);
+    if (bars.size() < 2)
+        return {};
+    const Run top = *std::max_element(bars.begin(), bars.end(), [&](const Run &a, const Run &b) { // bars may slant
+        return length_near(a, bars.front().y) < length_near(b, bars.front().y);
+    });
+    const int side = top.right - top.left, near = std::max(2, side / NEAR);
+    const auto foot = std::find_if(bars.rbegin(), bars.rend(), [&](const Run &bar) {
+        return std::abs(bar.left - top.left) <= near && std::abs(bar.right - top.right) <= near;
+    });
+    if (foot == bars.rend())
+        return {};
+    // A tick may lengthen one of them.
+    const Box frame{std::max(top.left, foot->left), bars.front().y, std::min(top.right, foot->right), foot->y + 1};
+    if (side > most || std::abs(frame.height() - frame.width()) * SQUARE > side)
+        return {};
+    Pixels pixels(blob.box);
+    for (const Run &run : ink.runs_of(blob))
+        pixels.add(run);
+    int gaps = 0, outside = 0;
+    for (int y = frame.top; y < frame.bottom; ++y) {
+        for (const int x : {frame.left, frame.right - near})
+            gaps += !pixels.any({x, y, x + near, y + 1});
+        outside += pixels.any({blob.box.left, y, frame.left - near / 2, y + 1});
+        outside += pixels.any({frame.right + near / 2, y, blob.box.right, y + 1});
+    }
+    return gaps * GAPS <= 2 * side && outside * REACHES_OUT <= 2 * side && has_corners(pixels, frame) ? frame : Box{};
+}
+
+// The longest row of ink along one direction.
+int longest(const Pixels &pixels, const Box &box, bool upright)
+{
+    int most = 0;
+    for (int i = upright ? box.left : box.top; i < (upright ? box.right : box.bottom); ++i)
+        for (int j = upright ? box.top : box.left, run = 0; j < (upright ? box.bottom : box.right); ++j) {
+            run = (upright ? pixels.at(i, j) : pixels.at(j, i)) ? run + 1 : 0;
+            most = std::max(most, run);
+        }
+    return most;
+}
+
+// Ink on both diagonals, and none at the middle of the sides.
+bool is_cross(const Pixels &pixels, const Box &box)
+{
+    constexpr int STEPS = 16, MOST_GAPS = 5;
+    const int width = box.width(), height = box.height(), reach = std::max(1, width / 12);
+    int gaps = 0;
+    for (int i = 0; i < STEPS; ++i) {
+        const int y = box.top + (2 * i + 1) * height / (2 * STEPS), x = (2 * i + 1) * width / (2 * STEPS);
+        for (const int place : {box.left + x, box.right - 1 - x})
+            gaps += !pixels.any({std::max(box.left, place - reach), y, std::min(box.right, place + reach + 1), y + 1});
+    }
+    const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
+    return gaps <= MOST_GAPS && !pixels.at(x, box.top) && !pixels.at(x, box.bottom - 1) && !pixels.at(box.left, y) &&
+           !pixels.at(box.right - 1, y);
+}
+
+// A stroke that goes down, up, or down and up: each column crosses it once.
+bool is_one_stroke(const Pixels &pixels, const Box &box)
+{
+    int more = 0;
+    for (int x = box.left; x < box.right; ++x) {
+        int runs = 0;
+        for (int y = box.top; y < box.bottom; ++y)
+            runs += pixels.at(x, y) && (y == box.top || !pixels.at(x, y - 1));
+        more += runs != 1;
+    }
+    return more * 6 <= box.width();
+}
+
+enum class Inside { NOTHING, MARK, LETTER };
+
+// Letters have upright or level strokes, as marks seldom do, or several strokes.
+Inside judge(const Pixels &inside)
+{
+    constexpr float LEAST_INK = 0.03f, FILLED = 0.45f, SMALL = 0.35f; // parts of the box
+    const Box &area = inside.area(), ink = inside.ink();
+    const float share = float(inside.count()) / float(area.width() * area.height());
+    if (share < LEAST_INK)
+        return Inside::NOTHING;
+    if (share > FILLED)
+        return Inside::MARK;
+    if (float(ink.width()) < SMALL * float(area.width()) || float(ink.height()) < SMALL * float(area.height()))
+        return Inside::LETTER;
+    const bool straight =
+        5 * longest(inside, ink, false) > 4 * ink.width() || 4 * longest(inside, ink, true) > 3 * ink.height();
+    return !straight && (is_cross(inside, ink) || is_one_stroke(inside, ink)) ? Inside::MARK : Inside::LETTER;
+}
+
+struct Found {
+    Box frame;
+    int stroke;
+    Inside inside;
+    size_t blob;
+};
+
+Found look_into(const Ink &ink, size_t blob, const Box &frame)
+{
+    constexpr int INSET = 10; // parts of a side, from the frame's stroke to where a mark counts
+    int stroke = 0;
+    for (const Run &run : find_bars(ink.runs_of(ink.blobs[blob]), frame.width() * 3 / 4))
+        stroke += run.y - frame.top <= stroke;
+    const int inset = stroke + std::max(1, frame.width() / INSET);
+    Pixels inside({frame.left + inset, frame.top + inset, frame.right - inset, frame.bottom - inset});
+    if (inside.area().empty() || 4 * stroke > frame.width()) // a solid square is a bullet
+        return {{}, 0, Inside::LETTER, blob};
+    for (const Blob &other : ink.blobs)
+        if (!common(other.box, frame).empty())
+            for (const Run &run : ink.runs_of(other))
+                inside.add(run);
+    return {frame, stroke, judge(inside), blob};
+}
+
+// Boxes for single characters stand side by side.
+bool has_neighbour(const Found &box, const std::vector<Found> &all)
+{
+    const Box &own = box.frame;
+    return std::any_of(all.begin(), all.end(), [&](const Found &other) {
+        return &other != &box && 2 * overlap(own.top, own.bottom, other.frame.top, other.frame.bottom) > own.height() &&
+               -2 * overlap(own.left, own.right, other.frame.left, other.frame.right) < own.width();
+    });
+}
+
+// Pixels between a box and the nearest letter at its height; INT_MAX when the line passes above or below.
+int distance(const ReadLine &line, const Box &box)
+{
+    const int middle = (box.top + box.bottom) / 2;
+    int least = INT_MAX;
+    for (const ReadLetter &letter : line)
+        if (middle >= letter.box.top - letter.box.height() / 4 && middle <= letter.box.bottom + letter.box.height() / 4)
+            least = std::min(least, -overlap(letter.box.left, letter.box.right, box.left, box.right));
+    return least;
+}
+
+} // namespace
+
+std::vector<TickBox> take_out_tick_boxes(Ink &ink)
+{
+    const int capital = height_of_capitals(ink);
+    std::vector<Found> all;
+    for (size_t i = 0; i < ink.blobs.size(); ++i)
+        if (const Box frame = find_frame(ink, ink.blobs[i], capital); !frame.empty())
+            if (const Found found = look_into(ink, i, frame); !found.frame.empty())
+                all.push_back(found);
+    std::vector<TickBox> boxes;
+    std::vector<bool> gone(ink.blobs.size());
+    for (const Found &found : all) {
+        const bool forCharacter = has_neighbour(found, all);
+        if (found.inside == Inside::LETTER || (forCharacter && found.inside == Inside::MARK))
+            continue;
+        if (!forCharacter)
+            boxes.push_back({found.frame, found.inside == Inside::MARK, found.stroke});
+        for (size_t i = 0; i < ink.blobs.size(); ++i) {
+            const Box &box = ink.blobs[i].box, shared = common(box, found.frame);
+            if (i == found.blob ||
+                (!shared.empty() && 2 * shared.width() * shared.height() > box.width() * box.height()))
+                gone[i] = true;
+        }
+    }
+    std::vector<Blob> rest;
+    for (size_t i = 0; i < ink.blobs.size(); ++i)
+        if (!gone[i])
+            rest.push_back(ink.blobs[i]);
+    ink.blobs = std::move(rest);
+    return boxes;
+}
+
+void put_back_tick_boxes(const std::vector<TickBox> &boxes, std::vector<ReadLine> &lines)
+{
+    constexpr char16_t EMPTY = u'\u2610', TICKED = u'\u2612';
+    if (lines.empty())
+        return;
+    for (const TickBox &box : boxes) {
+        uint16_t code = 0;
+        ChrConvFromUnicode(box.ticked ? TICKED : EMPTY, &code);
+        const ReadLetter sign{code, box.box, 100, float(box.stroke), true, false, 0};
+        const auto home = std::min_element(lines.begin(), lines.end(), [&](const ReadLine &a, const ReadLine &b) {
+            return distance(a, box.box) < distance(b, box.box);
+        });
+        if (home == lines.end() || distance(*home, box.box) == INT_MAX) {
+            const auto below = std::find_if(lines.begin(), lines.end(),
+                                            [&](const ReadLine &line) { return line.front().box.top > box.box.top; });
+            lines.insert(below, {sign});
+            continue;
+        }
+        const auto next = std::find_if(home->begin(), home->end(),
+                                       [&](const ReadLetter &letter) { return letter.box.left > box.box.left; });
+        if (next != home->end())
+            next->startsWord = true;
+        home->insert(next, sign);
+    }
+}
+
+} // namespace reading
