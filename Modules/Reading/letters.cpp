@@ -260,10 +260,11 @@ void measure_feet(const ReadLine &line, std::vector<float> &widths)
             widths.push_back(float(letter.box.width()) / letter.stroke);
 }
 
+constexpr size_t FEWEST_FEET = 3; // for a line or a group of lines to tell its typeface
+
 // Lines that say little go with their zone, and such zones with their page.
 void mark_fonts(std::span<Line> zone, const std::vector<float> &feetOfPage)
 {
-    constexpr size_t FEWEST_FEET = 3;
     constexpr float SERIF = 1.6f;
     std::vector<float> all;
     int fixedLines = 0;
@@ -471,13 +472,18 @@ void settle_fonts(std::vector<Line> &lines)
     for (Line &line : lines) {
         if (line.fixedPitch || line.feet > CLEAR_SERIF || (line.feet > 0 && line.feet < CLEARLY_NONE))
             continue;
-        std::vector<float> feet;
-        for (const Line &other : lines)
-            if (other.feet > 0 && !other.fixedPitch && bold(other) == bold(line) &&
-                alike(other.capital, line.capital, SAME_SIZE))
+        std::vector<float> feet, ofLetters; // short headings tell only together
+        for (const Line &other : lines) {
+            if (other.fixedPitch || bold(other) != bold(line) || !alike(other.capital, line.capital, SAME_SIZE))
+                continue;
+            measure_feet(*other.letters, ofLetters);
+            if (other.feet > 0)
                 feet.push_back(other.feet);
+        }
         if (!feet.empty())
             line.serif = value_at(feet, feet.size() / 4) >= SERIF;
+        else if (ofLetters.size() >= FEWEST_FEET)
+            line.serif = median(ofLetters) >= SERIF;
     }
 }
 
