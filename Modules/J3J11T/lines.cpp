@@ -84,7 +84,10 @@ bool ends_program_line(const TextLine &line, const TextLine &next, int room)
 
 bool is_number(const TextLine &line)
 {
-    return ChrIsDigit(line.first) && ChrIsDigit(line.last) && line.firstWord == line.right - line.left;
+    constexpr size_t LONGEST_ROMAN = 4; // longer ones may be words
+    const bool roman = !line.start.empty() && line.start.size() <= LONGEST_ROMAN &&
+                       line.start.find_first_not_of(u"ivxlc") == line.start.npos;
+    return line.firstWord == line.right - line.left && (roman || (ChrIsDigit(line.first) && ChrIsDigit(line.last)));
 }
 
 bool ends_in_dots(const TextLine &line)

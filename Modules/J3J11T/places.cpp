@@ -71,7 +71,7 @@ void part_lines_in_places(std::vector<TextParagraph> &paragraphs)
         for (TextLine &line : lines) {
             if (begins)
                 parted.push_back(paragraph);
-            begins = apart && line.kept;
+            begins = apart && line.kept && !line.divided;
             parted.back().lines.push_back(std::move(line));
         }
     }

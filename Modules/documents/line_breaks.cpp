@@ -71,9 +71,10 @@ int LineBreaks::widest_word() const
 
 int LineBreaks::fitting_width(int lines, int width, int firstIndent, int letterWidth) const
 {
-    constexpr int MOST_NARROWED = 6, MOST_WIDENED = 3; // per cent
+    constexpr int MOST_WIDENED = 3;               // per cent
+    const int mostNarrowed = lines == 1 ? 14 : 6; // nothing looks as odd as a last word below its line
     const int now = this->lines(width, firstIndent, letterWidth), step = now > lines ? -1 : 1;
-    const int end = now > lines ? letterWidth - MOST_NARROWED : letterWidth + MOST_WIDENED;
+    const int end = now > lines ? letterWidth - mostNarrowed : letterWidth + MOST_WIDENED;
     for (int other = letterWidth; now != lines && other != end;) {
         other += step;
         if (this->lines(width, firstIndent, other) == lines)

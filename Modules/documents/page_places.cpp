@@ -81,7 +81,8 @@ private:
         const int spare =
             piece.block->rule ? 0 : std::max(Width(piece.rect) / 10, LEAST); // in another font it may be wider
         PlacedPage::Foot foot{{piece.rect.left, std::min(piece.rect.right + spare, int(page_.paper.cx)), {}},
-                              piece.rect.top};
+                              piece.rect.top,
+                              piece.rect.bottom};
         place(piece, foot.column, piece.rect.top);
         return foot;
     }

@@ -34,7 +34,7 @@ struct PlacedPage {
     // Addresses and page numbers at the foot of the paper. They stay there whatever becomes of the text.
     struct Foot {
         PlacedColumn column;
-        int top; // from the paper's edge
+        int top, bottom; // from the paper's edge
     };
     std::vector<Foot> foot;
 };

@@ -21,7 +21,7 @@
 #include "page_places.h"
 #include "rects.h"
 #include "rtf_code_page.h"
-#include "rtf_picture.h"
+#include "rtf_shapes.h"
 #include "rtf_table.h"
 #include "utf8.h"
 #include "writers.h"
@@ -236,41 +236,47 @@ private:
         resolution_ = page.resolution;
         const auto [text, foot] =
             place_parts(page, {margins.left, margins.top, paper.cx - margins.right, paper.cy - margins.bottom});
-        write_pictures_behind(page);
-        if (!foot.empty())
-            write_foot(foot);
+        write_shapes(page, foot);
         write_parts(text);
         if (!text.parts.empty() && ends_with_table(text.parts.back()))
             write_gap(0); // a document needs a paragraph there
     }
 
-    void write_pictures_behind(const TextPage &page)
+    // What keeps its place whatever becomes of the text: pictures behind it, and the foot of the paper.
+    void write_shapes(const TextPage &page, const std::vector<PlacedPage::Foot> &foot)
     {
-        std::string pictures;
+        std::string shapes;
         for (const TextBlock &block : page.blocks) {
             const Picture picture = block.behind && block.picture ? block.picture() : Picture();
             if (!picture.file.empty())
-                pictures += rtf_picture_behind(picture, in_twips(block.rect, page.resolution));
+                shapes += rtf_picture_behind(picture, in_twips(block.rect, page.resolution));
         }
-        if (pictures.empty())
+        const bool breakBefore = std::exchange(breakBefore_, false);
+        for (const PlacedPage::Foot &part : foot) {
+            const RECT place{part.column.left, part.top, part.column.right, part.bottom};
+            shapes += rtf_text_box(text_of(part.column, ""), place,
+                                   text_of(part.column, "\\phpg\\pvpg\\posx" + std::to_string(place.left) + "\\posy" +
+                                                            std::to_string(place.top) + "\\absw" +
+                                                            std::to_string(Width(place))));
+        }
+        breakBefore_ = breakBefore;
+        if (shapes.empty())
             return;
         begin_paragraph(LEFT);
-        rtf_ += "\\sl-20\\slmult0{\\fs2 " + pictures + "}\\par\n";
+        rtf_ += "\\sl-20\\slmult0{\\fs2 " + shapes + "}\\par\n";
         put_out();
     }
 
-    // Frames. They belong to the paragraph behind them.
-    void write_foot(const std::vector<PlacedPage::Foot> &foot)
+    // In frames of that place, or in none.
+    std::string text_of(const PlacedColumn &column, const std::string &frame)
     {
-        const bool breakBefore = std::exchange(breakBefore_, false);
-        for (const PlacedPage::Foot &part : foot) {
-            frame_ = "\\phpg\\pvpg\\posx" + std::to_string(part.column.left) + "\\posy" + std::to_string(part.top) +
-                     "\\absw" + std::to_string(part.column.right - part.column.left);
-            write_parts(part.column);
-        }
+        std::string text;
+        text.swap(rtf_);
+        frame_ = frame;
+        write_parts(column);
         frame_.clear();
-        breakBefore_ = breakBefore;
-        write_gap(0);
+        text.swap(rtf_);
+        return text;
     }
 
     static bool ends_with_table(const PlacedPart &part)

@@ -259,3 +259,12 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     ImgFree(image);
     std::filesystem::remove(scan);
 }
+
+TEST_CASE("a page number in small letters is no end of the sentence above it")
+{
+    const Document document = document_of({{0, 100, 100, "the tide that takes the summer sand of independent"},
+                                           {0, 100, 150, "and of other states"},
+                                           {1, 500, 400, "ii"}},
+                                          {{100, 100, 1100, 180}, {500, 400, 540, 430}});
+    CHECK(document.pages[0].blocks[1].paragraphs.size() == 1);
+}
