@@ -77,25 +77,31 @@ bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Betwe
            next.firstIndent < nextSize * TWIPS_PER_POINT / 2 && look_alike(paragraph, next);
 }
 
-// Where the last paragraph of a block goes on in a later block: that block, or null. A caption or a headline may come
-// before the next column, but what stands below text of another kind is a footer, or a text of its own.
-TextBlock *continuation(std::vector<TextBlock> &page, size_t block)
+// A paragraph of a page; none: no block.
+struct Place {
+    TextBlock *block = nullptr;
+    size_t paragraph = 0;
+};
+
+// Where the last paragraph of a block goes on in a later block. Captions, headlines and quotations may come before the
+// rest, but what stands below text of another kind is a footer, or a text of its own.
+Place continuation(std::vector<TextBlock> &page, size_t block)
 {
     const TextParagraph &paragraph = page[block].paragraphs.back();
     Between between = Between::Column;
     for (size_t b = block + 1; b < page.size(); ++b) {
-        if (page[b].paragraphs.empty())
-            continue; // a picture or a table
-        const TextParagraph &next = page[b].paragraphs.front();
         if (between == Between::Text && OverlapAcross(page[block].rect, page[b].rect))
-            return nullptr;
-        if (goes_on_in(paragraph, next, between))
-            return &page[b];
-        if (similar_size(paragraph.size(), next.size()))
-            return nullptr;
-        between = Between::Text;
+            return {};
+        for (size_t p = 0; p < page[b].paragraphs.size(); ++p) { // none in pictures and tables
+            const TextParagraph &next = page[b].paragraphs[p];
+            if (goes_on_in(paragraph, next, between))
+                return {&page[b], p};
+            if (similar_size(paragraph.size(), next.size()))
+                return {};
+            between = Between::Text;
+        }
     }
-    return nullptr;
+    return {};
 }
 
 // Where blocks keep their places, text goes on below itself or through columns that it fills.
@@ -143,12 +149,12 @@ void join_paragraphs(std::vector<TextBlock> &page, int resolution, Blocks blocks
     for (size_t b = 0; b < page.size(); ++b) {
         auto &paragraphs = page[b].paragraphs;
         while (!paragraphs.empty()) {
-            TextBlock *next = continuation(page, b);
+            const auto [next, rest] = continuation(page, b);
             if (!next || (blocks == Blocks::STAY && !may_hold_rest(*next, page[b])))
                 break;
-            append(paragraphs.back(), next->paragraphs.front());
-            next->paragraphs.erase(next->paragraphs.begin());
-            next->continues = true;
+            append(paragraphs.back(), next->paragraphs[rest]);
+            next->paragraphs.erase(next->paragraphs.begin() + std::ptrdiff_t(rest));
+            next->continues |= rest == 0;
             if (!next->paragraphs.empty())
                 break;
         }

@@ -269,6 +269,34 @@ TEST_CASE("words of a running head keep their places")
     CHECK(places == "Ships 0; The 2400; Harbour 0; 1931-1; ");
 }
 
+TEST_CASE("a sentence goes on below a quotation, and not past the text of another heading")
+{
+    struct Case {
+        const char *what, *between, *below, *text;
+    };
+    for (const Case &k :
+         {Case{"a quotation", "Nobody sleeps", "where the harbour ends and the sea begins, as they say.",
+               "The road that leads from the old mill down to the place where the harbour ends and the sea begins, as they "
+               "say.\n\nNobody sleeps\n\nwith many other things that nobody had ever asked for.\n"},
+          Case{"a heading", "News from Bath", "Three ships came in on Monday and were all full of tea.",
+               "The road that leads from the old mill down to the place\n\nNews from Bath\n\nThree ships came in on Monday "
+               "and were all full of tea.\n\nwith many other things that nobody had ever asked for.\n"}}) {
+        CAPTURE(k.what);
+        Typesetter text;
+        text.line(0, 100, 100, "The road that leads from the");
+        text.line(0, 100, 150, "old mill down to the place");
+        text.line(1, 100, 300, k.between, 18);
+        const std::string below = k.below;
+        const size_t middle = below.find(' ', below.size() / 2);
+        text.line(1, 100, 400, below.substr(0, middle));
+        text.line(1, 100, 450, below.substr(middle + 1));
+        text.line(2, 800, 100, "with many other things that");
+        text.line(2, 800, 150, "nobody had ever asked for.");
+        CHECK(plain_text(text, {zone({100, 100, 680, 190}, 0), zone({100, 300, 680, 490}, 1),
+                                zone({800, 100, 1380, 190}, 2)}) == k.text);
+    }
+}
+
 TEST_CASE("hyphens that belong to a word stay when a line ends there")
 {
     enum { English, German };
