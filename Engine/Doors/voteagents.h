@@ -218,7 +218,12 @@ private:
     bool splitMore(Case &word, uint32_t otherEnds);
     bool OneSpace(Case &word);
     bool spaceInside(Case &word, const Word &mine);
+    bool thirdReadsToo(const Case &word, const Word &mine);
+    bool partLines(const Word &mine, const Word &first, const Word &second, bool firstGood, bool secondGood);
+    bool takeTwoWords(const Case &word, const Word &mine, const Word &first, const Word &second);
     bool spaceBehind(Case &word, const Word &mine);
+    bool standsApart(const Case &word, const Word &mine, const Word &next) const;
+    bool mendLineEnds(const Word &mine, const Word &next, const Word &read, bool good, bool nextGood);
     bool PunctandSpace(uint32_t object, uint32_t count);
     bool SpaceAndPar(uint32_t object);
 

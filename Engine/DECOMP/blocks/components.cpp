@@ -42,7 +42,7 @@ void row_runs(const uint8_t *row, int width, int y, std::vector<Run> &runs)
 JoinedNumbers join_runs(const std::vector<Run> &runs, int reach)
 {
     JoinedNumbers sets(runs.size()); // the earliest run is the head
-    size_t above = 0; // first run of the row above that can touch
+    size_t above = 0;                // first run of the row above that can touch
     for (size_t i = 0; i < runs.size(); ++i) {
         while (above < i && runs[above].y < runs[i].y - 1)
             ++above;

@@ -315,49 +315,14 @@ bool CVAgentSpell::spaceInside(Case &word, const Word &mine)
     const bool firstGood = first.length() >= 2 && check(*other_, first.first, first.text);
     const bool secondGood = second.length() >= 2 && check(*other_, first.first, second.text);
 
-    // The third engine reads this one, too.
-    const uint32_t thirdEnd = word.x.firstEnd;
-    if (word.hasThird && mine.chars.digits < length / 2 && (thirdEnd == split || thirdEnd == VOTE_NONE) &&
-        same(mine.text, text_from(*third_, word.third.start, length))) {
-        if (thirdEnd == VOTE_NONE)
-            return true;
-        if (same(mine.text, running)) {
-            toggle(split + 1, VOTE_WORD_END);
-            return true;
-        }
-    }
-
-    // Lines of two kinds run together: the other engine knows where the second begins.
-    if (separators(mine.chars) >= length / 2 && mine.chars.underscores && mine.chars.hyphens + mine.chars.stops) {
-        const uint32_t middle = std::clamp(back.partner(second.first), mine.first, mine.end());
-        if (is_one_separator(second.text)) {
-            firstGood ? replace(mine, both) : replace({middle, mine.end() - middle}, second);
-            return true;
-        }
-        if (is_one_separator(first.text)) {
-            secondGood ? replace(mine, both) : replace({mine.first, middle - mine.first}, first);
-            return true;
-        }
-    }
-    if (good)
+    if (thirdReadsToo(word, mine) || partLines(mine, first, second, firstGood, secondGood) || good)
         return true;
 
-    // Two words there.
     const bool plain = first.length() >= 3 && second.length() >= 3 && same(mine.text, running) &&
                        mine.chars.letters + 1 >= length &&
                        mine.chars.letters + mine.chars.stops + mine.chars.hyphens + mine.chars.commas == length;
-    if ((firstGood && secondGood) || ((firstGood || secondGood) && plain)) {
-        if (!meet(*result_, mine, *other_, second) || (word.a.orders && both.count <= 4))
-            return false;
-        const wc &chars = mine.chars;
-        if (chars.letters + chars.digits + chars.brackets + chars.hyphens == length &&
-            IsIndexed(*result_, mine.first, mine.count) && split > mine.first) {
-            replace({mine.first, split - mine.first}, first);
-            AddObjFromRes(split, mine.end() - split, second.first, second.count, VOTE_WORD_END);
-        } else
-            replace(mine, both);
-        return true;
-    }
+    if ((firstGood && secondGood) || ((firstGood || secondGood) && plain))
+        return takeTwoWords(word, mine, first, second);
 
     // Two words here that only lack their space.
     const uint32_t head = (*result_)[split + 1].start - mine.start;
@@ -374,6 +339,97 @@ bool CVAgentSpell::spaceInside(Case &word, const Word &mine)
         return false;
     putWord(*place, {joinedText.begin(), joinedText.end()}, false);
     word.next = place->end();
+    return true;
+}
+
+// The third engine has this word's text, with the other's space or without.
+bool CVAgentSpell::thirdReadsToo(const Case &word, const Word &mine)
+{
+    const uint32_t length = mine.length(), split = word.a.firstEnd, thirdEnd = word.x.firstEnd;
+    if (!word.hasThird || mine.chars.digits >= length / 2 || (thirdEnd != split && thirdEnd != VOTE_NONE) ||
+        !same(mine.text, text_from(*third_, word.third.start, length)))
+        return false;
+    if (thirdEnd == VOTE_NONE)
+        return true;
+    if (!same(mine.text, text_from(*other_, word.other.start, length)))
+        return false;
+    toggle(split + 1, VOTE_WORD_END);
+    return true;
+}
+
+// Lines of two kinds run together: the other engine knows where the second begins.
+bool CVAgentSpell::partLines(const Word &mine, const Word &first, const Word &second, bool firstGood, bool secondGood)
+{
+    if (separators(mine.chars) < mine.length() / 2 || !mine.chars.underscores ||
+        !(mine.chars.hyphens + mine.chars.stops))
+        return false;
+    const Run both = joined(first, second);
+    const uint32_t middle = std::clamp(side().turned().partner(second.first), mine.first, mine.end());
+    if (is_one_separator(second.text)) {
+        firstGood ? replace(mine, both) : replace({middle, mine.end() - middle}, second);
+        return true;
+    }
+    if (is_one_separator(first.text)) {
+        secondGood ? replace(mine, both) : replace({mine.first, middle - mine.first}, first);
+        return true;
+    }
+    return false;
+}
+
+// False when they do not lie where this one does.
+bool CVAgentSpell::takeTwoWords(const Case &word, const Word &mine, const Word &first, const Word &second)
+{
+    const uint32_t split = word.a.firstEnd;
+    const Run both = joined(first, second);
+    if (!meet(*result_, mine, *other_, second) || (word.a.orders && both.count <= 4))
+        return false;
+    const wc &chars = mine.chars;
+    if (chars.letters + chars.digits + chars.brackets + chars.hyphens == mine.length() &&
+        IsIndexed(*result_, mine.first, mine.count) && split > mine.first) {
+        replace({mine.first, split - mine.first}, first);
+        AddObjFromRes(split, mine.end() - split, second.first, second.count, VOTE_WORD_END);
+    } else
+        replace(mine, both);
+    return true;
+}
+
+// Signs and figures that stand apart on purpose.
+bool CVAgentSpell::standsApart(const Case &word, const Word &mine, const Word &next) const
+{
+    const Word &read = word.other;
+    const uint32_t length = mine.length(), readLength = read.length();
+    if (next.length() == 1) {
+        const int64_t gap = gap_before(*result_, next.first), usual = word.a.gap;
+        const bool isWord = mine.chars.letters == length || (length >= 4 && mine.chars.letters + 1 == length);
+        if ((mine.chars.digits + mine.chars.stops + mine.chars.commas == length && next.text[0] == sign('$') &&
+             gap > 3 * usual) ||
+            (isWord && is_one_of(next.text[0], "!:;") && gap > 4 * usual))
+            return true;
+    }
+    const bool isYear = readLength == 4 && (same(read.text.first(2), "19") || same(read.text.first(2), "20"));
+    if (word.b.orders || !is_date(read.text) || readLength < 3 || isYear || next.length() < 2)
+        return false;
+    const std::optional<Run> place = side().turned().partners(read);
+    if (!place)
+        return false;
+    const uint32_t count = std::min(place->count, result_->GetObjNum() - next.first);
+    return is_date(text_of(*result_, {next.first, count})) &&
+           (readLength == 3 ? length == 1 && next.length() == 2 && word.b.endGap > 2 * word.b.gap
+                            : length >= 2 && word.b.endGap > 2 * word.b.width / 3);
+}
+
+// Lines of two kinds, cut in the wrong place.
+bool CVAgentSpell::mendLineEnds(const Word &mine, const Word &next, const Word &read, bool good, bool nextGood)
+{
+    if (separators(read.chars) < read.length() / 2 || !has_one_separator(read.chars))
+        return false;
+    const uint32_t middle = std::clamp(side().partner(next.first), read.first, read.end());
+    if (mixes_separators(mine.text))
+        nextGood ? replace(mine, {read.first, middle - read.first}) : replace(joined(mine, next), read);
+    else if (mixes_separators(next.text))
+        good ? replace(next, {middle, read.end() - middle}) : replace(joined(mine, next), read);
+    else
+        return false;
     return true;
 }
 
@@ -399,23 +455,8 @@ bool CVAgentSpell::spaceBehind(Case &word, const Word &mine)
         return stays();
     };
 
-    // Signs that stand apart on purpose.
-    if (next.length() == 1) {
-        const bool isWord = mine.chars.letters == length || (length >= 4 && mine.chars.letters + 1 == length);
-        if ((mine.chars.digits + mine.chars.stops + mine.chars.commas == length && next.text[0] == sign('$') &&
-             gap > 3 * int64_t(word.a.gap)) ||
-            (isWord && is_one_of(next.text[0], "!:;") && gap > 4 * int64_t(word.a.gap)))
-            return true;
-    }
-    const bool isYear = readLength == 4 && (same(read.text.first(2), "19") || same(read.text.first(2), "20"));
-    if (!word.b.orders && is_date(read.text) && readLength >= 3 && !isYear && next.length() >= 2)
-        if (const std::optional<Run> place = back.partners(read)) {
-            const uint32_t count = std::min(place->count, result_->GetObjNum() - next.first);
-            if (is_date(text_of(*result_, {next.first, count})) &&
-                (readLength == 3 ? length == 1 && next.length() == 2 && word.b.endGap > 2 * word.b.gap
-                                 : length >= 2 && word.b.endGap > 2 * word.b.width / 3))
-                return true;
-        }
+    if (standsApart(word, mine, next))
+        return true;
     // A leader, and what stands behind it.
     const int64_t width = (right((*other_)[read.end() - 1]) - (*other_)[read.first].left) / read.count;
     if (leads(read.chars, readLength) && !ends_line(*result_, mine.end() - 1) && gap > 3 * width)
@@ -446,22 +487,8 @@ bool CVAgentSpell::spaceBehind(Case &word, const Word &mine)
     if (!otherGood && WordInLineEnd(*other_, read, whole, LONGEST_WORD))
         otherGood = check(*other_, read.first, whole);
 
-    // Lines of two kinds, cut in the wrong place.
-    if (separators(read.chars) >= readLength / 2 && has_one_separator(read.chars)) {
-        const uint32_t middle = std::clamp(here.partner(next.first), read.first, read.end());
-        if (mixes_separators(mine.text)) {
-            if (!nextGood)
-                return take(read);
-            replace(mine, {read.first, middle - read.first});
-            return stays();
-        }
-        if (mixes_separators(next.text)) {
-            if (!good)
-                return take(read);
-            replace(next, {middle, read.end() - middle});
-            return stays();
-        }
-    }
+    if (mendLineEnds(mine, next, read, good, nextGood))
+        return stays();
 
     // One word there, or two that only lack their space.
     bool mayCollect = false;
