@@ -417,6 +417,21 @@ ZOVERR LocateGriddedTables(Context &c)
     return ExportBlocksInOrder(c);
 }
 
+namespace {
+
+// The cells come in pixels of the page that was looked at, which may be larger than the zone's.
+void attach_table(Context &c, int zone, Block &b)
+{
+    CTable *table = c.GiveTable(b.table);
+    const RECT &r = c.target->Zone(zone).rect;
+    if (c.scale != 1)
+        table->Rescale({Width(r), Height(r)});
+    c.target->Attach(zone, table);
+    c.target->SetZoneType(zone, TABLE);
+}
+
+} // namespace
+
 ZOVERR LocateZoneTable(Context &c, int zone, bool force, const GivenWords *words)
 {
     CImage *target = c.target;
@@ -441,7 +456,7 @@ ZOVERR LocateZoneTable(Context &c, int zone, bool force, const GivenWords *words
         LinesFromSegmentation(c, force);
     if (!c.blockCount)
         return ZOV_OK;
-    const Block &b = c.blocks[0];
+    Block &b = c.blocks[0];
     if (!words && (score < 2 || b.type == BIG_PICTURE)) {
         if (IsPicture(b))
             target->SetZoneType(zone, b.type);
@@ -450,8 +465,7 @@ ZOVERR LocateZoneTable(Context &c, int zone, bool force, const GivenWords *words
     if (const ZOVERR code = run_table_passes(c, true, force))
         return code;
     if (b.type == TABLE && b.table) {
-        target->Attach(zone, c.GiveTable(b.table));
-        target->SetZoneType(zone, TABLE);
+        attach_table(c, zone, b);
     } else if (b.type == PICTURE) {
         target->SetZoneType(zone, PICTURE);
     }

@@ -9,10 +9,7 @@
 struct DrawnPage {
     CImage image;
 
-    DrawnPage(int width, int height, int xres = 300, int yres = 300)
-    {
-        image.Create({width, height}, {xres, yres}, 1);
-    }
+    DrawnPage(int width, int height, int xres = 300, int yres = 300) { image.Create({width, height}, {xres, yres}, 1); }
 
     void fill(RECT r) { image.SetRect(&r); }
     void clear(RECT r) { image.ClearRect(&r); }
@@ -28,6 +25,14 @@ struct DrawnPage {
         for (int y = r.top, first = 0; y + 30 <= r.bottom; y += 50, first = (first + 2) % 5)
             for (int x = r.left, letter = first; x + 18 <= r.right; x += ++letter % 5 ? 22 : 40)
                 frame({x, y + (letter % 3 ? 8 : 0), x + 18, y + 30}, 4);
+    }
+    // The page as a scanner gives it in grey.
+    void scan(CImage &grey)
+    {
+        grey.Create(image.Size(), image.Resolution(), 8);
+        for (int y = 0; y < image.Height(); ++y)
+            for (int x = 0; x < image.Width(); ++x)
+                grey.GetLineAddress(y)[x] = image.GetPixel(x, y) ? 20 : 245;
     }
 };
 

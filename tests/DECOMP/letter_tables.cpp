@@ -219,9 +219,8 @@ TEST_CASE("text does not go on below a speck that is no part of it")
     CHECK(read.order.size() == 2);
 }
 
-TEST_CASE("tables of ruling lines take the place of all zones")
+void draw_grid(DrawnPage &page)
 {
-    DrawnPage page(2000, 1500);
     for (int x = 200; x <= 1700; x += 500)
         page.fill({x, 200, x + 4, 1004});
     for (int y = 200; y <= 1000; y += 200) {
@@ -229,6 +228,34 @@ TEST_CASE("tables of ruling lines take the place of all zones")
         for (int x = 200; y < 1000 && x < 1700; x += 500)
             page.text({x + 60, y + 80, x + 160, y + 115});
     }
+}
+
+TEST_CASE("tables of an enlarged black-and-white page get their cells on the page that it was made of")
+{
+    DrawnPage page(2000, 1500);
+    draw_grid(page);
+    CImage grey;
+    page.scan(grey);
+    int32_t before = 0, across = 0, down = 0;
+    ImgGetResolEnhancement(&before);
+    ImgSetResolEnhancement(IMG_RESENH_YES);
+    HIMG enlarged = nullptr;
+    REQUIRE(ImgGetBinImg(grey.Handle(), &enlarged) == ZOV_OK);
+    tagZOVLINE *horizontal = nullptr, *vertical = nullptr;
+    CHECK(FindGriddedTables(enlarged, nullptr, &horizontal, &across, &vertical, &down) == 1);
+    REQUIRE(shape(grey) == "t4x3");
+    const RECT &zone = grey.Zone(0).rect;
+    for (const CELL_INFO &cell : grey.GetTableInfo(0)->Cells())
+        CHECK(Contains({0, 0, Width(zone), Height(zone)}, cell.rect));
+    ImgSetResolEnhancement(before);
+    ZovMemFree(horizontal);
+    ZovMemFree(vertical);
+}
+
+TEST_CASE("tables of ruling lines take the place of all zones")
+{
+    DrawnPage page(2000, 1500);
+    draw_grid(page);
     tagZONE zone{};
     zone.rect = {0, 0, 100, 100};
     page.image.InsertZone(0, &zone);

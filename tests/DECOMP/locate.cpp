@@ -216,11 +216,7 @@ TEST_CASE("a photograph of a grey page is one picture, whatever black and white 
     page.text(caption);
     page.text(text);
     CImage grey;
-    grey.Create({2480, 3508}, {300, 300}, 8);
-    grey.SetPalette(nullptr);
-    for (int y = 0; y < 3508; ++y)
-        for (int x = 0; x < 2480; ++x)
-            grey.GetLineAddress(y)[x] = page.image.GetPixel(x, y) ? 20 : 245;
+    page.scan(grey);
     for (int y = photograph.top; y < photograph.bottom; ++y) // blades of grass before a hill
         for (int x = photograph.left; x < photograph.right; ++x)
             grey.GetLineAddress(y)[x] = uint8_t((x + y / 3) % 90 < 12 && (x / 90 + y / 200) % 3 ? 60 : 130 + y / 20);

@@ -165,8 +165,11 @@ void find_cells(CImage &image, const tagZOVLINE *horizontal, int horizontalCount
         std::vector<LETTER> inside;
         std::copy_if(letters, letters + count, std::back_inserter(inside),
                      [i](const LETTER &l) { return l.zone == i; });
-        check_code(DecompFindNonGriddedTables(image.Handle(), i, inside.data(), int32_t(inside.size()), horizontal,
-                                              horizontalCount, vertical, verticalCount));
+        if (DecompFindNonGriddedTables(image.Handle(), i, inside.data(), int32_t(inside.size()), horizontal,
+                                       horizontalCount, vertical, verticalCount) != ZOV_OK) {
+            stop_point();
+            return; // the zones stay tables, and the page is read without their cells
+        }
         if (!zone.Table() && !(zone.zflags & ZONE_KEPT))
             zone.type = ZONE_TEXT;
     }
@@ -234,7 +237,8 @@ int32_t FindGriddedTables(HIMG handle, const RECT *area, tagZOVLINE **horizontal
                check_code(DecompSearchLines(handle, area, horizontal, horizontalCount, vertical, verticalCount));
                check_code(
                    DecompFindGriddedTables(handle, area, *horizontal, *horizontalCount, *vertical, *verticalCount));
-               for (int i = 0; i < image.ZoneCount(); ++i)
+               const CImage &zoned = image.GetGray() ? *image.GetGray() : image; // what a black-and-white page was made of
+               for (int i = 0; i < zoned.ZoneCount(); ++i)
                    check_code(DecompLocateTable(handle, i, 1));
                return ZOV_OK;
            }) == ZOV_OK;
