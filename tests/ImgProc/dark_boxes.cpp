@@ -1,8 +1,12 @@
 // Dark boxes with white print on them, and dark areas that only have white in them.
 #include "ImgProc/black_white/dark_boxes.h"
 
+#include <cmath>
 #include <doctest/doctest.h>
 #include <random>
+
+#include "imgproc.h"
+#include "rects.h"
 
 TEST_CASE("white print on black stands in lines, the light in a photograph does not")
 {
@@ -24,5 +28,29 @@ TEST_CASE("white print on black stands in lines, the light in a photograph does 
             page.ClearRect(&light);
         }
         CHECK(DarkBoxes(&page, nullptr, 0).empty() == !k.inLines);
+    }
+}
+
+TEST_CASE("a white title on a photograph is found, the shades around it are none")
+{
+    for (const bool titled : {true, false}) {
+        CAPTURE(titled);
+        CImage grey, page;
+        grey.Create({1600, 1200}, {300, 300}, 8);
+        for (int y = 0; y < 1200; ++y)
+            for (int x = 0; x < 1600; ++x) {
+                const bool photograph = x >= 200 && x < 1400 && y >= 200 && y < 1000;
+                grey.GetLineAddress(y)[x] =
+                    uint8_t(photograph ? 90 + 50 * std::sin(x / 60.0) * std::cos(y / 45.0) : 245);
+            }
+        const RECT title = {300, 300, 820, 360};
+        for (int x = title.left; titled && x < title.right; x += 40)
+            for (int y = title.top; y < title.bottom; ++y)
+                std::fill_n(grey.GetLineAddress(y) + x, 24, uint8_t(250));
+        REQUIRE(ImgConvert2BW(&grey, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &page) == ZOV_OK);
+        const std::vector<DarkBox> found = DarkBoxes(&page, &grey, IMG_RESENH_NO).all();
+        REQUIRE(found.size() == size_t(titled));
+        if (titled)
+            CHECK(Contains(found[0].inside, {title.left, title.top, 804, title.bottom}));
     }
 }

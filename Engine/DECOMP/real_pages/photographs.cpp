@@ -5,6 +5,7 @@
 #include <array>
 
 #include "DECOMP/context.h"
+#include "DECOMP/turned_boxes.h"
 #include "Ground/stop_point.h"
 #include "ImgProc/black_white/histogram_peaks.h"
 #include "ImgProc/black_white/print_lines.h"
@@ -35,7 +36,6 @@ public:
 
     int columns() const { return columns_; }
     int rows() const { return rows_; }
-    int cell_size() const { return spot_ * SPOTS; } // in pixels
 
     int level(int x, int y) const { return cells_[size_t(y * columns_ + x)]; } // of a cell's lightest spot
     bool is_toned(int x, int y) const { return darker_than_paper(level(x, y)); }
@@ -155,7 +155,8 @@ bool is_shaded(const Shades &shades, const RECT &area)
     return 2 * shade.around_main() < toned && 10 * shade.around_above(0) < 9 * toned;
 }
 
-// The specks of a photograph make short lines at most: of forty not one had more than thirteen.
+// The specks of a photograph make short lines at most: of forty not one had more than thirteen. White titles on it, which
+// are black by now, do not count.
 bool holds_print(const Context &c, const RECT &area)
 {
     constexpr int LETTERS_IN_LINE = 16, FEW_MARKS = 6;
@@ -167,7 +168,11 @@ bool holds_print(const Context &c, const RECT &area)
             return 1;
         },
         &marks);
-    std::erase_if(marks, [&](const RECT &m) { return Height(m) < c.yres / 40; });
+    const std::vector<RECT> turned = TurnedAreas(c);
+    std::erase_if(marks, [&](const RECT &m) {
+        return Height(m) < c.yres / 40 ||
+               std::any_of(turned.begin(), turned.end(), [&](const RECT &title) { return Overlap(title, m); });
+    });
     const PrintLines print(std::move(marks));
     return (print.inLines >= FEW_MARKS && 2 * print.inLines > print.letters) ||
            std::any_of(print.lines.begin(), print.lines.end(),

@@ -5,6 +5,7 @@
 // ones a frame.
 #include "DECOMP/real_pages/black_share.h"
 #include "DECOMP/steps.h"
+#include "DECOMP/turned_boxes.h"
 #include "Ground/stop_point.h"
 #include "ImgProc/black_white/print_lines.h"
 #include "img.h"
@@ -17,12 +18,7 @@ namespace {
 
 constexpr int FEWEST_LETTERS = 6; // of a text
 
-struct Text {
-    RECT rect{};
-    int letters = 0;
-    int height = 0; // of a line
-};
-
+using Text = PrintLines::Text;
 using Segmentation = int32_t (*)(CImage *, const RECT *, SegmentCallback, void *);
 
 std::vector<RECT> letters_on(const Context &c, const RECT &area, Segmentation segmentation)
@@ -41,34 +37,6 @@ std::vector<RECT> letters_on(const Context &c, const RECT &area, Segmentation se
         },
         &letters);
     return std::move(letters.boxes);
-}
-
-// Lines below each other, and the words of one line.
-bool belong_together(const Text &a, const Text &b)
-{
-    const int low = std::min(a.height, b.height), high = std::max(a.height, b.height);
-    const int across = std::max(a.rect.left, b.rect.left) - std::min(a.rect.right, b.rect.right);
-    const int down = std::max(a.rect.top, b.rect.top) - std::min(a.rect.bottom, b.rect.bottom);
-    return 2 * high <= 3 * low && across < high && down < 3 * low / 2;
-}
-
-std::vector<Text> texts_of(const PrintLines &lines)
-{
-    std::vector<Text> texts;
-    for (const PrintLines::Line &line : lines.lines) {
-        Text text = {line.rect, line.letters, Height(line.rect)};
-        for (size_t i = 0; i < texts.size();)
-            if (belong_together(texts[i], text)) {
-                text = {Bounds(texts[i].rect, text.rect), texts[i].letters + text.letters,
-                        std::max(texts[i].height, text.height)};
-                texts.erase(texts.begin() + ptrdiff_t(i));
-                i = 0;
-            } else {
-                ++i;
-            }
-        texts.push_back(text);
-    }
-    return texts;
 }
 
 // Dark all around.
@@ -128,11 +96,26 @@ bool is_covered(const Context &c, const RECT &r)
 
 bool HoldsWhitePrint(const Context &c, const RECT &area)
 {
-    const std::vector<Text> texts = texts_of(PrintLines(letters_on(c, area, ImageSegmentation0)));
-    return std::any_of(texts.begin(), texts.end(), [&](const Text &text) {
-        return text.letters >= FEWEST_LETTERS && stands_on_black(c, text);
-    });
+    const std::vector<Text> texts = PrintLines(letters_on(c, area, ImageSegmentation0)).texts();
+    return std::any_of(texts.begin(), texts.end(),
+                       [&](const Text &text) { return text.letters >= FEWEST_LETTERS && stands_on_black(c, text); });
 }
+
+namespace {
+
+void add_text(Context &c, int picture, const RECT &rect)
+{
+    if (is_covered(c, rect) || c.blockCount == Context::MAX_BLOCKS)
+        return;
+    Block b;
+    b.rect = Intersect(rect, c.image->Bounds());
+    b.type = TEXT;
+    b.active = LIVE;
+    c.blocks[c.blockCount++] = b;
+    c.blocks[picture].type = BIG_PICTURE; // stays whole
+}
+
+} // namespace
 
 void TakePrintOnPictures(Context &c)
 {
@@ -140,24 +123,20 @@ void TakePrintOnPictures(Context &c)
         Segmentation letters;
         bool (*is_print)(const Context &, const Text &);
     };
+    const std::vector<RECT> turned = TurnedAreas(c);
     for (int i = 0, end = c.blockCount; i < end; ++i) {
         const RECT around = Widened(c.blocks[i].rect, c.xres / 2), area = Intersect(around, c.image->Bounds());
         if (!c.blocks[i].active || !IsPicture(c.blocks[i]) || Width(area) < c.xres || Height(area) < c.yres / 2)
             continue;
+        for (const RECT &print : turned)
+            if (Contains(c.blocks[i].rect, print))
+                add_text(c, i, print);
         for (const auto &[letters, is_print] :
              {Kind{ImageSegmentation0, stands_on_black}, Kind{ImageSegmentation, stands_in_frame}}) {
             stop_point();
-            for (const Text &text : texts_of(PrintLines(letters_on(c, area, letters)))) {
-                if (text.letters < FEWEST_LETTERS || !is_print(c, text) || is_covered(c, text.rect) ||
-                    c.blockCount == Context::MAX_BLOCKS)
-                    continue;
-                Block b;
-                b.rect = Intersect(Widened(text.rect, text.height / 4), c.image->Bounds());
-                b.type = TEXT;
-                b.active = LIVE;
-                c.blocks[c.blockCount++] = b;
-                c.blocks[i].type = BIG_PICTURE; // stays whole
-            }
+            for (const Text &text : PrintLines(letters_on(c, area, letters)).texts())
+                if (text.letters >= FEWEST_LETTERS && is_print(c, text))
+                    add_text(c, i, Widened(text.rect, text.height / 4));
         }
     }
 }

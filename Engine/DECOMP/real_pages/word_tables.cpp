@@ -44,7 +44,7 @@ class PageRows {
 public:
     PageRows(const Context &c, const RECT &region) : c_(c)
     {
-        std::vector<RECT> words;
+        Line words;
         size_t typed = 0;
         for (const Segment &word : c.segments)
             if (const Block &b = c.blocks[word.block];
@@ -54,16 +54,8 @@ public:
                 typed += (b.flags & FIXED_PITCH) != 0;
             }
         typewritten_ = 2 * typed > words.size();
-        const auto middle = [](const RECT &r) { return r.top + r.bottom; };
-        std::stable_sort(words.begin(), words.end(),
-                         [&](const RECT &a, const RECT &b) { return middle(a) < middle(b); });
-        std::vector<RECT> line;
-        for (const RECT &word : words) {
-            if (!line.empty() && middle(word) / 2 >= core_bottom(line))
-                close(line);
-            line.push_back(word);
-        }
-        close(line);
+        for (const Line &line : LinesOf(std::move(words)))
+            rows.push_back(row_of(line));
     }
 
     struct Table {
@@ -229,26 +221,14 @@ private:
         return first;
     }
 
-    // Words that begin above this line stand on the row.
-    static int core_bottom(const std::vector<RECT> &line)
+    Row row_of(const Line &line) const
     {
-        int bottom = INT32_MAX;
-        for (const RECT &r : line)
-            bottom = std::min(bottom, r.bottom);
-        return bottom;
-    }
-
-    void close(std::vector<RECT> &line)
-    {
-        if (line.empty())
-            return;
-        std::sort(line.begin(), line.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
-        Row row;
         int64_t heights = 0;
         for (const RECT &r : line)
             heights += std::max(Height(r), c_.yres / 12);
-        const int height = int(heights / int64_t(line.size()));
+        const int height = int(heights / std::ssize(line));
         const int space = typewritten_ ? height * 3 / 2 : height * 9 / 10; // between words of one field
+        Row row;
         for (const RECT &r : line) {
             row.rect = Hull(row.rect, r);
             if (row.fields.empty() || r.left - row.fields.back().right > space)
@@ -256,8 +236,7 @@ private:
             else
                 row.fields.back().right = std::max(row.fields.back().right, int(r.right));
         }
-        rows.push_back(std::move(row));
-        line.clear();
+        return row;
     }
 
     bool near(size_t above, size_t below) const { return rows[below].rect.top - rows[above].rect.bottom < c_.yres / 3; }

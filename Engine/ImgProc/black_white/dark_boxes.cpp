@@ -3,7 +3,8 @@
 // nearly all the white in it must have the shapes and the even height of letters.
 //
 // White print on a middle tint, such as grey or green, is lost where the page is cut into black and white. A page that
-// has such tints is cut a second time, close below the level of its paper, and searched again.
+// has such tints is cut a second time, close below the level of its paper, and searched again. There the white titles on
+// photographs show, too: a photograph's own shades are darker than paper.
 #include "ImgProc/black_white/dark_boxes.h"
 
 #include <algorithm>
@@ -199,29 +200,6 @@ std::vector<DarkBox> find_boxes(CImage *image)
     return boxes;
 }
 
-// Where to cut a page between its paper and its tints; 0 when it has none. An even tint is a peak among the levels that
-// the edges of letters have.
-int tint_threshold(CImage *source)
-{
-    constexpr int LINE_STEP = 16, REACH = 5, APART = 3 * REACH, FEW_PIXELS = 500;
-    uint32_t levels[256] = {};
-    for (int y = 0; y < source->Height(); y += LINE_STEP) {
-        uint32_t line[256] = {};
-        const RECT area{0, y, source->Width(), y + 1};
-        check(ImageHistogram(source, &area, line));
-        std::transform(levels, levels + 256, line, levels, std::plus<>());
-    }
-    const auto around = [&](int level) {
-        return std::accumulate(levels + level - REACH, levels + level + REACH + 1, uint32_t{0});
-    };
-    const int paper = int(std::max_element(levels + 128, levels + 256) - levels);
-    const uint32_t few = std::accumulate(levels, levels + 256, uint32_t{0}) / FEW_PIXELS;
-    for (int level = paper / 4; level < paper * 3 / 4; ++level)
-        if (around(level) > few && around(level) > 2 * std::max(around(level - APART), around(level + APART)))
-            return paper * 4 / 5;
-    return 0;
-}
-
 // What lies between the inner and the outer sides.
 std::array<RECT, 4> rim(const DarkBox &box)
 {
@@ -232,25 +210,115 @@ std::array<RECT, 4> rim(const DarkBox &box)
              {inside.right, inside.top, outside.right, inside.bottom}}};
 }
 
+// Titles on photographs: lines of white letters, with next to nothing but black around them.
+std::vector<DarkBox> find_titles(CImage *image)
+{
+    constexpr int FEWEST_LETTERS = 6;
+    std::vector<DarkBox> titles;
+    const LockedPixels page(image);
+    const RECT all{0, 0, page.width, page.height};
+    Cells cells = find_dark_cells(page, image->YRes());
+    for (size_t i = 0; i < cells.dark.size(); ++i) {
+        if (!cells.dark[i])
+            continue;
+        const RECT region = take_region(cells, int(i));
+        if (region.right - region.left < CELLS_PER_INCH || region.bottom - region.top < CELLS_PER_INCH / 2)
+            continue;
+        const RECT area = {region.left * cells.size, region.top * cells.size, region.right * cells.size,
+                           region.bottom * cells.size};
+        Shapes shapes(image);
+        check(ImageSegmentation0(image, &area, Shapes::visit, &shapes));
+        for (const PrintLines::Text &text : PrintLines(std::move(shapes.letters)).texts()) {
+            const DarkBox title = {grown(text.rect, text.height / 4, all), grown(text.rect, text.height / 4, all)};
+            const auto sides = rim({text.rect, title.inside});
+            const int64_t black =
+                std::accumulate(sides.begin(), sides.end(), int64_t{0},
+                                [&](int64_t sum, const RECT &r) { return sum + black_pixels(page, r); });
+            if (text.letters >= FEWEST_LETTERS &&
+                double(black) > SOLID_SIDE * double(RectArea(&title.inside) - RectArea(&text.rect)))
+                titles.push_back(title);
+        }
+    }
+    return titles;
+}
+
+// Levels of some lines of a grey page.
+class Levels {
+public:
+    explicit Levels(CImage *source) : lines_(size_t(source->Height() / LINE_STEP + 1)), resolution_(source->YRes())
+    {
+        for (size_t i = 0; i < lines_.size(); ++i) {
+            const int y = std::min(int(i) * LINE_STEP, source->Height() - 1);
+            const RECT area{0, y, source->Width(), y + 1};
+            check(ImageHistogram(source, &area, lines_[i].data()));
+            std::transform(all_.begin(), all_.end(), lines_[i].begin(), all_.begin(), std::plus<>());
+        }
+        paper_ = int(std::max_element(all_.begin() + 128, all_.end()) - all_.begin());
+    }
+
+    int below_paper() const { return paper_ * 4 / 5; }
+
+    // An even tint is a peak among the levels that the edges of letters have.
+    bool has_tint() const
+    {
+        constexpr int REACH = 5, APART = 3 * REACH, FEW_PIXELS = 500;
+        const auto around = [&](int level) {
+            return std::accumulate(all_.begin() + level - REACH, all_.begin() + level + REACH + 1, uint32_t{0});
+        };
+        const uint32_t few = std::accumulate(all_.begin(), all_.end(), uint32_t{0}) / FEW_PIXELS;
+        for (int level = paper_ / 4; level < paper_ * 3 / 4; ++level)
+            if (around(level) > few && around(level) > 2 * std::max(around(level - APART), around(level + APART)))
+                return true;
+        return false;
+    }
+
+    // A third of the page is shaded, over three quarters of an inch. Between lines of text there is paper.
+    bool has_photograph() const
+    {
+        int rows = 0;
+        for (const Line &line : lines_) {
+            const uint32_t shaded = std::accumulate(line.begin(), line.begin() + below_paper(), uint32_t{0});
+            rows = 3 * shaded > std::accumulate(line.begin(), line.end(), uint32_t{0}) ? rows + 1 : 0;
+            if (4 * rows * LINE_STEP > 3 * resolution_)
+                return true;
+        }
+        return false;
+    }
+
+private:
+    static constexpr int LINE_STEP = 16;
+    using Line = std::array<uint32_t, 256>;
+
+    std::vector<Line> lines_;
+    Line all_{};
+    const int resolution_;
+    int paper_ = 255;
+};
+
 } // namespace
 
 DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement) : black_(find_boxes(page))
 {
     if (!source || source->BitsPerPixel() < 8)
         return;
-    const int threshold = tint_threshold(source);
-    if (!threshold)
+    const Levels levels(source);
+    const bool tint = levels.has_tint(), photograph = levels.has_photograph();
+    if (!tint && !photograph)
         return;
     cut_.reset(check(ImageNew()));
-    check_code(ImgConvert2BW(source, IMG_CONV_SET, 50, uint16_t(threshold), enhancement, cut_.get()));
+    check_code(ImgConvert2BW(source, IMG_CONV_SET, 50, uint16_t(levels.below_paper()), enhancement, cut_.get()));
     if (cut_->Width() != page->Width() || cut_->Height() != page->Height())
         return;
-    for (const DarkBox &box : find_boxes(cut_.get())) {
-        const bool known = std::any_of(black_.begin(), black_.end(),
-                                       [&](const DarkBox &black) { return Overlap(black.outside, box.outside); });
-        if (!known && !has_black_print(page, box.inside))
+    const auto is_known = [&](const DarkBox &box) {
+        const auto meets = [&](const DarkBox &other) { return Overlap(other.outside, box.outside); };
+        return std::any_of(black_.begin(), black_.end(), meets) || std::any_of(tinted_.begin(), tinted_.end(), meets);
+    };
+    for (const DarkBox &box : tint ? find_boxes(cut_.get()) : std::vector<DarkBox>())
+        if (!is_known(box) && !has_black_print(page, box.inside))
             tinted_.push_back(box);
-    }
+    for (const DarkBox &title : photograph ? find_titles(cut_.get()) : std::vector<DarkBox>())
+        if (!is_known(title))
+            tinted_.push_back(title);
 }
 
 void DarkBoxes::turn(CImage *page) const

@@ -1,4 +1,4 @@
-// Dark boxes with white print on them: heading bars, heads of tables, framed notices.
+// Dark boxes with white print on them: heading bars, heads of tables, framed notices, titles on photographs.
 //
 // Layout and recognition turn them over in their copies of a page, so that both see black text on white.
 #pragma once

@@ -19,6 +19,14 @@ bool stand_in_line(const RECT &a, const RECT &b)
            (std::abs(a.bottom - b.bottom) <= reach || std::abs(a.top - b.top) <= reach);
 }
 
+bool belong_together(const PrintLines::Text &a, const PrintLines::Text &b)
+{
+    const int low = std::min(a.height, b.height), high = std::max(a.height, b.height);
+    const int across = std::max(a.rect.left, b.rect.left) - std::min(a.rect.right, b.rect.right);
+    const int down = std::max(a.rect.top, b.rect.top) - std::min(a.rect.bottom, b.rect.bottom);
+    return 2 * high <= 3 * low && across < high && down < 3 * low / 2;
+}
+
 int rows_covered(std::vector<RECT> letters)
 {
     std::sort(letters.begin(), letters.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
@@ -54,4 +62,23 @@ PrintLines::PrintLines(std::vector<RECT> boxes) : letters(int(boxes.size()))
                  [](const Line &line) { return line.letters >= LEAST_LETTERS; });
     inLines = int(lined.size());
     rows = rows_covered(std::move(lined));
+}
+
+std::vector<PrintLines::Text> PrintLines::texts() const
+{
+    std::vector<Text> texts;
+    for (const Line &line : lines) {
+        Text text = {line.rect, line.letters, Height(line.rect)};
+        for (size_t i = 0; i < texts.size();)
+            if (belong_together(texts[i], text)) {
+                text = {Bounds(texts[i].rect, text.rect), texts[i].letters + text.letters,
+                        std::max(texts[i].height, text.height)};
+                texts.erase(texts.begin() + std::ptrdiff_t(i));
+                i = 0;
+            } else {
+                ++i;
+            }
+        texts.push_back(text);
+    }
+    return texts;
 }

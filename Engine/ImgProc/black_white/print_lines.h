@@ -19,4 +19,12 @@ struct PrintLines {
     std::vector<Line> lines; // from left to right
 
     explicit PrintLines(std::vector<RECT> letters);
+
+    // Lines of one size below each other, and the words of one line.
+    struct Text {
+        RECT rect{};
+        int letters = 0;
+        int height = 0; // of a line
+    };
+    std::vector<Text> texts() const;
 };
