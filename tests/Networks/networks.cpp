@@ -130,12 +130,17 @@ TEST_CASE("all processors compute the same")
         const std::vector<double> scales(size_t(outputs), 0.004);
         const Matrix matrix(outputs, inputs + 1, bytes(size_t(outputs) * size_t(inputs + 1)), scales);
         std::vector<int8_t> place = bytes(size_t(inputs));
+        std::vector<int8_t> other = bytes(size_t(inputs));
         place.resize(size_t(matrix.padded_inputs()));
+        other.resize(place.size());
         std::vector<std::vector<float>> sums, states;
         std::vector<std::vector<int8_t>> answers;
         for (const Kernels *kernels : usable_kernels()) {
-            std::vector<float> results(size_t(matrix.padded_outputs()));
-            matrix.multiply(*kernels, place.data(), results.data());
+            std::vector<float> results(size_t(matrix.padded_outputs())), beside(results.size());
+            const int8_t *const inputs[] = {other.data(), place.data(), other.data(), place.data(), place.data()};
+            float *const outputsOfAll[] = {beside.data(), beside.data(), beside.data(), beside.data(), results.data()};
+            matrix.multiply(*kernels, 5, inputs, outputsOfAll);
+            CHECK(results == beside); // the same alone and with others
             std::vector<float> state(results.size() / 4 / 16 * 16, 0.25f);
             std::vector<int8_t> outputs(results.size());
             kernels->tanh(int(results.size()), results.data(), outputs.data());

@@ -36,18 +36,19 @@ const Curves CURVES;
 
 std::span<const Kernels *const> usable_kernels()
 {
-    static const auto &usable = *new const std::vector<const Kernels *>([] { // threads may still read when the process ends
-        std::vector<const Kernels *> all;
+    static const auto &usable =
+        *new const std::vector<const Kernels *>([] { // threads may still read when the process ends
+            std::vector<const Kernels *> all;
 #if defined(__x86_64__)
-        if (__builtin_cpu_supports("avx512vnni") && __builtin_cpu_supports("avx512bw") &&
-            __builtin_cpu_supports("avx512dq") && __builtin_cpu_supports("avx512vl"))
-            all.push_back(&avx512::KERNELS);
-        if (__builtin_cpu_supports("avx2"))
-            all.push_back(&avx2::KERNELS);
+            if (__builtin_cpu_supports("avx512vnni") && __builtin_cpu_supports("avx512bw") &&
+                __builtin_cpu_supports("avx512dq") && __builtin_cpu_supports("avx512vl"))
+                all.push_back(&avx512::KERNELS);
+            if (__builtin_cpu_supports("avx2"))
+                all.push_back(&avx2::KERNELS);
 #endif
-        all.push_back(&plain::KERNELS);
-        return all;
-    }());
+            all.push_back(&plain::KERNELS);
+            return all;
+        }());
     return usable;
 }
 

@@ -8,7 +8,7 @@
 namespace reading {
 
 // A matrix that takes one more input, always 127, for its last column. Its outputs lie in blocks of 16, its inputs in
-// groups of 4; for each block and group there are 16 times 4 weights. What is missing is 0.
+// groups of 4; for each block and group there are 16 times 4 weights, from a place that is a multiple of 64 on. What is missing is 0.
 struct Weights {
     int blocks, groups;
     const int8_t *weights;
@@ -18,8 +18,9 @@ struct Weights {
 };
 
 struct Kernels {
-    // The sums, scaled; blocks * 16 of them.
-    void (*multiply)(const Weights &matrix, const int8_t *inputs, float *results);
+    // The sums, scaled; blocks * 16 of them for each of `count` inputs. Several at once take less than half of the time, since
+    // the weights of a large matrix come from afar.
+    void (*multiply)(const Weights &matrix, int count, const int8_t *const *inputs, float *const *results);
     // One step of the cells of a memory layer. There are four gates for each cell: input, its gate, what is kept, output.
     void (*remember)(int cells, const float *gates, float *state, int8_t *outputs);
     void (*tanh)(int count, const float *values, int8_t *outputs);

@@ -95,20 +95,29 @@ void tanh(int count, const float *__restrict values, int8_t *__restrict outputs)
         store_rounded(tanh_of(load(values + i)), outputs + i);
 }
 
-// Of so many blocks at once, with the instructions of the kind.
-template <int BLOCKS>
-void multiply_blocks(const Weights &matrix, int block, const int8_t *inputs, float *results);
+// Of so many blocks and inputs at once, with the instructions of the kind.
+template <int BLOCKS, int INPUTS>
+void multiply_blocks(const Weights &matrix, int block, const int8_t *const *inputs, float *const *results);
 
 // As many blocks at once as are left of a matrix; the last number is 1.
-template <int... NUMBERS>
-void multiply_in(const Weights &matrix, const int8_t *inputs, float *results)
+template <int INPUTS, int... NUMBERS>
+void multiply_all_blocks(const Weights &matrix, const int8_t *const *inputs, float *const *results)
 {
     int block = 0;
     const auto go_on = [&]<int BLOCKS>() {
         for (; block + BLOCKS <= matrix.blocks; block += BLOCKS)
-            multiply_blocks<BLOCKS>(matrix, block, inputs, results);
+            multiply_blocks<BLOCKS, INPUTS>(matrix, block, inputs, results);
     };
     (go_on.template operator()<NUMBERS>(), ...);
+}
+
+template <int INPUTS, int... NUMBERS>
+void multiply_in(const Weights &matrix, int count, const int8_t *const *inputs, float *const *results)
+{
+    for (; count >= INPUTS; count -= INPUTS, inputs += INPUTS, results += INPUTS)
+        multiply_all_blocks<INPUTS, NUMBERS...>(matrix, inputs, results);
+    if constexpr (INPUTS > 1)
+        multiply_in<INPUTS - 1, NUMBERS...>(matrix, count, inputs, results);
 }
 
 void raise(int count, const int8_t *__restrict values, int8_t *__restrict maxima)

@@ -11,10 +11,25 @@ constexpr int BLOCK = 16, GROUP = 4, FULL = 127;
 
 int rounded_up(int value, int step) { return (value + step - 1) / step * step; }
 
-class Neighbours : public Layer {
+// Looks at each picture alone.
+class PictureLayer : public Layer {
+public:
+    std::vector<Grid> run(std::vector<Grid> pictures, std::span<Noise> noises) const override
+    {
+        for (size_t i = 0; i < pictures.size(); ++i)
+            pictures[i] = run(pictures[i], noises[i]);
+        return pictures;
+    }
+
+private:
+    virtual Grid run(const Grid &input, Noise &noise) const = 0;
+};
+
+class Neighbours : public PictureLayer {
 public:
     Neighbours(int reachX, int reachY) : reachX_(reachX), reachY_(reachY) {}
 
+private:
     // Where all is inside the picture, the columns around a place lie one behind the other.
     Grid run(const Grid &input, Noise &noise) const override
     {
@@ -36,7 +51,6 @@ public:
         return output;
     }
 
-private:
     void copy_at_edge(const Grid &input, int y, int x, Noise &noise, int8_t *to) const
     {
         for (int besideX = x - reachX_; besideX <= x + reachX_; ++besideX)
@@ -55,10 +69,11 @@ private:
     const int reachX_, reachY_;
 };
 
-class Tanh : public Layer {
+class Tanh : public PictureLayer {
 public:
     explicit Tanh(Matrix matrix) : matrix_(std::move(matrix)) {}
 
+private:
     Grid run(const Grid &input, Noise &) const override
     {
         const Kernels &best = kernels();
@@ -66,21 +81,20 @@ public:
         Grid output(input.height, input.width, depth);
         std::vector<float> row(size_t(input.width) * size_t(depth) + size_t(padded));
         for (int y = 0; y < input.height; ++y) {
-            for (int x = 0; x < input.width; ++x)
-                matrix_.multiply(best, input.at(y, x), &row[size_t(x) * size_t(depth)]);
+            matrix_.multiply_row(best, input, y, row.data(), depth);
             best.tanh(input.width * depth, row.data(), output.at(y, 0));
         }
         return output;
     }
 
-private:
     const Matrix matrix_;
 };
 
-class Maxima : public Layer {
+class Maxima : public PictureLayer {
 public:
     Maxima(int width, int height) : width_(width), height_(height) {}
 
+private:
     Grid run(const Grid &input, Noise &) const override
     {
         const Kernels &best = kernels();
@@ -100,7 +114,6 @@ public:
         return output;
     }
 
-private:
     const int width_, height_;
 };
 
@@ -111,30 +124,67 @@ public:
     {
     }
 
-    Grid run(const Grid &input, Noise &) const override
+    std::vector<Grid> run(std::vector<Grid> pictures, std::span<Noise>) const override
     {
-        const Kernels &best = kernels();
-        Grid output(input.height, onlyEnds_ ? 1 : input.width, cells_);
-        std::vector<int8_t> seen(size_t(gates_.padded_inputs())); // the place, then what came out of the one before
-        std::vector<float> results(size_t(gates_.padded_outputs())), state(size_t(cells_), 0);
-        int8_t *last = seen.data() + input.depth;
-        for (int y = 0; y < input.height; ++y) {
-            std::fill(state.begin(), state.end(), 0.0f);
-            std::fill_n(last, cells_, int8_t(0));
-            for (int x = 0; x < input.width; ++x) {
-                std::copy_n(input.at(y, x), input.depth, seen.data());
-                gates_.multiply(best, seen.data(), results.data());
-                best.remember(cells_, results.data(), state.data(), last);
-                if (!onlyEnds_)
-                    std::copy_n(last, cells_, output.at(y, x));
-            }
-            if (onlyEnds_)
-                std::copy_n(last, cells_, output.at(y, 0));
-        }
-        return output;
+        std::vector<Grid> outputs;
+        std::vector<Row> rows;
+        for (const Grid &picture : pictures)
+            outputs.emplace_back(picture.height, onlyEnds_ ? 1 : picture.width, cells_);
+        for (size_t i = 0; i < pictures.size(); ++i)
+            for (int y = 0; y < pictures[i].height; ++y)
+                rows.push_back({&pictures[i], &outputs[i], y});
+        std::stable_sort(rows.begin(), rows.end(),
+                         [](const Row &a, const Row &b) { return a.input->width > b.input->width; });
+        std::vector<Reader> readers(std::min(rows.size(), AT_ONCE));
+        for (Reader &reader : readers)
+            reader = {std::vector<int8_t>(size_t(gates_.padded_inputs())),
+                      std::vector<float>(size_t(gates_.padded_outputs())), std::vector<float>(size_t(cells_))};
+        for (size_t first = 0; first < rows.size(); first += AT_ONCE)
+            read(std::span(rows).subspan(first, std::min(AT_ONCE, rows.size() - first)), readers);
+        return outputs;
     }
 
 private:
+    static constexpr size_t AT_ONCE = 4;
+
+    struct Row {
+        const Grid *input;
+        Grid *output;
+        int y;
+    };
+    struct Reader {
+        std::vector<int8_t> seen; // the place, then what came out of the one before
+        std::vector<float> results, state;
+    };
+
+    // Side by side, the longest first.
+    void read(std::span<const Row> rows, std::vector<Reader> &readers) const
+    {
+        const Kernels &best = kernels();
+        const int depth = rows.front().input->depth;
+        const int8_t *inputs[AT_ONCE];
+        float *results[AT_ONCE];
+        for (size_t i = 0; i < rows.size(); ++i) {
+            std::fill(readers[i].state.begin(), readers[i].state.end(), 0.0f);
+            std::fill_n(readers[i].seen.begin() + depth, cells_, int8_t(0));
+            inputs[i] = readers[i].seen.data();
+            results[i] = readers[i].results.data();
+        }
+        for (int x = 0; x < rows.front().input->width; ++x) {
+            while (rows.back().input->width <= x)
+                rows = rows.first(rows.size() - 1);
+            for (size_t i = 0; i < rows.size(); ++i)
+                std::copy_n(rows[i].input->at(rows[i].y, x), depth, readers[i].seen.data());
+            gates_.multiply(best, int(rows.size()), inputs, results);
+            for (size_t i = 0; i < rows.size(); ++i) {
+                int8_t *const last = readers[i].seen.data() + depth;
+                best.remember(cells_, results[i], readers[i].state.data(), last);
+                if (!onlyEnds_ || x + 1 == rows[i].input->width)
+                    std::copy_n(last, cells_, rows[i].output->at(rows[i].y, onlyEnds_ ? 0 : x));
+            }
+        }
+    }
+
     const int cells_;
     const Matrix gates_;
     const bool onlyEnds_;
@@ -144,7 +194,15 @@ class Turned : public Layer {
 public:
     Turned(Turn turn, std::unique_ptr<const Layer> layer) : turn_(turn), layer_(std::move(layer)) {}
 
-    Grid run(const Grid &input, Noise &noise) const override { return turned(layer_->run(turned(input), noise)); }
+    std::vector<Grid> run(std::vector<Grid> pictures, std::span<Noise> noises) const override
+    {
+        for (Grid &picture : pictures)
+            picture = turned(picture);
+        pictures = layer_->run(std::move(pictures), noises);
+        for (Grid &picture : pictures)
+            picture = turned(picture);
+        return pictures;
+    }
 
 private:
     Grid turned(const Grid &input) const
@@ -166,7 +224,7 @@ private:
 
 Matrix::Matrix(int outputs, int columns, std::span<const int8_t> weights, std::span<const double> scales)
     : outputs_(outputs), inputs_(columns - 1), groups_(rounded_up(inputs_, GROUP) / GROUP),
-      weights_(size_t(rounded_up(outputs, BLOCK)) * size_t(groups_ * GROUP)),
+      weights_(size_t(rounded_up(outputs, BLOCK) / BLOCK) * size_t(groups_)),
       constants_(size_t(rounded_up(outputs, BLOCK))), shiftedConstants_(constants_.size()), scales_(constants_.size())
 {
     for (int i = 0; i < outputs; ++i) {
@@ -174,7 +232,7 @@ Matrix::Matrix(int outputs, int columns, std::span<const int8_t> weights, std::s
         const size_t block = size_t(i / BLOCK) * size_t(groups_);
         int sum = 0;
         for (int j = 0; j < inputs_; ++j) {
-            weights_[((block + size_t(j / GROUP)) * BLOCK + size_t(i % BLOCK)) * GROUP + size_t(j % GROUP)] = row[j];
+            weights_[block + size_t(j / GROUP)].weights[i % BLOCK * GROUP + j % GROUP] = row[j];
             sum += row[j];
         }
         constants_[size_t(i)] = row[inputs_] * FULL;
@@ -192,6 +250,21 @@ Matrix::Matrix(std::span<const Matrix> parts) : outputs_(0), inputs_(parts[0].in
         append(constants_, part.constants_);
         append(shiftedConstants_, part.shiftedConstants_);
         append(scales_, part.scales_);
+    }
+}
+
+void Matrix::multiply_row(const Kernels &with, const Grid &input, int y, float *results, int distance) const
+{
+    constexpr int AT_ONCE = 32;
+    const int8_t *inputs[AT_ONCE];
+    float *outputs[AT_ONCE];
+    for (int first = 0; first < input.width; first += AT_ONCE) {
+        const int count = std::min(AT_ONCE, input.width - first);
+        for (int i = 0; i < count; ++i) {
+            inputs[i] = input.at(y, first + i);
+            outputs[i] = results + ptrdiff_t(first + i) * distance;
+        }
+        multiply(with, count, inputs, outputs);
     }
 }
 

@@ -17,16 +17,21 @@ public:
     int inputs() const { return inputs_; }
     int padded_inputs() const { return groups_ * 4; }
     int padded_outputs() const { return int(scales_.size()); }
-    void multiply(const Kernels &with, const int8_t *inputs, float *results) const
+    void multiply(const Kernels &with, int count, const int8_t *const *inputs, float *const *results) const
     {
-        with.multiply({padded_outputs() / 16, groups_, weights_.data(), constants_.data(), shiftedConstants_.data(),
-                       scales_.data()},
-                      inputs, results);
+        with.multiply({padded_outputs() / 16, groups_, weights_.data()->weights, constants_.data(),
+                       shiftedConstants_.data(), scales_.data()},
+                      count, inputs, results);
     }
+    // Of neighbours in a row.
+    void multiply_row(const Kernels &with, const Grid &input, int y, float *results, int distance) const;
 
 private:
+    struct alignas(64) Part {
+        int8_t weights[64]; // of 16 outputs for 4 inputs
+    };
     int outputs_, inputs_, groups_;
-    std::vector<int8_t> weights_;
+    std::vector<Part> weights_;
     std::vector<int32_t> constants_, shiftedConstants_;
     std::vector<float> scales_;
 };

@@ -239,20 +239,33 @@ int Network::codes() const { return codes_->outputs(); }
 
 Likelihoods Network::run(Grid pixels) const
 {
-    if (pixels.size() == 0)
-        return {};
-    Noise noise = noise_;
+    std::vector<Grid> one;
+    one.push_back(std::move(pixels));
+    return run(std::move(one)).front();
+}
+
+std::vector<Likelihoods> Network::run(std::vector<Grid> pictures) const
+{
+    std::vector<Noise> noises(pictures.size(), noise_);
     for (const auto &layer : layers_)
-        pixels = layer->run(pixels, noise);
-    if (pixels.height != 1 || pixels.depth != codes_->inputs())
+        pictures = layer->run(std::move(pictures), noises);
+    std::vector<Likelihoods> all;
+    for (const Grid &picture : pictures)
+        all.push_back(likelihoods_of(picture));
+    return all;
+}
+
+Likelihoods Network::likelihoods_of(const Grid &last) const
+{
+    if (last.size() == 0 || last.height != 1 || last.depth != codes_->inputs())
         return {};
-    const size_t codes = size_t(codes_->outputs());
-    Likelihoods result{pixels.width, codes_->outputs(), std::vector<float>(size_t(pixels.width) * codes)};
-    std::vector<float> row(size_t(codes_->padded_outputs()));
-    for (int x = 0; x < pixels.width; ++x) {
-        codes_->multiply(kernels(), pixels.at(0, x), row.data());
-        make_likelihoods({row.data(), codes});
-        std::copy_n(row.begin(), codes, &result.values[size_t(x) * codes]);
+    const size_t codes = size_t(codes_->outputs()), padded = size_t(codes_->padded_outputs());
+    Likelihoods result{last.width, codes_->outputs(), std::vector<float>(size_t(last.width) * codes)};
+    std::vector<float> rows(size_t(last.width) * padded);
+    codes_->multiply_row(kernels(), last, 0, rows.data(), int(padded));
+    for (size_t x = 0; x < size_t(last.width); ++x) {
+        make_likelihoods({&rows[x * padded], codes});
+        std::copy_n(&rows[x * padded], codes, &result.values[x * codes]);
     }
     return result;
 }

@@ -42,7 +42,8 @@ using Noise = std::minstd_rand; // stands for what lies outside of the picture
 class Layer {
 public:
     virtual ~Layer() = default;
-    virtual Grid run(const Grid &input, Noise &noise) const = 0;
+    // Each picture has a noise of its own.
+    virtual std::vector<Grid> run(std::vector<Grid> pictures, std::span<Noise> noises) const = 0;
 };
 
 struct Likelihoods {
@@ -58,6 +59,8 @@ public:
 
     // Grey pixels from -127 to 127. No steps when the picture does not fit.
     Likelihoods run(Grid pixels) const;
+    // Several pictures take less time together than one by one, and come out the same.
+    std::vector<Likelihoods> run(std::vector<Grid> pictures) const;
     int height() const { return height_; }            // of the pictures
     int columns_per_step() const { return columns_; } // of theirs
     int codes() const;
@@ -65,6 +68,7 @@ public:
 
 private:
     friend class NetworkFile;
+    Likelihoods likelihoods_of(const Grid &last) const;
 
     std::vector<std::unique_ptr<const Layer>> layers_;
     std::unique_ptr<const class Matrix> codes_; // the last layer
