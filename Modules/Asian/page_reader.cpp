@@ -123,7 +123,8 @@ void read_word(Pix *picture, const reading::Box &room, bool isVertical, const re
     const reading::SeenLine piece =
         reading::see_part(turned ? turned.get() : grey.get(), seen, model.network->height());
     char32_t last = 0;
-    for (const reading::Character &character : reading::read_piece(piece, model, {})) {
+    for (const reading::Character &character :
+         reading::read_piece(piece, model.network->run(piece.pixels.copy()), model, {})) {
         const int from = character.rough.left, to = std::max(from + 1, character.rough.right);
         Sign sign;
         append_utf8(sign.text, character.code);

@@ -10,7 +10,13 @@ namespace {
 class NetworkReader : public Reader {
 public:
     bool start(const std::string &language) override;
-    std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop) override;
+    std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop) override
+    {
+        const Picture *const one[] = {&picture};
+        return read_all(one, mode, stop).front();
+    }
+    std::vector<std::vector<CharacterLine>> read_all(std::span<const Picture *const> pictures, const ReadingMode &mode,
+                                                     const StopTest &stop) override;
 
 private:
     std::string language_;
@@ -32,25 +38,37 @@ bool NetworkReader::start(const std::string &language)
 // Of a frame, or of a next column.
 bool is_stroke(const CharacterLine &piece) { return piece.size() == 1 && piece.front().code == U'|'; }
 
-std::vector<CharacterLine> NetworkReader::read(const Picture &picture, const ReadingMode &mode, const StopTest &stop)
+std::vector<std::vector<CharacterLine>> NetworkReader::read_all(std::span<const Picture *const> pictures,
+                                                                const ReadingMode &mode, const StopTest &stop)
 {
     if (!start(mode.languages))
         throw NoModel{};
     const Model &model = *model_->model;
-    const PixPtr larger = mode.scale > 1 ? enlarge_twice(picture.pix()) : nullptr;
-    const std::vector<SeenLine> pieces = see_line(larger ? larger.get() : picture.pix(), picture.left(), picture.top(),
-                                                  larger ? 2 : 1, picture.line(), model.network->height());
-    CharacterLine line;
-    for (const SeenLine &piece : pieces) {
-        if (stop())
-            return {};
-        const CharacterLine read = read_piece(piece, model, mode);
-        if (pieces.size() == 1 || !is_stroke(read))
-            line.insert(line.end(), read.begin(), read.end());
+    std::vector<std::vector<SeenLine>> seen; // of each picture, in pieces
+    std::vector<Grid> pixels;
+    for (const Picture *picture : pictures) {
+        const PixPtr larger = mode.scale > 1 ? enlarge_twice(picture->pix()) : nullptr;
+        seen.push_back(see_line(larger ? larger.get() : picture->pix(), picture->left(), picture->top(), larger ? 2 : 1,
+                                picture->line(), model.network->height()));
+        for (SeenLine &piece : seen.back())
+            pixels.push_back(std::move(piece.pixels));
     }
-    if (line.empty())
-        return {};
-    return {std::move(line)};
+    std::vector<std::vector<CharacterLine>> all(pictures.size());
+    if (stop())
+        return all;
+    const std::vector<Likelihoods> likelihoods = model.network->run(std::move(pixels));
+    auto next = likelihoods.begin();
+    for (size_t i = 0; i < pictures.size(); ++i) {
+        CharacterLine line;
+        for (const SeenLine &piece : seen[i]) {
+            const CharacterLine read = read_piece(piece, *next++, model, mode);
+            if (seen[i].size() == 1 || !is_stroke(read))
+                line.insert(line.end(), read.begin(), read.end());
+        }
+        if (!line.empty())
+            all[i].push_back(std::move(line));
+    }
+    return all;
 }
 
 } // namespace

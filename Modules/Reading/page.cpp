@@ -303,19 +303,29 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
     for (const TextLine &line : found)
         blobs.emplace_back(line.blobs);
     const std::vector<LineShape> shapes = measure_lines(zone.ink, blobs);
+    struct Drawn {
+        size_t line;
+        int height;
+        std::unique_ptr<Picture> picture;
+    };
+    std::vector<Drawn> drawn;
+    std::vector<const Picture *> pictures;
     for (size_t i = 0; i < found.size(); ++i) {
         const int height = median_height(zone.ink, blobs[i]);
         if ((height <= SPECK && blobs[i].size() >= CROWD) || shapes[i].capital < UNREADABLE)
             continue;
-        Picture picture = draw(zone, blobs[i]);
-        picture.set_line(shapes[i]);
-        for (CharacterLine &line : read_carefully(reader, picture, mode, height, stop)) {
+        drawn.push_back({i, height, std::unique_ptr<Picture>(new Picture(draw(zone, blobs[i])))});
+        drawn.back().picture->set_line(shapes[i]);
+        pictures.push_back(drawn.back().picture.get());
+    }
+    std::vector<std::vector<CharacterLine>> read = reader.read_all(pictures, mode, stop);
+    for (size_t i = 0; i < drawn.size(); ++i)
+        for (CharacterLine &line : look_again(reader, *pictures[i], std::move(read[i]), mode, drawn[i].height, stop)) {
             if (!is_limited(mode.allowed) && is_drawing(line))
                 continue;
             text.lines.push_back(std::move(line));
-            text.shares.push_back(found[i].blobs);
+            text.shares.push_back(found[drawn[i].line].blobs);
         }
-    }
     return text;
 }
 

@@ -69,11 +69,11 @@ std::array<char32_t, 2> others_of(const Model &model, const Likelihoods &likelih
 
 } // namespace
 
-CharacterLine read_piece(const SeenLine &seen, const Model &model, const ReadingMode &mode)
+CharacterLine read_piece(const SeenLine &seen, const Likelihoods &likelihoods, const Model &model,
+                         const ReadingMode &mode)
 {
     constexpr float PER_CERTAINTY = 5; // from a logarithm to per cent
     constexpr float SURE = 99.3f;      // what such letters might also be has spoilt as many words as it mended
-    const Likelihoods likelihoods = model.network->run(seen.pixels.copy());
     const float step = seen.scale * float(model.network->columns_per_step());
     CharacterLine line;
     for (const ReadSign &sign : decode(model, likelihoods, signs_of(model, mode.allowed))) {

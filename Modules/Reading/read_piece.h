@@ -19,6 +19,8 @@ struct LoadedModel {
 // Null when there is none, or it is of a kind that is not known here.
 std::shared_ptr<const LoadedModel> load_model(const std::string &name);
 
-CharacterLine read_piece(const SeenLine &seen, const Model &model, const ReadingMode &mode);
+// `likelihoods`: what the model's network sees in its pixels.
+CharacterLine read_piece(const SeenLine &seen, const Likelihoods &likelihoods, const Model &model,
+                         const ReadingMode &mode);
 
 } // namespace reading

@@ -67,6 +67,15 @@ Picture::~Picture() { pixDestroy(&pix_); }
 
 // ---- threads ----
 
+std::vector<std::vector<CharacterLine>> Reader::read_all(std::span<const Picture *const> pictures,
+                                                         const ReadingMode &mode, const StopTest &stop)
+{
+    std::vector<std::vector<CharacterLine>> all;
+    for (const Picture *picture : pictures)
+        all.push_back(read(*picture, mode, stop));
+    return all;
+}
+
 struct ReaderPool::Batch {
     std::vector<Task> tasks;
     size_t next = 0, done = 0, running = 0;

@@ -13,6 +13,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <span>
 #include <string>
 #include <thread>
 #include <vector>
@@ -101,6 +102,9 @@ public:
     // Lines from top to bottom, in page coordinates. Loads the models when it has others. Ends early, with what it has,
     // when stop() says so.
     virtual std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop) = 0;
+    // The same of each picture. Some readers take less time for all together than one by one.
+    virtual std::vector<std::vector<CharacterLine>> read_all(std::span<const Picture *const> pictures,
+                                                             const ReadingMode &mode, const StopTest &stop);
 };
 
 using MakeReader = std::function<std::unique_ptr<Reader>()>;

@@ -34,13 +34,12 @@ bool is_noise(std::span<const CharacterLine> lines)
 
 } // namespace
 
-std::vector<CharacterLine> read_carefully(Reader &reader, const Picture &picture, ReadingMode mode, int letterHeight,
-                                          const StopTest &stop)
+std::vector<CharacterLine> look_again(Reader &reader, const Picture &picture, std::vector<CharacterLine> lines,
+                                      ReadingMode mode, int letterHeight, const StopTest &stop)
 {
     constexpr int LEAST = 3, SMALL = 30; // pixels; what is lower stays unreadable when enlarged
     constexpr int LARGE = 150, COMMON = 60;
     constexpr float DOUBTFUL = 0.8f, CLEARLY = 0.95f;
-    std::vector<CharacterLine> lines = reader.read(picture, mode, stop);
     const bool other = (letterHeight >= LEAST && letterHeight < SMALL) || letterHeight > LARGE;
     if (!other || doubt(lines) < DOUBTFUL || is_noise(lines))
         return lines;
@@ -52,6 +51,12 @@ std::vector<CharacterLine> read_carefully(Reader &reader, const Picture &picture
         if (doubt({&again[i], 1}) < CLEARLY * doubt({&lines[i], 1}))
             lines[i] = std::move(again[i]);
     return lines;
+}
+
+std::vector<CharacterLine> read_carefully(Reader &reader, const Picture &picture, ReadingMode mode, int letterHeight,
+                                          const StopTest &stop)
+{
+    return look_again(reader, picture, reader.read(picture, mode, stop), mode, letterHeight, stop);
 }
 
 } // namespace reading

@@ -6,6 +6,9 @@
 
 namespace reading {
 
+// `lines` is what was read at first.
+std::vector<CharacterLine> look_again(Reader &reader, const Picture &picture, std::vector<CharacterLine> lines,
+                                      ReadingMode mode, int letterHeight, const StopTest &stop);
 std::vector<CharacterLine> read_carefully(Reader &reader, const Picture &picture, ReadingMode mode, int letterHeight,
                                           const StopTest &stop);
 

@@ -165,7 +165,13 @@ class SeveralLanguages : public Reader {
 public:
     explicit SeveralLanguages(const MakeReader &make) : make_(make) {}
     bool start(const std::string &languages) override;
-    std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop) override;
+    std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop) override
+    {
+        const Picture *const one[] = {&picture};
+        return read_all(one, mode, stop).front();
+    }
+    std::vector<std::vector<CharacterLine>> read_all(std::span<const Picture *const> pictures, const ReadingMode &mode,
+                                                     const StopTest &stop) override;
 
 private:
     const MakeReader make_;
@@ -190,22 +196,26 @@ bool SeveralLanguages::start(const std::string &languages)
     return true;
 }
 
-std::vector<CharacterLine> SeveralLanguages::read(const Picture &picture, const ReadingMode &mode, const StopTest &stop)
+std::vector<std::vector<CharacterLine>> SeveralLanguages::read_all(std::span<const Picture *const> pictures,
+                                                                   const ReadingMode &mode, const StopTest &stop)
 {
     if (!start(mode.languages))
         throw NoModel{};
-    std::vector<CharacterLine> lines;
-    for (const std::string &name : single_models(mode.languages)) {
-        if (!lines.empty() && !has_doubts(lines))
-            break;
-        ReadingMode own = mode;
-        own.languages = name;
-        std::vector<CharacterLine> others = readers_[name]->read(picture, own, stop);
-        if (lines.empty() || is_home_of(others, lines))
-            std::swap(others, lines);
-        improve(lines, others);
+    const std::vector<std::string> names = single_models(mode.languages);
+    ReadingMode own = mode;
+    own.languages = names.front();
+    std::vector<std::vector<CharacterLine>> all = readers_[own.languages]->read_all(pictures, own, stop);
+    for (size_t i = 0; i < pictures.size(); ++i) {
+        std::vector<CharacterLine> &lines = all[i];
+        for (size_t next = 1; next < names.size() && (lines.empty() || has_doubts(lines)); ++next) {
+            own.languages = names[next];
+            std::vector<CharacterLine> others = readers_[own.languages]->read(*pictures[i], own, stop);
+            if (lines.empty() || is_home_of(others, lines))
+                std::swap(others, lines);
+            improve(lines, others);
+        }
     }
-    return lines;
+    return all;
 }
 
 } // namespace
