@@ -9,6 +9,7 @@
 
 #include "DECOMP/order/column_bands.h"
 #include "DECOMP/pipeline.h"
+#include "DECOMP/real_pages/photographs.h"
 #include "DECOMP/real_pages/text_columns.h"
 #include "drawn_page.h"
 
@@ -485,4 +486,22 @@ TEST_CASE("words of two columns that were taken for one are cut at the alley")
     REQUIRE(c.blockCount == 2);
     CHECK(Near(c.blocks[0].rect.right, 1190, 20));
     CHECK(Near(c.blocks[1].rect.left, 1206, 20));
+}
+
+TEST_CASE("a photograph is told from the dark panel that it stands on")
+{
+    DrawnPage page(2480, 3508);
+    CImage grey;
+    page.scan(grey);
+    const RECT panel = {1500, 0, 2480, 3508}, photograph = {1700, 800, 2300, 1500};
+    for (int y = 0; y < panel.bottom; ++y)
+        for (int x = panel.left; x < panel.right; ++x)
+            grey.GetLineAddress(y)[x] =
+                uint8_t(Contains(photograph, {x, y, x + 1, y + 1}) ? 90 + (x + y) % 700 / 6 : 60);
+    PageContext c(page);
+    c.target = &grey;
+    const std::vector<RECT> found = FindPhotographs(c);
+    REQUIRE(found.size() == 1);
+    CHECK(Contains(Widened(photograph, 30), found[0]));
+    CHECK(Contains(found[0], Widened(photograph, -30)));
 }

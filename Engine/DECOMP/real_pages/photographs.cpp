@@ -19,15 +19,16 @@ namespace {
 
 constexpr int CELLS_PER_INCH = 12;
 constexpr int SPOTS = 6;      // in a cell, across and down; a spot evens out noise and the dots of printed pictures
+constexpr int EVEN = 6;       // levels by which the cells of a panel differ
 constexpr int LEAST_SIDE = 9; // cells
 
 // Levels of a grey page, or of a colour page's green.
 class Shades {
 public:
-    explicit Shades(CImage &page)
-        : spot_(std::max(1, std::min(page.XRes(), page.YRes()) / (CELLS_PER_INCH * SPOTS))),
-          columns_(page.Width() / (SPOTS * spot_)), rows_(page.Height() / (SPOTS * spot_)),
-          spots_(size_t(columns_ * SPOTS) * size_t(rows_ * SPOTS)), cells_(size_t(columns_) * size_t(rows_))
+    Shades(CImage &page, int resolution)
+        : spot_(std::max(1, resolution / (CELLS_PER_INCH * SPOTS))), columns_(page.Width() / (SPOTS * spot_)),
+          rows_(page.Height() / (SPOTS * spot_)), spots_(size_t(columns_ * SPOTS) * size_t(rows_ * SPOTS)),
+          cells_(size_t(columns_) * size_t(rows_))
     {
         const BitmapLock lock(&page);
         if (lock)
@@ -40,7 +41,13 @@ public:
     int level(int x, int y) const { return cells_[size_t(y * columns_ + x)]; } // of a cell's lightest spot
     bool is_toned(int x, int y) const { return darker_than_paper(level(x, y)); }
 
-    // In pixels: with the rest of the shades in the cells around.
+    RECT pixels_of(const RECT &cells) const
+    {
+        const int size = spot_ * SPOTS;
+        return {cells.left * size, cells.top * size, cells.right * size, cells.bottom * size};
+    }
+
+    // With the rest of the shades in the cells around.
     RECT ends_of(const RECT &cells) const
     {
         RECT r = {cells.left * SPOTS, cells.top * SPOTS, cells.right * SPOTS, cells.bottom * SPOTS};
@@ -99,28 +106,30 @@ private:
     std::vector<uint8_t> spots_, cells_;
 };
 
-// Bounds of the toned cells that hang together, in cells; those that lie in each other's way are one.
-std::vector<RECT> toned_areas(const Shades &shades)
+// Bounds of cells that hang together, in cells; those that lie in each other's way are one.
+template <class Belongs>
+std::vector<RECT> areas_in(const RECT &all, Belongs belongs)
 {
     std::vector<RECT> areas;
-    std::vector<bool> seen(size_t(shades.columns()) * size_t(shades.rows()));
+    std::vector<bool> seen(size_t(Area(all)));
     std::vector<POINT> cells;
     const auto visit = [&](int x, int y) {
-        const size_t i = size_t(y * shades.columns() + x);
-        if (!seen[i] && shades.is_toned(x, y))
+        const size_t i = size_t((y - all.top) * Width(all) + x - all.left);
+        if (!seen[i] && belongs(x, y))
             cells.push_back({x, y});
         seen[i] = true;
     };
-    for (int row = 0; row < shades.rows(); ++row)
-        for (int column = 0; column < shades.columns(); ++column) {
+    for (int row = all.top; row < all.bottom; ++row)
+        for (int column = all.left; column < all.right; ++column) {
             cells.clear();
             visit(column, row);
             RECT r{};
             for (size_t k = 0; k < cells.size(); ++k) {
                 const auto [x, y] = cells[k];
                 r = Hull(r, {x, y, x + 1, y + 1});
-                for (int v = std::max(0, int(y) - 1); v < std::min(shades.rows(), int(y) + 2); ++v)
-                    for (int u = std::max(0, int(x) - 1); u < std::min(shades.columns(), int(x) + 2); ++u)
+                const RECT around = Intersect({x - 1, y - 1, x + 2, y + 2}, all);
+                for (int v = around.top; v < around.bottom; ++v)
+                    for (int u = around.left; u < around.right; ++u)
                         visit(u, v);
             }
             if (Width(r) < LEAST_SIDE / 2 || Height(r) < LEAST_SIDE / 2)
@@ -135,11 +144,19 @@ std::vector<RECT> toned_areas(const Shades &shades)
                 }
             areas.push_back(r);
         }
+    std::erase_if(areas, [](const RECT &r) { return Width(r) < LEAST_SIDE || Height(r) < LEAST_SIDE; });
     return areas;
 }
 
-// Mostly without paper, and in more shades than the areas of a diagram.
-bool is_shaded(const Shades &shades, const RECT &area)
+enum class Kind { Mixed, Even, Photograph };
+
+struct Tone {
+    Kind kind = Kind::Mixed;
+    int level = 0; // that most cells have
+};
+
+// A photograph is mostly without paper, and has more shades than the areas of a diagram.
+Tone tone_of(const Shades &shades, const RECT &area)
 {
     std::vector<int32_t> levels(256);
     int toned = 0;
@@ -150,16 +167,22 @@ bool is_shaded(const Shades &shades, const RECT &area)
                 ++toned;
             }
     if (5 * toned < 2 * Area(area))
-        return false;
-    const HistogramPeaks shade = peaks_of(std::move(levels));
-    return 2 * shade.around_main() < toned && 10 * shade.around_above(0) < 9 * toned;
+        return {};
+    const HistogramPeaks peaks = peaks_of(std::move(levels));
+    const bool many = 2 * peaks.around_main() < toned && 10 * peaks.around_above(0) < 9 * toned;
+    return {many ? Kind::Photograph : Kind::Even, peaks.main()};
 }
 
 // The specks of a photograph make short lines at most: of forty not one had more than thirteen. White titles on it, which
 // are black by now, do not count.
-bool holds_print(const Context &c, const RECT &area)
+bool holds_print(const Context &c, const RECT &area, const std::vector<RECT> &titles)
 {
     constexpr int LETTERS_IN_LINE = 16, FEW_MARKS = 6;
+    int64_t covered = 0;
+    for (const RECT &title : titles)
+        covered += Overlap(title, area) ? Area(Intersect(title, area)) : 0;
+    if (2 * covered > Area(area)) // a dark column of text
+        return true;
     std::vector<RECT> marks;
     ImageSegmentation(
         c.image, &area,
@@ -168,10 +191,9 @@ bool holds_print(const Context &c, const RECT &area)
             return 1;
         },
         &marks);
-    const std::vector<RECT> turned = TurnedAreas(c);
     std::erase_if(marks, [&](const RECT &m) {
         return Height(m) < c.yres / 40 ||
-               std::any_of(turned.begin(), turned.end(), [&](const RECT &title) { return Overlap(title, m); });
+               std::any_of(titles.begin(), titles.end(), [&](const RECT &title) { return Overlap(title, m); });
     });
     const PrintLines print(std::move(marks));
     return (print.inLines >= FEW_MARKS && 2 * print.inLines > print.letters) ||
@@ -187,18 +209,34 @@ std::vector<RECT> FindPhotographs(const Context &c)
     CImage &page = *c.target;
     if ((page.BitsPerPixel() != 8 && page.BitsPerPixel() != 24) || page.IsPalette())
         return found;
-    const Shades shades(page);
-    for (const RECT &area : toned_areas(shades)) {
-        stop_point();
-        if (Width(area) < LEAST_SIDE || Height(area) < LEAST_SIDE ||
-            2 * Area(area) > int64_t(shades.columns()) * shades.rows() || !is_shaded(shades, area))
-            continue;
-        const RECT r = shades.ends_of(area);
+    const Shades shades(page, int(std::min(c.xres, c.yres) / c.scale));
+    const RECT all = {0, 0, shades.columns(), shades.rows()};
+    const std::vector<RECT> turned = TurnedAreas(c);
+    const auto on_page = [&](const RECT &r) {
         const auto scaled = [&](int v) { return int(v * c.scale); };
-        const RECT onPage =
-            Intersect({scaled(r.left), scaled(r.top), scaled(r.right), scaled(r.bottom)}, c.image->Bounds());
-        if (!Empty(onPage) && !holds_print(c, onPage))
-            found.push_back(onPage);
+        return Intersect({scaled(r.left), scaled(r.top), scaled(r.right), scaled(r.bottom)}, c.image->Bounds());
+    };
+    const auto take = [&](const RECT &r) {
+        stop_point();
+        if (!Empty(r) && !holds_print(c, r, turned))
+            found.push_back(r);
+    };
+    for (const RECT &area : areas_in(all, [&](int x, int y) { return shades.is_toned(x, y); })) {
+        const Tone tone = tone_of(shades, area);
+        if (tone.kind == Kind::Photograph && 2 * Area(area) < Area(all))
+            take(on_page(shades.ends_of(area)));
+        if (tone.kind != Kind::Even)
+            continue;
+        const auto stands_out = [&](int x, int y) {
+            return !shades.is_toned(x, y) || std::abs(shades.level(x, y) - tone.level) > EVEN;
+        };
+        for (const RECT &part : areas_in(area, stands_out)) { // of a panel, which may hold white text as well
+            const RECT r = on_page(shades.pixels_of(part));
+            const auto meets = [&](const RECT &text) { return Overlap(text, r); };
+            if (!SameRect(part, area) && std::none_of(turned.begin(), turned.end(), meets) &&
+                tone_of(shades, part).kind == Kind::Photograph)
+                take(r);
+        }
     }
     return found;
 }
