@@ -276,6 +276,20 @@ TEST_CASE("sender and date, or two signatures, are read one after the other; amo
     }
 }
 
+TEST_CASE("the large name of a letterhead and the small lines far beside it are read one after the other")
+{
+    DrawnPage page(2480, 3508);
+    for (int x = 300; x < 720; x += 52)
+        page.frame({x, 205, x + 42, 262}, 8);
+    for (const int y : {200, 242, 284})
+        page.text({1656, y, 1890, y + 30});
+    page.text({200, 800, 2200, 1400});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 3);
+    CHECK(page.image.Zone(0).rect.right < 800);
+    CHECK(page.image.Zone(1).rect.left > 1600);
+}
+
 TEST_CASE("columns stay apart when the rest of the page takes many rounds of smearing")
 {
     DrawnPage page(2480, 3508);

@@ -441,3 +441,15 @@ TEST_CASE("what stands far beyond the ends of a table's lines is cut from it, no
         CHECK(cut <= k.to);
     }
 }
+
+TEST_CASE("two tables whose heads have a line each are parted, and one table is not")
+{
+    DrawnPage page(2480, 3508);
+    PageContext c(page);
+    c.horizontalRules = {{.x = 180, .y = 1063, .length = 1000}, {.x = 1300, .y = 1065, .length = 1000}};
+    const RECT area = {180, 1000, 2300, 1400};
+    const RECT label = {190, 1100, 600, 1130}, amount = {1080, 1100, 1180, 1130}, other = {1310, 1100, 1500, 1130};
+    CHECK(BetweenHeads(c, area, {label, amount, other}) == 1240);
+    CHECK(BetweenHeads(c, area, {label, amount}) == -1);
+    CHECK(BetweenHeads(c, area, {label, {1100, 1100, 1290, 1130}, other}) == -1); // a word under the gap
+}

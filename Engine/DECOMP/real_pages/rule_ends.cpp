@@ -26,15 +26,40 @@ RECT ruled_area(const Context &c, const Block &b)
 
 } // namespace
 
+int BetweenHeads(const Context &c, const RECT &area, const std::vector<RECT> &texts)
+{
+    const int near = c.xres / 20;
+    for (const RuleLine &left : c.horizontalRules)
+        for (const RuleLine &right : c.horizontalRules) {
+            const int end = left.x + left.length;
+            if (left.y < area.top || left.y > area.bottom || std::abs(left.y - right.y) > near ||
+                right.x - end < near || std::min(left.length, right.length) < c.xres)
+                continue;
+            bool sides[2] = {};
+            const bool apart = std::all_of(texts.begin(), texts.end(), [&](const RECT &text) {
+                const bool before = text.left > left.x - near && text.right < end + near;
+                const bool behind = text.left > right.x - near && text.right < right.x + right.length + near;
+                sides[0] |= before;
+                sides[1] |= behind;
+                return before || behind;
+            });
+            if (apart && sides[0] && sides[1])
+                return (end + right.x) / 2;
+        }
+    return -1;
+}
+
 int EndOfRules(const Context &c, const Block &b)
 {
-    const RECT ruled = ruled_area(c, b);
-    if (Empty(ruled))
-        return -1;
     std::vector<RECT> words;
     for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
         for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s)
             words.push_back(c.segments[s].rect);
+    if (const int middle = BetweenHeads(c, b.rect, words); middle >= 0)
+        return middle;
+    const RECT ruled = ruled_area(c, b);
+    if (Empty(ruled))
+        return -1;
     const int far = c.xres / 2;
     std::sort(words.begin(), words.end(), [](const RECT &x, const RECT &y) { return x.right > y.right; });
     int edge = ruled.left;

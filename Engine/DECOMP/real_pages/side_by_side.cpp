@@ -34,6 +34,8 @@ public:
 
     std::vector<RECT> parts()
     {
+        if (const std::vector<RECT> letterhead = name_beside_lines(); !letterhead.empty())
+            return letterhead;
         add_parts(0, rows_.size());
         return divided_ ? std::move(parts_) : std::vector<RECT>();
     }
@@ -72,6 +74,32 @@ private:
                                      return thin(other) && std::abs(other.left - mark.left) <= 2;
                                  }) > 2;
         });
+    }
+
+    // A letterhead: the name in large print, and far beside it the address in several small lines.
+    std::vector<RECT> name_beside_lines() const
+    {
+        Line words;
+        for (const Line &row : rows_)
+            words.insert(words.end(), row.begin(), row.end());
+        std::sort(words.begin(), words.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
+        Span widest = {0, c_.xres / 2};
+        int end = words.empty() ? 0 : words.front().left; // of the words so far
+        for (const RECT &word : words) {
+            if (word.left - end > widest.width())
+                widest = {end, word.left};
+            end = std::max(end, int(word.right));
+        }
+        if (!widest.left)
+            return {};
+        const auto behind =
+            std::partition(words.begin(), words.end(), [&](const RECT &r) { return r.left < widest.right; });
+        const Column left(Line(words.begin(), behind)), right(Line(behind, words.end()));
+        const auto heads = [](const Column &name, const Column &lines) {
+            return name.count() == 1 && lines.count() > 1 && 2 * name.line_height() >= 3 * lines.line_height();
+        };
+        return heads(left, right) || heads(right, left) ? std::vector<RECT>{left.rect, right.rect}
+                                                        : std::vector<RECT>();
     }
 
     void add_parts(size_t from, size_t to)

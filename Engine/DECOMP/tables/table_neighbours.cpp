@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "DECOMP/steps.h"
+#include "DECOMP/tables/tables.h"
 #include "DECOMP/tuning.h"
 #include "Ground/stop_point.h"
 
@@ -97,6 +98,7 @@ bool take_beside(Context &c, int table, bool right)
     if (Empty(columns))
         return false;
     const RECT all = Bounds(t, columns);
+    std::vector<RECT> texts;
     for (int i = 0; i < c.blockCount; ++i) {
         const Block &b = c.blocks[i];
         if (i == table || !IsTextLike(b) || !Overlap(b.rect, all))
@@ -106,7 +108,11 @@ bool take_beside(Context &c, int table, bool right)
         if (!Contains(columns, b.rect) || b.type == COLUMN || stands_apart(c, b, c.blocks[table]) ||
             (!(b.flags & RULED) && (b.type == TABLE || prose)))
             return false;
+        texts.push_back(b.rect);
     }
+    texts.push_back(t);
+    if (BetweenHeads(c, all, texts) >= 0)
+        return false;
     rebuild(c, table, all, [&](const RECT &r) { return Overlap(r, all); });
     return true;
 }

@@ -49,9 +49,12 @@ struct ColumnGaps {
 };
 ColumnGaps FindColumnGaps(const Context &, const Block &, const std::vector<RECT> &words);
 
-// Where a figure or another text stands beside a table that has ruling lines: in a gap at which all of them end. -1 for
-// none.
+// Where a figure or another text stands beside a table that has ruling lines, or two such tables stand side by side: in a
+// gap at which all of them end. -1 for none.
 int EndOfRules(const Context &, const Block &);
+// The middle between two lines on one level, when each text of an area stands above or below one of them: the heads of
+// two tables that stand side by side. -1 for none.
+int BetweenHeads(const Context &, const RECT &area, const std::vector<RECT> &texts);
 
 // Gives the block a table, or refines the one that it has, by the words in it. Without `allowed` only what looks like
 // a table becomes one.
