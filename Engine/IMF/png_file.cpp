@@ -4,6 +4,7 @@
 #include <cstring>
 #include <png.h>
 
+#include "IMF/inflated_png.h"
 #include "IMF/library_jump.h"
 #include "IMG/likely_resolution.h"
 #include "imgproc.h"
@@ -58,7 +59,7 @@ int32_t dots_per_inch(png_uint_32 perMetre)
 } // namespace
 
 struct PngReader::Library {
-    explicit Library(ByteFile &file) : input(file) {}
+    explicit Library(ByteFile &file) : input(file), fileSize(file.limit()) {}
     ~Library()
     {
         if (png)
@@ -74,11 +75,12 @@ struct PngReader::Library {
     bool input_read(uint8_t *out, size_t size) noexcept
     {
         try {
-            return input.read(out, size) == size;
+            return inflated ? inflated->read(out, size) : input.read(out, size) == size;
         } catch (...) {
             return false;
         }
     }
+    void open(Page &page);
     void read_info();
     void choose_form(Page &page);
     void read_palette(Page &page, int depth);
@@ -87,7 +89,9 @@ struct PngReader::Library {
     png_structp png = nullptr;
     png_infop info = nullptr;
     BlockInput input;
-    bool interlaced = false, dead = false;
+    const uint32_t fileSize;
+    std::unique_ptr<InflatedPng> inflated; // read in place of the input
+    bool interlaced = false, dead = false, begun = false;
     size_t rowBytes = 0;
     std::vector<uint8_t> body; // of an interlaced page
     size_t nextRow = 0;
@@ -102,6 +106,8 @@ void PngReader::Library::read_info()
     png_set_read_fn(png, this, pull);
     // The checksum over the pixels costs a tenth of the time and finds nothing that those of the blocks do not.
     png_set_option(png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
+    if (inflated)
+        png_set_crc_action(png, PNG_CRC_QUIET_USE, PNG_CRC_QUIET_USE);
     png_read_info(png, info);
 }
 
@@ -162,31 +168,50 @@ PngReader::~PngReader() = default;
 void PngReader::read_header(int32_t, Page &page)
 {
     library_ = std::make_unique<Library>(file_);
-    Library &library = *library_;
-    library.input.start(0, file_.limit());
+    library_->input.start(0, file_.limit());
+    library_->open(page);
+}
+
+void PngReader::Library::open(Page &page)
+{
     const auto attemptOrFail = [&](const auto &work) {
-        if (!attempt(library.errors, work))
-            throw tagZOVERR(ZovSetError(ZOV_FILE_READ, 0, library.errors.text));
+        if (!attempt(errors, work))
+            throw tagZOVERR(ZovSetError(ZOV_FILE_READ, 0, errors.text));
     };
-    attemptOrFail([&] { library.read_info(); });
-    page.width = int32_t(png_get_image_width(library.png, library.info));
-    page.height = int32_t(png_get_image_height(library.png, library.info));
-    page.xres = dots_per_inch(png_get_x_pixels_per_meter(library.png, library.info));
-    page.yres = dots_per_inch(png_get_y_pixels_per_meter(library.png, library.info));
+    attemptOrFail([&] { read_info(); });
+    page.width = int32_t(png_get_image_width(png, info));
+    page.height = int32_t(png_get_image_height(png, info));
+    page.xres = dots_per_inch(png_get_x_pixels_per_meter(png, info));
+    page.yres = dots_per_inch(png_get_y_pixels_per_meter(png, info));
     page.format = FF_PNG;
-    attemptOrFail([&] { library.choose_form(page); });
-    page.fit(file_.limit());
+    attemptOrFail([&] { choose_form(page); });
+    page.fit(fileSize);
     attemptOrFail([&] {
-        library.interlaced = png_set_interlace_handling(library.png) > 1;
-        png_read_update_info(library.png, library.info);
-        library.rowBytes = png_get_rowbytes(library.png, library.info);
+        interlaced = png_set_interlace_handling(png) > 1;
+        png_read_update_info(png, info);
+        rowBytes = png_get_rowbytes(png, info);
     });
-    if (library.rowBytes != size_t(page.lineBytes))
+    if (rowBytes != size_t(page.lineBytes))
         throw ZOV_IMF_UNSUPPORTED;
+}
+
+// Begins once more, with the pixels at hand.
+void PngReader::inflate()
+{
+    if (auto inflated = InflatedPng::of(file_)) {
+        auto library = std::make_unique<Library>(file_);
+        library->inflated = std::move(inflated);
+        Page same;
+        library->open(same);
+        library_ = std::move(library);
+    }
+    library_->begun = true;
 }
 
 bool PngReader::read_line(uint8_t *out)
 {
+    if (!library_->begun)
+        inflate();
     Library &library = *library_;
     const size_t height = size_t(page().height);
     if (library.interlaced && library.body.empty()) {

@@ -17,6 +17,8 @@ protected:
     bool read_line(uint8_t *out) override;
 
 private:
+    void inflate();
+
     struct Library;
     std::unique_ptr<Library> library_;
 };
