@@ -8,6 +8,7 @@
 #include "IMG/recognition_image.h"
 
 #include <algorithm>
+#include <mutex>
 #include <numeric>
 
 #include "Ground/thread_settings.h"
@@ -19,6 +20,7 @@
 #include "ImgProc/black_white/join_dots.h"
 #include "ImgProc/black_white/screens.h"
 #include "ImgProc/cleaning/dust.h"
+#include "Platform/locks.h"
 #include "imgproc.h"
 #include "joined_dots.h"
 
@@ -140,6 +142,22 @@ struct BinCache {
         return made;
     }
 
+    // The plain twin of the page that was cleaned for recognition last: whoever writes its document looks for lines in that one
+    // again, and to make it takes as long as to read some lines of text.
+    struct LastPlain {
+        platform::Mutex mutex;
+        std::unique_ptr<CImage> twin;
+    };
+    static LastPlain &last_plain()
+    {
+        static LastPlain &last = *new LastPlain; // threads may still work when the process ends
+        return last;
+    }
+    static std::unique_ptr<CImage> copy(CImage &twin, std::unique_ptr<CImage> to);
+    void remember(CImage &plain) const;
+    template <class Fits>
+    std::unique_ptr<CImage> made_before(uint64_t pixels, Fits fits) const;
+
     bool convert(CImage &made, int32_t enhancement, bool &faint) const;
     bool clean(CImage &made) const;
     CImage *plain(int32_t enhancement, bool joinsDots = true) const;
@@ -176,13 +194,44 @@ bool BinCache::clean(CImage &made) const
            (!despeckles || (SetImgErrorCode(ClearDust(&made)) && (!bilevel || despeckle(made))));
 }
 
+std::unique_ptr<CImage> BinCache::copy(CImage &twin, std::unique_ptr<CImage> to)
+{
+    if (!to || !to->GetImageArea(&twin, nullptr, nullptr, IMG_STRETCH_DELETE))
+        return nullptr;
+    to->binKey_ = twin.binKey_;
+    to->sourceSum_ = twin.sourceSum_;
+    return to;
+}
+
+void BinCache::remember(CImage &plain) const
+{
+    std::unique_ptr<CImage> same = copy(plain, std::make_unique<CImage>()); // of no class of the host, who may go
+    LastPlain &last = last_plain();
+    const std::lock_guard lock(last.mutex);
+    last.twin.swap(same);
+}
+
+template <class Fits>
+std::unique_ptr<CImage> BinCache::made_before(uint64_t pixels, Fits fits) const
+{
+    LastPlain &last = last_plain();
+    const std::lock_guard lock(last.mutex);
+    const bool same = last.twin && last.twin->sourceSum_ == pixels && fits(*last.twin) &&
+                      last.twin->Width() == image.Width() && last.twin->XRes() == image.XRes() &&
+                      last.twin->YRes() == image.YRes();
+    return same ? copy(*last.twin, new_image(0)) : nullptr;
+}
+
 CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
 {
     if (locked())
         return with_zones();
     const uint32_t key = key_of(image, settings, enhancement);
-    if (holds(key) &&
-        (joinsDots ? image.bin_->binKey_ & LOOKED_FOR_DOTS : !(image.bin_->binKey_ & BINMODE_JOINED_DOTS)))
+    const auto fits = [&](const CImage &bin) {
+        return (bin.binKey_ & ~FOUND) == key &&
+               (joinsDots ? bin.binKey_ & LOOKED_FOR_DOTS : !(bin.binKey_ & BINMODE_JOINED_DOTS));
+    };
+    if (image.bin_ && fits(*image.bin_))
         return with_zones();
 
     const bool bilevel = image.BitsPerPixel() == 1;
@@ -193,9 +242,15 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
         SetImgErrorCode(ZOV_PARAMETER);
         return nullptr;
     }
+    const uint64_t sum = pixel_sum(image);
+    if (std::unique_ptr<CImage> again = made_before(sum, fits)) {
+        const uint32_t how = again->binKey_;
+        return keep(again.release(), how);
+    }
     std::unique_ptr<CImage> made = new_image(0);
     if (!made)
         return nullptr;
+    made->sourceSum_ = sum;
     bool faint = false;
     const bool built =
         bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) : convert(*made, enhancement, faint);
@@ -239,7 +294,8 @@ CImage *BinCache::recognition() const
             return nullptr;
         bin = copy.get();
         found = joined ? BINMODE_JOINED_DOTS : 0;
-    }
+    } else
+        remember(*bin);
     const bool joined = found & BINMODE_JOINED_DOTS; // no stroke is a speck then
     if (!joined && wants_despeckling(image, settings) && !despeckle(*bin)) {
         if (!copy)
