@@ -55,11 +55,11 @@ void watch(const std::string &self, const Work &work, int kind, int microseconds
     const int status = pclose(output);
     const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - before).count();
     count.longest = std::max(count.longest, seconds);
-    count.late += seconds > PATIENCE + .5;
-    if (status != 0) {
-        ++count.crashed;
-        std::printf("%s, kind %d, after %d us: status %d\n", work.name, kind, microseconds, status);
-    }
+    const bool isLate = seconds > PATIENCE + .5;
+    count.late += isLate;
+    count.crashed += status != 0;
+    if (isLate || status != 0)
+        std::printf("%s, kind %d, after %d us: status %d, %.2f s\n", work.name, kind, microseconds, status, seconds);
     its[std::strcspn(its, "\n")] = '\0';
     if (*its)
         fs::remove_all(its);
