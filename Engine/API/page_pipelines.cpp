@@ -15,6 +15,7 @@
 #include "API/early_pages.h"
 #include "Ground/guard.h"
 #include "Ground/host_silence.h"
+#include "Ground/job_worker.h"
 #include "Ground/page_statistics.h"
 #include "Ground/temporary_file.h"
 #include "Platform/files.h"
@@ -97,7 +98,9 @@ ZOVERR read_pages(const char *resultFile, PROC_CALLBACKFN callback, const char *
         if (callback)
             pages.wait();
         const NextPage next;
-        if (callback ? !callback(more) : !more)
+        if (callback)
+            in_host_thread([&] { more = callback(more); });
+        if (!more)
             return ZOV_OK;
         if (ended && next == NextPage()) // a host that wants more after the last page has chosen another one
             return ZOV_OK;

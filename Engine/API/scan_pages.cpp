@@ -8,6 +8,7 @@
 
 #include "API/scan_driver.h"
 #include "Ground/guard.h"
+#include "Ground/job_worker.h"
 #include "Ground/page_turns.h"
 #include "Ground/thread_settings.h"
 #include "IMF/scanner_source.h"
@@ -53,10 +54,10 @@ ZOVERR ask_for_more(PROC_CALLBACKFN callback, bool &goesOn)
         return code;
     int32_t more = feeder == VSC_FEEDER_MORE || feeder == VSC_FEEDER_READY;
     if (callback) {
-        more = callback(more);
+        in_host_thread([&] { more = callback(more); });
         ZovTrace(TRACE_LINE, "ZOVAPI user callback (TAPSTART_CB) returned with %d.\n", more);
     } else if (pageCallback.function) {
-        more = pageCallback.function(more, pageCallback.context);
+        in_host_thread([&] { more = pageCallback.function(more, pageCallback.context); });
         ZovTrace(TRACE_LINE, "VEXA user callback (TAPSTART_CB) returned with %d.\n", more);
     }
     goesOn = more != 0;

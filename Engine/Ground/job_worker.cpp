@@ -8,6 +8,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <cxxabi.h>
 #include <exception>
 #include <system_error>
 #include <thread>
@@ -91,6 +92,36 @@ void run_in_own_thread(Job &job)
     job.changed.notify_all();
 }
 
+// Their threads find nobody behind their calls.
+void abandon_awaited_jobs()
+{
+    for (const Waiting *waiting = waitedFor; waiting; waiting = waiting->outer) {
+        Job &job = waiting->job;
+        if (job.forks != platform::forks())
+            continue;
+        const std::lock_guard lock(job.mutex);
+        if (!std::exchange(job.letGo, true))
+            ++*lettingGo;
+        job.abandoned = job.stop = true;
+        job.changed.notify_all();
+    }
+}
+
+// A thread may end in the host's function: Python ends those that still run when the script is over. It would unwind through
+// engines that cannot bear it, and the system would abort the program. So it stays here.
+void call_host(const std::function<void()> &call)
+{
+    try {
+        call();
+    } catch (const abi::__forced_unwind &) {
+        abandon_awaited_jobs();
+        if (!current) // else work that it has shared out may still go on
+            leave_calls();
+        for (const std::atomic<uint32_t> never{0};;)
+            platform::sleep_on(never, 0, std::chrono::hours(24));
+    }
+}
+
 // Makes the call that the work waits for.
 void serve(Job &job, std::unique_lock<platform::Mutex> &lock)
 {
@@ -98,7 +129,7 @@ void serve(Job &job, std::unique_lock<platform::Mutex> &lock)
     lock.unlock();
     std::exception_ptr failure;
     try {
-        call();
+        call_host(call);
     } catch (...) {
         failure = std::current_exception(); // thrown on in the thread that asked
     }
@@ -135,7 +166,7 @@ bool in_host_thread(const std::function<void()> &call)
     Job *job = current;
     if (!job || job->inCallersThread) {
         const TurnsGivenBack back; // the host may call whatever it likes
-        call();
+        call_host(call);
         return true;
     }
     std::unique_lock lock(job->mutex);
@@ -179,16 +210,8 @@ int abandoned_jobs() noexcept { return *lettingGo; }
 void stop_all_work(bool stop)
 {
     *allStops = stop;
-    for (const Waiting *waiting = stop ? waitedFor : nullptr; waiting; waiting = waiting->outer) {
-        Job &job = waiting->job;
-        if (job.forks != platform::forks())
-            continue;
-        const std::lock_guard lock(job.mutex);
-        if (!std::exchange(job.letGo, true))
-            ++*lettingGo;
-        job.abandoned = job.stop = true;
-        job.changed.notify_all();
-    }
+    if (stop)
+        abandon_awaited_jobs();
 }
 
 // A thread that works on one job after the other.

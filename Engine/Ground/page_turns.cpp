@@ -236,6 +236,15 @@ TurnsGivenBack::~TurnsGivenBack()
 
 void work_for_another_thread() { mine.counts = false; }
 
+void leave_calls()
+{
+    Pages &all = pages();
+    const std::lock_guard lock(all.mutex);
+    while (mine.longCalls > 0)
+        all.end_long_call(mine);
+    all.tell();
+}
+
 LongCall::LongCall()
 {
     Pages &all = pages();

@@ -88,6 +88,8 @@ bool program_ends(); // in another thread
 
 // The turns of this thread keep nobody from stopping the library: it works for another one, or is given up.
 void work_for_another_thread();
+// It will never come back from the host: its calls count as ended.
+void leave_calls();
 
 // Pages as they come and go. A page that goes waits for the call that another thread is in.
 void page_comes(const void *page);

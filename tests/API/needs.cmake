@@ -21,3 +21,10 @@ target_include_directories(api_file_manager PRIVATE ${PROJECT_SOURCE_DIR}/Engine
 add_dependencies(test_API api_module api_file_manager)
 
 set_tests_properties(API PROPERTIES LABELS threads)
+
+add_executable(thread_ends ${folder}/host/thread_ends.c)
+target_include_directories(thread_ends PRIVATE ${PROJECT_SOURCE_DIR}/Engine/Include)
+target_link_libraries(thread_ends PRIVATE ${CMAKE_DL_LIBS})
+add_dependencies(thread_ends qvkit module_QVCore_so)
+add_dependencies(test_API thread_ends)
+add_test(NAME API_thread_ends COMMAND thread_ends $<TARGET_FILE:qvkit> ${folder}/page.tif)
