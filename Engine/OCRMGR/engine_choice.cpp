@@ -10,7 +10,6 @@
 namespace {
 
 constexpr int32_t FILLING_METHODS = 16;
-constexpr int32_t PLUG_INS = 1000; // recognition modules from here on
 constexpr int32_t NUMBERS = CHR_DIGIT | CHR_PLUS, LETTERS = CHR_UPPER | CHR_LOWER;
 
 // Record of each recognition module.

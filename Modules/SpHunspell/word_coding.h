@@ -14,7 +14,6 @@ public:
     WordCoding(int32_t language, const std::string &dictionaryEncoding);
 
     const std::string &set() const { return set_; }
-    bool is_unicode() const { return unicode_; }
 
     // False when the dictionary cannot hold the word.
     bool to_dictionary(const void *word, std::string &encoded) const;
