@@ -202,10 +202,14 @@ TEST_CASE("white print on a panel that ends with the page is read, the scanner's
         page.image.InvertRect(&panel);
         page.text({200, 300, 2200, 1300});
         REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
-        bool found = false;
-        for (int i = 0; i < page.image.ZoneCount(); ++i)
-            found |= page.image.Zone(i).type == '0' && Overlap(page.image.Zone(i).rect, title);
+        bool found = false, whole = false;
+        for (int i = 0; i < page.image.ZoneCount(); ++i) {
+            const CZone &zone = page.image.Zone(i);
+            found |= zone.type == '0' && Overlap(zone.rect, title);
+            whole |= zone.type == 'G' && Contains(zone.rect, title);
+        }
         CHECK(found == printed);
+        CHECK(whole == printed);
     }
 }
 

@@ -99,6 +99,15 @@ void ClearRect(ReducedBitmap &bitmap, const RECT &rect)
     }
 }
 
+void FillRect(ReducedBitmap &bitmap, const RECT &rect)
+{
+    const RECT r = Intersect(rect, bitmap.rect());
+    for (int y = r.top; y < r.bottom; ++y) {
+        uint8_t *row = bitmap.row(y);
+        each_word(r.left, r.right, [&](int at, uint64_t mask) { store_word(row + at, load_word(row + at) | mask); });
+    }
+}
+
 bool RectHasInk(const Context &c, const RECT &r)
 {
     const int x = r.left / c.reduceX, y = r.top / c.reduceY;

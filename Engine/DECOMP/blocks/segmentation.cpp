@@ -4,6 +4,7 @@
 
 #include "DECOMP/pipeline.h"
 #include "DECOMP/steps.h"
+#include "DECOMP/turned_boxes.h"
 #include "Ground/stop_point.h"
 #include "img.h"
 #include "kernels.h"
@@ -121,6 +122,17 @@ ReducedBitmap read_page(Context &c)
     c.topEdgeDark = dark(lock.bits(), stride);
     c.bottomEdgeDark = dark(lock.bits() + ptrdiff_t(c.pageHeight - 1) * stride, stride);
     return ReducePage(lock.bits(), stride, c.pageWidth, c.pageHeight, c.reduceY);
+}
+
+// White titles on a dark panel were turned: for the panel they are part of it. TakePrintOnPictures reads them.
+void close_panels(const Context &c, ReducedBitmap &page)
+{
+    for (const RECT &turned : TurnedAreas(c)) {
+        const RECT title = ToReduced(c, turned), around = Widened(title, c.unit / c.reduceX / 15);
+        const int rim = int(Area(around) - Area(title));
+        if (10 * (CountInk(page, around) - CountInk(page, title)) > 9 * rim)
+            FillRect(page, title);
+    }
 }
 
 void clear_tables_and_outside(Context &c, ReducedBitmap &page)
@@ -324,6 +336,7 @@ bool SegmentReducedImage(Context &c)
 {
     ReducedBitmap page = read_page(c);
     ReportDecompProgress(c);
+    close_panels(c, page);
     ClearDarkEdges(c, page);
     clear_tables_and_outside(c, page);
     take_photographs(c, page);

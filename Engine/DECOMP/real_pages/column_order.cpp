@@ -265,6 +265,10 @@ private:
         if (texts_.end() - pieces < 2 || texts_.end() - pieces > 3 || std::any_of(pieces, texts_.end(), inColumn) ||
             std::any_of(texts_.begin(), pieces, inTheWay) || std::any_of(pictures_.begin(), pictures_.end(), inTheWay))
             return;
+        const auto [low, high] = std::minmax_element(
+            pieces, texts_.end(), [](const Block &a, const Block &b) { return Height(a.rect) < Height(b.rect); });
+        if (Height(high->rect) > 2 * Height(low->rect)) // a name, and an address beside it
+            return;
         std::sort(pieces, texts_.end(), [](const Block &a, const Block &b) { return a.rect.left < b.rect.left; });
         pieces->rect = all;
         texts_.erase(pieces + 1, texts_.end());

@@ -96,6 +96,9 @@ bool is_covered(const Context &c, const RECT &r)
 
 bool HoldsWhitePrint(const Context &c, const RECT &area)
 {
+    const std::vector<RECT> turned = TurnedAreas(c); // black by now
+    if (std::any_of(turned.begin(), turned.end(), [&](const RECT &print) { return Overlap(print, area); }))
+        return true;
     const std::vector<Text> texts = PrintLines(letters_on(c, area, ImageSegmentation0)).texts();
     return std::any_of(texts.begin(), texts.end(),
                        [&](const Text &text) { return text.letters >= FEWEST_LETTERS && stands_on_black(c, text); });
