@@ -328,7 +328,8 @@ private:
         const auto &columns = part.columns;
         html_ += "<div style=\"column-count: " + std::to_string(columns.size()) +
                  "; column-gap: " + points(columns[1].left - columns[0].right) + "; margin: 0 0 0 " +
-                 points(columns.front().left) + "\">\n";
+                 points(columns.front().left) + "; width: " + points(columns.back().right - columns.front().left) +
+                 "\">\n";
         for (const PlacedColumn &column : columns)
             write_parts(column);
         html_ += "</div>\n";
@@ -440,7 +441,7 @@ private:
             html_ += "<table summary=\"Table with " + std::to_string(columns.count()) + " columns\"" +
                      look(0, block.size()) + ">\n";
         else
-            html_ += "<table border=\"1\" cellpadding=\"4\">\n";
+            html_ += has_lines(block) ? "<table border=\"1\" cellpadding=\"4\">\n" : "<table cellpadding=\"4\">\n";
         int top = in_places() ? in_twips(block.rect, resolution_).top : 0;
         const bool middle = in_places() && fills_rows_in_middle(block.rows, top);
         for (const TableRow &row : block.rows) {
@@ -463,6 +464,14 @@ private:
             top += row.height;
         }
         html_ += "</table>\n";
+    }
+
+    static bool has_lines(const TextBlock &table)
+    {
+        return std::any_of(table.rows.begin(), table.rows.end(), [](const TableRow &row) {
+            return row.rules.empty() ||
+                   std::any_of(row.rules.begin(), row.rules.end(), [](int sides) { return sides != 0; });
+        });
     }
 
     // The lines around a cell, and on a page whose parts have their places its size and where its text stands.

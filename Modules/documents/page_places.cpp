@@ -37,13 +37,14 @@ public:
 
     PlacedPage place(const RECT &text)
     {
-        PlacedPage placed{{text.left, text.right, {}}, {}};
+        PlacedPage placed{{text.left, text.right, {}}, {}, 0};
         Pieces pieces = pieces_of(page_.blocks, page_.resolution);
         for (const Piece &piece : take_foot(pieces))
             placed.foot.push_back(place_foot(piece));
         int y = text.top;
         for (const Pieces &next : part_at_texts(pieces))
             y = next.front().block->text ? place_text_in_columns(next, placed.text, y) : place(next, placed.text, y);
+        placed.end = y;
         return placed;
     }
 

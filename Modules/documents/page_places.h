@@ -37,6 +37,7 @@ struct PlacedPage {
         int top, bottom; // from the paper's edge
     };
     std::vector<Foot> foot;
+    int end = 0; // of the text above it, from the paper's edge
 };
 
 // `text`: the paper inside the document's margins.

@@ -234,16 +234,17 @@ private:
     {
         const auto &[paper, margins] = sheet_;
         resolution_ = page.resolution;
-        const auto [text, foot] =
+        const PlacedPage placed =
             place_parts(page, {margins.left, margins.top, paper.cx - margins.right, paper.cy - margins.bottom});
-        write_shapes(page, foot);
+        const PlacedColumn &text = placed.text;
+        write_shapes(page, placed);
         write_parts(text);
         if (!text.parts.empty() && ends_with_table(text.parts.back()))
             write_gap(0); // a document needs a paragraph there
     }
 
-    // What keeps its place whatever becomes of the text: pictures behind it, and the foot of the paper.
-    void write_shapes(const TextPage &page, const std::vector<PlacedPage::Foot> &foot)
+    // What keeps its place whatever becomes of the text.
+    void write_shapes(const TextPage &page, const PlacedPage &placed)
     {
         std::string shapes;
         for (const TextBlock &block : page.blocks) {
@@ -251,20 +252,34 @@ private:
             if (!picture.file.empty())
                 shapes += rtf_picture_behind(picture, in_twips(block.rect, page.resolution));
         }
-        const bool breakBefore = std::exchange(breakBefore_, false);
-        for (const PlacedPage::Foot &part : foot) {
-            const RECT place{part.column.left, part.top, part.column.right, part.bottom};
-            shapes += rtf_text_box(text_of(part.column, ""), place,
-                                   text_of(part.column, "\\phpg\\pvpg\\posx" + std::to_string(place.left) + "\\posy" +
-                                                            std::to_string(place.top) + "\\absw" +
-                                                            std::to_string(Width(place))));
-        }
-        breakBefore_ = breakBefore;
-        if (shapes.empty())
+        const std::string frames = write_foot(placed, shapes);
+        if (frames.empty() && shapes.empty())
             return;
+        rtf_ += frames; // they belong to the paragraph behind them
         begin_paragraph(LEFT);
         rtf_ += "\\sl-20\\slmult0{\\fs2 " + shapes + "}\\par\n";
         put_out();
+    }
+
+    // Every program knows frames, but text runs around them: a table that comes near to one goes to the next sheet. There the foot
+    // stands in boxes among the shapes.
+    std::string write_foot(const PlacedPage &placed, std::string &shapes)
+    {
+        constexpr int NEAR = 600;
+        const bool breakBefore = std::exchange(breakBefore_, false);
+        std::string frames;
+        for (const PlacedPage::Foot &part : placed.foot) {
+            const RECT place{part.column.left, part.top, part.column.right, part.bottom};
+            const std::string framed =
+                text_of(part.column, "\\phpg\\pvpg\\posx" + std::to_string(place.left) + "\\posy" +
+                                         std::to_string(place.top) + "\\absw" + std::to_string(Width(place)));
+            if (placed.end + NEAR < part.top)
+                frames += framed;
+            else
+                shapes += rtf_text_box(text_of(part.column, ""), place, framed);
+        }
+        breakBefore_ = breakBefore;
+        return frames;
     }
 
     // In frames of that place, or in none.

@@ -268,3 +268,18 @@ TEST_CASE("a page number in small letters is no end of the sentence above it")
                                           {{100, 100, 1100, 180}, {500, 400, 540, 430}});
     CHECK(document.pages[0].blocks[1].paragraphs.size() == 1);
 }
+
+TEST_CASE("text that comes near to the foot of the paper does not run around it")
+{
+    const auto rtf = [](int bottom) {
+        std::vector<Line> lines = {{1, 1000, 3200, "12"}};
+        for (int y = bottom; y > 1000; y -= Typesetter::LINE_STEP)
+            lines.insert(lines.begin(), {0, 100, y, "the tide that takes the summer sand"});
+        std::string all;
+        write_rtf(document_of(lines, {{100, 1000, 800, bottom + 30}, {1000, 3200, 1040, 3230}}), RtfFor::WINDOWS,
+                  [&all](std::string_view part, int) { all += part; });
+        return all;
+    };
+    CHECK(rtf(2800).find("\\shptxt") == std::string::npos);
+    CHECK(rtf(3130).find("\\shptxt") != std::string::npos);
+}
