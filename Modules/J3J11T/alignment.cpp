@@ -1,9 +1,12 @@
 // Which text is centred or stands on the right.
 
 #include <algorithm>
+#include <cstdlib>
+#include <map>
 
 #include "chr.h"
 #include "lines.h"
+#include "medians.h"
 
 namespace {
 
@@ -126,5 +129,45 @@ void align_numbers(std::vector<TableRow> &rows)
                                        [](const TextParagraph *number) { return number->alignment == Right; });
         for (TextParagraph *number : numbers)
             number->alignment = right ? int(Right) : number->alignment;
+    }
+}
+
+// Lines of different length that end at one place, and do not begin at one. A long head or a crooked scan is no matter.
+static bool end_together(const std::vector<const TextLine *> &lines)
+{
+    constexpr size_t FEWEST = 3;
+    std::vector<int> starts, ends;
+    for (const TextLine *line : lines) {
+        starts.push_back(line->left);
+        ends.push_back(line->right);
+    }
+    if (lines.size() < FEWEST)
+        return false;
+    const int height = lines.front()->height, start = lower_median(starts), end = lower_median(ends);
+    const auto far = [](const std::vector<int> &places, int usual, int distance) {
+        return std::count_if(places.begin(), places.end(),
+                             [=](int place) { return std::abs(place - usual) > distance; });
+    };
+    return far(ends, end, height / 2) == 0 && 4 * size_t(far(starts, start, height / 2)) >= lines.size();
+}
+
+void align_columns(std::vector<TableRow> &rows)
+{
+    std::map<std::pair<size_t, size_t>, std::vector<TextParagraph *>>
+        columns; // by the cells in their rows, and which one it is
+    for (TableRow &row : rows) {
+        for (size_t i = 0; i < row.cells.size(); ++i) {
+            if (row.cells[i].size() == 1 && row.cells[i].front().lines.size() == 1)
+                columns[{row.cells.size(), i}].push_back(&row.cells[i].front());
+        }
+    }
+    for (const auto &[place, column] : columns) {
+        std::vector<const TextLine *> lines;
+        for (const TextParagraph *paragraph : column)
+            lines.push_back(&paragraph->lines.front());
+        if (!end_together(lines))
+            continue;
+        for (TextParagraph *paragraph : column)
+            paragraph->alignment = Right;
     }
 }

@@ -278,11 +278,15 @@ void finish_tables(std::vector<TextBlock> &page, Hyphens &hyphens, int resolutio
     for (TextBlock &block : page) {
         find_line_ends(block.rows);
         align_numbers(block.rows);
+        if (resolution > 0)
+            align_columns(block.rows);
         for (TableRow &row : block.rows) {
             for (auto &cell : row.cells) {
                 for (TextParagraph &paragraph : cell) {
-                    if (!paragraph.lines.empty() && resolution > 0)
+                    if (!paragraph.lines.empty() && resolution > 0) {
+                        keep_lines_that_begin_anew(paragraph);
                         find_place(paragraph, resolution);
+                    }
                     make_words(paragraph, hyphens, true);
                 }
             }

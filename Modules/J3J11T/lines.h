@@ -31,6 +31,8 @@ bool set_apart_alike(const TextLine &a, const TextLine &b, Span column);
 void align_in_column(std::vector<TextParagraph> &paragraphs, Span column);
 // Numbers of a column stand on the right when one of them does: the longest fill the column and seem to stand left.
 void align_numbers(std::vector<TableRow> &rows);
+// Columns whose cells end at one place of the page stand on the right, their heads too.
+void align_columns(std::vector<TableRow> &rows);
 
 // Makes tables of the boxes that ruling lines form around text outside tables, or notes that they frame the page. The lines that
 // these take are no longer among the given ones.

@@ -444,6 +444,7 @@ private:
             html_ += has_lines(block) ? "<table border=\"1\" cellpadding=\"4\">\n" : "<table cellpadding=\"4\">\n";
         int top = in_places() ? in_twips(block.rect, resolution_).top : 0;
         const bool middle = in_places() && fills_rows_in_middle(block.rows, top);
+        const std::vector<int> onRight = spaces_on_right(block.rows, in_twips(block.rect, resolution_).left);
         for (const TableRow &row : block.rows) {
             html_ += "<tr>";
             int edge = 0;
@@ -455,7 +456,7 @@ private:
                 if (span > 1)
                     html_ += " colspan=\"" + std::to_string(span) + "\"";
                 html_ += look(row.cells[i].empty() ? 0 : row.cells[i].front().alignment, size_, false,
-                              box(row, i, top, middle)) +
+                              box(row, i, top, middle, row.cells.size() == onRight.size() ? onRight[i] : 0)) +
                          ">";
                 write_cell(row.cells[i]);
                 html_ += "</td>";
@@ -475,7 +476,7 @@ private:
     }
 
     // The lines around a cell, and on a page whose parts have their places its size and where its text stands.
-    std::string box(const TableRow &row, size_t cell, int top, bool middle) const
+    std::string box(const TableRow &row, size_t cell, int top, bool middle, int onRight) const
     {
         std::string style;
         const int rules = cell < row.rules.size() ? row.rules[cell] : ATM_RULES_ALL;
@@ -484,11 +485,15 @@ private:
             for (const int rule : {ATM_RULE_TOP, ATM_RULE_RIGHT, ATM_RULE_BOTTOM, ATM_RULE_LEFT})
                 style += rules & rule ? " 1px" : " 0";
         }
-        if (in_places() && row.height && cell < row.widths.size())
-            style +=
-                (style.empty() ? "padding: 0 3pt; width: " : "; padding: 0 3pt; width: ") + points(row.widths[cell]) +
-                "; height: " + points(row.height) +
-                (middle ? "; vertical-align: middle" : "; padding-top: " + points(space_above(row.cells[cell], top)));
+        if (!in_places() || !row.height || cell >= row.widths.size())
+            return style;
+        constexpr int PADDING = 60;
+        const auto &text = row.cells[cell];
+        const int behind = !text.empty() && text.front().alignment == 1 ? std::max(onRight, PADDING) : PADDING;
+        style += (style.empty() ? "" : "; ") + ("padding: 0 " + points(behind)) + " 0 " + points(PADDING) +
+                 "; width: " + points(std::max(row.widths[cell] - behind + PADDING, 0)) +
+                 "; height: " + points(row.height) +
+                 (middle ? "; vertical-align: middle" : "; padding-top: " + points(space_above(text, top)));
         return style;
     }
 
@@ -544,7 +549,7 @@ private:
         const Picture picture = block.picture();
         if (picture.file.empty())
             return;
-        html_ += "<p" + look(block.alignment, size_) + "><img" + source_of(picture);
+        html_ += "<p" + look(in_places() ? 0 : block.alignment, size_) + "><img" + source_of(picture);
         if (level_ != HtmlLevel::HTML_2)
             html_ += " width=\"" + std::to_string(std::max(picture.widthTwips / TWIPS_PER_PIXEL, 1)) + "\"";
         html_ += end_ + "</p>\n";

@@ -334,3 +334,23 @@ bool fills_rows_in_middle(const std::vector<TableRow> &rows, int top)
     }
     return in > out;
 }
+
+std::vector<int> spaces_on_right(const std::vector<TableRow> &rows, int left)
+{
+    std::vector<int> spaces;
+    for (const TableRow &row : rows)
+        spaces.resize(std::max(spaces.size(), row.cells.size()), INT_MAX);
+    for (const TableRow &row : rows) {
+        int edge = left;
+        for (size_t i = 0; row.cells.size() == spaces.size() && i < std::min(row.cells.size(), row.widths.size());
+             ++i) {
+            edge += row.widths[i];
+            for (const TextParagraph &paragraph : row.cells[i]) {
+                if (paragraph.alignment == RIGHT && paragraph.place.lines)
+                    spaces[i] = std::clamp(edge - paragraph.place.right, 0, spaces[i]);
+            }
+        }
+    }
+    std::replace(spaces.begin(), spaces.end(), INT_MAX, 0);
+    return spaces;
+}

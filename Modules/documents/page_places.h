@@ -48,3 +48,7 @@ bool fills_rows_in_middle(const std::vector<TableRow> &rows, int top);
 
 // Between the upper edge of a row, which is at `top`, and the text of a cell; 0 unknown.
 int space_above(const std::vector<TextParagraph> &cell, int top);
+
+// How far the cells that stand on the right of a column end before the next one begins, for each column of a table that begins
+// at `left`. Rows that join columns have no part in it.
+std::vector<int> spaces_on_right(const std::vector<TableRow> &rows, int left);

@@ -611,6 +611,7 @@ private:
         const RtfTable table(block);
         int top = in_twips(block.rect, resolution_).top;
         const bool middle = document_.inPlaces && fills_rows_in_middle(block.rows, top);
+        const std::vector<int> onRight = spaces_on_right(block.rows, in_twips(block.rect, resolution_).left);
         for (const TableRow &row : block.rows) {
             top += row.height;
             if (row.cells.empty())
@@ -621,7 +622,8 @@ private:
                 rtf_ += head;
             for (size_t i = 0; i < row.cells.size(); ++i) {
                 const int space = document_.inPlaces && !middle ? space_above(row.cells[i], top - row.height) : 0;
-                write_cell(row.cells[i], table, edges[i] - (i ? edges[i - 1] : 0), space);
+                const int behind = document_.inPlaces && row.cells.size() == onRight.size() ? onRight[i] : 0;
+                write_cell(row.cells[i], table, edges[i] - (i ? edges[i - 1] : 0), space, behind);
                 end_cell();
             }
             end_row(head);
@@ -648,7 +650,7 @@ private:
         return head + '\n';
     }
 
-    void write_cell(const std::vector<TextParagraph> &cell, const RtfTable &table, int width, int space)
+    void write_cell(const std::vector<TextParagraph> &cell, const RtfTable &table, int width, int space, int behind)
     {
         if (cell.empty())
             begin_paragraph(LEFT);
@@ -658,6 +660,8 @@ private:
             begin_paragraph(paragraph.alignment);
             if (space >= TWIPS_PER_POINT && &paragraph == &cell.front())
                 command("\\sb", space);
+            if (paragraph.alignment == RIGHT && behind > 2 * RtfTable::CELL_GAP)
+                command("\\ri", behind - RtfTable::CELL_GAP);
             letterWidth_ = table.letter_width(paragraph, width);
             write_runs(paragraph, table.size());
             letterWidth_ = 100;

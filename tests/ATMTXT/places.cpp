@@ -283,3 +283,30 @@ TEST_CASE("text that comes near to the foot of the paper does not run around it"
     CHECK(rtf(2800).find("\\shptxt") == std::string::npos);
     CHECK(rtf(3130).find("\\shptxt") != std::string::npos);
 }
+
+TEST_CASE("cells that end at one place stand on the right, as far from the next column as on the page")
+{
+    enum { LEFT_SIDE, RIGHT_SIDE };
+    std::vector<TableRow> rows;
+    for (const int width : {160, 40, 90, 60}) { // the first is the head
+        TableRow row;
+        for (const auto &[left, right] : {std::pair{100, 100 + width}, {700 - width, 700}}) {
+            TextParagraph paragraph;
+            TextLine &line = paragraph.lines.emplace_back();
+            line.left = left;
+            line.right = right;
+            line.height = 30;
+            paragraph.place.lines = 1;
+            paragraph.place.right = right;
+            row.cells.push_back({paragraph});
+        }
+        row.widths = {400, 350};
+        rows.push_back(row);
+    }
+    align_columns(rows);
+    for (const TableRow &row : rows) {
+        CHECK(row.cells[0][0].alignment == LEFT_SIDE);
+        CHECK(row.cells[1][0].alignment == RIGHT_SIDE);
+    }
+    CHECK(spaces_on_right(rows, 80) == std::vector<int>{0, 130});
+}
