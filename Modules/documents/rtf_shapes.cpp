@@ -48,5 +48,6 @@ std::string rtf_text_box(const std::string &paragraphs, const RECT &place, const
     std::string rtf = begin_shape(place, false) + property("shapeType", "202");
     for (const char *none : {"fFilled", "fLine", "dxTextLeft", "dyTextTop", "dxTextRight", "dyTextBottom"})
         rtf += property(none, "0");
+    rtf += property("lineColor", "16777215"); // white, for programs that draw one all the same
     return rtf + property("fFitShapeToText", "1") + "{\\shptxt " + paragraphs + "}}{\\shprslt " + otherwise + "}}";
 }
