@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "initials.h"
+
 namespace reading {
 namespace {
 
@@ -514,15 +516,16 @@ std::vector<TextLine> find_lines(Ink &ink)
         const Kind kind = kind_of(ink.blobs[i], typical);
         (kind == Kind::letter ? letters : kind == Kind::mark ? marks : specks).push_back(i);
     }
-    if (high_letter(ink, letters) >= typical) // else what is high is a frame
+    const int capital = high_letter(ink, letters);
+    if (capital >= typical) // else what is high is a frame
         save_small_marks(ink, typical, marks, specks);
+    std::vector<std::vector<uint32_t>> initials = take_initials(ink, std::max(capital, typical), letters, marks);
     std::vector<Growing> lines = grow_lines(ink, letters);
     part_touching_lines(ink, typical, lines);
     add_small_print(ink, lines, marks, specks);
     release_marks(ink, lines, marks);
     place_marks(ink, typical, lines, marks);
 
-    const int capital = high_letter(ink, letters);
     for (Growing &line : lines)
         drop_frame_strokes(ink, std::max(capital, high_letter(ink, line.blobs)), line.blobs);
     std::erase_if(lines, [](const Growing &line) { return line.blobs.empty(); });
@@ -543,6 +546,7 @@ std::vector<TextLine> find_lines(Ink &ink)
             line.box.add(ink.blobs[blob].box);
         result.push_back(std::move(line));
     }
+    give_initials(ink, std::move(initials), result);
     return result;
 }
 

@@ -11,7 +11,7 @@ namespace reading {
 struct TextLine {
     std::vector<uint32_t> blobs;
     Box box;
-    std::vector<uint32_t> dropCapital; // a large letter at its start that reaches over further lines; not in blobs
+    std::vector<uint32_t> dropCapital; // a large letter or number at its start, over further lines; not in blobs
 };
 
 // The height at which half of all letter heights, added up, is reached: dots hardly count.

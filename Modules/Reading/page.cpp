@@ -201,7 +201,7 @@ Picture draw(const Text &text, std::span<const uint32_t> blobs)
     return Picture(area, text.ink, blobs);
 }
 
-// Large letters at the start of a text are read by themselves, and go before the line at their top.
+// Large letters and numbers at the start of a text are read by themselves, and go before the line at their top.
 void read_drop_capitals(Reader &reader, const Text &zone, std::span<const TextLine> found, ReadingMode mode,
                         const StopTest &stop, std::vector<ReadLine> &lines)
 {
@@ -209,21 +209,26 @@ void read_drop_capitals(Reader &reader, const Text &zone, std::span<const TextLi
     for (const TextLine &text : found) {
         if (text.dropCapital.empty())
             continue;
-        const Blob &blob = zone.ink.blobs[text.dropCapital.front()];
+        Box box;
+        for (uint32_t blob : text.dropCapital)
+            box.add(zone.ink.blobs[blob].box);
         Picture picture = draw(zone, text.dropCapital);
-        picture.set_line(measure_capital(blob.box));
-        const std::vector<CharacterLine> read = reader.read(picture, mode, stop);
+        picture.set_line(measure_capital(box));
+        std::vector<CharacterLine> read = reader.read(picture, mode, stop);
         const int middle = (text.box.top + text.box.bottom) / 2;
         const auto home = std::find_if(lines.begin(), lines.end(), [&](const ReadLine &line) {
             return line.front().box.top <= middle && line.front().box.bottom >= middle;
         });
         if (read.empty() || read.front().empty() || home == lines.end())
             continue;
-        PlacedLetter letter{read.front().front(), blob.box, {}};
-        letter.ink.assign(zone.ink.runs_of(blob).begin(), zone.ink.runs_of(blob).end());
+        if (text.dropCapital.size() == 1)
+            read.front().resize(1);
         ReadLetter &next = home->front();
-        next.startsWord = next.box.left - blob.box.right > next.box.height();
-        home->insert(home->begin(), finish(letter, zone.rules));
+        next.startsWord = next.box.left - box.right > next.box.height();
+        ReadLine capitals;
+        for (const PlacedLetter &letter : place_letters(read.front(), zone.ink, text.dropCapital, {}))
+            capitals.push_back(finish(letter, zone.rules));
+        home->insert(home->begin(), capitals.begin(), capitals.end());
     }
 }
 

@@ -4,6 +4,7 @@
 #include "place.h"
 
 #include <algorithm>
+#include <climits>
 #include <limits>
 #include <map>
 #include <numeric>
@@ -107,11 +108,34 @@ bool is_high(char32_t code)
     return (code >= U'0' && code <= U'9') || (code >= U'A' && code <= U'Z') || (code >= U'a' && code <= U'z');
 }
 
+bool stands_at_foot(char32_t code) { return code == U',' || code == U'.'; }
+bool hangs_at_top(char32_t code)
+{
+    return std::u32string_view(U"'\"\u2018\u2019\u201C\u201D").find(code) != std::u32string_view::npos;
+}
+
 // What the shape of a character makes one expect of its ink.
 struct Expected {
-    float width;
-    bool isLow, isHigh, hasTwoParts;
+    float width, ofTwoParts;
+    bool isLow, isHigh, hasTwoParts, standsAtFoot, hangsAtTop;
 };
+
+// Half the height of the letters around each piece, where lines slant, too.
+std::vector<int> middles_of(const std::vector<Piece> &pieces, float unit)
+{
+    constexpr float LETTER = 0.6f; // heights of a capital
+    std::vector<int> middles;
+    int last = INT_MIN;
+    for (const Piece &piece : pieces) {
+        if (float(piece.box.height()) > LETTER * unit)
+            last = (piece.box.top + piece.box.bottom) / 2;
+        middles.push_back(last);
+    }
+    for (size_t i = middles.size(); i-- > 1;)
+        if (middles[i - 1] == INT_MIN)
+            middles[i - 1] = middles[i];
+    return middles;
+}
 
 class Cover {
 public:
@@ -120,7 +144,8 @@ public:
     {
         for (const Character &character : line) {
             const char32_t code = character.code;
-            expected_.push_back({widths.of(code), is_low(code), is_high(code), has_two_parts(code)});
+            expected_.push_back({widths.of(code), widths.of(doubled(code)), is_low(code), is_high(code),
+                                 has_two_parts(code), stands_at_foot(code), hangs_at_top(code)});
         }
         float ink = 0, usual = 0;
         for (const Piece &piece : pieces)
@@ -129,6 +154,7 @@ public:
         for (const Expected &expected : expected_)
             usual += expected.width;
         unit_ = std::max(3.0f, ink / usual);
+        middles_ = middles_of(pieces, unit_);
         at(0, 0).cost = 0;
         for (size_t i = 0; i <= pieces.size(); ++i)
             for (size_t j = 0; j <= line.size(); ++j)
@@ -153,6 +179,11 @@ private:
         float usual = 0;
         for (int k = 0; k < count; ++k)
             usual += expected_[j + k].width;
+        return fit(left, right, j, count, usual);
+    }
+
+    float fit(int left, int right, size_t j, int count, float usual) const
+    {
         const float width = float(right - left) / unit_;
         const int middle = (line_[j].rough.left + line_[j + count - 1].rough.right) / 2;
         const float away = std::abs(float((left + right) / 2 - middle)) / unit_;
@@ -164,6 +195,15 @@ private:
     {
         const float share = float(height) / unit_;
         return (letter.isLow && share > 0.65f) || (letter.isHigh && share < 0.4f) ? 0.8f : 0.0f;
+    }
+
+    // Above a comma stands the first stroke of a closing quotation mark.
+    float misplaced(size_t piece, const Expected &letter) const
+    {
+        const int middle = middles_[piece];
+        const Box &box = pieces_[piece].box;
+        const bool astray = (letter.standsAtFoot && box.bottom < middle) || (letter.hangsAtTop && box.top > middle);
+        return astray && middle != INT_MIN ? 0.8f : 0.0f;
     }
 
     // A word starts behind a gap, and nothing else does.
@@ -192,9 +232,11 @@ private:
             const Box &last = pieces_[i + count - 1].box;
             if (count > 1 && !(count == 2 && expected_[j].hasTwoParts))
                 surplus += float(last.left - right) < 0.08f * unit_ ? 0.1f : 0.4f; // broken letters lie close
+            surplus += misplaced(i + size_t(count) - 1, expected_[j]);
             right = std::max(right, last.right);
             height = std::max(height, last.height());
-            offer(i, j, count, 1, start + fit(left, right, j, 1) + stature(height, expected_[j]) + surplus);
+            const float usual = count == 2 ? expected_[j].ofTwoParts : expected_[j].width;
+            offer(i, j, count, 1, start + fit(left, right, j, 1, usual) + stature(height, expected_[j]) + surplus);
         }
         // Underlined words hang together, spaces and all.
         const float width = float(pieces_[i].box.width()) / unit_;
@@ -211,6 +253,7 @@ private:
     const CharacterLine &line_;
     std::vector<Expected> expected_; // of each character
     std::vector<Step> steps_;
+    std::vector<int> middles_;
     float unit_; // a capital's height, more or less
 };
 

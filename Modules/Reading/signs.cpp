@@ -42,17 +42,15 @@ bool is_solid_dot(const PlacedLetter &letter)
            area * 10 >= width * height * 7;
 }
 
-// Top and foot of the letters around one.
-std::pair<int, int> row_around(const std::vector<PlacedLetter> &line, size_t i)
+// The foot of the letters around one: lines may slant.
+int foot_around(const std::vector<PlacedLetter> &line, size_t i)
 {
-    constexpr size_t BESIDE = 6;
-    std::vector<int> tops, bottoms;
-    for (size_t j = i - std::min(i, BESIDE); j < line.size() && tops.size() < 2 * BESIDE; ++j)
-        if (j != i) {
-            tops.push_back(line[j].box.top);
+    constexpr size_t BESIDE = 3;
+    std::vector<int> bottoms;
+    for (size_t j = i - std::min(i, BESIDE); j < line.size() && bottoms.size() < 2 * BESIDE; ++j)
+        if (j != i)
             bottoms.push_back(line[j].box.bottom);
-        }
-    return {median(tops), median(bottoms)};
+    return median(bottoms);
 }
 
 // Bullets and middle dots stand alone, at half the height of the letters around them. The small ones are taken for what
@@ -60,17 +58,21 @@ std::pair<int, int> row_around(const std::vector<PlacedLetter> &line, size_t i)
 void mark_bullets(std::vector<PlacedLetter> &line)
 {
     constexpr float SMALL = 0.4f, SMALL_AT_START = 0.25f, APART = 0.25f; // heights of the letters
-    constexpr float ABOVE_FOOT = 0.1f, SMALL_ABOVE_FOOT = 0.2f;
+    constexpr float ABOVE_FOOT = 0.07f, SMALL_ABOVE_FOOT = 0.2f;
+    std::vector<int> heights;
+    for (const PlacedLetter &letter : line)
+        heights.push_back(letter.box.height());
+    const float height = float(median(heights));
     for (size_t i = 0; i < line.size() && line.size() >= 3; ++i) {
         if (!is_solid_dot(line[i]))
             continue;
-        const auto [top, bottom] = row_around(line, i);
-        const float height = float(bottom - top), size = float(line[i].box.height());
+        const int bottom = foot_around(line, i);
+        const float size = float(line[i].box.height());
         const float middle = 0.5f * float(line[i].box.top + line[i].box.bottom);
         const auto apart = [&](size_t next) { return float(gap(line[next - 1], line[next])) >= APART * height; };
         const bool isSmall = size < (i == 0 ? SMALL_AT_START : SMALL) * height, isLast = i + 1 == line.size();
         const float foot = float(bottom) - (isSmall ? SMALL_ABOVE_FOOT : ABOVE_FOOT) * height;
-        if (size > height || middle < float(top) || middle > float(bottom) - height / 4 ||
+        if (size > height || middle < float(bottom) - height || middle > float(bottom) - height / 4 ||
             float(line[i].box.bottom) > foot || (i > 0 && !apart(i)) || (!isLast && !apart(i + 1)))
             continue;
         if (isSmall && (i == 0 || isLast || !line[i].character.startsWord || !line[i + 1].character.startsWord))

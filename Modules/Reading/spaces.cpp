@@ -111,15 +111,18 @@ std::vector<int> spaces_of(const std::vector<PlacedLetter> &line, float height)
     return spaces;
 }
 
-// "21 / 44" comes out as "21/44". Spaces stand on both sides of a stroke, or on none.
+// "21 / 44" comes out as "21/44". Spaces stand on both sides of a stroke, or on none; it may lean into one of them.
 void part_at_strokes(std::vector<PlacedLetter> &line, const std::vector<int> &spaces)
 {
-    constexpr float SPACE = 0.7f; // of a usual one
-    const float least = SPACE * float(median(spaces));
-    for (size_t i = 1; i + 1 < line.size() && !spaces.empty(); ++i)
-        if (line[i].character.code == U'/' && float(gap(line[i - 1], line[i])) >= least &&
-            float(gap(line[i], line[i + 1])) >= least)
+    constexpr float WIDER = 0.7f, NARROWER = 0.35f; // of a usual one
+    const float usual = float(median(spaces));
+    for (size_t i = 1; i + 1 < line.size() && !spaces.empty(); ++i) {
+        if (line[i].character.code != U'/')
+            continue;
+        const auto [narrower, wider] = std::minmax({gap(line[i - 1], line[i]), gap(line[i], line[i + 1])});
+        if (float(narrower) >= NARROWER * usual && float(wider) >= WIDER * usual)
             line[i].character.startsWord = line[i + 1].character.startsWord = true;
+    }
 }
 
 // Whether the word from there on is one like "ports.org".

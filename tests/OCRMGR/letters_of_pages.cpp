@@ -479,6 +479,7 @@ TEST_CASE("bullets, quotation marks, leaders and single letters come out as prin
     const char32_t *const lines[] = {U"\u2022 Was the only plan to save it;",
                                      U"\u2022 \u201CYes,\u201D said all the members\u2019 wives.",
                                      U"a \u2018quiet\u2019 word: \u201CNo.\u201D",
+                                     U"\u201CYes, finally,\u201D she said.",
                                      U"Harbours in winter ........................ 17",
                                      U"Ships........................................ 9.50",
                                      U"Total.......5",
@@ -504,6 +505,33 @@ TEST_CASE("bullets, quotation marks, leaders and single letters come out as prin
         for (const LETTER &letter : page.letters())
             read += letter.code;
         CHECK((read == set));
+    }
+}
+
+TEST_CASE("the large number of a step goes before its text")
+{
+    const std::pair<double, double> sizes[] = {{26, 0}, {20, 2}, {34, 8}}; // points of the numbers; how far they hang, in pixels
+    for (const auto &[points, low] : sizes) {
+        CAPTURE(points);
+        Sheet sheet(1500, 800, 300);
+        for (int step = 1; step <= 3; ++step) {
+            const int y = 200 * step;
+            sheet.font(DEJAVU + "DejaVuSans-Bold.ttf", points);
+            sheet.move(100, y + int(points * 3 - 32 + low));
+            sheet.write(std::u32string(1, U'0' + char32_t(step)) + U".");
+            sheet.font(DEJAVU + "DejaVuSerif.ttf", 10);
+            sheet.move(300, y);
+            sheet.write(U"Heat the oven for twenty minutes and");
+            sheet.move(300, y + 58);
+            sheet.write(U"grease a large tin with butter.");
+        }
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        std::string expected;
+        for (const char *step : {"1.", " 2.", " 3."})
+            expected += step + std::string(" Heat the oven for twenty minutes and grease a large tin with butter.");
+        CHECK(page.text() == expected);
     }
 }
 
