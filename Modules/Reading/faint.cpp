@@ -76,6 +76,52 @@ std::vector<uint32_t> add_dashes(const Shades &shades, const std::vector<Box> &r
     return added;
 }
 
+// Blobs that are in no line, from left to right.
+class Specks {
+public:
+    Specks(const Ink &ink, const std::vector<TextLine> &lines) : ink_(ink), used_(ink.blobs.size())
+    {
+        for (const TextLine &line : lines)
+            for (uint32_t blob : line.blobs)
+                used_[blob] = true;
+        for (uint32_t i = 0; i < ink.blobs.size(); ++i)
+            if (!used_[i])
+                specks_.push_back(i);
+        std::sort(specks_.begin(), specks_.end(), [&](uint32_t a, uint32_t b) { return left_of(a) < left_of(b); });
+    }
+
+    // Those that go down from a dot, each near the one before; a single one says nothing.
+    std::vector<uint32_t> take_tail(const Box &dot)
+    {
+        constexpr int LEAST = 3, STEP = 3; // pixels of a tail, and to the next speck
+        std::vector<uint32_t> tail;
+        int area = 0, foot = dot.bottom;
+        for (bool grows = true; grows;) {
+            grows = false;
+            for (auto speck = std::lower_bound(specks_.begin(), specks_.end(), dot.left - dot.width(),
+                                               [&](uint32_t blob, int x) { return left_of(blob) < x; });
+                 speck != specks_.end() && left_of(*speck) <= dot.right; ++speck) {
+                const Blob &blob = ink_.blobs[*speck];
+                if (used_[*speck] || blob.box.top < dot.bottom || blob.box.top > foot + STEP ||
+                    blob.box.height() > dot.height() || blob.box.bottom > dot.bottom + dot.height() + STEP)
+                    continue;
+                used_[*speck] = grows = true;
+                tail.push_back(*speck);
+                area += blob.area;
+                foot = std::max(foot, blob.box.bottom);
+            }
+        }
+        return area < LEAST ? std::vector<uint32_t>() : tail;
+    }
+
+private:
+    int left_of(uint32_t blob) const { return ink_.blobs[blob].box.left; }
+
+    const Ink &ink_;
+    std::vector<bool> used_;
+    std::vector<uint32_t> specks_;
+};
+
 } // namespace
 
 void find_faint_dashes(const Shades &shades, const std::vector<Box> &rules, Ink &ink, std::vector<TextLine> &lines)
@@ -102,6 +148,25 @@ void find_faint_dashes(const Shades &shades, const std::vector<Box> &rules, Ink 
             for (uint32_t dash : add_dashes(shades, rules, gap, shade, height, ink))
                 line.blobs.insert(std::find(line.blobs.begin(), line.blobs.end(), blobs[i]) + 1, dash);
         }
+    }
+}
+
+void find_faint_tails(const Ink &ink, std::vector<TextLine> &lines)
+{
+    constexpr float DOT = 0.35f, FOOT = 0.2f; // heights of a letter
+    Specks specks(ink, lines);
+    for (TextLine &line : lines) {
+        const float height = float(median_height(ink, line.blobs));
+        std::vector<uint32_t> tails;
+        for (size_t i = 1; i < line.blobs.size(); ++i) {
+            const Box &dot = ink.blobs[line.blobs[i]].box, &before = ink.blobs[line.blobs[i - 1]].box;
+            if (float(std::max(dot.width(), dot.height())) > DOT * height ||
+                std::abs(float(dot.bottom - before.bottom)) > FOOT * height)
+                continue;
+            const std::vector<uint32_t> tail = specks.take_tail(dot);
+            tails.insert(tails.end(), tail.begin(), tail.end());
+        }
+        line.blobs.insert(line.blobs.end(), tails.begin(), tails.end());
     }
 }
 

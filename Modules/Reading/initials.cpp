@@ -24,7 +24,8 @@ std::vector<Box> letters_beside(const Ink &ink, std::span<const uint32_t> letter
 {
     std::vector<Box> beside;
     for (uint32_t letter : letters)
-        if (const Box &other = ink.blobs[letter].box; other.left >= from && other.left < to &&
+        if (const Box &other = ink.blobs[letter].box;
+            other.left >= from && other.left < to &&
             2 * overlap(other.top, other.bottom, box.top, box.bottom) > std::min(other.height(), box.height()))
             beside.push_back(other);
     std::sort(beside.begin(), beside.end(), [](const Box &a, const Box &b) { return a.left < b.left; });
@@ -44,8 +45,8 @@ bool is_small_print(const std::vector<Box> &letters, const Box &initial)
         heights.push_back(letter.height());
         highest = std::min(highest, letter.bottom);
     }
-    const auto below = std::count_if(letters.begin(), letters.end(),
-                                     [&](const Box &letter) { return letter.top >= highest; });
+    const auto below =
+        std::count_if(letters.begin(), letters.end(), [&](const Box &letter) { return letter.top >= highest; });
     const float any = 4 * size_t(below) >= letters.size() ? ANY : ANY_OF_ROW;
     return LARGER * float(median(heights)) <= float(initial.height()) &&
            any * float(*std::max_element(heights.begin(), heights.end())) <= float(initial.height());
@@ -58,9 +59,8 @@ std::vector<uint32_t>::iterator find_stop(const Ink &ink, std::vector<uint32_t> 
     return std::find_if(blobs.begin(), blobs.end(), [&](uint32_t blob) {
         const Box &box = ink.blobs[blob].box;
         return box.left >= initial.right && float(box.left - initial.right) < NEAR * height &&
-               std::abs(float(box.bottom - initial.bottom)) < ASTRAY * height &&
-               float(box.height()) > SMALLEST * height && float(box.height()) < LARGEST * height &&
-               float(box.width()) < LARGEST * height;
+               std::abs(float(box.bottom - initial.bottom))<ASTRAY * height &&float(box.height())> SMALLEST * height &&
+               float(box.height()) < LARGEST * height && float(box.width()) < LARGEST * height;
     });
 }
 
@@ -75,7 +75,7 @@ std::vector<std::vector<uint32_t>> take_initials(const Ink &ink, int capital, st
     std::vector<uint32_t> tall;
     for (uint32_t letter : letters)
         if (const Box &box = ink.blobs[letter].box; float(box.height()) >= LARGER * float(capital) &&
-            box.height() < THIN * box.width() && box.width() < 2 * box.height())
+                                                    box.height() < THIN * box.width() && box.width() < 2 * box.height())
             tall.push_back(letter);
     std::sort(tall.begin(), tall.end(),
               [&](uint32_t a, uint32_t b) { return ink.blobs[a].box.left < ink.blobs[b].box.left; });

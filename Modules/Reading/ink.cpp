@@ -122,6 +122,17 @@ Ink join_runs(const std::vector<Run> &runs)
     return sort_by_blob(runs, groups);
 }
 
+// The arcs of a large 3 hold long runs, too, but lie on more ink.
+bool is_part_of_stroke(const Ink &ink, const Box &rule)
+{
+    int above = 0, below = 0;
+    for (const Run &run : ink.runs) {
+        above += run.y == rule.top - 2 ? std::max(0, overlap(run.left, run.right, rule.left, rule.right)) : 0;
+        below += run.y == rule.bottom + 1 ? std::max(0, overlap(run.left, run.right, rule.left, rule.right)) : 0;
+    }
+    return 4 * std::max(above, below) > 3 * rule.width();
+}
+
 } // namespace
 
 Ink find_ink(const Bitmap &page, const Box &wanted)
@@ -166,7 +177,9 @@ std::vector<Box> remove_rules(Ink &ink, int length, int thickness)
         else
             below->add({bar.left, bar.y, bar.right, bar.y + 1});
     }
-    std::erase_if(rules, [&](const Box &rule) { return rule.height() > thickness; });
+    std::erase_if(rules, [&](const Box &rule) {
+        return rule.height() > thickness || (rule.width() < 2 * length && is_part_of_stroke(ink, rule));
+    });
     if (rules.empty())
         return rules;
 

@@ -442,7 +442,10 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
             drop_sides(text.ink, rules, text.lines);
             if (manner.linesAlone)
                 sort_out(text.ink, text.lines);
-            find_faint_dashes(shades, removed, text.ink, text.lines);
+            if (shades.empty())
+                find_faint_tails(text.ink, text.lines);
+            else
+                find_faint_dashes(shades, removed, text.ink, text.lines);
             text.bands = cut_bands(text.lines, manner.linesPerBand);
             text.read.resize(text.bands.size());
             text.read.push_back(std::move(dashes));

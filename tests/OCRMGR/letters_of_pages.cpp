@@ -390,6 +390,21 @@ TEST_CASE("specks are no letters")
     CHECK(page.text() == "The quick brown fox jumps over the lazy dog in 1642.");
 }
 
+TEST_CASE("a comma whose tail fell to pieces is one")
+{
+    Sheet sheet(1600, 300, 300);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 11);
+    sheet.write(U"axes. 45. 97. and colours. 12");
+    for (const SetLetter &letter : sheet.letters)
+        if (letter.unicode == U'.')
+            for (const auto &[x, y] : {std::pair{3, 1}, {2, 3}, {1, 5}})
+                sheet.rule(letter.left + x, letter.bottom + y, 2, 1);
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "axes, 45, 97, and colours, 12");
+}
+
 TEST_CASE("neither the paper's grain nor its frame is part of an amount")
 {
     const std::vector<std::string> amounts = {"1225.99", "7117.99", "2573.27", "5272.57", "9575.52",
@@ -510,7 +525,8 @@ TEST_CASE("bullets, quotation marks, leaders and single letters come out as prin
 
 TEST_CASE("the large number of a step goes before its text")
 {
-    const std::pair<double, double> sizes[] = {{26, 0}, {20, 2}, {34, 8}}; // points of the numbers; how far they hang, in pixels
+    const std::pair<double, double> sizes[] = {
+        {26, 0}, {20, 2}, {34, 8}}; // points of the numbers; how far they hang, in pixels
     for (const auto &[points, low] : sizes) {
         CAPTURE(points);
         Sheet sheet(1500, 800, 300);
