@@ -13,6 +13,7 @@
 #include "leaders.h"
 #include "lines.h"
 #include "medians.h"
+#include "raised_figures.h"
 #include "second_look.h"
 #include "signs.h"
 #include "slant.h"
@@ -351,6 +352,25 @@ BandText read_block(Reader &reader, const Text &zone, std::span<const TextLine> 
     return {std::move(lines), std::move(shares)};
 }
 
+// What stands in a box, by itself.
+std::vector<PlacedLetter> read_figures(Reader &reader, const Text &zone, const Box &box, ReadingMode mode,
+                                       const StopTest &stop)
+{
+    mode.singleLetter = true;
+    mode.allowed = "0123456789";
+    std::vector<uint32_t> blobs;
+    for (uint32_t i = 0; i < zone.ink.blobs.size(); ++i)
+        if (const Box &own = zone.ink.blobs[i].box;
+            own.left >= box.left && own.right <= box.right && own.top >= box.top && own.bottom <= box.bottom)
+            blobs.push_back(i);
+    if (blobs.empty()) // it touches its neighbour
+        return {};
+    Picture picture = draw(zone, blobs);
+    picture.set_line(measure_capital(box));
+    const std::vector<CharacterLine> lines = reader.read(picture, mode, stop);
+    return lines.size() == 1 ? place_letters(lines.front(), zone.ink, blobs, {}) : std::vector<PlacedLetter>();
+}
+
 std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &band, const ReadingMode &mode,
                                 const Manner &manner, const StopTest &stop)
 {
@@ -376,6 +396,8 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     for (std::vector<PlacedLetter> &letters : placed) {
         correct_spaces(letters);
         correct_signs(letters, mode.allowed);
+        if (mode.allowed.empty() || !is_limited(mode.allowed))
+            read_raised_figures(letters, [&](const Box &box) { return read_figures(reader, zone, box, mode, stop); });
         ReadLine line;
         for (const PlacedLetter &letter : letters)
             line.push_back(finish(letter, zone.rules));

@@ -139,6 +139,33 @@ void join_quotation_marks(std::vector<PlacedLetter> &line)
     }
 }
 
+// Of a plus that stands on a bar; the models know none.
+bool is_plus_minus(const PlacedLetter &letter)
+{
+    constexpr std::u32string_view MISTAKEN = U"+=";
+    const Box &box = letter.box;
+    if (MISTAKEN.find(letter.character.code) == MISTAKEN.npos || 2 * box.width() < box.height())
+        return false;
+    std::vector<int> widths(size_t(box.height()));
+    for (const Run &run : letter.ink)
+        widths[size_t(run.y - box.top)] += run.right - run.left;
+    const auto is_bar = [&](int y) { return 4 * widths[size_t(y)] > 3 * box.width(); };
+    int bars = 0, first = -1, stem = 0;
+    for (int y = 0; y < box.height(); ++y) {
+        bars += is_bar(y) && (y == 0 || !is_bar(y - 1));
+        first = first < 0 && is_bar(y) ? y : first;
+        stem += first < 0 && 5 * widths[size_t(y)] < 2 * box.width();
+    }
+    return bars == 2 && 5 * stem > box.height() && (is_bar(box.height() - 1) || is_bar(box.height() - 2));
+}
+
+void mark_plus_minus(std::vector<PlacedLetter> &line)
+{
+    for (PlacedLetter &letter : line)
+        if (is_plus_minus(letter))
+            letter.character.code = U'\u00B1';
+}
+
 // A bar reaches below the line and mostly above it; what is as high as the letters around it is one of them.
 void read_bars_as_letters(std::vector<PlacedLetter> &line)
 {
@@ -171,6 +198,8 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
     if (allowed.empty() || allowed.find("\u2022") != allowed.npos)
         mark_bullets(line);
     join_quotation_marks(line);
+    if (allowed.empty() || allowed.find("\u00B1") != allowed.npos)
+        mark_plus_minus(line);
     if (allowed.empty() || allowed.find('I') != allowed.npos)
         read_bars_as_letters(line);
 }

@@ -390,6 +390,37 @@ TEST_CASE("specks are no letters")
     CHECK(page.text() == "The quick brown fox jumps over the lazy dog in 1642.");
 }
 
+TEST_CASE("small figures above the line are figures, and other signs up there stay")
+{
+    const std::vector<std::pair<std::u32string, std::u32string>> words = {
+        {U"As Miller", U"1"}, {U"and Jones", U"2"}, {U"have shown, 24 m", U"2"}, {U"of it cost more", U"4"}};
+    Sheet sheet(2000, 300, 300);
+    const std::string font = URW + "NimbusSans-Regular.otf";
+    int x = 150;
+    std::u32string set;
+    for (const auto &[word, figure] : words) {
+        sheet.font(font, 10);
+        sheet.move(x, 150);
+        sheet.write(word);
+        sheet.font(font, 6.5);
+        sheet.move(sheet.letters.back().right + 2, 135);
+        sheet.write(figure);
+        x = sheet.letters.back().right + 14;
+    }
+    sheet.font(font, 10);
+    sheet.move(x, 150);
+    sheet.write(U"\u201Cin all.\u201D 5\u00B0 \u00B1 1 g");
+    Page page(sheet, true);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    std::u32string expected, read;
+    for (const SetLetter &letter : sheet.letters)
+        expected += letter.unicode;
+    for (const LETTER &letter : page.letters())
+        read += letter.code;
+    CHECK((read == expected));
+}
+
 TEST_CASE("a comma whose tail fell to pieces is one")
 {
     Sheet sheet(1600, 300, 300);
