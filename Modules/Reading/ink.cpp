@@ -122,13 +122,15 @@ Ink join_runs(const std::vector<Run> &runs)
     return sort_by_blob(runs, groups);
 }
 
-// The arcs of a large 3 hold long runs, too, but lie on more ink.
-bool is_part_of_stroke(const Ink &ink, const Box &rule)
+// The arcs of a large 3 hold long runs, too, but lie on more ink than a rule is thick.
+bool is_part_of_stroke(const Ink &ink, const Box &rule, int thickness)
 {
+    const int beyond = std::max(2, thickness + 1 - rule.height());
     int above = 0, below = 0;
     for (const Run &run : ink.runs) {
-        above += run.y == rule.top - 2 ? std::max(0, overlap(run.left, run.right, rule.left, rule.right)) : 0;
-        below += run.y == rule.bottom + 1 ? std::max(0, overlap(run.left, run.right, rule.left, rule.right)) : 0;
+        const int shared = std::max(0, overlap(run.left, run.right, rule.left, rule.right));
+        above += run.y == rule.top - beyond ? shared : 0;
+        below += run.y == rule.bottom - 1 + beyond ? shared : 0;
     }
     return 4 * std::max(above, below) > 3 * rule.width();
 }
@@ -178,7 +180,7 @@ std::vector<Box> remove_rules(Ink &ink, int length, int thickness)
             below->add({bar.left, bar.y, bar.right, bar.y + 1});
     }
     std::erase_if(rules, [&](const Box &rule) {
-        return rule.height() > thickness || (rule.width() < 2 * length && is_part_of_stroke(ink, rule));
+        return rule.height() > thickness || (rule.width() < 2 * length && is_part_of_stroke(ink, rule, thickness));
     });
     if (rules.empty())
         return rules;
