@@ -190,6 +190,36 @@ void read_bars_as_letters(std::vector<PlacedLetter> &line)
     }
 }
 
+// Without a dot an i is none.
+bool is_upright_stroke(const PlacedLetter &letter)
+{
+    const char32_t code = letter.character.code;
+    return code == U'l' || code == U'1' || code == U'|' ||
+           (code == U'i' && int(letter.ink.size()) >= letter.box.height());
+}
+
+// The models know few numerals, and read "Vill" and "XIl".
+void read_numerals(std::vector<PlacedLetter> &line)
+{
+    constexpr std::u32string_view NUMERALS = U"IVXLCDM";
+    for (size_t first = 0, last; first < line.size(); first = last) {
+        size_t end = first;
+        bool told = false; // V and X are in few other words
+        for (; end < line.size() && (end == first || !line[end].character.startsWord); ++end) {
+            const char32_t code = line[end].character.code;
+            if (NUMERALS.find(code) == NUMERALS.npos && !is_upright_stroke(line[end]))
+                break;
+            told |= code == U'V' || code == U'X';
+        }
+        for (last = std::max(end, first + 1); last < line.size() && !line[last].character.startsWord;)
+            ++last;
+        const bool isWhole = end == last || !ChrIsAlNum(U2I(char16_t(line[end].character.code)));
+        for (size_t i = first; i < end && told && isWhole; ++i)
+            if (is_upright_stroke(line[i]))
+                line[i].character.code = U'I';
+    }
+}
+
 } // namespace
 
 void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
@@ -200,8 +230,10 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
     join_quotation_marks(line);
     if (allowed.empty() || allowed.find("\u00B1") != allowed.npos)
         mark_plus_minus(line);
-    if (allowed.empty() || allowed.find('I') != allowed.npos)
+    if (allowed.empty() || allowed.find('I') != allowed.npos) {
         read_bars_as_letters(line);
+        read_numerals(line);
+    }
 }
 
 } // namespace reading

@@ -117,7 +117,8 @@ void part_at_strokes(std::vector<PlacedLetter> &line, const std::vector<int> &sp
     constexpr float WIDER = 0.7f, NARROWER = 0.35f; // of a usual one
     const float usual = float(median(spaces));
     for (size_t i = 1; i + 1 < line.size() && !spaces.empty(); ++i) {
-        if (line[i].character.code != U'/')
+        const auto other = [&](size_t j) { return j != i && j < line.size() && line[j].character.code == U'/'; };
+        if (line[i].character.code != U'/' || other(i - 3) || other(i + 3)) // no date
             continue;
         const auto [narrower, wider] = std::minmax({gap(line[i - 1], line[i]), gap(line[i], line[i + 1])});
         if (float(narrower) >= NARROWER * usual && float(wider) >= WIDER * usual)
