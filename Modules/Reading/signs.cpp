@@ -31,14 +31,14 @@ void close_brackets(std::vector<PlacedLetter> &line)
     }
 }
 
-// As wide as high, without holes, and rounded or square.
+// As wide as high, rounded or square, and full but for the shine of a ball.
 bool is_solid_dot(const PlacedLetter &letter)
 {
     const int width = letter.box.width(), height = letter.box.height();
     int area = 0;
     for (const Run &run : letter.ink)
         area += run.right - run.left;
-    return std::abs(width - height) <= std::max(1, height / 5) && int(letter.ink.size()) == height &&
+    return std::abs(width - height) <= std::max(1, height / 5) && 3 * int(letter.ink.size()) <= 4 * height &&
            area * 10 >= width * height * 7;
 }
 
@@ -57,8 +57,9 @@ int foot_around(const std::vector<PlacedLetter> &line, size_t i)
 // they are only between two words: full stops and hyphens of coarse scans look alike.
 void mark_bullets(std::vector<PlacedLetter> &line)
 {
-    constexpr float SMALL = 0.4f, SMALL_AT_START = 0.25f, APART = 0.25f; // heights of the letters
-    constexpr float ABOVE_FOOT = 0.07f, SMALL_ABOVE_FOOT = 0.2f;
+    constexpr float SMALL = 0.4f, SMALL_AT_START = 0.25f, APART = 0.25f,
+                    LARGE_AT_START = 1.25f; // heights of the letters
+    constexpr float ABOVE_FOOT = 0.07f, SMALL_ABOVE_FOOT = 0.2f, BALL = 0.8f;
     std::vector<int> heights;
     for (const PlacedLetter &letter : line)
         heights.push_back(letter.box.height());
@@ -71,9 +72,11 @@ void mark_bullets(std::vector<PlacedLetter> &line)
         const float middle = 0.5f * float(line[i].box.top + line[i].box.bottom);
         const auto apart = [&](size_t next) { return float(gap(line[next - 1], line[next])) >= APART * height; };
         const bool isSmall = size < (i == 0 ? SMALL_AT_START : SMALL) * height, isLast = i + 1 == line.size();
-        const float foot = float(bottom) - (isSmall ? SMALL_ABOVE_FOOT : ABOVE_FOOT) * height;
-        if (size > height || middle < float(bottom) - height || middle > float(bottom) - height / 4 ||
-            float(line[i].box.bottom) > foot || (i > 0 && !apart(i)) || (!isLast && !apart(i + 1)))
+        const bool isBall = i == 0 && size > BALL * height; // may stand on the line
+        const float foot = float(bottom) - (isSmall ? SMALL_ABOVE_FOOT : isBall ? -ABOVE_FOOT : ABOVE_FOOT) * height;
+        if (size > (i == 0 ? LARGE_AT_START : 1) * height || middle < float(bottom) - height ||
+            middle > float(bottom) - height / 4 || float(line[i].box.bottom) > foot || (i > 0 && !apart(i)) ||
+            (!isLast && !apart(i + 1)))
             continue;
         if (isSmall && (i == 0 || isLast || !line[i].character.startsWord || !line[i + 1].character.startsWord))
             continue;
