@@ -41,7 +41,7 @@ TEST_CASE("a white title on a photograph is found, the shades around it are none
             for (int x = 0; x < 1600; ++x) {
                 const bool photograph = x >= 200 && x < 1400 && y >= 200 && y < 1000;
                 grey.GetLineAddress(y)[x] =
-                    uint8_t(photograph ? 90 + 50 * std::sin(x / 60.0) * std::cos(y / 45.0) : 245);
+                    uint8_t(photograph ? 140 + 50 * std::sin(x / 60.0) * std::cos(y / 45.0) : 245);
             }
         const RECT title = {300, 300, 820, 360};
         for (int x = title.left; titled && x < title.right; x += 40)

@@ -16,6 +16,23 @@ bool is_plain_text(const Block &b)
     return b.active && IsTextLike(b) && b.active != GRIDDED && !b.passFlags && !b.table;
 }
 
+// The picture with the white above and below it: text that runs beside it may begin a little higher.
+RECT with_white(const Context &c, const Block &b, const RECT &picture)
+{
+    RECT r = {picture.left, std::min(b.rect.top, picture.top), picture.right, std::max(b.rect.bottom, picture.bottom)};
+    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
+        for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s) {
+            const RECT &word = c.segments[s].rect;
+            if (!OverlapAcross(word, picture))
+                continue;
+            if (word.top + word.bottom < 2 * picture.top)
+                r.top = std::clamp(word.bottom, r.top, picture.top);
+            else if (word.top + word.bottom >= 2 * picture.bottom)
+                r.bottom = std::clamp(word.top, picture.bottom, r.bottom);
+        }
+    return r;
+}
+
 // Words that lie on the upright edges of a picture.
 int words_across(const Context &c, const Block &b, const RECT &picture)
 {
@@ -54,7 +71,7 @@ void PartTextFromPictures(Context &c)
         for (int i = c.blockCount - 1; i >= 0; --i) {
             if (!is_plain_text(c.blocks[i]) || c.blocks[i].lineCount < 4 || !Overlap(picture, c.blocks[i].rect))
                 continue;
-            const TextAround text(c, c.blocks[i], picture);
+            const TextAround text(c, c.blocks[i], with_white(c, c.blocks[i], picture));
             if (runs_around(c, c.blocks[i], picture, text) && ReplaceByParts(c, i, text) && i < k) {
                 --k;
                 --end;

@@ -210,13 +210,27 @@ std::array<RECT, 4> rim(const DarkBox &box)
              {inside.right, inside.top, outside.right, inside.bottom}}};
 }
 
-// Titles on photographs: lines of white letters, with next to nothing but black around them.
-std::vector<DarkBox> find_titles(CImage *image)
+struct Title {
+    DarkBox box;
+    bool onBlack; // in the page as it is read, too: its own letters are better than those of a single threshold
+};
+
+// Titles on photographs: lines of white letters, with next to nothing but black around them. Small ones a single threshold
+// breaks.
+std::vector<Title> find_titles(CImage *image, CImage *read)
 {
-    constexpr int FEWEST_LETTERS = 6;
-    std::vector<DarkBox> titles;
-    const LockedPixels page(image);
+    constexpr int FEWEST_LETTERS = 6, LEAST_HEIGHT = 16; // pixels
+    std::vector<Title> titles;
+    const LockedPixels page(image), pageAsRead(read);
     const RECT all{0, 0, page.width, page.height};
+    const auto is_solid = [](const BitmapView &pixels, const std::array<RECT, 4> &sides) {
+        int64_t black = 0, area = 0;
+        for (const RECT &side : sides) {
+            black += black_pixels(pixels, side);
+            area += RectArea(&side);
+        }
+        return double(black) > SOLID_SIDE * double(area);
+    };
     Cells cells = find_dark_cells(page, image->YRes());
     for (size_t i = 0; i < cells.dark.size(); ++i) {
         if (!cells.dark[i])
@@ -229,14 +243,10 @@ std::vector<DarkBox> find_titles(CImage *image)
         Shapes shapes(image);
         check(ImageSegmentation0(image, &area, Shapes::visit, &shapes));
         for (const PrintLines::Text &text : PrintLines(std::move(shapes.letters)).texts()) {
-            const DarkBox title = {grown(text.rect, text.height / 4, all), grown(text.rect, text.height / 4, all)};
-            const auto sides = rim({text.rect, title.inside});
-            const int64_t black =
-                std::accumulate(sides.begin(), sides.end(), int64_t{0},
-                                [&](int64_t sum, const RECT &r) { return sum + black_pixels(page, r); });
-            if (text.letters >= FEWEST_LETTERS &&
-                double(black) > SOLID_SIDE * double(RectArea(&title.inside) - RectArea(&text.rect)))
-                titles.push_back(title);
+            const RECT around = grown(text.rect, text.height / 4, all);
+            const std::array<RECT, 4> sides = rim({text.rect, around});
+            if (text.letters >= FEWEST_LETTERS && text.height >= LEAST_HEIGHT && is_solid(page, sides))
+                titles.push_back({{around, around}, is_solid(pageAsRead, sides)});
         }
     }
     return titles;
@@ -316,9 +326,9 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement) : black_
     for (const DarkBox &box : tint ? find_boxes(cut_.get()) : std::vector<DarkBox>())
         if (!is_known(box) && !has_black_print(page, box.inside))
             tinted_.push_back(box);
-    for (const DarkBox &title : photograph ? find_titles(cut_.get()) : std::vector<DarkBox>())
+    for (const auto &[title, onBlack] : photograph ? find_titles(cut_.get(), page) : std::vector<Title>())
         if (!is_known(title))
-            tinted_.push_back(title);
+            (onBlack ? black_ : tinted_).push_back(title);
 }
 
 void DarkBoxes::turn(CImage *page) const
