@@ -106,10 +106,14 @@ bool HoldsWhitePrint(const Context &c, const RECT &area)
 
 namespace {
 
+// Takes the place of what was found of it before.
 void add_text(Context &c, int picture, const RECT &rect)
 {
     if (is_covered(c, rect) || c.blockCount == Context::MAX_BLOCKS)
         return;
+    for (int i = 0; i < c.blockCount; ++i)
+        if (IsTextLike(c.blocks[i]) && Contains(rect, c.blocks[i].rect))
+            c.blocks[i].active = REMOVED;
     Block b;
     b.rect = Intersect(rect, c.image->Bounds());
     b.type = TEXT;
@@ -142,6 +146,7 @@ void TakePrintOnPictures(Context &c)
                     add_text(c, i, Widened(text.rect, text.height / 4));
         }
     }
+    RemoveDeadBlocks(c);
 }
 
 } // namespace decomp
