@@ -9,6 +9,7 @@
 #include <memory>
 #include <system_error>
 
+#include "Ground/page_turns.h"
 #include "Platform/forks.h"
 
 class WorkBeside {
@@ -18,7 +19,10 @@ public:
     {
         std::future<void> thread;
         try {
-            thread = std::async(std::launch::async, work);
+            thread = std::async(std::launch::async, [work] {
+                const LongCall call; // the end of the program waits for it, whatever has become of the caller
+                work();
+            });
         } catch (const std::system_error &) {
             work();
             return;
