@@ -40,7 +40,10 @@ def main():
     os.environ["OMP_THREAD_LIMIT"] = "1"  # what the open program advises for many pages
     with tempfile.TemporaryDirectory() as folder:
         document = f"{folder}/all.tif"
-        subprocess.run(["convert", *images, "-colorspace", "Gray", "-compress", "Zip", document], check=True)
+        pages = [f"{folder}/page{i}.tif" for i in range(len(images))]
+        for image, page in zip(images, pages):  # all at once would be too much for it
+            subprocess.run(["convert", image, "-colorspace", "Gray", "-compress", "Zip", page], check=True)
+        subprocess.run(["tiffcp", *pages, document], check=True)
         ours = [[str(HOST), image, f"{folder}/{i}.txt"] for i, image in enumerate(images)]
         theirs = [["tesseract", image, f"{folder}/{i}"] for i, image in enumerate(images)]
         peer = measure(theirs, AT_ONCE)
