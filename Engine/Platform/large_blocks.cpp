@@ -6,6 +6,7 @@
 #include <numeric>
 #include <sys/mman.h>
 
+#include "Platform/forks.h"
 #include "Platform/locks.h"
 
 #ifndef __has_feature
@@ -58,6 +59,7 @@ void *take_large_block(size_t asked)
     munmap(block + size, LARGE_PAGE - before);
     madvise(block, size, MADV_HUGEPAGE); // where there are none, the usual pages serve
     try {
+        const Undivided changing; // a child needs the list whole
         Blocks &all = blocks();
         const std::lock_guard lock(all.mutex);
         all.sizes[block] = size;
@@ -93,6 +95,7 @@ bool free_large_block(void *block)
     Blocks &all = blocks();
     size_t size;
     {
+        const Undivided changing;
         const std::lock_guard lock(all.mutex);
         const auto found = all.sizes.find(block);
         if (found == all.sizes.end())
