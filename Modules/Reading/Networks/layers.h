@@ -19,8 +19,8 @@ public:
     int padded_outputs() const { return int(scales_.size()); }
     void multiply(const Kernels &with, int count, const int8_t *const *inputs, float *const *results) const
     {
-        with.multiply({padded_outputs() / 16, groups_, weights_.data()->weights, constants_.data(),
-                       shiftedConstants_.data(), scales_.data()},
+        with.multiply({padded_outputs() / 16, groups_, reinterpret_cast<const int8_t *>(weights_.data()),
+                       constants_.data(), shiftedConstants_.data(), scales_.data()},
                       count, inputs, results);
     }
     // Of neighbours in a row.
