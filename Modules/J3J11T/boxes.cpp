@@ -95,7 +95,7 @@ public:
             page_.frame = hull;
             return true;
         }
-        if (std::any_of(page_.blocks.begin(), page_.blocks.end(), [&](const TextBlock &block) {
+        if (holds_articles(hull) || std::any_of(page_.blocks.begin(), page_.blocks.end(), [&](const TextBlock &block) {
                 return (!block.rows.empty() || block.picture) && Overlap(block.rect, hull);
             }))
             return false;
@@ -122,6 +122,19 @@ private:
                runs_along(rules, {hull.left, hull.bottom - 1, hull.right, hull.bottom}) &&
                runs_along(rules, {hull.left, hull.top, hull.left + 1, hull.bottom}) &&
                runs_along(rules, {hull.right - 1, hull.top, hull.right, hull.bottom});
+    }
+
+    // Newspapers have lines around their columns, too.
+    bool holds_articles(const RECT &hull) const
+    {
+        constexpr size_t MOST_LINES = 25; // of text in a form's box
+        size_t lines = 0;
+        for (TextBlock &block : page_.blocks) {
+            for (const TextLine *line : lines_of(block.paragraphs))
+                lines += line->left > hull.left && line->left < hull.right && line->baseline > hull.top &&
+                         line->baseline < hull.bottom;
+        }
+        return lines > MOST_LINES;
     }
 
     void make_table(const Rules &rules, const RECT &hull)
@@ -230,7 +243,8 @@ void make_boxes(TextPage &page, std::vector<RECT> &rules)
             group.insert(group.end(), touching, rules.end());
             rules.erase(touching, rules.end());
         }
-        if (!maker.make(group))
+        const bool alone = std::all_of(group.begin(), group.end(), is_across); // parts of a frame would be in the way
+        if (!maker.make(group) && alone)
             left.insert(left.end(), group.begin(), group.end());
     }
     rules = std::move(left);

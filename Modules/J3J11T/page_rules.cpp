@@ -151,9 +151,20 @@ private:
             run.style.underlined = false;
     }
 
-    // A block of its own, in the order in which the page is read: behind all that stands above it.
+    // Whether it runs through the text of a block.
+    bool parts(const RECT &rule, TextBlock &block) const
+    {
+        const std::vector<TextLine *> lines = lines_of(block.paragraphs);
+        return !lines.empty() && OverlapAcross(block.rect, rule) && is_above(*lines.front(), rule) &&
+               !is_above(*lines.back(), rule);
+    }
+
+    // A block of its own, in the order in which the page is read: behind all that stands above it. Several columns stay whole,
+    // else nobody knew how they go on.
     void put_between(const RECT &rule)
     {
+        if (std::count_if(page_.begin(), page_.end(), [&](TextBlock &block) { return parts(rule, block); }) > 1)
+            return;
         size_t at = 0;
         for (size_t i = 0; i < page_.size(); ++i) {
             if (!OverlapAcross(page_[i].rect, rule))
@@ -161,7 +172,7 @@ private:
             const std::vector<TextLine *> lines = lines_of(page_[i].paragraphs);
             if (lines.empty() ? page_[i].rect.top < rule.top : is_above(*lines.front(), rule))
                 at = i + 1;
-            if (!lines.empty() && is_above(*lines.front(), rule) && !is_above(*lines.back(), rule))
+            if (parts(rule, page_[i]))
                 divide(i++, rule);
         }
         TextBlock own;

@@ -310,3 +310,23 @@ TEST_CASE("cells that end at one place stand on the right, as far from the next 
     }
     CHECK(spaces_on_right(rows, 80) == std::vector<int>{0, 130});
 }
+
+TEST_CASE("a line that runs through several columns leaves them whole, and lines around articles make no form of them")
+{
+    const std::vector<RECT> zones = {{100, 100, 800, 1630}, {1000, 100, 1700, 1630}};
+    Typesetter text;
+    for (int zone : {0, 1}) {
+        for (int y = 100; y <= 1600; y += Typesetter::LINE_STEP)
+            text.line(zone, zones[size_t(zone)].left, y, "the tide that takes the summer sand");
+    }
+    text.line(2, 100, 2000, "below it");
+    const std::vector<atm::Zone> all = {zone(zones[0], 0), zone(zones[1], 1), zone({100, 2000, 260, 2030}, 2)};
+    atm::Page page = text.page(all);
+    page.rules = {{90, 188, 1710, 191}};
+    CHECK(document_of(page).pages[0].blocks.size() == 3);
+    page = text.page(all);
+    page.rules = {
+        {90, 80, 1710, 83}, {90, 1700, 1710, 1703}, {90, 80, 93, 1703}, {900, 80, 903, 1703}, {1707, 80, 1710, 1703}};
+    const std::vector<TextBlock> blocks = document_of(page).pages[0].blocks;
+    CHECK(std::ranges::all_of(blocks, [](const TextBlock &block) { return block.rows.empty(); }));
+}
