@@ -187,10 +187,13 @@ bool is_one_stroke(const Pixels &pixels, const Box &box)
     return more * 6 <= box.width();
 }
 
+constexpr int BOLD = 7; // parts of a side: the strokes of boxes are thinner
+
 enum class Inside { NOTHING, MARK, LETTER };
 
-// Letters have upright or level strokes, as marks seldom do, or several strokes.
-Inside judge(const Pixels &inside)
+// Letters have upright or level strokes, as marks seldom do, or several strokes. Bold ones fill what their thick strokes
+// leave.
+Inside judge(const Pixels &inside, bool bold)
 {
     constexpr float LEAST_INK = 0.03f, FILLED = 0.45f, SMALL = 0.35f; // parts of the box
     const Box &area = inside.area(), ink = inside.ink();
@@ -198,7 +201,7 @@ Inside judge(const Pixels &inside)
     if (share < LEAST_INK)
         return Inside::NOTHING;
     if (share > FILLED)
-        return Inside::MARK;
+        return bold ? Inside::LETTER : Inside::MARK;
     if (float(ink.width()) < SMALL * float(area.width()) || float(ink.height()) < SMALL * float(area.height()))
         return Inside::LETTER;
     const bool straight =
@@ -227,7 +230,7 @@ Found look_into(const Ink &ink, size_t blob, const Box &frame)
         if (!common(other.box, frame).empty())
             for (const Run &run : ink.runs_of(other))
                 inside.add(run);
-    return {frame, stroke, judge(inside), blob};
+    return {frame, stroke, judge(inside, BOLD * stroke > frame.width()), blob};
 }
 
 // Boxes for single characters stand side by side.
@@ -238,6 +241,24 @@ bool has_neighbour(const Found &box, const std::vector<Found> &all)
         return &other != &box && 2 * overlap(own.top, own.bottom, other.frame.top, other.frame.bottom) > own.height() &&
                -2 * overlap(own.left, own.right, other.frame.left, other.frame.right) < own.width();
     });
+}
+
+// A box keeps its distance from the words beside it. Letters do not: a B looks much like a box. Bold ones, whose strokes are
+// thicker than those of boxes, stand a little further apart.
+bool stands_in_word(const Found &box, const std::vector<Found> &all, const Ink &ink)
+{
+    constexpr int CLEAR = 5, CLEAR_OF_BOLD = 3; // parts of a side
+    const Box &own = box.frame;
+    const int clear = BOLD * box.stroke > own.width() ? CLEAR_OF_BOLD : CLEAR;
+    for (size_t i = 0; i < ink.blobs.size(); ++i) {
+        const Box &other = ink.blobs[i].box;
+        const int gap = -overlap(own.left, own.right, other.left, other.right);
+        if (gap >= 0 && clear * gap < own.width() && 3 * other.height() > own.height() &&
+            2 * overlap(own.top, own.bottom, other.top, other.bottom) > other.height() &&
+            std::none_of(all.begin(), all.end(), [&](const Found &found) { return found.blob == i; }))
+            return true;
+    }
+    return false;
 }
 
 // Pixels between a box and the nearest letter at its height; INT_MAX when the line passes above or below.
@@ -265,7 +286,8 @@ std::vector<TickBox> take_out_tick_boxes(Ink &ink)
     std::vector<bool> gone(ink.blobs.size());
     for (const Found &found : all) {
         const bool forCharacter = has_neighbour(found, all);
-        if (found.inside == Inside::LETTER || (forCharacter && found.inside == Inside::MARK))
+        if (found.inside == Inside::LETTER || (forCharacter && found.inside == Inside::MARK) ||
+            stands_in_word(found, all, ink))
             continue;
         if (!forCharacter)
             boxes.push_back({found.frame, found.inside == Inside::MARK, found.stroke});

@@ -619,6 +619,24 @@ TEST_CASE("boxes in a text are there, and tell whether they are ticked")
     CHECK((read == expected));
 }
 
+TEST_CASE("a bold B is no box")
+{
+    Sheet sheet(1600, 500, 300);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 11);
+    for (const char32_t *line :
+         {U"The committee has written to the landlord who", U"Please do not hold the doors open with a chair"}) {
+        sheet.write(line);
+        sheet.newline();
+    }
+    sheet.newline();
+    sheet.font(DEJAVU + "DejaVuSans-Bold.ttf", 11);
+    sheet.write(U"Banana Bread");
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text().ends_with("Banana Bread"));
+}
+
 TEST_CASE("letters tell whether their font has serifs and one width")
 {
     const std::pair<const char *, uint8_t> fonts[] = {
