@@ -7,6 +7,7 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <functional>
 
 namespace reading {
 namespace {
@@ -98,12 +99,13 @@ public:
         for (int y = ring.top; y < ring.bottom; ++y)
             for (int x : {ring.left, ring.right - 1})
                 around.push_back(shades_.line(y)[x]);
-        // At 100 dpi thin letters are grey, and the black ones of the next line differ from them as much as the paper does.
-        const auto lighter = std::count_if(around.begin(), around.end(), [=](uint8_t shade) { return shade > ink; });
-        const bool onLight = 2 * size_t(lighter) >= around.size();
         const auto quarter = around.begin() + long(around.size() / 4);
         std::nth_element(around.begin(), quarter, around.end(),
-                         [=](uint8_t a, uint8_t b) { return onLight ? a > b : a < b; });
+                         [=](uint8_t a, uint8_t b) { return std::abs(a - ink) > std::abs(b - ink); });
+        // At 100 dpi thin letters are grey, and the black ones of the next line differ from them more than the paper does.
+        const auto lighter = std::count_if(around.begin(), around.end(), [=](uint8_t shade) { return shade > ink; });
+        if (*quarter < ink && 2 * size_t(lighter) >= around.size())
+            std::nth_element(around.begin(), quarter, around.end(), std::greater());
         return {ink, *quarter == ink ? ink + 1 : *quarter};
     }
 

@@ -712,20 +712,27 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
 
 TEST_CASE("thin strokes of a grey page count")
 {
+    const std::string latin = "eu eros erat et consectetuer imperdiet eleifend",
+                      narrow = "I would like a list of fifty likely lilies, as he likes it"; // strokes among strokes
     const struct {
         const char *font;
         double points;
         int resolution;
-    } cases[] = {{"NimbusRoman-Regular.otf", 5, 300}, {"URWBookman-Light.otf", 7, 200}, {"P052-Roman.otf", 6, 200}};
+        std::string text;
+    } cases[] = {{"NimbusRoman-Regular.otf", 5, 300, latin},
+                 {"URWBookman-Light.otf", 7, 200, latin},
+                 {"P052-Roman.otf", 6, 200, latin},
+                 {"NimbusSansNarrow-Regular.otf", 7, 300, narrow},
+                 {"NimbusSansNarrow-Regular.otf", 8, 300, narrow}};
     for (const auto &c : cases) {
         CAPTURE(c.font);
         Sheet sheet(1600, 500, c.resolution);
         sheet.font(URW + c.font, c.points);
-        sheet.write(U"eu eros erat et consectetuer imperdiet eleifend");
+        sheet.write({c.text.begin(), c.text.end()});
         Page page(sheet, true);
         page.add_whole_page();
         REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-        CHECK(page.text() == "eu eros erat et consectetuer imperdiet eleifend");
+        CHECK(page.text() == c.text);
     }
 }
 
