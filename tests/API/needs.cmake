@@ -28,3 +28,7 @@ target_link_libraries(thread_ends PRIVATE ${CMAKE_DL_LIBS})
 add_dependencies(thread_ends qvkit module_QVCore_so)
 add_dependencies(test_API thread_ends)
 add_test(NAME API_thread_ends COMMAND thread_ends $<TARGET_FILE:qvkit> ${folder}/page.tif)
+if(QV_SANITIZE) # nobody can wait for a thread whose caller has ended
+  set_tests_properties(API_thread_ends PROPERTIES
+    ENVIRONMENT "ASAN_OPTIONS=detect_leaks=0;TSAN_OPTIONS=report_thread_leaks=0")
+endif()
