@@ -1,5 +1,3 @@
 target_include_directories(test_Networks PRIVATE ${PROJECT_SOURCE_DIR}/Modules/Reading)
 target_link_libraries(test_Networks PRIVATE networks tesseract lept ${CMAKE_DL_LIBS})
 target_compile_definitions(test_Networks PRIVATE QV_MODELS="${QV_MODELS}")
-# The recognition library's threads wait for each other at full speed: hundreds of times the work on a busy machine.
-set_property(TEST Networks APPEND PROPERTY ENVIRONMENT OMP_THREAD_LIMIT=1)
