@@ -294,6 +294,25 @@ TEST_CASE("the large name of a letterhead and the small lines far beside it are 
     CHECK(page.image.Zone(1).rect.left > 1600);
 }
 
+TEST_CASE("dates close below a heading are read with what stands beside them, addresses are not")
+{
+    for (const int top : {370, 560}) {
+        DrawnPage page(2480, 3508);
+        page.text({200, 300, 420, 330});
+        for (int row = 0; row < 3; ++row) {
+            page.text({200, top + 60 * row, 440 - 30 * row, top + 60 * row + 30});
+            page.text({900, top + 60 * row, 1200 - 40 * row, top + 60 * row + 30});
+        }
+        page.text({200, 1000, 2200, 1600});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        bool together = false;
+        for (int i = 0; i < page.image.ZoneCount(); ++i)
+            together |= page.image.Zone(i).rect.left < 300 && page.image.Zone(i).rect.right > 1100 &&
+                        page.image.Zone(i).rect.bottom < 900;
+        CHECK(together == (top == 370));
+    }
+}
+
 TEST_CASE("columns stay apart when the rest of the page takes many rounds of smearing")
 {
     DrawnPage page(2480, 3508);

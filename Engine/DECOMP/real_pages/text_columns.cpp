@@ -269,7 +269,19 @@ private:
         const bool narrow = every([&](const Column &k) { return Width(k.rect) < 3 * c_.xres; });
         if (fewest < most)
             return most <= MOST_LINES && (narrow ? 3 * gap > c_.xres : gap > c_.xres);
-        return most <= FEW_LINES && columns_.size() == 2 && 2 * gap > c_.xres;
+        return most <= FEW_LINES && columns_.size() == 2 && 2 * gap > c_.xres && !goes_on_from_above();
+    }
+
+    // The page leaves room above addresses. Rows close below a text belong to it: dates, and what happens then.
+    bool goes_on_from_above() const
+    {
+        const RECT &first = columns_[0].lines.front();
+        const int room = columns_[0].pitch() - columns_[0].line_height();
+        return std::any_of(c_.blocks.begin(), c_.blocks.begin() + c_.blockCount, [&](const Block &b) {
+            const int gap = first.top - b.rect.bottom;
+            return b.active && IsTextLike(b) && std::abs(b.rect.left - first.left) < c_.xres / 20 && gap >= 0 &&
+                   gap < 4 * room;
+        });
     }
 
     const Context &c_;
