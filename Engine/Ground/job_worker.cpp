@@ -109,6 +109,7 @@ void abandon_awaited_jobs()
 
 // A thread may end in the host's function: Python ends those that still run when the script is over. It would unwind through
 // engines that cannot bear it, and the system would abort the program. So it stays here.
+__attribute__((no_sanitize("null"))) // the system throws no object there
 void call_host(const std::function<void()> &call)
 {
     try {
