@@ -7,25 +7,21 @@ ASIAN_ENTRIES(DECLARE)
 
 namespace {
 
-LateModule &engine()
-{
-    static LateModule &late = *new LateModule("AsianEngine.so"); // outlives late calls
-    return late;
-}
+constinit LateModule engine("AsianEngine.so");
 
 } // namespace
 
-#define OWN(entry) engine().find(entry, #entry)
+#define OWN(entry) engine.find(entry, #entry)
 #define PASS_ON(entry, ...)                                                                                            \
-    if (!engine().is_loaded())                                                                                         \
+    if (!engine.is_loaded())                                                                                           \
         if (const auto start = OWN(AsianInit))                                                                         \
             start();                                                                                                   \
     const auto own = OWN(entry);                                                                                       \
     return own ? own(__VA_ARGS__) : ZOV_MODULE_LOAD
 
-ZOVERR AsianInit() { return engine().is_loaded() ? OWN(AsianInit)() : ZOV_OK; }
-ZOVERR AsianQuit() { return engine().is_loaded() ? OWN(AsianQuit)() : ZOV_OK; }
-ZOVERR AsianSetDef() { return engine().is_loaded() ? OWN(AsianSetDef)() : ZOV_OK; }
+ZOVERR AsianInit() { return engine.is_loaded() ? OWN(AsianInit)() : ZOV_OK; }
+ZOVERR AsianQuit() { return engine.is_loaded() ? OWN(AsianQuit)() : ZOV_OK; }
+ZOVERR AsianSetDef() { return engine.is_loaded() ? OWN(AsianSetDef)() : ZOV_OK; }
 
 ZOVERR AsianRec(HIMG image, STATISTIC *statistics, ENGINE_PROGRESS_FN progress, uintptr_t reserved, uint8_t byte1,
                 uint8_t byte2, const char *document)

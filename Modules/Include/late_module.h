@@ -8,9 +8,10 @@
 #include "Platform/locks.h"
 #include "zovcore.h"
 
+// An object of this class is global and constinit: it needs neither start nor end.
 class LateModule {
 public:
-    explicit LateModule(const char *file) : file_(file) {}
+    constexpr explicit LateModule(const char *file) : file_(file) {}
 
     // An entry of the module, which is loaded first. Null when it cannot be.
     template <class Entry>

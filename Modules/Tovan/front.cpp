@@ -11,19 +11,15 @@ namespace {
 
 thread_local int32_t haste = 0;
 
-LateModule &engine()
-{
-    static LateModule &late = *new LateModule("TovanEngine.so"); // outlives late calls
-    return late;
-}
+constinit LateModule engine("TovanEngine.so");
 
 } // namespace
 
-#define OWN(entry) engine().find(entry, #entry)
+#define OWN(entry) engine.find(entry, #entry)
 
 ZOVERR mTovanInit() { return reading::has_shapes("eng") ? ZOV_OK : ZOV_MODULE_LOAD; }
 
-ZOVERR mTovanQuit() { return engine().is_loaded() ? OWN(mTovanQuit)() : ZOV_OK; }
+ZOVERR mTovanQuit() { return engine.is_loaded() ? OWN(mTovanQuit)() : ZOV_OK; }
 
 ZOVERR mTovanRec(HIMG image, STATISTIC *statistics, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver,
                  uint8_t needles, int32_t filter)

@@ -5,11 +5,12 @@
 
 namespace {
 
+constinit LateModule pdfWriter("PdfWriter.so");
+
 template <PdfKind KIND>
 ZOVERR to_pdf(const Conversion &conversion)
 {
-    static LateModule &late = *new LateModule("PdfWriter.so"); // outlives late calls
-    const auto write = late.find(write_pdf, "write_pdf");
+    const auto write = pdfWriter.find(write_pdf, "write_pdf");
     return write ? write(conversion.resultFile, conversion.original, conversion.document, KIND, conversion.progress,
                          conversion.output, conversion.characters)
                  : ZOV_MODULE_LOAD;
