@@ -4,13 +4,15 @@
 
 #include "API/answers.h"
 #include "API/open_things.h"
+#include "Ground/page_turns.h"
 #include "Platform/locks.h"
 #include "imgapi.h"
 #include "zovapi.h"
 
 namespace {
 
-// The lock guards the lines. Starting and ending a stream may wait for its page, so nobody holds the lock then.
+// The lock guards the lines, and the end of a reader from the library's stop, which frees its page. What may wait for a page
+// is done without it: the start of a stream, and the end of a writer.
 struct LineStreams {
     platform::Mutex mutex;
     void *reader = nullptr;
@@ -25,7 +27,8 @@ struct LineStreams {
 
     ZOVERR stop_reader(void *next = nullptr)
     {
-        void *last = put(reader, next);
+        const std::lock_guard lock(mutex);
+        void *last = std::exchange(reader, next);
         return last ? ImgStopRead(last) : ZOV_NULL_POINTER;
     }
 
@@ -56,6 +59,7 @@ ZOVERR ZovStartReadImg(HIMG image, const RECT *rect, int32_t rotation, uint16_t 
     ZovTrace(TRACE_LINE, "ZovStartReadImg(HIMG = %p,LPRECT = %p,IMG_ROTATE = %d,WORD * = %p)\n", image, rect, rotation,
              value);
     streams().stop_reader();
+    const PageTurn turn(image, PageUse::READS); // the library's stop finds the reader in its place
     void *reader = nullptr;
     const ZOVERR code = ImgStartRead(image, rect, rotation, &reader, value);
     streams().stop_reader(reader); // another thread may have started one
