@@ -52,16 +52,26 @@ bool is_small_print(const std::vector<Box> &letters, const Box &initial)
            any * float(*std::max_element(heights.begin(), heights.end())) <= float(initial.height());
 }
 
+// As round as a dot, since small letters stand there, too.
+bool is_dot(const Blob &blob)
+{
+    constexpr int FULL = 7, OUT_OF_ROUND = 4; // tenths of its box, parts of its height
+    const int width = blob.box.width(), height = blob.box.height();
+    return 10 * blob.area >= FULL * width * height && OUT_OF_ROUND * std::abs(width - height) <= height;
+}
+
 std::vector<uint32_t>::iterator find_stop(const Ink &ink, std::vector<uint32_t> &blobs, const Box &initial)
 {
     constexpr float SMALLEST = 0.1f, LARGEST = 0.35f, NEAR = 0.3f, ASTRAY = 0.1f; // heights of the initial
     const float height = float(initial.height());
-    return std::find_if(blobs.begin(), blobs.end(), [&](uint32_t blob) {
+    const auto is_stop = [&](uint32_t blob) {
         const Box &box = ink.blobs[blob].box;
-        return box.left >= initial.right && float(box.left - initial.right) < NEAR * height &&
-               std::abs(float(box.bottom - initial.bottom))<ASTRAY * height &&float(box.height())> SMALLEST * height &&
-               float(box.height()) < LARGEST * height && float(box.width()) < LARGEST * height;
-    });
+        const float size = float(box.height()) / height;
+        return is_dot(ink.blobs[blob]) && size > SMALLEST && size < LARGEST && box.left >= initial.right &&
+               float(box.left - initial.right) < NEAR * height &&
+               std::abs(float(box.bottom - initial.bottom)) < ASTRAY * height;
+    };
+    return std::find_if(blobs.begin(), blobs.end(), is_stop);
 }
 
 } // namespace

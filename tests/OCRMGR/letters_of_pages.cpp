@@ -582,6 +582,26 @@ TEST_CASE("the large number of a step goes before its text")
     }
 }
 
+TEST_CASE("a letter beside the foot of a large initial stays in its line")
+{
+    Sheet sheet(1500, 500, 300);
+    sheet.font(URW + "C059-Roman.otf", 50);
+    sheet.move(100, 216);
+    sheet.write(U"S");
+    sheet.font(URW + "C059-Roman.otf", 10);
+    int y = 100;
+    for (const char32_t *line :
+         {U"he sighed, and then she", U"wandered about the house", U"with the look of a puppy."}) {
+        sheet.move(250, y);
+        sheet.write(line);
+        y += 58;
+    }
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "She sighed, and then she wandered about the house with the look of a puppy.");
+}
+
 TEST_CASE("boxes in a text are there, and tell whether they are ticked")
 {
     const std::string sans = DEJAVU + "DejaVuSans.ttf", bold = DEJAVU + "DejaVuSans-Bold.ttf";
