@@ -1,7 +1,6 @@
 #include "API/early_pages.h"
 
 #include <cstring>
-#include <filesystem>
 #include <future>
 #include <mutex>
 #include <system_error>
@@ -14,32 +13,24 @@
 #include "Ground/trace.h"
 #include "Platform/forks.h"
 #include "Platform/locks.h"
+#include "file_state.h"
 #include "ocr.h"
 
 namespace {
-
-// Names the state of a file; empty where nobody would notice a change, as in memory.
-std::string state_of(const char *file)
-{
-    std::error_code unknown;
-    const auto changed = std::filesystem::last_write_time(file, unknown);
-    const auto size = unknown ? 0 : std::filesystem::file_size(file, unknown);
-    return unknown ? "" : std::to_string(changed.time_since_epoch().count()) + ' ' + std::to_string(size) + '\n';
-}
 
 // All that decides how a page will look when it is ready.
 struct Circumstances {
     ThreadSettingsBlock thread = *ZovGetThreadSettings();
     std::string files, recognition;
 
-    explicit Circumstances(const char *zones) : files(state_of(thread.fileName))
+    explicit Circumstances(const char *zones) : files(file_state(thread.fileName))
     {
         const IMG_TLS usual;
         thread.image.error = usual.error; // these three are no settings
         thread.image.step = usual.step;
         thread.image.lastPercent = usual.lastPercent;
         if (!files.empty() && zones)
-            files += state_of(zones);
+            files += '\n' + file_state(zones);
         char *text = nullptr;
         if (OcrGetSettings(&text) == ZOV_OK)
             recognition = text;

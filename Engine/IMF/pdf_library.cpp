@@ -1,11 +1,11 @@
 #include "IMF/pdf_library.h"
 
-#include <filesystem>
 #include <list>
 #include <mutex>
 
 #include "IMF/format_module.h"
 #include "Platform/locks.h"
+#include "file_state.h"
 #include "zovcore.h"
 
 namespace {
@@ -55,12 +55,8 @@ bool load(Library &pdf)
 // Names the file and its state; empty for one whose changes nobody notices.
 std::string key_of(const std::string &path)
 {
-    std::error_code unknown;
-    const auto changed = std::filesystem::last_write_time(path, unknown);
-    const auto size = unknown ? 0 : std::filesystem::file_size(path, unknown);
-    if (unknown || path[0] == '*')
-        return "";
-    return path + '\n' + std::to_string(changed.time_since_epoch().count()) + '\n' + std::to_string(size);
+    const std::string state = file_state(path);
+    return state.empty() || path[0] == '*' ? "" : path + '\n' + state;
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "Platform/files.h"
 #include "Spell/registry.h"
 #include "Spell/settings.h"
+#include "file_state.h"
 
 namespace spell {
 namespace {
@@ -14,6 +15,8 @@ std::string describe(const std::string &file)
     std::string name = file.substr(file.find_last_of("/\\") + 1);
     return "User dict: " + (name.empty() ? "Noname" : name.substr(0, LONGEST));
 }
+
+std::string state_of(const std::string &file) { return file_state(platform::existing_name(file)); }
 
 } // namespace
 
@@ -38,30 +41,22 @@ ZOVERR UserDictionary::load()
     std::string file = read([](const Contents &contents) { return contents.file; });
     if (file.empty())
         return ZOV_OK;
-    FileStamp stamp = stamp_of(file);
+    const std::string state = state_of(file);
     UserWords words;
     ZOVERR result = read_user_words(file, codeSet_, words);
     if (!result)
         edit([&](Contents &contents) {
             std::swap(contents.words, words);
             contents.listed = SIZE_MAX;
-            loaded_ = stamp;
+            loaded_ = state;
         });
     return result;
 }
 
 void UserDictionary::refresh()
 {
-    if (read([&](const Contents &contents) { return !contents.changed && stamp_of(contents.file) != loaded_; }))
+    if (read([&](const Contents &contents) { return !contents.changed && state_of(contents.file) != loaded_; }))
         load();
-}
-
-// Nothing for files in memory: those count as unchanged.
-UserDictionary::FileStamp UserDictionary::stamp_of(const std::string &file)
-{
-    std::error_code none;
-    std::string path = platform::existing_name(file);
-    return {std::filesystem::last_write_time(path, none), std::filesystem::file_size(path, none)};
 }
 
 void UserDictionary::close()

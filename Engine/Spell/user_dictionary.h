@@ -1,8 +1,9 @@
 // A user dictionary of the registry. Checks run side by side; changes, loading and saving run alone.
 #pragma once
 
-#include <filesystem>
 #include <mutex>
+#include <optional>
+#include <string>
 
 #include "Platform/locks.h"
 #include "Spell/dictionary.h"
@@ -58,17 +59,10 @@ public:
     }
 
 private:
-    struct FileStamp {
-        std::filesystem::file_time_type time;
-        uintmax_t size;
-        bool operator==(const FileStamp &) const = default;
-    };
-    static FileStamp stamp_of(const std::string &file);
-
     const std::string codeSet_;
     mutable platform::Mutex mutex_;
     Contents contents_;
-    FileStamp loaded_ = {};
+    std::optional<std::string> loaded_; // the state of the file then
 };
 
 } // namespace spell

@@ -10,8 +10,6 @@
 
 namespace {
 
-enum { Left, Right, Centre };
-
 // Where a line stands between the edges of its column.
 int place_in_column(const TextLine &line, Span column)
 {
@@ -19,8 +17,8 @@ int place_in_column(const TextLine &line, Span column)
     const int near = column.width() / NEAR_SHARE;
     const int before = line.left - column.left, behind = column.right - line.right;
     if (std::abs(before - behind) < near && before > 2 * near)
-        return Centre;
-    return behind < near && before > column.width() / 2 ? Right : Left;
+        return CENTRE;
+    return behind < near && before > column.width() / 2 ? RIGHT : LEFT;
 }
 
 // Several lines that all begin inside the column, at different places, and end at one.
@@ -46,7 +44,7 @@ int common_place(const std::vector<TextLine *> &lines, Span column)
     const bool oneEdge = lines.size() > 1 && std::all_of(lines.begin(), lines.end(), [=](const TextLine *line) {
                              return std::abs(line->left - left) < column.width() / SAME_EDGE_SHARE;
                          });
-    return onePlace && !oneEdge ? place : Left;
+    return onePlace && !oneEdge ? place : LEFT;
 }
 
 bool have_one_middle(const std::vector<TextLine> &lines)
@@ -65,13 +63,13 @@ void check_alignment(TextParagraph &paragraph, Span column)
 {
     constexpr int FULL_SHARE = 40;
     auto &lines = paragraph.lines;
-    if (paragraph.alignment == Centre && lines.front().left - column.left < column.width() / FULL_SHARE &&
+    if (paragraph.alignment == CENTRE && lines.front().left - column.left < column.width() / FULL_SHARE &&
         !have_one_middle(lines))
-        paragraph.alignment = Left; // a hanging indent
-    if (paragraph.alignment != Right && paragraph.alignment != Centre)
+        paragraph.alignment = LEFT; // a hanging indent
+    if (paragraph.alignment != RIGHT && paragraph.alignment != CENTRE)
         return;
     if (leads_to_number(lines.front()) || std::any_of(lines.begin(), lines.end(), is_item)) {
-        paragraph.alignment = Left;
+        paragraph.alignment = LEFT;
         return;
     }
     std::vector<int> widths;
@@ -85,15 +83,15 @@ void check_alignment(TextParagraph &paragraph, Span column)
     if (2 * early >= lines.size() - 1) {
         for (size_t i = 0; i + 1 < lines.size(); ++i)
             lines[i].kept = !lines[i].divided;
-    } else if (paragraph.alignment == Right) {
-        paragraph.alignment = Left;
+    } else if (paragraph.alignment == RIGHT) {
+        paragraph.alignment = LEFT;
     }
 }
 
 bool set_apart_alike(const TextLine &a, const TextLine &b, Span column)
 {
     const int place = place_in_column(a, column);
-    return place != Left && place == place_in_column(b, column);
+    return place != LEFT && place == place_in_column(b, column);
 }
 
 void align_in_column(std::vector<TextParagraph> &paragraphs, Span column)
@@ -101,11 +99,11 @@ void align_in_column(std::vector<TextParagraph> &paragraphs, Span column)
     if (paragraphs.empty())
         return;
     const std::vector<TextLine *> all = lines_of(paragraphs);
-    const int common = share_right_edge(all, column) ? int(Right) : common_place(all, column);
+    const int common = share_right_edge(all, column) ? int(RIGHT) : common_place(all, column);
     for (TextParagraph &paragraph : paragraphs) {
         auto &lines = paragraph.lines;
-        const int place = common != Left ? common : common_place(lines_of({&paragraph, 1}), column);
-        if (place == Left || is_item(lines.front()))
+        const int place = common != LEFT ? common : common_place(lines_of({&paragraph, 1}), column);
+        if (place == LEFT || is_item(lines.front()))
             continue;
         paragraph.alignment = place;
         for (size_t i = 0; i + 1 < lines.size(); ++i)
@@ -126,9 +124,9 @@ void align_numbers(std::vector<TableRow> &rows)
     }
     for (const auto &numbers : columns) {
         const bool right = std::any_of(numbers.begin(), numbers.end(),
-                                       [](const TextParagraph *number) { return number->alignment == Right; });
+                                       [](const TextParagraph *number) { return number->alignment == RIGHT; });
         for (TextParagraph *number : numbers)
-            number->alignment = right ? int(Right) : number->alignment;
+            number->alignment = right ? int(RIGHT) : number->alignment;
     }
 }
 
@@ -168,6 +166,6 @@ void align_columns(std::vector<TableRow> &rows)
         if (!end_together(lines))
             continue;
         for (TextParagraph *paragraph : column)
-            paragraph->alignment = Right;
+            paragraph->alignment = RIGHT;
     }
 }

@@ -203,7 +203,6 @@ private:
         return taken;
     }
 
-    enum { LEFT, RIGHT, CENTRE }; // of TextParagraph::alignment
     bool stands_in_middle(const TextParagraph &paragraph, const RECT &cell) const
     {
         return std::all_of(paragraph.lines.begin(), paragraph.lines.end(), [&](const TextLine &line) {

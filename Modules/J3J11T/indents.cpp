@@ -83,7 +83,6 @@ void find_places(TextParagraph &paragraph, int resolution)
 
 void find_indents(std::vector<TextBlock> &page, int resolution, Blocks blocks)
 {
-    enum { LEFT = 0, JUSTIFIED = 3 };
     for (TextBlock &block : page) {
         const std::vector<Item> items = find_items(block.paragraphs);
         for (TextParagraph &paragraph : block.paragraphs) {

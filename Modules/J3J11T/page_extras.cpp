@@ -91,7 +91,6 @@ void put_pictures_in_order(std::vector<TextBlock> &page)
 int place_of(const RECT &picture, int left, int right)
 {
     constexpr int NEAR_SHARE = 10;
-    enum { LEFT, RIGHT, CENTRE };
     const int before = picture.left - left, behind = right - picture.right;
     if (std::abs(before - behind) < (right - left) / NEAR_SHARE)
         return CENTRE;

@@ -12,7 +12,6 @@
 namespace {
 
 constexpr int TWIPS_PER_POINT = 20;
-enum { LEFT, RIGHT, CENTRE, JUSTIFIED }; // of TextParagraph::alignment
 
 // Those before the text goes on in another column.
 std::span<const TextLine> lines_below_each_other(const std::vector<TextLine> &lines)

@@ -1,8 +1,9 @@
 #include "dictionary.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <fstream>
+
+#include "file_state.h"
 
 namespace {
 
@@ -27,13 +28,7 @@ std::vector<std::string> read_letters(const std::string &affixes, bool utf8)
 
 std::string state_of(const DictionaryFiles &files)
 {
-    std::string state;
-    for (const std::string &file : {files.affixes, files.words}) {
-        std::error_code unknown;
-        state += std::to_string(std::filesystem::last_write_time(file, unknown).time_since_epoch().count()) + ' ' +
-                 std::to_string(std::filesystem::file_size(file, unknown)) + '\n';
-    }
-    return state;
+    return file_state(files.affixes) + '\n' + file_state(files.words);
 }
 
 } // namespace

@@ -77,8 +77,10 @@ struct TextPlace {
     int letterWidth = 100;              // per cent of what the text takes in the document's fonts
 };
 
+enum { LEFT, RIGHT, CENTRE, JUSTIFIED }; // of paragraphs, tables and pictures
+
 struct TextParagraph {
-    int alignment = 0;           // 0 left, 1 right, 2 centred, 3 justified
+    int alignment = LEFT;
     bool apart = false;          // the page leaves space above it
     int leftIndent = 0;          // twips
     int firstIndent = 0;         // of its first line, further in than the others; twips

@@ -489,7 +489,7 @@ private:
             return style;
         constexpr int PADDING = 60;
         const auto &text = row.cells[cell];
-        const int behind = !text.empty() && text.front().alignment == 1 ? std::max(onRight, PADDING) : PADDING;
+        const int behind = !text.empty() && text.front().alignment == RIGHT ? std::max(onRight, PADDING) : PADDING;
         style += (style.empty() ? "" : "; ") + ("padding: 0 " + points(behind)) + " 0 " + points(PADDING) +
                  "; width: " + points(std::max(row.widths[cell] - behind + PADDING, 0)) +
                  "; height: " + points(row.height) +

@@ -13,7 +13,6 @@
 
 namespace {
 
-enum { LEFT, RIGHT, CENTRE, JUSTIFIED }; // of TextParagraph::alignment
 constexpr int TWIPS_PER_POINT = 20;
 constexpr int SAME_EDGE = 100; // edges so near each other are meant to be one
 

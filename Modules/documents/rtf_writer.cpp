@@ -28,7 +28,6 @@
 
 namespace {
 
-enum { LEFT, RIGHT, CENTRE, JUSTIFIED }; // of TextParagraph::alignment
 constexpr int TWIPS_PER_POINT = 20;
 constexpr int SINGLE_SPACING = 240; // as line heights are told
 constexpr SIZE USUAL_PAPER{11905, 16837};

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int TOP = 480, LEFT = 480; // twips; 100 pixels
+constexpr int TOP = 480, MARGIN = 480; // twips; 100 pixels
 
 struct Line {
     int zone, x, y;
@@ -74,7 +74,7 @@ TEST_CASE("what stands side by side on the page does so in the document, and wha
                      {2, 100, 800, "Dear Harold,"},
                      {3, 300, 1000, "your parcel came."}},
                     {{100, 100, 340, 180}, {1500, 100, 1700, 130}, {100, 800, 340, 830}, {300, 1000, 640, 1030}});
-    const std::string places = spell_out(place_parts(document.pages[0], {LEFT, TOP, 11000, 15000}).text);
+    const std::string places = spell_out(place_parts(document.pages[0], {MARGIN, TOP, 11000, 15000}).text);
     CHECK(places ==
           "| Ellen Marsh\nLower Barton(0,0) | 2 May 1931(0,0) | Dear Harold,(2820,0) your parcel came.(720,960) ");
 }
@@ -88,7 +88,7 @@ TEST_CASE("text that fills columns goes on from one to the next")
             lines.push_back({zone, zones[size_t(zone)].left, y, "the tide that takes the summer sand"});
     }
     Document document = document_of(lines, zones);
-    PlacedColumn places = place_parts(document.pages[0], {LEFT, TOP, 11000, 15000}).text;
+    PlacedColumn places = place_parts(document.pages[0], {MARGIN, TOP, 11000, 15000}).text;
     REQUIRE(places.parts.size() == 1);
     CHECK(places.parts[0].flows);
     CHECK(places.parts[0].columns.size() == 2);
@@ -96,7 +96,7 @@ TEST_CASE("text that fills columns goes on from one to the next")
 
     lines.resize(lines.size() - 12); // beside a shorter text it ends where it ends
     document = document_of(lines, {zones[0], {1000, 100, 1700, 530}});
-    places = place_parts(document.pages[0], {LEFT, TOP, 11000, 15000}).text;
+    places = place_parts(document.pages[0], {MARGIN, TOP, 11000, 15000}).text;
     REQUIRE(places.parts.size() == 1);
     CHECK_FALSE(places.parts[0].flows);
     CHECK(document.pages[0].blocks[1].paragraphs.size() == 1);
@@ -119,7 +119,7 @@ TEST_CASE("what stands at the foot of the paper stays there, and text above it d
     const Document document =
         document_of({{0, 100, 100, "Dear Harold,"}, {1, 100, 3200, "Ellen Marsh, 7 Mill Lane"}, {2, 1500, 3200, "12"}},
                     {{100, 100, 340, 130}, {100, 3200, 580, 3230}, {1500, 3200, 1540, 3230}});
-    const PlacedPage page = place_parts(document.pages[0], {LEFT, TOP, 11000, 15800});
+    const PlacedPage page = place_parts(document.pages[0], {MARGIN, TOP, 11000, 15800});
     CHECK(page.text.parts.size() == 1);
     REQUIRE(page.foot.size() == 2);
     CHECK(page.foot[1].column.left == 1500 * 1440 / 300);
@@ -145,7 +145,7 @@ TEST_CASE("ruling lines are there to be written on, to underline words, or to pa
     atm::Page page = text.page({zone({100, 100, 540, 480}, 0)});
     page.rules = {{190, 132, 440, 134}, {560, 132, 800, 134}, {100, 335, 900, 337}, {100, 485, 200, 487}};
     const Document document = document_of(page);
-    CHECK(spell_out(place_parts(document.pages[0], {LEFT, TOP, 11000, 15000}).text) ==
+    CHECK(spell_out(place_parts(document.pages[0], {MARGIN, TOP, 11000, 15000}).text) ==
           "Name _____ Born _____(0,0) Title(720,0) ----(0,0) below it\nwords(240,0) ");
     const std::vector<TextBlock> &blocks = document.pages[0].blocks;
     CHECK_FALSE(blocks.front().paragraphs.back().runs.front().style.underlined);
