@@ -388,7 +388,7 @@ TEST_CASE("columns of words are texts or a table")
         PageContext c(page);
         std::vector<Column> columns;
         for (int left = 200; const std::vector<int> &widths : k.widths) {
-            Line lines;
+            Words lines;
             for (int top = 400; const int width : widths) {
                 lines.push_back({left, top, left + width, top + 30});
                 top += k.pitch;

@@ -2,6 +2,7 @@
 #include "DECOMP/real_pages/page_words.h"
 
 #include "DECOMP/context.h"
+#include "DECOMP/real_pages/rows.h"
 #include "DECOMP/words/words.h"
 #include "medians.h"
 
@@ -22,14 +23,11 @@ PageWords::PageWords(std::vector<RECT> words)
 
 void PageWords::join_neighbours()
 {
-    const auto level = [](const RECT &a, const RECT &b) {
-        return 2 * (std::min(a.bottom, b.bottom) - std::max(a.top, b.top)) > std::min(Height(a), Height(b));
-    };
     for (PageWord &word : words_) {
         const PageWord *nearest = nullptr;
         each_between(word.rect.top, word.rect.bottom, [&](const PageWord &other) {
-            if (&other != &word && other.rect.left >= word.rect.right - height_ / 4 && level(word.rect, other.rect) &&
-                (!nearest || other.rect.left < nearest->rect.left))
+            if (&other != &word && other.rect.left >= word.rect.right - height_ / 4 &&
+                StandLevel(word.rect, other.rect, 50) && (!nearest || other.rect.left < nearest->rect.left))
                 nearest = &other;
             return true;
         });

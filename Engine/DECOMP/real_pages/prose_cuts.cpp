@@ -2,6 +2,7 @@
 //
 // Rows of a table have wide gaps between their fields. A line of prose runs across the gaps that the rows leave, and
 // the columns could not be told with it among them. A line with a single short field goes with its nearer neighbour.
+#include "DECOMP/real_pages/rows.h"
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
 
@@ -10,10 +11,6 @@ namespace decomp {
 namespace {
 
 enum class Kind { Row, Prose, Either };
-
-struct Span {
-    int left, right;
-};
 
 class Lines {
 public:
@@ -56,15 +53,10 @@ private:
 
     std::vector<Span> fields(const TextLine &line) const
     {
-        std::vector<Span> found;
-        for (int s = line.firstSegment; s < line.firstSegment + line.segmentCount; ++s) {
-            const RECT &word = c_.segments[s].rect;
-            if (found.empty() || 2 * (word.left - found.back().right) > 3 * b_.lineHeight)
-                found.push_back({word.left, word.right});
-            else
-                found.back().right = std::max(found.back().right, int(word.right));
-        }
-        return found;
+        Words words;
+        for (int s = line.firstSegment; s < line.firstSegment + line.segmentCount; ++s)
+            words.push_back(c_.segments[s].rect);
+        return FieldsOf(words, b_.lineHeight * 3 / 2);
     }
 
     Kind kind(const std::vector<Span> &line) const

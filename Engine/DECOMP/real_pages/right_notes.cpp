@@ -3,6 +3,7 @@
 // A page that has them sets one on the level of each entry, all ending at the same edge: curricula vitae, programmes,
 // lists of contents. Left by themselves they would be read behind whole paragraphs. One or two such lines may be
 // anything, such as the date of a letter.
+#include "DECOMP/real_pages/rows.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/words/block_lines.h"
 
@@ -51,8 +52,7 @@ private:
         for (int i = 0; i < c_.blockCount; ++i)
             if (const Block &b = c_.blocks[i]; is_text(i) && b.rect.right < note.left)
                 for (int l = 0; l < b.lineCount; ++l)
-                    if (const RECT &r = line(b, l); 2 * (std::min(r.bottom, note.bottom) - std::max(r.top, note.top)) >
-                                                    std::min(Height(r), Height(note)))
+                    if (StandLevel(line(b, l), note, 50))
                         return true;
         return false;
     }

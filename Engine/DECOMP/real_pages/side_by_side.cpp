@@ -14,22 +14,19 @@ namespace decomp {
 
 namespace {
 
-struct Span {
-    int left, right;
-    int width() const { return right - left; }
-};
-
 class Sides {
 public:
-    Sides(const Context &c, const Block &b) : c_(c), rows_(LinesOf(words_of(c, b)))
+    Sides(const Context &c, const Block &b) : c_(c), rows_(RowsOf(words_of(c, b)))
     {
         std::vector<int> heights;
-        for (const Line &row : rows_) {
+        for (const Words &row : rows_) {
             rects_.push_back(HullOf(row));
             for (const RECT &word : row)
                 heights.push_back(Height(word));
         }
         height_ = std::max(median(heights), c.yres / 20);
+        for (const Words &row : rows_)
+            fields_.push_back(FieldsOf(row, least_gap() - 1));
     }
 
     std::vector<RECT> parts()
@@ -46,9 +43,9 @@ private:
         std::vector<Span> gaps;
     };
 
-    static Line words_of(const Context &c, const Block &b)
+    static Words words_of(const Context &c, const Block &b)
     {
-        Line words;
+        Words words;
         RECT known{};
         for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
             for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s) {
@@ -65,10 +62,10 @@ private:
     }
 
     // Thin marks below each other are the dashes of a frame.
-    static void drop_broken_rules(const Context &c, Line &words)
+    static void drop_broken_rules(const Context &c, Words &words)
     {
         const auto thin = [&](const RECT &r) { return Width(r) <= c.xres / 60; };
-        const Line all = words;
+        const Words all = words;
         std::erase_if(words, [&](const RECT &mark) {
             return thin(mark) && std::count_if(all.begin(), all.end(), [&](const RECT &other) {
                                      return thin(other) && std::abs(other.left - mark.left) <= 2;
@@ -79,8 +76,8 @@ private:
     // A letterhead: the name in large print, and far beside it the address in several small lines.
     std::vector<RECT> name_beside_lines() const
     {
-        Line words;
-        for (const Line &row : rows_)
+        Words words;
+        for (const Words &row : rows_)
             words.insert(words.end(), row.begin(), row.end());
         std::sort(words.begin(), words.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
         Span widest = {0, c_.xres / 2};
@@ -94,7 +91,7 @@ private:
             return {};
         const auto behind =
             std::partition(words.begin(), words.end(), [&](const RECT &r) { return r.left < widest.right; });
-        const Column left(Line(words.begin(), behind)), right(Line(behind, words.end()));
+        const Column left(Words(words.begin(), behind)), right(Words(behind, words.end()));
         const auto heads = [](const Column &name, const Column &lines) {
             return name.count() == 1 && lines.count() > 1 && 2 * name.line_height() >= 3 * lines.line_height();
         };
@@ -147,7 +144,7 @@ private:
 
     std::vector<Column> columns_of(const Run &run) const
     {
-        std::vector<Line> words(run.gaps.size() + 1);
+        std::vector<Words> words(run.gaps.size() + 1);
         for (size_t r = run.start; r < run.end; ++r)
             for (const RECT &word : rows_[r]) {
                 size_t k = 0;
@@ -190,28 +187,11 @@ private:
 
     // ---- runs ----
 
-    std::vector<Span> free_of(size_t row) const
-    {
-        std::vector<Span> found;
-        int x = 0;
-        for (const RECT &word : rows_[row]) {
-            found.push_back({x, word.left});
-            x = std::max(x, int(word.right));
-        }
-        found.push_back({x, c_.pageWidth});
-        return common(found, found);
-    }
+    int least_gap() const { return (8 * height_ + 9) / 10; } // a space between words is none
 
-    // What two lists of gaps share. A space between words is no gap.
-    std::vector<Span> common(const std::vector<Span> &a, const std::vector<Span> &b) const
+    std::vector<Span> free_of(const std::vector<Span> &gaps, size_t row) const
     {
-        std::vector<Span> found;
-        for (const Span &x : a)
-            for (const Span &y : b)
-                if (const Span both = {std::max(x.left, y.left), std::min(x.right, y.right)};
-                    10 * both.width() >= 8 * height_)
-                    found.push_back(both);
-        return found;
+        return FreeOf(gaps, fields_[row], least_gap());
     }
 
     // Rows on which two lines and more stand on either side of each gap; the more rows and gaps the better.
@@ -219,9 +199,9 @@ private:
     {
         Run best;
         for (size_t start = from; start < to; ++start) {
-            std::vector<Span> gaps = free_of(start);
+            std::vector<Span> gaps = free_of({{0, c_.pageWidth}}, start);
             for (size_t end = start + 1; end < to; ++end) {
-                gaps = common(gaps, free_of(end));
+                gaps = free_of(gaps, end);
                 Run run = {start, end + 1, gaps};
                 std::erase_if(run.gaps, [&](const Span &gap) { return !divides(gap, run); });
                 if (run.gaps.size() * (run.end - run.start) > best.gaps.size() * (best.end - best.start))
@@ -287,8 +267,9 @@ private:
 
     const Context &c_;
     int height_ = 0; // of a usual word
-    std::vector<Line> rows_;
-    std::vector<RECT> rects_; // of the rows
+    std::vector<Words> rows_;
+    std::vector<RECT> rects_;               // of the rows
+    std::vector<std::vector<Span>> fields_; // on them
     std::vector<RECT> parts_;
     bool divided_ = false;
 };

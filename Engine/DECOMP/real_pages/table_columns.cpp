@@ -7,6 +7,7 @@
 #include <climits>
 #include <utility>
 
+#include "DECOMP/real_pages/rows.h"
 #include "DECOMP/tables/tables.h"
 #include "img.h"
 #include "imgproc.h"
@@ -384,16 +385,7 @@ private:
     {
         const std::vector<RECT> sides[] = {lines_of([=](const RECT &word) { return word.left < x; }),
                                            lines_of([=](const RECT &word) { return word.left >= x; })};
-        const bool swap = sides[0].size() > sides[1].size();
-        const std::vector<RECT> &fewer = sides[swap], &more = sides[!swap];
-        const auto level = [](const RECT &a, const RECT &b) {
-            const int common = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
-            return 4 * common > 3 * std::min(a.bottom - a.top, b.bottom - b.top);
-        };
-        const auto common = std::count_if(fewer.begin(), fewer.end(), [&](const RECT &row) {
-            return std::any_of(more.begin(), more.end(), [&](const RECT &other) { return level(row, other); });
-        });
-        return fewer.size() < 4 ? 100 : int(100 * common / ptrdiff_t(fewer.size()));
+        return std::min(sides[0].size(), sides[1].size()) < 4 ? 100 : LevelLines(sides[0], sides[1]);
     }
 
     std::vector<int> regular_columns(const std::vector<Extreme *> &valleys) const

@@ -14,30 +14,9 @@
 
 namespace decomp {
 
-RECT HullOf(const Line &words) { return std::accumulate(words.begin(), words.end(), RECT{}, Hull); }
-
-std::vector<Line> LinesOf(Line words)
+Column::Column(const Words &words) : rect(HullOf(words))
 {
-    const auto middle = [](const RECT &r) { return r.top + r.bottom; };
-    std::stable_sort(words.begin(), words.end(), [&](const RECT &a, const RECT &b) { return middle(a) < middle(b); });
-    std::vector<Line> lines;
-    int bottom = INT_MIN; // words that have their middle above it stand on the line
-    for (const RECT &word : words) {
-        if (middle(word) / 2 >= bottom) {
-            lines.emplace_back();
-            bottom = INT_MAX;
-        }
-        lines.back().push_back(word);
-        bottom = std::min(bottom, int(word.bottom));
-    }
-    for (Line &line : lines)
-        std::sort(line.begin(), line.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
-    return lines;
-}
-
-Column::Column(const Line &words) : rect(HullOf(words))
-{
-    for (const Line &line : LinesOf(words))
+    for (const Words &line : RowsOf(words))
         lines.push_back(HullOf(line));
 }
 
@@ -123,19 +102,6 @@ bool has_leaders(const Context &c, const RECT &gap)
     return 5 * dots > Width(gap);
 }
 
-// How many of a hundred lines have their like beside them.
-int level_lines(const Column &a, const Column &b)
-{
-    const Column &fewer = a.count() <= b.count() ? a : b, &more = a.count() <= b.count() ? b : a;
-    const auto level = std::count_if(fewer.lines.begin(), fewer.lines.end(), [&](const RECT &line) {
-        return std::any_of(more.lines.begin(), more.lines.end(), [&](const RECT &other) {
-            const int common = std::min(line.bottom, other.bottom) - std::max(line.top, other.top);
-            return 4 * common > 3 * std::min(Height(line), Height(other));
-        });
-    });
-    return int(100 * level / std::max(fewer.count(), 1));
-}
-
 class Columns {
 public:
     Columns(const Context &c, const std::vector<Column> &columns) : c_(c), columns_(columns) {}
@@ -194,7 +160,7 @@ private:
     {
         for (size_t k = 1; k < columns_.size(); ++k)
             if (const Column &a = columns_[k - 1], &b = columns_[k];
-                std::min(a.count(), b.count()) >= 3 && level_lines(a, b) < 70)
+                std::min(a.count(), b.count()) >= 3 && LevelLines(a.lines, b.lines) < 70)
                 return false;
         return true;
     }
@@ -223,7 +189,7 @@ private:
             const Block &b = c_.blocks[i];
             if (!IsTextLike(b) || b.table || b.lineCount < FEWEST_LINES)
                 continue;
-            Line lines;
+            Words lines;
             for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
                 lines.push_back(c_.lines[l].rect);
             found.push_back(spacing(Column(lines)));
@@ -295,10 +261,8 @@ bool IsNumbers(const Context &c, const Column &column) { return tall_letters(c, 
 bool AreLabels(const Context &c, const Column &labels, const Column &values)
 {
     const auto has_value = [&](const RECT &label) {
-        return std::any_of(values.lines.begin(), values.lines.end(), [&](const RECT &value) {
-            return 4 * (std::min(label.bottom, value.bottom) - std::max(label.top, value.top)) >
-                   3 * std::min(Height(label), Height(value));
-        });
+        return std::any_of(values.lines.begin(), values.lines.end(),
+                           [&](const RECT &value) { return StandLevel(label, value); });
     };
     return labels.count() >= 2 && !labels.prose() && 2 * Width(labels.rect) < 3 * c.xres &&
            values.rect.left - labels.rect.right < c.xres && 3 * labels.mean_width() < 2 * values.mean_width() &&

@@ -7,19 +7,15 @@
 #include <vector>
 
 #include "DECOMP/context.h"
+#include "DECOMP/real_pages/rows.h"
 
 namespace decomp {
-
-using Line = std::vector<RECT>; // words, from left to right
-
-RECT HullOf(const Line &);
-std::vector<Line> LinesOf(Line words);
 
 struct Column {
     RECT rect{};
     std::vector<RECT> lines;
 
-    explicit Column(const Line &words);
+    explicit Column(const Words &);
     int count() const { return int(lines.size()); }
     int pitch() const;       // from one line to the next
     int line_height() const; // of a usual line

@@ -15,11 +15,6 @@ namespace {
 
 constexpr size_t FEWEST_GAPS = 2, FEWEST_ROWS = 4;
 
-struct Span {
-    int left, right;
-    int width() const { return right - left; }
-};
-
 struct Row {
     RECT rect{};
     std::vector<Span> fields; // from left to right
@@ -44,7 +39,7 @@ class PageRows {
 public:
     PageRows(const Context &c, const RECT &region) : c_(c)
     {
-        Line words;
+        Words words;
         size_t typed = 0;
         for (const Segment &word : c.segments)
             if (const Block &b = c.blocks[word.block];
@@ -54,7 +49,7 @@ public:
                 typed += (b.flags & FIXED_PITCH) != 0;
             }
         typewritten_ = 2 * typed > words.size();
-        for (const Line &line : LinesOf(std::move(words)))
+        for (const Words &line : RowsOf(std::move(words)))
             rows.push_back(row_of(line));
     }
 
@@ -137,9 +132,9 @@ private:
     }
 
     // Words of the rows on one side of a gap.
-    Line side(const Table &t, const Span &gap, bool right) const
+    Words side(const Table &t, const Span &gap, bool right) const
     {
-        Line words;
+        Words words;
         for (size_t r = t.start; r < t.end; ++r)
             for (const Span &field : rows[r].fields)
                 if (right ? field.left >= gap.right : field.right <= gap.left)
@@ -221,42 +216,27 @@ private:
         return first;
     }
 
-    Row row_of(const Line &line) const
+    Row row_of(const Words &line) const
     {
         int64_t heights = 0;
         for (const RECT &r : line)
             heights += std::max(Height(r), c_.yres / 12);
         const int height = int(heights / std::ssize(line));
         const int space = typewritten_ ? height * 3 / 2 : height * 9 / 10; // between words of one field
-        Row row;
-        for (const RECT &r : line) {
-            row.rect = Hull(row.rect, r);
-            if (row.fields.empty() || r.left - row.fields.back().right > space)
-                row.fields.push_back({r.left, r.right});
-            else
-                row.fields.back().right = std::max(row.fields.back().right, int(r.right));
-        }
-        return row;
+        return {HullOf(line), FieldsOf(line, space)};
     }
 
     bool near(size_t above, size_t below) const { return rows[below].rect.top - rows[above].rect.bottom < c_.yres / 3; }
 
+    // Of each gap the widest piece that a row leaves free.
     std::vector<Span> free_of(const std::vector<Span> &gaps, const Row &row) const
     {
         std::vector<Span> left;
         for (const Span &gap : gaps) {
-            Span best = {0, 0}, rest = gap;
-            for (const Span &field : row.fields) {
-                if (field.right <= rest.left || field.left >= rest.right)
-                    continue;
-                if (field.left - rest.left > best.width())
-                    best = {rest.left, field.left};
-                rest.left = std::min(rest.right, field.right);
-            }
-            if (rest.width() > best.width())
-                best = rest;
-            if (best.width() > c_.xres / 25)
-                left.push_back(best);
+            const std::vector<Span> pieces = FreeOf({gap}, row.fields, c_.xres / 25 + 1);
+            if (!pieces.empty())
+                left.push_back(*std::max_element(pieces.begin(), pieces.end(),
+                                                 [](const Span &a, const Span &b) { return a.width() < b.width(); }));
         }
         return left;
     }

@@ -1,0 +1,74 @@
+#include "DECOMP/real_pages/rows.h"
+
+#include <climits>
+#include <numeric>
+
+namespace decomp {
+
+RECT HullOf(const Words &words) { return std::accumulate(words.begin(), words.end(), RECT{}, Hull); }
+
+std::vector<Words> RowsOf(Words words)
+{
+    const auto middle = [](const RECT &r) { return r.top + r.bottom; };
+    std::stable_sort(words.begin(), words.end(), [&](const RECT &a, const RECT &b) { return middle(a) < middle(b); });
+    std::vector<Words> rows;
+    int bottom = INT_MIN; // the highest of the row
+    for (const RECT &word : words) {
+        if (middle(word) / 2 >= bottom) {
+            rows.emplace_back();
+            bottom = INT_MAX;
+        }
+        rows.back().push_back(word);
+        bottom = std::min(bottom, int(word.bottom));
+    }
+    for (Words &row : rows)
+        std::sort(row.begin(), row.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
+    return rows;
+}
+
+bool StandLevel(const RECT &a, const RECT &b, int share)
+{
+    const int common = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
+    return 100 * common > share * std::min(Height(a), Height(b));
+}
+
+int LevelLines(const std::vector<RECT> &a, const std::vector<RECT> &b)
+{
+    const std::vector<RECT> &fewer = a.size() <= b.size() ? a : b, &more = a.size() <= b.size() ? b : a;
+    const auto level = std::count_if(fewer.begin(), fewer.end(), [&](const RECT &line) {
+        return std::any_of(more.begin(), more.end(), [&](const RECT &other) { return StandLevel(line, other); });
+    });
+    return int(100 * level) / std::max(int(fewer.size()), 1);
+}
+
+std::vector<Span> FieldsOf(const Words &row, int space)
+{
+    std::vector<Span> fields;
+    for (const RECT &word : row)
+        if (fields.empty() || word.left - fields.back().right > space)
+            fields.push_back({word.left, word.right});
+        else
+            fields.back().right = std::max(fields.back().right, int(word.right));
+    return fields;
+}
+
+std::vector<Span> FreeOf(const std::vector<Span> &gaps, const std::vector<Span> &fields, int least)
+{
+    std::vector<Span> free;
+    const auto take = [&](const Span &piece) {
+        if (piece.width() >= least)
+            free.push_back(piece);
+    };
+    for (Span rest : gaps) {
+        for (const Span &field : fields) {
+            if (field.right <= rest.left || field.left >= rest.right)
+                continue;
+            take({rest.left, field.left});
+            rest.left = std::min(rest.right, field.right);
+        }
+        take(rest);
+    }
+    return free;
+}
+
+} // namespace decomp
