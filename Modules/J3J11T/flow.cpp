@@ -260,8 +260,8 @@ void make_words(TextParagraph &paragraph, Hyphens &hyphens, bool inTable = false
             words.add(run);
         for (const TextMark &mark : line.marks)
             paragraph.marks.push_back({std::min(start + mark.at, words.length()), mark.color, mark.text});
-        if (line.divided && (last || hyphens.belongs_to_word(line, paragraph.lines[i + 1])))
-            words.add({line.runs.back().style, "-"});
+        if (line.divided)
+            words.add({line.runs.back().style, last ? "-" : hyphens.between(line, paragraph.lines[i + 1])});
         if (!line.divided && !last)
             words.add({{}, line.kept ? "\n" : " "});
     }
@@ -306,7 +306,7 @@ void append(TextParagraph &paragraph, TextParagraph &next)
 
 void let_text_flow(std::vector<TextBlock> &page, int language, int resolution, Blocks blocks)
 {
-    Hyphens hyphens(language);
+    Hyphens hyphens(language, blocks);
     if (blocks == Blocks::STAY)
         find_text_columns(page, resolution);
     find_line_ends(page);

@@ -40,3 +40,8 @@ bool Hyphens::belongs_to_word(const TextLine &line, const TextLine &next)
     return !writes_compounds(language_) && std::min(line.end.size(), next.start.size()) >= SHORTEST &&
            !is_word(line.end + next.start) && is_word(line.end) && is_word(next.start);
 }
+
+std::string Hyphens::between(const TextLine &line, const TextLine &next)
+{
+    return belongs_to_word(line, next) ? "-" : blocks_ == Blocks::STAY ? std::string(1, DIVISION) : "";
+}

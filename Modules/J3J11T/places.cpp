@@ -43,6 +43,8 @@ int letter_width(std::span<const TextLine> lines, int size, int resolution)
             usual += text_width(run.text, run.style);
         if (line.runs.back().text.ends_with(' '))
             usual -= text_width(" ", line.runs.back().style);
+        if (line.divided)
+            usual += text_width("-", line.runs.back().style);
     }
     const int64_t twips = usual * size * TWIPS_PER_POINT / 1000;
     return twips > 0 ? int(int64_t(PixelsToTwips(int(onPage), resolution)) * 100 / twips) : USUAL;

@@ -116,6 +116,7 @@ std::string spell_out_leaders(std::string text)
     }
     for (size_t at = text.find(BLANK); at != text.npos; at = text.find(BLANK, at))
         text.replace(at, 1, "_____");
+    std::erase(text, DIVISION);
     return text;
 }
 

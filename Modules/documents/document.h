@@ -24,6 +24,8 @@ std::string color_name(int color);
 constexpr char LEADER = '\x1E';
 // A line to write on. The run that begins with it has the place where it ends.
 constexpr char BLANK = '\x1F';
+// Where a line of the page divided a word. A line of the document may do so, too.
+constexpr char DIVISION = '\x1D';
 
 struct TextRun {
     TextStyle style;
@@ -152,7 +154,7 @@ struct Document {
     int size() const; // of most of its text
 };
 
-// With a few dots in the place of each leader, and a short line to write on.
+// With a few dots in the place of each leader, a short line to write on, and whole words.
 std::string spell_out_leaders(std::string text);
 
 // Equal but for the inaccuracy with which sizes are measured.

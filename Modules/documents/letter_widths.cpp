@@ -47,7 +47,7 @@ int64_t text_width(std::string_view text, const TextStyle &style)
     const Widths &widths = widths_of(style);
     int64_t width = 0;
     for (const char c : text) {
-        if ((c & 0xC0) == 0x80) // goes on with a character
+        if ((c & 0xC0) == 0x80 || c == DIVISION) // goes on with a character, or with a word
             continue;
         const bool ascii = c >= FIRST && c < FIRST + int(std::tuple_size_v<Widths>);
         width += style.font > SANS_FONT ? FIXED_PITCH : widths[size_t((ascii ? c : 'n') - FIRST)];

@@ -10,13 +10,15 @@ namespace {
 
 constexpr int TWIPS_PER_POINT = 20;
 
+constexpr char ENDS[] = {' ', '\n', '-', DIVISION, 0};
+
 // The end of the word, or of the part of it behind which a line may end: not behind a minus.
 size_t find_end(std::string_view text, size_t start)
 {
-    size_t at = text.find_first_of(" \n-", start);
+    size_t at = text.find_first_of(ENDS, start);
     while (at != text.npos && text[at] == '-' &&
            (at == start || (at + 1 < text.size() && std::isdigit(uint8_t(text[at + 1])))))
-        at = text.find_first_of(" \n-", at + 1);
+        at = text.find_first_of(ENDS, at + 1);
     return std::min(at, text.size() - 1) + 1;
 }
 
@@ -36,8 +38,9 @@ LineBreaks::LineBreaks(const TextParagraph &paragraph, int points)
                 words_.push_back({});
             words_.back().width += text_width(text.substr(start, end - start - gap), run.style) * size;
             words_.back().space = last == ' ' ? text_width(" ", run.style) * size : 0;
+            words_.back().hyphen = last == DIVISION ? text_width("-", run.style) * size : 0;
             words_.back().endsLine = last == '\n';
-            open = !gap && last != '-';
+            open = !gap && last != '-' && last != DIVISION;
         }
     }
 }
@@ -48,7 +51,7 @@ int LineBreaks::lines(int width, int firstIndent, int letterWidth) const
     int64_t used = int64_t(firstIndent) * 1000 * 100 / letterWidth;
     int lines = 1;
     for (const Word &word : words_) {
-        if (used + word.width > room && used > 0) {
+        if (used + word.width + word.hyphen > room && used > 0) {
             ++lines;
             used = 0;
         }
@@ -65,7 +68,7 @@ int LineBreaks::widest_word() const
 {
     int64_t widest = 0;
     for (const Word &word : words_)
-        widest = std::max(widest, word.width);
+        widest = std::max(widest, word.width + word.hyphen);
     return int(std::min<int64_t>(widest / 1000, INT_MAX));
 }
 

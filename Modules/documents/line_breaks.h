@@ -20,7 +20,7 @@ public:
 
 private:
     struct Word {
-        int64_t width, space; // thousandths of a twip
+        int64_t width, space, hyphen; // thousandths of a twip; the latter when the line ends there
         bool endsLine;
     };
     std::vector<Word> words_; // or parts of them that a line may end behind

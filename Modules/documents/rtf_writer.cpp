@@ -576,6 +576,8 @@ private:
             rtf_ += "\\line ";
         } else if (character == '\t' || character == LEADER || character == BLANK) {
             rtf_ += "\\tab ";
+        } else if (character == DIVISION) {
+            rtf_ += "\\-";
         } else if (character == '\\' || character == '{' || character == '}') {
             (rtf_ += '\\') += char(character);
         } else if (character < 0x80) {

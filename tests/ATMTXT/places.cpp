@@ -48,6 +48,13 @@ Document document_of(const std::vector<Line> &lines, const std::vector<RECT> &zo
     return document_of(page);
 }
 
+std::string rtf_of(const Document &document)
+{
+    std::string all;
+    write_rtf(document, RtfFor::WINDOWS, [&all](std::string_view part, int) { all += part; });
+    return all;
+}
+
 // "text(space above, indent)", columns between bars.
 std::string spell_out(const PlacedColumn &column)
 {
@@ -112,6 +119,20 @@ TEST_CASE("letters are set as wide as the number of lines needs it")
     CHECK(breaks.lines(2100, 0, 100) == 2);
     CHECK(breaks.fitting_width(1, 2100, 0, 100) == 97);
     CHECK(breaks.fitting_width(1, 1500, 0, 100) == 100); // too far away
+}
+
+TEST_CASE("a word that the page divided is whole, and may be divided again")
+{
+    const Document document =
+        document_of({{0, 100, 100, "the tide that takes the sum-"}, {0, 100, 150, "mer sand, and more of it"}},
+                    {{100, 100, 680, 180}});
+    const TextParagraph &paragraph = document.pages[0].blocks[0].paragraphs[0];
+    CHECK(paragraph.text() == "the tide that takes the summer sand, and more of it");
+    CHECK(rtf_of(document).find("sum\\-mer") != std::string::npos);
+    TextParagraph word; // of 300, 50, 300, 200, 50 and 200 twips, and 67 for a hyphen
+    word.runs = {{{}, std::string("nnn nnn") + DIVISION + "nn nn"}};
+    CHECK(LineBreaks(word).lines(720, 0, 100) == 2);
+    CHECK(LineBreaks(word).lines(700, 0, 100) == 3);
 }
 
 TEST_CASE("what stands at the foot of the paper stays there, and text above it does not push it away")
@@ -271,17 +292,14 @@ TEST_CASE("a page number in small letters is no end of the sentence above it")
 
 TEST_CASE("text that comes near to the foot of the paper does not run around it")
 {
-    const auto rtf = [](int bottom) {
+    const auto rtf_with = [](int bottom) {
         std::vector<Line> lines = {{1, 1000, 3200, "12"}};
         for (int y = bottom; y > 1000; y -= Typesetter::LINE_STEP)
             lines.insert(lines.begin(), {0, 100, y, "the tide that takes the summer sand"});
-        std::string all;
-        write_rtf(document_of(lines, {{100, 1000, 800, bottom + 30}, {1000, 3200, 1040, 3230}}), RtfFor::WINDOWS,
-                  [&all](std::string_view part, int) { all += part; });
-        return all;
+        return rtf_of(document_of(lines, {{100, 1000, 800, bottom + 30}, {1000, 3200, 1040, 3230}}));
     };
-    CHECK(rtf(2800).find("\\shptxt") == std::string::npos);
-    CHECK(rtf(3130).find("\\shptxt") != std::string::npos);
+    CHECK(rtf_with(2800).find("\\shptxt") == std::string::npos);
+    CHECK(rtf_with(3130).find("\\shptxt") != std::string::npos);
 }
 
 TEST_CASE("cells that end at one place stand on the right, as far from the next column as on the page")
