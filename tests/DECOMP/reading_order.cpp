@@ -231,20 +231,27 @@ TEST_CASE("columns end at rules and headlines, and what interrupts them is read 
     }
 }
 
-TEST_CASE("a column goes on after a blank line, but not behind the end of both columns")
+TEST_CASE("a column goes on after a blank line and beside a picture, but not behind the end of both columns")
 {
     const std::vector<Alley> alleys = {{{1030, 416, 1108, 800}, 30}};
-    const auto order = [&](int top) {
+    const struct {
+        const char *order;
+        RECT below, picture;
+    } cases[] = {
+        {"abcp", {296, 848, 1024, 944}, {1500, 3000, 1836, 3200}},
+        {"acbp", {296, 948, 1024, 1044}, {1500, 3000, 1836, 3200}},
+        {"abcp", {296, 830, 640, 1500}, {680, 840, 1400, 1300}},
+        {"acbp", {296, 830, 640, 1500}, {1500, 3000, 1836, 3200}}, // short lines of another text
+    };
+    for (const auto &k : cases) {
         std::vector<Block> blocks = as_blocks(
-            {{'a', {300, 416, 1030, 788}}, {'b', {296, top, 1024, top + 96}}, {'c', {1108, 416, 1836, 800}}});
+            {{'a', {300, 416, 1030, 788}}, {'b', k.below}, {'c', {1108, 416, 1836, 800}}, {'p', k.picture, PICTURE}});
         OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys});
         std::string names;
         for (const Block &b : blocks)
             names += char(b.sourceZone);
-        return names;
-    };
-    CHECK(order(848) == "abc");
-    CHECK(order(948) == "acb");
+        CHECK(names == k.order);
+    }
 }
 
 TEST_CASE("a page number of 9 pixels is text at 100 dpi, a speck at 300")

@@ -205,6 +205,17 @@ private:
         }
     }
 
+    // A column is narrower where it runs beside a picture.
+    RECT with_pictures_beside(const RECT &text) const
+    {
+        RECT all = text;
+        for (const Block &p : pictures_)
+            if (OverlapDown(p.rect, text) && !across(p.rect, text) &&
+                std::max(p.rect.left - text.right, text.left - p.rect.right) < short_)
+                all = Hull(all, p.rect);
+        return all;
+    }
+
     // Where an alley begins or ends, so do the columns on its sides, unless one of them goes on close by.
     void add_end_of_columns(const RECT &alley, bool top)
     {
@@ -221,8 +232,10 @@ private:
         const int y = top ? alley.top : alley.bottom, near = short_ / 2;
         const RECT outside = {left.left, top ? y - near : y + slack_, right.right, top ? y - slack_ : y + near};
         const auto goes_on = [&](const Block &b) { // also after a blank line
+            const RECT whole = with_pictures_beside(b.rect);
             const auto in = [&](const RECT &column) {
-                return Near(b.rect.left, column.left, slack_) && Near(b.rect.right, column.right, slack_);
+                return b.rect.left > column.left - slack_ && whole.left < column.left + slack_ &&
+                       b.rect.right < column.right + slack_ && whole.right > column.right - slack_;
             };
             const int gap = top ? y - b.rect.bottom : b.rect.top - y;
             return Overlap(b.rect, outside) || (gap > 0 && gap <= short_ && (in(left) || in(right)));
