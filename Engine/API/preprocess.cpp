@@ -27,7 +27,7 @@ ZOVERR preprocess(HIMG image)
     int32_t timeOut = 0;
     OcrGetRMTimeOut(&timeOut);
     return run_on_copy(
-        worker(), timeOut == -1 ? -1 : api_state().preprocessTimeOut.load(), *page,
+        worker(), timeOut == -1 ? -1 : api_state().preprocessTimeOut.load(), *page, PageUse::CHANGES,
         [](CImage &copy) { return ImgPreprocess(copy.Handle()); },
         [page](const std::shared_ptr<CImage> &copy) { return take_back(*page, copy); });
 }

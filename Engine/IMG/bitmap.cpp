@@ -9,6 +9,7 @@
 #include "Ground/thread_settings.h"
 #include "IMG/own_twin.h"
 #include "IMG/registry.h"
+#include "IMG/shared_bitmap.h"
 #include "imgapi.h"
 
 namespace {
@@ -62,7 +63,7 @@ uint8_t *CImage::ReAllocBitmap(size_t bytes)
     ImageGuard guard;
     if (!bits_)
         return AllocBitmap(bytes);
-    if (!ownsBitmap_ || !allocated_) {
+    if (!ownsBitmap_ || !allocated_ || !unshareBitmap()) {
         SetImgErrorCode(ZOV_IMG_LOCKED);
         return nullptr;
     }
@@ -79,7 +80,9 @@ uint8_t *CImage::ReAllocBitmap(size_t bytes)
 void CImage::FreeBitmap()
 {
     ImageGuard guard;
-    if (ownsBitmap_ && allocated_)
+    if (shared_)
+        shared_.reset();
+    else if (ownsBitmap_ && allocated_)
         ZovMemFree(bits_);
     bits_ = nullptr;
     allocated_ = 0;
@@ -164,7 +167,7 @@ uint8_t *CImage::LockBitmap()
 {
     {
         ImageGuard guard;
-        if (!Decompress())
+        if (!Decompress() || (!borrowsBitmap() && !unshareBitmap()))
             return nullptr;
         if (!IsBitmap()) {
             SetImgErrorCode(ZOV_IMG_NO_BITMAP);
@@ -218,11 +221,54 @@ int32_t CImage::RectValidate(const RECT *rect) const
     return inside ? 1 : SetImgErrorCode(ZOV_IMG_RECT);
 }
 
+// ---- shared with a job ----
+
+// Black-and-white pages are small, and may be compressed while they rest.
+bool CImage::lendBitmap(CImage &reader)
+{
+    ImageGuard guard;
+    if (locks_ > 0 || streams_ > 0 || !registered_ || bitsPerPixel_ == 1 || !ownsBitmap_ || !allocated_ ||
+        std::strcmp(GetAllocClassName(), "CImage") != 0 || std::strcmp(reader.GetAllocClassName(), "CImage") != 0)
+        return false;
+    if (!shared_)
+        shared_ = std::make_shared<SharedBitmap>(bits_, allocated_);
+    reader.releaseBitmap();
+    reader.shared_ = shared_;
+    reader.bits_ = bits_;
+    reader.ownsBitmap_ = false;
+    reader.bitsPerPixel_ = bitsPerPixel_;
+    reader.bytesPerLine_ = bytesPerLine_;
+    reader.width_ = width_;
+    reader.height_ = height_;
+    return reader.bitsPerPixel_ != 8 || reader.SetPalette(palette_.get());
+}
+
+bool CImage::unshareBitmap()
+{
+    ImageGuard guard;
+    if (!shared_)
+        return true;
+    if (shared_.use_count() == 1) {
+        shared_->bits = nullptr;
+    } else {
+        auto *own = static_cast<uint8_t *>(ZovMemAlloc(ZOV_MEM_PLAIN, shared_->bytes));
+        if (!own)
+            return SetImgErrorCode(ZOV_NO_MEMORY);
+        std::memcpy(own, bits_, shared_->bytes);
+        bits_ = own;
+    }
+    allocated_ = shared_->bytes;
+    ownsBitmap_ = true;
+    shared_.reset();
+    return true;
+}
+
 // ---- from one owner to another ----
 
 void CImage::moveBitmap(CImage &source)
 {
     ImageGuard guard;
+    shared_ = std::exchange(source.shared_, nullptr);
     bits_ = std::exchange(source.bits_, nullptr);
     allocated_ = std::exchange(source.allocated_, 0);
     compressed_ = std::exchange(source.compressed_, 0);
@@ -245,7 +291,7 @@ int32_t CImage::Attach(CImage &source)
     const OwnTwin twin(*this, &source);
     if (!Free())
         return 0;
-    const bool moves = std::strcmp(GetAllocClassName(), source.GetAllocClassName()) == 0;
+    const bool moves = !source.borrowsBitmap() && std::strcmp(GetAllocClassName(), source.GetAllocClassName()) == 0;
     if (moves)
         moveBitmap(source);
     else if (!GetImageArea(&source, nullptr, nullptr, IMG_STRETCH_DELETE))
@@ -275,7 +321,7 @@ int32_t CImage::AttachBitmap(CImage &source)
 {
     if (&source == this)
         return 1;
-    if (locks_ > 0 || std::strcmp(GetAllocClassName(), source.GetAllocClassName()) != 0)
+    if (locks_ > 0 || source.borrowsBitmap() || std::strcmp(GetAllocClassName(), source.GetAllocClassName()) != 0)
         return SetImgErrorCode(ZOV_IMG_LOCKED);
     const OwnTwin twin(*this, &source);
     releaseBitmap();
@@ -311,7 +357,7 @@ int32_t CImage::Attach(const tagIMAGE &bitmap)
 int32_t CImage::Detach(tagIMAGE &bitmap)
 {
     ImageGuard guard;
-    if (!Decompress())
+    if (!Decompress() || !unshareBitmap())
         return 0;
     bitmap = {bits_, width_, height_, bytesPerLine_, xres_, yres_, bitsPerPixel_};
     ownsBitmap_ = false;

@@ -8,7 +8,7 @@
 #include "IMG/registry.h"
 
 struct JobCopy {
-    static std::unique_ptr<CImage> make(CImage &image)
+    static std::unique_ptr<CImage> make(CImage &image, PageUse use)
     {
         std::unique_ptr<CImage> copy(image.ImageConstructor(0));
         if (!copy) {
@@ -16,7 +16,8 @@ struct JobCopy {
             return nullptr;
         }
         copy->format_ = image.format_;
-        if (!copy->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) ||
+        const bool shares = use == PageUse::READS && image.lendBitmap(*copy);
+        if ((!shares && !copy->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE)) ||
             !copy->SetPathName(image.path_.get(), image.page_))
             return nullptr;
         copy->zones_ = image.zones_;
@@ -30,7 +31,7 @@ struct JobCopy {
         copy->pageColor_ = image.pageColor_;
         copy->ownBin_ = image.ownBin_ || image.gray_; // the copy's own source is not there to ask
         if (image.bin_) {
-            std::unique_ptr<CImage> bin = make(*image.bin_);
+            std::unique_ptr<CImage> bin = make(*image.bin_, PageUse::CHANGES);
             if (!bin)
                 return nullptr;
             bin->ownBin_ = false;
@@ -67,10 +68,11 @@ struct JobCopy {
     }
 };
 
-ZOVERR run_on_copy(JobWorker &worker, int32_t timeOut, CImage &image, std::function<ZOVERR(CImage &page)> work,
+ZOVERR run_on_copy(JobWorker &worker, int32_t timeOut, CImage &image, PageUse use,
+                   std::function<ZOVERR(CImage &page)> work,
                    const std::function<ZOVERR(std::shared_ptr<CImage> copy)> &takeBack)
 {
-    std::shared_ptr<CImage> copy = copy_for_job(image);
+    std::shared_ptr<CImage> copy = copy_for_job(image, use);
     if (!copy)
         return ZOV_NO_MEMORY;
     const ZOVERR code = worker.run([copy, work = std::move(work)] { return work(*copy); }, timeOut);
@@ -80,11 +82,11 @@ ZOVERR run_on_copy(JobWorker &worker, int32_t timeOut, CImage &image, std::funct
     return code != ZOV_OK ? code : back;
 }
 
-std::shared_ptr<CImage> copy_for_job(CImage &image)
+std::shared_ptr<CImage> copy_for_job(CImage &image, PageUse use)
 {
     std::shared_ptr<CImage> copy;
     flat([&]() -> ZOVERR {
-        copy = JobCopy::make(image);
+        copy = JobCopy::make(image, use);
         return ZOV_OK;
     });
     return copy;

@@ -15,6 +15,7 @@
 #include "IMG/answers.h"
 #include "IMG/likely_resolution.h"
 #include "IMG/pixel_sum.h"
+#include "IMG/shared_bitmap.h"
 #include "ImgProc/black_white/dark_boxes.h"
 #include "ImgProc/black_white/faint_print.h"
 #include "ImgProc/black_white/join_dots.h"
@@ -113,6 +114,17 @@ struct BinCache {
     CImage &image;
     const ThreadSettingsBlock &settings;
 
+    // Pixels that a job shares with the page stay as they are, and are counted once.
+    uint64_t sum_of_pixels() const
+    {
+        if (!image.borrowsBitmap())
+            return pixel_sum(image);
+        std::atomic<uint64_t> &sum = image.shared_->sum;
+        if (!sum)
+            sum = pixel_sum(image);
+        return sum;
+    }
+
     bool locked() const { return image.bin_ && image.bin_->GetLockCounter() > 0; }
     bool holds(uint32_t key) const { return image.bin_ && (image.bin_->binKey_ & ~FOUND) == key; }
     void forget_old_pixels() const;
@@ -127,7 +139,7 @@ struct BinCache {
     CImage *keep(CImage *bin, uint32_t key) const
     {
         if (!bin->sourceSum_)
-            bin->sourceSum_ = pixel_sum(image);
+            bin->sourceSum_ = sum_of_pixels();
         if (image.bin_ != bin)
             delete image.bin_; // clears the pointer itself
         image.keepBin(bin, 0, key);
@@ -168,14 +180,14 @@ struct BinCache {
 void BinCache::forget_old_pixels() const
 {
     CImage *const bin = image.bin_;
-    if (bin && bin->sourceSum_ && !locked() && bin->sourceSum_ != pixel_sum(image))
+    if (bin && bin->sourceSum_ && !locked() && bin->sourceSum_ != sum_of_pixels())
         image.AttachBin(nullptr, 0, 0);
 }
 
 void BinCache::remember_pixels() const
 {
     if (image.bin_->sourceSum_)
-        image.bin_->sourceSum_ = pixel_sum(image);
+        image.bin_->sourceSum_ = sum_of_pixels();
 }
 
 // How large dots and specks can be follows from the size of the print, whatever figure the file has.
@@ -242,7 +254,7 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
         SetImgErrorCode(ZOV_PARAMETER);
         return nullptr;
     }
-    const uint64_t sum = pixel_sum(image);
+    const uint64_t sum = sum_of_pixels();
     if (std::unique_ptr<CImage> again = made_before(sum, fits)) {
         const uint32_t how = again->binKey_;
         return keep(again.release(), how);

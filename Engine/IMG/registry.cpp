@@ -68,6 +68,7 @@ CImage::CImage(int32_t registered) : registered_(registered != 0)
 
 CImage::CImage(const CImage &image) : CImage(0)
 {
+    shared_ = image.shared_;
     bits_ = image.bits_;
     width_ = image.width_;
     height_ = image.height_;

@@ -391,6 +391,9 @@ private:
 
     bool keepBlock(uint8_t *bits);
     void releaseBitmap();
+    bool borrowsBitmap() const { return shared_ && !ownsBitmap_; }
+    bool lendBitmap(CImage &reader);
+    bool unshareBitmap();
     void moveBitmap(CImage &source);
     void invertPalette();
     void keepBin(CImage *bin, float factor, uint32_t key);
@@ -409,6 +412,7 @@ private:
     bool incompressible_ = false; /* tried since the last lock */
     size_t allocated_ = 0; /* bytes of the block; 0 when it is not from here */
     bool ownsBitmap_ = true;
+    std::shared_ptr<struct SharedBitmap> shared_; /* with jobs that read the page */
     bool registered_ = false;
     CImage *previous_ = nullptr, *next_ = nullptr; /* in the list of registered images */
 

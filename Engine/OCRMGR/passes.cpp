@@ -140,8 +140,9 @@ ZOVERR run_passes(CImage &image, PageJob &page, STATISTIC &statistics)
         given.securedLetters = given.page.letters;
         given.securedStatistics = given.statistics;
     };
+    const PageUse use = has_plug_in_zones(image) ? PageUse::CHANGES : PageUse::READS; // nobody knows what those do
     const ZOVERR code = run_on_copy(
-        worker(), manager().timeOut, image,
+        worker(), manager().timeOut, image, use,
         [job, secure](CImage &read) {
             job->page.image = &read;
             PageScope scope(job->page);

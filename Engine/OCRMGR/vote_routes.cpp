@@ -51,7 +51,7 @@ public:
     {
         if (!is_loaded(engine.identity().id) || use_.emplace(engine).code != ZOV_OK)
             return;
-        std::shared_ptr<CImage> page = copy_for_job(binary);
+        std::shared_ptr<CImage> page = copy_for_job(binary, PageUse::READS);
         if (!page)
             return;
         for (int32_t i = 0; i < page->ZoneCount(); ++i)

@@ -108,7 +108,7 @@ ZOVERR locate_in_worker(CImage &image, const RECT *area)
 {
     const std::optional<RECT> wanted = area ? std::optional(*area) : std::nullopt; // the caller's may go
     return run_on_copy(
-        worker(), manager().timeOut, image,
+        worker(), manager().timeOut, image, PageUse::READS,
         [wanted](CImage &page) { return locate_zones(page, wanted ? &*wanted : nullptr); },
         [&image](const std::shared_ptr<CImage> &copy) {
             take_back_twin(image, *copy);

@@ -1,9 +1,8 @@
 // The image object: its life behind a handle, locks, idle pages at rest, lines, letters and zones.
-#include <doctest/doctest.h>
-
 #include <algorithm>
 #include <atomic>
 #include <cstring>
+#include <doctest/doctest.h>
 #include <memory>
 #include <random>
 #include <thread>
@@ -49,10 +48,16 @@ TEST_CASE("a handle lives from its making to its freeing")
 
 TEST_CASE("impossible pages are refused")
 {
-    struct { int width, height, xres, depth; ZOVERR code; } cases[] = {
-        {0, 10, 300, 1, ZOV_PARAMETER},       {10, 0, 300, 1, ZOV_PARAMETER},
-        {10, 10, 0, 1, ZOV_PARAMETER},        {10, 10, 300, 25, ZOV_PARAMETER},
-        {1 << 20, 1 << 20, 300, 24, ZOV_NO_MEMORY}, {INT32_MAX, INT32_MAX, 300, 24, ZOV_NO_MEMORY},
+    struct {
+        int width, height, xres, depth;
+        ZOVERR code;
+    } cases[] = {
+        {0, 10, 300, 1, ZOV_PARAMETER},
+        {10, 0, 300, 1, ZOV_PARAMETER},
+        {10, 10, 0, 1, ZOV_PARAMETER},
+        {10, 10, 300, 25, ZOV_PARAMETER},
+        {1 << 20, 1 << 20, 300, 24, ZOV_NO_MEMORY},
+        {INT32_MAX, INT32_MAX, 300, 24, ZOV_NO_MEMORY},
     };
     for (auto &c : cases) {
         HIMG image = HIMG(1);
@@ -167,8 +172,10 @@ TEST_CASE("zones keep their order and take their tables along")
     }
     tagZONE none{};
     CHECK(!image.InsertZone(4, &none));
-    struct { int from, to; const char *after; } moves[] = {
-        {0, 2, "BCA"}, {2, 0, "ABC"}, {1, 1, "ABC"}, {0, 3, "BCA"}, {3, 0, nullptr}};
+    struct {
+        int from, to;
+        const char *after;
+    } moves[] = {{0, 2, "BCA"}, {2, 0, "ABC"}, {1, 1, "ABC"}, {0, 3, "BCA"}, {3, 0, nullptr}};
     for (auto &move : moves)
         if (image.ReorderZones(move.from, move.to))
             CHECK(order() == move.after);
@@ -218,7 +225,7 @@ TEST_CASE("a job works on a copy and hands back what it did")
     REQUIRE(twin);
     const auto before = pixels_of(page), black = pixels_of(*twin);
 
-    std::shared_ptr<CImage> copy = copy_for_job(page);
+    std::shared_ptr<CImage> copy = copy_for_job(page, PageUse::CHANGES);
     REQUIRE(copy);
     CHECK(pixels_of(*copy) == before);
     CHECK(copy->Zone(0).rect.right == 400);
@@ -242,6 +249,32 @@ TEST_CASE("a job works on a copy and hands back what it did")
     CHECK(page.GetPage() == 3);
     CHECK(page.GetAutoCompress());
     CHECK(GetBinImg(&page, BIN_PLAIN) == copiedTwin);
+}
+
+TEST_CASE("a job that reads a page shares its pixels until somebody may write to them")
+{
+    std::mt19937 random(6);
+    auto page = std::make_unique<CImage>(1);
+    fill_page(*page, noise_of(random, 400, 300, 8), 8);
+    const auto before = pixels_of(*page);
+    const auto address = [](CImage &image) { return BitmapLock(&image).bits(); };
+    uint8_t *const block = address(*page);
+
+    const std::shared_ptr<CImage> first = copy_for_job(*page, PageUse::READS);
+    const std::shared_ptr<CImage> second = copy_for_job(*page, PageUse::READS);
+    CHECK(address(*first) == block);
+    CHECK(address(*second) == block);
+    CHECK(page->SetPixel(7, 5, uint8_t(page->GetPixel(7, 5) + 1)));
+    const auto after = pixels_of(*page);
+    CHECK(after != before);
+    CHECK(pixels_of(*first) == before);
+
+    const std::shared_ptr<CImage> last = copy_for_job(*page, PageUse::READS);
+    page.reset(); // a job that was given up still reads
+    CHECK(pixels_of(*last) == after);
+    CImage kept;
+    REQUIRE(kept.Attach(*last)); // takes no pixels that are not the job's
+    CHECK(pixels_of(kept) == after);
 }
 
 TEST_CASE("threads make, lock and free images side by side")
