@@ -97,14 +97,15 @@ bool has_two_shades(CImage &page)
     return FEW * count(threshold - BETWEEN, threshold + BETWEEN) < dark && dark < count(threshold, 256);
 }
 
-// Whole zones, and boxes inside a zone: a table's head, a bar between two paragraphs.
+// Boxes first, as the layout saw them: a panel with several zones, a table's head, a bar between two paragraphs. What is
+// left are single zones.
 void turn_light_print(CImage &bin, CImage &source, int32_t enhancement)
 {
-    ImageAutoInvertZones(bin.Handle());
     guarded([&] {
         DarkBoxes(&bin, &source, enhancement).turn(&bin);
         return ZOV_OK;
     });
+    ImageAutoInvertZones(bin.Handle());
 }
 
 } // namespace

@@ -31,6 +31,27 @@ TEST_CASE("white print on black stands in lines, the light in a photograph does 
     }
 }
 
+TEST_CASE("a panel with a few lines of white print is found although it touches a dark photograph")
+{
+    CImage page;
+    page.Create({2400, 1600}, {200, 200}, 1);
+    const RECT panel = {800, 0, 1600, 1600}, photograph = {1600, 400, 2400, 1100};
+    page.SetRect(&panel);
+    page.SetRect(&photograph);
+    std::mt19937 any(1);
+    for (int i = 0; i < 180; ++i) {
+        const int x = 1620 + int(any() % 740), y = 420 + int(any() % 640);
+        const RECT speck = {x, y, x + 9 + int(any() % 20), y + 9 + int(any() % 20)},
+                   letter = {860 + i % 30 * 20, 300 + i / 30 * 30, 872 + i % 30 * 20, 318 + i / 30 * 30};
+        page.ClearRect(&speck);
+        page.ClearRect(&letter);
+    }
+    const std::vector<DarkBox> found = DarkBoxes(&page, nullptr, 0).all();
+    REQUIRE(found.size() == 1);
+    CHECK(Contains(found[0].inside, {860, 300, 1452, 348}));
+    CHECK_FALSE(Overlap(found[0].inside, Widened(photograph, -20)));
+}
+
 TEST_CASE("a white title on a photograph is found, the shades around it are none")
 {
     for (const bool titled : {true, false}) {

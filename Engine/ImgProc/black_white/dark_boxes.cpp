@@ -1,6 +1,7 @@
 // The page is looked at in cells of an eighteenth of an inch: where neighbouring cells are mostly black there may be
 // a box. Its sides must be straight and black from end to end, which a photograph's or a thick letter's are not, and
-// nearly all the white in it must have the shapes and the even height of letters.
+// nearly all the white in it must have the shapes and the even height of letters. A panel that touches a photograph is
+// one of the large rectangles of dark cells.
 //
 // White print on a middle tint, such as grey or green, is lost where the page is cut into black and white. A page that
 // has such tints is cut a second time, close below the level of its paper, and searched again. There the white titles on
@@ -12,6 +13,7 @@
 #include <functional>
 #include <numeric>
 
+#include "ImgProc/black_white/dark_cells.h"
 #include "ImgProc/black_white/print_lines.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
@@ -21,56 +23,10 @@
 
 namespace {
 
-constexpr int CELLS_PER_INCH = 18;
-constexpr int EDGE = 2;                                 // pixels of a worn side
-constexpr int LEAST_LETTERS = 3;                        // in a box
+constexpr int EDGE = 2;           // pixels of a worn side
+constexpr int LEAST_LETTERS = 3;  // in a box
+constexpr int SURE_LETTERS = 150; // in lines: a panel with some paragraphs may be empty for the rest
 constexpr double ROUNDED_SIDE = 0.5, SOLID_SIDE = 0.95; // shares of its pixels that are black: worn print has gaps
-
-struct Cells {
-    int size, columns, rows; // a cell is square, its size whole bytes
-    std::vector<uint8_t> dark;
-};
-
-Cells find_dark_cells(const BitmapView &page, int resolution)
-{
-    const int bytes = std::max(1, resolution / CELLS_PER_INCH / 8), size = 8 * bytes;
-    Cells cells{size, page.width / size, page.height / size, {}};
-    cells.dark.resize(size_t(cells.columns) * size_t(cells.rows));
-    std::vector<int> black(size_t(cells.columns));
-    for (int row = 0; row < cells.rows; ++row) {
-        std::fill(black.begin(), black.end(), 0);
-        for (int y = row * size; y < (row + 1) * size; ++y) {
-            const uint8_t *line = page.line(y);
-            for (int column = 0; column < cells.columns; ++column)
-                for (int i = 0; i < bytes; ++i)
-                    black[size_t(column)] += BitCountTable[line[column * bytes + i]];
-        }
-        for (int column = 0; column < cells.columns; ++column)
-            cells.dark[size_t(row * cells.columns + column)] = 2 * black[size_t(column)] > size * size;
-    }
-    return cells;
-}
-
-// The bounds of neighbouring dark cells, in cells; they are used up.
-RECT take_region(Cells &cells, int first)
-{
-    RECT bounds{cells.columns, cells.rows, 0, 0};
-    std::vector<int> open{first};
-    cells.dark[size_t(first)] = 0;
-    while (!open.empty()) {
-        const int x = open.back() % cells.columns, y = open.back() / cells.columns;
-        open.pop_back();
-        bounds = {std::min(bounds.left, x), std::min(bounds.top, y), std::max(bounds.right, x + 1),
-                  std::max(bounds.bottom, y + 1)};
-        for (int v = std::max(0, y - 1); v < std::min(cells.rows, y + 2); ++v)
-            for (int u = std::max(0, x - 1); u < std::min(cells.columns, x + 2); ++u)
-                if (const int next = v * cells.columns + u; cells.dark[size_t(next)]) {
-                    cells.dark[size_t(next)] = 0;
-                    open.push_back(next);
-                }
-    }
-    return bounds;
-}
 
 // Moves the side with the least ink inwards until all four have that share of black; an empty rectangle when that takes
 // more than `reach`.
@@ -146,7 +102,8 @@ bool has_white_print(CImage *page, const RECT &area)
     if (!shapes.are_text())
         return false;
     const PrintLines lines(shapes.letters);
-    return 3 * lines.inLines >= 2 * lines.letters && 4 * lines.rows >= area.bottom - area.top;
+    const bool isFull = 3 * lines.inLines >= 2 * lines.letters && 4 * lines.rows >= Height(area);
+    return isFull || (lines.letters >= SURE_LETTERS && 10 * lines.inLines >= 9 * lines.letters);
 }
 
 // What the page's own thresholds leave of a tint are ragged pieces, not letters.
@@ -177,26 +134,34 @@ bool rules_go_on(const BitmapView &page, const RECT &box)
     return rules >= 2;
 }
 
+// An empty box when there is none with white print in these cells.
+DarkBox find_box(CImage *image, const BitmapView &page, const DarkCells &cells, const RECT &area)
+{
+    const RECT all{0, 0, page.width, page.height}, around = grown(cells.in_pixels(area), cells.size, all);
+    const RECT outside = shrink_to_sides(page, around, ROUNDED_SIDE, 3 * cells.size);
+    const RECT inside = shrink_to_sides(page, outside, SOLID_SIDE, 2 * cells.size);
+    if (Width(inside) <= image->XRes() / 4 || Height(inside) <= image->YRes() / 15 || !has_white_print(image, inside))
+        return {};
+    return {inside, grown(outside, EDGE, all)};
+}
+
 std::vector<DarkBox> find_boxes(CImage *image)
 {
+    constexpr int PANEL = DarkCells::PER_INCH / 3; // cells: lower ones that touch photographs are shades of these
     std::vector<DarkBox> boxes;
     const LockedPixels page(image);
-    Cells cells = find_dark_cells(page, image->YRes());
-    for (size_t i = 0; i < cells.dark.size(); ++i) {
-        if (!cells.dark[i])
-            continue;
-        const RECT region = take_region(cells, int(i));
-        if (region.right - region.left < 3)
-            continue;
-        const RECT around = grown(
-            {region.left * cells.size, region.top * cells.size, region.right * cells.size, region.bottom * cells.size},
-            cells.size, {0, 0, page.width, page.height});
-        const RECT outside = shrink_to_sides(page, around, ROUNDED_SIDE, 3 * cells.size);
-        const RECT inside = shrink_to_sides(page, outside, SOLID_SIDE, 2 * cells.size);
-        if (inside.right - inside.left > image->XRes() / 4 && inside.bottom - inside.top > image->YRes() / 15 &&
-            has_white_print(image, inside))
-            boxes.push_back({inside, grown(outside, EDGE, {0, 0, page.width, page.height})});
-    }
+    const DarkCells cells(page, image->YRes());
+    const auto add = [&](const RECT &area) {
+        const DarkBox box = find_box(image, page, cells, area);
+        if (Empty(box.inside))
+            return false;
+        boxes.push_back(box);
+        return true;
+    };
+    for (const DarkRegion &region : cells.regions())
+        if (Width(region.bounds) >= 3 && !add(region.bounds))
+            for (const RECT &panel : rectangles_in(region, PANEL))
+                add(panel);
     return boxes;
 }
 
@@ -231,15 +196,11 @@ std::vector<Title> find_titles(CImage *image, CImage *read)
         }
         return double(black) > SOLID_SIDE * double(area);
     };
-    Cells cells = find_dark_cells(page, image->YRes());
-    for (size_t i = 0; i < cells.dark.size(); ++i) {
-        if (!cells.dark[i])
+    const DarkCells cells(page, image->YRes());
+    for (const DarkRegion &region : cells.regions()) {
+        if (Width(region.bounds) < DarkCells::PER_INCH || Height(region.bounds) < DarkCells::PER_INCH / 2)
             continue;
-        const RECT region = take_region(cells, int(i));
-        if (region.right - region.left < CELLS_PER_INCH || region.bottom - region.top < CELLS_PER_INCH / 2)
-            continue;
-        const RECT area = {region.left * cells.size, region.top * cells.size, region.right * cells.size,
-                           region.bottom * cells.size};
+        const RECT area = cells.in_pixels(region.bounds);
         Shapes shapes(image);
         check(ImageSegmentation0(image, &area, Shapes::visit, &shapes));
         for (const PrintLines::Text &text : PrintLines(std::move(shapes.letters)).texts()) {

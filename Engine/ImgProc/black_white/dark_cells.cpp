@@ -1,0 +1,133 @@
+#include "ImgProc/black_white/dark_cells.h"
+
+#include <algorithm>
+
+DarkCells::DarkCells(const BitmapView &page, int resolution)
+    : size(8 * std::max(1, resolution / PER_INCH / 8)), columns_(page.width / size), rows_(page.height / size),
+      dark_(size_t(columns_) * size_t(rows_))
+{
+    const int bytes = size / 8;
+    std::vector<int> black(size_t(columns_), 0);
+    for (int row = 0; row < rows_; ++row) {
+        std::fill(black.begin(), black.end(), 0);
+        for (int y = row * size; y < (row + 1) * size; ++y) {
+            const uint8_t *line = page.line(y);
+            for (int column = 0; column < columns_; ++column)
+                for (int i = 0; i < bytes; ++i)
+                    black[size_t(column)] += BitCountTable[line[column * bytes + i]];
+        }
+        for (int column = 0; column < columns_; ++column)
+            dark_[size_t(row * columns_ + column)] = 2 * black[size_t(column)] > size * size;
+    }
+}
+
+std::vector<DarkRegion> DarkCells::regions() const
+{
+    std::vector<DarkRegion> found;
+    std::vector<uint8_t> dark = dark_;
+    std::vector<RECT> open;
+    const auto take = [&](int x, int y) {
+        if (uint8_t &cell = dark[size_t(y * columns_ + x)]; cell) {
+            cell = 0;
+            open.push_back({x, y, x + 1, y + 1});
+        }
+    };
+    for (int first = 0; first < columns_ * rows_; ++first) {
+        take(first % columns_, first / columns_);
+        if (open.empty())
+            continue;
+        DarkRegion &region = found.emplace_back();
+        while (!open.empty()) {
+            const RECT cell = open.back();
+            open.pop_back();
+            region.cells.push_back(cell);
+            region.bounds = Hull(region.bounds, cell);
+            for (int y = std::max(0, cell.top - 1); y < std::min(rows_, cell.bottom + 1); ++y)
+                for (int x = std::max(0, cell.left - 1); x < std::min(columns_, cell.right + 1); ++x)
+                    take(x, y);
+        }
+    }
+    return found;
+}
+
+namespace {
+
+constexpr int STROKE = 2; // cells: a ninth of an inch, as white strokes of headlines
+
+class Grid {
+public:
+    explicit Grid(const DarkRegion &region)
+        : origin_(region.bounds), width_(Width(origin_)), height_(Height(origin_)),
+          dark_(size_t(width_) * size_t(height_))
+    {
+        for (const RECT &cell : region.cells)
+            at(cell.left - origin_.left, cell.top - origin_.top) = 1;
+        for (int y = 0; y < height_; ++y)
+            close_strokes(&at(0, y), width_, 1);
+        for (int x = 0; x < width_; ++x)
+            close_strokes(&at(x, 0), height_, width_);
+    }
+
+    // For each row the heights of the dark columns above it; the widest stretch below each height.
+    RECT largest() const
+    {
+        RECT best{};
+        std::vector<int> high(size_t(width_) + 1), open;
+        for (int y = 0; y < height_; ++y) {
+            open.clear();
+            for (int x = 0; x <= width_; ++x) {
+                if (x < width_)
+                    high[size_t(x)] = dark_[size_t(y * width_ + x)] ? high[size_t(x)] + 1 : 0;
+                while (!open.empty() && high[size_t(open.back())] >= high[size_t(x)]) {
+                    const int height = high[size_t(open.back())];
+                    open.pop_back();
+                    const RECT found = {open.empty() ? 0 : open.back() + 1, y + 1 - height, x, y + 1};
+                    if (Area(found) > Area(best))
+                        best = found;
+                }
+                open.push_back(x);
+            }
+        }
+        return {best.left + origin_.left, best.top + origin_.top, best.right + origin_.left, best.bottom + origin_.top};
+    }
+
+    void clear(const RECT &r)
+    {
+        for (int y = r.top - origin_.top; y < r.bottom - origin_.top; ++y)
+            std::fill_n(&at(r.left - origin_.left, y), Width(r), uint8_t{0});
+    }
+
+private:
+    uint8_t &at(int x, int y) { return dark_[size_t(y * width_ + x)]; }
+
+    static void close_strokes(uint8_t *cells, int count, int step)
+    {
+        for (int i = 0, last = count; i < count; ++i)
+            if (cells[i * step]) {
+                for (int gap = last + 1; gap < i && i - last <= STROKE + 1; ++gap)
+                    cells[gap * step] = 1;
+                last = i;
+            }
+    }
+
+    const RECT origin_;
+    const int width_, height_;
+    std::vector<uint8_t> dark_;
+};
+
+} // namespace
+
+std::vector<RECT> rectangles_in(const DarkRegion &region, int least)
+{
+    constexpr int MOST = 8; // the sides of a photograph have many small ones
+    std::vector<RECT> found;
+    Grid grid(region);
+    while (found.size() < MOST) {
+        const RECT largest = grid.largest();
+        if (Width(largest) < least || Height(largest) < least)
+            break;
+        found.push_back(largest);
+        grid.clear(largest);
+    }
+    return found;
+}

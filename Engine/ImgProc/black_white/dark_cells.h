@@ -1,0 +1,36 @@
+// Where a page is mostly black: square cells, regions of neighbouring cells, and the rectangles in a region.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "ImgProc/pixel_rows.h"
+#include "rects.h"
+
+struct DarkRegion {
+    RECT bounds{};             // in cells
+    std::vector<RECT> cells{}; // one by one
+};
+
+class DarkCells {
+public:
+    static constexpr int PER_INCH = 18;
+
+    DarkCells(const BitmapView &page, int resolution);
+
+    std::vector<DarkRegion> regions() const;
+    RECT in_pixels(const RECT &cells) const
+    {
+        return {cells.left * size, cells.top * size, cells.right * size, cells.bottom * size};
+    }
+
+    const int size; // of a cell: whole bytes
+
+private:
+    const int columns_, rows_;
+    std::vector<uint8_t> dark_;
+};
+
+// The largest rectangle of a region, then the largest of what is left of it, and so on; none is lower or narrower than
+// `least` cells. The strokes of white letters do not interrupt them.
+std::vector<RECT> rectangles_in(const DarkRegion &region, int least);
