@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "line_shape.h"
 #include "medians.h"
 
 namespace reading {
@@ -91,7 +92,7 @@ public:
     }
 
     // Those that go down from a dot, each near the one before; a single one says nothing.
-    std::vector<uint32_t> take_tail(const Box &dot)
+    std::vector<uint32_t> take_tail(const Box &dot, int longest)
     {
         constexpr int LEAST = 3, STEP = 3; // pixels of a tail, and to the next speck
         std::vector<uint32_t> tail;
@@ -103,7 +104,7 @@ public:
                  speck != specks_.end() && left_of(*speck) <= dot.right; ++speck) {
                 const Blob &blob = ink_.blobs[*speck];
                 if (used_[*speck] || blob.box.top < dot.bottom || blob.box.top > foot + STEP ||
-                    blob.box.height() > dot.height() || blob.box.bottom > dot.bottom + dot.height() + STEP)
+                    blob.box.height() > longest || blob.box.bottom > dot.bottom + longest + STEP)
                     continue;
                 used_[*speck] = grows = true;
                 tail.push_back(*speck);
@@ -155,18 +156,19 @@ void find_faint_tails(const Ink &ink, std::vector<TextLine> &lines)
 {
     constexpr float DOT = 0.35f, FOOT = 0.2f; // heights of a letter
     Specks specks(ink, lines);
-    for (TextLine &line : lines) {
-        const float height = float(median_height(ink, line.blobs));
+    const std::vector<LineShape> shapes = measure_lines(ink, lines);
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const float height = float(median_height(ink, lines[i].blobs));
         std::vector<uint32_t> tails;
-        for (size_t i = 1; i < line.blobs.size(); ++i) {
-            const Box &dot = ink.blobs[line.blobs[i]].box, &before = ink.blobs[line.blobs[i - 1]].box;
+        for (uint32_t blob : lines[i].blobs) {
+            const Box &dot = ink.blobs[blob].box;
             if (float(std::max(dot.width(), dot.height())) > DOT * height ||
-                std::abs(float(dot.bottom - before.bottom)) > FOOT * height)
+                std::abs(float(dot.bottom) - shapes[i].baseline(0.5f * float(dot.left + dot.right))) > FOOT * height)
                 continue;
-            const std::vector<uint32_t> tail = specks.take_tail(dot);
+            const std::vector<uint32_t> tail = specks.take_tail(dot, int(DOT * height));
             tails.insert(tails.end(), tail.begin(), tail.end());
         }
-        line.blobs.insert(line.blobs.end(), tails.begin(), tails.end());
+        lines[i].blobs.insert(lines[i].blobs.end(), tails.begin(), tails.end());
     }
 }
 

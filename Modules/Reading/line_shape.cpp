@@ -108,13 +108,13 @@ float capital_of(float height, const std::vector<Heights> &others)
 
 } // namespace
 
-std::vector<LineShape> measure_lines(const Ink &ink, std::span<const std::span<const uint32_t>> lines)
+std::vector<LineShape> measure_lines(const Ink &ink, std::span<const TextLine> lines)
 {
     std::vector<LineShape> shapes(lines.size());
     std::vector<Heights> heights;
     for (size_t i = 0; i < lines.size(); ++i) {
         LineShape &shape = shapes[i];
-        const std::vector<const Box *> letters = letters_of(ink, lines[i]);
+        const std::vector<const Box *> letters = letters_of(ink, lines[i].blobs);
         fit_baseline(letters, shape);
         std::vector<float> own;
         for (const Box *box : letters)
@@ -122,7 +122,7 @@ std::vector<LineShape> measure_lines(const Ink &ink, std::span<const std::span<c
                 std::abs(foot) < TAIL * float(box->height()))
                 own.push_back(float(box->height()) - foot);
         heights.push_back(tell_heights(std::move(own)));
-        for (uint32_t blob : lines[i]) {
+        for (uint32_t blob : lines[i].blobs) {
             const Box &box = ink.blobs[blob].box;
             const float baseline = shape.baseline(middle(box));
             shape.top = std::min(shape.top, float(box.top) - baseline);
@@ -135,14 +135,6 @@ std::vector<LineShape> measure_lines(const Ink &ink, std::span<const std::span<c
 }
 
 namespace {
-
-std::vector<LineShape> measure(const Ink &ink, const std::vector<TextLine> &lines)
-{
-    std::vector<std::span<const uint32_t>> blobs;
-    for (const TextLine &line : lines)
-        blobs.emplace_back(line.blobs);
-    return measure_lines(ink, blobs);
-}
 
 void add(const Ink &ink, uint32_t blob, TextLine &line)
 {
@@ -196,7 +188,7 @@ void part_rows(Ink &ink, std::vector<TextLine> &lines)
 {
     constexpr float ABOVE = 1.25f, BELOW = 0.4f; // heights of a capital
     constexpr size_t ENOUGH_TO_TELL = 6;
-    const std::vector<LineShape> shapes = measure(ink, lines);
+    const std::vector<LineShape> shapes = measure_lines(ink, lines);
     std::vector<uint32_t> lost;
     for (size_t i = 0; i < lines.size(); ++i) {
         const auto first = std::stable_partition(lines[i].blobs.begin(), lines[i].blobs.end(), [&](uint32_t blob) {
@@ -226,7 +218,7 @@ void part_rows(Ink &ink, std::vector<TextLine> &lines)
 void join_pieces(const Ink &ink, std::vector<TextLine> &lines)
 {
     constexpr float LOW = 0.6f;
-    const std::vector<LineShape> shapes = measure(ink, lines);
+    const std::vector<LineShape> shapes = measure_lines(ink, lines);
     for (size_t i = 0; i < lines.size(); ++i) {
         std::vector<uint32_t> stay;
         std::vector<std::pair<uint32_t, size_t>> go;

@@ -305,10 +305,7 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
                     const StopTest &stop)
 {
     BandText text;
-    std::vector<std::span<const uint32_t>> blobs;
-    for (const TextLine &line : found)
-        blobs.emplace_back(line.blobs);
-    const std::vector<LineShape> shapes = measure_lines(zone.ink, blobs);
+    const std::vector<LineShape> shapes = measure_lines(zone.ink, found);
     struct Drawn {
         size_t line;
         int height;
@@ -317,10 +314,10 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
     std::vector<Drawn> drawn;
     std::vector<const Picture *> pictures;
     for (size_t i = 0; i < found.size(); ++i) {
-        const int height = median_height(zone.ink, blobs[i]);
-        if ((height <= SPECK && blobs[i].size() >= CROWD) || shapes[i].capital < UNREADABLE)
+        const int height = median_height(zone.ink, found[i].blobs);
+        if ((height <= SPECK && found[i].blobs.size() >= CROWD) || shapes[i].capital < UNREADABLE)
             continue;
-        drawn.push_back({i, height, std::unique_ptr<Picture>(new Picture(draw(zone, blobs[i])))});
+        drawn.push_back({i, height, std::unique_ptr<Picture>(new Picture(draw(zone, found[i].blobs)))});
         drawn.back().picture->set_line(shapes[i]);
         pictures.push_back(drawn.back().picture.get());
     }

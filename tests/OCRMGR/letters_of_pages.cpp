@@ -425,7 +425,7 @@ TEST_CASE("a comma whose tail fell to pieces is one")
 {
     Sheet sheet(1600, 300, 300);
     sheet.font(URW + "NimbusRoman-Regular.otf", 11);
-    sheet.write(U"axes. 45. 97. and colours. 12");
+    sheet.write(U"axes. 45. clipping. 97. and colours. 12");
     for (const SetLetter &letter : sheet.letters)
         if (letter.unicode == U'.')
             for (const auto &[x, y] : {std::pair{3, 1}, {2, 3}, {1, 5}})
@@ -433,7 +433,7 @@ TEST_CASE("a comma whose tail fell to pieces is one")
     Page page(sheet);
     page.add_whole_page();
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-    CHECK(page.text() == "axes, 45, 97, and colours, 12");
+    CHECK(page.text() == "axes, 45, clipping, 97, and colours, 12");
 }
 
 TEST_CASE("neither the paper's grain nor its frame is part of an amount")
