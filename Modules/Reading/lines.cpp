@@ -4,8 +4,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "initials.h"
+#include "medians.h"
 
 namespace reading {
 namespace {
@@ -17,13 +19,16 @@ enum class Kind { letter, mark, none };
 // A full stop has three times the area of the largest speck.
 bool is_speck(const Blob &blob, int letterHeight) { return blob.area * 100 < letterHeight * letterHeight; }
 
+// A frame or a piece of it: an eighth of its box at most is ink.
+bool is_sparse(const Blob &blob) { return blob.area * 8LL < int64_t(blob.box.width()) * blob.box.height(); }
+
 // Rules, frames and specks are no text.
 Kind kind_of(const Blob &blob, int typical)
 {
     const int width = blob.box.width(), height = blob.box.height();
     if (is_speck(blob, typical))
         return Kind::none;
-    const bool sparse = blob.area * 8LL < int64_t(width) * height;
+    const bool sparse = is_sparse(blob);
     if (width > 12 * typical && height < typical)
         return Kind::none;
     if (height > 6 * typical && (width < typical || sparse))
@@ -485,15 +490,19 @@ double common_slope(const std::vector<Growing> &lines)
 
 int typical_height(const Ink &ink)
 {
-    std::vector<int> heights;
-    int64_t total = 0;
+    // Beside the few letters of a narrow column, one piece of the table's lines would outweigh them all.
+    constexpr int TOO_HIGH = 3; // times as high as most
+    std::vector<int> letters, lines;
     for (const Blob &blob : ink.blobs) {
         const int height = blob.box.height();
-        if (height >= LOWEST && height < TALLEST && blob.box.width() < 40 * height) {
-            heights.push_back(height);
-            total += height;
-        }
+        if (height >= LOWEST && height < TALLEST && blob.box.width() < 40 * height)
+            (is_thin(blob.box) || is_sparse(blob) ? lines : letters).push_back(height);
     }
+    const int most = median(letters);
+    std::vector<int> heights = std::move(letters);
+    std::copy_if(lines.begin(), lines.end(), std::back_inserter(heights),
+                 [&](int height) { return !most || height < TOO_HIGH * most; });
+    const int64_t total = std::accumulate(heights.begin(), heights.end(), int64_t{0});
     std::sort(heights.begin(), heights.end());
     int64_t sum = 0;
     for (int height : heights)

@@ -340,6 +340,23 @@ TEST_CASE("the strokes of a broken frame are no letters")
     CHECK(page.text() == "Please rush the cassette Name Address | City immediate refund.");
 }
 
+TEST_CASE("a few numbers beside a piece of the table's lines are read")
+{
+    Sheet sheet(400, 700, 300);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 8);
+    sheet.margins(60, 300);
+    for (const char32_t *line : {U"No.", U"1", U"2", U"3", U"4"}) {
+        sheet.write(line);
+        sheet.newline(2.5);
+    }
+    sheet.rule(150, 200, 2, 230);
+    sheet.rule(80, 430, 72, 2);
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "No. 1 2 3 4");
+}
+
 TEST_CASE("small print below a headline is read, and so are fat figures of any size")
 {
     Sheet sheet(2400, 2000, 300);
