@@ -480,10 +480,12 @@ TEST_CASE("a program that is stopped leaves nothing behind")
     std::filesystem::create_directory(folder / "temporary");
     for (const char *moment : {"0.1", "0.2"}) { // in the foreground, or timeout sends the signal twice
         CAPTURE(std::string(moment));
-        const Outcome outcome = recognize(folder / "whole.tif", folder / "new.txt",
+        const std::string document = folder / "new.txt";
+        recognize(folder / "whole.tif", document,
                   "TEMP='" + folder / "temporary" + "' timeout --foreground -s INT " + std::string(moment) + " ");
         CHECK(std::filesystem::is_empty(folder / "temporary"));
-        const bool wasFaster = outcome.status == 0;
+        const bool wasFaster = std::filesystem::exists(document);
+        CHECK((!wasFaster || compare_texts(STORY[0], contents(document)).words >= 0.9));
         CHECK(std::distance(std::filesystem::directory_iterator(folder / "."), {}) == 2 + wasFaster);
     }
 }
