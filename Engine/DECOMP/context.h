@@ -237,7 +237,7 @@ struct Context {
     int clearedAtRight = 0; // height of the letters and specks that were cleared at the right edge
 
     // What the page shows before anything is joined.
-    std::vector<RECT> photographs; // of a grey or colour page
+    std::vector<RECT> photographs; // of a grey or colour page; and bar codes
     PageWords words;
     std::vector<Alley> alleys;
     std::vector<RECT> quotations; // set large between columns

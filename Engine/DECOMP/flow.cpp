@@ -3,6 +3,7 @@
 #include "DECOMP/flow.h"
 
 #include "DECOMP/blocks/segmentation.h"
+#include "DECOMP/real_pages/bar_codes.h"
 #include "DECOMP/real_pages/large_lines.h"
 #include "DECOMP/real_pages/photographs.h"
 #include "DECOMP/real_pages/print_size.h"
@@ -112,6 +113,8 @@ private:
 void find_photographs(Context &c)
 {
     c.photographs = FindPhotographs(c);
+    const std::vector<RECT> codes = FindBarCodes(c);
+    c.photographs.insert(c.photographs.end(), codes.begin(), codes.end());
     for (const RECT &photograph : c.photographs) {
         const RECT around = Widened(photograph, c.xres / 50, c.yres / 50);
         for (std::vector<RuleLine> *rules : {&c.horizontalRules, &c.verticalRules})

@@ -192,6 +192,24 @@ TEST_CASE("white print on a dark picture gets a zone of its own, the rest stays 
     CHECK((last == 'g' || last == 'G'));
 }
 
+TEST_CASE("a bar code between lines is a picture, and the lines are text")
+{
+    DrawnPage page(1000, 2200);
+    const RECT above = {300, 1400, 700, 1500}, below = {150, 1775, 850, 1875};
+    page.text({100, 200, 900, 1000});
+    page.text(above);
+    page.text(below);
+    for (int x = 160, bar = 0; x < 830; x += 16 + bar * 7 % 3 * 6, ++bar)
+        page.fill({x, 1600, x + 5 + bar % 3 * 4, 1750});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    std::string types;
+    for (int i = 0; i < page.image.ZoneCount(); ++i)
+        if (const CZone &zone = page.image.Zone(i); zone.rect.bottom > 1390)
+            types += Overlap(zone.rect, {160, 1620, 830, 1730}) ? 'P' : 'T';
+    std::sort(types.begin(), types.end());
+    CHECK(types == "PTT");
+}
+
 TEST_CASE("white print on a panel that ends with the page is read, the scanner's lid is no picture")
 {
     for (const bool printed : {true, false}) {
