@@ -52,6 +52,21 @@ TEST_CASE("a panel with a few lines of white print is found although it touches 
     CHECK_FALSE(Overlap(found[0].inside, Widened(photograph, -20)));
 }
 
+TEST_CASE("white print is found on a bar that changes from black to grey")
+{
+    CImage grey, page;
+    grey.Create({2400, 1200}, {300, 300}, 8);
+    for (int y = 0; y < 1200; ++y)
+        for (int x = 0; x < 2400; ++x) {
+            const bool isPrint = y >= 1130 && y < 1160 && x % 40 < 18 && (x / 400) % 2;
+            grey.GetLineAddress(y)[x] = uint8_t(y < 1100 || isPrint ? 245 : x < 1200 ? 20 : 60 + x / 75);
+        }
+    REQUIRE(ImgConvert2BW(&grey, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &page) == ZOV_OK);
+    const std::vector<DarkBox> found = DarkBoxes(&page, &grey, IMG_RESENH_NO).all();
+    for (const RECT print : {RECT{400, 1130, 780, 1160}, RECT{1200, 1130, 1580, 1160}, RECT{2000, 1130, 2380, 1160}})
+        CHECK(std::any_of(found.begin(), found.end(), [&](const DarkBox &box) { return Contains(box.inside, print); }));
+}
+
 TEST_CASE("a white title on a photograph is found, the shades around it are none")
 {
     for (const bool titled : {true, false}) {

@@ -175,6 +175,21 @@ std::array<RECT, 4> rim(const DarkBox &box)
              {inside.right, inside.top, outside.right, inside.bottom}}};
 }
 
+// A bar may have several tones, of which one is black: the largest part of a box beside what is known.
+DarkBox largest_beside(const DarkBox &box, const RECT &known)
+{
+    const auto &[left, top, right, bottom] = box.outside;
+    if (!Overlap(box.outside, known))
+        return box;
+    const RECT parts[] = {{left, top, known.left, bottom},
+                          {known.right, top, right, bottom},
+                          {left, top, right, known.top},
+                          {left, known.bottom, right, bottom}};
+    const RECT &rest = *std::max_element(std::begin(parts), std::end(parts),
+                                         [](const RECT &a, const RECT &b) { return Area(a) < Area(b); });
+    return {Intersect(box.inside, rest), Intersect(box.outside, rest)};
+}
+
 struct Title {
     DarkBox box;
     bool onBlack; // in the page as it is read, too: its own letters are better than those of a single threshold
@@ -243,22 +258,38 @@ public:
         return false;
     }
 
+    // A quarter of the page is neither dark nor light, over the height of a small line: a bar in a tint that may change.
+    bool has_bar() const
+    {
+        return has_rows(
+            12, [&](const Line &line) { return 4 * count(line, paper_ / 5, paper_ * 3 / 4) > count(line, 0, 256); });
+    }
+
     // A third of the page is shaded, over three quarters of an inch. Between lines of text there is paper.
     bool has_photograph() const
     {
-        int rows = 0;
-        for (const Line &line : lines_) {
-            const uint32_t shaded = std::accumulate(line.begin(), line.begin() + below_paper(), uint32_t{0});
-            rows = 3 * shaded > std::accumulate(line.begin(), line.end(), uint32_t{0}) ? rows + 1 : 0;
-            if (4 * rows * LINE_STEP > 3 * resolution_)
-                return true;
-        }
-        return false;
+        return has_rows(75, [&](const Line &line) { return 3 * count(line, 0, below_paper()) > count(line, 0, 256); });
     }
 
 private:
     static constexpr int LINE_STEP = 16;
     using Line = std::array<uint32_t, 256>;
+
+    static uint32_t count(const Line &line, int from, int to)
+    {
+        return std::accumulate(line.begin() + from, line.begin() + to, uint32_t{0});
+    }
+
+    // Below each other, over so many hundredths of an inch.
+    template <class Fits>
+    bool has_rows(int height, Fits fits) const
+    {
+        int rows = 0;
+        return std::any_of(lines_.begin(), lines_.end(), [&](const Line &line) {
+            rows = fits(line) ? rows + 1 : 0;
+            return 100 * rows * LINE_STEP > height * resolution_;
+        });
+    }
 
     std::vector<Line> lines_;
     Line all_{};
@@ -273,7 +304,7 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement) : black_
     if (!source || source->BitsPerPixel() < 8)
         return;
     const Levels levels(source);
-    const bool tint = levels.has_tint(), photograph = levels.has_photograph();
+    const bool tint = levels.has_tint() || levels.has_bar(), photograph = levels.has_photograph();
     if (!tint && !photograph)
         return;
     cut_.reset(check(ImageNew()));
@@ -284,9 +315,15 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement) : black_
         const auto meets = [&](const DarkBox &other) { return Overlap(other.outside, box.outside); };
         return std::any_of(black_.begin(), black_.end(), meets) || std::any_of(tinted_.begin(), tinted_.end(), meets);
     };
-    for (const DarkBox &box : tint ? find_boxes(cut_.get()) : std::vector<DarkBox>())
-        if (!is_known(box) && !has_black_print(page, box.inside))
-            tinted_.push_back(box);
+    for (const DarkBox &box : tint ? find_boxes(cut_.get()) : std::vector<DarkBox>()) {
+        DarkBox rest = box;
+        for (const DarkBox &black : black_)
+            rest = largest_beside(rest, black.outside);
+        const bool isWhole = SameRect(rest.inside, box.inside);
+        if (!Empty(rest.inside) && !is_known(rest) && (isWhole || has_white_print(cut_.get(), rest.inside)) &&
+            !has_black_print(page, rest.inside))
+            tinted_.push_back(rest);
+    }
     for (const auto &[title, onBlack] : photograph ? find_titles(cut_.get(), page) : std::vector<Title>())
         if (!is_known(title))
             (onBlack ? black_ : tinted_).push_back(title);
