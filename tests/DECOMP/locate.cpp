@@ -141,7 +141,7 @@ TEST_CASE("columns run around a quotation and around a picture")
         if (&part < std::end(parts) - 1)
             page.text(part);
     large({700, 1340, 1400, 1390}); // no spaces below the gutter
-    large({700, 1410, 1300, 1460});
+    large({700, 1410, 1300, 1446}); // no tall letters
     page.fill({1890, 2010, 2220, 2580});
     REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
     std::vector<RECT> zones;
@@ -154,6 +154,19 @@ TEST_CASE("columns run around a quotation and around a picture")
         CHECK(Contains(Widened(parts[i], 16), zones[i]));
         CHECK(Contains(zones[i], Widened(parts[i], -40)));
     }
+}
+
+TEST_CASE("the last column of a text stands apart though it ends after a few lines")
+{
+    DrawnPage page(2480, 3508);
+    for (const RECT &column : {RECT{200, 300, 840, 2480}, RECT{890, 300, 1530, 2480}, RECT{1580, 300, 2220, 480}})
+        page.text(column);
+    PageContext c(page);
+    c.words = decomp::WordsOfPage(c);
+    const std::vector<decomp::Alley> alleys = decomp::FindAlleys(c);
+    REQUIRE(alleys.size() == 2);
+    for (const decomp::Alley &alley : alleys) // beside the longer column
+        CHECK(alley.rect.bottom > 2400);
 }
 
 TEST_CASE("a short heading beside a large one belongs to its own column")
@@ -177,19 +190,23 @@ TEST_CASE("a short heading beside a large one belongs to its own column")
 
 TEST_CASE("white print on a dark picture gets a zone of its own, the rest stays a picture")
 {
-    DrawnPage page(2480, 3508);
-    const RECT picture = {0, 200, 2480, 1700}, title = {260, 500, 1200, 680};
-    page.text(title);
-    for (int y = 500; y < 1500; y += 50) // petals
-        page.fill({1500 + y % 300, y, 2100 + y % 170, y + 35});
-    page.image.InvertRect(&picture);
-    page.text({200, 1900, 2200, 2600});
-    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
-    REQUIRE(page.image.ZoneCount() >= 3);
-    CHECK(Contains(page.image.Zone(0).rect, Widened(title, -30)));
-    CHECK(Contains(Widened(title, 40), page.image.Zone(0).rect));
-    const char last = page.image.Zone(page.image.ZoneCount() - 1).type;
-    CHECK((last == 'g' || last == 'G'));
+    for (const int top : {200, 0}) { // or it was printed to the edges of the sheet
+        CAPTURE(top);
+        DrawnPage page(2480, 3508);
+        const RECT picture = {0, top, 2480, 1700}, title = {260, 500, 1200, 680};
+        page.text(title);
+        for (int y = 500; y < 1500; y += 50) // petals
+            page.fill({1500 + y % 300, y, 2100 + y % 170, y + 35});
+        page.image.InvertRect(&picture);
+        page.text({200, 1900, 2200, 2600});
+        CImage grey;
+        page.scan(grey);
+        REQUIRE(DecompLocate(grey.Handle(), 0, nullptr) == ZOV_OK);
+        REQUIRE(grey.ZoneCount() == 3);
+        CHECK(Contains(grey.Zone(0).rect, Widened(title, -30)));
+        CHECK(Contains(Widened(title, 40), grey.Zone(0).rect));
+        CHECK(std::tolower(grey.Zone(2).type) == 'g');
+    }
 }
 
 TEST_CASE("a bar code between lines is a picture, and the lines are text")

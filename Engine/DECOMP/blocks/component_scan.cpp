@@ -401,10 +401,11 @@ bool Scan::may_be_picture(const Component &component, const Enclosed &enclosed) 
     const RECT &box = component.box;
     const int w = Width(box), h = Height(box);
     const int64_t boxArea = Area(box), pageArea = int64_t(page_.width()) * page_.height();
-    const bool touches =
-        (box.top < 2 || box.bottom > page_.height() - 5) && (box.left < 2 || box.right > page_.width() - 5);
+    // The shadow at a corner of the sheet is an angle around the page; a picture that was printed to the edge is full.
+    const bool shadow = (box.top < 2 || box.bottom > page_.height() - 5) &&
+                        (box.left < 2 || box.right > page_.width() - 5) && 2 * component.ink < boxArea;
     const bool spans = w > page_.width() - 8 || h > page_.height() - 8;
-    if (w >= across(2) && h >= down(2) && enclosed.area >= boxArea / 6 && !touches &&
+    if (w >= across(2) && h >= down(2) && enclosed.area >= boxArea / 6 && !shadow &&
         enclosed.holeArea <= pageArea / 4 && enclosed.largest <= enclosed.area / 3 &&
         (boxArea <= pageArea / 2 || component.ink >= boxArea / 2))
         return true;

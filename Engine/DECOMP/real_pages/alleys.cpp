@@ -48,12 +48,12 @@ public:
             Chain chain = chain_from(first, used, 3 * words_.height(), least_);
             if (!long_enough(chain) || !close_together(chain) || !between_prose(chain)) {
                 chain = chain_from(first, used, c_.yres, 3 * words_.height() / 2);
-                if (!between_twins(chain))
+                if (!between_twins(chain) && !beside_short_column(chain = narrow_chain_from(first, used)))
                     continue;
             }
             for (const size_t g : chain.gaps)
                 used[g] = true;
-            found.push_back({extended(chain.strip), words_.height()});
+            found.push_back({with_longer_column(extended(chain.strip), chain), words_.height()});
         }
         return found;
     }
@@ -98,6 +98,19 @@ private:
         return chain;
     }
 
+    // As far as words stand close to it on both sides.
+    Chain narrow_chain_from(size_t first, const std::vector<bool> &used) const
+    {
+        Chain chain = chain_from(first, used, 3 * words_.height(), least_);
+        const int most = Width(chain.strip) + 2 * words_.height();
+        const auto end =
+            std::find_if(chain.gaps.begin(), chain.gaps.end(), [&](size_t g) { return Width(gaps_[g].white) > most; });
+        chain.gaps.erase(end, chain.gaps.end());
+        if (!chain.gaps.empty())
+            chain.strip.bottom = gaps_[chain.gaps.back()].white.bottom;
+        return chain;
+    }
+
     // Beside few lines, a narrow strip may be spaces that happen to lie below each other.
     bool long_enough(const Chain &chain) const
     {
@@ -106,12 +119,14 @@ private:
     }
 
     // Rows of a table have more room between them than lines of prose.
-    bool close_together(const Chain &chain) const
+    bool close_together(const Chain &chain) const { return 5 * pitch_of(chain) <= 11 * words_.height(); }
+
+    int pitch_of(const Chain &chain) const
     {
         std::vector<int> steps;
         for (size_t i = 1; i < chain.gaps.size(); ++i)
             steps.push_back(gaps_[chain.gaps[i]].white.top - gaps_[chain.gaps[i - 1]].white.top);
-        return 5 * median(steps) <= 11 * words_.height();
+        return median(steps);
     }
 
     bool between_prose(const Chain &chain) const
@@ -195,6 +210,62 @@ private:
         const auto near = std::count_if(lines.begin(), lines.end(), [&](const RECT &r) { return reaches(r, usual); });
         return usual >= std::max(8 * words_.height(), c_.xres * 3 / 4) && 2 * full >= std::ssize(lines) &&
                2 * near >= std::ssize(lines);
+    }
+
+    // The last column of a text often ends after a few lines. Beside it the one before goes on, as wide as it is.
+    bool beside_short_column(const Chain &chain) const
+    {
+        if (chain.gaps.size() < 2 || !close_together(chain))
+            return false;
+        const auto [before, behind] = columns_beside(chain);
+        const int width = Width(before), wordWidth = 3 * words_.height(); // that may stay white at the end of a line
+        const int lines = Quotient(end_of(before, behind, chain) - chain.strip.bottom, pitch_of(chain));
+        return width >= std::max(8 * words_.height(), c_.xres * 3 / 4) && Near(width, Width(behind), wordWidth) &&
+               lines >= FEWEST_LINES;
+    }
+
+    std::pair<RECT, RECT> columns_beside(const Chain &chain) const
+    {
+        RECT before{}, behind{};
+        for (const size_t g : chain.gaps) {
+            before = Hull(before, words_.line_before(gaps_[g].before, ends_).rect);
+            behind = Hull(behind, words_.line_behind(gaps_[g].behind, ends_).rect);
+        }
+        return {before, behind};
+    }
+
+    // Where a column ends that goes on alone below the alley, line by line.
+    int end_of(const RECT &column, const RECT &other, const Chain &chain) const
+    {
+        const RECT both = Bounds(column, other);
+        const int slack = words_.height() / 2, most = 2 * pitch_of(chain); // white between paragraphs
+        const int end = chain.strip.bottom;
+        RECT line{};    // the last one
+        int bottom = 0; // of those before it
+        bool whole = true;
+        words_.each_between(end - most, c_.area.bottom, [&](const PageWord &word) {
+            const RECT &w = word.rect;
+            const bool inColumn = w.left > column.left - slack && w.right < column.right + slack &&
+                                  4 * Height(w) < 5 * words_.height(); // no heading
+            if (!OverlapAcross(w, both) || (!inColumn && w.top + w.bottom < 2 * end))
+                return true;
+            if (w.top + slack > line.bottom) {
+                bottom = std::max(bottom, int(line.bottom));
+                line = {};
+            }
+            whole = inColumn && (w.top < bottom + most || w.bottom < end);
+            line = Hull(line, w);
+            return whole;
+        });
+        return std::max(whole ? std::max(bottom, int(line.bottom)) : bottom, end);
+    }
+
+    RECT with_longer_column(RECT strip, Chain chain) const
+    {
+        const auto [before, behind] = columns_beside(chain);
+        chain.strip = strip;
+        strip.bottom = std::max(end_of(before, behind, chain), end_of(behind, before, chain));
+        return strip;
     }
 
     // The white goes on above and below, where lines of the two columns do not stand level.

@@ -165,9 +165,18 @@ private:
                std::none_of(texts_.begin(), texts_.end(), [&](const Block &b) { return Overlap(b.rect, above); });
     }
 
-    // One of two columns goes on beside what lies between them.
+    // One of two columns goes on beside what lies between them, or would, if it were longer: a picture leaves half of it
+    // free.
     bool runs_around(const RECT &between, const RECT &left, const RECT &right) const
     {
+        const auto covers = [&](const RECT &column) {
+            return 2 * (std::min(between.right, column.right) - std::max(between.left, column.left)) > Width(column);
+        };
+        const bool withPicture = std::any_of(pictures_.begin(), pictures_.end(), [&](const Block &p) {
+            return Contains(Widened(p.rect, slack_, 2 * short_), between); // itself, or its caption
+        });
+        if (withPicture && !(covers(left) && covers(right)))
+            return true;
         return std::any_of(texts_.begin(), texts_.end(), [&](const Block &b) {
             const RECT &r = b.rect;
             return 2 * (std::min(r.bottom, between.bottom) - std::max(r.top, between.top)) > Height(between) &&
@@ -205,6 +214,17 @@ private:
         }
     }
 
+    // From one row to another in a column, without the pictures and quotations that interrupt it.
+    int white_between(int top, int bottom, const RECT &column) const
+    {
+        int white = bottom - top;
+        for (const std::vector<Block> *blocks : {&pictures_, &inserts_})
+            for (const Block &b : *blocks)
+                if (across(b.rect, column) && b.rect.top >= top - slack_ && b.rect.bottom <= bottom + slack_)
+                    white -= Height(b.rect) + short_; // with the room around it
+        return white;
+    }
+
     // A column is narrower where it runs beside a picture.
     RECT with_pictures_beside(const RECT &text) const
     {
@@ -237,8 +257,9 @@ private:
                 return b.rect.left > column.left - slack_ && whole.left < column.left + slack_ &&
                        b.rect.right < column.right + slack_ && whole.right > column.right - slack_;
             };
-            const int gap = top ? y - b.rect.bottom : b.rect.top - y;
-            return Overlap(b.rect, outside) || (gap > 0 && gap <= short_ && (in(left) || in(right)));
+            const int from = top ? b.rect.bottom : y, to = top ? y : b.rect.top;
+            return Overlap(b.rect, outside) ||
+                   (from < to && white_between(from, to, b.rect) <= short_ && (in(left) || in(right)));
         };
         if (!Empty(left) && !Empty(right) && std::none_of(texts_.begin(), texts_.end(), goes_on))
             separators_.push_back({left.left, y, right.right, y});

@@ -38,7 +38,7 @@ public:
         }
         std::erase_if(found, [&](const RECT &r) { return !interrupts_columns(r); });
         for (RECT &r : found)
-            r = with_white(r);
+            r = with_white(with_last_line(r));
         return found;
     }
 
@@ -91,6 +91,27 @@ private:
         });
         return beside > 1 &&
                std::any_of(c_.alleys.begin(), c_.alleys.end(), [&](const Alley &alley) { return goes_on(alley.rect); });
+    }
+
+    // Its last words may have no tall letters. They stand closer to it than to the text below.
+    RECT with_last_line(const RECT &quotation) const
+    {
+        RECT line{};
+        int below = quotation.bottom + 5 * words_.height();
+        words_.each_between(quotation.bottom, below, [&](const PageWord &word) {
+            const RECT &w = word.rect;
+            if (!OverlapAcross(w, quotation) || w.top < quotation.bottom)
+                return true;
+            if (Empty(line) || w.top < line.bottom)
+                line = Hull(line, w);
+            else
+                below = std::min(below, int(w.top));
+            return true;
+        });
+        const bool last = !Empty(line) && line.left > quotation.left - words_.height() &&
+                          line.right < quotation.right + words_.height() &&
+                          2 * (line.top - quotation.bottom) < below - line.bottom;
+        return last ? Hull(quotation, line) : quotation;
     }
 
     // As far as the columns make room, above and below: their lines there are narrow, too.

@@ -89,7 +89,8 @@ void SetQuotationsApart(Context &c)
             if (!is_plain_text(c.blocks[i]) || !Overlap(c.blocks[i].rect, quotation))
                 continue;
             const TextAround text(c, c.blocks[i], quotation);
-            if (!text.words[INSIDE])
+            const bool runsBeside = text.words[ABOVE] && text.words[BELOW];
+            if (!text.words[INSIDE] && !runsBeside)
                 continue;
             words = Hull(words, text.rects[INSIDE]);
             if (text.words[INSIDE] == text.all())
