@@ -186,7 +186,7 @@ struct Text {
     size_t job;
     const Shades *shades; // of the page
     Ink ink;
-    std::vector<Box> rules, removed; // underlines; they and the dots of leaders
+    std::vector<Box> rules, removed; // underlines; they, the sides of cells and the dots of leaders
     std::vector<TextLine> lines;
     std::vector<Band> bands;
     std::vector<std::vector<ReadLine>> read; // for each band
@@ -436,12 +436,12 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
 {
     std::vector<Text> texts;
     for (size_t i = 0; i < jobs.size(); ++i) {
-        clean_cells(page, jobs[i].cells, resolution);
+        std::vector<Box> removed = clean_cells(page, jobs[i].cells, resolution);
         Ink ink = find_ink(page, jobs[i].area);
         others.push_back({{}, allows_signs(jobs[i].allowed) ? take_out_tick_boxes(ink) : std::vector<TickBox>()});
         others.back().leaders = take_out_leaders(ink);
         const std::vector<Box> rules = take_out_rules(ink);
-        std::vector<Box> removed = rules;
+        removed.insert(removed.end(), rules.begin(), rules.end());
         for (const Leader &leader :
              others.back().leaders) // the first dot is near enough to a word to show in its shades
             removed.insert(removed.end(), leader.begin(), leader.end());

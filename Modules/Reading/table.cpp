@@ -95,7 +95,7 @@ Box box_of(const ReadLine &line)
 
 } // namespace
 
-void clean_cells(Bitmap &page, const std::vector<TableCell> &cells, int resolution)
+std::vector<Box> clean_cells(Bitmap &page, const std::vector<TableCell> &cells, int resolution)
 {
     const int reach = std::max(3, resolution / 20), longest = resolution / 3; // a long rule may lie aslant
     for (const TableCell &cell : cells)
@@ -117,8 +117,13 @@ void clean_cells(Bitmap &page, const std::vector<TableCell> &cells, int resoluti
             }
         }
     }
-    for (const Edge &lane : cleared)
+    std::vector<Box> rules;
+    for (const Edge &lane : cleared) {
         clear_ends(page, lane);
+        rules.push_back(lane.upright ? Box{lane.position, lane.start, lane.position + 1, lane.end}
+                                     : Box{lane.start, lane.position, lane.end, lane.position + 1});
+    }
+    return rules;
 }
 
 std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells)

@@ -10,8 +10,8 @@
 
 namespace reading {
 
-// Takes the ruling lines between the cells from the page, and dark grounds.
-void clean_cells(Bitmap &page, const std::vector<TableCell> &cells, int resolution);
+// Takes the ruling lines between the cells from the page, and dark grounds; answers where the lines were.
+std::vector<Box> clean_cells(Bitmap &page, const std::vector<TableCell> &cells, int resolution);
 
 // The ink of each column, from left to right. A cell that is wider than those around it is a column of its own.
 std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells);

@@ -340,6 +340,29 @@ TEST_CASE("the strokes of a broken frame are no letters")
     CHECK(page.text() == "Please rush the cassette Name Address | City immediate refund.");
 }
 
+TEST_CASE("the lines of a table are no letters of the text that stands close to them")
+{
+    const std::vector<std::pair<const char32_t *, const char32_t *>> rows = {{U"Objective", U"To become a gardener"},
+                                                                             {U"Training", U"2000-2003: Apprentice"},
+                                                                             {U"Other", U"Driving licence"}};
+    Sheet sheet(1500, 700, 300);
+    sheet.font(URW + "NimbusSans-Regular.otf", 14);
+    for (size_t i = 0; i <= rows.size(); ++i)
+        sheet.rule(100, 100 + 90 * int(i), 1104, 4);
+    for (const int x : {100, 500, 1200})
+        sheet.rule(x, 100, 5, 274);
+    for (size_t i = 0; i < rows.size(); ++i) {
+        sheet.move(130, 160 + 90 * int(i));
+        sheet.write(rows[i].first);
+        sheet.move(510, 160 + 90 * int(i));
+        sheet.write(rows[i].second);
+    }
+    Page page(sheet, true);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "Objective To become a gardener Training 2000-2003: Apprentice Other Driving licence");
+}
+
 TEST_CASE("a few numbers beside a piece of the table's lines are read")
 {
     Sheet sheet(400, 700, 300);
