@@ -130,6 +130,7 @@ ZOVERR ZovScanInit(const char *settingsFile, uint32_t window)
         ZovTrace(TRACE_LINE, "LoadScan error\n");
         return TraceReturn(ZOV_NOT_LOADED);
     }
+    const platform::NotCancelled here;
     try {
         return TraceReturn(start_scanner(settingsFile, window));
     } catch (...) {

@@ -16,6 +16,7 @@
 #include "Base/registry.h"
 #include "Ground/wide_text.h"
 #include "Platform/ascii.h"
+#include "Platform/cancellation.h"
 #include "Platform/files.h"
 #include "Platform/folders.h"
 #include "Platform/library.h"
@@ -291,6 +292,7 @@ SettingsLocation &location(void *id)
 template <class Result, class Work>
 Result in_place(void *id, Result failure, Work work) noexcept
 {
+    const platform::NotCancelled here;
     try {
         const std::shared_ptr<Place> place = location(id).place();
         if (!place)

@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "Platform/cancellation.h"
 #include "fmtypes.h"
 
 // Replaces what the record holds.
@@ -36,6 +37,7 @@ auto Guarded(CFMError &record, const char *text, Call &&call) -> decltype(call()
 template <class Call>
 _FM_ERROR code_of(_FM_ERROR other, Call call) noexcept
 {
+    const platform::NotCancelled here;
     try {
         call();
         return FM_OK;

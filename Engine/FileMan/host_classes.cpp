@@ -8,6 +8,7 @@ namespace {
 template <class Call>
 _FM_ERROR answer(CFMError &record, const char *operation, _FM_ERROR other, Call call) noexcept
 {
+    const platform::NotCancelled here;
     try {
         call();
         return FM_OK;

@@ -1,14 +1,17 @@
-// The outer wall of exported functions: no exception leaves guarded(), each becomes a status code.
+// The outer wall of exported functions: no exception leaves guarded(), each becomes a status code, and a thread that the host
+// cancels ends behind it.
 #pragma once
 
 #include <new>
 
 #include "Ground/stop_point.h"
+#include "Platform/cancellation.h"
 #include "zovcore.h"
 
 template <class Call>
 ZOVERR guarded(Call &&call) noexcept
 {
+    const platform::NotCancelled here;
     try {
         return call();
     } catch (const JobStopped &) {

@@ -27,6 +27,7 @@ inline ZOVERR answer(int32_t success) { return success ? ZOV_OK : failure(); }
 template <class Work>
 ZOVERR flat(Work &&work) noexcept
 {
+    const platform::NotCancelled here;
     try {
         return work();
     } catch (...) {

@@ -7,6 +7,7 @@
 
 #include "Ground/hand_out.h"
 #include "Ground/job_worker.h"
+#include "Platform/cancellation.h"
 #include "Platform/locks.h"
 #include "Vote/TextLayer/join.h"
 #include "Vote/voting.h"
@@ -62,6 +63,7 @@ void trace_catch(const char *what, const char *kind, const char *place)
 template <class Call>
 ZOVERR caught(const char *what, const char *place, Call &&call) noexcept
 {
+    const platform::NotCancelled here;
     try {
         return call();
     } catch (voteerr error) {

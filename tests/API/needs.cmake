@@ -22,12 +22,15 @@ add_dependencies(test_API api_module api_file_manager)
 
 set_tests_properties(API PROPERTIES LABELS threads)
 
-add_executable(thread_ends ${folder}/host/thread_ends.c)
-target_include_directories(thread_ends PRIVATE ${PROJECT_SOURCE_DIR}/Engine/Include)
-target_link_libraries(thread_ends PRIVATE ${CMAKE_DL_LIBS})
-add_dependencies(thread_ends qvkit module_QVCore_so)
-add_dependencies(test_API thread_ends)
-add_test(NAME API_thread_ends COMMAND thread_ends $<TARGET_FILE:qvkit> ${folder}/page.tif)
+# Threads of a host that do not end as usual.
+foreach(host thread_ends thread_cancelled)
+  add_executable(${host} ${folder}/host/${host}.c)
+  target_include_directories(${host} PRIVATE ${PROJECT_SOURCE_DIR}/Engine/Include)
+  target_link_libraries(${host} PRIVATE ${CMAKE_DL_LIBS})
+  add_dependencies(${host} qvkit module_QVCore_so)
+  add_dependencies(test_API ${host})
+  add_test(NAME API_${host} COMMAND ${host} $<TARGET_FILE:qvkit> ${folder}/page.tif)
+endforeach()
 if(QV_SANITIZE) # nobody can wait for a thread whose caller has ended
   set_tests_properties(API_thread_ends PROPERTIES
     ENVIRONMENT "ASAN_OPTIONS=detect_leaks=0;TSAN_OPTIONS=report_thread_leaks=0")
