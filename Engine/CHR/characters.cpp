@@ -197,7 +197,7 @@ const uint16_t *Characters::codes_of(const char16_t *letters)
 
 const Characters &characters()
 {
-    static const Characters table;
+    static const Characters &table = *new Characters; // never destroyed: a call may still run when the process ends
     return table;
 }
 

@@ -97,7 +97,7 @@ struct Known {
 
 Known &known()
 {
-    static Known sets;
+    static Known &sets = *new Known;
     return sets;
 }
 
@@ -212,7 +212,7 @@ uint32_t find_set(const CodeSetList &list, const char *name)
 
 ExportSet no_set()
 {
-    static const ExportSet empty = [] {
+    static const ExportSet &empty = *new ExportSet([] {
         static const CODEPAGEINFO nameless = {};
         auto set = std::make_shared<OwnedSet>();
         set->info = &nameless;
@@ -220,7 +220,7 @@ ExportSet no_set()
         set->width = 1;
         find_characters(*set);
         return set;
-    }();
+    }());
     return empty;
 }
 

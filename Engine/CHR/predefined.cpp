@@ -12,8 +12,8 @@ constexpr uint16_t VOREL_TARVIK_HYPHEN = 164;
 
 const EXPORTSET &built_in(uint32_t set)
 {
-    static const std::array<OwnedSet, CODESET_BIT8> sets = [] {
-        std::array<OwnedSet, CODESET_BIT8> made;
+    static const auto &sets = []() -> const std::array<OwnedSet, CODESET_BIT8> & {
+        auto &made = *new std::array<OwnedSet, CODESET_BIT8>;
         for (uint32_t i = 0; i < made.size(); ++i)
             make_set(i, made[i]);
         return made;

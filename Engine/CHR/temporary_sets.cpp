@@ -14,7 +14,7 @@ namespace {
 ZOVERR named_bit8_set(const char *name, ExportSet &set)
 {
     static platform::Mutex mutex;
-    static std::shared_ptr<const OwnedSet> last;
+    static auto &last = *new std::shared_ptr<const OwnedSet>;
     auto list = code_sets();
     uint32_t number = find_set(*list, name);
     std::lock_guard lock(mutex);

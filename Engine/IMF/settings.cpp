@@ -21,7 +21,7 @@ struct Descriptions {
 
 Descriptions &descriptions()
 {
-    static Descriptions texts;
+    static Descriptions &texts = *new Descriptions;
     return texts;
 }
 
