@@ -15,6 +15,7 @@ namespace {
 
 constexpr uint32_t NAME_SIZE = 512;
 
+// The lock guards the handle alone: while a dictionary is at work the host may be called, and may then ask this one.
 struct OpenDictionary {
     platform::Mutex mutex;
     HDICT handle = nullptr;
@@ -26,41 +27,67 @@ OpenDictionary &dictionary()
     return state;
 }
 
+HDICT open_dictionary()
+{
+    const std::lock_guard lock(dictionary().mutex);
+    return dictionary().handle;
+}
+
+// False when there is one already.
+bool keep_open(HDICT handle)
+{
+    const std::lock_guard lock(dictionary().mutex);
+    if (dictionary().handle)
+        return false;
+    dictionary().handle = handle;
+    return true;
+}
+
+// Null when there was none.
+HDICT take_open()
+{
+    const std::lock_guard lock(dictionary().mutex);
+    return std::exchange(dictionary().handle, nullptr);
+}
+
 // Runs `call` on the open dictionary; 2305 when there is none.
 template <class Call>
 ZOVERR with_dictionary(Call call)
 {
-    std::lock_guard lock(dictionary().mutex);
-    return TraceReturn(dictionary().handle ? call(dictionary().handle) : ZOV_SPELL_NO_USER_DICTIONARY);
+    const HDICT handle = open_dictionary();
+    return TraceReturn(handle ? call(handle) : ZOV_SPELL_NO_USER_DICTIONARY);
 }
 
 } // namespace
 
 void close_maintenance_dictionary()
 {
-    std::lock_guard lock(dictionary().mutex);
-    if (HDICT handle = std::exchange(dictionary().handle, nullptr))
+    if (const HDICT handle = take_open())
         ChkReleaseDict(handle);
 }
 
 ZOVERR ZovOpenMaintenanceUD(void)
 {
     ZovTrace(TRACE_LINE, "ZovOpenMaintenanceUD(void);\n");
-    std::lock_guard lock(dictionary().mutex);
-    if (dictionary().handle)
+    if (open_dictionary())
         return TraceReturn(ZOV_ALREADY_OPEN);
     char file[NAME_SIZE] = "", section[NAME_SIZE] = "";
+    HDICT handle = nullptr;
     ZOVERR code = OcrGetUserDictionary(file, sizeof file, section, sizeof section);
-    return TraceReturn(code == ZOV_OK ? ChkLoadUserDict(file, &dictionary().handle, nullptr) : code);
+    if (code == ZOV_OK)
+        code = ChkLoadUserDict(file, &handle, nullptr);
+    if (code == ZOV_OK && !keep_open(handle)) { // another thread was faster
+        ChkReleaseDict(handle);
+        code = ZOV_ALREADY_OPEN;
+    }
+    return TraceReturn(code);
 }
 
 ZOVERR ZovCloseMaintenanceUD(void)
 {
     ZovTrace(TRACE_LINE, "ZovCloseMaintenanceUD(void);\n");
-    return with_dictionary([](HDICT handle) {
-        dictionary().handle = nullptr;
-        return ChkReleaseDict(handle);
-    });
+    const HDICT handle = take_open();
+    return TraceReturn(handle ? ChkReleaseDict(handle) : ZOV_SPELL_NO_USER_DICTIONARY);
 }
 
 ZOVERR ZovSaveUD(const char *file)

@@ -27,6 +27,14 @@ DocumentText &document_text()
     return state;
 }
 
+void keep_document_text(void *text, uint32_t length)
+{
+    DocumentText &held = document_text();
+    std::lock_guard lock(held.mutex);
+    ZovMemFree(std::exchange(held.text, text));
+    held.length = length;
+}
+
 // One recognition at a time; taken() is false while another runs.
 class BusyFlag {
 public:
@@ -100,21 +108,16 @@ ZOVERR convert_into_memory(const char *resultFile)
     const ZOVERR code = convert(resultFile, target.c_str());
     if (code != ZOV_OK && code != ZOV_TXT_PICTURE) // a missing picture costs no text
         return code;
-    DocumentText &held = document_text();
-    std::lock_guard lock(held.mutex);
-    const ZOVERR read = read_document(target.c_str(), &held.text, &held.length);
+    void *text = nullptr;
+    uint32_t length = 0;
+    const ZOVERR read = read_document(target.c_str(), &text, &length);
+    keep_document_text(text, length);
     return read != ZOV_OK ? read : code;
 }
 
 } // namespace
 
-void free_document_text()
-{
-    DocumentText &held = document_text();
-    std::lock_guard lock(held.mutex);
-    ZovMemFree(std::exchange(held.text, nullptr));
-    held.length = 0;
-}
+void free_document_text() { keep_document_text(nullptr, 0); }
 
 ZOVERR ZovRecognize(HIMG image, const char *resultFile)
 {

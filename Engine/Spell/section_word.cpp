@@ -20,17 +20,21 @@ ZOVERR user_dictionary_in_use(std::shared_ptr<UserDictionary> &dictionary)
         std::shared_ptr<UserDictionary> dictionary;
     };
     static Loaded &loaded = *new Loaded;
-    std::lock_guard lock(loaded.mutex);
-    std::string file = user_dictionary_setting();
-    if (!loaded.dictionary || loaded.file != file) {
-        auto fresh = std::make_shared<UserDictionary>(file, "");
-        if (ZOVERR result = fresh->load())
+    const std::string file = user_dictionary_setting();
+    {
+        const std::lock_guard lock(loaded.mutex);
+        if (loaded.file == file)
+            dictionary = loaded.dictionary;
+    }
+    if (!dictionary) { // without the lock, as the host is asked about a file that cannot be read
+        dictionary = std::make_shared<UserDictionary>(file, "");
+        if (ZOVERR result = dictionary->load())
             return result;
-        loaded.dictionary = std::move(fresh);
+        const std::lock_guard lock(loaded.mutex);
+        loaded.dictionary = dictionary;
         loaded.file = file;
     }
-    loaded.dictionary->refresh();
-    dictionary = loaded.dictionary;
+    dictionary->refresh();
     return ZOV_OK;
 }
 

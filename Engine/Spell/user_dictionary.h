@@ -60,7 +60,7 @@ public:
 
 private:
     const std::string codeSet_;
-    mutable platform::Mutex mutex_;
+    mutable platform::RecursiveMutex mutex_; // a host that is asked what to do about a full disk may ask the dictionary
     Contents contents_;
     std::optional<std::string> loaded_; // the state of the file then
 };

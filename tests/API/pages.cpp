@@ -435,6 +435,25 @@ TEST_CASE("zones of a host")
     CHECK(ZovFreeImg(image) == ZOV_OK);
 }
 
+TEST_CASE("a host that is asked about a full disk reads the dictionary that is being saved")
+{
+    Library library;
+    static char16_t word[20];
+    uint32_t flags = 0;
+    REQUIRE(ZovOpenMaintenanceUD() == ZOV_OK);
+    CHECK(ZovOpenMaintenanceUD() == ZOV_ALREADY_OPEN);
+    CHECK(ZovAddItemUD(nullptr, u"Kx42", 0) == ZOV_OK);
+    ZovSetErrorCallback([](int32_t) -> int32_t {
+        uint32_t flags = 0;
+        return ZovGetFirstItemUD(nullptr, word, sizeof word, &flags) != ZOV_OK;
+    });
+    CHECK(ZovSaveUD("/dev/full") == ZOV_FILE_DISK_FULL);
+    ZovSetErrorCallback(nullptr);
+    CHECK(std::u16string(word) == u"Kx42");
+    CHECK(ZovCloseMaintenanceUD() == ZOV_OK);
+    CHECK(ZovGetFirstItemUD(nullptr, word, sizeof word, &flags) == ZOV_SPELL_NO_USER_DICTIONARY);
+}
+
 TEST_CASE("characters are set and given in Unicode or internal codes")
 {
     Library library;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "page.h"
+#include "zovcore.h"
 
 namespace {
 
@@ -272,4 +273,24 @@ TEST_CASE("A host edits a dictionary while pages are checked with it")
     }
     for (std::thread &thread : threads)
         thread.join();
+}
+
+TEST_CASE("A host that is asked about a file asks the dictionaries")
+{
+    Start start;
+    static HDICT dictionary;
+    static int asked;
+    asked = 0;
+    REQUIRE(ChkLoadUserDict(nullptr, &dictionary, nullptr) == ZOV_OK);
+    REQUIRE(ChkAddUDWord(dictionary, nullptr, u"Kx42", 0) == ZOV_OK);
+    SpellSetUD("no such file", nullptr);
+    ZovSetErrorCallback([](int32_t) -> int32_t {
+        uint32_t sections = 0, verdict = 0;
+        if (++asked < 3)
+            SpellCheckSectionWord(nullptr, u"Kx42", &verdict);
+        return ChkGetSectNum(dictionary, &sections) || sections != 1;
+    });
+    CHECK(ChkSaveUD(dictionary, "/dev/full", 0, nullptr) == ZOV_FILE_DISK_FULL);
+    CHECK(asked == 3);
+    ZovSetErrorCallback(nullptr);
 }
