@@ -117,7 +117,8 @@ ZOVERR move_page(const std::string &scanned, const char *file, int32_t format, i
     ZOVERR code = ZovLoadImgFilePage(scanned.c_str(), 0, &image);
     if (image) {
         ZovTrace(TRACE_LINE, ".");
-        code = ZovSaveImg(file, format, image, appends);
+        const ZOVERR saved = ZovSaveImg(file, format, image, appends);
+        code = code ? code : saved;
         ZovFreeImg(image);
     }
     if (code)
