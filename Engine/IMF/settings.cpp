@@ -1,9 +1,9 @@
 // Start, stop and the settings of the module.
 
-#include <cstring>
 #include <mutex>
 
 #include "Ground/guard.h"
+#include "Ground/text.h"
 #include "Ground/thread_settings.h"
 #include "IMF/descriptions.h"
 #include "IMF/formats.h"
@@ -108,8 +108,7 @@ ZOVERR ImfSetImageDescription(const char *text)
 ZOVERR ImfGetImageDescription(char *buffer, size_t size)
 {
     return guarded([&]() -> ZOVERR {
-        if (buffer && size)
-            std::strncpy(buffer, read_description().c_str(), size);
+        copy_text(buffer, size, read_description().c_str());
         return ZOV_OK;
     });
 }

@@ -234,6 +234,9 @@ TEST_CASE("Texts, names, qualities and open files")
         CHECK(info.xres == 240);
         CHECK(ImfGetImageDescription(text, sizeof text) == ZOV_OK);
         CHECK(std::string(text) == description);
+        char start[4] = "???";
+        CHECK(ImfGetImageDescription(start, sizeof start) == ZOV_OK);
+        CHECK(std::string(start, strnlen(start, sizeof start)) == std::string(description).substr(0, 3));
     }
 
     char name[4] = "???";
