@@ -2,10 +2,6 @@
 
 #include "Ground/guard.h"
 
-namespace {
-
-} // namespace
-
 AwdReader::AwdReader(ByteFile file, const std::string &path)
     : ImageReader(std::move(file), FT_AWD), source_(file_, path)
 {

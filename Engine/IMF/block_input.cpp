@@ -66,7 +66,7 @@ int32_t BlockInput::pull(void *input, uint8_t *buffer, int32_t size) noexcept
 {
     try {
         return int32_t(static_cast<BlockInput *>(input)->read_file(buffer, size_t(size)));
-    } catch (tagZOVERR) {
+    } catch (...) {
         return 0;
     }
 }

@@ -119,7 +119,7 @@ int32_t GifReader::pull(void *reader, uint8_t *buffer, int32_t size) noexcept
             self.blockLeft_ -= int(got);
             done += int32_t(got);
         }
-    } catch (tagZOVERR) {
+    } catch (...) {
         self.ended_ = true;
     }
     return done;

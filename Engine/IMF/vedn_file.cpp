@@ -30,7 +30,7 @@ MrcDocument::MrcDocument(ByteFile &file)
                 const auto got = uint32_t(self.file->read_some(buffer, size));
                 self.position += got;
                 return got;
-            } catch (tagZOVERR) { // nothing may be thrown through the module
+            } catch (...) { // nothing may be thrown through the module
                 return 0;
             }
         },
