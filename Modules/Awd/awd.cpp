@@ -74,7 +74,7 @@ struct tagFAXDOCUMENT {
             if (zeros >= ZEROS_OF_LINE_END) {
                 const size_t start = bit - zeros;
                 bit += twoDimensional;
-                ends.push_back({start, bit + 1});
+                ends.push_back({start, std::min(bit + 1, bits)});
             }
             zeros = 0;
         }

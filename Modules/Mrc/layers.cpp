@@ -108,7 +108,7 @@ void LayeredPage::read(TIFF *tiff)
 Color LayeredPage::Layer::at(uint32_t x, uint32_t y) const
 {
     const double column = (x + 0.5 - left) * across, row = (y + 0.5 - top) * down;
-    if (pixels.empty() || column < 0 || row < 0 || column >= width || row >= height)
+    if (pixels.empty() || !(column >= 0 && row >= 0 && column < width && row < height)) // a damaged place is no number
         return color;
     const uint32_t pixel = pixels[size_t(row) * width + size_t(column)];
     return {uint8_t(TIFFGetR(pixel)), uint8_t(TIFFGetG(pixel)), uint8_t(TIFFGetB(pixel))};

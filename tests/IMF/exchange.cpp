@@ -253,6 +253,18 @@ TEST_CASE("A page of layers comes composed")
             wrong += page.at(int(x), int(y), 2) != (isInk ? 10 : 200);
         }
     CHECK(wrong == 0);
+
+    // Resolutions without end, so that the layers' places are no numbers.
+    std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+    std::string bytes{std::istreambuf_iterator<char>(file), {}};
+    const std::string rational("\x1A\x01\x05\0\x01\0\0\0", 8), infinite("\x1A\x01\x0B\0\x01\0\0\0\0\0\x80\x7F", 12);
+    int changed = 0;
+    for (size_t at = 0; (at = bytes.find(rational, at)) != bytes.npos; ++changed)
+        bytes.replace(at, infinite.size(), infinite);
+    CHECK(changed == 3);
+    file.seekp(0);
+    file << bytes << std::flush;
+    CHECK(load(path));
 }
 
 // Lines coded by the one before, as a fax file of two pages.
