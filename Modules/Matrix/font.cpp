@@ -72,7 +72,7 @@ std::vector<Font> load_fonts(const std::string &file)
         std::memcpy(&font.pitch, &bytes[at], sizeof font.pitch);
         std::memcpy(&count, &bytes[at + sizeof font.pitch], sizeof count);
         at += sizeof font.pitch + sizeof count;
-        if (!(font.pitch > 0) || (bytes.size() - at) / GLYPH < count)
+        if (!(font.pitch > 0) || count < FEWEST_GLYPHS || (bytes.size() - at) / GLYPH < count)
             return {};
         for (; count > 0; --count, at += GLYPH) {
             Glyph &glyph = font.glyphs.emplace_back();

@@ -39,6 +39,7 @@ struct Font {
 // ocr.shapes holds several fonts one after the other: the pitch as a float, the number of characters (32 bits), and for each its
 // code (16 bits), height and bottom as floats, and its picture in signed bytes.
 constexpr float PICTURE_STEP = 1 / 127.0f;
+constexpr size_t FEWEST_GLYPHS = 3; // the likeliest are compared twice
 std::vector<Font> load_fonts(const std::string &file);
 
 } // namespace matrix

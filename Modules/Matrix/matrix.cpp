@@ -81,13 +81,12 @@ void compare(const Blob &ink, const Scale &scale, float reach, float step, std::
 Match match(const Blob &ink, const Font &font, const Scale &scale)
 {
     constexpr float CLOSE = 0.1f;
-    constexpr size_t FEW = 3;
     std::vector<Candidate> candidates;
     for (const Glyph &glyph : font.glyphs)
         candidates.push_back({&glyph, -1});
     compare(ink, scale, 0.5f, 0.5f, candidates);
     if (candidates[0].likeness - candidates[1].likeness < CLOSE && candidates[0].likeness > UNLIKE) {
-        candidates.resize(FEW);
+        candidates.resize(FEWEST_GLYPHS);
         compare(ink, scale, 0.75f, 0.25f, candidates);
     }
     return {candidates[0].glyph, candidates[0].likeness, candidates[1].likeness};

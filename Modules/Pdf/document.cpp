@@ -165,7 +165,7 @@ void Document::draw(int32_t top, int32_t lines, const std::function<bool(const u
     ask(DRAW, page_, top, lines, answer);
     if (answer.status)
         refuse(answer.status, ZOV_IMF_LINE);
-    if (answer.stride <= 0)
+    if (answer.stride <= 0 || answer.stride / 3 < size_.cx) // three bytes for each pixel
         throw ZOV_IMF_LINE;
     // Read rather than mapped: the program could cut the file under our hands.
     constexpr int32_t LINES_AT_ONCE = 16;
@@ -199,6 +199,10 @@ PageText Document::text(uint32_t page)
     receive(text.letters.data(), text.letters.size() * sizeof(TextLetter));
     for (TextFont &font : text.fonts)
         font.name[sizeof font.name - 1] = 0;
+    for (const TextLetter &letter : text.letters) {
+        if (letter.font < 0 || letter.font >= answer.fonts)
+            throw ZOV_IMF_READ;
+    }
     return text;
 }
 
