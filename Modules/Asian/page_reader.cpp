@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <exception>
+#include <system_error>
 #include <tesseract/resultiterator.h>
 #include <thread>
 
@@ -302,8 +303,13 @@ std::vector<Zone> PageReader::read(Pix *page, const std::string &model, const st
     };
     std::vector<std::jthread> threads;
     const size_t count = std::min(places.size(), size_t(std::max(1u, std::thread::hardware_concurrency())));
-    while (threads.size() < count)
-        threads.emplace_back(work);
+    try {
+        while (threads.size() < count)
+            threads.emplace_back(work);
+    } catch (const std::system_error &) { // no thread is left: those that have begun will do, or this one
+        if (threads.empty())
+            work();
+    }
     std::unique_lock lock(mutex);
     while (done < places.size()) {
         changed.wait_for(lock, PAUSE, [&, before = done] { return done != before; });
