@@ -99,5 +99,6 @@ void show_test_image(CImage &line)
         return;
     const std::lock_guard turn(oneAtATime);
     show(window, "Deskee Test Image", line, 1200, 300);
-    window->update();
+    if (window)
+        window->update();
 }
