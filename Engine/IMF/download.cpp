@@ -7,6 +7,7 @@
 #include "Ground/guard.h"
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
+#include "IMG/grey.h"
 #include "imf.h"
 #include "imgproc.h"
 #include "kernels.h"
@@ -194,11 +195,8 @@ Download::Download(const IncomingPage &page, int32_t reduction) : page_(page), r
     reduction_ = std::min({reduction_, page.size.cx, page.size.cy}); // a narrow page has a view, too
     isInterlaced_ = page_.layout & CONV_INTERLACED && !(page_.layout & PIXEL_LAYOUTS);
     if (!isInterlaced_ && hasPalette_ && !keepPalettes && is_grey(palette_.data())) {
-        const std::unique_ptr<uint8_t, decltype(&ZovMemFree)> table(PaletteToGrayLut(palette_.data(), 77, 150, 29),
-                                                                    ZovMemFree);
-        if (!table)
-            throw ZOV_NO_MEMORY;
-        greyTable_.assign(table.get(), table.get() + 256);
+        const std::array<uint8_t, 256> greys = greys_of(palette_.data());
+        greyTable_.assign(greys.begin(), greys.end());
         hasPalette_ = false;
     }
     isPlanar_ = page_.layout & (CONV_PLANE_LINES | CONV_PLANES);

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "Ground/stop_point.h"
+#include "IMG/grey.h"
 #include "ImgProc/black_white/global_threshold.h"
 #include "kernels.h"
 
@@ -225,9 +226,8 @@ GreyLines::GreyLines(CImage &image) : pixels_(&image), depth_(image.BitsPerPixel
     if (depth_ != 4 && depth_ != 8 && depth_ != 24)
         throw ZOV_IMG_DEPTH;
     if (depth_ == 8 && image.IsPalette()) {
-        uint8_t *const table = check(PaletteToGrayLut(image.GetPaletteAddress(), 77, 150, 29));
-        table_.assign(table, table + 256);
-        ZovMemFree(table);
+        const std::array<uint8_t, 256> greys = greys_of(image.GetPaletteAddress());
+        table_.assign(greys.begin(), greys.end());
     }
     line_.resize(size_t(pixels_.width) + 1); // 4-bit lines are written in pairs
 }
@@ -236,7 +236,7 @@ const uint8_t *GreyLines::line(int y)
 {
     const uint8_t *const line = pixels_.line(y);
     if (depth_ == 24)
-        RgbToGrayLine(line, line_.data(), pixels_.width, 77, 150, 29);
+        RgbToGrayLine(line, line_.data(), pixels_.width, RED_WEIGHT, GREEN_WEIGHT, BLUE_WEIGHT);
     else if (depth_ == 4)
         Gray4To8Line(line, line_.data(), 0, pixels_.width);
     else if (!table_.empty())
