@@ -218,7 +218,8 @@ std::unique_ptr<CImage> BinCache::copy(CImage &twin, std::unique_ptr<CImage> to)
 
 void BinCache::remember(CImage &plain) const
 {
-    std::unique_ptr<CImage> same = copy(plain, std::make_unique<CImage>()); // of no class of the host, who may go
+    std::unique_ptr<CImage> same =
+        copy(plain, std::unique_ptr<CImage>(new (std::nothrow) CImage)); // of no class of the host, who may go
     LastPlain &last = last_plain();
     const std::lock_guard lock(last.mutex);
     last.twin.swap(same);
