@@ -104,50 +104,50 @@ AtmPage header_of(const CImage &image)
 
 ZOVERR fail(ZOVERR code) { return ZovSetError(code, 0, ""); }
 
-ZOVERR sort(HIMG handle)
+// Runs the work on the image behind a handle, in a turn of its own.
+template <class Work>
+ZOVERR with_image(bool isStarted, HIMG handle, Work work)
 {
-    if (!started)
+    if (!isStarted)
         return fail(ZOV_TXT_NOT_STARTED);
     const ImageTurn turn(handle, PageUse::CHANGES);
-    CImage *image = turn.image();
     if (turn.refusal() == ZOV_IMG_LOCKED)
         return fail(ZOV_IMG_LOCKED);
-    if (!image || image->ZoneCount() == 0)
-        return fail(ZOV_TXT_UNAVAILABLE);
-    atm::Page page = page_of(*image);
-    if (!page.letters)
-        return fail(ZOV_TXT_UNAVAILABLE);
-    if (page.letterCount == 0)
-        return ZOV_OK;
+    return turn.image() ? work(*turn.image()) : fail(ZOV_TXT_UNAVAILABLE);
+}
 
-    const std::vector<LETTER> sorted = atm::sort_page(page);
-    const size_t bytes = sorted.size() * sizeof(LETTER);
-    auto *letters = static_cast<LETTER *>(ZovMemAlloc(ZOV_MEM_PLAIN, bytes));
-    if (!letters)
-        return ZovSetError(ZOV_NO_MEMORY, int32_t(bytes), "Chars");
-    std::memcpy(letters, sorted.data(), bytes);
-    image->Attach(letters, int32_t(sorted.size()));
+// `what` tells of them when there is no memory.
+ZOVERR attach(CImage &image, const std::vector<LETTER> &letters, const char *what)
+{
+    const size_t bytes = letters.size() * sizeof(LETTER);
+    auto *copy = static_cast<LETTER *>(ZovMemAlloc(ZOV_MEM_PLAIN, bytes));
+    if (!copy)
+        return ZovSetError(ZOV_NO_MEMORY, int32_t(bytes), what);
+    std::memcpy(copy, letters.data(), bytes);
+    image.Attach(copy, int32_t(letters.size()));
     return ZOV_OK;
 }
 
-ZOVERR convert(HIMG handle, const char *file)
+ZOVERR sort(CImage &image)
 {
-    if (!started)
-        return fail(ZOV_TXT_NOT_STARTED);
-    const ImageTurn turn(handle, PageUse::CHANGES);
-    CImage *image = turn.image();
-    if (turn.refusal() == ZOV_IMG_LOCKED)
-        return fail(ZOV_IMG_LOCKED);
-    if (!image || image->ZoneCount() == 0 || !file)
+    atm::Page page = page_of(image);
+    if (image.ZoneCount() == 0 || !page.letters)
         return fail(ZOV_TXT_UNAVAILABLE);
-    atm::Page page = page_of(*image);
+    return page.letterCount == 0 ? ZOVERR(ZOV_OK) : attach(image, atm::sort_page(page), "Chars");
+}
+
+ZOVERR convert(CImage &image, const char *file)
+{
+    if (image.ZoneCount() == 0 || !file)
+        return fail(ZOV_TXT_UNAVAILABLE);
+    atm::Page page = page_of(image);
     if (page.letterCount > 0) {
         atm::lay_out_page(page);
         atm::find_table_tabs(page);
         atm::adjust_text_zones(page);
     }
-    page.rules = ruling_lines_of(*image);
-    return atm::append_to_file(file, atm::page_records(page, header_of(*image)));
+    page.rules = ruling_lines_of(image);
+    return atm::append_to_file(file, atm::page_records(page, header_of(image)));
 }
 
 // Collects the letters of one page; styles, size and zone come from the records around them.
@@ -234,15 +234,9 @@ private:
     uint8_t style_ = 0, fonts_ = 0, size_ = 10;
 };
 
-ZOVERR read_back(const char *file, uint32_t page, HIMG handle)
+ZOVERR read_back(const char *file, uint32_t page, CImage &image)
 {
-    if (!text_output_started())
-        return fail(ZOV_TXT_NOT_STARTED);
-    const ImageTurn turn(handle, PageUse::CHANGES);
-    CImage *image = turn.image();
-    if (turn.refusal() == ZOV_IMG_LOCKED)
-        return fail(ZOV_IMG_LOCKED);
-    if (!file || !image)
+    if (!file)
         return fail(ZOV_TXT_UNAVAILABLE);
     LetterCollector collector;
     try {
@@ -251,15 +245,7 @@ ZOVERR read_back(const char *file, uint32_t page, HIMG handle)
     } catch (const AtmError &error) {
         return error.code;
     }
-    if (collector.letters.empty())
-        return ZOV_OCR_NO_TEXT;
-    const size_t bytes = collector.letters.size() * sizeof(LETTER);
-    auto *letters = static_cast<LETTER *>(ZovMemAlloc(ZOV_MEM_PLAIN, bytes));
-    if (!letters)
-        return ZovSetError(ZOV_NO_MEMORY, int32_t(bytes), "Letter cloud");
-    std::memcpy(letters, collector.letters.data(), bytes);
-    image->Attach(letters, int32_t(collector.letters.size()));
-    return ZOV_OK;
+    return collector.letters.empty() ? ZOVERR(ZOV_OCR_NO_TEXT) : attach(image, collector.letters, "Letter cloud");
 }
 
 } // namespace
@@ -298,17 +284,23 @@ ZOVERR AtmQuit()
 
 ZOVERR AtmSort(HIMG image)
 {
-    return traced([=] { return sort(image); }, "AtmSort(%Fp) = ????\n", "AtmSort(%Fp) = %04X\n", image);
+    return traced([=] { return with_image(started, image, sort); }, "AtmSort(%Fp) = ????\n", "AtmSort(%Fp) = %04X\n",
+                  image);
 }
 
 ZOVERR AtmConvert(HIMG image, const char *file, uint32_t flags)
 {
-    return traced([=] { return convert(image, file); }, "AtmConvert(%Fp, \"%s\", %04X) = ????\n",
-                  "AtmConvert(%Fp, \"%s\", %04X) = %04X\n", image, TraceStr(file), flags & 0xFFFF);
+    return traced([=] { return with_image(started, image, [=](CImage &page) { return convert(page, file); }); },
+                  "AtmConvert(%Fp, \"%s\", %04X) = ????\n", "AtmConvert(%Fp, \"%s\", %04X) = %04X\n", image,
+                  TraceStr(file), flags & 0xFFFF);
 }
 
 ZOVERR AtmReadAtm(const char *file, uint32_t page, HIMG image)
 {
-    return traced([=] { return read_back(file, page, image); }, "AtmReadAtm(\"%s\", %u, %Fp) = ????\n",
-                  "AtmReadAtm(\"%s\", %u, %Fp) = %04X\n", TraceStr(file), page, image);
+    return traced(
+        [=] {
+            return with_image(text_output_started(), image,
+                              [=](CImage &target) { return read_back(file, page, target); });
+        },
+        "AtmReadAtm(\"%s\", %u, %Fp) = ????\n", "AtmReadAtm(\"%s\", %u, %Fp) = %04X\n", TraceStr(file), page, image);
 }
