@@ -55,6 +55,11 @@ public:
 
 private:
     struct Run;
+    struct Progress;
+    void dropSpeck(uint32_t object, Progress &progress);
+    bool takeRead(uint32_t object, uint32_t end, Progress &progress);
+    bool isOfSpecks(const Run &run, uint16_t zone);
+    uint8_t takeEnds(const Run &run);
     bool close(Run &run) const;
     bool isSmall(const CVoteObj &object, uint16_t zone);
 

@@ -84,70 +84,92 @@ bool CVAgentReject::close(Run &run) const
     return false;
 }
 
+// How far the agent has come.
+struct CVAgentReject::Progress {
+    uint32_t free = 0;    // where the objects begin that nothing was decided about
+    uint32_t changed = 0; // where the last change ends
+    uint8_t ends = ENDS;  // which ends the text has there
+};
+
 bool CVAgentReject::DoAgent(CVoteSync &sync, CVoteRes *result)
 {
     links_ = &Begin(sync, result);
     back_ = &sync.GetArray(other_);
     usual_.clear();
     const CGetVSync &parts = sync;
-    uint32_t free = 0;    // where the objects begin that nothing was decided about
-    uint32_t changed = 0; // where the last change ends
-    uint8_t ends = ENDS;  // which ends the text has there
+    Progress progress;
     for (uint32_t part = 0; part < parts.GetDiffPartNum(); ++part) {
         uint32_t count;
         const uint32_t start = parts.GetDiff(part, *result, count), end = start + count;
-        for (uint32_t k = start; k < end; ++k) {
-            if (!(links_->GetDiff(k) & (DIFF_TEXT | DIFF_ALONE)) || !is_rejected(*result, k))
+        for (uint32_t i = start; i < end; ++i) {
+            if (!(links_->GetDiff(i) & (DIFF_TEXT | DIFF_ALONE)) || !is_rejected(*result, i))
                 continue;
-            const uint16_t zone = (*result)[k].zone;
-            if (!links_->GetSyncNum(k)) {
-                if (k >= free && isSmall((*result)[k], zone)) {
-                    if (k != changed)
-                        ends = (*result)[k - 1].flags;
-                    const uint8_t lost = (*result)[k].flags & ENDS & ~ends;
-                    AddObjFromRes(k, 1, VOTE_NONE, 0, lost, false);
-                    ends |= lost;
-                    free = changed = k + 1;
-                }
-                continue;
-            }
-            Run run{k, 0};
-            while (k + run.count < result->GetObjNum() && !(links_->GetDiff(k + run.count) & DIFF_ORDER) &&
-                   is_rejected(*result, k + run.count))
-                ++run.count;
-            const uint32_t rejects = rejected(*result, k, run.count);
-            if (!run.count || !close(run) || run.first < free)
-                continue;
-            free = run.first + 1;
-            if (rejected(*other_, run.partner, run.partners) > rejects)
-                continue;
-            uint32_t specks = 0;
-            for (uint32_t i = 0; i < run.partners; ++i)
-                specks += isSmall((*other_)[run.partner + i], zone);
-            const uint32_t own = links_->GetSyncNum(run.first);
-            if (own > 1 && specks > own / 2)
-                continue;
-            if (run.first + run.count > end) {
-                run.count = end - run.first;
-                if (!GetSyncObjs(links_, run.first, run.count, &run.partner, &run.partners) || !run.partners)
-                    continue;
-            }
-            AddObjFromRes(run.first, run.count, run.partner, run.partners, 0, false);
-            // A line ends where it did, and so does a word, unless the other engine goes on with the next letter of this one.
-            const uint32_t behind = run.first + run.count, behindThere = run.partner + run.partners;
-            const uint8_t old = (*result)[behind - 1].flags;
-            ends = (*other_)[behindThere - 1].flags;
-            const bool goesOn = behind < result->GetObjNum() && links_->IsItemInArr(behind, behindThere) != VOTE_NONE;
-            const uint8_t toggled = (old ^ ends) & VOTE_LINE_END ? (old ^ ends) & ENDS
-                                    : goesOn                     ? uint8_t(0)
-                                                                 : old & ~ends & VOTE_WORD_END;
-            if (toggled) {
-                AddObjFromRes(behind, 0, 0, 0, toggled, false);
-                ends ^= toggled;
-            }
-            free = changed = run.first + run.count;
-            k = std::max(k, free - 1);
+            if (!links_->GetSyncNum(i))
+                dropSpeck(i, progress);
+            else if (takeRead(i, end, progress))
+                i = std::max(i, progress.free - 1);
         }
     }
     return true;
+}
+
+void CVAgentReject::dropSpeck(uint32_t object, Progress &progress)
+{
+    const CVoteObj &speck = (*result_)[object];
+    if (object < progress.free || !isSmall(speck, speck.zone))
+        return;
+    if (object != progress.changed)
+        progress.ends = (*result_)[object - 1].flags;
+    const uint8_t lost = speck.flags & ENDS & ~progress.ends;
+    AddObjFromRes(object, 1, VOTE_NONE, 0, lost, false);
+    progress.ends |= lost;
+    progress.free = progress.changed = object + 1;
+}
+
+// Whether the other engine's letters took the place of a run of rejected ones, before `end`.
+bool CVAgentReject::takeRead(uint32_t object, uint32_t end, Progress &progress)
+{
+    Run run{object, 0};
+    while (run.first + run.count < result_->GetObjNum() && !(links_->GetDiff(run.first + run.count) & DIFF_ORDER) &&
+           is_rejected(*result_, run.first + run.count))
+        ++run.count;
+    const uint32_t rejects = rejected(*result_, object, run.count);
+    if (!run.count || !close(run) || run.first < progress.free)
+        return false;
+    progress.free = run.first + 1;
+    if (rejected(*other_, run.partner, run.partners) > rejects || isOfSpecks(run, (*result_)[object].zone))
+        return false;
+    if (run.first + run.count > end) {
+        run.count = end - run.first;
+        if (!GetSyncObjs(links_, run.first, run.count, &run.partner, &run.partners) || !run.partners)
+            return false;
+    }
+    AddObjFromRes(run.first, run.count, run.partner, run.partners, 0, false);
+    progress.ends = takeEnds(run);
+    progress.free = progress.changed = run.first + run.count;
+    return true;
+}
+
+bool CVAgentReject::isOfSpecks(const Run &run, uint16_t zone)
+{
+    const uint32_t partners = links_->GetSyncNum(run.first);
+    uint32_t specks = 0;
+    for (uint32_t i = 0; i < run.partners; ++i)
+        specks += isSmall((*other_)[run.partner + i], zone);
+    return partners > 1 && specks > partners / 2;
+}
+
+// A line ends where it did, and so does a word, unless the other engine goes on with the next letter of this one. Answers
+// which ends the text has behind the run now.
+uint8_t CVAgentReject::takeEnds(const Run &run)
+{
+    const uint32_t behind = run.first + run.count, behindThere = run.partner + run.partners;
+    const uint8_t old = (*result_)[behind - 1].flags, taken = (*other_)[behindThere - 1].flags;
+    const bool goesOn = behind < result_->GetObjNum() && links_->IsItemInArr(behind, behindThere) != VOTE_NONE;
+    const uint8_t toggled = (old ^ taken) & VOTE_LINE_END ? (old ^ taken) & ENDS
+                            : goesOn                      ? uint8_t(0)
+                                                          : old & ~taken & VOTE_WORD_END;
+    if (toggled)
+        AddObjFromRes(behind, 0, 0, 0, toggled, false);
+    return taken ^ toggled;
 }

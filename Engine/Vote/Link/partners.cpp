@@ -88,6 +88,51 @@ bool reaches_over(const Side &side, uint32_t place)
     return false;
 }
 
+// Whether a fragment is far higher than all that the group has in its place, and nothing speaks for it.
+bool is_unlikely(const Side &own, const Group &sorted, uint32_t largest, const Side &other, uint32_t fragment)
+{
+    const CFragment &over = other.fragments[fragment];
+    if (own.fragments[largest].box.height() * 3 >= over.box.height() * 2 || is_plain_run(own, sorted))
+        return false;
+    const uint32_t length = other.length(over.first);
+    const uint16_t code = other.code(over.first);
+    if (length == 1 && code == CHR_REJECTED)
+        return true;
+    const bool known = length > 1 || std::any_of(sorted.begin(), sorted.end(), [&](uint32_t i) {
+                           const uint32_t first = own.fragments[i].first;
+                           return own.length(first) == 1 && own.code(first) == code;
+                       });
+    return !known && reaches_over(other, fragment);
+}
+
+// Whether a run covers most of a box without its largest member, which then is a box over the others.
+bool others_cover(const Side &own, const Group &run, uint32_t largest, const Box &box)
+{
+    Box rest;
+    for (uint32_t i = run.front(); i <= run.back(); ++i)
+        if (i != largest && own.fragments[i].difference != ALONE)
+            rest = rest.united(own.fragments[i].box);
+    const Box both = rest.shared(box);
+    return !both.empty() && int64_t(both.width()) * 100 > int64_t(box.width()) * 70;
+}
+
+// Of the largest fragment and one that lies under it only one is text.
+void drop_noise(Side &own, const Group &group, uint32_t largest)
+{
+    CFragment &best = own.fragments[largest];
+    if (own.is_reject(best))
+        best.status = CFragment::DOUBTFUL;
+    for (uint32_t i : group) {
+        CFragment &one = own.fragments[i];
+        if (i == largest || best.gone() || one.box.shared(best.box).area() * 100 <= one.box.area() * 80)
+            continue;
+        if (!own.is_good_word(one.first))
+            one.status = one.count == 1 && best.count == 1 ? CFragment::DELETED : CFragment::DOUBTFUL;
+        else if (!own.is_good_word(best.first)) // a box over a word that was read
+            best.status = best.count == 1 ? CFragment::DELETED : CFragment::DOUBTFUL;
+    }
+}
+
 } // namespace
 
 // `fragment` is on the other side; `s` has the group.
@@ -105,57 +150,29 @@ bool Ordering::searchPartnerFragment(int s, uint32_t fragment, uint32_t &partner
         return false;
     };
 
-    if (own.fragments[partner].box.height() * 3 < over.box.height() * 2 && !is_plain_run(own, group)) {
-        const uint32_t length = other.length(over.first);
-        const uint16_t code = other.code(over.first);
-        if (length == 1 && code == CHR_REJECTED)
-            return give_up(CFragment::DOUBTFUL);
-        const bool known = length > 1 || std::any_of(group.begin(), group.end(), [&](uint32_t i) {
-                               const uint32_t first = own.fragments[i].first;
-                               return own.length(first) == 1 && own.code(first) == code;
-                           });
-        if (!known && reaches_over(other, fragment))
-            return give_up(CFragment::DOUBTFUL);
-    }
-
-    if (is_one_run(own, group)) {
-        Box rest;
-        for (uint32_t i = group.front(); i <= group.back(); ++i)
-            if (i != partner && own.fragments[i].difference != ALONE)
-                rest = rest.united(own.fragments[i].box);
-        const Box both = rest.shared(over.box);
-        if (!both.empty() && int64_t(both.width()) * 100 > int64_t(over.box.width()) * 70) {
-            uint32_t deleted = VOTE_NONE;
-            CFragment &big = own.fragments[partner];
-            if (!(own.result()[big.first].style & LETTER_STYLE_ITALIC) && !is_tall(own.code(big.first)) &&
-                !own.is_good_word(big.first)) {
-                big.status = CFragment::DELETED;
-                deleted = partner;
-                partner = group[partner == group.front() ? 1 : 0];
-            }
-            if (!same_anchors(s, over, own.fragments[partner]))
-                return true;
-            for (uint32_t i = group.front(); i <= group.back(); ++i)
-                own.settle({i}, CFragment::LINKED);
-            give_up(CFragment::LINKED);
-            if (deleted != VOTE_NONE)
-                replace_partner(s, over, deleted);
-            return false;
+    if (is_unlikely(own, group, partner, other, fragment))
+        return give_up(CFragment::DOUBTFUL);
+    if (is_one_run(own, group) && others_cover(own, group, partner, over.box)) {
+        uint32_t deleted = VOTE_NONE;
+        CFragment &big = own.fragments[partner];
+        if (!(own.result()[big.first].style & LETTER_STYLE_ITALIC) && !is_tall(own.code(big.first)) &&
+            !own.is_good_word(big.first)) {
+            big.status = CFragment::DELETED;
+            deleted = partner;
+            partner = group[partner == group.front() ? 1 : 0];
         }
+        if (!same_anchors(s, over, own.fragments[partner]))
+            return true;
+        for (uint32_t i = group.front(); i <= group.back(); ++i)
+            own.settle({i}, CFragment::LINKED);
+        give_up(CFragment::LINKED);
+        if (deleted != VOTE_NONE)
+            replace_partner(s, over, deleted);
+        return false;
     }
 
-    CFragment &best = own.fragments[partner];
-    if (own.is_reject(best))
-        best.status = CFragment::DOUBTFUL;
-    for (uint32_t i : group) {
-        CFragment &one = own.fragments[i];
-        if (i == partner || best.gone() || one.box.shared(best.box).area() * 100 <= one.box.area() * 80)
-            continue;
-        if (!own.is_good_word(one.first))
-            one.status = one.count == 1 && best.count == 1 ? CFragment::DELETED : CFragment::DOUBTFUL;
-        else if (!own.is_good_word(best.first)) // a box over a word that was read
-            best.status = best.count == 1 ? CFragment::DELETED : CFragment::DOUBTFUL;
-    }
+    drop_noise(own, group, partner);
+    const CFragment &best = own.fragments[partner];
     if (!best.gone() || !same_anchors(s, over, best))
         return true;
     const Run run = run_of(group, partner);
