@@ -408,62 +408,75 @@ void TextLineSearch::spread_classes(const Chain &line, const Side &side)
     }
 }
 
-std::optional<double> TextLineSearch::line_slope(const Chain &line)
+// The letters of a line that stand on one of its sides, and the straight line through them.
+struct TextLineSearch::SideLine {
+    std::optional<FittedLine> fitted;
+    int letters = 0;
+};
+
+// Also measures the way from each letter to the next.
+void TextLineSearch::sort_out_short(const Chain &line, const Side &side)
 {
     constexpr double SHORT_SHARE = 0.25;
     double mean = 0;
     for (const int32_t i : line)
         mean += height(letters[i]) / double(line.size());
-    std::optional<FittedLine> fitted[2];
-    int counts[2] = {0, 0};
-    for (const Side *side : {&TOP, &BOTTOM}) {
-        auto segment = [&](int32_t i) -> const IMG3D_SEGMENT & { return letters[i].*side->segment; };
-        for (size_t i = 0; i < line.size(); ++i) {
-            IMG3D_LETTER &letter = letters[line[i]];
-            letter.*side->kind = height(letter) < SHORT_SHARE * mean ? SHORT : UNKNOWN;
-            const IMG3D_SEGMENT &here = segment(line[i]), &next = segment(line[std::min(i + 1, line.size() - 1)]);
-            const double way = middle_x(next) - middle_x(here);
-            letter.*side->slope = way > 0 ? (middle_y(next) - middle_y(here)) / way : 0;
-        }
-        classify(line, *side);
-        spread_classes(line, *side);
-
-        constexpr double ALWAYS_NEAR = 3;
-        CLMS fit;
-        Chain on;
-        for (const int32_t i : line)
-            if (letters[i].*side->kind == ON_LINE) {
-                on.push_back(i);
-                fit.Add(middle_x(segment(i)), middle_y(segment(i)));
-            }
-        auto &result = fitted[side == &BOTTOM];
-        int &count = counts[side == &BOTTOM];
-        result = line_of(fit), count = int(on.size());
-        if (!result)
-            continue;
-        double limit = 0;
-        auto off = [&, first = *result](int32_t i) {
-            return std::abs(first.at(middle_x(segment(i))) - middle_y(segment(i)));
-        };
-        for (const int32_t i : on)
-            limit += off(i) / double(on.size());
-        for (const int32_t i : on)
-            if (off(i) > std::max(limit, ALWAYS_NEAR)) {
-                fit.Sub(middle_x(segment(i)), middle_y(segment(i)));
-                --count;
-            }
-        result = line_of(fit);
-        if (result && std::abs(result->slope) > STEEPEST)
-            result.reset();
+    for (size_t i = 0; i < line.size(); ++i) {
+        IMG3D_LETTER &letter = letters[line[i]];
+        letter.*side.kind = height(letter) < SHORT_SHARE * mean ? SHORT : UNKNOWN;
+        const IMG3D_SEGMENT &here = letter.*side.segment;
+        const IMG3D_SEGMENT &next = letters[line[std::min(i + 1, line.size() - 1)]].*side.segment;
+        const double way = middle_x(next) - middle_x(here);
+        letter.*side.slope = way > 0 ? (middle_y(next) - middle_y(here)) / way : 0;
     }
-    const auto &[top, bottom] = fitted;
+}
+
+TextLineSearch::SideLine TextLineSearch::side_line(const Chain &line, const Side &side)
+{
+    constexpr double ALWAYS_NEAR = 3;
+    sort_out_short(line, side);
+    classify(line, side);
+    spread_classes(line, side);
+
+    auto segment = [&](int32_t i) -> const IMG3D_SEGMENT & { return letters[i].*side.segment; };
+    CLMS fit;
+    Chain on;
+    for (const int32_t i : line)
+        if (letters[i].*side.kind == ON_LINE) {
+            on.push_back(i);
+            fit.Add(middle_x(segment(i)), middle_y(segment(i)));
+        }
+    SideLine result{line_of(fit), int(on.size())};
+    if (!result.fitted)
+        return result;
+    auto off = [&, first = *result.fitted](int32_t i) {
+        return std::abs(first.at(middle_x(segment(i))) - middle_y(segment(i)));
+    };
+    double limit = 0;
+    for (const int32_t i : on)
+        limit += off(i) / double(on.size());
+    for (const int32_t i : on)
+        if (off(i) > std::max(limit, ALWAYS_NEAR)) {
+            fit.Sub(middle_x(segment(i)), middle_y(segment(i)));
+            --result.letters;
+        }
+    result.fitted = line_of(fit);
+    if (result.fitted && std::abs(result.fitted->slope) > STEEPEST)
+        result.fitted.reset();
+    return result;
+}
+
+std::optional<double> TextLineSearch::line_slope(const Chain &line)
+{
+    const auto [top, tops] = side_line(line, TOP);
+    const auto [bottom, bottoms] = side_line(line, BOTTOM);
     if (!top || !bottom)
         return top ? std::optional(top->slope) : bottom ? std::optional(bottom->slope) : std::nullopt;
     if (std::abs(top->slope - bottom->slope) < PARALLEL)
         return (top->slope + bottom->slope) / 2;
-    if (counts[0] > 3 * counts[1])
+    if (tops > 3 * bottoms)
         return top->slope;
-    if (counts[1] > 3 * counts[0])
+    if (bottoms > 3 * tops)
         return bottom->slope;
     return std::nullopt;
 }

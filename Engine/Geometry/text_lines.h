@@ -51,6 +51,9 @@ private:
     double height(const IMG3D_LETTER &letter) const;
     void classify(const Chain &line, const Side &side);
     void spread_classes(const Chain &line, const Side &side);
+    struct SideLine;
+    void sort_out_short(const Chain &line, const Side &side);
+    SideLine side_line(const Chain &line, const Side &side);
     std::optional<double> line_slope(const Chain &line);
     std::optional<IMG3D_SEGMENT> fit(const Chain &line, const Side &side, std::optional<double> slope,
                                      int &letters) const;
