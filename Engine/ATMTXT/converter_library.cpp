@@ -61,7 +61,8 @@ ZOVERR find_converter(const std::string &path, const char *function, ConverterEn
     if (ZovGetModuleprocaddr(kept.library->module, function, &address) != ZOV_OK)
         return ZovSetError(ZOV_TXT_ENTRIES, 0, path.c_str());
     if (std::strcmp(function, "WFWto") == 0)
-        kept.library->cleanup = reinterpret_cast<void (*)()>(platform::library_entry(kept.library->module, "WFWCleanup"));
+        kept.library->cleanup =
+            reinterpret_cast<void (*)()>(platform::library_entry(kept.library->module, "WFWCleanup"));
     entry = ConverterEntry(kept.library, address);
     return ZOV_OK;
 }

@@ -72,7 +72,6 @@ extern "C" QV_EXPORT void FindCodes(const uint8_t *pixels, int width, int height
         const bool isText = result.contentType() != ZXing::ContentType::Binary &&
                             result.contentType() != ZXing::ContentType::UnknownECI;
         found.push_back({format_of(result),
-
                          {result.bytes().begin(), result.bytes().end()},
                          isText ? result.text() : "",
                          result.symbologyIdentifier() == "]C1",

@@ -65,7 +65,7 @@ struct CameraCells {
     std::vector<CELLTHR> cells;
     std::vector<CellPaper> paper; // of every cell
     std::vector<Bridge> bridges;
-    GreyMap light{0, 0, 0};       // the page without its print
+    GreyMap light{0, 0, 0}; // the page without its print
 
     CELLTHR &at(int column, int row) { return cells[size_t(row) * across + column]; }
     CELLTHR &holding(int x, int y) { return at(x / SIDE, y / SIDE); }

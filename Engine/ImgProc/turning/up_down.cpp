@@ -53,7 +53,9 @@ void count_line(const std::vector<Glyph> &line, const RECT &box, int &ascenders,
     for (const Glyph &glyph : line) {
         if (3 * glyph.width <= glyph.height)
             continue;
-        const bool rises = glyph.box().top<upper, hangs = glyph.box().bottom> lower;
+        const RECT letter = glyph.box();
+        const bool rises = letter.top < upper;
+        const bool hangs = letter.bottom > lower;
         above += rises;
         below += hangs;
         if (marks && (rises || hangs))

@@ -30,8 +30,8 @@ int32_t Box::overlap(const Box &other) const { return std::min(bottom, other.bot
 // ---- objects ----
 
 Side::Side(const CGetVSync &view, uint32_t part, const CVoteRes &result)
-    : sync_(&view.GetSync()), result_(&result), links_(&view.GetSync().GetArray(&result)), lineStarts_(&view.GetSync().GetLineStart(&result)),
-      lineRects_(&view.GetSync().GetLineRects(&result))
+    : sync_(&view.GetSync()), result_(&result), links_(&view.GetSync().GetArray(&result)),
+      lineStarts_(&view.GetSync().GetLineStart(&result)), lineRects_(&view.GetSync().GetLineRects(&result))
 {
     uint32_t count;
     first_ = view.GetDiff(part, result, count);

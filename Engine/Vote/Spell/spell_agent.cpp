@@ -256,7 +256,8 @@ bool doubles_dash(Codes mine, Codes other)
 bool CVAgentSpell::lookUp(Case &word)
 {
     MapWordObj(*back_, *other_, word.other.first, word.other.count, word.b);
-    if (same(word.mine.text, word.other.text) || (isSure(word.mine) && !word.isRest) || doubles_dash(word.mine.text, word.other.text))
+    if (same(word.mine.text, word.other.text) || (isSure(word.mine) && !word.isRest) ||
+        doubles_dash(word.mine.text, word.other.text))
         return true;
     if (!knowsLanguage_)
         return false;
