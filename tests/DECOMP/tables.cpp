@@ -105,6 +105,25 @@ TEST_CASE("cells match the drawn grid")
     }
 }
 
+TEST_CASE("a head without lines of its own is the first row")
+{
+    const std::vector<int> xs = {300, 700, 1100, 1500, 1900}, ys = {600, 700, 800, 900, 1000, 1100};
+    DrawnPage page(2480, 3508);
+    for (int y : ys)
+        if (y != ys[1])
+            page.fill({xs.front(), y, xs.back() + 4, y + 4});
+    for (int x : xs)
+        page.fill({x, x == xs.front() || x == xs.back() ? ys[0] : ys[1], x + 4, ys.back() + 4});
+    for (size_t row = 0; row + 1 < ys.size(); ++row)
+        for (size_t column = 0; column + 1 < xs.size(); ++column)
+            page.text({xs[column] + 30, ys[row] + 25, xs[column] + 120, ys[row] + 60});
+    page.text({300, 2000, 2200, 3000});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *zone = only_table(page.image);
+    REQUIRE(zone);
+    CHECK(zone->Table()->Cells().size() == (xs.size() - 1) * (ys.size() - 1));
+}
+
 TEST_CASE("a frame with text and the lines between text columns are no table")
 {
     DrawnPage page(2480, 3508);

@@ -3,6 +3,7 @@
 #include <doctest/doctest.h>
 
 #include "IMG/pages.h"
+#include "ImgProc/rules/pale_rules.h"
 #include "imgapi.h"
 #include "imgproc.h"
 #include "zovcore.h"
@@ -116,6 +117,33 @@ TEST_CASE("a coarse grey page is searched at twice its size and answers in its o
     CHECK(near(lines[0].y1, 302, 1));
     CHECK(near(lines[0].thickness, 4, 1));
     ZovMemFree(lines);
+}
+
+TEST_CASE("thin grey lines are whole, and edges of shaded boxes and strokes of letters add none")
+{
+    CImage grey, black;
+    REQUIRE(grey.Create({WIDTH, HEIGHT}, {DPI, DPI}, 8) == 1);
+    REQUIRE(black.Create({WIDTH, HEIGHT}, {DPI, DPI}, 1) == 1);
+    struct Box { RECT rect; int grey; };
+    const Box boxes[] = {{{100, 200, 1800, 203}, 215}, // a line across, and one down
+                         {{500, 203, 502, 900}, 215},
+                         {{900, 1000, 1800, 1400}, 200}, // a shaded box
+                         {{200, 1600, 204, 1660}, 60}};  // an l
+    {
+        const BitmapLock lock(&grey);
+        for (int y = 0; y < HEIGHT; ++y)
+            std::fill_n(grey.GetLineAddress(y), WIDTH, uint8_t(245));
+        for (const auto &[r, level] : boxes)
+            for (int y = r.top; y < r.bottom; ++y)
+                std::fill(grey.GetLineAddress(y) + r.left, grey.GetLineAddress(y) + r.right, uint8_t(level));
+    }
+    const std::unique_ptr<CImage> whole = WithPaleRules(&black, &grey);
+    REQUIRE(whole);
+    const std::vector<tagZOVLINE> across = search(*whole, false), down = search(*whole, true);
+    REQUIRE(across.size() == 1);
+    REQUIRE(down.size() == 1);
+    CHECK((near(across[0].x1, 100, 2) && near(across[0].x2, 1800, 2) && near(across[0].y1, 201, 2)));
+    CHECK((near(down[0].y1, 203, 8) && near(down[0].y2, 900, 2) && near(down[0].x1, 501, 2)));
 }
 
 TEST_CASE("a form gives the boxes that were drawn, also with gaps")

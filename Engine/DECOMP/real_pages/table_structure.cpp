@@ -1,6 +1,7 @@
 // Rows and columns of a table from the words in it, beside those that ruling lines gave.
 
 #include <map>
+#include <set>
 
 #include "DECOMP/tables/tables.h"
 #include "img.h"
@@ -26,9 +27,12 @@ public:
     {
         int32_t rows = 1;
         table_.GetNumRows(rows);
-        if (10 * rows > 6 * b_.lineCount || is_grid(rows) || is_form())
+        if (is_grid(rows) || is_form())
             return;
+        const bool ruled = 10 * rows > 6 * b_.lineCount;
         find_rows(rows > 3 ? 0 : first_splitter());
+        if (ruled)
+            keep_full_rows();
         std::erase_if(rows_, [this](const Row &row) { return goes_on(row); });
         if (rows > 1)
             keep_wrapped_text();
@@ -49,7 +53,8 @@ private:
         int64_t weight;
         int free = 0, gap = 0; // where a cut above it may lie
         bool certain = false;
-        std::vector<int> middles; // of its words
+        std::vector<int> middles;      // of its words
+        size_t columns = 0, above = 0; // that it and the row above have words in
 
         explicit Row(const RECT &r)
             : top(r.top), bottom(r.bottom), centre((r.top + r.bottom) / 2), lowest(r.bottom),
@@ -129,8 +134,31 @@ private:
                 rows_.back().add(word);
             }
         }
+        for (size_t i = 0; i < rows_.size(); ++i) {
+            rows_[i].columns = columns_of(rows_[i]);
+            rows_[i].above = i > 0 ? rows_[i - 1].columns : 0;
+        }
         if (!rows_.empty())
             rows_.erase(rows_.begin()); // nothing to cut above the first
+    }
+
+    size_t columns_of(const Row &row) const
+    {
+        std::set<size_t> columns;
+        for (int x : row.middles)
+            columns.insert(
+                size_t(std::count_if(gaps_.begin(), gaps_.end(), [x](const ColumnGap &gap) { return gap.left < x; })));
+        return columns.size();
+    }
+
+    // Where lines part most rows, one may still be missing, often that below the head: then both rows fill all columns, as
+    // wrapped text does not.
+    void keep_full_rows()
+    {
+        constexpr size_t ENOUGH_TO_TELL = 3;
+        const size_t all = gaps_.size() + 1;
+        std::erase_if(rows_,
+                      [&](const Row &row) { return all < ENOUGH_TO_TELL || row.columns < all || row.above < all; });
     }
 
     // A line that stands in one column alone, and not in the first, goes on with the text above it.
@@ -271,10 +299,35 @@ bool may_cut(const Context &c, const Block &b, const CELL_INFO &cell, int x)
     return true;
 }
 
-void split_columns(const Context &c, const Block &b, const std::vector<ColumnGap> &gaps)
+// A cell that has words in all columns it lies over, as the head of a table does where the lines end below it. Titles over
+// several columns leave some of them free.
+bool fills_columns(const Block &b, const CELL_INFO &cell, const std::vector<ColumnGap> &gaps,
+                   const std::vector<RECT> &words)
+{
+    std::vector<int> edges = {b.rect.left + cell.rect.left};
+    for (const ColumnGap &gap : gaps)
+        if (const int x = (gap.left + gap.right) / 2; x > edges.back() && x < b.rect.left + cell.rect.right)
+            edges.push_back(x);
+    edges.push_back(b.rect.left + cell.rect.right);
+    const auto isFilled = [&](int left, int right) {
+        return std::any_of(words.begin(), words.end(), [&](const RECT &word) {
+            const int x = (word.left + word.right) / 2, y = (word.top + word.bottom) / 2 - b.rect.top;
+            return x > left && x < right && y > cell.rect.top && y < cell.rect.bottom;
+        });
+    };
+    for (size_t i = 1; i < edges.size(); ++i)
+        if (!isFilled(edges[i - 1], edges[i]))
+            return false;
+    return true;
+}
+
+void split_columns(const Context &c, const Block &b, const std::vector<ColumnGap> &gaps, const std::vector<RECT> &words,
+                   bool onlyFull)
 {
     const int margin = column_margin(c);
-    for (int i = 0; i < int(b.table->Cells().size()); ++i)
+    for (int i = 0; i < int(b.table->Cells().size()); ++i) {
+        if (onlyFull && !fills_columns(b, b.table->Cells()[size_t(i)], gaps, words))
+            continue;
         for (const ColumnGap &gap : gaps) {
             const CELL_INFO cell = b.table->Cells()[size_t(i)];
             const int x = (gap.left + gap.right) / 2;
@@ -285,6 +338,7 @@ void split_columns(const Context &c, const Block &b, const std::vector<ColumnGap
             if (b.table->SplitCells(1, x - b.rect.left, 0, 0, nullptr, nullptr) == ZOV_OK)
                 ++i; // on with the right part
         }
+    }
 }
 
 } // namespace
@@ -320,8 +374,7 @@ ZOVERR AnalyseBlockTable(Context &c, Block &b, bool allowed)
     Rows(c, b, words, columns.gaps).split();
     const bool covered = lines_cover(c, b, columns.gaps);
     b.table->Sort();
-    if (!covered)
-        split_columns(c, b, columns.gaps);
+    split_columns(c, b, columns.gaps, words, covered);
     b.table->EndSelection();
     return ZOV_OK;
 }

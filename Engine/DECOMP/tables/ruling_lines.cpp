@@ -8,6 +8,8 @@
 #include <span>
 
 #include "DECOMP/steps.h"
+#include "DECOMP/turned_boxes.h"
+#include "ImgProc/rules/pale_rules.h"
 #include "img.h"
 #include "imgproc.h"
 #include "zovcore.h"
@@ -130,13 +132,37 @@ ZOVERR take_lines(Context &c, std::span<const tagZOVLINE> horizontal, std::span<
     return ZOV_OK;
 }
 
+// The sides of a dark head are ruling lines of its table, and make its upright ones whole.
+void draw_frames(CImage *page, const std::vector<RECT> &boxes)
+{
+    constexpr int THICK = 3; // pixels
+    const BitmapLock lock(page);
+    if (!lock)
+        return;
+    const auto fill = [&](const RECT &wanted) {
+        const RECT r = Intersect(wanted, page->Bounds());
+        for (int y = r.top; y < r.bottom; ++y)
+            for (int x = r.left; x < r.right; ++x)
+                lock.bits()[ptrdiff_t(y) * page->BytesPerLine() + x / 8] |= uint8_t(0x80 >> x % 8);
+    };
+    for (const RECT &r : boxes) {
+        fill({r.left, r.top, r.right, r.top + THICK});
+        fill({r.left, r.bottom - THICK, r.right, r.bottom});
+        fill({r.left, r.top, r.left + THICK, r.bottom});
+        fill({r.right - THICK, r.top, r.right, r.bottom});
+    }
+}
+
 } // namespace
 
 ZOVERR PrepareRuleLines(Context &c, const RECT &area)
 {
     HandedOut<tagZOVLINE> horizontal, vertical;
-    if (const ZOVERR code = DecompSearchLines(c.image->Handle(), &area, &horizontal.records, &horizontal.count,
-                                              &vertical.records, &vertical.count))
+    const std::unique_ptr<CImage> whole = WithPaleRules(c.image, c.target);
+    if (whole)
+        draw_frames(whole.get(), TurnedAreas(c));
+    if (const ZOVERR code = DecompSearchLines((whole ? whole.get() : c.image)->Handle(), &area, &horizontal.records,
+                                              &horizontal.count, &vertical.records, &vertical.count))
         return code;
     ReportDecompProgress(c);
     return take_lines(c, horizontal.all(), vertical.all());

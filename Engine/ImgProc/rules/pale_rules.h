@@ -1,0 +1,11 @@
+// Thin grey lines of tables and forms: the black-and-white page has them in pieces, or not at all.
+//
+// On the grey page such a line is darker than the paper on both of its sides, pixel after pixel, however pale it is.
+#pragma once
+
+#include <memory>
+
+#include "img.h"
+
+// A copy of the black-and-white page that has them whole; null where the grey or colour page is none of the same size.
+std::unique_ptr<CImage> WithPaleRules(CImage *page, CImage *source);
