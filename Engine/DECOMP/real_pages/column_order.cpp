@@ -35,6 +35,7 @@ public:
             openings_ = take(&Columns::opens_headline);
             add_running_lines();
         }
+        add_table_rows();
         if (page.alleys)
             for (const Alley &alley : *page.alleys)
                 for (const bool top : {true, false})
@@ -211,6 +212,38 @@ private:
                     separators_.push_back({0, y, width_, y});
                 break;
             }
+        }
+    }
+
+    // Tables side by side, of which two stand below one column, belong to no column: all end above them.
+    void add_table_rows()
+    {
+        for (const Block &first : texts_) {
+            if (first.type != TABLE)
+                continue;
+            RECT row = first.rect;
+            std::vector<RECT> tables;
+            for (const Block &b : texts_)
+                if (b.type == TABLE && Near(b.rect.top, first.rect.top, short_) &&
+                    Near(b.rect.bottom, first.rect.bottom, short_)) {
+                    row = Hull(row, b.rect);
+                    tables.push_back(b.rect);
+                }
+            const auto covers_two = [&](const Block &b) {
+                return b.type != TABLE && !OverlapDown(b.rect, row) &&
+                       std::count_if(tables.begin(), tables.end(),
+                                     [&](const RECT &table) { return across(table, b.rect); }) > 1;
+            };
+            if (first.rect.left > row.left || tables.size() < 3 ||
+                std::none_of(texts_.begin(), texts_.end(), covers_two))
+                continue;
+            int top = row.top; // with the titles of the tables
+            for (const Block &b : texts_)
+                if (Height(b.rect) <= short_ && b.rect.bottom <= row.top + slack_ && row.top - b.rect.bottom < short_ &&
+                    OverlapAcross(b.rect, row))
+                    top = std::min(top, int(b.rect.top));
+            for (const int y : {top, int(row.bottom)})
+                separators_.push_back({row.left, y, row.right, y});
         }
     }
 
