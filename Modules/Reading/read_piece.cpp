@@ -6,6 +6,7 @@
 #include "decoder.h"
 #include "forks.h"
 #include "languages.h"
+#include "listed_words.h"
 #include "utf8.h"
 
 namespace reading {
@@ -76,7 +77,10 @@ CharacterLine read_piece(const SeenLine &seen, const Likelihoods &likelihoods, c
     constexpr float SURE = 99.3f;      // what such letters might also be has spoilt as many words as it mended
     const float step = seen.scale * float(model.network->columns_per_step());
     CharacterLine line;
-    for (const ReadSign &sign : decode(model, likelihoods, signs_of(model, mode.allowed))) {
+    const std::vector<bool> allowed = signs_of(model, mode.allowed);
+    std::vector<ReadSign> signs = decode(model, likelihoods, allowed);
+    prefer_listed_words(model, likelihoods, allowed, signs);
+    for (const ReadSign &sign : signs) {
         const std::u32string &text = model.signs[size_t(sign.sign)].text;
         const float left = seen.left + step * float(sign.from), width = step * float(sign.to - sign.from);
         const float confidence = std::clamp(100 + PER_CERTAINTY * sign.certainty, 0.0f, 100.0f);

@@ -476,6 +476,22 @@ TEST_CASE("a comma whose tail fell to pieces is one")
     CHECK(page.text() == "axes, 45, clipping, 97, and colours, 12");
 }
 
+TEST_CASE("letters that touch on a coarse scan make the words of the language, and names stay")
+{
+    const std::pair<std::string, double> fonts[] = {{DEJAVU + "DejaVuSerif.ttf", 8.5},
+                                                    {URW + "NimbusRoman-Regular.otf", 10}};
+    for (const auto &[font, points] : fonts) {
+        CAPTURE(font);
+        Sheet sheet(900, 100, 100);
+        sheet.font(font, points);
+        sheet.write(U"earnestly in the southern morning the northern returned; Altan has 40 riyals");
+        Page page(sheet, true);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == "earnestly in the southern morning the northern returned; Altan has 40 riyals");
+    }
+}
+
 TEST_CASE("neither the paper's grain nor its frame is part of an amount")
 {
     const std::vector<std::string> amounts = {"1225.99", "7117.99", "2573.27", "5272.57", "9575.52",

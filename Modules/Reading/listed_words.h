@@ -1,0 +1,13 @@
+// In small print letters run together, and the network reads "southem". A word that is in no list of the language becomes one
+// that is where a letter or two make the difference, and the network gave those a chance, too.
+#pragma once
+
+#include "decoder.h"
+
+namespace reading {
+
+// allowed: as decode() has them.
+void prefer_listed_words(const Model &model, const Likelihoods &read, const std::vector<bool> &allowed,
+                         std::vector<ReadSign> &signs);
+
+} // namespace reading
