@@ -27,8 +27,8 @@ ZOVERR preprocess(HIMG image)
     int32_t timeOut = 0;
     OcrGetRMTimeOut(&timeOut);
     return run_on_copy(
-        worker(), timeOut == -1 ? -1 : api_state().preprocessTimeOut.load(), *page, PageUse::CHANGES,
-        [](CImage &copy) { return ImgPreprocess(copy.Handle()); },
+        worker(), timeOut == -1 ? -1 : api_state().preprocessTimeOut.load(), *page, PageUse::READS,
+        [](CImage &copy) { return ImgPreprocess(copy.Handle()); }, // has own_pixels() before it changes any
         [page](const std::shared_ptr<CImage> &copy) { return take_back(*page, copy); });
 }
 

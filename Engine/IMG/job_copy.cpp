@@ -6,6 +6,7 @@
 
 #include "IMG/answers.h"
 #include "IMG/registry.h"
+#include "IMG/shared_bitmap.h"
 
 struct JobCopy {
     static std::unique_ptr<CImage> make(CImage &image, PageUse use)
@@ -52,10 +53,16 @@ struct JobCopy {
 
     static void move_zones(CImage &from, CImage &to) { to.zones_ = std::exchange(from.zones_, {}); }
 
+    static bool own_pixels(CImage &image) { return image.unshareBitmap(); }
+
     static ZOVERR take_back(CImage &image, CImage &copy)
     {
         if (image.locks_ > 0 || (image.bin_ && image.bin_->locks_ > 0))
             return RetImgErrorCode(ZOV_IMG_LOCKED);
+        if (copy.borrowsBitmap() && copy.bits_ == image.bits_) { // nothing has changed
+            move_twin(copy, image);
+            return ZOV_OK;
+        }
         int32_t count = 0;
         LETTER *letters = image.Detach(&count);
         copy.Attach(letters, count);
@@ -67,6 +74,8 @@ struct JobCopy {
         return ZOV_OK;
     }
 };
+
+bool own_pixels(CImage &image) { return JobCopy::own_pixels(image); }
 
 ZOVERR run_on_copy(JobWorker &worker, int32_t timeOut, CImage &image, PageUse use,
                    std::function<ZOVERR(CImage &page)> work,

@@ -4,6 +4,7 @@
 #include "IMG/area.h"
 #include "IMG/line_reader.h"
 #include "IMG/own_twin.h"
+#include "IMG/shared_bitmap.h"
 #include "IMG/turn.h"
 #include "zovcore.h"
 
@@ -86,6 +87,8 @@ int32_t ImageRotate(CImage *image, int32_t rotation)
     return flat([&]() -> ZOVERR {
                if (rotation == IMG_ROTATE_NO)
                    return ZOV_OK;
+               if (!own_pixels(*image))
+                   return failure();
                return answer(rotation == IMG_ROTATE_DOWN ? turn_down(*image) : turn_sideways(*image, rotation));
            }) == ZOV_OK;
 }

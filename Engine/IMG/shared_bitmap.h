@@ -1,13 +1,17 @@
 // Pixels that a page shares with the jobs that read it: a copy of a page takes as long as some lines of text, and megabytes.
 //
-// A job's image never writes to them, and a lock of it changes nothing. A lock of the page itself may be there for writing, so
-// the page takes pixels of its own first, and the job goes on with the old ones.
+// A job that changes them has own_pixels() first; a lock of its image does nothing about it. A lock of the page itself may be
+// there for writing, so the page then takes pixels of its own, and the job goes on with the old ones.
 #pragma once
 
 #include <atomic>
 #include <cstdint>
 
+#include "img.h"
 #include "zovcore.h"
+
+// Before a job changes them. False when there is no memory.
+bool own_pixels(CImage &image);
 
 struct SharedBitmap {
     SharedBitmap(uint8_t *block, size_t size) : bits(block), bytes(size) {}

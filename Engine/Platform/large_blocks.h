@@ -6,7 +6,7 @@
 
 namespace platform {
 
-inline constexpr size_t LARGE_BLOCK = 1 << 20; // bytes; below it the heap does as well
+inline constexpr size_t LARGE_BLOCK = 2 << 20; // bytes; a black-and-white page would take twice its size
 
 // Cleared. Null when there is none, or when a sanitizer wants to watch all blocks: take it from the heap then.
 void *take_large_block(size_t size);

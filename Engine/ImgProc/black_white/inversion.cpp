@@ -9,6 +9,7 @@
 
 #include "IMG/answers.h"
 #include "IMG/likely_resolution.h"
+#include "IMG/shared_bitmap.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
@@ -117,6 +118,7 @@ bool is_group_inverted(CImage *bin, const BitmapView &pixels, int first, int end
 int32_t ImageInvert(CImage *image, const RECT *rect)
 {
     return success_of([&] {
+        check(own_pixels(*image));
         check(image->InvertRect(rect));
         CImage *bin = image->GetBin();
         if (!bin)

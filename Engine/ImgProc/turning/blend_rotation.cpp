@@ -12,6 +12,7 @@
 
 #include "Ground/stop_point.h"
 #include "Ground/thread_settings.h"
+#include "IMG/shared_bitmap.h"
 #include "ImgProc/image_calls.h"
 
 namespace {
@@ -128,6 +129,7 @@ void rotate_by_tangent(CImage &image, double tangent)
         return;
     const auto fill = uint8_t(GetDeskewFillValue(&image));
     const int channels = image.BitsPerPixel() / 8;
+    check(own_pixels(image));
     {
         const LockedPixels page(&image);
         if (std::abs(u) >= STEEPEST_TWO_SHEARS) {

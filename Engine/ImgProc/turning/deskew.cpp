@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "Ground/thread_settings.h"
+#include "IMG/shared_bitmap.h"
 #include "ImgProc/image_calls.h"
 #include "ImgProc/turning/blend_rotation.h"
 #include "ImgProc/turning/shear.h"
@@ -58,6 +59,7 @@ void shear_and_mend(const BitmapView &page, ColumnRange range, const Residual &s
 
 void shear(CImage &image, ColumnRange range, const Residual &slope)
 {
+    check(own_pixels(image));
     const LockedPixels page(&image);
     const int depth = image.BitsPerPixel();
     const auto fill = uint8_t(GetDeskewFillValue(&image));
