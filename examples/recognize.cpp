@@ -187,11 +187,10 @@ bool lost_text(HIMG image)
     return ZovGetLastError(&lostLines, nullptr, 0) == ZOV_IMF_LINE && lostLines > page.height / 100;
 }
 
-// What is kept until the document is written, in a folder of its own. Of all pages, one is loaded and one is prepared at a
-// time.
+// What is kept until the document is written, in a folder of its own. One page is loaded at a time.
 struct Work {
     std::string folder;
-    mutable std::mutex loading{}, preparing{};
+    mutable std::mutex loading{};
     std::string result() const { return folder + "/result"; }
     std::string photograph() const { return folder + "/page.jpg"; }
 };
@@ -231,7 +230,6 @@ Page prepare_page(const char *file, int number, const Work &work)
     Page page = load_page(file, number, work);
     if (!page.image || page.code != ZOV_OK)
         return page;
-    const std::lock_guard turn(work.preparing);
     page.code = ZovPreprocessImg(page.image);
     if (page.code == ZOV_OK)
         page.located = ZovLocateZones(page.image, nullptr);
@@ -262,7 +260,7 @@ struct Outcome {
     bool ended = false; // before the last page
 };
 
-// The next pages are prepared while the letters of this one are read.
+// The next pages are prepared side by side while this one is recognised, and the library begins with their letters.
 class PagesAhead {
 public:
     PagesAhead(const char *file, const Work &work) : file_(file), work_(work) {}
@@ -283,7 +281,7 @@ public:
     }
     void go_on(int next)
     {
-        constexpr size_t MOST = 2;
+        constexpr size_t MOST = 3; // a page takes some 20 MB
         for (next += int(pages_.size()); pages_.size() < MOST && next < pageCount && !stopSignal; ++next) {
             std::future<Page> page = prepare_ahead(file_, next, work_);
             if (!page.valid())

@@ -63,9 +63,9 @@ ZOVERR prepare(HIMG page, const char *zones)
 
 } // namespace
 
-// One page is loaded and one is prepared at a time.
+// One page is loaded at a time.
 struct PageSource::Stages {
-    platform::Mutex loading, preparing;
+    platform::Mutex loading;
 };
 
 struct PageSource::EarlyPage {
@@ -94,10 +94,7 @@ struct PageSource::EarlyPage {
         filePageBehind = ZovGetThreadSettings()->filePage;
         if (!page.image)
             return;
-        page.code = guarded([&] {
-            const std::lock_guard turn(stages.preparing);
-            return prepare(page.image, zones);
-        });
+        page.code = guarded([&] { return prepare(page.image, zones); });
     }
     bool is_for(const Circumstances &now) const
     {

@@ -71,7 +71,7 @@ struct NextPage {
 // were read before.
 ZOVERR read_pages(const char *resultFile, PROC_CALLBACKFN callback, const char *zones, int &done)
 {
-    const size_t ahead = callback ? 1 : 2; // more would have to be ready before the host is called
+    const size_t ahead = callback ? 1 : 3; // more would have to be ready before the host is called
     int32_t source = IMG_SOURCE_FILE;
     ZovGetImgSource(&source);
     PageSource pages(zones);

@@ -150,6 +150,7 @@ int32_t CImage::Free()
 {
     if (locks_ > 0 || (bin_ && bin_->locks_ > 0))
         return SetImgErrorCode(ZOV_IMG_LOCKED);
+    earlyReading_.reset();
     delete bin_;
     bin_ = nullptr;
     releaseBitmap();

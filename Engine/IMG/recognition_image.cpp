@@ -8,6 +8,7 @@
 #include "IMG/recognition_image.h"
 
 #include <algorithm>
+#include <array>
 #include <mutex>
 #include <numeric>
 
@@ -155,11 +156,11 @@ struct BinCache {
         return made;
     }
 
-    // The plain twin of the page that was cleaned for recognition last: whoever writes its document looks for lines in that one
-    // again, and to make it takes as long as to read some lines of text.
+    // The plain twins of the pages that were cleaned for recognition last: whoever writes a page's document looks for lines in
+    // that one again, and to make it takes as long as to read some lines of text. Meanwhile the next two may be in work.
     struct LastPlain {
         platform::Mutex mutex;
-        std::unique_ptr<CImage> twin;
+        std::array<std::unique_ptr<CImage>, 3> twins;
     };
     static LastPlain &last_plain()
     {
@@ -222,7 +223,8 @@ void BinCache::remember(CImage &plain) const
         copy(plain, std::unique_ptr<CImage>(new (std::nothrow) CImage)); // of no class of the host, who may go
     LastPlain &last = last_plain();
     const std::lock_guard lock(last.mutex);
-    last.twin.swap(same);
+    std::rotate(last.twins.begin(), last.twins.end() - 1, last.twins.end());
+    last.twins.front().swap(same); // the oldest goes
 }
 
 template <class Fits>
@@ -230,10 +232,11 @@ std::unique_ptr<CImage> BinCache::made_before(uint64_t pixels, Fits fits) const
 {
     LastPlain &last = last_plain();
     const std::lock_guard lock(last.mutex);
-    const bool same = last.twin && last.twin->sourceSum_ == pixels && fits(*last.twin) &&
-                      last.twin->Width() == image.Width() && last.twin->XRes() == image.XRes() &&
-                      last.twin->YRes() == image.YRes();
-    return same ? copy(*last.twin, new_image(0)) : nullptr;
+    for (const std::unique_ptr<CImage> &twin : last.twins)
+        if (twin && twin->sourceSum_ == pixels && fits(*twin) && twin->Width() == image.Width() &&
+            twin->XRes() == image.XRes() && twin->YRes() == image.YRes())
+            return copy(*twin, new_image(0));
+    return nullptr;
 }
 
 CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const

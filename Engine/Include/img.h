@@ -388,6 +388,7 @@ private:
     friend struct ImageList;
     friend struct BinCache;
     friend struct JobCopy;
+    friend struct EarlyReading;
 
     bool keepBlock(uint8_t *bits);
     void releaseBitmap();
@@ -413,6 +414,7 @@ private:
     size_t allocated_ = 0; /* bytes of the block; 0 when it is not from here */
     bool ownsBitmap_ = true;
     std::shared_ptr<struct SharedBitmap> shared_; /* with jobs that read the page */
+    std::shared_ptr<struct EarlyReading> earlyReading_; /* of its text, before the host asked for it */
     bool registered_ = false;
     CImage *previous_ = nullptr, *next_ = nullptr; /* in the list of registered images */
 

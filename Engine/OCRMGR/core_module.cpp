@@ -137,19 +137,49 @@ ZOVERR OCore::DefaultSettings()
     return ZOV_OK;
 }
 
-// The engine reads every zone that is no picture: for the pass, those that are not meant are shown as pictures, and
-// the others as common print.
-ZOVERR OCore::recognize_pass(CImage &image, bool dot24, STATISTIC *statistics, ENGINE_LETTER_FN collect)
+namespace {
+
+// For the pass, zones that are not meant are shown as pictures, and the others as common print.
+void show_zones(CImage &image, bool dot24)
 {
-    std::vector<std::pair<char, int32_t>> before;
     for (int32_t i = 0; i < image.ZoneCount(); ++i) {
         CZone &zone = image.Zone(i);
-        before.emplace_back(zone.type, zone.fm);
         if (!belongs(zone, dot24))
             zone.type = ZONE_LARGE_PICTURE;
         else
             zone.fm = FM_OMNIFONT;
     }
+}
+
+} // namespace
+
+ZOVERR OCore::ReadAhead(CImage &copy)
+{
+    const ModuleUse use(*this);
+    const auto begin = use.code == ZOV_OK
+                           ? reinterpret_cast<CORE_PAGE_FN *>(platform::library_entry(handle_, "CoreReadAhead"))
+                           : nullptr;
+    if (!begin || !has_zones(copy, false) || has_zones(copy, true))
+        return ZOV_OCR_NO_ZONES;
+    show_zones(copy, false);
+    return begin(copy.Handle());
+}
+
+void OCore::Forget(HIMG copy)
+{
+    const std::lock_guard lock(mutex_);
+    if (const auto forget =
+            loaded_ ? reinterpret_cast<CORE_PAGE_FN *>(platform::library_entry(handle_, "CoreForget")) : nullptr)
+        forget(copy);
+}
+
+// The engine reads every zone that is no picture.
+ZOVERR OCore::recognize_pass(CImage &image, bool dot24, STATISTIC *statistics, ENGINE_LETTER_FN collect)
+{
+    std::vector<std::pair<char, int32_t>> before;
+    for (int32_t i = 0; i < image.ZoneCount(); ++i)
+        before.emplace_back(image.Zone(i).type, image.Zone(i).fm);
+    show_zones(image, dot24);
     PageJob *page = page_in_work();
     if (page)
         page->checkCharacters = true;

@@ -21,6 +21,10 @@ public:
     // Clears the flags of languages that the engine cannot read here.
     ZOVERR NarrowLanguages(uint32_t *languages);
 
+    // Begins with a copy of a page whose zones are complete, if it reads them all. It must stay until Forget().
+    ZOVERR ReadAhead(CImage &copy);
+    void Forget(HIMG copy);
+
     ENTRY_TABLE(Entries, CORE_ENTRIES);
     Entries entries; // null while it is not loaded
 

@@ -28,6 +28,7 @@ public:
     ZOVERR SetupCheckHandle(CImage *image, HCHK given);
     // Gives every zone its spelling switches and character set.
     ZOVERR PrepareZones(CImage *image);
+    static void assign_character_sets(CImage &image);
     // Brings the manager's check handle up to date: a given one becomes the manager's, otherwise it is built when
     // settings have changed.
     ZOVERR UpdateCheckHandle(HCHK given);
@@ -42,7 +43,6 @@ public:
 
 private:
     void forget_parents_thread();
-    void assign_character_sets(CImage &image);
     ZOVERR attach_languages(HCHK *check);
     void exchange(HDICT &dictionary, const std::string &file, bool user, HCHK check);
     void drop_dictionaries(HCHK check);

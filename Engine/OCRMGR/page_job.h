@@ -46,6 +46,9 @@ private:
     PageJob *previous_;
 };
 
+// Fills in what the host has left open: the filling method, the filter, the engine of each zone.
+void complete_zones(CImage &image, uint32_t defaultFilter, PageJob &page);
+
 // Of letters whose engine names no language: the field of LETTER::origin for the language of the word checks.
 uint32_t spelling_language_bits();
 

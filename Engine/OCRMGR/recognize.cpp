@@ -10,6 +10,7 @@
 #include "Ground/run_beside.h"
 #include "IMG/registry.h"
 #include "IMG/resolution.h"
+#include "OCRMGR/early_reading.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
 #include "OCRMGR/table_pass.h"
@@ -73,24 +74,6 @@ public:
 private:
     int32_t language_ = EVERY_LANGUAGE;
 };
-
-void complete_zones(CImage &image, uint32_t defaultFilter, PageJob &page)
-{
-    char file[512] = "", section[sizeof CZone::chk_sect] = "";
-    OcrGetUserDictionary(file, sizeof file, section, sizeof section);
-    for (int32_t i = 0; i < image.ZoneCount(); ++i) {
-        CZone &zone = image.Zone(i);
-        if (zone.fm == FM_DEFAULT)
-            zone.fm = recognitionSettings.defaultMethod ? recognitionSettings.defaultMethod.load() : FM_OMNIFONT;
-        if (zone.filter == 0)
-            zone.filter = static_cast<int32_t>(defaultFilter);
-        if (file[0] && section[0] && !zone.chk_sect[0])
-            image.SetZoneChkSect(i, section);
-        page.checks.push_back({zone.chk_fn, zone.cbdata});
-        if (zone.chk_fn)
-            zone.chk_fn = OcrmgrCheck;
-    }
-}
 
 void choose_engines(CImage &image)
 {
@@ -181,7 +164,6 @@ ZOVERR recognize_zones(CImage &image, uint32_t defaultFilter, uint32_t *missingE
 {
     PageJob page;
     complete_zones(image, defaultFilter, page);
-    choose_engines(image);
     if (missingEngine)
         *missingEngine = static_cast<uint32_t>(OcrZonesMissEngine(image.Handle()));
     if (manager().engineMode == MODE_ASIAN && resultFile && wants_result_file(resultFile))
@@ -347,6 +329,25 @@ uint32_t spelling_language_bits()
     return language_field(language) << LETTER_ORIGIN_LANG_SHIFT;
 }
 
+void complete_zones(CImage &image, uint32_t defaultFilter, PageJob &page)
+{
+    char file[512] = "", section[sizeof CZone::chk_sect] = "";
+    OcrGetUserDictionary(file, sizeof file, section, sizeof section);
+    for (int32_t i = 0; i < image.ZoneCount(); ++i) {
+        CZone &zone = image.Zone(i);
+        if (zone.fm == FM_DEFAULT)
+            zone.fm = recognitionSettings.defaultMethod ? recognitionSettings.defaultMethod.load() : FM_OMNIFONT;
+        if (zone.filter == 0)
+            zone.filter = static_cast<int32_t>(defaultFilter);
+        if (file[0] && section[0] && !zone.chk_sect[0])
+            image.SetZoneChkSect(i, section);
+        page.checks.push_back({zone.chk_fn, zone.cbdata});
+        if (zone.chk_fn)
+            zone.chk_fn = OcrmgrCheck;
+    }
+    choose_engines(image);
+}
+
 ZOVERR OcrRecognizeZones(HIMG handle, uint32_t defaultFilter, uint32_t *missingEngine, const char *resultFile,
                          STATISTIC *statistics)
 {
@@ -373,6 +374,7 @@ ZOVERR OcrRecognize(HIMG handle, const char *resultFile, STATISTIC *given, uint3
         return record(ZOV_IMG_RESOLUTION);
     if (!manager().hasEngines)
         return record(ZOV_NOT_LOADED);
+    const PageInRecognition inRecognition(*image);
     uint32_t start = ZovGetTimeMSec();
     ZOVERR code = guarded([&] { return recognize_page(*image, resultFile, statistics); });
     statistics.conversionTime = ZovGetTimeMSec() - start;

@@ -9,6 +9,7 @@
 #include "IMG/job_copy.h"
 #include "IMG/registry.h"
 #include "IMG/resolution.h"
+#include "OCRMGR/early_reading.h"
 #include "OCRMGR/engines.h"
 #include "decomp.h"
 #include "imgapi.h"
@@ -136,6 +137,11 @@ ZOVERR ZoneLocate(HIMG handle, const RECT *area)
         zoning_module().Use();
     }
     clock.store(&STATISTIC::zoneTime);
+    if (code == ZOV_OK)
+        guarded([image] {
+            read_ahead(*image);
+            return ZOV_OK;
+        });
     ZovTrace(TRACE_LINE, "OcrLocateZones End: %d, %x\n", image->ZoneCount(), code);
     return record(code);
 }
@@ -167,4 +173,5 @@ void ZoneThreadQuit(void)
 {
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "ZoneThreadQuit\n");
     worker().stop();
+    stop_reading_ahead();
 }

@@ -20,6 +20,8 @@
 #define DECLARE(result, name, arguments) extern "C" QV_EXPORT result name arguments;
 CORE_ENTRIES(DECLARE)
 DECLARE(ZOVERR, CoreGetLanguages, (uint32_t * languages))
+DECLARE(ZOVERR, CoreReadAhead, (HIMG image))
+DECLARE(ZOVERR, CoreForget, (HIMG image))
 
 namespace {
 
@@ -133,6 +135,23 @@ ZOVERR CoreRecognize(HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)
         ENGINE_PROGRESS_FN report = nullptr;
         get(progress, &report);
         return engine ? engine->recognize(image, counts, report, deliver, words_are_corrected()) : ZOV_NOT_INIT;
+    });
+}
+
+ZOVERR CoreReadAhead(HIMG image)
+{
+    return guarded([&] {
+        const auto engine = current();
+        return engine ? engine->read_ahead(image, words_are_corrected()) : ZOV_NOT_INIT;
+    });
+}
+
+ZOVERR CoreForget(HIMG image)
+{
+    return guarded([&] {
+        if (const auto engine = current())
+            engine->forget(image);
+        return ZOV_OK;
     });
 }
 

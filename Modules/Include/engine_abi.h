@@ -103,6 +103,10 @@ enum { ENGINE_NOTHING_TO_CHECK = 18 }; /* answer of CoreCheckStart */
 /* An engine that cannot read every language has CoreGetLanguages, too: it clears the flags of the others. */
 typedef ZOVERR CORE_GET_LANGUAGES_FN(uint32_t *languages);
 
+/* One that can read several pages at once has CoreReadAhead, too: it begins with a page that CoreRecognize will soon be asked
+ * for, with another image that shows the same, and returns. The given image stays until CoreForget. */
+typedef ZOVERR CORE_PAGE_FN(HIMG image);
+
 /* ---- the partners that vote with the omnifont engine, and the engine for 9-pin printers ----
  *
  * An engine passes over zones of the types 'g', 'G' and 'i'. It adds its counts and its time to the statistics.

@@ -18,6 +18,7 @@ struct Box {
     int height() const { return bottom - top; }
     bool empty() const { return right <= left || bottom <= top; }
     void add(const Box &other);
+    bool operator==(const Box &) const = default;
 };
 
 Box common(const Box &a, const Box &b);
@@ -36,6 +37,7 @@ public:
     int height() const { return height_; }
     const uint64_t *line(int y) const { return words_.data() + size_t(y) * stride_; }
     uint64_t *line(int y) { return words_.data() + size_t(y) * stride_; }
+    bool operator==(const Bitmap &) const = default;
 
 private:
     int width_ = 0, height_ = 0, stride_ = 0;

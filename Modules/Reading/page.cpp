@@ -528,33 +528,38 @@ std::string with_home_first(const std::vector<Text> &texts, const ReadingMode &m
 
 } // namespace
 
-std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::vector<ZoneJob> &jobs, ReadingMode mode,
-                                ReaderPool &readers, const std::function<bool(double done)> &watch)
-{
+struct PageReading::Work {
+    const std::vector<ZoneJob> &jobs;
+    ReadingMode mode;
     std::vector<Others> others; // of each zone
-    std::vector<Text> texts = texts_of(page, shades, jobs, mode.resolution, readers.manner(), others);
-    std::atomic<bool> stopped = false;
-    const StopTest stop = [&] { return stopped.load(); };
-    mode.languages = with_home_first(texts, mode, readers, stop);
-    std::vector<std::pair<size_t, ReaderPool::Task>> tasks; // with the number of blobs
+    std::vector<Text> texts;
+    std::atomic<bool> stopped{false};
+    const StopTest stop = [this] { return stopped.load(); };
+    std::shared_ptr<ReaderPool::Batch> bands;
+
+    std::vector<ReaderPool::Task> tasks(const Manner &manner);
+    std::vector<ReadZone> result();
+};
+
+std::vector<ReaderPool::Task> PageReading::Work::tasks(const Manner &manner)
+{
+    std::vector<std::pair<size_t, ReaderPool::Task>> sized; // with the number of blobs
     for (Text &text : texts)
         for (size_t b = 0; b < text.bands.size(); ++b)
-            tasks.emplace_back(count_blobs(text, text.bands[b]),
-                               [&text, b, &jobs, &mode, &stop, &readers](Reader &reader) {
-                                   ReadingMode own = mode;
-                                   own.allowed = jobs[text.job].allowed;
-                                   text.read[b] = read_band(reader, text, text.bands[b], own, readers.manner(), stop);
-                               });
-    std::stable_sort(tasks.begin(), tasks.end(), [](const auto &a, const auto &b) { return a.first > b.first; });
+            sized.emplace_back(count_blobs(text, text.bands[b]), [this, &text, b, &manner](Reader &reader) {
+                ReadingMode own = mode;
+                own.allowed = jobs[text.job].allowed;
+                text.read[b] = read_band(reader, text, text.bands[b], own, manner, stop);
+            });
+    std::stable_sort(sized.begin(), sized.end(), [](const auto &a, const auto &b) { return a.first > b.first; });
     std::vector<ReaderPool::Task> ordered;
-    for (auto &[blobs, task] : tasks)
+    for (auto &[blobs, task] : sized)
         ordered.push_back(std::move(task));
-    readers.run(std::move(ordered), [&](double done) {
-        if (!watch(done))
-            stopped = true;
-        return !stopped;
-    });
+    return ordered;
+}
 
+std::vector<ReadZone> PageReading::Work::result()
+{
     std::vector<ReadZone> result;
     for (const ZoneJob &job : jobs)
         result.push_back({job.index, {}});
@@ -568,6 +573,31 @@ std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::ve
         put_back_tick_boxes(others[i].boxes, result[i].lines);
     }
     return result;
+}
+
+PageReading::PageReading(PageToRead page, std::shared_ptr<ReaderPool> readers, bool ahead)
+    : page_(std::move(page)), readers_(std::move(readers)), work_(new Work{page_.jobs, page_.mode})
+{
+    Bitmap bits = page_.bits;
+    work_->texts = texts_of(bits, page_.shades, page_.jobs, page_.mode.resolution, readers_->manner(), work_->others);
+    work_->mode.languages = with_home_first(work_->texts, page_.mode, *readers_, work_->stop);
+    work_->bands = readers_->begin(work_->tasks(readers_->manner()), ahead);
+}
+
+PageReading::~PageReading()
+{
+    work_->stopped = true;
+    readers_->withdraw(work_->bands);
+}
+
+std::vector<ReadZone> PageReading::finish(const std::function<bool(double done)> &watch)
+{
+    readers_->finish(work_->bands, [&](double done) {
+        if (!watch(done))
+            work_->stopped = true;
+        return !work_->stopped;
+    });
+    return work_->result();
 }
 
 } // namespace reading

@@ -9,6 +9,7 @@ namespace reading {
 struct TableCell {
     Box box;
     bool leftRule, topRule, rightRule, bottomRule;
+    bool operator==(const TableCell &) const = default;
 };
 
 struct ZoneJob {
@@ -16,6 +17,7 @@ struct ZoneJob {
     Box area;
     std::string allowed; // characters in UTF-8, empty: all
     std::vector<TableCell> cells;
+    bool operator==(const ZoneJob &) const = default;
 };
 
 struct ReadLetter {
@@ -36,9 +38,33 @@ struct ReadZone {
     std::vector<ReadLine> lines;
 };
 
-// The zones in the order of the jobs. watch() is called on the calling thread while the page is read; when it
-// answers false the reading ends and the result is not complete.
-std::vector<ReadZone> read_page(Bitmap page, const Shades &shades, const std::vector<ZoneJob> &zones, ReadingMode mode,
-                                ReaderPool &readers, const std::function<bool(double done)> &watch);
+// All that decides what is read of a page.
+struct PageToRead {
+    Bitmap bits;
+    Shades shades;
+    std::vector<ZoneJob> jobs;
+    ReadingMode mode;
+    bool operator==(const PageToRead &) const = default;
+};
+
+// The reading of a page. It begins at once, while the caller goes on; `ahead`: but other pages go first.
+class PageReading {
+public:
+    PageReading(PageToRead page, std::shared_ptr<ReaderPool> readers, bool ahead);
+    ~PageReading(); // waits for what is just being read
+    PageReading(const PageReading &) = delete;
+    PageReading &operator=(const PageReading &) = delete;
+
+    const PageToRead &page() const { return page_; }
+    // The zones in the order of the jobs. watch() is called on the calling thread while the page is read; when it
+    // answers false the reading ends and the result is not complete.
+    std::vector<ReadZone> finish(const std::function<bool(double done)> &watch);
+
+private:
+    struct Work;
+    const PageToRead page_;
+    const std::shared_ptr<ReaderPool> readers_;
+    const std::unique_ptr<Work> work_;
+};
 
 } // namespace reading

@@ -79,7 +79,9 @@ std::vector<std::vector<CharacterLine>> Reader::read_all(std::span<const Picture
 struct ReaderPool::Batch {
     std::vector<Task> tasks;
     size_t next = 0, done = 0, running = 0;
-    std::exception_ptr failure; // of a task, for the caller
+    bool ahead = false;
+    const uint32_t forks = platform::forks(); // of the process that has the threads
+    std::exception_ptr failure;               // of a task, for the caller
     platform::Condition changed;
 };
 
@@ -159,49 +161,73 @@ bool ReaderPool::ready()
     return *loaded_;
 }
 
-void ReaderPool::run(std::vector<Task> tasks, const std::function<bool(double done)> &watch)
+std::shared_ptr<ReaderPool::Batch> ReaderPool::begin(std::vector<Task> tasks, bool ahead)
 {
-    if (tasks.empty())
-        return;
     const auto batch = std::make_shared<Batch>();
-    const size_t count = tasks.size();
     batch->tasks = std::move(tasks);
-    std::unique_lock lock(mutex_);
+    batch->ahead = ahead;
+    if (batch->tasks.empty())
+        return batch;
+    const std::lock_guard lock(mutex_);
     // Short work first: a single line does not wait for the rest of a page.
-    const auto longer = std::find_if(batches_.begin(), batches_.end(),
-                                     [&](const auto &other) { return other->tasks.size() - other->next > count; });
-    batches_.insert(longer, batch);
+    const auto later = std::find_if(batches_.begin(), batches_.end(), [&](const auto &other) {
+        return !ahead && (other->ahead || other->tasks.size() - other->next > batch->tasks.size());
+    });
+    batches_.insert(later, batch);
     wake_.notify_all();
-    const auto withdraw = [&] { // what is not started yet
-        std::erase(batches_, batch);
-        batch->done += count - batch->next;
-        batch->next = count;
-    };
-    const uint32_t forks = platform::forks();
-    bool going = true;
-    while (batch->done < count) {
-        batch->changed.wait_for(lock, std::chrono::milliseconds(50),
-                                [&, before = batch->done] { return batch->done != before; });
+    return batch;
+}
+
+// Call under the lock.
+void ReaderPool::drop_waiting(const std::shared_ptr<Batch> &batch)
+{
+    std::erase(batches_, batch);
+    batch->done += batch->tasks.size() - batch->next;
+    batch->next = batch->tasks.size();
+}
+
+void ReaderPool::withdraw(const std::shared_ptr<Batch> &batch)
+{
+    if (batch->forks != platform::forks()) // the threads are its parent's
+        return;
+    std::unique_lock lock(mutex_);
+    drop_waiting(batch);
+    batch->changed.wait(lock, [&] { return batch->running == 0; });
+}
+
+void ReaderPool::finish(const std::shared_ptr<Batch> &batch, const std::function<bool(double done)> &watch)
+{
+    const size_t count = batch->tasks.size();
+    std::unique_lock lock(mutex_);
+    bool going = true, toldEnd = count == 0;
+    while (batch->done < count || (going && !toldEnd)) {
+        if (batch->done < count)
+            batch->changed.wait_for(lock, std::chrono::milliseconds(50),
+                                    [&, before = batch->done] { return batch->done != before; });
         if (!going)
             continue;
         const double done = double(batch->done) / double(count);
+        toldEnd = done == 1;
         lock.unlock();
         try {
             going = watch(done);
         } catch (...) {
-            lock.lock();
-            withdraw();
-            batch->changed.wait(lock, [&] { return batch->running == 0; });
+            withdraw(batch);
             throw;
         }
         lock.lock();
-        if (forks != platform::forks())
+        if (batch->forks != platform::forks())
             return; // the host forked in its callback, and this is the child: the threads are its parent's
         if (!going)
-            withdraw();
+            drop_waiting(batch);
     }
     if (batch->failure)
         std::rethrow_exception(batch->failure);
+}
+
+void ReaderPool::run(std::vector<Task> tasks, const std::function<bool(double done)> &watch)
+{
+    finish(begin(std::move(tasks), false), watch);
 }
 
 } // namespace reading

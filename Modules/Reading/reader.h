@@ -70,6 +70,8 @@ struct ReadingMode {
     float scale = 1;           // read at this size: 2, or a fraction
     bool others = false;       // also tell what else the characters may be, which takes a third longer
     bool hasty = false;        // shapes: poor print in half the time, with fewer letters right
+
+    bool operator==(const ReadingMode &) const = default;
 };
 
 using StopTest = std::function<bool()>;
@@ -127,8 +129,15 @@ public:
     // and then; when that answers false no further task is started. What a task throws comes back at the end.
     void run(std::vector<Task> tasks, const std::function<bool(double done)> &watch);
 
-private:
+    // The same in two steps. Tasks that are begun ahead wait until nobody else needs the threads.
     struct Batch;
+    std::shared_ptr<Batch> begin(std::vector<Task> tasks, bool ahead);
+    void finish(const std::shared_ptr<Batch> &batch, const std::function<bool(double done)> &watch);
+    // Starts none of its tasks any more, and waits for those that run.
+    void withdraw(const std::shared_ptr<Batch> &batch);
+
+private:
+    void drop_waiting(const std::shared_ptr<Batch> &batch);
     bool load(Reader &reader, const std::string &languages, bool first);
     void work(Reader &reader);
 

@@ -10,6 +10,7 @@
 #include "joined_dots.h"
 #include "languages.h"
 #include "letters.h"
+#include "page.h"
 #include "zovcore.h"
 
 namespace reading {
@@ -86,6 +87,34 @@ private:
     Shades shades_;
 };
 
+// A page as its zones, its pixels and the settings are now. Shades lie where the image has them.
+class SeenPage {
+public:
+    SeenPage(HIMG handle, ReadingMode mode, const Manner &manner) : handle_(handle)
+    {
+        HIMG binary = nullptr;
+        if ((code = ImgGetOCRImg(handle, &binary)) != ZOV_OK)
+            return;
+        CImage *image = CImage::CheckHandle(binary);
+        if (!image) {
+            code = ZOV_IMG_HANDLE;
+            return;
+        }
+        mode.resolution = image->YRes();
+        if (manner.greys && !(image->GetBinmode() & BINMODE_JOINED_DOTS))
+            grey_ = std::make_unique<GreyPage>(*CImage::CheckHandle(handle), *image);
+        page = {bits_of(*image), grey_ ? grey_->shades() : Shades(), jobs_of(*image), std::move(mode)};
+    }
+    HIMG handle() const { return handle_; }
+
+    ZOVERR code = ZOV_OK;
+    PageToRead page;
+
+private:
+    HIMG handle_;
+    std::unique_ptr<GreyPage> grey_;
+};
+
 ZOVERR no_data(const std::string &languages)
 {
     const std::string text = "No data for " + (languages.empty() ? "this language" : languages);
@@ -93,6 +122,15 @@ ZOVERR no_data(const std::string &languages)
 }
 
 } // namespace
+
+struct Recognizer::EarlyPage {
+    EarlyPage(SeenPage &&page, std::shared_ptr<ReaderPool> readers)
+        : seen(std::move(page)), reading(std::move(seen.page), std::move(readers), true)
+    {
+    }
+    SeenPage seen;
+    PageReading reading;
+};
 
 Recognizer::Recognizer(int threads, const Manner &manner, MakeReader make)
     : threads_(threads), manner_(manner), make_(std::move(make))
@@ -104,9 +142,11 @@ Recognizer::~Recognizer() { stop(); }
 
 void Recognizer::stop()
 {
-    std::shared_ptr<ReaderPool> last; // goes after the lock
+    std::shared_ptr<ReaderPool> last; // both go after the lock
+    std::vector<std::shared_ptr<EarlyPage>> pages;
     const std::lock_guard lock(mutex_);
     last.swap(*readers_);
+    pages.swap(*early_);
 }
 
 std::shared_ptr<ReaderPool> Recognizer::readers()
@@ -124,48 +164,82 @@ void Recognizer::set_languages(const uint32_t *languages)
     missing_ = missing_languages(languages);
 }
 
+ZOVERR Recognizer::mode_of_now(ReadingMode &mode)
+{
+    std::string missing;
+    {
+        const std::lock_guard lock(mutex_);
+        mode.languages = models_;
+        missing = missing_;
+    }
+    // A page of one language would be read as one of another.
+    return mode.languages.empty() || !missing.empty() ? no_data(missing) : ZOV_OK;
+}
+
+ZOVERR Recognizer::read_ahead(HIMG handle, bool others)
+{
+    ReadingMode mode;
+    mode.others = others;
+    if (const ZOVERR code = mode_of_now(mode))
+        return code;
+    SeenPage seen(handle, mode, manner_);
+    if (seen.code != ZOV_OK)
+        return seen.code;
+    auto early = std::make_shared<EarlyPage>(std::move(seen), readers());
+    const std::lock_guard lock(mutex_);
+    early_->push_back(std::move(early));
+    return ZOV_OK;
+}
+
+template <class Fits>
+std::shared_ptr<Recognizer::EarlyPage> Recognizer::take_early(Fits fits)
+{
+    const std::lock_guard lock(mutex_);
+    const auto found = std::find_if(early_->begin(), early_->end(), [&](const auto &page) { return fits(*page); });
+    if (found == early_->end())
+        return nullptr;
+    std::shared_ptr<EarlyPage> page = std::move(*found);
+    early_->erase(found);
+    return page;
+}
+
+void Recognizer::forget(HIMG handle)
+{
+    take_early([&](const EarlyPage &page) { return page.seen.handle() == handle; });
+}
+
 ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver,
                              bool others, bool hasty)
 {
     ReadingMode mode;
     mode.others = others;
     mode.hasty = hasty;
-    std::string missing;
-    {
-        std::lock_guard lock(mutex_);
-        mode.languages = models_;
-        missing = missing_;
-    }
-    // A page of one language would be read as one of another.
-    if (mode.languages.empty() || !missing.empty())
-        return no_data(missing);
-    HIMG binary = nullptr;
-    if (const ZOVERR code = ImgGetOCRImg(handle, &binary))
+    if (const ZOVERR code = mode_of_now(mode))
         return code;
-    CImage *image = CImage::CheckHandle(binary);
-    if (!image)
-        return ZOV_IMG_HANDLE;
+    SeenPage seen(handle, mode, manner_);
+    if (seen.code != ZOV_OK)
+        return seen.code;
     ZOVERR stopped = report(progress, 4, 0);
     if (stopped)
         return stopped;
 
-    mode.resolution = image->YRes();
-    std::optional<GreyPage> grey;
-    if (manner_.greys && !(image->GetBinmode() & BINMODE_JOINED_DOTS))
-        grey.emplace(*CImage::CheckHandle(handle), *image);
     const auto watch = [&](double done) {
         stopped = report(progress, 5, done);
         return stopped == ZOV_OK;
     };
+    const int resolution = seen.page.mode.resolution;
     std::vector<ReadZone> zones;
     try {
-        zones = read_page(bits_of(*image), grey ? grey->shades() : Shades(), jobs_of(*image), mode, *readers(), watch);
+        if (const auto early = take_early([&](const EarlyPage &page) { return page.reading.page() == seen.page; }))
+            zones = early->reading.finish(watch);
+        else
+            zones = PageReading(std::move(seen.page), readers(), false).finish(watch);
     } catch (const NoModel &) {
-        return no_data(missing);
+        return no_data({});
     }
     if (stopped && stopped != ZOV_ABORTED && stopped != ZOV_OCR_STOPPED) // these two keep what was read
         return stopped;
-    for (const LETTER &letter : make_letters(zones, mode.resolution, manner_)) {
+    for (const LETTER &letter : make_letters(zones, resolution, manner_)) {
         if (const ZOVERR code = deliver(&letter))
             return code;
         ++counts[0];

@@ -25,18 +25,29 @@ public:
     ZOVERR recognize(HIMG image, uint32_t *counts, ENGINE_PROGRESS_FN progress, ENGINE_LETTER_FN deliver,
                      bool others = false, bool hasty = false);
 
+    // Begins with a page that recognize() will soon be asked for, in this process. The image must stay as it is until that has
+    // ended, or until forget().
+    ZOVERR read_ahead(HIMG image, bool others);
+    void forget(HIMG image);
+
     // The threads end with the calls that need them, whoever else still holds this object: in a forked child that may be a
     // call of the parent's, and they are the child's own.
     void stop();
 
 private:
+    struct EarlyPage;
+
     std::shared_ptr<ReaderPool> readers();
+    ZOVERR mode_of_now(ReadingMode &mode);
+    template <class Fits>
+    std::shared_ptr<EarlyPage> take_early(Fits fits);
 
     const int threads_;
     const Manner manner_;
     const MakeReader make_;
     platform::Mutex mutex_;                                     // of all below
     platform::PerProcess<std::shared_ptr<ReaderPool>> readers_; // a call holds its own
+    platform::PerProcess<std::vector<std::shared_ptr<EarlyPage>>> early_;
     std::string models_ = "eng", missing_;
 };
 

@@ -155,6 +155,18 @@ std::vector<Levels> measure_all(const Drawing &drawing, const Ink &ink, std::spa
 
 } // namespace
 
+bool Shades::operator==(const Shades &other) const
+{
+    if (width_ != other.width_ || height_ != other.height_ || enlarged_ != other.enlarged_)
+        return false;
+    if (lines_ == other.lines_ && bytesPerLine_ == other.bytesPerLine_)
+        return true;
+    for (int y = 0; y < height_; ++y)
+        if (std::memcmp(line(y), other.line(y), size_t(width_)) != 0)
+            return false;
+    return true;
+}
+
 Shades::Shades(int width, int height, const uint8_t *lines, int64_t bytesPerLine, float enlarged)
     : width_(width), height_(height), enlarged_(enlarged), lines_(lines), bytesPerLine_(bytesPerLine)
 {

@@ -18,6 +18,7 @@ public:
     float enlarged() const { return enlarged_; }
     Box page() const { return {0, 0, width_, height_}; }
     const uint8_t *line(int y) const { return lines_ + y * bytesPerLine_; }
+    bool operator==(const Shades &other) const; // by what they show
 
 private:
     int width_ = 0, height_ = 0;

@@ -310,6 +310,48 @@ TEST_CASE("one recognition at a time")
     CHECK(quit == ZOV_BUSY);
 }
 
+// The letters of such a page are read before the host asks for them.
+TEST_CASE("a page whose zones are found beside a recognition has the letters that it has alone")
+{
+    Library library;
+    static const auto keep_upper_half = [](HIMG image) {
+        ZONE zone{};
+        CHECK(ZovGetZoneInfo(image, &zone, 0) == ZOV_OK);
+        zone.rect.bottom = (zone.rect.top + zone.rect.bottom) / 2;
+        ZovDeleteAllZone(image);
+        CHECK(ZovInsertZone(image, &zone, 0) == ZOV_OK);
+    };
+    constexpr void (*changes[])(HIMG) = {
+        [](HIMG) {},
+        [](HIMG image) { keep_upper_half(image); },
+        [](HIMG image) { CHECK(ZovRotateImg(image, IMG_ROTATE_DOWN) == ZOV_OK); },
+        [](HIMG image) { CHECK(CImage::CheckHandle(image)->InvertRect(nullptr)); },
+    };
+    const auto prepare = [](HIMG image) {
+        ZovPreprocessImg(image);
+        CHECK(ZovLocateZones(image, nullptr) == ZOV_OK);
+    };
+    std::string before;
+    for (const auto change : changes) {
+        std::string texts[2];
+        for (const bool beside : {false, true}) {
+            Page page;
+            if (beside)
+                std::thread([&] { prepare(page); }).join();
+            else
+                prepare(page);
+            change(page);
+            ZovRecognize(page, ".");
+            texts[beside] = text_of(page);
+        }
+        CHECK(texts[0] == texts[1]);
+        CHECK(texts[0] != before);
+        before = texts[0];
+    }
+    Page unwanted;
+    std::thread([&] { prepare(unwanted); }).join();
+} // the page is freed, and the library stops, while its text is being read
+
 TEST_CASE("images line by line, one reader and one writer")
 {
     Library library;
