@@ -253,6 +253,7 @@ TEST_CASE("a column goes on after a blank line and beside a picture, but not beh
         {"abcp", {296, 848, 1024, 944}, {1500, 3000, 1836, 3200}},
         {"acbp", {296, 948, 1024, 1044}, {1500, 3000, 1836, 3200}},
         {"abcp", {296, 830, 640, 1500}, {680, 840, 1400, 1300}},
+        {"abcp", {296, 1100, 1024, 1500}, {296, 792, 1024, 1060}},
         {"acbp", {296, 830, 640, 1500}, {1500, 3000, 1836, 3200}}, // short lines of another text
     };
     for (const auto &k : cases) {

@@ -47,7 +47,7 @@ public:
                 continue;
             Chain chain = chain_from(first, used, 3 * words_.height(), least_);
             if (!long_enough(chain) || !close_together(chain) || !between_prose(chain)) {
-                chain = chain_from(first, used, c_.yres, 3 * words_.height() / 2);
+                chain = chain_from(first, used, 2 * c_.yres, 3 * words_.height() / 2);
                 if (!between_twins(chain) && !beside_short_column(chain = narrow_chain_from(first, used)))
                     continue;
             }

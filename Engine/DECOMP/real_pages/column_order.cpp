@@ -253,8 +253,9 @@ private:
         int white = bottom - top;
         for (const std::vector<Block> *blocks : {&pictures_, &inserts_})
             for (const Block &b : *blocks)
-                if (across(b.rect, column) && b.rect.top >= top - slack_ && b.rect.bottom <= bottom + slack_)
-                    white -= Height(b.rect) + short_; // with the room around it
+                if (const int common = std::min(int(b.rect.bottom), bottom) - std::max(int(b.rect.top), top);
+                    across(b.rect, column) && common > 0)
+                    white -= common + short_; // with the room around it
         return white;
     }
 

@@ -346,6 +346,7 @@ std::vector<RECT> gaps_between_rules(const Context &c)
     return gaps;
 }
 
+// True when it is known what the rows of the area are.
 bool make_table(Context &c, const RECT &area, bool certain, const std::vector<RECT> &gaps)
 {
     if (c.blockCount + 10 > Context::MAX_BLOCKS)
@@ -357,7 +358,9 @@ bool make_table(Context &c, const RECT &area, bool certain, const std::vector<RE
     };
     if (AlleyAcross(c, area) || std::any_of(gaps.begin(), gaps.end(), lies_across))
         return false;
+    constexpr int MANY_LINES = 12; // a few may look like columns by chance
     const Saved before(c);
+    bool isText = false; // then its lower rows are none either
     if (free_area(c, area)) {
         Block whole;
         whole.rect = area;
@@ -370,12 +373,14 @@ bool make_table(Context &c, const RECT &area, bool certain, const std::vector<RE
             }
         if (AppendBlockCopy(c, whole)) {
             const Block &b = c.blocks[c.blockCount - 1];
-            if (certain || FindColumnGaps(c, b, WordsAround(c, b.rect)).table)
+            const ColumnGaps columns = FindColumnGaps(c, b, WordsAround(c, b.rect));
+            if (certain || columns.table)
                 return true;
+            isText = b.lineCount >= MANY_LINES && !columns.textColumns.empty();
         }
     }
     before.restore(c);
-    return false;
+    return isText;
 }
 
 } // namespace
