@@ -142,6 +142,14 @@ void join_quotation_marks(std::vector<PlacedLetter> &line)
     }
 }
 
+std::vector<int> widths_of_rows(const PlacedLetter &letter)
+{
+    std::vector<int> widths(size_t(letter.box.height()));
+    for (const Run &run : letter.ink)
+        widths[size_t(run.y - letter.box.top)] += run.right - run.left;
+    return widths;
+}
+
 // Of a plus that stands on a bar; the models know none.
 bool is_plus_minus(const PlacedLetter &letter)
 {
@@ -149,9 +157,7 @@ bool is_plus_minus(const PlacedLetter &letter)
     const Box &box = letter.box;
     if (MISTAKEN.find(letter.character.code) == MISTAKEN.npos || 2 * box.width() < box.height())
         return false;
-    std::vector<int> widths(size_t(box.height()));
-    for (const Run &run : letter.ink)
-        widths[size_t(run.y - box.top)] += run.right - run.left;
+    const std::vector<int> widths = widths_of_rows(letter);
     const auto is_bar = [&](int y) { return 4 * widths[size_t(y)] > 3 * box.width(); };
     int bars = 0, first = -1, stem = 0;
     for (int y = 0; y < box.height(); ++y) {
@@ -201,6 +207,27 @@ bool is_upright_stroke(const PlacedLetter &letter)
            (code == U'i' && int(letter.ink.size()) >= letter.box.height());
 }
 
+// "mln" and "dlrs" come out as "min" and "dirs". In print of that size the dot of an i stands apart, or swells the stroke
+// where it touches it.
+void read_even_strokes(std::vector<PlacedLetter> &line)
+{
+    constexpr int LARGE = 22;     // pixels
+    constexpr float TALL = 0.85f; // of the line's tall letters
+    std::vector<int> heights;
+    for (const PlacedLetter &letter : line)
+        heights.push_back(letter.box.height());
+    const float tall = heights.empty() ? 0 : float(value_at(heights, heights.size() * 7 / 8));
+    for (PlacedLetter &letter : line) {
+        const int height = letter.box.height();
+        if (letter.character.code != U'i' || height < LARGE || float(height) < TALL * tall)
+            continue;
+        const std::vector<int> widths = widths_of_rows(letter);
+        const auto [least, most] = std::minmax_element(widths.begin() + height / 7, widths.end() - height / 7);
+        if (*least > 0 && *most - *least <= 1)
+            letter.character.code = U'l';
+    }
+}
+
 // The models know few numerals, and read "Vill" and "XIl".
 void read_numerals(std::vector<PlacedLetter> &line)
 {
@@ -233,6 +260,8 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
     join_quotation_marks(line);
     if (allowed.empty() || allowed.find("\u00B1") != allowed.npos)
         mark_plus_minus(line);
+    if (allowed.empty() || allowed.find('l') != allowed.npos)
+        read_even_strokes(line);
     if (allowed.empty() || allowed.find('I') != allowed.npos) {
         read_bars_as_letters(line);
         read_numerals(line);

@@ -588,6 +588,7 @@ TEST_CASE("bullets, quotation marks, leaders and single letters come out as prin
                                      U"rates 1.00, 1.01, 1.02, 1.03, 1.04, 1.05, 1.06, 1.07",
                                      U"I think, and I know",
                                      U"o or e",
+                                     U"paid 40 mln dlrs in April",
                                      U"1984: Research. \u2022 1987: Professor \u00B7 Cornell"};
     for (const std::string &font :
          {URW + "NimbusRoman-Regular.otf", URW + "C059-Roman.otf", DEJAVU + "DejaVuSans.ttf"}) {
