@@ -308,13 +308,12 @@ ZOVERR ZovClose(uint32_t handle)
         return manager ? manager->close(handle) : ZOV_OK;
     }
     const ZOVERR code = file->plain.close();
-    const std::string name = file->name;
-    {
-        std::lock_guard lock(table().mutex);
-        if (!file->memory || file->memory->is_view())
-            file->release();
-    }
-    return code == ZOV_OK ? code : record(code, name);
+    if (code != ZOV_OK)
+        record(code, file->name);
+    std::lock_guard lock(table().mutex);
+    if (!file->memory || file->memory->is_view())
+        file->release();
+    return code;
 }
 
 ZOVERR ZovGetMemFilePtr(uint32_t handle, void **data, uint32_t *size)

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <new>
 
 #include "Platform/files.h"
 #include "zovfile.h"
@@ -51,11 +52,17 @@ void PlainFile::drop_ahead()
     aheadSize_ = FIRST_AHEAD;
 }
 
+// Without memory for it, reading goes on without.
+bool PlainFile::has_room_ahead()
+{
+    if (!buffer_)
+        buffer_.reset(new (std::nothrow) uint8_t[MOST_AHEAD]);
+    return buffer_ != nullptr;
+}
+
 // False when reading failed.
 bool PlainFile::read_ahead()
 {
-    if (!buffer_)
-        buffer_ = std::make_unique_for_overwrite<uint8_t[]>(MOST_AHEAD);
     writesSeen_ = sWrites;
     size_t got;
     bool good = platform::read_file(file_, buffer_.get(), aheadSize_, position_, got);
@@ -79,7 +86,7 @@ ZOVERR PlainFile::read_on(void *buffer, uint32_t count, uint32_t &done)
         uint32_t rest = count - done;
         if (!rest)
             return ZOV_OK;
-        if (!hasPositions_ || rest >= aheadSize_) { // straight to the caller
+        if (!hasPositions_ || rest >= aheadSize_ || !has_room_ahead()) { // straight to the caller
             size_t got;
             bool good = platform::read_file(file_, target + done, rest, hasPositions_ ? position_ : -1, got);
             done += static_cast<uint32_t>(got);

@@ -49,6 +49,7 @@ private:
     }
     ZOVERR read_on(void *buffer, uint32_t count, uint32_t &done);
     void drop_ahead();
+    bool has_room_ahead();
     bool read_ahead();
 
     int file_ = -1;
