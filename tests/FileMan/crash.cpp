@@ -142,7 +142,10 @@ TEST_CASE("a program that is killed while it writes leaves a whole file")
     const std::string path = fs::temp_directory_path() / ("qv-killed-" + std::to_string(getpid()) + ".stg");
     cfb::File::create(path)->root().create_stream(u"count").write(0, "\0", 1);
     for (int round = 0; round < 20; ++round) {
+        int begun[2];
+        REQUIRE(pipe(begun) == 0);
         const pid_t child = fork();
+        REQUIRE(child >= 0);
         if (child == 0) {
             auto file = cfb::File::open(path);
             cfb::Stream a = file->root().find(u"a") ? file->root().stream(u"a") : file->root().create_stream(u"a");
@@ -154,13 +157,20 @@ TEST_CASE("a program that is killed while it writes leaves a whole file")
                 a.write(0, text.data(), text.size());
                 b.write(0, text.data(), text.size());
                 file->commit();
+                if (i == 0 && write(begun[1], "", 1) != 1)
+                    _exit(1);
             }
         }
-        usleep(useconds_t(2000 + round * 700));
+        char byte;
+        CHECK(read(begun[0], &byte, 1) == 1);
+        usleep(useconds_t(round * 300));
         kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
+        close(begun[0]);
+        close(begun[1]);
         const Content found = read_all(path);
-        CHECK((found.count(u"a") ? found.at(u"a") : "") == (found.count(u"b") ? found.at(u"b") : ""));
+        REQUIRE(found.count(u"a"));
+        CHECK(found.at(u"a") == found.at(u"b"));
     }
     fs::remove(path);
 }

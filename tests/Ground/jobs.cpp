@@ -87,7 +87,7 @@ TEST_CASE("a job that is given up unwinds through its objects")
 
 TEST_CASE("the host is called in its own thread, and each call starts the clock anew")
 {
-    for (int32_t timeout : {200, -1}) {
+    for (int32_t timeout : {1000, -1}) {
         CAPTURE(timeout);
         JobWorker worker;
         std::thread::id host = std::this_thread::get_id(), inJob;
@@ -96,7 +96,7 @@ TEST_CASE("the host is called in its own thread, and each call starts the clock 
             [&] {
                 inJob = std::this_thread::get_id();
                 for (int i = 0; i < 5; ++i) {
-                    std::this_thread::sleep_for(milliseconds(80));
+                    std::this_thread::sleep_for(milliseconds(timeout / 4)); // together longer than the limit
                     report_to_host([&] {
                         calls += std::this_thread::get_id() == host;
                         return ZOV_OK;
