@@ -406,8 +406,10 @@ TEST_CASE("years at the right margin are read with their entries; a date alone, 
         const char *what;
         int lines, left;
         int blocks;
+        bool between = false; // another text, whose lines stand at other heights
     };
-    for (const Notes &k : {Notes{"years", 4, 1950, 1}, Notes{"a date", 1, 1950, 2}, Notes{"a column", 4, 1300, 2}}) {
+    for (const Notes &k : {Notes{"years", 4, 1950, 1}, Notes{"a date", 1, 1950, 2}, Notes{"a column", 4, 1300, 2},
+                           Notes{"three addresses", 4, 1950, 3, true}}) {
         CAPTURE(std::string(k.what));
         DrawnPage page(2480, 3508);
         PageContext c(page);
@@ -415,6 +417,11 @@ TEST_CASE("years at the right margin are read with their entries; a date alone, 
         page.text(entries);
         page.text(years);
         AddZoneBlock(c, entries);
+        if (k.between) {
+            const RECT other = {1100, 425, 1500, 705};
+            page.text(other);
+            AddZoneBlock(c, other);
+        }
         AddZoneBlock(c, years);
         LinesFromSegmentation(c, false);
         JoinRightNotes(c);

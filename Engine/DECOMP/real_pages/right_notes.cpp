@@ -69,12 +69,29 @@ private:
         return true;
     }
 
+    // Texts beside each other whose lines stand at other heights are no rows of entries.
+    bool in_step(int one, int other) const
+    {
+        constexpr int MOST = 80; // of a hundred lines
+        const auto linesOf = [&](int i) {
+            std::vector<RECT> lines;
+            for (int l = 0; l < c_.blocks[i].lineCount; ++l)
+                lines.push_back(line(c_.blocks[i], l));
+            return lines;
+        };
+        return !OverlapDown(c_.blocks[one].rect, c_.blocks[other].rect) ||
+               LevelLines(linesOf(one), linesOf(other)) >= MOST;
+    }
+
     void join_with_entries(int note)
     {
         RECT all = c_.blocks[note].rect;
         std::vector<int> joined = {note};
         for (int i = 0; i < c_.blockCount; ++i)
             if (is_text(i) && i != note && OverlapDown(c_.blocks[i].rect, c_.blocks[note].rect)) {
+                for (size_t k = 1; k < joined.size(); ++k)
+                    if (!in_step(joined[k], i))
+                        return;
                 joined.push_back(i);
                 all = Hull(all, c_.blocks[i].rect);
             }
