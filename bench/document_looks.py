@@ -4,7 +4,7 @@
 Each page lies beside the PDF file that was scanned, PAGE.pdf, as those of paper_pages.py do. BIN/recognize writes it as a
 document (--format rtf, doc or html), LibreOffice sets that, and its words are compared with those of the PDF file: their
 places and their fonts. Prints a line for each page, and the sums. --keep FOLDER holds what was written, to look at.
-Needs the packages libreoffice-writer-nogui and poppler-utils.
+Needs the packages libreoffice-writer-nogui, fonts-liberation and poppler-utils.
 """
 import argparse
 import re
