@@ -57,12 +57,19 @@ struct Zone {
     bool graphic() const { return is_picture(type); }
 };
 
+// A bar or panel of another colour than the paper, with text on it.
+struct Shade {
+    RECT rect{};
+    uint32_t color = 0; // 0xRRGGBB
+};
+
 struct Page {
     std::vector<Zone> zones;
     std::vector<Cell> cells;
     std::vector<Line> lines;
     std::vector<Paragraph> paragraphs;
     std::vector<RECT> rules; // the ruling lines
+    std::vector<Shade> shades;
     LETTER *letters = nullptr;
     int letterCount = 0;
     int resolution = 300;

@@ -69,6 +69,7 @@ public:
                 write_text(zone);
         }
         write_rules();
+        write_shades();
         records_.empty("EOP");
         return records_.take();
     }
@@ -105,6 +106,16 @@ private:
         for (const RECT &rule : page_.rules) {
             records_.begin(ATM_PAGE_RULE); // older readers pass over it
             records_.twips(rule);
+            records_.end();
+        }
+    }
+
+    void write_shades()
+    {
+        for (const Shade &shade : page_.shades) {
+            records_.begin(ATM_SHADE); // older readers pass over it
+            records_.twips(shade.rect);
+            records_.number(int(shade.color));
             records_.end();
         }
     }

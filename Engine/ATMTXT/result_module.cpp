@@ -10,6 +10,7 @@
 
 #include "ATMTXT/converter_library.h"
 #include "ATMTXT/page_writer.h"
+#include "ATMTXT/shades.h"
 #include "ATMTXT/text_language.h"
 #include "ATMTXT/text_output.h"
 #include "ATMTXT/traced.h"
@@ -145,6 +146,7 @@ ZOVERR convert(CImage &image, const char *file)
         atm::lay_out_page(page);
         atm::find_table_tabs(page);
         atm::adjust_text_zones(page);
+        page.shades = atm::find_shades(image, page);
     }
     page.rules = ruling_lines_of(image);
     return atm::append_to_file(file, atm::page_records(page, header_of(image)));

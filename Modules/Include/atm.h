@@ -10,6 +10,7 @@
  *     table    CEL row, CRL the lines around its cells; SFF, NTB tab stop, letters and HNL in each cell; NEC next cell, NCR end of the row
  *     picture  nothing
  *   PRL  a ruling line of the page, for each
+ *   PSH  a bar or panel that text stands on, for each
  *   EOP
  *
  * A copy made for a document may hold marks anywhere within the page: BCL and ECL begin and end a colour, and letters
@@ -43,6 +44,10 @@ enum ATM_RULE { ATM_RULE_LEFT = 1, ATM_RULE_TOP = 2, ATM_RULE_RIGHT = 4, ATM_RUL
 
 /* The place of a ruling line: left, top, right and bottom. Older files have no such record. */
 constexpr char ATM_PAGE_RULE[] = "PRL";
+
+/* The place of a bar or panel of another colour than the paper, with text on it, and that colour, 0xRRGGBB. Older files have
+ * no such record. */
+constexpr char ATM_SHADE[] = "PSH";
 
 /* Thrown by the reader. */
 struct AtmError {

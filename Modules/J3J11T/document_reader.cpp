@@ -259,6 +259,8 @@ void DocumentReader::record(const std::string &tag)
         block_->rows.back().rules = fields;
     else if (tag == ATM_PAGE_RULE && fields.size() == 4)
         add_rule(pixels({fields[0], fields[1], fields[2], fields[3]}));
+    else if (tag == ATM_SHADE && fields.size() == 5)
+        shades_.push_back({pixels({fields[0], fields[1], fields[2], fields[3]}), fields[4] & 0xFFFFFF});
     else if (tag == "NTB" && fields.size() > 2 && paragraph().lines.empty())
         paragraph().alignment = alignment_of_tab(fields[2]);
     else if ((tag == "NEC" || tag == "NCR") && !block_->rows.empty())
@@ -380,11 +382,13 @@ bool DocumentReader::read_page(Document &document)
     if (lines_ == Lines::IN_PLACE && pictures_ && pictures_->wanted())
         put_text_on_pictures();
     if (lines_ == Lines::IN_PLACE) {
+        put_shades_behind(page, shades_);
         make_boxes(page, rules_);
         put_rules_in(*page_, rules_, header.resolution);
         make_room(page);
     }
     rules_.clear();
+    shades_.clear();
     if (lines_ != Lines::STAY)
         let_text_flow(*page_, header.language, header.resolution,
                       lines_ == Lines::IN_PLACE ? Blocks::STAY : Blocks::FLOW);

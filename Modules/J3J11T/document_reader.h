@@ -57,7 +57,8 @@ private:
     TextStyle style_;
     bool lineOpen_ = false, firstWord_ = false;
 
-    std::vector<RECT> rules_; // ruling lines of the page
+    std::vector<RECT> rules_;   // ruling lines of the page
+    std::vector<Panel> shades_; // and what its text stands on
 
     std::vector<int> colors_;                              // open ones, the last one shows
     std::vector<TextMark> marks_;                          // for the line that comes next

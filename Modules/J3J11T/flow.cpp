@@ -53,7 +53,7 @@ bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Betwe
     const TextLine &last = paragraph.lines.back(), &first = next.lines.front();
     const int size = paragraph.size(), nextSize = next.size();
     const bool small = ChrIsLower(first.first) != 0 || is_any_of(first.first, u"&");
-    if (last.stopsShort || stands_alone(next, paragraph, between) ||
+    if (last.stopsShort || stands_alone(next, paragraph, between) || !share_ground(last, first) ||
         (between == Between::Nothing && ends_program_line(last, first, paragraph.room)))
         return false;
     if (between == Between::Nothing && small && first.hangs)
@@ -167,7 +167,10 @@ public:
     void add(const TextRun &run)
     {
         length_ += run.text.size();
-        color_ = run.text.find_first_not_of(" \n") == run.text.npos ? color_ : run.style.color;
+        if (run.text.find_first_not_of(" \n") != run.text.npos) {
+            color_ = run.style.color;
+            ground_ = run.style.ground;
+        }
         for (char c : run.text) {
             text_ += c;
             if (c == ' ' || c == '\n' || c == LEADER) {
@@ -196,7 +199,7 @@ private:
     void end_word()
     {
         if (!text_.empty())
-            words_.push_back({{bold_ > 0, italic_ > 0, underlined_ > 0, TextStyle().size, 0, color_}, text_});
+            words_.push_back({{bold_ > 0, italic_ > 0, underlined_ > 0, TextStyle().size, 0, color_, ground_}, text_});
         text_.clear();
         bold_ = italic_ = underlined_ = 0;
     }
@@ -205,7 +208,7 @@ private:
     std::string text_;
     size_t length_ = 0;
     int bold_ = 0, italic_ = 0, underlined_ = 0;
-    int color_ = 0; // of the last text
+    int color_ = 0, ground_ = NO_SHADE; // of the last text
 };
 
 void put_apart(std::vector<TextRun> &words, const std::vector<TextGap> &gaps)

@@ -90,7 +90,7 @@ bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool i
 {
     const TextLine &line = paragraph.lines[i], &next = paragraph.lines[i + 1];
     constexpr int FARTHEST = 3; // heights of a line
-    if (line.stopsShort || ends_program_line(line, next, room) ||
+    if (line.stopsShort || ends_program_line(line, next, room) || !share_ground(line, next) ||
         next.baseline - line.baseline > FARTHEST * std::max(line.height, next.height))
         return true;
     if (leads_to_number(line) &&
@@ -182,8 +182,9 @@ bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, boo
     const bool loose = paragraph.lines.size() == 1 || paragraph.lines.front().kept ||
                        set_apart_alike(paragraph.lines.front(), above, column);
     const bool single = next.lines.size() == 1 && loose && inPlace;
-    return (inList || single) && !next.apart && !is_item(below) && similar_size(paragraph.size(), next.size()) &&
-           !is_any_of(below.first, u"“„\"'‘«") && look_alike(paragraph, next) && begins_anew(above, below, edge);
+    return (inList || single) && !next.apart && !is_item(below) && share_ground(above, below) &&
+           similar_size(paragraph.size(), next.size()) && !is_any_of(below.first, u"“„\"'‘«") &&
+           look_alike(paragraph, next) && begins_anew(above, below, edge);
 }
 
 // Labels with their values, which stand below each other far behind them.

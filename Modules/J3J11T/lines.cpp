@@ -111,6 +111,11 @@ bool leads_to_number(const TextLine &line)
     return leader || (line.lastApart && ChrIsDigit(line.last));
 }
 
+bool share_ground(const TextLine &a, const TextLine &b)
+{
+    return a.runs.back().style.ground == b.runs.front().style.ground;
+}
+
 bool look_alike(const TextParagraph &a, const TextParagraph &b)
 {
     auto most = [](const TextParagraph &paragraph, bool TextStyle::*style) {

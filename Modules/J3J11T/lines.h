@@ -42,6 +42,10 @@ void make_boxes(TextPage &page, std::vector<RECT> &rules);
 // blocks of their own. Those of tables belong to the tables' cells. All lengths are pixels of that resolution.
 void put_rules_in(std::vector<TextBlock> &page, const std::vector<RECT> &rules, int resolution);
 
+// Shades stand behind the cells of a table, or as panels behind the text. Letters on dark ones are white, and keep some of the
+// ground wherever they go.
+void put_shades_behind(TextPage &page, const std::vector<Panel> &shades);
+
 // Completes the lines between rows of which a scan has left only pieces.
 void mend_row_lines(std::vector<TableRow> &rows);
 
@@ -93,6 +97,9 @@ void shorten_leaders(TextLine &line, bool inTable, bool flowsOn);
 
 // Dots that part the words of a line several times are there to be written on.
 void make_blanks_of_dots(TextLine &line);
+
+// Whether both stand on white or on the same dark shade.
+bool share_ground(const TextLine &a, const TextLine &b);
 
 // Whether most of the text of both is bold, and italic, or of neither.
 bool look_alike(const TextParagraph &a, const TextParagraph &b);

@@ -49,8 +49,13 @@ bool same_edge(int a, int b) { return std::abs(a - b) < 100; } // twips
 std::string color_name(int color)
 {
     const int on = color & 8 ? 255 : 127;
+    return shade_name((color & 4 ? on << 16 : 0) | (color & 2 ? on << 8 : 0) | (color & 1 ? on : 0));
+}
+
+std::string shade_name(int color)
+{
     char name[8];
-    std::snprintf(name, sizeof(name), "#%02x%02x%02x", color & 4 ? on : 0, color & 2 ? on : 0, color & 1 ? on : 0);
+    std::snprintf(name, sizeof(name), "#%06x", unsigned(color) & 0xFFFFFF);
     return name;
 }
 

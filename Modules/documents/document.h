@@ -8,17 +8,21 @@
 
 #include "zovtypes.h"
 
+constexpr int NO_SHADE = -1;
+
 struct TextStyle {
     bool bold = false, italic = false, underlined = false;
-    int size = 10; // points
-    int font = 0;  // of Document::fonts
-    int color = 0; // 1 blue, 2 green and 4 red, with 8 bright; 0 as other text
+    int size = 10;         // points
+    int font = 0;          // of Document::fonts
+    int color = 0;         // 1 blue, 2 green and 4 red, with 8 bright; 0 as other text
+    int ground = NO_SHADE; // behind letters that nobody could read on white; 0xRRGGBB
 
     bool operator==(const TextStyle &) const = default;
 };
 
 // "#rrggbb"
 std::string color_name(int color);
+std::string shade_name(int color); // of 0xRRGGBB
 
 // In the text of a run: dots up to the words that stand at the end of the line, as in a table of contents.
 constexpr char LEADER = '\x1E';
@@ -104,9 +108,10 @@ struct TextParagraph {
 
 struct TableRow {
     std::vector<std::vector<TextParagraph>> cells;
-    std::vector<int> widths; // of the cells, twips
-    std::vector<int> rules;  // the lines around each cell: sums of ATM_RULE; empty: nobody knows
-    int height = 0;          // twips, 0 unknown
+    std::vector<int> widths;   // of the cells, twips
+    std::vector<int> rules;    // the lines around each cell: sums of ATM_RULE; empty: nobody knows
+    std::vector<int> shades{}; // behind each cell, 0xRRGGBB or NO_SHADE; empty: none
+    int height = 0;            // twips, 0 unknown
 };
 
 // A picture file, JPEG or PNG.
@@ -132,10 +137,18 @@ struct TextBlock {
     int size() const; // of most of its text
 };
 
+// A bar or panel behind text.
+struct Panel {
+    RECT rect{};          // pixels
+    int color = 0;        // 0xRRGGBB
+    bool inTable = false; // its cells have the colour
+};
+
 enum class Blocks { FLOW, STAY }; // whether text leaves them to go on in others, or stands where it stood on the page
 
 struct TextPage {
     std::vector<TextBlock> blocks;
+    std::vector<Panel> panels{};
     SIZE paper{};       // twips; 0 x 0: the writer's choice
     RECT margins{};     // twips from each edge
     int resolution = 0; // of the blocks' places, pixels per inch

@@ -68,6 +68,12 @@ std::string thousandths(int value)
 
 std::string points(int twips) { return std::to_string(twips / 20) + "pt"; }
 
+std::string placed_at(const RECT &place)
+{
+    return "left: " + points(place.left) + "; top: " + points(place.top) + "; width: " + points(Width(place)) +
+           "; height: " + points(Height(place));
+}
+
 std::string escape(const std::string &text)
 {
     std::string safe;
@@ -195,9 +201,13 @@ private:
         resolution_ = page.resolution;
         if (!Empty(page.frame)) {
             const RECT frame = in_twips(page.frame, page.resolution);
-            html_ += "<div style=\"position: absolute; z-index: -1; border: 1px solid; left: " + points(frame.left) +
-                     "; top: " + points(frame.top) + "; width: " + points(Width(frame)) +
-                     "; height: " + points(Height(frame)) + "\"></div>\n";
+            html_ +=
+                "<div style=\"position: absolute; z-index: -1; border: 1px solid; " + placed_at(frame) + "\"></div>\n";
+        }
+        for (const Panel &panel : page.panels) {
+            if (!panel.inTable)
+                html_ += "<div style=\"position: absolute; z-index: -1; background: " + shade_name(panel.color) + "; " +
+                         placed_at(in_twips(panel.rect, page.resolution)) + "\"></div>\n";
         }
         const PlacedPage placed = place_parts(page, {0, 0, page.paper.cx, page.paper.cy});
         for (const TextBlock &block : page.blocks) {
@@ -417,7 +427,8 @@ private:
         if (style.size != size && in_places())
             wrap("span", " style=\"font-size: " + std::to_string(style.size) + "pt\"");
         if (style.color && sheets_)
-            wrap("span", " style=\"color: " + color_name(style.color) + "\"");
+            wrap("span", " style=\"color: " + color_name(style.color) +
+                             (style.ground == NO_SHADE ? "" : "; background: " + shade_name(style.ground)) + "\"");
         if (level_ == HtmlLevel::HTML_3_2) {
             std::string font = style.color ? " color=\"" + color_name(style.color) + "\"" : "";
             if (!heading && !similar_size(size, size_))
@@ -485,6 +496,8 @@ private:
             for (const int rule : {ATM_RULE_TOP, ATM_RULE_RIGHT, ATM_RULE_BOTTOM, ATM_RULE_LEFT})
                 style += rules & rule ? " 1px" : " 0";
         }
+        if (cell < row.shades.size() && row.shades[cell] != NO_SHADE)
+            style += (style.empty() ? "" : "; ") + ("background: " + shade_name(row.shades[cell]));
         if (!in_places() || !row.height || cell >= row.widths.size())
             return style;
         constexpr int PADDING = 60;
@@ -533,10 +546,8 @@ private:
         const Picture picture = block.picture ? block.picture() : Picture();
         if (picture.file.empty())
             return;
-        const RECT place = in_twips(block.rect, resolution_);
-        html_ += "<img" + source_of(picture) + " style=\"position: absolute; z-index: -1; left: " + points(place.left) +
-                 "; top: " + points(place.top) + "; width: " + points(Width(place)) +
-                 "; height: " + points(Height(place)) + "\">\n";
+        html_ += "<img" + source_of(picture) + " style=\"position: absolute; z-index: -1; " +
+                 placed_at(in_twips(block.rect, resolution_)) + "\">\n";
         put_out();
     }
 

@@ -43,6 +43,13 @@ std::string rtf_picture_behind(const Picture &picture, const RECT &place)
            "}}";
 }
 
+std::string rtf_panel(int color, const RECT &place)
+{
+    const int turned = (color & 255) << 16 | (color & 0xFF00) | color >> 16;
+    return begin_shape(place, true) + property("shapeType", "1") + property("fillColor", std::to_string(turned)) +
+           property("fLine", "0") + property("fBehindDocument", "1") + "}}";
+}
+
 std::string rtf_text_box(const std::string &paragraphs, const RECT &place, const std::string &otherwise)
 {
     std::string rtf = begin_shape(place, false) + property("shapeType", "202");

@@ -11,5 +11,7 @@ std::string rtf_picture(const Picture &picture, SIZE size);
 // Behind the text. Older programs leave it out.
 std::string rtf_picture_behind(const Picture &picture, const RECT &place);
 
+std::string rtf_panel(int color, const RECT &place);
+
 // Paragraphs in a box that text does not run around. Older programs show the other ones in their place.
 std::string rtf_text_box(const std::string &paragraphs, const RECT &place, const std::string &otherwise);

@@ -30,6 +30,7 @@ namespace {
 
 constexpr int TWIPS_PER_POINT = 20;
 constexpr int SINGLE_SPACING = 240; // as line heights are told
+constexpr int FIRST_SHADE = 16;     // in the table of colours, behind those of letters
 constexpr SIZE USUAL_PAPER{11905, 16837};
 constexpr int USUAL_MARGIN = 1440, LEAST_MARGIN = 360; // printers reach no further
 
@@ -130,6 +131,10 @@ private:
             command("\\blue", color & 1 ? on : 0);
             rtf_ += ';';
         }
+        for (const TextPage &page : document_.pages) {
+            for (const Panel &panel : page.panels)
+                add_color(panel.color);
+        }
         rtf_ += "}\n{\\stylesheet{\\s0\\snext0 Normal;}";
         for (int level = 1; level <= 3; ++level) {
             command("{\\s", level);
@@ -146,6 +151,16 @@ private:
         write_sheet({"\\paperw", "\\paperh", "\\margl", "\\margt", "\\margr", "\\margb"});
         rtf_ += sheet_.paper.cx > sheet_.paper.cy ? "\\landscape\n" : "\n";
         write_frame();
+    }
+
+    void add_color(int color)
+    {
+        if (!shades_.emplace(color, FIRST_SHADE + int(shades_.size())).second)
+            return;
+        command("\\red", color >> 16);
+        command("\\green", color >> 8 & 255);
+        command("\\blue", color & 255);
+        rtf_ += ';';
     }
 
     // Around all pages or none: it belongs to the paper.
@@ -246,6 +261,10 @@ private:
     void write_shapes(const TextPage &page, const PlacedPage &placed)
     {
         std::string shapes;
+        for (const Panel &panel : page.panels) {
+            if (!panel.inTable)
+                shapes += rtf_panel(panel.color, in_twips(panel.rect, page.resolution));
+        }
         for (const TextBlock &block : page.blocks) {
             const Picture picture = block.behind && block.picture ? block.picture() : Picture();
             if (!picture.file.empty())
@@ -543,6 +562,8 @@ private:
             rtf_ += style.underlined ? "\\ul" : "";
             if (style.color)
                 command("\\cf", style.color & 15);
+            if (const auto shade = shades_.find(style.ground); shade != shades_.end())
+                command("\\chcbpat", shade->second);
             if (letterWidth_ != 100)
                 command("\\charscalex", letterWidth_);
             rtf_ += ' ';
@@ -646,6 +667,9 @@ private:
             }
             if (middle)
                 head += "\\clvertalc";
+            if (const auto shade = shades_.find(i < row.shades.size() ? row.shades[i] : NO_SHADE);
+                shade != shades_.end())
+                head += "\\clcbpat" + std::to_string(shade->second);
             head += "\\cellx" + std::to_string(left + edges[i]);
         }
         return head + '\n';
@@ -708,10 +732,11 @@ private:
     int resolution_ = 1; // of the page
     int percent_ = 0;
     bool breakBefore_ = false;
-    bool afterTable_ = false; // nothing has come behind it
-    int depth_ = 0;           // of cells around what is written
-    int letterWidth_ = 100;   // per cent
-    std::string frame_;       // around what is written
+    bool afterTable_ = false;   // nothing has come behind it
+    int depth_ = 0;             // of cells around what is written
+    int letterWidth_ = 100;     // per cent
+    std::map<int, int> shades_; // their numbers in the table of colours
+    std::string frame_;         // around what is written
 };
 
 } // namespace

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "ATMTXT/page_writer.h"
+#include "ATMTXT/shades.h"
 #include "document_reader.h"
 #include "imf.h"
 #include "img.h"
@@ -13,6 +14,7 @@
 #include "line_breaks.h"
 #include "lines.h"
 #include "page_places.h"
+#include "rects.h"
 #include "typesetter.h"
 #include "writers.h"
 
@@ -279,6 +281,74 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     }
     ImgFree(image);
     std::filesystem::remove(scan);
+}
+
+TEST_CASE("the shades that text stands on are found, but no light that falls off across the page")
+{
+    const RECT bar{300, 300, 1500, 400};
+    const struct {
+        std::string what;
+        int paper, ground, fall; // grey levels, the last from the page's left side to its right
+        bool shaded;
+    } cases[] = {{"pale", 246, 231, 0, true},
+                 {"dark", 246, 40, 0, true},
+                 {"none", 246, 246, 0, false},
+                 {"a lamp on one side", 240, 240, 60, false}};
+    Typesetter text;
+    text.line(0, 1700, 900, "on paper");
+    text.line(1, 340, 330, "on a bar");
+    atm::Page page = text.page({zone({1700, 900, 1860, 930}, 0), zone({340, 330, 500, 360}, 1)});
+    atm::lay_out_page(page);
+    for (const auto &c : cases) {
+        CAPTURE(c.what);
+        HIMG image = nullptr;
+        REQUIRE(ImgNew(2400, 1200, 300, 300, 8, &image) == ZOV_OK);
+        CImage &pixels = *CImage::CheckHandle(image);
+        {
+            const BitmapLock lock(&pixels);
+            for (int y = 0; y < 1200; ++y) {
+                for (int x = 0; x < 2400; ++x) {
+                    const bool inBar = x >= bar.left && x < bar.right && y >= bar.top && y < bar.bottom;
+                    pixels.GetLineAddress(y)[x] = uint8_t((inBar ? c.ground : c.paper) - c.fall * (2400 - x) / 2400);
+                }
+            }
+        }
+        const std::vector<atm::Shade> shades = atm::find_shades(pixels, page);
+        ImgFree(image);
+        REQUIRE(shades.size() == size_t(c.shaded));
+        if (c.shaded) {
+            CHECK(Contains(Widened(bar, 3), shades[0].rect));
+            CHECK(Contains(Widened(shades[0].rect, 3), bar));
+            CHECK(int(shades[0].color & 255) == c.ground * 255 / c.paper);
+        }
+    }
+}
+
+TEST_CASE("text on a dark bar is white and keeps its ground, and the rows of a table have their shades")
+{
+    constexpr int DARK = 0x222222, PALE = 0xDDDDDD, WHITE = 15;
+    Typesetter text;
+    text.line(0, 140, 130, "a heading");
+    text.line(0, 140, 230, "and text below");
+    text.line(1, 120, 1000, "Name");
+    text.line(1, 120, 1100, "Other");
+    atm::Page page = text.page({zone({100, 100, 900, 280}, 0), zone({100, 980, 900, 1160}, 1, 't')},
+                               {{100, 980, 900, 1070}, {100, 1070, 900, 1160}});
+    page.shades = {{{100, 100, 900, 190}, DARK}, {{100, 1070, 900, 1160}, PALE}};
+    const Document document = document_of(page);
+    const std::vector<TextBlock> &blocks = document.pages[0].blocks;
+    REQUIRE(blocks[0].paragraphs.size() == 2);
+    CHECK(blocks[0].paragraphs[0].runs[0].style.color == WHITE);
+    CHECK(blocks[0].paragraphs[0].runs[0].style.ground == DARK);
+    CHECK(blocks[0].paragraphs[1].runs[0].style.ground == NO_SHADE);
+    CHECK(blocks[1].rows[0].shades == std::vector<int>{NO_SHADE});
+    CHECK(blocks[1].rows[1].shades == std::vector<int>{PALE});
+    const std::string rtf = rtf_of(document);
+    for (const std::string part : {"\\red34\\green34\\blue34;\\red221\\green221\\blue221;", "\\cf15\\chcbpat16",
+                                   "\\clcbpat17\\cellx", "{\\sn fillColor}{\\sv 2236962}"}) {
+        CAPTURE(part);
+        CHECK(rtf.find(part) != std::string::npos);
+    }
 }
 
 TEST_CASE("a page number in small letters is no end of the sentence above it")

@@ -1,0 +1,197 @@
+// The ground of a line is what most pixels around it have. Where it differs from the paper, a rectangle grows around the line
+// as long as some of that ground lies beyond its sides. It is a shade when the ground ends there at once: light that falls off
+// across a photographed page has no such ends. Only samples are looked at, so that a page of many shades costs next to nothing.
+#include "ATMTXT/shades.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+#include "medians.h"
+#include "rects.h"
+
+namespace atm {
+
+namespace {
+
+constexpr int LEAST_DIFFERENCE = 9; // grey levels between the paper and the palest shade
+constexpr int STEPS_PER_INCH = 100;
+
+class Pixels {
+public:
+    explicit Pixels(CImage &image)
+        : image_(image), lock_(&image), palette_(image.IsPalette() ? image.GetPaletteAddress() : nullptr)
+    {
+    }
+
+    explicit operator bool() const { return lock_ && (bits() == 1 || bits() == 8 || bits() == 24); }
+
+    uint32_t color(int x, int y) const // 0xRRGGBB
+    {
+        const uint8_t *const line = image_.GetLineAddress(y);
+        if (bits() == 1)
+            return line[x / 8] & 0x80 >> x % 8 ? 0 : 0xFFFFFF;
+        const uint8_t *const p = bits() == 24 ? line + 3 * x : palette_ ? palette_ + 3 * line[x] : nullptr;
+        if (!p)
+            return line[x] * 0x10101u;
+        const bool turned = bits() == 24 && image_.GetFormat() & IMG_FORMAT_BGR;
+        return uint32_t(p[turned ? 2 : 0] << 16 | p[1] << 8 | p[turned ? 0 : 2]);
+    }
+    int grey(int x, int y) const
+    {
+        const uint32_t c = color(x, y);
+        return int((c >> 16) + 2 * (c >> 8 & 255) + (c & 255)) / 4;
+    }
+
+private:
+    int bits() const { return image_.BitsPerPixel(); }
+
+    CImage &image_;
+    const BitmapLock lock_;
+    const uint8_t *const palette_;
+};
+
+// Some of the pixels of a strip.
+template <class Use>
+void sample(const RECT &strip, Use use)
+{
+    constexpr int SAMPLES = 24;
+    const int length = std::max(Width(strip), Height(strip)), step = std::max(length / SAMPLES, 1);
+    const bool across = Width(strip) >= Height(strip);
+    for (int i = step / 2; i < length; i += step)
+        across ? use(strip.left + i, strip.top) : use(strip.left, strip.top + i);
+}
+
+// The strips that lie just beyond the sides of a rectangle, as left, top, right and bottom.
+std::array<RECT, 4> sides(const RECT &r)
+{
+    return {{{r.left - 1, r.top, r.left, r.bottom},
+             {r.left, r.top - 1, r.right, r.top},
+             {r.right, r.top, r.right + 1, r.bottom},
+             {r.left, r.bottom, r.right, r.bottom + 1}}};
+}
+
+class ShadeSearch {
+public:
+    ShadeSearch(CImage &image, const Page &page)
+        : pixels_(image), all_(image.Bounds()), step_(std::max(page.resolution / STEPS_PER_INCH, 1))
+    {
+    }
+
+    std::vector<Shade> find(const std::vector<RECT> &lines)
+    {
+        if (!pixels_)
+            return {};
+        std::vector<int> grounds;
+        for (const RECT &line : lines)
+            grounds.push_back(ground_around(line));
+        for (const int ground : grounds)
+            paper_ = std::max(paper_, ground);
+        for (size_t i = 0; i < lines.size(); ++i) {
+            const auto holds = [&](const Shade &shade) { return Contains(shade.rect, lines[i]); };
+            if (paper_ - grounds[i] < LEAST_DIFFERENCE || std::any_of(shades_.begin(), shades_.end(), holds))
+                continue;
+            const RECT rect = grown(lines[i], grounds[i]);
+            if (Empty(rect))
+                continue;
+            std::erase_if(shades_, [&](const Shade &part) { return Contains(Widened(rect, 2 * step_), part.rect); });
+            shades_.push_back({rect, color_of(lines[i], grounds[i])});
+        }
+        return std::move(shades_);
+    }
+
+private:
+    template <class Use>
+    void sample_around(const RECT &line, Use use) const
+    {
+        for (const RECT &side : sides(Widened(line, step_)))
+            sample(Intersect(side, all_), use);
+    }
+
+    int ground_around(const RECT &line) const
+    {
+        std::vector<int> levels;
+        sample_around(line, [&](int x, int y) { levels.push_back(pixels_.grey(x, y)); });
+        return levels.empty() ? 0 : median(levels);
+    }
+
+    // Of the pixels that have the ground's level, as it were beside white paper.
+    uint32_t color_of(const RECT &line, int ground) const
+    {
+        int red = 0, green = 0, blue = 0, count = 0;
+        sample_around(line, [&](int x, int y) {
+            if (std::abs(pixels_.grey(x, y) - ground) > reach(ground))
+                return;
+            const uint32_t color = pixels_.color(x, y);
+            red += int(color >> 16);
+            green += int(color >> 8 & 255);
+            blue += int(color & 255);
+            ++count;
+        });
+        const auto on_white = [&](int sum) { return uint32_t(std::min(255 * sum / std::max(count * paper_, 1), 255)); };
+        return on_white(red) << 16 | on_white(green) << 8 | on_white(blue);
+    }
+
+    int reach(int ground) const { return (paper_ - ground) / 3; }
+
+    // Of a strip, per cent.
+    int share(const RECT &strip, int ground) const
+    {
+        int same = 0, count = 0;
+        sample(strip, [&](int x, int y) {
+            same += std::abs(pixels_.grey(x, y) - ground) <= reach(ground);
+            ++count;
+        });
+        return count ? 100 * same / count : 0;
+    }
+
+    RECT grown(const RECT &line, int ground) const
+    {
+        constexpr int SOME = 20, FEW = 5; // per cent: letters and pictures on the shade reach to its sides, too
+        constexpr int LEAST_WIDTH = 25;   // steps
+        RECT rect = Intersect(Widened(line, step_), all_);
+        int32_t *const edges[] = {&rect.left, &rect.top, &rect.right, &rect.bottom};
+        for (bool grows = true; grows;) {
+            grows = false;
+            for (size_t side = 0; side < 4; ++side) {
+                while (share(Intersect(sides(rect)[side], all_), ground) >= SOME) {
+                    *edges[side] += side < 2 ? -step_ : step_;
+                    grows = true;
+                }
+            }
+        }
+        rect = Intersect(rect, all_);
+        int sharp = 0, soft = 0;
+        for (const RECT &side : sides(Widened(rect, 2 * step_))) {
+            if (Contains(all_, side))
+                ++(share(side, ground) < FEW ? sharp : soft);
+        }
+        return sharp > soft && Width(rect) > LEAST_WIDTH * step_ ? rect : RECT{};
+    }
+
+    const Pixels pixels_;
+    const RECT all_;
+    const int step_; // pixels
+    int paper_ = 0;  // its level
+    std::vector<Shade> shades_;
+};
+
+} // namespace
+
+std::vector<Shade> find_shades(CImage &image, const Page &page)
+{
+    std::vector<RECT> lines;
+    for (const Line &line : page.lines) {
+        RECT rect{};
+        for (int i = line.firstLetter; i >= 0 && i <= line.lastLetter; ++i) {
+            const LETTER &letter = page.letters[i];
+            rect = Hull(rect, {letter.left, letter.top, letter.left + letter.width, letter.top + letter.height});
+        }
+        const auto lies_below = [&rect](const Zone &zone) { return zone.graphic() && Contains(zone.rect, rect); };
+        if (!Empty(rect) && std::none_of(page.zones.begin(), page.zones.end(), lies_below))
+            lines.push_back(rect);
+    }
+    return ShadeSearch(image, page).find(lines);
+}
+
+} // namespace atm
