@@ -135,26 +135,34 @@ private:
     int reach(int ground) const { return (paper_ - ground) / 3; }
 
     // Of a strip, per cent.
-    int share(const RECT &strip, int ground) const
+    int share(const RECT &strip, int ground, int reach) const
     {
         int same = 0, count = 0;
         sample(strip, [&](int x, int y) {
-            same += std::abs(pixels_.grey(x, y) - ground) <= reach(ground);
+            same += std::abs(pixels_.grey(x, y) - ground) <= reach;
             ++count;
         });
         return count ? 100 * same / count : 0;
     }
 
+    // Beyond a side, or beyond the ruling line there.
+    bool goes_on(const RECT &rect, size_t side, int ground) const
+    {
+        constexpr int SOME = 20, RULE = 3; // per cent: letters and pictures on the shade reach to its sides, too; steps
+        return share(Intersect(sides(rect)[side], all_), ground, reach(ground)) >= SOME ||
+               share(Intersect(sides(Widened(rect, RULE * step_))[side], all_), ground, reach(ground)) >= SOME;
+    }
+
     RECT grown(const RECT &line, int ground) const
     {
-        constexpr int SOME = 20, FEW = 5; // per cent: letters and pictures on the shade reach to its sides, too
-        constexpr int LEAST_WIDTH = 25;   // steps
+        constexpr int FEW = 5;          // per cent
+        constexpr int LEAST_WIDTH = 25; // steps
         RECT rect = Intersect(Widened(line, step_), all_);
         int32_t *const edges[] = {&rect.left, &rect.top, &rect.right, &rect.bottom};
         for (bool grows = true; grows;) {
             grows = false;
             for (size_t side = 0; side < 4; ++side) {
-                while (share(Intersect(sides(rect)[side], all_), ground) >= SOME) {
+                while (goes_on(rect, side, ground)) {
                     *edges[side] += side < 2 ? -step_ : step_;
                     grows = true;
                 }
@@ -162,11 +170,11 @@ private:
         }
         rect = Intersect(rect, all_);
         int sharp = 0, soft = 0;
-        for (const RECT &side : sides(Widened(rect, 2 * step_))) {
-            if (Contains(all_, side))
-                ++(share(side, ground) < FEW ? sharp : soft);
+        for (const RECT &side : sides(Widened(rect, 4 * step_))) {
+            if (const RECT beyond = Intersect(side, all_); !Empty(beyond))
+                ++(share(beyond, ground, 2 * reach(ground)) < FEW ? sharp : soft);
         }
-        return sharp > soft && Width(rect) > LEAST_WIDTH * step_ ? rect : RECT{};
+        return sharp > 0 && sharp >= soft && Width(rect) > LEAST_WIDTH * step_ ? rect : RECT{};
     }
 
     const Pixels pixels_;

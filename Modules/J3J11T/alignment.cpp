@@ -63,9 +63,11 @@ void check_alignment(TextParagraph &paragraph, Span column)
 {
     constexpr int FULL_SHARE = 40;
     auto &lines = paragraph.lines;
-    if (paragraph.alignment == CENTRE && lines.front().left - column.left < column.width() / FULL_SHARE &&
-        !have_one_middle(lines))
-        paragraph.alignment = LEFT; // a hanging indent
+    const bool beginsAtMargin = std::any_of(lines.begin(), lines.end(), [column](const TextLine &line) {
+        return line.left - column.left < column.width() / FULL_SHARE;
+    });
+    if (paragraph.alignment == CENTRE && beginsAtMargin && !have_one_middle(lines))
+        paragraph.alignment = LEFT; // an indent, or a hanging one
     if (paragraph.alignment != RIGHT && paragraph.alignment != CENTRE)
         return;
     if (leads_to_number(lines.front()) || std::any_of(lines.begin(), lines.end(), is_item)) {

@@ -4,6 +4,7 @@
 // neighbours, and where the style changes all the time there is only one.
 
 #include <algorithm>
+#include <map>
 
 #include "lines.h"
 
@@ -32,6 +33,18 @@ void use_most_frequent(const Words &words, bool TextStyle::*style)
         std::count_if(words.begin(), words.end(), [=](const TextRun *word) { return word->style.*style; });
     for (TextRun *word : words)
         word->style.*style = 2 * size_t(with) > words.size();
+}
+
+// Short texts say little about their font, and each cell was judged by itself.
+void use_one_font(const Words &words)
+{
+    std::map<int, size_t> letters;
+    for (const TextRun *word : words)
+        letters[word->style.font] += word->text.size();
+    const auto most = std::max_element(letters.begin(), letters.end(),
+                                       [](const auto &a, const auto &b) { return a.second < b.second; });
+    for (TextRun *word : words)
+        word->style.font = most->first;
 }
 
 constexpr bool TextStyle::*STYLES[] = {&TextStyle::bold, &TextStyle::italic, &TextStyle::underlined};
@@ -89,4 +102,5 @@ void settle_styles(std::vector<TableRow> &rows)
         if (flickers(alongRows, style) && flickers(alongColumns, style))
             use_most_frequent(alongRows, style);
     }
+    use_one_font(alongRows);
 }
