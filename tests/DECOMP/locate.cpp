@@ -156,17 +156,23 @@ TEST_CASE("columns run around a quotation and around a picture")
     }
 }
 
-TEST_CASE("the last column of a text stands apart though it ends after a few lines")
+TEST_CASE("alleys run down beside the longer column, also past words that touch")
 {
-    DrawnPage page(2480, 3508);
-    for (const RECT &column : {RECT{200, 300, 840, 2480}, RECT{890, 300, 1530, 2480}, RECT{1580, 300, 2220, 480}})
-        page.text(column);
-    PageContext c(page);
-    c.words = decomp::WordsOfPage(c);
-    const std::vector<decomp::Alley> alleys = decomp::FindAlleys(c);
-    REQUIRE(alleys.size() == 2);
-    for (const decomp::Alley &alley : alleys) // beside the longer column
-        CHECK(alley.rect.bottom > 2400);
+    for (const RECT &last : {RECT{1580, 300, 2220, 480}, RECT{1580, 300, 2220, 2480}}) {
+        DrawnPage page(2480, 3508);
+        for (const RECT &column : {RECT{200, 300, 840, 2480}, RECT{890, 300, 1530, 2480}, last})
+            page.text(column);
+        if (last.bottom > 2000)
+            page.text({840, 1500, 890, 1530});
+        PageContext c(page);
+        c.words = decomp::WordsOfPage(c);
+        const std::vector<decomp::Alley> alleys = decomp::FindAlleys(c);
+        REQUIRE(alleys.size() == 2);
+        for (const decomp::Alley &alley : alleys) {
+            CHECK(alley.rect.top < 310);
+            CHECK(alley.rect.bottom > 2400);
+        }
+    }
 }
 
 TEST_CASE("a short heading beside a large one belongs to its own column")

@@ -243,6 +243,20 @@ TEST_CASE("columns end at rules and headlines, and what interrupts them is read 
     }
 }
 
+TEST_CASE("no text is read before the one above it in its column")
+{
+    // The strip at the foot waits for the upright credit on the right, which waits for the column before it.
+    const std::string order = order_of({{'a', {174, 440, 1220, 3050}},
+                                        {'b', {1272, 400, 2274, 2170}},
+                                        {'c', {1272, 2180, 2274, 3048}},
+                                        {'u', {2364, 2472, 2394, 3048}},
+                                        {'s', {174, 3066, 1068, 3216}}},
+                                       OrderInColumns);
+    CHECK(order.size() == 5);
+    CHECK(order.find('a') < order.find('b'));
+    CHECK(order.find('b') < order.find('c'));
+}
+
 TEST_CASE("a column goes on after a blank line and beside a picture, but not behind the end of both columns")
 {
     const std::vector<Alley> alleys = {{{1030, 416, 1108, 800}, 30}};

@@ -495,6 +495,28 @@ TEST_CASE("words of two columns that were taken for one are cut at the alley")
     CHECK(Near(c.blocks[1].rect.left, 1206, 20));
 }
 
+TEST_CASE("a ruling line over several columns ends them")
+{
+    for (const int end : {2300, 1000}) {
+        DrawnPage page(2480, 3508);
+        page.text({200, 300, 900, 1480});
+        page.fill({200, 1500, end, 1510});
+        page.text({200, 1550, 900, 2480});
+        PageContext c(page);
+        c.alleys = {{{920, 300, 980, 2480}, 30}};
+        RuleLine rule;
+        rule.x1 = rule.x = 200;
+        rule.x2 = end;
+        rule.y1 = rule.y2 = rule.y = 1505;
+        rule.length = end - 200;
+        c.horizontalRules = {rule};
+        AddZoneBlock(c, {200, 300, 900, 2480});
+        LinesFromSegmentation(c, true);
+        CutAtAlleys(c);
+        CHECK(c.blockCount == (end > 980 + c.xres / 2 ? 2 : 1));
+    }
+}
+
 TEST_CASE("a photograph is told from the dark panel that it stands on")
 {
     DrawnPage page(2480, 3508);

@@ -1,4 +1,5 @@
 // Blocks end at alleys.
+#include "DECOMP/measures.h"
 #include "DECOMP/real_pages/interrupted_text.h"
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
@@ -41,6 +42,44 @@ void cut_words_across(TextAround &parts, const RECT &alley)
     right.left = std::max(right.left, alley.left);
 }
 
+// Where a ruling line lies over the middle of a block; its ends may differ in height.
+int height_over(const RuleLine &rule, const RECT &r)
+{
+    const int x = (r.left + r.right) / 2;
+    return rule.y1 + int(Quotient(int64_t(rule.y2 - rule.y1) * (x - rule.x1), rule.x2 - rule.x1));
+}
+
+bool lies_between_lines(const Context &c, const Block &b, int y)
+{
+    const auto first = c.lines.begin() + b.firstLine, end = first + b.lineCount;
+    return std::none_of(first, end, [&](const TextLine &l) { return l.rect.top < y && l.rect.bottom > y; }) &&
+           std::any_of(first, end, [&](const TextLine &l) { return l.rect.bottom <= y; }) &&
+           std::any_of(first, end, [&](const TextLine &l) { return l.rect.top >= y; });
+}
+
+// A ruling line that is drawn over several columns ends them all.
+void cut_at_rules(Context &c)
+{
+    const auto crosses = [&](const RuleLine &rule, const Alley &alley) {
+        return rule.x1 < alley.rect.left - c.xres / 2 && rule.x2 > alley.rect.right + c.xres / 2 &&
+               std::max(rule.y1, rule.y2) > alley.rect.top - c.yres / 2 &&
+               std::min(rule.y1, rule.y2) < alley.rect.bottom + c.yres / 2;
+    };
+    for (const RuleLine &rule : c.horizontalRules) {
+        if (std::none_of(c.alleys.begin(), c.alleys.end(), [&](const Alley &alley) { return crosses(rule, alley); }))
+            continue;
+        for (int i = 0, end = c.blockCount; i < end; ++i) {
+            stop_point();
+            const Block &b = c.blocks[i];
+            const RECT r = Widened(b.rect, -c.xres / 20, 0);
+            const int y = height_over(rule, b.rect);
+            if (b.active && b.active != GRIDDED && IsTextLike(b) && !b.passFlags && rule.x1 < r.left &&
+                rule.x2 > r.right && lies_between_lines(c, b, y))
+                SplitBlockAt(c, i, y, FIT_LEFT | FIT_RIGHT, FIT_LEFT | FIT_RIGHT);
+        }
+    }
+}
+
 } // namespace
 
 // What stands above the alley, on its left, on its right and below becomes a block each.
@@ -62,6 +101,7 @@ void CutAtAlleys(Context &c)
             continue;
         --i; // the next block has moved up
     }
+    cut_at_rules(c);
 }
 
 } // namespace decomp

@@ -55,6 +55,7 @@ public:
                 used[g] = true;
             found.push_back({with_longer_column(extended(chain.strip), chain), words_.height()});
         }
+        join_interrupted(found);
         return found;
     }
 
@@ -64,6 +65,24 @@ private:
         std::vector<size_t> gaps;
         RECT strip{};
     };
+
+    // In a coarse scan the words of two columns may touch in a single line: there is no room for a heading.
+    void join_interrupted(std::vector<Alley> &alleys) const
+    {
+        for (size_t i = 0; i < alleys.size(); ++i) {
+            RECT &a = alleys[i].rect;
+            const auto below = std::find_if(alleys.begin(), alleys.end(), [&](const Alley &b) {
+                const int between = b.rect.top - a.bottom;
+                return between > 0 && 2 * between < 5 * words_.height() &&
+                       std::min(a.right, b.rect.right) - std::max(a.left, b.rect.left) >= least_;
+            });
+            if (below == alleys.end())
+                continue;
+            a = {std::max(a.left, below->rect.left), a.top, std::min(a.right, below->rect.right), below->rect.bottom};
+            alleys.erase(below);
+            i = size_t(-1);
+        }
+    }
 
     // Where gaps lie below each other over many lines, the lines end, though the gutter may be as narrow as a space.
     void find_line_ends()

@@ -49,7 +49,7 @@ public:
 
     std::vector<Block> sorted()
     {
-        done_.assign(texts_.size(), false);
+        states_.assign(texts_.size(), State::Waiting);
         for (size_t i = 0; i < texts_.size(); ++i)
             read(i);
         for (const Block &b : inserts_)
@@ -75,20 +75,30 @@ private:
         return taken;
     }
 
-    // What comes before a text is read before it.
+    // What comes before a text is read before it. Side by side that may go round in a circle; then a text still waits for
+    // those above it in its column.
     void read(size_t i)
     {
-        if (done_[i])
+        if (states_[i] != State::Waiting || goes_on_below_open(texts_[i].rect))
             return;
         stop_point();
-        done_[i] = true;
+        states_[i] = State::Open;
         for (size_t k = 0; k < texts_.size(); ++k)
-            if (!done_[k] && comes_before(texts_[k].rect, texts_[i].rect))
+            if (states_[k] == State::Waiting && comes_before(texts_[k].rect, texts_[i].rect))
                 read(k);
+        states_[i] = State::Read;
         for (const Block &b : openings_)
             if (introduces(b.rect, texts_[i].rect))
                 order_.push_back(b);
         order_.push_back(texts_[i]);
+    }
+
+    bool goes_on_below_open(const RECT &text) const
+    {
+        for (size_t k = 0; k < texts_.size(); ++k)
+            if (states_[k] == State::Open && across(texts_[k].rect, text) && texts_[k].rect.bottom <= text.top + slack_)
+                return true;
+        return false;
     }
 
     void read_insert(const Block &insert)
@@ -404,7 +414,8 @@ private:
     const int width_;
     std::vector<Block> texts_, inserts_, openings_, pictures_, order_;
     std::vector<RECT> separators_;
-    std::vector<bool> done_;
+    enum class State { Waiting, Open, Read }; // Open: what comes before it is being read
+    std::vector<State> states_;
 };
 
 } // namespace
