@@ -93,6 +93,7 @@ struct Block {
     int firstLine = 0;
     uint32_t flags = 0;
     int sourceZone = 0;
+    bool acrossRows = false; // labels and their values: no gap parts them
 };
 
 // A table with checked access: an index that got out of hand ends the call instead of reaching other memory.

@@ -462,6 +462,31 @@ TEST_CASE("labels are read with their values")
     CHECK(Contains(page.image.Zone(0).rect, {320, 410, 900, 670}));
 }
 
+// A heading, and below it years and what happened then; three times, and the last section has a single row.
+TEST_CASE("all sections that share the edge of their values are read row by row")
+{
+    DrawnPage page(2480, 3508);
+    const std::vector<int> sections[] = {{500, 645, 790}, {965, 1053}, {1228}}; // tops of the labels
+    for (const std::vector<int> &tops : sections) {
+        page.text({264, tops[0] - 88, 480, tops[0] - 50});
+        for (const int y : tops) {
+            page.text({264, y, 545, y + 38});
+            page.text({660, y, 2060 - y % 500, y + 38});
+        }
+    }
+    for (const int y : {557, 702}) // values of two lines
+        page.text({660, y, 1100, y + 38});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    for (const std::vector<int> &tops : sections)
+        for (const int y : tops) {
+            CAPTURE(y);
+            bool together = false;
+            for (int i = 0; i < page.image.ZoneCount(); ++i)
+                together |= Contains(page.image.Zone(i).rect, {300, y + 10, 1200, y + 28});
+            CHECK(together);
+        }
+}
+
 TEST_CASE("a notice in a frame is read behind the text beside it, not between its paragraphs")
 {
     DrawnPage page(2480, 3508);

@@ -208,6 +208,8 @@ bool may_stand_side_by_side(const Block &b)
 std::vector<RECT> parts_of(const Context &c, const Block &b)
 {
     std::vector<RECT> parts;
+    if (b.acrossRows)
+        return parts;
     if (may_hold_columns(c, b))
         parts = Divider(c).parts_of(b);
     if (parts.size() < 2 && may_stand_side_by_side(b))

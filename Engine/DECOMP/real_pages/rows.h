@@ -28,6 +28,20 @@ struct Span {
     int width() const { return right - left; }
 };
 
+struct Row {
+    RECT rect{};
+    std::vector<Span> fields; // from left to right
+
+    std::vector<Span> gaps(int least) const
+    {
+        std::vector<Span> found;
+        for (size_t f = 1; f < fields.size(); ++f)
+            if (const Span gap = {fields[f - 1].right, fields[f].left}; gap.width() >= least)
+                found.push_back(gap);
+        return found;
+    }
+};
+
 // Words of a row that stand no farther apart than a space.
 std::vector<Span> FieldsOf(const Words &row, int space);
 

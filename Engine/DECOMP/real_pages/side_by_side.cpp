@@ -125,6 +125,8 @@ private:
         } else if (kind == ColumnKind::Table && keep_widest_gap(run)) {
             columns = columns_of(run);
             kind = KindOf(c_, columns);
+        } else if (kind != ColumnKind::Table && join_labels(run, columns)) {
+            columns = columns_of(run);
         }
         if (kind == ColumnKind::Table)
             return false;
@@ -177,6 +179,19 @@ private:
             return false;
         run.gaps.pop_back();
         return true;
+    }
+
+    // Beside an address, labels stay with their values: they stand closer together than the two texts do.
+    bool join_labels(Run &run, const std::vector<Column> &columns) const
+    {
+        const size_t count = run.gaps.size();
+        int widest = 0;
+        for (const Span &gap : run.gaps)
+            widest = std::max(widest, gap.width());
+        for (size_t k = count; k--;)
+            if (2 * run.gaps[k].width() < widest && AreLabels(c_, columns[k], columns[k + 1]))
+                run.gaps.erase(run.gaps.begin() + ptrdiff_t(k));
+        return run.gaps.size() < count;
     }
 
     void add_whole_or_parts(size_t from, size_t to)

@@ -161,9 +161,12 @@ private:
                       [&](const Row &row) { return all < ENOUGH_TO_TELL || row.columns < all || row.above < all; });
     }
 
-    // A line that stands in one column alone, and not in the first, goes on with the text above it.
+    // A line that stands in one column alone, and not in the first, goes on with the text above it, unless a line would
+    // fit in between.
     bool goes_on(const Row &row) const
     {
+        if (row.gap >= b_.lineHeight)
+            return false;
         std::vector<int> borders;
         for (const ColumnGap &gap : gaps_)
             borders.push_back((gap.left + gap.right) / 2);

@@ -258,14 +258,21 @@ private:
 
 bool IsNumbers(const Context &c, const Column &column) { return tall_letters(c, column) >= NUMBERS; }
 
+bool HaveWidthsOfLabels(const Context &c, const Column &labels, const Column &values)
+{
+    const int longest = Width(labels.rect), all = Width(Hull(labels.rect, values.rect));
+    const int share = 100 * labels.mean_width() / std::max(values.mean_width(), 1);
+    return 2 * (values.rect.left - labels.rect.right) < 3 * c.xres &&
+           ((2 * longest < 3 * c.xres && share < 67) || (all < 3 * c.xres && share < 120));
+}
+
 bool AreLabels(const Context &c, const Column &labels, const Column &values)
 {
     const auto has_value = [&](const RECT &label) {
         return std::any_of(values.lines.begin(), values.lines.end(),
                            [&](const RECT &value) { return StandLevel(label, value); });
     };
-    return labels.count() >= 2 && !labels.prose() && 2 * Width(labels.rect) < 3 * c.xres &&
-           values.rect.left - labels.rect.right < c.xres && 3 * labels.mean_width() < 2 * values.mean_width() &&
+    return labels.count() >= 2 && !labels.prose() && HaveWidthsOfLabels(c, labels, values) &&
            std::all_of(labels.lines.begin(), labels.lines.end(), has_value);
 }
 

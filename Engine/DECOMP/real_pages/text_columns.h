@@ -27,6 +27,8 @@ struct Column {
 
 // Short labels, each with its value beside it: "Guest", "Room", "Arrival" of a bill.
 bool AreLabels(const Context &, const Column &labels, const Column &values);
+// Labels are shorter than their values, or both are so narrow that no columns of text would be.
+bool HaveWidthsOfLabels(const Context &, const Column &labels, const Column &values);
 
 bool IsNumbers(const Context &, const Column &); // and other signs as high as capitals
 

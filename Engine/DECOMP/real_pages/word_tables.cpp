@@ -4,10 +4,13 @@
 // they leave most of the gaps free; a line of prose runs across them. What was found becomes one text block, and when
 // the search for columns takes that for a table it stays one; else the blocks come back as they were. One gap is enough
 // where numbers answer words line by line: prices, or years in front of what happened.
+
+#include "DECOMP/real_pages/label_rows.h"
 #include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/tables/tables.h"
 #include "Ground/stop_point.h"
+#include "medians.h"
 
 namespace decomp {
 
@@ -15,19 +18,8 @@ namespace {
 
 constexpr size_t FEWEST_GAPS = 2, FEWEST_ROWS = 4;
 
-struct Row {
-    RECT rect{};
-    std::vector<Span> fields; // from left to right
-
-    std::vector<Span> gaps(int least) const
-    {
-        std::vector<Span> found;
-        for (size_t f = 1; f < fields.size(); ++f)
-            if (const Span gap = {fields[f - 1].right, fields[f].left}; gap.width() >= least)
-                found.push_back(gap);
-        return found;
-    }
-};
+// How sure it is that rows are read across: ask for columns, do not ask, and let no later step part them.
+enum class Sure { No, Yes, AcrossRows };
 
 // The rows of a table without rules may go on in the text beside it.
 bool holds_text(const Block &b)
@@ -56,7 +48,7 @@ public:
     struct Table {
         size_t start = 0, end = 0; // rows
         std::vector<Span> gaps;    // that they leave free
-        bool answered = false;     // numbers stand beside words, line by line
+        Sure sure = Sure::No;
     };
 
     // The table that a row belongs to; without rows when there is none.
@@ -93,7 +85,39 @@ private:
         t.start = start_of_table(row);
         if (t.gaps.size() < FEWEST_GAPS || t.end < t.start + FEWEST_ROWS || uneven(t) || all_prose(t))
             return {};
+        if (far_apart(t) && !ruled_apart(t))
+            t.sure = Sure::AcrossRows;
         return t;
+    }
+
+    // No text is set with a blank line between its lines: these are rows, however wide the gaps are.
+    bool far_apart(const Table &t) const
+    {
+        std::vector<int> steps, heights;
+        for (size_t r = t.start; r < t.end; ++r) {
+            heights.push_back(Height(rows[r].rect));
+            if (r > t.start)
+                steps.push_back(rows[r].rect.bottom - rows[r - 1].rect.bottom);
+        }
+        return median(steps) >= 2 * median(heights);
+    }
+
+    // Two ruling lines on one level, each on its side of a gap: two tables stand side by side.
+    bool ruled_apart(const Table &t) const
+    {
+        const RECT all = Widened(area(t), 0, c_.yres / 5);
+        const int near = c_.xres / 20;
+        const auto part = [&](const RuleLine &a, const RuleLine &b) {
+            return a.y > all.top && a.y < all.bottom && Near(a.y, b.y, near) &&
+                   std::any_of(t.gaps.begin(), t.gaps.end(), [&](const Span &gap) {
+                       const int end = a.x + a.length;
+                       return end > gap.left - near && end < b.x && b.x < gap.right + near;
+                   });
+        };
+        return std::any_of(c_.horizontalRules.begin(), c_.horizontalRules.end(), [&](const RuleLine &a) {
+            return std::any_of(c_.horizontalRules.begin(), c_.horizontalRules.end(),
+                               [&](const RuleLine &b) { return part(a, b); });
+        });
     }
 
     // Lines of a table stand beside each other; those of text columns often lie in between.
@@ -145,7 +169,7 @@ private:
     // Rows with one gap, and what goes on in the right column below them. A line on the left alone is a heading.
     Table answers_at(size_t row, const Span &gap) const
     {
-        Table t = {row, row + 1, {gap}, true};
+        Table t = {row, row + 1, {gap}, Sure::Yes};
         for (; t.end < rows.size() && near(t.end - 1, t.end); ++t.end) {
             const std::vector<Span> left = free_of(t.gaps, rows[t.end]);
             if (left.empty() || rows[t.end].rect.right <= left[0].left)
@@ -298,17 +322,17 @@ bool has_line_in(const Context &c, const Block &b, const RECT &area)
                        [&](const TextLine &line) { return Overlap(line.rect, area); });
 }
 
-// One block holds the area and nothing else: there is nothing to do.
-bool is_whole(const Context &c, const RECT &area)
+// The block that holds the area and nothing else; null for none.
+Block *whole_block(Context &c, const RECT &area)
 {
-    int count = 0;
+    Block *whole = nullptr;
     for (int i = 0; i < c.blockCount; ++i)
-        if (const Block &b = c.blocks[i]; has_line_in(c, b, area)) {
-            ++count;
-            if (!Contains(Widened(area, c.xres / 20), b.rect))
-                return false;
+        if (Block &b = c.blocks[i]; has_line_in(c, b, area)) {
+            if (whole || !Contains(Widened(area, c.xres / 20), b.rect))
+                return nullptr;
+            whole = &b;
         }
-    return count == 1;
+    return whole;
 }
 
 // Where ruling lines end on both sides and none crosses: between tables side by side, or a table and a column of text.
@@ -347,12 +371,14 @@ std::vector<RECT> gaps_between_rules(const Context &c)
 }
 
 // True when it is known what the rows of the area are.
-bool make_table(Context &c, const RECT &area, bool certain, const std::vector<RECT> &gaps)
+bool make_table(Context &c, const RECT &area, Sure sure, const std::vector<RECT> &gaps)
 {
     if (c.blockCount + 10 > Context::MAX_BLOCKS)
         return false;
-    if (is_whole(c, area))
+    if (Block *whole = whole_block(c, area)) {
+        whole->acrossRows |= sure == Sure::AcrossRows;
         return true;
+    }
     const auto lies_across = [&](const RECT &gap) {
         return OverlapDown(gap, area) && area.left < gap.left - c.xres && area.right > gap.right + c.xres;
     };
@@ -366,6 +392,7 @@ bool make_table(Context &c, const RECT &area, bool certain, const std::vector<RE
         whole.rect = area;
         whole.type = TEXT;
         whole.active = LIVE;
+        whole.acrossRows = sure == Sure::AcrossRows;
         for (int i = c.blockCount - 1; i >= 0; --i)
             if (has_line_in(c, c.blocks[i], area)) {
                 whole.seq = c.blocks[i].seq;
@@ -374,7 +401,7 @@ bool make_table(Context &c, const RECT &area, bool certain, const std::vector<RE
         if (AppendBlockCopy(c, whole)) {
             const Block &b = c.blocks[c.blockCount - 1];
             const ColumnGaps columns = FindColumnGaps(c, b, WordsAround(c, b.rect));
-            if (certain || columns.table)
+            if (sure != Sure::No || columns.table)
                 return true;
             isText = b.lineCount >= MANY_LINES && !columns.textColumns.empty();
         }
@@ -390,10 +417,12 @@ namespace {
 void find_tables(Context &c, const RECT &region, const std::vector<RECT> &gaps)
 {
     const PageRows page(c, region);
+    for (const RECT &area : FindLabelRows(c, page.rows))
+        make_table(c, area, Sure::AcrossRows, gaps);
     for (size_t i = 0; i < page.rows.size(); ++i) {
         stop_point();
         const PageRows::Table table = page.table_at(i);
-        if (table.end > i && make_table(c, page.area(table), table.answered, gaps))
+        if (table.end > i && make_table(c, page.area(table), table.sure, gaps))
             i = table.end - 1;
     }
 }

@@ -310,6 +310,8 @@ ZOVERR RunTablePasses(Context &c, bool oneZone, bool force)
 bool SplitTableBlock(Context &c, int i)
 {
     constexpr int GAP = 4; // pixels between the parts
+    if (c.blocks[i].acrossRows)
+        return false;
     if (c.singleColumn) {
         c.blocks[i].table = nullptr;
         c.blocks[i].type = MERGED;
