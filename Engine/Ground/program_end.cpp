@@ -6,6 +6,7 @@
 
 #include "Ground/job_worker.h"
 #include "Ground/page_turns.h"
+#include "Platform/library.h"
 
 namespace {
 
@@ -23,6 +24,7 @@ void stop_calls()
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
         gone = Clock::now() < last;
     }
+    platform::let_no_other_thread_load();
     if (gone)
         stop_all_work(false); // the host's own handlers, which come after this one, may still use the library
 }

@@ -4,9 +4,12 @@
 #include <dlfcn.h>
 #include <limits.h>
 #include <link.h>
+#include <mutex>
 #include <stdlib.h>
+#include <thread>
 
 #include "Platform/forks.h"
+#include "Platform/locks.h"
 
 namespace platform {
 namespace {
@@ -36,6 +39,17 @@ std::string full_path(const char *path)
 // A host may have named the library relative to a folder that it leaves later, so look at once.
 __attribute__((constructor)) void remember_own_file() { own_file(); }
 
+struct Loader {
+    RecursiveMutex mutex; // a module may load others as it starts
+    std::thread::id only; // this one may, once the program ends
+};
+
+Loader &the_loader()
+{
+    static Loader &loader = *new Loader;
+    return loader;
+}
+
 } // namespace
 
 const std::string &own_file()
@@ -57,9 +71,22 @@ std::string program_folder()
     return program.substr(0, program.rfind('/') + 1);
 }
 
+void let_no_other_thread_load()
+{
+    Loader &loader = the_loader();
+    const std::lock_guard lock(loader.mutex);
+    loader.only = std::this_thread::get_id();
+}
+
 void *open_library(const char *path, std::string &why)
 {
     const Undivided loading;
+    Loader &loader = the_loader();
+    const std::lock_guard lock(loader.mutex);
+    if (loader.only != std::thread::id() && loader.only != std::this_thread::get_id()) {
+        why = "the program ends";
+        return nullptr;
+    }
     void *library = dlopen(path, RTLD_NOW | RTLD_LOCAL);
     if (!library)
         why = dlerror();

@@ -15,6 +15,9 @@ std::string program_folder();
 // Null when the file cannot be loaded; `why` then says why.
 void *open_library(const char *path, std::string &why);
 void close_library(void *library);
+// For the end of the program: the linker starts this library anew for a module that is loaded after it has ended. Waits for
+// what is just being loaded.
+void let_no_other_thread_load();
 // Null when no module of this path is loaded. The answer needs no closing.
 void *loaded_library(const char *path);
 void *own_library();
