@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <ctime>
 #include <future>
 #include <optional>
 #include <utility>
@@ -141,15 +142,42 @@ ZOVERR read_with_core(CImage &image, int32_t route, STATISTIC &statistics, Lette
     return code;
 }
 
-// The host may have enough while the last partner still reads. Noisy print can take a partner very long, and what it makes
-// of that is worth little. While they share the processor the core takes about twice as long as alone, so a partner that ends
-// after two and a half times that has cost five times what the core needs.
-ZOVERR wait_for(Partner &partner, uint32_t start, uint32_t coreTime)
+// Of all threads of this process, in milliseconds. It does not run faster where other programs keep the machine busy, so those
+// change no letters.
+uint32_t processor_time() { return uint32_t(int64_t(std::clock()) * 1000 / CLOCKS_PER_SEC); }
+
+// Noisy print can take a partner very long, and what it makes of that is worth little. While they share the processor the core
+// takes about twice as long as alone, so a partner that ends after two and a half times that has cost five times what the core
+// needs. One that hardly uses the processor waits for something that does not come.
+class Patience {
+public:
+    Patience(uint32_t start, uint32_t coreTime) : start_(start), most_(std::max(coreTime * 5 / 2, LEAST)) {}
+
+    bool is_over()
+    {
+        const uint32_t used = processor_time(), now = ZovGetTimeMSec();
+        if (now - lookedAt_ >= LONG) {
+            waits_ = used - usedThen_ < LONG / 20;
+            lookedAt_ = now;
+            usedThen_ = used;
+        }
+        return waits_ || used - start_ > most_;
+    }
+
+private:
+    static constexpr uint32_t LEAST = 3000; // milliseconds, for models that have to be loaded
+    static constexpr uint32_t LONG = 1000;  // without work
+
+    const uint32_t start_, most_;
+    uint32_t lookedAt_ = ZovGetTimeMSec(), usedThen_ = processor_time();
+    bool waits_ = false;
+};
+
+// The host may have enough while the last partner still reads.
+ZOVERR wait_for(Partner &partner, Patience patience)
 {
-    constexpr uint32_t LEAST = 1000; // milliseconds, for models that have to be loaded
-    const uint32_t most = std::max(coreTime * 5 / 2, LEAST);
     while (!partner.is_ready()) {
-        if (ZovGetTimeMSec() - start > most)
+        if (patience.is_over())
             partner.finish();
         PROGRESSMONITOR last{};
         last.process = 5;
@@ -191,7 +219,7 @@ ZOVERR read_and_vote(CImage &image, int32_t route, STATISTIC &statistics, ENGINE
 {
     if (!has_route(image, route))
         return ZOV_OK;
-    const uint32_t start = ZovGetTimeMSec(), before = statistics.recognitionTime;
+    const uint32_t start = ZovGetTimeMSec(), processorStart = processor_time(), before = statistics.recognitionTime;
     CImage &binary = recognition_image(image);
     DumpCucc(DUMP_PAGE, binary.Handle(), nullptr, 0);
     Partner page("Tovan", DUMP_PAGE_ENGINE), third("Glimmrok", DUMP_THIRD_ENGINE);
@@ -208,9 +236,9 @@ ZOVERR read_and_vote(CImage &image, int32_t route, STATISTIC &statistics, ENGINE
     if (code != ZOV_OK)
         core.clear();
     DumpCucc(DUMP_CORE, image.Handle(), core.data(), int32_t(core.size()));
-    const uint32_t coreTime = ZovGetTimeMSec() - start;
+    const uint32_t coreTime = processor_time() - processorStart;
     for (Partner *partner : {&page, &third})
-        if ((code = wait_for(*partner, start, coreTime)) != ZOV_OK)
+        if ((code = wait_for(*partner, {processorStart, coreTime})) != ZOV_OK)
             return code;
     const Letters shapes = page.take(image.Handle()), others = third.take(image.Handle());
     if (core.empty()) {

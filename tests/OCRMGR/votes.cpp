@@ -54,13 +54,6 @@ LETTER letter(char code)
     return made;
 }
 
-// Partners that a sanitizer slows down end before they are through.
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-constexpr bool IS_SLOW = true;
-#else
-constexpr bool IS_SLOW = false;
-#endif
-
 std::string without_blanks(std::string text)
 {
     std::erase(text, ' ');
@@ -101,8 +94,6 @@ TEST_CASE("two and three engines vote on a page, and give the same letters every
         for (int round = 0; round < 2; ++round) {
             CImage::CheckHandle(page)->SetZoneRM(0, route);
             REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-            if (IS_SLOW)
-                continue;
             CHECK(page.text() == READ);
             const std::vector<LETTER> letters = page.letters();
             if (round > 0)
@@ -243,8 +234,8 @@ TEST_CASE("the wish for speed or accuracy decides who reads the print of needles
         std::string calls;
         char delivered;
         bool knowsLanguage = true;
-    } cases[] = {{2, 1, true, "T", 't'},  {2, 0, false, "D", 'd'}, {1, 1, true, "D", 'd'},
-                 {1, 0, true, "DT", 't'}, {0, 1, true, "DT", 'd'}, {0, 1, false, "D", 'd'},
+    } cases[] = {{2, 1, true, "T", 't'},         {2, 0, false, "D", 'd'},        {1, 1, true, "D", 'd'},
+                 {1, 0, true, "DT", 't'},        {0, 1, true, "DT", 'd'},        {0, 1, false, "D", 'd'},
                  {2, 1, true, "TD", 'd', false}, {1, 0, true, "DT", 'd', false}, {0, 0, true, "DT", 'd', false}};
     for (const auto &c : cases) {
         CAPTURE(c.calls);
