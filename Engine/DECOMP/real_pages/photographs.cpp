@@ -221,7 +221,14 @@ std::vector<RECT> FindPhotographs(const Context &c)
         if (!Empty(r) && !holds_print(c, r, turned))
             found.push_back(r);
     };
-    for (const RECT &area : areas_in(all, [&](int x, int y) { return shades.is_toned(x, y); })) {
+    // Panels with white text part the photographs beside them.
+    const auto is_picture = [&](int x, int y) {
+        if (!shades.is_toned(x, y))
+            return false;
+        const RECT cell = on_page(shades.pixels_of({x, y, x + 1, y + 1}));
+        return std::none_of(turned.begin(), turned.end(), [&](const RECT &text) { return Overlap(text, cell); });
+    };
+    for (const RECT &area : areas_in(all, is_picture)) {
         const Tone tone = tone_of(shades, area);
         if (tone.kind == Kind::Photograph && 2 * Area(area) < Area(all))
             take(on_page(shades.ends_of(area)));

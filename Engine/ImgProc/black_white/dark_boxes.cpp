@@ -145,23 +145,42 @@ DarkBox find_box(CImage *image, const BitmapView &page, const DarkCells &cells, 
     return {inside, grown(outside, EDGE, all)};
 }
 
+// From one side to the other.
+bool lies_across(const RECT &panel, const RECT &region)
+{
+    return (panel.left <= region.left + 1 && panel.right >= region.right - 1) ||
+           (panel.top <= region.top + 1 && panel.bottom >= region.bottom - 1);
+}
+
+// Letters reach its sides. Of a photograph beside it a few specks do.
+bool ends_within_text(CImage *image, const RECT &panel)
+{
+    Shapes shapes(image);
+    check(ImageSegmentation0(image, &panel, Shapes::visit, &shapes));
+    const RECT inside = Widened(panel, -1);
+    const auto cut = std::count_if(shapes.letters.begin(), shapes.letters.end(),
+                                   [&](const RECT &letter) { return !Contains(inside, letter); });
+    return size_t(cut) > 1 + shapes.letters.size() / 50;
+}
+
 std::vector<DarkBox> find_boxes(CImage *image)
 {
     constexpr int PANEL = DarkCells::PER_INCH / 3; // cells: lower ones that touch photographs are shades of these
     std::vector<DarkBox> boxes;
     const LockedPixels page(image);
     const DarkCells cells(page, image->YRes());
-    const auto add = [&](const RECT &area) {
-        const DarkBox box = find_box(image, page, cells, area);
-        if (Empty(box.inside))
-            return false;
-        boxes.push_back(box);
-        return true;
-    };
-    for (const DarkRegion &region : cells.regions())
-        if (Width(region.bounds) >= 3 && !add(region.bounds))
-            for (const RECT &panel : rectangles_in(region, PANEL))
-                add(panel);
+    for (const DarkRegion &region : cells.regions()) {
+        if (Width(region.bounds) < 3)
+            continue;
+        if (const DarkBox box = find_box(image, page, cells, region.bounds); !Empty(box.inside)) {
+            boxes.push_back(box);
+            continue;
+        }
+        for (const RECT &panel : rectangles_in(region, PANEL))
+            if (const DarkBox box = lies_across(panel, region.bounds) ? find_box(image, page, cells, panel) : DarkBox{};
+                !Empty(box.inside) && !ends_within_text(image, box.inside))
+                boxes.push_back(box);
+    }
     return boxes;
 }
 
@@ -173,21 +192,6 @@ std::array<RECT, 4> rim(const DarkBox &box)
              {outside.left, inside.bottom, outside.right, outside.bottom},
              {outside.left, inside.top, inside.left, inside.bottom},
              {inside.right, inside.top, outside.right, inside.bottom}}};
-}
-
-// A bar may have several tones, of which one is black: the largest part of a box beside what is known.
-DarkBox largest_beside(const DarkBox &box, const RECT &known)
-{
-    const auto &[left, top, right, bottom] = box.outside;
-    if (!Overlap(box.outside, known))
-        return box;
-    const RECT parts[] = {{left, top, known.left, bottom},
-                          {known.right, top, right, bottom},
-                          {left, top, right, known.top},
-                          {left, known.bottom, right, bottom}};
-    const RECT &rest = *std::max_element(std::begin(parts), std::end(parts),
-                                         [](const RECT &a, const RECT &b) { return Area(a) < Area(b); });
-    return {Intersect(box.inside, rest), Intersect(box.outside, rest)};
 }
 
 struct Title {
@@ -315,18 +319,30 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement) : black_
         const auto meets = [&](const DarkBox &other) { return Overlap(other.outside, box.outside); };
         return std::any_of(black_.begin(), black_.end(), meets) || std::any_of(tinted_.begin(), tinted_.end(), meets);
     };
-    for (const DarkBox &box : tint ? find_boxes(cut_.get()) : std::vector<DarkBox>()) {
-        DarkBox rest = box;
-        for (const DarkBox &black : black_)
-            rest = largest_beside(rest, black.outside);
-        const bool isWhole = SameRect(rest.inside, box.inside);
-        if (!Empty(rest.inside) && !is_known(rest) && (isWhole || has_white_print(cut_.get(), rest.inside)) &&
-            !has_black_print(page, rest.inside))
-            tinted_.push_back(rest);
-    }
+    for (const DarkBox &box : tint ? find_boxes(cut_.get()) : std::vector<DarkBox>())
+        if (!has_black_print(page, box.inside) && (take_parts(page, box) || !is_known(box)))
+            tinted_.push_back(box);
     for (const auto &[title, onBlack] : photograph ? find_titles(cut_.get(), page) : std::vector<Title>())
         if (!is_known(title))
             (onBlack ? black_ : tinted_).push_back(title);
+}
+
+// Of a bar in several tones, or a large even panel, the page's own thresholds may leave a part. It keeps its letters.
+bool DarkBoxes::take_parts(CImage *page, const DarkBox &box)
+{
+    const auto isPart = [&](const DarkBox &black) { return Contains(Widened(box.outside, EDGE), black.inside); };
+    int64_t area = 0;
+    for (const DarkBox &black : black_) {
+        if (Overlap(black.inside, box.inside) && !isPart(black))
+            return false;
+        area += isPart(black) ? Area(black.inside) : 0;
+    }
+    if (!area || 5 * area > 4 * Area(box.inside))
+        return false;
+    std::erase_if(black_, [&](const DarkBox &black) {
+        return isPart(black) && check(cut_->CopyRect(&black.inside, page, &black.inside, IMG_STRETCH_DELETE));
+    });
+    return true;
 }
 
 void DarkBoxes::turn(CImage *page) const

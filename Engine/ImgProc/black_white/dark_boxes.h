@@ -26,6 +26,8 @@ public:
     std::vector<DarkBox> all() const;
 
 private:
+    bool take_parts(CImage *page, const DarkBox &box);
+
     std::vector<DarkBox> black_, tinted_;
     std::unique_ptr<CImage> cut_; // shows the tints as black
 };
