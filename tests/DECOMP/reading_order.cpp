@@ -281,6 +281,24 @@ TEST_CASE("a column goes on after a blank line and beside a picture, but not beh
     }
 }
 
+TEST_CASE("two lists with an alley between them are read one after the other, each number before its title")
+{
+    const std::vector<Alley> alleys = {{{1051, 1331, 1288, 2900}, 30}};
+    std::vector<Placed> page;
+    for (int row = 0; row < 5; ++row) {
+        const int top = 1332 + 378 * row;
+        page.push_back({char('a' + 2 * row), {164, top + 4, 236, top + 56}});
+        page.push_back({char('b' + 2 * row), {390, top, 1051 - 60 * row, top + 88}});
+        page.push_back({char('v' + row), {1289, top, 2057 - 80 * row, top + 89}});
+    }
+    std::vector<Block> blocks = as_blocks(page);
+    OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys});
+    std::string names;
+    for (const Block &b : blocks)
+        names += char(b.sourceZone);
+    CHECK(names == "abcdefghijvwxyz");
+}
+
 TEST_CASE("a page number of 9 pixels is text at 100 dpi, a speck at 300")
 {
     for (const auto &[page, text] : {std::pair(OrderPage{827, 1169, 40, 50}, 2), std::pair(Page, 1)}) {

@@ -19,7 +19,8 @@ constexpr int LEAST_HEIGHT = 12; // pixels at 300 dpi; what is lower is no text
 class Columns {
 public:
     Columns(const std::vector<Block> &blocks, const OrderPage &page)
-        : slack_(page.shortUnit / 4), short_(page.shortUnit), width_(page.pageWidth)
+        : slack_(page.shortUnit / 4), short_(page.shortUnit), width_(page.pageWidth),
+          alleys_(page.alleys ? *page.alleys : std::vector<Alley>())
     {
         for (const Block &b : blocks) {
             if (IsHorizontalRule(b) && Width(b.rect) > 10 * short_)
@@ -36,10 +37,9 @@ public:
             add_running_lines();
         }
         add_table_rows();
-        if (page.alleys)
-            for (const Alley &alley : *page.alleys)
-                for (const bool top : {true, false})
-                    add_end_of_columns(alley.rect, top);
+        for (const Alley &alley : alleys_)
+            for (const bool top : {true, false})
+                add_end_of_columns(alley.rect, top);
         for (const std::vector<Block> *blocks : {&texts_, &pictures_})
             for (const Block &b : *blocks)
                 separators_.push_back(b.rect);
@@ -153,6 +153,8 @@ private:
             else if (s.top >= left.bottom - slack_)
                 bottom = std::min(bottom, int(s.top) + slack_);
         }
+        if (alley_between(left, right))
+            return true;
         int heights[2] = {}, widths[2] = {};
         RECT sides[2] = {};
         for (const std::vector<Block> *blocks : {&texts_, &openings_, &pictures_})
@@ -165,6 +167,15 @@ private:
                 }
         return OverlapDown(sides[0], sides[1]) && std::min(heights[0], heights[1]) >= 3 * short_ &&
                std::min(widths[0], widths[1]) >= 6 * short_;
+    }
+
+    bool alley_between(const RECT &left, const RECT &right) const
+    {
+        return std::any_of(alleys_.begin(), alleys_.end(), [&](const Alley &alley) {
+            const RECT &r = alley.rect;
+            return left.right <= r.left + slack_ && right.left >= r.right - slack_ && right.top >= r.top - slack_ &&
+                   left.bottom <= r.bottom + slack_;
+        });
     }
 
     // Words close above what reaches across the columns, and apart from the text above them.
@@ -414,6 +425,7 @@ private:
     const int width_;
     std::vector<Block> texts_, inserts_, openings_, pictures_, order_;
     std::vector<RECT> separators_;
+    const std::vector<Alley> alleys_;
     enum class State { Waiting, Open, Read }; // Open: what comes before it is being read
     std::vector<State> states_;
 };
