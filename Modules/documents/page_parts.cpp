@@ -10,6 +10,8 @@ namespace {
 // Boxes around text may touch each other a little.
 constexpr int TOUCH = 70;
 
+constexpr int LOWEST_COLUMN = 4000; // twips
+
 bool is_above(const RECT &a, const RECT &b) { return a.bottom <= b.top + TOUCH; }
 bool is_beside(const RECT &a, const RECT &b) { return a.right <= b.left + TOUCH || b.right <= a.left + TOUCH; }
 
@@ -44,14 +46,24 @@ bool is_further_left(const Piece &a, const Piece &b) { return a.rect.left < b.re
 
 bool is_like(int a, int b, int tolerance) { return std::abs(a - b) <= tolerance; }
 
+// Whether its parts only follow each other.
+bool is_one_column(const Pieces &column)
+{
+    return std::none_of(column.begin(), column.end(), [&](const Piece &a) {
+        return std::any_of(column.begin(), column.end(),
+                           [&](const Piece &b) { return is_beside(a.rect, b.rect) && OverlapDown(a.rect, b.rect); });
+    });
+}
+
 // Only what fills its columns: they are filled anew when somebody changes the text.
 bool hold_one_text(const std::vector<Pieces> &columns)
 {
-    constexpr int SAME_WIDTH_SHARE = 10, SAME_END = 600, LOWEST = 4000; // twips
+    constexpr int SAME_WIDTH_SHARE = 10, SAME_END = 600; // twips
     const RECT first = around(columns.front());
     return std::all_of(columns.begin(), columns.end(), [&](const Pieces &column) {
         const RECT rect = around(column);
-        return Height(rect) >= LOWEST && is_like(Width(rect), Width(first), Width(first) / SAME_WIDTH_SHARE) &&
+        return is_one_column(column) && Height(rect) >= LOWEST_COLUMN &&
+               is_like(Width(rect), Width(first), Width(first) / SAME_WIDTH_SHARE) &&
                is_like(rect.top, first.top, SAME_END) && is_like(rect.bottom, first.bottom, SAME_END);
     });
 }
@@ -113,6 +125,54 @@ static std::vector<Pieces> cut_off_edges(const Pieces &pieces)
     return cut;
 }
 
+// Within the sides of a column. A picture shrinks to them, and keeps its shape.
+static Piece fitted(Piece piece, const RECT &column)
+{
+    RECT &rect = piece.rect;
+    const int width = Width(rect);
+    rect.left = std::clamp(rect.left, column.left, column.right - 1);
+    rect.right = std::clamp(rect.right, rect.left + 1, column.right);
+    if (piece.block->picture)
+        rect.bottom = rect.top + int(int64_t(Height(rect)) * Width(rect) / std::max(width, 1));
+    return piece;
+}
+
+// Columns with something that lies across the space between them, as a picture or a quotation does: it goes into the one that
+// it covers most of. The highest pieces tell where the columns are.
+static std::vector<Pieces> part_around_insets(const Pieces &pieces)
+{
+    const auto columns_of = [](const Pieces &some) { return part(sorted(some, is_further_left), is_beside); };
+    Pieces text, insets;
+    for (const Piece &piece :
+         sorted(pieces, [](const Piece &a, const Piece &b) { return Height(a.rect) > Height(b.rect); })) {
+        Pieces more = text;
+        more.push_back(piece);
+        const bool joins = columns_of(more).size() < columns_of(text).size();
+        (joins ? insets : text).push_back(piece);
+    }
+    std::vector<Pieces> columns = columns_of(text);
+    const auto isText = [](const Pieces &column) {
+        return Height(around(column)) >= LOWEST_COLUMN &&
+               std::any_of(column.begin(), column.end(), [](const Piece &piece) { return !piece.block->picture; });
+    };
+    if (columns.size() < 2 || !std::all_of(columns.begin(), columns.end(), isText))
+        return {};
+    std::vector<RECT> rects;
+    for (Pieces &column : columns) {
+        rects.push_back(around(column));
+        column.clear();
+    }
+    for (const Piece &piece : pieces) { // in the order in which they are read
+        const auto common = [&](const RECT &rect) {
+            return std::min(rect.right, piece.rect.right) - std::max(rect.left, piece.rect.left);
+        };
+        const auto most = std::max_element(rects.begin(), rects.end(),
+                                           [&](const RECT &a, const RECT &b) { return common(a) < common(b); });
+        columns[size_t(most - rects.begin())].push_back(fitted(piece, *most));
+    }
+    return columns;
+}
+
 // The order in which the page is read tells whether its columns are read down or its rows across. Where it does neither,
 // the places alone decide, and what overlaps stands one below the other.
 Parting part_page(const Pieces &pieces)
@@ -130,8 +190,9 @@ Parting part_page(const Pieces &pieces)
         if (parts.size() > 1)
             return {std::move(parts), false};
         parts = part(sorted(pieces, is_further_left), is_beside);
-        if (parts.size() == 1) {
-            parts.clear();
+        if (parts.size() == 1)
+            parts = part_around_insets(pieces);
+        if (parts.empty()) {
             for (const Piece &piece : down)
                 parts.push_back({piece});
             return {std::move(parts), false};

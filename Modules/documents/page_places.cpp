@@ -34,8 +34,10 @@ class Placer {
 public:
     explicit Placer(const TextPage &page) : page_(page) { find_looks(); }
 
-    PlacedPage place(const RECT &text)
+    // With the lines at that share of their distance, per cent.
+    PlacedPage place(const RECT &text, int lines = 100)
     {
+        lines_ = lines;
         PlacedPage placed{{text.left, text.right, {}}, {}, 0};
         Pieces pieces = pieces_of(page_.blocks, page_.resolution);
         for (const Piece &piece : take_foot(pieces))
@@ -195,18 +197,20 @@ private:
         PlacedPart part;
         part.paragraph = &paragraph;
         part.letterWidth = letter_width(paragraph);
-        const int line = line_step(paragraph, single, place.baseline + below - y);
+        const int line = line_step(paragraph, single, place.baseline + below - y) * lines_ / 100;
         part.lineHeight = (line * 100 + single / 2) / std::max(single, 1);
         const int space = place.baseline + below - line - y;
         part.space = std::max((space + TWIPS_PER_POINT / 2) / TWIPS_PER_POINT * TWIPS_PER_POINT, 0);
         place_across(part, place, column);
-        part.letterWidth = LineBreaks(paragraph).fitting_width(place.lines + place.linesBehind,
-                                                               column.right - column.left - part.left - part.right,
-                                                               part.firstIndent, part.letterWidth);
+        const LineBreaks breaks(paragraph);
+        const int width = column.right - column.left - part.left - part.right;
+        part.letterWidth =
+            breaks.fitting_width(place.lines + place.linesBehind, width, part.firstIndent, part.letterWidth);
         column.parts.push_back(part);
         if (place.linesBehind)
             endBehind_ = place.endBehind + below;
-        return y + part.space + place.lines * line;
+        const int lines = place.linesBehind ? place.lines : breaks.lines(width, part.firstIndent, part.letterWidth);
+        return y + part.space + std::max(place.lines, lines) * line;
     }
 
     static int snapped(int distance) { return std::abs(distance) < SAME_EDGE ? 0 : std::max(distance, 0); }
@@ -306,12 +310,22 @@ private:
 
     const TextPage &page_;
     std::map<Look, Usual> looks_;
+    int lines_ = 100;   // share of their distance, per cent
     int endBehind_ = 0; // where the last paragraph of a column ends in the next one
 };
 
 } // namespace
 
-PlacedPage place_parts(const TextPage &page, const RECT &text) { return Placer(page).place(text); }
+// Text that needs more room than on the page has its lines nearer to each other, rather than the last ones on another sheet.
+PlacedPage place_parts(const TextPage &page, const RECT &text)
+{
+    constexpr int NEAREST = 88, STEP = 3; // per cent
+    Placer placer(page);
+    PlacedPage placed = placer.place(text);
+    for (int lines = 100 - STEP; placed.end > text.bottom && lines >= NEAREST; lines -= STEP)
+        placed = placer.place(text, lines);
+    return placed;
+}
 
 int space_above(const std::vector<TextParagraph> &cell, int top)
 {

@@ -82,7 +82,7 @@ private:
                 first = false;
             }
             write_table(block);
-            write_picture(block);
+            write_picture(block, text_width());
         }
     }
 
@@ -283,7 +283,7 @@ private:
     // stands in boxes among the shapes.
     std::string write_foot(const PlacedPage &placed, std::string &shapes)
     {
-        constexpr int NEAR = 600;
+        constexpr int NEAR = 1440;
         const bool breakBefore = std::exchange(breakBefore_, false);
         std::string frames;
         for (const PlacedPage::Foot &part : placed.foot) {
@@ -461,14 +461,14 @@ private:
         rtf_ += " }\\par\n";
     }
 
-    void write_block(const PlacedPart &part, const PlacedColumn &)
+    void write_block(const PlacedPart &part, const PlacedColumn &column)
     {
         if (part.block->rule)
             return write_rule(part);
         if (part.space >= TWIPS_PER_POINT || breakBefore_)
             write_gap(part.space);
         write_table(*part.block, part.left);
-        write_picture(*part.block, part.left, part.top);
+        write_picture(*part.block, column.right - column.left - part.left, part.left, part.top);
     }
 
     // ---- paragraphs ----
@@ -693,7 +693,7 @@ private:
         }
     }
 
-    void write_picture(const TextBlock &block, int left = 0, int top = 0)
+    void write_picture(const TextBlock &block, int room, int left = 0, int top = 0)
     {
         if (!block.picture)
             return;
@@ -706,19 +706,19 @@ private:
             command("\\li", left);
         else
             command("\\sb", size_ * TWIPS_PER_POINT / 2);
-        rtf_ += rtf_picture(picture, fit(picture, top)) + "\\par\n";
+        rtf_ += rtf_picture(picture, fit(picture, room, top)) + "\\par\n";
     }
 
     int text_width() const { return std::max(sheet_.paper.cx - sheet_.margins.left - sheet_.margins.right, 1); }
 
-    // No larger than the paper inside its margins, below `top`.
-    SIZE fit(const Picture &picture, int top) const
+    // No wider than `across`, and no higher than the paper inside its margins, below `top`.
+    SIZE fit(const Picture &picture, int across, int top) const
     {
         constexpr int LINES_AROUND = 200; // its paragraph and what stands behind it
         const double width = std::max(picture.widthTwips, 1), height = std::max(picture.heightTwips, 1);
         const int room =
             sheet_.paper.cy - std::max(top, int(sheet_.margins.top)) - sheet_.margins.bottom - LINES_AROUND;
-        const double scale = std::min({1.0, text_width() / width, std::max(room, LINES_AROUND) / height});
+        const double scale = std::min({1.0, std::max(across, 1) / width, std::max(room, LINES_AROUND) / height});
         return {std::max(int(width * scale), 1), std::max(int(height * scale), 1)};
     }
 

@@ -111,6 +111,23 @@ TEST_CASE("text that fills columns goes on from one to the next")
     CHECK(document.pages[0].blocks[1].paragraphs.size() == 1);
 }
 
+TEST_CASE(
+    "a quotation across the space between columns goes into one of them, and lines move together to stay on the sheet")
+{
+    std::vector<Line> lines = {{2, 780, 800, "Nobody slept"}};
+    const std::vector<RECT> zones = {{100, 100, 800, 1630}, {1000, 100, 1700, 1430}, {780, 800, 1060, 830}};
+    for (int zone : {0, 1}) {
+        for (int y = 100; y < zones[size_t(zone)].bottom; y += Typesetter::LINE_STEP)
+            lines.push_back({zone, zones[size_t(zone)].left, y, "the tide that takes the summer sand"});
+    }
+    const TextPage page = document_of(lines, zones).pages[0];
+    const PlacedPage placed = place_parts(page, {MARGIN, TOP, 11000, 15000});
+    REQUIRE(placed.text.parts.size() == 1);
+    CHECK(placed.text.parts[0].columns.size() == 2);
+    const int lower = placed.end * 19 / 20;
+    CHECK(place_parts(page, {MARGIN, TOP, 11000, lower}).end <= lower);
+}
+
 TEST_CASE("letters are set as wide as the number of lines needs it")
 {
     TextParagraph paragraph;
