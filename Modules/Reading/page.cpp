@@ -6,6 +6,7 @@
 #include <atomic>
 #include <cmath>
 
+#include "address_signs.h"
 #include "chr.h"
 #include "faint.h"
 #include "known_letters.h"
@@ -393,6 +394,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     for (std::vector<PlacedLetter> &letters : placed) {
         correct_spaces(letters);
         correct_signs(letters, mode.allowed);
+        correct_address_signs(letters, mode.allowed);
         if (mode.allowed.empty() || !is_limited(mode.allowed))
             read_raised_figures(letters, [&](const Box &box) { return read_figures(reader, zone, box, mode, stop); });
         ReadLine line;

@@ -228,6 +228,20 @@ void read_even_strokes(std::vector<PlacedLetter> &line)
     }
 }
 
+// "Part Ill": where a font has no serifs, I and l are one stroke. A sentence may well begin with "Ill".
+bool is_third(const std::vector<PlacedLetter> &line, size_t first, size_t end)
+{
+    constexpr std::u32string_view BEFORE_SENTENCE = U".!?:\u201C\"";
+    const Box &one = line[first].box;
+    return end - first == 3 && first > 0 &&
+           BEFORE_SENTENCE.find(line[first - 1].character.code) == BEFORE_SENTENCE.npos &&
+           line[first].character.code == U'I' &&
+           std::all_of(line.begin() + long(first), line.begin() + long(end), [&](const PlacedLetter &letter) {
+               return std::abs(letter.box.width() - one.width()) <= 1 &&
+                      std::abs(letter.box.height() - one.height()) <= 1;
+           });
+}
+
 // The models know few numerals, and read "Vill" and "XIl".
 void read_numerals(std::vector<PlacedLetter> &line)
 {
@@ -244,10 +258,26 @@ void read_numerals(std::vector<PlacedLetter> &line)
         for (last = std::max(end, first + 1); last < line.size() && !line[last].character.startsWord;)
             ++last;
         const bool isWhole = end == last || !ChrIsAlNum(U2I(char16_t(line[end].character.code)));
+        told |= is_third(line, first, end);
         for (size_t i = first; i < end && told && isWhole; ++i)
             if (is_upright_stroke(line[i]))
                 line[i].character.code = U'I';
     }
+}
+
+// Between two numbers, raised or smaller than an x; else nobody can tell.
+void read_times(std::vector<PlacedLetter> &line)
+{
+    constexpr float RAISED = 0.08f, SMALL = 0.55f; // heights of a digit
+    const auto is_digit = [&](size_t i) { return line[i].character.code >= U'0' && line[i].character.code <= U'9'; };
+    for (size_t i = 1; i + 1 < line.size(); ++i)
+        if (line[i].character.code == U'x' && is_digit(i - 1) && is_digit(i + 1)) {
+            const Box &before = line[i - 1].box, &after = line[i + 1].box;
+            const float height = float(std::min(before.height(), after.height()));
+            if (float(std::min(before.bottom, after.bottom) - line[i].box.bottom) > RAISED * height ||
+                float(line[i].box.height()) < SMALL * height)
+                line[i].character.code = U'\u00D7';
+        }
 }
 
 } // namespace
@@ -260,6 +290,8 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
     join_quotation_marks(line);
     if (allowed.empty() || allowed.find("\u00B1") != allowed.npos)
         mark_plus_minus(line);
+    if (allowed.empty() || allowed.find("\u00D7") != allowed.npos)
+        read_times(line);
     if (allowed.empty() || allowed.find('l') != allowed.npos)
         read_even_strokes(line);
     if (allowed.empty() || allowed.find('I') != allowed.npos) {

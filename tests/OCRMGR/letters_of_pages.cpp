@@ -492,6 +492,23 @@ TEST_CASE("letters that touch on a coarse scan make the words of the language, a
     }
 }
 
+TEST_CASE("numerals, addresses and measures of a font whose strokes look alike")
+{
+    const char32_t *const text = U"Part III of http://www.example.org says: boards of 2\u00D74; 7 boxes";
+    Sheet sheet(1600, 300, 300);
+    sheet.font(URW + "NimbusSans-Regular.otf", 10);
+    sheet.write(text);
+    Page page(sheet, true);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    std::u32string expected, read;
+    for (const SetLetter &letter : sheet.letters)
+        expected += letter.unicode;
+    for (const LETTER &letter : page.letters())
+        read += letter.code;
+    CHECK((read == expected));
+}
+
 TEST_CASE("neither the paper's grain nor its frame is part of an amount")
 {
     const std::vector<std::string> amounts = {"1225.99", "7117.99", "2573.27", "5272.57", "9575.52",
