@@ -6,6 +6,7 @@
 #include <tesseract/baseapi.h>
 #include <vector>
 
+#include "attached_picture.h"
 #include "decomp.h"
 #include "img.h"
 #include "rounds.h"
@@ -33,16 +34,9 @@ void compare_page(const char *name, PIX *page)
 {
     PIX *copy = pixCopy(nullptr, page);
     pixEndianByteSwap(copy); // whole bytes in order
-    tagIMAGE view{};
-    view.bits = reinterpret_cast<uint8_t *>(pixGetData(copy));
-    view.width = pixGetWidth(copy);
-    view.height = pixGetHeight(copy);
-    view.bytesPerLine = pixGetWpl(copy) * 4;
-    view.xres = view.yres = 300;
-    view.bitsPerPixel = 1;
     {
         CImage image;
-        image.Attach(view);
+        attach(image, copy);
         tesseract::TessBaseAPI api;
         api.InitForAnalysePage();
         api.SetPageSegMode(tesseract::PSM_AUTO);

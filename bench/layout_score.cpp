@@ -45,6 +45,7 @@
 #include <vector>
 
 #include "DECOMP/tuning.h"
+#include "attached_picture.h"
 #include "decomp.h"
 #include "img.h"
 
@@ -305,18 +306,11 @@ Zones our_zones(PIX *pix)
     // The library wants whole bytes in order; the image keeps words.
     PIX *copy = pixCopy(nullptr, pix);
     pixEndianByteSwap(copy);
-    tagIMAGE view{};
-    view.bits = reinterpret_cast<uint8_t *>(pixGetData(copy));
-    view.width = pixGetWidth(copy);
-    view.height = pixGetHeight(copy);
-    view.bytesPerLine = pixGetWpl(copy) * 4;
-    view.xres = pixGetXRes(copy) ? pixGetXRes(copy) : 300;
-    view.yres = pixGetYRes(copy) ? pixGetYRes(copy) : 300;
-    view.bitsPerPixel = 1;
+    const auto resolution = [](int known) { return known ? known : 300; };
     Zones zones;
     {
         CImage image;
-        image.Attach(view);
+        attach(image, copy, resolution(pixGetXRes(copy)), resolution(pixGetYRes(copy)));
         if (const ZOVERR code = DecompLocate(image.Handle(), 0, nullptr))
             std::fprintf(stderr, "DecompLocate answers %u\n", unsigned(code));
         for (int i = 0; i < image.ZoneCount(); ++i) {

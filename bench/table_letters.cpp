@@ -23,6 +23,7 @@
 #include <vector>
 
 #include "DECOMP/letters/text_page.h"
+#include "attached_picture.h"
 #include "chk.h"
 #include "decomp.h"
 #include "img.h"
@@ -85,18 +86,6 @@ struct Pixels {
 
     PIX *pix = nullptr, *swapped = nullptr;
 };
-
-void attach(CImage &image, PIX *swapped)
-{
-    tagIMAGE view{};
-    view.bits = reinterpret_cast<uint8_t *>(pixGetData(swapped));
-    view.width = pixGetWidth(swapped);
-    view.height = pixGetHeight(swapped);
-    view.bytesPerLine = pixGetWpl(swapped) * 4;
-    view.xres = view.yres = 300;
-    view.bitsPerPixel = 1;
-    image.Attach(view);
-}
 
 void add_zone(CImage &image, const RECT &rect, char type)
 {

@@ -18,6 +18,7 @@
 #include <thread>
 #include <vector>
 
+#include "attached_picture.h"
 #include "decomp.h"
 #include "img.h"
 #include "rects.h"
@@ -83,18 +84,6 @@ struct Count {
         std::printf("%-34s %5d %5d %5d %7d %5d\n", who, found, wrong, rows, columns, both);
     }
 };
-
-void attach(CImage &image, PIX *swapped)
-{
-    tagIMAGE view{};
-    view.bits = reinterpret_cast<uint8_t *>(pixGetData(swapped));
-    view.width = pixGetWidth(swapped);
-    view.height = pixGetHeight(swapped);
-    view.bytesPerLine = pixGetWpl(swapped) * 4;
-    view.xres = view.yres = 300;
-    view.bitsPerPixel = 1;
-    image.Attach(view);
-}
 
 void count_layout(const Page &page, PIX *swapped, Count &count)
 {
