@@ -1,39 +1,21 @@
 // Documents for archives and for electronic books, as an XML program sees them.
-#include <cstdio>
 #include <doctest/doctest.h>
-#include <filesystem>
-#include <fstream>
-#include <unistd.h>
 
 #include "ATMTXT/page_writer.h"
+#include "folder.h"
 #include "output.h"
+#include "program_output.h"
 #include "typesetter.h"
 #include "zovfile.h"
 
 namespace {
 
-namespace fs = std::filesystem;
-
 const std::string SCAN = std::string(400, 'd') + "/scan.tif"; // also with a long path
-
-struct Folder {
-    fs::path path = fs::temp_directory_path() / ("qvkit-archives-" + std::to_string(getpid()));
-    Folder() { fs::create_directories(path); }
-    ~Folder() { fs::remove_all(path); }
-    std::string operator/(const char *name) const { return (path / name).string(); }
-};
 
 // The values of a path within an XML file, which has to be well-formed.
 std::string values(const std::string &file, const std::string &xpath)
 {
-    const std::string command = "xmllint --xpath \"" + xpath + "\" '" + file + "' 2>&1";
-    std::string text;
-    FILE *const program = popen(command.c_str(), "r");
-    REQUIRE(program);
-    for (int c = std::getc(program); c != EOF; c = std::getc(program))
-        text += char(c);
-    CHECK(pclose(program) == 0);
-    return text;
+    return output_of("xmllint --xpath \"" + xpath + "\" '" + file + "' 2>&1");
 }
 
 void convert(const std::string &result, const char *format, const std::string &document)
@@ -46,7 +28,7 @@ void convert(const std::string &result, const char *format, const std::string &d
 }
 
 // Of a file on the disk or in memory.
-std::string content_of(const std::string &file)
+std::string library_reads(const std::string &file)
 {
     uint32_t handle = 0, size = 0;
     REQUIRE(ZovOpen(file.c_str(), ZOV_READ, &handle) == ZOV_OK);
@@ -106,14 +88,14 @@ TEST_CASE("a book is a package and a file with its text")
     CHECK(values(document, "string(//item[@id=//itemref/@idref]/@href)") == "my%20book.opf.html\n");
     CHECK(values(document, "string(//*[local-name()='Title'])") == "Salt & <pepper> are divided by Murray Gell-Mann\n");
     CHECK(values(folder / "my book.opf.html", "string(//p)") == "Salt & <pepper> are divided by Murray Gell-Mann\n");
-    CHECK(std::distance(fs::directory_iterator(folder.path), fs::directory_iterator()) == 3);
+    CHECK(folder.files() == 3);
 
     convert(result, "Open eBook 1.0", "*my book.opf");
-    const std::string text = content_of("*my book.opf.html");
-    CHECK(content_of("*my book.opf") == content_of(document));
+    const std::string text = library_reads("*my book.opf.html");
+    CHECK(library_reads("*my book.opf") == content_of(document));
     CHECK(text == content_of(folder / "my book.opf.html"));
     convert(result, "Open eBook 1.0", "*my book.opf"); // once more in the same place
-    CHECK(content_of("*my book.opf.html") == text);
+    CHECK(library_reads("*my book.opf.html") == text);
     ZovRemove("*my book.opf");
     ZovRemove("*my book.opf.html");
 }

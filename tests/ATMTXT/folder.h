@@ -19,6 +19,7 @@ struct Folder {
     Folder(const Folder &) = delete;
     Folder &operator=(const Folder &) = delete;
     std::string operator/(const char *name) const { return (path / name).string(); }
+    auto files() const { return std::distance(std::filesystem::directory_iterator(path), {}); }
 };
 
 inline std::string content_of(const std::string &file)

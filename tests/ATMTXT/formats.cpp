@@ -6,21 +6,11 @@
 #include <string>
 
 #include "ATMTXT/format_table.h"
+#include "folder.h"
 
 namespace fs = std::filesystem;
 
 namespace {
-
-struct Folder {
-    fs::path path;
-    Folder()
-    {
-        std::string name = (fs::temp_directory_path() / "formatsXXXXXX").string();
-        REQUIRE(mkdtemp(name.data()));
-        path = name + "/";
-    }
-    ~Folder() { fs::remove_all(path); }
-};
 
 bool offers(const std::vector<Format> &formats, const std::string &name)
 {
@@ -32,25 +22,25 @@ bool offers(const std::vector<Format> &formats, const std::string &name)
 
 TEST_CASE("what converters offer is kept once all of them have answered")
 {
-    Folder folder;
+    const Folder folder;
     const fs::path list = folder.path / "CONVLIST.TXT", broken = folder.path / "J3J01TS.DLN";
     fs::copy_file("J3J11T.DLN", folder.path / "J3J11T.DLN");
     std::ofstream(broken) << "half of a module";
-    CHECK(offers(find_formats(folder.path), "Text - Standard"));
+    CHECK(offers(find_formats(folder / ""), "Text - Standard"));
     CHECK(!fs::exists(list));
 
     fs::remove(broken);
-    CHECK(offers(find_formats(folder.path), "Text - Standard"));
+    CHECK(offers(find_formats(folder / ""), "Text - Standard"));
     REQUIRE(fs::exists(list));
     fs::remove(folder.path / "J3J11T.DLN"); // the list alone counts from now on
-    CHECK(offers(find_formats(folder.path), "Text - Standard"));
+    CHECK(offers(find_formats(folder / ""), "Text - Standard"));
 }
 
 TEST_CASE("a list names formats known and unknown")
 {
-    Folder folder;
+    const Folder folder;
     std::ofstream(folder.path / "CONVLIST.TXT") << "w4w01t.dln\r\n2\r\nASCII (Standard), PC\t0\t\r\nNews\t7\tnws\r\n";
-    const std::vector<Format> formats = find_formats(folder.path);
+    const std::vector<Format> formats = find_formats(folder / "");
     CHECK(std::count_if(formats.begin(), formats.end(), [](const Format &format) { return format.available; }) == 3);
     CHECK(formats.back().name == "News");
     CHECK(formats.back().extension == "nws");

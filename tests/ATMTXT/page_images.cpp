@@ -1,9 +1,9 @@
 // The picture of a page, loaded again from what the result file says.
 #include <doctest/doctest.h>
 #include <filesystem>
-#include <unistd.h>
 
 #include "atm.h"
+#include "folder.h"
 #include "imf.h"
 #include "img.h"
 #include "imgapi.h"
@@ -28,13 +28,6 @@ struct Image {
                        size_t(image.Width() * image.BitsPerPixel() / 8));
         return all;
     }
-};
-
-struct Folder {
-    fs::path path = fs::temp_directory_path() / ("qvkit-pictures-" + std::to_string(getpid()));
-    Folder() { fs::create_directories(path / "moved"); }
-    ~Folder() { fs::remove_all(path); }
-    std::string operator/(const char *name) const { return (path / name).string(); }
 };
 
 // Strokes of a slope and length that no turn repeats.
@@ -102,6 +95,7 @@ TEST_CASE("a page's picture comes back as it was recognised")
 TEST_CASE("the picture is looked for beside the result file, and another picture is none")
 {
     const Folder folder;
+    fs::create_directory(folder / "moved");
     const std::string file = folder / "page.tif", moved = folder / "moved/page.tif", result = folder / "moved/result";
     write_page(file, 8);
     AtmPage page;

@@ -4,12 +4,12 @@
 #include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
-#include <iterator>
 #include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
 
 #include "ATMTXT/format_table.h"
+#include "folder.h"
 #include "host_page.h"
 #include "output.h"
 #include "result_file.h"
@@ -17,14 +17,6 @@
 namespace {
 
 namespace fs = std::filesystem;
-
-struct Folder {
-    fs::path path = fs::temp_directory_path() / ("qvkit-documents-" + std::to_string(getpid()));
-    Folder() { fs::create_directory(path); }
-    ~Folder() { fs::remove_all(path); }
-    std::string operator/(const char *name) const { return (path / name).string(); }
-    size_t files() const { return size_t(std::distance(fs::directory_iterator(path), fs::directory_iterator())); }
-};
 
 struct Modules {
     Modules()
@@ -39,12 +31,6 @@ struct Modules {
         AtmQuit();
     }
 };
-
-std::string contents(const std::string &file)
-{
-    std::ifstream stream(file, std::ios::binary);
-    return std::string(std::istreambuf_iterator<char>(stream), {});
-}
 
 void write(const std::string &file, const std::string &text) { std::ofstream(file, std::ios::binary) << text; }
 
@@ -89,7 +75,7 @@ TEST_CASE("the result file holds the page, its layout and every byte of its lett
     REQUIRE(AtmSort(host.image) == ZOV_OK);
     REQUIRE(AtmConvert(host.image, (folder / "page").c_str(), 0) == ZOV_OK);
 
-    const std::vector<result_file::Page> pages = result_file::take_apart(contents(folder / "page"));
+    const std::vector<result_file::Page> pages = result_file::take_apart(content_of(folder / "page"));
     REQUIRE(pages.size() == 1);
     const std::vector<std::string> &header = pages[0].header;
     CHECK(std::vector(header.begin() + 10, header.begin() + 13) == std::vector<std::string>{"300", "2400", "3300"});
@@ -159,7 +145,7 @@ TEST_CASE("a page without text and pages written one after the other")
     REQUIRE(AtmConvert(empty.image, file.c_str(), 0) == ZOV_OK);
     REQUIRE(AtmSort(full.image) == ZOV_OK);
     REQUIRE(AtmConvert(full.image, file.c_str(), 0) == ZOV_OK);
-    const std::vector<result_file::Page> pages = result_file::take_apart(contents(file));
+    const std::vector<result_file::Page> pages = result_file::take_apart(content_of(file));
     REQUIRE(pages.size() == 2);
     CHECK(pages[0].zones.size() == 4);
     CHECK(text_of(pages[0].zones[0].paragraphs) == "#");
@@ -194,7 +180,7 @@ TEST_CASE("one page is sorted while another is written")
     REQUIRE(AtmSort(written.image) == ZOV_OK);
     REQUIRE(AtmConvert(written.image, (folder / "alone").c_str(), 0) == ZOV_OK);
     const std::vector<LETTER> expected = sorted.letters();
-    const std::string alone = contents(folder / "alone");
+    const std::string alone = content_of(folder / "alone");
 
     constexpr int ROUNDS = 20;
     int equal = 0;
@@ -214,7 +200,7 @@ TEST_CASE("one page is sorted while another is written")
     std::string all;
     for (int i = 0; i < ROUNDS; ++i)
         all += alone;
-    CHECK(contents(folder / "beside") == all);
+    CHECK(content_of(folder / "beside") == all);
 }
 
 TEST_CASE("what cannot be written ends in its status, and nothing is lost")
@@ -225,7 +211,7 @@ TEST_CASE("what cannot be written ends in its status, and nothing is lost")
     const HostPage page;
     REQUIRE(AtmSort(page.image) == ZOV_OK);
     REQUIRE(AtmConvert(page.image, file.c_str(), 0) == ZOV_OK);
-    const std::string before = contents(file);
+    const std::string before = content_of(file);
     write(document, "older");
     TXTCONVERT request{file.c_str(), document.c_str(), 0};
 
@@ -239,7 +225,7 @@ TEST_CASE("what cannot be written ends in its status, and nothing is lost")
             const FullDisk disk(50);
             CHECK(TxtConvert(&request) == ZOV_FILE_WRITE);
         }
-        CHECK(contents(document) == "older");
+        CHECK(content_of(document) == "older");
     }
     SUBCASE("a full device") { CHECK(AtmConvert(page.image, "/dev/full", 0) == ZOV_FILE_DISK_FULL); }
     SUBCASE("a document that is the result file")
@@ -266,10 +252,10 @@ TEST_CASE("what cannot be written ends in its status, and nothing is lost")
             const std::string cut = before.substr(0, length);
             write(file, cut);
             CHECK(TxtConvert(&request) == ZOV_TXT_RESULT_FILE);
-            CHECK(contents(document) == "older");
+            CHECK(content_of(document) == "older");
             if (length) // behind half a page nobody would find the next one
                 CHECK(AtmConvert(page.image, file.c_str(), 0) == ZOV_TXT_RESULT_FILE);
-            CHECK(contents(file) == cut);
+            CHECK(content_of(file) == cut);
         }
         write(file, before);
     }
@@ -279,12 +265,12 @@ TEST_CASE("what cannot be written ends in its status, and nothing is lost")
         request.DocName = nowhere.c_str();
         CHECK(TxtConvert(&request) == ZOV_FILE_NOT_FOUND);
     }
-    CHECK(contents(file) == before);
+    CHECK(content_of(file) == before);
     CHECK(folder.files() == 2);
     if (fs::is_regular_file(document)) {
         request.DocName = document.c_str();
         CHECK(TxtConvert(&request) == ZOV_OK);
-        CHECK(contents(document) ==
+        CHECK(content_of(document) ==
               "Once upon a time a king had two boys and they went together into woods where nobody hears.\n"
               "The king was sad, and told it everybody.\n\nName\t1.50\n\t12.25\n");
     }
@@ -306,7 +292,7 @@ TEST_CASE("a host may restart the module while a document is written")
     TXTCONVERT request{file.c_str(), document.c_str(), 0};
     REQUIRE(TxtSetTextformat("Text - Standard") == ZOV_OK);
     CHECK(TxtConvert(&request) == ZOV_OK);
-    CHECK(contents(document).find("nobody hears.") != std::string::npos);
+    CHECK(content_of(document).find("nobody hears.") != std::string::npos);
 }
 
 TEST_CASE("a host chooses what of the page's look is kept")
@@ -321,7 +307,7 @@ TEST_CASE("a host chooses what of the page's look is kept")
     REQUIRE(TxtSetTextformat("HTML 4.0") == ZOV_OK);
     const auto hasStyles = [&](ZOVERR expected = ZOV_OK) {
         REQUIRE(TxtConvert(&request) == expected);
-        return contents(document).find("<em>") != std::string::npos;
+        return content_of(document).find("<em>") != std::string::npos;
     };
     CHECK(hasStyles(ZOV_TXT_PICTURE)); // the page was never in a file
     REQUIRE(TxtSetoutputLevel(2) == ZOV_OK);

@@ -1,7 +1,6 @@
 // Documents as other programs read them.
 #include "writers.h"
 
-#include <cstdio>
 #include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
@@ -14,6 +13,7 @@
 #include "output.h"
 #include "pictures.h"
 #include "placed_text.h"
+#include "program_output.h"
 #include "zovapi.h"
 
 namespace {
@@ -33,17 +33,6 @@ struct TemporaryFile {
         return {std::istreambuf_iterator<char>(file), {}};
     }
 };
-
-std::string output_of(const std::string &command)
-{
-    std::string text;
-    FILE *const program = popen(command.c_str(), "r");
-    REQUIRE(program);
-    for (int c = std::getc(program); c != EOF; c = std::getc(program))
-        text += char(c);
-    CHECK(pclose(program) == 0);
-    return text;
-}
 
 TextParagraph paragraph(const std::string &text, TextStyle style = {}, int alignment = 0)
 {
