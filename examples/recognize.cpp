@@ -273,16 +273,20 @@ public:
 
     Page take(int number)
     {
-        if (pages_.empty())
-            return prepare_page(file_, number, work_);
-        const Page page = pages_.front().get();
-        pages_.pop_front();
+        Page page;
+        if (pages_.empty()) {
+            page = prepare_page(file_, number, work_);
+        } else {
+            page = pages_.front().get();
+            pages_.pop_front();
+        }
+        IMG_INFO info{};
+        lastIsSmall_ = page.image && ZovGetImgInfo(page.image, &info) == ZOV_OK && info.bitsPerPixel == 1;
         return page;
     }
     void go_on(int next)
     {
-        constexpr size_t MOST = 3; // a page takes some 20 MB
-        for (next += int(pages_.size()); pages_.size() < MOST && next < pageCount && !stopSignal; ++next) {
+        for (next += int(pages_.size()); next < pageCount && has_room_for(next) && !stopSignal; ++next) {
             std::future<Page> page = prepare_ahead(file_, next, work_);
             if (!page.valid())
                 return;
@@ -291,9 +295,22 @@ public:
     }
 
 private:
+    // Grey pages take some 20 MB each, black-and-white ones 5. To ask the file takes time, so the last page has to be such a
+    // one, too.
+    bool has_room_for(int next) const
+    {
+        constexpr size_t MOST = 3, MOST_SMALL = 6;
+        IMG_INFO page{};
+        int32_t format = 0, paletted = 0;
+        return pages_.size() < MOST ||
+               (pages_.size() < MOST_SMALL && lastIsSmall_ &&
+                ZovGetImgFilePageInfo(file_, next, &page, &format, &paletted) == ZOV_OK && page.bitsPerPixel == 1);
+    }
+
     const char *const file_;
     const Work &work_;
     std::deque<std::future<Page>> pages_;
+    bool lastIsSmall_ = false;
 };
 
 Outcome read_pages(const char *file, const Work &work)
