@@ -10,9 +10,9 @@
                                           English and a third, beside the program of the open engine; needs all their models
 
 A set is a folder of images, each with its text as printed, NAME.txt, beside it: magazine/train, magazine/held,
-everyday/train, everyday/held, languages/train, languages/held, or any other. Nothing is tuned on what is held back. PAPER_PAGES names another place than
-/tmp/pages-paper. Needs the packages weasyprint, python3-numpy and poppler-utils, and ../shared/pages/score, whose rules
-hold here; run it with Debian's own python3.
+everyday/train, everyday/held, designed/train, designed/held, languages/train, languages/held, or any other. Nothing is tuned
+on what is held back. PAPER_PAGES names another place than /tmp/pages-paper. Needs the packages weasyprint, python3-numpy and
+poppler-utils, and ../shared/pages/score, whose rules hold here; run it with Debian's own python3.
 """
 import argparse
 import os
@@ -24,7 +24,7 @@ from paper import languages, markup, reading, scan, sheet, sources
 
 HERE = Path(__file__).resolve().parent / "paper"
 PAGES = Path(os.environ.get("PAPER_PAGES", "/tmp/pages-paper"))
-SETS = ["magazine/train", "magazine/held", "everyday/train", "everyday/held"]
+SETS = [f"{group}/{part}" for group in ("magazine", "everyday", "designed") for part in ("train", "held")]
 
 
 def make():

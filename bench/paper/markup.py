@@ -1,4 +1,4 @@
-"""The pages in magazine.xml and everyday.xml, and the text of what they say in HTML.
+"""The pages in magazine.xml, everyday.xml and designed.xml, and the text of what they say in HTML.
 
 All places are in millimetres; `at` is left, top, width and, where the text does not decide it, height:
 
