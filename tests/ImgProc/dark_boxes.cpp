@@ -52,6 +52,21 @@ TEST_CASE("a panel with a few lines of white print is found although it touches 
     CHECK_FALSE(Overlap(found[0].inside, Widened(photograph, -20)));
 }
 
+TEST_CASE("two figures that fill their box are print, two specks in it are none")
+{
+    for (const int height : {80, 20}) {
+        CAPTURE(height);
+        CImage page;
+        page.Create({1200, 900}, {300, 300}, 1);
+        const RECT box = {200, 200, 440, 340}, first = {250, 230, 310, 230 + height},
+                   second = {325, 230, 385, 230 + height};
+        page.SetRect(&box);
+        page.ClearRect(&first);
+        page.ClearRect(&second);
+        CHECK(DarkBoxes(&page, nullptr, 0).empty() == (height == 20));
+    }
+}
+
 TEST_CASE("white print is found on a bar that changes from black to grey")
 {
     CImage grey, page;

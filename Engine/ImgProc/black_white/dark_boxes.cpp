@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <functional>
 #include <numeric>
 
@@ -79,6 +80,14 @@ struct Shapes {
         return frameWidth && 10 * width > 8 * frameWidth && 10 * height > 8 * frameHeight;
     }
 
+    // The number of a bus or a chapter, as high as half its box.
+    bool are_badge(int height) const
+    {
+        return letters.size() == 2 && lettersArea > 4 * otherArea && 5 * Height(letters[0]) > 2 * height &&
+               std::abs(letters[0].top - letters[1].top) < height / 10 &&
+               std::abs(letters[0].bottom - letters[1].bottom) < height / 10;
+    }
+
     bool are_text() const
     {
         if (letters.size() < LEAST_LETTERS || lettersArea < 4 * otherArea)
@@ -100,7 +109,7 @@ bool has_white_print(CImage *page, const RECT &area)
     shapes.frameHeight = area.bottom - area.top;
     check(ImageSegmentation0(page, &area, Shapes::visit, &shapes));
     if (!shapes.are_text())
-        return false;
+        return shapes.are_badge(Height(area));
     const PrintLines lines(shapes.letters);
     const bool isFull = 3 * lines.inLines >= 2 * lines.letters && 4 * lines.rows >= Height(area);
     return isFull || (lines.letters >= SURE_LETTERS && 10 * lines.inLines >= 9 * lines.letters);
