@@ -34,7 +34,7 @@ class Placer {
 public:
     explicit Placer(const TextPage &page) : page_(page) { find_looks(); }
 
-    // With the lines at that share of their distance, per cent.
+    // With the lines of text that got too low at that share of their distance, per cent.
     PlacedPage place(const RECT &text, int lines = 100)
     {
         lines_ = lines;
@@ -197,7 +197,9 @@ private:
         PlacedPart part;
         part.paragraph = &paragraph;
         part.letterWidth = letter_width(paragraph);
-        const int line = line_step(paragraph, single, place.baseline + below - y) * lines_ / 100;
+        int line = line_step(paragraph, single, place.baseline + below - y);
+        if (place.baseline + below - line < y - SAME_EDGE) // lower than on the page
+            line = line * lines_ / 100;
         part.lineHeight = (line * 100 + single / 2) / std::max(single, 1);
         const int space = place.baseline + below - line - y;
         part.space = std::max((space + TWIPS_PER_POINT / 2) / TWIPS_PER_POINT * TWIPS_PER_POINT, 0);
