@@ -310,6 +310,26 @@ void DocumentReader::keep_drawings(TextPage &page)
     }
 }
 
+// A panel on which nobody wrote a word is a picture in pale shades.
+void DocumentReader::keep_pale_pictures()
+{
+    std::erase_if(shades_, [this](const Panel &shade) {
+        std::vector<TextBlock *> inside;
+        for (TextBlock &block : *page_) {
+            if (2 * Area(Intersect(block.rect, shade.rect)) > Area(block.rect) && !block.picture)
+                inside.push_back(&block);
+        }
+        if (!pictures_ || inside.empty() ||
+            std::any_of(inside.begin(), inside.end(), [](TextBlock *block) { return holds_words(*block); }))
+            return false;
+        for (TextBlock *block : inside)
+            *block = TextBlock();
+        inside.front()->rect = shade.rect;
+        make_picture(*inside.front());
+        return true;
+    });
+}
+
 // Text that stands on a picture is written on it, in white where it is dark.
 void DocumentReader::put_text_on_pictures()
 {
@@ -378,6 +398,7 @@ bool DocumentReader::read_page(Document &document)
         if (!block.rows.empty() && block.rows.back().cells.empty())
             block.rows.pop_back();
     }
+    keep_pale_pictures();
     keep_drawings(page);
     if (lines_ == Lines::IN_PLACE && pictures_ && pictures_->wanted())
         put_text_on_pictures();

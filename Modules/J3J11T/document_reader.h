@@ -33,6 +33,7 @@ private:
     void start_block(const AtmPage &header);
     void make_picture(TextBlock &block);
     void keep_drawings(TextPage &page);
+    void keep_pale_pictures();
     void put_text_on_pictures();
     void record(const std::string &tag);
     void text_record(const std::string &tag);

@@ -65,6 +65,9 @@ void settle_styles(std::vector<TableRow> &rows);
 // Whether its letters make no words and are many times larger than the page's usual ones.
 bool is_scrap_of_drawing(const TextBlock &block, int usualSize);
 
+// Whether anything in it is more than strokes that look like letters.
+bool holds_words(TextBlock &block);
+
 // Whether nothing was read where something large stands: a picture that was taken for text.
 bool is_unread(const TextBlock &block, int resolution);
 

@@ -42,6 +42,12 @@ bool is_scrap_of_drawing(const TextBlock &block, int usualSize)
     return large && !makes_words(text);
 }
 
+bool holds_words(TextBlock &block)
+{
+    const std::vector<TextLine *> lines = lines_of(block);
+    return std::any_of(lines.begin(), lines.end(), [](const TextLine *line) { return makes_words(text_of(*line)); });
+}
+
 bool is_unread(const TextBlock &block, int resolution)
 {
     return block.paragraphs.empty() && block.rows.empty() && !block.picture && 2 * Width(block.rect) > resolution &&

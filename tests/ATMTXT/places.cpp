@@ -111,8 +111,7 @@ TEST_CASE("text that fills columns goes on from one to the next")
     CHECK(document.pages[0].blocks[1].paragraphs.size() == 1);
 }
 
-TEST_CASE(
-    "a quotation across the space between columns goes into one of them, and lines move together to stay on the sheet")
+TEST_CASE("a quotation across the space between columns goes into one of them")
 {
     std::vector<Line> lines = {{2, 780, 800, "Nobody slept"}};
     const std::vector<RECT> zones = {{100, 100, 800, 1630}, {1000, 100, 1700, 1430}, {780, 800, 1060, 830}};
@@ -121,11 +120,23 @@ TEST_CASE(
             lines.push_back({zone, zones[size_t(zone)].left, y, "the tide that takes the summer sand"});
     }
     const TextPage page = document_of(lines, zones).pages[0];
-    const PlacedPage placed = place_parts(page, {MARGIN, TOP, 11000, 15000});
-    REQUIRE(placed.text.parts.size() == 1);
-    CHECK(placed.text.parts[0].columns.size() == 2);
-    const int lower = placed.end * 19 / 20;
-    CHECK(place_parts(page, {MARGIN, TOP, 11000, lower}).end <= lower);
+    const PlacedColumn places = place_parts(page, {MARGIN, TOP, 11000, 15000}).text;
+    REQUIRE(places.parts.size() == 1);
+    CHECK(places.parts[0].columns.size() == 2);
+}
+
+TEST_CASE("text that got lower than on its page moves together before it needs another sheet")
+{
+    std::vector<Line> lines;
+    const std::vector<RECT> zones = {{100, 100, 800, 1630}, {300, 1300, 1000, 2830}}; // one runs into the other
+    for (int zone : {0, 1}) {
+        const RECT &rect = zones[size_t(zone)];
+        for (int y = rect.top; y < rect.bottom; y += Typesetter::LINE_STEP)
+            lines.push_back({zone, rect.left, y, "the tide that takes the summer sand"});
+    }
+    const TextPage page = document_of(lines, zones).pages[0];
+    const int end = place_parts(page, {MARGIN, TOP, 11000, 20000}).end, bottom = end * 19 / 20;
+    CHECK(place_parts(page, {MARGIN, TOP, 11000, bottom}).end <= bottom);
 }
 
 TEST_CASE("letters are set as wide as the number of lines needs it")
@@ -365,6 +376,21 @@ TEST_CASE("text on a dark bar is white and keeps its ground, and the rows of a t
                                    "\\clcbpat17\\cellx", "{\\sn fillColor}{\\sv 2236962}"}) {
         CAPTURE(part);
         CHECK(rtf.find(part) != std::string::npos);
+    }
+}
+
+TEST_CASE("a panel without a word on it is a pale picture")
+{
+    for (const char *read : {"=. | ae", "Open daily"}) {
+        CAPTURE(read);
+        Typesetter text;
+        text.line(0, 140, 130, read);
+        atm::Page page = text.page({zone({100, 100, 900, 700}, 0)});
+        page.shades = {{{100, 100, 900, 700}, 0xD4D4D4}};
+        PagePictures pictures("", 4);
+        const Document document = document_of(page, {}, &pictures);
+        CHECK((document.pages[0].blocks[0].picture != nullptr) == (read[0] == '='));
+        CHECK(document.pages[0].panels.size() == size_t(read[0] == 'O'));
     }
 }
 
