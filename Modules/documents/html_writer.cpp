@@ -455,7 +455,7 @@ private:
             html_ += has_lines(block) ? "<table border=\"1\" cellpadding=\"4\">\n" : "<table cellpadding=\"4\">\n";
         int top = in_places() ? in_twips(block.rect, resolution_).top : 0;
         const bool middle = in_places() && fills_rows_in_middle(block.rows, top);
-        const std::vector<int> onRight = spaces_on_right(block.rows, in_twips(block.rect, resolution_).left);
+        const std::vector<CellSpaces> spaces = spaces_in_columns(block.rows, in_twips(block.rect, resolution_).left);
         for (const TableRow &row : block.rows) {
             html_ += "<tr>";
             int edge = 0;
@@ -467,7 +467,7 @@ private:
                 if (span > 1)
                     html_ += " colspan=\"" + std::to_string(span) + "\"";
                 html_ += look(row.cells[i].empty() ? 0 : row.cells[i].front().alignment, size_, false,
-                              box(row, i, top, middle, row.cells.size() == onRight.size() ? onRight[i] : 0)) +
+                              box(row, i, top, middle, row.cells.size() == spaces.size() ? spaces[i] : CellSpaces{})) +
                          ">";
                 write_cell(row.cells[i]);
                 html_ += "</td>";
@@ -487,7 +487,7 @@ private:
     }
 
     // The lines around a cell, and on a page whose parts have their places its size and where its text stands.
-    std::string box(const TableRow &row, size_t cell, int top, bool middle, int onRight) const
+    std::string box(const TableRow &row, size_t cell, int top, bool middle, CellSpaces beside) const
     {
         std::string style;
         const int rules = cell < row.rules.size() ? row.rules[cell] : ATM_RULES_ALL;
@@ -502,9 +502,10 @@ private:
             return style;
         constexpr int PADDING = 60;
         const auto &text = row.cells[cell];
-        const int behind = !text.empty() && text.front().alignment == RIGHT ? std::max(onRight, PADDING) : PADDING;
-        style += (style.empty() ? "" : "; ") + ("padding: 0 " + points(behind)) + " 0 " + points(PADDING) +
-                 "; width: " + points(std::max(row.widths[cell] - behind + PADDING, 0)) +
+        const int behind = !text.empty() && text.front().alignment == RIGHT ? std::max(beside.right, PADDING) : PADDING;
+        const int before = !text.empty() && text.front().alignment != RIGHT ? std::max(beside.left, PADDING) : PADDING;
+        style += (style.empty() ? "" : "; ") + ("padding: 0 " + points(behind)) + " 0 " + points(before) +
+                 "; width: " + points(std::max(row.widths[cell] - behind - before + 2 * PADDING, 0)) +
                  "; height: " + points(row.height) +
                  (middle ? "; vertical-align: middle" : "; padding-top: " + points(space_above(text, top)));
         return style;

@@ -353,22 +353,29 @@ bool fills_rows_in_middle(const std::vector<TableRow> &rows, int top)
     return in > out;
 }
 
-std::vector<int> spaces_on_right(const std::vector<TableRow> &rows, int left)
+std::vector<CellSpaces> spaces_in_columns(const std::vector<TableRow> &rows, int left)
 {
-    std::vector<int> spaces;
+    std::vector<CellSpaces> spaces;
     for (const TableRow &row : rows)
-        spaces.resize(std::max(spaces.size(), row.cells.size()), INT_MAX);
+        spaces.resize(std::max(spaces.size(), row.cells.size()), {INT_MAX, INT_MAX});
     for (const TableRow &row : rows) {
         int edge = left;
         for (size_t i = 0; row.cells.size() == spaces.size() && i < std::min(row.cells.size(), row.widths.size());
              ++i) {
-            edge += row.widths[i];
+            const int start = std::exchange(edge, edge + row.widths[i]);
             for (const TextParagraph &paragraph : row.cells[i]) {
-                if (paragraph.alignment == RIGHT && paragraph.place.lines)
-                    spaces[i] = std::clamp(edge - paragraph.place.right, 0, spaces[i]);
+                if (!paragraph.place.lines)
+                    continue;
+                if (paragraph.alignment == RIGHT)
+                    spaces[i].right = std::clamp(edge - paragraph.place.right, 0, spaces[i].right);
+                else if (paragraph.alignment != CENTRE)
+                    spaces[i].left = std::clamp(paragraph.place.left - start, 0, spaces[i].left);
             }
         }
     }
-    std::replace(spaces.begin(), spaces.end(), INT_MAX, 0);
+    for (auto &[before, behind] : spaces) {
+        before = before == INT_MAX ? 0 : before;
+        behind = behind == INT_MAX ? 0 : behind;
+    }
     return spaces;
 }

@@ -49,6 +49,11 @@ bool fills_rows_in_middle(const std::vector<TableRow> &rows, int top);
 // Between the upper edge of a row, which is at `top`, and the text of a cell; 0 unknown.
 int space_above(const std::vector<TextParagraph> &cell, int top);
 
-// How far the cells that stand on the right of a column end before the next one begins, for each column of a table that begins
-// at `left`. Rows that join columns have no part in it.
-std::vector<int> spaces_on_right(const std::vector<TableRow> &rows, int left);
+// How far the text of a column's cells stands from their edges, where it stands on that side.
+struct CellSpaces {
+    int left, right;
+    bool operator==(const CellSpaces &) const = default;
+};
+
+// Of each column of a table that begins at `left`. Rows that join columns have no part in it.
+std::vector<CellSpaces> spaces_in_columns(const std::vector<TableRow> &rows, int left);

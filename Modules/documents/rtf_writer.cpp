@@ -633,7 +633,7 @@ private:
         const RtfTable table(block);
         int top = in_twips(block.rect, resolution_).top;
         const bool middle = document_.inPlaces && fills_rows_in_middle(block.rows, top);
-        const std::vector<int> onRight = spaces_on_right(block.rows, in_twips(block.rect, resolution_).left);
+        const std::vector<CellSpaces> spaces = spaces_in_columns(block.rows, in_twips(block.rect, resolution_).left);
         for (const TableRow &row : block.rows) {
             top += row.height;
             if (row.cells.empty())
@@ -644,8 +644,9 @@ private:
                 rtf_ += head;
             for (size_t i = 0; i < row.cells.size(); ++i) {
                 const int space = document_.inPlaces && !middle ? space_above(row.cells[i], top - row.height) : 0;
-                const int behind = document_.inPlaces && row.cells.size() == onRight.size() ? onRight[i] : 0;
-                write_cell(row.cells[i], table, edges[i] - (i ? edges[i - 1] : 0), space, behind);
+                const bool inPlace = document_.inPlaces && row.cells.size() == spaces.size();
+                write_cell(row.cells[i], table, edges[i] - (i ? edges[i - 1] : 0), space,
+                           inPlace ? spaces[i] : CellSpaces{});
                 end_cell();
             }
             end_row(head);
@@ -675,7 +676,8 @@ private:
         return head + '\n';
     }
 
-    void write_cell(const std::vector<TextParagraph> &cell, const RtfTable &table, int width, int space, int behind)
+    void write_cell(const std::vector<TextParagraph> &cell, const RtfTable &table, int width, int space,
+                    CellSpaces beside)
     {
         if (cell.empty())
             begin_paragraph(LEFT);
@@ -685,9 +687,13 @@ private:
             begin_paragraph(paragraph.alignment);
             if (space >= TWIPS_PER_POINT && &paragraph == &cell.front())
                 command("\\sb", space);
-            if (paragraph.alignment == RIGHT && behind > 2 * RtfTable::CELL_GAP)
-                command("\\ri", behind - RtfTable::CELL_GAP);
-            letterWidth_ = table.letter_width(paragraph, width);
+            const bool right = paragraph.alignment == RIGHT, left = !right && paragraph.alignment != CENTRE;
+            if (right && beside.right > 2 * RtfTable::CELL_GAP)
+                command("\\ri", beside.right - RtfTable::CELL_GAP);
+            const int indent = left && beside.left > 2 * RtfTable::CELL_GAP ? beside.left - RtfTable::CELL_GAP : 0;
+            if (indent)
+                command("\\li", indent);
+            letterWidth_ = table.letter_width(paragraph, width - indent);
             write_runs(paragraph, table.size());
             letterWidth_ = 100;
         }

@@ -428,6 +428,7 @@ TEST_CASE("cells that end at one place stand on the right, as far from the next 
             line.right = right;
             line.height = 30;
             paragraph.place.lines = 1;
+            paragraph.place.left = left;
             paragraph.place.right = right;
             row.cells.push_back({paragraph});
         }
@@ -439,7 +440,7 @@ TEST_CASE("cells that end at one place stand on the right, as far from the next 
         CHECK(row.cells[0][0].alignment == LEFT_SIDE);
         CHECK(row.cells[1][0].alignment == RIGHT_SIDE);
     }
-    CHECK(spaces_on_right(rows, 80) == std::vector<int>{0, 130});
+    CHECK(spaces_in_columns(rows, 80) == std::vector<CellSpaces>{{20, 0}, {0, 130}});
 }
 
 TEST_CASE("a line that runs through several columns leaves them whole, and lines around articles make no form of them")
