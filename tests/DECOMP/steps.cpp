@@ -11,6 +11,7 @@
 #include "DECOMP/pipeline.h"
 #include "DECOMP/real_pages/photographs.h"
 #include "DECOMP/real_pages/text_columns.h"
+#include "DECOMP/real_pages/writing_lines.h"
 #include "drawn_page.h"
 
 using namespace decomp;
@@ -398,6 +399,20 @@ TEST_CASE("columns of words are texts or a table")
         }
         CHECK(KindOf(c, columns) == k.kind);
     }
+}
+
+TEST_CASE("lines to write on join the words of a row, underlines do not")
+{
+    DrawnPage page(2480, 1000);
+    PageContext c(page);
+    const std::vector<Row> rows = {{{200, 100, 1400, 130}, {{200, 300}, {1300, 1400}}}, // Name ____ Born ____
+                                   {{200, 220, 300, 250}, {{200, 300}}},                // Street _______
+                                   {{200, 600, 1400, 630}, {{200, 300}, {1300, 1400}}}}; // two underlined headings
+    c.horizontalRules = {{.x = 310, .y = 132, .length = 980}, {.x = 310, .y = 252, .length = 1700},
+                         {.x = 200, .y = 634, .length = 100}, {.x = 1300, .y = 634, .length = 100}};
+    const std::vector<RECT> found = FindRowsToWriteOn(c, rows);
+    REQUIRE(found.size() == 1);
+    CHECK(SameRect(found[0], {200, 100, 1400, 250}));
 }
 
 TEST_CASE("years at the right margin are read with their entries; a date alone, or beside prose, is not")

@@ -7,6 +7,7 @@
 
 #include "DECOMP/real_pages/label_rows.h"
 #include "DECOMP/real_pages/text_columns.h"
+#include "DECOMP/real_pages/writing_lines.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/tables/tables.h"
 #include "Ground/stop_point.h"
@@ -179,13 +180,11 @@ private:
         if (t.end < t.start + FEWEST_ROWS || uneven(t))
             return {};
         const Column left(side(t, t.gaps[0], false)), right(side(t, t.gaps[0], true));
-        if ((left.prose() || right.prose()) && goes_on(t))
+        const bool priced = 10 * right.count() > 7 * left.count() && answer(right, left);
+        if ((left.prose() || (right.prose() && !priced)) && goes_on(t))
             return {};
         const bool lineNumbers = 4 * Width(left.rect) < c_.xres;
-        return (!lineNumbers && (answer(left, right) || AreLabels(c_, left, right))) ||
-                       (10 * right.count() > 7 * left.count() && answer(right, left))
-                   ? t
-                   : Table{};
+        return priced || (!lineNumbers && (answer(left, right) || AreLabels(c_, left, right))) ? t : Table{};
     }
 
     bool answer(const Column &numbers, const Column &words) const
@@ -199,12 +198,18 @@ private:
                ((IsNumbers(c_, numbers) && !IsNumbers(c_, words)) || are_amounts(numbers, words));
     }
 
-    // Prices with a currency in small letters: all of them end at one place, far from the words.
+    // Prices with a currency in small letters, far from the words: all of them end at one place, or are as wide as the others
+    // ("5 a year").
     bool are_amounts(const Column &numbers, const Column &words) const
     {
-        const auto ends_there = [&](const RECT &line) { return numbers.rect.right - line.right < c_.xres / 40; };
-        return 2 * Width(numbers.rect) < c_.xres && 2 * (numbers.rect.left - words.rect.right) > c_.xres &&
-               std::all_of(numbers.lines.begin(), numbers.lines.end(), ends_there);
+        const int widest = Width(numbers.rect);
+        const auto all = [&](const auto &test) {
+            return std::all_of(numbers.lines.begin(), numbers.lines.end(), test);
+        };
+        return 2 * (numbers.rect.left - words.rect.right) > c_.xres &&
+               ((2 * widest < c_.xres &&
+                 all([&](const RECT &line) { return numbers.rect.right - line.right < c_.xres / 40; })) ||
+                (widest < c_.xres && all([&](const RECT &line) { return 10 * Width(line) > 8 * widest; })));
     }
 
     // Text above or below keeps one of the gaps as well: it lies between columns of the page.
@@ -417,6 +422,8 @@ namespace {
 void find_tables(Context &c, const RECT &region, const std::vector<RECT> &gaps)
 {
     const PageRows page(c, region);
+    for (const RECT &area : FindRowsToWriteOn(c, page.rows))
+        make_table(c, area, Sure::AcrossRows, gaps);
     for (const RECT &area : FindLabelRows(c, page.rows))
         make_table(c, area, Sure::AcrossRows, gaps);
     for (size_t i = 0; i < page.rows.size(); ++i) {
