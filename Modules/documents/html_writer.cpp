@@ -90,6 +90,15 @@ std::string escape(const std::string &text)
     return safe;
 }
 
+// Where the page divided its words, a browser may do so.
+std::string with_soft_hyphens(std::string text)
+{
+    constexpr const char *SOFT_HYPHEN = "\u00AD";
+    for (size_t at = text.find(DIVISION); at != text.npos; at = text.find(DIVISION, at))
+        text.replace(at, 1, SOFT_HYPHEN);
+    return text;
+}
+
 class HtmlWriter {
 public:
     HtmlWriter(const Document &document, HtmlLevel level, const Output &output)
@@ -390,6 +399,8 @@ private:
             for (; i < runs.size() && runs[i].style == style; ++i)
                 text += runs[i].text;
             const bool leadsOn = i < runs.size() && text.ends_with(LEADER); // to what is set in another style
+            if (in_places())
+                text = with_soft_hyphens(text);
             text = lines(spell_out_leaders(std::move(text)) + (leadsOn ? " " : ""));
             const bool space = text.back() == ' '; // looks odd when underlined
             if (space)

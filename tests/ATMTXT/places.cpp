@@ -159,6 +159,10 @@ TEST_CASE("a word that the page divided is whole, and may be divided again")
     const TextParagraph &paragraph = document.pages[0].blocks[0].paragraphs[0];
     CHECK(paragraph.text() == "the tide that takes the summer sand, and more of it");
     CHECK(rtf_of(document).find("sum\\-mer") != std::string::npos);
+    std::string html;
+    write_html(document, HtmlLevel::HTML_4, [&html](std::string_view part, int) { html += part; });
+    CHECK(html.find("sum\u00ADmer sand") != std::string::npos);
+    CHECK(html.find("<title>the tide that takes the summer sand") != std::string::npos);
     TextParagraph word; // of 300, 50, 300, 200, 50 and 200 twips, and 67 for a hyphen
     word.runs = {{{}, std::string("nnn nnn") + DIVISION + "nn nn"}};
     CHECK(LineBreaks(word).lines(720, 0, 100) == 2);
