@@ -61,7 +61,7 @@ bool lies_between_lines(const Context &c, const Block &b, int y)
 void cut_at_rules(Context &c)
 {
     const auto crosses = [&](const RuleLine &rule, const Alley &alley) {
-        return rule.x1 < alley.rect.left - c.xres / 2 && rule.x2 > alley.rect.right + c.xres / 2 &&
+        return rule.x1 < alley.rect.left - c.xres && rule.x2 > alley.rect.right + c.xres &&
                std::max(rule.y1, rule.y2) > alley.rect.top - c.yres / 2 &&
                std::min(rule.y1, rule.y2) < alley.rect.bottom + c.yres / 2;
     };
