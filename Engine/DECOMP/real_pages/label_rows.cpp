@@ -38,9 +38,22 @@ public:
                 begins += is_both(r) && value_begins(s, r);
                 holes += !is_both(r) && !Empty(sides_[r].value) && r + 1 < s.end;
             }
-        if (both < 3 || 5 * begins < 4 * both)
+        if (both < 3 || 5 * begins < 4 * both || have_own_lines())
             return false;
         return (both > 3 || holes) && (HaveWidthsOfLabels(c_, labels, values) || several_sections(labels, values));
+    }
+
+    // Notes in a margin are level with the text here and there by chance, and between its lines elsewhere.
+    bool have_own_lines() const
+    {
+        int between = 0;
+        for (size_t r = 1; r < rows_.size(); ++r) {
+            const Sides &a = sides_[r - 1], &b = sides_[r];
+            const bool alternate = (Empty(a.label) && Empty(b.value)) || (Empty(a.value) && Empty(b.label));
+            const int shared = rows_[r - 1].rect.bottom - rows_[r].rect.top;
+            between += alternate && !is_neither(r - 1) && !is_neither(r) && 4 * shared > height_;
+        }
+        return between > 1;
     }
 
     std::vector<RECT> areas() const
