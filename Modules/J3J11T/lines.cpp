@@ -113,7 +113,8 @@ bool leads_to_number(const TextLine &line)
 
 bool share_ground(const TextLine &a, const TextLine &b)
 {
-    return a.runs.back().style.ground == b.runs.front().style.ground;
+    const TextStyle &end = a.runs.back().style, &start = b.runs.front().style;
+    return end.ground == start.ground && end.color == start.color; // white letters stand on pictures, too
 }
 
 bool look_alike(const TextParagraph &a, const TextParagraph &b)
