@@ -2,8 +2,6 @@
 // where things begin: a label stands beside the first line of its value, a line of a column beside any other.
 #include "DECOMP/real_pages/label_rows.h"
 
-#include <climits>
-
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/text_columns.h"
 #include "Ground/stop_point.h"
@@ -135,7 +133,8 @@ private:
         int right = 0;
         for (const Sides &other : sides_)
             right = std::max(right, int(other.value.right));
-        return 100 * (above.right - edge_) < 82 * (right - edge_) || 10 * step(r) > 12 * closest_step();
+        const int text = step_of_text();
+        return 100 * (above.right - edge_) < 82 * (right - edge_) || (text && 10 * step(r) > 12 * text);
     }
 
     // Each with a heading, as in a data sheet: they confirm each other, so longer labels will do.
@@ -145,13 +144,15 @@ private:
                20 * labels.mean_width() < 17 * values.mean_width();
     }
 
-    int closest_step() const
+    // From one line of a value to the next, 0 when all have one. Rows in which two lines do not stand level say nothing about it.
+    int step_of_text() const
     {
-        int least = INT_MAX;
+        std::vector<int> steps;
         for (const Section &s : sections_)
             for (size_t r = s.start + 1; r < s.end; ++r)
-                least = std::min(least, std::max(step(r), height_));
-        return least;
+                if (!is_both(r))
+                    steps.push_back(step(r));
+        return median(steps);
     }
 
     Words side(RECT Sides::*which) const
