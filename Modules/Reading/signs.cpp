@@ -207,8 +207,24 @@ bool is_upright_stroke(const PlacedLetter &letter)
            (code == U'i' && int(letter.ink.size()) >= letter.box.height());
 }
 
-// "mln" and "dlrs" come out as "min" and "dirs". In print of that size the dot of an i stands apart, or swells the stroke
-// where it touches it.
+bool is_vowel(const PlacedLetter &letter)
+{
+    return std::u32string_view(U"aeouyAEIOUY").find(letter.character.code) != std::u32string_view::npos;
+}
+
+// Whether the word that a letter belongs to has another vowel than i.
+bool has_vowel(const std::vector<PlacedLetter> &line, size_t letter)
+{
+    size_t first = letter, end = letter + 1;
+    while (first > 0 && !line[first].character.startsWord)
+        --first;
+    while (end < line.size() && !line[end].character.startsWord)
+        ++end;
+    return std::any_of(line.begin() + ptrdiff_t(first), line.begin() + ptrdiff_t(end), is_vowel);
+}
+
+// The abbreviations "mln" and "dlrs" come out as "min" and "dirs". In print of that size the dot of an i stands apart, or
+// swells the stroke where it touches it.
 void read_even_strokes(std::vector<PlacedLetter> &line)
 {
     constexpr int LARGE = 22;     // pixels
@@ -217,9 +233,10 @@ void read_even_strokes(std::vector<PlacedLetter> &line)
     for (const PlacedLetter &letter : line)
         heights.push_back(letter.box.height());
     const float tall = heights.empty() ? 0 : float(value_at(heights, heights.size() * 7 / 8));
-    for (PlacedLetter &letter : line) {
+    for (size_t i = 0; i < line.size(); ++i) {
+        PlacedLetter &letter = line[i];
         const int height = letter.box.height();
-        if (letter.character.code != U'i' || height < LARGE || float(height) < TALL * tall)
+        if (letter.character.code != U'i' || height < LARGE || float(height) < TALL * tall || has_vowel(line, i))
             continue;
         const std::vector<int> widths = widths_of_rows(letter);
         const auto [least, most] = std::minmax_element(widths.begin() + height / 7, widths.end() - height / 7);
