@@ -133,6 +133,8 @@ void find_alleys(Context &c)
         return;
     c.words = WordsOfPage(c);
     c.alleys = FindAlleys(c);
+    for (const Alley &side : SidesOfPanels(c))
+        c.alleys.push_back(side);
     c.quotations = QuotationsBetweenColumns(c);
 }
 

@@ -12,6 +12,7 @@
 #include "DECOMP/real_pages/photographs.h"
 #include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/real_pages/writing_lines.h"
+#include "DECOMP/turned_boxes.h"
 #include "drawn_page.h"
 
 using namespace decomp;
@@ -413,6 +414,21 @@ TEST_CASE("lines to write on join the words of a row, underlines do not")
     const std::vector<RECT> found = FindRowsToWriteOn(c, rows);
     REQUIRE(found.size() == 1);
     CHECK(SameRect(found[0], {200, 100, 1400, 250}));
+}
+
+TEST_CASE("an alley runs along a dark panel with text, none along a dark heading")
+{
+    DrawnPage page(2480, 3508);
+    const RECT panel = {0, 0, 780, 3508}, heading = {900, 100, 2300, 250};
+    page.text({100, 300, 700, 2200});
+    page.text({950, 160, 1800, 190});
+    for (const RECT &dark : {panel, heading})
+        page.image.InvertRect(&dark);
+    PageContext c(page);
+    const TurnedBoxes turned(c);
+    const std::vector<Alley> sides = SidesOfPanels(c);
+    REQUIRE(sides.size() == 1);
+    CHECK((Near(sides[0].rect.left, panel.right, 20) && Height(sides[0].rect) > 3000));
 }
 
 TEST_CASE("years at the right margin are read with their entries; a date alone, or beside prose, is not")

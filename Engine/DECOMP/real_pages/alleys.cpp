@@ -3,6 +3,7 @@
 #include "DECOMP/real_pages/alleys.h"
 
 #include "DECOMP/blocks/segmentation.h"
+#include "DECOMP/turned_boxes.h"
 #include "Ground/stop_point.h"
 #include "medians.h"
 
@@ -346,6 +347,20 @@ private:
 } // namespace
 
 std::vector<Alley> FindAlleys(const Context &c) { return Search(c).alleys(); }
+
+std::vector<Alley> SidesOfPanels(const Context &c)
+{
+    const int width = c.xres / 30;
+    std::vector<Alley> sides;
+    for (const RECT &panel : TurnedAreas(c)) {
+        if (Height(panel) < 2 * c.yres)
+            continue;
+        for (const int x : {panel.left - width, panel.right})
+            if (x > c.xres / 3 && x < c.pageWidth - c.xres / 3)
+                sides.push_back({{x, panel.top, x + width, panel.bottom}, c.yres / 10});
+    }
+    return sides;
+}
 
 const Alley *AlleyAcross(const Context &c, const RECT &r)
 {

@@ -21,6 +21,9 @@ struct Alley {
 
 std::vector<Alley> FindAlleys(const Context &); // from Context::words
 
+// Text on a tall dark panel and text beside it never belong together, though the steps see both black on white.
+std::vector<Alley> SidesOfPanels(const Context &);
+
 // The longest alley with a third of an inch of the rectangle on either side. Null for none.
 const Alley *AlleyAcross(const Context &, const RECT &);
 
