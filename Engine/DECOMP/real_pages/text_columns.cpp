@@ -272,7 +272,10 @@ bool AreLabels(const Context &c, const Column &labels, const Column &values)
         return std::any_of(values.lines.begin(), values.lines.end(),
                            [&](const RECT &value) { return StandLevel(label, value); });
     };
-    return labels.count() >= 2 && !labels.prose() && HaveWidthsOfLabels(c, labels, values) &&
+    // A list far beside running text has a word on each of its lines; labels stand where something new begins.
+    const bool isList =
+        values.prose() && labels.count() >= values.count() && values.rect.left - labels.rect.right > c.xres;
+    return labels.count() >= 2 && !labels.prose() && !isList && HaveWidthsOfLabels(c, labels, values) &&
            std::all_of(labels.lines.begin(), labels.lines.end(), has_value);
 }
 
