@@ -30,13 +30,15 @@ public:
     {
         const Column labels(side(&Sides::label)), values(side(&Sides::value));
         size_t both = 0, begins = 0, holes = 0;
+        size_t apart = 0; // "IV." before a heading stands so close that nothing parts the two
         for (const Section &s : sections_)
             for (size_t r = s.start; r < s.end; ++r) {
                 both += is_both(r);
                 begins += is_both(r) && value_begins(s, r);
+                apart += is_both(r) && 2 * (sides_[r].value.left - sides_[r].label.right) > 3 * height_;
                 holes += !is_both(r) && !Empty(sides_[r].value) && r + 1 < s.end;
             }
-        if (both < 3 || 5 * begins < 4 * both || have_own_lines())
+        if (both < 3 || 5 * begins < 4 * both || 2 * apart < both || have_own_lines())
             return false;
         return (both > 3 || holes) && (HaveWidthsOfLabels(c_, labels, values) || several_sections(labels, values));
     }
