@@ -76,6 +76,17 @@ std::vector<int> RtfTable::edges(const TableRow &row) const
     return edges;
 }
 
+int RtfTable::spare_room(const std::vector<TextParagraph> &cell, int cellWidth) const
+{
+    constexpr int SPARE_SHARE = 20, LEAST_SPARE = 60; // in another font, or a size that is more usual, it may be wider
+    int widest = least_width(cell, size_);
+    for (const TextParagraph &paragraph : cell) {
+        if (paragraph.place.lines == 1)
+            widest = std::max(widest, paragraph.place.right - paragraph.place.left + 2 * CELL_GAP);
+    }
+    return std::max(cellWidth - widest - std::max(widest / SPARE_SHARE, LEAST_SPARE), 0);
+}
+
 int RtfTable::letter_width(const TextParagraph &paragraph, int cellWidth) const
 {
     constexpr int USUAL = 100;

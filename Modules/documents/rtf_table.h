@@ -15,6 +15,9 @@ public:
     // One for all: sizes of single numbers are hard to measure.
     int size() const { return size_; }
 
+    // What a cell of that width has left beside its widest text.
+    int spare_room(const std::vector<TextParagraph> &cell, int cellWidth) const;
+
     // Of a paragraph in a cell of that width, so that it takes as many lines as on the page; per cent.
     int letter_width(const TextParagraph &paragraph, int cellWidth) const;
 

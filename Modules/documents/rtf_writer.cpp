@@ -633,7 +633,7 @@ private:
         const RtfTable table(block);
         int top = in_twips(block.rect, resolution_).top;
         const bool middle = document_.inPlaces && fills_rows_in_middle(block.rows, top);
-        const std::vector<CellSpaces> spaces = spaces_in_columns(block.rows, in_twips(block.rect, resolution_).left);
+        const std::vector<CellSpaces> spaces = spaces_in(block, table);
         for (const TableRow &row : block.rows) {
             top += row.height;
             if (row.cells.empty())
@@ -651,6 +651,20 @@ private:
             }
             end_row(head);
         }
+    }
+
+    // As on the page, where the text of all cells has room enough.
+    std::vector<CellSpaces> spaces_in(const TextBlock &block, const RtfTable &table) const
+    {
+        std::vector<CellSpaces> spaces = spaces_in_columns(block.rows, in_twips(block.rect, resolution_).left);
+        for (const TableRow &row : block.rows) {
+            const std::vector<int> edges = table.edges(row);
+            for (size_t i = 0; row.cells.size() == spaces.size() && i < edges.size(); ++i) {
+                const int room = RtfTable::CELL_GAP + table.spare_room(row.cells[i], edges[i] - (i ? edges[i - 1] : 0));
+                spaces[i] = {std::min(spaces[i].left, room), std::min(spaces[i].right, room)};
+            }
+        }
+        return spaces;
     }
 
     std::string row_head(const TextBlock &block, const TableRow &row, const std::vector<int> &edges, int left,

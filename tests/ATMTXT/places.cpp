@@ -447,6 +447,17 @@ TEST_CASE("cells that end at one place stand on the right, as far from the next 
     CHECK(spaces_in_columns(rows, 80) == std::vector<CellSpaces>{{20, 0}, {0, 130}});
 }
 
+TEST_CASE("a number that fills its narrow column has no indent that would break it")
+{
+    Typesetter text;
+    text.line(0, 120, 1000, "Ivy Cross");
+    text.line(0, 480, 1000, "50");
+    atm::Page page = text.page({zone({100, 980, 540, 1070}, 0, 't')}, {{100, 980, 400, 1070}, {400, 980, 540, 1070}});
+    const std::string rtf = rtf_of(document_of(page)); // 672 twips, of which the number needs 200 and 140 around it
+    const size_t indent = rtf.find("\\ql\\li", rtf.find("Ivy Cross"));
+    CHECK((indent == rtf.npos || std::stoi(rtf.substr(indent + 6)) < 672 - 340 - 340 / 8));
+}
+
 TEST_CASE("a line that runs through several columns leaves them whole, and lines around articles make no form of them")
 {
     const std::vector<RECT> zones = {{100, 100, 800, 1630}, {1000, 100, 1700, 1630}};
