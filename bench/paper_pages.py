@@ -2,6 +2,8 @@
 """paper_pages.py: magazine pages and everyday paper as a scanner gives them, and how well they are read.
 
     paper_pages.py make                   sets and scans them in /tmp/pages-paper; fetches 700 MB of Debian packages, once
+    paper_pages.py vary [COUNT]           sets everyday pages anew, three times unless told otherwise, in other typefaces, sizes,
+                                          gaps and resolutions: the sets varied/train and varied/held
     paper_pages.py read BIN [SET...]      reads them with BIN/recognize; "open" for BIN is the program of the open engine
         --copies          and fifteen copies of each page, as other scanners would have given them
         --only NAME,...   these pages
@@ -20,7 +22,7 @@ import sys
 from concurrent.futures import ProcessPoolExecutor
 from pathlib import Path
 
-from paper import languages, markup, reading, scan, sheet, sources
+from paper import languages, markup, reading, scan, sheet, sources, variants
 
 HERE = Path(__file__).resolve().parent / "paper"
 PAGES = Path(os.environ.get("PAPER_PAGES", "/tmp/pages-paper"))
@@ -46,9 +48,32 @@ def make_page(job):
         given.take_page(page.get("file"), page.get("page"), target)
     else:
         sheet.Sheet(page, given).write(target)
-    dpi, *black = page.get("scan").split(maxsplit=1)
-    scan.save(scan.scanned(target.with_suffix(".pdf"), int(dpi), bool(black)), target.with_suffix(".png"), int(dpi))
+    save_scan(target, page.get("scan"))
     return f"{name}\t{page.get('kind')}\t{page.get('scan')}\n"
+
+
+def vary(count):
+    jobs = [(page, number) for file in ("everyday", "designed") for page in markup.pages(HERE / f"{file}.xml")
+            if page.tag == "page" for number in range(1, count + 1)]
+    with ProcessPoolExecutor(reading.PROCESSES) as pool:
+        (PAGES / "varied.tsv").write_text("".join(pool.map(make_variant, jobs)))
+    print(f"{len(jobs)} pages in {PAGES}/varied")
+
+
+def make_variant(job):
+    page, number = job
+    name = f"varied/{'held' if page.get('held') else 'train'}/{page.get('name')}-{number}"
+    target = PAGES / name
+    target.parent.mkdir(parents=True, exist_ok=True)
+    sheet, scanned = variants.varied(page, number, sources.Sources(PAGES))
+    sheet.write(target)
+    save_scan(target, scanned)
+    return f"{name}\t{page.get('kind')}\t{scanned}\n"
+
+
+def save_scan(target, how):
+    dpi, *black = how.split(maxsplit=1)
+    scan.save(scan.scanned(target.with_suffix(".pdf"), int(dpi), bool(black)), target.with_suffix(".png"), int(dpi))
 
 
 def read(arguments):
@@ -81,6 +106,8 @@ def in_languages(program, sets):
 if __name__ == "__main__":
     if sys.argv[1:] == ["make"]:
         make()
+    elif sys.argv[1:2] == ["vary"]:
+        vary(int((sys.argv[2:] or ["3"])[0]))
     elif sys.argv[1:2] == ["read"]:
         read(sys.argv[2:])
     elif sys.argv[1:2] == ["languages"] and len(sys.argv) > 2:

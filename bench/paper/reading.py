@@ -54,7 +54,7 @@ def measure(folder, program, pages, with_copies):
 
 def report(folder, found):
     """A line for each page and each kind; all figures go into a file."""
-    listed = [line.split("\t") for file in folder.glob("list.tsv") for line in file.read_text().splitlines()]
+    listed = [line.split("\t") for file in folder.glob("*.tsv") for line in file.read_text().splitlines()]
     kinds, pages, groups = {name: kind for name, kind, _ in listed}, {}, {}
     for (name, copy), (value, _) in found.items():
         pages.setdefault(name, {})[copy] = value
