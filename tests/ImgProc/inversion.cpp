@@ -27,6 +27,26 @@ void invert(Bitmap &page, const RECT &rect)
             page.line(y)[x / 8] ^= uint8_t(0x80 >> x % 8);
 }
 
+// White lines at the head of a black page, and a picture full of specks below.
+Bitmap cover_with_picture(const Bitmap &text)
+{
+    constexpr RECT TITLE = {0, 0, WIDTH, 300}, PICTURE = {100, 500, 900, 1100};
+    constexpr int SPECKS = 400, SIZE = 18; // pixels
+    Bitmap page(WIDTH, HEIGHT);
+    for (int y = TITLE.top; y < TITLE.bottom; ++y)
+        std::copy_n(text.line(y), text.stride, page.line(y));
+    invert(page, page.all());
+    invert(page, PICTURE);
+    std::mt19937 random(5);
+    for (int i = 0; i < SPECKS; ++i) {
+        const int left = PICTURE.left + int(random() % 780), top = PICTURE.top + int(random() % 580);
+        for (int y = top; y < top + SIZE; ++y)
+            for (int x = left; x < left + SIZE; ++x)
+                page.set(x, y);
+    }
+    return page;
+}
+
 } // namespace
 
 TEST_CASE("a page of white print is inverted, a dark picture is not")
@@ -40,6 +60,9 @@ TEST_CASE("a page of white print is inverted, a dark picture is not")
             picture.set(x, y);
     const struct { std::string name; const Bitmap &page; bool turns; } cases[] = {
         {"black print", text, false}, {"white print", inverted, true}, {"picture", picture, false}};
+    CImage cover;
+    fill_page(cover, cover_with_picture(text));
+    CHECK(IsAreaInverted(&cover, nullptr));
     for (const auto &c : cases) {
         CAPTURE(c.name);
         CImage image;
@@ -56,6 +79,26 @@ TEST_CASE("a page of white print is inverted, a dark picture is not")
     fill_page(image, from_pix(grey.get()), 8);
     REQUIRE(ImageAutoInvert(&image, nullptr) == 1);
     CHECK(bitmap_of(image).line(5)[5] == 225);
+}
+
+TEST_CASE("print on a ground that runs from light to dark is inverted when it is white")
+{
+    const Bitmap text = from_pix(set_text(WIDTH, HEIGHT).get());
+    const struct { int top, bottom, ink; bool turns; } cases[] = {
+        {180, 80, 246, true}, {235, 150, 20, false}, {180, 80, -1, false}}; // grey levels; no print in the last
+    for (const auto &c : cases) {
+        CAPTURE(c.top);
+        CAPTURE(c.ink);
+        Bitmap page(WIDTH, HEIGHT, 8);
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 0; x < WIDTH; ++x)
+                page.line(y)[x] =
+                    uint8_t(text.black(x, y) && c.ink >= 0 ? c.ink : c.top + (c.bottom - c.top) * y / HEIGHT);
+        CImage image;
+        fill_page(image, page, 8);
+        REQUIRE(ImageAutoInvert(&image, nullptr) == 1);
+        CHECK(image.GetInversion() == c.turns);
+    }
 }
 
 TEST_CASE("only the zones with white print are inverted")

@@ -1,22 +1,41 @@
 // White print on black: finding it and turning it over.
 //
-// An area counts as inverted when it is mostly black and shows more shapes of the size of letters once it is inverted.
-// A dark photograph has neither before nor after. The test runs on the black-and-white image, the inversion on the
-// image itself.
+// An area counts as inverted when it is mostly black and shows more letters in lines once it is inverted. A dark
+// photograph has none before and after, and the specks of a picture on a black page hardly stand in lines. The test runs
+// on the black-and-white image, the inversion on the image itself.
+//
+// White print on a ground that runs from light to dark leaves no black area. A page that has hardly any paper is made
+// black and white a second time, inverted, and the print that shows more lines wins.
 
 #include <algorithm>
+#include <array>
+#include <functional>
+#include <numeric>
 #include <vector>
 
 #include "IMG/answers.h"
 #include "IMG/likely_resolution.h"
 #include "IMG/shared_bitmap.h"
+#include "ImgProc/black_white/print_lines.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
 
 namespace {
 
-// Counts components between a twentieth of an inch and an inch.
+struct Letters {
+    int inLines = 0, all = 0; // where no three stand side by side, all of them tell
+
+    auto operator<=>(const Letters &) const = default;
+    Letters &operator+=(const Letters &other)
+    {
+        inLines += other.inLines;
+        all += other.all;
+        return *this;
+    }
+};
+
+// Takes components between a twentieth of an inch and an inch for letters.
 class LetterCount {
 public:
     explicit LetterCount(const CImage *image)
@@ -24,14 +43,15 @@ public:
     {
     }
 
-    int on(CImage *image, const RECT *rect)
+    Letters on(CImage *image, const RECT *rect)
     {
-        count_ = 0;
+        boxes_.clear();
         check(ImageSegmentationStep(image, rect, visit, yres_ / 20, 0, this));
-        return count_;
+        const PrintLines lines(std::move(boxes_));
+        return {lines.inLines, lines.letters};
     }
 
-    int on_inverted(CImage *image, const RECT *rect)
+    Letters on_inverted(CImage *image, const RECT *rect)
     {
         const std::unique_ptr<CImage> copy(check(ImageNew()));
         check(copy->GetImageArea(image, rect, nullptr, IMG_STRETCH_DELETE));
@@ -43,15 +63,44 @@ private:
     static int32_t visit(const RECT *box, int32_t, int32_t, void *user)
     {
         auto *self = static_cast<LetterCount *>(user);
-        const int width = box->right - box->left, height = box->bottom - box->top;
-        self->count_ +=
-            width >= self->xres_ / 20 && width <= self->xres_ && height >= self->yres_ / 20 && height <= self->yres_;
+        const int width = Width(*box), height = Height(*box);
+        if (width >= self->xres_ / 20 && width <= self->xres_ && height >= self->yres_ / 20 && height <= self->yres_)
+            self->boxes_.push_back(*box);
         return 1;
     }
 
     const int xres_, yres_;
-    int count_ = 0;
+    std::vector<RECT> boxes_;
 };
+
+// Less than a quarter of the area is nearly as light as its lightest pixels, which are white letters then.
+bool has_little_paper(CImage *image, const RECT &area)
+{
+    constexpr int LINE_STEP = 16, FEW = 500; // one pixel in so many may be a bright speck
+    std::array<uint32_t, 256> levels{};
+    for (int y = area.top; y < area.bottom; y += LINE_STEP) {
+        std::array<uint32_t, 256> line;
+        const RECT row{area.left, y, area.right, y + 1};
+        check(ImageHistogram(image, &row, line.data()));
+        std::transform(levels.begin(), levels.end(), line.begin(), levels.begin(), std::plus<>());
+    }
+    const auto from = [&](int level) { return std::accumulate(levels.begin() + level, levels.end(), uint64_t{0}); };
+    int white = 255;
+    while (white > 0 && FEW * from(white) < from(0))
+        --white;
+    return 4 * from(white * 17 / 20) < from(0);
+}
+
+bool has_white_print_on_shades(CImage *image, const RECT &area, CImage *bin, const RECT &binArea)
+{
+    if (image->BitsPerPixel() < 8 || !has_little_paper(image, area))
+        return false;
+    const std::unique_ptr<CImage> copy(check(ImageNew())), cut(check(ImageNew()));
+    check(copy->GetImageArea(image, &area, nullptr, IMG_STRETCH_DELETE));
+    check(copy->InvertRect(nullptr));
+    check_code(ImgConvert2BW(copy.get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, cut.get()));
+    return LetterCount(cut.get()).on(cut.get(), nullptr).inLines > LetterCount(bin).on(bin, &binArea).inLines;
+}
 
 // A rectangle of an image in the coordinates of its black-and-white image.
 RECT to_bin(const CImage *image, const CImage *bin, const RECT &rect)
@@ -105,7 +154,7 @@ bool is_group_inverted(CImage *bin, const BitmapView &pixels, int first, int end
     if (2 * black <= area || 2 * sides <= length)
         return false;
     LetterCount letters(bin);
-    int plain = 0, inverted = 0;
+    Letters plain, inverted;
     for (const RECT &rect : rects) {
         plain += letters.on(bin, &rect);
         inverted += letters.on_inverted(bin, &rect);
@@ -134,7 +183,7 @@ int32_t IsAreaInverted(CImage *image, const RECT *rect)
     bool inverted = false;
     success_of([&] {
         LetterCount letters(image);
-        const int plain = letters.on(image, rect);
+        const Letters plain = letters.on(image, rect);
         inverted = letters.on_inverted(image, rect) > plain;
     });
     return inverted;
@@ -146,7 +195,9 @@ int32_t ImageAutoInvert(CImage *image, const RECT *rect)
         CImage *bin = check(GetBinImg(image, BIN_ENHANCED));
         const RECT area = to_bin(image, bin, rect ? *rect : image->Bounds());
         check(bin->RectValidate(&area));
-        if (2 * black_pixels(LockedPixels(bin), area) <= RectArea(&area) || !IsAreaInverted(bin, &area))
+        const bool isBlack = 2 * black_pixels(LockedPixels(bin), area) > RectArea(&area);
+        if (isBlack ? !IsAreaInverted(bin, &area)
+                    : !has_white_print_on_shades(image, rect ? *rect : image->Bounds(), bin, area))
             return;
         if (image->GetBin() && image->GetBin()->GetLockCounter())
             throw ZOV_IMG_LOCKED;
