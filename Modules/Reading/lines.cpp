@@ -155,18 +155,21 @@ struct Growing {
 
 constexpr float OTHER_SIZE = 2.8f; // a drop capital is no letter of the lines beside it, a bracket is
 
+// The tail of a broken g matches a whole one as well as its line does, and is less like it.
 size_t best_line(const std::vector<Growing> &lines, const Box &box, float &bestMatch)
 {
     size_t best = SIZE_MAX;
     bestMatch = -1e9f;
+    float leastDifference = 0; // in height
     for (size_t i = 0; i < lines.size(); ++i) {
         const auto &p = lines[i].at((box.left + box.right) / 2);
         const float height = p.bottom - p.top, own = float(box.height());
         if (own > OTHER_SIZE * height || height > OTHER_SIZE * own)
             continue;
-        const float match = lines[i].match(box);
-        if (match > bestMatch) {
+        const float match = lines[i].match(box), difference = std::abs(height - own);
+        if (match > bestMatch || (match == bestMatch && difference < leastDifference)) {
             bestMatch = match;
+            leastDifference = difference;
             best = i;
         }
     }
@@ -217,7 +220,7 @@ void join_parts(const Ink &ink, std::vector<Growing> &lines)
 }
 
 // A comma, a dash or the tail of a broken g is no line of its own: its middle lies too near to another line.
-void release_marks(const Ink &ink, std::vector<Growing> &lines, std::vector<uint32_t> &marks)
+void release_marks(const Ink &ink, int typical, std::vector<Growing> &lines, std::vector<uint32_t> &marks)
 {
     for (size_t i = lines.size(); i-- > 0;) {
         if (lines[i].blobs.size() > 3)
@@ -229,7 +232,8 @@ void release_marks(const Ink &ink, std::vector<Growing> &lines, std::vector<uint
                     continue;
                 const auto &p = lines[j].at((box.left + box.right) / 2);
                 const float away = std::abs((box.top + box.bottom) / 2 - (p.top + p.bottom) / 2);
-                if (away < p.bottom - p.top && box.height() < 2 * (p.bottom - p.top))
+                const float height = std::max(p.bottom - p.top, float(typical)); // that of half a g is too low
+                if (away < height && box.height() < 2 * height)
                     return true;
             }
             return false;
@@ -341,6 +345,23 @@ bool stands_on(const Growing &line, const Box &box)
            std::abs(float(box.top + box.bottom) - p.top - p.bottom) < 2 * height;
 }
 
+// Between accents and dots lie the letters below them.
+bool stand_close(const Ink &ink, const Growing &line)
+{
+    std::vector<int> gaps;
+    for (size_t i = 1; i < line.blobs.size(); ++i)
+        gaps.push_back(ink.blobs[line.blobs[i]].box.left - ink.blobs[line.blobs[i - 1]].box.right);
+    return 2 * median(gaps) < median_height(ink, line.blobs);
+}
+
+bool stands_level(const std::vector<Growing> &lines, const Box &mark)
+{
+    return std::any_of(lines.begin(), lines.end(), [&](const Growing &line) {
+        const auto &p = line.at((mark.left + mark.right) / 2);
+        return float(mark.bottom) > p.top && float(mark.top) < p.bottom;
+    });
+}
+
 // Small print below a large title is as low as the title's marks. Where many of them stand side by side and apart from
 // the lines, they are lines of their own, and what was a speck beside the title may be one of their marks.
 void add_small_print(const Ink &ink, std::vector<Growing> &lines, std::vector<uint32_t> &marks,
@@ -351,13 +372,14 @@ void add_small_print(const Ink &ink, std::vector<Growing> &lines, std::vector<ui
     std::vector<uint32_t> apart;
     for (uint32_t mark : marks)
         if (const Box &box = ink.blobs[mark].box;
-            box.height() >= READABLE && box.width() < 3 * box.height() && line_at_height(lines, box) == SIZE_MAX)
+            box.height() >= READABLE && box.width() < 3 * box.height() && !stands_level(lines, box))
             apart.push_back(mark);
     if (lines.empty() || apart.size() < ENOUGH_TO_TELL)
         return;
     std::vector<Growing> small = grow_lines(ink, apart);
-    std::erase_if(small,
-                  [&](const Growing &line) { return line.blobs.size() < ENOUGH_TO_TELL || !has_strokes(ink, line); });
+    std::erase_if(small, [&](const Growing &line) {
+        return line.blobs.size() < ENOUGH_TO_TELL || !has_strokes(ink, line) || !stand_close(ink, line);
+    });
     for (Growing &line : small) {
         const int height = median_height(ink, line.blobs);
         std::erase_if(marks, [&](uint32_t mark) {
@@ -532,7 +554,7 @@ std::vector<TextLine> find_lines(Ink &ink)
     std::vector<Growing> lines = grow_lines(ink, letters);
     part_touching_lines(ink, typical, lines);
     add_small_print(ink, lines, marks, specks);
-    release_marks(ink, lines, marks);
+    release_marks(ink, typical, lines, marks);
     place_marks(ink, typical, lines, marks);
 
     for (Growing &line : lines)

@@ -123,6 +123,22 @@ TEST_CASE("small print among titles, rules and scraps of a next column keeps its
                 [](const Match &m) { return same_box(*m.set, *m.read) && m.read->code == m.set->unicode; }) >= 0.98);
 }
 
+TEST_CASE("a date close above the name of a newspaper is read")
+{
+    Sheet sheet(2400, 400, 300);
+    sheet.margins(100, 2390);
+    sheet.font(URW + "NimbusSans-Regular.otf", 9);
+    sheet.move(100, 100);
+    sheet.write(U"Thursday 12 March");
+    sheet.font(URW + "C059-Bold.otf", 40);
+    sheet.move(300, 230);
+    sheet.write(U"The Harbour Courier");
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "Thursday 12 March The Harbour Courier");
+}
+
 TEST_CASE("bold words come out bold, and only they")
 {
     struct {
