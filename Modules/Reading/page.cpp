@@ -13,6 +13,7 @@
 #include "languages.h"
 #include "leaders.h"
 #include "lines.h"
+#include "list_signs.h"
 #include "medians.h"
 #include "raised_figures.h"
 #include "second_look.h"
@@ -391,8 +392,11 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
             placed[i] = place_letters(lines[i], zone.ink, shares[i], widths);
     }
     std::vector<ReadLine> result;
-    for (std::vector<PlacedLetter> &letters : placed) {
+    for (size_t i = 0; i < lines.size(); ++i) {
+        std::vector<PlacedLetter> &letters = placed[i];
         correct_spaces(letters);
+        if (allows_signs(mode.allowed))
+            read_list_sign(letters, zone.ink, shares[i]);
         correct_signs(letters, mode.allowed);
         correct_address_signs(letters, mode.allowed);
         if (mode.allowed.empty() || !is_limited(mode.allowed))

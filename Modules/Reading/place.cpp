@@ -73,7 +73,8 @@ float usual_width(char32_t code)
     case U'\u2018':
     case U'\u2019': return 0.18f;
     case U'\u201C':
-    case U'\u201D': return 0.45f;
+    case U'\u201D':
+    case U'\u201E': return 0.45f;
     case U'\u2014':
     case U'\u2026': return 1.2f;
     default: return 0.7f;
@@ -87,14 +88,17 @@ char32_t doubled(char32_t code)
     case U'\'': return U'"';
     case U'\u2018': return U'\u201C';
     case U'\u2019': return U'\u201D';
+    case U',': return U'\u201E';
     default: return code;
     }
 }
 
-// Dots of slanted letters stand beside their stems.
-bool has_two_parts(char32_t code)
+// Dots of slanted letters stand beside their stems. No comma begins a word, but a low quotation mark does.
+bool has_two_parts(const Character &character)
 {
-    return std::u32string_view(U"\"\u201C\u201D\u2018\u2019'ij!?:;").find(code) != std::u32string_view::npos;
+    const char32_t code = character.code;
+    return (code == U',' && character.startsWord) ||
+           std::u32string_view(U"\"\u201C\u201D\u2018\u2019'ij!?:;").find(code) != std::u32string_view::npos;
 }
 
 // Stops, hyphens and quotation marks are low; letters and digits are not.
@@ -145,7 +149,7 @@ public:
         for (const Character &character : line) {
             const char32_t code = character.code;
             expected_.push_back({widths.of(code), widths.of(doubled(code)), is_low(code), is_high(code),
-                                 has_two_parts(code), stands_at_foot(code), hangs_at_top(code)});
+                                 has_two_parts(character), stands_at_foot(code), hangs_at_top(code)});
         }
         float ink = 0, usual = 0;
         for (const Piece &piece : pieces)

@@ -5,7 +5,9 @@
 #include <algorithm>
 
 #include "chr.h"
+#include "ink_rows.h"
 #include "medians.h"
+#include "spaces.h"
 
 namespace reading {
 namespace {
@@ -53,32 +55,29 @@ int foot_around(const std::vector<PlacedLetter> &line, size_t i)
     return median(bottoms);
 }
 
-// Bullets and middle dots stand alone, at half the height of the letters around them. The small ones are taken for what
-// they are only between two words: full stops and hyphens of coarse scans look alike.
+// Within a line bullets and middle dots stand alone, at half the height of the letters around them. The small ones are taken
+// for what they are only between two words: full stops and hyphens of coarse scans look alike.
 void mark_bullets(std::vector<PlacedLetter> &line)
 {
-    constexpr float SMALL = 0.4f, SMALL_AT_START = 0.25f, APART = 0.25f,
-                    LARGE_AT_START = 1.25f; // heights of the letters
-    constexpr float ABOVE_FOOT = 0.07f, SMALL_ABOVE_FOOT = 0.2f, BALL = 0.8f;
+    constexpr float SMALL = 0.4f, APART = 0.25f; // heights of the letters
+    constexpr float ABOVE_FOOT = 0.07f, SMALL_ABOVE_FOOT = 0.2f;
     std::vector<int> heights;
     for (const PlacedLetter &letter : line)
         heights.push_back(letter.box.height());
     const float height = float(median(heights));
-    for (size_t i = 0; i < line.size() && line.size() >= 3; ++i) {
+    for (size_t i = 1; i < line.size() && line.size() >= 3; ++i) {
         if (!is_solid_dot(line[i]))
             continue;
         const int bottom = foot_around(line, i);
         const float size = float(line[i].box.height());
         const float middle = 0.5f * float(line[i].box.top + line[i].box.bottom);
         const auto apart = [&](size_t next) { return float(gap(line[next - 1], line[next])) >= APART * height; };
-        const bool isSmall = size < (i == 0 ? SMALL_AT_START : SMALL) * height, isLast = i + 1 == line.size();
-        const bool isBall = i == 0 && size > BALL * height; // may stand on the line
-        const float foot = float(bottom) - (isSmall ? SMALL_ABOVE_FOOT : isBall ? -ABOVE_FOOT : ABOVE_FOOT) * height;
-        if (size > (i == 0 ? LARGE_AT_START : 1) * height || middle < float(bottom) - height ||
-            middle > float(bottom) - height / 4 || float(line[i].box.bottom) > foot || (i > 0 && !apart(i)) ||
-            (!isLast && !apart(i + 1)))
+        const bool isSmall = size < SMALL * height, isLast = i + 1 == line.size();
+        const float foot = float(bottom) - (isSmall ? SMALL_ABOVE_FOOT : ABOVE_FOOT) * height;
+        if (size > height || middle < float(bottom) - height || middle > float(bottom) - height / 4 ||
+            float(line[i].box.bottom) > foot || !apart(i) || (!isLast && !apart(i + 1)))
             continue;
-        if (isSmall && (i == 0 || isLast || !line[i].character.startsWord || !line[i + 1].character.startsWord))
+        if (isSmall && (isLast || !line[i].character.startsWord || !line[i + 1].character.startsWord))
             continue;
         line[i].character.code = isSmall ? MIDDLE_DOT : BULLET;
         line[i].character.confidence = 100;
@@ -144,10 +143,29 @@ void join_quotation_marks(std::vector<PlacedLetter> &line)
 
 std::vector<int> widths_of_rows(const PlacedLetter &letter)
 {
-    std::vector<int> widths(size_t(letter.box.height()));
-    for (const Run &run : letter.ink)
-        widths[size_t(run.y - letter.box.top)] += run.right - run.left;
+    std::vector<int> widths;
+    for (const InkRow &row : rows_of(letter))
+        widths.push_back(row.ink);
     return widths;
+}
+
+// Both strokes of a low quotation mark that opens a word, read as one comma or two.
+void read_low_quotation_marks(std::vector<PlacedLetter> &line)
+{
+    for (size_t i = 0; i + 1 < line.size(); ++i) {
+        PlacedLetter &mark = line[i], &next = line[i + 1];
+        if (mark.character.code != U',' || !(i == 0 || mark.character.startsWord))
+            continue;
+        if (next.character.code == U',' && !next.character.startsWord && i + 2 < line.size()) {
+            mark.box.add(next.box);
+            mark.ink.insert(mark.ink.end(), next.ink.begin(), next.ink.end());
+            line.erase(line.begin() + long(i) + 1);
+        } else if (!has_two_strokes(mark)) {
+            continue;
+        }
+        mark.character.code = U'\u201E';
+        line[i + 1].character.startsWord = false;
+    }
 }
 
 // Of a plus that stands on a bar; the models know none.
@@ -282,7 +300,16 @@ void read_numerals(std::vector<PlacedLetter> &line)
     }
 }
 
-// Between two numbers, raised or smaller than an x; else nobody can tell.
+// The strokes of a multiplication sign end in corners, those of an x flat or in serifs.
+bool ends_in_corners(const PlacedLetter &letter)
+{
+    constexpr float CORNER = 0.6f; // of the ink between end and middle
+    const std::vector<InkRow> rows = rows_of(letter);
+    return float(rows.front().ink + rows.back().ink) <
+           CORNER * float(row_at(rows, 0.25f).ink + row_at(rows, 0.74f).ink);
+}
+
+// Between two numbers; raised, or smaller than an x, or with other ends.
 void read_times(std::vector<PlacedLetter> &line)
 {
     constexpr float RAISED = 0.08f, SMALL = 0.55f; // heights of a digit
@@ -292,9 +319,38 @@ void read_times(std::vector<PlacedLetter> &line)
             const Box &before = line[i - 1].box, &after = line[i + 1].box;
             const float height = float(std::min(before.height(), after.height()));
             if (float(std::min(before.bottom, after.bottom) - line[i].box.bottom) > RAISED * height ||
-                float(line[i].box.height()) < SMALL * height)
+                float(line[i].box.height()) < SMALL * height || ends_in_corners(line[i]))
                 line[i].character.code = U'\u00D7';
         }
+}
+
+bool is_dash(char32_t code) { return code == U'-' || code == U'\u2013' || code == U'\u2014'; }
+
+// In 98 of a hundred fonts a hyphen is at most 0.51 of a capital's height long, a longer dash 0.5 to 0.86, and the longest 0.9
+// and more. A typewriter has one for all. What stands in or behind a small word was read as a hyphen for a reason.
+void tell_dashes(std::vector<PlacedLetter> &line)
+{
+    constexpr std::u32string_view TALL = U"ABCDEFGHIJKLMNOPRSTUVWXYZ0123456789bdhkl";
+    constexpr float LONG = 0.52f, LONGEST = 0.93f;
+    std::vector<int> heights;
+    for (const PlacedLetter &letter : line)
+        if (TALL.find(letter.character.code) != TALL.npos)
+            heights.push_back(letter.box.height());
+    const std::optional<float> pitch = pitch_of(line);
+    if (heights.empty() || pitch > 0.0f)
+        return;
+    const float tall = float(median(heights));
+    const auto ends_small = [&](size_t i) {
+        return !line[i].character.startsWord && i > 0 && ChrIsLower(U2I(char16_t(line[i - 1].character.code))) &&
+               (i + 1 == line.size() || ChrIsLower(U2I(char16_t(line[i + 1].character.code))));
+    };
+    for (size_t i = 0; i < line.size(); ++i) {
+        char32_t &code = line[i].character.code;
+        if (!is_dash(code) || (code == U'-' && (!pitch || ends_small(i))))
+            continue;
+        const float length = float(line[i].box.width()) / tall;
+        code = length < LONG ? U'-' : length < LONGEST ? U'\u2013' : U'\u2014';
+    }
 }
 
 } // namespace
@@ -305,6 +361,10 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
     if (allowed.empty() || allowed.find("\u2022") != allowed.npos)
         mark_bullets(line);
     join_quotation_marks(line);
+    if (allowed.empty() || allowed.find("\u201E") != allowed.npos)
+        read_low_quotation_marks(line);
+    if (allowed.empty() || allowed.find("\u2013") != allowed.npos)
+        tell_dashes(line);
     if (allowed.empty() || allowed.find("\u00B1") != allowed.npos)
         mark_plus_minus(line);
     if (allowed.empty() || allowed.find("\u00D7") != allowed.npos)

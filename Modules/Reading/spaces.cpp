@@ -76,29 +76,6 @@ void join_at_signs(std::vector<PlacedLetter> &line)
     }
 }
 
-// The distance of a typewriter's letters; 0 for other print, whose letters are not equally wide.
-float pitch_of(const std::vector<PlacedLetter> &line)
-{
-    constexpr size_t ENOUGH = 8;
-    constexpr float SAME = 0.15f, NEAR = 0.25f, WIDE = 3.5f; // of the pitch
-    std::vector<float> steps, letters;
-    for (size_t i = 1; i < line.size(); ++i) {
-        steps.push_back(step(line[i - 1], line[i]));
-        if (is_latin(line[i - 1].character.code) && is_latin(line[i].character.code) && !line[i].character.startsWord)
-            letters.push_back(steps.back());
-    }
-    const float pitch = letters.size() < ENOUGH ? 0 : median(letters);
-    const auto equal =
-        std::count_if(letters.begin(), letters.end(), [=](float s) { return std::abs(s - pitch) <= SAME * pitch; });
-    if (pitch <= 0 || 10 * size_t(equal) < 9 * letters.size())
-        return 0;
-    std::erase_if(steps, [=](float s) { return s > WIDE * pitch; });
-    const auto astray = std::count_if(steps.begin(), steps.end(), [=](float s) {
-        return std::abs(s / pitch - std::max(1.0f, std::round(s / pitch))) > NEAR;
-    });
-    return 20 * size_t(astray) <= steps.size() ? pitch : 0;
-}
-
 // Of the gaps between words, without those between columns.
 std::vector<int> spaces_of(const std::vector<PlacedLetter> &line, float height)
 {
@@ -168,10 +145,34 @@ void join_addresses(std::vector<PlacedLetter> &line, const std::vector<int> &spa
 
 } // namespace
 
+std::optional<float> pitch_of(const std::vector<PlacedLetter> &line)
+{
+    constexpr size_t ENOUGH = 8;
+    constexpr float SAME = 0.15f, NEAR = 0.25f, WIDE = 3.5f; // of the pitch
+    std::vector<float> steps, letters;
+    for (size_t i = 1; i < line.size(); ++i) {
+        steps.push_back(step(line[i - 1], line[i]));
+        if (is_latin(line[i - 1].character.code) && is_latin(line[i].character.code) && !line[i].character.startsWord)
+            letters.push_back(steps.back());
+    }
+    if (letters.size() < ENOUGH)
+        return std::nullopt;
+    const float pitch = median(letters);
+    const auto equal =
+        std::count_if(letters.begin(), letters.end(), [=](float s) { return std::abs(s - pitch) <= SAME * pitch; });
+    if (pitch <= 0 || 10 * size_t(equal) < 9 * letters.size())
+        return 0.0f;
+    std::erase_if(steps, [=](float s) { return s > WIDE * pitch; });
+    const auto astray = std::count_if(steps.begin(), steps.end(), [=](float s) {
+        return std::abs(s / pitch - std::max(1.0f, std::round(s / pitch))) > NEAR;
+    });
+    return 20 * size_t(astray) <= steps.size() ? pitch : 0.0f;
+}
+
 void correct_spaces(std::vector<PlacedLetter> &line)
 {
     constexpr float SPACE = 1.5f;
-    if (const float pitch = pitch_of(line); pitch > 0) {
+    if (const float pitch = pitch_of(line).value_or(0); pitch > 0) {
         for (size_t i = 1; i < line.size(); ++i)
             line[i].character.startsWord = step(line[i - 1], line[i]) > SPACE * pitch;
         return;

@@ -1,6 +1,7 @@
 // Where words begin.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "place.h"
@@ -8,5 +9,9 @@
 namespace reading {
 
 void correct_spaces(std::vector<PlacedLetter> &line);
+
+// The distance of a typewriter's letters; 0 for other print, whose letters are not equally wide, and nothing where too few
+// letters tell.
+std::optional<float> pitch_of(const std::vector<PlacedLetter> &line);
 
 } // namespace reading

@@ -622,6 +622,7 @@ TEST_CASE("bullets, quotation marks, leaders and single letters come out as prin
                                      U"I think, and I know",
                                      U"o or e",
                                      U"paid 40 mln dlrs in April",
+                                     U"will a well-known \u2014 says \u201ENo\u201C \u2013 man - fill it",
                                      U"1984: Research. \u2022 1987: Professor \u00B7 Cornell"};
     for (const std::string &font :
          {URW + "NimbusRoman-Regular.otf", URW + "C059-Roman.otf", DEJAVU + "DejaVuSans.ttf"}) {
@@ -635,12 +636,44 @@ TEST_CASE("bullets, quotation marks, leaders and single letters come out as prin
         Page page(sheet);
         page.add_whole_page();
         REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-        std::u32string set, read;
+        std::string set, read;
         for (const SetLetter &letter : sheet.letters)
-            set += letter.unicode;
+            append_utf8(set, letter.unicode);
         for (const LETTER &letter : page.letters())
-            read += letter.code;
-        CHECK((read == set));
+            append_utf8(read, letter.code);
+        CHECK(read == set);
+    }
+}
+
+TEST_CASE("the signs before the items of a list are read, and capitals that stand apart are none")
+{
+    const char32_t *const lines[] = {U"\u2022 bread and butter",
+                                     U"\u25A0 cheese and onions",
+                                     U"\u25AA roasted chicken",
+                                     U"\u25BA left at the church",
+                                     U"\u2713 parking for guests",
+                                     U"\u2666 private rooms",
+                                     U"E MERGENCY",
+                                     U"F AMILY",
+                                     U"V ictory",
+                                     U"of the day"};
+    for (const double points : {9, 14}) {
+        CAPTURE(points);
+        Sheet sheet(1200, 1400, 300);
+        sheet.font(DEJAVU + "DejaVuSans.ttf", points);
+        for (const char32_t *line : lines) {
+            sheet.write(line);
+            sheet.newline(1.5);
+        }
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        std::string set, read;
+        for (const SetLetter &letter : sheet.letters)
+            append_utf8(set, letter.unicode);
+        for (const LETTER &letter : page.letters())
+            append_utf8(read, letter.code);
+        CHECK(read == set);
     }
 }
 
