@@ -4,6 +4,7 @@
 
 #include "document_numbers.h"
 #include "imgapi.h"
+#include "medians.h"
 #include "pictures.h"
 #include "rects.h"
 
@@ -34,21 +35,27 @@ void PagePictures::fill(const RECT &text)
     ImgFreeArea(bits);
 }
 
+// Letters cover less than half of where they stand.
 bool PagePictures::is_dark(const std::shared_ptr<const AtmPage> &page, const RECT &text)
 {
     constexpr int DARK = 110; // grey
     load(page);
-    const RECT above = Intersect({text.left, text.top - 1, text.right, text.top}, {0, 0, page->width, page->height});
-    const SIZE pixel{1, 1};
-    HIMG grey = nullptr;
-    if (!image_ || Empty(above) || ImgTransform(image_.get(), &above, &pixel, 8, &grey) != ZOV_OK)
+    const RECT rect = Intersect(text, {0, 0, page->width, page->height});
+    HIMG copy = nullptr;
+    if (!image_ || Empty(rect) || ImgTransform(image_.get(), &rect, nullptr, 8, &copy) != ZOV_OK)
         return false;
-    const std::unique_ptr<tagZOVIMGSTRUCT, FreeImage> owner(grey);
+    const std::unique_ptr<tagZOVIMGSTRUCT, FreeImage> grey(copy);
+    IMG_INFO info{};
     void *bits = nullptr;
-    const bool dark = ImgLockBitmap(grey, &bits) == ZOV_OK && *static_cast<const uint8_t *>(bits) < DARK;
-    if (bits)
-        ImgUnlockBitmap(grey);
-    return dark;
+    if (ImgGetInfo(copy, &info) != ZOV_OK || ImgLockBitmap(copy, &bits) != ZOV_OK)
+        return false;
+    std::vector<uint8_t> shades;
+    for (int y = 0; y < info.height; ++y) {
+        const uint8_t *line = static_cast<const uint8_t *>(bits) + ptrdiff_t(y) * info.bytesPerLine;
+        shades.insert(shades.end(), line, line + info.width);
+    }
+    ImgUnlockBitmap(copy);
+    return median(std::move(shades)) < DARK;
 }
 
 Picture PagePictures::cut(const std::shared_ptr<const AtmPage> &page, const RECT &area, const std::vector<RECT> &texts)

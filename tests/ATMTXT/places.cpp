@@ -281,17 +281,22 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     CImage &dark = *CImage::CheckHandle(image);
     {
         const BitmapLock lock(&dark);
-        for (int y = 0; y < 3300; ++y) // the letters are white
-            std::fill_n(dark.GetLineAddress(y), 2400, uint8_t(y >= 100 && y < 130 ? 250 : 20));
+        const auto isWhite = [](int x, int y) {
+            return y >= 108 && y < 145 && (x >= 500 || x % 3); // strokes of letters, with tails down to the next line
+        };
+        for (int y = 0; y < 3300; ++y)
+            for (int x = 0; x < 2400; ++x)
+                dark.GetLineAddress(y)[x] = isWhite(x, y) ? 250 : 20;
     }
     REQUIRE(ImfSave(scan.c_str(), FF_TIFNO, image, 0) == ZOV_OK);
     ImgFree(image);
 
     Typesetter text;
     text.line(0, 100, 100, "white on black");
+    text.line(0, 100, 160, "in two lines");
     text.line(1, 1500, 100, "beside it");
     atm::Page page =
-        text.page({zone({100, 100, 380, 130}, 0), zone({1500, 100, 1680, 130}, 1), zone({50, 50, 800, 900}, 2, 'g')});
+        text.page({zone({100, 100, 380, 190}, 0), zone({1500, 100, 1680, 130}, 1), zone({50, 50, 800, 900}, 2, 'g')});
     AtmPage header;
     header.file = header.original = scan;
     header.bitsPerPixel = 8;
