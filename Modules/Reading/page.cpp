@@ -455,7 +455,7 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
         if (jobs[i].cells.empty())
             columns.push_back(std::move(ink));
         else
-            columns = share_ink(ink, jobs[i].cells);
+            columns = share_ink(ink, jobs[i].cells, resolution);
         for (Ink &column : columns) {
             std::vector<ReadLine> dashes;
             if (!jobs[i].cells.empty())

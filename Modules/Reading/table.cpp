@@ -85,6 +85,15 @@ int distance(const Box &box, int x, int y)
     return std::max({0, box.left - x, x - box.right}) + std::max({0, box.top - y, y - box.bottom});
 }
 
+// Pale lines come as rows of dashes. One that stays would belong to the letters above it.
+bool is_piece_of_rule(const Box &piece, const TableCell &cell, int resolution)
+{
+    const int thickest = std::max(2, resolution / 75), near = resolution / 40;
+    const auto on = [&](bool ruled, int y) { return ruled && std::abs(piece.top + piece.bottom - 2 * y) < 2 * near; };
+    return piece.height() <= thickest && piece.width() >= piece.height() &&
+           (on(cell.topRule, cell.box.top) || on(cell.bottomRule, cell.box.bottom));
+}
+
 Box box_of(const ReadLine &line)
 {
     Box box;
@@ -126,7 +135,7 @@ std::vector<Box> clean_cells(Bitmap &page, const std::vector<TableCell> &cells, 
     return rules;
 }
 
-std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells)
+std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells, int resolution)
 {
     std::map<std::pair<int, int>, Ink> columns; // by left and right edge
     for (const Blob &blob : ink.blobs) {
@@ -134,8 +143,10 @@ std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells)
         const auto nearer = [&](const TableCell &a, const TableCell &b) {
             return distance(a.box, x, y) < distance(b.box, x, y);
         };
-        const Box &home = std::min_element(cells.begin(), cells.end(), nearer)->box;
-        Ink &column = columns[{home.left, home.right}];
+        const TableCell &home = *std::min_element(cells.begin(), cells.end(), nearer);
+        if (is_piece_of_rule(blob.box, home, resolution))
+            continue;
+        Ink &column = columns[{home.box.left, home.box.right}];
         Blob moved = blob;
         moved.firstRun = uint32_t(column.runs.size());
         const std::span<const Run> runs = ink.runs_of(blob);

@@ -13,8 +13,9 @@ namespace reading {
 // Takes the ruling lines between the cells from the page, and dark grounds; answers where the lines were.
 std::vector<Box> clean_cells(Bitmap &page, const std::vector<TableCell> &cells, int resolution);
 
-// The ink of each column, from left to right. A cell that is wider than those around it is a column of its own.
-std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells);
+// The ink of each column, from left to right, without what is left of ruling lines. A cell that is wider than those
+// around it is a column of its own.
+std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells, int resolution);
 
 // Dashes that stand for an empty field: the models overlook one that has no letters beside it.
 std::vector<PlacedLetter> take_out_dashes(Ink &column, std::string_view allowed, int resolution);
