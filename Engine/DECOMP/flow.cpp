@@ -348,6 +348,8 @@ ZOVERR LocatePage(Context &c)
     run(c, "FindPhotographs", find_photographs);
     run(c, "FindAlleys", find_alleys);
     check_table_or_columns(c);
+    if (c.nonGridded)
+        run(c, "FindOpenTables", FindOpenTables);
     const bool allInOne = SegmentReducedImage(c);
     run(c, "MergeRuledBlocks", MergeRuledBlocks);
     if (allInOne) {

@@ -154,6 +154,7 @@ ZOVERR PrepareGivenRuleLines(Context &, const RECT &area, const tagZOVLINE *hori
                              const tagZOVLINE *vertical, int verticalCount);
 void FindRuleTables(Context &);      // leading table blocks
 void PartNeighbourTables(Context &); // neighbour_tables.cpp
+void FindOpenTables(Context &);      // open_tables.cpp
 void MergeRuledBlocks(Context &);    // text between the same rules is one block
 
 // ---- tables: table_passes.cpp, and the files that tables.h names ----

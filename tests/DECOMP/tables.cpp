@@ -172,6 +172,77 @@ TEST_CASE("tables side by side under one line are parted, and an empty column st
     }
 }
 
+TEST_CASE("rows between lines of one length are a table with its head, whatever stands close to it")
+{
+    struct Rows {
+        int top, bottom;              // every 60 pixels
+        std::vector<int> left, right; // of the columns
+    };
+    const std::vector<int> names = {220, 420, 1500, 1800}, nameEnds = {240, 1300, 1580, 1960};
+    struct Case {
+        const char *what;
+        std::vector<RECT> rules; // without a height
+        std::vector<Rows> tables;
+        std::vector<RECT> prose;
+    };
+    const Case cases[] = {
+        {"paragraphs above and below, the first row near its head",
+         {{200, 550, 2000, 0}, {200, 622, 2000, 0}, {200, 1050, 2000, 0}},
+         {{580, 1040, names, nameEnds}},
+         {{200, 400, 2200, 530}, {200, 1080, 2200, 1250}}},
+        {"a line below each row, none above the head",
+         {{200, 622, 2000, 0}, {200, 682, 2000, 0}, {200, 742, 2000, 0}, {200, 802, 2000, 0}, {200, 862, 2000, 0}},
+         {{580, 850, names, nameEnds}},
+         {{200, 350, 2200, 480}}},
+        {"side by side",
+         {{200, 550, 900, 0},
+          {200, 622, 900, 0},
+          {200, 930, 900, 0},
+          {1100, 550, 1800, 0},
+          {1100, 622, 1800, 0},
+          {1100, 930, 1800, 0}},
+         {{580, 920, {220, 760}, {500, 880}}, {580, 920, {1120, 1660}, {1400, 1780}}},
+         {{200, 350, 2200, 480}}},
+        {"one below the other, a title between them",
+         {{200, 550, 2000, 0},
+          {200, 622, 2000, 0},
+          {200, 870, 2000, 0},
+          {200, 1030, 2000, 0},
+          {200, 1102, 2000, 0},
+          {200, 1350, 2000, 0}},
+         {{580, 860, {220, 1700}, {900, 1960}}, {1060, 1340, {220, 800, 1200, 1700}, {500, 950, 1350, 1960}}},
+         {{200, 960, 640, 990}}},
+        {"columns of a newspaper",
+         {{200, 500, 2200, 0}, {200, 1700, 2200, 0}},
+         {},
+         {{200, 540, 820, 1680}, {890, 540, 1510, 1680}, {1580, 540, 2200, 1680}}},
+    };
+    for (const Case &k : cases) {
+        CAPTURE(k.what);
+        DrawnPage page(2480, 3508);
+        for (const RECT &rule : k.rules)
+            page.fill({rule.left, rule.top, rule.right, rule.top + 4});
+        for (const RECT &prose : k.prose)
+            page.text(prose);
+        for (const Rows &rows : k.tables)
+            for (int y = rows.top, row = 0; y + 30 <= rows.bottom; y += 60, ++row)
+                for (size_t i = 0; i < rows.left.size(); ++i)
+                    page.text({rows.left[i], y, rows.right[i] - row % 3 * 20, y + 30});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        size_t found = 0;
+        for (int i = 0; i < page.image.ZoneCount(); ++i)
+            if (const CZone &zone = page.image.Zone(i); zone.type == TABLE) {
+                REQUIRE(found < k.tables.size());
+                const Rows &rows = k.tables[found++];
+                CHECK(Contains(Widened(zone.rect, 5),
+                               {rows.left.front(), rows.top, rows.right.back(), rows.bottom - 40}));
+                CHECK(Height(zone.rect) < rows.bottom - rows.top + 80);
+                CHECK(zone.Table()->Cells().size() == size_t((rows.bottom - rows.top + 30) / 60) * rows.left.size());
+            }
+        CHECK(found == k.tables.size());
+    }
+}
+
 TEST_CASE("a box of a form is one cell: its label, and what was filled in below")
 {
     DrawnPage page(2480, 3508);

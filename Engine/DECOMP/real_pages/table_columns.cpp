@@ -17,21 +17,6 @@ namespace decomp {
 
 namespace {
 
-// Dots between two words of a line, as they lead to page numbers and prices. A ruling line is a single piece of ink.
-bool has_leader(const Context &c, const RECT &space)
-{
-    const RECT r = Intersect(space, {0, 0, c.pageWidth, c.pageHeight});
-    if (Empty(r))
-        return false;
-    std::vector<uint16_t> ink(size_t(Width(r)));
-    if (ImageRowHist(c.image, &r, ink.data()) != ZOV_OK)
-        return false;
-    int pieces = 0;
-    for (size_t x = 1; x < ink.size(); ++x)
-        pieces += ink[x] && !ink[x - 1];
-    return pieces > 1;
-}
-
 // What stands behind leaders, up to the next gap, belongs to the text before them.
 bool is_led(const Context &c, const Block &b, const ColumnGap &gap, int end)
 {
@@ -44,7 +29,7 @@ bool is_led(const Context &c, const Block &b, const ColumnGap &gap, int end)
                 continue;
             const int top = std::max(word.top, next.top), bottom = std::min(word.bottom, next.bottom);
             const bool dots = 3 * Height(word) < Height(next); // they were taken for a word
-            led += dots || has_leader(c, {word.right, top, next.left, bottom});
+            led += dots || HasLeader(c, {word.right, top, next.left, bottom});
             ++lines;
             break;
         }
@@ -465,6 +450,21 @@ private:
 };
 
 } // namespace
+
+// A ruling line is a single piece of ink.
+bool HasLeader(const Context &c, const RECT &space)
+{
+    const RECT r = Intersect(space, {0, 0, c.pageWidth, c.pageHeight});
+    if (Empty(r))
+        return false;
+    std::vector<uint16_t> ink(size_t(Width(r)));
+    if (ImageRowHist(c.image, &r, ink.data()) != ZOV_OK)
+        return false;
+    int pieces = 0;
+    for (size_t x = 1; x < ink.size(); ++x)
+        pieces += ink[x] && !ink[x - 1];
+    return pieces > 1;
+}
 
 ColumnGaps FindColumnGaps(const Context &c, const Block &b, const std::vector<RECT> &words)
 {

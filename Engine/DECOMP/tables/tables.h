@@ -48,6 +48,8 @@ struct ColumnGaps {
     std::vector<int> textColumns; // where columns of prose are to be cut
 };
 ColumnGaps FindColumnGaps(const Context &, const Block &, const std::vector<RECT> &words);
+// Dots between two words of a line, as they lead to page numbers and prices.
+bool HasLeader(const Context &, const RECT &space);
 
 // Where a figure or another text stands beside a table that has ruling lines, or two such tables stand side by side: in a
 // gap at which all of them end. -1 for none.

@@ -1,0 +1,208 @@
+// Tables without upright lines: ruling lines of one length below each other, with rows between them.
+//
+// They are found before the page is cut into blocks. A step that sees only blocks takes the head for the end of the text
+// above, a numbered first column for a list, and prose below for further rows.
+#include "DECOMP/real_pages/rows.h"
+#include "DECOMP/real_pages/text_columns.h"
+#include "DECOMP/tables/tables.h"
+#include "Ground/stop_point.h"
+#include "medians.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr size_t FEWEST_RULES = 2, FEWEST_ROWS = 3;
+
+class OpenTables {
+public:
+    explicit OpenTables(const Context &c) : c_(c)
+    {
+        for (const RuleLine &rule : c.horizontalRules)
+            if (rule.length >= c.xres)
+                rules_.push_back(
+                    {rule.x, std::min(rule.y1, rule.y2), rule.x + rule.length, std::max(rule.y1, rule.y2)});
+        std::sort(rules_.begin(), rules_.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+    }
+
+    std::vector<RECT> find()
+    {
+        std::vector<bool> taken(rules_.size());
+        for (size_t first = 0; first < rules_.size(); ++first) {
+            stop_point();
+            if (taken[first])
+                continue;
+            std::vector<RECT> stack = {rules_[first]};
+            for (size_t next = first + 1; next < rules_.size(); ++next) {
+                if (!same_ends(stack.back(), rules_[next]))
+                    continue;
+                if (!holds_its_words(Bounds(stack.back(), rules_[next])))
+                    break;
+                stack.push_back(rules_[next]);
+                taken[next] = true;
+            }
+            add(stack);
+        }
+        return tables_;
+    }
+
+private:
+    // On a page that hangs askew, each begins a little beside the one above.
+    bool same_ends(const RECT &a, const RECT &b) const
+    {
+        const int near = c_.xres / 20 + std::abs(a.top - b.top) / 50;
+        return Near(a.left, b.left, near) && Near(a.right, b.right, near);
+    }
+
+    // No word reaches over an end of the lines; a sign may hang out.
+    bool holds_its_words(const RECT &area) const
+    {
+        const int near = c_.xres / 15;
+        bool holds = true;
+        c_.words.each_between(area.top, area.bottom, [&](const PageWord &word) {
+            const RECT &r = word.rect;
+            return holds = (r.left > area.left - near && r.right < area.right + near) || r.right <= area.left ||
+                           r.left >= area.right;
+        });
+        return holds;
+    }
+
+    struct Rows {
+        std::vector<Words> words;
+        std::vector<Row> rows;     // with those close above and below
+        size_t first = 0, end = 0; // between the lines
+        int step = 0;              // usual room between two rows
+
+        int room_above(size_t row) const { return rows[row].rect.top - rows[row - 1].rect.bottom; }
+    };
+
+    Rows rows_of(const RECT &area) const
+    {
+        const RECT around = Widened(area, c_.xres / 15, c_.yres / 2);
+        Words words;
+        c_.words.each_between(around.top, around.bottom, [&](const PageWord &word) {
+            if (word.rect.left > around.left && word.rect.right < around.right)
+                words.push_back(word.rect);
+            return true;
+        });
+        Rows found;
+        for (const Words &line : found.words = RowsOf(std::move(words))) {
+            found.rows.push_back({HullOf(line), FieldsOf(line, c_.words.height())});
+            const int middle = (found.rows.back().rect.top + found.rows.back().rect.bottom) / 2;
+            found.first += middle < area.top;
+            found.end += middle < area.bottom;
+        }
+        std::vector<int> steps;
+        for (size_t r = found.first + 1; r < found.end; ++r)
+            steps.push_back(found.room_above(r));
+        found.step = median(steps);
+        return found;
+    }
+
+    // Another table may begin below, with its title and its own head.
+    void add(const std::vector<RECT> &stack)
+    {
+        if (stack.size() < FEWEST_RULES)
+            return;
+        RECT area = Bounds(stack.front(), stack.back());
+        area.top = stack.front().bottom + c_.yres / 60; // what is left of a pale line would be read
+        area.bottom = stack.back().top - c_.yres / 60;
+        const Rows rows = rows_of(area);
+        for (size_t r = rows.first + 1; r + 1 < rows.end; ++r) {
+            if (rows.rows[r].fields.size() > 1 || rows.room_above(r) < std::max(2 * rows.step, rows.room_above(r + 1)))
+                continue;
+            const auto below = std::find_if(stack.begin(), stack.end(),
+                                            [&](const RECT &rule) { return rule.top > rows.rows[r].rect.top; });
+            if (below != stack.end() && (r + 3 >= rows.end || below->top < rows.rows[r + 3].rect.top)) {
+                add({stack.begin(), below});
+                add({below, stack.end()});
+                return;
+            }
+        }
+        if (!AlleyAcross(c_, area) && is_table(rows, area))
+            tables_.push_back(area);
+    }
+
+    // Grows over a head without a line above it and a sum without one below.
+    bool is_table(const Rows &all, RECT &area) const
+    {
+        const auto &[words, rows, first, end, step] = all;
+        if (end < first + FEWEST_ROWS)
+            return false;
+        const std::vector<Span> gaps = gaps_of({rows.begin() + ptrdiff_t(first), rows.begin() + ptrdiff_t(end)}, area);
+        if (gaps.empty() || are_texts({words.begin() + ptrdiff_t(first), words.begin() + ptrdiff_t(end)}, gaps))
+            return false;
+        for (size_t r = first; r < end; ++r) {
+            area.left = std::min(area.left, rows[r].rect.left);
+            area.right = std::max(area.right, rows[r].rect.right);
+        }
+        const int most = std::max(2 * Height(rows[first].rect), step * 3 / 2);
+        const auto goes_on = [&](size_t row, int room) {
+            return room < most && rows[row].fields.size() > 1 &&
+                   2 * FreeOf(gaps, rows[row].fields, 1).size() >= gaps.size();
+        };
+        const int margin = std::max(c_.yres / 50, step * 5 / 8); // a pale line may lie there
+        for (size_t r = first; r && goes_on(r - 1, all.room_above(r)); --r)
+            area.top = std::max(rows[r - 1].rect.top - margin, r > 1 ? int(rows[r - 2].rect.bottom) + 1 : 0);
+        for (size_t r = end; r < rows.size() && goes_on(r, all.room_above(r)); ++r)
+            area.bottom = std::min(rows[r].rect.bottom + margin,
+                                   r + 1 < rows.size() ? int(rows[r + 1].rect.top) - 1 : c_.pageHeight);
+        return true;
+    }
+
+    // White that most rows leave free, with text on both sides.
+    std::vector<Span> gaps_of(const std::vector<Row> &rows, const RECT &area) const
+    {
+        std::vector<int> text(size_t(Width(area)) + 1); // over each pixel
+        for (const Row &row : rows)
+            for (const Span &field : row.fields)
+                for (int x = std::max(field.left, int(area.left)); x < std::min(field.right, int(area.right)); ++x)
+                    ++text[size_t(x - area.left)];
+        const int most = int(rows.size()) / 8; // headings may lie across
+        std::vector<Span> gaps;
+        for (int x = 0, start = 0; x <= Width(area); ++x)
+            if (text[size_t(x)] > most || x == Width(area)) {
+                if (const Span gap = {area.left + start, area.left + x};
+                    2 * gap.width() > c_.words.height() && stands_between(rows, gap))
+                    gaps.push_back(gap);
+                start = x + 1;
+            }
+        return gaps;
+    }
+
+    bool stands_between(const std::vector<Row> &rows, const Span &gap) const
+    {
+        const auto between = std::count_if(rows.begin(), rows.end(), [&](const Row &row) {
+            return row.fields.front().left < gap.left && row.fields.back().right > gap.right &&
+                   !HasLeader(c_, {gap.left, row.rect.top, gap.right, row.rect.bottom});
+        });
+        return 2 * between > std::ssize(rows);
+    }
+
+    bool are_texts(const std::vector<Words> &lines, const std::vector<Span> &gaps) const
+    {
+        std::vector<Words> words(gaps.size() + 1);
+        for (const Words &line : lines)
+            for (const RECT &word : line)
+                words[size_t(std::count_if(gaps.begin(), gaps.end(), [&](const Span &gap) {
+                    return word.left + word.right > gap.left + gap.right;
+                }))].push_back(word);
+        return KindOf(c_, {words.begin(), words.end()}) != ColumnKind::Table;
+    }
+
+    const Context &c_;
+    std::vector<RECT> rules_; // from top to bottom
+    std::vector<RECT> tables_;
+};
+
+} // namespace
+
+void FindOpenTables(Context &c)
+{
+    for (const RECT &table : OpenTables(c).find())
+        if (std::none_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
+                         [&](const Block &b) { return Overlap(b.rect, table); }))
+            AddTableBlock(c, table, 1);
+}
+
+} // namespace decomp
