@@ -8,7 +8,7 @@ namespace decomp {
 
 LikelyResolution::LikelyResolution(Context &context) : c_(context), page_(context.image)
 {
-    const SIZE likely = likely_resolution(*page_);
+    const SIZE likely = resolution_of_print(*page_);
     if (likely.cx == page_->XRes() && likely.cy == page_->YRes())
         return;
     lock_ = std::make_unique<BitmapLock>(page_);

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int LEAST_HEIGHT = 5, MOST_HEIGHT = 255; // pixels
+constexpr int COMMON_HEIGHT = 21, COMMON_RESOLUTION = 300;
 
 // Heights of what can be letters. Each counts as often as it is high, so dots and dust weigh little.
 class LetterHeights {
@@ -22,16 +23,27 @@ public:
         return ImageSegmentationStep(&page, &strip, visit, LINE_STEP, LONGEST_OUTLINE, this) != 0;
     }
 
+    bool enough() const { return letters_ >= 60; }
+
     // 0 when there are too few letters to tell.
     int middle() const
     {
-        constexpr int FEWEST = 60;
-        if (letters_ < FEWEST)
+        if (!enough())
             return 0;
         int height = 0;
         for (int below = 0; 2 * below < sum_; ++height)
             below += count_[size_t(height)] * height;
         return height - 1;
+    }
+
+    // What three of four letters reach; the last are dots and the smallest print.
+    int low() const
+    {
+        int height = 0;
+        for (int lower = 0; 4 * lower < letters_; ++height)
+            lower += count_[size_t(height)];
+        constexpr int FEWEST = 20; // a title alone will do
+        return letters_ < FEWEST ? 0 : height - 1;
     }
 
 private:
@@ -53,17 +65,21 @@ private:
     int letters_ = 0, sum_ = 0;
 };
 
-int letter_height(CImage &page)
+// A quarter of the page will do, unless it holds few letters.
+LetterHeights letter_heights(CImage &page)
 {
-    constexpr int STRIPS = 4, SHARE = 4; // a quarter of the page
+    constexpr int STRIPS = 4, SHARE = 4;
     const int width = page.Width(), height = page.Height();
     LetterHeights heights;
     for (int i = 0; i < STRIPS; ++i) {
         const int middle = (2 * i + 1) * height / (2 * STRIPS), half = height / (2 * STRIPS * SHARE);
         if (half > 0 && !heights.add(page, {0, middle - half, width, middle + half}))
-            return 0;
+            return {};
     }
-    return heights.middle();
+    if (heights.enough())
+        return heights;
+    LetterHeights all;
+    return all.add(page, page.Bounds()) ? all : LetterHeights();
 }
 
 // Whether a resolution makes the page a sheet of letter, legal or A4 paper, upright or lying.
@@ -93,7 +109,6 @@ SIZE in_proportion(SIZE resolution, int down)
 // pixels at 300 dpi.
 SIZE likely_resolution(CImage &page)
 {
-    constexpr int COMMON_HEIGHT = 21, COMMON_RESOLUTION = 300;
     constexpr int USUAL[] = {300, 200, 400, 600, 150};
     constexpr SIZE STANDARD_FAX{204, 98};
     constexpr int ODD_FROM = 240; // a setting of some scanners; none lies between it and the common one
@@ -111,7 +126,7 @@ SIZE likely_resolution(CImage &page)
         return STANDARD_FAX;
     if (page.BitsPerPixel() != 1)
         return own;
-    const int likely = letter_height(page) * COMMON_RESOLUTION / COMMON_HEIGHT;
+    const int likely = letter_heights(page).middle() * COMMON_RESOLUTION / COMMON_HEIGHT;
     const auto fits = [=](int figure) { return figure <= MOST * likely && figure >= LEAST * likely; };
     const bool lacksLines = own.cx > own.cy; // as faxes do
     if (likely && !(fits(own.cy) && (fits(own.cx) || lacksLines)))
@@ -119,4 +134,12 @@ SIZE likely_resolution(CImage &page)
     // No scanner is set to 250; it is 300 where the letters allow that.
     const bool isOdd = own.cx == own.cy && own.cy > ODD_FROM && own.cy < COMMON_RESOLUTION;
     return isOdd && fits(COMMON_RESOLUTION) ? SIZE{COMMON_RESOLUTION, COMMON_RESOLUTION} : own;
+}
+
+SIZE resolution_of_print(CImage &page)
+{
+    constexpr int LARGE = 2; // times as high as common print
+    const SIZE likely = likely_resolution(page);
+    const int print = page.BitsPerPixel() == 1 ? letter_heights(page).low() * COMMON_RESOLUTION / COMMON_HEIGHT : 0;
+    return print > LARGE * likely.cy ? in_proportion(likely, print) : likely;
 }

@@ -12,5 +12,9 @@ class CImage;
 
 SIZE likely_resolution(CImage &page);
 
+// The same, but where nearly all letters are far larger than common print, as on slides and posters, the one at which they
+// are as high as that, whatever the paper.
+SIZE resolution_of_print(CImage &page);
+
 // A file's figure where a scanner can have been set to it, else the common one.
 constexpr int plausible_resolution(int dpi, int least = 51) { return dpi >= least && dpi <= 2400 ? dpi : 300; }

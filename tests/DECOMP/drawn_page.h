@@ -19,12 +19,12 @@ struct DrawnPage {
         clear({r.left + thickness, r.top + thickness, r.right - thickness, r.bottom - thickness});
     }
     // Lines of 30 pixels every 50, words of five letters. The first word of a line is shorter or not, so spaces do not
-    // stand below each other.
-    void text(RECT r)
+    // stand below each other. All is as many times as large as told.
+    void text(RECT r, int size = 1)
     {
-        for (int y = r.top, first = 0; y + 30 <= r.bottom; y += 50, first = (first + 2) % 5)
-            for (int x = r.left, letter = first; x + 18 <= r.right; x += ++letter % 5 ? 22 : 40)
-                frame({x, y + (letter % 3 ? 8 : 0), x + 18, y + 30}, 4);
+        for (int y = r.top, first = 0; y + 30 * size <= r.bottom; y += 50 * size, first = (first + 2) % 5)
+            for (int x = r.left, letter = first; x + 18 * size <= r.right; x += (++letter % 5 ? 22 : 40) * size)
+                frame({x, y + (letter % 3 ? 8 : 0) * size, x + 18 * size, y + 30 * size}, 4 * size);
     }
     // The page as a scanner gives it in grey.
     void scan(CImage &grey)

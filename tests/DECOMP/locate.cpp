@@ -90,6 +90,19 @@ TEST_CASE("a wrong resolution changes no zone, and the image keeps it")
     }
 }
 
+TEST_CASE("a paragraph stays one however large it is set")
+{
+    for (int size = 2; size < 6; ++size)
+        for (int lines : {3, 5}) {
+            CAPTURE(size);
+            CAPTURE(lines);
+            DrawnPage page(3508, 2480);
+            page.text({300, 300, 2300, 300 + lines * 50 * size}, size);
+            REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+            CHECK(page.image.ZoneCount() == 1);
+        }
+}
+
 TEST_CASE("a caption over two columns is read before them")
 {
     DrawnPage page(2480, 3508);
