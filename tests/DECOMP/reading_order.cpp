@@ -228,19 +228,60 @@ TEST_CASE("columns end at rules and headlines, and what interrupts them is read 
           {'h', {1720, 156, 2244, 356}},
           {'i', {236, 952, 616, 1024}},
           {'t', {236, 1033, 2246, 1187}}}},
-        {"two panels, the right one begins higher",
+        {"two courses above two others, far apart",
+         "abcdefgh",
+         {{'a', {200, 500, 1000, 700}},
+          {'b', {200, 750, 1000, 900}},
+          {'c', {1100, 500, 1900, 700}},
+          {'d', {1100, 750, 1900, 900}},
+          {'e', {200, 1200, 1000, 1400}},
+          {'f', {200, 1450, 1000, 1600}},
+          {'g', {1100, 1200, 1900, 1400}},
+          {'h', {1100, 1450, 1900, 1600}}}},
+        {"two lists whose entries stand far apart",
          "abcdef",
-         {{'a', {96, 268, 320, 316}},
-          {'b', {96, 360, 1064, 504}},
-          {'c', {96, 900, 1012, 1100}},
-          {'d', {1336, 156, 1704, 216}},
-          {'e', {1336, 248, 1960, 364}},
-          {'f', {1332, 992, 2264, 1220}}}},
+         {{'a', {200, 500, 1000, 600}},
+          {'b', {200, 800, 1000, 900}},
+          {'c', {200, 1100, 1000, 1200}},
+          {'d', {1100, 500, 1900, 600}},
+          {'e', {1100, 800, 1900, 900}},
+          {'f', {1100, 1100, 1900, 1200}}}},
+        {"three cards in columns of their own above two notices",
+         "abcdefg",
+         {{'a', {200, 500, 750, 700}},
+          {'b', {200, 720, 500, 900}},
+          {'c', {900, 500, 1450, 800}},
+          {'d', {1600, 500, 2150, 700}},
+          {'e', {1600, 720, 2000, 900}},
+          {'f', {200, 1100, 1120, 1300}},
+          {'g', {1250, 1100, 2200, 1300}}}},
+        {"headings nearer to their lists than to the title",
+         "tabcd",
+         {{'t', {700, 200, 1800, 300}},
+          {'a', {300, 500, 700, 600}},
+          {'b', {300, 720, 1100, 1400}},
+          {'c', {1400, 500, 1800, 600}},
+          {'d', {1400, 720, 2200, 1400}}}},
     };
     for (const Case &k : cases) {
         CAPTURE(k.what);
         CHECK(order_of(k.page, OrderInColumns) == k.order);
     }
+}
+
+TEST_CASE("panels of a folded sheet are read one after the other, wherever their texts stand")
+{
+    std::vector<Block> blocks = as_blocks({{'a', {96, 268, 320, 316}},
+                                           {'b', {96, 360, 1064, 504}},
+                                           {'c', {96, 900, 1012, 1100}},
+                                           {'d', {1336, 156, 1704, 216}},
+                                           {'e', {1336, 248, 1960, 364}},
+                                           {'f', {1332, 992, 2264, 1220}}});
+    OrderInColumns(blocks, {2480, 1754, 42, 53});
+    std::string names;
+    for (const Block &b : blocks)
+        names += char(b.sourceZone);
+    CHECK(names == "abcdef");
 }
 
 TEST_CASE("no text is read before the one above it in its column")

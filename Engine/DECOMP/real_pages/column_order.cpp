@@ -6,6 +6,7 @@
 // and it does not hold for what merely stands on the right, such as the date of a letter.
 //
 // Advertisements and quotations that interrupt columns are left out of this, and read after what stands around them.
+#include "DECOMP/real_pages/sections.h"
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
 
@@ -35,6 +36,7 @@ public:
             inserts_ = take(&Columns::is_insert);
             openings_ = take(&Columns::opens_headline);
             add_running_lines();
+            add_ends_of_sections(page);
         }
         add_table_rows();
         for (const Alley &alley : alleys_)
@@ -236,6 +238,52 @@ private:
         }
     }
 
+    // A sheet in landscape that white parts into halves or thirds is folded there, or two pages lie side by side.
+    std::vector<int> folds(const OrderPage &page) const
+    {
+        constexpr double SHAPES[] = {1.414, 1.294}; // A4 and letter; slides have others
+        const double shape = double(page.pageWidth) / page.pageHeight;
+        if (std::none_of(std::begin(SHAPES), std::end(SHAPES), [&](double s) { return std::abs(shape - s) < 0.025; }))
+            return {};
+        for (int parts = 3; parts > 1; --parts) {
+            std::vector<int> folds;
+            for (int k = 1; k < parts; ++k) {
+                const int x = page.pageWidth * k / parts;
+                if (std::none_of(texts_.begin(), texts_.end(), [&](const Block &b) {
+                        return b.rect.left < x + slack_ && b.rect.right > x - slack_;
+                    }))
+                    folds.push_back(x);
+            }
+            if (int(folds.size()) == parts - 1)
+                return folds;
+        }
+        return {};
+    }
+
+    // Each panel of a folded sheet has its own.
+    void add_ends_of_sections(const OrderPage &page)
+    {
+        std::vector<RECT> pictures;
+        for (const Block &p : pictures_)
+            if (std::none_of(texts_.begin(), texts_.end(),
+                             [&](const Block &t) { return Overlap(p.rect, Widened(t.rect, -slack_)); }))
+                pictures.push_back(p.rect);
+        std::vector<int> sides = folds(page);
+        for (const int x : sides)
+            alleys_.push_back({{x - slack_, 0, x + slack_, page.pageHeight}, 0});
+        sides.push_back(page.pageWidth);
+        int left = 0;
+        for (const int right : sides) {
+            std::vector<RECT> texts;
+            for (const Block &b : texts_)
+                if (b.rect.left >= left && b.rect.left < right)
+                    texts.push_back(b.rect);
+            for (const RECT &end : EndsOfSections(texts, pictures, short_))
+                separators_.push_back(end);
+            left = right;
+        }
+    }
+
     // Tables side by side, of which two stand below one column, belong to no column: all end above them.
     void add_table_rows()
     {
@@ -425,7 +473,7 @@ private:
     const int width_;
     std::vector<Block> texts_, inserts_, openings_, pictures_, order_;
     std::vector<RECT> separators_;
-    const std::vector<Alley> alleys_;
+    std::vector<Alley> alleys_;
     enum class State { Waiting, Open, Read }; // Open: what comes before it is being read
     std::vector<State> states_;
 };

@@ -1,0 +1,162 @@
+// Texts above and below white that goes across the page, side by side both here and there, may be two columns, which are
+// read one after the other, or two rows of cards, which are not.
+//
+// They are rows where other columns begin below the white, or where it is wide: two fifths of an inch, more than all other
+// white across these columns, and no narrower than the white between them lets expect. Measured on 540 pages, of which
+// 20 were read better and none worse; a quarter more or less of each number changes next to nothing.
+#include "DECOMP/real_pages/sections.h"
+
+#include <algorithm>
+
+#include "Ground/stop_point.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr double LEAST_WHITE = 2; // of a section's end, in fifths of an inch
+constexpr double OF_ALLEY = 0.7;    // of the white between the columns
+constexpr double OF_OTHERS = 1.1;   // of other white across them
+constexpr int PROSE_WIDTH = 14;     // fifths of an inch; columns of this width go on below the end of the next one
+
+struct White {
+    int from, to;
+    int size() const { return to - from; }
+};
+
+White widest(const std::vector<White> &white)
+{
+    return *std::max_element(white.begin(), white.end(),
+                             [](const White &a, const White &b) { return a.size() < b.size(); });
+}
+
+using Texts = std::vector<RECT>;
+
+class Sections {
+public:
+    Sections(const Texts &pictures, int fifth) : pictures_(pictures), fifth_(fifth) {}
+
+    void part(const Texts &texts, int whiteAbove = 0)
+    {
+        stop_point();
+        whiteAbove_ = whiteAbove;
+        rows_ = white_between(texts, true);
+        strips_.assign(rows_.size() + 1, {});
+        for (const RECT &text : texts) {
+            const auto is_above = [&](const White &w) { return w.from + w.to < text.top + text.bottom; };
+            strips_[size_t(std::count_if(rows_.begin(), rows_.end(), is_above))].push_back(text);
+        }
+        const size_t end = strongest_end();
+        if (!end)
+            return;
+        const Texts upper = between(0, end), lower = between(end, strips_.size());
+        RECT all{};
+        for (const RECT &text : texts)
+            all = Hull(all, text);
+        const int y = (rows_[end - 1].from + rows_[end - 1].to) / 2;
+        ends.push_back({all.left, y, all.right, y});
+        const int white = rows_[end - 1].size();
+        part(upper, whiteAbove);
+        part(lower, white);
+    }
+
+    std::vector<RECT> ends;
+
+private:
+    // White that goes through all texts, down the page or across it. They may lie in each other's way by a little.
+    std::vector<White> white_between(const Texts &texts, bool across) const
+    {
+        std::vector<White> spans, white;
+        RECT all{};
+        for (const RECT &r : texts) {
+            const auto [from, to] = across ? std::pair(r.top, r.bottom) : std::pair(r.left, r.right);
+            const int give = std::min(fifth_, int(to - from)) / 8;
+            spans.push_back({from + give, to - give});
+            all = Hull(all, r);
+        }
+        for (const RECT &picture : pictures_)
+            if (across && Overlap(picture, all))
+                spans.push_back({picture.top, picture.bottom});
+        std::sort(spans.begin(), spans.end(), [](const White &a, const White &b) { return a.from < b.from; });
+        int end = spans.empty() ? 0 : spans.front().to;
+        for (const White &span : spans) {
+            if (span.from > end + (across ? 0 : fifth_ / 2)) // words may stand as far apart as that
+                white.push_back({end, span.from});
+            end = std::max(end, span.to);
+        }
+        return white;
+    }
+
+    Texts between(size_t first, size_t end) const
+    {
+        Texts all;
+        for (size_t i = first; i < end; ++i)
+            all.insert(all.end(), strips_[i].begin(), strips_[i].end());
+        return all;
+    }
+
+    bool has_columns(size_t first, size_t end) const { return !white_between(between(first, end), false).empty(); }
+
+    // The strip below the white that parts most, 0 for none.
+    size_t strongest_end() const
+    {
+        size_t strongest = 0;
+        double most = 1;
+        const auto judge = [&](size_t strip, double strength) {
+            const int before = strip > 1 ? rows_[strip - 2].size() : whiteAbove_;
+            if (strength > most && before <= rows_[strip - 1].size()) { // else headings of what stands below
+                most = strength;
+                strongest = strip;
+            }
+        };
+        for (size_t first = 0, end; first < strips_.size(); first = end) {
+            for (end = first + 1; end < strips_.size() && has_columns(first, end + 1);)
+                ++end;
+            for (size_t strip = first + 1; strip < end; ++strip)
+                judge(strip, strength(first, strip, end));
+            if (end < strips_.size() && has_columns(first, end) && has_columns(end, end + 1))
+                judge(end, double(rows_[end - 1].size()) / fifth_);
+        }
+        return strongest;
+    }
+
+    // Of the white above a strip, among strips that have columns in common.
+    double strength(size_t first, size_t strip, size_t end) const
+    {
+        const Texts texts = between(first, end);
+        const White alley = widest(white_between(texts, false)), &white = rows_[strip - 1];
+        bool upper[2] = {}, lower[2] = {};
+        int widths[2] = {};
+        for (const RECT &text : texts) {
+            const bool right = text.left + text.right > alley.from + alley.to;
+            (text.top > white.from ? lower : upper)[right] = true;
+            widths[right] = std::max(widths[right], int(Width(text)));
+        }
+        if (!upper[1] || !lower[0]) // either way the same order
+            return 0;
+        if ((!upper[0] || !lower[1]) && std::min(widths[0], widths[1]) > PROSE_WIDTH * fifth_)
+            return 0;
+        int other = 0;
+        for (size_t i = first + 1; i < end; ++i)
+            if (i != strip)
+                other = std::max(other, rows_[i - 1].size());
+        return white.size() / std::max({LEAST_WHITE * fifth_, OF_ALLEY * alley.size(), OF_OTHERS * other});
+    }
+
+    const Texts &pictures_;
+    const int fifth_;
+    int whiteAbove_ = 0;        // the texts
+    std::vector<White> rows_;   // white across them
+    std::vector<Texts> strips_; // what stands between
+};
+
+} // namespace
+
+std::vector<RECT> EndsOfSections(const std::vector<RECT> &texts, const std::vector<RECT> &pictures, int fifth)
+{
+    Sections sections(pictures, fifth);
+    sections.part(texts);
+    return std::move(sections.ends);
+}
+
+} // namespace decomp

@@ -1,0 +1,13 @@
+// Sections of a page: what stands above the end of one is read before what stands below it, in every column.
+#pragma once
+
+#include <vector>
+
+#include "rects.h"
+
+namespace decomp {
+
+// Lines across the texts, one at the end of each section. `fifth` is a fifth of an inch.
+std::vector<RECT> EndsOfSections(const std::vector<RECT> &texts, const std::vector<RECT> &pictures, int fifth);
+
+} // namespace decomp
