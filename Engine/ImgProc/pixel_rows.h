@@ -28,6 +28,15 @@ inline int64_t black_pixels(const BitmapView &page, const RECT &area)
                             Height(area));
 }
 
+// Black among the outermost pixels: all around white print, and little around the fattest black letters.
+inline int64_t black_sides(const BitmapView &pixels, const RECT &r)
+{
+    return black_pixels(pixels, {r.left, r.top, r.right, r.top + 1}) +
+           black_pixels(pixels, {r.left, r.bottom - 1, r.right, r.bottom}) +
+           black_pixels(pixels, {r.left, r.top, r.left + 1, r.bottom}) +
+           black_pixels(pixels, {r.right - 1, r.top, r.right, r.bottom});
+}
+
 class PixelRows {
 public:
     static constexpr int KEPT = 4;

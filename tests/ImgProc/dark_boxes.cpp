@@ -82,6 +82,24 @@ TEST_CASE("white print is found on a bar that changes from black to grey")
         CHECK(std::any_of(found.begin(), found.end(), [&](const DarkBox &box) { return Contains(box.inside, print); }));
 }
 
+TEST_CASE("a few worn words are print on an even panel, and light on shades")
+{
+    for (const bool even : {true, false}) {
+        CAPTURE(even);
+        CImage grey, page;
+        grey.Create({1200, 1200}, {200, 200}, 8);
+        for (int y = 0; y < 1200; ++y)
+            for (int x = 0; x < 1200; ++x)
+                grey.GetLineAddress(y)[x] = uint8_t(x < 400 ? 245 : even ? 70 : 60 + 40 * std::sin(x / 50.0));
+        for (int i = 0; i < 10; ++i) // four letters, and as many that run together
+            for (int y = 500 + i / 5 * 40; y < 512 + i / 5 * 40; ++y)
+                for (const auto &[left, width] : {std::pair{0, 10}, {14, 10}, {28, 10}, {42, 10}, {64, 50}})
+                    std::fill_n(grey.GetLineAddress(y) + 480 + i % 5 * 140 + left, width, uint8_t(245));
+        REQUIRE(ImgConvert2BW(&grey, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &page) == ZOV_OK);
+        CHECK(DarkBoxes(&page, &grey, IMG_RESENH_NO).empty() == !even);
+    }
+}
+
 TEST_CASE("a white title on a photograph is found, the shades around it are none")
 {
     for (const bool titled : {true, false}) {

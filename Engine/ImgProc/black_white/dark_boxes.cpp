@@ -15,6 +15,7 @@
 #include <numeric>
 
 #include "ImgProc/black_white/dark_cells.h"
+#include "ImgProc/black_white/line_levels.h"
 #include "ImgProc/black_white/print_lines.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
@@ -26,6 +27,7 @@ namespace {
 
 constexpr int EDGE = 2;           // pixels of a worn side
 constexpr int LEAST_LETTERS = 3;  // in a box
+constexpr int LINE_LETTERS = 8;   // on an even ground
 constexpr int SURE_LETTERS = 150; // in lines: a panel with some paragraphs may be empty for the rest
 constexpr double ROUNDED_SIDE = 0.5, SOLID_SIDE = 0.95; // shares of its pixels that are black: worn print has gaps
 
@@ -102,15 +104,34 @@ struct Shapes {
     }
 };
 
-bool has_white_print(CImage *page, const RECT &area)
+// One level covers the panel, but for its print. Photographs have many. Only a grey page shows it.
+bool has_even_ground(CImage *source, const CImage *page, const RECT &area)
+{
+    constexpr int NOISE = 8, LINE_STEP = 8;
+    if (!source || source->BitsPerPixel() < 8)
+        return false;
+    const auto scaled = [&](int x) { return int(int64_t(x) * source->Width() / page->Width()); };
+    const LevelCounts levels =
+        levels_in(source, {scaled(area.left), scaled(area.top), scaled(area.right), scaled(area.bottom)}, LINE_STEP);
+    const auto ground = std::max_element(levels.begin(), levels.end());
+    const auto first = ground - std::min(ground - levels.begin(), std::ptrdiff_t{NOISE});
+    const auto end = ground + std::min(levels.end() - ground, std::ptrdiff_t{NOISE + 1});
+    return 4 * std::accumulate(first, end, uint64_t{0}) >
+           3 * std::accumulate(levels.begin(), levels.end(), uint64_t{0});
+}
+
+bool has_white_print(CImage *page, CImage *source, const RECT &area)
 {
     Shapes shapes(page);
     shapes.frameWidth = area.right - area.left;
     shapes.frameHeight = area.bottom - area.top;
     check(ImageSegmentation0(page, &area, Shapes::visit, &shapes));
+    const PrintLines lines(shapes.letters);
+    const bool printsMost = 2 * lines.inLines > lines.letters && shapes.otherArea < 2 * shapes.lettersArea;
+    if (lines.inLines >= LINE_LETTERS && printsMost && has_even_ground(source, page, area))
+        return true;
     if (!shapes.are_text())
         return shapes.are_badge(Height(area));
-    const PrintLines lines(shapes.letters);
     const bool isFull = 3 * lines.inLines >= 2 * lines.letters && 4 * lines.rows >= Height(area);
     return isFull || (lines.letters >= SURE_LETTERS && 10 * lines.inLines >= 9 * lines.letters);
 }
@@ -144,12 +165,13 @@ bool rules_go_on(const BitmapView &page, const RECT &box)
 }
 
 // An empty box when there is none with white print in these cells.
-DarkBox find_box(CImage *image, const BitmapView &page, const DarkCells &cells, const RECT &area)
+DarkBox find_box(CImage *image, CImage *source, const BitmapView &page, const DarkCells &cells, const RECT &area)
 {
     const RECT all{0, 0, page.width, page.height}, around = grown(cells.in_pixels(area), cells.size, all);
     const RECT outside = shrink_to_sides(page, around, ROUNDED_SIDE, 3 * cells.size);
     const RECT inside = shrink_to_sides(page, outside, SOLID_SIDE, 2 * cells.size);
-    if (Width(inside) <= image->XRes() / 4 || Height(inside) <= image->YRes() / 15 || !has_white_print(image, inside))
+    if (Width(inside) <= image->XRes() / 4 || Height(inside) <= image->YRes() / 15 ||
+        !has_white_print(image, source, inside))
         return {};
     return {inside, grown(outside, EDGE, all)};
 }
@@ -172,7 +194,7 @@ bool ends_within_text(CImage *image, const RECT &panel)
     return size_t(cut) > 1 + shapes.letters.size() / 50;
 }
 
-std::vector<DarkBox> find_boxes(CImage *image)
+std::vector<DarkBox> find_boxes(CImage *image, CImage *source)
 {
     constexpr int PANEL = DarkCells::PER_INCH / 3; // cells: lower ones that touch photographs are shades of these
     std::vector<DarkBox> boxes;
@@ -181,12 +203,13 @@ std::vector<DarkBox> find_boxes(CImage *image)
     for (const DarkRegion &region : cells.regions()) {
         if (Width(region.bounds) < 3)
             continue;
-        if (const DarkBox box = find_box(image, page, cells, region.bounds); !Empty(box.inside)) {
+        if (const DarkBox box = find_box(image, source, page, cells, region.bounds); !Empty(box.inside)) {
             boxes.push_back(box);
             continue;
         }
         for (const RECT &panel : rectangles_in(region, PANEL))
-            if (const DarkBox box = lies_across(panel, region.bounds) ? find_box(image, page, cells, panel) : DarkBox{};
+            if (const DarkBox box =
+                    lies_across(panel, region.bounds) ? find_box(image, source, page, cells, panel) : DarkBox{};
                 !Empty(box.inside) && !ends_within_text(image, box.inside))
                 boxes.push_back(box);
     }
@@ -312,7 +335,7 @@ private:
 
 } // namespace
 
-DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement) : black_(find_boxes(page))
+DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement) : black_(find_boxes(page, source))
 {
     if (!source || source->BitsPerPixel() < 8)
         return;
@@ -328,7 +351,7 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement) : black_
         const auto meets = [&](const DarkBox &other) { return Overlap(other.outside, box.outside); };
         return std::any_of(black_.begin(), black_.end(), meets) || std::any_of(tinted_.begin(), tinted_.end(), meets);
     };
-    for (const DarkBox &box : tint ? find_boxes(cut_.get()) : std::vector<DarkBox>())
+    for (const DarkBox &box : tint ? find_boxes(cut_.get(), source) : std::vector<DarkBox>())
         if (!has_black_print(page, box.inside) && (take_parts(page, box) || !is_known(box)))
             tinted_.push_back(box);
     for (const auto &[title, onBlack] : photograph ? find_titles(cut_.get(), page) : std::vector<Title>())

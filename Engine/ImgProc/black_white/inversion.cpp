@@ -8,14 +8,13 @@
 // black and white a second time, inverted, and the print that shows more lines wins.
 
 #include <algorithm>
-#include <array>
-#include <functional>
 #include <numeric>
 #include <vector>
 
 #include "IMG/answers.h"
 #include "IMG/likely_resolution.h"
 #include "IMG/shared_bitmap.h"
+#include "ImgProc/black_white/line_levels.h"
 #include "ImgProc/black_white/print_lines.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
@@ -77,13 +76,7 @@ private:
 bool has_little_paper(CImage *image, const RECT &area)
 {
     constexpr int LINE_STEP = 16, FEW = 500; // one pixel in so many may be a bright speck
-    std::array<uint32_t, 256> levels{};
-    for (int y = area.top; y < area.bottom; y += LINE_STEP) {
-        std::array<uint32_t, 256> line;
-        const RECT row{area.left, y, area.right, y + 1};
-        check(ImageHistogram(image, &row, line.data()));
-        std::transform(levels.begin(), levels.end(), line.begin(), levels.begin(), std::plus<>());
-    }
+    const LevelCounts levels = levels_in(image, area, LINE_STEP);
     const auto from = [&](int level) { return std::accumulate(levels.begin() + level, levels.end(), uint64_t{0}); };
     int white = 255;
     while (white > 0 && FEW * from(white) < from(0))
@@ -126,15 +119,6 @@ int group_end(const CImage *bin, int first)
     while (end < bin->ZoneCount() && isText(end) && bin->Zone(end).seq == bin->Zone(first).seq)
         ++end;
     return end;
-}
-
-// Black among the outermost pixels: all around white print, and little around the fattest black letters.
-int64_t black_sides(const BitmapView &pixels, const RECT &r)
-{
-    return black_pixels(pixels, {r.left, r.top, r.right, r.top + 1}) +
-           black_pixels(pixels, {r.left, r.bottom - 1, r.right, r.bottom}) +
-           black_pixels(pixels, {r.left, r.top, r.left + 1, r.bottom}) +
-           black_pixels(pixels, {r.right - 1, r.top, r.right, r.bottom});
 }
 
 bool is_group_inverted(CImage *bin, const BitmapView &pixels, int first, int end)
