@@ -8,9 +8,11 @@
 #include "IMG/area.h"
 #include "IMG/recognition_image.h"
 #include "ImgProc/black_white/faint_print.h"
+#include "ImgProc/image_calls.h"
 #include "decomp.h"
 #include "imgproc.h"
 #include "kernels.h"
+#include "rects.h"
 
 namespace {
 
@@ -38,6 +40,15 @@ bool lay_over(CImage &part, const CImage &image, const RECT &rect)
     return depth != 8 || part.SetPalette(image.GetPaletteAddress());
 }
 
+// As the page was cut: black all around, and more than half of it.
+bool has_white_print(CImage &bin, const RECT &zone)
+{
+    if (!Contains(bin.Bounds(), zone))
+        return false;
+    const LockedPixels pixels(&bin);
+    return 2 * black_pixels(pixels, zone) > RectArea(&zone) && black_sides(pixels, zone) > Width(zone) + Height(zone);
+}
+
 // A new image of the class of another.
 ZOVERR same_class(const CImage &image, int32_t registered, std::unique_ptr<CImage> &made)
 {
@@ -62,6 +73,21 @@ std::unique_ptr<CImage> binarize_rect(CImage &image, const RECT &rect, int32_t m
     return made;
 }
 
+namespace {
+
+// Cut like black print, white letters on a shade drown in its noise. So the part is cut inverted, and turned back.
+std::unique_ptr<CImage> binarize_white_print(CImage &source, const RECT &rect, uint16_t brightness, int32_t enhancement)
+{
+    CImage inverted;
+    if (!inverted.GetImageArea(&source, &rect, nullptr, IMG_STRETCH_DELETE) || !inverted.InvertRect(nullptr))
+        return nullptr;
+    std::unique_ptr<CImage> made =
+        binarize_rect(inverted, inverted.Bounds(), IMG_CONV_AUTO, brightness, 0, enhancement);
+    return made && made->InvertRect(nullptr) ? std::move(made) : nullptr;
+}
+
+} // namespace
+
 void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, bool faintPage)
 {
     const int32_t halves = (source.Width() / 2 + 2 * bin.Width()) / source.Width();
@@ -73,7 +99,9 @@ void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t en
         if (is_picture(bin.Zone(i)) || width_of(rect) < SMALLEST_ZONE || height_of(rect) < SMALLEST_ZONE)
             continue;
         std::unique_ptr<CImage> part =
-            binarize_rect(source, rect, IMG_CONV_AUTO, brightness, 0, enhancement, faintPage);
+            has_white_print(bin, zone)
+                ? binarize_white_print(source, rect, brightness, enhancement)
+                : binarize_rect(source, rect, IMG_CONV_AUTO, brightness, 0, enhancement, faintPage);
         if (!part)
             return;
         // Odd sizes may come back one pixel larger than they went.
