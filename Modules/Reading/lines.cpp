@@ -246,8 +246,8 @@ void release_marks(const Ink &ink, int typical, std::vector<Growing> &lines, std
 }
 
 // How badly a mark fits a line: its distance from the line's letters around it, less the share of its height that
-// lies between their highest and their lowest point. A closing quotation mark may be nearer to the line above, and
-// the tail of a broken g lies below its own.
+// lies between their highest and their lowest point. A closing quotation mark may be nearer to the line above, also
+// where no capital reaches as high, and the tail of a broken g lies below its own.
 float misfit(const Ink &ink, const Growing &line, const Box &mark, int typical)
 {
     float nearest = 1e9f;
@@ -264,6 +264,9 @@ float misfit(const Ink &ink, const Growing &line, const Box &mark, int typical)
             bottom = std::max(bottom, letter.bottom);
         }
     }
+    constexpr float CAPITAL = 1.4f; // heights of an x
+    const auto &x = line.at((mark.left + mark.right) / 2);
+    top = std::min(top, int(x.bottom - CAPITAL * (x.bottom - x.top)));
     const int inside = std::max(0, overlap(top, bottom, mark.top, mark.bottom));
     return nearest / float(typical) - float(inside) / float(mark.height());
 }

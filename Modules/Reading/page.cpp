@@ -29,7 +29,7 @@ namespace {
 // A screen or noise is a crowd of specks: no text is in it, and the engine would look for it for minutes.
 constexpr int SPECK = 2; // pixels
 constexpr size_t CROWD = 100;
-constexpr float UNREADABLE = 5; // pixels of a capital
+constexpr float UNREADABLE = 7; // pixels of a capital
 
 // Horizontal runs across a stroke are about as long as it is wide; those along a bar are longer and left out.
 float stroke_width(const PlacedLetter &letter)

@@ -21,9 +21,18 @@ struct Piece {
     std::vector<uint32_t> blobs;
 };
 
+// A comma or a full stop, and the stroke of a quotation mark above it: the dots of a colon are nearer to each other.
+bool are_marks_apart(const Box &a, const Box &b, int letterHeight)
+{
+    constexpr float MARK = 0.7f, APART = 0.62f; // heights of a letter
+    const float height = float(letterHeight), between = float(std::max(a.top, b.top) - std::min(a.bottom, b.bottom));
+    return float(std::max(a.height(), b.height())) < MARK * height && between > APART * height;
+}
+
 // Blobs whose columns mostly coincide are parts of one letter.
 std::vector<Piece> make_pieces(const Ink &ink, std::vector<uint32_t> &blobs)
 {
+    const int letterHeight = median_height(ink, blobs);
     std::sort(blobs.begin(), blobs.end(),
               [&](uint32_t a, uint32_t b) { return ink.blobs[a].box.left < ink.blobs[b].box.left; });
     std::vector<Piece> pieces;
@@ -33,7 +42,8 @@ std::vector<Piece> make_pieces(const Ink &ink, std::vector<uint32_t> &blobs)
         for (size_t back = 1; back <= 3 && back <= pieces.size(); ++back) {
             Piece &piece = pieces[pieces.size() - back];
             const int shared = overlap(piece.box.left, piece.box.right, blob.box.left, blob.box.right);
-            if (shared * 5 > 3 * std::min(piece.box.width(), blob.box.width())) {
+            if (shared * 5 > 3 * std::min(piece.box.width(), blob.box.width()) &&
+                !are_marks_apart(piece.box, blob.box, letterHeight)) {
                 home = &piece;
                 break;
             }
@@ -219,13 +229,23 @@ private:
         return 0.8f * std::clamp(line_[j].startsWord ? (0.3f - width) / 0.3f : (width - 0.35f) / 0.3f, 0.0f, 1.0f);
     }
 
+    // In wide gaps the networks see dots and lines where nothing is.
+    bool stands_in_gap(size_t j) const
+    {
+        constexpr float NEAR = 0.2f;
+        const Box &rough = line_[j].rough;
+        return expected_[j].isLow && std::none_of(pieces_.begin(), pieces_.end(), [&](const Piece &piece) {
+                   return float(overlap(piece.box.left, piece.box.right, rough.left, rough.right)) > -NEAR * unit_;
+               });
+    }
+
     void go_on(size_t i, size_t j)
     {
         if (i < pieces_.size()) // noise
             offer(i, j, 1, 0, std::min(2.0f, 0.3f + 5 * float(pieces_[i].area) / (unit_ * unit_)));
         if (j == line_.size())
             return;
-        offer(i, j, 0, 1, 1.5f); // a character without ink
+        offer(i, j, 0, 1, stands_in_gap(j) ? 0.0f : 1.5f); // a character without ink
         if (i == pieces_.size())
             return;
         const float start = gap(i, j);

@@ -645,6 +645,22 @@ TEST_CASE("bullets, quotation marks, leaders and single letters come out as prin
     }
 }
 
+TEST_CASE("a closing quotation mark stays in its line, however close the tails above it are")
+{
+    Sheet sheet(1300, 500, 300);
+    sheet.font(URW + "C059-Roman.otf", 10);
+    for (const char32_t *line : {U"a gypsy, a puppy, a jolly guppy,", U"cannot save us or me.\u201D",
+                                 U"a gypsy, a puppy, a jolly guppy,", U"nor can our saucer.\u201D"}) {
+        sheet.write(line);
+        sheet.newline();
+    }
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const std::vector<LETTER> letters = page.letters();
+    CHECK(std::ranges::count(letters, 0x201D, &LETTER::code) == 2);
+}
+
 TEST_CASE("the signs before the items of a list are read, and capitals that stand apart are none")
 {
     const char32_t *const lines[] = {U"\u2022 bread and butter",
