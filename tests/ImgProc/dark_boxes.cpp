@@ -67,6 +67,23 @@ TEST_CASE("two figures that fill their box are print, two specks in it are none"
     }
 }
 
+TEST_CASE("single letters on the dark head of a table are print, specks at any height are none")
+{
+    for (const bool even : {true, false}) {
+        CAPTURE(even);
+        CImage page;
+        page.Create({2400, 900}, {300, 300}, 1);
+        const RECT head = {200, 200, 1400, 270};
+        page.SetRect(&head);
+        for (int i = 0; i < 8; ++i) {
+            const int x = 260 + 140 * i, y = 220 + (even ? 0 : i % 3 * 13);
+            const RECT letter = {x, y, x + 18, y + (even ? 30 : 10)};
+            page.ClearRect(&letter);
+        }
+        CHECK(DarkBoxes(&page, nullptr, 0).empty() == !even);
+    }
+}
+
 TEST_CASE("white print is found on a bar that changes from black to grey")
 {
     CImage grey, page;

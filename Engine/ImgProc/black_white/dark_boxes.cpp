@@ -104,6 +104,21 @@ struct Shapes {
     }
 };
 
+// The dark head of a table may hold single letters and numbers, far apart: all on one row, and little else fits in.
+bool are_one_row(const std::vector<RECT> &letters, const RECT &area)
+{
+    constexpr size_t ENOUGH_TO_TELL = 6;
+    std::vector<int> middles, heights;
+    for (const RECT &r : letters) {
+        middles.push_back((r.top + r.bottom) / 2);
+        heights.push_back(Height(r));
+    }
+    const int middle = median(middles);
+    return letters.size() >= ENOUGH_TO_TELL && Height(area) < 4 * median(heights) &&
+           std::all_of(letters.begin(), letters.end(),
+                       [&](const RECT &r) { return r.top < middle && middle < r.bottom; });
+}
+
 // One level covers the panel, but for its print. Photographs have many. Only a grey page shows it.
 bool has_even_ground(CImage *source, const CImage *page, const RECT &area)
 {
@@ -132,6 +147,8 @@ bool has_white_print(CImage *page, CImage *source, const RECT &area)
         return true;
     if (!shapes.are_text())
         return shapes.are_badge(Height(area));
+    if (are_one_row(shapes.letters, area))
+        return true;
     const bool isFull = 3 * lines.inLines >= 2 * lines.letters && 4 * lines.rows >= Height(area);
     return isFull || (lines.letters >= SURE_LETTERS && 10 * lines.inLines >= 9 * lines.letters);
 }
