@@ -408,9 +408,17 @@ TEST_CASE("gaps between words make a table or text columns")
         std::vector<RECT> columns;
         bool table;
         size_t gaps, textColumns;
+        bool fixedPitch = false;
     };
     const Case cases[] = {
         {"prose", {{200, 0, 2200, 0}}, false, 0, 0},
+        {"results, of figures as wide as each other",
+         {{200, 0, 560, 0}, {600, 0, 650, 0}, {700, 0, 750, 0}, {800, 0, 850, 0}, {900, 0, 950, 0}},
+         true,
+         4,
+         0,
+         true},
+        {"typewritten text with a river", {{200, 0, 900, 0}, {940, 0, 2200, 0}}, false, 1, 0, true},
         {"two columns of prose", {{200, 0, 1180, 0}, {1220, 0, 2200, 0}}, false, 1, 1},
         {"prose on two pages side by side",
          {{100, 0, 620, 0}, {660, 0, 1180, 0}, {1400, 0, 1920, 0}, {1960, 0, 2480, 0}},
@@ -439,6 +447,7 @@ TEST_CASE("gaps between words make a table or text columns")
         Block b;
         b.rect = {k.columns.front().left, 500, k.columns.back().right, 1000};
         b.lineHeight = 30;
+        b.flags = k.fixedPitch ? FIXED_PITCH : 0;
         std::vector<RECT> words;
         for (int y = 500; y < 1000; y += 50)
             for (const RECT &column : k.columns)

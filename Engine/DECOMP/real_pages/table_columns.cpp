@@ -5,6 +5,7 @@
 // lines on their two sides stand on rows of their own: then they lie between text columns.
 
 #include <climits>
+#include <set>
 #include <utility>
 
 #include "DECOMP/real_pages/rows.h"
@@ -58,18 +59,21 @@ public:
         std::vector<Extreme *> valleys = valleys_below((valleyMean + mean_) / 2);
 
         found.table = valleys.size() > 2 || (!valleys.empty() && peak - valley > 3 * b_.lineHeight);
-        if (found.table)
+        if (found.table && !are_narrow(valleys))
             found.textColumns = text_columns(valleys, valleyMean == 0 && 10 * mean_ >= 9 * peakMean);
         if (!found.textColumns.empty())
             found.table = false;
 
-        std::erase_if(valleys, [this](const Extreme *e) { return e->width == 1 && level(*e); }); // rivers between words
+        std::erase_if(valleys, [this](const Extreme *e) { // rivers between words; a speck is as low as nothing
+            return e->width == 1 && 4 * level(*e) > b_.lineHeight;
+        });
         if (b_.flags & FIXED_PITCH) // a decimal point stands in the white of a whole letter
             std::erase_if(valleys, [this](const Extreme *e) { return e->right - e->left < c_.xres / 12; });
         for (const Extreme *e : valleys)
             found.gaps.push_back({e->left, e->right});
         if (found.table && (b_.flags & FIXED_PITCH))
-            found.table = std::any_of(valleys.begin(), valleys.end(), [this](const Extreme *e) { return is_wide(*e); });
+            found.table = fill_rows(valleys) ||
+                          std::any_of(valleys.begin(), valleys.end(), [this](const Extreme *e) { return is_wide(*e); });
         if (found.table && valleys.size() < 2)
             found.table = !valleys.empty() && single_gap_makes_table(found.gaps[0]);
         if (found.table)
@@ -388,6 +392,33 @@ private:
                 return {};
         }
         return 3 * mean >= 5 * c_.xres && regular(end_ * bin_) ? middles : std::vector<int>();
+    }
+
+    // Figures are as wide as each other, too. Most rows of a table have words in all its columns.
+    bool fill_rows(const std::vector<Extreme *> &gaps) const
+    {
+        constexpr size_t FEWEST_ROWS = 5, FEWEST_GAPS = 2;
+        const std::vector<Words> rows = RowsOf(words_);
+        const auto full = std::count_if(rows.begin(), rows.end(), [&](const Words &row) {
+            std::set<std::ptrdiff_t> columns;
+            for (const RECT &word : row)
+                columns.insert(
+                    std::count_if(gaps.begin(), gaps.end(), [&](const Extreme *gap) { return gap->left < word.left; }));
+            return columns.size() > gaps.size();
+        });
+        return rows.size() >= FEWEST_ROWS && gaps.size() >= FEWEST_GAPS && 4 * size_t(full) > 3 * rows.size();
+    }
+
+    // Most columns have only room for a word or a number.
+    bool are_narrow(const std::vector<Extreme *> &gaps) const
+    {
+        int narrow = 0, left = first_ * bin_;
+        for (const Extreme *gap : gaps) {
+            narrow += 2 * (gap->left - left) < c_.xres;
+            left = gap->right;
+        }
+        narrow += 2 * (end_ * bin_ - left) < c_.xres;
+        return 2 * narrow > int(gaps.size()) + 1 && fill_rows(gaps);
     }
 
     // Typewritten text has rivers of white; the gaps of a table are wider, and so are their slopes.

@@ -274,17 +274,18 @@ bool lines_cover(const Context &c, const Block &b, std::vector<ColumnGap> &gaps)
     return 10 * count > 6 * int(gaps.size());
 }
 
-// Less than three black pixels in more than two of the pixel columns around x.
-bool is_white(const Context &c, const RECT &rect, int x)
+// How many pixel columns up to `reach` beside x have less than three black pixels.
+int white_around(const Context &c, const RECT &rect, int x, int reach)
 {
-    const RECT strip = Intersect({x - 3, rect.top, x + 4, rect.bottom}, {0, 0, c.pageWidth, c.pageHeight});
-    uint16_t counts[8] = {};
-    if (Empty(strip) || ImageRowHist(c.image, &strip, counts) != ZOV_OK)
-        return false;
-    return std::count_if(counts, counts + Width(strip), [](uint16_t count) { return count < 3; }) > 2;
+    const RECT strip = Intersect({x - reach, rect.top, x + reach + 1, rect.bottom}, {0, 0, c.pageWidth, c.pageHeight});
+    std::vector<uint16_t> counts(size_t(std::max(Width(strip), 0)) + 1);
+    if (Empty(strip) || ImageRowHist(c.image, &strip, counts.data()) != ZOV_OK)
+        return 0;
+    return int(std::count_if(counts.begin(), counts.end() - 1, [](uint16_t count) { return count < 3; }));
 }
 
-// A word that stands over the gap joins the columns, unless the ink leaves the gap free: then it is two words.
+// A word that stands over the gap joins the columns, unless the ink leaves the gap free: then it is two words. In a title at
+// the top a space may lie there, which is narrower.
 bool may_cut(const Context &c, const Block &b, const CELL_INFO &cell, int x)
 {
     const RECT r = {b.rect.left + cell.rect.left, b.rect.top + cell.rect.top, b.rect.left + cell.rect.right,
@@ -297,7 +298,8 @@ bool may_cut(const Context &c, const Block &b, const CELL_INFO &cell, int x)
         for (int s = line.firstSegment; s < line.firstSegment + line.segmentCount && c.segments[s].rect.left <= x - 3;
              ++s)
             if (c.segments[s].rect.right > x + 3)
-                return cell.rect.top > 0 && is_white(c, r, x);
+                return cell.rect.top > 0 ? white_around(c, r, x, 3) > 2
+                                         : 2 * white_around(c, r, x, b.lineHeight / 3) > b.lineHeight;
     }
     return true;
 }
@@ -318,7 +320,9 @@ bool fills_columns(const Block &b, const CELL_INFO &cell, const std::vector<Colu
             return x > left && x < right && y > cell.rect.top && y < cell.rect.bottom;
         });
     };
-    for (size_t i = 1; i < edges.size(); ++i)
+    constexpr size_t ENOUGH_TO_TELL = 4;
+    for (size_t i = edges.size() > ENOUGH_TO_TELL ? 2 : 1; i < edges.size();
+         ++i) // over the names of rows there may be none
         if (!isFilled(edges[i - 1], edges[i]))
             return false;
     return true;
