@@ -49,12 +49,21 @@ int height_over(const RuleLine &rule, const RECT &r)
     return rule.y1 + int(Quotient(int64_t(rule.y2 - rule.y1) * (x - rule.x1), rule.x2 - rule.x1));
 }
 
-bool lies_between_lines(const Context &c, const Block &b, int y)
+// The block becomes two, or ends at its own lines where they all stand on one side.
+void end_at(Context &c, int i, int y)
 {
+    const Block &b = c.blocks[i];
     const auto first = c.lines.begin() + b.firstLine, end = first + b.lineCount;
-    return std::none_of(first, end, [&](const TextLine &l) { return l.rect.top < y && l.rect.bottom > y; }) &&
-           std::any_of(first, end, [&](const TextLine &l) { return l.rect.bottom <= y; }) &&
-           std::any_of(first, end, [&](const TextLine &l) { return l.rect.top >= y; });
+    const auto above = std::count_if(first, end, [&](const TextLine &l) { return l.rect.bottom <= y; });
+    const auto below = std::count_if(first, end, [&](const TextLine &l) { return l.rect.top >= y; });
+    if (!b.lineCount || above + below < b.lineCount)
+        return;
+    if (above && below)
+        SplitBlockAt(c, i, y, FIT_LEFT | FIT_RIGHT, FIT_LEFT | FIT_RIGHT);
+    else if (below)
+        BlockTopFromLines(c, i);
+    else
+        BlockBottomFromLines(c, i);
 }
 
 // A ruling line that is drawn over several columns ends them all.
@@ -74,8 +83,8 @@ void cut_at_rules(Context &c)
             const RECT r = Widened(b.rect, -c.xres / 20, 0);
             const int y = height_over(rule, b.rect);
             if (b.active && b.active != GRIDDED && IsTextLike(b) && !b.passFlags && rule.x1 < r.left &&
-                rule.x2 > r.right && lies_between_lines(c, b, y))
-                SplitBlockAt(c, i, y, FIT_LEFT | FIT_RIGHT, FIT_LEFT | FIT_RIGHT);
+                rule.x2 > r.right && b.rect.top < y && b.rect.bottom > y)
+                end_at(c, i, y);
         }
     }
 }
