@@ -133,8 +133,8 @@ void find_alleys(Context &c)
         return;
     c.words = WordsOfPage(c);
     c.alleys = FindAlleys(c);
-    for (const Alley &side : SidesOfPanels(c))
-        c.alleys.push_back(side);
+    for (const std::vector<Alley> &more : {AlleysBetweenRules(c), SidesOfPanels(c)})
+        c.alleys.insert(c.alleys.end(), more.begin(), more.end());
     c.quotations = QuotationsBetweenColumns(c);
 }
 

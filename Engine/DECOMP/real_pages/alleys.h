@@ -21,6 +21,9 @@ struct Alley {
 
 std::vector<Alley> FindAlleys(const Context &); // from Context::words
 
+// Between tables that stand side by side, each under lines of its own: ruled_alleys.cpp.
+std::vector<Alley> AlleysBetweenRules(const Context &);
+
 // Text on a tall dark panel and text beside it never belong together, though the steps see both black on white.
 std::vector<Alley> SidesOfPanels(const Context &);
 

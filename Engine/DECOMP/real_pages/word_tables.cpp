@@ -340,43 +340,8 @@ Block *whole_block(Context &c, const RECT &area)
     return whole;
 }
 
-// Where ruling lines end on both sides and none crosses: between tables side by side, or a table and a column of text.
-std::vector<RECT> gaps_between_rules(const Context &c)
-{
-    std::vector<const RuleLine *> rules;
-    for (const RuleLine &rule : c.horizontalRules)
-        if (rule.length > c.xres)
-            rules.push_back(&rule);
-    const auto end = [](const RuleLine &rule) { return rule.x + rule.length; };
-    std::vector<RECT> gaps;
-    for (const RuleLine *before : rules)
-        for (const RuleLine *behind : rules) {
-            RECT gap = {end(*before), 0, behind->x, 0};
-            if (Width(gap) < c.xres / 12 || Width(gap) > c.xres / 2)
-                continue;
-            int left = 0, right = 0;
-            for (const RuleLine *rule : rules) {
-                const bool endsHere = Near(end(*rule), gap.left, c.xres / 50),
-                           begins = Near(rule->x, gap.right, c.xres / 50);
-                left += endsHere;
-                right += begins;
-                if (endsHere || begins) {
-                    gap.top = gap.bottom ? std::min(gap.top, rule->y) : rule->y;
-                    gap.bottom = std::max(gap.bottom, rule->y);
-                }
-            }
-            const bool crossed = std::any_of(rules.begin(), rules.end(), [&](const RuleLine *rule) {
-                return rule->y >= gap.top && rule->y <= gap.bottom && rule->x < gap.left && end(*rule) > gap.right;
-            });
-            const bool known = std::any_of(gaps.begin(), gaps.end(), [&](const RECT &g) { return Overlap(g, gap); });
-            if (left > 1 && right > 1 && !crossed && !known)
-                gaps.push_back(gap);
-        }
-    return gaps;
-}
-
 // True when it is known what the rows of the area are.
-bool make_table(Context &c, const RECT &area, Sure sure, const std::vector<RECT> &gaps)
+bool make_table(Context &c, const RECT &area, Sure sure)
 {
     if (c.blockCount + 10 > Context::MAX_BLOCKS)
         return false;
@@ -384,10 +349,7 @@ bool make_table(Context &c, const RECT &area, Sure sure, const std::vector<RECT>
         whole->acrossRows |= sure == Sure::AcrossRows;
         return true;
     }
-    const auto lies_across = [&](const RECT &gap) {
-        return OverlapDown(gap, area) && area.left < gap.left - c.xres && area.right > gap.right + c.xres;
-    };
-    if (AlleyAcross(c, area) || std::any_of(gaps.begin(), gaps.end(), lies_across))
+    if (AlleyAcross(c, area))
         return false;
     constexpr int MANY_LINES = 12; // a few may look like columns by chance
     const Saved before(c);
@@ -419,17 +381,17 @@ bool make_table(Context &c, const RECT &area, Sure sure, const std::vector<RECT>
 
 namespace {
 
-void find_tables(Context &c, const RECT &region, const std::vector<RECT> &gaps)
+void find_tables(Context &c, const RECT &region)
 {
     const PageRows page(c, region);
     for (const RECT &area : FindRowsToWriteOn(c, page.rows))
-        make_table(c, area, Sure::AcrossRows, gaps);
+        make_table(c, area, Sure::AcrossRows);
     for (const RECT &area : FindLabelRows(c, page.rows))
-        make_table(c, area, Sure::AcrossRows, gaps);
+        make_table(c, area, Sure::AcrossRows);
     for (size_t i = 0; i < page.rows.size(); ++i) {
         stop_point();
         const PageRows::Table table = page.table_at(i);
-        if (table.end > i && make_table(c, page.area(table), table.sure, gaps))
+        if (table.end > i && make_table(c, page.area(table), table.sure))
             i = table.end - 1;
     }
 }
@@ -456,14 +418,10 @@ void TablesFromWords(Context &c)
 {
     if (!c.nonGridded || c.singleColumn)
         return;
-    const std::vector<RECT> ruled = gaps_between_rules(c);
-    find_tables(c, {0, 0, c.pageWidth, c.pageHeight}, ruled);
-    std::vector<RECT> gaps = ruled;
+    find_tables(c, {0, 0, c.pageWidth, c.pageHeight});
     for (const Alley &alley : c.alleys)
-        gaps.push_back(alley.rect);
-    for (const RECT &gap : gaps)
-        for (const RECT &column : columns_beside(c, gap))
-            find_tables(c, column, ruled);
+        for (const RECT &column : columns_beside(c, alley.rect))
+            find_tables(c, column);
 }
 
 } // namespace decomp

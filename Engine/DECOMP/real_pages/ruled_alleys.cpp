@@ -1,0 +1,76 @@
+// Where ruling lines end on both sides and none crosses: between tables side by side, or a table and a column of text.
+#include "DECOMP/context.h"
+#include "DECOMP/real_pages/alleys.h"
+
+namespace decomp {
+
+namespace {
+
+int end_of(const RuleLine &rule) { return rule.x + rule.length; }
+
+// The gap behind one ruling line and before another, as far down as lines end or begin there. Empty when one line alone does,
+// or when another runs across.
+RECT gap_between(const Context &c, const std::vector<const RuleLine *> &rules, int left, int right)
+{
+    const int near = c.xres / 50;
+    int ending = 0, beginning = 0;
+    RECT gap = {left, INT32_MAX, right, 0};
+    for (const RuleLine *rule : rules) {
+        const bool ends = Near(end_of(*rule), left, near), begins = Near(rule->x, right, near);
+        ending += ends;
+        beginning += begins;
+        if (ends || begins) {
+            gap.top = std::min(gap.top, rule->y);
+            gap.bottom = std::max(gap.bottom, rule->y);
+        }
+    }
+    const bool crossed = std::any_of(rules.begin(), rules.end(), [&](const RuleLine *rule) {
+        return rule->y >= gap.top && rule->y <= gap.bottom && rule->x < gap.left && end_of(*rule) > gap.right;
+    });
+    return ending > 1 && beginning > 1 && !crossed ? gap : RECT{};
+}
+
+// The titles of the tables stand over their first lines.
+int top_with_titles(const Context &c, const RECT &gap)
+{
+    const int reach = 2 * c.words.height(), side = c.xres;
+    int top = gap.top;
+    bool before = false, behind = false, across = false;
+    c.words.each_between(gap.top - reach, gap.top, [&](const PageWord &word) {
+        const RECT &w = word.rect;
+        if (w.top + w.bottom >= 2 * gap.top)
+            return true;
+        top = std::min(top, int(w.top));
+        before |= w.right <= gap.left;
+        behind |= w.left >= gap.right;
+        across |= OverlapAcross(w, gap);
+        return !across;
+    });
+    (void)side;
+    return before && behind && !across ? top : gap.top;
+}
+
+} // namespace
+
+std::vector<Alley> AlleysBetweenRules(const Context &c)
+{
+    std::vector<const RuleLine *> rules;
+    for (const RuleLine &rule : c.horizontalRules)
+        if (rule.length > c.xres)
+            rules.push_back(&rule);
+    std::vector<Alley> alleys;
+    for (const RuleLine *before : rules)
+        for (const RuleLine *behind : rules) {
+            const int left = end_of(*before), right = behind->x;
+            if (right - left < c.xres / 12 || right - left > c.xres / 2)
+                continue;
+            RECT gap = gap_between(c, rules, left, right);
+            if (Empty(gap) || std::any_of(alleys.begin(), alleys.end(), [&](const Alley &a) { return Overlap(a.rect, gap); }))
+                continue;
+            gap.top = top_with_titles(c, gap);
+            alleys.push_back({gap, c.words.height()});
+        }
+    return alleys;
+}
+
+} // namespace decomp
