@@ -134,7 +134,8 @@ void find_alleys(Context &c)
     c.words = WordsOfPage(c);
     c.alleys = FindAlleys(c);
     for (const std::vector<Alley> &more : {AlleysBetweenRules(c), SidesOfPanels(c)})
-        c.alleys.insert(c.alleys.end(), more.begin(), more.end());
+        for (const Alley &alley : more)
+            AddAlley(c.alleys, alley);
     c.quotations = QuotationsBetweenColumns(c);
 }
 

@@ -150,6 +150,30 @@ TEST_CASE("each title of two tables side by side stands before its table")
     }
 }
 
+TEST_CASE("tables under lines of their own are read one after the other, names and points together")
+{
+    DrawnPage page(2480, 3508);
+    page.text({200, 200, 2200, 330});
+    for (const int left : {200, 920, 1640}) {
+        page.text({left, 570, left + 260, 600});
+        for (const int y : {610, 680, 980})
+            page.fill({left, y, left + 640, y + 4});
+        for (int y = 630; y < 960; y += 60) {
+            page.text({left, y, left + 200, y + 30});
+            page.text({left + 580, y, left + 640, y + 30});
+        }
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    int column = 0;
+    for (int i = 1; i < page.image.ZoneCount(); ++i) {
+        const RECT &r = page.image.Zone(i).rect;
+        CHECK(Width(r) < 700);
+        CHECK(r.left / 700 >= column);
+        column = r.left / 700;
+    }
+    CHECK(column == 2);
+}
+
 TEST_CASE("tables side by side under one line are parted, and an empty column stays in its table")
 {
     for (const bool emptyColumn : {false, true}) {

@@ -8,6 +8,7 @@
 #include "Ground/stop_point.h"
 #include "img.h"
 #include "kernels.h"
+#include "medians.h"
 
 namespace decomp {
 
@@ -257,13 +258,11 @@ struct Smearing {
         if (margin == DOTS_JOINED)
             dusty = is_dusty(boxes);
         int64_t area = 0;
-        bool full = false, fullEarly = false;
+        bool full = false;
         for (const RECT &box : boxes) {
             add(box);
             area += Area(box);
-            const int count = c.blockCount - c.firstWorking;
-            fullEarly |= margin >= 3 && count >= limit / 2 && box.top < page.height() / 3;
-            full = count >= limit || c.blockCount >= Context::MAX_BLOCKS;
+            full = c.blockCount - c.firstWorking >= limit || c.blockCount >= Context::MAX_BLOCKS;
             if (full && margin > 1)
                 break;
         }
@@ -273,7 +272,7 @@ struct Smearing {
                 limit = std::max(int(limit * area / usual), limit / 4);
             full = c.blockCount - c.firstWorking >= limit;
         }
-        return full || fullEarly || text_blocks_overlap(c, margin);
+        return full || text_blocks_overlap(c, margin);
     }
 
     // Specks far from everything else.
@@ -311,13 +310,31 @@ struct Smearing {
 
 constexpr int MAX_MARGIN = 32;
 
-// The number of blocks is often near its limit, and another scan of the page would take one round more. So text comes
-// together over a ninth of an inch also where fewer rounds would do, but for pages with pictures: it may flow around one.
+// White between the lines of the page's text.
+int between_lines(const Context &c)
+{
+    std::vector<int> gaps;
+    for (int i = 0; i < c.words.count(); ++i) {
+        const RECT &word = c.words[i].rect;
+        c.words.each_between(word.bottom, word.bottom + 2 * c.words.height(), [&](const PageWord &below) {
+            const bool next = below.rect.top >= word.bottom && OverlapAcross(below.rect, word);
+            if (next)
+                gaps.push_back(below.rect.top - word.bottom);
+            return !next;
+        });
+    }
+    return median(gaps);
+}
+
+// The number of blocks is often near its limit, and another scan of the page would take one round more. So the lines of a
+// text come together, and on pages without pictures, around which it may flow, all that stands within a ninth of an inch.
 int least_margin(const Context &c)
 {
     const bool pictures = std::any_of(c.blocks.begin(), c.blocks.begin() + c.firstWorking,
                                       [](const Block &b) { return b.active && IsPicture(b); });
-    return pictures ? 0 : c.unit / (18 * c.reduceX);
+    const int round = 2 * c.reduceY; // each brings two lines so much nearer
+    const int lines = (between_lines(c) + round - 1) / round;
+    return std::max(lines, pictures ? 0 : c.unit / (18 * c.reduceX));
 }
 
 // Blocks that were found before the smearing grow as the others did; the pipeline takes that back from all.

@@ -362,6 +362,18 @@ std::vector<Alley> SidesOfPanels(const Context &c)
     return sides;
 }
 
+void AddAlley(std::vector<Alley> &alleys, const Alley &alley)
+{
+    const RECT &r = alley.rect;
+    for (Alley &known : alleys)
+        if (RECT &k = known.rect; Overlap(k, r)) {
+            k = {std::max(k.left, r.left), std::min(k.top, r.top), std::min(k.right, r.right),
+                 std::max(k.bottom, r.bottom)};
+            return;
+        }
+    alleys.push_back(alley);
+}
+
 const Alley *AlleyAcross(const Context &c, const RECT &r)
 {
     if (std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Contains(q, r); }))

@@ -27,6 +27,9 @@ std::vector<Alley> AlleysBetweenRules(const Context &);
 // Text on a tall dark panel and text beside it never belong together, though the steps see both black on white.
 std::vector<Alley> SidesOfPanels(const Context &);
 
+// One that is known in part becomes longer.
+void AddAlley(std::vector<Alley> &, const Alley &);
+
 // The longest alley with a third of an inch of the rectangle on either side. Null for none.
 const Alley *AlleyAcross(const Context &, const RECT &);
 

@@ -33,20 +33,19 @@ RECT gap_between(const Context &c, const std::vector<const RuleLine *> &rules, i
 // The titles of the tables stand over their first lines.
 int top_with_titles(const Context &c, const RECT &gap)
 {
-    const int reach = 2 * c.words.height(), side = c.xres;
     int top = gap.top;
     bool before = false, behind = false, across = false;
-    c.words.each_between(gap.top - reach, gap.top, [&](const PageWord &word) {
+    c.words.each_between(gap.top - 2 * c.words.height(), gap.top, [&](const PageWord &word) {
         const RECT &w = word.rect;
         if (w.top + w.bottom >= 2 * gap.top)
             return true;
         top = std::min(top, int(w.top));
-        before |= w.right <= gap.left;
-        behind |= w.left >= gap.right;
-        across |= OverlapAcross(w, gap);
+        const int middle = (gap.left + gap.right) / 2; // titles may hang out over their lines
+        before |= w.right < middle;
+        behind |= w.left > middle;
+        across |= w.left <= middle && w.right >= middle;
         return !across;
     });
-    (void)side;
     return before && behind && !across ? top : gap.top;
 }
 
@@ -65,7 +64,8 @@ std::vector<Alley> AlleysBetweenRules(const Context &c)
             if (right - left < c.xres / 12 || right - left > c.xres / 2)
                 continue;
             RECT gap = gap_between(c, rules, left, right);
-            if (Empty(gap) || std::any_of(alleys.begin(), alleys.end(), [&](const Alley &a) { return Overlap(a.rect, gap); }))
+            if (Empty(gap) ||
+                std::any_of(alleys.begin(), alleys.end(), [&](const Alley &a) { return Overlap(a.rect, gap); }))
                 continue;
             gap.top = top_with_titles(c, gap);
             alleys.push_back({gap, c.words.height()});
