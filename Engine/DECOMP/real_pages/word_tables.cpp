@@ -255,7 +255,19 @@ private:
         return {HullOf(line), FieldsOf(line, space)};
     }
 
-    bool near(size_t above, size_t below) const { return rows[below].rect.top - rows[above].rect.bottom < c_.yres / 3; }
+    int white_below(size_t row) const
+    {
+        return row + 1 < rows.size() ? rows[row + 1].rect.top - rows[row].rect.bottom : INT32_MAX;
+    }
+
+    // Rows farther apart than those of a text are one table where they stand at even distances.
+    bool near(size_t above, size_t below) const
+    {
+        const int white = white_below(above), height = Height(rows[above].rect);
+        return white < c_.yres / 3 ||
+               (white < 4 * height && ((above && Near(white_below(above - 1), white, height / 2)) ||
+                                       Near(white_below(below), white, height / 2)));
+    }
 
     // Of each gap the widest piece that a row leaves free.
     std::vector<Span> free_of(const std::vector<Span> &gaps, const Row &row) const
