@@ -311,30 +311,6 @@ void shaded_text_to_pictures(Context &c)
             b.type = PICTURE;
 }
 
-// Captions are read where they stand: whether text under a picture is taken for one differs from scan to scan.
-void put_in_reading_order(Context &c)
-{
-    std::vector<Block> blocks(c.blocks.begin(), c.blocks.begin() + c.blockCount);
-    for (Block &b : blocks) {
-        b.link2 = b.type == CAPTION;
-        b.type = b.link2 ? char(TEXT) : b.type;
-    }
-    for (const RuleLine &rule : c.horizontalRules) { // many have left the blocks by now, and still part the page
-        Block line;
-        line.type = RULE;
-        line.subKind = HORIZONTAL_RULE;
-        line.rect = {rule.x1, std::min(rule.y1, rule.y2), rule.x2, std::max(rule.y1, rule.y2) + 1};
-        blocks.push_back(line);
-    }
-    const std::vector<Alley> alleys = AlleysPastQuotations(c);
-    OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4, &alleys});
-    for (Block &b : blocks)
-        b.type = b.link2 ? char(CAPTION) : b.type;
-    std::copy(blocks.begin(), blocks.end(), c.blocks.begin());
-    c.blockCount = int(blocks.size());
-    c.firstWorking = 0;
-}
-
 ZOVERR run_table_passes(Context &c, bool oneZone, bool force)
 {
     return StepRuns("RunTablePasses") ? RunTablePasses(c, oneZone, force) : ZOV_OK;
@@ -390,7 +366,7 @@ ZOVERR LocatePage(Context &c)
     merge_graphic_blocks(c);
     run(c, "TakePrintOnPictures", TakePrintOnPictures);
     mark_gridded_blocks(c);
-    run(c, "OrderBlocks", put_in_reading_order);
+    run(c, "OrderBlocks", PutInReadingOrder);
     run(c, "DivideBlocks", DivideBlocks);
     run(c, "JoinRightNotes", JoinRightNotes);
     run(c, "FinalBlockCleanup", FinalBlockCleanup);

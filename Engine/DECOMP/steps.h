@@ -181,5 +181,7 @@ void OrderBlocks(std::vector<Block> &blocks, const OrderPage &);
 void OrderInColumns(std::vector<Block> &blocks, const OrderPage &);
 // The same, with what stands in a frame read together: framed_order.cpp.
 void OrderWithFrames(std::vector<Block> &blocks, const OrderPage &);
+void PutInReadingOrder(Context &);                 // order_of_page.cpp
+int BlockReadBefore(const Context &, const RECT &); // after which a text that has no block yet is read, -1 for none
 
 } // namespace decomp

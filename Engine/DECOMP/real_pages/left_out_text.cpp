@@ -207,23 +207,6 @@ bool belongs_to(const Line &line, const Block &b)
     return r.top - t.bottom < h && t.top - r.bottom < h && 5 * common >= 4 * std::min(Width(r), Width(t));
 }
 
-// After the text on the same row or, if there is none, above in the same column.
-int block_before(const Context &c, const RECT &r)
-{
-    int best = -1;
-    const auto nearer = [&](const RECT &a, const RECT &b) {
-        const bool rowA = OverlapDown(a, r), rowB = OverlapDown(b, r);
-        return rowA != rowB ? rowA : rowA ? a.right > b.right : a.bottom > b.bottom;
-    };
-    for (int i = 0; i < c.blockCount; ++i) {
-        const RECT &t = c.blocks[i].rect;
-        const bool before = OverlapDown(t, r) ? t.right <= r.left : t.bottom <= r.top && OverlapAcross(t, r);
-        if (c.blocks[i].active && IsTextLike(c.blocks[i]) && before && (best < 0 || nearer(t, c.blocks[best].rect)))
-            best = i;
-    }
-    return best;
-}
-
 } // namespace
 
 void TakeLeftOutText(Context &c)
@@ -239,7 +222,7 @@ void TakeLeftOutText(Context &c)
         if (home >= 0)
             c.blocks[home].rect = Bounds(c.blocks[home].rect, line.rect);
         else
-            InsertZoneBlock(c, line.rect, block_before(c, line.rect));
+            InsertZoneBlock(c, line.rect, BlockReadBefore(c, line.rect));
     }
     if (!lines.empty())
         ReindexBlocks(c);

@@ -1,0 +1,59 @@
+// The blocks of a page in the order in which they are read.
+#include "DECOMP/real_pages/large_lines.h"
+#include "DECOMP/steps.h"
+
+namespace decomp {
+
+namespace {
+
+// Captions are read where they stand: whether text under a picture is taken for one differs from scan to scan.
+std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
+{
+    for (Block &b : blocks) {
+        b.link2 = b.type == CAPTION;
+        b.type = b.link2 ? char(TEXT) : b.type;
+    }
+    for (const RuleLine &rule : c.horizontalRules) { // many have left the blocks by now, and still part the page
+        Block line;
+        line.type = RULE;
+        line.subKind = HORIZONTAL_RULE;
+        line.rect = {rule.x1, std::min(rule.y1, rule.y2), rule.x2, std::max(rule.y1, rule.y2) + 1};
+        blocks.push_back(line);
+    }
+    const std::vector<Alley> alleys = AlleysPastQuotations(c);
+    OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4, &alleys});
+    for (Block &b : blocks)
+        b.type = b.link2 ? char(CAPTION) : b.type;
+    return blocks;
+}
+
+} // namespace
+
+void PutInReadingOrder(Context &c)
+{
+    const std::vector<Block> blocks = in_reading_order(c, {c.blocks.begin(), c.blocks.begin() + c.blockCount});
+    std::copy(blocks.begin(), blocks.end(), c.blocks.begin());
+    c.blockCount = int(blocks.size());
+    c.firstWorking = 0;
+}
+
+int BlockReadBefore(const Context &c, const RECT &text)
+{
+    std::vector<Block> blocks(c.blocks.begin(), c.blocks.begin() + c.blockCount);
+    Block added;
+    added.rect = text;
+    added.type = TEXT;
+    added.active = LIVE;
+    blocks.push_back(added);
+    int before = -1;
+    for (const Block &b : in_reading_order(c, std::move(blocks))) {
+        if (SameRect(b.rect, text))
+            break;
+        for (int i = 0; i < c.blockCount; ++i)
+            if (IsTextLike(c.blocks[i]) && SameRect(c.blocks[i].rect, b.rect))
+                before = i;
+    }
+    return before;
+}
+
+} // namespace decomp
