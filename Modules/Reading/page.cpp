@@ -15,6 +15,7 @@
 #include "lines.h"
 #include "list_signs.h"
 #include "medians.h"
+#include "print_sizes.h"
 #include "raised_figures.h"
 #include "second_look.h"
 #include "signs.h"
@@ -307,7 +308,14 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
                     const StopTest &stop)
 {
     BandText text;
-    const std::vector<LineShape> shapes = measure_lines(zone.ink, found);
+    std::vector<TextLine> parts;
+    std::vector<size_t> lineOf; // of a part
+    for (size_t i = 0; i < found.size(); ++i)
+        for (TextLine &part : pieces_of_one_size(zone.ink, found[i])) {
+            parts.push_back(std::move(part));
+            lineOf.push_back(i);
+        }
+    const std::vector<LineShape> shapes = measure_lines(zone.ink, parts);
     struct Drawn {
         size_t line;
         int height;
@@ -315,22 +323,31 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
     };
     std::vector<Drawn> drawn;
     std::vector<const Picture *> pictures;
-    for (size_t i = 0; i < found.size(); ++i) {
-        const int height = median_height(zone.ink, found[i].blobs);
-        if ((height <= SPECK && found[i].blobs.size() >= CROWD) || shapes[i].capital < UNREADABLE)
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const int height = median_height(zone.ink, parts[i].blobs);
+        if ((height <= SPECK && parts[i].blobs.size() >= CROWD) || shapes[i].capital < UNREADABLE)
             continue;
-        drawn.push_back({i, height, std::unique_ptr<Picture>(new Picture(draw(zone, found[i].blobs)))});
+        drawn.push_back({lineOf[i], height, std::unique_ptr<Picture>(new Picture(draw(zone, parts[i].blobs)))});
         drawn.back().picture->set_line(shapes[i]);
         pictures.push_back(drawn.back().picture.get());
     }
     std::vector<std::vector<CharacterLine>> read = reader.read_all(pictures, mode, stop);
-    for (size_t i = 0; i < drawn.size(); ++i)
+    size_t last = SIZE_MAX; // of which something was read
+    for (size_t i = 0; i < drawn.size(); ++i) {
+        bool goesOn = drawn[i].line == last;
         for (CharacterLine &line : look_again(reader, *pictures[i], std::move(read[i]), mode, drawn[i].height, stop)) {
             if (!is_limited(mode.allowed) && is_drawing(line))
                 continue;
-            text.lines.push_back(std::move(line));
-            text.shares.push_back(found[drawn[i].line].blobs);
+            if (goesOn) {
+                text.lines.back().insert(text.lines.back().end(), line.begin(), line.end());
+            } else {
+                text.lines.push_back(std::move(line));
+                text.shares.push_back(found[drawn[i].line].blobs);
+            }
+            goesOn = false;
+            last = drawn[i].line;
         }
+    }
     return text;
 }
 

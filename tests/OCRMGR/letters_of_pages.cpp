@@ -139,6 +139,26 @@ TEST_CASE("a date close above the name of a newspaper is read")
     CHECK(page.text() == "Thursday 12 March The Harbour Courier");
 }
 
+TEST_CASE("large figures and small words on one line are read, each at its size")
+{
+    Sheet sheet(2400, 300, 300);
+    sheet.margins(100, 2390);
+    const struct {
+        int x;
+        double points;
+        const char32_t *text;
+    } pieces[] = {{100, 30, U"1976"}, {700, 8, U"24M Subscribers"}, {1300, 8, U"Revenue"}, {1900, 30, U"64%"}};
+    for (const auto &piece : pieces) {
+        sheet.font(URW + "NimbusSans-Regular.otf", piece.points);
+        sheet.move(piece.x, 200);
+        sheet.write(piece.text);
+    }
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "1976 24M Subscribers Revenue 64%");
+}
+
 TEST_CASE("bold words come out bold, and only they")
 {
     struct {
