@@ -249,9 +249,11 @@ private:
             std::vector<int> folds;
             for (int k = 1; k < parts; ++k) {
                 const int x = page.pageWidth * k / parts;
-                if (std::none_of(texts_.begin(), texts_.end(), [&](const Block &b) {
-                        return b.rect.left < x + slack_ && b.rect.right > x - slack_;
-                    }))
+                const auto crosses = [&](const Block &b) { // the shade at the sheet's edge does not count
+                    const RECT &r = b.rect;
+                    return r.left < x + slack_ && r.right > x - slack_ && r.bottom < page.pageHeight - short_;
+                };
+                if (std::none_of(texts_.begin(), texts_.end(), crosses))
                     folds.push_back(x);
             }
             if (int(folds.size()) == parts - 1)

@@ -1,9 +1,10 @@
 // Texts above and below white that goes across the page, side by side both here and there, may be two columns, which are
 // read one after the other, or two rows of cards, which are not.
 //
-// They are rows where other columns begin below the white, or where it is wide: two fifths of an inch, more than all other
-// white across these columns, and no narrower than the white between them lets expect. Measured on 540 pages, of which
-// 20 were read better and none worse; a quarter more or less of each number changes next to nothing.
+// They are rows where other columns begin below the white, or where it is two fifths of an inch wide and wider than all
+// other white across these columns. Where only one column stands above or below it, less will do: a sum at the right edge
+// is read before what follows on the left. Measured on 608 pages, of which 30 were read better and none worse by more
+// than a line; a quarter more or less of each number changes next to nothing.
 #include "DECOMP/real_pages/sections.h"
 
 #include <algorithm>
@@ -14,21 +15,15 @@ namespace decomp {
 
 namespace {
 
-constexpr double LEAST_WHITE = 2; // of a section's end, in fifths of an inch
-constexpr double OF_ALLEY = 0.7;    // of the white between the columns
-constexpr double OF_OTHERS = 1.1;   // of other white across them
-constexpr int PROSE_WIDTH = 14;     // fifths of an inch; columns of this width go on below the end of the next one
+constexpr double LEAST_WHITE = 2;       // of a section's end, in fifths of an inch
+constexpr double BESIDE_ONE_TEXT = 1.5; // the same, where a column ends there or begins
+constexpr double OF_OTHERS = 1.1;       // of other white across the columns
+constexpr int PROSE_WIDTH = 14;         // fifths of an inch; columns of this width go on below the end of the next one
 
 struct White {
     int from, to;
     int size() const { return to - from; }
 };
-
-White widest(const std::vector<White> &white)
-{
-    return *std::max_element(white.begin(), white.end(),
-                             [](const White &a, const White &b) { return a.size() < b.size(); });
-}
 
 using Texts = std::vector<RECT>;
 
@@ -124,23 +119,36 @@ private:
     double strength(size_t first, size_t strip, size_t end) const
     {
         const Texts texts = between(first, end);
-        const White alley = widest(white_between(texts, false)), &white = rows_[strip - 1];
+        double most = 0;
+        for (const White &alley : white_between(texts, false))
+            most = std::max(most, strength(first, strip, end, alley));
+        return most;
+    }
+
+    double strength(size_t first, size_t strip, size_t end, const White &alley) const
+    {
+        const White &white = rows_[strip - 1];
         bool upper[2] = {}, lower[2] = {};
         int widths[2] = {};
-        for (const RECT &text : texts) {
-            const bool right = text.left + text.right > alley.from + alley.to;
-            (text.top > white.from ? lower : upper)[right] = true;
-            widths[right] = std::max(widths[right], int(Width(text)));
+        int other = 0;
+        bool both = false;
+        for (size_t i = first; i < end; ++i) {
+            bool sides[2] = {};
+            for (const RECT &text : strips_[i]) {
+                const bool right = text.left + text.right > alley.from + alley.to;
+                sides[right] = (i < strip ? upper : lower)[right] = true;
+                widths[right] = std::max(widths[right], int(Width(text)));
+            }
+            if (i != strip && both && sides[0] && sides[1])
+                other = std::max(other, rows_[i - 1].size());
+            both = sides[0] && sides[1];
         }
         if (!upper[1] || !lower[0]) // either way the same order
             return 0;
-        if ((!upper[0] || !lower[1]) && std::min(widths[0], widths[1]) > PROSE_WIDTH * fifth_)
+        const bool columns = upper[0] && lower[1];
+        if (!columns && std::min(widths[0], widths[1]) > PROSE_WIDTH * fifth_)
             return 0;
-        int other = 0;
-        for (size_t i = first + 1; i < end; ++i)
-            if (i != strip)
-                other = std::max(other, rows_[i - 1].size());
-        return white.size() / std::max({LEAST_WHITE * fifth_, OF_ALLEY * alley.size(), OF_OTHERS * other});
+        return white.size() / std::max((columns ? LEAST_WHITE : BESIDE_ONE_TEXT) * fifth_, OF_OTHERS * other);
     }
 
     const Texts &pictures_;
