@@ -13,8 +13,9 @@ TEST_CASE("white print on black stands in lines, the light in a photograph does 
     struct Case {
         const char *what;
         bool inLines;
+        int pictures; // small ones below the lines
     };
-    for (const Case &k : {Case{"print", true}, Case{"photograph", false}}) {
+    for (const Case &k : {Case{"print", true, 0}, Case{"print and pictures", true, 6}, Case{"photograph", false, 0}}) {
         CAPTURE(k.what);
         CImage page;
         page.Create({1600, 1200}, {300, 300}, 1);
@@ -25,6 +26,10 @@ TEST_CASE("white print on black stands in lines, the light in a photograph does 
             const int x = k.inLines ? 260 + i % 40 * 27 : 260 + int(any() % 1060);
             const int y = k.inLines ? 260 + i / 40 * 100 : 260 + int(any() % 560);
             const RECT light = {x, y, x + 18, y + 30};
+            page.ClearRect(&light);
+        }
+        for (int i = 0; i < k.pictures; ++i) {
+            const RECT light = {260 + i * 180, 810, 420 + i * 180, 880};
             page.ClearRect(&light);
         }
         CHECK(DarkBoxes(&page, nullptr, 0).empty() == !k.inLines);

@@ -28,7 +28,7 @@ namespace {
 constexpr int EDGE = 2;           // pixels of a worn side
 constexpr int LEAST_LETTERS = 3;  // in a box
 constexpr int LINE_LETTERS = 8;   // on an even ground
-constexpr int SURE_LETTERS = 150; // in lines: a panel with some paragraphs may be empty for the rest
+constexpr int SURE_LETTERS = 100; // in lines: a panel may hold pictures, too, and be empty for the rest
 constexpr double ROUNDED_SIDE = 0.5, SOLID_SIDE = 0.95; // shares of its pixels that are black: worn print has gaps
 
 // Moves the side with the least ink inwards until all four have that share of black; an empty rectangle when that takes
@@ -145,12 +145,13 @@ bool has_white_print(CImage *page, CImage *source, const RECT &area)
     const bool printsMost = 2 * lines.inLines > lines.letters && shapes.otherArea < 2 * shapes.lettersArea;
     if (lines.inLines >= LINE_LETTERS && printsMost && has_even_ground(source, page, area))
         return true;
+    const bool holdsSmallPictures = shapes.otherArea < 3 * shapes.lettersArea;
+    if (lines.letters >= SURE_LETTERS && 10 * lines.inLines >= 9 * lines.letters && holdsSmallPictures)
+        return true;
     if (!shapes.are_text())
         return shapes.are_badge(Height(area));
-    if (are_one_row(shapes.letters, area))
-        return true;
-    const bool isFull = 3 * lines.inLines >= 2 * lines.letters && 4 * lines.rows >= Height(area);
-    return isFull || (lines.letters >= SURE_LETTERS && 10 * lines.inLines >= 9 * lines.letters);
+    return are_one_row(shapes.letters, area) ||
+           (3 * lines.inLines >= 2 * lines.letters && 4 * lines.rows >= Height(area));
 }
 
 // What the page's own thresholds leave of a tint are ragged pieces, not letters.
