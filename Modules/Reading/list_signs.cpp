@@ -68,6 +68,17 @@ bool is_tick(const std::vector<InkRow> &rows, int width)
            foot.left > 0.05f && foot.right < 0.65f;
 }
 
+// A ring that is smaller than an o and stands higher is an empty ball, but no degree sign.
+bool is_ring(const PlacedLetter &letter, float aboveFoot, float height)
+{
+    constexpr float LARGEST = 0.85f, LEAST_ABOVE = 0.07f, MOST_ABOVE = 0.6f; // heights of the letters
+    const std::vector<InkRow> rows = rows_of(letter);
+    const InkRow &middle = row_at(rows, 0.5f);
+    return float(letter.box.height()) < LARGEST * height && aboveFoot > LEAST_ABOVE * height &&
+           aboveFoot < MOST_ABOVE * height && 3 * middle.ink < 2 * middle.width() &&
+           std::abs(letter.box.width() - letter.box.height()) <= std::max(1, letter.box.height() / 8);
+}
+
 char32_t sign_of(const PlacedLetter &letter, float height)
 {
     constexpr float LEAST = 0.25f, SMALL = 1.1f, MOST = 2.1f; // heights of the letters
@@ -121,11 +132,21 @@ char32_t sign_before(std::span<const PlacedLetter> text, const PlacedLetter &sig
     std::vector<int> feet;
     for (const PlacedLetter &letter : text.first(std::min(text.size(), BESIDE)))
         feet.push_back(letter.box.bottom);
-    const float middle = float(median(feet)) - 0.5f * float(sign.box.top + sign.box.bottom);
-    return !sign.ink.empty() && are_apart(sign, text.front(), height) && middle < HIGHEST * height &&
-                   middle > LOWEST * height
-               ? sign_of(sign, height)
-               : U'\0';
+    const float foot = float(median(feet)), middle = foot - 0.5f * float(sign.box.top + sign.box.bottom);
+    if (sign.ink.empty() || !are_apart(sign, text.front(), height) || middle > HIGHEST * height ||
+        middle < LOWEST * height)
+        return U'\0';
+    return text.front().character.startsWord && is_ring(sign, foot - float(sign.box.bottom), height)
+               ? BALL
+               : sign_of(sign, height);
+}
+
+// The ball of a list whose text is read by itself.
+void read_lone_ball(PlacedLetter &letter)
+{
+    constexpr std::u32string_view MISTAKEN = U"@e\u00A9\u00AE\u00B0*oO0";
+    if (MISTAKEN.find(letter.character.code) != MISTAKEN.npos && sign_of(letter, float(letter.box.height())) == BALL)
+        letter.character.code = BALL;
 }
 
 } // namespace
@@ -133,6 +154,8 @@ char32_t sign_before(std::span<const PlacedLetter> text, const PlacedLetter &sig
 void read_list_sign(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
 {
     constexpr size_t ENOUGH_TO_TELL = 3; // letters
+    if (line.size() == 1)
+        read_lone_ball(line.front());
     if (line.size() < ENOUGH_TO_TELL)
         return;
     std::vector<int> heights;

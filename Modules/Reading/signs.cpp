@@ -209,7 +209,8 @@ void read_bars_as_letters(std::vector<PlacedLetter> &line)
     const int top = tops[tops.size() / 8], bottom = median(bottoms), tolerance = std::max(1, (bottom - top) / 8);
     for (size_t i = 0; i < line.size(); ++i) {
         PlacedLetter &bar = line[i];
-        if (bar.character.code != U'|' || std::abs(bar.box.top - top) > tolerance ||
+        const int lower = bar.box.top - top; // capitals may be lower than an l
+        if (bar.character.code != U'|' || std::clamp(lower, -tolerance, 2 * tolerance) != lower ||
             std::abs(bar.box.bottom - bottom) > tolerance)
             continue;
         const bool afterSmall = !bar.character.startsWord && i > 0 && line[i - 1].character.code >= U'a';
