@@ -9,6 +9,7 @@
 #include "address_signs.h"
 #include "chr.h"
 #include "faint.h"
+#include "fractions.h"
 #include "known_letters.h"
 #include "languages.h"
 #include "leaders.h"
@@ -416,8 +417,11 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
             read_list_sign(letters, zone.ink, shares[i]);
         correct_signs(letters, mode.allowed);
         correct_address_signs(letters, mode.allowed);
-        if (mode.allowed.empty() || !is_limited(mode.allowed))
-            read_raised_figures(letters, [&](const Box &box) { return read_figures(reader, zone, box, mode, stop); });
+        const auto figures = [&](const Box &box) { return read_figures(reader, zone, box, mode, stop); };
+        if (!is_limited(mode.allowed)) {
+            read_fractions(letters, zone.ink, shares[i], figures);
+            read_raised_figures(letters, figures);
+        }
         ReadLine line;
         for (const PlacedLetter &letter : letters)
             line.push_back(finish(letter, zone.rules));

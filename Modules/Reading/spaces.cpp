@@ -143,6 +143,32 @@ void join_addresses(std::vector<PlacedLetter> &line, const std::vector<int> &spa
     }
 }
 
+// The models see no spaces in "~5km, 3>2". Between a number and a letter or a sign of arithmetic the gap tells: in a word it is
+// at most 0.35 of a tall letter's height, unless all letters stand apart or a narrow 1 has room around it.
+void part_measures(std::vector<PlacedLetter> &line)
+{
+    constexpr float SPACE = 0.42f, WIDER = 2.2f; // heights of a tall letter; gaps within the line's words
+    constexpr std::u32string_view SIGNS = U"=<>+~\u00B1\u00D7";
+    std::vector<int> heights, gaps;
+    for (size_t i = 0; i < line.size(); ++i) {
+        heights.push_back(line[i].box.height());
+        if (i > 0 && !line[i].character.startsWord)
+            gaps.push_back(gap(line[i - 1], line[i]));
+    }
+    if (gaps.empty())
+        return;
+    const float least = std::max(SPACE * float(value_at(heights, heights.size() * 7 / 8)),
+                                 WIDER * float(value_at(gaps, gaps.size() / 4)));
+    const auto is_number = [](char32_t code) { return is_digit(code) && code != U'1'; };
+    const auto is_other = [&](char32_t code) { return is_latin(code) || SIGNS.find(code) != SIGNS.npos; };
+    for (size_t i = 1; i < line.size(); ++i) {
+        const char32_t last = line[i - 1].character.code, next = line[i].character.code;
+        if (float(gap(line[i - 1], line[i])) > least &&
+            ((is_number(last) && is_other(next)) || (is_other(last) && is_number(next))))
+            line[i].character.startsWord = true;
+    }
+}
+
 } // namespace
 
 std::optional<float> pitch_of(const std::vector<PlacedLetter> &line)
@@ -178,6 +204,7 @@ void correct_spaces(std::vector<PlacedLetter> &line)
         return;
     }
     part_numbers(line);
+    part_measures(line);
     join_at_signs(line);
     std::vector<int> heights;
     for (const PlacedLetter &letter : line)

@@ -530,19 +530,21 @@ TEST_CASE("letters that touch on a coarse scan make the words of the language, a
 
 TEST_CASE("numerals, addresses and measures of a font whose strokes look alike")
 {
-    const char32_t *const text = U"Part III of http://www.example.org says: boards of 2\u00D74; 7 boxes";
-    Sheet sheet(1600, 300, 300);
-    sheet.font(URW + "NimbusSans-Regular.otf", 10);
-    sheet.write(text);
-    Page page(sheet, true);
-    page.add_whole_page();
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-    std::u32string expected, read;
-    for (const SetLetter &letter : sheet.letters)
-        expected += letter.unicode;
-    for (const LETTER &letter : page.letters())
-        read += letter.code;
-    CHECK((read == expected));
+    for (const char32_t *text : {U"Part III of http://www.example.org says: boards of 2\u00D74; 7 boxes",
+                                 U"Add \u00BD cup or 1\u00BE of 50%"}) {
+        Sheet sheet(1600, 300, 300);
+        sheet.font(URW + "NimbusSans-Regular.otf", 10);
+        sheet.write(text);
+        Page page(sheet, true);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        std::string expected, read;
+        for (const SetLetter &letter : sheet.letters)
+            append_utf8(expected, letter.unicode);
+        for (const LETTER &letter : page.letters())
+            append_utf8(read, letter.code);
+        CHECK(read == expected);
+    }
 }
 
 TEST_CASE("neither the paper's grain nor its frame is part of an amount")
@@ -877,6 +879,7 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {URW + "NimbusMonoPS-Regular.otf", 10, U"Chapter XXI. Henry V, part 62(b)(vi) [17]"},
         {DEJAVU + "DejaVuSansMono.ttf", 8, U"Mail: wilhelmina.sales@example.co.uk"},
         {DEJAVU + "DejaVuSerif.ttf", 8, U"Olive oil, 21 / 44 and 15"},
+        {URW + "NimbusSans-Regular.otf", 10, U"~ 5 km, 8 mm, 3 > 2 and 7 < 40"},
     };
     for (const auto &[font, points, line] : cases) {
         Sheet sheet(1600, 200, 300);
