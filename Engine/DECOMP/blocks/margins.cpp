@@ -1,5 +1,6 @@
 // Marks in the page margins: specks and slivers go, columns of bullets or numbers stay.
 #include "DECOMP/blocks/block_kinds.h"
+#include "DECOMP/real_pages/rows.h"
 #include "DECOMP/steps.h"
 
 namespace decomp {
@@ -114,6 +115,12 @@ void FindMarkerColumns(Context &c)
 
 namespace {
 
+// A large I or l that stands on the line of its word is as narrow as a stroke.
+bool is_letter_beside(const RECT &stroke, const RECT &word)
+{
+    return StandLevel(stroke, word) && 2 * Height(stroke) < 3 * Height(word);
+}
+
 void absorb_specks(Context &c)
 {
     const auto taker = [&](int k) { return IsWorking(c, k) && c.blocks[k].type != TABLE; };
@@ -126,8 +133,9 @@ void absorb_specks(Context &c)
         const int toRight = taker(right) ? GapAcross(speck, c.blocks[right]) : FAR;
         const int nearer = toRight <= toLeft ? right : left;
         const bool close = std::min(toLeft, toRight) < c.unit / 6 && Height(c.blocks[nearer].rect) < c.unit;
-        if (!close || !MergeIfFree(c, nearer, i))
-            CheckLetterContent(c, i); // the page number may be a single digit
+        if (close && (MergeIfFree(c, nearer, i) || is_letter_beside(speck.rect, c.blocks[nearer].rect)))
+            continue;
+        CheckLetterContent(c, i); // the page number may be a single digit
     }
 }
 
