@@ -50,6 +50,22 @@ bool is_noise(const Context &c, const Block &b)
     return lines.letters >= FEWEST_MARKS && (beside ? 3 : 10) * lines.inLines < lines.letters;
 }
 
+// The lower part of a picture may have come together with the caption below it, the upper one with a title. Empty for none.
+RECT print_outside(const Context &c, const RECT &noise)
+{
+    for (int i = 0; i < c.blockCount; ++i) {
+        const Block &picture = c.blocks[i];
+        if (!picture.active || !IsPicture(picture) || !Overlap(picture.rect, noise))
+            continue;
+        const RECT below = {noise.left, picture.rect.bottom, noise.right, noise.bottom};
+        const RECT above = {noise.left, noise.top, noise.right, picture.rect.top};
+        for (const RECT &rest : {below, above})
+            if (Height(rest) > c.yres / 10 && IsPrint(c, rest))
+                return rest;
+    }
+    return {};
+}
+
 } // namespace
 
 bool IsPrint(const Context &c, const RECT &area)
@@ -64,7 +80,11 @@ void NoiseToPictures(Context &c)
         found = false;
         for (int i = 0; i < c.blockCount; ++i)
             if (is_noise(c, c.blocks[i])) {
-                c.blocks[i].type = PICTURE;
+                const RECT print = print_outside(c, c.blocks[i].rect);
+                if (Empty(print))
+                    c.blocks[i].type = PICTURE;
+                else
+                    c.blocks[i].rect = print;
                 found = true;
             }
     }
