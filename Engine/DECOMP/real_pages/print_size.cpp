@@ -12,7 +12,9 @@ namespace {
 
 constexpr int COMMON_RESOLUTION = 300; // dpi; the steps' lengths were chosen for it
 constexpr int LEAST_RESOLUTION = 51;   // below it, the image does not know its own
-constexpr double CLOSE = 1.9;          // as near as this, from 158 to 570 dpi, a page stays as it is
+constexpr int SETTINGS = 100;          // scanners are set to multiples of it
+constexpr double CLOSE = 1.3;          // as near as this, a page stays as it is
+constexpr double CLOSE_GUESS = 1.9;    // the same where the resolution was guessed from the height of the letters
 
 double factor_for(const Context &c)
 {
@@ -20,7 +22,8 @@ double factor_for(const Context &c)
     if (coarse < LEAST_RESOLUTION || 5 * coarse < 4 * fine) // fax pages have lines of their own
         return 1;
     const double factor = double(COMMON_RESOLUTION) / coarse;
-    return factor < CLOSE && factor * CLOSE > 1 ? 1 : factor;
+    const double close = coarse % SETTINGS ? CLOSE_GUESS : CLOSE;
+    return factor < close && factor * close > 1 ? 1 : factor;
 }
 
 std::unique_ptr<CImage> resized(CImage *image, double factor)
