@@ -60,6 +60,31 @@ public:
         return found;
     }
 
+    // The white goes on above and below, where lines of the two columns do not stand level.
+    RECT extended(const RECT &strip) const
+    {
+        const int step = std::max(1, words_.height() / 4), mostWithoutText = 3 * words_.height();
+        RECT all = strip;
+        for (const bool up : {true, false}) {
+            bool before = false, behind = false; // text since the last end
+            for (RECT r = all; (up ? all.top - r.top : r.bottom - all.bottom) < mostWithoutText;) {
+                const RECT next =
+                    up ? RECT{r.left, r.top - step, r.right, r.top} : RECT{r.left, r.bottom, r.right, r.bottom + step};
+                const Beside beside = beside_of(next);
+                if (beside.right - beside.left < least_ || next.top < c_.area.top || next.bottom > c_.area.bottom)
+                    break;
+                r = {beside.left, std::min(r.top, next.top), beside.right, std::max(r.bottom, next.bottom)};
+                before |= beside.textBefore;
+                behind |= beside.textBehind;
+                if (before && behind) {
+                    all = r;
+                    before = behind = false;
+                }
+            }
+        }
+        return all;
+    }
+
 private:
     // Gaps below each other, and the white that they share.
     struct Chain {
@@ -288,31 +313,6 @@ private:
         return strip;
     }
 
-    // The white goes on above and below, where lines of the two columns do not stand level.
-    RECT extended(const RECT &strip) const
-    {
-        const int step = std::max(1, words_.height() / 4), mostWithoutText = 3 * words_.height();
-        RECT all = strip;
-        for (const bool up : {true, false}) {
-            bool before = false, behind = false; // text since the last end
-            for (RECT r = all; (up ? all.top - r.top : r.bottom - all.bottom) < mostWithoutText;) {
-                const RECT next =
-                    up ? RECT{r.left, r.top - step, r.right, r.top} : RECT{r.left, r.bottom, r.right, r.bottom + step};
-                const Beside beside = beside_of(next);
-                if (beside.right - beside.left < least_ || next.top < c_.area.top || next.bottom > c_.area.bottom)
-                    break;
-                r = {beside.left, std::min(r.top, next.top), beside.right, std::max(r.bottom, next.bottom)};
-                before |= beside.textBefore;
-                behind |= beside.textBehind;
-                if (before && behind) {
-                    all = r;
-                    before = behind = false;
-                }
-            }
-        }
-        return all;
-    }
-
     // What is left white of a strip when words reach into it, and whether text stands close to it.
     struct Beside {
         int left, right;
@@ -347,6 +347,8 @@ private:
 } // namespace
 
 std::vector<Alley> FindAlleys(const Context &c) { return Search(c).alleys(); }
+
+RECT WithWhiteAboveAndBelow(const Context &c, const RECT &strip) { return Search(c).extended(strip); }
 
 std::vector<Alley> SidesOfPanels(const Context &c)
 {

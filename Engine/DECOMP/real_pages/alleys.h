@@ -27,6 +27,9 @@ std::vector<Alley> AlleysBetweenRules(const Context &);
 // Text on a tall dark panel and text beside it never belong together, though the steps see both black on white.
 std::vector<Alley> SidesOfPanels(const Context &);
 
+// As far as text goes on beside it on both sides.
+RECT WithWhiteAboveAndBelow(const Context &, const RECT &strip);
+
 // One that is known in part becomes longer.
 void AddAlley(std::vector<Alley> &, const Alley &);
 

@@ -68,7 +68,7 @@ std::vector<Alley> AlleysBetweenRules(const Context &c)
                 std::any_of(alleys.begin(), alleys.end(), [&](const Alley &a) { return Overlap(a.rect, gap); }))
                 continue;
             gap.top = top_with_titles(c, gap);
-            alleys.push_back({gap, c.words.height()});
+            alleys.push_back({WithWhiteAboveAndBelow(c, gap), c.words.height()});
         }
     return alleys;
 }
