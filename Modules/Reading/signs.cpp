@@ -301,6 +301,67 @@ void read_numerals(std::vector<PlacedLetter> &line)
     }
 }
 
+// A 1 has a flag on the left of its top; an I has none, or serifs on both sides.
+bool has_flag(const PlacedLetter &letter)
+{
+    constexpr float FLAG = 0.08f; // of its height
+    const std::vector<InkRow> rows = rows_of(letter);
+    const InkRow &middle = row_at(rows, 0.6f);
+    int left = middle.left, right = middle.right;
+    for (size_t i = 0; i < rows.size() / 3; ++i) {
+        left = std::min(left, rows[i].left);
+        right = std::max(right, rows[i].right);
+    }
+    return float(middle.left - left) > FLAG * float(letter.box.height()) && right - middle.right <= 1;
+}
+
+bool is_digit(const PlacedLetter &letter) { return letter.character.code >= U'0' && letter.character.code <= U'9'; }
+
+// "1st" and "11pm" come out as "Ist" and "llpm", while "list" is a word. Nothing else ends with pm behind strokes.
+bool is_counted(const std::vector<PlacedLetter> &line, size_t first, size_t end)
+{
+    const std::span<const PlacedLetter> strokes(line.data() + first, end - first - 2);
+    const char32_t ending[] = {line[end - 2].character.code, line[end - 1].character.code};
+    const std::u32string_view read(ending, 2);
+    const auto is_stroke = [](const PlacedLetter &letter) {
+        return letter.character.code == U'I' || is_upright_stroke(letter);
+    };
+    return strokes.size() <= (read == U"st" ? 1 : 2) && std::ranges::all_of(strokes, is_stroke) &&
+           (read == U"pm" ||
+            ((read == U"st" || read == U"th" || read == U"am") && std::ranges::any_of(strokes, has_flag)));
+}
+
+// "O1395": two figures and more make a number of what looks like one. A last l is a litre.
+bool is_number(const std::vector<PlacedLetter> &line, size_t first, size_t end)
+{
+    const auto may_be_figure = [](const PlacedLetter &letter) {
+        return is_digit(letter) ||
+               std::u32string_view(U"OoIl|").find(letter.character.code) != std::u32string_view::npos;
+    };
+    return std::all_of(line.begin() + long(first), line.begin() + long(end), may_be_figure) &&
+           std::count_if(line.begin() + long(first), line.begin() + long(end), is_digit) >= 2 &&
+           line[end - 1].character.code != U'l';
+}
+
+void read_figures_in_words(std::vector<PlacedLetter> &line)
+{
+    const auto is_part = [&](size_t i) {
+        return ChrIsAlNum(U2I(char16_t(line[i].character.code))) || line[i].character.code == U'|';
+    };
+    for (size_t first = 0, end; first < line.size(); first = std::max(end, first + 1)) {
+        for (end = first; end < line.size() && is_part(end) && (end == first || !line[end].character.startsWord);)
+            ++end;
+        if (end - first < 3)
+            continue;
+        const size_t figures = is_number(line, first, end)    ? end - first
+                               : is_counted(line, first, end) ? end - first - 2
+                                                              : 0;
+        for (size_t i = first; i < first + figures; ++i)
+            if (!is_digit(line[i]))
+                line[i].character.code = line[i].character.code == U'O' || line[i].character.code == U'o' ? U'0' : U'1';
+    }
+}
+
 // The strokes of a multiplication sign end in corners, those of an x flat or in serifs.
 bool ends_in_corners(const PlacedLetter &letter)
 {
@@ -314,9 +375,8 @@ bool ends_in_corners(const PlacedLetter &letter)
 void read_times(std::vector<PlacedLetter> &line)
 {
     constexpr float RAISED = 0.08f, SMALL = 0.55f; // heights of a digit
-    const auto is_digit = [&](size_t i) { return line[i].character.code >= U'0' && line[i].character.code <= U'9'; };
     for (size_t i = 1; i + 1 < line.size(); ++i)
-        if (line[i].character.code == U'x' && is_digit(i - 1) && is_digit(i + 1)) {
+        if (line[i].character.code == U'x' && is_digit(line[i - 1]) && is_digit(line[i + 1])) {
             const Box &before = line[i - 1].box, &after = line[i + 1].box;
             const float height = float(std::min(before.height(), after.height()));
             if (float(std::min(before.bottom, after.bottom) - line[i].box.bottom) > RAISED * height ||
@@ -376,6 +436,8 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
         read_bars_as_letters(line);
         read_numerals(line);
     }
+    if (allowed.empty() || allowed.find('1') != allowed.npos)
+        read_figures_in_words(line);
 }
 
 } // namespace reading
