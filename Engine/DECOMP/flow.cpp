@@ -7,6 +7,7 @@
 #include "DECOMP/real_pages/large_lines.h"
 #include "DECOMP/real_pages/photographs.h"
 #include "DECOMP/real_pages/print_size.h"
+#include "DECOMP/real_pages/side_bars.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/tuning.h"
 #include "Ground/stop_point.h"
@@ -133,7 +134,7 @@ void find_alleys(Context &c)
         return;
     c.words = WordsOfPage(c);
     c.alleys = FindAlleys(c);
-    for (const std::vector<Alley> &more : {AlleysBetweenRules(c), SidesOfPanels(c)})
+    for (const std::vector<Alley> &more : {AlleysBetweenRules(c), SidesOfPanels(c), AlleysOfSideBars(c)})
         for (const Alley &alley : more)
             AddAlley(c.alleys, alley);
     c.quotations = QuotationsBetweenColumns(c);

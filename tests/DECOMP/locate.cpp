@@ -6,6 +6,7 @@
 #include <string>
 #include <thread>
 
+#include "DECOMP/real_pages/side_bars.h"
 #include "Ground/stop_point.h"
 #include "decomp.h"
 #include "drawn_page.h"
@@ -185,6 +186,22 @@ TEST_CASE("alleys run down beside the longer column, also past words that touch"
             CHECK(alley.rect.top < 310);
             CHECK(alley.rect.bottom > 2400);
         }
+    }
+}
+
+TEST_CASE("lines beside running text are a side bar when they do not stand level with it")
+{
+    for (const int distance : {50, 100, 68}) {
+        DrawnPage page(2480, 3508);
+        page.text({200, 300, 1500, 2000});
+        for (int line = 0; line < 10; ++line)
+            page.text({1700, 300 + line * distance, 2000 + line % 3 * 60, 330 + line * distance});
+        PageContext c(page);
+        c.words = decomp::WordsOfPage(c);
+        const std::vector<decomp::Alley> alleys = decomp::AlleysOfSideBars(c);
+        REQUIRE(alleys.size() == (distance == 68));
+        if (!alleys.empty())
+            CHECK(Contains({1490, 290, 1710, 2010}, alleys[0].rect));
     }
 }
 

@@ -16,7 +16,8 @@ class ReducedBitmap;
 
 struct Alley {
     RECT rect{};
-    int wordHeight = 0; // beside it
+    int wordHeight = 0;   // beside it
+    bool sideBar = false; // which ends without the column beside it
 };
 
 std::vector<Alley> FindAlleys(const Context &); // from Context::words

@@ -41,7 +41,8 @@ public:
         add_table_rows();
         for (const Alley &alley : alleys_)
             for (const bool top : {true, false})
-                add_end_of_columns(alley.rect, top);
+                if (!alley.sideBar)
+                    add_end_of_columns(alley.rect, top);
         for (const std::vector<Block> *blocks : {&texts_, &pictures_})
             for (const Block &b : *blocks)
                 separators_.push_back(b.rect);
@@ -281,7 +282,11 @@ private:
                 if (b.rect.left >= left && b.rect.left < right)
                     texts.push_back(b.rect);
             for (const RECT &end : EndsOfSections(texts, pictures, short_))
-                separators_.push_back(end);
+                if (std::none_of(alleys_.begin(), alleys_.end(), [&](const Alley &a) { // columns that go on
+                        return Overlap(a.rect, {end.left, end.top - short_, end.right, end.top}) &&
+                               Overlap(a.rect, {end.left, end.top, end.right, end.top + short_});
+                    }))
+                    separators_.push_back(end);
             left = right;
         }
     }

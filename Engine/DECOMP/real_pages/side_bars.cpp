@@ -1,0 +1,115 @@
+// The lines of a side bar have their own distances. Beside running text most of them stand between two of its lines, which
+// the rows of a table never do, nor labels and their values: so nobody reads them across.
+#include "DECOMP/real_pages/side_bars.h"
+
+#include "DECOMP/context.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int FEWEST_LINES = 5;
+constexpr int MOST_LEVEL = 60; // of a hundred lines
+
+using Lines = std::vector<RECT>; // by top, with one left edge
+
+class SideBars {
+public:
+    explicit SideBars(const Context &context) : c_(context), words_(c_.words), height_(words_.height())
+    {
+        const std::vector<bool> noEnds(size_t(words_.count()), false);
+        for (int i = 0; i < words_.count(); ++i) {
+            const int before = words_[i].before;
+            if (before < 0 || 2 * (words_[i].rect.left - words_[before].rect.right) > 3 * height_)
+                add(words_.line_behind(i, noEnds).rect);
+        }
+    }
+
+    std::vector<Alley> alleys() const
+    {
+        std::vector<Alley> found;
+        for (const Lines &left : columns_)
+            for (const Lines &right : columns_)
+                if (const RECT white = white_between(left, right); !Empty(white))
+                    found.push_back({white, height_, true});
+        return found;
+    }
+
+private:
+    void add(const RECT &line)
+    {
+        for (Lines &column : columns_)
+            if (Near(column.back().left, line.left, height_ / 2) && line.top - column.back().bottom < 6 * height_) {
+                column.push_back(line);
+                return;
+            }
+        columns_.push_back({line});
+    }
+
+    // Empty unless one is running text and the other its side bar.
+    RECT white_between(const Lines &left, const Lines &right) const
+    {
+        const int top = std::max(left.front().top, right.front().top);
+        const int bottom = std::min(left.back().bottom, right.back().bottom);
+        const Lines before = lines_in(left, top, bottom), behind = lines_in(right, top, bottom);
+        if (std::min(before.size(), behind.size()) < FEWEST_LINES || (!is_prose(before) && !is_prose(behind)))
+            return {};
+        RECT white = {0, top, INT32_MAX, bottom};
+        for (const RECT &line : before)
+            white.left = std::max(white.left, line.right);
+        for (const RECT &line : behind)
+            white.right = std::min(white.right, line.left);
+        if (white.right - white.left < height_ || words_.any_in(white) || stand_level(before, behind))
+            return {};
+        for (const RECT &line : left.back().bottom > bottom ? left : right) { // one of them goes on alone
+            const RECT longer = {std::max(white.left, int(line.right) < white.right ? line.right : 0), white.top,
+                                 white.right, std::max(white.bottom, line.bottom)};
+            if (longer.right - longer.left < height_ || words_.any_in(longer))
+                break;
+            white = longer;
+        }
+        return white;
+    }
+
+    Lines lines_in(const Lines &column, int top, int bottom) const
+    {
+        Lines lines;
+        for (const RECT &line : column)
+            if (line.top < bottom && line.bottom > top)
+                lines.push_back(line);
+        return lines;
+    }
+
+    // Most lines are long, full, and close to the next one.
+    bool is_prose(const Lines &lines) const
+    {
+        int widest = 0, full = 0;
+        for (const RECT &line : lines)
+            widest = std::max(widest, int(Width(line)));
+        for (size_t i = 1; i < lines.size(); ++i)
+            full += 5 * Width(lines[i - 1]) > 4 * widest && lines[i].top - lines[i - 1].bottom < height_;
+        return widest >= 2 * c_.xres && 2 * full > std::ssize(lines);
+    }
+
+    bool stand_level(const Lines &one, const Lines &other) const
+    {
+        const Lines &few = one.size() < other.size() ? one : other, &many = &few == &one ? other : one;
+        const auto has_partner = [&](const RECT &a) {
+            return std::any_of(many.begin(), many.end(), [&](const RECT &b) {
+                return Near(a.top, b.top, height_ / 4) || Near(a.bottom, b.bottom, height_ / 4);
+            });
+        };
+        return 100 * std::count_if(few.begin(), few.end(), has_partner) > MOST_LEVEL * std::ssize(few);
+    }
+
+    const Context &c_;
+    const PageWords &words_;
+    const int height_;
+    std::vector<Lines> columns_;
+};
+
+} // namespace
+
+std::vector<Alley> AlleysOfSideBars(const Context &c) { return SideBars(c).alleys(); }
+
+} // namespace decomp
