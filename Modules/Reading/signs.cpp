@@ -331,16 +331,18 @@ bool is_counted(const std::vector<PlacedLetter> &line, size_t first, size_t end)
             ((read == U"st" || read == U"th" || read == U"am") && std::ranges::any_of(strokes, has_flag)));
 }
 
-// "O1395": two figures and more make a number of what looks like one. A last l is a litre.
-bool is_number(const std::vector<PlacedLetter> &line, size_t first, size_t end)
+// "O1395": two figures and more make a number of what looks like one. A last l is a litre, and a plain stroke at either end may
+// belong to a frame.
+bool is_number(std::span<const PlacedLetter> word)
 {
-    const auto may_be_figure = [](const PlacedLetter &letter) {
-        return is_digit(letter) ||
-               std::u32string_view(U"OoIl|").find(letter.character.code) != std::u32string_view::npos;
+    const auto may_be_figure = [&](const PlacedLetter &letter) {
+        const char32_t code = letter.character.code;
+        const bool isInside = &letter != &word.front() && &letter != &word.back();
+        return is_digit(letter) || code == U'O' || code == U'o' ||
+               ((code == U'I' || code == U'l') && (isInside || has_flag(letter)));
     };
-    return std::all_of(line.begin() + long(first), line.begin() + long(end), may_be_figure) &&
-           std::count_if(line.begin() + long(first), line.begin() + long(end), is_digit) >= 2 &&
-           line[end - 1].character.code != U'l';
+    return std::ranges::all_of(word, may_be_figure) && std::ranges::count_if(word, is_digit) >= 2 &&
+           word.back().character.code != U'l';
 }
 
 void read_figures_in_words(std::vector<PlacedLetter> &line)
@@ -353,9 +355,9 @@ void read_figures_in_words(std::vector<PlacedLetter> &line)
             ++end;
         if (end - first < 3)
             continue;
-        const size_t figures = is_number(line, first, end)    ? end - first
-                               : is_counted(line, first, end) ? end - first - 2
-                                                              : 0;
+        const size_t figures = is_number({line.data() + first, end - first}) ? end - first
+                               : is_counted(line, first, end)                ? end - first - 2
+                                                                             : 0;
         for (size_t i = first; i < first + figures; ++i)
             if (!is_digit(line[i]))
                 line[i].character.code = line[i].character.code == U'O' || line[i].character.code == U'o' ? U'0' : U'1';
