@@ -19,6 +19,27 @@ int whole_bottom(const Segment &word) { return word.flags & SEGMENT_CUT ? word.u
 
 // The parts of a cut block end where their lines end. A cut is refused when that would lose ink between them, or when
 // it goes through a word.
+namespace {
+
+// Ink beside the upright lines that begin there, as those in the head of a table do.
+bool has_ink(const Context &c, RECT gap)
+{
+    const int margin = c.xres / 50;
+    std::vector<int> uprights;
+    for (const RuleLine &rule : c.verticalRules)
+        if (rule.y1 < gap.bottom && rule.y2 > gap.bottom && rule.y1 > gap.top)
+            uprights.push_back(rule.x);
+    std::sort(uprights.begin(), uprights.end());
+    for (int x : uprights) {
+        if (x - margin > gap.left && RectHasInk(c, {gap.left, gap.top, x - margin, gap.bottom}))
+            return true;
+        gap.left = std::max(gap.left, x + margin);
+    }
+    return gap.left < gap.right && RectHasInk(c, gap);
+}
+
+} // namespace
+
 bool CanSplitAt(const Context &c, int i, int y)
 {
     const Block &b = c.blocks[i];
@@ -38,7 +59,7 @@ bool CanSplitAt(const Context &c, int i, int y)
     if (gap.top == INT_MIN || gap.bottom == INT_MAX)
         return false;
     const int margin = c.yres / 50; // letters that reach out of their line
-    return !RectHasInk(c, {gap.left, gap.top + margin, gap.right, gap.bottom - margin});
+    return !has_ink(c, {gap.left, gap.top + margin, gap.right, gap.bottom - margin});
 }
 
 void SortWords(Context &c)

@@ -103,6 +103,14 @@ private:
     std::vector<Kind> kinds_;
 };
 
+// Those in the head of a table say nothing about what stands around it.
+bool has_upright_line(Context &c, const RECT &block)
+{
+    return MarkBlockRules(c, block).vertical &&
+           std::any_of(c.verticalRules.begin(), c.verticalRules.end(),
+                       [&](const RuleLine &rule) { return rule.flags && 3 * rule.length > Height(block); });
+}
+
 } // namespace
 
 void CutProseFromTables(Context &c)
@@ -111,7 +119,7 @@ void CutProseFromTables(Context &c)
     for (int i = 0, end = c.blockCount; i < end; ++i) {
         stop_point();
         const Block &b = c.blocks[i];
-        if (!IsTextLike(b) || b.active == GRIDDED || b.passFlags || MarkBlockRules(c, b.rect).vertical)
+        if (!IsTextLike(b) || b.active == GRIDDED || b.passFlags || has_upright_line(c, b.rect))
             continue;
         Lines lines(c, b);
         if (!lines.mixed())
