@@ -236,6 +236,10 @@ TEST_CASE("rows between lines of one length are a table with its head, whatever 
           {200, 1350, 2000, 0}},
          {{580, 860, {220, 1700}, {900, 1960}}, {1060, 1340, {220, 800, 1200, 1700}, {500, 950, 1350, 1960}}},
          {{200, 960, 640, 990}}},
+        {"a line at the foot of the page",
+         {{200, 550, 2000, 0}, {200, 622, 2000, 0}, {200, 1050, 2000, 0}, {200, 3200, 2000, 0}},
+         {{580, 1040, names, nameEnds}},
+         {{200, 1400, 1900, 1530}}},
         {"columns of a newspaper",
          {{200, 500, 2200, 0}, {200, 1700, 2200, 0}},
          {},
@@ -316,18 +320,24 @@ TEST_CASE("dots that lead to page numbers make no table")
 
 TEST_CASE("paragraphs close around a table stay out of it")
 {
-    DrawnPage page(2480, 3508);
-    page.text({200, 400, 2200, 550});
-    for (int y = 550; y < 1050; y += 50)
-        for (const int left : {200, 700, 1100, 1500, 1900})
-            page.text({left, y, left + 60 + y / 50 % 3 * 20, y + 30});
-    page.text({200, 1050, 2200, 1200});
-    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
-    REQUIRE(page.image.ZoneCount() == 3);
-    CHECK(page.image.Zone(0).rect.bottom <= 550);
-    REQUIRE(page.image.GetTableInfo(1));
-    CHECK(page.image.GetTableInfo(1)->Cells().size() == 50);
-    CHECK(page.image.Zone(2).rect.top >= 1040);
+    for (const bool linesInHead : {false, true}) {
+        CAPTURE(linesInHead);
+        DrawnPage page(2480, 3508);
+        for (const int x : {490, 950, 1350, 1750})
+            if (linesInHead)
+                page.fill({x, 540, x + 3, 612});
+        page.text({200, 400, 2200, 550});
+        for (int y = 550; y < 1050; y += 50)
+            for (const int left : {200, 700, 1100, 1500, 1900})
+                page.text({left, y, left + 60 + y / 50 % 3 * 20, y + 30});
+        page.text({200, 1050, 2200, 1200});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        REQUIRE(page.image.ZoneCount() == 3);
+        CHECK(page.image.Zone(0).rect.bottom <= 550);
+        REQUIRE(page.image.GetTableInfo(1));
+        CHECK(page.image.GetTableInfo(1)->Cells().size() == 50);
+        CHECK(page.image.Zone(2).rect.top >= 1040);
+    }
 }
 
 TEST_CASE("rows make a table, whatever their columns looked like alone; text columns with line numbers do not")

@@ -99,7 +99,7 @@ private:
         return found;
     }
 
-    // Another table may begin below, with its title and its own head.
+    // Another table may begin below, with its title and other columns.
     void add(const std::vector<RECT> &stack)
     {
         if (stack.size() < FEWEST_RULES)
@@ -107,52 +107,107 @@ private:
         RECT area = Bounds(stack.front(), stack.back());
         area.top = stack.front().bottom + c_.yres / 60; // what is left of a pale line would be read
         area.bottom = stack.back().top - c_.yres / 60;
-        const Rows rows = rows_of(area);
-        for (size_t r = rows.first + 1; r + 1 < rows.end; ++r) {
-            if (rows.rows[r].fields.size() > 1 || rows.room_above(r) < std::max(2 * rows.step, rows.room_above(r + 1)))
-                continue;
+        const Rows all = rows_of(area);
+        if (all.end > all.first && area.bottom - all.rows[all.end - 1].rect.bottom > c_.yres) {
+            add({stack.begin(), stack.end() - 1}); // the last one lies at the foot of the page, say
+            return;
+        }
+        for (size_t r = all.first + 1; r + 1 < all.end; ++r) {
             const auto below = std::find_if(stack.begin(), stack.end(),
-                                            [&](const RECT &rule) { return rule.top > rows.rows[r].rect.top; });
-            if (below != stack.end() && (r + 3 >= rows.end || below->top < rows.rows[r + 3].rect.top)) {
+                                            [&](const RECT &rule) { return rule.top > all.rows[r].rect.top; });
+            if (all.room_above(r) > c_.yres) {
+                add({stack.begin(), below});
+                add({below, stack.end()});
+                return;
+            }
+            if (all.rows[r].fields.size() > 1 || 4 * all.room_above(r) < 5 * all.step ||
+                have_same_gaps(gaps_of(all, all.first, r, area), gaps_of(all, r + 1, all.end, area)))
+                continue;
+            if (size_t(stack.end() - below) < FEWEST_RULES)
+                break;
+            const bool headed = r + 3 < all.end && below->top < all.rows[r + 3].rect.top;
+            if (headed || all.room_above(r) > 3 * all.room_above(r + 1)) {
                 add({stack.begin(), below});
                 add({below, stack.end()});
                 return;
             }
         }
-        if (!AlleyAcross(c_, area) && is_table(rows, area))
+        if (!AlleyAcross(c_, area) && is_table(all, area))
             tables_.push_back(area);
+    }
+
+    static bool have_same_gaps(const std::vector<Span> &a, const std::vector<Span> &b)
+    {
+        return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](const Span &x, const Span &y) {
+                   return x.left < y.right && y.left < x.right;
+               });
     }
 
     // Grows over a head without a line above it and a sum without one below.
     bool is_table(const Rows &all, RECT &area) const
     {
-        const auto &[words, rows, first, end, step] = all;
-        if (end < first + FEWEST_ROWS)
+        if (all.end < all.first + 2) // a single line may be the head of a page with columns
             return false;
-        const std::vector<Span> gaps = gaps_of({rows.begin() + ptrdiff_t(first), rows.begin() + ptrdiff_t(end)}, area);
-        if (gaps.empty() || are_texts({words.begin() + ptrdiff_t(first), words.begin() + ptrdiff_t(end)}, gaps))
+        const std::vector<Span> gaps = gaps_of(all, all.first, all.end, area);
+        if (gaps.empty() || has_leaders(all))
+            return false;
+        const size_t first = end_of_table(all, gaps, area, false), end = end_of_table(all, gaps, area, true);
+        if (end < first + FEWEST_ROWS || are_texts(all, first, end, gaps) ||
+            (all.end >= all.first + FEWEST_ROWS && are_texts(all, all.first, all.end, gaps)))
             return false;
         for (size_t r = first; r < end; ++r) {
-            area.left = std::min(area.left, rows[r].rect.left);
-            area.right = std::max(area.right, rows[r].rect.right);
+            area.left = std::min(area.left, all.rows[r].rect.left);
+            area.right = std::max(area.right, all.rows[r].rect.right);
         }
-        const int most = std::max(2 * Height(rows[first].rect), step * 3 / 2);
-        const auto goes_on = [&](size_t row, int room) {
-            return room < most && rows[row].fields.size() > 1 &&
-                   2 * FreeOf(gaps, rows[row].fields, 1).size() >= gaps.size();
-        };
-        const int margin = std::max(c_.yres / 50, step * 5 / 8); // a pale line may lie there
-        for (size_t r = first; r && goes_on(r - 1, all.room_above(r)); --r)
-            area.top = std::max(rows[r - 1].rect.top - margin, r > 1 ? int(rows[r - 2].rect.bottom) + 1 : 0);
-        for (size_t r = end; r < rows.size() && goes_on(r, all.room_above(r)); ++r)
-            area.bottom = std::min(rows[r].rect.bottom + margin,
-                                   r + 1 < rows.size() ? int(rows[r + 1].rect.top) - 1 : c_.pageHeight);
+        const int margin = std::max(c_.yres / 50, all.step * 5 / 8); // a pale line may lie there
+        if (first < all.first)
+            area.top =
+                std::max(all.rows[first].rect.top - margin, first ? int(all.rows[first - 1].rect.bottom) + 1 : 0);
+        if (end > all.end)
+            area.bottom = std::min(all.rows[end - 1].rect.bottom + margin,
+                                   end < all.rows.size() ? int(all.rows[end].rect.top) - 1 : c_.pageHeight);
         return true;
     }
 
-    // White that most rows leave free, with text on both sides.
-    std::vector<Span> gaps_of(const std::vector<Row> &rows, const RECT &area) const
+    // Above or below the lines, as far as rows stand close to each other and leave the gaps free; the last has several
+    // fields. Words over a paragraph that begins there are nearer to it.
+    size_t end_of_table(const Rows &all, const std::vector<Span> &gaps, const RECT &area, bool below) const
     {
+        const auto &rows = all.rows;
+        const size_t start = below ? all.end : all.first, count = below ? rows.size() - start : start;
+        const auto row = [&](size_t i) -> const Row & { return rows[below ? start + i : start - 1 - i]; };
+        const auto fits = [&](size_t i) { return 2 * FreeOf(gaps, row(i).fields, 1).size() >= gaps.size(); };
+        const auto room = [&](size_t i) { // between a row and what lies before it
+            const int edge = i       ? (below ? row(i - 1).rect.bottom : row(i - 1).rect.top)
+                             : below ? area.bottom
+                                     : area.top;
+            return below ? row(i).rect.top - edge : edge - row(i).rect.bottom;
+        };
+        const int most = std::max(2 * c_.words.height(), all.step * 3 / 2);
+        size_t taken = 0;
+        for (size_t i = 0; i < count && room(i) < most && fits(i); ++i)
+            if (row(i).fields.size() > 1 && (i + 1 == count || fits(i + 1) || room(i + 1) >= room(i)))
+                taken = i + 1;
+        return below ? start + taken : start - taken;
+    }
+
+    // Contents, with their page numbers.
+    bool has_leaders(const Rows &all) const
+    {
+        const auto led = std::count_if(
+            all.rows.begin() + ptrdiff_t(all.first), all.rows.begin() + ptrdiff_t(all.end), [&](const Row &row) {
+                const std::vector<Span> gaps = row.gaps(c_.words.height());
+                return std::any_of(gaps.begin(), gaps.end(), [&](const Span &gap) {
+                    return HasLeader(c_, {gap.left, row.rect.top, gap.right, row.rect.bottom});
+                });
+            });
+        return 5 * led > ptrdiff_t(all.end - all.first);
+    }
+
+    // White that most rows leave free, with text on both sides.
+    std::vector<Span> gaps_of(const Rows &all, size_t first, size_t end, const RECT &area) const
+    {
+        const std::vector<Row> rows(all.rows.begin() + ptrdiff_t(first), all.rows.begin() + ptrdiff_t(end));
         std::vector<int> text(size_t(Width(area)) + 1); // over each pixel
         for (const Row &row : rows)
             for (const Span &field : row.fields)
@@ -170,20 +225,19 @@ private:
         return gaps;
     }
 
-    bool stands_between(const std::vector<Row> &rows, const Span &gap) const
+    static bool stands_between(const std::vector<Row> &rows, const Span &gap)
     {
         const auto between = std::count_if(rows.begin(), rows.end(), [&](const Row &row) {
-            return row.fields.front().left < gap.left && row.fields.back().right > gap.right &&
-                   !HasLeader(c_, {gap.left, row.rect.top, gap.right, row.rect.bottom});
+            return row.fields.front().left < gap.left && row.fields.back().right > gap.right;
         });
         return 2 * between > std::ssize(rows);
     }
 
-    bool are_texts(const std::vector<Words> &lines, const std::vector<Span> &gaps) const
+    bool are_texts(const Rows &all, size_t first, size_t end, const std::vector<Span> &gaps) const
     {
         std::vector<Words> words(gaps.size() + 1);
-        for (const Words &line : lines)
-            for (const RECT &word : line)
+        for (size_t r = first; r < end; ++r)
+            for (const RECT &word : all.words[r])
                 words[size_t(std::count_if(gaps.begin(), gaps.end(), [&](const Span &gap) {
                     return word.left + word.right > gap.left + gap.right;
                 }))].push_back(word);
