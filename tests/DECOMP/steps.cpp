@@ -490,6 +490,22 @@ TEST_CASE("specks beside a picture belong to it, many of them are a photograph; 
     }
 }
 
+TEST_CASE("a long line on a panel that was taken for a picture is text, with the title above it")
+{
+    DrawnPage page(2480, 1200);
+    const RECT panel = {140, 120, 2340, 700}, title = {230, 250, 900, 310}, line = {230, 450, 1500, 480};
+    page.text(title, 2);
+    page.text(line);
+    PageContext c(page);
+    c.blocks[AddZoneBlock(c, panel)].type = PICTURE;
+    TakePrintOnPictures(c);
+    REQUIRE(c.blockCount == 3);
+    for (const RECT &text : {title, line})
+        CHECK(std::any_of(c.blocks.begin(), c.blocks.begin() + 3, [&](const Block &b) {
+            return IsTextLike(b) && Contains(Widened(b.rect, 20), text);
+        }));
+}
+
 TEST_CASE("words in the boxes of a diagram are text, the figures along its axes are not")
 {
     DrawnPage page(2480, 1200);

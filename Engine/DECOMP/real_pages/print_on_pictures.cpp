@@ -2,7 +2,8 @@
 // boxes of a diagram.
 //
 // Shapes of the size of letters are print when they stand in lines. White ones have nothing but black around them, black
-// ones a frame.
+// ones a frame. A panel full of the specks of its tint is no picture when one of its lines is longer than those that the
+// specks of photographs make.
 #include "DECOMP/real_pages/black_share.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/turned_boxes.h"
@@ -17,6 +18,7 @@ namespace decomp {
 namespace {
 
 constexpr int FEWEST_LETTERS = 6; // of a text
+constexpr int SURE_LETTERS = 24;
 
 using Text = PrintLines::Text;
 using Segmentation = int32_t (*)(CImage *, const RECT *, SegmentCallback, void *);
@@ -122,6 +124,22 @@ void add_text(Context &c, int picture, const RECT &rect)
     c.blocks[picture].type = BIG_PICTURE; // stays whole
 }
 
+// Nothing, unless one of the texts is surely print. Text beside the picture may lie in its rectangle. The bars of a bar code
+// stand in line, too.
+std::vector<Text> lines_within(const Context &c, const RECT &picture)
+{
+    if (std::any_of(c.photographs.begin(), c.photographs.end(), [&](const RECT &r) { return Overlap(r, picture); }))
+        return {};
+    std::vector<RECT> letters = letters_on(c, Intersect(picture, c.image->Bounds()), ImageSegmentation);
+    std::erase_if(letters, [&](const RECT &letter) { return is_covered(c, letter); });
+    std::vector<Text> texts = PrintLines(std::move(letters)).texts();
+    const auto is_sure = [](const Text &text) { return text.letters >= SURE_LETTERS; };
+    if (std::none_of(texts.begin(), texts.end(), is_sure))
+        return {};
+    std::erase_if(texts, [](const Text &text) { return text.letters < FEWEST_LETTERS; });
+    return texts;
+}
+
 } // namespace
 
 void TakePrintOnPictures(Context &c)
@@ -138,6 +156,8 @@ void TakePrintOnPictures(Context &c)
         for (const RECT &print : turned)
             if (Contains(c.blocks[i].rect, print))
                 add_text(c, i, print);
+        for (const Text &text : lines_within(c, c.blocks[i].rect))
+            add_text(c, i, Widened(text.rect, text.height / 4));
         for (const auto &[letters, is_print] :
              {Kind{ImageSegmentation0, stands_on_black}, Kind{ImageSegmentation, stands_in_frame}}) {
             stop_point();
