@@ -36,10 +36,14 @@ public:
             else
                 *above = Hull(*above, line.rect);
         }
-        std::erase_if(found, [&](const RECT &r) { return !interrupts_columns(r); });
-        for (RECT &r : found)
-            r = with_white(with_last_line(r));
-        return found;
+        std::vector<RECT> quotations;
+        for (const RECT &r : found) {
+            const RECT whole = with_last_line(r), around = with_white(whole);
+            const bool apart = Height(around) - Height(whole) >= 2 * words_.height(); // else two lines of columns touch
+            if (apart && interrupts_columns(r))
+                quotations.push_back(around);
+        }
+        return quotations;
     }
 
 private:
