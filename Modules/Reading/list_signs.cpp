@@ -35,7 +35,7 @@ bool is_solid(const std::vector<InkRow> &rows)
 }
 
 // A square is as wide in its first row as in the middle. Near both ends a diamond is a quarter as wide, a ball two thirds,
-// and an arrowhead is there on its left side only. An E has one run of ink in each row, too, but fills less of its box.
+// and an arrowhead is there on its left side only. An E and a > have one run of ink in each row, too, but fill less of their box.
 char32_t solid_sign(const std::vector<InkRow> &rows, int width, bool isSmall)
 {
     constexpr float HIGH = 0.12f, LOW = 0.86f;
@@ -50,7 +50,8 @@ char32_t solid_sign(const std::vector<InkRow> &rows, int width, bool isSmall)
     if (full > 0.85f &&
         float(std::min(rows.front().width(), rows.back().width())) >= (isSmall ? 0.85f : 0.7f) * float(width))
         return isSmall ? SMALL_SQUARE : SQUARE;
-    if (outer < 0.65f && std::max(high.left, low.left) < 0.2f && sides_at(rows, 0.3f, width).right > 0.45f)
+    if (full > 0.33f && middle.left < 0.45f && outer < 0.65f && std::max(high.left, low.left) < 0.2f &&
+        sides_at(rows, 0.3f, width).right > 0.45f)
         return ARROWHEAD;
     if (middle.left > 0.15f)
         return U'\0';

@@ -245,7 +245,7 @@ private:
             offer(i, j, 1, 0, std::min(2.0f, 0.3f + 5 * float(pieces_[i].area) / (unit_ * unit_)));
         if (j == line_.size())
             return;
-        offer(i, j, 0, 1, stands_in_gap(j) ? 0.0f : 1.5f); // a character without ink
+        offer(i, j, 0, 1, stands_in_gap(j) ? 0.3f : 1.5f); // a character without ink
         if (i == pieces_.size())
             return;
         const float start = gap(i, j);

@@ -691,6 +691,7 @@ TEST_CASE("the signs before the items of a list are read, and capitals that stan
                                      U"\u25BA left at the church",
                                      U"\u2713 parking for guests",
                                      U"\u2666 private rooms",
+                                     U"> quoted words",
                                      U"E MERGENCY",
                                      U"F AMILY",
                                      U"V ictory",
