@@ -239,28 +239,17 @@ private:
         }
     }
 
-    // A sheet in landscape that white parts into halves or thirds is folded there, or two pages lie side by side.
-    std::vector<int> folds(const OrderPage &page) const
+    // Texts of several panels that begin together, far below all others, are read after them.
+    bool begin_level_below(int y) const
     {
-        constexpr double SHAPES[] = {1.414, 1.294}; // A4 and letter; slides have others
-        const double shape = double(page.pageWidth) / page.pageHeight;
-        if (std::none_of(std::begin(SHAPES), std::end(SHAPES), [&](double s) { return std::abs(shape - s) < 0.025; }))
-            return {};
-        for (int parts = 3; parts > 1; --parts) {
-            std::vector<int> folds;
-            for (int k = 1; k < parts; ++k) {
-                const int x = page.pageWidth * k / parts;
-                const auto crosses = [&](const Block &b) { // the shade at the sheet's edge does not count
-                    const RECT &r = b.rect;
-                    return r.left < x + slack_ && r.right > x - slack_ && r.bottom < page.pageHeight - short_;
-                };
-                if (std::none_of(texts_.begin(), texts_.end(), crosses))
-                    folds.push_back(x);
-            }
-            if (int(folds.size()) == parts - 1)
-                return folds;
-        }
-        return {};
+        std::vector<RECT> below;
+        for (const Block &b : texts_)
+            if (b.rect.top >= y)
+                below.push_back(b.rect);
+        const auto first =
+            std::min_element(below.begin(), below.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+        return below.size() > 1 &&
+               std::all_of(below.begin(), below.end(), [&](const RECT &r) { return Near(r.top, first->top, slack_); });
     }
 
     // Each panel of a folded sheet has its own.
@@ -271,7 +260,14 @@ private:
             if (std::none_of(texts_.begin(), texts_.end(),
                              [&](const Block &t) { return Overlap(p.rect, Widened(t.rect, -slack_)); }))
                 pictures.push_back(p.rect);
-        std::vector<int> sides = folds(page);
+        std::vector<RECT> all;
+        for (const Block &b : texts_)
+            all.push_back(b.rect);
+        std::vector<int> sides = FoldsOf({page.pageWidth, page.pageHeight}, all, short_);
+        if (!sides.empty())
+            for (const RECT &end : EndsOfSections(all, pictures, short_))
+                if (begin_level_below(end.top))
+                    separators_.push_back(end);
         for (const int x : sides)
             alleys_.push_back({{x - slack_, 0, x + slack_, page.pageHeight}, 0});
         sides.push_back(page.pageWidth);

@@ -8,6 +8,7 @@
 #include "DECOMP/real_pages/sections.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "Ground/stop_point.h"
 
@@ -165,6 +166,28 @@ std::vector<RECT> EndsOfSections(const std::vector<RECT> &texts, const std::vect
     Sections sections(pictures, fifth);
     sections.part(texts);
     return std::move(sections.ends);
+}
+
+std::vector<int> FoldsOf(const SIZE &page, const std::vector<RECT> &texts, int fifth)
+{
+    constexpr double SHAPES[] = {1.414, 1.294}; // A4 and letter; slides have others
+    const double shape = double(page.cx) / page.cy;
+    if (std::none_of(std::begin(SHAPES), std::end(SHAPES), [&](double s) { return std::abs(shape - s) < 0.025; }))
+        return {};
+    for (int parts = 3; parts > 1; --parts) {
+        std::vector<int> folds;
+        for (int k = 1; k < parts; ++k) {
+            const int x = page.cx * k / parts;
+            const auto crosses = [&](const RECT &r) { // the shade at the sheet's edge does not count
+                return r.left < x + fifth / 4 && r.right > x - fifth / 4 && r.bottom < page.cy - fifth;
+            };
+            if (std::none_of(texts.begin(), texts.end(), crosses))
+                folds.push_back(x);
+        }
+        if (int(folds.size()) == parts - 1)
+            return folds;
+    }
+    return {};
 }
 
 } // namespace decomp

@@ -10,4 +10,7 @@ namespace decomp {
 // Lines across the texts, one at the end of each section. `fifth` is a fifth of an inch.
 std::vector<RECT> EndsOfSections(const std::vector<RECT> &texts, const std::vector<RECT> &pictures, int fifth);
 
+// Where a sheet in landscape is folded, or two pages lie side by side: white parts it into halves or thirds.
+std::vector<int> FoldsOf(const SIZE &page, const std::vector<RECT> &texts, int fifth);
+
 } // namespace decomp
