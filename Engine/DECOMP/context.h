@@ -242,6 +242,7 @@ struct Context {
     PageWords words;
     std::vector<Alley> alleys;
     std::vector<RECT> quotations; // set large between columns
+    std::vector<RECT> rows;       // what is surely read row by row
 
     // What the pipeline knows.
     int pipelineMode = PLAIN;

@@ -4,6 +4,7 @@
 
 #include "DECOMP/blocks/segmentation.h"
 #include "DECOMP/real_pages/bar_codes.h"
+#include "DECOMP/real_pages/column_pairs.h"
 #include "DECOMP/real_pages/large_lines.h"
 #include "DECOMP/real_pages/photographs.h"
 #include "DECOMP/real_pages/print_size.h"
@@ -144,6 +145,7 @@ void find_alleys(Context &c)
     for (const int x : FoldsOf({c.pageWidth, c.pageHeight}, words, c.xres / 5))
         AddAlley(c.alleys, {{x - c.xres / 20, 0, x + c.xres / 20, c.pageHeight}, c.words.height(), true});
     c.quotations = QuotationsBetweenColumns(c);
+    DecideColumnPairs(c);
 }
 
 void clear_blocks(Context &c)

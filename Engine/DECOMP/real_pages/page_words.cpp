@@ -1,6 +1,8 @@
 // Two words are neighbours when they share half the height of the lower one and nothing stands between them.
 #include "DECOMP/real_pages/page_words.h"
 
+#include <climits>
+
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/rows.h"
 #include "DECOMP/words/words.h"
@@ -16,9 +18,28 @@ PageWords::PageWords(std::vector<RECT> words)
         words_.push_back({r});
         heights.push_back(Height(r));
         tallest_ = std::max(tallest_, Height(r));
+        area_ = Hull(area_, r);
     }
     height_ = median(heights);
     join_neighbours();
+    step_ = usual_step();
+}
+
+int PageWords::usual_step() const
+{
+    std::vector<int> steps;
+    for (const PageWord &word : words_) {
+        const RECT &r = word.rect;
+        int below = INT_MAX;
+        each_between(r.bottom, r.bottom + 3 * Height(r), [&](const PageWord &other) {
+            if (other.rect.top >= r.bottom - Height(r) / 4 && OverlapAcross(other.rect, r))
+                below = std::min(below, int(other.rect.bottom));
+            return true;
+        });
+        if (below != INT_MAX)
+            steps.push_back(100 * (below - r.bottom) / std::max(Height(r), 1));
+    }
+    return median(steps);
 }
 
 void PageWords::join_neighbours()

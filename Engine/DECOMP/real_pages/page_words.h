@@ -26,6 +26,8 @@ public:
     int count() const { return int(words_.size()); }
     const PageWord &operator[](int i) const { return words_[size_t(i)]; } // by top
     int height() const { return height_; }                                // of a usual word
+    const RECT &area() const { return area_; }
+    int step() const { return step_; } // from a word to the one below, in hundredths of its height; 0 for none
 
     // Calls visit(word) for the words that have a row in common with top..bottom, until it answers false.
     template <class Visit>
@@ -50,10 +52,12 @@ public:
 
 private:
     void join_neighbours();
+    int usual_step() const;
     Line line(int word, int PageWord::*next, const std::vector<bool> &ends) const;
 
     std::vector<PageWord> words_;
-    int height_ = 0, tallest_ = 0;
+    int height_ = 0, tallest_ = 0, step_ = 0;
+    RECT area_{};
 };
 
 PageWords WordsOfPage(const Context &);

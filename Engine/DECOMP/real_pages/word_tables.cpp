@@ -430,6 +430,8 @@ void TablesFromWords(Context &c)
 {
     if (!c.nonGridded || c.singleColumn)
         return;
+    for (const RECT &area : c.rows)
+        make_table(c, area, Sure::AcrossRows);
     find_tables(c, {0, 0, c.pageWidth, c.pageHeight});
     for (const Alley &alley : c.alleys)
         for (const RECT &column : columns_beside(c, alley.rect))

@@ -1,0 +1,271 @@
+// Gaps between neighbouring words that share a strip of white make a pair. Lines that stand alone on one side belong to it
+// as far as they go on close by.
+#include "DECOMP/real_pages/column_pairs.h"
+
+#include "DECOMP/context.h"
+#include "DECOMP/real_pages/read_across.h"
+#include "Ground/stop_point.h"
+#include "medians.h"
+
+namespace decomp {
+
+namespace {
+
+class Search {
+public:
+    explicit Search(const Context &c) : words_(c.words), height_(std::max(words_.height(), 1))
+    {
+        for (int i = 0; i < words_.count(); ++i)
+            if (const int n = words_[i].behind; n >= 0) {
+                const RECT &a = words_[i].rect, &b = words_[n].rect;
+                const int usual = std::max({Height(a), Height(b), height_});
+                if (5 * (b.left - a.right) > 4 * usual)
+                    gaps_.push_back({{a.right, std::min(a.top, b.top), b.left, std::max(a.bottom, b.bottom)}, i, n,
+                                     2 * (b.left - a.right) > 3 * usual});
+            }
+        std::stable_sort(gaps_.begin(), gaps_.end(),
+                         [](const Gap &a, const Gap &b) { return a.white.top < b.white.top; });
+        ends_.assign(size_t(words_.count()), false);
+        for (Gap &gap : gaps_) {
+            gap.left = words_.line_before(gap.before, ends_).rect;
+            gap.right = words_.line_behind(gap.behind, ends_).rect;
+        }
+    }
+
+    std::vector<ColumnPair> pairs()
+    {
+        std::vector<Chain> chains;
+        std::vector<bool> used(gaps_.size());
+        for (size_t first = 0; first < gaps_.size(); ++first) {
+            stop_point();
+            if (used[first])
+                continue;
+            const Chain chain = chain_from(first, used);
+            const auto wide = std::count_if(chain.gaps.begin(), chain.gaps.end(), [&](size_t g) { return gaps_[g].wide; });
+            if (chain.gaps.size() < 2 || 2 * wide < std::ssize(chain.gaps))
+                continue;
+            for (const size_t g : chain.gaps)
+                used[g] = ends_[size_t(gaps_[g].before)] = true;
+            chains.push_back(chain);
+        }
+        std::vector<ColumnPair> found;
+        for (const Chain &chain : chains)
+            add_pair(chain, found);
+        return found;
+    }
+
+private:
+    struct Gap {
+        RECT white{}; // as high as both words together
+        int before, behind; // words
+        bool wide;          // wider than any space
+        RECT left{}, right{}; // the texts that they belong to
+    };
+    struct Chain { // gaps below each other, and the white that they share
+        std::vector<size_t> gaps;
+        RECT strip{};
+    };
+
+    Chain chain_from(size_t first, const std::vector<bool> &used) const
+    {
+        constexpr int MOST_LINES = 12; // that one column may go on alone
+        Chain chain = {{first}, gaps_[first].white};
+        RECT &strip = chain.strip;
+        for (size_t g = first + 1; g < gaps_.size() && gaps_[g].white.top < strip.bottom + 2 * MOST_LINES * height_; ++g) {
+            const RECT &white = gaps_[g].white;
+            const int left = std::max(strip.left, white.left), right = std::min(strip.right, white.right);
+            if (used[g] || 5 * (right - left) < 4 * height_)
+                continue;
+            if (words_.any_in({left, gaps_[chain.gaps.back()].white.top, right, white.bottom})) {
+                if (10 * (right - left) > 7 * Width(strip))
+                    break;
+                continue;
+            }
+            const Gap &last = gaps_[chain.gaps.back()];
+            if (white.top - strip.bottom > height_ &&
+                (!OverlapAcross(last.left, gaps_[g].left) || !OverlapAcross(last.right, gaps_[g].right)))
+                break; // other columns, with the same white between them
+            if (white.top - strip.bottom > 3 * height_ && !goes_on(chain, gaps_[g]))
+                break;
+            strip = {left, strip.top, right, std::max(strip.bottom, white.bottom)};
+            chain.gaps.push_back(g);
+        }
+        return chain;
+    }
+
+    // Lines on one side lead from the chain down to the next gap.
+    bool goes_on(const Chain &chain, const Gap &gap) const
+    {
+        const Gap &last = gaps_[chain.gaps.back()];
+        const int left = std::min(last.left.left, gap.left.left), right = std::max(last.right.right, gap.right.right);
+        const int top = gap.white.top;
+        int bottom = chain.strip.bottom;
+        bool close = true;
+        words_.each_between(bottom, top, [&](const PageWord &word) {
+            if (word.rect.right <= left || word.rect.left >= right)
+                return true;
+            close = word.rect.top - bottom <= 3 * height_;
+            bottom = std::max(bottom, int(word.rect.bottom));
+            return close;
+        });
+        return close && top - bottom <= 3 * height_;
+    }
+
+    void add_pair(const Chain &chain, std::vector<ColumnPair> &found) const
+    {
+        std::vector<RECT> before, behind;
+        for (const size_t g : chain.gaps) {
+            before.push_back(words_.line_before(gaps_[g].before, ends_).rect);
+            behind.push_back(words_.line_behind(gaps_[g].behind, ends_).rect);
+        }
+        const RECT l = usual(before), r = usual(behind);
+        RECT left{}, right{};
+        int rows = 0;
+        for (size_t i = 0; i < before.size(); ++i)
+            if (OverlapAcross(before[i], l) && OverlapAcross(behind[i], r)) { // else something stands in between elsewhere
+                left = Hull(left, before[i]);
+                right = Hull(right, behind[i]);
+                ++rows;
+            }
+        if (rows < 2)
+            return;
+        const RECT &strip = chain.strip;
+        const RECT all = extended(Hull(left, right), strip);
+        const Words a = words_in({left.left, all.top, strip.left + 1, all.bottom}),
+                    b = words_in({strip.right - 1, all.top, right.right, all.bottom});
+        if (!a.empty() && !b.empty())
+            found.push_back({Column(a), Column(b)});
+    }
+
+    // The middle one of all left and right edges.
+    static RECT usual(const std::vector<RECT> &lines)
+    {
+        std::vector<int> left, right;
+        for (const RECT &line : lines) {
+            left.push_back(line.left);
+            right.push_back(line.right);
+        }
+        return {median(left), 0, median(right), 1};
+    }
+
+    // Up and down, as far as lines go on close by without crossing the white.
+    RECT extended(RECT all, const RECT &strip) const
+    {
+        for (bool grown = true; grown;) {
+            RECT more = all;
+            bool crossedAbove = false, crossedBelow = false;
+            words_.each_between(all.top - height_, all.bottom + height_, [&](const PageWord &word) {
+                const RECT &r = word.rect;
+                if (!OverlapAcross(r, all) || (r.top >= all.top && r.bottom <= all.bottom))
+                    return true;
+                (r.bottom > all.bottom ? crossedBelow : crossedAbove) |= OverlapAcross(r, strip);
+                more = {all.left, std::min(more.top, r.top), all.right, std::max(more.bottom, r.bottom)};
+                return true;
+            });
+            const RECT next = {all.left, crossedAbove ? all.top : more.top, all.right,
+                               crossedBelow ? all.bottom : more.bottom};
+            grown = !SameRect(next, all);
+            all = next;
+        }
+        return all;
+    }
+
+    Words words_in(const RECT &area) const
+    {
+        Words found;
+        words_.each_between(area.top, area.bottom, [&](const PageWord &word) {
+            const RECT &r = word.rect;
+            if (r.left >= area.left && r.right <= area.right && r.top + r.bottom >= 2 * area.top &&
+                r.top + r.bottom <= 2 * area.bottom)
+                found.push_back(r);
+            return true;
+        });
+        return found;
+    }
+
+    const PageWords &words_;
+    const int height_;
+    std::vector<Gap> gaps_;
+    std::vector<bool> ends_; // words that a chain follows
+};
+
+} // namespace
+
+std::vector<ColumnPair> FindColumnPairs(const Context &c) { return Search(c).pairs(); }
+
+namespace {
+
+// As far as texts and pictures go on above and below the pair, on either side of the white and not across it.
+RECT white_between(const Context &c, const ColumnPair &pair)
+{
+    const RECT all = Hull(pair.left.rect, pair.right.rect);
+    const int height = std::max(c.words.height(), 1), most = 3 * height, slack = height / 4;
+    RECT white = {pair.left.rect.right, all.top, pair.right.rect.left, all.bottom};
+    std::vector<RECT> around = c.photographs;
+    around.insert(around.end(), c.rows.begin(), c.rows.end());
+    for (int i = 0; i < c.words.count(); ++i) { // with the space behind it
+        RECT word = c.words[i].rect;
+        if (const int next = c.words[i].behind; next >= 0 && 2 * (c.words[next].rect.left - word.right) < 3 * height)
+            word.right = std::max(word.right, c.words[next].rect.left);
+        around.push_back(word);
+    }
+    std::erase_if(around, [&](const RECT &r) { return !OverlapAcross(r, all); });
+    const auto crosses = [&](const RECT &r) { return r.left < white.right - slack && r.right > white.left + slack; };
+    std::sort(around.begin(), around.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+    for (const RECT &r : around)
+        if (r.bottom > white.bottom) {
+            if (r.top - white.bottom > most || crosses(r))
+                break;
+            white.bottom = r.bottom;
+        }
+    std::sort(around.begin(), around.end(), [](const RECT &a, const RECT &b) { return a.bottom > b.bottom; });
+    for (const RECT &r : around)
+        if (r.top < white.top) {
+            if (white.top - r.bottom > most || crosses(r))
+                break;
+            white.top = r.top;
+        }
+    return white;
+}
+
+// Pairs that share a column are one table.
+void add_rows(std::vector<RECT> &rows, RECT area)
+{
+    for (size_t i = 0; i < rows.size();)
+        if (Overlap(rows[i], area)) {
+            area = Hull(area, rows[i]);
+            rows.erase(rows.begin() + ptrdiff_t(i));
+            i = 0;
+        } else {
+            ++i;
+        }
+    rows.push_back(area);
+}
+
+} // namespace
+
+void DecideColumnPairs(Context &c)
+{
+    std::vector<ColumnPair> apart;
+    for (ColumnPair &pair : FindColumnPairs(c)) {
+        const RECT all = Hull(pair.left.rect, pair.right.rect);
+        if (std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Overlap(q, all); }))
+            continue; // between large letters are wide spaces
+        const float across = ReadAcross(c, pair.left, pair.right);
+        if (across > SURE)
+            add_rows(c.rows, all);
+        else if (across < -SURE)
+            apart.push_back(std::move(pair));
+    }
+    std::sort(c.rows.begin(), c.rows.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+    if (!c.alleys.empty())
+        return; // of a page with columns of prose they are known, and notices beside them end no column
+    for (const ColumnPair &pair : apart) {
+        const RECT white = white_between(c, pair);
+        if (!c.words.any_in(white) && // another column, whose lines stand between theirs
+            std::none_of(c.alleys.begin(), c.alleys.end(), [&](const Alley &a) { return Overlap(a.rect, white); }))
+            c.alleys.push_back({white, c.words.height()});
+    }
+}
+
+} // namespace decomp

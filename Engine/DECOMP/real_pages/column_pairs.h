@@ -1,0 +1,24 @@
+// Columns that stand side by side, and how they are read.
+//
+// They are found from the words of the page alone (page_words.h), before anything is joined, so they do not change with the
+// blocks of a scan: words with white between them that runs down over two rows and more.
+#pragma once
+
+#include <vector>
+
+#include "DECOMP/real_pages/text_columns.h"
+
+namespace decomp {
+
+struct Context;
+
+struct ColumnPair {
+    Column left, right;
+};
+std::vector<ColumnPair> FindColumnPairs(const Context &);
+
+// Asks of each pair whether it is read across (read_across.h). Where that is sure, its rows are among Context::rows, or the
+// white between the two is an alley. What is left open the later steps decide.
+void DecideColumnPairs(Context &);
+
+} // namespace decomp
