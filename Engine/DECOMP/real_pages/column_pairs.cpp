@@ -252,7 +252,8 @@ void DecideColumnPairs(Context &c)
         if (std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Overlap(q, all); }))
             continue; // between large letters are wide spaces
         const float across = ReadAcross(c, pair.left, pair.right);
-        if (across > SURE)
+        const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
+        if (across > SURE && !c.words.any_in(gap)) // else lines of another column stand between theirs
             add_rows(c.rows, all);
         else if (across < -SURE)
             apart.push_back(std::move(pair));
@@ -262,8 +263,7 @@ void DecideColumnPairs(Context &c)
         return; // of a page with columns of prose they are known, and notices beside them end no column
     for (const ColumnPair &pair : apart) {
         const RECT white = white_between(c, pair);
-        if (!c.words.any_in(white) && // another column, whose lines stand between theirs
-            std::none_of(c.alleys.begin(), c.alleys.end(), [&](const Alley &a) { return Overlap(a.rect, white); }))
+        if (std::none_of(c.alleys.begin(), c.alleys.end(), [&](const Alley &a) { return Overlap(a.rect, white); }))
             c.alleys.push_back({white, c.words.height()});
     }
 }
