@@ -8,7 +8,6 @@
 #include "DECOMP/real_pages/large_lines.h"
 #include "DECOMP/real_pages/photographs.h"
 #include "DECOMP/real_pages/print_size.h"
-#include "DECOMP/real_pages/sections.h"
 #include "DECOMP/real_pages/side_bars.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/tuning.h"
@@ -139,11 +138,8 @@ void find_alleys(Context &c)
     for (const std::vector<Alley> &more : {AlleysBetweenRules(c), SidesOfPanels(c), AlleysOfSideBars(c)})
         for (const Alley &alley : more)
             AddAlley(c.alleys, alley);
-    std::vector<RECT> words;
-    for (int i = 0; i < c.words.count(); ++i)
-        words.push_back(c.words[i].rect);
-    for (const int x : FoldsOf({c.pageWidth, c.pageHeight}, words, c.xres / 5))
-        AddAlley(c.alleys, {{x - c.xres / 20, 0, x + c.xres / 20, c.pageHeight}, c.words.height(), true});
+    for (const Alley &fold : AlleysAtFolds(c))
+        AddAlley(c.alleys, fold);
     c.quotations = QuotationsBetweenColumns(c);
     DecideColumnPairs(c);
 }
