@@ -340,6 +340,22 @@ TEST_CASE("paragraphs close around a table stay out of it")
     }
 }
 
+TEST_CASE("text that is wrapped in two cells of a row begins no new row")
+{
+    DrawnPage page(2480, 3508);
+    page.text({200, 300, 2200, 430});
+    for (int row = 0, y = 600; row < 7; ++row, y += row % 3 == 1 ? 125 : 80)
+        for (const int left : {200, 500, 1200, 1800}) {
+            page.text({left, y, left + 180 + row % 2 * 60, y + 30});
+            if (row % 3 == 0 && (left == 500 || left == 1200))
+                page.text({left, y + 45, left + 200, y + 75});
+        }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *table = only_table(page.image);
+    REQUIRE(table);
+    CHECK(table->Table()->Cells().size() == 28);
+}
+
 TEST_CASE("rows make a table, whatever their columns looked like alone; text columns with line numbers do not")
 {
     struct Case {

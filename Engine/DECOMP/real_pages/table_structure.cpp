@@ -6,6 +6,7 @@
 #include "DECOMP/tables/tables.h"
 #include "img.h"
 #include "imgproc.h"
+#include "medians.h"
 
 namespace decomp {
 
@@ -33,7 +34,9 @@ public:
         find_rows(rows > 3 ? 0 : first_splitter());
         if (ruled)
             keep_full_rows();
-        std::erase_if(rows_, [this](const Row &row) { return goes_on(row); });
+        std::erase_if(rows_, [this, step = usual_step()](const Row &row) {
+            return goes_on(row) || (!is_named(row) && 5 * row.step < 4 * step);
+        });
         if (rows > 1)
             keep_wrapped_text();
         for (const Row &row : rows_)
@@ -52,6 +55,7 @@ private:
         int top, bottom, centre, lowest;
         int64_t weight;
         int free = 0, gap = 0; // where a cut above it may lie
+        int step = 0;          // from the line above
         bool certain = false;
         std::vector<int> middles;      // of its words
         size_t columns = 0, above = 0; // that it and the row above have words in
@@ -129,6 +133,7 @@ private:
                 next.certain = certain;
                 next.free = certain ? row.bottom : std::min(row.lowest, int(word.top));
                 next.gap = word.top - next.free;
+                next.step = word.top - row.top;
                 rows_.push_back(std::move(next));
             } else {
                 rows_.back().add(word);
@@ -159,6 +164,22 @@ private:
         const size_t all = gaps_.size() + 1;
         std::erase_if(rows_,
                       [&](const Row &row) { return all < ENOUGH_TO_TELL || row.columns < all || row.above < all; });
+    }
+
+    bool is_named(const Row &row) const // in the first column
+    {
+        return gaps_.empty() ||
+               std::any_of(row.middles.begin(), row.middles.end(), [this](int x) { return x < gaps_.front().right; });
+    }
+
+    // From the line above to a row; lines of wrapped cells stand closer to each other.
+    int usual_step() const
+    {
+        std::vector<int> steps;
+        for (const Row &row : rows_)
+            if (is_named(row))
+                steps.push_back(row.step);
+        return median(steps);
     }
 
     // A line that stands in one column alone, and not in the first, goes on with the text above it, unless a line would
