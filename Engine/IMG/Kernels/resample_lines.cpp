@@ -55,6 +55,41 @@ void merge_equal_groups(bits::Writer &writer, const bits::Window &window, uint64
     }
 }
 
+void fill(uint8_t *line, int32_t from, int32_t to, bool black)
+{
+    const auto edge = [=](uint8_t &byte, uint8_t mask) { byte = uint8_t(black ? byte | mask : byte & ~mask); };
+    bits::for_span(line, from, to, edge, [=](uint8_t *bytes, ptrdiff_t size) {
+        std::fill_n(bytes, size, black ? 0xFF : 0);
+    });
+}
+
+// Groups of any size, which differ by one pixel; group k ends at the rounded place (k + 1) * srcWidth / dstWidth. Each run of
+// black colours the groups that it touches: most of a page is white.
+void merge_groups(uint8_t *dst, int32_t dstX, int32_t dstWidth, const bits::Window &window, int32_t srcX, int32_t srcWidth,
+                  uint64_t flip)
+{
+    const auto group_at = [=](int32_t x) {
+        return dstX + int32_t((int64_t{dstWidth} * (2 * int64_t{x} + 1) - 1) / (2 * int64_t{srcWidth}));
+    };
+    const auto end_of_run = [&](int32_t x) {
+        for (int32_t length = bits::Window::WIDTH; length == bits::Window::WIDTH && x < srcWidth; x += length)
+            length = std::min(std::countl_one(window.from(srcX + x) ^ flip), bits::Window::WIDTH);
+        return std::min(x, srcWidth);
+    };
+    fill(dst, dstX, dstX + dstWidth, flip != 0);
+    for (int32_t x = 0; x < srcWidth;) {
+        const int32_t known = std::min(srcWidth - x, bits::Window::WIDTH),
+                      white = std::countl_zero((window.from(srcX + x) ^ flip) & first_bits(known));
+        if (white >= known) {
+            x += known;
+            continue;
+        }
+        const int32_t start = x + white;
+        x = end_of_run(start);
+        fill(dst, group_at(start), group_at(x - 1) + 1, flip == 0);
+    }
+}
+
 // The same for pairs that fill whole bytes on both sides: each byte comes from two. The plain loop becomes vector
 // instructions.
 void merge_pairs(uint8_t *__restrict dst, const uint8_t *__restrict src, int32_t bytes, uint16_t flip)
@@ -138,15 +173,5 @@ void ShrinkBitsLine(uint8_t *dst, int32_t dstX, int32_t dstWidth, const uint8_t 
         }
         return;
     }
-    bits::Writer writer(dst, dstX);
-    Spread groups(srcWidth, dstWidth);
-    for (int32_t i = 0; i < dstWidth; i++) {
-        int32_t end = srcX + groups.next();
-        uint64_t found = 0;
-        for (; srcX < end && !found; srcX += bits::Window::WIDTH)
-            found = (window.from(srcX) ^ flip) & first_bits(std::min(end - srcX, bits::Window::WIDTH));
-        srcX = end;
-        writer.put(uint64_t{(found != 0) != (flip != 0)} << 63, 1);
-    }
-    writer.finish();
+    merge_groups(dst, dstX, dstWidth, window, srcX, srcWidth, flip);
 }
