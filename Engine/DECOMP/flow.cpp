@@ -358,6 +358,8 @@ ZOVERR LocatePage(Context &c)
     run(c, "PartTableTitles", PartTableTitles);
     run(c, "TakeLargePrint", TakeLargePrint);
     ReportDecompProgress(c);
+    if (code == ZOV_OK && !count_text_blocks(c)) // a cover: all of it hangs together, and there is a title
+        run(c, "TakePrintOnPictures", TakePrintOnPictures);
     if (code != ZOV_OK || !count_text_blocks(c)) {
         compact_for_export(c);
         mark_gridded_blocks(c);

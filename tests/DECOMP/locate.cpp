@@ -245,6 +245,21 @@ TEST_CASE("white print on a dark picture gets a zone of its own, the rest stays 
     }
 }
 
+TEST_CASE("the title of a cover that hangs together is text")
+{
+    DrawnPage page(1760, 2480);
+    const RECT title = {560, 640, 1200, 700}, bar = {60, 580, 1480, 1760}, mask = {500, 950, 1340, 1500};
+    page.text(title, 2);
+    page.image.InvertRect(&bar);
+    page.clear(mask);
+    page.fill({272, 60, 280, 2400});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    bool found = false;
+    for (int i = 0; i < page.image.ZoneCount(); ++i)
+        found |= page.image.Zone(i).type == '0' && Contains(Widened(page.image.Zone(i).rect, 20), title);
+    CHECK(found);
+}
+
 TEST_CASE("a bar code between lines is a picture, and the lines are text")
 {
     DrawnPage page(1000, 2200);

@@ -18,7 +18,7 @@ namespace decomp {
 namespace {
 
 constexpr int FEWEST_LETTERS = 6; // of a text
-constexpr int SURE_LETTERS = 24;
+constexpr int SURE_LETTERS = 20;
 
 using Text = PrintLines::Text;
 using Segmentation = int32_t (*)(CImage *, const RECT *, SegmentCallback, void *);
