@@ -262,6 +262,34 @@ TEST_CASE("prices of unequal length stay beside what they are for, whatever the 
     CHECK(CImage::CheckHandle(page)->Zone(0).Table()->Cells().size() == 16);
 }
 
+TEST_CASE("contents in two columns are read one column after the other")
+{
+    const std::pair<const char32_t *, const char32_t *> rows[] = {
+        {U"The first winter", U"7"},        {U"A ship without sails", U"15"}, {U"Letters from Bergen", U"24"},
+        {U"How to cook a seal", U"31"},     {U"Northern lights", U"40"},      {U"The long way home", U"52"},
+        {U"What the captain wrote", U"61"}, {U"Second voyage", U"73"},        {U"Ice and ink", U"85"},
+        {U"The doctor's dog", U"92"},       {U"A birthday", U"101"},          {U"Open water", U"118"},
+        {U"The harbour at night", U"126"},  {U"Names and places", U"140"}};
+    Sheet sheet(2480, 1200, 300);
+    sheet.margins(200, 2400);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 10.5);
+    for (int i = 0; i < 14; ++i) {
+        const int left = i < 7 ? 240 : 1320, y = 400 + 68 * (i % 7);
+        sheet.move(left, y);
+        sheet.write(rows[i].first);
+        sheet.move(left + 740, y);
+        sheet.write(rows[i].second);
+    }
+    Page page(sheet);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    int32_t count = 0;
+    REQUIRE(ZovGetZoneCount(page, &count) == ZOV_OK);
+    for (int i = 0; i < count; ++i) {
+        const RECT r = CImage::CheckHandle(page)->Zone(i).rect;
+        CHECK((r.right < 1200 || r.left > 1200));
+    }
+}
+
 TEST_CASE("a page is not read when one of its languages has no data")
 {
     Sheet sheet(2000, 300, 300);

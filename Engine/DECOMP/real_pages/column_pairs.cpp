@@ -244,19 +244,45 @@ void add_rows(std::vector<RECT> &rows, RECT area)
 
 } // namespace
 
+namespace {
+
+// Names and numbers, and beside them names and numbers again: contents and price lists in two columns. The white in the
+// middle parts two lists.
+bool begins_again(const Context &c, const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
+{
+    const auto same = [](const Column &a, const Column &b) {
+        return OverlapAcross(a.rect, b.rect) && OverlapDown(a.rect, b.rect);
+    };
+    const auto are_names = [&](const Column &names, const Column &numbers) { // wider than a dash among times
+        return !IsNumbers(c, names) && names.mean_width() > 2 * numbers.mean_width();
+    };
+    return IsNumbers(c, middle.left) && are_names(middle.right, middle.left) &&
+           std::any_of(pairs.begin(), pairs.end(),
+                       [&](const ColumnPair &p) { return same(p.right, middle.left) && are_names(p.left, p.right); }) &&
+           std::any_of(pairs.begin(), pairs.end(),
+                       [&](const ColumnPair &p) { return same(p.left, middle.right) && IsNumbers(c, p.right); });
+}
+
+} // namespace
+
 void DecideColumnPairs(Context &c)
 {
     std::vector<ColumnPair> apart;
-    for (ColumnPair &pair : FindColumnPairs(c)) {
+    const std::vector<ColumnPair> pairs = FindColumnPairs(c);
+    for (const ColumnPair &pair : pairs) {
         const RECT all = Hull(pair.left.rect, pair.right.rect);
         if (std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Overlap(q, all); }))
             continue; // between large letters are wide spaces
+        if (begins_again(c, pairs, pair)) {
+            apart.push_back(pair);
+            continue;
+        }
         const float across = ReadAcross(c, pair.left, pair.right);
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
         if (across > SURE && !c.words.any_in(gap)) // else lines of another column stand between theirs
             add_rows(c.rows, all);
         else if (across < -SURE)
-            apart.push_back(std::move(pair));
+            apart.push_back(pair);
     }
     std::sort(c.rows.begin(), c.rows.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
     if (!c.alleys.empty())
