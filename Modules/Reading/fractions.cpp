@@ -49,10 +49,9 @@ uint32_t figure_beside(const Ink &ink, const std::vector<uint32_t> &blobs, uint3
         const int away = above ? box.top - own.top : own.bottom - box.bottom;
         const int outer = above ? own.left - box.left : box.right - own.right,
                   inner = above ? own.right - box.right : box.left - own.left;
-        return blob != stroke && size > LOWEST &&
-               size<HIGHEST &&float(std::abs(away)) < NEAR * height &&float(outer) < FAR * height &&float(outer)> -
-                   NEAR * height &&
-               inner > 0;
+        const bool isSmall = size > LOWEST && size < HIGHEST, isLevel = float(std::abs(away)) < NEAR * height;
+        const bool isClose = float(outer) > -NEAR * height && float(outer) < FAR * height;
+        return blob != stroke && isSmall && isLevel && isClose && inner > 0;
     });
     return found == blobs.end() ? stroke : *found;
 }

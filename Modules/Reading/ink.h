@@ -52,6 +52,9 @@ struct Blob {
     Box box;
     int area;
     uint32_t firstRun, runCount;
+
+    // Letters are drawn with strokes; dots, dashes and screens are full.
+    bool has_strokes() const { return 4 * area < 3 * box.width() * box.height(); }
 };
 
 struct Ink {

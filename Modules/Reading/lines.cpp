@@ -329,13 +329,10 @@ std::vector<Growing> grow_lines(const Ink &ink, std::vector<uint32_t> &letters)
     return lines;
 }
 
-// Letters are drawn with strokes; the dots of a frame or a screen are full.
 bool has_strokes(const Ink &ink, const Growing &line)
 {
-    const auto strokes = std::count_if(line.blobs.begin(), line.blobs.end(), [&](uint32_t blob) {
-        const Blob &b = ink.blobs[blob];
-        return 4 * b.area < 3 * b.box.width() * b.box.height();
-    });
+    const auto strokes = std::count_if(line.blobs.begin(), line.blobs.end(),
+                                       [&](uint32_t blob) { return ink.blobs[blob].has_strokes(); });
     return 3 * size_t(strokes) >= line.blobs.size();
 }
 

@@ -37,8 +37,7 @@ std::vector<Piece> cut_at_gaps(const Ink &ink, std::vector<uint32_t> blobs, int 
     for (Piece &piece : pieces) {
         piece.height = high_letter(ink, piece.blobs);
         for (uint32_t blob : piece.blobs)
-            if (const Blob &b = ink.blobs[blob]; 4 * b.area < 3 * b.box.width() * b.box.height())
-                ++piece.letters;
+            piece.letters += ink.blobs[blob].has_strokes();
     }
     return pieces;
 }

@@ -17,6 +17,23 @@ struct Match {
     const LETTER *read;
 };
 
+// Without spaces, which are no letters.
+std::string letters_set(const Sheet &sheet)
+{
+    std::string text;
+    for (const SetLetter &letter : sheet.letters)
+        append_utf8(text, letter.unicode);
+    return text;
+}
+
+std::string letters_read(const Page &page)
+{
+    std::string text;
+    for (const LETTER &letter : page.letters())
+        append_utf8(text, letter.code);
+    return text;
+}
+
 // Each set letter with the read one that covers most of it.
 std::vector<Match> match(const Sheet &sheet, const std::vector<LETTER> &letters)
 {
@@ -228,12 +245,7 @@ TEST_CASE("letters keep their accents")
         REQUIRE(ZovSetLanguages(languages) == ZOV_OK);
         CHECK(ZovRecognize(page, ".") == ZOV_OK);
         ZovSetLanguages(english);
-        std::string read, set;
-        for (const LETTER &letter : page.letters())
-            append_utf8(read, letter.code);
-        for (const SetLetter &letter : sheet.letters)
-            append_utf8(set, letter.unicode);
-        CHECK(read == set);
+        CHECK(letters_read(page) == letters_set(sheet));
     }
 }
 
@@ -566,12 +578,7 @@ TEST_CASE("numerals, addresses and measures of a font whose strokes look alike")
         Page page(sheet, true);
         page.add_whole_page();
         REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-        std::string expected, read;
-        for (const SetLetter &letter : sheet.letters)
-            append_utf8(expected, letter.unicode);
-        for (const LETTER &letter : page.letters())
-            append_utf8(read, letter.code);
-        CHECK(read == expected);
+        CHECK(letters_read(page) == letters_set(sheet));
     }
 }
 
@@ -686,12 +693,7 @@ TEST_CASE("bullets, quotation marks, leaders and single letters come out as prin
         Page page(sheet);
         page.add_whole_page();
         REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-        std::string set, read;
-        for (const SetLetter &letter : sheet.letters)
-            append_utf8(set, letter.unicode);
-        for (const LETTER &letter : page.letters())
-            append_utf8(read, letter.code);
-        CHECK(read == set);
+        CHECK(letters_read(page) == letters_set(sheet));
     }
 }
 
@@ -735,12 +737,7 @@ TEST_CASE("the signs before the items of a list are read, and capitals that stan
         Page page(sheet);
         page.add_whole_page();
         REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-        std::string set, read;
-        for (const SetLetter &letter : sheet.letters)
-            append_utf8(set, letter.unicode);
-        for (const LETTER &letter : page.letters())
-            append_utf8(read, letter.code);
-        CHECK(read == set);
+        CHECK(letters_read(page) == letters_set(sheet));
     }
 }
 

@@ -6,9 +6,6 @@
 
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/read_across_rule.h"
-#include "img.h"
-#include "imgproc.h"
-#include "kernels.h"
 #include "medians.h"
 
 namespace decomp {
@@ -18,41 +15,18 @@ namespace {
 float times(float value) { return std::log2(std::max(value, .05f)); }
 float ratio(int a, int b) { return float(a) / float(std::max(b, 1)); }
 
-int32_t add_height(const RECT *box, int32_t, int32_t, void *heights)
+float share_of_tall_letters(const Context &c, const Column &column)
 {
-    static_cast<std::vector<int> *>(heights)->push_back(Height(*box));
-    return 1;
-}
-
-// The share of letters that are as high as digits and capitals: all in numbers, a third to a half in words.
-float tall_letters(const Context &c, const Column &column)
-{
-    std::vector<int> heights;
-    ImageSegmentation(c.image, &column.rect, add_height, &heights);
-    if (heights.empty())
-        return 0;
-    const int tallest = value_at(heights, heights.size() * 9 / 10);
-    const auto letters = std::count_if(heights.begin(), heights.end(), [=](int h) { return 2 * h > tallest; }); // no dots
-    const auto tall = std::count_if(heights.begin(), heights.end(), [=](int h) { return 100 * h > 88 * tallest; });
-    return ratio(int(tall), int(letters));
-}
-
-// Dots that lead over a gap are low and fill it; the stroke of a frame is high, and dust fills nothing.
-float dots_in(const Context &c, const RECT &gap)
-{
-    const RECT r = Intersect(gap, {0, 0, c.pageWidth, c.pageHeight});
-    std::vector<uint16_t> ink(size_t(Width(r)) + 1);
-    if (Empty(r) || ImageRowHist(c.image, &r, ink.data()) != ZOV_OK)
-        return 0;
-    const auto dots = std::count_if(ink.begin(), ink.end(), [&](int count) { return count && 4 * count < Height(r); });
-    return ratio(int(dots), Width(r));
+    const LetterCount count = CountLetters(c, column);
+    return ratio(count.tall, count.letters);
 }
 
 class Pair {
 public:
     Pair(const Context &c, const Column &left, const Column &right)
-        : c_(c), left_(left), right_(right), all_(Hull(left.rect, right.rect)),
-          gap_{left.rect.right, all_.top, right.rect.left, all_.bottom}, ends_(size_t(c.words.count()))
+        : c_(c), left_(left), right_(right),
+          all_(Hull(left.rect, right.rect)), gap_{left.rect.right, all_.top, right.rect.left, all_.bottom},
+          ends_(size_t(c.words.count()))
     {
         std::vector<int> heights, steps;
         for (const Column *column : {&left, &right})
@@ -70,13 +44,14 @@ public:
 
     PairMeasures measures() const
     {
-        const float tallLeft = tall_letters(c_, left_), tallRight = tall_letters(c_, right_);
+        const float tallLeft = share_of_tall_letters(c_, left_), tallRight = share_of_tall_letters(c_, right_);
         const int widthLeft = Width(left_.rect), widthRight = Width(right_.rect);
         const int meanLeft = left_.mean_width(), meanRight = right_.mean_width();
         const float stepOfPage = c_.words.step() ? float(std::max(c_.words.step(), 50)) / 100 : 2;
         const RECT text = Hull(c_.words.area(), all_);
         const Beyond before = beyond(true), behind = beyond(false);
         const int middle = (gap_.left + gap_.right) / 2;
+        const RECT gap = Intersect(gap_, {0, 0, c_.pageWidth, c_.pageHeight});
         return {
             ratio(LevelLines(left_.lines, right_.lines), 100),
             size(offset()),
@@ -95,7 +70,7 @@ public:
             share(left_, [&](const RECT &line) { return 2 * (line.left - left_.rect.left) < height_; }),
             share(right_, [&](const RECT &line) { return 2 * (right_.rect.right - line.right) < height_; }),
             tallRight,
-            dots_in(c_, gap_),
+            ratio(DotsIn(c_, gap), Width(gap)),
             times(ratio(left_.line_height(), right_.line_height())),
             size(room_to_text_across(true)),
             size(room_to_text_across(false)),
@@ -231,7 +206,8 @@ private:
                     whites.push_back(left ? row.left->left - text.right : text.left - row.right->right);
         if (whites.empty())
             return {};
-        return {ratio(int(whites.size()), count_rows(is_both)), std::clamp(times(ratio(median(whites), white())), -3.f, 3.f)};
+        return {ratio(int(whites.size()), count_rows(is_both)),
+                std::clamp(times(ratio(median(whites), white())), -3.f, 3.f)};
     }
 
     // Two lists of names and prices side by side are alike: from name to name it is as far as from price to price.
@@ -257,9 +233,9 @@ private:
         int begin = 0;
         for (size_t r = 0; r < rows_.size(); ++r) {
             const RECT *above = r ? rows_[r - 1].right : nullptr;
-            begin += is_both(rows_[r]) &&
-                     (!above || 100 * (above->right - right_.rect.left) < 82 * Width(right_.rect) ||
-                      10 * (rows_[r].right->top - above->top) > 12 * step_);
+            begin +=
+                is_both(rows_[r]) && (!above || 100 * (above->right - right_.rect.left) < 82 * Width(right_.rect) ||
+                                      10 * (rows_[r].right->top - above->top) > 12 * step_);
         }
         return ratio(begin, count_rows(is_both));
     }

@@ -74,33 +74,14 @@ int32_t add_height(const RECT *box, int32_t, int32_t, void *heights)
     return 1;
 }
 
-// How many of a hundred letters are as high as digits and capitals: all in numbers, a third to a half in words.
+// Of a hundred letters.
 int tall_letters(const Context &c, const Column &column)
 {
-    std::vector<int> heights;
-    ImageSegmentation(c.image, &column.rect, add_height, &heights);
-    if (heights.empty())
-        return 0;
-    const auto tallest = heights.begin() + std::ssize(heights) * 9 / 10;
-    std::nth_element(heights.begin(), tallest, heights.end());
-    int letters = 0, tall = 0;
-    for (const int height : heights) {
-        letters += 2 * height > *tallest; // no dots
-        tall += 100 * height > 88 * *tallest;
-    }
-    return 100 * tall / std::max(letters, 1);
+    const LetterCount count = CountLetters(c, column);
+    return 100 * count.tall / std::max(count.letters, 1);
 }
 
-// Dots that lead over a gap are low and fill it; the stroke of a frame is high, and dust fills nothing.
-bool has_leaders(const Context &c, const RECT &gap)
-{
-    std::vector<uint16_t> ink(size_t(std::max(Width(gap), 0)) + 1);
-    if (Empty(gap) || ImageRowHist(c.image, &gap, ink.data()) != ZOV_OK)
-        return false;
-    const auto dots =
-        std::count_if(ink.begin(), ink.end(), [&](int count) { return count && 4 * count < Height(gap); });
-    return 5 * dots > Width(gap);
-}
+bool has_leaders(const Context &c, const RECT &gap) { return !Empty(gap) && 5 * DotsIn(c, gap) > Width(gap); }
 
 class Columns {
 public:
@@ -255,6 +236,29 @@ private:
 };
 
 } // namespace
+
+LetterCount CountLetters(const Context &c, const Column &column)
+{
+    std::vector<int> heights;
+    ImageSegmentation(c.image, &column.rect, add_height, &heights);
+    LetterCount count;
+    if (heights.empty())
+        return count;
+    const int tallest = value_at(heights, heights.size() * 9 / 10);
+    for (const int height : heights) {
+        count.letters += 2 * height > tallest; // no dots
+        count.tall += 100 * height > 88 * tallest;
+    }
+    return count;
+}
+
+int DotsIn(const Context &c, const RECT &gap)
+{
+    std::vector<uint16_t> ink(size_t(std::max(Width(gap), 0)) + 1);
+    if (Empty(gap) || ImageRowHist(c.image, &gap, ink.data()) != ZOV_OK)
+        return 0;
+    return int(std::count_if(ink.begin(), ink.end(), [&](int count) { return count && 4 * count < Height(gap); }));
+}
 
 bool IsNumbers(const Context &c, const Column &column) { return tall_letters(c, column) >= NUMBERS; }
 

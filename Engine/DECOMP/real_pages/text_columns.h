@@ -32,6 +32,15 @@ bool HaveWidthsOfLabels(const Context &, const Column &labels, const Column &val
 
 bool IsNumbers(const Context &, const Column &); // and other signs as high as capitals
 
+struct LetterCount {
+    int letters = 0, tall = 0; // as high as digits and capitals: all in numbers, a third to a half in words
+};
+LetterCount CountLetters(const Context &, const Column &);
+
+// Columns of pixels in a gap that hold dots: those that lead over it are low and fill it, the stroke of a frame is high, and
+// dust fills nothing.
+int DotsIn(const Context &, const RECT &gap);
+
 enum class ColumnKind {
     Table,
     Texts, // each is read from top to bottom
