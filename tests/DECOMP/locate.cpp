@@ -104,6 +104,18 @@ TEST_CASE("a paragraph stays one however large it is set")
         }
 }
 
+TEST_CASE("columns of prose that are to be read as a single column are text, no table")
+{
+    DrawnPage page(2480, 3508);
+    page.text({200, 300, 700, 3000});
+    page.text({760, 300, 1400, 3000});
+    page.text({1460, 300, 2280, 3000});
+    REQUIRE(DecompLocate(page.image.Handle(), 1, nullptr) == ZOV_OK);
+    for (int i = 0; i < page.image.ZoneCount(); ++i)
+        CHECK(page.image.Zone(i).type != 't');
+    CHECK(page.image.ZoneCount() == 1);
+}
+
 TEST_CASE("a caption over two columns is read before them")
 {
     DrawnPage page(2480, 3508);

@@ -296,11 +296,27 @@ void set_outer_borders(const Context &c, Block &b)
     }
 }
 
+// A page that its host reads as a single column is cut nowhere. Its columns of prose are text all the same.
+void drop_tables_of_prose(Context &c)
+{
+    c.words = WordsOfPage(c);
+    c.alleys = FindAlleys(c);
+    for (int i = 0; i < c.blockCount; ++i)
+        if (Block &b = c.blocks[i]; b.table && b.active != GRIDDED && AlleyAcross(c, b.rect)) {
+            b.table = nullptr;
+            b.type = MERGED;
+        }
+    c.alleys.clear();
+    c.words = {};
+}
+
 } // namespace
 
 ZOVERR RunTablePasses(Context &c, bool oneZone, bool force)
 {
     const ZOVERR code = Passes(c, oneZone, force).run();
+    if (c.singleColumn)
+        drop_tables_of_prose(c);
     for (int i = 0; i < c.blockCount; ++i)
         if (c.blocks[i].table)
             set_outer_borders(c, c.blocks[i]);
