@@ -363,12 +363,14 @@ private:
             else if (run.place)
                 command("\\tx", place.margin + run.place - column.left);
         }
-        if (part.lineHeight != 100) {
-            command("\\sl", part.lineHeight * SINGLE_SPACING / 100);
+        const int size = std::max(paragraph.size(), 1), written = letter_size(size);
+        const int lineHeight = part.lineHeight * size / written;
+        if (lineHeight != 100) {
+            command("\\sl", lineHeight * SINGLE_SPACING / 100);
             rtf_ += "\\slmult1";
         }
-        letterWidth_ = part.letterWidth;
-        write_runs(paragraph, paragraph.size());
+        letterWidth_ = part.letterWidth * size / written; // they take the room that they have on the page
+        write_runs(paragraph, size);
         letterWidth_ = 100;
     }
 
@@ -578,11 +580,11 @@ private:
         }
     }
 
-    // Sizes are measured; those near the document's own are meant to be that.
+    // Sizes are measured to a point; those so near the document's own are meant to be that.
     int letter_size(int size) const
     {
         constexpr int SMALLEST = 4, UNKNOWN = 255;
-        return size < SMALLEST || size == UNKNOWN || similar_size(size, size_) ? size_ : size;
+        return size < SMALLEST || size == UNKNOWN || std::abs(size - size_) <= 1 ? size_ : size;
     }
 
     void write_text(const std::string &text)

@@ -151,6 +151,26 @@ TEST_CASE("letters are set as wide as the number of lines needs it")
     CHECK(breaks.fitting_width(1, 1500, 0, 100) == 100); // too far away
 }
 
+TEST_CASE("text a little smaller than the document's keeps its size, and takes no more room where its size was misread")
+{
+    Typesetter text;
+    std::vector<atm::Zone> zones;
+    for (const int size : {15, 15, 14, 13}) {
+        const int number = int(zones.size()), top = 100 + 400 * number;
+        text.line(number, 100, top, "The tide takes the sand.", size);
+        zones.push_back(zone({100, top, 580, top + 30}, number));
+    }
+    atm::Page page = text.page(zones);
+    std::vector<std::string> styles; // size and width of the letters
+    const std::string rtf = rtf_of(document_of(page));
+    for (size_t at = rtf.find("\\fs"); at != rtf.npos; at = rtf.find("\\fs", at + 1))
+        if (const std::string style = rtf.substr(at, rtf.find(' ', at) - at); style != "\\fs2")
+            styles.push_back(style);
+    REQUIRE(styles.size() == 4);
+    CHECK(styles[2] == styles[0]);
+    CHECK(styles[3].starts_with("\\fs26"));
+}
+
 TEST_CASE("a word that the page divided is whole, and may be divided again")
 {
     const Document document =
