@@ -84,6 +84,8 @@ TEST_CASE("single letters on the dark head of a table are print, specks at any h
             const int x = 260 + 140 * i, y = 220 + (even ? 0 : i % 3 * 13);
             const RECT letter = {x, y, x + 18, y + (even ? 30 : 10)};
             page.ClearRect(&letter);
+            if (const RECT dot = {x, y - 10, x + 8, y - 2}; i == 3)
+                page.ClearRect(&dot);
         }
         CHECK(DarkBoxes(&page, nullptr, 0).empty() == !even);
     }

@@ -104,7 +104,8 @@ struct Shapes {
     }
 };
 
-// The dark head of a table may hold single letters and numbers, far apart: all on one row, and little else fits in.
+// The dark head of a table may hold single letters and numbers, far apart: all on one row but for their dots, and little
+// else fits in.
 bool are_one_row(const std::vector<RECT> &letters, const RECT &area)
 {
     constexpr size_t ENOUGH_TO_TELL = 6;
@@ -113,10 +114,10 @@ bool are_one_row(const std::vector<RECT> &letters, const RECT &area)
         middles.push_back((r.top + r.bottom) / 2);
         heights.push_back(Height(r));
     }
-    const int middle = median(middles);
-    return letters.size() >= ENOUGH_TO_TELL && Height(area) < 4 * median(heights) &&
+    const int middle = median(middles), height = median(heights);
+    return letters.size() >= ENOUGH_TO_TELL && Height(area) < 4 * height &&
            std::all_of(letters.begin(), letters.end(),
-                       [&](const RECT &r) { return r.top < middle && middle < r.bottom; });
+                       [&](const RECT &r) { return 3 * Height(r) < height || (r.top < middle && middle < r.bottom); });
 }
 
 // One level covers the panel, but for its print. Photographs have many. Only a grey page shows it.
