@@ -49,6 +49,13 @@ bool has_white_print(CImage &bin, const RECT &zone)
     return 2 * black_pixels(pixels, zone) > RectArea(&zone) && black_sides(pixels, zone) > Width(zone) + Height(zone);
 }
 
+// Nothing but specks.
+bool is_blank(CImage &part)
+{
+    const LockedPixels pixels(&part);
+    return 1000 * black_pixels(pixels, part.Bounds()) < Area(part.Bounds());
+}
+
 // A new image of the class of another.
 ZOVERR same_class(const CImage &image, int32_t registered, std::unique_ptr<CImage> &made)
 {
@@ -102,6 +109,8 @@ void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t en
             has_white_print(bin, zone)
                 ? binarize_white_print(source, rect, brightness, enhancement)
                 : binarize_rect(source, rect, IMG_CONV_AUTO, brightness, 0, enhancement, faintPage);
+        if (part && is_blank(*part)) // the layout saw letters: white ones on a light tint, then
+            part = binarize_white_print(source, rect, brightness, enhancement);
         if (!part)
             return;
         // Odd sizes may come back one pixel larger than they went.

@@ -200,26 +200,29 @@ TEST_CASE("each zone of the stronger form has thresholds of its own") {
 TEST_CASE("white letters on a shade are cut without its noise") {
     FreshSettings settings;
     settings->invert = IMG_INVERT_NO;
-    std::mt19937 random(21);
-    std::normal_distribution<double> noise(0, 3);
-    const Bitmap text = text_like(random, 600, 600);
-    CImage page;
-    REQUIRE(page.Create({600, 600}, {300, 300}, 8));
-    for (int y = 0; y < 600; y++)
-        for (int x = 0; x < 600; x++)
-            page.GetLineAddress(y)[x] = uint8_t((y < 200 || text.black(x, y) ? 230 : 125) + noise(random));
-    tagZONE zone{};
-    zone.type = '1';
-    zone.rect = {24, 304, 560, 500};
-    REQUIRE(page.InsertZone(0, &zone));
-    HIMG cut = nullptr;
-    REQUIRE(ImgGetOCRImg(page.Handle(), &cut) == ZOV_OK);
-    const Bitmap after = bitmap_of(*CImage::CheckHandle(cut));
-    int wrong = 0;
-    for (int y = zone.rect.top; y < zone.rect.bottom; y++)
-        for (int x = zone.rect.left; x < zone.rect.right; x++)
-            wrong += after.black(x, y) == text.black(x, y);
-    CHECK(100 * wrong < 536 * 196);
+    for (const int shade : {125, 170}) { // the second is as good as paper for the thresholds of a zone
+        CAPTURE(shade);
+        std::mt19937 random(21);
+        std::normal_distribution<double> noise(0, 3);
+        const Bitmap text = text_like(random, 600, 600);
+        CImage page;
+        REQUIRE(page.Create({600, 600}, {300, 300}, 8));
+        for (int y = 0; y < 600; y++)
+            for (int x = 0; x < 600; x++)
+                page.GetLineAddress(y)[x] = uint8_t((y < 200 || text.black(x, y) ? 230 : shade) + noise(random));
+        tagZONE zone{};
+        zone.type = '1';
+        zone.rect = {24, 304, 560, 500};
+        REQUIRE(page.InsertZone(0, &zone));
+        HIMG cut = nullptr;
+        REQUIRE(ImgGetOCRImg(page.Handle(), &cut) == ZOV_OK);
+        const Bitmap after = bitmap_of(*CImage::CheckHandle(cut));
+        int wrong = 0;
+        for (int y = zone.rect.top; y < zone.rect.bottom; y++)
+            for (int x = zone.rect.left; x < zone.rect.right; x++)
+                wrong += after.black(x, y) == text.black(x, y);
+        CHECK(100 * wrong < 536 * 196);
+    }
 }
 
 TEST_CASE("zones keep their place whatever enlargement is set") {
