@@ -410,11 +410,13 @@ TEST_CASE("lines to write on join the words of a row, underlines do not")
 {
     DrawnPage page(2480, 1000);
     PageContext c(page);
-    const std::vector<Row> rows = {{{200, 100, 1400, 130}, {{200, 300}, {1300, 1400}}}, // Name ____ Born ____
-                                   {{200, 220, 300, 250}, {{200, 300}}},                // Street _______
+    const std::vector<Row> rows = {{{200, 100, 1400, 130}, {{200, 300}, {1300, 1400}}},  // Name ____ Born ____
+                                   {{200, 220, 300, 250}, {{200, 300}}},                 // Street _______
                                    {{200, 600, 1400, 630}, {{200, 300}, {1300, 1400}}}}; // two underlined headings
-    c.horizontalRules = {{.x = 310, .y = 132, .length = 980}, {.x = 310, .y = 252, .length = 1700},
-                         {.x = 200, .y = 634, .length = 100}, {.x = 1300, .y = 634, .length = 100}};
+    c.horizontalRules = {{.x = 310, .y = 132, .length = 980},
+                         {.x = 310, .y = 252, .length = 1700},
+                         {.x = 200, .y = 634, .length = 100},
+                         {.x = 1300, .y = 634, .length = 100}};
     const std::vector<RECT> found = FindRowsToWriteOn(c, rows);
     REQUIRE(found.size() == 1);
     CHECK(SameRect(found[0], {200, 100, 1400, 250}));
@@ -505,9 +507,8 @@ TEST_CASE("a long line on a panel that was taken for a picture is text, with the
     TakePrintOnPictures(c);
     REQUIRE(c.blockCount == 3);
     for (const RECT &text : {title, line})
-        CHECK(std::any_of(c.blocks.begin(), c.blocks.begin() + 3, [&](const Block &b) {
-            return IsTextLike(b) && Contains(Widened(b.rect, 20), text);
-        }));
+        CHECK(std::any_of(c.blocks.begin(), c.blocks.begin() + 3,
+                          [&](const Block &b) { return IsTextLike(b) && Contains(Widened(b.rect, 20), text); }));
 }
 
 TEST_CASE("words in the boxes of a diagram are text, the figures along its axes are not")
@@ -568,20 +569,32 @@ TEST_CASE("a ruling line over several columns ends them")
     }
 }
 
-TEST_CASE("a photograph is told from the dark panel that it stands on")
+TEST_CASE("a photograph is told from the panel or the tinted sheet that it stands on")
 {
-    DrawnPage page(2480, 3508);
-    CImage grey;
-    page.scan(grey);
-    const RECT panel = {1500, 0, 2480, 3508}, photograph = {1700, 800, 2300, 1500};
-    for (int y = 0; y < panel.bottom; ++y)
-        for (int x = panel.left; x < panel.right; ++x)
-            grey.GetLineAddress(y)[x] =
-                uint8_t(Contains(photograph, {x, y, x + 1, y + 1}) ? 90 + (x + y) % 700 / 6 : 60);
-    PageContext c(page);
-    c.target = &grey;
-    const std::vector<RECT> found = FindPhotographs(c);
-    REQUIRE(found.size() == 1);
-    CHECK(Contains(Widened(photograph, 30), found[0]));
-    CHECK(Contains(found[0], Widened(photograph, -30)));
+    struct Ground {
+        const char *name;
+        RECT panel;
+        int level;
+    };
+    const RECT photograph = {1700, 800, 2300, 1500};
+    for (const auto &[name, panel, level] :
+         {Ground{"dark panel", {1500, 0, 2480, 3508}, 60}, Ground{"dark sheet", {0, 0, 2480, 3508}, 60},
+          Ground{"tinted sheet", {0, 0, 2480, 3508}, 200}}) {
+        CAPTURE(name);
+        DrawnPage page(2480, 3508);
+        for (int x = 1720; x < 2280; x += 40) // balusters, as even as letters
+            page.fill({x, 1000, x + 20, 1030});
+        CImage grey;
+        page.scan(grey);
+        for (int y = 0; y < panel.bottom; ++y)
+            for (int x = panel.left; x < panel.right; ++x)
+                grey.GetLineAddress(y)[x] =
+                    uint8_t(Contains(photograph, {x, y, x + 1, y + 1}) ? 90 + (x + y) % 90 : level);
+        PageContext c(page);
+        c.target = &grey;
+        const std::vector<RECT> found = FindPhotographs(c);
+        REQUIRE(found.size() == 1);
+        CHECK(Contains(Widened(photograph, 30), found[0]));
+        CHECK(Contains(found[0], Widened(photograph, -30)));
+    }
 }

@@ -1,13 +1,16 @@
-// The page is looked at in cells of a twelfth of an inch. Between letters paper shows in each of them; where it shows in
-// none, there is a photograph, a shaded box or a dark one. Boxes have one shade, and print in them.
+// The page is looked at in cells of a twelfth of an inch. Between letters the ground shows in each of them, be it paper, a
+// tint or black; where it shows in none, there is a photograph, a shaded box or a dark one. Boxes have one shade, and print
+// in them.
 #include "DECOMP/real_pages/photographs.h"
 
 #include <array>
+#include <numeric>
 
 #include "DECOMP/context.h"
 #include "DECOMP/turned_boxes.h"
 #include "Ground/stop_point.h"
 #include "ImgProc/black_white/histogram_peaks.h"
+#include "ImgProc/black_white/line_levels.h"
 #include "ImgProc/black_white/print_lines.h"
 #include "img.h"
 #include "imgproc.h"
@@ -28,7 +31,7 @@ public:
     Shades(CImage &page, int resolution)
         : spot_(std::max(1, resolution / (CELLS_PER_INCH * SPOTS))), columns_(page.Width() / (SPOTS * spot_)),
           rows_(page.Height() / (SPOTS * spot_)), spots_(size_t(columns_ * SPOTS) * size_t(rows_ * SPOTS)),
-          cells_(size_t(columns_) * size_t(rows_))
+          lightest_(size_t(columns_) * size_t(rows_)), darkest_(lightest_.size(), 255)
     {
         const BitmapLock lock(&page);
         if (lock)
@@ -38,13 +41,37 @@ public:
     int columns() const { return columns_; }
     int rows() const { return rows_; }
 
-    int level(int x, int y) const { return cells_[size_t(y * columns_ + x)]; } // of a cell's lightest spot
-    bool is_toned(int x, int y) const { return darker_than_paper(level(x, y)); }
+    int level(int x, int y) const { return lightest_[size_t(y * columns_ + x)]; }
+
+    // Black print leaves a ground in a cell's lightest spot, white print in its darkest one.
+    bool shows(int x, int y, int ground, int reach) const
+    {
+        const size_t i = size_t(y * columns_ + x);
+        return std::abs(lightest_[i] - ground) <= reach || std::abs(darkest_[i] - ground) <= reach;
+    }
+    bool is_toned(int x, int y) const { return differs(level(x, y)) && differs(darkest_[size_t(y * columns_ + x)]); }
+
+    // Of most cells.
+    int ground_of(const RECT &cells) const
+    {
+        std::array<int, 256> levels{};
+        for (int y = cells.top; y < cells.bottom; ++y)
+            for (int x = cells.left; x < cells.right; ++x)
+                ++levels[darkest_[size_t(y * columns_ + x)]];
+        return int(std::max_element(levels.begin(), levels.end()) - levels.begin());
+    }
 
     RECT pixels_of(const RECT &cells) const
     {
         const int size = spot_ * SPOTS;
         return {cells.left * size, cells.top * size, cells.right * size, cells.bottom * size};
+    }
+
+    RECT cells_of(const RECT &pixels) const
+    {
+        const int size = spot_ * SPOTS;
+        return Intersect({pixels.left / size, pixels.top / size, pixels.right / size + 1, pixels.bottom / size + 1},
+                         {0, 0, columns_, rows_});
     }
 
     // With the rest of the shades in the cells around.
@@ -63,7 +90,8 @@ public:
     }
 
 private:
-    bool darker_than_paper(int level) const { return 100 * level < 85 * paper_; }
+    // Nothing is too light to be paper.
+    bool differs(int level) const { return level < ground_ - reach_ || (level > ground_ + reach_ && !isPaper_); }
 
     bool is_shaded(const RECT &line) const
     {
@@ -73,8 +101,27 @@ private:
         int shaded = 0;
         for (int y = line.top; y < line.bottom; ++y)
             for (int x = line.left; x < line.right; ++x)
-                shaded += darker_than_paper(spots_[size_t(y * across + x)]);
+                shaded += differs(spots_[size_t(y * across + x)]);
         return 2 * shaded > Area(line);
+    }
+
+    // Paper, unless hardly any shows.
+    static int main_ground(const std::array<int, 256> &levels)
+    {
+        const auto paper = std::max_element(levels.begin() + 128, levels.end());
+        const int around = std::accumulate(paper - 3, std::min(paper + 4, levels.end()), 0);
+        const bool isPaper = 10 * around > std::accumulate(levels.begin(), levels.end(), 0);
+        return int((isPaper ? paper : std::max_element(levels.begin(), levels.end())) - levels.begin());
+    }
+
+    int spread(const std::array<int, 256> &levels) const
+    {
+        const int most = levels[size_t(ground_)];
+        int reach = 0;
+        while (reach < ground_ && ground_ + reach < 255 &&
+               20 * std::max(levels[size_t(ground_ - reach)], levels[size_t(ground_ + reach)]) > most)
+            ++reach;
+        return reach;
     }
 
     void read(CImage &page)
@@ -93,17 +140,21 @@ private:
             for (int x = 0; x < across; ++x) {
                 const auto level = uint8_t(sums[size_t(x)] / (spot_ * spot_));
                 spots_[size_t(row * across + x)] = level;
-                uint8_t &cell = cells_[size_t(row / SPOTS * columns_ + x / SPOTS)];
-                cell = std::max(cell, level);
+                const size_t cell = size_t(row / SPOTS * columns_ + x / SPOTS);
+                lightest_[cell] = std::max(lightest_[cell], level);
+                darkest_[cell] = std::min(darkest_[cell], level);
                 ++levels[level];
             }
         }
-        paper_ = int(std::max_element(levels.begin() + 128, levels.end()) - levels.begin());
+        ground_ = main_ground(levels);
+        reach_ = std::min(ground_ * 15 / 100, spread(levels)) + EVEN;
+        isPaper_ = ground_ > 216;
     }
 
     const int spot_, columns_, rows_;
-    int paper_ = 0;
-    std::vector<uint8_t> spots_, cells_;
+    int ground_ = 0, reach_ = 0; // of the page: scanners light it unevenly
+    bool isPaper_ = false;       // the ground is
+    std::vector<uint8_t> spots_, lightest_, darkest_;
 };
 
 // Bounds of cells that hang together, in cells; those that lie in each other's way are one.
@@ -148,6 +199,12 @@ std::vector<RECT> areas_in(const RECT &all, Belongs belongs)
     return areas;
 }
 
+// With white print on it.
+struct Panel {
+    RECT cells;
+    int ground;
+};
+
 enum class Kind { Mixed, Even, Photograph };
 
 struct Tone {
@@ -173,11 +230,38 @@ Tone tone_of(const Shades &shades, const RECT &area)
     return {many ? Kind::Photograph : Kind::Even, peaks.main()};
 }
 
+// Between the letters of a line there is one level: of 40 texts on panels it had .47 of the pixels at least, in the rows of
+// balusters and coins of photographs .37 at most. Of a ground that runs from light to dark a short piece is even, too.
+bool stand_on_even_ground(const Context &c, const std::vector<PrintLines::Line> &lines)
+{
+    constexpr int NOISE = 8;
+    constexpr double ENOUGH = 0.42;
+    const auto on_source = [&](int v) { return int(v / c.scale); };
+    uint64_t even = 0, all = 0;
+    for (const auto &[line, letters] : lines)
+        for (int left = line.left; left < line.right; left += 2 * Height(line)) {
+            const int right = std::min(left + 2 * Height(line), int(line.right));
+            const LevelCounts levels = levels_in(
+                c.target, {on_source(left), on_source(line.top), on_source(right), on_source(line.bottom)}, 1);
+            uint64_t around = 0, most = 0;
+            for (size_t level = 0; level < levels.size(); ++level) {
+                around += levels[level];
+                if (level > 2 * NOISE)
+                    around -= levels[level - 2 * NOISE - 1];
+                most = std::max(most, around);
+            }
+            even += most;
+            all += std::accumulate(levels.begin(), levels.end(), uint64_t{0});
+        }
+    return double(even) >= ENOUGH * double(all);
+}
+
 // The specks of a photograph make short lines at most: of forty not one had more than thirteen. White titles on it, which
 // are black by now, do not count.
-bool holds_print(const Context &c, const RECT &area, const std::vector<RECT> &titles)
+bool holds_print(const Context &c, const RECT &area, std::vector<RECT> titles)
 {
     constexpr int LETTERS_IN_LINE = 16, FEW_MARKS = 6;
+    std::erase_if(titles, [&](const RECT &panel) { return Contains(panel, area); });
     int64_t covered = 0;
     for (const RECT &title : titles)
         covered += Overlap(title, area) ? Area(Intersect(title, area)) : 0;
@@ -196,9 +280,10 @@ bool holds_print(const Context &c, const RECT &area, const std::vector<RECT> &ti
                std::any_of(titles.begin(), titles.end(), [&](const RECT &title) { return Overlap(title, m); });
     });
     const PrintLines print(std::move(marks));
-    return (print.inLines >= FEW_MARKS && 2 * print.inLines > print.letters) ||
-           std::any_of(print.lines.begin(), print.lines.end(),
-                       [](const PrintLines::Line &line) { return line.letters >= LETTERS_IN_LINE; });
+    const bool likePrint = (print.inLines >= FEW_MARKS && 2 * print.inLines > print.letters) ||
+                           std::any_of(print.lines.begin(), print.lines.end(),
+                                       [](const PrintLines::Line &line) { return line.letters >= LETTERS_IN_LINE; });
+    return likePrint && stand_on_even_ground(c, print.lines);
 }
 
 } // namespace
@@ -211,11 +296,18 @@ std::vector<RECT> FindPhotographs(const Context &c)
         return found;
     const Shades shades(page, int(std::min(c.xres, c.yres) / c.scale));
     const RECT all = {0, 0, shades.columns(), shades.rows()};
-    const std::vector<RECT> turned = TurnedAreas(c);
     const auto on_page = [&](const RECT &r) {
         const auto scaled = [&](int v) { return int(v * c.scale); };
         return Intersect({scaled(r.left), scaled(r.top), scaled(r.right), scaled(r.bottom)}, c.image->Bounds());
     };
+    const std::vector<RECT> turned = TurnedAreas(c);
+    std::vector<Panel> panels;
+    for (const RECT &text : turned) {
+        const auto scaled = [&](int v) { return int(v / c.scale); };
+        const RECT cells =
+            shades.cells_of({scaled(text.left), scaled(text.top), scaled(text.right), scaled(text.bottom)});
+        panels.push_back({cells, shades.ground_of(cells)});
+    }
     const auto take = [&](const RECT &r) {
         stop_point();
         if (!Empty(r) && !holds_print(c, r, turned))
@@ -223,10 +315,9 @@ std::vector<RECT> FindPhotographs(const Context &c)
     };
     // Panels with white text part the photographs beside them.
     const auto is_picture = [&](int x, int y) {
-        if (!shades.is_toned(x, y))
-            return false;
-        const RECT cell = on_page(shades.pixels_of({x, y, x + 1, y + 1}));
-        return std::none_of(turned.begin(), turned.end(), [&](const RECT &text) { return Overlap(text, cell); });
+        return shades.is_toned(x, y) && std::none_of(panels.begin(), panels.end(), [&](const Panel &panel) {
+                   return Overlap(panel.cells, {x, y, x + 1, y + 1}) && shades.shows(x, y, panel.ground, EVEN);
+               });
     };
     for (const RECT &area : areas_in(all, is_picture)) {
         const Tone tone = tone_of(shades, area);
