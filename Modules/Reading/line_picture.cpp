@@ -62,10 +62,11 @@ Grid contrasted(Pix *line, int height)
 {
     const int width = pixGetWidth(line), own = pixGetHeight(line);
     std::vector<uint8_t> rows(size_t(width) * size_t(height), 255);
-    for (int y = 0; y < std::min(height, own); ++y)
+    const l_uint32 *from = pixGetData(line);
+    uint8_t *to = rows.data();
+    for (int y = 0; y < std::min(height, own); ++y, from += pixGetWpl(line), to += width)
         for (int x = 0; x < width; ++x)
-            rows[size_t(y) * size_t(width) + size_t(x)] =
-                uint8_t(GET_DATA_BYTE(pixGetData(line) + ptrdiff_t(y) * pixGetWpl(line), x));
+            to[x] = uint8_t(GET_DATA_BYTE(from, x));
     const auto [ink, paper] = levels_of(&rows[size_t(height / 2) * size_t(width)], width);
     const float contrast = std::max(1.0f, float(paper - ink) / 2);
     std::array<int8_t, 256> values;

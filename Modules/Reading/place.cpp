@@ -132,6 +132,7 @@ bool hangs_at_top(char32_t code)
 struct Expected {
     float width, ofTwoParts;
     bool isLow, isHigh, hasTwoParts, standsAtFoot, hangsAtTop;
+    bool standsInGap = false;
 };
 
 // Half the height of the letters around each piece, where lines slant, too.
@@ -154,7 +155,7 @@ std::vector<int> middles_of(const std::vector<Piece> &pieces, float unit)
 class Cover {
 public:
     Cover(const std::vector<Piece> &pieces, const CharacterLine &line, const LetterWidths &widths)
-        : pieces_(pieces), line_(line), steps_((pieces.size() + 1) * (line.size() + 1))
+        : pieces_(pieces), line_(line)
     {
         for (const Character &character : line) {
             const char32_t code = character.code;
@@ -169,16 +170,28 @@ public:
             usual += expected.width;
         unit_ = std::max(3.0f, ink / usual);
         middles_ = middles_of(pieces, unit_);
-        at(0, 0).cost = 0;
-        for (size_t i = 0; i <= pieces.size(); ++i)
-            for (size_t j = 0; j <= line.size(); ++j)
-                if (at(i, j).cost < std::numeric_limits<float>::max())
-                    go_on(i, j);
+        for (size_t j = 0; j < line.size(); ++j)
+            expected_[j].standsInGap = stands_in_gap(j);
+        // Most lines are covered at little cost, and nine in ten places are then never looked at.
+        for (float most = 1 + 0.15f * float(line.size()); !cover(most);)
+            most *= 2;
     }
 
     Step &at(size_t pieces, size_t letters) { return steps_[pieces * (line_.size() + 1) + letters]; }
 
 private:
+    // False when it costs more than that: no way is then the cheapest for sure.
+    bool cover(float most)
+    {
+        steps_.assign((pieces_.size() + 1) * (line_.size() + 1), {});
+        at(0, 0).cost = 0;
+        for (size_t i = 0; i <= pieces_.size(); ++i)
+            for (size_t j = 0; j <= line_.size(); ++j)
+                if (at(i, j).cost <= most)
+                    go_on(i, j);
+        return steps_.back().cost <= most;
+    }
+
     void offer(size_t i, size_t j, int pieces, int letters, float cost)
     {
         Step &next = at(i + pieces, j + letters);
@@ -245,7 +258,7 @@ private:
             offer(i, j, 1, 0, std::min(2.0f, 0.3f + 5 * float(pieces_[i].area) / (unit_ * unit_)));
         if (j == line_.size())
             return;
-        offer(i, j, 0, 1, stands_in_gap(j) ? 0.3f : 1.5f); // a character without ink
+        offer(i, j, 0, 1, expected_[j].standsInGap ? 0.3f : 1.5f); // a character without ink
         if (i == pieces_.size())
             return;
         const float start = gap(i, j);

@@ -1,4 +1,4 @@
-// tanh and the logistic function, as the recognition library draws them: straight between 4096 points.
+// tanh and the logistic function, as the recognition library draws them: straight between 4096 points, and 1 behind them.
 #pragma once
 
 namespace reading {
@@ -7,9 +7,7 @@ struct Curve {
     static constexpr int POINTS = 4096;
     static constexpr float POINTS_PER_UNIT = 256;
 
-    struct Point {
-        float value, step; // to the next value
-    } points[POINTS];
+    float values[POINTS + 2]; // the last two are 1
 };
 
 struct Curves {

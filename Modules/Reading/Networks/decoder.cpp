@@ -110,7 +110,7 @@ private:
     std::array<Node, THENS> wordStarts_; // the likeliest; without a code there is none
     std::vector<From> last_;             // the ways so far
     std::vector<Node> nodes_;            // of all steps before
-    std::vector<WordPlace> places_;
+    std::vector<WordPlace> places_, before_; // those of one step, while places are added
 };
 
 // What stands for no code always belongs to the likeliest.
@@ -279,11 +279,10 @@ void Decoder::add_listed(const From &from, Node node, Then then)
     if (last && last->placeCount == 0)
         return; // in no list
     node.startsWord = !last || last->atWordStart;
-    const std::vector<WordPlace> before(
-        places_.begin() + (last ? last->places : 0),
-        places_.begin() + (last ? last->places + last->placeCount : long(model_.words.start().size())));
+    const auto before = places_.begin() + (last ? last->places : 0);
+    before_.assign(before, before + (last ? last->placeCount : long(model_.words.start().size())));
     const size_t first = places_.size();
-    const WordLists::Step step = model_.words.follow(before, node.sign, sign.isDigit, places_);
+    const WordLists::Step step = model_.words.follow(before_, node.sign, sign.isDigit, places_);
     if (step.known == KnownAs::NOTHING)
         return;
     node.way = way_of(step.known);

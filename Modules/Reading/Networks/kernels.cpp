@@ -23,10 +23,9 @@ extern const Kernels KERNELS;
 Curves::Curves()
 {
     const auto draw = [](Curve &curve, double (*function)(double)) {
-        const auto at = [&](int i) { return float(function(i / double(Curve::POINTS_PER_UNIT))); };
-        for (int i = 0; i + 1 < Curve::POINTS; ++i)
-            curve.points[i] = {at(i), at(i + 1) - at(i)};
-        curve.points[Curve::POINTS - 1] = {1, 0}; // and all that lies behind
+        for (int i = 0; i < Curve::POINTS; ++i)
+            curve.values[i] = float(function(i / double(Curve::POINTS_PER_UNIT)));
+        curve.values[Curve::POINTS] = curve.values[Curve::POINTS + 1] = 1;
     };
     draw(tanh, std::tanh);
     draw(logistic, [](double x) { return 1 / (1 + std::exp(-x)); });

@@ -11,7 +11,7 @@ namespace reading::KIND {
 constexpr int AT_ONCE = REGISTER / 4;
 using Floats = float __attribute__((vector_size(4 * AT_ONCE)));
 using Numbers = int32_t __attribute__((vector_size(4 * AT_ONCE)));
-using Points = double __attribute__((vector_size(4 * AT_ONCE))); // half as many: the bytes of a point each
+using Pairs = double __attribute__((vector_size(4 * AT_ONCE))); // half as many: the bytes of two floats each
 
 inline Floats load(const float *from)
 {
@@ -20,17 +20,17 @@ inline Floats load(const float *from)
     return values;
 }
 
-// The bytes of a point go into the register at once. The compiler would take its two numbers one by one, which takes most of
-// the time of all that is done here.
+// The bytes of a value and of the next go into the register at once. The compiler would take them one by one, which takes most
+// of the time of all that is done here.
 template <int... I>
-inline Points points_at(const Curve &curve, const int32_t *numbers, std::integer_sequence<int, I...>)
+inline Pairs pairs_at(const Curve &curve, const uint32_t *numbers, std::integer_sequence<int, I...>)
 {
     const auto at = [&](int i) {
         double bytes;
-        __builtin_memcpy(&bytes, &curve.points[numbers[i]], sizeof bytes);
+        __builtin_memcpy(&bytes, &curve.values[numbers[i]], sizeof bytes);
         return bytes;
     };
-    return Points{at(I)...};
+    return Pairs{at(I)...};
 }
 
 inline Floats size_of(Floats x) { return Floats(Numbers(x) & 0x7FFFFFFF); }
@@ -38,22 +38,22 @@ inline Floats size_of(Floats x) { return Floats(Numbers(x) & 0x7FFFFFFF); }
 // x is not negative.
 inline Floats on_curve(const Curve &curve, Floats x)
 {
-    const Floats place = x * Curve::POINTS_PER_UNIT, last = Floats{} + float(Curve::POINTS - 1);
-    const Floats inside = place < last ? place : last;
+    const Floats place = x * Curve::POINTS_PER_UNIT, last = Floats{} + float(Curve::POINTS - 1), behind = last + 1;
+    const Floats inside = place < last ? place : behind;
     const Numbers point = __builtin_convertvector(inside, Numbers);
-    int32_t numbers[AT_ONCE];
+    uint32_t numbers[AT_ONCE];
     __builtin_memcpy(numbers, &point, sizeof numbers);
     constexpr std::make_integer_sequence<int, AT_ONCE / 2> half;
-    const Floats first = Floats(points_at(curve, numbers, half)),
-                 second = Floats(points_at(curve, numbers + AT_ONCE / 2, half));
+    const Floats first = Floats(pairs_at(curve, numbers, half)),
+                 second = Floats(pairs_at(curve, numbers + AT_ONCE / 2, half));
     const auto every_other = [&]<int... I>(int odd, std::integer_sequence<int, I...>)
     {
         return odd ? __builtin_shufflevector(first, second, (2 * I + 1)...)
                    : __builtin_shufflevector(first, second, (2 * I)...);
     };
     constexpr std::make_integer_sequence<int, AT_ONCE> all;
-    const Floats value = every_other(0, all), step = every_other(1, all);
-    return value + step * (inside - __builtin_convertvector(point, Floats));
+    const Floats value = every_other(0, all), next = every_other(1, all);
+    return value + (next - value) * (inside - __builtin_convertvector(point, Floats));
 }
 
 inline Floats tanh_of(Floats x)

@@ -30,25 +30,37 @@ public:
     Neighbours(int reachX, int reachY) : reachX_(reachX), reachY_(reachY) {}
 
 private:
-    // Where all is inside the picture, the columns around a place lie one behind the other.
+    // Where all is inside the picture, the columns around a place lie one behind the other. They are few bytes at each place,
+    // which are copied faster by more than there are: the next place covers what is too much.
     Grid run(const Grid &input, Noise &noise) const override
     {
+        constexpr int AT_ONCE = Grid::ROOM;
         const int column = (2 * reachY_ + 1) * input.depth, all = (2 * reachX_ + 1) * column;
         Grid output(input.height, input.width, all);
-        std::vector<int8_t> columns(size_t(input.width) * size_t(column));
+        std::vector<int8_t> columns(size_t(input.width) * size_t(column) + AT_ONCE);
         for (int y = 0; y < input.height; ++y) {
             const bool inside = y >= reachY_ && y + reachY_ < input.height;
-            for (int x = 0; inside && x < input.width; ++x)
-                for (int i = 0; i <= 2 * reachY_; ++i)
-                    std::copy_n(input.at(y - reachY_ + i, x), input.depth,
-                                &columns[size_t(x * column + i * input.depth)]);
+            for (int i = 0; inside && i <= 2 * reachY_; ++i)
+                copy_row(input, y - reachY_ + i, &columns[size_t(i * input.depth)], column);
             for (int x = 0; x < input.width; ++x)
                 if (inside && x >= reachX_ && x + reachX_ < input.width)
-                    std::copy_n(&columns[size_t((x - reachX_) * column)], all, output.at(y, x));
+                    for (int done = 0; done < all; done += AT_ONCE)
+                        std::copy_n(&columns[size_t((x - reachX_) * column + done)], AT_ONCE, output.at(y, x) + done);
                 else
                     copy_at_edge(input, y, x, noise, output.at(y, x));
         }
         return output;
+    }
+
+    static void copy_row(const Grid &input, int y, int8_t *to, int distance)
+    {
+        const int8_t *from = input.at(y, 0);
+        if (input.depth == 1)
+            for (int x = 0; x < input.width; ++x)
+                to[x * distance] = from[x];
+        else
+            for (int x = 0; x < input.width; ++x)
+                std::copy_n(from + x * input.depth, input.depth, to + x * distance);
     }
 
     void copy_at_edge(const Grid &input, int y, int x, Noise &noise, int8_t *to) const
@@ -61,10 +73,8 @@ private:
                     std::generate_n(to, input.depth, [&] { return pixel_of(noise); });
     }
 
-    static int8_t pixel_of(Noise &noise)
-    {
-        return int8_t(std::lround(FULL * 2.0 * double(noise()) / INT32_MAX - FULL));
-    }
+    // Rounded, from -FULL to FULL.
+    static int8_t pixel_of(Noise &noise) { return int8_t(int(FULL * 2.0 * double(noise()) / INT32_MAX + 0.5) - FULL); }
 
     const int reachX_, reachY_;
 };

@@ -13,10 +13,10 @@
 
 namespace reading {
 
-// Values of 8 bits, at each place of a picture as many as it is deep. Behind the last there is room to read on: matrices
+// Values of 8 bits, at each place of a picture as many as it is deep. Behind the last there is room to go on: matrices
 // take their inputs in groups, and pass over what is too much.
 struct Grid {
-    static constexpr size_t ROOM = 4;
+    static constexpr size_t ROOM = 16;
 
     int height = 0, width = 0, depth = 0;
     std::unique_ptr<int8_t[]> values;
