@@ -12,14 +12,27 @@ namespace {
 
 constexpr size_t FEWEST_DOTS = 7;
 
+bool is_small_square(const Blob &blob)
+{
+    constexpr int SMALLEST = 2, LARGEST = 16; // pixels
+    const int width = blob.box.width(), height = blob.box.height();
+    return std::min(width, height) >= SMALLEST && std::max(width, height) <= LARGEST && std::abs(width - height) <= 2;
+}
+
+// Of the letters alone: the dots of a menu or of contents may have more height together.
+int height_of_print(const Ink &ink)
+{
+    Ink letters;
+    std::ranges::remove_copy_if(ink.blobs, std::back_inserter(letters.blobs), is_small_square);
+    return typical_height(letters);
+}
+
 // Small circles may fill little more than half of their box. So do the letters e, n and o of a typewriter, which stand in
 // step, too, but are half as high as the zone's print and more.
 bool is_dot(const Blob &blob, int print)
 {
-    constexpr int SMALLEST = 2, LARGEST = 16; // pixels
-    const int width = blob.box.width(), height = blob.box.height(), area = width * height;
-    return std::min(width, height) >= SMALLEST && std::max(width, height) <= LARGEST && std::abs(width - height) <= 2 &&
-           (2 * height < print ? 2 * blob.area >= area : 4 * blob.area >= 3 * area);
+    const int height = blob.box.height(), area = blob.box.width() * height;
+    return is_small_square(blob) && (2 * height < print ? 2 * blob.area >= area : 4 * blob.area >= 3 * area);
 }
 
 bool by_place(const Box &a, const Box &b) { return a.left != b.left ? a.left < b.left : a.top < b.top; }
@@ -174,7 +187,7 @@ void insert(const Leader &leader, ReadLine &line)
 
 std::vector<Leader> take_out_leaders(Ink &ink)
 {
-    const int print = typical_height(ink);
+    const int print = height_of_print(ink);
     std::vector<Box> dots, others;
     for (const Blob &blob : ink.blobs)
         (is_dot(blob, print) ? dots : others).push_back(blob.box);

@@ -697,6 +697,27 @@ TEST_CASE("bullets, quotation marks, leaders and single letters come out as prin
     }
 }
 
+TEST_CASE("the dots of a menu are no letters, though they outweigh them")
+{
+    const std::string dots(80, '.');
+    for (const double points : {9, 10, 11, 12}) {
+        CAPTURE(points);
+        Sheet sheet(1500, 400, 200);
+        sheet.font(URW + "C059-Roman.otf", points);
+        std::string text;
+        for (const std::string dish : {"Soup ", "Trout ", "Coq au vin ", "Cheese "}) {
+            const std::string line = dish + dots + " 8.50";
+            sheet.write({line.begin(), line.end()});
+            sheet.newline();
+            text += (text.empty() ? "" : " ") + line;
+        }
+        Page page(sheet, true);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == text);
+    }
+}
+
 TEST_CASE("a closing quotation mark stays in its line, however close the tails above it are")
 {
     Sheet sheet(1300, 500, 300);
