@@ -137,6 +137,22 @@ TEST_CASE("what is a table and what is not")
     }
 }
 
+TEST_CASE("lines around the head and at the foot of a table of words leave its rows alone")
+{
+    TypedPage page;
+    page.add_zone(EVERYTHING);
+    type_prose(page, 200, 5);
+    type_row(page, 600, {"town", "river", "country"});
+    for (int y = 670; y < 1150; y += 60)
+        type_row(page, y, {"Vienna", "Danube", "Austria"});
+    type_prose(page, 1300, 5);
+    tagZOVLINE rules[4]{};
+    for (int i = 0; const int y : {520, 585, 650, 1160})
+        rules[i++] = {390, y, 1400, y, 0, 2, 0};
+    REQUIRE(FindNonGriddedTables(page.Handle(), 0, rules, 4, nullptr, 0) == 1);
+    CHECK(shape(page) == "11t9x3");
+}
+
 TEST_CASE("table zones get the cells that their letters show")
 {
     TypedPage page;

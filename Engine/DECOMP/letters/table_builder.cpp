@@ -272,6 +272,17 @@ private:
 
     // ---- rows ----
 
+    // Of text. Where lines part the rows, wrapped text has more of them than there are rows, but hardly in every column.
+    int lines_in_all_columns(int y)
+    {
+        int fewest = INT32_MAX;
+        for (int cell = 0; cell < int(draft_.cells().size()); ++cell)
+            if (const RECT place = draft_.place_of(cell); place.top <= y && y < place.bottom)
+                if (const CellText *text = draft_.text_of(cell))
+                    fewest = std::min(fewest, text->lines);
+        return fewest == INT32_MAX ? 0 : fewest;
+    }
+
     void make_rows()
     {
         const RECT &text = draft_.text;
@@ -281,12 +292,13 @@ private:
                     int32_t done;
                     draft_.table->DeleteHSplitter(line.at - draft_.area.top, &done);
                 }
+        const int linesInAll = lines_in_all_columns((draft_.headEnd + text.bottom) / 2);
         const int rules = draft_.split_at_horizontal_rules(draft_.headEnd, text.bottom, TableDraft::SPANNING);
         int lines = 0;
         for (const CellText *cell : draft_.counted_texts())
             if (cell->letters >= 2 * cell->alphabetic)
                 lines = std::max(lines, cell->lines);
-        if (rules < 3 || rules - 1 < lines / 2 + 1)
+        if (rules < 3 || rules <= linesInAll || rules - 1 < lines / 2 + 1)
             split_rows(draft_);
     }
 
