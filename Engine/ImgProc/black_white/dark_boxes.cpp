@@ -28,6 +28,7 @@ namespace {
 constexpr int EDGE = 2;           // pixels of a worn side
 constexpr int LEAST_LETTERS = 3;  // in a box
 constexpr int LINE_LETTERS = 8;   // on an even ground
+constexpr int LINE_OF_PRINT = 20; // letters, in lines: whatever the ground and the height of the box
 constexpr int SURE_LETTERS = 100; // in lines: a panel may hold pictures, too, and be empty for the rest
 constexpr double ROUNDED_SIDE = 0.5, SOLID_SIDE = 0.95; // shares of its pixels that are black: worn print has gaps
 
@@ -146,8 +147,8 @@ bool has_white_print(CImage *page, CImage *source, const RECT &area)
     const bool printsMost = 2 * lines.inLines > lines.letters && shapes.otherArea < 2 * shapes.lettersArea;
     if (lines.inLines >= LINE_LETTERS && printsMost && has_even_ground(source, page, area))
         return true;
-    const bool holdsSmallPictures = shapes.otherArea < 3 * shapes.lettersArea;
-    if (lines.letters >= SURE_LETTERS && 10 * lines.inLines >= 9 * lines.letters && holdsSmallPictures)
+    const int64_t mostOther = lines.letters >= SURE_LETTERS ? 3 * shapes.lettersArea : shapes.lettersArea / 4;
+    if (lines.letters >= LINE_OF_PRINT && 10 * lines.inLines >= 9 * lines.letters && shapes.otherArea < mostOther)
         return true;
     if (!shapes.are_text())
         return shapes.are_badge(Height(area));
@@ -183,11 +184,30 @@ bool rules_go_on(const BitmapView &page, const RECT &box)
     return rules >= 2;
 }
 
+// As far as it stays dark, but for a cell at most: beyond a thin white line the next box may begin.
+RECT with_dark_rim(const BitmapView &page, const RECT &area, int cell)
+{
+    const RECT limit = grown(area, cell, {0, 0, page.width, page.height});
+    RECT r = area;
+    const auto is_dark = [&](const RECT &line) {
+        return double(black_pixels(page, line)) > ROUNDED_SIDE * double(RectArea(&line));
+    };
+    while (r.left > limit.left && is_dark({r.left - 1, r.top, r.left, r.bottom}))
+        --r.left;
+    while (r.right < limit.right && is_dark({r.right, r.top, r.right + 1, r.bottom}))
+        ++r.right;
+    while (r.top > limit.top && is_dark({r.left, r.top - 1, r.right, r.top}))
+        --r.top;
+    while (r.bottom < limit.bottom && is_dark({r.left, r.bottom, r.right, r.bottom + 1}))
+        ++r.bottom;
+    return r;
+}
+
 // An empty box when there is none with white print in these cells.
 DarkBox find_box(CImage *image, CImage *source, const BitmapView &page, const DarkCells &cells, const RECT &area)
 {
-    const RECT all{0, 0, page.width, page.height}, around = grown(cells.in_pixels(area), cells.size, all);
-    const RECT outside = shrink_to_sides(page, around, ROUNDED_SIDE, 3 * cells.size);
+    const RECT all{0, 0, page.width, page.height}, around = with_dark_rim(page, cells.in_pixels(area), cells.size);
+    const RECT outside = shrink_to_sides(page, around, ROUNDED_SIDE, 2 * cells.size);
     const RECT inside = shrink_to_sides(page, outside, SOLID_SIDE, 2 * cells.size);
     if (Width(inside) <= image->XRes() / 4 || Height(inside) <= image->YRes() / 15 ||
         !has_white_print(image, source, inside))
