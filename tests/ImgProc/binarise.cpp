@@ -232,3 +232,31 @@ TEST_CASE("print much paler than the print around it comes out as well")
         CHECK(kept > 0.9 * all);
     }
 }
+
+// The scanner's white shows beside the sheet, and the print lies in the middle.
+TEST_CASE("a tinted sheet is one ground: white behind dark print, black behind white print")
+{
+    struct Sheet {
+        uint8_t ground, print;
+    };
+    constexpr int WIDTH = 1600, HEIGHT = 2200;
+    const Bitmap text = from_pix(set_text(WIDTH, HEIGHT).get());
+    for (const auto &[ground, print] : {Sheet{135, 40}, Sheet{60, 240}}) {
+        CAPTURE(int(ground));
+        Bitmap page = grey(WIDTH, HEIGHT, ground);
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 0; x < WIDTH; ++x)
+                if (x < 20 + y / 50)
+                    page.line(y)[x] = 245;
+                else if (y > 900 && y < 1400 && text.black(x, y))
+                    page.line(y)[x] = print;
+        CImage result;
+        REQUIRE(ImgConvert2BW(grey_image(page).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
+        const Bitmap cut = bitmap_of(result);
+        int wrong = 0;
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 100; x < WIDTH; ++x)
+                wrong += page.line(y)[x] == ground && cut.black(x, y) != (print > ground);
+        CHECK(wrong == 0);
+    }
+}

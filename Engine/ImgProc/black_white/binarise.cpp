@@ -31,7 +31,11 @@ bool convert_once(CImage *image, const LineConversion &conversion, CImage *out)
             converter.take(pixels.line(y));
     }
     converter.finish(out);
-    return converter.found_faint_print();
+    if (converter.found_faint_print())
+        return true;
+    LineConversion again = conversion;
+    again.grounds = converter.grounds();
+    return !again.grounds.empty() && convert_once(image, again, out);
 }
 
 void convert_faint(CImage *image, LineConversion conversion, int brightness, CImage *out)

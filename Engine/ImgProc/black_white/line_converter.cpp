@@ -62,6 +62,7 @@ LineConverter::LineConverter(const LineConversion &asked)
         rules.faintPrint = conversion.faintPrint;
         rules.hint = conversion.hint;
         rules.palePrint = conversion.palePrint;
+        rules.grounds = conversion.grounds;
         const SIZE size = conversion.size, resolution = conversion.resolution;
         local_ =
             std::make_unique<LocalThresholds>(width_, rules, [=, this](int y, const LocalThresholds::CutLine &line) {

@@ -24,9 +24,10 @@ struct LineConversion {
     int enhancement = IMG_RESENH_NO;
     const uint8_t *palette = nullptr;
     bool progress = false;
-    int hint = 128;          // see LocalThresholds
-    bool faintPrint = false; // see RatingRules
-    bool palePrint = false;  // see LocalThresholds
+    int hint = 128;                    // see LocalThresholds
+    bool faintPrint = false;           // see RatingRules
+    bool palePrint = false;            // see LocalThresholds
+    std::vector<uint8_t> grounds = {}; // see LocalThresholds
 };
 
 // Failures are thrown as their status; after one, every further call throws it again.
@@ -40,6 +41,8 @@ public:
     void finish(CImage *out);
     // Once finished: the page should be converted again, for faint print.
     bool found_faint_print() const { return local_ && local_->is_faint(); }
+    // Once finished: thresholds for another conversion of the page, whose grounds came out in patches. Mostly empty.
+    std::vector<uint8_t> grounds() const { return local_ ? local_->better_thresholds() : std::vector<uint8_t>(); }
 
 private:
     // How a line becomes what the next steps work on.

@@ -210,6 +210,14 @@ void LocalThresholds::smooth(const Row &above, Row &row, const Row &below) const
     }
 }
 
+void LocalThresholds::take_grounds(Row &row, int band) const
+{
+    const size_t first = size_t(band) * size_t(cells_);
+    for (size_t i = 0; i < row.size() && first + i < rules_.grounds.size(); ++i)
+        if (const int threshold = rules_.grounds[first + i])
+            row[i].final = threshold;
+}
+
 // Hands out the oldest line that is held.
 void LocalThresholds::produce()
 {
@@ -218,6 +226,10 @@ void LocalThresholds::produce()
     if (y == 0)
         above_ = current_;
     if (lineInBand == 0) {
+        for (const Cell &cell : current_)
+            cut_.push_back({cell.rated, cell.final});
+        take_grounds(current_, y / CELL_SIZE);
+        take_grounds(below_, y / CELL_SIZE + 1);
         spread(above_, aboveLevels_);
         spread(current_, currentLevels_);
         spread(below_, belowLevels_);

@@ -13,12 +13,14 @@
 #include <vector>
 
 #include "ImgProc/black_white/cell_rating.h"
+#include "ImgProc/black_white/even_grounds.h"
 
 class LocalThresholds {
 public:
     struct Rules : RatingRules {
-        int hint = 128;         // the threshold of a page that begins without any contrast
-        bool palePrint = false; // also cut the page for print that is paler than the rest
+        int hint = 128;                    // the threshold of a page that begins without any contrast
+        bool palePrint = false;            // also cut the page for print that is paler than the rest
+        std::vector<uint8_t> grounds = {}; // better_thresholds() of an earlier run over the same page
     };
     struct CutLine {
         const uint8_t *bits;        // packed pixels
@@ -34,6 +36,12 @@ public:
 
     // Most of the print on the page lacks the contrast of ordinary print.
     bool is_faint() const { return faintCells_ >= FEWEST_FAINT && contrastCells_ < faintCells_ / 2; }
+
+    // Once finished: those of even grounds, if the page should be cut again with them.
+    std::vector<uint8_t> better_thresholds() const
+    {
+        return follow_ && rules_.grounds.empty() ? thresholds_on_grounds(cut_, cells_) : std::vector<uint8_t>();
+    }
 
     // For the whole process: whether cells learn from their neighbours.
     static void follow_neighbours(bool follow);
@@ -58,6 +66,7 @@ private:
     void keep_paper(Row &row, const Row &before, int first, int end) const;
     void smooth(const Row &above, Row &row, const Row &below) const;
     void produce();
+    void take_grounds(Row &row, int band) const;
     void spread(const Row &row, Levels &levels) const;
     void mix_thresholds(int lineInBand);
     void find_pale_cells();
@@ -85,6 +94,7 @@ private:
 
     // The band whose lines come out next is current_; newest_ is the latest that is complete.
     Row above_, current_, below_, newest_;
+    std::vector<CutCell> cut_;                         // so far
     Levels aboveLevels_, currentLevels_, belowLevels_; // the rows' thresholds, interpolated along the line
     Levels thresholds_;
     Levels paleThresholds_, darkThresholds_; // empty: none in this band
