@@ -138,7 +138,7 @@ private:
         rtf_ += "}\n{\\stylesheet{\\s0\\snext0 Normal;}";
         for (int level = 1; level <= 3; ++level) {
             command("{\\s", level);
-            command("\\sbasedon0\\snext0\\keepn\\outlinelevel", level - 1);
+            command("\\sbasedon0\\snext0\\outlinelevel", level - 1);
             command(" heading ", level);
             rtf_ += ";}";
         }
@@ -343,7 +343,7 @@ private:
         const int level = headings_[paragraph].level;
         if (level) {
             command("\\s", level);
-            rtf_ += depth_ ? "\\keepn0" : "\\keepn"; // else a whole row of cells would go to the next page
+            rtf_ += depth_ ? "" : "\\keepn"; // in a cell it would send the whole row to the next page
             command("\\outlinelevel", level - 1);
         }
         const std::pair<const char *, int> lengths[] = {
