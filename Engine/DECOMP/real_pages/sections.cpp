@@ -19,7 +19,8 @@ namespace {
 constexpr double LEAST_WHITE = 2;       // of a section's end, in fifths of an inch
 constexpr double BESIDE_ONE_TEXT = 1.5; // the same, where a column ends there or begins
 constexpr double OF_OTHERS = 1.1;       // of other white across the columns
-constexpr int PROSE_WIDTH = 14;         // fifths of an inch; columns of this width go on below the end of the next one
+constexpr int PROSE_WIDTH = 14;         // fifths of an inch; columns of this width go on below the end of the next one,
+                                        // and have a blank line at one height by chance: rows of cards begin level
 
 struct White {
     int from, to;
@@ -130,13 +131,15 @@ private:
     {
         const White &white = rows_[strip - 1];
         bool upper[2] = {}, lower[2] = {};
-        int widths[2] = {};
+        int widths[2] = {}, tops[2] = {INT32_MAX, INT32_MAX};
         int other = 0;
         bool both = false;
         for (size_t i = first; i < end; ++i) {
             bool sides[2] = {};
             for (const RECT &text : strips_[i]) {
                 const bool right = text.left + text.right > alley.from + alley.to;
+                if (i >= strip)
+                    tops[right] = std::min(tops[right], int(text.top));
                 sides[right] = (i < strip ? upper : lower)[right] = true;
                 widths[right] = std::max(widths[right], int(Width(text)));
             }
@@ -147,7 +150,9 @@ private:
         if (!upper[1] || !lower[0]) // either way the same order
             return 0;
         const bool columns = upper[0] && lower[1];
-        if (!columns && std::min(widths[0], widths[1]) > PROSE_WIDTH * fifth_)
+        const bool prose = std::min(widths[0], widths[1]) > PROSE_WIDTH * fifth_;
+        const bool level = std::abs(tops[0] - tops[1]) <= fifth_ / 4;
+        if (prose && !(columns && level))
             return 0;
         return white.size() / std::max((columns ? LEAST_WHITE : BESIDE_ONE_TEXT) * fifth_, OF_OTHERS * other);
     }
