@@ -36,6 +36,12 @@ def read(program, image, text, languages=()):
     return time.monotonic() - start
 
 
+def languages(page, program):
+    """What a page is written in, where NAME.lang tells: the language's name here and in the open engine."""
+    told = page.with_suffix(".lang")
+    return told.read_text().split()[program == "open":][:1] if told.exists() else ()
+
+
 def measure(folder, program, pages, with_copies):
     """{(page, copy): (score, seconds)}"""
     scans = {(name, "original"): image for name, image in pages.items()}
@@ -46,7 +52,8 @@ def measure(folder, program, pages, with_copies):
             scans |= {(name, copy.stem): copy for name, place in zip(pages, folders) for copy in sorted(place.iterdir())}
         texts = folder / "texts" / program.strip("/").replace("/", "-")
         targets = [texts / name.strip("/") / f"{copy}.txt" for name, copy in scans]
-        seconds = list(pool.map(read, [program] * len(scans), scans.values(), targets))
+        spoken = [languages(pages[name], program) for name, _ in scans]
+        seconds = list(pool.map(read, [program] * len(scans), scans.values(), targets, spoken))
         scores = list(pool.map(score, [pages[name] for name, _ in scans], targets))
     print(f"texts in {texts}")
     return dict(zip(scans, zip(scores, seconds)))
