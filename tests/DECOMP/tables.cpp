@@ -340,20 +340,34 @@ TEST_CASE("paragraphs close around a table stay out of it")
     }
 }
 
-TEST_CASE("text that is wrapped in two cells of a row begins no new row")
+TEST_CASE("text that is wrapped in two cells of a row begins no new row, nor does small print below large")
 {
-    DrawnPage page(2480, 3508);
-    page.text({200, 300, 2200, 430});
-    for (int row = 0, y = 600; row < 7; ++row, y += row % 3 == 1 ? 125 : 80)
-        for (const int left : {200, 500, 1200, 1800}) {
-            page.text({left, y, left + 180 + row % 2 * 60, y + 30});
-            if (row % 3 == 0 && (left == 500 || left == 1200))
-                page.text({left, y + 45, left + 200, y + 75});
+    struct Case {
+        const char *what;
+        int below, height, apart; // from a line to the wrapped one and on to the next row
+        int every;                // row has one
+    };
+    for (const Case &k : {Case{"closer lines", 45, 30, 80, 3}, Case{"small print", 48, 24, 52, 1}}) {
+        CAPTURE(k.what);
+        DrawnPage page(2480, 3508);
+        page.text({200, 300, 2200, 430});
+        for (const int y : {580, 655, 1340})
+            if (k.every == 1)
+                page.fill({200, y, 2080, y + 4});
+        for (int row = 0, y = 600; row < 7; ++row) {
+            const bool wrapped = row % k.every == 0;
+            for (const int left : {200, 500, 1200, 1800}) {
+                page.text({left, y, left + 180 + row % 2 * 60, y + 30});
+                for (int x = left; wrapped && (left == 500 || left == 1200) && x < left + 200; x += k.height * 3 / 4)
+                    page.frame({x, y + k.below, x + k.height * 3 / 5, y + k.below + k.height}, 4);
+            }
+            y += wrapped ? k.below + k.apart : 80;
         }
-    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
-    const CZone *table = only_table(page.image);
-    REQUIRE(table);
-    CHECK(table->Table()->Cells().size() == 28);
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        const CZone *table = only_table(page.image);
+        REQUIRE(table);
+        CHECK(table->Table()->Cells().size() == 28);
+    }
 }
 
 TEST_CASE("rows make a table, whatever their columns looked like alone; text columns with line numbers do not")

@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 
+#include "DECOMP/real_pages/rows.h"
 #include "DECOMP/tables/tables.h"
 #include "img.h"
 #include "imgproc.h"
@@ -34,8 +35,8 @@ public:
         find_rows(rows > 3 ? 0 : first_splitter());
         if (ruled)
             keep_full_rows();
-        std::erase_if(rows_, [this, step = usual_step()](const Row &row) {
-            return goes_on(row) || (!is_named(row) && 5 * row.step < 4 * step);
+        std::erase_if(rows_, [this, step = usual_step(), small = goes_on_in_small_print()](const Row &row) {
+            return goes_on(row) || (!is_named(row) && 100 * row.step < (small ? 95 : 80) * step);
         });
         if (rows > 1)
             keep_wrapped_text();
@@ -59,10 +60,11 @@ private:
         bool certain = false;
         std::vector<int> middles;      // of its words
         size_t columns = 0, above = 0; // that it and the row above have words in
+        Words words;
 
         explicit Row(const RECT &r)
             : top(r.top), bottom(r.bottom), centre((r.top + r.bottom) / 2), lowest(r.bottom),
-              weight(Width(r)), middles{(r.left + r.right) / 2}
+              weight(Width(r)), middles{(r.left + r.right) / 2}, words{r}
         {
         }
         void add(const RECT &r)
@@ -75,6 +77,7 @@ private:
             lowest = std::max(lowest, r.bottom);
             weight += Width(r);
             middles.push_back((r.left + r.right) / 2);
+            words.push_back(r);
         }
     };
 
@@ -180,6 +183,28 @@ private:
             if (is_named(row))
                 steps.push_back(row.step);
         return median(steps);
+    }
+
+    // The lines without a name at their start are smaller than the others: a programme has its speakers below the titles.
+    bool goes_on_in_small_print() const
+    {
+        constexpr int MOST_LINES = 2; // below a name
+        Words named, others;
+        int lines = 0; // more than there may be
+        for (const Row &row : rows_) {
+            Words &words = is_named(row) ? named : others;
+            words.insert(words.end(), row.words.begin(), row.words.end());
+            lines += is_named(row) ? -MOST_LINES : 1;
+        }
+        return !others.empty() && lines <= 0 && 10 * mean_height(others) < 9 * mean_height(named);
+    }
+
+    static int mean_height(const Words &words)
+    {
+        int64_t sum = 0;
+        for (const RECT &word : words)
+            sum += Height(word);
+        return int(Quotient(sum, std::max<int64_t>(std::ssize(words), 1)));
     }
 
     // A line that stands in one column alone, and not in the first, goes on with the text above it, unless a line would
