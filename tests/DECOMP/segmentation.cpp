@@ -86,6 +86,21 @@ TEST_CASE("components that are no text become blocks of their kind")
     }
 }
 
+TEST_CASE("an angle frames what stands in it, unless its missing sides would cut through text")
+{
+    for (const int left : {500, 200}) {
+        CAPTURE(left);
+        DrawnPage page(2000, 2200);
+        page.fill({400, 400, 1600, 408});
+        page.fill({1592, 400, 1600, 1300});
+        page.text({left, 500, 1500, 1200});
+        PageContext c(page);
+        ReducedBitmap reduced = reduce(page, c);
+        ScanComponents(c, reduced);
+        CHECK((types(c) == "rrrr") == (left > 400));
+    }
+}
+
 TEST_CASE("a stroke is a ruling line only where the line search found one")
 {
     DrawnPage page(2000, 1000);

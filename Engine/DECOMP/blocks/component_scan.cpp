@@ -322,7 +322,8 @@ bool Scan::solid_frame(const Component &component, const Enclosed &enclosed) con
     return false;
 }
 
-// Ink along all four edges and none inside, though the outline does not close.
+// Ink along the edges and none inside, though the outline does not close. An angle will do, as around an advertisement in
+// the corner of a page, unless the sides that it lacks would cut through text.
 bool Scan::open_frame(const Component &component, const Enclosed &enclosed) const
 {
     const RECT &box = component.box;
@@ -333,14 +334,20 @@ bool Scan::open_frame(const Component &component, const Enclosed &enclosed) cons
     bool left = false, top = false, right = false, bottom = false;
     for (const Run &run : component.runs) {
         const bool inRows = run.y >= box.top + b && run.y < box.bottom - b;
-        if (inRows && run.start < box.right - a && run.end > box.left + a)
+        const bool inColumns = run.start < box.right - a && run.end > box.left + a;
+        if (inRows && inColumns)
             return false;
-        left |= run.start < box.left + a;
-        right |= run.end > box.right - a;
-        top |= run.y < box.top + b;
-        bottom |= run.y >= box.bottom - b;
+        left |= inRows && run.start < box.left + a;
+        right |= inRows && run.end > box.right - a;
+        top |= inColumns && run.y < box.top + b;
+        bottom |= inColumns && run.y >= box.bottom - b;
     }
-    return left && top && right && bottom;
+    const auto white = [&](const RECT &side) { return 20 * CountInk(page_, side) <= Width(side) + Height(side); };
+    return left + right > 0 && top + bottom > 0 &&
+           (left || white({box.left, box.top + b, box.left + 1, box.bottom - b})) &&
+           (right || white({box.right - 1, box.top + b, box.right, box.bottom - b})) &&
+           (top || white({box.left + a, box.top, box.right - a, box.top + 1})) &&
+           (bottom || white({box.left + a, box.bottom - 1, box.right - a, box.bottom}));
 }
 
 bool Scan::grid(const Component &component, const Enclosed &enclosed)
