@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <iterator>
 
 #include "bit_words.h"
 #include "joined_numbers.h"
@@ -164,9 +165,9 @@ std::vector<Box> remove_rules(Ink &ink, int length, int thickness)
 {
     const auto inOrder = [](const Run &a, const Run &b) { return a.y != b.y ? a.y < b.y : a.left < b.left; };
     std::vector<Run> bars;
-    for (const Run &run : ink.runs)
-        if (run.right - run.left >= length)
-            bars.push_back(run);
+    for (const Blob &blob : ink.blobs)
+        std::ranges::copy_if(ink.runs_of(blob), std::back_inserter(bars),
+                             [&](const Run &run) { return run.right - run.left >= length; });
     std::sort(bars.begin(), bars.end(), inOrder);
     std::vector<Box> rules; // bars that lie on each other
     for (const Run &bar : bars) {
@@ -191,10 +192,11 @@ std::vector<Box> remove_rules(Ink &ink, int length, int thickness)
                    overlap(rule.left - length, rule.right + length, box.left, box.right) > 0;
         });
     };
-    std::vector<Run> rest;
-    for (const Run &run : ink.runs)
-        if (run.right - run.left < length / 3 || !nearRule({run.left, run.y, run.right, run.y + 1}, 1))
-            rest.push_back(run);
+    std::vector<Run> rest; // not of blobs that were taken out: they would come back
+    for (const Blob &blob : ink.blobs)
+        std::ranges::copy_if(ink.runs_of(blob), std::back_inserter(rest), [&](const Run &run) {
+            return run.right - run.left < length / 3 || !nearRule({run.left, run.y, run.right, run.y + 1}, 1);
+        });
     std::sort(rest.begin(), rest.end(), inOrder);
     ink = join_runs(rest);
     // What is left of their frayed edges and slanted ends.

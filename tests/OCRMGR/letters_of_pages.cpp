@@ -838,6 +838,7 @@ TEST_CASE("boxes in a text are there, and tell whether they are ticked")
         sheet.write(cases[i].text);
         expected += cases[i].read;
     }
+    sheet.rule(100, 460, 900, 3); // to write on; the boxes stay out when it is taken out of the ink
     Page page(sheet);
     page.add_whole_page();
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
