@@ -230,6 +230,15 @@ TEST_CASE("tables from blocks")
          [](Context &c) { MoveToLeading(c, 1), TablesFromRows(c); },
          {{RULE, {300, 1520, 1960, 1522}}, {TABLE, {300, 1000, 1960, 1500}}, {TEXT, {200, 2000, 260, 2300}}},
          "t 300 1000 1960 1522, 0 200 2000 260 2300"},
+        {"two tables side by side and a third one below both",
+         [](Context &c) {
+             c.horizontalRules = {{.x = 180, .y = 1040, .length = 1000}, {.x = 1300, .y = 1040, .length = 1000}};
+             for (int i = 0; i < c.blockCount; ++i)
+                 c.blocks[i].flags = WIDE_GAPS;
+             TableNeighbourCuts(c);
+         },
+         {{TABLE, {180, 1000, 1180, 1340}}, {TABLE, {1300, 1000, 2300, 1340}}, {TABLE, {180, 1460, 2300, 1880}}},
+         "t 180 1000 1180 1340, t 1300 1000 2300 1340, t 180 1460 2300 1880"},
         {"a stack of rules with text between, and its heading",
          TablesFromRuleStacks,
          {{RULE, {300, 1000, 2000, 1002}},

@@ -1,5 +1,6 @@
 // Text beside, above or below a table that belongs to it: the table gives way to a text block over all of it, which the
 // next table pass looks at.
+#include <numeric>
 #include <optional>
 
 #include "DECOMP/steps.h"
@@ -36,6 +37,24 @@ void rebuild(Context &c, int table, const RECT &rect, Joins joins)
     AppendBlockCopy(c, whole);
 }
 
+// Two tables with heads of their own stand side by side above or below a height, and there is text over both on the other
+// side of it: that is a third one.
+bool parts_differ(const Context &c, const RECT &area, int y)
+{
+    std::vector<RECT> parts[2];
+    for (int i = 0; i < c.blockCount; ++i)
+        if (const Block &b = c.blocks[i]; IsTextLike(b) && Contains(area, b.rect))
+            parts[b.rect.top >= y].push_back(b.rect);
+    for (const bool below : {false, true}) {
+        const std::vector<RECT> &tables = parts[below], &others = parts[!below];
+        const int x = BetweenHeads(c, std::accumulate(tables.begin(), tables.end(), RECT{}, Hull), tables);
+        if (x >= 0 &&
+            std::any_of(others.begin(), others.end(), [x](const RECT &r) { return r.left < x && r.right > x; }))
+            return true;
+    }
+    return false;
+}
+
 // Rows of the table that stand above or below it.
 bool take_adjacent(Context &c, int table, bool below)
 {
@@ -65,6 +84,8 @@ bool take_adjacent(Context &c, int table, bool below)
             all = Bounds(all, b.rect);
             i = -1;
         }
+    if (parts_differ(c, all, below ? t.bottom : t.top))
+        return false;
     rebuild(c, table, all, [&](const RECT &r) { return Contains(all, r); });
     return true;
 }
