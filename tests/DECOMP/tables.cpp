@@ -556,6 +556,30 @@ TEST_CASE("a zone is searched for a table on request")
     }
 }
 
+TEST_CASE("single digits are a column, and a low line in names parts none")
+{
+    for (const bool lowLine : {false, true}) {
+        CAPTURE(lowLine);
+        DrawnPage page(2480, 3508);
+        for (int y = 500; y < 1000; y += 50) {
+            page.text({300, y, lowLine ? 362 : 320, y + 30});
+            if (lowLine)
+                page.fill({364, y + 30, 390, y + 33}); // file_name
+            page.text({lowLine ? 392 : 400, y, 560, y + 30});
+            page.text({700, y, 1100, y + 30});
+        }
+        tagZONE zone{};
+        zone.rect = {295, 490, 1110, 1000};
+        zone.type = MERGED;
+        page.image.InsertZone(0, &zone);
+        REQUIRE(DecompLocateTable(page.image.Handle(), 0, 0) == ZOV_OK);
+        REQUIRE(page.image.Zone(0).Table());
+        int32_t columns = 0;
+        page.image.Zone(0).Table()->GetNumColumns(columns);
+        CHECK(columns == (lowLine ? 2 : 3));
+    }
+}
+
 TEST_CASE("given ruling lines make tables of the page")
 {
     DrawnPage page(2480, 3508);

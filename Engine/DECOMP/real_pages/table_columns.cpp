@@ -18,24 +18,48 @@ namespace decomp {
 
 namespace {
 
-// What stands behind leaders, up to the next gap, belongs to the text before them.
-bool is_led(const Context &c, const Block &b, const ColumnGap &gap, int end)
+// True when the space at a gap is so in most lines that have words on both sides of it, up to `end`.
+template <class IsSo>
+bool most_spaces(const Context &c, const Block &b, const ColumnGap &gap, int end, IsSo isSo)
 {
-    int lines = 0, led = 0;
+    int lines = 0, found = 0;
     for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l) {
         const TextLine &line = c.lines[l];
         for (int s = line.firstSegment; s + 1 < line.firstSegment + line.segmentCount; ++s) {
             const RECT &word = c.segments[s].rect, &next = c.segments[s + 1].rect;
             if (word.right > gap.right || next.left < gap.left || next.left >= end)
                 continue;
-            const int top = std::max(word.top, next.top), bottom = std::min(word.bottom, next.bottom);
-            const bool dots = 3 * Height(word) < Height(next); // they were taken for a word
-            led += dots || HasLeader(c, {word.right, top, next.left, bottom});
+            found += isSo(word, next);
             ++lines;
             break;
         }
     }
-    return 2 * led > lines;
+    return 2 * found > lines;
+}
+
+// What stands behind leaders, up to the next gap, belongs to the text before them.
+bool is_led(const Context &c, const Block &b, const ColumnGap &gap, int end)
+{
+    return most_spaces(c, b, gap, end, [&](const RECT &word, const RECT &next) {
+        const int top = std::max(word.top, next.top), bottom = std::min(word.bottom, next.bottom);
+        const bool dots = 3 * Height(word) < Height(next); // they were taken for a word
+        return dots || HasLeader(c, {word.right, top, next.left, bottom});
+    });
+}
+
+// No word holds the low line in names such as file_name. Where all begin alike, it stands below itself.
+bool is_low_line(const Context &c, const Block &b, const ColumnGap &gap)
+{
+    return gap.right - gap.left < b.lineHeight &&
+           most_spaces(c, b, gap, b.rect.right, [&](const RECT &word, const RECT &next) {
+               const int bottom = std::max(word.bottom, next.bottom);
+               const RECT space =
+                   Intersect({word.right, bottom - b.lineHeight / 2, next.left, bottom + b.lineHeight / 5},
+                             {0, 0, c.pageWidth, c.pageHeight});
+               std::vector<uint16_t> ink(size_t(std::max(Width(space), 0)) + 1);
+               return !Empty(space) && ImageRowHist(c.image, &space, ink.data()) == ZOV_OK &&
+                      4 * std::count(ink.begin(), ink.end() - 1, 0) < Width(space);
+           });
 }
 
 class Coverage {
@@ -69,6 +93,7 @@ public:
         });
         if (b_.flags & FIXED_PITCH) // a decimal point stands in the white of a whole letter
             std::erase_if(valleys, [this](const Extreme *e) { return e->right - e->left < c_.xres / 12; });
+        std::erase_if(valleys, [this](const Extreme *e) { return is_low_line(c_, b_, {e->left, e->right}); });
         for (const Extreme *e : valleys)
             found.gaps.push_back({e->left, e->right});
         if (found.table && (b_.flags & FIXED_PITCH))

@@ -384,8 +384,10 @@ void split_columns(const Context &c, const Block &b, const std::vector<ColumnGap
         for (const ColumnGap &gap : gaps) {
             const CELL_INFO cell = b.table->Cells()[size_t(i)];
             const int x = (gap.left + gap.right) / 2;
-            if (b.rect.left + cell.rect.left >= gap.left - margin ||
-                b.rect.left + cell.rect.right <= gap.right + margin || !may_cut(c, b, cell, x))
+            // The first and the last column may be as narrow as a digit.
+            const int before = cell.rect.left > 0 ? margin : 0, behind = cell.rect.right < Width(b.rect) ? margin : 0;
+            if (b.rect.left + cell.rect.left >= gap.left - before ||
+                b.rect.left + cell.rect.right <= gap.right + behind || !may_cut(c, b, cell, x))
                 continue;
             b.table->SelectCell(i);
             if (b.table->SplitCells(1, x - b.rect.left, 0, 0, nullptr, nullptr) == ZOV_OK)
