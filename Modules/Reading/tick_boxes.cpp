@@ -65,11 +65,13 @@ std::vector<Run> find_bars(std::span<const Run> runs, int length)
     return bars;
 }
 
-// Of a bar in the first rows; 0 of others.
-int length_near(const Run &bar, int first)
+// The longest one close to a row: the outermost ones of a stroke are frayed.
+Run longest_near(const std::vector<Run> &bars, int y)
 {
     constexpr int ROWS = 4;
-    return bar.y < first + ROWS ? bar.right - bar.left : 0;
+    const auto length = [&](const Run &bar) { return std::abs(bar.y - y) < ROWS ? bar.right - bar.left : 0; };
+    return *std::max_element(bars.begin(), bars.end(),
+                             [&](const Run &a, const Run &b) { return length(a) < length(b); });
 }
 
 // The bowl of a P comes near to a box, but is round on one side.
@@ -117,20 +119,17 @@ Box find_frame(const Ink &ink, const Blob &blob, int capital)
     if (blob.box.width() < least || blob.box.height() < least || blob.box.width() > 2 * most ||
         blob.box.height() > 2 * most)
         return {};
-    const std::vector<Run> bars = find_bars(ink.runs_of(blob), least);
+    std::vector<Run> bars = find_bars(ink.runs_of(blob), least);
     if (bars.size() < 2)
         return {};
-    const Run top = *std::max_element(bars.begin(), bars.end(), [&](const Run &a, const Run &b) { // bars may slant
-        return length_near(a, bars.front().y) < length_near(b, bars.front().y);
+    const Run top = longest_near(bars, bars.front().y); // bars may slant
+    const int side = top.right - top.left, near = std::max(2, side / NEAR), first = bars.front().y;
+    std::erase_if(bars, [&](const Run &bar) {
+        return std::abs(bar.left - top.left) > near || std::abs(bar.right - top.right) > near;
     });
-    const int side = top.right - top.left, near = std::max(2, side / NEAR);
-    const auto foot = std::find_if(bars.rbegin(), bars.rend(), [&](const Run &bar) {
-        return std::abs(bar.left - top.left) <= near && std::abs(bar.right - top.right) <= near;
-    });
-    if (foot == bars.rend())
-        return {};
+    const Run foot = longest_near(bars, bars.back().y);
     // A tick may lengthen one of them.
-    const Box frame{std::max(top.left, foot->left), bars.front().y, std::min(top.right, foot->right), foot->y + 1};
+    const Box frame{std::max(top.left, foot.left), first, std::min(top.right, foot.right), bars.back().y + 1};
     if (side > most || std::abs(frame.height() - frame.width()) * SQUARE > side)
         return {};
     Pixels pixels(blob.box);
