@@ -91,6 +91,23 @@ TEST_CASE("single letters on the dark head of a table are print, specks at any h
     }
 }
 
+TEST_CASE("a bar at the side of a page goes on in one at its foot")
+{
+    CImage page;
+    page.Create({2400, 3000}, {300, 300}, 1);
+    const RECT side = {0, 0, 200, 3000}, foot = {0, 2750, 2400, 3000};
+    page.SetRect(&side);
+    page.SetRect(&foot);
+    for (int i = 0; i < 30; ++i) {
+        const RECT letter = {500 + 32 * i, 2850, 520 + 32 * i, 2885};
+        page.ClearRect(&letter);
+    }
+    const std::vector<DarkBox> found = DarkBoxes(&page, nullptr, 0).all();
+    REQUIRE(found.size() == 1);
+    CHECK(Contains(found[0].inside, {500, 2850, 1448, 2885}));
+    CHECK(found[0].inside.top > 2700);
+}
+
 TEST_CASE("white print is found on a bar that changes from black to grey")
 {
     CImage grey, page;

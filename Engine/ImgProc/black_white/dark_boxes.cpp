@@ -222,6 +222,21 @@ bool lies_across(const RECT &panel, const RECT &region)
            (panel.top <= region.top + 1 && panel.bottom >= region.bottom - 1);
 }
 
+// What a panel at one of its sides leaves of a region.
+RECT without(RECT region, const RECT &panel)
+{
+    const bool upright = panel.top <= region.top + 1 && panel.bottom >= region.bottom - 1;
+    if (upright && panel.left <= region.left + 1)
+        region.left = panel.right;
+    else if (upright && panel.right >= region.right - 1)
+        region.right = panel.left;
+    else if (!upright && panel.top <= region.top + 1)
+        region.top = panel.bottom;
+    else if (!upright && panel.bottom >= region.bottom - 1)
+        region.bottom = panel.top;
+    return region;
+}
+
 // Letters reach its sides. Of a photograph beside it a few specks do.
 bool ends_within_text(CImage *image, const RECT &panel)
 {
@@ -246,11 +261,15 @@ std::vector<DarkBox> find_boxes(CImage *image, CImage *source)
             boxes.push_back(box);
             continue;
         }
-        for (const RECT &panel : rectangles_in(region, PANEL))
-            if (const DarkBox box =
-                    lies_across(panel, region.bounds) ? find_box(image, source, page, cells, panel) : DarkBox{};
-                !Empty(box.inside) && !ends_within_text(image, box.inside))
+        RECT rest = region.bounds; // a bar at the side may go on in one at the foot
+        for (const RECT &panel : rectangles_in(region, PANEL)) {
+            if (!lies_across(panel, rest))
+                continue;
+            rest = without(rest, panel);
+            const DarkBox box = find_box(image, source, page, cells, panel);
+            if (!Empty(box.inside) && !ends_within_text(image, box.inside))
                 boxes.push_back(box);
+        }
     }
     return boxes;
 }
