@@ -10,7 +10,9 @@ namespace {
 constexpr int PAPER = 204;       // the least level of what needs no second look
 constexpr int STEP = 6;          // levels from cell to cell
 constexpr int SAME = 12;         // levels between a ground and what print leaves of it in a cell
-constexpr int MARGIN = 8;        // levels between a ground and its threshold: less, and noise shows
+constexpr int MARGIN = 8;        // levels between a white ground and its threshold: less, and noise shows
+constexpr int BLACK_MARGIN = 24; // the same for a black one: cells are rated by their darkest pixels
+constexpr int DARK = 120;        // the highest level of a black ground; on a lighter one DarkBoxes finds white print
 constexpr int LONGEST_PRINT = 8; // cells side by side
 constexpr int FEWEST_CELLS = 12; // of a ground
 
@@ -32,7 +34,8 @@ struct Ground {
     int threshold_at(int level) const
     {
         const int found = int(is_white() ? level * dark.mean() : level + (255 - level) * light.mean());
-        return is_white() ? std::clamp(found, 1, std::max(1, level - MARGIN)) : std::clamp(found, level + MARGIN, 255);
+        return is_white() ? std::clamp(found, 1, std::max(1, level - MARGIN))
+                          : std::clamp(found, level + BLACK_MARGIN, 255);
     }
 };
 
@@ -61,8 +64,12 @@ public:
                 continue;
             for (const int i : ground.cells) {
                 const int level = cells_[size_t(i)].rated.paper, cut = cells_[size_t(i)].threshold;
-                differ |= ground.is_white() ? cut > level - MARGIN : cut < level + MARGIN;
-                found[size_t(i)] = uint8_t(ground.threshold_at(level));
+                if (!ground.is_white() && level > DARK)
+                    continue;
+                if (ground.is_white() ? cut > level - MARGIN : cut < level + MARGIN) {
+                    found[size_t(i)] = uint8_t(ground.threshold_at(level));
+                    differ = true;
+                }
                 take_edges(ground, i, level, found);
             }
         }
@@ -128,9 +135,9 @@ private:
         const CutCell &cell = cells_[at(x, y)];
         const int level = (cells_[size_t(before)].rated.paper + cells_[size_t(behind)].rated.paper) / 2;
         if (std::abs(cell.rated.paper - level) <= SAME)
-            ground.dark.add(double(cell.threshold) / level);
+            ground.dark.add(double(cell.rated.threshold) / level);
         else if (std::abs(cell.rated.ink - level) <= SAME)
-            ground.light.add(double(cell.threshold - level) / (255 - level));
+            ground.light.add(double(cell.rated.threshold - level) / (255 - level));
     }
 
     // Where another ground begins, the cell has contrast, and no print.
