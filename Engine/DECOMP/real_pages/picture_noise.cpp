@@ -1,5 +1,6 @@
 // Pieces of photographs and drawings that were taken for text become pictures.
 #include "DECOMP/steps.h"
+#include "DECOMP/turned_boxes.h"
 #include "Ground/stop_point.h"
 #include "ImgProc/black_white/print_lines.h"
 #include "img.h"
@@ -40,6 +41,13 @@ bool touches_picture(const Context &c, const RECT &rect)
 // A grey photograph may leave nothing but specks, and no picture. No text of that size is without lines.
 bool is_large(const Context &c, const Block &b) { return Area(b.rect) > 4 * int64_t(c.xres) * c.yres; }
 
+// Letters of white print may run together in a coarse scan; that they are letters was found before it was turned.
+bool is_white_print(const Context &c, const Block &b)
+{
+    const std::vector<RECT> turned = TurnedAreas(c);
+    return std::any_of(turned.begin(), turned.end(), [&](const RECT &area) { return Contains(area, b.rect); });
+}
+
 bool is_noise(const Context &c, const Block &b)
 {
     const bool beside = touches_picture(c, b.rect);
@@ -47,7 +55,7 @@ bool is_noise(const Context &c, const Block &b)
         return false;
     stop_point();
     const PrintLines lines(letters_in(c, b.rect));
-    return lines.letters >= FEWEST_MARKS && (beside ? 3 : 10) * lines.inLines < lines.letters;
+    return lines.letters >= FEWEST_MARKS && (beside ? 3 : 10) * lines.inLines < lines.letters && !is_white_print(c, b);
 }
 
 // The lower part of a picture may have come together with the caption below it, the upper one with a title. Empty for none.

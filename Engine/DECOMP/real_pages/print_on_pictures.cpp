@@ -128,10 +128,11 @@ void add_text(Context &c, int picture, const RECT &rect)
 // stand in line, too.
 std::vector<Text> lines_within(const Context &c, const RECT &picture)
 {
-    if (std::any_of(c.photographs.begin(), c.photographs.end(), [&](const RECT &r) { return Overlap(r, picture); }))
-        return {};
     std::vector<RECT> letters = letters_on(c, Intersect(picture, c.image->Bounds()), ImageSegmentation);
-    std::erase_if(letters, [&](const RECT &letter) { return is_covered(c, letter); });
+    std::erase_if(letters, [&](const RECT &letter) {
+        const auto holds = [&](const RECT &photograph) { return Overlap(photograph, letter); };
+        return is_covered(c, letter) || std::any_of(c.photographs.begin(), c.photographs.end(), holds);
+    });
     std::vector<Text> texts = PrintLines(std::move(letters)).texts();
     const auto is_sure = [](const Text &text) { return text.letters >= SURE_LETTERS; };
     if (std::none_of(texts.begin(), texts.end(), is_sure))
@@ -154,7 +155,7 @@ void TakePrintOnPictures(Context &c)
         if (!c.blocks[i].active || !IsPicture(c.blocks[i]) || Width(area) < c.xres || Height(area) < c.yres / 2)
             continue;
         for (const RECT &print : turned)
-            if (Contains(c.blocks[i].rect, print))
+            if (Contains(Widened(c.blocks[i].rect, c.xres / 30), print))
                 add_text(c, i, print);
         for (const Text &text : lines_within(c, c.blocks[i].rect))
             add_text(c, i, Widened(text.rect, text.height / 4));
