@@ -583,12 +583,12 @@ TEST_CASE("a photograph is told from the panel or the tinted sheet that it stand
     struct Ground {
         const char *name;
         RECT panel;
-        int level;
+        int level, bar = level; // which the photograph touches
     };
     const RECT photograph = {1700, 800, 2300, 1500};
-    for (const auto &[name, panel, level] :
+    for (const auto &[name, panel, level, bar] :
          {Ground{"dark panel", {1500, 0, 2480, 3508}, 60}, Ground{"dark sheet", {0, 0, 2480, 3508}, 60},
-          Ground{"tinted sheet", {0, 0, 2480, 3508}, 200}}) {
+          Ground{"tinted sheet", {0, 0, 2480, 3508}, 200}, Ground{"bar below", {0, 0, 2480, 3508}, 60, 40}}) {
         CAPTURE(name);
         DrawnPage page(2480, 3508);
         for (int x = 1720; x < 2280; x += 40) // balusters, as even as letters
@@ -597,8 +597,9 @@ TEST_CASE("a photograph is told from the panel or the tinted sheet that it stand
         page.scan(grey);
         for (int y = 0; y < panel.bottom; ++y)
             for (int x = panel.left; x < panel.right; ++x)
-                grey.GetLineAddress(y)[x] =
-                    uint8_t(Contains(photograph, {x, y, x + 1, y + 1}) ? 90 + (x + y) % 90 : level);
+                grey.GetLineAddress(y)[x] = uint8_t(Contains(photograph, {x, y, x + 1, y + 1}) ? 90 + (x + y) % 90
+                                                    : y >= photograph.bottom && y < 2100       ? bar
+                                                                                               : level);
         PageContext c(page);
         c.target = &grey;
         const std::vector<RECT> found = FindPhotographs(c);

@@ -22,14 +22,14 @@ namespace {
 
 constexpr int CELLS_PER_INCH = 12;
 constexpr int SPOTS = 6;      // in a cell, across and down; a spot evens out noise and the dots of printed pictures
-constexpr int EVEN = 6;       // levels by which the cells of a panel differ
 constexpr int LEAST_SIDE = 9; // cells
 
 // Levels of a grey page, or of a colour page's green.
 class Shades {
 public:
     Shades(CImage &page, int resolution)
-        : spot_(std::max(1, resolution / (CELLS_PER_INCH * SPOTS))), columns_(page.Width() / (SPOTS * spot_)),
+        : even(resolution < 2 * CELLS_PER_INCH * SPOTS ? 10 : 6),
+          spot_(std::max(1, resolution / (CELLS_PER_INCH * SPOTS))), columns_(page.Width() / (SPOTS * spot_)),
           rows_(page.Height() / (SPOTS * spot_)), spots_(size_t(columns_ * SPOTS) * size_t(rows_ * SPOTS)),
           lightest_(size_t(columns_) * size_t(rows_)), darkest_(lightest_.size(), 255)
     {
@@ -37,6 +37,9 @@ public:
         if (lock)
             read(page);
     }
+
+    const int
+        even; // levels by which the cells of a panel differ; in coarse scans a spot is a pixel, with all its noise
 
     int columns() const { return columns_; }
     int rows() const { return rows_; }
@@ -147,8 +150,8 @@ private:
             }
         }
         ground_ = main_ground(levels);
-        reach_ = std::min(ground_ * 15 / 100, spread(levels)) + EVEN;
         isPaper_ = ground_ > 216;
+        reach_ = std::min(ground_ * 15 / 100, spread(levels)) + even;
     }
 
     const int spot_, columns_, rows_;
@@ -209,7 +212,8 @@ enum class Kind { Mixed, Even, Photograph };
 
 struct Tone {
     Kind kind = Kind::Mixed;
-    int level = 0; // that most cells have
+    int level = 0;      // that most cells have
+    bool whole = false; // hardly any cell shows the ground of the page
 };
 
 // A photograph is mostly without paper, and has more shades than the areas of a diagram.
@@ -227,32 +231,33 @@ Tone tone_of(const Shades &shades, const RECT &area)
         return {};
     const HistogramPeaks peaks = peaks_of(std::move(levels));
     const bool many = 2 * peaks.around_main() < toned && 10 * peaks.around_above(0) < 9 * toned;
-    return {many ? Kind::Photograph : Kind::Even, peaks.main()};
+    return {many ? Kind::Photograph : Kind::Even, peaks.main(), 4 * toned > 3 * Area(area)};
 }
 
 // Between the letters of a line there is one level: of 40 texts on panels it had .47 of the pixels at least, in the rows of
 // balusters and coins of photographs .37 at most. Of a ground that runs from light to dark a short piece is even, too.
-bool stand_on_even_ground(const Context &c, const std::vector<PrintLines::Line> &lines)
+bool stands_on_even_ground(const Context &c, const RECT &line)
 {
-    constexpr int NOISE = 8;
+    constexpr int NOISE = 8, SMALL = 12; // pixels: in coarse scans the edges of small letters meet
     constexpr double ENOUGH = 0.42;
     const auto on_source = [&](int v) { return int(v / c.scale); };
+    if (on_source(Height(line)) <= SMALL)
+        return true;
     uint64_t even = 0, all = 0;
-    for (const auto &[line, letters] : lines)
-        for (int left = line.left; left < line.right; left += 2 * Height(line)) {
-            const int right = std::min(left + 2 * Height(line), int(line.right));
-            const LevelCounts levels = levels_in(
-                c.target, {on_source(left), on_source(line.top), on_source(right), on_source(line.bottom)}, 1);
-            uint64_t around = 0, most = 0;
-            for (size_t level = 0; level < levels.size(); ++level) {
-                around += levels[level];
-                if (level > 2 * NOISE)
-                    around -= levels[level - 2 * NOISE - 1];
-                most = std::max(most, around);
-            }
-            even += most;
-            all += std::accumulate(levels.begin(), levels.end(), uint64_t{0});
+    for (int left = line.left; left < line.right; left += 2 * Height(line)) {
+        const int right = std::min(left + 2 * Height(line), int(line.right));
+        const LevelCounts levels =
+            levels_in(c.target, {on_source(left), on_source(line.top), on_source(right), on_source(line.bottom)}, 1);
+        uint64_t around = 0, most = 0;
+        for (size_t level = 0; level < levels.size(); ++level) {
+            around += levels[level];
+            if (level > 2 * NOISE)
+                around -= levels[level - 2 * NOISE - 1];
+            most = std::max(most, around);
         }
+        even += most;
+        all += std::accumulate(levels.begin(), levels.end(), uint64_t{0});
+    }
     return double(even) >= ENOUGH * double(all);
 }
 
@@ -280,10 +285,14 @@ bool holds_print(const Context &c, const RECT &area, std::vector<RECT> titles)
                std::any_of(titles.begin(), titles.end(), [&](const RECT &title) { return Overlap(title, m); });
     });
     const PrintLines print(std::move(marks));
-    const bool likePrint = (print.inLines >= FEW_MARKS && 2 * print.inLines > print.letters) ||
-                           std::any_of(print.lines.begin(), print.lines.end(),
-                                       [](const PrintLines::Line &line) { return line.letters >= LETTERS_IN_LINE; });
-    return likePrint && stand_on_even_ground(c, print.lines);
+    int inLines = 0;
+    for (const auto &[line, letters] : print.lines)
+        if ((letters >= LETTERS_IN_LINE || 2 * print.inLines > print.letters) && stands_on_even_ground(c, line)) {
+            inLines += letters;
+            if (letters >= LETTERS_IN_LINE || (inLines >= FEW_MARKS && 2 * inLines > print.letters))
+                return true;
+        }
+    return false;
 }
 
 } // namespace
@@ -310,23 +319,26 @@ std::vector<RECT> FindPhotographs(const Context &c)
     }
     const auto take = [&](const RECT &r) {
         stop_point();
-        if (!Empty(r) && !holds_print(c, r, turned))
+        const bool isPicture = !Empty(r) && !holds_print(c, r, turned);
+        if (isPicture)
             found.push_back(r);
+        return isPicture;
     };
     // Panels with white text part the photographs beside them.
     const auto is_picture = [&](int x, int y) {
         return shades.is_toned(x, y) && std::none_of(panels.begin(), panels.end(), [&](const Panel &panel) {
-                   return Overlap(panel.cells, {x, y, x + 1, y + 1}) && shades.shows(x, y, panel.ground, EVEN);
+                   return Overlap(panel.cells, {x, y, x + 1, y + 1}) && shades.shows(x, y, panel.ground, shades.even);
                });
     };
     for (const RECT &area : areas_in(all, is_picture)) {
         const Tone tone = tone_of(shades, area);
-        if (tone.kind == Kind::Photograph && 2 * Area(area) < Area(all))
-            take(on_page(shades.ends_of(area)));
-        if (tone.kind != Kind::Even)
+        const bool isPhotograph = tone.kind == Kind::Photograph;
+        if (tone.kind == Kind::Mixed ||
+            (isPhotograph && 2 * Area(area) < Area(all) && take(on_page(shades.ends_of(area)))))
             continue;
+        // A photograph may lie on a panel, or touch a bar with print.
         const auto stands_out = [&](int x, int y) {
-            return !shades.is_toned(x, y) || std::abs(shades.level(x, y) - tone.level) > EVEN;
+            return shades.is_toned(x, y) ? std::abs(shades.level(x, y) - tone.level) > shades.even : tone.whole;
         };
         for (const RECT &part : areas_in(area, stands_out)) { // of a panel, which may hold white text as well
             const RECT r = on_page(shades.pixels_of(part));
