@@ -346,8 +346,11 @@ TEST_CASE("text that is wrapped in two cells of a row begins no new row, nor doe
         const char *what;
         int below, height, apart; // from a line to the wrapped one and on to the next row
         int every;                // row has one
+        int first = 500;          // left edge of the first column that has it
     };
-    for (const Case &k : {Case{"closer lines", 45, 30, 80, 3}, Case{"small print", 48, 24, 52, 1}}) {
+    for (const Case &k :
+         {Case{"closer lines", 45, 30, 80, 3}, Case{"closer lines in the names of rows", 45, 30, 80, 3, 200},
+          Case{"small print", 48, 24, 52, 1}}) {
         CAPTURE(k.what);
         DrawnPage page(2480, 3508);
         page.text({200, 300, 2200, 430});
@@ -358,7 +361,7 @@ TEST_CASE("text that is wrapped in two cells of a row begins no new row, nor doe
             const bool wrapped = row % k.every == 0;
             for (const int left : {200, 500, 1200, 1800}) {
                 page.text({left, y, left + 180 + row % 2 * 60, y + 30});
-                for (int x = left; wrapped && (left == 500 || left == 1200) && x < left + 200; x += k.height * 3 / 4)
+                for (int x = left; wrapped && left >= k.first && left <= 1200 && x < left + 200; x += k.height * 3 / 4)
                     page.frame({x, y + k.below, x + k.height * 3 / 5, y + k.below + k.height}, 4);
             }
             y += wrapped ? k.below + k.apart : 80;

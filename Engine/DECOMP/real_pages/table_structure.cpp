@@ -36,7 +36,8 @@ public:
         if (ruled)
             keep_full_rows();
         std::erase_if(rows_, [this, step = usual_step(), small = goes_on_in_small_print()](const Row &row) {
-            return goes_on(row) || (!is_named(row) && 100 * row.step < (small ? 95 : 80) * step);
+            const bool isPart = !is_named(row) || row.columns < row.above; // names may be wrapped, too
+            return goes_on(row) || (isPart && 100 * row.step < (small ? 95 : 80) * step);
         });
         if (rows > 1)
             keep_wrapped_text();
