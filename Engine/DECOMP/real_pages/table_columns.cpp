@@ -54,7 +54,7 @@ bool is_low_line(const Context &c, const Block &b, const ColumnGap &gap)
            most_spaces(c, b, gap, b.rect.right, [&](const RECT &word, const RECT &next) {
                const int bottom = std::max(word.bottom, next.bottom);
                const RECT space =
-                   Intersect({word.right, bottom - b.lineHeight / 2, next.left, bottom + b.lineHeight / 5},
+                   Intersect({word.right, bottom - b.lineHeight / 2, next.left, bottom + b.lineHeight / 3},
                              {0, 0, c.pageWidth, c.pageHeight});
                std::vector<uint16_t> ink(size_t(std::max(Width(space), 0)) + 1);
                return !Empty(space) && ImageRowHist(c.image, &space, ink.data()) == ZOV_OK &&
