@@ -832,7 +832,7 @@ TEST_CASE("boxes in a text are there, and tell whether they are ticked")
             sheet.rule(100, y - SIDE + edge, SIDE, 3);
             sheet.rule(100 + edge, y - SIDE, 3, SIDE);
         }
-        sheet.rule(103, y, SIDE - 6, 1); // a frayed edge
+        sheet.rule(103, y, SIDE - 3, 1); // a frayed edge
         for (int row = 0; row < cases[i].marked; ++row)
             sheet.rule(100 + row, y - row, 4, 1);
         sheet.move(160, y);
