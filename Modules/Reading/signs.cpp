@@ -364,6 +364,32 @@ void read_figures_in_words(std::vector<PlacedLetter> &line)
     }
 }
 
+// "0.5 l" of a menu or "Milk 2 l" of a receipt: the models know no unit there, and see a bar, an I or a 1.
+void read_litres(std::vector<PlacedLetter> &line)
+{
+    constexpr int MOST_DIGITS = 2; // of a whole number
+    const auto ends_word = [&](size_t i) { return i + 1 == line.size() || line[i + 1].character.startsWord; };
+    for (size_t i = 1; i < line.size(); ++i) {
+        PlacedLetter &stroke = line[i];
+        if (!stroke.character.startsWord || !ends_word(i) || !is_digit(line[i - 1]) ||
+            !(is_upright_stroke(stroke) || stroke.character.code == U'I') || has_flag(stroke))
+            continue;
+        const Box &digit = line[i - 1].box;
+        const int tolerance = std::max(1, digit.height() / 12); // bars reach lower
+        size_t first = i - 1;
+        while (first > 0 && !line[first].character.startsWord)
+            --first;
+        const std::span<const PlacedLetter> number(line.data() + first, i - first);
+        const auto isPoint = [](const PlacedLetter &letter) {
+            return letter.character.code == U'.' || letter.character.code == U',';
+        };
+        const auto points = std::ranges::count_if(number, isPoint), digits = std::ranges::count_if(number, is_digit);
+        if (points + digits == std::ssize(number) && (points == 1 || digits <= MOST_DIGITS) &&
+            std::abs(stroke.box.bottom - digit.bottom) <= tolerance && stroke.box.top <= digit.top + tolerance)
+            stroke.character.code = U'l';
+    }
+}
+
 // The strokes of a multiplication sign end in corners, those of an x flat or in serifs.
 bool ends_in_corners(const PlacedLetter &letter)
 {
@@ -432,8 +458,10 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
         mark_plus_minus(line);
     if (allowed.empty() || allowed.find("\u00D7") != allowed.npos)
         read_times(line);
-    if (allowed.empty() || allowed.find('l') != allowed.npos)
+    if (allowed.empty() || allowed.find('l') != allowed.npos) {
         read_even_strokes(line);
+        read_litres(line);
+    }
     if (allowed.empty() || allowed.find('I') != allowed.npos) {
         read_bars_as_letters(line);
         read_numerals(line);

@@ -929,6 +929,7 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {DEJAVU + "DejaVuSansMono.ttf", 8, U"Mail: wilhelmina.sales@example.co.uk"},
         {DEJAVU + "DejaVuSerif.ttf", 8, U"Olive oil, 21 / 44 and 15"},
         {URW + "NimbusSans-Regular.otf", 10, U"~ 5 km, 8 mm, 3 > 2 and 7 < 40"},
+        {URW + "NimbusSans-Regular.otf", 10, U"I buy cola, 0.5 l 3.20, and cleaner, 5 l"},
         {URW + "NimbusRoman-Regular.otf", 10, U"It lasts from the 1st of July, 11pm, as a list says"},
     };
     for (const auto &[font, points, line] : cases) {
