@@ -22,6 +22,12 @@ bool is_speck(const Blob &blob, int letterHeight) { return blob.area * 100 < let
 // A frame or a piece of it: an eighth of its box at most is ink.
 bool is_sparse(const Blob &blob) { return blob.area * 8LL < int64_t(blob.box.width()) * blob.box.height(); }
 
+bool is_thin(const Box &box)
+{
+    constexpr int THIN = 6; // times as high as wide
+    return box.height() >= THIN * box.width();
+}
+
 // Rules, frames and specks are no text.
 Kind kind_of(const Blob &blob, int typical)
 {
@@ -36,12 +42,6 @@ Kind kind_of(const Blob &blob, int typical)
     if (width > 20 * typical && sparse)
         return Kind::none;
     return height * 3 < typical * 2 ? Kind::mark : Kind::letter;
-}
-
-bool is_thin(const Box &box)
-{
-    constexpr int THIN = 6; // times as high as wide
-    return box.height() >= THIN * box.width();
 }
 
 // What four of five letters do not exceed: the height of capitals, even where few of them are in sight. Strokes, which
@@ -59,36 +59,66 @@ int high_letter(const Ink &ink, std::span<const uint32_t> letters)
     return *high;
 }
 
-// Beside a title the full stops of smaller print are as small as the title's specks: what is no speck for the highest
-// letter near it goes to the marks.
-void save_small_marks(const Ink &ink, int typical, std::vector<uint32_t> &marks, std::vector<uint32_t> &specks)
+// High letters count for more: half of all heights together lie below it.
+int middle_by_height(std::vector<int> heights)
+{
+    const int64_t total = std::accumulate(heights.begin(), heights.end(), int64_t{0});
+    std::sort(heights.begin(), heights.end());
+    int64_t sum = 0;
+    for (int height : heights)
+        if ((sum += height) * 2 >= total)
+            return height;
+    return LOWEST;
+}
+
+// The height of the print beside a blob, where that is far smaller than most of the zone's: small words below a large number,
+// or the full stops of small print beside a title. Else the zone's own.
+int height_beside(const Ink &ink, std::span<const uint32_t> print, const Box &box, int typical)
+{
+    constexpr float IN_ROW = 0.35f, IN_WORDS = 1.5f; // heights of a letter between it and the blob
+    constexpr float SMALLER = 1.5f, ONE_SIZE = 1.7f; // small letters and capitals are no two sizes yet
+    constexpr size_t A_WORD = 3;
+    const auto leftOf = [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; };
+    std::vector<int> heights;
+    for (auto i = std::lower_bound(print.begin(), print.end(), box.left - 4 * typical, leftOf);
+         i != print.end() && leftOf(*i, box.right + 2 * typical); ++i) {
+        const Box &letter = ink.blobs[*i].box;
+        const float height = float(letter.height());
+        if (float(overlap(letter.left, letter.right, box.left, box.right)) > -IN_WORDS * height &&
+            float(overlap(letter.top, letter.bottom, box.top, box.bottom)) > -IN_ROW * height)
+            heights.push_back(letter.height());
+    }
+    if (heights.size() < A_WORD)
+        return typical;
+    const int small = value_at(heights, heights.size() / 4); // a title may be near, too
+    std::erase_if(heights, [=](int height) { return float(height) > ONE_SIZE * float(small); });
+    const int beside = middle_by_height(std::move(heights));
+    return SMALLER * float(beside) < float(typical) ? beside : typical;
+}
+
+// Letters, their marks, and the rest.
+struct Sorted {
+    std::vector<uint32_t> letters, marks, specks;
+};
+
+Sorted sort_blobs(const Ink &ink, int typical)
 {
     constexpr int READABLE = 12; // pixels of a letter
-    constexpr float NEAR = 0.6f; // of its height
-    constexpr float SMALLER_THAN_TITLE = 1.5f;
+    Sorted sorted;
     std::vector<uint32_t> print;
     for (uint32_t i = 0; i < ink.blobs.size(); ++i)
-        if (ink.blobs[i].box.height() >= READABLE && kind_of(ink.blobs[i], typical) != Kind::none)
+        if (ink.blobs[i].box.height() >= READABLE && ink.blobs[i].has_strokes() && !is_sparse(ink.blobs[i]))
             print.push_back(i);
-    const auto leftOf = [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; };
     std::sort(print.begin(), print.end(),
               [&](uint32_t a, uint32_t b) { return ink.blobs[a].box.left < ink.blobs[b].box.left; });
-    const auto isMark = [&](uint32_t speck) {
-        const Box &box = ink.blobs[speck].box;
-        int highest = 0;
-        for (auto i = std::lower_bound(print.begin(), print.end(), box.left - 3 * typical, leftOf);
-             i != print.end() && leftOf(*i, box.right + typical); ++i) {
-            const Box &letter = ink.blobs[*i].box;
-            const float reach = NEAR * float(letter.height());
-            if (float(overlap(letter.left, letter.right, box.left, box.right)) > -reach &&
-                float(overlap(letter.top, letter.bottom, box.top, box.bottom)) > -reach)
-                highest = std::max(highest, letter.height());
-        }
-        return highest && SMALLER_THAN_TITLE * float(highest) < float(typical) && !is_speck(ink.blobs[speck], highest);
-    };
-    const auto first = std::stable_partition(specks.begin(), specks.end(), [&](uint32_t s) { return !isMark(s); });
-    marks.insert(marks.end(), first, specks.end());
-    specks.erase(first, specks.end());
+    for (uint32_t i = 0; i < ink.blobs.size(); ++i) {
+        const Blob &blob = ink.blobs[i];
+        Kind kind = kind_of(blob, typical);
+        if (kind != Kind::letter && blob.box.height() < typical)
+            kind = kind_of(blob, height_beside(ink, print, blob.box, typical));
+        (kind == Kind::letter ? sorted.letters : kind == Kind::mark ? sorted.marks : sorted.specks).push_back(i);
+    }
+    return sorted;
 }
 
 // A line while it grows. Its course is kept so that marks can be placed anywhere along it.
@@ -524,13 +554,7 @@ int typical_height(const Ink &ink)
     std::vector<int> heights = std::move(letters);
     std::copy_if(lines.begin(), lines.end(), std::back_inserter(heights),
                  [&](int height) { return !most || height < TOO_HIGH * most; });
-    const int64_t total = std::accumulate(heights.begin(), heights.end(), int64_t{0});
-    std::sort(heights.begin(), heights.end());
-    int64_t sum = 0;
-    for (int height : heights)
-        if ((sum += height) * 2 >= total)
-            return height;
-    return LOWEST;
+    return middle_by_height(std::move(heights));
 }
 
 std::vector<Box> take_out_rules(Ink &ink)
@@ -542,14 +566,8 @@ std::vector<Box> take_out_rules(Ink &ink)
 std::vector<TextLine> find_lines(Ink &ink)
 {
     const int typical = typical_height(ink);
-    std::vector<uint32_t> letters, marks, specks;
-    for (uint32_t i = 0; i < ink.blobs.size(); ++i) {
-        const Kind kind = kind_of(ink.blobs[i], typical);
-        (kind == Kind::letter ? letters : kind == Kind::mark ? marks : specks).push_back(i);
-    }
+    auto [letters, marks, specks] = sort_blobs(ink, typical);
     const int capital = high_letter(ink, letters);
-    if (capital >= typical) // else what is high is a frame
-        save_small_marks(ink, typical, marks, specks);
     std::vector<std::vector<uint32_t>> initials = take_initials(ink, std::max(capital, typical), letters, marks);
     std::vector<Growing> lines = grow_lines(ink, letters);
     part_touching_lines(ink, typical, lines);

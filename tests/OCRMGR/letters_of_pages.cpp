@@ -467,13 +467,20 @@ TEST_CASE("small print below a headline is read, and so are fat figures of any s
     sheet.move(300, 1400);
     sheet.font(DEJAVU + "DejaVuSans-Bold.ttf", 180, true);
     sheet.write(U"86");
+    sheet.move(1600, 1200);
+    sheet.font(URW + "NimbusSans-Regular.otf", 46);
+    sheet.write(U"120+");
+    sheet.move(1600, 1260);
+    sheet.font(URW + "NimbusSans-Regular.otf", 8);
+    sheet.write(U"little tiles");
     for (bool grey : {false, true}) {
         CAPTURE(grey);
         Page page(sheet, grey);
         page.add_zone({0, 0, 2400, 700});
         page.add_zone({250, 800, 1400, 1450});
+        page.add_zone({1550, 800, 2300, 1350});
         REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-        CHECK(page.text() == "Summer Sale all prices include tax and delivery 86");
+        CHECK(page.text() == "Summer Sale all prices include tax and delivery 86 120+ little tiles");
     }
 }
 
