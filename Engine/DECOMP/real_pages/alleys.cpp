@@ -67,6 +67,7 @@ public:
         RECT all = strip;
         for (const bool up : {true, false}) {
             bool before = false, behind = false; // text since the last end
+            int white = 0;                       // since the last line before it that reaches it
             for (RECT r = all; (up ? all.top - r.top : r.bottom - all.bottom) < mostWithoutText;) {
                 const RECT next =
                     up ? RECT{r.left, r.top - step, r.right, r.top} : RECT{r.left, r.bottom, r.right, r.bottom + step};
@@ -74,7 +75,8 @@ public:
                 if (beside.right - beside.left < least_ || next.top < c_.area.top || next.bottom > c_.area.bottom)
                     break;
                 r = {beside.left, std::min(r.top, next.top), beside.right, std::max(r.bottom, next.bottom)};
-                before |= beside.textBefore;
+                white = beside.textBefore ? 0 : white + step;
+                before |= white < 2 * words_.height() && beside.shortLineBefore;
                 behind |= beside.textBehind;
                 if (before && behind) {
                     all = r;
@@ -317,6 +319,7 @@ private:
     struct Beside {
         int left, right;
         bool textBefore = false, textBehind = false;
+        bool shortLineBefore = false; // as the last one of a paragraph is
     };
 
     Beside beside_of(const RECT &strip) const
@@ -326,6 +329,7 @@ private:
         words_.each_between(strip.top, strip.bottom, [&](const PageWord &word) {
             const RECT &w = word.rect;
             found.textBefore |= w.right <= found.left && found.left - w.right < reach;
+            found.shortLineBefore |= w.right <= found.left && found.left - w.right < 4 * reach;
             found.textBehind |= w.left >= found.right && w.left - found.right < reach;
             if (w.left >= found.right || w.right <= found.left)
                 return true;

@@ -83,16 +83,44 @@ PageWords::Line PageWords::line(int word, int PageWord::*next, const std::vector
     return {all};
 }
 
+namespace {
+
+// Words with no more than a space between them become one; how wide that may be depends on the size of the print.
+std::vector<RECT> joined_at_spaces(const PageWords &words)
+{
+    constexpr int WIDEST_SPACE = 70; // in hundredths of the line's height
+    const auto goes_on = [&](int i) {
+        const int n = words[i].behind;
+        return n >= 0 && words[n].before == i &&
+               100 * (words[n].rect.left - words[i].rect.right) <=
+                   WIDEST_SPACE * std::min(Height(words[i].rect), Height(words[n].rect));
+    };
+    std::vector<RECT> joined;
+    for (int i = 0; i < words.count(); ++i) {
+        if (words[i].before >= 0 && goes_on(words[i].before))
+            continue;
+        RECT all = words[i].rect;
+        for (int at = i; goes_on(at);) {
+            at = words[at].behind;
+            all = Bounds(all, words[at].rect);
+        }
+        joined.push_back(all);
+    }
+    return joined;
+}
+
+} // namespace
+
 // Neither specks nor what is as high as a picture or lies in one.
 PageWords WordsOfPage(const Context &c)
 {
-    std::vector<RECT> words;
-    for (const DECOMPSEGM &word : FindWords(*c.image, c.area, false).words)
-        if (Height(word.rect) >= c.yres / 40 && Height(word.rect) <= c.yres / 2 && Width(word.rect) >= c.xres / 40 &&
-            std::none_of(c.photographs.begin(), c.photographs.end(),
-                         [&](const RECT &photograph) { return Overlap(photograph, word.rect); }))
-            words.push_back(word.rect);
-    return PageWords(std::move(words));
+    std::vector<RECT> words = FindSingleWords(*c.image, c.area);
+    std::erase_if(words, [&](const RECT &word) {
+        return Height(word) < c.yres / 40 || Height(word) > c.yres / 2 || Width(word) < c.xres / 40 ||
+               std::any_of(c.photographs.begin(), c.photographs.end(),
+                           [&](const RECT &photograph) { return Overlap(photograph, word); });
+    });
+    return PageWords(joined_at_spaces(PageWords(std::move(words))));
 }
 
 } // namespace decomp

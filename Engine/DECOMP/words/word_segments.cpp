@@ -9,6 +9,7 @@
 #include "imgapi.h"
 #include "imgproc.h"
 #include "kernels.h"
+#include "medians.h"
 
 namespace decomp {
 
@@ -165,7 +166,61 @@ int picture_likeness(CImage &image, const RECT &area, const LetterText &text, in
     return components > 2 * int(text.letters.size()) ? components / grouped + perComponent : perComponent;
 }
 
+LetterText letters_in(CImage &image, const RECT &area, int &components)
+{
+    LetterText text;
+    text.pageWidth = image.Width();
+    text.pageHeight = image.Height();
+    text.xres = image.XRes();
+    text.yres = image.YRes();
+    components = collect_letters(image, area, text);
+    mark_border_pictures(text);
+    return text;
+}
+
+// Dots that lead from one text to another stay together.
+void add_single_words(const LetterText &text, const Word &line, std::vector<RECT> &words)
+{
+    std::vector<RECT> letters;
+    std::vector<int> heights;
+    for (int i : line.letters) {
+        letters.push_back(text.letters[size_t(i)].rect);
+        heights.push_back(Height(letters.back()));
+    }
+    const int height = value_at(heights, heights.size() * 9 / 10), near = 5 * height;
+    const int space = height < text.yres / 23 ? INT32_MAX : height / 3;
+    const size_t first = words.size();
+    for (const RECT &r : letters)
+        if (words.size() == first || r.left - words.back().right > space)
+            words.push_back(r);
+        else
+            words.back() = Bounds(words.back(), r);
+    for (size_t w = first; w < words.size(); ++w) // a page may hang askew, so what stands far off does not count
+        for (const RECT &r : letters)
+            if (RECT &word = words[w]; r.right > word.left - near && r.left < word.right + near)
+                word = {word.left, std::min(word.top, r.top), word.right, std::max(word.bottom, r.bottom)};
+}
+
 } // namespace
+
+std::vector<RECT> FindSingleWords(CImage &image, const RECT &rect)
+{
+    std::vector<RECT> words;
+    const RECT area = Intersect(rect, image.Bounds());
+    if (Empty(area))
+        return words;
+    const BitmapLock lock(&image);
+    check(bool(lock));
+    int components;
+    LetterText text = letters_in(image, area, components);
+    ChainLetters(text, 0, nullptr);
+    take_underlined_words(image, text);
+    JoinWords(text);
+    for (const Word &line : text.words)
+        if (line.active)
+            add_single_words(text, line, words);
+    return words;
+}
 
 WordsFound FindWords(CImage &image, const RECT &rect, bool judgePicture)
 {
@@ -173,15 +228,10 @@ WordsFound FindWords(CImage &image, const RECT &rect, bool judgePicture)
     const RECT area = Intersect(rect, image.Bounds());
     if (Empty(area))
         return found;
-    LetterText text;
-    text.pageWidth = image.Width();
-    text.pageHeight = image.Height();
-    text.xres = image.XRes();
-    text.yres = image.YRes();
     const BitmapLock lock(&image); // once for all the searches
     check(bool(lock));
-    const int components = collect_letters(image, area, text);
-    mark_border_pictures(text);
+    int components = 0;
+    LetterText text = letters_in(image, area, components);
 
     LetterPitch pitches;
     ChainLetters(text, 0, &pitches);
