@@ -4,6 +4,7 @@
 
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/read_across.h"
+#include "DECOMP/turned_boxes.h"
 #include "Ground/stop_point.h"
 #include "medians.h"
 
@@ -18,10 +19,12 @@ public:
         for (int i = 0; i < words_.count(); ++i)
             if (const int n = words_[i].behind; n >= 0) {
                 const RECT &a = words_[i].rect, &b = words_[n].rect;
-                const int usual = std::max({Height(a), Height(b), height_});
-                if (5 * (b.left - a.right) > 4 * usual)
-                    gaps_.push_back({{a.right, std::min(a.top, b.top), b.left, std::max(a.bottom, b.bottom)}, i, n,
-                                     2 * (b.left - a.right) > 3 * usual});
+                const int usual = std::max({Height(a), Height(b), height_}), white = b.left - a.right;
+                if (5 * white > 4 * usual && 5 * white > 7 * words_.space())
+                    gaps_.push_back({{a.right, std::min(a.top, b.top), b.left, std::max(a.bottom, b.bottom)},
+                                     i,
+                                     n,
+                                     2 * white > 3 * usual && white > words_.wide()});
             }
         std::stable_sort(gaps_.begin(), gaps_.end(),
                          [](const Gap &a, const Gap &b) { return a.white.top < b.white.top; });
@@ -41,7 +44,8 @@ public:
             if (used[first])
                 continue;
             const Chain chain = chain_from(first, used);
-            const auto wide = std::count_if(chain.gaps.begin(), chain.gaps.end(), [&](size_t g) { return gaps_[g].wide; });
+            const auto wide =
+                std::count_if(chain.gaps.begin(), chain.gaps.end(), [&](size_t g) { return gaps_[g].wide; });
             if (chain.gaps.size() < 2 || 2 * wide < std::ssize(chain.gaps))
                 continue;
             for (const size_t g : chain.gaps)
@@ -56,9 +60,9 @@ public:
 
 private:
     struct Gap {
-        RECT white{}; // as high as both words together
-        int before, behind; // words
-        bool wide;          // wider than any space
+        RECT white{};         // as high as both words together
+        int before, behind;   // words
+        bool wide;            // wider than any space
         RECT left{}, right{}; // the texts that they belong to
     };
     struct Chain { // gaps below each other, and the white that they share
@@ -71,7 +75,8 @@ private:
         constexpr int MOST_LINES = 12; // that one column may go on alone
         Chain chain = {{first}, gaps_[first].white};
         RECT &strip = chain.strip;
-        for (size_t g = first + 1; g < gaps_.size() && gaps_[g].white.top < strip.bottom + 2 * MOST_LINES * height_; ++g) {
+        for (size_t g = first + 1; g < gaps_.size() && gaps_[g].white.top < strip.bottom + 2 * MOST_LINES * height_;
+             ++g) {
             const RECT &white = gaps_[g].white;
             const int left = std::max(strip.left, white.left), right = std::min(strip.right, white.right);
             if (used[g] || 5 * (right - left) < 4 * height_)
@@ -122,7 +127,8 @@ private:
         RECT left{}, right{};
         int rows = 0;
         for (size_t i = 0; i < before.size(); ++i)
-            if (OverlapAcross(before[i], l) && OverlapAcross(behind[i], r)) { // else something stands in between elsewhere
+            if (OverlapAcross(before[i], l) &&
+                OverlapAcross(behind[i], r)) { // else something stands in between elsewhere
                 left = Hull(left, before[i]);
                 right = Hull(right, behind[i]);
                 ++rows;
@@ -203,6 +209,9 @@ RECT white_between(const Context &c, const ColumnPair &pair)
     RECT white = {pair.left.rect.right, all.top, pair.right.rect.left, all.bottom};
     std::vector<RECT> around = c.photographs;
     around.insert(around.end(), c.rows.begin(), c.rows.end());
+    for (const RECT &panel : TurnedAreas(c))
+        if (!Overlap(panel, all))
+            around.push_back(panel);
     for (int i = 0; i < c.words.count(); ++i) { // with the space behind it
         RECT word = c.words[i].rect;
         if (const int next = c.words[i].behind; next >= 0 && 2 * (c.words[next].rect.left - word.right) < 3 * height)
@@ -285,12 +294,16 @@ void DecideColumnPairs(Context &c)
             apart.push_back(pair);
     }
     std::sort(c.rows.begin(), c.rows.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
-    if (!c.alleys.empty())
-        return; // of a page with columns of prose they are known, and notices beside them end no column
+    const bool known = !c.alleys.empty(); // of a page with columns of prose; notices beside them end no column
+    const auto is_longer = [](const RECT &white, const RECT &alley) {
+        return OverlapAcross(white, alley) && white.top <= alley.top + Height(alley) / 2 &&
+               white.bottom >= alley.bottom - Height(alley) / 2;
+    };
     for (const ColumnPair &pair : apart) {
         const RECT white = white_between(c, pair);
-        if (std::none_of(c.alleys.begin(), c.alleys.end(), [&](const Alley &a) { return Overlap(a.rect, white); }))
-            c.alleys.push_back({white, c.words.height()});
+        if (!known || std::any_of(c.alleys.begin(), c.alleys.end(),
+                                  [&](const Alley &alley) { return is_longer(white, alley.rect); }))
+            AddAlley(c.alleys, {white, c.words.height()});
     }
 }
 

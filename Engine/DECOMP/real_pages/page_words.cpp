@@ -22,7 +22,18 @@ PageWords::PageWords(std::vector<RECT> words)
     }
     height_ = median(heights);
     join_neighbours();
+    space_ = usual_space();
     step_ = usual_step();
+}
+
+int PageWords::usual_space() const
+{
+    std::vector<int> spaces;
+    for (const PageWord &word : words_)
+        if (word.behind >= 0)
+            if (const int space = words_[size_t(word.behind)].rect.left - word.rect.right; 2 * space < 3 * height_)
+                spaces.push_back(space);
+    return median(spaces);
 }
 
 int PageWords::usual_step() const
@@ -76,7 +87,7 @@ PageWords::Line PageWords::line(int word, int PageWord::*next, const std::vector
     for (int at = word, n = words_[size_t(at)].*next; n >= 0; at = n, n = words_[size_t(at)].*next) {
         const RECT &r = words_[size_t(n)].rect;
         if (ends[size_t(next == &PageWord::behind ? at : n)] ||
-            2 * std::max(r.left - all.right, all.left - r.right) > 3 * height_)
+            std::max(r.left - all.right, all.left - r.right) > wide())
             return {all, n};
         all = Bounds(all, r);
     }
@@ -85,15 +96,16 @@ PageWords::Line PageWords::line(int word, int PageWord::*next, const std::vector
 
 namespace {
 
-// Words with no more than a space between them become one; how wide that may be depends on the size of the print.
+// Words with no more than a space between them become one. How wide that may be depends on the size of the print, and on
+// typewriters and in faint scans on the usual one.
 std::vector<RECT> joined_at_spaces(const PageWords &words)
 {
-    constexpr int WIDEST_SPACE = 70; // in hundredths of the line's height
     const auto goes_on = [&](int i) {
         const int n = words[i].behind;
-        return n >= 0 && words[n].before == i &&
-               100 * (words[n].rect.left - words[i].rect.right) <=
-                   WIDEST_SPACE * std::min(Height(words[i].rect), Height(words[n].rect));
+        if (n < 0 || words[n].before != i)
+            return false;
+        const RECT &a = words[i].rect, &b = words[n].rect;
+        return b.left - a.right <= std::max(7 * std::min(Height(a), Height(b)) / 10, 3 * words.space() / 2);
     };
     std::vector<RECT> joined;
     for (int i = 0; i < words.count(); ++i) {

@@ -27,6 +27,8 @@ public:
     const PageWord &operator[](int i) const { return words_[size_t(i)]; } // by top
     int height() const { return height_; }                                // of a usual word
     const RECT &area() const { return area_; }
+    int space() const { return space_; } // between the words of a text; typewriters leave more than a letter is high
+    int wide() const { return std::max(3 * height_ / 2, 11 * space_ / 5); } // white that is no space
     int step() const { return step_; } // from a word to the one below, in hundredths of its height; 0 for none
 
     // Calls visit(word) for the words that have a row in common with top..bottom, until it answers false.
@@ -52,11 +54,12 @@ public:
 
 private:
     void join_neighbours();
+    int usual_space() const;
     int usual_step() const;
     Line line(int word, int PageWord::*next, const std::vector<bool> &ends) const;
 
     std::vector<PageWord> words_;
-    int height_ = 0, tallest_ = 0, step_ = 0;
+    int height_ = 0, tallest_ = 0, space_ = 0, step_ = 0;
     RECT area_{};
 };
 

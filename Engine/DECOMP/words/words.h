@@ -20,8 +20,8 @@ struct WordsFound {
 // The area is clipped to the image. Without judgePicture the likeness stays 0 and the call is faster.
 WordsFound FindWords(CImage &image, const RECT &area, bool judgePicture);
 
-// Words between two spaces, each as high as the line around it. FindWords takes a whole line for one where the page does not
-// look typewritten, which another scan of it may.
+// Words between two spaces, each as high as the line around it. FindWords takes a whole line for one where the area
+// does not look typewritten, which another scan of the page may.
 std::vector<RECT> FindSingleWords(CImage &image, const RECT &area);
 
 } // namespace decomp
