@@ -524,7 +524,15 @@ bool HasLeader(const Context &c, const RECT &space)
 
 ColumnGaps FindColumnGaps(const Context &c, const Block &b, const std::vector<RECT> &words)
 {
-    return Coverage(c, b, words).gaps();
+    ColumnGaps found = Coverage(c, b, words).gaps();
+    if (!found.table)
+        return found;
+    std::vector<ColumnGap> gaps = GapsBelowHead(c, b, words);
+    if (gaps.size() >= found.gaps.size() && std::none_of(gaps.begin(), gaps.end(), [&](const ColumnGap &gap) {
+            return is_led(c, b, gap, gap.right + c.xres / 10);
+        }))
+        found.gaps = std::move(gaps);
+    return found;
 }
 
 } // namespace decomp

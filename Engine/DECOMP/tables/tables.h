@@ -48,6 +48,8 @@ struct ColumnGaps {
     std::vector<int> textColumns; // where columns of prose are to be cut
 };
 ColumnGaps FindColumnGaps(const Context &, const Block &, const std::vector<RECT> &words);
+// Those that the rows of a table leave free and its head as well, when it has a word or more for each column: head_columns.cpp.
+std::vector<ColumnGap> GapsBelowHead(const Context &, const Block &, const std::vector<RECT> &words);
 // Dots between two words of a line, as they lead to page numbers and prices.
 bool HasLeader(const Context &, const RECT &space);
 

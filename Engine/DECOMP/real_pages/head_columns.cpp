@@ -1,0 +1,40 @@
+// The head of a table tells its columns.
+//
+// "Quantity" stands far to the left of the figures below it, when it begins where the column does and the figures end where
+// it ends. No white runs down between them and the names of the things then, or it runs down on the wrong side of the head.
+// The rows below the head leave one gap more than that; each is cut where the head leaves it free as well.
+#include "DECOMP/real_pages/rows.h"
+#include "DECOMP/tables/tables.h"
+
+namespace decomp {
+
+std::vector<ColumnGap> GapsBelowHead(const Context &c, const Block &b, const std::vector<RECT> &words)
+{
+    constexpr size_t FEWEST_ROWS = 4;
+    const std::vector<Words> rows = RowsOf(words);
+    if (rows.size() < FEWEST_ROWS)
+        return {};
+    const int space = b.flags & FIXED_PITCH ? b.lineHeight * 3 / 2 : b.lineHeight;
+    const auto fields = [space](const Words &row) { return FieldsOf(row, space); };
+    const std::vector<Span> head = fields(rows.front());
+
+    RECT body{};
+    for (size_t r = 1; r < rows.size(); ++r)
+        body = Hull(body, HullOf(rows[r]));
+    std::vector<Span> free = {{body.left, body.right}};
+    for (size_t r = 1; r < rows.size(); ++r)
+        free = FreeOf(free, fields(rows[r]), c.xres / 30);
+    if (head.size() != free.size() + 1)
+        return {};
+
+    std::vector<ColumnGap> gaps;
+    for (size_t i = 0; i < free.size(); ++i) {
+        const ColumnGap gap = {std::max(free[i].left, head[i].right), std::min(free[i].right, head[i + 1].left)};
+        if (gap.right - gap.left < c.xres / 50)
+            return {};
+        gaps.push_back(gap);
+    }
+    return gaps;
+}
+
+} // namespace decomp
