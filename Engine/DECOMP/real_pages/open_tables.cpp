@@ -34,9 +34,10 @@ public:
                 continue;
             std::vector<RECT> stack = {rules_[first]};
             for (size_t next = first + 1; next < rules_.size(); ++next) {
-                if (!same_ends(stack.back(), rules_[next]))
+                const bool goesOn = same_ends(stack.back(), rules_[next]);
+                if (!goesOn && !reaches_over(rules_[next], stack.back()))
                     continue;
-                if (!holds_its_words(Bounds(stack.back(), rules_[next])))
+                if (!goesOn || !holds_its_words(Bounds(stack.back(), rules_[next])))
                     break;
                 stack.push_back(rules_[next]);
                 taken[next] = true;
@@ -48,10 +49,18 @@ public:
 
 private:
     // On a page that hangs askew, each begins a little beside the one above.
+    int slack(const RECT &a, const RECT &b) const { return c_.xres / 20 + std::abs(a.top - b.top) / 50; }
+
     bool same_ends(const RECT &a, const RECT &b) const
     {
-        const int near = c_.xres / 20 + std::abs(a.top - b.top) / 50;
-        return Near(a.left, b.left, near) && Near(a.right, b.right, near);
+        return Near(a.left, b.left, slack(a, b)) && Near(a.right, b.right, slack(a, b));
+    }
+
+    // A line of another table: what stood above it beside an address, as the number of an invoice, is a table of its own.
+    bool reaches_over(const RECT &rule, const RECT &last) const
+    {
+        return OverlapAcross(rule, last) &&
+               (rule.left < last.left - slack(rule, last) || rule.right > last.right + slack(rule, last));
     }
 
     // No word reaches over an end of the lines; a sign may hang out.
