@@ -29,6 +29,7 @@ constexpr int EDGE = 2;           // pixels of a worn side
 constexpr int LEAST_LETTERS = 3;  // in a box
 constexpr int LINE_LETTERS = 8;   // on an even ground
 constexpr int LINE_OF_PRINT = 20; // letters, in lines: whatever the ground and the height of the box
+constexpr int SURE_LINE = 12;     // letters in one line, whatever lies around them
 constexpr int SURE_LETTERS = 100; // in lines: a panel may hold pictures, too, and be empty for the rest
 constexpr double ROUNDED_SIDE = 0.5, SOLID_SIDE = 0.95; // shares of its pixels that are black: worn print has gaps
 
@@ -161,7 +162,9 @@ bool has_black_print(CImage *page, const RECT &area)
 {
     Shapes shapes(page);
     check(ImageSegmentation(page, &area, Shapes::visit, &shapes));
-    return shapes.are_text();
+    const PrintLines lines(shapes.letters);
+    return shapes.are_text() || std::any_of(lines.lines.begin(), lines.lines.end(),
+                                            [](const PrintLines::Line &line) { return line.letters >= SURE_LINE; });
 }
 
 RECT grown(const RECT &r, int by, const RECT &limit)
