@@ -584,11 +584,13 @@ TEST_CASE("a photograph is told from the panel or the tinted sheet that it stand
         const char *name;
         RECT panel;
         int level, bar = level; // which the photograph touches
+        int change = 0;         // of the level, from top to bottom
     };
     const RECT photograph = {1700, 800, 2300, 1500};
-    for (const auto &[name, panel, level, bar] :
+    for (const auto &[name, panel, level, bar, change] :
          {Ground{"dark panel", {1500, 0, 2480, 3508}, 60}, Ground{"dark sheet", {0, 0, 2480, 3508}, 60},
-          Ground{"tinted sheet", {0, 0, 2480, 3508}, 200}, Ground{"bar below", {0, 0, 2480, 3508}, 60, 40}}) {
+          Ground{"tinted sheet", {0, 0, 2480, 3508}, 200}, Ground{"bar below", {0, 0, 2480, 3508}, 60, 40},
+          Ground{"sheet that grows lighter", {0, 0, 2480, 3508}, 40, 40, 180}}) {
         CAPTURE(name);
         DrawnPage page(2480, 3508);
         for (int x = 1720; x < 2280; x += 40) // balusters, as even as letters
@@ -597,9 +599,10 @@ TEST_CASE("a photograph is told from the panel or the tinted sheet that it stand
         page.scan(grey);
         for (int y = 0; y < panel.bottom; ++y)
             for (int x = panel.left; x < panel.right; ++x)
-                grey.GetLineAddress(y)[x] = uint8_t(Contains(photograph, {x, y, x + 1, y + 1}) ? 90 + (x + y) % 90
-                                                    : y >= photograph.bottom && y < 2100       ? bar
-                                                                                               : level);
+                grey.GetLineAddress(y)[x] =
+                    uint8_t(Contains(photograph, {x, y, x + 1, y + 1})           ? 90 + (x + y) % 90
+                            : bar != level && y >= photograph.bottom && y < 2100 ? bar
+                                                                                 : level + change * y / 3508);
         PageContext c(page);
         c.target = &grey;
         const std::vector<RECT> found = FindPhotographs(c);

@@ -15,6 +15,7 @@
 #include "img.h"
 #include "imgproc.h"
 #include "kernels.h"
+#include "medians.h"
 
 namespace decomp {
 
@@ -38,8 +39,8 @@ public:
             read(page);
     }
 
-    const int
-        even; // levels by which the cells of a panel differ; in coarse scans a spot is a pixel, with all its noise
+    // Levels by which the cells of a panel differ. In coarse scans a spot is a pixel, with all its noise.
+    const int even;
 
     int columns() const { return columns_; }
     int rows() const { return rows_; }
@@ -52,7 +53,11 @@ public:
         const size_t i = size_t(y * columns_ + x);
         return std::abs(lightest_[i] - ground) <= reach || std::abs(darkest_[i] - ground) <= reach;
     }
-    bool is_toned(int x, int y) const { return differs(level(x, y)) && differs(darkest_[size_t(y * columns_ + x)]); }
+    bool is_toned(int x, int y) const
+    {
+        const int ground = ground_at(x, y);
+        return differs(level(x, y), ground) && differs(darkest_[size_t(y * columns_ + x)], ground);
+    }
 
     // Of most cells.
     int ground_of(const RECT &cells) const
@@ -94,7 +99,49 @@ public:
 
 private:
     // Nothing is too light to be paper.
-    bool differs(int level) const { return level < ground_ - reach_ || (level > ground_ + reach_ && !isPaper_); }
+    bool differs(int level, int ground) const
+    {
+        return level < ground - reach_ || (level > ground + reach_ && !isPaper_);
+    }
+
+    // A sheet may run from one shade to another, in any direction.
+    int ground_at(int x, int y) const
+    {
+        if (leftSide_.empty())
+            return ground_;
+        return leftSide_[size_t(y)] + (rightSide_[size_t(y)] - leftSide_[size_t(y)]) * x / columns_;
+    }
+
+    // The sides of a sheet tell how its ground changes, if it does.
+    void follow_shades()
+    {
+        constexpr int FROM_SIDE = 3, LEAST_CHANGE = 40; // cells past the edge of a sheet that lies askew; levels
+        if (columns_ <= 2 * FROM_SIDE || rows_ == 0)
+            return;
+        std::vector<int> left = levels_down(FROM_SIDE), right = levels_down(columns_ - 1 - FROM_SIDE);
+        const auto [leftLeast, leftMost] = std::minmax_element(left.begin(), left.end());
+        const auto [rightLeast, rightMost] = std::minmax_element(right.begin(), right.end());
+        if (std::max(*leftMost, *rightMost) - std::min(*leftLeast, *rightLeast) < LEAST_CHANGE)
+            return;
+        leftSide_ = std::move(left);
+        rightSide_ = std::move(right);
+        reach_ = 2 * even;
+        isPaper_ = false;
+    }
+
+    // Along an upright side of the page, without what juts in there.
+    std::vector<int> levels_down(int column) const
+    {
+        constexpr int AROUND = 4;
+        std::vector<int> levels;
+        for (int y = 0; y < rows_; ++y) {
+            std::vector<int> near;
+            for (int row = std::max(0, y - AROUND); row <= std::min(rows_ - 1, y + AROUND); ++row)
+                near.push_back(level(column, row));
+            levels.push_back(median(near));
+        }
+        return levels;
+    }
 
     bool is_shaded(const RECT &line) const
     {
@@ -104,16 +151,21 @@ private:
         int shaded = 0;
         for (int y = line.top; y < line.bottom; ++y)
             for (int x = line.left; x < line.right; ++x)
-                shaded += differs(spots_[size_t(y * across + x)]);
+                shaded += differs(spots_[size_t(y * across + x)], ground_at(x / SPOTS, y / SPOTS));
         return 2 * shaded > Area(line);
+    }
+
+    static int around(const std::array<int, 256> &levels, int level)
+    {
+        return std::accumulate(levels.begin() + std::max(0, level - 3), levels.begin() + std::min(256, level + 4), 0);
     }
 
     // Paper, unless hardly any shows.
     static int main_ground(const std::array<int, 256> &levels)
     {
         const auto paper = std::max_element(levels.begin() + 128, levels.end());
-        const int around = std::accumulate(paper - 3, std::min(paper + 4, levels.end()), 0);
-        const bool isPaper = 10 * around > std::accumulate(levels.begin(), levels.end(), 0);
+        const bool isPaper =
+            10 * around(levels, int(paper - levels.begin())) > std::accumulate(levels.begin(), levels.end(), 0);
         return int((isPaper ? paper : std::max_element(levels.begin(), levels.end())) - levels.begin());
     }
 
@@ -152,11 +204,14 @@ private:
         ground_ = main_ground(levels);
         isPaper_ = ground_ > 216;
         reach_ = std::min(ground_ * 15 / 100, spread(levels)) + even;
+        if (4 * around(levels, ground_) < columns_ * rows_ * SPOTS * SPOTS)
+            follow_shades();
     }
 
     const int spot_, columns_, rows_;
-    int ground_ = 0, reach_ = 0; // of the page: scanners light it unevenly
-    bool isPaper_ = false;       // the ground is
+    int ground_ = 0, reach_ = 0;            // of the page: scanners light it unevenly
+    bool isPaper_ = false;                  // the ground is
+    std::vector<int> leftSide_, rightSide_; // levels down a sheet that has no single ground
     std::vector<uint8_t> spots_, lightest_, darkest_;
 };
 
