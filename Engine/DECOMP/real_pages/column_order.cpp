@@ -16,6 +16,8 @@ namespace {
 
 constexpr int FIRST_PICTURE_NUMBER = 100;
 constexpr int LEAST_HEIGHT = 12; // pixels at 300 dpi; what is lower is no text
+constexpr int FEWEST_LABELS = 4; // that begin level with their texts
+constexpr int LABELS = 60;       // and more of a hundred texts in their column; the others are headings
 
 class Columns {
 public:
@@ -48,6 +50,7 @@ public:
                 separators_.push_back(b.rect);
         std::stable_sort(texts_.begin(), texts_.end(),
                          [](const Block &a, const Block &b) { return a.rect.top < b.rect.top; });
+        find_labels();
     }
 
     std::vector<Block> sorted()
@@ -156,6 +159,8 @@ private:
             else if (s.top >= left.bottom - slack_)
                 bottom = std::min(bottom, int(s.top) + slack_);
         }
+        if (are_labels(left, right))
+            return false;
         if (alley_between(left, right))
             return true;
         int heights[2] = {}, widths[2] = {};
@@ -170,6 +175,40 @@ private:
                 }
         return OverlapDown(sides[0], sides[1]) && std::min(heights[0], heights[1]) >= 3 * short_ &&
                std::min(widths[0], widths[1]) >= 6 * short_;
+    }
+
+    // A few lines that begin level with the text behind them.
+    void find_labels()
+    {
+        for (const Block &label : texts_) {
+            const Block *behind = nullptr;
+            for (const Block &b : texts_)
+                if (OverlapDown(b.rect, label.rect) && b.rect.left > label.rect.right - slack_ &&
+                    (!behind || b.rect.left < behind->rect.left))
+                    behind = &b;
+            if (behind && Height(label.rect) <= 3 * short_ && Near(behind->rect.top, label.rect.top, slack_))
+                labels_.push_back({label.rect, behind->rect});
+        }
+    }
+
+    // Whether the texts in the wide column of one are named in the narrow column of the other, close to it.
+    bool are_labels(const RECT &left, const RECT &right) const
+    {
+        int level = 0, count = 0;
+        RECT names{}, texts{};
+        for (const auto &[label, named] : labels_)
+            if (across(label, left) && !across(label, right) && across(named, right) && !across(named, left)) {
+                ++level;
+                texts = Hull(texts, named);
+            }
+        if (level < FEWEST_LABELS)
+            return false;
+        for (const Block &b : texts_)
+            if (across(b.rect, left) && !across(b.rect, right)) {
+                ++count;
+                names = Hull(names, b.rect);
+            }
+        return 100 * level >= LABELS * count && 2 * Width(names) < Width(texts) && texts.left - names.right < 2 * short_;
     }
 
     bool alley_between(const RECT &left, const RECT &right) const
@@ -476,6 +515,7 @@ private:
     const int width_;
     std::vector<Block> texts_, inserts_, openings_, pictures_, order_;
     std::vector<RECT> separators_;
+    std::vector<std::pair<RECT, RECT>> labels_; // and the texts that they name
     std::vector<Alley> alleys_;
     enum class State { Waiting, Open, Read }; // Open: what comes before it is being read
     std::vector<State> states_;
