@@ -249,11 +249,21 @@ void join_parts(const Ink &ink, std::vector<Growing> &lines)
     }
 }
 
+// Between accents and dots lie the letters below them.
+bool stand_close(const Ink &ink, const Growing &line)
+{
+    std::vector<int> gaps;
+    for (size_t i = 1; i < line.blobs.size(); ++i)
+        gaps.push_back(ink.blobs[line.blobs[i]].box.left - ink.blobs[line.blobs[i - 1]].box.right);
+    return 2 * median(gaps) < median_height(ink, line.blobs);
+}
+
 // A comma, a dash or the tail of a broken g is no line of its own: its middle lies too near to another line.
 void release_marks(const Ink &ink, int typical, std::vector<Growing> &lines, std::vector<uint32_t> &marks)
 {
+    constexpr size_t FEW = 3;
     for (size_t i = lines.size(); i-- > 0;) {
-        if (lines[i].blobs.size() > 3)
+        if (lines[i].blobs.size() > FEW && stand_close(ink, lines[i]))
             continue;
         const bool beside = std::all_of(lines[i].blobs.begin(), lines[i].blobs.end(), [&](uint32_t blob) {
             const Box &box = ink.blobs[blob].box;
@@ -373,15 +383,6 @@ bool stands_on(const Growing &line, const Box &box)
     const float height = p.bottom - p.top, reach = 2 * height;
     return float(x) > float(line.course.front().x) - reach && float(x) < float(line.course.back().x) + reach &&
            std::abs(float(box.top + box.bottom) - p.top - p.bottom) < 2 * height;
-}
-
-// Between accents and dots lie the letters below them.
-bool stand_close(const Ink &ink, const Growing &line)
-{
-    std::vector<int> gaps;
-    for (size_t i = 1; i < line.blobs.size(); ++i)
-        gaps.push_back(ink.blobs[line.blobs[i]].box.left - ink.blobs[line.blobs[i - 1]].box.right);
-    return 2 * median(gaps) < median_height(ink, line.blobs);
 }
 
 bool stands_level(const std::vector<Growing> &lines, const Box &mark)

@@ -559,6 +559,20 @@ TEST_CASE("a comma whose tail fell to pieces is one")
     CHECK(page.text() == "axes, 45, clipping, 97, and colours, 12");
 }
 
+TEST_CASE("the tails of broken letters are no line")
+{
+    Sheet sheet(1600, 300, 300);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 14);
+    sheet.write(U"a young man sang seven songs again");
+    for (const SetLetter &letter : sheet.letters)
+        if (letter.unicode == U'g')
+            sheet.rule(letter.left, letter.baseline - 8, letter.right - letter.left, 2, 0);
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "a young man sang seven songs again");
+}
+
 TEST_CASE("letters that touch on a coarse scan make the words of the language, and names stay")
 {
     const std::pair<std::string, double> fonts[] = {{DEJAVU + "DejaVuSerif.ttf", 8.5},
