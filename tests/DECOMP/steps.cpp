@@ -520,6 +520,21 @@ TEST_CASE("a long line on a panel that was taken for a picture is text, with the
                           [&](const Block &b) { return IsTextLike(b) && Contains(Widened(b.rect, 20), text); }));
 }
 
+TEST_CASE("a short line is text when the picture holds nothing else but a curve")
+{
+    DrawnPage page(2480, 1200);
+    const RECT picture = {200, 200, 1400, 900}, line = {600, 230, 980, 260};
+    page.text(line);
+    for (int x = 210; x < 1390; ++x)
+        page.fill({x, 860 - x * (1600 - x) / 3000, x + 1, 866 - x * (1600 - x) / 3000});
+    PageContext c(page);
+    c.blocks[AddZoneBlock(c, picture)].type = PICTURE;
+    TakePrintOnPictures(c);
+    REQUIRE(c.blockCount == 2);
+    CHECK(IsPicture(c.blocks[0]));
+    CHECK(Contains(Widened(c.blocks[1].rect, 20), line));
+}
+
 TEST_CASE("words in the boxes of a diagram are text, the figures along its axes are not")
 {
     DrawnPage page(2480, 1200);

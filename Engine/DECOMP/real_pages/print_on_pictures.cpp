@@ -133,8 +133,13 @@ std::vector<Text> lines_within(const Context &c, const RECT &picture)
         const auto holds = [&](const RECT &photograph) { return Overlap(photograph, letter); };
         return is_covered(c, letter) || std::any_of(c.photographs.begin(), c.photographs.end(), holds);
     });
+    const int marks = int(letters.size());
     std::vector<Text> texts = PrintLines(std::move(letters)).texts();
-    const auto is_sure = [](const Text &text) { return text.letters >= SURE_LETTERS; };
+    const auto is_sure = [&](const Text &text) {
+        const bool fillsPicture =
+            text.letters >= SURE_LETTERS / 2 && 4 * text.letters > 3 * marks; // beside a thin drawing
+        return text.letters >= SURE_LETTERS || fillsPicture;
+    };
     if (std::none_of(texts.begin(), texts.end(), is_sure))
         return {};
     std::erase_if(texts, [](const Text &text) { return text.letters < FEWEST_LETTERS; });
