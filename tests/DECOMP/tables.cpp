@@ -623,6 +623,23 @@ TEST_CASE("a head that begins where its column does keeps the figures that end w
     }
 }
 
+TEST_CASE("a typewritten word over a gap stays whole")
+{
+    DrawnPage page(2480, 3508);
+    for (int y = 500; y < 900; y += 60)
+        for (const int x : {300, 700, 1100})
+            page.text({x, y, x + 190, y + 30});
+    for (int x = 290; x < 900; x += 28) // as much white between its letters as some columns have
+        page.frame({x, 920, x + 18, 950}, 4);
+    tagZONE zone{};
+    zone.rect = {285, 490, 1300, 960};
+    zone.type = MERGED;
+    page.image.InsertZone(0, &zone);
+    REQUIRE(DecompLocateTable(page.image.Handle(), 0, 0) == ZOV_OK);
+    REQUIRE(page.image.Zone(0).Table());
+    CHECK(page.image.Zone(0).Table()->Cells().size() == 7 * 3 + 2);
+}
+
 TEST_CASE("given ruling lines make tables of the page")
 {
     DrawnPage page(2480, 3508);

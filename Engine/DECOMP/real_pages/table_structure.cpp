@@ -331,6 +331,26 @@ int white_around(const Context &c, const RECT &rect, int x, int reach)
     return int(std::count_if(counts.begin(), counts.end() - 1, [](uint16_t count) { return count < 3; }));
 }
 
+// The white at x is wider than that between the letters of a word, which typewriters leave wide.
+bool is_space(const Context &c, const RECT &word, int x)
+{
+    std::vector<uint16_t> ink(size_t(Width(word)) + 1);
+    if (ImageRowHist(c.image, &word, ink.data()) != ZOV_OK)
+        return false;
+    std::vector<int> whites;
+    int here = 0;
+    for (int at = 0, start = 0; at < Width(word); ++at)
+        if (ink[size_t(at)]) {
+            if (at > start) {
+                whites.push_back(at - start);
+                if (x >= word.left + start - 3 && x <= word.left + at + 3)
+                    here = std::max(here, at - start);
+            }
+            start = at + 1;
+        }
+    return here > 2 && (whites.size() > 2 ? here > 2 * median(whites) : 2 * here > Height(word));
+}
+
 // A word that stands over the gap joins the columns, unless the ink leaves the gap free: then it is two words. In a title at
 // the top a space may lie there, which is narrower.
 bool may_cut(const Context &c, const Block &b, const CELL_INFO &cell, int x)
@@ -345,7 +365,7 @@ bool may_cut(const Context &c, const Block &b, const CELL_INFO &cell, int x)
         for (int s = line.firstSegment; s < line.firstSegment + line.segmentCount && c.segments[s].rect.left <= x - 3;
              ++s)
             if (c.segments[s].rect.right > x + 3)
-                return cell.rect.top > 0 ? white_around(c, r, x, 3) > 2
+                return cell.rect.top > 0 ? white_around(c, r, x, 3) > 2 && is_space(c, c.segments[s].rect, x)
                                          : 2 * white_around(c, r, x, b.lineHeight / 3) > b.lineHeight;
     }
     return true;
