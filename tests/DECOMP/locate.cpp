@@ -560,6 +560,22 @@ TEST_CASE("a notice in a frame is read behind the text beside it, not between it
         CHECK((page.image.Zone(i).rect.left > 1450) == (i == notice));
 }
 
+TEST_CASE("signatures with their lines are read behind both columns above them")
+{
+    DrawnPage page(2480, 3508);
+    page.text({150, 1300, 2330, 1430});
+    page.text({150, 1584, 1492, 1914});  // notes
+    page.text({1642, 1584, 2330, 1764}); // sums
+    for (const int y : {1980, 2090}) {
+        page.text({150, y, 470, y + 30});
+        page.fill({490, y + 34, 1385, y + 38}); // to write on
+        page.text({1400, y, 1497, y + 30});
+        page.fill({1510, y + 34, 2330, y + 38});
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    CHECK(page.image.Zone(page.image.ZoneCount() - 1).rect.top > 1950);
+}
+
 TEST_CASE("dust does not tie columns together")
 {
     for (unsigned seed = 1; seed <= 3; ++seed) {

@@ -6,12 +6,29 @@ namespace decomp {
 
 namespace {
 
+// "Signature ______" reaches as far as its line to write on, and ends the columns above it.
+RECT with_lines_to_write_on(const Context &c, const RECT &text)
+{
+    const int height = c.words.height(), reach = c.xres / 10;
+    RECT all = text;
+    for (const RuleLine &rule : c.horizontalRules) {
+        const int end = rule.x + rule.length;
+        if (rule.x > text.left + height && rule.x < text.right + reach && end > all.right && rule.y > text.top &&
+            rule.y < text.bottom + height / 2 && !c.words.any_in({rule.x + reach / 2, rule.y - height, end, rule.y}))
+            all.right = end;
+    }
+    return all;
+}
+
 // Captions are read where they stand: whether text under a picture is taken for one differs from scan to scan.
 std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
 {
+    std::vector<std::pair<RECT, RECT>> widened; // and what they were
     for (Block &b : blocks) {
         b.link2 = b.type == CAPTION;
         b.type = b.link2 ? char(TEXT) : b.type;
+        if (const RECT own = b.rect; b.type == TEXT && !SameRect(b.rect = with_lines_to_write_on(c, own), own))
+            widened.emplace_back(b.rect, own);
     }
     for (const RuleLine &rule : c.horizontalRules) { // many have left the blocks by now, and still part the page
         Block line;
@@ -22,8 +39,12 @@ std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
     }
     const std::vector<Alley> alleys = AlleysPastQuotations(c);
     OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4, &alleys});
-    for (Block &b : blocks)
+    for (Block &b : blocks) {
         b.type = b.link2 ? char(CAPTION) : b.type;
+        for (const auto &[wide, own] : widened)
+            if (SameRect(b.rect, wide))
+                b.rect = own;
+    }
     return blocks;
 }
 
