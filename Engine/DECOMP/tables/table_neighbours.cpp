@@ -119,7 +119,8 @@ bool take_beside(Context &c, int table, bool right)
     if (Empty(columns))
         return false;
     const RECT all = Bounds(t, columns);
-    if (std::any_of(c.photographs.begin(), c.photographs.end(), [&](const RECT &r) { return Overlap(r, all); }))
+    if (AlleyAcross(c, all) ||
+        std::any_of(c.photographs.begin(), c.photographs.end(), [&](const RECT &r) { return Overlap(r, all); }))
         return false; // no table goes on behind one
     std::vector<RECT> texts;
     for (int i = 0; i < c.blockCount; ++i) {
