@@ -14,11 +14,19 @@ struct Context;
 
 struct ColumnPair {
     Column left, right;
-};
-std::vector<ColumnPair> FindColumnPairs(const Context &);
+    float across = 0; // read_across.h
 
-// Asks of each pair whether it is read across (read_across.h). Where that is sure, its rows are among Context::rows, or the
-// white between the two is an alley. What is left open the later steps decide.
+    int white() const { return right.rect.left - left.rect.right; }
+    RECT area() const { return Hull(left.rect, right.rect); }
+};
+
+// The narrowest white first: labels that are read with their values are one column for what stands beside them.
+std::vector<ColumnPair> JudgeColumnPairs(const Context &);
+
+// How two columns of a block are read: as the page's columns there are, else as the rule tells. Above 0 across.
+float HowRead(const Context &, const Column &left, const Column &right);
+
+// Where a pair is read across, its rows are among Context::rows, else the white between the two is an alley.
 void DecideColumnPairs(Context &);
 
 } // namespace decomp
