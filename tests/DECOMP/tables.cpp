@@ -288,6 +288,24 @@ TEST_CASE("rows between lines of one length are a table with its head, whatever 
     }
 }
 
+TEST_CASE("a table ends between two lines, however close they stand below it")
+{
+    DrawnPage page(2480, 3508);
+    page.text({200, 300, 2200, 430});
+    for (const int y : {570, 660, 750})
+        page.fill({200, y, 2000, y + 4});
+    std::vector<int> lines = {600, 690, 780, 820, 860, 900, 940, 980};
+    for (const int y : lines)
+        for (const int x : {220, 1700})
+            page.text({x, y, x + 260, y + 30});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    for (int i = 0; i < page.image.ZoneCount(); ++i)
+        for (const int y : lines) {
+            CHECK_FALSE((page.image.Zone(i).rect.bottom > y + 2 && page.image.Zone(i).rect.bottom < y + 28));
+            CHECK_FALSE((page.image.Zone(i).rect.top > y + 2 && page.image.Zone(i).rect.top < y + 28));
+        }
+}
+
 TEST_CASE("a box of a form is one cell: its label, and what was filled in below")
 {
     DrawnPage page(2480, 3508);

@@ -172,9 +172,19 @@ private:
             area.top =
                 std::max(all.rows[first].rect.top - margin, first ? int(all.rows[first - 1].rect.bottom) + 1 : 0);
         if (end > all.end)
-            area.bottom = std::min(all.rows[end - 1].rect.bottom + margin,
-                                   end < all.rows.size() ? int(all.rows[end].rect.top) - 1 : c_.pageHeight);
+            area.bottom = above_next_line(all.rows[end - 1].rect, all.rows[end - 1].rect.bottom + margin);
         return true;
+    }
+
+    // A line that is cut is read on neither side.
+    int above_next_line(const RECT &row, int bottom) const
+    {
+        c_.words.each_between(row.bottom, bottom, [&](const PageWord &word) {
+            if (word.rect.top + word.rect.bottom > 2 * row.bottom && OverlapAcross(word.rect, row))
+                bottom = std::min(bottom, int(word.rect.top) - 1);
+            return true;
+        });
+        return bottom;
     }
 
     // Above or below the lines, as far as rows stand close to each other and leave the gaps free; the last has several
