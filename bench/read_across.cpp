@@ -21,7 +21,7 @@ void print_lines(const decomp::Context &c, const decomp::Column &column)
 
 void print_pairs(const char *file, const decomp::Context &c)
 {
-    for (const decomp::ColumnPair &pair : decomp::JudgeColumnPairs(c)) {
+    for (const decomp::ColumnPair &pair : decomp::FindColumnPairs(c)) {
         std::fputs(file, stdout);
         print_lines(c, pair.left);
         print_lines(c, pair.right);

@@ -199,8 +199,6 @@ private:
 
 enum PipelineMode { PLAIN = 0, BANDED = 1, SIMPLE = 2, COLUMNS = 3 };
 
-struct ColumnPair; // column_pairs.h
-
 struct Context {
     Context();
     ~Context();
@@ -244,8 +242,7 @@ struct Context {
     PageWords words;
     std::vector<Alley> alleys;
     std::vector<RECT> quotations; // set large between columns
-    std::vector<ColumnPair> pairs; // columns side by side, and how they are read
-    std::vector<RECT> rows;        // what is read row by row
+    std::vector<RECT> rows;       // what is surely read row by row
 
     // What the pipeline knows.
     int pipelineMode = PLAIN;

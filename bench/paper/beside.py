@@ -43,8 +43,7 @@ class Writer:
             (lambda: self.words(2, 6), [self.time], ["left", "right"]),
             (lambda: self.words(1, 3), [lambda: self.words(12, 45)], ["left", "left"]),
             (lambda: self.words(1, 4), [chance.choice([self.number, self.number, self.name, self.time])
-                                        for _ in range(chance.randint(2, 5))], ["left"] + ["right"] * 5),
-            (lambda: self.words(1, 4), [lambda: self.words(1, 4) for _ in range(chance.randint(1, 4))], ["left"] * 5)])
+                                        for _ in range(chance.randint(2, 5))], ["left"] + ["right"] * 5)])
         return [[make() for make in (first, *others)] for _ in range(chance.randint(2, 12))], sides
 
     def rows(self):

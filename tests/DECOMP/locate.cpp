@@ -392,7 +392,7 @@ TEST_CASE("the large name of a letterhead and the small lines far beside it are 
     CHECK(page.image.Zone(1).rect.left > 1600);
 }
 
-TEST_CASE("dates are read with what stands beside them, close below a heading or not")
+TEST_CASE("dates close below a heading are read with what stands beside them, addresses are not")
 {
     for (const int top : {370, 560}) {
         DrawnPage page(2480, 3508);
@@ -407,7 +407,7 @@ TEST_CASE("dates are read with what stands beside them, close below a heading or
         for (int i = 0; i < page.image.ZoneCount(); ++i)
             together |= page.image.Zone(i).rect.left < 300 && page.image.Zone(i).rect.right > 1100 &&
                         page.image.Zone(i).rect.bottom < 900;
-        CHECK(together);
+        CHECK(together == (top == 370));
     }
 }
 
@@ -435,8 +435,8 @@ TEST_CASE("a list between two paragraphs stays one table")
     page.text({200, 300, 2200, 530});
     for (int line = 0; line < 6; ++line)
         for (const auto &[left, width] : {std::pair(200, 260), std::pair(900, 250), std::pair(1560, 450)})
-            page.text({left, 610 + 60 * line, left + width - 30 * (line % 3), 640 + 60 * line});
-    page.text({200, 1030, 2200, 1260});
+            page.text({left, 610 + 40 * line, left + width - 30 * (line % 3), 640 + 40 * line});
+    page.text({200, 910, 2200, 1140});
     REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
     REQUIRE(page.image.ZoneCount() == 3);
     CHECK(page.image.Zone(1).type == 't');

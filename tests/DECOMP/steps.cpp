@@ -385,6 +385,36 @@ TEST_CASE("pictures that are letters side by side are text")
     CHECK(c.blocks[2].type == PICTURE);
 }
 
+TEST_CASE("columns of words are texts or a table")
+{
+    struct Columns {
+        const char *what;
+        std::vector<std::vector<int>> widths; // of the lines
+        int pitch;
+        ColumnKind kind;
+    };
+    const std::vector<std::vector<int>> paragraphs = {
+        {130, 620, 550, 630, 490}, {160, 530, 640, 656, 250}, {140, 610, 653, 540}};
+    for (const Columns &k : {Columns{"short paragraphs under headings", paragraphs, 46, ColumnKind::Texts},
+                             Columns{"the same with the room of rows", paragraphs, 90, ColumnKind::Table},
+                             Columns{"labels and values", {{150, 120, 200}, {420, 340, 280}}, 63, ColumnKind::Table}}) {
+        CAPTURE(std::string(k.what));
+        DrawnPage page(2480, 3508);
+        PageContext c(page);
+        std::vector<Column> columns;
+        for (int left = 200; const std::vector<int> &widths : k.widths) {
+            Words lines;
+            for (int top = 400; const int width : widths) {
+                lines.push_back({left, top, left + width, top + 30});
+                top += k.pitch;
+            }
+            columns.emplace_back(lines);
+            left = columns.back().rect.right + 80;
+        }
+        CHECK(KindOf(c, columns) == k.kind);
+    }
+}
+
 TEST_CASE("lines to write on join the words of a row, underlines do not")
 {
     DrawnPage page(2480, 1000);

@@ -352,7 +352,7 @@ const struct {
     Agreement least;
 } SCANS[] = {
     {"8071_093.3B", ".tif", {0.90, 0.97}}, {"pageseg1", ".tif", {0.95, 0.94}},    {"pageseg3", ".tif", {0.90, 0.97}},
-    {"table.27", ".tif", {0.91, 0.78}},    {"lucasta.047", ".jpg", {0.98, 0.98}}, {"keystone", ".png", {0.94, 0.95}},
+    {"table.27", ".tif", {0.92, 0.78}},    {"lucasta.047", ".jpg", {0.98, 0.98}}, {"keystone", ".png", {0.94, 0.95}},
     {"phototest", ".tif", {0.99, 0.99}},
 };
 

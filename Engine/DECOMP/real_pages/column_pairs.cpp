@@ -41,10 +41,11 @@ public:
         std::vector<bool> used(gaps_.size());
         for (size_t first = 0; first < gaps_.size(); ++first) {
             stop_point();
-            if (used[first] || !gaps_[first].wide)
+            if (used[first])
                 continue;
-            const Chain chain = with_head(chain_from(first, used), used);
-            const auto wide = std::count_if(chain.gaps.begin(), chain.gaps.end(), [&](size_t g) { return gaps_[g].wide; });
+            const Chain chain = chain_from(first, used);
+            const auto wide =
+                std::count_if(chain.gaps.begin(), chain.gaps.end(), [&](size_t g) { return gaps_[g].wide; });
             if (chain.gaps.size() < 2 || 2 * wide < std::ssize(chain.gaps))
                 continue;
             for (const size_t g : chain.gaps)
@@ -89,41 +90,10 @@ private:
             if (white.top - strip.bottom > height_ &&
                 (!OverlapAcross(last.left, gaps_[g].left) || !OverlapAcross(last.right, gaps_[g].right)))
                 break; // other columns, with the same white between them
-            if (white.top - strip.bottom > 3 * height_ && !goes_on(chain, gaps_[g]) && !stands_evenly(chain, g))
+            if (white.top - strip.bottom > 3 * height_ && !goes_on(chain, gaps_[g]))
                 break;
             strip = {left, strip.top, right, std::max(strip.bottom, white.bottom)};
             chain.gaps.push_back(g);
-        }
-        return chain;
-    }
-
-    // As far from the row above as that from the one before it, or as the next: rows of a table, however much room they have.
-    bool stands_evenly(const Chain &chain, size_t g) const
-    {
-        const auto top = [&](size_t gap) { return gaps_[gap].white.top; };
-        const size_t last = chain.gaps.back();
-        const int step = top(g) - top(last);
-        if (chain.gaps.size() > 1)
-            return Near(top(last) - top(chain.gaps[chain.gaps.size() - 2]), step, height_ / 2);
-        return step < 8 * height_ && std::any_of(gaps_.begin() + ptrdiff_t(g), gaps_.end(), [&](const Gap &next) {
-                   return Near(next.white.top - top(g), step, height_ / 2) && OverlapAcross(next.white, chain.strip);
-               });
-    }
-
-    // A long label leaves less white in the first rows, which stand as far apart as the others.
-    Chain with_head(Chain chain, const std::vector<bool> &used) const
-    {
-        std::vector<int> steps;
-        for (size_t i = 1; i < chain.gaps.size(); ++i)
-            steps.push_back(gaps_[chain.gaps[i]].white.top - gaps_[chain.gaps[i - 1]].white.top);
-        const int step = median(steps), slack = height_ / 3;
-        for (size_t g = chain.gaps.front(); g-- && chain.strip.top - gaps_[g].white.top <= step + slack;) {
-            const RECT &white = gaps_[g].white;
-            const int left = std::max(chain.strip.left, white.left), right = std::min(chain.strip.right, white.right);
-            if (used[g] || 5 * (right - left) < 4 * height_ || !Near(chain.strip.top - white.top, step, slack))
-                continue;
-            chain.strip = {left, white.top, right, chain.strip.bottom};
-            chain.gaps.insert(chain.gaps.begin(), g);
         }
         return chain;
     }
@@ -166,17 +136,11 @@ private:
         if (rows < 2)
             return;
         const RECT &strip = chain.strip;
-        const RECT own = Hull(left, right);
-        for (const RECT &all : {extended(own, strip), own}) {
-            const Words a = words_in({left.left, all.top, strip.left + 1, all.bottom}, left),
-                        b = words_in({strip.right - 1, all.top, right.right, all.bottom}, right);
-            if (a.empty() || b.empty())
-                return;
-            if (const ColumnPair pair = {Column(a), Column(b)}; SameRect(all, own) || pair.white() > height_) {
-                found.push_back(pair);
-                return;
-            }
-        }
+        const RECT all = extended(Hull(left, right), strip);
+        const Words a = words_in({left.left, all.top, strip.left + 1, all.bottom}),
+                    b = words_in({strip.right - 1, all.top, right.right, all.bottom});
+        if (!a.empty() && !b.empty())
+            found.push_back({Column(a), Column(b)});
     }
 
     // The middle one of all left and right edges.
@@ -200,7 +164,7 @@ private:
                 const RECT &r = word.rect;
                 if (!OverlapAcross(r, all) || (r.top >= all.top && r.bottom <= all.bottom))
                     return true;
-                (r.bottom > all.bottom ? crossedBelow : crossedAbove) |= OverlapAcross(words_.with_space(word), strip);
+                (r.bottom > all.bottom ? crossedBelow : crossedAbove) |= OverlapAcross(r, strip);
                 more = {all.left, std::min(more.top, r.top), all.right, std::max(more.bottom, r.bottom)};
                 return true;
             });
@@ -212,16 +176,13 @@ private:
         return all;
     }
 
-    // Without what stands in between on some of the rows.
-    Words words_in(const RECT &area, const RECT &column) const
+    Words words_in(const RECT &area) const
     {
         Words found;
         words_.each_between(area.top, area.bottom, [&](const PageWord &word) {
             const RECT &r = word.rect;
-            const int i = int(&word - &words_[0]);
             if (r.left >= area.left && r.right <= area.right && r.top + r.bottom >= 2 * area.top &&
-                r.top + r.bottom <= 2 * area.bottom &&
-                OverlapAcross(Hull(words_.line_before(i, ends_).rect, words_.line_behind(i, ends_).rect), column))
+                r.top + r.bottom <= 2 * area.bottom)
                 found.push_back(r);
             return true;
         });
@@ -234,6 +195,12 @@ private:
     std::vector<bool> ends_; // words that a chain follows
 };
 
+} // namespace
+
+std::vector<ColumnPair> FindColumnPairs(const Context &c) { return Search(c).pairs(); }
+
+namespace {
+
 // As far as texts and pictures go on above and below the pair, on either side of the white and not across it.
 RECT white_between(const Context &c, const ColumnPair &pair)
 {
@@ -245,8 +212,12 @@ RECT white_between(const Context &c, const ColumnPair &pair)
     for (const RECT &panel : TurnedAreas(c))
         if (!Overlap(panel, all))
             around.push_back(panel);
-    for (int i = 0; i < c.words.count(); ++i)
-        around.push_back(c.words.with_space(c.words[i]));
+    for (int i = 0; i < c.words.count(); ++i) { // with the space behind it
+        RECT word = c.words[i].rect;
+        if (const int next = c.words[i].behind; next >= 0 && 2 * (c.words[next].rect.left - word.right) < 3 * height)
+            word.right = std::max(word.right, c.words[next].rect.left);
+        around.push_back(word);
+    }
     std::erase_if(around, [&](const RECT &r) { return !OverlapAcross(r, all); });
     const auto crosses = [&](const RECT &r) { return r.left < white.right - slack && r.right > white.left + slack; };
     std::sort(around.begin(), around.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
@@ -280,86 +251,47 @@ void add_rows(std::vector<RECT> &rows, RECT area)
     rows.push_back(area);
 }
 
-// Labels and their values are one column for what stands farther beside them; the columns of a table are not.
-void join(const ColumnPair &pair, std::vector<ColumnPair> &pairs)
-{
-    const auto add = [&](Column &column, const Column &same, const Column &beside) {
-        if (!Overlap(column.rect, same.rect))
-            return;
-        Words words = column.lines;
-        for (const RECT &line : beside.lines)
-            if (line.top < column.rect.bottom && line.bottom > column.rect.top)
-                words.push_back(line);
-        const int inner = std::max({column.inner, beside.inner, pair.white()});
-        column = Column(words);
-        column.inner = inner;
-    };
-    for (size_t next = size_t(&pair - pairs.data()) + 1; next < pairs.size(); ++next)
-        if (2 * pairs[next].white() > 3 * pair.white()) {
-            add(pairs[next].left, pair.right, pair.left);
-            add(pairs[next].right, pair.left, pair.right);
-        }
-}
-
 } // namespace
 
 namespace {
 
-// The head and the foot of a table are drawn over all its columns.
-bool lie_between_rules(const Context &c, const ColumnPair &pair)
+// Names and numbers, and beside them names and numbers again: contents and price lists in two columns. The white in the
+// middle parts two lists.
+bool begins_again(const Context &c, const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
 {
-    const RECT around = Widened(pair.area(), 0, 3 * c.words.height());
-    return std::count_if(c.horizontalRules.begin(), c.horizontalRules.end(), [&](const RuleLine &rule) {
-               return rule.y > around.top && rule.y < around.bottom && rule.x < pair.left.rect.right - c.xres / 2 &&
-                      rule.x + rule.length > pair.right.rect.left + c.xres / 2;
-           }) > 1;
+    const auto same = [](const Column &a, const Column &b) {
+        return OverlapAcross(a.rect, b.rect) && OverlapDown(a.rect, b.rect);
+    };
+    const auto are_names = [&](const Column &names, const Column &numbers) { // wider than a dash among times
+        return !IsNumbers(c, names) && names.mean_width() > 2 * numbers.mean_width();
+    };
+    return IsNumbers(c, middle.left) && are_names(middle.right, middle.left) &&
+           std::any_of(pairs.begin(), pairs.end(),
+                       [&](const ColumnPair &p) { return same(p.right, middle.left) && are_names(p.left, p.right); }) &&
+           std::any_of(pairs.begin(), pairs.end(),
+                       [&](const ColumnPair &p) { return same(p.left, middle.right) && IsNumbers(c, p.right); });
 }
 
 } // namespace
 
-std::vector<ColumnPair> JudgeColumnPairs(const Context &c)
-{
-    std::vector<ColumnPair> pairs = Search(c).pairs();
-    std::erase_if(pairs, [&](const ColumnPair &pair) { // between large letters are wide spaces
-        return std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Overlap(q, pair.area()); });
-    });
-    std::stable_sort(pairs.begin(), pairs.end(), [](const ColumnPair &a, const ColumnPair &b) { return a.white() < b.white(); });
-    const std::vector<ColumnPair> alone = pairs;
-    for (size_t i = 0; i < pairs.size(); ++i) {
-        ColumnPair &pair = pairs[i];
-        pair.across = ReadAcross(c, pair.left, pair.right);
-        if (pair.left.inner || pair.right.inner)
-            pair.across = (pair.across + ReadAcross(c, alone[i].left, alone[i].right)) / 2;
-        if (pair.across > 0)
-            join(pair, pairs);
-    }
-    return pairs;
-}
-
-float HowRead(const Context &c, const Column &left, const Column &right)
-{
-    const auto between = [](const Column &a, const Column &b) {
-        return RECT{a.rect.right, std::min(a.rect.top, b.rect.top), b.rect.left, std::max(a.rect.bottom, b.rect.bottom)};
-    };
-    const RECT gap = between(left, right);
-    const ColumnPair *known = nullptr;
-    int most = Height(gap) / 2;
-    for (const ColumnPair &pair : c.pairs)
-        if (const RECT common = Intersect(between(pair.left, pair.right), gap); !Empty(common) && Height(common) > most) {
-            known = &pair;
-            most = Height(common);
-        }
-    return known ? known->across : ReadAcross(c, left, right);
-}
-
 void DecideColumnPairs(Context &c)
 {
-    c.pairs = JudgeColumnPairs(c);
-    for (const ColumnPair &pair : c.pairs) {
-        const RECT all = pair.area();
+    std::vector<ColumnPair> apart;
+    const std::vector<ColumnPair> pairs = FindColumnPairs(c);
+    for (const ColumnPair &pair : pairs) {
+        const RECT all = Hull(pair.left.rect, pair.right.rect);
+        if (std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Overlap(q, all); }))
+            continue; // between large letters are wide spaces
+        if (begins_again(c, pairs, pair)) {
+            apart.push_back(pair);
+            continue;
+        }
+        const float across = ReadAcross(c, pair.left, pair.right);
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
-        if (pair.across > 0 && !c.words.any_in(gap)) // else lines of another column stand between theirs
+        if (across > SURE && !c.words.any_in(gap)) // else lines of another column stand between theirs
             add_rows(c.rows, all);
+        else if (across < -SURE)
+            apart.push_back(pair);
     }
     std::sort(c.rows.begin(), c.rows.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
     const bool known = !c.alleys.empty(); // of a page with columns of prose; notices beside them end no column
@@ -367,16 +299,7 @@ void DecideColumnPairs(Context &c)
         return OverlapAcross(white, alley) && white.top <= alley.top + Height(alley) / 2 &&
                white.bottom >= alley.bottom - Height(alley) / 2;
     };
-    const auto parts_prose = [](const ColumnPair &pair) {
-        constexpr int FEWEST_LINES = 8;
-        return pair.across < 0 && pair.left.prose() && pair.right.prose() &&
-               std::min(pair.left.count(), pair.right.count()) >= FEWEST_LINES;
-    };
-    const bool prose = std::any_of(c.pairs.begin(), c.pairs.end(), parts_prose);
-    for (const ColumnPair &pair : c.pairs) {
-        if (pair.across > 0 || pair.white() <= c.words.wide() || (prose && !parts_prose(pair)) ||
-            lie_between_rules(c, pair))
-            continue;
+    for (const ColumnPair &pair : apart) {
         const RECT white = white_between(c, pair);
         if (!known || std::any_of(c.alleys.begin(), c.alleys.end(),
                                   [&](const Alley &alley) { return is_longer(white, alley.rect); }))

@@ -14,19 +14,11 @@ struct Context;
 
 struct ColumnPair {
     Column left, right;
-    float across = 0; // read_across.h
-
-    int white() const { return right.rect.left - left.rect.right; }
-    RECT area() const { return Hull(left.rect, right.rect); }
 };
+std::vector<ColumnPair> FindColumnPairs(const Context &);
 
-// The narrowest white first: labels that are read with their values are one column for what stands beside them.
-std::vector<ColumnPair> JudgeColumnPairs(const Context &);
-
-// How two columns of a block are read: as the page's columns there are, else as the rule tells. Above 0 across.
-float HowRead(const Context &, const Column &left, const Column &right);
-
-// Where a pair is read across, its rows are among Context::rows, else the white between the two is an alley.
+// Asks of each pair whether it is read across (read_across.h). Where that is sure, its rows are among Context::rows, or the
+// white between the two is an alley. What is left open the later steps decide.
 void DecideColumnPairs(Context &);
 
 } // namespace decomp

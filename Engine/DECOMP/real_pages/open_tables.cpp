@@ -2,7 +2,8 @@
 //
 // They are found before the page is cut into blocks. A step that sees only blocks takes the head for the end of the text
 // above, a numbered first column for a list, and prose below for further rows.
-#include "DECOMP/real_pages/column_pairs.h"
+#include "DECOMP/real_pages/rows.h"
+#include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/tables/tables.h"
 #include "Ground/stop_point.h"
 #include "medians.h"
@@ -259,11 +260,7 @@ private:
                 words[size_t(std::count_if(gaps.begin(), gaps.end(), [&](const Span &gap) {
                     return word.left + word.right > gap.left + gap.right;
                 }))].push_back(word);
-        const std::vector<Column> columns(words.begin(), words.end());
-        for (size_t k = 1; k < columns.size(); ++k)
-            if (HowRead(c_, columns[k - 1], columns[k]) > 0)
-                return false;
-        return columns.size() > 1;
+        return KindOf(c_, {words.begin(), words.end()}) != ColumnKind::Table;
     }
 
     const Context &c_;

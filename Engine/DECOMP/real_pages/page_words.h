@@ -43,14 +43,6 @@ public:
     }
     bool any_in(const RECT &) const;
 
-    // A word and the space up to the next one of its text.
-    RECT with_space(const PageWord &word) const
-    {
-        const int next = word.behind < 0 ? word.rect.right : words_[size_t(word.behind)].rect.left;
-        return {word.rect.left, word.rect.top, next - word.rect.right > wide() ? word.rect.right : std::max(next, int(word.rect.right)),
-                word.rect.bottom};
-    }
-
     // From a word on to the left or to the right, as far as the spaces of a text go, and not past a word that ends its
     // line.
     struct Line {

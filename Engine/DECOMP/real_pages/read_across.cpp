@@ -6,9 +6,6 @@
 
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/read_across_rule.h"
-#include "img.h"
-#include "imgproc.h"
-#include "kernels.h"
 #include "medians.h"
 
 namespace decomp {
@@ -18,33 +15,10 @@ namespace {
 float times(float value) { return std::log2(std::max(value, .05f)); }
 float ratio(int a, int b) { return float(a) / float(std::max(b, 1)); }
 
-int32_t add_height(const RECT *box, int32_t, int32_t, void *heights)
-{
-    static_cast<std::vector<int> *>(heights)->push_back(Height(*box));
-    return 1;
-}
-
-// Of all letters, those as high as digits and capitals: all in numbers, a third to a half in words.
 float share_of_tall_letters(const Context &c, const Column &column)
 {
-    std::vector<int> heights;
-    ImageSegmentation(c.image, &column.rect, add_height, &heights);
-    if (heights.empty())
-        return 0;
-    const int tallest = value_at(heights, heights.size() * 9 / 10);
-    const auto letters = std::count_if(heights.begin(), heights.end(), [=](int h) { return 2 * h > tallest; }); // no dots
-    const auto tall = std::count_if(heights.begin(), heights.end(), [=](int h) { return 100 * h > 88 * tallest; });
-    return ratio(int(tall), int(letters));
-}
-
-// Columns of pixels in a gap that hold dots: those that lead over it are low and fill it, the stroke of a frame is high, and
-// dust fills nothing.
-int dots_in(const Context &c, const RECT &gap)
-{
-    std::vector<uint16_t> ink(size_t(std::max(Width(gap), 0)) + 1);
-    if (Empty(gap) || ImageRowHist(c.image, &gap, ink.data()) != ZOV_OK)
-        return 0;
-    return int(std::count_if(ink.begin(), ink.end(), [&](int count) { return count && 4 * count < Height(gap); }));
+    const LetterCount count = CountLetters(c, column);
+    return ratio(count.tall, count.letters);
 }
 
 class Pair {
@@ -96,7 +70,7 @@ public:
             share(left_, [&](const RECT &line) { return 2 * (line.left - left_.rect.left) < height_; }),
             share(right_, [&](const RECT &line) { return 2 * (right_.rect.right - line.right) < height_; }),
             tallRight,
-            ratio(dots_in(c_, gap), Width(gap)),
+            ratio(DotsIn(c_, gap), Width(gap)),
             times(ratio(left_.line_height(), right_.line_height())),
             size(room_to_text_across(true)),
             size(room_to_text_across(false)),
@@ -117,7 +91,6 @@ public:
             std::max(tallLeft, tallRight),
             size(std::abs(left_.pitch() - right_.pitch())),
             repeats(),
-            std::clamp(times(ratio(std::max(left_.inner, right_.inner), white())), -3.f, 3.f),
         };
     }
 

@@ -2,7 +2,7 @@
 //
 // Labels and values, names and prices, a table are read across; addresses, notices, prose, two lists with a heading each
 // down. No single measure tells the two apart, so the rule is learnt from many pages with known text: bench/read_across.py
-// makes it anew. All steps that meet such columns ask here.
+// makes it anew.
 #pragma once
 
 #include <array>
@@ -13,15 +13,16 @@ namespace decomp {
 
 struct Context;
 
-// Above 0 across, below 0 down; 3 and more is nearly certain.
+// Above 0 across, below 0 down; beyond SURE nearly certain.
 float ReadAcross(const Context &, const Column &left, const Column &right);
+constexpr float SURE = 2.5f;
 
 // What the rule looks at, in its order: all free of the resolution and the size of the print. `l` and `r` are the columns.
 constexpr const char *PAIR_MEASURES[] = {
     "level",  "offset", "fewer",  "rows",       "step",  "step_of_page", "gap",    "white",  "width_l",    "width_r",
     "mean_l", "mean_r", "full_l", "full_r",     "begin", "end",          "tall_r", "dots",   "size",       "above",
     "below",  "before", "behind", "behind_gap", "place", "share",        "starts", "lone_l", "lone_r",     "uneven",
-    "rules",  "narrow", "unlike", "unlike_mean", "unlike_tall", "tall",  "steps",  "repeats", "inner"};
+    "rules",  "narrow", "unlike", "unlike_mean", "unlike_tall", "tall",  "steps",  "repeats"};
 using PairMeasures = std::array<float, std::size(PAIR_MEASURES)>;
 PairMeasures MeasurePair(const Context &, const Column &left, const Column &right);
 

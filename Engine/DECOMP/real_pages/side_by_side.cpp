@@ -5,7 +5,7 @@
 #include <functional>
 #include <numeric>
 
-#include "DECOMP/real_pages/column_pairs.h"
+#include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/words/words.h"
 #include "img.h"
 #include "medians.h"
@@ -117,13 +117,21 @@ private:
     // False when the rows are to be read line by line.
     bool add_run(Run run, size_t from, size_t to)
     {
-        keep_parting_gaps(run);
-        if (run.gaps.empty())
+        std::vector<Column> columns = columns_of(run);
+        ColumnKind kind = KindOf(c_, columns);
+        if (kind == ColumnKind::Table && join_behind_addresses(run, columns)) {
+            columns = columns_of(run);
+            kind = ColumnKind::Blocks;
+        } else if (kind == ColumnKind::Table && keep_widest_gap(run)) {
+            columns = columns_of(run);
+            kind = KindOf(c_, columns);
+        } else if (kind != ColumnKind::Table && join_labels(run, columns)) {
+            columns = columns_of(run);
+        }
+        if (kind == ColumnKind::Table)
             return false;
-        const std::vector<Column> columns = columns_of(run);
         add_whole_or_parts(from, run.start);
-        const bool prose = std::all_of(columns.begin(), columns.end(), std::mem_fn(&Column::prose));
-        const size_t band = prose ? run.end : end_of_band(run);
+        const size_t band = kind == ColumnKind::Blocks ? end_of_band(run) : run.end;
         if (band < run.end) {
             add_parts(run.start, band);
             add_parts(band, run.end);
@@ -134,17 +142,6 @@ private:
         }
         add_whole_or_parts(run.end, to);
         return true;
-    }
-
-    // Labels stay with their values, and tables whole, also beside an address.
-    void keep_parting_gaps(Run &run) const
-    {
-        const std::vector<Column> columns = columns_of(run);
-        std::vector<Span> parting;
-        for (size_t k = 0; k < run.gaps.size(); ++k)
-            if (HowRead(c_, columns[k], columns[k + 1]) < 0)
-                parting.push_back(run.gaps[k]);
-        run.gaps = std::move(parting);
     }
 
     std::vector<Column> columns_of(const Run &run) const
@@ -158,6 +155,43 @@ private:
                 words[k].push_back(word);
             }
         return {words.begin(), words.end()};
+    }
+
+    // An address may stand beside a small table: names and values of an invoice. The gap between the two is much wider
+    // than those of the table.
+    bool keep_widest_gap(Run &run) const
+    {
+        std::vector<Span> gaps = run.gaps;
+        std::sort(gaps.begin(), gaps.end(), [](const Span &a, const Span &b) { return a.width() > b.width(); });
+        if (gaps.size() < 2 || gaps[0].width() < c_.xres || 2 * gaps[0].width() < 5 * gaps[1].width())
+            return false;
+        run.gaps = {gaps[0]};
+        return true;
+    }
+
+    // The sender, the customer, and behind them the number and the date of an invoice: these names and values stand
+    // closer together than the addresses do, and are one text.
+    bool join_behind_addresses(Run &run, const std::vector<Column> &columns) const
+    {
+        const std::vector<Span> &gaps = run.gaps;
+        if (gaps.size() != 3 || 2 * gaps[2].width() > std::min(gaps[0].width(), gaps[1].width()) ||
+            KindOf(c_, {columns[0], columns[1]}) != ColumnKind::Blocks)
+            return false;
+        run.gaps.pop_back();
+        return true;
+    }
+
+    // Beside an address, labels stay with their values: they stand closer together than the two texts do.
+    bool join_labels(Run &run, const std::vector<Column> &columns) const
+    {
+        const size_t count = run.gaps.size();
+        int widest = 0;
+        for (const Span &gap : run.gaps)
+            widest = std::max(widest, gap.width());
+        for (size_t k = count; k--;)
+            if (2 * run.gaps[k].width() < widest && AreLabels(c_, columns[k], columns[k + 1]))
+                run.gaps.erase(run.gaps.begin() + ptrdiff_t(k));
+        return run.gaps.size() < count;
     }
 
     void add_whole_or_parts(size_t from, size_t to)
@@ -198,7 +232,7 @@ private:
     // Over a few rows, spaces may fall below each other.
     bool divides(const Span &gap, const Run &run) const
     {
-        if (run.end - run.start < 6 && gap.width() < std::max(c_.words.wide(), 3 * height_ / 2))
+        if (run.end - run.start < 6 && 10 * gap.width() < 15 * height_)
             return false;
         int left = 0, right = 0, both = 0;
         for (size_t r = run.start; r < run.end; ++r) {

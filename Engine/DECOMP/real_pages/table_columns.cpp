@@ -8,7 +8,7 @@
 #include <set>
 #include <utility>
 
-#include "DECOMP/real_pages/column_pairs.h"
+#include "DECOMP/real_pages/rows.h"
 #include "DECOMP/tables/tables.h"
 #include "img.h"
 #include "imgproc.h"
@@ -84,7 +84,7 @@ public:
 
         found.table = valleys.size() > 2 || (!valleys.empty() && peak - valley > 3 * b_.lineHeight);
         if (found.table && !are_narrow(valleys))
-            found.textColumns = text_columns(valleys);
+            found.textColumns = text_columns(valleys, valleyMean == 0 && 10 * mean_ >= 9 * peakMean);
         if (!found.textColumns.empty())
             found.table = false;
 
@@ -303,32 +303,86 @@ private:
         extremes_ = std::move(kept);
     }
 
-    // Where to cut text in columns that are read one after the other.
-    std::vector<int> text_columns(std::vector<Extreme *> valleys) const
+    // Where to cut text in columns. Its lines do not stand on common rows, as those of a table do; prose and full columns
+    // of the same width, each wide enough for it, are text all the same.
+    std::vector<int> text_columns(const std::vector<Extreme *> &valleys, bool full) const
     {
-        std::erase_if(valleys, [&](const Extreme *e) { return 5 * (e->right - e->left) < 4 * c_.words.height(); });
+        if (std::vector<int> middles = prose_columns(valleys); !middles.empty())
+            return middles;
         std::vector<int> cuts;
-        int left = first_ * bin_;
-        for (size_t v = 0; v < valleys.size(); ++v) {
-            const Extreme &e = *valleys[v];
-            const int right = v + 1 < valleys.size() ? valleys[v + 1]->left : end_ * bin_;
-            const Words before = words_in(left, e.left), behind = words_in(e.right, right);
-            left = e.right;
-            if (const int middle = (e.left + e.right) / 2; !before.empty() && !behind.empty() &&
-                                                           !crossed_by_rules(middle) &&
-                                                           HowRead(c_, Column(before), Column(behind)) < 0)
+        int last = 0; // rows in common across the last cut
+        for (const Extreme *e : valleys) {
+            const int middle = (e->left + e->right) / 2, common = e->behindNumbers ? 0 : common_rows(middle);
+            if (level(*e) > std::max(mean_ / 10, b_.lineHeight) || common > 80 || middle - first_ * bin_ < c_.xres ||
+                end_ * bin_ - middle < c_.xres || crossed_by_rules(middle))
+                continue;
+            if (cuts.empty() || middle - cuts.back() >= c_.xres)
                 cuts.push_back(middle);
+            else if (common < last) // between them are the numbers of one column
+                cuts.back() = middle;
+            else
+                continue;
+            last = common;
         }
-        return cuts;
+        return cuts.empty() && full && valleys.size() <= 3 ? regular_columns(valleys) : cuts;
     }
 
-    Words words_in(int left, int right) const
+    // Lines of prose run on to the end of their column, and one column is as wide as the other; the cells of a table are
+    // as long as what they say. Headings and the lines beside a drop capital may stand among them.
+    std::vector<int> prose_columns(const std::vector<Extreme *> &valleys) const
     {
-        Words found;
-        std::copy_if(words_.begin(), words_.end(), std::back_inserter(found), [=](const RECT &word) {
-            return word.left + word.right >= 2 * left && word.left + word.right < 2 * right;
-        });
-        return found;
+        constexpr int FEWEST_LINES = 8;
+        std::vector<int> middles;
+        int lines = 0, full = 0, left = first_ * bin_, narrowest = INT_MAX, widest = 0;
+        const auto is_prose = [&](int right) {
+            const Column column = column_between(left, right);
+            narrowest = std::min(narrowest, column.width);
+            widest = std::max(widest, column.width);
+            lines += column.lines;
+            full += column.full;
+            return 3 * narrowest >= 5 * c_.xres && 9 * widest <= 10 * narrowest && column.full >= FEWEST_LINES &&
+                   2 * column.full > column.lines;
+        };
+        for (const Extreme *e : valleys) {
+            middles.push_back((e->left + e->right) / 2);
+            if (!is_prose(e->left) || crossed_by_rules(middles.back()))
+                return {};
+            left = e->right;
+        }
+        return is_prose(end_ * bin_) && 4 * full > 3 * lines ? middles : std::vector<int>();
+    }
+
+    // What the words that belong there make, from top to bottom.
+    template <class Belongs>
+    std::vector<RECT> lines_of(Belongs belongs) const
+    {
+        std::vector<RECT> lines;
+        for (const RECT &word : words_)
+            if (!belongs(word))
+                continue;
+            else if (!lines.empty() && (word.top + word.bottom) / 2 < lines.back().bottom)
+                lines.back() = Bounds(lines.back(), word);
+            else
+                lines.push_back(word);
+        return lines;
+    }
+
+    struct Column {
+        int lines, full, width; // full ones are as wide as the column
+    };
+    Column column_between(int left, int right) const
+    {
+        const std::vector<RECT> lines =
+            lines_of([=](const RECT &word) { return word.left >= left - bin_ && word.right <= right + bin_; });
+        if (lines.empty())
+            return {};
+        std::vector<int> widths;
+        for (const RECT &line : lines)
+            widths.push_back(Width(line));
+        std::sort(widths.begin(), widths.end());
+        const int width = widths[widths.size() * 3 / 4]; // a heading may be wider
+        const auto full = std::count_if(widths.begin(), widths.end(), [=](int w) { return 10 * w >= 9 * width; });
+        return {int(lines.size()), int(full), width};
     }
 
     // Head and foot of a table are drawn over all its columns.
@@ -338,6 +392,31 @@ private:
                    return rule.y > b_.rect.top && rule.y < b_.rect.bottom && x - rule.x > c_.xres / 2 &&
                           rule.x + rule.length - x > c_.xres / 2;
                }) > 1;
+    }
+
+    // How many lines in a hundred, on the side with fewer lines, have their like beside them.
+    int common_rows(int x) const
+    {
+        const std::vector<RECT> sides[] = {lines_of([=](const RECT &word) { return word.left < x; }),
+                                           lines_of([=](const RECT &word) { return word.left >= x; })};
+        return std::min(sides[0].size(), sides[1].size()) < 4 ? 100 : LevelLines(sides[0], sides[1]);
+    }
+
+    std::vector<int> regular_columns(const std::vector<Extreme *> &valleys) const
+    {
+        const int mean = (end_ - first_) * bin_ / int(valleys.size() + 1);
+        int start = first_ * bin_;
+        const auto regular = [&](int end) {
+            const int width = end - std::exchange(start, end);
+            return 10 * width >= 9 * mean && 10 * width <= 11 * mean;
+        };
+        std::vector<int> middles;
+        for (const Extreme *e : valleys) {
+            middles.push_back((e->left + e->right) / 2);
+            if (e->right - e->left > c_.xres / 3 || !regular(middles.back()))
+                return {};
+        }
+        return 3 * mean >= 5 * c_.xres && regular(end_ * bin_) ? middles : std::vector<int>();
     }
 
     // Figures are as wide as each other, too. Most rows of a table have words in all its columns.

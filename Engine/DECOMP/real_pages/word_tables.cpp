@@ -1,21 +1,290 @@
-// Rows that are read across become one text block, whatever blocks they have been found in.
+// Tables from words: rows whose fields leave the same gaps free.
 //
-// What the page's columns are, column_pairs.h has decided. The blocks around such rows are cut above and below them; where
-// that cannot be done, everything stays as it was. The table passes look for cells in the new block, and no later step
-// parts it at its gaps.
+// The words of all blocks make rows over the whole page. From a row with two wide gaps on, rows are added as long as
+// they leave most of the gaps free; a line of prose runs across them. What was found becomes one text block, and when
+// the search for columns takes that for a table it stays one; else the blocks come back as they were. One gap is enough
+// where numbers answer words line by line: prices, or years in front of what happened.
+
+#include "DECOMP/real_pages/label_rows.h"
+#include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/real_pages/writing_lines.h"
 #include "DECOMP/steps.h"
+#include "DECOMP/tables/tables.h"
 #include "Ground/stop_point.h"
+#include "medians.h"
 
 namespace decomp {
 
 namespace {
+
+constexpr size_t FEWEST_GAPS = 2, FEWEST_ROWS = 4;
+
+// How sure it is that rows are read across: ask for columns, do not ask, and let no later step part them.
+enum class Sure { No, Yes, AcrossRows };
 
 // The rows of a table without rules may go on in the text beside it.
 bool holds_text(const Block &b)
 {
     return (IsTextLike(b) || b.type == TABLE) && b.active && b.active != GRIDDED && !b.passFlags;
 }
+
+class PageRows {
+public:
+    PageRows(const Context &c, const RECT &region) : c_(c)
+    {
+        Words words;
+        size_t typed = 0;
+        for (const Segment &word : c.segments)
+            if (const Block &b = c.blocks[word.block];
+                holds_text(b) && Contains(region, word.rect) &&
+                (Height(word.rect) > c.yres / 30 || Width(word.rect) > c.xres / 5)) { // dots that lead to a number
+                words.push_back(word.rect);
+                typed += (b.flags & FIXED_PITCH) != 0;
+            }
+        typewritten_ = 2 * typed > words.size();
+        for (const Words &line : RowsOf(std::move(words)))
+            rows.push_back(row_of(line));
+    }
+
+    struct Table {
+        size_t start = 0, end = 0; // rows
+        std::vector<Span> gaps;    // that they leave free
+        Sure sure = Sure::No;
+    };
+
+    // The table that a row belongs to; without rows when there is none.
+    Table table_at(size_t row) const
+    {
+        const std::vector<Span> gaps = rows[row].gaps(c_.xres / 10);
+        if (gaps.empty())
+            return {};
+        return gaps.size() < FEWEST_GAPS ? answers_at(row, gaps[0]) : columns_at(row, gaps);
+    }
+
+    RECT area(const Table &t) const
+    {
+        RECT all{};
+        for (size_t r = t.start; r < t.end; ++r)
+            all = Hull(all, rows[r].rect);
+        return all;
+    }
+
+    std::vector<Row> rows;
+
+private:
+    Table columns_at(size_t row, const std::vector<Span> &gaps) const
+    {
+        Table t = {row, row + 1, gaps};
+        for (; t.end < rows.size() && near(t.end - 1, t.end); ++t.end) {
+            std::vector<Span> left = free_of(t.gaps, rows[t.end]);
+            if (left.empty() || 2 * left.size() < gaps.size())
+                break;
+            t.gaps = std::move(left);
+        }
+        while (t.end > row + 1 && rows[t.end - 1].fields.size() == 1 && rows[t.end - 1].fields[0].left < t.gaps[0].left)
+            --t.end;
+        t.start = start_of_table(row);
+        if (t.gaps.size() < FEWEST_GAPS || t.end < t.start + FEWEST_ROWS || uneven(t) || all_prose(t))
+            return {};
+        if (far_apart(t) && !ruled_apart(t))
+            t.sure = Sure::AcrossRows;
+        return t;
+    }
+
+    // No text is set with a blank line between its lines: these are rows, however wide the gaps are.
+    bool far_apart(const Table &t) const
+    {
+        std::vector<int> steps, heights;
+        for (size_t r = t.start; r < t.end; ++r) {
+            heights.push_back(Height(rows[r].rect));
+            if (r > t.start)
+                steps.push_back(rows[r].rect.bottom - rows[r - 1].rect.bottom);
+        }
+        return median(steps) >= 2 * median(heights);
+    }
+
+    // Two ruling lines on one level, each on its side of a gap: two tables stand side by side.
+    bool ruled_apart(const Table &t) const
+    {
+        const RECT all = Widened(area(t), 0, c_.yres / 5);
+        const int near = c_.xres / 20;
+        const auto part = [&](const RuleLine &a, const RuleLine &b) {
+            return a.y > all.top && a.y < all.bottom && Near(a.y, b.y, near) &&
+                   std::any_of(t.gaps.begin(), t.gaps.end(), [&](const Span &gap) {
+                       const int end = a.x + a.length;
+                       return end > gap.left - near && end < b.x && b.x < gap.right + near;
+                   });
+        };
+        return std::any_of(c_.horizontalRules.begin(), c_.horizontalRules.end(), [&](const RuleLine &a) {
+            return std::any_of(c_.horizontalRules.begin(), c_.horizontalRules.end(),
+                               [&](const RuleLine &b) { return part(a, b); });
+        });
+    }
+
+    // Lines of a table stand beside each other; those of text columns often lie in between.
+    bool uneven(const Table &t) const
+    {
+        size_t count = 0;
+        for (size_t r = t.start + 1; r < t.end; ++r)
+            count += rows[r].rect.top + Height(rows[r].rect) / 3 < rows[r - 1].rect.bottom;
+        return 4 * count > t.end - t.start;
+    }
+
+    // Columns of which most lines are full are prose. Narrow ones beside them may hold line numbers.
+    bool all_prose(const Table &t) const
+    {
+        const RECT all = area(t);
+        int wide = 0;
+        for (size_t column = 0; column <= t.gaps.size(); ++column) {
+            const int from = column ? t.gaps[column - 1].right : int(all.left);
+            const int to = column < t.gaps.size() ? t.gaps[column].left : int(all.right);
+            int lines = 0, full = 0;
+            for (size_t r = t.start; r < t.end; ++r) {
+                Span text = {to, from};
+                for (const Span &field : rows[r].fields)
+                    if (field.left < to && field.right > from)
+                        text = {std::min(text.left, field.left), std::max(text.right, field.right)};
+                lines += text.width() > 0;
+                full += 20 * text.width() > 17 * (to - from);
+            }
+            if (to - from < c_.xres * 4 / 5)
+                continue;
+            if (10 * full < 6 * lines)
+                return false;
+            ++wide;
+        }
+        return wide > 1;
+    }
+
+    // Words of the rows on one side of a gap.
+    Words side(const Table &t, const Span &gap, bool right) const
+    {
+        Words words;
+        for (size_t r = t.start; r < t.end; ++r)
+            for (const Span &field : rows[r].fields)
+                if (right ? field.left >= gap.right : field.right <= gap.left)
+                    words.push_back({field.left, rows[r].rect.top, field.right, rows[r].rect.bottom});
+        return words;
+    }
+
+    // Rows with one gap, and what goes on in the right column below them. A line on the left alone is a heading.
+    Table answers_at(size_t row, const Span &gap) const
+    {
+        Table t = {row, row + 1, {gap}, Sure::Yes};
+        for (; t.end < rows.size() && near(t.end - 1, t.end); ++t.end) {
+            const std::vector<Span> left = free_of(t.gaps, rows[t.end]);
+            if (left.empty() || rows[t.end].rect.right <= left[0].left)
+                break;
+            t.gaps = left;
+        }
+        if (t.end < t.start + FEWEST_ROWS || uneven(t))
+            return {};
+        const Column left(side(t, t.gaps[0], false)), right(side(t, t.gaps[0], true));
+        const bool priced = 10 * right.count() > 7 * left.count() && answer(right, left);
+        if ((left.prose() || (right.prose() && !priced)) && goes_on(t))
+            return {};
+        const bool lineNumbers = 4 * Width(left.rect) < c_.xres;
+        return priced || (!lineNumbers && (answer(left, right) || AreLabels(c_, left, right))) ? t : Table{};
+    }
+
+    bool answer(const Column &numbers, const Column &words) const
+    {
+        const auto level = [&](const RECT &number) {
+            return std::any_of(words.lines.begin(), words.lines.end(),
+                               [&](const RECT &line) { return line.top == number.top; });
+        };
+        return numbers.count() > 2 && 2 * Width(numbers.rect) < 3 * c_.xres &&
+               std::all_of(numbers.lines.begin(), numbers.lines.end(), level) &&
+               ((IsNumbers(c_, numbers) && !IsNumbers(c_, words)) || are_amounts(numbers, words));
+    }
+
+    // Prices with a currency in small letters, far from the words: all of them end at one place, or are as wide as the others
+    // ("5 a year").
+    bool are_amounts(const Column &numbers, const Column &words) const
+    {
+        const int widest = Width(numbers.rect);
+        const auto all = [&](const auto &test) {
+            return std::all_of(numbers.lines.begin(), numbers.lines.end(), test);
+        };
+        return 2 * (numbers.rect.left - words.rect.right) > c_.xres &&
+               ((2 * widest < c_.xres &&
+                 all([&](const RECT &line) { return numbers.rect.right - line.right < c_.xres / 40; })) ||
+                (widest < c_.xres && all([&](const RECT &line) { return 10 * Width(line) > 8 * widest; })));
+    }
+
+    // Text above or below keeps one of the gaps as well: it lies between columns of the page.
+    bool goes_on(const Table &t) const
+    {
+        constexpr int MOST_ROWS = 3;
+        for (const Span &gap : t.gaps) {
+            int before = 0, behind = 0; // the gap
+            const auto keeps = [&](size_t r) {
+                if (free_of({gap}, rows[r]).empty())
+                    return false;
+                before += rows[r].fields.front().left < gap.left;
+                behind += rows[r].fields.back().right > gap.right;
+                return true;
+            };
+            for (size_t r = t.start; r-- && keeps(r);)
+                ;
+            for (size_t r = t.end; r < rows.size() && keeps(r); ++r)
+                ;
+            if (std::min(before, behind) > MOST_ROWS)
+                return true;
+        }
+        return false;
+    }
+
+    // Heads of columns may stand above the first row that fills them all.
+    size_t start_of_table(size_t first) const
+    {
+        const std::vector<Span> gaps = rows[first].gaps(c_.xres / 10);
+        while (first && near(first - 1, first) && rows[first - 1].fields.size() > 1 &&
+               free_of(gaps, rows[first - 1]).size() == gaps.size())
+            --first;
+        return first;
+    }
+
+    Row row_of(const Words &line) const
+    {
+        int64_t heights = 0;
+        for (const RECT &r : line)
+            heights += std::max(Height(r), c_.yres / 12);
+        const int height = int(heights / std::ssize(line));
+        const int space = typewritten_ ? height * 3 / 2 : height * 9 / 10; // between words of one field
+        return {HullOf(line), FieldsOf(line, space)};
+    }
+
+    int white_below(size_t row) const
+    {
+        return row + 1 < rows.size() ? rows[row + 1].rect.top - rows[row].rect.bottom : INT32_MAX;
+    }
+
+    // Rows farther apart than those of a text are one table where they stand at even distances.
+    bool near(size_t above, size_t below) const
+    {
+        const int white = white_below(above), height = Height(rows[above].rect);
+        return white < c_.yres / 3 ||
+               (white < 4 * height && ((above && Near(white_below(above - 1), white, height / 2)) ||
+                                       Near(white_below(below), white, height / 2)));
+    }
+
+    // Of each gap the widest piece that a row leaves free.
+    std::vector<Span> free_of(const std::vector<Span> &gaps, const Row &row) const
+    {
+        std::vector<Span> left;
+        for (const Span &gap : gaps) {
+            const std::vector<Span> pieces = FreeOf({gap}, row.fields, c_.xres / 25 + 1);
+            if (!pieces.empty())
+                left.push_back(*std::max_element(pieces.begin(), pieces.end(),
+                                                 [](const Span &a, const Span &b) { return a.width() < b.width(); }));
+        }
+        return left;
+    }
+
+    const Context &c_;
+    bool typewritten_ = false;
+};
 
 struct Saved {
     std::vector<Block> blocks;
@@ -83,43 +352,76 @@ Block *whole_block(Context &c, const RECT &area)
     return whole;
 }
 
-std::vector<Row> rows_of_page(const Context &c)
-{
-    Words words;
-    for (int i = 0; i < c.words.count(); ++i)
-        words.push_back(c.words[i].rect);
-    std::vector<Row> rows;
-    for (const Words &line : RowsOf(std::move(words)))
-        rows.push_back({HullOf(line), FieldsOf(line, c.words.height())});
-    return rows;
-}
-
-// False when something stands in the way.
-bool make_one_text(Context &c, const RECT &area)
+// True when it is known what the rows of the area are.
+bool make_table(Context &c, const RECT &area, Sure sure)
 {
     if (c.blockCount + 10 > Context::MAX_BLOCKS)
         return false;
-    if (Block *whole = whole_block(c, area))
-        return whole->acrossRows = true;
+    if (Block *whole = whole_block(c, area)) {
+        whole->acrossRows |= sure == Sure::AcrossRows;
+        return true;
+    }
     if (AlleyAcross(c, area))
         return false;
+    constexpr int MANY_LINES = 12; // a few may look like columns by chance
     const Saved before(c);
+    bool isText = false; // then its lower rows are none either
     if (free_area(c, area)) {
         Block whole;
         whole.rect = area;
         whole.type = TEXT;
         whole.active = LIVE;
-        whole.acrossRows = true;
+        whole.acrossRows = sure == Sure::AcrossRows;
         for (int i = c.blockCount - 1; i >= 0; --i)
             if (has_line_in(c, c.blocks[i], area)) {
                 whole.seq = c.blocks[i].seq;
                 DeleteBlock(c, i);
             }
-        if (AppendBlockCopy(c, whole))
-            return true;
+        if (AppendBlockCopy(c, whole)) {
+            const Block &b = c.blocks[c.blockCount - 1];
+            const ColumnGaps columns = FindColumnGaps(c, b, WordsAround(c, b.rect));
+            if (sure != Sure::No || columns.table)
+                return true;
+            isText = b.lineCount >= MANY_LINES && !columns.textColumns.empty();
+        }
     }
     before.restore(c);
-    return false;
+    return isText;
+}
+
+} // namespace
+
+namespace {
+
+void find_tables(Context &c, const RECT &region)
+{
+    const PageRows page(c, region);
+    for (const RECT &area : FindRowsToWriteOn(c, page.rows))
+        make_table(c, area, Sure::AcrossRows);
+    for (const RECT &area : FindLabelRows(c, page.rows))
+        make_table(c, area, Sure::AcrossRows);
+    for (size_t i = 0; i < page.rows.size(); ++i) {
+        stop_point();
+        const PageRows::Table table = page.table_at(i);
+        if (table.end > i && make_table(c, page.area(table), table.sure))
+            i = table.end - 1;
+    }
+}
+
+// What stands between two alleys.
+std::vector<RECT> columns_beside(const Context &c, const RECT &alley)
+{
+    RECT before = {0, alley.top, alley.left, alley.bottom},
+         behind = {alley.right, alley.top, c.pageWidth, alley.bottom};
+    for (const Alley &other : c.alleys) {
+        if (!OverlapDown(other.rect, alley))
+            continue;
+        if (other.rect.right <= alley.left)
+            before.left = std::max(before.left, other.rect.right);
+        if (other.rect.left >= alley.right)
+            behind.right = std::min(behind.right, other.rect.left);
+    }
+    return {before, behind};
 }
 
 } // namespace
@@ -128,11 +430,12 @@ void TablesFromWords(Context &c)
 {
     if (!c.nonGridded || c.singleColumn)
         return;
-    for (const std::vector<RECT> &areas : {FindRowsToWriteOn(c, rows_of_page(c)), c.rows})
-        for (const RECT &area : areas) {
-            stop_point();
-            make_one_text(c, area);
-        }
+    for (const RECT &area : c.rows)
+        make_table(c, area, Sure::AcrossRows);
+    find_tables(c, {0, 0, c.pageWidth, c.pageHeight});
+    for (const Alley &alley : c.alleys)
+        for (const RECT &column : columns_beside(c, alley.rect))
+            find_tables(c, column);
 }
 
 } // namespace decomp

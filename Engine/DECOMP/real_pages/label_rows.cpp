@@ -1,0 +1,213 @@
+// Two columns of text are as level as labels and values where both are set in the same lines. What tells them apart is
+// where things begin: a label stands beside the first line of its value, a line of a column beside any other.
+#include "DECOMP/real_pages/label_rows.h"
+
+#include "DECOMP/context.h"
+#include "DECOMP/real_pages/text_columns.h"
+#include "Ground/stop_point.h"
+#include "medians.h"
+
+namespace decomp {
+
+namespace {
+
+class LabelRows {
+public:
+    LabelRows(const Context &c, const std::vector<Row> &rows, int edge)
+        : c_(c), rows_(rows), edge_(edge), reach_(c.xres / 25)
+    {
+        std::vector<int> heights;
+        for (const Row &row : rows)
+            heights.push_back(Height(row.rect));
+        height_ = std::max(median(heights), 1);
+        for (size_t r = 0; r < rows.size(); ++r)
+            sides_.push_back(sides_of(rows[r]));
+        find_sections();
+    }
+
+    // Three labels and a value of two lines, or four labels, will do.
+    bool found() const
+    {
+        const Column labels(side(&Sides::label)), values(side(&Sides::value));
+        size_t both = 0, begins = 0, holes = 0;
+        size_t apart = 0; // "IV." before a heading stands so close that nothing parts the two
+        for (const Section &s : sections_)
+            for (size_t r = s.start; r < s.end; ++r) {
+                both += is_both(r);
+                begins += is_both(r) && value_begins(s, r);
+                apart += is_both(r) && 2 * (sides_[r].value.left - sides_[r].label.right) > 3 * height_;
+                holes += !is_both(r) && !Empty(sides_[r].value) && r + 1 < s.end;
+            }
+        if (both < 3 || 5 * begins < 4 * both || 2 * apart < both || have_own_lines())
+            return false;
+        return (both > 3 || holes) && (HaveWidthsOfLabels(c_, labels, values) || several_sections(labels, values));
+    }
+
+    // Notes in a margin are level with the text here and there by chance, and between its lines elsewhere.
+    bool have_own_lines() const
+    {
+        int between = 0;
+        for (size_t r = 1; r < rows_.size(); ++r) {
+            const Sides &a = sides_[r - 1], &b = sides_[r];
+            const bool alternate = (Empty(a.label) && Empty(b.value)) || (Empty(a.value) && Empty(b.label));
+            const int shared = rows_[r - 1].rect.bottom - rows_[r].rect.top;
+            between += alternate && !is_neither(r - 1) && !is_neither(r) && 4 * shared > height_;
+        }
+        return between > 1;
+    }
+
+    std::vector<RECT> areas() const
+    {
+        std::vector<RECT> found;
+        for (const Section &s : sections_) {
+            RECT all{};
+            for (size_t r = s.start; r < s.end; ++r)
+                all = Hull(all, Hull(sides_[r].label, sides_[r].value));
+            found.push_back(all);
+        }
+        return found;
+    }
+
+private:
+    // What of a row stands before the edge and behind it. Neither where it runs across.
+    struct Sides {
+        RECT label{}, value{};
+    };
+    struct Section {
+        size_t start, end; // rows
+    };
+
+    Sides sides_of(const Row &row) const
+    {
+        Sides sides;
+        for (const Span &field : row.fields) {
+            const RECT r = {field.left, row.rect.top, field.right, row.rect.bottom};
+            if (field.right <= edge_ - height_ / 2) {
+                if (!Empty(sides.label) && field.left - sides.label.right < c_.xres)
+                    return {};   // columns of a table
+                sides.label = r; // what stands far before it is another text
+            } else if (field.left >= edge_ - reach_) {
+                sides.value = Hull(sides.value, r);
+            } else {
+                return {};
+            }
+        }
+        if (!Empty(sides.value) && !Empty(sides.label) && sides.value.left > edge_ + reach_)
+            return {};
+        return sides;
+    }
+
+    bool is_both(size_t r) const { return !Empty(sides_[r].label) && !Empty(sides_[r].value); }
+    bool is_neither(size_t r) const { return Empty(sides_[r].label) && Empty(sides_[r].value); }
+    int step(size_t r) const { return rows_[r].rect.bottom - rows_[r - 1].rect.bottom; }
+
+    // A section begins with a label and its value. What stands alone before the edge heads the next one.
+    void find_sections()
+    {
+        for (size_t r = 0; r < rows_.size(); ++r) {
+            if (!is_both(r))
+                continue;
+            Section s = {r, r + 1};
+            while (s.end < rows_.size() && !Empty(sides_[s.end].value) &&
+                   rows_[s.end].rect.top - rows_[s.end - 1].rect.bottom < 3 * height_)
+                ++s.end;
+            if (!runs_on(r, r - 1) && !runs_on(s.end - 1, s.end))
+                sections_.push_back(s);
+            r = s.end - 1;
+        }
+    }
+
+    // A line of running text across the edge, close to a row: its words merely stand far apart.
+    bool runs_on(size_t row, size_t next) const
+    {
+        if (next >= rows_.size() || !is_neither(next))
+            return false;
+        const RECT &a = rows_[row].rect, &b = rows_[next].rect;
+        return 3 * std::max(a.top - b.bottom, b.top - a.bottom) < 2 * height_;
+    }
+
+    // The line above ends early or stands farther away than lines of one text do.
+    bool value_begins(const Section &s, size_t r) const
+    {
+        if (r == s.start)
+            return true;
+        const RECT &above = sides_[r - 1].value;
+        int right = 0;
+        for (const Sides &other : sides_)
+            right = std::max(right, int(other.value.right));
+        const int text = step_of_text();
+        return 100 * (above.right - edge_) < 82 * (right - edge_) || (text && 10 * step(r) > 12 * text);
+    }
+
+    // Each with a heading, as in a data sheet: they confirm each other, so longer labels will do.
+    bool several_sections(const Column &labels, const Column &values) const
+    {
+        return sections_.size() > 1 && edge_ - labels.rect.right < c_.xres && Width(labels.rect) < 2 * c_.xres &&
+               20 * labels.mean_width() < 17 * values.mean_width();
+    }
+
+    // From one line of a value to the next, 0 when all have one. Rows in which two lines do not stand level say nothing about it.
+    int step_of_text() const
+    {
+        std::vector<int> steps;
+        for (const Section &s : sections_)
+            for (size_t r = s.start + 1; r < s.end; ++r)
+                if (!is_both(r))
+                    steps.push_back(step(r));
+        return median(steps);
+    }
+
+    Words side(RECT Sides::*which) const
+    {
+        Words words;
+        for (const Section &s : sections_)
+            for (size_t r = s.start; r < s.end; ++r)
+                if (!Empty(sides_[r].*which))
+                    words.push_back(sides_[r].*which);
+        return words;
+    }
+
+    const Context &c_;
+    const std::vector<Row> &rows_;
+    const int edge_, reach_;
+    int height_ = 0;
+    std::vector<Sides> sides_;
+    std::vector<Section> sections_;
+};
+
+// Where fields begin that have another one before them, on two rows and more.
+std::vector<int> edges_of(const Context &c, const std::vector<Row> &rows)
+{
+    std::vector<int> edges;
+    for (const Row &row : rows)
+        for (size_t f = 1; f < row.fields.size(); ++f)
+            edges.push_back(row.fields[f].left);
+    std::sort(edges.begin(), edges.end());
+    std::vector<int> found;
+    for (size_t i = 0, end = 0; i < edges.size(); i = end) {
+        for (end = i + 1; end < edges.size() && edges[end] - edges[i] < c.xres / 25;)
+            ++end;
+        if (end > i + 1)
+            found.push_back(edges[(i + end) / 2]);
+    }
+    return found;
+}
+
+} // namespace
+
+std::vector<RECT> FindLabelRows(const Context &c, const std::vector<Row> &rows)
+{
+    std::vector<RECT> found;
+    for (const int edge : edges_of(c, rows)) {
+        stop_point();
+        const LabelRows labels(c, rows, edge);
+        if (!labels.found())
+            continue;
+        for (const RECT &area : labels.areas())
+            if (std::none_of(found.begin(), found.end(), [&](const RECT &r) { return Overlap(r, area); }))
+                found.push_back(area);
+    }
+    return found;
+}
+
+} // namespace decomp
