@@ -35,8 +35,9 @@ public:
         find_rows(rows > 3 ? 0 : first_splitter());
         if (ruled)
             keep_full_rows();
-        std::erase_if(rows_, [this, step = usual_step(), small = goes_on_in_small_print()](const Row &row) {
-            const bool isPart = !is_named(row) || row.columns < row.above; // names may be wrapped, too
+        std::erase_if(rows_, [this, step = usual_step(), small = goes_on_in_small_print(),
+                              wrapped = !has_notes_below_names()](const Row &row) {
+            const bool isPart = !is_named(row) || (wrapped && row.columns < row.above);
             return goes_on(row) || (isPart && 100 * row.step < (small ? 95 : 80) * step);
         });
         if (rows > 1)
@@ -198,6 +199,15 @@ private:
             lines += is_named(row) ? -MOST_LINES : 1;
         }
         return !others.empty() && lines <= 0 && 10 * mean_height(others) < 9 * mean_height(named);
+    }
+
+    // On a menu most names have a line below them that tells more, and the price stands beside the name. Only a few names
+    // of a table are so long that they are wrapped.
+    bool has_notes_below_names() const
+    {
+        const auto lone = std::count_if(rows_.begin(), rows_.end(),
+                                        [this](const Row &row) { return is_named(row) && row.columns < row.above; });
+        return 3 * lone > std::ssize(rows_);
     }
 
     static int mean_height(const Words &words)
