@@ -295,14 +295,16 @@ void DecideColumnPairs(Context &c)
     }
     std::sort(c.rows.begin(), c.rows.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
     const bool known = !c.alleys.empty(); // of a page with columns of prose; notices beside them end no column
-    const auto is_longer = [](const RECT &white, const RECT &alley) {
-        return OverlapAcross(white, alley) && white.top <= alley.top + Height(alley) / 2 &&
-               white.bottom >= alley.bottom - Height(alley) / 2;
+    const auto lengthens_one = [&](const RECT &white) { // through two it would run past a heading between articles
+        const auto overlaps = [&](const Alley &alley) { return Overlap(alley.rect, white); };
+        const auto first = std::find_if(c.alleys.begin(), c.alleys.end(), overlaps);
+        return first != c.alleys.end() && std::none_of(first + 1, c.alleys.end(), overlaps) &&
+               white.top <= first->rect.top + Height(first->rect) / 2 &&
+               white.bottom >= first->rect.bottom - Height(first->rect) / 2;
     };
     for (const ColumnPair &pair : apart) {
         const RECT white = white_between(c, pair);
-        if (!known || std::any_of(c.alleys.begin(), c.alleys.end(),
-                                  [&](const Alley &alley) { return is_longer(white, alley.rect); }))
+        if (!known || lengthens_one(white))
             AddAlley(c.alleys, {white, c.words.height()});
     }
 }
