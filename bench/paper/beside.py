@@ -60,7 +60,7 @@ class Writer:
         return "<br>".join([self.name()] + lines[:self.chance.randint(1, 5)])
 
     def notice(self):
-        return f"<p>{self.words(8, 60)}.</p>" * 1 + self.chance.choice(["", f"<p>{self.words(8, 40)}.</p>"])
+        return f"<p>{self.words(8, 60)}.</p>" + self.chance.choice(["", f"<p>{self.words(8, 40)}.</p>"])
 
     def items(self):
         sign, most = self.chance.choice(["", "", "• ", "– "]), self.chance.choice([2, 4, 8])

@@ -15,12 +15,6 @@ namespace {
 
 int whole_bottom(const Segment &word) { return word.flags & SEGMENT_CUT ? word.uncutBottom : word.rect.bottom; }
 
-} // namespace
-
-// The parts of a cut block end where their lines end. A cut is refused when that would lose ink between them, or when
-// it goes through a word.
-namespace {
-
 // Ink beside the upright lines that begin there, as those in the head of a table do.
 bool has_ink(const Context &c, RECT gap)
 {
@@ -40,6 +34,8 @@ bool has_ink(const Context &c, RECT gap)
 
 } // namespace
 
+// The parts of a cut block end where their lines end. A cut is refused when that would lose ink between them, or when
+// it goes through a word.
 bool CanSplitAt(const Context &c, int i, int y)
 {
     const Block &b = c.blocks[i];

@@ -251,10 +251,6 @@ void add_rows(std::vector<RECT> &rows, RECT area)
     rows.push_back(area);
 }
 
-} // namespace
-
-namespace {
-
 // Names and numbers, and beside them names and numbers again: contents and price lists in two columns. The white in the
 // middle parts two lists.
 bool begins_again(const Context &c, const std::vector<ColumnPair> &pairs, const ColumnPair &middle)

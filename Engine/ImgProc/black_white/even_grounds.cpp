@@ -16,6 +16,8 @@ constexpr int DARK = 120;        // the highest level of a black ground; on a li
 constexpr int LONGEST_PRINT = 8; // cells side by side
 constexpr int FEWEST_CELLS = 12; // of a ground
 
+bool is_ground(const CutCell &cell) { return !cell.rated.contrast && cell.rated.paper < PAPER; }
+
 // Print on a ground, as its cells were cut.
 struct Votes {
     int count = 0;
@@ -45,7 +47,7 @@ public:
         : cells_(cells), columns_(columns), rows_(int(cells.size()) / columns), numbers_(cells.size(), -1)
     {
         for (int i = 0; i < int(cells.size()); ++i)
-            if (is_ground(i) && numbers_[size_t(i)] < 0)
+            if (is_ground(cells[size_t(i)]) && numbers_[size_t(i)] < 0)
                 take(i);
         for (int y = 0; y < rows_; ++y)
             for (int x = 0; x < columns_; ++x)
@@ -78,7 +80,6 @@ public:
 
 private:
     size_t at(int x, int y) const { return size_t(y * columns_ + x); }
-    bool is_ground(int i) const { return !cells_[size_t(i)].rated.contrast && cells_[size_t(i)].rated.paper < PAPER; }
 
     template <class Use>
     void each_beside(int i, Use use) const
@@ -103,7 +104,7 @@ private:
         for (size_t k = 0; k < ground.cells.size(); ++k) {
             const int i = ground.cells[k];
             each_beside(i, [&](int next) {
-                if (numbers_[size_t(next)] < 0 && is_ground(next) &&
+                if (numbers_[size_t(next)] < 0 && is_ground(cells_[size_t(next)]) &&
                     std::abs(cells_[size_t(next)].rated.paper - cells_[size_t(i)].rated.paper) <= STEP) {
                     numbers_[size_t(next)] = number;
                     ground.cells.push_back(next);
@@ -161,7 +162,6 @@ private:
 
 std::vector<uint8_t> thresholds_on_grounds(const std::vector<CutCell> &cells, int columns)
 {
-    const auto is_ground = [](const CutCell &cell) { return !cell.rated.contrast && cell.rated.paper < PAPER; };
     if (std::count_if(cells.begin(), cells.end(), is_ground) < FEWEST_CELLS)
         return {};
     return Grounds(cells, columns).thresholds();
