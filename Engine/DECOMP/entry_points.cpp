@@ -10,6 +10,7 @@
 #include "DECOMP/turned_boxes.h"
 #include "Ground/guard.h"
 #include "IMG/registry.h"
+#include "ImgProc/turning/level_copy.h"
 #include "answer_value.h"
 #include "decomp.h"
 #include "img.h"
@@ -73,6 +74,23 @@ struct Call : decomp::Context {
     std::optional<decomp::LikelyResolution> inScale;
 };
 
+// Rows and columns are looked for on level lines: `locate` gets the page, or a straightened copy, and the area there.
+template <class Locate>
+ZOVERR on_level_page(HIMG image, const RECT *area, Locate locate)
+{
+    const ImageTurn turn(image, PageUse::CHANGES);
+    if (!turn.image())
+        return locate(image, area);
+    LevelCopy level(*turn.image(), BIN_PLAIN);
+    if (!level)
+        return locate(image, area);
+    const RECT place = area ? level.on_copy(*area) : level.image().Bounds();
+    const ZOVERR code = locate(level.image().Handle(), &place);
+    if (code == ZOV_OK)
+        level.bring_back_zones();
+    return code;
+}
+
 } // namespace
 
 ZOVERR DecompInit()
@@ -119,7 +137,11 @@ ZOVERR decomp::LocateZones(HIMG image, bool singleColumn, const RECT *area,
 
 ZOVERR DecompLocate(HIMG image, int32_t singleColumn, const RECT *area)
 {
-    return guarded([&] { return decomp::LocateZones(image, singleColumn != 0, area, nullptr); });
+    return guarded([&] {
+        return on_level_page(image, area, [&](HIMG page, const RECT *place) {
+            return decomp::LocateZones(page, singleColumn != 0, place, nullptr);
+        });
+    });
 }
 
 ZOVERR DecompLocateFast(HIMG image, int32_t singleColumn, const RECT *area)
@@ -135,10 +157,12 @@ ZOVERR DecompLocateFast(HIMG image, int32_t singleColumn, const RECT *area)
 ZOVERR DecompLocateTable(HIMG image, int32_t zone, int32_t force)
 {
     return guarded([&] {
-        Call call(image, nullptr, 100);
-        call.choose(zone);
-        check(decomp::PrepareRuleLines(call, call.area));
-        return decomp::LocateZoneTable(call, zone, force != 0, nullptr);
+        return on_level_page(image, nullptr, [&](HIMG page, const RECT *) {
+            Call call(page, nullptr, 100);
+            call.choose(zone);
+            check(decomp::PrepareRuleLines(call, call.area));
+            return decomp::LocateZoneTable(call, zone, force != 0, nullptr);
+        });
     });
 }
 

@@ -10,6 +10,7 @@
 #include "Ground/run_beside.h"
 #include "IMG/registry.h"
 #include "IMG/resolution.h"
+#include "ImgProc/turning/level_copy.h"
 #include "OCRMGR/early_reading.h"
 #include "OCRMGR/engines.h"
 #include "OCRMGR/page_job.h"
@@ -19,6 +20,7 @@
 #include "chr.h"
 #include "decomp.h"
 #include "imf.h"
+#include "imgapi.h"
 #include "imgproc.h"
 #include "spell.h"
 
@@ -319,6 +321,29 @@ ZOVERR recognize_page(CImage &image, const char *resultFile, STATISTIC &statisti
     return code == ZOV_OK && missingEngine ? ZOV_OCR_STOPPED : code;
 }
 
+// Fields of forms, bar codes and marks are read where their host has put them, a text layer stands beside its own lines.
+bool has_only_print(const CImage &image)
+{
+    for (int32_t i = 0; i < image.ZoneCount(); ++i)
+        if (const CZone &zone = image.Zone(i);
+            !is_passed_over(zone) && (zone.fm > FM_OMNIFONT || zone.rm >= FIRST_PLUG_IN))
+            return false;
+    return !image.GetPdfInfo() && manager().engineMode != MODE_ASIAN;
+}
+
+ZOVERR recognize_level_page(CImage &image, const char *resultFile, STATISTIC &statistics)
+{
+    if (!has_only_print(image))
+        return recognize_page(image, resultFile, statistics);
+    LevelCopy level(image, image.ZoneCount() && !image.GetBin() ? BIN_ENHANCED : BIN_ANY);
+    if (!level)
+        return recognize_page(image, resultFile, statistics);
+    const ZOVERR code = recognize_page(level.image(), resultFile, statistics);
+    level.bring_back_zones();
+    level.bring_back_letters();
+    return code;
+}
+
 } // namespace
 
 uint32_t spelling_language_bits()
@@ -376,7 +401,7 @@ ZOVERR OcrRecognize(HIMG handle, const char *resultFile, STATISTIC *given, uint3
         return record(ZOV_NOT_LOADED);
     const PageInRecognition inRecognition(*image);
     uint32_t start = ZovGetTimeMSec();
-    ZOVERR code = guarded([&] { return recognize_page(*image, resultFile, statistics); });
+    ZOVERR code = guarded([&] { return recognize_level_page(*image, resultFile, statistics); });
     statistics.conversionTime = ZovGetTimeMSec() - start;
     int32_t count = 0;
     image->GetText(&count);
