@@ -412,7 +412,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     std::vector<ReadLine> result;
     for (size_t i = 0; i < lines.size(); ++i) {
         std::vector<PlacedLetter> &letters = placed[i];
-        correct_spaces(letters);
+        correct_spaces(letters, zone.ink, shares[i]);
         if (allows_signs(mode.allowed))
             read_list_sign(letters, zone.ink, shares[i]);
         correct_signs(letters, mode.allowed);

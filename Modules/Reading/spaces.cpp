@@ -94,12 +94,87 @@ void part_at_strokes(std::vector<PlacedLetter> &line, const std::vector<int> &sp
     constexpr float WIDER = 0.7f, NARROWER = 0.35f; // of a usual one
     const float usual = float(median(spaces));
     for (size_t i = 1; i + 1 < line.size() && !spaces.empty(); ++i) {
-        const auto other = [&](size_t j) { return j != i && j < line.size() && line[j].character.code == U'/'; };
-        if (line[i].character.code != U'/' || other(i - 3) || other(i + 3)) // no date
+        const auto other = [&](size_t j) { return j < line.size() && line[j].character.code == U'/'; };
+        const bool isDate = other(i - 3) || other(i + 3);
+        const bool isAddress = line[i - 1].character.code == U':' || other(i - 1) || other(i + 1);
+        if (!other(i) || isDate || isAddress)
             continue;
         const auto [narrower, wider] = std::minmax({gap(line[i - 1], line[i]), gap(line[i], line[i + 1])});
         if (float(narrower) >= NARROWER * usual && float(wider) >= WIDER * usual)
             line[i].character.startsWord = line[i + 1].character.startsWord = true;
+    }
+}
+
+// Of single letters only a and I are words.
+bool may_be_word(const std::vector<PlacedLetter> &line, size_t first, size_t end)
+{
+    constexpr std::u32string_view WORDS = U"aAI";
+    return end - first > 1 || WORDS.find(line[first].character.code) != WORDS.npos;
+}
+
+// The models overlook the space in "A small" and "on a lead". A gap like the other spaces, and unlike those between letters, is
+// one, unless it holds ink: that of a letter that was not read.
+void part_words(std::vector<PlacedLetter> &line, const std::vector<int> &spaces, const Ink &ink,
+                const std::vector<uint32_t> &blobs)
+{
+    constexpr size_t ENOUGH_SPACES = 3, ENOUGH_GAPS = 6;
+    constexpr float LEAST = 0.75f, MOST = 1.4f; // of a usual space
+    constexpr float WIDER = 1.8f;               // than all but the widest gaps within words
+    const auto is_letter = [](const PlacedLetter &letter) { return ChrIsAlpha(U2I(char16_t(letter.character.code))); };
+    const auto has_ink = [&](int left, int right) {
+        return std::ranges::any_of(blobs, [&](uint32_t blob) {
+            const Box &box = ink.blobs[blob].box;
+            return box.left >= left && box.right <= right;
+        });
+    };
+    std::vector<size_t> within;
+    std::vector<int> gaps;
+    for (size_t i = 1; i < line.size(); ++i)
+        if (!line[i].character.startsWord && is_letter(line[i - 1]) && is_letter(line[i])) {
+            within.push_back(i);
+            gaps.push_back(gap(line[i - 1], line[i]));
+        }
+    if (spaces.size() < ENOUGH_SPACES || gaps.size() < ENOUGH_GAPS)
+        return;
+    const float usual = float(median(spaces));
+    const float wide = float(std::max(1, value_at(gaps, gaps.size() - 2 - gaps.size() / 20)));
+    for (size_t i : within) {
+        const float space = float(gap(line[i - 1], line[i]));
+        if (space < LEAST * usual || space > MOST * usual || space < WIDER * wide ||
+            has_ink(line[i - 1].box.right, line[i].box.left))
+            continue;
+        size_t first = i - 1, end = i + 1;
+        while (first > 0 && !line[first].character.startsWord)
+            --first;
+        while (end < line.size() && !line[end].character.startsWord)
+            ++end;
+        line[i].character.startsWord = may_be_word(line, first, i) && may_be_word(line, i, end);
+    }
+}
+
+// Code and addresses in printed text are typewritten, and the models part them at signs: "summary. tex", "text [#1]". Where a
+// word begins there, the next letter is as far away as those in the words around.
+void join_typewritten(std::vector<PlacedLetter> &line)
+{
+    constexpr std::u32string_view BEFORE_SPACES = U",:;";
+    constexpr size_t BESIDE = 8, ENOUGH = 5, ENOUGH_FOR_SPACES = 9;
+    constexpr float SAME = 0.12f; // of the step from letter to letter
+    const auto is_sign = [](const PlacedLetter &letter) { return !ChrIsAlNum(U2I(char16_t(letter.character.code))); };
+    for (size_t i = 1; i < line.size(); ++i) {
+        if (!line[i].character.startsWord || !(is_sign(line[i - 1]) || is_sign(line[i])))
+            continue;
+        std::vector<float> steps;
+        for (size_t j = i - 1; j > 0 && i - j < BESIDE && !line[j].character.startsWord; --j)
+            steps.push_back(step(line[j - 1], line[j]));
+        for (size_t j = i + 1; j < line.size() && j - i < BESIDE && !line[j].character.startsWord; ++j)
+            steps.push_back(step(line[j - 1], line[j]));
+        const bool mayEnd = BEFORE_SPACES.find(line[i - 1].character.code) != BEFORE_SPACES.npos;
+        if (steps.size() < (mayEnd ? ENOUGH_FOR_SPACES : ENOUGH))
+            continue;
+        const float pitch = median(steps);
+        steps.push_back(step(line[i - 1], line[i]));
+        if (std::ranges::all_of(steps, [=](float s) { return std::abs(s - pitch) <= SAME * pitch; }))
+            line[i].character.startsWord = false;
     }
 }
 
@@ -195,7 +270,7 @@ std::optional<float> pitch_of(const std::vector<PlacedLetter> &line)
     return 20 * size_t(astray) <= steps.size() ? pitch : 0.0f;
 }
 
-void correct_spaces(std::vector<PlacedLetter> &line)
+void correct_spaces(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
 {
     constexpr float SPACE = 1.5f;
     if (const float pitch = pitch_of(line).value_or(0); pitch > 0) {
@@ -211,8 +286,10 @@ void correct_spaces(std::vector<PlacedLetter> &line)
         heights.push_back(letter.box.height());
     const float height = float(median(heights));
     const std::vector<int> spaces = spaces_of(line, height);
+    part_words(line, spaces, ink, blobs);
     part_at_strokes(line, spaces);
     join_addresses(line, spaces, height);
+    join_typewritten(line);
 }
 
 } // namespace reading
