@@ -6,6 +6,7 @@
 #include <atomic>
 #include <cmath>
 
+#include "accents.h"
 #include "address_signs.h"
 #include "chr.h"
 #include "faint.h"
@@ -419,6 +420,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
         correct_address_signs(letters, mode.allowed);
         const auto figures = [&](const Box &box) { return read_figures(reader, zone, box, mode, stop); };
         if (!is_limited(mode.allowed)) {
+            correct_accents(letters);
             read_fractions(letters, zone.ink, shares[i], figures);
             read_raised_figures(letters, figures);
         }

@@ -225,6 +225,9 @@ TEST_CASE("letters keep their accents")
         {{LANG_ENGLISH}, // whose own alphabet has none
          URW + "NimbusRoman-Regular.otf",
          U"Her fiancée sent the résumés from a café, and the exposé was on the table before the soufflé."},
+        {{LANG_ENGLISH},
+         URW + "P052-Roman.otf",
+         U"Zoë had the moules marinières and some gruyère, then crème from the crêperie."},
         {{LANG_GREEK}, // whose model knows more of them than today's print has
          URW + "NimbusRoman-Regular.otf",
          U"Το κλειδί είχε μείνει μέσα, πάνω στο τραπέζι της κουζίνας, δίπλα στο ψωμί. Κάθισε στο σκαλί."},
