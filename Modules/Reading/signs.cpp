@@ -413,6 +413,31 @@ void read_times(std::vector<PlacedLetter> &line)
         }
 }
 
+// The point of "7.50" whose figures reach below the line, and the dot between two words, come out as hyphens: those are longer
+// than a quarter of the figures' height.
+void read_short_hyphens_as_points(std::vector<PlacedLetter> &line)
+{
+    constexpr float SHORT = 0.24f, ABOVE_FOOT = 0.35f; // heights of a digit
+    for (size_t i = 1; i + 1 < line.size(); ++i) {
+        const Box &before = line[i - 1].box, &after = line[i + 1].box, &point = line[i].box;
+        const float height = float(std::max(before.height(), after.height()));
+        if (line[i].character.code == U'-' && is_digit(line[i - 1]) && is_digit(line[i + 1]) &&
+            float(std::max(point.width(), point.height())) < SHORT * height &&
+            float(std::max(before.bottom, after.bottom) - point.bottom) < ABOVE_FOOT * height)
+            line[i].character.code = U'.';
+    }
+}
+
+// A dollar's stroke ends above and below it, where a pound sign has its broad foot.
+void read_pounds(std::vector<PlacedLetter> &line)
+{
+    constexpr float BROAD = 0.7f; // of its width
+    for (PlacedLetter &letter : line)
+        if (letter.character.code == U'$' &&
+            float(row_at(rows_of(letter), 0.96f).ink) > BROAD * float(letter.box.width()))
+            letter.character.code = U'\u00A3';
+}
+
 bool is_dash(char32_t code) { return code == U'-' || code == U'\u2013' || code == U'\u2014'; }
 
 // In 98 of a hundred fonts a hyphen is at most 0.51 of a capital's height long, a longer dash 0.5 to 0.86, and the longest 0.9
@@ -452,6 +477,10 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
     join_quotation_marks(line);
     if (allowed.empty() || allowed.find("\u201E") != allowed.npos)
         read_low_quotation_marks(line);
+    if (allowed.empty() || allowed.find('.') != allowed.npos)
+        read_short_hyphens_as_points(line);
+    if (allowed.empty() || allowed.find("\u00A3") != allowed.npos)
+        read_pounds(line);
     if (allowed.empty() || allowed.find("\u2013") != allowed.npos)
         tell_dashes(line);
     if (allowed.empty() || allowed.find("\u00B1") != allowed.npos)
