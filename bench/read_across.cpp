@@ -5,7 +5,6 @@
 
 #include "DECOMP/flow.h"
 #include "DECOMP/real_pages/column_pairs.h"
-#include "DECOMP/real_pages/read_across.h"
 #include "img.h"
 #include "zovapi.h"
 
@@ -21,12 +20,12 @@ void print_lines(const decomp::Context &c, const decomp::Column &column)
 
 void print_pairs(const char *file, const decomp::Context &c)
 {
-    for (const decomp::ColumnPair &pair : decomp::FindColumnPairs(c)) {
+    for (const decomp::ColumnPair &pair : c.pairs) {
         std::fputs(file, stdout);
         print_lines(c, pair.left);
         print_lines(c, pair.right);
         std::fputc('\t', stdout);
-        for (const float measure : decomp::MeasurePair(c, pair.left, pair.right))
+        for (const float measure : pair.measures)
             std::printf("%.4g ", double(measure));
         std::fputc('\n', stdout);
     }

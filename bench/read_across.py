@@ -6,7 +6,7 @@
     read_across.py learn BIN     measures all pages with BIN/bench_read_across, prints how often the rule is right on pages that
                                  it has not seen, and writes it to Engine/DECOMP/real_pages/read_across_rule.h
 
-The rule is a sum over small trees of two questions each. In a set every page weighs the same; large sets weigh little more
+The rule is a sum over small trees of three questions each. In a set every page weighs the same; large sets weigh little more
 than small ones.
 The order in which the words lie in the page's PDF file is the truth. Needs weasyprint, python3-sklearn and poppler-utils.
 """
@@ -29,7 +29,7 @@ PAGES = Path(os.environ.get("PAPER_PAGES", "/tmp/pages-paper"))
 LAYOUT = Path("/tmp/pages-layout")
 RULE = Path(__file__).resolve().parents[1] / "Engine/DECOMP/real_pages/read_across_rule.h"
 PROCESSES = int(os.environ.get("JOBS", 3))
-SHEETS, TREES = 450, 100
+SHEETS, TREES, DEPTH = 450, 150, 3
 WORD = re.compile(r'<word xMin="([-\d.]+)" yMin="([-\d.]+)" xMax="([-\d.]+)" yMax="([-\d.]+)"')
 HEAD = """// Made by bench/read_across.py: {right:.1%} of {pairs} pairs of columns on {pages} pages were told right while their page was
 // left out.
@@ -40,12 +40,13 @@ HEAD = """// Made by bench/read_across.py: {right:.1%} of {pairs} pairs of colum
 
 namespace decomp {{
 
-// Two questions in turn: is this measure above its limit? The first leads to the second or to the third, and those to the
-// four answers.
+// Three questions in turn: is this measure above its limit? The one at `place` leads to the one at 2 * place + 1, or above the
+// limit at 2 * place + 2, and the last ones to the answers.
+constexpr size_t QUESTIONS = 7;
 struct Tree {{
-    uint8_t measure[3]; // of PAIR_MEASURES
-    float limit[3];
-    float answer[4]; // above 0 across
+    uint8_t measure[QUESTIONS]; // of PAIR_MEASURES
+    float limit[QUESTIONS];
+    float answer[QUESTIONS + 1]; // above 0 across
 }};
 
 constexpr float BEFORE_ALL_TREES = {start:.3f}f;
@@ -112,17 +113,18 @@ def examples(program, images):
 
 
 def model():
-    return GradientBoostingClassifier(n_estimators=TREES, max_depth=2, learning_rate=0.2, subsample=0.7,
-                                      min_samples_leaf=15, max_features=0.5, random_state=1)
+    return GradientBoostingClassifier(n_estimators=TREES, max_depth=DEPTH, learning_rate=0.1, subsample=0.5,
+                                      min_samples_leaf=15, max_features=0.2, random_state=1)
 
 
 def written(tree, rate):
-    """One line of the table. Where a tree asks less than two questions, both answers are the same."""
-    measures, limits, answers = [0] * 3, [0.0] * 3, [0.0] * 4
+    """One line of the table. Where a tree asks fewer questions, the answers behind them are the same."""
+    questions = 2 ** DEPTH - 1
+    measures, limits, answers = [0] * questions, [0.0] * questions, [0.0] * (questions + 1)
 
     def fill(node, place):
-        if place >= 3:
-            answers[place - 3] = tree.value[node][0][0] * rate
+        if place >= questions:
+            answers[place - questions] = tree.value[node][0][0] * rate
             return
         leaf = tree.children_left[node] < 0
         if not leaf:

@@ -1,6 +1,7 @@
 // Life of a decomposition's state.
 #include "DECOMP/context.h"
 
+#include "DECOMP/real_pages/column_pairs.h"
 #include "img.h"
 
 namespace decomp {

@@ -25,6 +25,8 @@ class DarkBoxes;
 
 namespace decomp {
 
+struct ColumnPair;
+
 // Type characters of a block.
 enum BlockType : char {
     TEXT = '0',
@@ -241,6 +243,7 @@ struct Context {
     std::vector<RECT> photographs; // of a grey or colour page; and bar codes
     PageWords words;
     std::vector<Alley> alleys;
+    std::vector<ColumnPair> pairs;
     std::vector<RECT> quotations; // set large between columns
     std::vector<RECT> rows;       // what is surely read row by row
 

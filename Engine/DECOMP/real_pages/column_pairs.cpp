@@ -195,12 +195,6 @@ private:
     std::vector<bool> ends_; // words that a chain follows
 };
 
-} // namespace
-
-std::vector<ColumnPair> FindColumnPairs(const Context &c) { return Search(c).pairs(); }
-
-namespace {
-
 // As far as texts and pictures go on above and below the pair, on either side of the white and not across it.
 RECT white_between(const Context &c, const ColumnPair &pair)
 {
@@ -273,16 +267,17 @@ bool begins_again(const Context &c, const std::vector<ColumnPair> &pairs, const 
 void DecideColumnPairs(Context &c)
 {
     std::vector<ColumnPair> apart;
-    const std::vector<ColumnPair> pairs = FindColumnPairs(c);
-    for (const ColumnPair &pair : pairs) {
+    c.pairs = Search(c).pairs();
+    for (ColumnPair &pair : c.pairs) {
+        pair.measures = MeasurePair(c, pair.left, pair.right);
         const RECT all = Hull(pair.left.rect, pair.right.rect);
         if (std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Overlap(q, all); }))
             continue; // between large letters are wide spaces
-        if (begins_again(c, pairs, pair)) {
+        if (begins_again(c, c.pairs, pair)) {
             apart.push_back(pair);
             continue;
         }
-        const float across = ReadAcross(c, pair.left, pair.right);
+        const float across = ReadAcross(pair.measures);
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
         if (across > SURE && !c.words.any_in(gap)) // else lines of another column stand between theirs
             add_rows(c.rows, all);

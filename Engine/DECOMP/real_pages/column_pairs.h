@@ -6,7 +6,7 @@
 
 #include <vector>
 
-#include "DECOMP/real_pages/text_columns.h"
+#include "DECOMP/real_pages/read_across.h"
 
 namespace decomp {
 
@@ -14,11 +14,12 @@ struct Context;
 
 struct ColumnPair {
     Column left, right;
+    PairMeasures measures{}; // what the rule is asked with, and learns from
 };
-std::vector<ColumnPair> FindColumnPairs(const Context &);
 
-// Asks of each pair whether it is read across (read_across.h). Where that is sure, its rows are among Context::rows, or the
-// white between the two is an alley. What is left open the later steps decide.
+// Finds all pairs of the page (Context::pairs) and asks of each whether it is read across (read_across.h). Where that is
+// sure, its rows are among Context::rows, or the white between the two is an alley. What is left open the later steps
+// decide.
 void DecideColumnPairs(Context &);
 
 } // namespace decomp

@@ -263,15 +263,15 @@ PairMeasures MeasurePair(const Context &c, const Column &left, const Column &rig
     return Pair(c, left, right).measures();
 }
 
-float ReadAcross(const Context &c, const Column &left, const Column &right)
+float ReadAcross(const PairMeasures &measures)
 {
-    const PairMeasures measures = MeasurePair(c, left, right);
-    const auto above = [&](const Tree &tree, size_t question) {
-        return measures[tree.measure[question]] > tree.limit[question];
-    };
     float sum = BEFORE_ALL_TREES;
-    for (const Tree &tree : TREES)
-        sum += above(tree, 0) ? tree.answer[above(tree, 2) ? 3 : 2] : tree.answer[above(tree, 1) ? 1 : 0];
+    for (const Tree &tree : TREES) {
+        size_t place = 0;
+        while (place < QUESTIONS)
+            place = 2 * place + (measures[tree.measure[place]] > tree.limit[place] ? 2 : 1);
+        sum += tree.answer[place - QUESTIONS];
+    }
     return sum;
 }
 

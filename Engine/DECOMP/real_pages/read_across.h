@@ -13,10 +13,6 @@ namespace decomp {
 
 struct Context;
 
-// Above 0 across, below 0 down; beyond SURE nearly certain.
-float ReadAcross(const Context &, const Column &left, const Column &right);
-constexpr float SURE = 2.5f;
-
 // What the rule looks at, in its order: all free of the resolution and the size of the print. `l` and `r` are the columns.
 constexpr const char *PAIR_MEASURES[] = {
     "level",  "offset", "fewer",  "rows",       "step",  "step_of_page", "gap",    "white",  "width_l",    "width_r",
@@ -25,5 +21,9 @@ constexpr const char *PAIR_MEASURES[] = {
     "rules",  "narrow", "unlike", "unlike_mean", "unlike_tall", "tall",  "steps",  "repeats"};
 using PairMeasures = std::array<float, std::size(PAIR_MEASURES)>;
 PairMeasures MeasurePair(const Context &, const Column &left, const Column &right);
+
+// Above 0 across, below 0 down; beyond SURE nearly certain.
+float ReadAcross(const PairMeasures &);
+constexpr float SURE = 2.5f;
 
 } // namespace decomp

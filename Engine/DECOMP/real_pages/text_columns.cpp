@@ -7,6 +7,7 @@
 #include <functional>
 #include <numeric>
 
+#include "DECOMP/context.h"
 #include "img.h"
 #include "imgproc.h"
 #include "kernels.h"

@@ -6,10 +6,11 @@
 
 #include <vector>
 
-#include "DECOMP/context.h"
 #include "DECOMP/real_pages/rows.h"
 
 namespace decomp {
+
+struct Context;
 
 struct Column {
     RECT rect{};
