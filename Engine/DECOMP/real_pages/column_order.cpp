@@ -33,8 +33,6 @@ public:
                 (IsPicture(b) || b.type == CAPTION ? pictures_ : texts_).push_back(b);
         }
         if (!page.oneBlock) {
-            join_band(true, page);
-            join_band(false, page);
             inserts_ = take(&Columns::is_insert);
             openings_ = take(&Columns::opens_headline);
             add_running_lines();
@@ -248,8 +246,8 @@ private:
         });
     }
 
-    // The line at the head or the foot of the page is no part of its columns. It keeps to the sides or the middle of the
-    // text: elsewhere it heads the highest column.
+    // The line at the head or the foot of the page is no part of its columns. It stands farther from them than it is high,
+    // as no heading does, and keeps to the sides or the middle of the text: elsewhere it heads the highest column.
     void add_running_lines()
     {
         RECT all{};
@@ -271,7 +269,7 @@ private:
                     continue;
                 }
                 const int y = head ? line.bottom : -line.bottom;
-                if (Height(line) <= short_ && r.top - line.bottom >= short_ / 2 && runs(line))
+                if (Height(line) <= short_ && 4 * (r.top - line.bottom) >= 5 * Height(line) && runs(line))
                     separators_.push_back({0, y, width_, y});
                 break;
             }
@@ -408,49 +406,6 @@ private:
         };
         if (!Empty(left) && !Empty(right) && std::none_of(texts_.begin(), texts_.end(), goes_on))
             separators_.push_back({left.left, y, right.right, y});
-    }
-
-    // A line at the head or the foot of the page that gaps cut into two or three pieces becomes one text again.
-    void join_band(bool head, const OrderPage &page)
-    {
-        const int reach = page.bandUnit;
-        const auto outer = [head](const Block &a, const Block &b) {
-            return head ? a.rect.top < b.rect.top : a.rect.bottom > b.rect.bottom;
-        };
-        const auto first = std::min_element(texts_.begin(), texts_.end(), outer);
-        if (first == texts_.end() || Height(first->rect) >= 4 * short_)
-            return;
-        const RECT band = first->rect;
-        const auto pieces = std::stable_partition(texts_.begin(), texts_.end(), [&](const Block &b) {
-            return !Near(b.rect.top, band.top, reach) || !Near(b.rect.bottom, band.bottom, reach);
-        });
-        const auto over = [&](const Block &b) {
-            return std::count_if(pieces, texts_.end(), [&](const Block &p) { return OverlapAcross(p.rect, b.rect); });
-        };
-        const auto inColumn = [&](const Block &piece) { // the page's columns merely begin or end together
-            const RECT &p = piece.rect;
-            return std::any_of(texts_.begin(), pieces, [&](const Block &b) {
-                const int gap = head ? b.rect.top - p.bottom : p.top - b.rect.bottom;
-                return Near(b.rect.left, p.left, short_) &&
-                       (Near(b.rect.right, p.right, short_) || (gap <= Height(p) && over(b) == 1));
-            });
-        };
-        RECT all{};
-        for (auto piece = pieces; piece != texts_.end(); ++piece)
-            all = Hull(all, piece->rect);
-        const auto inTheWay = [&](const auto &b) { return Overlap(b.rect, all); };
-        if (page.alleys && std::any_of(page.alleys->begin(), page.alleys->end(), inTheWay))
-            return;
-        if (texts_.end() - pieces < 2 || texts_.end() - pieces > 3 || std::any_of(pieces, texts_.end(), inColumn) ||
-            std::any_of(texts_.begin(), pieces, inTheWay) || std::any_of(pictures_.begin(), pictures_.end(), inTheWay))
-            return;
-        const auto [low, high] = std::minmax_element(
-            pieces, texts_.end(), [](const Block &a, const Block &b) { return Height(a.rect) < Height(b.rect); });
-        if (Height(high->rect) > 2 * Height(low->rect)) // a name, and an address beside it
-            return;
-        std::sort(pieces, texts_.end(), [](const Block &a, const Block &b) { return a.rect.left < b.rect.left; });
-        pieces->rect = all;
-        texts_.erase(pieces + 1, texts_.end());
     }
 
     // ---- a few words over a headline ----
