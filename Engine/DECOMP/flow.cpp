@@ -9,6 +9,7 @@
 #include "DECOMP/real_pages/photographs.h"
 #include "DECOMP/real_pages/print_size.h"
 #include "DECOMP/real_pages/side_bars.h"
+#include "DECOMP/real_pages/wrapped_cells.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/tuning.h"
 #include "Ground/stop_point.h"
@@ -142,6 +143,7 @@ void find_alleys(Context &c)
         AddAlley(c.alleys, fold);
     c.quotations = QuotationsBetweenColumns(c);
     DecideColumnPairs(c);
+    KeepWrappedCells(c);
 }
 
 void clear_blocks(Context &c)

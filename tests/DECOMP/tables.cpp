@@ -407,6 +407,22 @@ TEST_CASE("text that is wrapped in two cells of a row begins no new row, nor doe
     }
 }
 
+TEST_CASE("rows whose columns all begin anew behind wrapped cells are one table; lists that pause alone are none")
+{
+    for (const bool together : {true, false}) {
+        CAPTURE(together);
+        DrawnPage page(2480, 3508);
+        const int lines[] = {1, 1, 3}; // of the cells in each column
+        for (int column = 0, left = 200; column < 3; ++column, left += 600)
+            for (int row = 0, y = 400; row < 8; ++row, y += together ? 165 : 50 * lines[column] + 60 + 45 * column)
+                for (int line = 0; line < lines[column]; ++line)
+                    page.text({left, y + 50 * line, left + 250 + (row + 2 * line) % 4 * 80, y + 50 * line + 30});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        const CZone *table = only_table(page.image);
+        CHECK((table && table->Table()->Cells().size() == 24) == together);
+    }
+}
+
 TEST_CASE("rows make a table, whatever their columns looked like alone; text columns with line numbers do not")
 {
     struct Case {

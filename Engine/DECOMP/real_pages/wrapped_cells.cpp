@@ -1,0 +1,162 @@
+// Of wrapped cells side by side some end before the others, and the next row begins in all columns at once. Columns of text
+// pause and go on each for itself.
+//
+// This tells a table of three columns and more whatever stands in it. Two of its columns alone often look like text that is
+// read down, and each by itself was cut out of the table.
+#include "DECOMP/real_pages/wrapped_cells.h"
+
+#include "DECOMP/context.h"
+#include "DECOMP/real_pages/rows.h"
+#include "medians.h"
+
+namespace decomp {
+
+namespace {
+
+class Search {
+public:
+    explicit Search(const Context &c) : height_(std::max(c.words.height(), 1))
+    {
+        Words words;
+        for (int i = 0; i < c.words.count(); ++i)
+            words.push_back(c.words[i].rect);
+        for (const Words &row : RowsOf(std::move(words))) {
+            std::vector<int> bottoms;
+            for (const RECT &word : row)
+                bottoms.push_back(word.bottom);
+            rows_.push_back({HullOf(row), FieldsOf(row, height_)});
+            feet_.push_back(median(bottoms));
+        }
+    }
+
+    std::vector<RECT> tables() const
+    {
+        std::vector<RECT> found;
+        for (size_t row = 0; row < rows_.size(); ++row) {
+            const Table table = table_at(row);
+            if (table.end < row + FEWEST_ROWS || !begins_together(table) || are_lists(table) || is_prose(table))
+                continue;
+            RECT area{};
+            for (size_t r = row; r < table.end; ++r)
+                area = Hull(area, rows_[r].rect);
+            found.push_back(area);
+            row = table.end - 1;
+        }
+        return found;
+    }
+
+private:
+    static constexpr size_t FEWEST_ROWS = 5, FEWEST_GAPS = 2;
+
+    struct Table {
+        size_t start = 0, end = 0; // lines of text
+        std::vector<Span> gaps;    // that they leave free
+        std::vector<Span> columns; // from the first to the last pixel with text
+
+        size_t column_of(const Span &field) const
+        {
+            return size_t(
+                std::count_if(gaps.begin(), gaps.end(), [&](const Span &gap) { return gap.left < field.left; }));
+        }
+    };
+
+    Table table_at(size_t row) const
+    {
+        Table t = {row, row + 1, rows_[row].gaps(height_), {}};
+        if (t.gaps.size() < FEWEST_GAPS)
+            return {};
+        for (; t.end < rows_.size() && rows_[t.end].rect.top - rows_[t.end - 1].rect.bottom < 3 * height_; ++t.end) {
+            std::vector<Span> left = FreeOf(t.gaps, rows_[t.end].fields, height_);
+            if (left.size() < t.gaps.size())
+                break;
+            t.gaps = std::move(left);
+        }
+        t.columns.assign(t.gaps.size() + 1, {INT32_MAX, 0});
+        for (size_t r = t.start; r < t.end; ++r)
+            for (const Span &field : rows_[r].fields) {
+                Span &column = t.columns[t.column_of(field)];
+                column = {std::min(column.left, field.left), std::max(column.right, field.right)};
+            }
+        return t;
+    }
+
+    // Where columns go on after a pause, all do, or the line stands farther from the one above than those of a cell.
+    bool begins_together(const Table &t) const
+    {
+        std::vector<int> steps;
+        for (size_t r = t.start + 1; r < t.end; ++r)
+            steps.push_back(feet_[r] - feet_[r - 1]);
+        const int step = value_at(steps, steps.size() / 4), columns = int(t.columns.size());
+        int together = 0, alone = 0;
+        std::vector<bool> above = filled(t, t.start);
+        for (size_t r = t.start + 1; r < t.end; ++r) {
+            const std::vector<bool> here = filled(t, r);
+            int again = 0, on = 0;
+            for (size_t k = 0; k < here.size(); ++k)
+                (above[k] ? on : again) += here[k];
+            above = here;
+            if (!again)
+                continue;
+            const bool apart = 100 * (feet_[r] - feet_[r - 1]) > 115 * step, few = 3 * (again + on) < 2 * columns;
+            ++(!few && (apart || (again > 1 && on < 2)) ? together : alone);
+        }
+        return together > 2 && together >= 4 * alone;
+    }
+
+    // Of each column whether a line has words in it.
+    std::vector<bool> filled(const Table &t, size_t row) const
+    {
+        std::vector<bool> columns(t.columns.size());
+        for (const Span &field : rows_[row].fields)
+            columns[t.column_of(field)] = true;
+        return columns;
+    }
+
+    // Names and prices, and the same again beside them.
+    bool are_lists(const Table &t) const
+    {
+        const std::vector<Span> &columns = t.columns;
+        const size_t half = columns.size() / 2;
+        const auto [narrow, wide] =
+            std::minmax_element(columns.begin(), columns.begin() + ptrdiff_t(half),
+                                [](const Span &a, const Span &b) { return a.width() < b.width(); });
+        bool repeats = columns.size() % 2 == 0 && 2 * narrow->width() < wide->width();
+        const int distance = columns[half].left - columns[0].left;
+        for (size_t k = 0; repeats && k < half; ++k)
+            repeats = std::abs(columns[k + half].left - columns[k].left - distance) < height_ ||
+                      std::abs(columns[k + half].right - columns[k].right - distance) < height_;
+        return repeats;
+    }
+
+    // Columns of a newspaper: seven lines of ten are full, in tables up to 45 of a hundred.
+    bool is_prose(const Table &t) const
+    {
+        int lines = 0, full = 0;
+        for (size_t r = t.start; r < t.end; ++r)
+            for (const Span &field : rows_[r].fields) {
+                ++lines;
+                full += 100 * field.width() > 85 * t.columns[t.column_of(field)].width();
+            }
+        return 2 * full > lines;
+    }
+
+    const int height_;
+    std::vector<Row> rows_; // lines of text over the whole page
+    std::vector<int> feet_; // where their words stand
+};
+
+} // namespace
+
+void KeepWrappedCells(Context &c)
+{
+    const std::vector<RECT> tables = Search(c).tables();
+    for (const RECT &table : tables) {
+        std::erase_if(c.rows, [&](const RECT &rows) { return Overlap(rows, table); });
+        std::erase_if(c.alleys, [&](const Alley &alley) {
+            return OverlapAcross(alley.rect, table) && 2 * Height(Intersect(alley.rect, table)) > Height(alley.rect);
+        });
+    }
+    c.rows.insert(c.rows.begin(), tables.begin(), tables.end());
+}
+
+} // namespace decomp
