@@ -364,15 +364,25 @@ void read_figures_in_words(std::vector<PlacedLetter> &line)
     }
 }
 
-// "0.5 l" of a menu or "Milk 2 l" of a receipt: the models know no unit there, and see a bar, an I or a 1.
+// Whether a digit's neighbour is three times as far away as its other one, and as far as a space.
+bool stands_apart(const std::vector<PlacedLetter> &line, size_t i)
+{
+    constexpr float SPACE = 0.37f; // heights of a digit
+    return i > 1 && float(gap(line[i - 1], line[i])) > SPACE * float(line[i - 1].box.height()) &&
+           gap(line[i - 1], line[i]) >= 3 * std::max(1, gap(line[i - 2], line[i - 1]));
+}
+
+// "0.5 l" of a menu or "Milk 2 l" of a receipt: the models know no unit there, and see a bar, an I or a 1, or "0.51". An l with
+// serifs has a flag like a 1; close behind a decimal number no 1 would stand.
 void read_litres(std::vector<PlacedLetter> &line)
 {
     constexpr int MOST_DIGITS = 2; // of a whole number
+    constexpr float CLOSE = 0.6f;  // heights of a digit
     const auto ends_word = [&](size_t i) { return i + 1 == line.size() || line[i + 1].character.startsWord; };
     for (size_t i = 1; i < line.size(); ++i) {
         PlacedLetter &stroke = line[i];
-        if (!stroke.character.startsWord || !ends_word(i) || !is_digit(line[i - 1]) ||
-            !(is_upright_stroke(stroke) || stroke.character.code == U'I') || has_flag(stroke))
+        if (!(stroke.character.startsWord || stands_apart(line, i)) || !ends_word(i) || !is_digit(line[i - 1]) ||
+            !(is_upright_stroke(stroke) || stroke.character.code == U'I'))
             continue;
         const Box &digit = line[i - 1].box;
         const int tolerance = std::max(1, digit.height() / 12); // bars reach lower
@@ -384,9 +394,13 @@ void read_litres(std::vector<PlacedLetter> &line)
             return letter.character.code == U'.' || letter.character.code == U',';
         };
         const auto points = std::ranges::count_if(number, isPoint), digits = std::ranges::count_if(number, is_digit);
-        if (points + digits == std::ssize(number) && (points == 1 || digits <= MOST_DIGITS) &&
-            std::abs(stroke.box.bottom - digit.bottom) <= tolerance && stroke.box.top <= digit.top + tolerance)
-            stroke.character.code = U'l';
+        const bool isDecimal = points == 1 && float(gap(line[i - 1], stroke)) < CLOSE * float(digit.height());
+        if (points + digits != std::ssize(number) || !(points == 1 || digits <= MOST_DIGITS) ||
+            !(isDecimal || (stroke.character.startsWord && !has_flag(stroke))) ||
+            std::abs(stroke.box.bottom - digit.bottom) > tolerance || stroke.box.top > digit.top + tolerance)
+            continue;
+        stroke.character.code = U'l';
+        stroke.character.startsWord = true;
     }
 }
 

@@ -219,10 +219,10 @@ void join_addresses(std::vector<PlacedLetter> &line, const std::vector<int> &spa
 }
 
 // The models see no spaces in "~5km, 3>2". Between a number and a letter or a sign of arithmetic the gap tells: in a word it is
-// at most 0.35 of a tall letter's height, unless all letters stand apart or a narrow 1 has room around it.
+// at most 0.29 of a tall letter's height, unless all letters stand apart or a narrow 1 has room around it.
 void part_measures(std::vector<PlacedLetter> &line)
 {
-    constexpr float SPACE = 0.42f, WIDER = 2.2f; // heights of a tall letter; gaps within the line's words
+    constexpr float SPACE = 0.31f, WIDER = 2.2f; // heights of a tall letter; gaps within the line's words
     constexpr std::u32string_view SIGNS = U"=<>+~\u00B1\u00D7";
     std::vector<int> heights, gaps;
     for (size_t i = 0; i < line.size(); ++i) {
