@@ -91,16 +91,24 @@ public:
         std::sort(specks_.begin(), specks_.end(), [&](uint32_t a, uint32_t b) { return left_of(a) < left_of(b); });
     }
 
-    // Those that go down from a dot, each near the one before; a single one says nothing.
-    std::vector<uint32_t> take_tail(const Box &dot, int longest)
+    bool begin_in(const Box &area) const
     {
-        constexpr int LEAST = 3, STEP = 3; // pixels of a tail, and to the next speck
+        auto speck = first_from(area.left);
+        while (speck != specks_.end() && left_of(*speck) < area.right &&
+               (ink_.blobs[*speck].box.top < area.top || ink_.blobs[*speck].box.top >= area.bottom))
+            ++speck;
+        return speck != specks_.end() && left_of(*speck) < area.right;
+    }
+
+    // Those that go down from a dot, each near the one before.
+    std::vector<uint32_t> take_tail(const Box &dot, int longest, int least)
+    {
+        constexpr int STEP = 3; // pixels to the next speck
         std::vector<uint32_t> tail;
         int area = 0, foot = dot.bottom;
         for (bool grows = true; grows;) {
             grows = false;
-            for (auto speck = std::lower_bound(specks_.begin(), specks_.end(), dot.left - dot.width(),
-                                               [&](uint32_t blob, int x) { return left_of(blob) < x; });
+            for (auto speck = first_from(dot.left - dot.width());
                  speck != specks_.end() && left_of(*speck) <= dot.right; ++speck) {
                 const Blob &blob = ink_.blobs[*speck];
                 if (used_[*speck] || blob.box.top < dot.bottom || blob.box.top > foot + STEP ||
@@ -112,11 +120,15 @@ public:
                 foot = std::max(foot, blob.box.bottom);
             }
         }
-        return area < LEAST ? std::vector<uint32_t>() : tail;
+        return area < least ? std::vector<uint32_t>() : tail;
     }
 
 private:
     int left_of(uint32_t blob) const { return ink_.blobs[blob].box.left; }
+    std::vector<uint32_t>::const_iterator first_from(int x) const
+    {
+        return std::ranges::lower_bound(specks_, x, {}, [&](uint32_t blob) { return left_of(blob); });
+    }
 
     const Ink &ink_;
     std::vector<bool> used_;
@@ -155,20 +167,35 @@ void find_faint_dashes(const Shades &shades, const std::vector<Box> &rules, Ink 
 void find_faint_tails(const Ink &ink, std::vector<TextLine> &lines)
 {
     constexpr float DOT = 0.35f, FOOT = 0.2f; // heights of a letter
-    Specks specks(ink, lines);
+    struct Dot {
+        size_t line;
+        Box box;
+        int longest; // tail
+    };
+    std::vector<Dot> dots;
     const std::vector<LineShape> shapes = measure_lines(ink, lines);
     for (size_t i = 0; i < lines.size(); ++i) {
         const float height = float(median_height(ink, lines[i].blobs));
-        std::vector<uint32_t> tails;
-        for (uint32_t blob : lines[i].blobs) {
-            const Box &dot = ink.blobs[blob].box;
-            if (float(std::max(dot.width(), dot.height())) > DOT * height ||
-                std::abs(float(dot.bottom) - shapes[i].baseline(0.5f * float(dot.left + dot.right))) > FOOT * height)
-                continue;
-            const std::vector<uint32_t> tail = specks.take_tail(dot, int(DOT * height));
-            tails.insert(tails.end(), tail.begin(), tail.end());
-        }
-        lines[i].blobs.insert(lines[i].blobs.end(), tails.begin(), tails.end());
+        for (uint32_t blob : lines[i].blobs)
+            if (const Box &dot = ink.blobs[blob].box;
+                float(std::max(dot.width(), dot.height())) <= DOT * height &&
+                std::abs(float(dot.bottom) - shapes[i].baseline(0.5f * float(dot.left + dot.right))) <= FOOT * height)
+                dots.push_back({i, dot, int(DOT * height)});
+    }
+    Specks specks(ink, lines);
+    const auto below = std::ranges::count_if(dots, [&](const Dot &dot) {
+        return specks.begin_in(
+            {dot.box.left - dot.box.width(), dot.box.bottom, dot.box.right, dot.box.bottom + dot.longest});
+    });
+    const auto above = std::ranges::count_if(dots, [&](const Dot &dot) {
+        return specks.begin_in({dot.box.left, dot.box.top - dot.longest, dot.box.right + dot.box.width(), dot.box.top});
+    });
+    // A single pixel is noise where as many stand above the dots as below.
+    constexpr int OF_NOISE = 3, OF_CLEAN_PAGES = 1, RARELY = 8;
+    const int least = RARELY * above < below ? OF_CLEAN_PAGES : OF_NOISE;
+    for (const Dot &dot : dots) {
+        const std::vector<uint32_t> tail = specks.take_tail(dot.box, dot.longest, least);
+        lines[dot.line].blobs.insert(lines[dot.line].blobs.end(), tail.begin(), tail.end());
     }
 }
 
