@@ -20,9 +20,9 @@ struct Touching {
 constexpr Touching TOUCHING[] = {{U'm', U"rn"}, {U'm', U"nt"}, {U'm', U"tu"}, {U'm', U"in"},
                                  {U'k', U"lt"}, {U'h', U"li"}, {U'b', U"fi"}};
 
-// The least that the network must give to a letter in the place of another, to one in the place of two, and to two in the
-// place of one, of which it sees next to nothing.
-constexpr float OTHER = 0.02f, JOINED = 0.001f, PARTED = 0.00001f;
+// The least that the network must give to a letter in the place of another, to an e whose bar faded in a black-and-white scan,
+// to a letter in the place of two, and to two in the place of one, of which it sees next to nothing.
+constexpr float OTHER = 0.02f, FADED = 0.0005f, JOINED = 0.001f, PARTED = 0.00001f;
 
 bool is_listed(const Model &model, const std::vector<int> &word)
 {
@@ -107,9 +107,9 @@ private:
     {
         const char16_t own = letter_of(model_.signs[size_t(word_[place])]);
         for (size_t sign = 0; own && sign < model_.signs.size(); ++sign)
-            if (const float likelihood = likelihoods_[place][sign]; likelihood >= OTHER)
+            if (const float likelihood = likelihoods_[place][sign]; likelihood >= (own == u'c' ? FADED : OTHER))
                 if (const char16_t other = letter_of(model_.signs[sign]); other && may_be_taken_for(own, other))
-                    offer({place, 1, {int(sign)}}, likelihood / OTHER);
+                    offer({place, 1, {int(sign)}}, likelihood / (own == u'c' && other == u'e' ? FADED : OTHER));
     }
 
     void try_touching(size_t place, const Touching &touching)
