@@ -301,10 +301,9 @@ void read_numerals(std::vector<PlacedLetter> &line)
     }
 }
 
-// A 1 has a flag on the left of its top; an I has none, or serifs on both sides.
-bool has_flag(const PlacedLetter &letter)
+// A 1 has a flag on the left of its top; an I has none, or serifs on both sides. Its length, in heights of the letter.
+float flag_of(const PlacedLetter &letter)
 {
-    constexpr float FLAG = 0.08f; // of its height
     const std::vector<InkRow> rows = rows_of(letter);
     const InkRow &middle = row_at(rows, 0.6f);
     int left = middle.left, right = middle.right;
@@ -312,7 +311,18 @@ bool has_flag(const PlacedLetter &letter)
         left = std::min(left, rows[i].left);
         right = std::max(right, rows[i].right);
     }
-    return float(middle.left - left) > FLAG * float(letter.box.height()) && right - middle.right <= 1;
+    return right - middle.right <= 1 ? float(middle.left - left) / float(letter.box.height()) : 0;
+}
+
+bool has_flag(const PlacedLetter &letter) { return flag_of(letter) > 0.08f; }
+
+// The 1 of "KR17" and "C1" comes out as an I. Of 2,200 letters I none had such a flag.
+void read_flags_as_ones(std::vector<PlacedLetter> &line)
+{
+    constexpr float LONG = 0.14f;
+    for (PlacedLetter &letter : line)
+        if (letter.character.code == U'I' && flag_of(letter) > LONG)
+            letter.character.code = U'1';
 }
 
 bool is_digit(const PlacedLetter &letter) { return letter.character.code >= U'0' && letter.character.code <= U'9'; }
@@ -509,8 +519,10 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
         read_bars_as_letters(line);
         read_numerals(line);
     }
-    if (allowed.empty() || allowed.find('1') != allowed.npos)
+    if (allowed.empty() || allowed.find('1') != allowed.npos) {
+        read_flags_as_ones(line);
         read_figures_in_words(line);
+    }
 }
 
 } // namespace reading

@@ -34,6 +34,19 @@ float usual_step(const std::vector<PlacedLetter> &line)
     return steps.size() < ENOUGH ? 0 : median(steps);
 }
 
+// A till leaves as much room between two digits as between a digit and its point.
+bool is_as_far_as_point(const std::vector<PlacedLetter> &line, size_t i)
+{
+    constexpr float SAME = 0.12f;
+    const float apart = step(line[i - 1], line[i]);
+    const auto is_point = [&](size_t j) {
+        return j < line.size() && (line[j].character.code == U'.' || line[j].character.code == U',');
+    };
+    const auto is_same = [&](float other) { return std::abs(other - apart) <= SAME * apart; };
+    return (i > 1 && is_point(i - 2) && is_same(step(line[i - 2], line[i - 1]))) ||
+           (is_point(i + 1) && is_same(step(line[i], line[i + 1])));
+}
+
 // The digits of a number stand at most 0.98 of their height apart from middle to middle, or, where they are as low as
 // an x, leave a gap of at most 0.3; a space makes it 1.1 and 0.4. A gap alone does not tell: a narrow 1 has wide ones.
 // Between two numbers the step is half as wide again as inside them.
@@ -46,7 +59,8 @@ void part_numbers(std::vector<PlacedLetter> &line)
         if (!is_digit(last.character.code) || !is_digit(next.character.code))
             continue;
         const float height = float(std::max(last.box.height(), next.box.height())), apart = step(last, next);
-        if (apart > APART * height && float(gap(last, next)) > GAP * height && apart > WIDER * usual)
+        if (apart > APART * height && float(gap(last, next)) > GAP * height && apart > WIDER * usual &&
+            !is_as_far_as_point(line, i))
             next.character.startsWord = true;
         else if (apart < SAME * usual)
             next.character.startsWord = false;

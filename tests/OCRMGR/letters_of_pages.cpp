@@ -547,19 +547,41 @@ TEST_CASE("small figures above the line are figures, and other signs up there st
     CHECK((read == expected));
 }
 
-TEST_CASE("a comma whose tail fell to pieces is one")
+TEST_CASE("a comma whose tail fell to pieces is one, however few are left on a clean page")
+{
+    const struct {
+        int resolution;
+        std::vector<std::pair<int, int>> pieces; // from the dot's left foot
+        int width;
+    } cases[] = {{300, {{3, 1}, {2, 3}, {1, 5}}, 2}, {200, {{2, 1}, {1, 3}}, 1}};
+    for (const auto &[resolution, pieces, width] : cases) {
+        CAPTURE(resolution);
+        Sheet sheet(1600, 300, resolution);
+        sheet.font(URW + "NimbusRoman-Regular.otf", 11);
+        sheet.write(U"axes. 45. clipping. 97. and colours. 12");
+        for (const SetLetter &letter : sheet.letters)
+            if (letter.unicode == U'.')
+                for (const auto &[x, y] : pieces)
+                    sheet.rule(letter.left + x, letter.bottom + y, width, 1);
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == "axes, 45, clipping, 97, and colours, 12");
+    }
+}
+
+TEST_CASE("an e whose bar has faded is no c")
 {
     Sheet sheet(1600, 300, 300);
-    sheet.font(URW + "NimbusRoman-Regular.otf", 11);
-    sheet.write(U"axes. 45. clipping. 97. and colours. 12");
+    sheet.font(URW + "NimbusRoman-Regular.otf", 10);
+    sheet.write(U"There was enough of it in the Soviet elements, unearthed by an editor of the scientific sheet");
     for (const SetLetter &letter : sheet.letters)
-        if (letter.unicode == U'.')
-            for (const auto &[x, y] : {std::pair{3, 1}, {2, 3}, {1, 5}})
-                sheet.rule(letter.left + x, letter.bottom + y, 2, 1);
+        if (letter.unicode == U'e')
+            sheet.rule(letter.left + 5, letter.top + 3, letter.right - letter.left - 8, letter.bottom - letter.top - 8, 0);
     Page page(sheet);
     page.add_whole_page();
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-    CHECK(page.text() == "axes, 45, clipping, 97, and colours, 12");
+    CHECK(page.text() == "There was enough of it in the Soviet elements, unearthed by an editor of the scientific sheet");
 }
 
 TEST_CASE("the tails of broken letters are no line")
@@ -921,6 +943,22 @@ TEST_CASE("numbers are parted by spaces, not by the narrow ones")
         REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
         CHECK(page.text() == "rows 11 1110 2011 17 1 1.11 and ten more");
     }
+}
+
+TEST_CASE("the digits of a till are one number, however far apart")
+{
+    Sheet sheet(600, 200, 300);
+    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 8);
+    int x = 100;
+    for (char32_t digit : std::u32string_view(U"15.21")) {
+        sheet.move(x, 100);
+        sheet.write({digit});
+        x += 29;
+    }
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "15.21");
 }
 
 TEST_CASE("in a zone for digits they keep their places, whatever stands beside them")
