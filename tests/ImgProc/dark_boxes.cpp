@@ -164,3 +164,27 @@ TEST_CASE("a white title on a photograph is found, the shades around it are none
             CHECK(Contains(found[0].inside, {title.left, title.top, 804, title.bottom}));
     }
 }
+
+TEST_CASE("the words of a table's dark head are found, although white lines part its cells and bold letters fill them")
+{
+    CImage page;
+    page.Create({2400, 900}, {300, 300}, 1);
+    const RECT head = {200, 200, 2000, 254};
+    page.SetRect(&head);
+    std::vector<int> letters = {203, 232, 261}; // these touch, and stand close to the side
+    for (int x = 390; x < 1800; x += 200) {
+        const RECT line = {x, 200, x + 8, 254};
+        page.ClearRect(&line);
+        letters.push_back(x + 11);
+    }
+    for (const int x : letters) // a bold H
+        for (const RECT &stroke : {RECT{x, 206, x + 9, 239}, {x + 9, 218, x + 20, 226}, {x + 20, 206, x + 29, 239}})
+            page.ClearRect(&stroke);
+    const std::vector<DarkBox> found = DarkBoxes(&page, nullptr, 0).all();
+    for (const int x : letters) {
+        CAPTURE(x);
+        CHECK(std::any_of(found.begin(), found.end(), [&](const DarkBox &box) {
+            return Contains(box.inside, {x, 206, x + 29, 239});
+        }));
+    }
+}

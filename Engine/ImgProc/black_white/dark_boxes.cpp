@@ -61,7 +61,7 @@ RECT shrink_to_sides(const BitmapView &page, RECT r, double black, int reach)
 struct Shapes {
     int least, most;                     // heights of letters in pixels
     int frameWidth = 0, frameHeight = 0; // what is about as large runs around the letters
-    std::vector<RECT> letters = {};
+    std::vector<RECT> letters = {}, others = {};
     int64_t lettersArea = 0, otherArea = 0; // of their boxes
 
     explicit Shapes(const CImage *image) : least(std::max(5, image->YRes() / 40)), most(image->YRes() / 2) {}
@@ -70,10 +70,13 @@ struct Shapes {
     {
         auto &self = *static_cast<Shapes *>(user);
         const int width = box->right - box->left, height = box->bottom - box->top;
+        if (self.is_frame(width, height) || self.parts_cells(width, height))
+            return 1;
         if (height >= self.least && height <= self.most && width <= 2 * height) {
             self.letters.push_back(*box);
             self.lettersArea += RectArea(box);
-        } else if (height > 2 && width > 2 && height >= self.least / 2 && !self.is_frame(width, height)) {
+        } else if (height > 2 && width > 2 && height >= self.least / 2) {
+            self.others.push_back(*box);
             self.otherArea += RectArea(box);
         }
         return 1;
@@ -82,6 +85,12 @@ struct Shapes {
     bool is_frame(int width, int height) const
     {
         return frameWidth && 10 * width > 8 * frameWidth && 10 * height > 8 * frameHeight;
+    }
+
+    // A white line from top to bottom, between two cells of a table's dark head.
+    bool parts_cells(int width, int height) const
+    {
+        return frameHeight && 10 * height > 9 * frameHeight && 4 * width < height;
     }
 
     // The number of a bus or a chapter, as high as half its box.
@@ -106,20 +115,25 @@ struct Shapes {
     }
 };
 
-// The dark head of a table may hold single letters and numbers, far apart: all on one row but for their dots, and little
-// else fits in.
-bool are_one_row(const std::vector<RECT> &letters, const RECT &area)
+// The dark head of a table may hold single letters and numbers, far apart, and bold words whose letters touch: all on one row
+// but for their dots, and little else fits in.
+bool are_one_row(const Shapes &shapes, const RECT &area)
 {
     constexpr size_t ENOUGH_TO_TELL = 6;
+    constexpr int LONGEST_WORD = 8; // heights
     std::vector<int> middles, heights;
-    for (const RECT &r : letters) {
+    for (const RECT &r : shapes.letters) {
         middles.push_back((r.top + r.bottom) / 2);
         heights.push_back(Height(r));
     }
     const int middle = median(middles), height = median(heights);
-    return letters.size() >= ENOUGH_TO_TELL && Height(area) < 4 * height &&
-           std::all_of(letters.begin(), letters.end(),
-                       [&](const RECT &r) { return 3 * Height(r) < height || (r.top < middle && middle < r.bottom); });
+    const auto isOnRow = [&](const RECT &r) { return r.top < middle && middle < r.bottom; };
+    int64_t restArea = 0;
+    for (const RECT &r : shapes.others)
+        restArea += isOnRow(r) && 2 * Height(r) < 3 * height && Width(r) < LONGEST_WORD * height ? 0 : Area(r);
+    return shapes.letters.size() >= ENOUGH_TO_TELL && Height(area) < 4 * height && 4 * restArea <= shapes.lettersArea &&
+           std::all_of(shapes.letters.begin(), shapes.letters.end(),
+                       [&](const RECT &r) { return 3 * Height(r) < height || isOnRow(r); });
 }
 
 // One level covers the panel, but for its print. Photographs have many. Only a grey page shows it.
@@ -151,10 +165,10 @@ bool has_white_print(CImage *page, CImage *source, const RECT &area)
     const int64_t mostOther = lines.letters >= SURE_LETTERS ? 3 * shapes.lettersArea : shapes.lettersArea / 4;
     if (lines.letters >= LINE_OF_PRINT && 10 * lines.inLines >= 9 * lines.letters && shapes.otherArea < mostOther)
         return true;
-    if (!shapes.are_text())
-        return shapes.are_badge(Height(area));
-    return are_one_row(shapes.letters, area) ||
-           (3 * lines.inLines >= 2 * lines.letters && 4 * lines.rows >= Height(area));
+    if (are_one_row(shapes, area))
+        return true;
+    return shapes.are_text() ? 3 * lines.inLines >= 2 * lines.letters && 4 * lines.rows >= Height(area)
+                             : shapes.are_badge(Height(area));
 }
 
 // What the page's own thresholds leave of a tint are ragged pieces, not letters.
@@ -187,23 +201,29 @@ bool rules_go_on(const BitmapView &page, const RECT &box)
     return rules >= 2;
 }
 
-// As far as it stays dark, but for a cell at most: beyond a thin white line the next box may begin.
-RECT with_dark_rim(const BitmapView &page, const RECT &area, int cell)
+// As far as it is dark, but for a cell at most: print may begin right behind a side. Beyond a white line the next box begins.
+RECT with_dark_rim(const BitmapView &page, const RECT &r, int cell)
 {
-    const RECT limit = grown(area, cell, {0, 0, page.width, page.height});
-    RECT r = area;
-    const auto is_dark = [&](const RECT &line) {
-        return double(black_pixels(page, line)) > ROUNDED_SIDE * double(RectArea(&line));
+    constexpr double WHITE = 0.1; // print leaves more black above and below it
+    const RECT limit = grown(r, cell, {0, 0, page.width, page.height});
+    const auto dark_for = [&](int reach, auto line_at) {
+        int dark = 0;
+        for (int i = 1; i <= reach; ++i) {
+            const RECT line = line_at(i);
+            const double black = double(black_pixels(page, line)) / double(RectArea(&line));
+            if (black < WHITE)
+                break;
+            if (black > ROUNDED_SIDE)
+                dark = i;
+        }
+        return dark;
     };
-    while (r.left > limit.left && is_dark({r.left - 1, r.top, r.left, r.bottom}))
-        --r.left;
-    while (r.right < limit.right && is_dark({r.right, r.top, r.right + 1, r.bottom}))
-        ++r.right;
-    while (r.top > limit.top && is_dark({r.left, r.top - 1, r.right, r.top}))
-        --r.top;
-    while (r.bottom < limit.bottom && is_dark({r.left, r.bottom, r.right, r.bottom + 1}))
-        ++r.bottom;
-    return r;
+    const auto left = [&](int i) { return RECT{r.left - i, r.top, r.left - i + 1, r.bottom}; };
+    const auto right = [&](int i) { return RECT{r.right + i - 1, r.top, r.right + i, r.bottom}; };
+    const auto above = [&](int i) { return RECT{r.left, r.top - i, r.right, r.top - i + 1}; };
+    const auto below = [&](int i) { return RECT{r.left, r.bottom + i - 1, r.right, r.bottom + i}; };
+    return {r.left - dark_for(r.left - limit.left, left), r.top - dark_for(r.top - limit.top, above),
+            r.right + dark_for(limit.right - r.right, right), r.bottom + dark_for(limit.bottom - r.bottom, below)};
 }
 
 // An empty box when there is none with white print in these cells.
@@ -251,12 +271,39 @@ bool ends_within_text(CImage *image, const RECT &panel)
     return size_t(cut) > 1 + shapes.letters.size() / 50;
 }
 
+// A dark bar that its print cuts in pieces is one box, unless they were all found.
+void join_pieces(CImage *image, CImage *source, const BitmapView &page, DarkCells &cells, std::vector<DarkBox> &boxes)
+{
+    const std::vector<DarkRegion> pieces = cells.regions();
+    cells.bridge_print();
+    for (const DarkRegion &region : cells.regions()) {
+        const auto isWhole = [&](const DarkRegion &piece) { return SameRect(piece.bounds, region.bounds); };
+        if (Width(region.bounds) < 3 || std::any_of(pieces.begin(), pieces.end(), isWhole))
+            continue;
+        const auto isMissing = [&](const DarkRegion &piece) {
+            const RECT part = cells.in_pixels(piece.bounds);
+            return Contains(region.bounds, piece.bounds) &&
+                   std::none_of(boxes.begin(), boxes.end(),
+                                [&](const DarkBox &box) { return Overlap(box.inside, part); });
+        };
+        if (std::none_of(pieces.begin(), pieces.end(), isMissing))
+            continue;
+        const DarkBox bar = find_box(image, source, page, cells, region.bounds);
+        const auto isPiece = [&](const DarkBox &box) { return Contains(bar.outside, box.inside); };
+        const auto isCut = [&](const DarkBox &box) { return Overlap(box.inside, bar.inside) && !isPiece(box); };
+        if (Empty(bar.inside) || std::any_of(boxes.begin(), boxes.end(), isCut))
+            continue;
+        std::erase_if(boxes, isPiece);
+        boxes.push_back(bar);
+    }
+}
+
 std::vector<DarkBox> find_boxes(CImage *image, CImage *source)
 {
     constexpr int PANEL = DarkCells::PER_INCH / 3; // cells: lower ones that touch photographs are shades of these
     std::vector<DarkBox> boxes;
     const LockedPixels page(image);
-    const DarkCells cells(page, image->YRes());
+    DarkCells cells(page, image->YRes());
     for (const DarkRegion &region : cells.regions()) {
         if (Width(region.bounds) < 3)
             continue;
@@ -274,6 +321,7 @@ std::vector<DarkBox> find_boxes(CImage *image, CImage *source)
                 boxes.push_back(box);
         }
     }
+    join_pieces(image, source, page, cells, boxes);
     return boxes;
 }
 

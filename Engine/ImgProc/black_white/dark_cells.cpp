@@ -4,20 +4,36 @@
 
 DarkCells::DarkCells(const BitmapView &page, int resolution)
     : size(8 * std::max(1, resolution / PER_INCH / 8)), columns_(page.width / size), rows_(page.height / size),
-      dark_(size_t(columns_) * size_t(rows_))
+      black_(size_t(columns_) * size_t(rows_)), dark_(black_.size())
 {
     const int bytes = size / 8;
-    std::vector<int> black(size_t(columns_), 0);
     for (int row = 0; row < rows_; ++row) {
-        std::fill(black.begin(), black.end(), 0);
+        int *black = &black_[size_t(row * columns_)];
         for (int y = row * size; y < (row + 1) * size; ++y) {
             const uint8_t *line = page.line(y);
             for (int column = 0; column < columns_; ++column)
                 for (int i = 0; i < bytes; ++i)
-                    black[size_t(column)] += BitCountTable[line[column * bytes + i]];
+                    black[column] += BitCountTable[line[column * bytes + i]];
         }
         for (int column = 0; column < columns_; ++column)
-            dark_[size_t(row * columns_ + column)] = 2 * black[size_t(column)] > size * size;
+            dark_[size_t(row * columns_ + column)] = 2 * black[column] > size * size;
+    }
+}
+
+void DarkCells::bridge_print()
+{
+    constexpr int LONGEST = 3; // cells
+    for (int row = 0; row < rows_; ++row) {
+        const int *black = &black_[size_t(row * columns_)];
+        uint8_t *dark = &dark_[size_t(row * columns_)];
+        for (int column = 0, last = columns_; column < columns_; ++column) {
+            if (!dark[column])
+                continue;
+            if (column - last <= LONGEST + 1 && std::all_of(black + std::min(last + 1, column), black + column,
+                                                            [&](int pixels) { return 4 * pixels > size * size; }))
+                std::fill(dark + std::min(last + 1, column), dark + column, uint8_t{1});
+            last = column;
+        }
     }
 }
 

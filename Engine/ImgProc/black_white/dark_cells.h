@@ -19,6 +19,9 @@ public:
     DarkCells(const BitmapView &page, int resolution);
 
     std::vector<DarkRegion> regions() const;
+    // Bold white letters, and the white lines between the cells of a table's head, leave less than half of a cell black: such
+    // cells are dark from now on where they lie between dark ones.
+    void bridge_print();
     RECT in_pixels(const RECT &cells) const
     {
         return {cells.left * size, cells.top * size, cells.right * size, cells.bottom * size};
@@ -28,6 +31,7 @@ public:
 
 private:
     const int columns_, rows_;
+    std::vector<int> black_; // pixels of each cell
     std::vector<uint8_t> dark_;
 };
 
