@@ -419,6 +419,23 @@ TEST_CASE("the strokes of a broken frame are no letters")
     CHECK(page.text() == "Please rush the cassette Name Address | City immediate refund.");
 }
 
+TEST_CASE("short lines between the cells of a row are no letters, however close the words stand")
+{
+    Sheet sheet(1600, 300, 300);
+    sheet.font(URW + "NimbusSans-Regular.otf", 10);
+    int x = 100;
+    for (const char32_t *word : {U"Date", U"Order", U"Contact", U"Due"}) {
+        sheet.rule(x, 110, 5, 56);
+        sheet.move(x + 12, 150);
+        sheet.write(word);
+        x += 330;
+    }
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "Date Order Contact Due");
+}
+
 TEST_CASE("the lines of a table are no letters of the text that stands close to them")
 {
     const std::vector<std::pair<const char32_t *, const char32_t *>> rows = {{U"Objective", U"To become a gardener"},
