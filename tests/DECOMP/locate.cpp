@@ -201,6 +201,39 @@ TEST_CASE("alleys run down beside the longer column, also past words that touch"
     }
 }
 
+TEST_CASE("no alley runs through a table")
+{
+    SUBCASE("whose narrow column looks like the first word of a line")
+    {
+        DrawnPage page(2480, 3508);
+        PageContext c(page);
+        std::vector<RECT> words;
+        int y = 690;
+        for (const int right : {740, 757, 737, 784, 789, 784, 731, 737, 712, 763}) {
+            words.insert(words.end(), {{270, y, right, y + 34}, {856, y, 1006, y + 42}, {1066, y, 1000 + right, y + 42}});
+            y += 68;
+        }
+        c.words = decomp::PageWords(std::move(words));
+        CHECK(decomp::FindAlleys(c).empty());
+    }
+    SUBCASE("whose faint ruling lines are broken, though some of them at the same place")
+    {
+        for (const int spread : {0, 30}) { // 0: two tables side by side
+            DrawnPage page(2480, 3508);
+            PageContext c(page);
+            for (int row = 0; row < 6; ++row)
+                for (const int x : {150 + row % 3 * spread, 1300 + row % 3 * spread}) {
+                    decomp::RuleLine rule;
+                    rule.x = x;
+                    rule.y = 600 + 110 * row;
+                    rule.length = 1000;
+                    c.horizontalRules.push_back(rule);
+                }
+            CHECK(decomp::AlleysBetweenRules(c).size() == (spread ? 0 : 1));
+        }
+    }
+}
+
 TEST_CASE("lines beside running text are a side bar when they do not stand level with it")
 {
     for (const int distance : {50, 100, 68}) {

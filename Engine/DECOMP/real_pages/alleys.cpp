@@ -179,7 +179,7 @@ private:
     bool between_prose(const Chain &chain) const
     {
         std::vector<RECT> before, behind, beyond[2]; // lines, and what stands on their other side
-        std::vector<int> sizeBefore, sizeBehind;
+        std::vector<int> sizeBefore, sizeBehind, startsBefore, startsBehind;
         for (const size_t g : chain.gaps) {
             const PageWords::Line left = words_.line_before(gaps_[g].before, ends_);
             const PageWords::Line right = words_.line_behind(gaps_[g].behind, ends_);
@@ -191,13 +191,37 @@ private:
                 beyond[1].push_back(words_.line_behind(right.beyond, ends_).rect);
             sizeBefore.push_back(Height(words_[gaps_[g].before].rect));
             sizeBehind.push_back(Height(words_[gaps_[g].behind].rect));
+            if (goes_on(words_[gaps_[g].before].before))
+                startsBefore.push_back(words_[gaps_[g].before].rect.left);
+            if (goes_on(gaps_[g].behind))
+                startsBehind.push_back(words_[words_[gaps_[g].behind].behind].rect.left);
         }
         const int heightBefore = median(sizeBefore), heightBehind = median(sizeBehind);
         const RECT &strip = chain.strip;
         return 3 * std::max(heightBefore, heightBehind) <= 4 * std::min(heightBefore, heightBehind) && // no quotation
                !are_fields(beyond[0], chain) && !are_fields(beyond[1], chain) &&
+               !are_column(std::move(startsBefore), chain) && !are_column(std::move(startsBehind), chain) &&
                is_prose(before, [&](const RECT &r, int usual) { return strip.left - r.right < usual / 5; }) &&
                is_prose(behind, [&](const RECT &r, int) { return r.left - strip.right < 2 * words_.height(); });
+    }
+
+    bool goes_on(int word) const
+    {
+        return word >= 0 && words_[word].behind >= 0 && !ends_[size_t(word)] &&
+               words_[words_[word].behind].rect.left - words_[word].rect.right <= words_.wide();
+    }
+
+    // Inside the lines of a text, words do not begin below each other. Those of a table's narrow columns do.
+    bool are_column(std::vector<int> starts, const Chain &chain) const
+    {
+        std::sort(starts.begin(), starts.end());
+        size_t most = 0;
+        for (size_t first = 0, i = 0; i < starts.size(); ++i) {
+            while (starts[i] - starts[first] > words_.height() / 4)
+                ++first;
+            most = std::max(most, i - first + 1);
+        }
+        return 2 * most > chain.gaps.size();
     }
 
     // Up to and with the one that ends with a word.

@@ -9,7 +9,7 @@ namespace {
 int end_of(const RuleLine &rule) { return rule.x + rule.length; }
 
 // The gap behind one ruling line and before another, as far down as lines end or begin there. Empty when one line alone does,
-// or when another runs across.
+// when another runs across, or when more lines end or begin an inch around: faint ones are broken anywhere.
 RECT gap_between(const Context &c, const std::vector<const RuleLine *> &rules, int left, int right)
 {
     const int near = c.xres / 50;
@@ -27,7 +27,11 @@ RECT gap_between(const Context &c, const std::vector<const RuleLine *> &rules, i
     const bool crossed = std::any_of(rules.begin(), rules.end(), [&](const RuleLine *rule) {
         return rule->y >= gap.top && rule->y <= gap.bottom && rule->x < gap.left && end_of(*rule) > gap.right;
     });
-    return ending > 1 && beginning > 1 && !crossed ? gap : RECT{};
+    const auto stray = std::count_if(rules.begin(), rules.end(), [&](const RuleLine *rule) {
+        const auto strays = [&](int end, int at) { return Near(end, at, c.xres) && !Near(end, at, near); };
+        return rule->y >= gap.top && rule->y <= gap.bottom && (strays(end_of(*rule), left) || strays(rule->x, right));
+    });
+    return ending > 1 && beginning > 1 && !crossed && stray < ending + beginning ? gap : RECT{};
 }
 
 // The titles of the tables stand over their first lines.
