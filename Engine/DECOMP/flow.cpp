@@ -332,10 +332,13 @@ ZOVERR LocatePage(Context &c)
     run(c, "FindPhotographs", find_photographs);
     run(c, "FindAlleys", find_alleys);
     check_table_or_columns(c);
-    if (c.nonGridded)
+    if (c.nonGridded) {
         run(c, "FindOpenTables", FindOpenTables);
+        run(c, "KeepListsWhole", KeepListsWhole);
+    }
     const bool allInOne = SegmentReducedImage(c);
     run(c, "MergeRuledBlocks", MergeRuledBlocks);
+    ReleaseLists(c);
     if (allInOne) {
         compact_for_export(c);
         mark_gridded_blocks(c);

@@ -484,6 +484,25 @@ TEST_CASE("prices stay beside what they are for, and years before what happened"
     }
 }
 
+TEST_CASE("price lists side by side are read one after the other, though the prices stand nearer to the next names")
+{
+    for (const int lower : {0, 35}) {
+        CAPTURE(lower);
+        DrawnPage page(2480, 3508);
+        const std::vector<RECT> lists = {{200, 600, 850, 1312}, {950, 600 + lower, 1600, 1312 + lower}};
+        for (const RECT &list : lists)
+            for (int y = list.top, row = 0; row < 12; ++row, y += 62) {
+                page.text({list.left, y, list.left + 300 - row % 5 * 40, y + 30});
+                for (int x = list.right - 108; x < list.right; x += 22)
+                    page.frame({x, y, x + 18, y + 30}, 4);
+            }
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        REQUIRE(page.image.ZoneCount() == 2);
+        for (int i = 0; i < 2; ++i)
+            CHECK(Contains(Widened(page.image.Zone(i).rect, 10), lists[size_t(i)]));
+    }
+}
+
 TEST_CASE("rows of a bill stay together below labels that keep its first gap, and when a speck lies between them")
 {
     DrawnPage page(2480, 3508);

@@ -352,9 +352,18 @@ Block *whole_block(Context &c, const RECT &area)
     return whole;
 }
 
+// Some of its rows alone would tear it apart.
+bool lies_in_known_rows(const Context &c, const RECT &area)
+{
+    return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
+                       [&](const Block &b) { return b.acrossRows && Contains(Widened(b.rect, c.xres / 100), area); });
+}
+
 // True when it is known what the rows of the area are.
 bool make_table(Context &c, const RECT &area, Sure sure)
 {
+    if (lies_in_known_rows(c, area))
+        return true;
     if (c.blockCount + 10 > Context::MAX_BLOCKS)
         return false;
     if (Block *whole = whole_block(c, area)) {

@@ -1,0 +1,228 @@
+// Lists that stand beside other text are kept whole while the page is cut into blocks.
+//
+// Names and prices of two lists side by side are four columns, and the steps that join columns cannot tell which belong
+// together. Context::rows knows columns whose lines answer each other. They get the rest of their list here: lines that run on
+// past the width of most others, rows above and below that leave the same white free, and what stands close below a row.
+#include "DECOMP/real_pages/text_columns.h"
+#include "DECOMP/real_pages/writing_lines.h"
+#include "DECOMP/steps.h"
+#include "Ground/stop_point.h"
+#include "medians.h"
+
+namespace decomp {
+
+namespace {
+
+class List {
+public:
+    List(const Context &c, const RECT &known)
+        : c_(c), words_(c.words), least_(words_.height() * 4 / 5), limits_(between_alleys(known)),
+          area_(with_whole_lines(known)), gaps_{{area_.left, area_.right}}
+    {
+        Words below_each_other;
+        for (int i = 0; i < words_.count(); ++i)
+            if (const RECT &r = words_[i].rect; OverlapAcross(r, area_) && is_within_limits(r))
+                below_each_other.push_back(r);
+        for (const Words &line : RowsOf(std::move(below_each_other)))
+            rows_.push_back({HullOf(line), FieldsOf(line, least_)});
+        for (; end_ < rows_.size() && middle(end_) < area_.bottom; ++end_)
+            first_ += middle(end_) < area_.top;
+        std::vector<int> whites;
+        for (size_t r = first_; r < end_; ++r) {
+            gaps_ = FreeOf(gaps_, rows_[r].fields, least_);
+            if (r > first_ && rows_[r].fields.size() > 1)
+                whites.push_back(white_above(r));
+        }
+        white_ = median(whites);
+        most_ = whites.empty() ? 0 : *std::max_element(whites.begin(), whites.end()) * 5 / 4;
+    }
+
+    // Empty where the rows go on beside it, and not in another list: nobody knows yet how far. Lines to write on do as well.
+    RECT rect(const std::vector<RECT> &others)
+    {
+        if (goes_on_beside(others) || !FindRowsToWriteOn(c_, rows_).empty())
+            return {};
+        while (end_ < rows_.size() && (is_next_row(end_) || is_note(end_)))
+            ++end_;
+        while (first_ > 0 && white_above(first_) <= most_) {
+            const size_t row = first_ > 1 && is_closer(first_ - 1, white_above(first_)) ? first_ - 2 : first_ - 1;
+            if (!has_both_sides(row))
+                break;
+            first_ = row;
+        }
+        RECT all = area_;
+        for (size_t r = first_; r < end_; ++r)
+            all = Hull(all, rows_[r].rect);
+        return all;
+    }
+
+private:
+    int middle(size_t row) const { return (rows_[row].rect.top + rows_[row].rect.bottom) / 2; }
+    int white_above(size_t row) const { return rows_[row].rect.top - rows_[row - 1].rect.bottom; }
+    bool is_closer(size_t row, int white) const { return 10 * white_above(row) < 7 * white; }
+    std::vector<Span> gaps_left_by(size_t row) const { return FreeOf(gaps_, rows_[row].fields, least_); }
+
+    bool is_next_row(size_t row) const { return white_above(row) <= most_ && has_both_sides(row); }
+    bool is_note(size_t row) const { return is_closer(row, white_) && gaps_left_by(row).size() >= gaps_.size(); }
+
+    bool has_both_sides(size_t row) const
+    {
+        const std::vector<Span> left = gaps_left_by(row), &fields = rows_[row].fields;
+        return std::any_of(left.begin(), left.end(), [&](const Span &gap) {
+            return fields.front().left < gap.left && fields.back().right > gap.right;
+        });
+    }
+
+    Span between_alleys(const RECT &area) const
+    {
+        Span limits = {0, c_.pageWidth};
+        const int middle = (area.left + area.right) / 2;
+        for (const Alley &alley : c_.alleys)
+            if (const RECT &a = alley.rect; OverlapDown(a, area))
+                limits = {a.right <= middle ? std::max(limits.left, int(a.right)) : limits.left,
+                          a.left >= middle ? std::min(limits.right, int(a.left)) : limits.right};
+        return limits;
+    }
+
+    bool is_within_limits(const RECT &r) const { return r.left >= limits_.left && r.right <= limits_.right; }
+
+    template <class Visit>
+    void each_in(const RECT &area, Visit visit) const
+    {
+        words_.each_between(area.top, area.bottom, [&](const PageWord &word) {
+            const RECT &r = word.rect;
+            if (r.top + r.bottom > 2 * area.top && r.top + r.bottom < 2 * area.bottom && OverlapAcross(r, area))
+                visit(word);
+            return true;
+        });
+    }
+
+    RECT with_whole_lines(RECT area) const
+    {
+        for (RECT before{}; !SameRect(before, area);) {
+            before = area;
+            each_in(before, [&](const PageWord &word) {
+                if (is_within_limits(word.rect))
+                    area = Hull(area, word.rect);
+            });
+        }
+        return area;
+    }
+
+    bool goes_on_beside(const std::vector<RECT> &others) const
+    {
+        const auto is_beside = [&](int n) {
+            return n >= 0 && !OverlapAcross(words_[n].rect, area_) && is_within_limits(words_[n].rect) &&
+                   std::none_of(others.begin(), others.end(),
+                                [&](const RECT &other) { return Contains(other, words_[n].rect); });
+        };
+        int beside = 0;
+        each_in(area_, [&](const PageWord &word) { beside += is_beside(word.before) || is_beside(word.behind); });
+        return beside > 1 && 5 * beside > int(end_ - first_);
+    }
+
+    const Context &c_;
+    const PageWords &words_;
+    const int least_; // width of a gap
+    const Span limits_;
+    const RECT area_;            // of the rows that are known
+    std::vector<Row> rows_;      // over the whole page
+    size_t first_ = 0, end_ = 0; // those of the list
+    std::vector<Span> gaps_;     // that they leave free
+    int white_ = 0, most_ = 0;   // between two rows
+};
+
+// Whether a new list begins on the right of another, level with it: words behind numbers.
+class Beginnings {
+public:
+    explicit Beginnings(const Context &c)
+    {
+        for (const RECT &rows : c.rows) {
+            Words words;
+            c.words.each_between(rows.top, rows.bottom, [&](const PageWord &word) {
+                if (Contains(rows, word.rect))
+                    words.push_back(word.rect);
+                return true;
+            });
+            Words first, last;
+            for (const Words &row : RowsOf(std::move(words)))
+                if (row.size() > 1) { // no heading
+                    first.push_back(row.front());
+                    last.push_back(row.back());
+                }
+            words_.push_back(!IsNumbers(c, Column(first)));
+            numbers_.push_back(IsNumbers(c, Column(last)));
+        }
+    }
+    bool part(size_t a, size_t b, const std::vector<RECT> &rows) const
+    {
+        const size_t left = rows[a].left < rows[b].left ? a : b, right = left == a ? b : a;
+        return left != right && numbers_[left] && words_[right];
+    }
+
+private:
+    std::vector<bool> words_, numbers_; // in the first and in the last column
+};
+
+std::vector<RECT> find_lists(const Context &c)
+{
+    std::vector<RECT> lists;
+    const Beginnings beginnings(c);
+    for (size_t i = 0; i < c.rows.size(); ++i) {
+        stop_point();
+        std::vector<RECT> others;
+        for (size_t k = 0; k < c.rows.size(); ++k)
+            if (beginnings.part(i, k, c.rows))
+                others.push_back(c.rows[k]);
+        const RECT list = List(c, c.rows[i]).rect(others);
+        if (!Empty(list) &&
+            std::none_of(lists.begin(), lists.end(), [&](const RECT &other) { return Overlap(other, list); }))
+            lists.push_back(list);
+    }
+    return lists;
+}
+
+// Two lists side by side are two columns of the page.
+void part_lists(Context &c, const std::vector<RECT> &lists)
+{
+    for (const RECT &left : lists)
+        for (const RECT &right : lists)
+            if (const RECT white = {left.right, std::max(left.top, right.top), right.left,
+                                    std::min(left.bottom, right.bottom)};
+                !Empty(white) && !c.words.any_in(white))
+                AddAlley(c.alleys, {WithWhiteAboveAndBelow(c, white), c.words.height()});
+}
+
+bool stands_beside_text(const Context &c, const RECT &list)
+{
+    return std::any_of(c.alleys.begin(), c.alleys.end(), [&](const Alley &alley) {
+        return 2 * (std::min(alley.rect.bottom, list.bottom) - std::max(alley.rect.top, list.top)) > Height(list);
+    });
+}
+
+} // namespace
+
+void KeepListsWhole(Context &c)
+{
+    const std::vector<RECT> lists = find_lists(c);
+    part_lists(c, lists);
+    for (const RECT &list : lists) {
+        const RECT area = Widened(list, c.xres / 60, c.yres / 60);
+        if (!stands_beside_text(c, list) || CountBlocksOverlapping(c, area))
+            continue;
+        if (const int i = AddTableBlock(c, area, 1); i >= 0)
+            c.blocks[i].acrossRows = true;
+    }
+}
+
+// From here on they are texts: the search for tables looks into them as into any other.
+void ReleaseLists(Context &c)
+{
+    for (int i = 0; i < c.blockCount; ++i)
+        if (Block &b = c.blocks[i]; b.acrossRows) {
+            b.type = TEXT;
+            b.active = LIVE;
+        }
+}
+
+} // namespace decomp
