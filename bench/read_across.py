@@ -147,6 +147,7 @@ def learn(folder):
     for groups in (pages, sets):
         for group in set(groups):
             weights[groups == group] /= weights[groups == group].sum() ** (1 if groups is pages else 0.75)
+    weights[numpy.isin(sets, ["beside", "layout"])] *= 0.4  # made for this question: all alike
     weights /= weights.mean()
     right = numpy.zeros(len(truth), bool)
     for seen, unseen in GroupKFold(8).split(measures, truth, pages):

@@ -15,12 +15,6 @@ namespace {
 float times(float value) { return std::log2(std::max(value, .05f)); }
 float ratio(int a, int b) { return float(a) / float(std::max(b, 1)); }
 
-float share_of_tall_letters(const Context &c, const Column &column)
-{
-    const LetterCount count = CountLetters(c, column);
-    return ratio(count.tall, count.letters);
-}
-
 class Pair {
 public:
     Pair(const Context &c, const Column &left, const Column &right)
@@ -44,7 +38,8 @@ public:
 
     PairMeasures measures() const
     {
-        const float tallLeft = share_of_tall_letters(c_, left_), tallRight = share_of_tall_letters(c_, right_);
+        const LetterCount left = CountLetters(c_, left_), right = CountLetters(c_, right_);
+        const float tallLeft = ratio(left.tall, left.letters), tallRight = ratio(right.tall, right.letters);
         const int widthLeft = Width(left_.rect), widthRight = Width(right_.rect);
         const int meanLeft = left_.mean_width(), meanRight = right_.mean_width();
         const float stepOfPage = c_.words.step() ? float(std::max(c_.words.step(), 50)) / 100 : 2;
@@ -91,6 +86,16 @@ public:
             std::max(tallLeft, tallRight),
             size(std::abs(left_.pitch() - right_.pitch())),
             repeats(),
+            share(left_, [&](const RECT &line) { return 2 * (left_.rect.right - line.right) < height_; }),
+            share(right_, [&](const RECT &line) { return 2 * (line.left - right_.rect.left) < height_; }),
+            ratio(left.names, left_.count()),
+            ratio(right.names, right_.count()),
+            ratio(left.numbers, left_.count()),
+            ratio(right.numbers, right_.count()),
+            ratio(left.colons, left_.count()),
+            ratio(left.hyphens, left_.count()),
+            ratio(right.hyphens, right_.count()),
+            share_of_alley(),
         };
     }
 
@@ -238,6 +243,15 @@ private:
                                       10 * (rows_[r].right->top - above->top) > 12 * step_);
         }
         return ratio(begin, count_rows(is_both));
+    }
+
+    // How far down the gap runs an alley that prose beside it made.
+    float share_of_alley() const
+    {
+        int longest = 0;
+        for (const Alley &alley : c_.alleys)
+            longest = std::max(longest, Height(Intersect(alley.rect, gap_)));
+        return ratio(longest, Height(gap_));
     }
 
     int rules_across() const

@@ -15,10 +15,12 @@ struct Context;
 
 // What the rule looks at, in its order: all free of the resolution and the size of the print. `l` and `r` are the columns.
 constexpr const char *PAIR_MEASURES[] = {
-    "level",  "offset", "fewer",  "rows",       "step",  "step_of_page", "gap",    "white",  "width_l",    "width_r",
-    "mean_l", "mean_r", "full_l", "full_r",     "begin", "end",          "tall_r", "dots",   "size",       "above",
-    "below",  "before", "behind", "behind_gap", "place", "share",        "starts", "lone_l", "lone_r",     "uneven",
-    "rules",  "narrow", "unlike", "unlike_mean", "unlike_tall", "tall",  "steps",  "repeats"};
+    "level",   "offset",      "fewer",       "rows",      "step",     "step_of_page", "gap",       "white",
+    "width_l", "width_r",     "mean_l",      "mean_r",    "full_l",   "full_r",       "begin",     "end",
+    "tall_r",  "dots",        "size",        "above",     "below",    "before",       "behind",    "behind_gap",
+    "place",   "share",       "starts",      "lone_l",    "lone_r",   "uneven",       "rules",     "narrow",
+    "unlike",  "unlike_mean", "unlike_tall", "tall",      "steps",    "repeats",      "end_l",     "begin_r",
+    "names_l", "names_r",     "numbers_l",   "numbers_r", "colons_l", "hyphens_l",    "hyphens_r", "alley"};
 using PairMeasures = std::array<float, std::size(PAIR_MEASURES)>;
 PairMeasures MeasurePair(const Context &, const Column &left, const Column &right);
 

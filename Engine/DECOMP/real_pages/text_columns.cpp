@@ -69,10 +69,37 @@ namespace {
 constexpr int NUMBERS = 85;                   // tall letters of a hundred
 constexpr int FEW_LINES = 4, MOST_LINES = 10; // of an address
 
-int32_t add_height(const RECT *box, int32_t, int32_t, void *heights)
+int32_t add_box(const RECT *box, int32_t, int32_t, void *boxes)
 {
-    static_cast<std::vector<int> *>(heights)->push_back(Height(*box));
+    static_cast<std::vector<RECT> *>(boxes)->push_back(*box);
     return 1;
+}
+
+// Adds what a line of these letters, from left to right, tells.
+void count_line(const std::vector<RECT> &line, int tallest, LetterCount &count)
+{
+    const auto is_letter = [&](const RECT &r) { return 2 * Height(r) > tallest; }; // no dot
+    const auto is_tall = [&](const RECT &r) { return 100 * Height(r) > 88 * tallest; };
+    const auto first = std::find_if(line.begin(), line.end(), is_letter);
+    if (first == line.end())
+        return;
+    const auto letters = int(std::count_if(line.begin(), line.end(), is_letter));
+    const auto tall = int(std::count_if(line.begin(), line.end(), is_tall));
+    int top = first->top;
+    for (const RECT &r : line)
+        top = is_letter(r) ? std::min(top, int(r.top)) : top;
+    count.letters += letters;
+    count.tall += tall;
+    count.names += 5 * Height(*first) >= 4 * tallest && 7 * (first->top - top) <= tallest; // not "p" or "y"
+    count.numbers += 100 * tall > 85 * letters;
+    if (line.size() < 3)
+        return;
+    const RECT &last = line.back(), &before = line[line.size() - 2];
+    const auto is_dot = [&](const RECT &r) { return 3 * std::max(Height(r), Width(r)) < tallest; };
+    count.colons +=
+        is_dot(last) && is_dot(before) && OverlapAcross(last, before) && 4 * std::abs(last.top - before.top) > tallest;
+    count.hyphens +=
+        4 * Height(last) < tallest && 2 * Width(last) > 3 * Height(last) && 7 * (first->bottom - last.bottom) > tallest;
 }
 
 // Of a hundred letters.
@@ -240,16 +267,25 @@ private:
 
 LetterCount CountLetters(const Context &c, const Column &column)
 {
-    std::vector<int> heights;
-    ImageSegmentation(c.image, &column.rect, add_height, &heights);
+    std::vector<RECT> boxes;
+    ImageSegmentation(c.image, &column.rect, add_box, &boxes);
     LetterCount count;
-    if (heights.empty())
+    if (boxes.empty())
         return count;
+    std::vector<int> heights;
+    for (const RECT &box : boxes)
+        heights.push_back(Height(box));
     const int tallest = value_at(heights, heights.size() * 9 / 10);
-    for (const int height : heights) {
-        count.letters += 2 * height > tallest; // no dots
-        count.tall += 100 * height > 88 * tallest;
+    std::sort(boxes.begin(), boxes.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
+    std::vector<std::vector<RECT>> lines(column.lines.size());
+    for (const RECT &box : boxes) {
+        const auto line = std::partition_point(column.lines.begin(), column.lines.end(),
+                                               [&](const RECT &r) { return 2 * r.bottom <= box.top + box.bottom; });
+        if (line != column.lines.end())
+            lines[size_t(line - column.lines.begin())].push_back(box);
     }
+    for (const std::vector<RECT> &line : lines)
+        count_line(line, tallest, count);
     return count;
 }
 

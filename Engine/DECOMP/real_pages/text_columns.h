@@ -33,8 +33,12 @@ bool HaveWidthsOfLabels(const Context &, const Column &labels, const Column &val
 
 bool IsNumbers(const Context &, const Column &); // and other signs as high as capitals
 
+// What the letters of a column tell without being read.
 struct LetterCount {
     int letters = 0, tall = 0; // as high as digits and capitals: all in numbers, a third to a half in words
+    int names = 0;   // lines that begin with a tall one, as names and sentences do; text that goes on seldom does
+    int numbers = 0; // lines of tall ones alone
+    int colons = 0, hyphens = 0; // lines that end with one
 };
 LetterCount CountLetters(const Context &, const Column &);
 
