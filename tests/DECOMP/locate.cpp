@@ -6,6 +6,7 @@
 #include <string>
 #include <thread>
 
+#include "DECOMP/real_pages/column_pairs.h"
 #include "DECOMP/real_pages/side_bars.h"
 #include "Ground/stop_point.h"
 #include "decomp.h"
@@ -517,6 +518,36 @@ TEST_CASE("an address beside the names and values of an invoice is read for itse
     REQUIRE(page.image.ZoneCount() == 3);
     CHECK(page.image.Zone(0).rect.right < 700);
     CHECK(page.image.Zone(1).rect.left > 1400);
+}
+
+TEST_CASE("a sender's column beside the address of a letter goes on beside its paragraphs")
+{
+    DrawnPage page(2480, 3508);
+    for (const auto &[top, right] : {std::pair(576, 644), {639, 616}, {703, 610}, {766, 620}, {960, 541}})
+        page.text({266, top, right, top + 30});
+    for (const auto &[top, right] : {std::pair(452, 2116),
+                                     {511, 2084},
+                                     {554, 2040},
+                                     {652, 2101},
+                                     {696, 2050},
+                                     {740, 2030},
+                                     {842, 2170},
+                                     {884, 2170},
+                                     {982, 2150},
+                                     {1026, 2170},
+                                     {1070, 2100},
+                                     {1114, 2080}})
+        page.text({1873, top, right, top + 30});
+    for (const int top : {1100, 1300, 1500})
+        page.text({266, top, 1710, top + 130});
+    PageContext c(page);
+    c.words = decomp::WordsOfPage(c);
+    decomp::DecideColumnPairs(c);
+    REQUIRE(c.alleys.size() == 1);
+    const RECT &alley = c.alleys.front().rect;
+    CHECK(alley.top < 460);
+    CHECK(alley.bottom > 1600);
+    CHECK(alley.left >= 1690);
 }
 
 TEST_CASE("two addresses before the names and values of an invoice are read for themselves")

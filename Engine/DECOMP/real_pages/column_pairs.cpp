@@ -4,7 +4,6 @@
 
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/read_across.h"
-#include "DECOMP/turned_boxes.h"
 #include "Ground/stop_point.h"
 #include "medians.h"
 
@@ -137,8 +136,8 @@ private:
             return;
         const RECT &strip = chain.strip;
         const RECT all = extended(Hull(left, right), strip);
-        const Words a = words_in({left.left, all.top, strip.left + 1, all.bottom}),
-                    b = words_in({strip.right - 1, all.top, right.right, all.bottom});
+        const Words a = words_.in({left.left, all.top, strip.left + 1, all.bottom}),
+                    b = words_.in({strip.right - 1, all.top, right.right, all.bottom});
         if (!a.empty() && !b.empty())
             found.push_back({Column(a), Column(b)});
     }
@@ -176,60 +175,11 @@ private:
         return all;
     }
 
-    Words words_in(const RECT &area) const
-    {
-        Words found;
-        words_.each_between(area.top, area.bottom, [&](const PageWord &word) {
-            const RECT &r = word.rect;
-            if (r.left >= area.left && r.right <= area.right && r.top + r.bottom >= 2 * area.top &&
-                r.top + r.bottom <= 2 * area.bottom)
-                found.push_back(r);
-            return true;
-        });
-        return found;
-    }
-
     const PageWords &words_;
     const int height_;
     std::vector<Gap> gaps_;
     std::vector<bool> ends_; // words that a chain follows
 };
-
-// As far as texts and pictures go on above and below the pair, on either side of the white and not across it.
-RECT white_between(const Context &c, const ColumnPair &pair)
-{
-    const RECT all = Hull(pair.left.rect, pair.right.rect);
-    const int height = std::max(c.words.height(), 1), most = 3 * height, slack = height / 4;
-    RECT white = {pair.left.rect.right, all.top, pair.right.rect.left, all.bottom};
-    std::vector<RECT> around = c.photographs;
-    around.insert(around.end(), c.rows.begin(), c.rows.end());
-    for (const RECT &panel : TurnedAreas(c))
-        if (!Overlap(panel, all))
-            around.push_back(panel);
-    for (int i = 0; i < c.words.count(); ++i) { // with the space behind it
-        RECT word = c.words[i].rect;
-        if (const int next = c.words[i].behind; next >= 0 && 2 * (c.words[next].rect.left - word.right) < 3 * height)
-            word.right = std::max(word.right, c.words[next].rect.left);
-        around.push_back(word);
-    }
-    std::erase_if(around, [&](const RECT &r) { return !OverlapAcross(r, all); });
-    const auto crosses = [&](const RECT &r) { return r.left < white.right - slack && r.right > white.left + slack; };
-    std::sort(around.begin(), around.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
-    for (const RECT &r : around)
-        if (r.bottom > white.bottom) {
-            if (r.top - white.bottom > most || crosses(r))
-                break;
-            white.bottom = r.bottom;
-        }
-    std::sort(around.begin(), around.end(), [](const RECT &a, const RECT &b) { return a.bottom > b.bottom; });
-    for (const RECT &r : around)
-        if (r.top < white.top) {
-            if (white.top - r.bottom > most || crosses(r))
-                break;
-            white.top = r.top;
-        }
-    return white;
-}
 
 // Pairs that share a column are one table.
 void add_rows(std::vector<RECT> &rows, RECT area)
@@ -294,7 +244,7 @@ void DecideColumnPairs(Context &c)
                white.bottom >= first->rect.bottom - Height(first->rect) / 2;
     };
     for (const ColumnPair &pair : apart) {
-        const RECT white = white_between(c, pair);
+        const RECT white = WhiteBetween(c, pair);
         if (!known || lengthens_one(white))
             AddAlley(c.alleys, {white, c.words.height()});
     }

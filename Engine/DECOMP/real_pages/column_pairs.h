@@ -22,4 +22,7 @@ struct ColumnPair {
 // decide.
 void DecideColumnPairs(Context &);
 
+// The white between two columns that are read down, as far as it reaches above and below them: column_white.cpp.
+RECT WhiteBetween(const Context &, const ColumnPair &);
+
 } // namespace decomp

@@ -81,6 +81,19 @@ bool PageWords::any_in(const RECT &r) const
     return found;
 }
 
+std::vector<RECT> PageWords::in(const RECT &area) const
+{
+    std::vector<RECT> found;
+    each_between(area.top, area.bottom, [&](const PageWord &word) {
+        const RECT &r = word.rect;
+        if (r.left >= area.left && r.right <= area.right && r.top + r.bottom >= 2 * area.top &&
+            r.top + r.bottom <= 2 * area.bottom)
+            found.push_back(r);
+        return true;
+    });
+    return found;
+}
+
 PageWords::Line PageWords::line(int word, int PageWord::*next, const std::vector<bool> &ends) const
 {
     RECT all = words_[size_t(word)].rect;

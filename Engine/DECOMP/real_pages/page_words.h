@@ -42,6 +42,7 @@ public:
                 return;
     }
     bool any_in(const RECT &) const;
+    std::vector<RECT> in(const RECT &) const; // all that lie between its sides, and at least half in its rows
 
     // From a word on to the left or to the right, as far as the spaces of a text go, and not past a word that ends its
     // line.

@@ -1,0 +1,101 @@
+// How far the white between two columns that are read down reaches.
+//
+// Texts and pictures go on above and below the pair, on either side of the white, and it ends where one lies across it. A
+// longer line of the left column may only make it narrower: the sender's address stands beside the address of a letter,
+// and beside its paragraphs. Whether these longer columns are read down, too, is asked again.
+#include "DECOMP/context.h"
+#include "DECOMP/real_pages/column_pairs.h"
+#include "DECOMP/turned_boxes.h"
+
+namespace decomp {
+
+namespace {
+
+class White {
+public:
+    White(const Context &c, const ColumnPair &pair, bool narrows)
+        : height_(std::max(c.words.height(), 1)), column_(pair.left.rect.left), narrows_(narrows)
+    {
+        const RECT all = Hull(pair.left.rect, pair.right.rect);
+        white_ = {pair.left.rect.right, all.top, pair.right.rect.left, all.bottom};
+        around_ = c.photographs;
+        around_.insert(around_.end(), c.rows.begin(), c.rows.end());
+        for (const RECT &panel : TurnedAreas(c))
+            if (!Overlap(panel, all))
+                around_.push_back(panel);
+        const std::vector<bool> ends(size_t(c.words.count()));
+        for (int i = 0; i < c.words.count(); ++i) { // with the space behind it
+            RECT text = narrows_ ? c.words.line_before(i, ends).rect : c.words[i].rect;
+            if (const int next = c.words[i].behind;
+                next >= 0 && 2 * (c.words[next].rect.left - text.right) < 3 * height_)
+                text.right = std::max(text.right, c.words[next].rect.left);
+            around_.push_back(text);
+        }
+        std::erase_if(around_, [&](const RECT &r) { return !OverlapAcross(r, all); });
+    }
+
+    RECT reach()
+    {
+        std::sort(around_.begin(), around_.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+        extend(false);
+        std::sort(around_.begin(), around_.end(), [](const RECT &a, const RECT &b) { return a.bottom > b.bottom; });
+        extend(true);
+        return white_;
+    }
+
+private:
+    void extend(bool up)
+    {
+        RECT paragraph = white_; // up to the last one
+        for (const RECT &r : around_) {
+            if (up ? r.top >= white_.top : r.bottom <= white_.bottom)
+                continue;
+            const int gap = up ? white_.top - r.bottom : r.top - white_.bottom;
+            if (4 * gap > 3 * height_)
+                paragraph = white_;
+            if (gap > 3 * height_)
+                return;
+            if (lies_across(r)) {
+                if (narrows_) // the lines before may be the short ones of the same paragraph
+                    white_ = paragraph;
+                return;
+            }
+            (up ? white_.top : white_.bottom) = up ? r.top : r.bottom;
+        }
+    }
+
+    bool lies_across(const RECT &r)
+    {
+        const int slack = height_ / 4;
+        if (r.left >= white_.right - slack || r.right <= white_.left + slack)
+            return false;
+        if (!narrows_ || !Near(r.left, column_, height_) || 3 * (white_.right - r.right) < height_)
+            return true;
+        white_.left = r.right;
+        return false;
+    }
+
+    const int height_, column_; // left edge of the left column
+    const bool narrows_;
+    RECT white_{};
+    std::vector<RECT> around_;
+};
+
+bool is_read_down(const Context &c, const ColumnPair &pair, const RECT &white)
+{
+    const int height = c.words.height();
+    const Words left = c.words.in({pair.left.rect.left - height, white.top, white.left + 1, white.bottom}),
+                right =
+                    c.words.in({white.right - height / 4, white.top, pair.right.rect.right + 3 * height, white.bottom});
+    return !left.empty() && !right.empty() && ReadAcross(MeasurePair(c, Column(left), Column(right))) < -SURE;
+}
+
+} // namespace
+
+RECT WhiteBetween(const Context &c, const ColumnPair &pair)
+{
+    const RECT white = White(c, pair, false).reach(), longer = White(c, pair, true).reach();
+    return Height(longer) > Height(white) && is_read_down(c, pair, longer) ? longer : white;
+}
+
+} // namespace decomp
