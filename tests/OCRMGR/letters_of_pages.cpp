@@ -1010,6 +1010,7 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {URW + "NimbusSans-Regular.otf", 10, U"~ 5 km, 8 mm, 3 > 2 and 7 < 40"},
         {URW + "NimbusSans-Regular.otf", 10, U"I buy cola, 0.5 l 3.20, and cleaner, 5 l"},
         {URW + "P052-Roman.otf", 10, U"Pale ale 0.5 l and 0.33 l"},
+        {URW + "NimbusRoman-Italic.otf", 8.64, U"Card CR03B has TL084 at 0x0F, York is YO24"},
         {URW + "NimbusRoman-BoldItalic.otf", 8.64, U"Stout 4 cl, sugar 30 g, 24 cm"},
         {URW + "NimbusRoman-Regular.otf", 10, U"It lasts from the 1st of July, 11pm, as a list says"},
         {URW + "P052-Roman.otf", 8.16, U"It is a lead of a kind, in a year"},
