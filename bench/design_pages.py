@@ -1,9 +1,9 @@
 #!/usr/bin/env python3
 """design_pages.py: pages from hundreds of designs that nobody here drew: manuals, office papers, forms, web pages, slides.
 
-    design_pages.py make    fetches the packages that paper/designs.txt lists, prints a few pages of each, scans them as offices do,
-                            and keeps those whose PDF holds the text in the order in which a person reads it; sets wild/train and
-                            wild/held in $PAPER_PAGES, every third package in the latter
+    design_pages.py make    fetches the packages that paper/designs.txt lists, prints a few pages of each, scans them as offices
+                            do, and keeps those whose PDF holds the text in the order in which a person reads it: the sets
+                            wild/train and wild/held in $PAPER_PAGES, every third package in the latter
 
 paper_pages.py reads them, read_across.py learns from those to work on. Needs the packages chromium-driver, python3-selenium,
 python3-numpy, poppler-utils, libreoffice and npm, and the photographs and texts that paper_pages.py makes. What a package holds
@@ -27,7 +27,7 @@ PAGES = Path(os.environ.get("PAPER_PAGES", "/tmp/pages-paper"))
 LIST = Path(__file__).resolve().parent / "paper/designs.txt"
 OFFICE = ".odt .ods .odp .fodt .sxw .doc .docx .ppt .pptx .xls .xlsx .abw".split()
 PROCESSES = int(os.environ.get("JOBS", 3))
-DOCUMENTS, PAGES_READ = 4, 12  # at most, of a package and of a document
+DOCUMENTS, PAGES_READ = 4, 12  # at most, of a package unless the list tells, and of a document
 DPI = 150, 200, 200, 150, 200, 300
 LANGUAGES = {  # as NAME.lang tells them; English has none
     "": "the of and to is", "german deu": "der die und ist nicht", "french fra": "le les et est des",
@@ -37,9 +37,10 @@ LANGUAGES = {  # as NAME.lang tells them; English has none
 
 
 def packages():
-    """{package: kind}; a line of the list begins with the kind."""
-    lines = [line.split(":") for line in LIST.read_text().splitlines() if line and line[0] != "#"]
-    return {package: kind for kind, names in lines for package in names.split()}
+    """(package, documents, kind); a line of the list begins with the kind."""
+    for kind, names in (line.split(":") for line in LIST.read_text().splitlines() if line[0] != "#"):
+        for package, _, most in (name.partition("=") for name in names.split()):
+            yield package, int(most or DOCUMENTS), kind
 
 
 def quiet(command, **options):
@@ -55,13 +56,13 @@ def fetch(package, place):
         unpack(package, place / "packages", place / "package")
 
 
-def documents(folder):
-    """Those with most tables and lists, of each sort half."""
+def documents(folder, most):
+    """Those with most tables and lists, of each sort half, and of web pages one of each name."""
     found = [file for file in sorted(folder.rglob("*")) if file.is_file() and not file.is_symlink()]
     web = [file for file in found if file.suffix in (".html", ".htm") and 2500 < file.stat().st_size < 150_000]
-    web.sort(key=printed.cells, reverse=True)
+    web = sorted({file.stem: file for file in web}.values(), key=printed.cells, reverse=True)
     paper = [file for file in found if Path(file.name.removesuffix(".gz")).suffix.lower() in [".pdf", *OFFICE]]
-    return web[:DOCUMENTS // 2] + paper[:DOCUMENTS // 2]
+    return web[:most // 2] + paper[:most // 2]
 
 
 def as_pdf(file, place):
@@ -109,13 +110,13 @@ def save(page, target):
 
 def make_package(job):
     """Of each document the page with most lines that stand side by side; returns the lines for the list."""
-    package, kind = job
+    package, most, kind = job
     name, lines = package.replace("/", "-").replace("@", ""), []
     part = "held" if zlib.crc32(package.encode()) % 3 == 0 else "train"
     with tempfile.TemporaryDirectory() as place:
         place = Path(place)
         fetch(package, place)
-        for number, file in enumerate(documents(place / "package"), 1):
+        for number, file in enumerate(documents(place / "package", most), 1):
             try:
                 pdf = as_pdf(file, place)
                 pages = [Page(pdf, page) for page in range(1, min(PAGES_READ, length(pdf)) + 1)]
@@ -132,6 +133,6 @@ if __name__ == "__main__":
     if sys.argv[1:] != ["make"]:
         sys.exit(__doc__)
     with ProcessPoolExecutor(PROCESSES) as pool:
-        made = "".join(pool.map(make_package, packages().items()))
+        made = "".join(pool.map(make_package, packages()))
     (PAGES / "wild.tsv").write_text(made)
     print(f"{made.count(chr(10))} pages in {PAGES}/wild")

@@ -1,11 +1,14 @@
 """Prints web pages; their text lies in the PDF in the order of their source."""
 import base64
 import re
+import zlib
 from pathlib import Path
 
 from selenium import webdriver
 from selenium.common.exceptions import WebDriverException as Failed
 from selenium.webdriver.chrome.service import Service
+
+from . import filled
 
 PREPARE = Path(__file__).with_suffix(".js").read_text()
 ARGUMENTS = [*"--headless --no-sandbox --disable-gpu --allow-file-access-from-files".split(),
@@ -33,6 +36,8 @@ def write(page, target, folder):
         browser.set_page_load_timeout(SECONDS)
         browser.set_script_timeout(SECONDS)
         browser.set_window_size(round((WIDTH - 2 * MARGIN) * 96 / SCALE), round(3 * HEIGHT * 96 / SCALE))
+        if "<%" in filled.read(page):
+            page = filled.fill(page, zlib.crc32(page.name.encode()), re.findall(r"[a-z]{2,14}", prose))
         browser.get(page.resolve().as_uri())
         browser.execute_async_script(PREPARE, re.findall(r"[A-Z][^.!?]{20,120}[.!?]", prose), photos)
         margins = {f"margin{side}": MARGIN for side in ("Top", "Bottom", "Left", "Right")}
