@@ -112,20 +112,30 @@ private:
         return columns;
     }
 
-    // Names and prices, and the same again beside them.
+    // Names and prices, and the same again beside them, once or more.
+    static constexpr size_t FEWEST_IN_LIST = 2;
     bool are_lists(const Table &t) const
     {
-        const std::vector<Span> &columns = t.columns;
-        const size_t half = columns.size() / 2;
+        for (size_t inList = FEWEST_IN_LIST; 2 * inList <= t.columns.size(); ++inList)
+            if (t.columns.size() % inList == 0 && repeats(t.columns, inList))
+                return true;
+        return false;
+    }
+
+    bool repeats(const std::vector<Span> &columns, size_t inList) const
+    {
         const auto [narrow, wide] =
-            std::minmax_element(columns.begin(), columns.begin() + ptrdiff_t(half),
+            std::minmax_element(columns.begin(), columns.begin() + ptrdiff_t(inList),
                                 [](const Span &a, const Span &b) { return a.width() < b.width(); });
-        bool repeats = columns.size() % 2 == 0 && 2 * narrow->width() < wide->width();
-        const int distance = columns[half].left - columns[0].left;
-        for (size_t k = 0; repeats && k < half; ++k)
-            repeats = std::abs(columns[k + half].left - columns[k].left - distance) < height_ ||
-                      std::abs(columns[k + half].right - columns[k].right - distance) < height_;
-        return repeats;
+        if (2 * narrow->width() > wide->width())
+            return false;
+        const int distance = columns[inList].left - columns[0].left;
+        for (size_t k = inList; k < columns.size(); ++k)
+            if (const Span &same = columns[k - inList];
+                std::abs(columns[k].left - same.left - distance) > height_ &&
+                std::abs(columns[k].right - same.right - distance) > height_)
+                return false;
+        return true;
     }
 
     // Columns of a newspaper: seven lines of ten are full, in tables up to 45 of a hundred.
