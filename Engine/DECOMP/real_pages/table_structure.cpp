@@ -35,9 +35,12 @@ public:
         find_rows(rows > 3 ? 0 : first_splitter());
         if (ruled)
             keep_full_rows();
-        std::erase_if(rows_, [this, step = usual_step(), small = goes_on_in_small_print(),
+        const std::vector<int> sure = steps_of([](const Row &row) { return row.columns > row.above; });
+        const bool known = sure.size() >= 3; // which lines surely begin a row
+        const int step = median(known ? sure : steps_of([this](const Row &row) { return is_named(row); }));
+        std::erase_if(rows_, [this, step, known, small = goes_on_in_small_print(),
                               wrapped = !has_notes_below_names()](const Row &row) {
-            const bool isPart = !is_named(row) || (wrapped && row.columns < row.above);
+            const bool isPart = !is_named(row) || (wrapped && row.columns < row.above + known);
             return goes_on(row) || (isPart && 100 * row.step < (small ? 95 : 80) * step);
         });
         if (rows > 1)
@@ -177,14 +180,16 @@ private:
                std::any_of(row.middles.begin(), row.middles.end(), [this](int x) { return x < gaps_.front().right; });
     }
 
-    // From the line above to a row; lines of wrapped cells stand closer to each other.
-    int usual_step() const
+    // From the line above to a row; lines of wrapped cells stand closer to each other. A line with words in more columns than
+    // the one above surely begins a row; where names are wrapped as well, most lines with one do not.
+    template <class Is>
+    std::vector<int> steps_of(Is is) const
     {
         std::vector<int> steps;
         for (const Row &row : rows_)
-            if (is_named(row))
+            if (is(row))
                 steps.push_back(row.step);
-        return median(steps);
+        return steps;
     }
 
     // The lines without a name at their start are smaller than the others: a programme has its speakers below the titles.
