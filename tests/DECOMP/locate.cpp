@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "DECOMP/real_pages/column_pairs.h"
+#include "DECOMP/real_pages/large_lines.h"
 #include "DECOMP/real_pages/side_bars.h"
 #include "Ground/stop_point.h"
 #include "decomp.h"
@@ -202,6 +203,19 @@ TEST_CASE("alleys run down beside the longer column, also past words that touch"
     }
 }
 
+TEST_CASE("a headline with a wide space is one, two headings over columns are not")
+{
+    for (const int space : {95, 130}) {
+        DrawnPage page(2480, 3508);
+        PageContext c(page);
+        std::vector<RECT> words = {{200, 400, 800, 500}, {800 + space, 400, 1500, 500}};
+        for (int y = 600; y < 1200; y += 60)
+            words.push_back({200, y, 1500, y + 40});
+        c.words = decomp::PageWords(std::move(words));
+        CHECK(decomp::HeadlinesInPieces(c).size() == (space < 100));
+    }
+}
+
 TEST_CASE("no alley runs through a table")
 {
     SUBCASE("whose narrow column looks like the first word of a line")
@@ -211,7 +225,8 @@ TEST_CASE("no alley runs through a table")
         std::vector<RECT> words;
         int y = 690;
         for (const int right : {740, 757, 737, 784, 789, 784, 731, 737, 712, 763}) {
-            words.insert(words.end(), {{270, y, right, y + 34}, {856, y, 1006, y + 42}, {1066, y, 1000 + right, y + 42}});
+            words.insert(words.end(),
+                         {{270, y, right, y + 34}, {856, y, 1006, y + 42}, {1066, y, 1000 + right, y + 42}});
             y += 68;
         }
         c.words = decomp::PageWords(std::move(words));

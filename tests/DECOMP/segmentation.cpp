@@ -157,18 +157,21 @@ TEST_CASE("units follow the resolution, but stay within their limits")
 
 TEST_CASE("a photograph that touches the scanner's dark edge is still a picture")
 {
-    DrawnPage page(2000, 2200);
-    page.fill({0, 2000, 2000, 2200}); // beside the paper
-    page.fill({100, 1200, 900, 2000});
-    page.text({1000, 300, 1900, 1900});
-    PageContext c(page);
-    SegmentReducedImage(c);
-    int pictures = 0;
-    for (int i = 0; i < c.blockCount; ++i)
-        if (IsPicture(c.blocks[i])) {
-            ++pictures;
-            CHECK(std::abs(c.blocks[i].rect.top - 1200) < 10);
-            CHECK(std::abs(c.blocks[i].rect.right - 900) < 10);
-        }
-    CHECK(pictures == 1);
+    for (const int lighter : {0, 600}) {
+        DrawnPage page(2000, 2200);
+        page.fill({0, 2000, 2000, 2200}); // beside the paper
+        page.fill({100, 1200, 900, 2000});
+        page.clear({0, 2196, lighter, 2200}); // the last line
+        page.text({1000, 300, 1900, 1900});
+        PageContext c(page);
+        SegmentReducedImage(c);
+        int pictures = 0;
+        for (int i = 0; i < c.blockCount; ++i)
+            if (IsPicture(c.blocks[i])) {
+                ++pictures;
+                CHECK(std::abs(c.blocks[i].rect.top - 1200) < 10);
+                CHECK(std::abs(c.blocks[i].rect.right - 900) < 10);
+            }
+        CHECK(pictures == 1);
+    }
 }

@@ -79,13 +79,15 @@ void AddBoxEdges(Context &c, const RECT &rect)
         MakeLineBlock(c, rect, side);
 }
 
-// It would tie together whatever touches it. What is wide and has print on it is a panel of the page.
+// It would tie together whatever touches it. What is wide and has print on it is a panel of the page. The outermost line of
+// a scan is often lighter than the next ones.
 void ClearDarkEdges(const Context &c, ReducedBitmap &page)
 {
     const int w = page.width(), h = page.height();
     const auto solid = [&](const RECT &line) { return CountInk(page, line) >= Area(line) * 9 / 10; };
+    const auto blurred = [&](const RECT &line) { return !solid(line) && CountInk(page, line) >= Area(line) / 2; };
     const auto depth = [&](int limit, auto line) {
-        int d = 0;
+        int d = limit > 1 && blurred(line(0)) && solid(line(1));
         while (d < limit && solid(line(d)))
             ++d;
         const bool panel = d > c.unit / (2 * c.reduceX) && HoldsWhitePrint(c, ToPage(c, Hull(line(0), line(d - 1))));

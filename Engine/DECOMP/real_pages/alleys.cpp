@@ -205,10 +205,13 @@ private:
                is_prose(behind, [&](const RECT &r, int) { return r.left - strip.right < 2 * words_.height(); });
     }
 
+    // With another word, not with a number, a bullet or upright print.
     bool goes_on(int word) const
     {
-        return word >= 0 && words_[word].behind >= 0 && !ends_[size_t(word)] &&
-               words_[words_[word].behind].rect.left - words_[word].rect.right <= words_.wide();
+        if (word < 0 || words_[word].behind < 0 || ends_[size_t(word)])
+            return false;
+        const RECT &r = words_[word].rect, &next = words_[words_[word].behind].rect;
+        return std::min(Width(r), Width(next)) > 2 * words_.height() && next.left - r.right <= words_.wide();
     }
 
     // Inside the lines of a text, words do not begin below each other. Those of a table's narrow columns do.

@@ -1,5 +1,6 @@
 // A line is large when its tallest word is a quarter taller than those of the columns. Spaces of a text are narrower
-// than its letters are high, and the room around a quotation is wider.
+// than its letters are high, and the room around a quotation is wider. Only a headline may have wider ones, as over the fold of
+// a magazine.
 #include "DECOMP/real_pages/large_lines.h"
 
 #include "DECOMP/context.h"
@@ -10,8 +11,9 @@ namespace {
 
 struct LargeLine {
     RECT rect{};
-    int height = 0; // of its tallest word
-    int large = 0;  // width of its large words
+    int height = 0;    // of its tallest word
+    int large = 0;     // width of its large words
+    bool wide = false; // with a space as no text has them
 };
 
 class Search {
@@ -46,8 +48,21 @@ public:
         return quotations;
     }
 
+    // Those that fall into pieces.
+    std::vector<RECT> headlines() const
+    {
+        std::vector<RECT> found;
+        std::vector<bool> used(size_t(words_.count()));
+        for (int i = 0; i < words_.count(); ++i)
+            if (!used[size_t(i)] && is_headline(Height(words_[i].rect)))
+                if (const LargeLine line = line_around(i, used); line.wide)
+                    found.push_back(line.rect);
+        return found;
+    }
+
 private:
     bool is_large(int height) const { return 4 * height >= 5 * words_.height(); }
+    bool is_headline(int height) const { return height >= 2 * words_.height(); }
 
     LargeLine line_around(int word, std::vector<bool> &used) const
     {
@@ -56,9 +71,12 @@ private:
         for (const auto next : {&PageWord::before, &PageWord::behind})
             for (int n = words_[word].*next; n >= 0; n = words_[n].*next) {
                 const RECT &r = words_[n].rect;
-                if (10 * std::max(r.left - line.rect.right, line.rect.left - r.right) > 7 * line.height ||
+                const int space = std::max(r.left - line.rect.right, line.rect.left - r.right);
+                const bool wide = 10 * space > 7 * line.height;
+                if ((wide && !(space < line.height && is_headline(line.height) && is_headline(Height(r)))) ||
                     alley_between(line.rect, r))
                     break;
+                line.wide |= wide;
                 used[size_t(n)] = true;
                 line.rect = Hull(line.rect, r);
                 line.height = std::max(line.height, Height(r));
@@ -146,6 +164,8 @@ std::vector<RECT> QuotationsBetweenColumns(const Context &c)
 {
     return c.alleys.empty() ? std::vector<RECT>() : Search(c).quotations();
 }
+
+std::vector<RECT> HeadlinesInPieces(const Context &c) { return Search(c).headlines(); }
 
 std::vector<Alley> AlleysPastQuotations(const Context &c)
 {
