@@ -1,0 +1,208 @@
+// Where columns end: at the line at the head or the foot of the page, between sections, at rows of tables, and where the
+// white between two columns does.
+#include "DECOMP/real_pages/page_texts.h"
+#include "DECOMP/real_pages/sections.h"
+
+namespace decomp {
+
+namespace {
+
+class Ends {
+public:
+    Ends(const PageTexts &page, int width, std::vector<Alley> &alleys)
+        : page_(page), texts_(page.texts), pictures_(page.pictures), slack_(page.slack), short_(page.shortUnit),
+          width_(width), alleys_(alleys)
+    {
+    }
+
+    // The line at the head or the foot of the page is no part of its columns. It stands farther from them than it is high,
+    // as no heading does, and keeps to the sides or the middle of the text: elsewhere it heads the highest column.
+    void add_running_lines()
+    {
+        RECT all{};
+        for (const Block &b : texts_)
+            all = Hull(all, b.rect);
+        const auto runs = [&](const RECT &line) {
+            const int left = line.left - all.left, right = all.right - line.right;
+            return std::min(left, right) <= short_ || Near(left, right, 2 * short_);
+        };
+        for (const bool head : {true, false}) {
+            std::vector<RECT> rows;
+            for (const Block &b : texts_)
+                rows.push_back(head ? b.rect : RECT{b.rect.left, -b.rect.bottom, b.rect.right, -b.rect.top});
+            std::sort(rows.begin(), rows.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+            RECT line{};
+            for (const RECT &r : rows) {
+                if (Empty(line) || r.top < line.bottom) {
+                    line = Hull(line, r);
+                    continue;
+                }
+                const int y = head ? line.bottom : -line.bottom;
+                if (Height(line) <= short_ && 4 * (r.top - line.bottom) >= 5 * Height(line) && runs(line))
+                    separators_.push_back({0, y, width_, y});
+                break;
+            }
+        }
+    }
+
+    // Texts of several panels that begin together, far below all others, are read after them.
+    bool begin_level_below(int y) const
+    {
+        std::vector<RECT> below;
+        for (const Block &b : texts_)
+            if (b.rect.top >= y)
+                below.push_back(b.rect);
+        const auto first =
+            std::min_element(below.begin(), below.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+        return below.size() > 1 &&
+               std::all_of(below.begin(), below.end(), [&](const RECT &r) { return Near(r.top, first->top, slack_); });
+    }
+
+    // Each panel of a folded sheet has its own.
+    void add_ends_of_sections(const OrderPage &page)
+    {
+        std::vector<RECT> pictures;
+        for (const Block &p : pictures_)
+            if (std::none_of(texts_.begin(), texts_.end(),
+                             [&](const Block &t) { return Overlap(p.rect, Widened(t.rect, -slack_)); }))
+                pictures.push_back(p.rect);
+        std::vector<RECT> all;
+        for (const Block &b : texts_)
+            all.push_back(b.rect);
+        std::vector<int> sides = FoldsOf({page.pageWidth, page.pageHeight}, all, short_);
+        if (!sides.empty())
+            for (const RECT &end : EndsOfSections(all, pictures, short_))
+                if (begin_level_below(end.top))
+                    separators_.push_back(end);
+        for (const int x : sides)
+            alleys_.push_back({{x - slack_, 0, x + slack_, page.pageHeight}, 0});
+        sides.push_back(page.pageWidth);
+        int left = 0;
+        for (const int right : sides) {
+            std::vector<RECT> texts;
+            for (const Block &b : texts_)
+                if (b.rect.left >= left && b.rect.left < right)
+                    texts.push_back(b.rect);
+            for (const RECT &end : EndsOfSections(texts, pictures, short_))
+                if (std::none_of(alleys_.begin(), alleys_.end(), [&](const Alley &a) { // columns that go on
+                        return Overlap(a.rect, {end.left, end.top - short_, end.right, end.top}) &&
+                               Overlap(a.rect, {end.left, end.top, end.right, end.top + short_});
+                    }))
+                    separators_.push_back(end);
+            left = right;
+        }
+    }
+
+    // Tables side by side, of which two stand below one column, belong to no column: all end above them.
+    void add_table_rows()
+    {
+        for (const Block &first : texts_) {
+            if (first.type != TABLE)
+                continue;
+            RECT row = first.rect;
+            std::vector<RECT> tables;
+            for (const Block &b : texts_)
+                if (b.type == TABLE && Near(b.rect.top, first.rect.top, short_) &&
+                    Near(b.rect.bottom, first.rect.bottom, short_)) {
+                    row = Hull(row, b.rect);
+                    tables.push_back(b.rect);
+                }
+            const auto covers_two = [&](const Block &b) {
+                return b.type != TABLE && !OverlapDown(b.rect, row) &&
+                       std::count_if(tables.begin(), tables.end(),
+                                     [&](const RECT &table) { return across(table, b.rect); }) > 1;
+            };
+            if (first.rect.left > row.left || tables.size() < 3 ||
+                std::none_of(texts_.begin(), texts_.end(), covers_two))
+                continue;
+            int top = row.top; // with the titles of the tables
+            for (const Block &b : texts_)
+                if (Height(b.rect) <= short_ && b.rect.bottom <= row.top + slack_ && row.top - b.rect.bottom < short_ &&
+                    OverlapAcross(b.rect, row))
+                    top = std::min(top, int(b.rect.top));
+            for (const int y : {top, int(row.bottom)})
+                separators_.push_back({row.left, y, row.right, y});
+        }
+    }
+
+    // From one row to another in a column, without the pictures and quotations that interrupt it.
+    int white_between(int top, int bottom, const RECT &column) const
+    {
+        int white = bottom - top;
+        for (const std::vector<Block> *blocks : {&pictures_, &page_.inserts})
+            for (const Block &b : *blocks)
+                if (const int common = std::min(int(b.rect.bottom), bottom) - std::max(int(b.rect.top), top);
+                    across(b.rect, column) && common > 0)
+                    white -= common + short_; // with the room around it
+        return white;
+    }
+
+    // A column is narrower where it runs beside a picture.
+    RECT with_pictures_beside(const RECT &text) const
+    {
+        RECT all = text;
+        for (const Block &p : pictures_)
+            if (OverlapDown(p.rect, text) && !across(p.rect, text) &&
+                std::max(p.rect.left - text.right, text.left - p.rect.right) < short_)
+                all = Hull(all, p.rect);
+        return all;
+    }
+
+    // Where an alley begins or ends, so do the columns on its sides, unless one of them goes on close by.
+    void add_end_of_columns(const RECT &alley, bool top)
+    {
+        RECT left{}, right{};
+        for (const Block &b : texts_) {
+            const RECT &r = b.rect;
+            if (!OverlapDown(r, alley))
+                continue;
+            if (r.right <= alley.right && alley.left - r.right < 2 * short_)
+                left = Hull(left, r);
+            if (r.left >= alley.left && r.left - alley.right < 2 * short_)
+                right = Hull(right, r);
+        }
+        const int y = top ? alley.top : alley.bottom, near = short_ / 2;
+        const RECT outside = {left.left, top ? y - near : y + slack_, right.right, top ? y - slack_ : y + near};
+        const auto goes_on = [&](const Block &b) { // also after a blank line
+            const RECT whole = with_pictures_beside(b.rect);
+            const auto in = [&](const RECT &column) {
+                return b.rect.left > column.left - slack_ && whole.left < column.left + slack_ &&
+                       b.rect.right < column.right + slack_ && whole.right > column.right - slack_;
+            };
+            const int from = top ? b.rect.bottom : y, to = top ? y : b.rect.top;
+            return Overlap(b.rect, outside) ||
+                   (from < to && white_between(from, to, b.rect) <= short_ && (in(left) || in(right)));
+        };
+        if (!Empty(left) && !Empty(right) && std::none_of(texts_.begin(), texts_.end(), goes_on))
+            separators_.push_back({left.left, y, right.right, y});
+    }
+
+    std::vector<RECT> separators_;
+
+private:
+    bool across(const RECT &a, const RECT &b) const { return page_.across(a, b); }
+
+    const PageTexts &page_;
+    const std::vector<Block> &texts_, &pictures_;
+    const int slack_, short_, width_;
+    std::vector<Alley> &alleys_;
+};
+
+} // namespace
+
+std::vector<RECT> FindEndsOfColumns(const PageTexts &texts, const OrderPage &page, std::vector<Alley> &alleys)
+{
+    Ends ends(texts, page.pageWidth, alleys);
+    if (!page.oneBlock) {
+        ends.add_running_lines();
+        ends.add_ends_of_sections(page);
+    }
+    ends.add_table_rows();
+    for (const Alley &alley : alleys)
+        for (const bool top : {true, false})
+            if (!alley.sideBar)
+                ends.add_end_of_columns(alley.rect, top);
+    return std::move(ends.separators_);
+}
+
+} // namespace decomp

@@ -1,0 +1,94 @@
+// Advertisements and quotations interrupt columns, and a few words may stand over a headline: neither is part of a column.
+#include "DECOMP/real_pages/page_texts.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int LEAST_HEIGHT = 12; // pixels at 300 dpi; what is lower is no text
+
+} // namespace
+
+PageTexts::PageTexts(const std::vector<Block> &blocks, const OrderPage &page)
+    : slack(page.shortUnit / 4), shortUnit(page.shortUnit)
+{
+    for (const Block &b : blocks) {
+        if (IsHorizontalRule(b) && Width(b.rect) > 10 * shortUnit)
+            rules.push_back(b.rect);
+        const bool speck = !IsPicture(b) && Height(b.rect) < std::min(LEAST_HEIGHT, shortUnit / 5);
+        if (b.type != RULE && b.type != BOX && !speck)
+            (IsPicture(b) || b.type == CAPTION ? pictures : texts).push_back(b);
+    }
+    if (page.oneBlock)
+        return;
+    inserts = take(&PageTexts::is_insert);
+    openings = take(&PageTexts::opens_headline);
+}
+
+std::vector<Block> PageTexts::take(bool (PageTexts::*is)(const Block &) const)
+{
+    std::vector<Block> taken, rest;
+    for (const Block &b : texts)
+        ((this->*is)(b) ? taken : rest).push_back(b);
+    texts = std::move(rest);
+    return taken;
+}
+
+bool PageTexts::across(const RECT &a, const RECT &b) const
+{
+    return std::min(a.right, b.right) - std::max(a.left, b.left) > std::min({shortUnit, Width(a) / 4, Width(b) / 4});
+}
+
+bool PageTexts::introduces(const RECT &words, const RECT &headline) const
+{
+    const int gap = headline.top - words.bottom;
+    return gap >= 0 && gap <= shortUnit && std::max(Height(words), Height(headline)) <= 3 * shortUnit &&
+           2 * Width(words) <= Width(headline) && Near(words.left, headline.left, shortUnit);
+}
+
+bool PageTexts::opens_headline(const Block &words) const
+{
+    const RECT &w = words.rect;
+    const auto opened = std::find_if(texts.begin(), texts.end(), [&](const Block &b) { return introduces(w, b.rect); });
+    if (opened == texts.end())
+        return false;
+    const RECT above = {w.left, w.top - (opened->rect.top - w.bottom) - shortUnit, w.right, w.top};
+    return std::none_of(texts.begin(), texts.end(), [&](const Block &b) { return Overlap(b.rect, above); });
+}
+
+bool PageTexts::stands_beside(const RECT &a, const RECT &b) const
+{
+    return 2 * (std::min(a.bottom, b.bottom) - std::max(a.top, b.top)) >= Height(b) &&
+           std::max(a.left - b.right, b.left - a.right) < 2 * shortUnit;
+}
+
+// A frame on which two columns end, or words between two columns that run around them.
+bool PageTexts::is_insert(const Block &insert) const
+{
+    const bool frame = insert.subKind == BOX_TOP;
+    const RECT &r = insert.rect;
+    std::vector<RECT> beside;
+    for (const Block &t : texts)
+        if (&t != &insert && stands_beside(t.rect, r) &&
+            (t.rect.left < r.left - shortUnit || t.rect.right > r.right + shortUnit))
+            beside.push_back(t.rect);
+    if (beside.empty() || (!frame && Height(r) > 8 * shortUnit))
+        return false;
+    const int near = frame ? 3 * shortUnit : shortUnit; // there is more room around a frame
+    const auto touches = [&](const RECT &t) {
+        return across(t, r) && (Near(t.bottom, r.top, near) || Near(t.top, r.bottom, near));
+    };
+    const auto goes_around = [&](const RECT &column) {
+        return std::any_of(beside.begin(), beside.end(), [&](const RECT &t) { return across(t, column); });
+    };
+    for (const Block &left : texts)
+        for (const Block &right : texts)
+            if (const RECT &a = left.rect, &b = right.rect; a.right <= b.left + slack && OverlapDown(a, b) &&
+                                                            touches(a) && touches(b) &&
+                                                            (frame || (a.left < r.left - shortUnit && goes_around(a)) ||
+                                                             (b.right > r.right + shortUnit && goes_around(b))))
+                return true;
+    return false;
+}
+
+} // namespace decomp
