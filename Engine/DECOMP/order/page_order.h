@@ -71,18 +71,20 @@ private:
     // ---- steps on the lists: column_lists.cpp ----
     void move_widened(int distance);
     void align_boxes();
-    void merge_band(bool top);
-    bool in_column(int list, int position, bool top) const;
-    bool merge_on_band(int firstList, int firstPosition, bool top);
     void centre_last_block();
     void raise_below_pictures();
     bool repair_four_columns();
-    void mark_header();
-    void mark_footer();
     bool introduces(const OrderBlock &words, const OrderBlock &headline) const;
     void put_upper_blocks_first();
     bool interrupts_columns(const RECT &frame) const;
     void put_inserts_last();
+
+    // ---- first and last lines: headers_footers.cpp ----
+    void merge_band(bool top);
+    bool in_column(int list, int position, bool top) const;
+    bool merge_on_band(int firstList, int firstPosition, bool top);
+    void mark_header();
+    void mark_footer();
     void mark_last_footer();
 
     // ---- headings over several columns: column_headings.cpp ----

@@ -1,7 +1,7 @@
 // Reading order of blocks.
 //
 // First the blocks are squared, so that the edges of a column line up; then they are listed by column, the lists are
-// reshaped (column_lists.cpp, column_headings.cpp), and pictures and captions follow behind the text.
+// reshaped (column_lists.cpp, column_headings.cpp, headers_footers.cpp), and pictures and captions follow behind the text.
 
 #include <algorithm>
 
