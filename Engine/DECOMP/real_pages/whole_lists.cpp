@@ -208,7 +208,7 @@ void KeepListsWhole(Context &c)
     part_lists(c, lists);
     for (const RECT &list : lists) {
         const RECT area = Widened(list, c.xres / 60, c.yres / 60);
-        if (!stands_beside_text(c, list) || CountBlocksOverlapping(c, area))
+        if (!stands_beside_text(c, list) || AlleyAcross(c, list) || CountBlocksOverlapping(c, area))
             continue;
         if (const int i = AddTableBlock(c, area, 1); i >= 0)
             c.blocks[i].acrossRows = true;
