@@ -35,14 +35,7 @@ public:
         find_rows(rows > 3 ? 0 : first_splitter());
         if (ruled)
             keep_full_rows();
-        const std::vector<int> sure = steps_of([](const Row &row) { return row.columns > row.above; });
-        const bool known = sure.size() >= 3; // which lines surely begin a row
-        const int step = median(known ? sure : steps_of([this](const Row &row) { return is_named(row); }));
-        std::erase_if(rows_, [this, step, known, small = goes_on_in_small_print(),
-                              wrapped = !has_notes_below_names()](const Row &row) {
-            const bool isPart = !is_named(row) || (wrapped && row.columns < row.above + known);
-            return goes_on(row) || (isPart && 100 * row.step < (small ? 95 : 80) * step);
-        });
+        drop_wrapped_lines();
         if (rows > 1)
             keep_wrapped_text();
         for (const Row &row : rows_)
@@ -180,10 +173,26 @@ private:
                std::any_of(row.middles.begin(), row.middles.end(), [this](int x) { return x < gaps_.front().right; });
     }
 
-    // From the line above to a row; lines of wrapped cells stand closer to each other. A line with words in more columns than
-    // the one above surely begins a row; where names are wrapped as well, most lines with one do not.
+    // Lines of wrapped cells stand closer to each other than rows do. A line with words in more columns than the one above
+    // surely begins a row; where names are wrapped as well, others that fill no more columns than the line above do not.
+    void drop_wrapped_lines()
+    {
+        constexpr size_t ENOUGH_TO_TELL = 3;
+        const std::vector<int> sure = steps_of([](const Row &row) { return row.columns > row.above; });
+        const int step = median(steps_of([this](const Row &row) { return is_named(row); }));
+        const int sureStep = sure.size() < ENOUGH_TO_TELL ? 0 : median(sure);
+        const int close = goes_on_in_small_print() ? 95 : 80;
+        const bool wrapped = !has_notes_below_names();
+        std::erase_if(rows_, [&](const Row &row) {
+            const bool isPart = !is_named(row) || (wrapped && row.columns < row.above);
+            const bool mayGoOn = wrapped && row.columns <= std::min(row.above, gaps_.size());
+            return goes_on(row) || (isPart && 100 * row.step < close * step) ||
+                   (mayGoOn && 100 * row.step < 80 * sureStep);
+        });
+    }
+
     template <class Is>
-    std::vector<int> steps_of(Is is) const
+    std::vector<int> steps_of(Is is) const // from the line above
     {
         std::vector<int> steps;
         for (const Row &row : rows_)
@@ -210,8 +219,9 @@ private:
     // of a table are so long that they are wrapped.
     bool has_notes_below_names() const
     {
-        const auto lone = std::count_if(rows_.begin(), rows_.end(),
-                                        [this](const Row &row) { return is_named(row) && row.columns < row.above; });
+        const auto lone = std::count_if(rows_.begin(), rows_.end(), [this](const Row &row) {
+            return is_named(row) && (row.columns < row.above || row.columns == 1);
+        });
         return 3 * lone > std::ssize(rows_);
     }
 
