@@ -142,8 +142,9 @@ void find_alleys(Context &c)
     for (const Alley &fold : AlleysAtFolds(c))
         AddAlley(c.alleys, fold);
     c.quotations = QuotationsBetweenColumns(c);
+    const std::vector<Alley> sure = c.alleys;
     DecideColumnPairs(c);
-    KeepWrappedCells(c);
+    KeepWrappedCells(c, sure);
     const std::vector<RECT> headlines = HeadlinesInPieces(c);
     c.quotations.insert(c.quotations.end(), headlines.begin(), headlines.end());
 }

@@ -157,9 +157,13 @@ private:
 
 } // namespace
 
-void KeepWrappedCells(Context &c)
+void KeepWrappedCells(Context &c, const std::vector<Alley> &sure)
 {
-    const std::vector<RECT> tables = Search(c).tables();
+    std::vector<RECT> tables = Search(c).tables();
+    std::erase_if(tables, [&](const RECT &table) {
+        return std::any_of(sure.begin(), sure.end(),
+                           [&](const Alley &alley) { return Overlap(alley.rect, table); });
+    });
     for (const RECT &table : tables) {
         std::erase_if(c.rows, [&](const RECT &rows) { return Overlap(rows, table); });
         std::erase_if(c.alleys, [&](const Alley &alley) {
