@@ -13,11 +13,6 @@ namespace {
 
 constexpr int LEAST_SLOPE = 10; // per mille; prepared pages keep up to 9, and lines up to there are read as well
 
-bool same(const RECT &a, const RECT &b)
-{
-    return a.left == b.left && a.top == b.top && a.right == b.right && a.bottom == b.bottom;
-}
-
 } // namespace
 
 LevelCopy::LevelCopy(CImage &page, int32_t kind) : page_(page)
@@ -78,7 +73,7 @@ void LevelCopy::bring_back_zones()
     for (int32_t i = 0; i < page_.ZoneCount(); ++i) {
         const RECT &now = page_.Zone(i).rect;
         const auto given =
-            std::find_if(zones_.begin(), zones_.end(), [&](const Place &zone) { return same(zone.onCopy, now); });
+            std::find_if(zones_.begin(), zones_.end(), [&](const Place &zone) { return SameRect(zone.onCopy, now); });
         const RECT place = given == zones_.end() ? on_page(now) : given->onPage;
         page_.RescaleZone(i, &place);
     }
