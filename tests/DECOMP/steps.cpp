@@ -419,9 +419,12 @@ TEST_CASE("lines to write on join the words of a row, underlines do not")
 {
     DrawnPage page(2480, 1000);
     PageContext c(page);
-    const std::vector<Row> rows = {{{200, 100, 1400, 130}, {{200, 300}, {1300, 1400}}},  // Name ____ Born ____
-                                   {{200, 220, 300, 250}, {{200, 300}}},                 // Street _______
-                                   {{200, 600, 1400, 630}, {{200, 300}, {1300, 1400}}}}; // two underlined headings
+    const PageRows rows({{200, 100, 300, 130},
+                         {1300, 100, 1400, 130}, // Name ____ Born ____
+                         {200, 220, 300, 250},   // Street _______
+                         {200, 600, 300, 630},
+                         {1300, 600, 1400, 630}}, // two underlined headings
+                        30);
     c.horizontalRules = {{.x = 310, .y = 132, .length = 980},
                          {.x = 310, .y = 252, .length = 1700},
                          {.x = 200, .y = 634, .length = 100},

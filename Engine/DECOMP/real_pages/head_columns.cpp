@@ -11,19 +11,14 @@ namespace decomp {
 std::vector<ColumnGap> GapsBelowHead(const Context &c, const Block &b, const std::vector<RECT> &words)
 {
     constexpr size_t FEWEST_ROWS = 4;
-    const std::vector<Words> rows = RowsOf(words);
-    if (rows.size() < FEWEST_ROWS)
+    const PageRows rows(words, b.flags & FIXED_PITCH ? b.lineHeight * 3 / 2 : b.lineHeight);
+    if (rows.count() < FEWEST_ROWS)
         return {};
-    const int space = b.flags & FIXED_PITCH ? b.lineHeight * 3 / 2 : b.lineHeight;
-    const auto fields = [space](const Words &row) { return FieldsOf(row, space); };
-    const std::vector<Span> head = fields(rows.front());
-
-    RECT body{};
-    for (size_t r = 1; r < rows.size(); ++r)
-        body = Hull(body, HullOf(rows[r]));
+    const std::vector<Span> &head = rows[0].fields;
+    const RECT body = rows.area(1, rows.count());
     std::vector<Span> free = {{body.left, body.right}};
-    for (size_t r = 1; r < rows.size(); ++r)
-        free = FreeOf(free, fields(rows[r]), c.xres / 30);
+    for (size_t r = 1; r < rows.count(); ++r)
+        free = FreeOf(free, rows[r].fields, c.xres / 30);
     if (head.size() != free.size() + 1)
         return {};
 

@@ -13,14 +13,13 @@ namespace {
 
 class LabelRows {
 public:
-    LabelRows(const Context &c, const std::vector<Row> &rows, int edge)
-        : c_(c), rows_(rows), edge_(edge), reach_(c.xres / 25)
+    LabelRows(const Context &c, const PageRows &rows, int edge) : c_(c), rows_(rows), edge_(edge), reach_(c.xres / 25)
     {
         std::vector<int> heights;
         for (const Row &row : rows)
             heights.push_back(Height(row.rect));
         height_ = std::max(median(heights), 1);
-        for (size_t r = 0; r < rows.size(); ++r)
+        for (size_t r = 0; r < rows.count(); ++r)
             sides_.push_back(sides_of(rows[r]));
         find_sections();
     }
@@ -47,11 +46,10 @@ public:
     bool have_own_lines() const
     {
         int between = 0;
-        for (size_t r = 1; r < rows_.size(); ++r) {
+        for (size_t r = 1; r < rows_.count(); ++r) {
             const Sides &a = sides_[r - 1], &b = sides_[r];
             const bool alternate = (Empty(a.label) && Empty(b.value)) || (Empty(a.value) && Empty(b.label));
-            const int shared = rows_[r - 1].rect.bottom - rows_[r].rect.top;
-            between += alternate && !is_neither(r - 1) && !is_neither(r) && 4 * shared > height_;
+            between += alternate && !is_neither(r - 1) && !is_neither(r) && -4 * rows_.white_above(r) > height_;
         }
         return between > 1;
     }
@@ -104,12 +102,11 @@ private:
     // A section begins with a label and its value. What stands alone before the edge heads the next one.
     void find_sections()
     {
-        for (size_t r = 0; r < rows_.size(); ++r) {
+        for (size_t r = 0; r < rows_.count(); ++r) {
             if (!is_both(r))
                 continue;
             Section s = {r, r + 1};
-            while (s.end < rows_.size() && !Empty(sides_[s.end].value) &&
-                   rows_[s.end].rect.top - rows_[s.end - 1].rect.bottom < 3 * height_)
+            while (s.end < rows_.count() && !Empty(sides_[s.end].value) && rows_.white_above(s.end) < 3 * height_)
                 ++s.end;
             if (!runs_on(r, r - 1) && !runs_on(s.end - 1, s.end))
                 sections_.push_back(s);
@@ -120,7 +117,7 @@ private:
     // A line of running text across the edge, close to a row: its words merely stand far apart.
     bool runs_on(size_t row, size_t next) const
     {
-        if (next >= rows_.size() || !is_neither(next))
+        if (next >= rows_.count() || !is_neither(next))
             return false;
         const RECT &a = rows_[row].rect, &b = rows_[next].rect;
         return 3 * std::max(a.top - b.bottom, b.top - a.bottom) < 2 * height_;
@@ -168,7 +165,7 @@ private:
     }
 
     const Context &c_;
-    const std::vector<Row> &rows_;
+    const PageRows &rows_;
     const int edge_, reach_;
     int height_ = 0;
     std::vector<Sides> sides_;
@@ -176,7 +173,7 @@ private:
 };
 
 // Where fields begin that have another one before them, on two rows and more.
-std::vector<int> edges_of(const Context &c, const std::vector<Row> &rows)
+std::vector<int> edges_of(const Context &c, const PageRows &rows)
 {
     std::vector<int> edges;
     for (const Row &row : rows)
@@ -195,7 +192,7 @@ std::vector<int> edges_of(const Context &c, const std::vector<Row> &rows)
 
 } // namespace
 
-std::vector<RECT> FindLabelRows(const Context &c, const std::vector<Row> &rows)
+std::vector<RECT> FindLabelRows(const Context &c, const PageRows &rows)
 {
     std::vector<RECT> found;
     for (const int edge : edges_of(c, rows)) {

@@ -14,6 +14,6 @@ namespace decomp {
 struct Context;
 
 // The areas of such rows, from top to bottom.
-std::vector<RECT> FindLabelRows(const Context &, const std::vector<Row> &);
+std::vector<RECT> FindLabelRows(const Context &, const PageRows &);
 
 } // namespace decomp

@@ -77,33 +77,22 @@ private:
     }
 
     struct Rows {
-        std::vector<Words> words;
-        std::vector<Row> rows;     // with those close above and below
+        PageRows rows;             // with those close above and below
         size_t first = 0, end = 0; // between the lines
         int step = 0;              // usual room between two rows
-
-        int room_above(size_t row) const { return rows[row].rect.top - rows[row - 1].rect.bottom; }
     };
 
     Rows rows_of(const RECT &area) const
     {
-        const RECT around = Widened(area, c_.xres / 15, c_.yres / 2);
-        Words words;
-        c_.words.each_between(around.top, around.bottom, [&](const PageWord &word) {
-            if (word.rect.left > around.left && word.rect.right < around.right)
-                words.push_back(word.rect);
-            return true;
-        });
         Rows found;
-        for (const Words &line : found.words = RowsOf(std::move(words))) {
-            found.rows.push_back({HullOf(line), FieldsOf(line, c_.words.height())});
-            const int middle = (found.rows.back().rect.top + found.rows.back().rect.bottom) / 2;
-            found.first += middle < area.top;
-            found.end += middle < area.bottom;
+        found.rows = {c_.words.in(Widened(area, c_.xres / 15, c_.yres / 2)), c_.words.height()};
+        for (size_t r = 0; r < found.rows.count(); ++r) {
+            found.first += found.rows.middle(r) < area.top;
+            found.end += found.rows.middle(r) < area.bottom;
         }
         std::vector<int> steps;
         for (size_t r = found.first + 1; r < found.end; ++r)
-            steps.push_back(found.room_above(r));
+            steps.push_back(found.rows.white_above(r));
         found.step = median(steps);
         return found;
     }
@@ -124,18 +113,18 @@ private:
         for (size_t r = all.first + 1; r + 1 < all.end; ++r) {
             const auto below = std::find_if(stack.begin(), stack.end(),
                                             [&](const RECT &rule) { return rule.top > all.rows[r].rect.top; });
-            if (all.room_above(r) > c_.yres) {
+            if (all.rows.white_above(r) > c_.yres) {
                 add({stack.begin(), below});
                 add({below, stack.end()});
                 return;
             }
-            if (all.rows[r].fields.size() > 1 || 4 * all.room_above(r) < 5 * all.step ||
+            if (all.rows[r].fields.size() > 1 || 4 * all.rows.white_above(r) < 5 * all.step ||
                 have_same_gaps(gaps_of(all, all.first, r, area), gaps_of(all, r + 1, all.end, area)))
                 continue;
             if (size_t(stack.end() - below) < FEWEST_RULES)
                 break;
             const bool headed = r + 3 < all.end && below->top < all.rows[r + 3].rect.top;
-            if (headed || all.room_above(r) > 3 * all.room_above(r + 1)) {
+            if (headed || all.rows.white_above(r) > 3 * all.rows.white_above(r + 1)) {
                 add({stack.begin(), below});
                 add({below, stack.end()});
                 return;
@@ -164,10 +153,9 @@ private:
         if (end < first + FEWEST_ROWS || are_texts(all, first, end, gaps) ||
             (all.end >= all.first + FEWEST_ROWS && are_texts(all, all.first, all.end, gaps)))
             return false;
-        for (size_t r = first; r < end; ++r) {
-            area.left = std::min(area.left, all.rows[r].rect.left);
-            area.right = std::max(area.right, all.rows[r].rect.right);
-        }
+        const RECT found = all.rows.area(first, end);
+        area.left = std::min(area.left, found.left);
+        area.right = std::max(area.right, found.right);
         const int margin = std::max(c_.yres / 50, all.step * 5 / 8); // a pale line may lie there
         if (first < all.first)
             area.top =
@@ -193,7 +181,7 @@ private:
     size_t end_of_table(const Rows &all, const std::vector<Span> &gaps, const RECT &area, bool below) const
     {
         const auto &rows = all.rows;
-        const size_t start = below ? all.end : all.first, count = below ? rows.size() - start : start;
+        const size_t start = below ? all.end : all.first, count = below ? rows.count() - start : start;
         const auto row = [&](size_t i) -> const Row & { return rows[below ? start + i : start - 1 - i]; };
         const auto fits = [&](size_t i) { return 2 * FreeOf(gaps, row(i).fields, 1).size() >= gaps.size(); };
         const auto room = [&](size_t i) { // between a row and what lies before it
@@ -246,20 +234,14 @@ private:
 
     static bool stands_between(const std::vector<Row> &rows, const Span &gap)
     {
-        const auto between = std::count_if(rows.begin(), rows.end(), [&](const Row &row) {
-            return row.fields.front().left < gap.left && row.fields.back().right > gap.right;
-        });
+        const auto between =
+            std::count_if(rows.begin(), rows.end(), [&](const Row &row) { return row.stands_on_both_sides(gap); });
         return 2 * between > std::ssize(rows);
     }
 
     bool are_texts(const Rows &all, size_t first, size_t end, const std::vector<Span> &gaps) const
     {
-        std::vector<Words> words(gaps.size() + 1);
-        for (size_t r = first; r < end; ++r)
-            for (const RECT &word : all.words[r])
-                words[size_t(std::count_if(gaps.begin(), gaps.end(), [&](const Span &gap) {
-                    return word.left + word.right > gap.left + gap.right;
-                }))].push_back(word);
+        const std::vector<Words> words = all.rows.columns(first, end, gaps);
         return KindOf(c_, {words.begin(), words.end()}) != ColumnKind::Table;
     }
 

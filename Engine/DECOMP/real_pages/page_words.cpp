@@ -94,6 +94,14 @@ std::vector<RECT> PageWords::in(const RECT &area) const
     return found;
 }
 
+PageRows PageWords::rows(int space) const
+{
+    Words words;
+    for (const PageWord &word : words_)
+        words.push_back(word.rect);
+    return {std::move(words), space};
+}
+
 PageWords::Line PageWords::line(int word, int PageWord::*next, const std::vector<bool> &ends) const
 {
     RECT all = words_[size_t(word)].rect;

@@ -11,6 +11,7 @@
 namespace decomp {
 
 struct Context;
+class PageRows;
 
 struct PageWord {
     RECT rect{};
@@ -43,6 +44,7 @@ public:
     }
     bool any_in(const RECT &) const;
     std::vector<RECT> in(const RECT &) const; // all that lie between its sides, and at least half in its rows
+    PageRows rows(int space) const;           // of the whole page
 
     // From a word on to the left or to the right, as far as the spaces of a text go, and not past a word that ends its
     // line.

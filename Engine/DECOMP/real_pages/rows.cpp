@@ -3,9 +3,19 @@
 #include <climits>
 #include <numeric>
 
+#include "medians.h"
+
 namespace decomp {
 
 RECT HullOf(const Words &words) { return std::accumulate(words.begin(), words.end(), RECT{}, Hull); }
+
+int UsualHeight(const Words &words)
+{
+    std::vector<int> heights;
+    for (const RECT &word : words)
+        heights.push_back(Height(word));
+    return median(heights);
+}
 
 std::vector<Words> RowsOf(Words words)
 {
@@ -69,6 +79,46 @@ std::vector<Span> FreeOf(const std::vector<Span> &gaps, const std::vector<Span> 
         take(rest);
     }
     return free;
+}
+
+std::vector<Span> Row::gaps(int least) const
+{
+    std::vector<Span> found;
+    for (size_t f = 1; f < fields.size(); ++f)
+        if (const Span gap = {fields[f - 1].right, fields[f].left}; gap.width() >= least)
+            found.push_back(gap);
+    return found;
+}
+
+bool Row::stands_on_both_sides(const Span &gap) const { return rect.left < gap.left && rect.right > gap.right; }
+
+PageRows::PageRows(Words words, int space)
+{
+    for (Words &row : RowsOf(std::move(words))) {
+        std::vector<int> feet;
+        for (const RECT &word : row)
+            feet.push_back(word.bottom);
+        rows_.push_back({HullOf(row), FieldsOf(row, space), std::move(row), median(feet)});
+    }
+}
+
+RECT PageRows::area(size_t first, size_t end) const
+{
+    RECT all{};
+    for (size_t r = first; r < end; ++r)
+        all = Hull(all, rows_[r].rect);
+    return all;
+}
+
+std::vector<Words> PageRows::columns(size_t first, size_t end, const std::vector<Span> &gaps) const
+{
+    std::vector<Words> columns(gaps.size() + 1);
+    for (size_t r = first; r < end; ++r)
+        for (const RECT &word : rows_[r].words)
+            columns[size_t(std::count_if(gaps.begin(), gaps.end(), [&](const Span &gap) {
+                return word.left + word.right > gap.left + gap.right;
+            }))].push_back(word);
+    return columns;
 }
 
 } // namespace decomp

@@ -13,6 +13,7 @@ namespace decomp {
 using Words = std::vector<RECT>;
 
 RECT HullOf(const Words &);
+int UsualHeight(const Words &);
 
 // From top to bottom, each from left to right. A word belongs to the row when its middle lies above all bottoms there.
 std::vector<Words> RowsOf(Words words);
@@ -28,24 +29,42 @@ struct Span {
     int width() const { return right - left; }
 };
 
-struct Row {
-    RECT rect{};
-    std::vector<Span> fields; // from left to right
-
-    std::vector<Span> gaps(int least) const
-    {
-        std::vector<Span> found;
-        for (size_t f = 1; f < fields.size(); ++f)
-            if (const Span gap = {fields[f - 1].right, fields[f].left}; gap.width() >= least)
-                found.push_back(gap);
-        return found;
-    }
-};
-
 // Words of a row that stand no farther apart than a space.
 std::vector<Span> FieldsOf(const Words &row, int space);
 
 // What a row leaves free of gaps, in pieces as wide as `least` or wider.
 std::vector<Span> FreeOf(const std::vector<Span> &gaps, const std::vector<Span> &fields, int least);
+
+struct Row {
+    RECT rect{};
+    std::vector<Span> fields; // from left to right
+    Words words;              // in them
+    int foot = 0;             // on which most of them stand
+
+    std::vector<Span> gaps(int least) const;
+    bool stands_on_both_sides(const Span &gap) const;
+};
+
+// The rows of a page, or of a part of it, from top to bottom.
+class PageRows {
+public:
+    PageRows() = default;
+    PageRows(Words words, int space); // that may stand between the words of a field
+
+    size_t count() const { return rows_.size(); }
+    const Row &operator[](size_t row) const { return rows_[row]; }
+    auto begin() const { return rows_.begin(); }
+    auto end() const { return rows_.end(); }
+    void add(Row row) { rows_.push_back(std::move(row)); }
+
+    int step(size_t row) const { return rows_[row].foot - rows_[row - 1].foot; } // from the one above
+    int middle(size_t row) const { return (rows_[row].rect.top + rows_[row].rect.bottom) / 2; }
+    int white_above(size_t row) const { return rows_[row].rect.top - rows_[row - 1].rect.bottom; }
+    RECT area(size_t first, size_t end) const;
+    std::vector<Words> columns(size_t first, size_t end, const std::vector<Span> &gaps) const; // that the gaps part
+
+private:
+    std::vector<Row> rows_;
+};
 
 } // namespace decomp

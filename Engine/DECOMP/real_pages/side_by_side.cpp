@@ -3,7 +3,6 @@
 
 #include <climits>
 #include <functional>
-#include <numeric>
 
 #include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/words/words.h"
@@ -16,28 +15,22 @@ namespace {
 
 class Sides {
 public:
-    Sides(const Context &c, const Block &b) : c_(c), rows_(RowsOf(words_of(c, b)))
-    {
-        std::vector<int> heights;
-        for (const Words &row : rows_) {
-            rects_.push_back(HullOf(row));
-            for (const RECT &word : row)
-                heights.push_back(Height(word));
-        }
-        height_ = std::max(median(heights), c.yres / 20);
-        for (const Words &row : rows_)
-            fields_.push_back(FieldsOf(row, least_gap() - 1));
-    }
+    Sides(const Context &c, const Block &b) : Sides(c, words_of(c, b)) {}
 
     std::vector<RECT> parts()
     {
         if (const std::vector<RECT> letterhead = name_beside_lines(); !letterhead.empty())
             return letterhead;
-        add_parts(0, rows_.size());
+        add_parts(0, rows_.count());
         return divided_ ? std::move(parts_) : std::vector<RECT>();
     }
 
 private:
+    Sides(const Context &c, Words words)
+        : c_(c), height_(std::max(UsualHeight(words), c.yres / 20)), rows_(std::move(words), least_gap() - 1)
+    {
+    }
+
     struct Run {
         size_t start = 0, end = 0; // rows
         std::vector<Span> gaps;
@@ -76,9 +69,7 @@ private:
     // A letterhead: the name in large print, and far beside it the address in several small lines.
     std::vector<RECT> name_beside_lines() const
     {
-        Words words;
-        for (const Words &row : rows_)
-            words.insert(words.end(), row.begin(), row.end());
+        Words words = rows_.columns(0, rows_.count(), {}).front();
         std::sort(words.begin(), words.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
         Span widest = {0, c_.xres / 2};
         int end = words.empty() ? 0 : words.front().left; // of the words so far
@@ -108,9 +99,7 @@ private:
 
     void add_whole(size_t from, size_t to)
     {
-        const RECT all =
-            std::accumulate(rects_.begin() + ptrdiff_t(from), rects_.begin() + ptrdiff_t(to), RECT{}, Hull);
-        if (!Empty(all))
+        if (const RECT all = rows_.area(from, to); !Empty(all))
             parts_.push_back(all);
     }
 
@@ -146,14 +135,7 @@ private:
 
     std::vector<Column> columns_of(const Run &run) const
     {
-        std::vector<Words> words(run.gaps.size() + 1);
-        for (size_t r = run.start; r < run.end; ++r)
-            for (const RECT &word : rows_[r]) {
-                size_t k = 0;
-                while (k < run.gaps.size() && word.left >= run.gaps[k].right)
-                    ++k;
-                words[k].push_back(word);
-            }
+        const std::vector<Words> words = rows_.columns(run.start, run.end, run.gaps);
         return {words.begin(), words.end()};
     }
 
@@ -206,7 +188,7 @@ private:
 
     std::vector<Span> free_of(const std::vector<Span> &gaps, size_t row) const
     {
-        return FreeOf(gaps, fields_[row], least_gap());
+        return FreeOf(gaps, rows_[row].fields, least_gap());
     }
 
     // Rows on which two lines and more stand on either side of each gap; the more rows and gaps the better.
@@ -236,14 +218,14 @@ private:
             return false;
         int left = 0, right = 0, both = 0;
         for (size_t r = run.start; r < run.end; ++r) {
-            left += rects_[r].left < gap.left;
-            right += rects_[r].right > gap.right;
-            both += rects_[r].left < gap.left && rects_[r].right > gap.right;
+            left += rows_[r].rect.left < gap.left;
+            right += rows_[r].rect.right > gap.right;
+            both += rows_[r].stands_on_both_sides(gap);
         }
         return left > 1 && right > 1 && (both > 1 || run.end - run.start > 3);
     }
 
-    int step(size_t row) const { return rects_[row].top - rects_[row - 1].top; }
+    int step(size_t row) const { return rows_[row].rect.top - rows_[row - 1].rect.top; }
 
     int usual_step(const Run &run) const
     {
@@ -261,7 +243,7 @@ private:
         const int most = usual_step(run) * 5 / 4;
         const auto inOneColumn = [&](size_t r) {
             return std::all_of(run.gaps.begin(), run.gaps.end(), [&](const Span &gap) {
-                return rects_[r].right <= gap.left || rects_[r].left >= gap.right;
+                return rows_[r].rect.right <= gap.left || rows_[r].rect.left >= gap.right;
             });
         };
         while (run.end - run.start > 2 && inOneColumn(run.start) && step(run.start + 1) > most)
@@ -281,10 +263,8 @@ private:
     }
 
     const Context &c_;
-    int height_ = 0; // of a usual word
-    std::vector<Words> rows_;
-    std::vector<RECT> rects_;               // of the rows
-    std::vector<std::vector<Span>> fields_; // on them
+    const int height_; // of a usual word
+    const PageRows rows_;
     std::vector<RECT> parts_;
     bool divided_ = false;
 };

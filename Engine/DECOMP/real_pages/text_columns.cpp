@@ -29,13 +29,7 @@ int Column::pitch() const
     return median(steps);
 }
 
-int Column::line_height() const
-{
-    std::vector<int> heights;
-    for (const RECT &line : lines)
-        heights.push_back(Height(line));
-    return median(heights);
-}
+int Column::line_height() const { return UsualHeight(lines); }
 
 int Column::mean_width() const
 {

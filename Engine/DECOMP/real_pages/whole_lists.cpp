@@ -23,15 +23,14 @@ public:
         for (int i = 0; i < words_.count(); ++i)
             if (const RECT &r = words_[i].rect; OverlapAcross(r, area_) && is_within_limits(r))
                 below_each_other.push_back(r);
-        for (const Words &line : RowsOf(std::move(below_each_other)))
-            rows_.push_back({HullOf(line), FieldsOf(line, least_)});
-        for (; end_ < rows_.size() && middle(end_) < area_.bottom; ++end_)
-            first_ += middle(end_) < area_.top;
+        rows_ = {std::move(below_each_other), least_};
+        for (; end_ < rows_.count() && rows_.middle(end_) < area_.bottom; ++end_)
+            first_ += rows_.middle(end_) < area_.top;
         std::vector<int> whites;
         for (size_t r = first_; r < end_; ++r) {
             gaps_ = FreeOf(gaps_, rows_[r].fields, least_);
             if (r > first_ && rows_[r].fields.size() > 1)
-                whites.push_back(white_above(r));
+                whites.push_back(rows_.white_above(r));
         }
         white_ = median(whites);
         most_ = whites.empty() ? 0 : *std::max_element(whites.begin(), whites.end()) * 5 / 4;
@@ -42,35 +41,29 @@ public:
     {
         if (goes_on_beside(others) || !FindRowsToWriteOn(c_, rows_).empty())
             return {};
-        while (end_ < rows_.size() && (is_next_row(end_) || is_note(end_)))
+        while (end_ < rows_.count() && (is_next_row(end_) || is_note(end_)))
             ++end_;
-        while (first_ > 0 && white_above(first_) <= most_) {
-            const size_t row = first_ > 1 && is_closer(first_ - 1, white_above(first_)) ? first_ - 2 : first_ - 1;
+        while (first_ > 0 && rows_.white_above(first_) <= most_) {
+            const size_t row = first_ > 1 && is_closer(first_ - 1, rows_.white_above(first_)) ? first_ - 2 : first_ - 1;
             if (!has_both_sides(row))
                 break;
             first_ = row;
         }
-        RECT all = area_;
-        for (size_t r = first_; r < end_; ++r)
-            all = Hull(all, rows_[r].rect);
-        return all;
+        return Hull(area_, rows_.area(first_, end_));
     }
 
 private:
-    int middle(size_t row) const { return (rows_[row].rect.top + rows_[row].rect.bottom) / 2; }
-    int white_above(size_t row) const { return rows_[row].rect.top - rows_[row - 1].rect.bottom; }
-    bool is_closer(size_t row, int white) const { return 10 * white_above(row) < 7 * white; }
+    bool is_closer(size_t row, int white) const { return 10 * rows_.white_above(row) < 7 * white; }
     std::vector<Span> gaps_left_by(size_t row) const { return FreeOf(gaps_, rows_[row].fields, least_); }
 
-    bool is_next_row(size_t row) const { return white_above(row) <= most_ && has_both_sides(row); }
+    bool is_next_row(size_t row) const { return rows_.white_above(row) <= most_ && has_both_sides(row); }
     bool is_note(size_t row) const { return is_closer(row, white_) && gaps_left_by(row).size() >= gaps_.size(); }
 
     bool has_both_sides(size_t row) const
     {
-        const std::vector<Span> left = gaps_left_by(row), &fields = rows_[row].fields;
-        return std::any_of(left.begin(), left.end(), [&](const Span &gap) {
-            return fields.front().left < gap.left && fields.back().right > gap.right;
-        });
+        const std::vector<Span> left = gaps_left_by(row);
+        return std::any_of(left.begin(), left.end(),
+                           [&](const Span &gap) { return rows_[row].stands_on_both_sides(gap); });
     }
 
     Span between_alleys(const RECT &area) const
@@ -126,7 +119,7 @@ private:
     const int least_; // width of a gap
     const Span limits_;
     const RECT area_;            // of the rows that are known
-    std::vector<Row> rows_;      // over the whole page
+    PageRows rows_;              // over the whole page
     size_t first_ = 0, end_ = 0; // those of the list
     std::vector<Span> gaps_;     // that they leave free
     int white_ = 0, most_ = 0;   // between two rows

@@ -28,9 +28,9 @@ bool holds_text(const Block &b)
     return (IsTextLike(b) || b.type == TABLE) && b.active && b.active != GRIDDED && !b.passFlags;
 }
 
-class PageRows {
+class Search {
 public:
-    PageRows(const Context &c, const RECT &region) : c_(c)
+    Search(const Context &c, const RECT &region) : c_(c)
     {
         Words words;
         size_t typed = 0;
@@ -43,7 +43,7 @@ public:
             }
         typewritten_ = 2 * typed > words.size();
         for (const Words &line : RowsOf(std::move(words)))
-            rows.push_back(row_of(line));
+            rows.add(row_of(line));
     }
 
     struct Table {
@@ -61,21 +61,15 @@ public:
         return gaps.size() < FEWEST_GAPS ? answers_at(row, gaps[0]) : columns_at(row, gaps);
     }
 
-    RECT area(const Table &t) const
-    {
-        RECT all{};
-        for (size_t r = t.start; r < t.end; ++r)
-            all = Hull(all, rows[r].rect);
-        return all;
-    }
+    RECT area(const Table &t) const { return rows.area(t.start, t.end); }
 
-    std::vector<Row> rows;
+    PageRows rows;
 
 private:
     Table columns_at(size_t row, const std::vector<Span> &gaps) const
     {
         Table t = {row, row + 1, gaps};
-        for (; t.end < rows.size() && near(t.end - 1, t.end); ++t.end) {
+        for (; t.end < rows.count() && near(t.end - 1, t.end); ++t.end) {
             std::vector<Span> left = free_of(t.gaps, rows[t.end]);
             if (left.empty() || 2 * left.size() < gaps.size())
                 break;
@@ -171,7 +165,7 @@ private:
     Table answers_at(size_t row, const Span &gap) const
     {
         Table t = {row, row + 1, {gap}, Sure::Yes};
-        for (; t.end < rows.size() && near(t.end - 1, t.end); ++t.end) {
+        for (; t.end < rows.count() && near(t.end - 1, t.end); ++t.end) {
             const std::vector<Span> left = free_of(t.gaps, rows[t.end]);
             if (left.empty() || rows[t.end].rect.right <= left[0].left)
                 break;
@@ -227,7 +221,7 @@ private:
             };
             for (size_t r = t.start; r-- && keeps(r);)
                 ;
-            for (size_t r = t.end; r < rows.size() && keeps(r); ++r)
+            for (size_t r = t.end; r < rows.count() && keeps(r); ++r)
                 ;
             if (std::min(before, behind) > MOST_ROWS)
                 return true;
@@ -255,10 +249,7 @@ private:
         return {HullOf(line), FieldsOf(line, space)};
     }
 
-    int white_below(size_t row) const
-    {
-        return row + 1 < rows.size() ? rows[row + 1].rect.top - rows[row].rect.bottom : INT32_MAX;
-    }
+    int white_below(size_t row) const { return row + 1 < rows.count() ? rows.white_above(row + 1) : INT32_MAX; }
 
     // Rows farther apart than those of a text are one table where they stand at even distances.
     bool near(size_t above, size_t below) const
@@ -404,14 +395,14 @@ namespace {
 
 void find_tables(Context &c, const RECT &region)
 {
-    const PageRows page(c, region);
+    const Search page(c, region);
     for (const RECT &area : FindRowsToWriteOn(c, page.rows))
         make_table(c, area, Sure::AcrossRows);
     for (const RECT &area : FindLabelRows(c, page.rows))
         make_table(c, area, Sure::AcrossRows);
-    for (size_t i = 0; i < page.rows.size(); ++i) {
+    for (size_t i = 0; i < page.rows.count(); ++i) {
         stop_point();
-        const PageRows::Table table = page.table_at(i);
+        const Search::Table table = page.table_at(i);
         if (table.end > i && make_table(c, page.area(table), table.sure))
             i = table.end - 1;
     }

@@ -15,31 +15,16 @@ namespace {
 
 class Search {
 public:
-    explicit Search(const Context &c) : height_(std::max(c.words.height(), 1))
-    {
-        Words words;
-        for (int i = 0; i < c.words.count(); ++i)
-            words.push_back(c.words[i].rect);
-        for (const Words &row : RowsOf(std::move(words))) {
-            std::vector<int> bottoms;
-            for (const RECT &word : row)
-                bottoms.push_back(word.bottom);
-            rows_.push_back({HullOf(row), FieldsOf(row, height_)});
-            feet_.push_back(median(bottoms));
-        }
-    }
+    explicit Search(const Context &c) : height_(std::max(c.words.height(), 1)), rows_(c.words.rows(height_)) {}
 
     std::vector<RECT> tables() const
     {
         std::vector<RECT> found;
-        for (size_t row = 0; row < rows_.size(); ++row) {
+        for (size_t row = 0; row < rows_.count(); ++row) {
             const Table table = table_at(row);
             if (table.end < row + FEWEST_ROWS || !begins_together(table) || are_lists(table) || is_prose(table))
                 continue;
-            RECT area{};
-            for (size_t r = row; r < table.end; ++r)
-                area = Hull(area, rows_[r].rect);
-            found.push_back(area);
+            found.push_back(rows_.area(row, table.end));
             row = table.end - 1;
         }
         return found;
@@ -65,7 +50,7 @@ private:
         Table t = {row, row + 1, rows_[row].gaps(height_), {}};
         if (t.gaps.size() < FEWEST_GAPS)
             return {};
-        for (; t.end < rows_.size() && rows_[t.end].rect.top - rows_[t.end - 1].rect.bottom < 3 * height_; ++t.end) {
+        for (; t.end < rows_.count() && rows_.white_above(t.end) < 3 * height_; ++t.end) {
             std::vector<Span> left = FreeOf(t.gaps, rows_[t.end].fields, height_);
             if (left.size() < t.gaps.size())
                 break;
@@ -85,7 +70,7 @@ private:
     {
         std::vector<int> steps;
         for (size_t r = t.start + 1; r < t.end; ++r)
-            steps.push_back(feet_[r] - feet_[r - 1]);
+            steps.push_back(rows_.step(r));
         const int step = value_at(steps, steps.size() / 4), columns = int(t.columns.size());
         int together = 0, alone = 0;
         std::vector<bool> above = filled(t, t.start);
@@ -97,7 +82,7 @@ private:
             above = here;
             if (!again)
                 continue;
-            const bool apart = 100 * (feet_[r] - feet_[r - 1]) > 115 * step, few = 3 * (again + on) < 2 * columns;
+            const bool apart = 100 * rows_.step(r) > 115 * step, few = 3 * (again + on) < 2 * columns;
             ++(!few && (apart || (again > 1 && on < 2)) ? together : alone);
         }
         return together > 2 && together >= 4 * alone;
@@ -131,9 +116,8 @@ private:
             return false;
         const int distance = columns[inList].left - columns[0].left;
         for (size_t k = inList; k < columns.size(); ++k)
-            if (const Span &same = columns[k - inList];
-                std::abs(columns[k].left - same.left - distance) > height_ &&
-                std::abs(columns[k].right - same.right - distance) > height_)
+            if (const Span &same = columns[k - inList]; std::abs(columns[k].left - same.left - distance) > height_ &&
+                                                        std::abs(columns[k].right - same.right - distance) > height_)
                 return false;
         return true;
     }
@@ -151,8 +135,7 @@ private:
     }
 
     const int height_;
-    std::vector<Row> rows_; // lines of text over the whole page
-    std::vector<int> feet_; // where their words stand
+    const PageRows rows_; // lines of text over the whole page
 };
 
 } // namespace
@@ -161,8 +144,7 @@ void KeepWrappedCells(Context &c, const std::vector<Alley> &sure)
 {
     std::vector<RECT> tables = Search(c).tables();
     std::erase_if(tables, [&](const RECT &table) {
-        return std::any_of(sure.begin(), sure.end(),
-                           [&](const Alley &alley) { return Overlap(alley.rect, table); });
+        return std::any_of(sure.begin(), sure.end(), [&](const Alley &alley) { return Overlap(alley.rect, table); });
     });
     for (const RECT &table : tables) {
         std::erase_if(c.rows, [&](const RECT &rows) { return Overlap(rows, table); });

@@ -19,7 +19,7 @@ bool is_behind(const RuleLine &rule, const Row &row, size_t field, int reach)
 
 } // namespace
 
-std::vector<RECT> FindRowsToWriteOn(const Context &c, const std::vector<Row> &rows)
+std::vector<RECT> FindRowsToWriteOn(const Context &c, const PageRows &rows)
 {
     const int reach = c.xres / 10;
     const auto has = [&](const Row &row, size_t field) {
@@ -27,11 +27,11 @@ std::vector<RECT> FindRowsToWriteOn(const Context &c, const std::vector<Row> &ro
                            [&](const RuleLine &rule) { return is_behind(rule, row, field, reach); });
     };
     std::vector<RECT> found;
-    for (size_t r = 0; r < rows.size();) {
+    for (size_t r = 0; r < rows.count();) {
         RECT all{};
         bool joins = false;
         const size_t start = r;
-        for (; r < rows.size() && (r == start || rows[r].rect.top - rows[r - 1].rect.bottom < c.yres / 2); ++r) {
+        for (; r < rows.count() && (r == start || rows.white_above(r) < c.yres / 2); ++r) {
             const size_t fields = rows[r].fields.size();
             size_t field = 0;
             while (field < fields && !has(rows[r], field))

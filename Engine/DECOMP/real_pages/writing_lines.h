@@ -10,6 +10,6 @@ namespace decomp {
 struct Context;
 
 // The areas of such rows below each other, from top to bottom.
-std::vector<RECT> FindRowsToWriteOn(const Context &, const std::vector<Row> &);
+std::vector<RECT> FindRowsToWriteOn(const Context &, const PageRows &);
 
 } // namespace decomp
