@@ -106,6 +106,8 @@ Ink sort_by_blob(const std::vector<Run> &runs, JoinedNumbers &groups)
     return ink;
 }
 
+bool comes_before(const Run &a, const Run &b) { return a.y != b.y ? a.y < b.y : a.left < b.left; }
+
 // Runs line by line, from left to right.
 Ink join_runs(const std::vector<Run> &runs)
 {
@@ -153,6 +155,17 @@ Ink find_ink(const Bitmap &page, const Box &wanted)
     return join_runs(runs);
 }
 
+void add_blobs(Ink &ink, std::vector<Run> runs)
+{
+    std::ranges::sort(runs, comes_before);
+    Ink added = join_runs(runs);
+    for (Blob &blob : added.blobs) {
+        blob.firstRun += uint32_t(ink.runs.size());
+        ink.blobs.push_back(blob);
+    }
+    ink.runs.insert(ink.runs.end(), added.runs.begin(), added.runs.end());
+}
+
 int median_height(const Ink &ink, std::span<const uint32_t> blobs)
 {
     std::vector<int> heights;
@@ -163,12 +176,11 @@ int median_height(const Ink &ink, std::span<const uint32_t> blobs)
 
 std::vector<Box> remove_rules(Ink &ink, int length, int thickness)
 {
-    const auto inOrder = [](const Run &a, const Run &b) { return a.y != b.y ? a.y < b.y : a.left < b.left; };
     std::vector<Run> bars;
     for (const Blob &blob : ink.blobs)
         std::ranges::copy_if(ink.runs_of(blob), std::back_inserter(bars),
                              [&](const Run &run) { return run.right - run.left >= length; });
-    std::sort(bars.begin(), bars.end(), inOrder);
+    std::sort(bars.begin(), bars.end(), comes_before);
     std::vector<Box> rules; // bars that lie on each other
     for (const Run &bar : bars) {
         const auto below = std::find_if(rules.rbegin(), rules.rend(), [&](const Box &rule) {
@@ -197,7 +209,7 @@ std::vector<Box> remove_rules(Ink &ink, int length, int thickness)
         std::ranges::copy_if(ink.runs_of(blob), std::back_inserter(rest), [&](const Run &run) {
             return run.right - run.left < length / 3 || !nearRule({run.left, run.y, run.right, run.y + 1}, 1);
         });
-    std::sort(rest.begin(), rest.end(), inOrder);
+    std::sort(rest.begin(), rest.end(), comes_before);
     ink = join_runs(rest);
     // What is left of their frayed edges and slanted ends.
     std::erase_if(ink.blobs, [&](const Blob &blob) {

@@ -506,11 +506,12 @@ std::vector<uint32_t> take_drop_capital(const Ink &ink, std::vector<uint32_t> &b
 }
 
 // The strokes of a broken frame stand beside the text like the letters I, l or |, but are too high for any of them: a |
-// is 1.5 times as high as a capital. A tall I at the start of a text stands close to its word; where there are more such
-// strokes, they part the cells of a row.
+// is 1.5 times as high as a capital. A tall I at the start of a text stands close to its word, but is no hairline; where
+// there are more such strokes, they part the cells of a row.
 void drop_frame_strokes(const Ink &ink, int capital, std::vector<uint32_t> &blobs)
 {
     constexpr float TOO_HIGH = 1.65f, CELL = 1.55f, APART = 0.35f; // in capitals
+    constexpr int HAIRLINE = 9;                                    // times as high as wide
     const auto isHigh = [&](const Box &box, float least) {
         return 5 * box.width() <= box.height() && float(box.height()) >= least * float(capital);
     };
@@ -526,7 +527,8 @@ void drop_frame_strokes(const Ink &ink, int capital, std::vector<uint32_t> &blob
     std::erase_if(blobs, [&](uint32_t blob) {
         const Box &box = ink.blobs[blob].box;
         return isStroke(box) &&
-               (hasCells || std::all_of(letters.begin(), letters.end(), [&](const Box &letter) {
+               (hasCells || box.height() >= HAIRLINE * box.width() ||
+                std::all_of(letters.begin(), letters.end(), [&](const Box &letter) {
                     return float(-overlap(box.left, box.right, letter.left, letter.right)) > APART * float(capital);
                 }));
     });

@@ -11,6 +11,7 @@
 #include "chr.h"
 #include "faint.h"
 #include "fractions.h"
+#include "frames.h"
 #include "known_letters.h"
 #include "languages.h"
 #include "leaders.h"
@@ -468,6 +469,8 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
         std::vector<Box> removed = clean_cells(page, jobs[i].cells, resolution);
         Ink ink = find_ink(page, jobs[i].area);
         others.push_back({{}, allows_signs(jobs[i].allowed) ? take_out_tick_boxes(ink) : std::vector<TickBox>()});
+        const std::vector<Box> frames = take_out_frames(ink);
+        removed.insert(removed.end(), frames.begin(), frames.end());
         others.back().leaders = take_out_leaders(ink);
         const std::vector<Box> rules = take_out_rules(ink);
         removed.insert(removed.end(), rules.begin(), rules.end());

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "page.h"
+#include "forms.h"
 #include "utf8.h"
 
 namespace {
@@ -436,6 +436,38 @@ TEST_CASE("short lines between the cells of a row are no letters, however close 
     CHECK(page.text() == "Date Order Contact Due");
 }
 
+TEST_CASE("the side of a cell and the frame around a word are no letters, and III is no frame")
+{
+    const struct {
+        const char32_t *text;
+        int above, below, beside; // from the text to the frame; -1: it has a left side only
+    } cases[] = {{U"Warehouse", 14, 14, -1}, {U"12", 4, 4, 5}, {U"Files on tape?", 4, 6, 5}, {U"Part III", 0, 0, 0}};
+    for (const auto &[text, above, below, beside] : cases) {
+        Sheet sheet(900, 300, 300);
+        sheet.font(URW + "NimbusRoman-Bold.otf", 10);
+        sheet.move(100, 200);
+        sheet.write(text);
+        int top = 200, bottom = 200;
+        for (const SetLetter &letter : sheet.letters) {
+            top = std::min(top, letter.top - above);
+            bottom = std::max(bottom, letter.bottom + below);
+        }
+        if (beside < 0)
+            sheet.rule(sheet.letters.front().left - 8, top, 4, bottom - top);
+        else if (beside > 0)
+            frame(
+                sheet,
+                {sheet.letters.front().left - beside - 3, top - 3, sheet.letters.back().right + beside + 3, bottom + 3},
+                3);
+        sheet.move(100, 100);
+        sheet.write(U"Some words above");
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == "Some words above " + std::string(text, text + std::char_traits<char32_t>::length(text)));
+    }
+}
+
 TEST_CASE("the lines of a table are no letters of the text that stands close to them")
 {
     const std::vector<std::pair<const char32_t *, const char32_t *>> rows = {{U"Objective", U"To become a gardener"},
@@ -594,11 +626,13 @@ TEST_CASE("an e whose bar has faded is no c")
     sheet.write(U"There was enough of it in the Soviet elements, unearthed by an editor of the scientific sheet");
     for (const SetLetter &letter : sheet.letters)
         if (letter.unicode == U'e')
-            sheet.rule(letter.left + 5, letter.top + 3, letter.right - letter.left - 8, letter.bottom - letter.top - 8, 0);
+            sheet.rule(letter.left + 5, letter.top + 3, letter.right - letter.left - 8, letter.bottom - letter.top - 8,
+                       0);
     Page page(sheet);
     page.add_whole_page();
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-    CHECK(page.text() == "There was enough of it in the Soviet elements, unearthed by an editor of the scientific sheet");
+    CHECK(page.text() ==
+          "There was enough of it in the Soviet elements, unearthed by an editor of the scientific sheet");
 }
 
 TEST_CASE("the tails of broken letters are no line")

@@ -1,0 +1,13 @@
+// Frames around words and numbers: links, buttons, the name of a key.
+//
+// Their sides would be read as brackets and strokes, and their letters as one with them.
+#pragma once
+
+#include "ink.h"
+
+namespace reading {
+
+// Takes frames around what is no higher than a line of text out of the ink, and answers where their strokes were.
+std::vector<Box> take_out_frames(Ink &ink);
+
+} // namespace reading
