@@ -26,6 +26,7 @@
 #include "spaces.h"
 #include "table.h"
 #include "tick_boxes.h"
+#include "underscores.h"
 
 namespace reading {
 namespace {
@@ -419,6 +420,8 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
             read_list_sign(letters, zone.ink, shares[i]);
         correct_signs(letters, mode.allowed);
         correct_address_signs(letters, mode.allowed);
+        if (mode.allowed.empty() || mode.allowed.find('_') != mode.allowed.npos)
+            read_underscores(letters, zone.ink, shares[i], zone.rules);
         const auto figures = [&](const Box &box) { return read_figures(reader, zone, box, mode, stop); };
         if (!is_limited(mode.allowed)) {
             correct_accents(letters);

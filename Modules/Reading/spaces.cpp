@@ -69,7 +69,7 @@ void part_numbers(std::vector<PlacedLetter> &line)
 
 bool is_small(char32_t code) { return code >= U'a' && code <= U'z'; }
 
-// The models part "7. 4", "www. ports", "a /b" and, at a line's end, "inde -" where no space is; a real one makes the gap
+// The models part "7. 4", "www. ports", "a /b", "on _exit" and, at a line's end, "inde -" where no space is; a real one makes the gap
 // 0.3 of the letters' height and more. After http: they even do it where a thin font leaves more room.
 void join_at_signs(std::vector<PlacedLetter> &line)
 {
@@ -85,7 +85,8 @@ void join_at_signs(std::vector<PlacedLetter> &line)
         const bool close = float(gap(last, next)) < SPACE * float(height);
         const bool divided = i + 1 == line.size() && behind == U'-' && ChrIsLower(U2I(char16_t(before)));
         const bool address = behind == U'/' && (before == U':' || before == U'/');
-        if (address || (close && (decimal || dotted || divided || before == U'/' || behind == U'/')))
+        const bool inName = before == U'/' || behind == U'/' || before == U'_' || behind == U'_';
+        if (address || (close && (decimal || dotted || divided || inName)))
             next.character.startsWord = false;
     }
 }

@@ -402,6 +402,19 @@ TEST_CASE("an underline neither joins letters nor spoils them")
         CHECK(((letter.style & LETTER_STYLE_UNDERLINED) != 0) == (letter.top < sheet.letters.front().baseline));
 }
 
+TEST_CASE("underscores on an underline are none of its spaces")
+{
+    Sheet sheet(1600, 300, 300);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 10);
+    sheet.write(U"See s3d_push_vertex and the 16.1 notes");
+    const int left = sheet.letters.front().left;
+    sheet.rule(left, sheet.letters.front().baseline + 5, sheet.letters.back().right - left, 3);
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "See s3d_push_vertex and the 16.1 notes");
+}
+
 TEST_CASE("the strokes of a broken frame are no letters")
 {
     Sheet sheet(1600, 500, 300);
