@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "IMG/pages.h"
+#include "ImgProc/image_calls.h"
 #include "imgapi.h"
 #include "imgproc.h"
 #include "set_text.h"
@@ -64,6 +65,20 @@ TEST_CASE("faint print comes out whole, noise on blank paper does not come out")
     l_int32 black = 0;
     pixCountPixels(to_pix(bitmap_of(result)).get(), &black, nullptr);
     CHECK(black < 1600 * 2200 / 1000);
+}
+
+TEST_CASE("the pale stripes of a table stay white, however few letters stand beside them")
+{
+    const Bitmap print = from_pix(scan(set_text(800, 250).get(), 0).get());
+    std::mt19937 random(4);
+    std::normal_distribution<double> noise(0, 3);
+    Bitmap page = grey(800, 1100, 0);
+    for (int y = 0; y < 1100; ++y)
+        for (int x = 0; x < 800; ++x)
+            page.line(y)[x] = y < 250 ? print.line(y)[x] : uint8_t((y / 29 % 2 ? 222 : 246) + noise(random));
+    CImage result;
+    REQUIRE(ImgConvert2BW(grey_image(page).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_YES, &result) == ZOV_OK);
+    CHECK(black_pixels(LockedPixels(&result), {0, 520, 1600, 2200}) < 1600 * 1680 / 100);
 }
 
 // Pure black and white leaves no choice, so every line must come out once, complete and in its place.

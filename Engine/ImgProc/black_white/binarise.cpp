@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ImgProc/black_white/faint_print.h"
+#include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/line_converter.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
@@ -21,8 +22,12 @@ LineConversion conversion_of(const CImage *image, int mode, int brightness)
     return conversion;
 }
 
-// True when the page turned out to hold faint print only.
-bool convert_once(CImage *image, const LineConversion &conversion, CImage *out)
+struct Found {
+    bool faintPrint; // most cells lack the contrast of ordinary print
+    std::vector<uint8_t> grounds;
+};
+
+Found convert_once(CImage *image, const LineConversion &conversion, CImage *out)
 {
     LineConverter converter(conversion);
     {
@@ -31,24 +36,46 @@ bool convert_once(CImage *image, const LineConversion &conversion, CImage *out)
             converter.take(pixels.line(y));
     }
     converter.finish(out);
-    if (converter.found_faint_print())
-        return true;
-    LineConversion again = conversion;
-    again.grounds = converter.grounds();
-    return !again.grounds.empty() && convert_once(image, again, out);
+    return {converter.found_faint_print(), converter.grounds()};
+}
+
+void convert_on_grounds(CImage *image, LineConversion conversion, std::vector<uint8_t> grounds, CImage *out)
+{
+    if (grounds.empty())
+        return;
+    conversion.grounds = std::move(grounds);
+    convert_once(image, conversion, out);
 }
 
 void convert_faint(CImage *image, LineConversion conversion, int brightness, CImage *out)
 {
     conversion.faintPrint = true;
     conversion.brightness = brightness;
-    convert_once(image, conversion, out);
+    convert_on_grounds(image, conversion, convert_once(image, conversion, out).grounds, out);
 }
 
-void convert(CImage *image, const LineConversion &conversion, CImage *out)
+// The stripes of a table, squared paper and the noise of a dark page lack the contrast of print, too. There most letters came
+// out at once: a fifth more is noise, while faint print gives many times as many.
+bool shows_faint_print(CImage *image, const LineConversion &conversion, int brightness, CImage *out)
 {
-    if (convert_once(image, conversion, out))
-        convert_faint(image, conversion, conversion.brightness, out);
+    constexpr int SMALL_PRINT = 60; // of its letters side by side are an inch
+    const std::unique_ptr<CImage> faint(check(out->ImageConstructor(0)));
+    convert_faint(image, conversion, brightness, faint.get());
+    LetterCount letters(out, SMALL_PRINT);
+    if (2 * letters.on(faint.get(), nullptr).inLines <= 3 * letters.on(out, nullptr).inLines)
+        return false;
+    check(out->Attach(*faint));
+    return true;
+}
+
+// True when the page holds faint print only; it is cut with that brightness then.
+bool convert(CImage *image, const LineConversion &conversion, int faintBrightness, CImage *out)
+{
+    Found found = convert_once(image, conversion, out);
+    if (found.faintPrint && shows_faint_print(image, conversion, faintBrightness, out))
+        return true;
+    convert_on_grounds(image, conversion, std::move(found.grounds), out);
+    return false;
 }
 
 // An image that could not be filled is left empty.
@@ -97,7 +124,7 @@ ZOVERR ImgConvert2BW(CImage *image, int32_t mode, uint16_t brightness, uint16_t 
         } else if (mode == IMG_CONV_AUTO_LOWER) {
             conversion.flags = CONV_REFINE_LOWER;
         }
-        convert(image, conversion, out);
+        convert(image, conversion, brightness, out);
     });
 }
 
@@ -107,9 +134,7 @@ ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement,
         LineConversion conversion = conversion_of(page, IMG_CONV_AUTO, brightness);
         conversion.enhancement = enhancement;
         conversion.palePrint = true;
-        faint = convert_once(page, conversion, out);
-        if (faint)
-            convert_faint(page, conversion, brightness * 4 / 5, out);
+        faint = convert(page, conversion, brightness * 4 / 5, out);
     });
 }
 
@@ -127,7 +152,7 @@ int32_t ImageCutAuto(CImage *out, CImage *image, uint16_t brightness)
 {
     return ZOV_OK == fill_image(out, [&] {
                const std::unique_ptr<CImage> result(check(out->ImageConstructor(0)));
-               convert(image, conversion_of(image, IMG_CONV_AUTO, brightness), result.get());
+               convert(image, conversion_of(image, IMG_CONV_AUTO, brightness), brightness, result.get());
                check(result->CopyZones(image, 1));
                check(out->Attach(*result));
            });

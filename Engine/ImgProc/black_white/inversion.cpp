@@ -12,65 +12,14 @@
 #include <vector>
 
 #include "IMG/answers.h"
-#include "IMG/likely_resolution.h"
 #include "IMG/shared_bitmap.h"
+#include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/line_levels.h"
-#include "ImgProc/black_white/print_lines.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "kernels.h"
 
 namespace {
-
-struct Letters {
-    int inLines = 0, all = 0; // where no three stand side by side, all of them tell
-
-    auto operator<=>(const Letters &) const = default;
-    Letters &operator+=(const Letters &other)
-    {
-        inLines += other.inLines;
-        all += other.all;
-        return *this;
-    }
-};
-
-// Takes components between a twentieth of an inch and an inch for letters.
-class LetterCount {
-public:
-    explicit LetterCount(const CImage *image)
-        : xres_(plausible_resolution(image->XRes())), yres_(plausible_resolution(image->YRes()))
-    {
-    }
-
-    Letters on(CImage *image, const RECT *rect)
-    {
-        boxes_.clear();
-        check(ImageSegmentationStep(image, rect, visit, yres_ / 20, 0, this));
-        const PrintLines lines(std::move(boxes_));
-        return {lines.inLines, lines.letters};
-    }
-
-    Letters on_inverted(CImage *image, const RECT *rect)
-    {
-        const std::unique_ptr<CImage> copy(check(ImageNew()));
-        check(copy->GetImageArea(image, rect, nullptr, IMG_STRETCH_DELETE));
-        check(copy->InvertRect(nullptr));
-        return on(copy.get(), nullptr);
-    }
-
-private:
-    static int32_t visit(const RECT *box, int32_t, int32_t, void *user)
-    {
-        auto *self = static_cast<LetterCount *>(user);
-        const int width = Width(*box), height = Height(*box);
-        if (width >= self->xres_ / 20 && width <= self->xres_ && height >= self->yres_ / 20 && height <= self->yres_)
-            self->boxes_.push_back(*box);
-        return 1;
-    }
-
-    const int xres_, yres_;
-    std::vector<RECT> boxes_;
-};
 
 // Less than a quarter of the area is nearly as light as its lightest pixels, which are white letters then.
 bool has_little_paper(CImage *image, const RECT &area)
