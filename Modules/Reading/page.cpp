@@ -36,6 +36,18 @@ constexpr int SPECK = 2; // pixels
 constexpr size_t CROWD = 100;
 constexpr float UNREADABLE = 7; // pixels of a capital
 
+// A dotted underline has as many, but the letters above it hold most of the ink.
+bool is_crowd_of_specks(const Ink &ink, std::span<const uint32_t> blobs)
+{
+    int specks = 0, all = 0; // pixels
+    for (const uint32_t i : blobs) {
+        const Blob &blob = ink.blobs[i];
+        specks += blob.box.height() <= SPECK ? blob.area : 0;
+        all += blob.area;
+    }
+    return blobs.size() >= CROWD && 2 * specks > all;
+}
+
 // Horizontal runs across a stroke are about as long as it is wide; those along a bar are longer and left out.
 float stroke_width(const PlacedLetter &letter)
 {
@@ -329,7 +341,7 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
     std::vector<const Picture *> pictures;
     for (size_t i = 0; i < parts.size(); ++i) {
         const int height = median_height(zone.ink, parts[i].blobs);
-        if ((height <= SPECK && parts[i].blobs.size() >= CROWD) || shapes[i].capital < UNREADABLE)
+        if (is_crowd_of_specks(zone.ink, parts[i].blobs) || shapes[i].capital < UNREADABLE)
             continue;
         drawn.push_back({lineOf[i], height, std::unique_ptr<Picture>(new Picture(draw(zone, parts[i].blobs)))});
         drawn.back().picture->set_line(shapes[i]);
@@ -362,7 +374,7 @@ BandText read_block(Reader &reader, const Text &zone, std::span<const TextLine> 
     for (const TextLine &line : found)
         blobs.insert(blobs.end(), line.blobs.begin(), line.blobs.end());
     const int height = median_height(zone.ink, blobs);
-    if (height <= SPECK && blobs.size() >= CROWD)
+    if (is_crowd_of_specks(zone.ink, blobs))
         return {};
     const Picture picture = draw(zone, blobs);
     std::vector<CharacterLine> lines =

@@ -549,18 +549,21 @@ TEST_CASE("small print below a headline is read, and so are fat figures of any s
     }
 }
 
-TEST_CASE("a dotted line to write on does not cut the words above it")
+TEST_CASE("neither a dotted line to write on nor the fine dots below a link spoil the words above them")
 {
-    Sheet sheet(1600, 500, 300);
-    sheet.font(DEJAVU + "DejaVuSerif.ttf", 11);
-    sheet.write(U"Physics Subject Headings");
-    const int baseline = sheet.letters.front().baseline;
-    for (int x = sheet.letters.front().left; x < sheet.letters.back().right; x += 10)
-        sheet.rule(x, baseline + 6, 4, 4);
-    Page page(sheet);
-    page.add_whole_page();
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-    CHECK(page.text() == "Physics Subject Headings");
+    for (const int dot : {4, 2}) {
+        CAPTURE(dot);
+        Sheet sheet(1600, 500, 300);
+        sheet.font(DEJAVU + "DejaVuSerif.ttf", 11);
+        sheet.write(U"Physics Subject Headings");
+        const int baseline = sheet.letters.front().baseline;
+        for (int x = sheet.letters.front().left; x < sheet.letters.back().right; x += 5 * dot / 2)
+            sheet.rule(x, baseline + 6, dot, dot);
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == "Physics Subject Headings");
+    }
 }
 
 TEST_CASE("specks are no letters")
