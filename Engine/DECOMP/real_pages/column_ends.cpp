@@ -125,18 +125,6 @@ public:
         }
     }
 
-    // From one row to another in a column, without the pictures and quotations that interrupt it.
-    int white_between(int top, int bottom, const RECT &column) const
-    {
-        int white = bottom - top;
-        for (const std::vector<Block> *blocks : {&pictures_, &page_.inserts})
-            for (const Block &b : *blocks)
-                if (const int common = std::min(int(b.rect.bottom), bottom) - std::max(int(b.rect.top), top);
-                    across(b.rect, column) && common > 0)
-                    white -= common + short_; // with the room around it
-        return white;
-    }
-
     // A column is narrower where it runs beside a picture.
     RECT with_pictures_beside(const RECT &text) const
     {
@@ -171,7 +159,7 @@ public:
             };
             const int from = top ? b.rect.bottom : y, to = top ? y : b.rect.top;
             return Overlap(b.rect, outside) ||
-                   (from < to && white_between(from, to, b.rect) <= short_ && (in(left) || in(right)));
+                   (from < to && page_.white_between(from, to, b.rect) <= short_ && (in(left) || in(right)));
         };
         if (!Empty(left) && !Empty(right) && std::none_of(texts_.begin(), texts_.end(), goes_on))
             separators_.push_back({left.left, y, right.right, y});

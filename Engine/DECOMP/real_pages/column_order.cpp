@@ -37,8 +37,10 @@ public:
     std::vector<Block> sorted()
     {
         states_.assign(texts_.size(), State::Waiting);
-        for (size_t i = 0; i < texts_.size(); ++i)
+        for (size_t i = 0; i < texts_.size(); ++i) {
             read(i);
+            std::replace(states_.begin(), states_.end(), State::PutOff, State::Waiting);
+        }
         for (const Block &b : page_.inserts)
             read_insert(b);
         int number = 0;
@@ -53,6 +55,13 @@ public:
     }
 
 private:
+    enum class State {
+        Waiting,
+        Open,   // what comes before it is being read
+        PutOff, // until what it came up with is read
+        Read
+    };
+
     // What comes before a text is read before it. Side by side that may go round in a circle; then a text still waits for
     // those above it in its column.
     void read(size_t i)
@@ -64,11 +73,27 @@ private:
         for (size_t k = 0; k < texts_.size(); ++k)
             if (states_[k] == State::Waiting && comes_before(texts_[k].rect, texts_[i].rect))
                 read(k);
-        states_[i] = State::Read;
+        states_[i] = waits_for_column(i) ? State::PutOff : State::Read;
+        if (states_[i] == State::PutOff)
+            return;
         for (const Block &b : page_.openings)
             if (page_.introduces(b.rect, texts_[i].rect))
                 order_.push_back(b);
         order_.push_back(texts_[i]);
+    }
+
+    // Never when its own turn comes: all that begin higher are read by then.
+    bool waits_for_column(size_t i) const
+    {
+        const RECT &text = texts_[i].rect;
+        for (size_t k = 0; k < i; ++k) {
+            const RECT &above = texts_[k].rect;
+            const int common = std::min(above.right, text.right) - std::max(above.left, text.left);
+            if (states_[k] != State::Read && above.bottom <= text.top + slack_ &&
+                4 * common > std::max(Width(above), Width(text)))
+                return true;
+        }
+        return false;
     }
 
     bool goes_on_below_open(const RECT &text) const
@@ -88,8 +113,8 @@ private:
         auto at = last.base();
         if (at != order_.begin()) // not into a column that goes on close below, narrower or not
             for (const RECT column = std::prev(at)->rect; at != order_.end(); ++at)
-                if (!Near(std::prev(at)->rect.bottom, at->rect.top, short_) || at->rect.left < column.left - short_ ||
-                    at->rect.right > column.right + short_)
+                if (std::abs(page_.white_between(std::prev(at)->rect.bottom, at->rect.top, at->rect)) > short_ ||
+                    at->rect.left < column.left - short_ || at->rect.right > column.right + short_)
                     break;
         order_.insert(at, insert);
     }
@@ -223,7 +248,6 @@ private:
     std::vector<RECT> separators_;
     std::vector<std::pair<RECT, RECT>> labels_; // and the texts that they name
     std::vector<Block> order_;
-    enum class State { Waiting, Open, Read }; // Open: what comes before it is being read
     std::vector<State> states_;
 };
 

@@ -46,6 +46,17 @@ bool PageTexts::introduces(const RECT &words, const RECT &headline) const
            2 * Width(words) <= Width(headline) && Near(words.left, headline.left, shortUnit);
 }
 
+int PageTexts::white_between(int top, int bottom, const RECT &column) const
+{
+    int white = bottom - top;
+    for (const std::vector<Block> *blocks : {&pictures, &inserts})
+        for (const Block &b : *blocks)
+            if (const int common = std::min(int(b.rect.bottom), bottom) - std::max(int(b.rect.top), top);
+                across(b.rect, column) && common > 0)
+                white -= common + shortUnit; // with the room around it
+    return white;
+}
+
 bool PageTexts::opens_headline(const Block &words) const
 {
     const RECT &w = words.rect;

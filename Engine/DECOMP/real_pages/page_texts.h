@@ -12,6 +12,8 @@ struct PageTexts {
     bool across(const RECT &a, const RECT &b) const;
     // Whether words are a few over a headline: low, close to it, and apart from the text above them.
     bool introduces(const RECT &words, const RECT &headline) const;
+    // From one row to another in a column, without the pictures and quotations that interrupt it.
+    int white_between(int top, int bottom, const RECT &column) const;
 
     const int slack, shortUnit; // a twentieth and a fifth of an inch
     std::vector<Block> texts, pictures;
