@@ -35,6 +35,14 @@ std::vector<Block> as_blocks(const std::vector<Placed> &page)
     return blocks;
 }
 
+std::string names_of(const std::vector<Block> &blocks)
+{
+    std::string names;
+    for (const Block &b : blocks)
+        names += char(b.sourceZone);
+    return names;
+}
+
 std::string order_of(const std::vector<Placed> &page, void (*sort)(std::vector<Block> &, const OrderPage &))
 {
     std::vector<Block> blocks = as_blocks(page);
@@ -285,6 +293,16 @@ TEST_CASE("columns end at rules and headlines, and what interrupts them is read 
           {'d', {920, 290, 1560, 1200}},
           {'e', {1640, 200, 1900, 250}},
           {'f', {1640, 290, 2280, 800}}}},
+        {"an article in three columns above the headline of the next, words of a drawing between them",
+         "aqbchdef",
+         {{'a', {184, 1392, 864, 2100}},
+          {'b', {908, 1392, 1580, 2100}},
+          {'q', {1476, 1604, 1784, 1720}},
+          {'c', {1770, 1392, 2304, 1764}},
+          {'h', {180, 2232, 996, 2312}},
+          {'d', {180, 2384, 864, 3000}},
+          {'e', {905, 2384, 1574, 3000}},
+          {'f', {1625, 2384, 2297, 3000}}}},
         {"headings nearer to their lists than to the title",
          "tabcd",
          {{'t', {700, 200, 1800, 300}},
@@ -308,10 +326,7 @@ TEST_CASE("panels of a folded sheet are read one after the other, wherever their
                                            {'e', {1336, 248, 1960, 364}},
                                            {'f', {1332, 992, 2264, 1220}}});
     OrderInColumns(blocks, {2480, 1754, 42, 53});
-    std::string names;
-    for (const Block &b : blocks)
-        names += char(b.sourceZone);
-    CHECK(names == "abcdef");
+    CHECK(names_of(blocks) == "abcdef");
 }
 
 TEST_CASE("no text is read before the one above it in its column")
@@ -326,6 +341,34 @@ TEST_CASE("no text is read before the one above it in its column")
     CHECK(order.size() == 5);
     CHECK(order.find('a') < order.find('b'));
     CHECK(order.find('b') < order.find('c'));
+    // The second of three days' lists comes before the title, which waits for it; but its first entry stands below the title.
+    CHECK(order_of({{'t', {740, 212, 2076, 312}},
+                    {'a', {200, 452, 956, 544}},
+                    {'b', {200, 600, 732, 700}},
+                    {'c', {196, 740, 752, 840}},
+                    {'d', {1846, 368, 2588, 556}},
+                    {'e', {1846, 1260, 2356, 1360}}},
+                   OrderInColumns) == "tabcde");
+}
+
+TEST_CASE("cards that begin level are read in rows when more white parts the rows than the lines in them")
+{
+    const std::vector<Alley> alleys = {{{900, 200, 1200, 800}, 40}};
+    for (const auto &[step, order] : {std::pair(60, "acbd"), std::pair(90, "abcd")}) {
+        const int below = 200 + 2 * step + 40 + 60;
+        std::vector<Placed> page;
+        std::vector<RECT> lines;
+        for (const auto &[name, left, top] :
+             {std::tuple('a', 200, 200), {'b', 200, below}, {'c', 1200, 200}, {'d', 1200, below}}) {
+            page.push_back({name, {left, top, left + 600, top + 2 * step + 40}});
+            for (int line = 0; line < 3; ++line)
+                lines.push_back({left, top + line * step, left + 600, top + line * step + 40});
+        }
+        const PageWords words(lines);
+        std::vector<Block> blocks = as_blocks(page);
+        OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys, false, &words});
+        CHECK(names_of(blocks) == order);
+    }
 }
 
 TEST_CASE("a column goes on after a blank line and beside a picture, but not behind the end of both columns")
@@ -345,10 +388,7 @@ TEST_CASE("a column goes on after a blank line and beside a picture, but not beh
         std::vector<Block> blocks = as_blocks(
             {{'a', {300, 416, 1030, 788}}, {'b', k.below}, {'c', {1108, 416, 1836, 800}}, {'p', k.picture, PICTURE}});
         OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys});
-        std::string names;
-        for (const Block &b : blocks)
-            names += char(b.sourceZone);
-        CHECK(names == k.order);
+        CHECK(names_of(blocks) == k.order);
     }
 }
 
@@ -364,10 +404,7 @@ TEST_CASE("two lists with an alley between them are read one after the other, ea
     }
     std::vector<Block> blocks = as_blocks(page);
     OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys});
-    std::string names;
-    for (const Block &b : blocks)
-        names += char(b.sourceZone);
-    CHECK(names == "abcdefghijvwxyz");
+    CHECK(names_of(blocks) == "abcdefghijvwxyz");
 }
 
 TEST_CASE("a page number of 9 pixels is text at 100 dpi, a speck at 300")

@@ -71,9 +71,9 @@ public:
             all.push_back(b.rect);
         std::vector<int> sides = FoldsOf({page.pageWidth, page.pageHeight}, all, short_);
         if (!sides.empty())
-            for (const RECT &end : EndsOfSections(all, pictures, short_))
-                if (begin_level_below(end.top))
-                    separators_.push_back(end);
+            for (const SectionEnd &end : EndsOfSections(all, pictures, short_, page.words))
+                if (begin_level_below(end.line.top))
+                    separators_.push_back(end.line);
         for (const int x : sides)
             alleys_.push_back({{x - slack_, 0, x + slack_, page.pageHeight}, 0});
         sides.push_back(page.pageWidth);
@@ -83,12 +83,13 @@ public:
             for (const Block &b : texts_)
                 if (b.rect.left >= left && b.rect.left < right)
                     texts.push_back(b.rect);
-            for (const RECT &end : EndsOfSections(texts, pictures, short_))
-                if (std::none_of(alleys_.begin(), alleys_.end(), [&](const Alley &a) { // columns that go on
-                        return Overlap(a.rect, {end.left, end.top - short_, end.right, end.top}) &&
-                               Overlap(a.rect, {end.left, end.top, end.right, end.top + short_});
-                    }))
-                    separators_.push_back(end);
+            for (const auto &[line, cards] : EndsOfSections(texts, pictures, short_, page.words)) {
+                const RECT above = {line.left, line.top - short_, line.right, line.top};
+                const RECT below = {line.left, line.top, line.right, line.top + short_};
+                const auto goes_on = [&](const Alley &a) { return Overlap(a.rect, above) && Overlap(a.rect, below); };
+                if (cards || std::none_of(alleys_.begin(), alleys_.end(), goes_on))
+                    separators_.push_back(line);
+            }
             left = right;
         }
     }

@@ -5,6 +5,9 @@
 // other white across these columns. Where only one column stands above or below it, less will do: a sum at the right edge
 // is read before what follows on the left. Measured on 608 pages, of which 30 were read better and none worse by more
 // than a line; a quarter more or less of each number changes next to nothing.
+//
+// Narrow columns that begin level below the white are cards, too, when it is wider than all white from line to line within
+// them: two addresses above two others, the fields of a form. Of 1048 pages 4 were read better and none worse.
 #include "DECOMP/real_pages/sections.h"
 
 #include <algorithm>
@@ -19,6 +22,8 @@ namespace {
 constexpr double LEAST_WHITE = 2;       // of a section's end, in fifths of an inch
 constexpr double BESIDE_ONE_TEXT = 1.5; // the same, where a column ends there or begins
 constexpr double OF_OTHERS = 1.1;       // of other white across the columns
+constexpr double OF_LINES = 1.5;        // of the white between the lines of cards
+constexpr double BETWEEN_CARDS = 0.5;   // fifths of an inch
 constexpr int PROSE_WIDTH = 14;         // fifths of an inch; columns of this width go on below the end of the next one,
                                         // and have a blank line at one height by chance: rows of cards begin level
 
@@ -31,7 +36,10 @@ using Texts = std::vector<RECT>;
 
 class Sections {
 public:
-    Sections(const Texts &pictures, int fifth) : pictures_(pictures), fifth_(fifth) {}
+    Sections(const Texts &pictures, int fifth, const PageWords *words)
+        : pictures_(pictures), fifth_(fifth), words_(words)
+    {
+    }
 
     void part(const Texts &texts, int whiteAbove = 0)
     {
@@ -43,7 +51,7 @@ public:
             const auto is_above = [&](const White &w) { return w.from + w.to < text.top + text.bottom; };
             strips_[size_t(std::count_if(rows_.begin(), rows_.end(), is_above))].push_back(text);
         }
-        const size_t end = strongest_end();
+        const auto [end, strength] = strongest_end();
         if (!end)
             return;
         const Texts upper = between(0, end), lower = between(end, strips_.size());
@@ -51,13 +59,13 @@ public:
         for (const RECT &text : texts)
             all = Hull(all, text);
         const int y = (rows_[end - 1].from + rows_[end - 1].to) / 2;
-        ends.push_back({all.left, y, all.right, y});
+        ends.push_back({{all.left, y, all.right, y}, strength.cards});
         const int white = rows_[end - 1].size();
         part(upper, whiteAbove);
         part(lower, white);
     }
 
-    std::vector<RECT> ends;
+    std::vector<SectionEnd> ends;
 
 private:
     // White that goes through all texts, down the page or across it. They may lie in each other's way by a little.
@@ -94,71 +102,108 @@ private:
 
     bool has_columns(size_t first, size_t end) const { return !white_between(between(first, end), false).empty(); }
 
-    // The strip below the white that parts most, 0 for none.
-    size_t strongest_end() const
+    // Headings stand closer to what is below them.
+    size_t below_headings(size_t strip) const
     {
-        size_t strongest = 0;
-        double most = 1;
-        const auto judge = [&](size_t strip, double strength) {
+        while (strip + 1 < strips_.size() && !has_columns(strip, strip + 1) &&
+               rows_[strip].size() < rows_[strip - 1].size())
+            ++strip;
+        return strip;
+    }
+
+    struct Strength {
+        double size = 0; // above 1 the white ends a section
+        bool cards = false;
+    };
+
+    // The strip below the white that parts most, 0 for none.
+    std::pair<size_t, Strength> strongest_end() const
+    {
+        std::pair<size_t, Strength> strongest{0, {1}};
+        const auto judge = [&](size_t strip, const Strength &strength) {
             const int before = strip > 1 ? rows_[strip - 2].size() : whiteAbove_;
-            if (strength > most && before <= rows_[strip - 1].size()) { // else headings of what stands below
-                most = strength;
-                strongest = strip;
-            }
+            const bool heads = before > rows_[strip - 1].size(); // what stands below
+            if (strength.size > strongest.second.size && !heads)
+                strongest = {strip, strength};
         };
         for (size_t first = 0, end; first < strips_.size(); first = end) {
             for (end = first + 1; end < strips_.size() && has_columns(first, end + 1);)
                 ++end;
             for (size_t strip = first + 1; strip < end; ++strip)
                 judge(strip, strength(first, strip, end));
-            if (end < strips_.size() && has_columns(first, end) && has_columns(end, end + 1))
-                judge(end, double(rows_[end - 1].size()) / fifth_);
+            if (end < strips_.size() && has_columns(first, end))
+                if (const size_t next = below_headings(end); has_columns(next, next + 1))
+                    judge(end, {double(rows_[end - 1].size()) / fifth_});
         }
         return strongest;
     }
 
     // Of the white above a strip, among strips that have columns in common.
-    double strength(size_t first, size_t strip, size_t end) const
+    Strength strength(size_t first, size_t strip, size_t end) const
     {
         const Texts texts = between(first, end);
-        double most = 0;
+        Strength most;
         for (const White &alley : white_between(texts, false))
-            most = std::max(most, strength(first, strip, end, alley));
+            if (const Strength here = strength(first, strip, end, alley); here.size > most.size)
+                most = here;
         return most;
     }
 
-    double strength(size_t first, size_t strip, size_t end, const White &alley) const
+    Strength strength(size_t first, size_t strip, size_t end, const White &alley) const
     {
         const White &white = rows_[strip - 1];
         bool upper[2] = {}, lower[2] = {};
         int widths[2] = {}, tops[2] = {INT32_MAX, INT32_MAX};
+        RECT sides[2] = {};
         int other = 0;
         bool both = false;
         for (size_t i = first; i < end; ++i) {
-            bool sides[2] = {};
+            bool here[2] = {};
             for (const RECT &text : strips_[i]) {
                 const bool right = text.left + text.right > alley.from + alley.to;
                 if (i >= strip)
                     tops[right] = std::min(tops[right], int(text.top));
-                sides[right] = (i < strip ? upper : lower)[right] = true;
+                here[right] = (i < strip ? upper : lower)[right] = true;
                 widths[right] = std::max(widths[right], int(Width(text)));
+                sides[right] = Hull(sides[right], text);
             }
-            if (i != strip && both && sides[0] && sides[1])
+            if (i != strip && both && here[0] && here[1])
                 other = std::max(other, rows_[i - 1].size());
-            both = sides[0] && sides[1];
+            both = here[0] && here[1];
         }
         if (!upper[1] || !lower[0]) // either way the same order
-            return 0;
+            return {};
         const bool columns = upper[0] && lower[1];
         const bool prose = std::min(widths[0], widths[1]) > PROSE_WIDTH * fifth_;
         const bool level = std::abs(tops[0] - tops[1]) <= fifth_ / 4;
+        const int room = white.size() - fifth_ / 4; // without what texts may lie in each other's way
+        if (words_ && columns && level && !prose && room > BETWEEN_CARDS * fifth_ &&
+            room > OF_LINES * std::max(widest_white(sides[0], white), widest_white(sides[1], white)))
+            return {room / (BETWEEN_CARDS * fifth_), true};
         if (prose && !(columns && level))
-            return 0;
-        return white.size() / std::max((columns ? LEAST_WHITE : BESIDE_ONE_TEXT) * fifth_, OF_OTHERS * other);
+            return {};
+        return {white.size() / std::max((columns ? LEAST_WHITE : BESIDE_ONE_TEXT) * fifth_, OF_OTHERS * other)};
+    }
+
+    // From a line of a column to the next one, but for the white that goes on beside it.
+    int widest_white(const RECT &column, const White &but) const
+    {
+        int widest = 0, bottom = column.top;
+        words_->each_between(column.top, column.bottom, [&](const PageWord &word) {
+            const RECT &r = word.rect;
+            if (r.left + r.right < 2 * column.left || r.left + r.right > 2 * column.right)
+                return true;
+            if (r.top <= but.from || bottom >= but.to)
+                widest = std::max(widest, int(r.top) - bottom);
+            bottom = std::max(bottom, int(r.bottom));
+            return true;
+        });
+        return widest;
     }
 
     const Texts &pictures_;
     const int fifth_;
+    const PageWords *const words_;
     int whiteAbove_ = 0;        // the texts
     std::vector<White> rows_;   // white across them
     std::vector<Texts> strips_; // what stands between
@@ -166,9 +211,10 @@ private:
 
 } // namespace
 
-std::vector<RECT> EndsOfSections(const std::vector<RECT> &texts, const std::vector<RECT> &pictures, int fifth)
+std::vector<SectionEnd> EndsOfSections(const std::vector<RECT> &texts, const std::vector<RECT> &pictures, int fifth,
+                                       const PageWords *words)
 {
-    Sections sections(pictures, fifth);
+    Sections sections(pictures, fifth, words);
     sections.part(texts);
     return std::move(sections.ends);
 }

@@ -3,12 +3,18 @@
 
 #include <vector>
 
-#include "rects.h"
+#include "DECOMP/real_pages/page_words.h"
 
 namespace decomp {
 
-// Lines across the texts, one at the end of each section. `fifth` is a fifth of an inch.
-std::vector<RECT> EndsOfSections(const std::vector<RECT> &texts, const std::vector<RECT> &pictures, int fifth);
+struct SectionEnd {
+    RECT line{};        // across the texts
+    bool cards = false; // side by side above it and below it: an alley between them goes on
+};
+
+// `fifth` is a fifth of an inch.
+std::vector<SectionEnd> EndsOfSections(const std::vector<RECT> &texts, const std::vector<RECT> &pictures, int fifth,
+                                       const PageWords *words);
 
 // Where a sheet in landscape is folded, or two pages lie side by side: white parts it into halves or thirds.
 std::vector<int> FoldsOf(const SIZE &page, const std::vector<RECT> &texts, int fifth);
