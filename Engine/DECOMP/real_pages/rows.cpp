@@ -81,6 +81,43 @@ std::vector<Span> FreeOf(const std::vector<Span> &gaps, const std::vector<Span> 
     return free;
 }
 
+std::vector<Span> WidthsOf(const std::vector<Words> &columns)
+{
+    std::vector<Span> widths;
+    for (const Words &words : columns) {
+        const RECT all = HullOf(words);
+        widths.push_back({all.left, all.right});
+    }
+    return widths;
+}
+
+namespace {
+
+bool repeat(const std::vector<Span> &columns, size_t inList, int near)
+{
+    const auto [narrow, wide] = std::minmax_element(columns.begin(), columns.begin() + ptrdiff_t(inList),
+                                                    [](const Span &a, const Span &b) { return a.width() < b.width(); });
+    if (2 * narrow->width() > wide->width())
+        return false;
+    const int distance = columns[inList].left - columns[0].left;
+    for (size_t k = inList; k < columns.size(); ++k)
+        if (const Span &same = columns[k - inList]; std::abs(columns[k].left - same.left - distance) > near &&
+                                                    std::abs(columns[k].right - same.right - distance) > near)
+            return false;
+    return true;
+}
+
+} // namespace
+
+bool AreLists(const std::vector<Span> &columns, int near)
+{
+    constexpr size_t FEWEST_IN_LIST = 2;
+    for (size_t inList = FEWEST_IN_LIST; 2 * inList <= columns.size(); ++inList)
+        if (columns.size() % inList == 0 && repeat(columns, inList, near))
+            return true;
+    return false;
+}
+
 std::vector<Span> Row::gaps(int least) const
 {
     std::vector<Span> found;

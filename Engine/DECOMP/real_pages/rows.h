@@ -35,6 +35,12 @@ std::vector<Span> FieldsOf(const Words &row, int space);
 // What a row leaves free of gaps, in pieces as wide as `least` or wider.
 std::vector<Span> FreeOf(const std::vector<Span> &gaps, const std::vector<Span> &fields, int least);
 
+// From the first to the last pixel with words.
+std::vector<Span> WidthsOf(const std::vector<Words> &columns);
+
+// Names and prices, and the same again beside them, once or more.
+bool AreLists(const std::vector<Span> &columns, int near);
+
 struct Row {
     RECT rect{};
     std::vector<Span> fields; // from left to right

@@ -49,6 +49,8 @@ public:
                 break;
             first_ = row;
         }
+        if (end_ < rows_.count() && rows_.white_above(end_) <= most_) // some lines of a longer text
+            return {};
         return Hull(area_, rows_.area(first_, end_));
     }
 

@@ -80,7 +80,13 @@ private:
         t.start = start_of_table(row);
         if (t.gaps.size() < FEWEST_GAPS || t.end < t.start + FEWEST_ROWS || uneven(t) || all_prose(t))
             return {};
-        if (far_apart(t) && !ruled_apart(t))
+        const std::vector<Words> columns = rows.columns(t.start, t.end, t.gaps);
+        const ColumnKind kind = KindOf(c_, {columns.begin(), columns.end()});
+        const bool apart = far_apart(t) && !ruled_apart(t);
+        if (AreLists(WidthsOf(columns), c_.words.height()) || kind == ColumnKind::Blocks ||
+            (kind == ColumnKind::Texts && !apart))
+            return {};
+        if (apart)
             t.sure = Sure::AcrossRows;
         return t;
     }
@@ -246,7 +252,7 @@ private:
             heights += std::max(Height(r), c_.yres / 12);
         const int height = int(heights / std::ssize(line));
         const int space = typewritten_ ? height * 3 / 2 : height * 9 / 10; // between words of one field
-        return {HullOf(line), FieldsOf(line, space)};
+        return {HullOf(line), FieldsOf(line, space), line};
     }
 
     int white_below(size_t row) const { return row + 1 < rows.count() ? rows.white_above(row + 1) : INT32_MAX; }

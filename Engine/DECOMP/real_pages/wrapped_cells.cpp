@@ -22,7 +22,8 @@ public:
         std::vector<RECT> found;
         for (size_t row = 0; row < rows_.count(); ++row) {
             const Table table = table_at(row);
-            if (table.end < row + FEWEST_ROWS || !begins_together(table) || are_lists(table) || is_prose(table))
+            if (table.end < row + FEWEST_ROWS || !begins_together(table) || AreLists(table.columns, height_) ||
+                is_prose(table))
                 continue;
             found.push_back(rows_.area(row, table.end));
             row = table.end - 1;
@@ -56,12 +57,7 @@ private:
                 break;
             t.gaps = std::move(left);
         }
-        t.columns.assign(t.gaps.size() + 1, {INT32_MAX, 0});
-        for (size_t r = t.start; r < t.end; ++r)
-            for (const Span &field : rows_[r].fields) {
-                Span &column = t.columns[t.column_of(field)];
-                column = {std::min(column.left, field.left), std::max(column.right, field.right)};
-            }
+        t.columns = WidthsOf(rows_.columns(t.start, t.end, t.gaps));
         return t;
     }
 
@@ -95,31 +91,6 @@ private:
         for (const Span &field : rows_[row].fields)
             columns[t.column_of(field)] = true;
         return columns;
-    }
-
-    // Names and prices, and the same again beside them, once or more.
-    static constexpr size_t FEWEST_IN_LIST = 2;
-    bool are_lists(const Table &t) const
-    {
-        for (size_t inList = FEWEST_IN_LIST; 2 * inList <= t.columns.size(); ++inList)
-            if (t.columns.size() % inList == 0 && repeats(t.columns, inList))
-                return true;
-        return false;
-    }
-
-    bool repeats(const std::vector<Span> &columns, size_t inList) const
-    {
-        const auto [narrow, wide] =
-            std::minmax_element(columns.begin(), columns.begin() + ptrdiff_t(inList),
-                                [](const Span &a, const Span &b) { return a.width() < b.width(); });
-        if (2 * narrow->width() > wide->width())
-            return false;
-        const int distance = columns[inList].left - columns[0].left;
-        for (size_t k = inList; k < columns.size(); ++k)
-            if (const Span &same = columns[k - inList]; std::abs(columns[k].left - same.left - distance) > height_ &&
-                                                        std::abs(columns[k].right - same.right - distance) > height_)
-                return false;
-        return true;
     }
 
     // Columns of a newspaper: seven lines of ten are full, in tables up to 45 of a hundred.
