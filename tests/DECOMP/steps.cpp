@@ -365,6 +365,31 @@ TEST_CASE("what shows as text ends in some block")
     }
 }
 
+TEST_CASE("the figures above the bars of a chart are text, what looks like letters among many marks is none")
+{
+    for (const bool chart : {true, false}) {
+        CAPTURE(chart);
+        DrawnPage page(2480, 3508);
+        const RECT text = {300, 500, 2100, 1500}, picture = {300, 1700, 2100, 2700};
+        page.text(text);
+        for (int i = 0; i < 5; ++i) {
+            const int x = 400 + 350 * i, top = 1800 + 130 * i;
+            page.frame({x, top, x + 20, top + 30}, 5), page.frame({x + 26, top, x + 46, top + 30}, 5);
+            if (chart)
+                page.fill({x - 50, top + 50, x + 100, 2690});
+            for (int star = 0; star < 4 && !chart; ++star)
+                page.fill({x + 70 * star, top + 90 + 60 * star, x + 70 * star + 30, top + 115 + 60 * star});
+        }
+        PageContext c(page);
+        AddZoneBlock(c, text);
+        c.blocks[0].seq = 1;
+        LinesFromSegmentation(c, true);
+        c.blocks[AddZoneBlock(c, picture)].type = PICTURE;
+        TakeLeftOutText(c);
+        CHECK(c.blockCount == (chart ? 7 : 2));
+    }
+}
+
 TEST_CASE("pictures that are letters side by side are text")
 {
     DrawnPage page(2480, 3508);

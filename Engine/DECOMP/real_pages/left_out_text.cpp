@@ -1,7 +1,7 @@
 // The net below all steps: what the page's letters show as text ends in some block.
 //
-// What lies outside every block is looked at on a reduced page, where it costs next to nothing: most pages have nothing
-// there. Its pieces are gathered to lines, and a line is text when its letters on the page itself agree in height and
+// What lies outside every block, or in the picture of a chart, is looked at on a reduced page, where it costs next to nothing:
+// most pages have nothing there. Its pieces are gathered to lines, and a line is text when its letters on the page itself agree in height and
 // stand on one baseline. A mark that is alone must look like a letter of this page in every way, so dust, rules, borders
 // and the shades of pictures stay outside. A line joins the text that it belongs to, or becomes a block after it.
 #include "DECOMP/blocks/reduced.h"
@@ -34,15 +34,18 @@ public:
     std::vector<Line> find()
     {
         std::vector<RECT> pieces = pieces_outside();
+        drop_shades(pieces);
         std::vector<Line> lines;
         if (pieces.size() > MOST_PIECES)
             return lines;
-        for (const RECT &rect : gather(pieces)) {
+        const std::vector<RECT> rects = gather(pieces);
+        for (const RECT &rect : rects) {
             stop_point();
             if (const Line line = read(rect); is_text(line))
                 lines.push_back(line);
         }
         drop_next_page(lines);
+        drop_drawn_marks(lines, rects);
         return lines;
     }
 
@@ -62,6 +65,20 @@ private:
         std::erase_if(lines, [&](const Line &line) { return line.rect.right <= left || line.rect.left >= right; });
     }
 
+    // The figures of a chart are most of what has the size of letters there. The stars of a photograph and the marks of a
+    // plot are many, and few of them look like letters.
+    void drop_drawn_marks(std::vector<Line> &lines, const std::vector<RECT> &rects) const
+    {
+        for (const Block &b : pictures()) {
+            const auto isHere = [&](const Line &line) { return Overlap(line.rect, b.rect); };
+            const auto marks = std::count_if(rects.begin(), rects.end(), [&](const RECT &r) {
+                return Overlap(r, b.rect) && Height(r) < 2 * usual_;
+            });
+            if (3 * std::count_if(lines.begin(), lines.end(), isHere) < 2 * marks)
+                std::erase_if(lines, isHere);
+        }
+    }
+
     // ---- what lies outside ----
 
     std::vector<RECT> pieces_outside()
@@ -73,7 +90,7 @@ private:
         ReducedBitmap rest = page_;
         ClearDarkEdges(c_, rest);
         for (int i = 0; i < c_.blockCount; ++i)
-            if (const Block &b = c_.blocks[i]; b.active && (IsTextLike(b) || IsPicture(b)))
+            if (const Block &b = c_.blocks[i]; covers(b))
                 ClearRect(rest, ToReduced(c_, b.rect));
         for (const RuleLine &r : c_.horizontalRules)
             clear_rule(rest, {r.x, std::min(r.y1, r.y2), r.x + r.length, std::max(r.y1, r.y2)}, 0, r.thickness);
@@ -84,6 +101,34 @@ private:
             if (const RECT r = Intersect(ToPage(c_, box), c_.area); can_hold_letters(r))
                 pieces.push_back(r);
         return pieces;
+    }
+
+    std::vector<Block> pictures() const
+    {
+        std::vector<Block> found;
+        std::copy_if(c_.blocks.begin(), c_.blocks.begin() + c_.blockCount, std::back_inserter(found),
+                     [](const Block &b) { return b.active && IsPicture(b); });
+        return found;
+    }
+
+    // In black and white a photograph falls into hundreds of pieces.
+    void drop_shades(std::vector<RECT> &pieces) const
+    {
+        constexpr int MOST_OF_CHART = 100;
+        for (const Block &b : pictures()) {
+            const auto isHere = [&](const RECT &piece) { return Overlap(piece, b.rect); };
+            if (std::count_if(pieces.begin(), pieces.end(), isHere) > MOST_OF_CHART)
+                std::erase_if(pieces, isHere);
+        }
+    }
+
+    // Charts and drawings hold words and figures; what looks like letters in a photograph is none.
+    bool covers(const Block &b) const
+    {
+        if (!b.active || !IsPicture(b))
+            return b.active && IsTextLike(b);
+        return std::any_of(c_.photographs.begin(), c_.photographs.end(),
+                           [&](const RECT &photograph) { return 2 * Area(Intersect(photograph, b.rect)) > Area(b.rect); });
     }
 
     void clear_rule(ReducedBitmap &rest, const RECT &r, int across, int down) const
@@ -122,7 +167,7 @@ private:
     {
         const int x = (r.left + r.right) / 2, y = (r.top + r.bottom) / 2;
         return std::any_of(c_.blocks.begin(), c_.blocks.begin() + c_.blockCount, [&](const Block &b) {
-            return b.active && (IsTextLike(b) || IsPicture(b)) && Contains(b.rect, {x, y, x, y});
+            return covers(b) && Contains(b.rect, {x, y, x, y});
         });
     }
 
@@ -183,7 +228,7 @@ private:
     bool stands_alone(const RECT &r) const
     {
         const int own = CountInk(page_, ToReduced(c_, r));
-        return 10 * CountInk(page_, ToReduced(c_, Widened(r, Height(r) / 3))) <= 12 * own;
+        return 10 * CountInk(page_, ToReduced(c_, Widened(r, Height(r) / 4))) <= 12 * own;
     }
 
     Context &c_;
