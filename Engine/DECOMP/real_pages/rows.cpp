@@ -139,6 +139,21 @@ PageRows::PageRows(Words words, int space)
     }
 }
 
+// Two rows and more share a quarter of their height with the one above, and stand beside it.
+bool PageRows::stand_in_between(size_t first, size_t end) const
+{
+    int between = 0;
+    for (size_t r = first + 1; r < end; ++r) {
+        const Row &above = rows_[r - 1], &row = rows_[r];
+        const bool beside = std::none_of(row.fields.begin(), row.fields.end(), [&](const Span &field) {
+            return std::any_of(above.fields.begin(), above.fields.end(),
+                               [&](const Span &other) { return field.left < other.right && field.right > other.left; });
+        });
+        between += beside && -4 * white_above(r) > std::min(Height(above.rect), Height(row.rect));
+    }
+    return between > 1;
+}
+
 RECT PageRows::area(size_t first, size_t end) const
 {
     RECT all{};

@@ -66,6 +66,7 @@ public:
     int step(size_t row) const { return rows_[row].foot - rows_[row - 1].foot; } // from the one above
     int middle(size_t row) const { return (rows_[row].rect.top + rows_[row].rect.bottom) / 2; }
     int white_above(size_t row) const { return rows_[row].rect.top - rows_[row - 1].rect.bottom; }
+    bool stand_in_between(size_t first, size_t end) const; // columns of which each has lines of its own
     RECT area(size_t first, size_t end) const;
     std::vector<Words> columns(size_t first, size_t end, const std::vector<Span> &gaps) const; // that the gaps part
 

@@ -78,17 +78,28 @@ private:
         while (t.end > row + 1 && rows[t.end - 1].fields.size() == 1 && rows[t.end - 1].fields[0].left < t.gaps[0].left)
             --t.end;
         t.start = start_of_table(row);
-        if (t.gaps.size() < FEWEST_GAPS || t.end < t.start + FEWEST_ROWS || uneven(t) || all_prose(t))
+        if (t.gaps.size() < FEWEST_GAPS || t.end < t.start + FEWEST_ROWS || holds_two_lists(t))
             return {};
         const std::vector<Words> columns = rows.columns(t.start, t.end, t.gaps);
         const ColumnKind kind = KindOf(c_, {columns.begin(), columns.end()});
-        const bool apart = far_apart(t) && !ruled_apart(t);
-        if (AreLists(WidthsOf(columns), c_.words.height()) || kind == ColumnKind::Blocks ||
-            (kind == ColumnKind::Texts && !apart))
+        if (AreLists(WidthsOf(columns), c_.words.height()) || kind == ColumnKind::Blocks)
             return {};
-        if (apart)
+        if (far_apart(t))
             t.sure = Sure::AcrossRows;
+        else if (kind == ColumnKind::Texts)
+            return {};
         return t;
+    }
+
+    // Their rows are known, and stand beside each other on lines of their own.
+    bool holds_two_lists(const Table &t) const
+    {
+        const RECT all = area(t);
+        return rows.stand_in_between(t.start, t.end) && std::any_of(c_.rows.begin(), c_.rows.end(), [&](const RECT &a) {
+                   return Overlap(a, all) && std::any_of(c_.rows.begin(), c_.rows.end(), [&](const RECT &b) {
+                              return Overlap(b, all) && OverlapDown(a, b) && !OverlapAcross(a, b);
+                          });
+               });
     }
 
     // No text is set with a blank line between its lines: these are rows, however wide the gaps are.
@@ -103,24 +114,6 @@ private:
         return median(steps) >= 2 * median(heights);
     }
 
-    // Two ruling lines on one level, each on its side of a gap: two tables stand side by side.
-    bool ruled_apart(const Table &t) const
-    {
-        const RECT all = Widened(area(t), 0, c_.yres / 5);
-        const int near = c_.xres / 20;
-        const auto part = [&](const RuleLine &a, const RuleLine &b) {
-            return a.y > all.top && a.y < all.bottom && Near(a.y, b.y, near) &&
-                   std::any_of(t.gaps.begin(), t.gaps.end(), [&](const Span &gap) {
-                       const int end = a.x + a.length;
-                       return end > gap.left - near && end < b.x && b.x < gap.right + near;
-                   });
-        };
-        return std::any_of(c_.horizontalRules.begin(), c_.horizontalRules.end(), [&](const RuleLine &a) {
-            return std::any_of(c_.horizontalRules.begin(), c_.horizontalRules.end(),
-                               [&](const RuleLine &b) { return part(a, b); });
-        });
-    }
-
     // Lines of a table stand beside each other; those of text columns often lie in between.
     bool uneven(const Table &t) const
     {
@@ -128,32 +121,6 @@ private:
         for (size_t r = t.start + 1; r < t.end; ++r)
             count += rows[r].rect.top + Height(rows[r].rect) / 3 < rows[r - 1].rect.bottom;
         return 4 * count > t.end - t.start;
-    }
-
-    // Columns of which most lines are full are prose. Narrow ones beside them may hold line numbers.
-    bool all_prose(const Table &t) const
-    {
-        const RECT all = area(t);
-        int wide = 0;
-        for (size_t column = 0; column <= t.gaps.size(); ++column) {
-            const int from = column ? t.gaps[column - 1].right : int(all.left);
-            const int to = column < t.gaps.size() ? t.gaps[column].left : int(all.right);
-            int lines = 0, full = 0;
-            for (size_t r = t.start; r < t.end; ++r) {
-                Span text = {to, from};
-                for (const Span &field : rows[r].fields)
-                    if (field.left < to && field.right > from)
-                        text = {std::min(text.left, field.left), std::max(text.right, field.right)};
-                lines += text.width() > 0;
-                full += 20 * text.width() > 17 * (to - from);
-            }
-            if (to - from < c_.xres * 4 / 5)
-                continue;
-            if (10 * full < 6 * lines)
-                return false;
-            ++wide;
-        }
-        return wide > 1;
     }
 
     // Words of the rows on one side of a gap.

@@ -23,7 +23,7 @@ public:
         for (size_t row = 0; row < rows_.count(); ++row) {
             const Table table = table_at(row);
             if (table.end < row + FEWEST_ROWS || !begins_together(table) || AreLists(table.columns, height_) ||
-                is_prose(table))
+                rows_.stand_in_between(row, table.end) || is_prose(table))
                 continue;
             found.push_back(rows_.area(row, table.end));
             row = table.end - 1;
