@@ -13,12 +13,12 @@ namespace {
 struct Text : DrawnPage {
     Text() : DrawnPage(2480, 1800), context(*this) {}
 
-    // Letters of changing width from x to about right, without a wide gap.
-    void line(int x, int y, int right, int height = 30)
+    // Letters of changing width from x to about right, without a wide gap. In words, two of three are low.
+    void line(int x, int y, int right, int height = 30, bool words = false)
     {
         for (int i = 0; x + 12 <= right; ++i) {
             const int end = std::min(x + 12 + i * 7 % 13, right);
-            frame({x, y, end, y + height}, 3);
+            frame({x, words && i % 3 != 1 ? y + height / 3 : y, end, y + height}, 3);
             x = end + 5;
         }
     }
@@ -39,6 +39,7 @@ struct Text : DrawnPage {
         block({290, 140, 1910, 760});
         build();
         context.reduced = ReducePage(image.GetBitmapAddress(), image.BytesPerLine(), 2480, 1800, 4);
+        context.words = WordsOfPage(context);
         ColumnSplit(context);
     }
     const Block &operator[](int i) const { return context.blocks[i]; }
@@ -208,13 +209,26 @@ TEST_CASE("text in columns is split at the white gap between them")
                           Case{"too few lines", 1200, 40, 3, false, 1}, Case{"a line across", 1200, 40, 10, true, 1}}) {
         CAPTURE(k.what);
         Text page;
-        page.lines(300, 200, k.rightColumn - k.gap, k.lines);
-        page.lines(k.rightColumn, 205, 1900, k.lines);
+        for (int i = 0; i < k.lines; ++i) {
+            page.line(300, 200 + 50 * i, k.rightColumn - k.gap, 30, true);
+            page.line(k.rightColumn, 205 + 50 * i, 1900, 30, true);
+        }
         if (k.headline)
             page.line(300, 150, 1900);
         page.split_columns();
         CHECK(page.context.blockCount == k.blocks);
     }
+}
+
+TEST_CASE("names stay with what stands far beside them")
+{
+    Text page;
+    for (int i = 0; i < 8; ++i) {
+        page.line(300, 200 + 90 * i, 500 + 30 * (i * 3 % 7));
+        page.line(900, 200 + 90 * i, 1300 + 80 * (i * 5 % 8));
+    }
+    page.split_columns();
+    CHECK(page.context.blockCount == 1);
 }
 
 TEST_CASE("typewritten words that stand below each other make no columns")

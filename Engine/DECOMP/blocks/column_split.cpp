@@ -2,6 +2,7 @@
 //
 // The gap must be white over the whole height of the block. Words alone do not show it: columns with ragged edges and
 // dotted leaders have few words near it, and the lines of two columns need not stand level.
+#include "DECOMP/real_pages/read_together.h"
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
 #include "img.h"
@@ -29,7 +30,7 @@ std::vector<bool> white_columns(const Context &c, const RECT &r)
 // What stands between two positions of a block. Words on both sides of a narrow gap may have been taken for one.
 struct Side {
     int lines = 0;
-    RECT text{};
+    Words words;
 };
 Side text_between(const Context &c, const Block &b, int left, int right)
 {
@@ -38,8 +39,7 @@ Side text_between(const Context &c, const Block &b, int left, int right)
         bool found = false;
         for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s)
             if (const RECT &word = c.segments[s].rect; word.left < right && word.right > left) {
-                side.text =
-                    Hull(side.text, {std::max(word.left, left), word.top, std::min(word.right, right), word.bottom});
+                side.words.push_back({std::max(word.left, left), word.top, std::min(word.right, right), word.bottom});
                 found = true;
             }
         side.lines += found;
@@ -88,13 +88,13 @@ int column_end(const Context &c, const Block &b)
     int found = -1, widest = 0;
     for (const auto &[left, right] : gaps) {
         const Side before = text_between(c, b, b.rect.left, left), behind = text_between(c, b, right, b.rect.right);
-        if (right - left < widest || std::min(Width(before.text), Width(behind.text)) < c.xres)
+        if (right - left < widest || std::min(Width(HullOf(before.words)), Width(HullOf(behind.words))) < c.xres)
             continue;
         const int lines = std::min(before.lines, behind.lines);
         // Few lines may have their spaces below each other, and leaders their dots.
         const bool wide = right - left >= c.xres / 12, many = lines >= 8;
         const bool sure = many ? wide || gaps.size() < 4 : wide && 4 * (right - left) > 5 * space;
-        if (sure && 3 * lines >= b.lineCount) {
+        if (sure && 3 * lines >= b.lineCount && !ReadTogether(c, before.words, behind.words)) {
             found = left;
             widest = right - left;
         }
