@@ -15,6 +15,8 @@ struct Frame {
     int level, upright; // pixels of its strokes
 };
 
+bool is_long(const Box &box) { return box.width() >= 2 * box.height(); }
+
 int thickness(std::vector<int> widths) { return widths.empty() ? 0 : value_at(widths, widths.size() / 4); }
 
 // Of the columns, how many have ink within reach of an edge.
@@ -30,7 +32,7 @@ int covered(std::span<const Run> runs, const Box &box, int first, int last)
 // The frame that a blob is or holds; its box is empty when there is none.
 Frame find_frame(const Ink &ink, const Blob &blob)
 {
-    constexpr int NEAR = 10, THIN = 6, LONG = 2; // parts of the height; times as long as high
+    constexpr int NEAR = 10, THIN = 6; // parts of the height
     constexpr float STRAIGHT = 0.95f, ROUNDED = 0.6f;
     const Box &box = blob.box;
     const int height = box.height(), width = box.width(), near = std::max(2, height / NEAR);
@@ -42,10 +44,10 @@ Frame find_frame(const Ink &ink, const Blob &blob)
         if (box.right - run.right <= near)
             rights[size_t(run.y - box.top)] = std::max(rights[size_t(run.y - box.top)], box.right - run.left);
     }
-    const float least = (width >= LONG * height ? ROUNDED : STRAIGHT) * float(height);
+    const float least = (is_long(box) ? ROUNDED : STRAIGHT) * float(height);
     std::erase(lefts, 0);
     std::erase(rights, 0);
-    const int corners = width >= LONG * height ? height / 2 : width / 20;
+    const int corners = is_long(box) ? height / 2 : width / 20;
     if (float(std::min(lefts.size(), rights.size())) < least ||
         covered(runs, box, box.top, box.top + near) < width - corners ||
         covered(runs, box, box.bottom - near, box.bottom) < width - corners)
@@ -58,15 +60,17 @@ Frame find_frame(const Ink &ink, const Blob &blob)
 // of figures that stand for a missing letter are smaller.
 bool holds_letters(const Ink &ink, const Frame &frame)
 {
+    constexpr float HIGH = 0.5f, HIGH_IN_WORDS = 0.4f; // of the frame, which goes round descenders, too
     const Box inside{frame.box.left + frame.upright, frame.box.top + frame.level, frame.box.right - frame.upright,
                      frame.box.bottom - frame.level};
+    const float least = (is_long(frame.box) ? HIGH_IN_WORDS : HIGH) * float(frame.box.height());
     return std::ranges::any_of(ink.blobs, [&](const Blob &blob) {
         if (common(blob.box, inside).empty())
             return false;
         Box held;
         for (const Run &run : ink.runs_of(blob))
             held.add(common({run.left, run.y, run.right, run.y + 1}, inside));
-        return 2 * held.height() > frame.box.height() && (held.top > inside.top || held.bottom < inside.bottom);
+        return float(held.height()) > least && (held.top > inside.top || held.bottom < inside.bottom);
     });
 }
 
