@@ -233,7 +233,7 @@ void join_addresses(std::vector<PlacedLetter> &line, const std::vector<int> &spa
     }
 }
 
-// The models see no spaces in "~5km, 3>2". Between a number and a letter or a sign of arithmetic the gap tells: in a word it is
+// The models see no spaces in "~5km, 3>2, Ctrl+N". Between a number and a letter or a sign of arithmetic the gap tells: in a word it is
 // at most 0.29 of a tall letter's height, unless all letters stand apart or a narrow 1 has room around it.
 void part_measures(std::vector<PlacedLetter> &line)
 {
@@ -250,12 +250,31 @@ void part_measures(std::vector<PlacedLetter> &line)
     const float least = std::max(SPACE * float(value_at(heights, heights.size() * 7 / 8)),
                                  WIDER * float(value_at(gaps, gaps.size() / 4)));
     const auto is_number = [](char32_t code) { return is_digit(code) && code != U'1'; };
-    const auto is_other = [&](char32_t code) { return is_latin(code) || SIGNS.find(code) != SIGNS.npos; };
+    const auto is_sign = [&](char32_t code) { return SIGNS.find(code) != SIGNS.npos; };
+    const auto is_letter = [](char32_t code) { return ChrIsAlpha(U2I(char16_t(code))); };
     for (size_t i = 1; i < line.size(); ++i) {
         const char32_t last = line[i - 1].character.code, next = line[i].character.code;
-        if (float(gap(line[i - 1], line[i])) > least &&
-            ((is_number(last) && is_other(next)) || (is_other(last) && is_number(next))))
+        const auto are_parted = [&](char32_t one, char32_t other) {
+            return (is_number(one) && (is_letter(other) || is_sign(other))) || (is_sign(one) && is_letter(other));
+        };
+        if (float(gap(line[i - 1], line[i])) > least && (are_parted(last, next) || are_parted(next, last)))
             line[i].character.startsWord = true;
+    }
+}
+
+// A typewriter's words are parted by whole steps. A few capitals may stand as evenly, but not the space between them: it is far
+// wider than their gaps, and no step.
+void part_typewritten(std::vector<PlacedLetter> &line, float pitch)
+{
+    constexpr float SPACE = 1.5f, NO_STEP = 1.15f, WIDER = 1.6f;
+    int widest = 1; // gap within words
+    for (size_t i = 1; i < line.size(); ++i)
+        if (!line[i].character.startsWord)
+            widest = std::max(widest, gap(line[i - 1], line[i]));
+    for (size_t i = 1; i < line.size(); ++i) {
+        const float apart = step(line[i - 1], line[i]);
+        const bool isClear = apart > NO_STEP * pitch && float(gap(line[i - 1], line[i])) > WIDER * float(widest);
+        line[i].character.startsWord = apart > SPACE * pitch || (line[i].character.startsWord && isClear);
     }
 }
 
@@ -287,10 +306,8 @@ std::optional<float> pitch_of(const std::vector<PlacedLetter> &line)
 
 void correct_spaces(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
 {
-    constexpr float SPACE = 1.5f;
     if (const float pitch = pitch_of(line).value_or(0); pitch > 0) {
-        for (size_t i = 1; i < line.size(); ++i)
-            line[i].character.startsWord = step(line[i - 1], line[i]) > SPACE * pitch;
+        part_typewritten(line, pitch);
         return;
     }
     part_numbers(line);

@@ -1064,6 +1064,8 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {URW + "NimbusRoman-BoldItalic.otf", 8.64, U"Stout 4 cl, sugar 30 g, 24 cm"},
         {URW + "NimbusRoman-Regular.otf", 10, U"It lasts from the 1st of July, 11pm, as a list says"},
         {URW + "P052-Roman.otf", 8.16, U"It is a lead of a kind, in a year"},
+        {URW + "P052-Bold.otf", 9, U"BALANCE SHEET"},
+        {URW + "NimbusRoman-Bold.otf", 9, U"Ctrl + N"},
         {DEJAVU + "DejaVuSans-ExtraLight.ttf", 8.64, U"A small cake came on a lead, and in a while we all looked"},
     };
     for (const auto &[font, points, line] : cases) {
