@@ -1,5 +1,6 @@
 // An accent stands above a white row. On 1,500 letters of 16 languages a grave one leans to the right by 0.08 of the letter's
-// height and more, an acute one to the left by 0.05; a diaeresis has two parts from its top on, a circumflex at its foot only.
+// height and more, an acute one to the left by 0.05; a diaeresis has two parts from its top on, a circumflex at its foot only, a
+// caron at its top, a ring in its middle; a tilde is flat.
 #include "accents.h"
 
 #include <string_view>
@@ -9,38 +10,147 @@
 namespace reading {
 namespace {
 
-enum Accent { GRAVE, ACUTE, CIRCUMFLEX, DIAERESIS, ACCENTS };
-constexpr std::u32string_view LETTERS = U"àáâäèéêëìíîïòóôöùúûüÀÁÂÄÈÉÊËÌÍÎÏÒÓÔÖÙÚÛÜ";
+enum Accent { GRAVE, ACUTE, CIRCUMFLEX, DIAERESIS, CARON, RING, TILDE, ACCENTS };
+constexpr size_t COMMONEST = 4;
+
+// Each letter with its accents, in that order; itself where it has none.
+constexpr std::u32string_view LETTERS[] = {U"aàáâäaåã", U"eèéêëěee", U"iìíîïiii", U"oòóôöooõ", U"uùúûüuůu",
+                                           U"nñńññňññ", U"cccccčcc", U"ssśssšss", U"zzźzzžzz", U"AÀÁÂÄAÅÃ",
+                                           U"EÈÉÊËĚEE", U"IÌÍÎÏIII", U"OÒÓÔÖOOÕ", U"UÙÚÛÜUŮU", U"NÑŃÑÑŇÑÑ",
+                                           U"CCCCCČCC", U"SSŚSSŠSS", U"ZZŹZZŽZZ"};
+
+// What stands above the first white row, and what below it; empty where there is no such row.
+struct Parts {
+    std::vector<InkRow> rows;
+    std::span<const InkRow> accent, body;
+};
+
+Parts parts_of(const PlacedLetter &letter)
+{
+    Parts parts{rows_of(letter), {}, {}};
+    const auto hasInk = [](const InkRow &row) { return row.ink > 0; };
+    const auto end = std::ranges::find_if_not(parts.rows, hasInk);
+    const auto next = std::find_if(end, parts.rows.end(), hasInk);
+    if (next != parts.rows.end()) {
+        parts.accent = {parts.rows.begin(), end};
+        parts.body = {next, parts.rows.end()};
+    }
+    return parts;
+}
+
+Box extent(std::span<const InkRow> rows)
+{
+    Box box{INT32_MAX, 0, 0, int(rows.size())};
+    for (const InkRow &row : rows) {
+        box.left = std::min(box.left, row.left);
+        box.right = std::max(box.right, row.right);
+    }
+    return box;
+}
 
 // ACCENTS where the ink does not tell.
-Accent accent_of(const PlacedLetter &letter)
+Accent accent_of(std::span<const InkRow> accent, float height)
 {
-    constexpr float MOST = 0.4f, LEANS = 0.06f; // of the letter's height
-    const float height = float(letter.box.height());
-    const std::vector<InkRow> rows = rows_of(letter);
-    const auto end = std::ranges::find(rows, 0, &InkRow::ink);
-    const std::span<const InkRow> accent(rows.begin(), end);
-    if (end == rows.end() || accent.size() < 3 || float(accent.size()) > MOST * height)
+    constexpr float MOST = 0.4f, LEANS = 0.06f, FLAT = 2.2f; // of the letter's height; times as wide as high
+    if (accent.size() < 3 || float(accent.size()) > MOST * height)
         return ACCENTS;
     const auto is_parted = [](const InkRow &row) { return row.ink < row.width(); };
     const size_t parted = size_t(std::ranges::count_if(accent, is_parted));
     const auto middle = [](const InkRow &row) { return float(row.left + row.right) / 2; };
     const float lean = middle(accent.back()) - middle(accent.front());
-    if (std::abs(lean) <= LEANS * height)
-        return 4 * parted > 3 * accent.size()                           ? DIAERESIS
-               : is_parted(accent.back()) && !is_parted(accent.front()) ? CIRCUMFLEX
-                                                                        : ACCENTS;
+    const bool top = is_parted(accent.front()), foot = is_parted(accent.back());
+    const bool leans = std::abs(lean) > LEANS * height, isWave = leans && parted < accent.size();
+    const bool isFlat = float(extent(accent).width()) > FLAT * float(accent.size());
+    if (4 * parted > 3 * accent.size() && !(isFlat && isWave))
+        return leans ? ACCENTS : DIAERESIS;
+    if (isFlat)
+        return TILDE;
+    if (!leans)
+        return top != foot ? (foot ? CIRCUMFLEX : CARON) : 3 * parted > accent.size() ? RING : ACCENTS;
     return parted > 0 ? ACCENTS : lean > 0 ? GRAVE : ACUTE;
+}
+
+// A speck or a piece of the line above is no accent: those stand close above the middle of their letter, and are narrower.
+bool belongs(const Parts &parts)
+{
+    constexpr float NARROWEST = 0.25f, WIDEST = 0.78f, BESIDE = 0.25f; // of the letter's width
+    constexpr float APART = 0.22f;                                     // of its height
+    const Box above = extent(parts.accent), below = extent(parts.body);
+    const float width = float(below.width()), height = float(parts.rows.size());
+    const size_t gap = parts.rows.size() - parts.accent.size() - parts.body.size();
+    return float(above.width()) >= NARROWEST * width && float(above.width()) <= WIDEST * width &&
+           float(gap) <= APART * height &&
+           std::abs(float(above.left + above.right - below.left - below.right)) <= 2 * BESIDE * width;
+}
+
+// Of an accented letter only the commonest accents are told anew: for the others the model had its reasons.
+void correct_accent(PlacedLetter &letter)
+{
+    char32_t &code = letter.character.code;
+    const auto row = std::ranges::find_if(LETTERS, [=](std::u32string_view all) { return all.find(code) != all.npos; });
+    if (row == std::end(LETTERS) || code == U'i')
+        return;
+    const size_t known = row->find(code);
+    const Parts parts = parts_of(letter);
+    const Accent accent = accent_of(parts.accent, float(letter.box.height()));
+    if (accent != ACCENTS && (known == 0 ? belongs(parts) : known <= COMMONEST && size_t(accent) < COMMONEST))
+        code = (*row)[size_t(accent) + 1];
+}
+
+// Whether the bodies of two letters are one, as those of a u and an n are; the serifs of two letters may touch.
+bool hang_together(const PlacedLetter &last, const PlacedLetter &next)
+{
+    constexpr int SERIF = 1; // rows
+    const auto touches = [&](const Run &run) {
+        return std::ranges::any_of(next.ink,
+                                   [&](const Run &other) { return other.y == run.y && other.left == run.right; });
+    };
+    return std::ranges::count_if(last.ink, touches) > SERIF;
+}
+
+// The lower half of an e is open on its right; "Rösti" comes out as "Rësti".
+void tell_round_letter(PlacedLetter &letter)
+{
+    constexpr float CLOSED = 0.8f; // of the width
+    if (letter.character.code != U'\u00EB')
+        return;
+    const Parts parts = parts_of(letter);
+    const size_t height = parts.body.size();
+    const auto reaches = [&](const InkRow &row) { return float(row.right) >= CLOSED * float(letter.box.width()); };
+    if (height > 0 && std::ranges::all_of(parts.body.subspan(height * 3 / 5, height / 5 + 1), reaches))
+        letter.character.code = U'\u00F6';
+}
+
+// Models that don't know them read "Miiller" and "Sefior". An f has no white row.
+void join_halves(std::vector<PlacedLetter> &line)
+{
+    for (size_t i = 1; i < line.size(); ++i) {
+        PlacedLetter &last = line[i - 1], &next = line[i];
+        const bool mayBeU = last.character.code == U'i', mayBeN = last.character.code == U'f';
+        if (next.character.code != U'i' || next.character.startsWord || !(mayBeU || mayBeN) ||
+            !hang_together(last, next))
+            continue;
+        PlacedLetter whole = last;
+        whole.box.add(next.box);
+        whole.ink.insert(whole.ink.end(), next.ink.begin(), next.ink.end());
+        whole.character.code = mayBeU ? U'u' : U'n';
+        correct_accent(whole);
+        if (whole.character.code != (mayBeU ? U'\u00FC' : U'\u00F1'))
+            continue;
+        last = std::move(whole);
+        line.erase(line.begin() + long(i));
+    }
 }
 
 } // namespace
 
 void correct_accents(std::vector<PlacedLetter> &line)
 {
-    for (PlacedLetter &letter : line)
-        if (const size_t place = LETTERS.find(letter.character.code); place != LETTERS.npos)
-            if (const Accent accent = accent_of(letter); accent != ACCENTS)
-                letter.character.code = LETTERS[place - place % ACCENTS + accent];
+    join_halves(line);
+    for (PlacedLetter &letter : line) {
+        correct_accent(letter);
+        tell_round_letter(letter);
+    }
 }
 
 } // namespace reading

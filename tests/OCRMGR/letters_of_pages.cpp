@@ -228,6 +228,9 @@ TEST_CASE("letters keep their accents")
         {{LANG_ENGLISH},
          URW + "P052-Roman.otf",
          U"Zoë had the moules marinières and some gruyère, then crème from the crêperie."},
+        {{LANG_ENGLISH}, // whose model knows none of these letters
+         URW + "NimbusRoman-Regular.otf",
+         U"Señor Muñoz from Málaga and Mrs Müller from Ålesund had the Rösti. They went skiing, not to Hawaii (ii)."},
         {{LANG_GREEK}, // whose model knows more of them than today's print has
          URW + "NimbusRoman-Regular.otf",
          U"Το κλειδί είχε μείνει μέσα, πάνω στο τραπέζι της κουζίνας, δίπλα στο ψωμί. Κάθισε στο σκαλί."},
