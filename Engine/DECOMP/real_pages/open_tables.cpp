@@ -130,8 +130,18 @@ private:
                 return;
             }
         }
-        if (!AlleyAcross(c_, area) && is_table(all, area))
+        if (!AlleyAcross(c_, area) && is_table(all, area) && !cuts_known_rows(area))
             tables_.push_back(area);
+    }
+
+    // The lines around the addresses of an invoice end where those of its table do. Rows of totals are narrower.
+    bool cuts_known_rows(const RECT &area) const
+    {
+        const RECT around = Widened(area, 0, c_.yres / 3);
+        return std::any_of(c_.rows.begin(), c_.rows.end(), [&](const RECT &rows) {
+            return Overlap(rows, area) && 3 * Width(rows) > 2 * Width(area) &&
+                   (rows.top < around.top || rows.bottom > around.bottom);
+        });
     }
 
     static bool have_same_gaps(const std::vector<Span> &a, const std::vector<Span> &b)
