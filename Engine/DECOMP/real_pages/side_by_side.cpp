@@ -4,6 +4,7 @@
 #include <climits>
 #include <functional>
 
+#include "DECOMP/real_pages/read_together.h"
 #include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/words/words.h"
 #include "img.h"
@@ -19,8 +20,8 @@ public:
 
     std::vector<RECT> parts()
     {
-        if (const std::vector<RECT> letterhead = name_beside_lines(); !letterhead.empty())
-            return letterhead;
+        if (const std::vector<RECT> both = far_apart(); !both.empty())
+            return both;
         add_parts(0, rows_.count());
         return divided_ ? std::move(parts_) : std::vector<RECT>();
     }
@@ -66,8 +67,8 @@ private:
         });
     }
 
-    // A letterhead: the name in large print, and far beside it the address in several small lines.
-    std::vector<RECT> name_beside_lines() const
+    // Half an inch of white goes through the whole text: a name in large print beside an address, a heading and a remark.
+    std::vector<RECT> far_apart() const
     {
         Words words = rows_.columns(0, rows_.count(), {}).front();
         std::sort(words.begin(), words.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
@@ -82,12 +83,8 @@ private:
             return {};
         const auto behind =
             std::partition(words.begin(), words.end(), [&](const RECT &r) { return r.left < widest.right; });
-        const Column left(Words(words.begin(), behind)), right(Words(behind, words.end()));
-        const auto heads = [](const Column &name, const Column &lines) {
-            return name.count() == 1 && lines.count() > 1 && 2 * name.line_height() >= 3 * lines.line_height();
-        };
-        return heads(left, right) || heads(right, left) ? std::vector<RECT>{left.rect, right.rect}
-                                                        : std::vector<RECT>();
+        const Words left(words.begin(), behind), right(behind, words.end());
+        return ReadApart(c_, left, right) ? std::vector<RECT>{HullOf(left), HullOf(right)} : std::vector<RECT>();
     }
 
     void add_parts(size_t from, size_t to)
