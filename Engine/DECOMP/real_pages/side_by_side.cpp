@@ -105,10 +105,7 @@ private:
     {
         std::vector<Column> columns = columns_of(run);
         ColumnKind kind = KindOf(c_, columns);
-        if (kind == ColumnKind::Table && join_behind_addresses(run, columns)) {
-            columns = columns_of(run);
-            kind = ColumnKind::Blocks;
-        } else if (kind == ColumnKind::Table && keep_widest_gap(run)) {
+        if (kind == ColumnKind::Table && keep_widest_gap(run)) {
             columns = columns_of(run);
             kind = KindOf(c_, columns);
         } else if (kind != ColumnKind::Table && join_labels(run, columns)) {
@@ -145,18 +142,6 @@ private:
         if (gaps.size() < 2 || gaps[0].width() < c_.xres || 2 * gaps[0].width() < 5 * gaps[1].width())
             return false;
         run.gaps = {gaps[0]};
-        return true;
-    }
-
-    // The sender, the customer, and behind them the number and the date of an invoice: these names and values stand
-    // closer together than the addresses do, and are one text.
-    bool join_behind_addresses(Run &run, const std::vector<Column> &columns) const
-    {
-        const std::vector<Span> &gaps = run.gaps;
-        if (gaps.size() != 3 || 2 * gaps[2].width() > std::min(gaps[0].width(), gaps[1].width()) ||
-            KindOf(c_, {columns[0], columns[1]}) != ColumnKind::Blocks)
-            return false;
-        run.gaps.pop_back();
         return true;
     }
 

@@ -30,13 +30,13 @@ bool holds_text(const Block &b)
 
 class Search {
 public:
-    Search(const Context &c, const RECT &region) : c_(c)
+    explicit Search(const Context &c) : c_(c)
     {
         Words words;
         size_t typed = 0;
         for (const Segment &word : c.segments)
             if (const Block &b = c.blocks[word.block];
-                holds_text(b) && Contains(region, word.rect) &&
+                holds_text(b) &&
                 (Height(word.rect) > c.yres / 30 || Width(word.rect) > c.xres / 5)) { // dots that lead to a number
                 words.push_back(word.rect);
                 typed += (b.flags & FIXED_PITCH) != 0;
@@ -364,11 +364,13 @@ bool make_table(Context &c, const RECT &area, Sure sure)
 
 } // namespace
 
-namespace {
-
-void find_tables(Context &c, const RECT &region)
+void TablesFromWords(Context &c)
 {
-    const Search page(c, region);
+    if (!c.nonGridded || c.singleColumn)
+        return;
+    for (const RECT &area : c.rows)
+        make_table(c, area, Sure::AcrossRows);
+    const Search page(c);
     for (const RECT &area : FindRowsToWriteOn(c, page.rows))
         make_table(c, area, Sure::AcrossRows);
     for (const RECT &area : FindLabelRows(c, page.rows))
@@ -379,36 +381,6 @@ void find_tables(Context &c, const RECT &region)
         if (table.end > i && make_table(c, page.area(table), table.sure))
             i = table.end - 1;
     }
-}
-
-// What stands between two alleys.
-std::vector<RECT> columns_beside(const Context &c, const RECT &alley)
-{
-    RECT before = {0, alley.top, alley.left, alley.bottom},
-         behind = {alley.right, alley.top, c.pageWidth, alley.bottom};
-    for (const Alley &other : c.alleys) {
-        if (!OverlapDown(other.rect, alley))
-            continue;
-        if (other.rect.right <= alley.left)
-            before.left = std::max(before.left, other.rect.right);
-        if (other.rect.left >= alley.right)
-            behind.right = std::min(behind.right, other.rect.left);
-    }
-    return {before, behind};
-}
-
-} // namespace
-
-void TablesFromWords(Context &c)
-{
-    if (!c.nonGridded || c.singleColumn)
-        return;
-    for (const RECT &area : c.rows)
-        make_table(c, area, Sure::AcrossRows);
-    find_tables(c, {0, 0, c.pageWidth, c.pageHeight});
-    for (const Alley &alley : c.alleys)
-        for (const RECT &column : columns_beside(c, alley.rect))
-            find_tables(c, column);
 }
 
 } // namespace decomp
