@@ -6,6 +6,7 @@
 #include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/real_pages/writing_lines.h"
 #include "DECOMP/steps.h"
+#include "DECOMP/tables/tables.h"
 #include "Ground/stop_point.h"
 #include "medians.h"
 
@@ -41,7 +42,7 @@ public:
     {
         if (goes_on_beside(others) || !FindRowsToWriteOn(c_, rows_).empty())
             return {};
-        while (end_ < rows_.count() && (is_next_row(end_) || is_note(end_)))
+        while (end_ < rows_.count() && (is_next_row(end_) || is_note(end_) || is_heading(end_)))
             ++end_;
         while (first_ > 0 && rows_.white_above(first_) <= most_) {
             const size_t row = first_ > 1 && is_closer(first_ - 1, rows_.white_above(first_)) ? first_ - 2 : first_ - 1;
@@ -49,8 +50,8 @@ public:
                 break;
             first_ = row;
         }
-        if (end_ < rows_.count() && rows_.white_above(end_) <= most_) // some lines of a longer text
-            return {};
+        if (end_ + 1 < rows_.count() && std::max(rows_.white_above(end_), rows_.white_above(end_ + 1)) <= most_)
+            return {}; // some lines of a longer text, not a note below the list
         return Hull(area_, rows_.area(first_, end_));
     }
 
@@ -61,11 +62,19 @@ private:
     bool is_next_row(size_t row) const { return rows_.white_above(row) <= most_ && has_both_sides(row); }
     bool is_note(size_t row) const { return is_closer(row, white_) && gaps_left_by(row).size() >= gaps_.size(); }
 
-    bool has_both_sides(size_t row) const
+    // ASSETS, LIABILITIES: a name without a figure, and the next rows below it.
+    bool is_heading(size_t row) const
+    {
+        return row + 1 < rows_.count() && rows_.white_above(row) <= most_ && gaps_left_by(row).size() >= gaps_.size() &&
+               is_next_row(row + 1);
+    }
+
+    bool has_both_sides(size_t row) const // justified lines have wide spaces
     {
         const std::vector<Span> left = gaps_left_by(row);
-        return std::any_of(left.begin(), left.end(),
-                           [&](const Span &gap) { return rows_[row].stands_on_both_sides(gap); });
+        return std::any_of(left.begin(), left.end(), [&](const Span &gap) {
+            return gap.width() > words_.wide() && rows_[row].stands_on_both_sides(gap);
+        });
     }
 
     Span between_alleys(const RECT &area) const
@@ -188,13 +197,6 @@ void part_lists(Context &c, const std::vector<RECT> &lists)
                 AddAlley(c.alleys, {WithWhiteAboveAndBelow(c, white), c.words.height()});
 }
 
-bool stands_beside_text(const Context &c, const RECT &list)
-{
-    return std::any_of(c.alleys.begin(), c.alleys.end(), [&](const Alley &alley) {
-        return 2 * (std::min(alley.rect.bottom, list.bottom) - std::max(alley.rect.top, list.top)) > Height(list);
-    });
-}
-
 } // namespace
 
 void KeepListsWhole(Context &c)
@@ -203,7 +205,7 @@ void KeepListsWhole(Context &c)
     part_lists(c, lists);
     for (const RECT &list : lists) {
         const RECT area = Widened(list, c.xres / 60, c.yres / 60);
-        if (!stands_beside_text(c, list) || AlleyAcross(c, list) || CountBlocksOverlapping(c, area))
+        if (AlleyAcross(c, list) || CountBlocksOverlapping(c, area))
             continue;
         if (const int i = AddTableBlock(c, area, 1); i >= 0)
             c.blocks[i].acrossRows = true;
@@ -218,6 +220,13 @@ void ReleaseLists(Context &c)
             b.type = TEXT;
             b.active = LIVE;
         }
+}
+
+bool IsReadAcross(const Context &c, const RECT &area)
+{
+    return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &b) {
+        return b.acrossRows && Overlap(b.rect, area) && 3 * Width(b.rect) > 2 * Width(area);
+    });
 }
 
 } // namespace decomp

@@ -7,6 +7,7 @@
 
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/rows.h"
+#include "DECOMP/real_pages/text_columns.h"
 #include "medians.h"
 
 namespace decomp {
@@ -15,7 +16,7 @@ namespace {
 
 class Search {
 public:
-    explicit Search(const Context &c) : height_(std::max(c.words.height(), 1)), rows_(c.words.rows(height_)) {}
+    explicit Search(const Context &c) : c_(c), height_(std::max(c.words.height(), 1)), rows_(c.words.rows(height_)) {}
 
     std::vector<RECT> tables() const
     {
@@ -23,7 +24,7 @@ public:
         for (size_t row = 0; row < rows_.count(); ++row) {
             const Table table = table_at(row);
             if (table.end < row + FEWEST_ROWS || !begins_together(table) || AreLists(table.columns, height_) ||
-                rows_.stand_in_between(row, table.end) || is_prose(table))
+                rows_.stand_in_between(row, table.end) || is_prose(table) || has_leaders(table))
                 continue;
             found.push_back(rows_.area(row, table.end));
             row = table.end - 1;
@@ -93,6 +94,16 @@ private:
         return columns;
     }
 
+    // An index in two columns.
+    bool has_leaders(const Table &t) const
+    {
+        return std::any_of(t.gaps.begin(), t.gaps.end(), [&](const Span &gap) {
+            return 5 * DotsIn(c_,
+                              {gap.left + 1, rows_[t.start].rect.top, gap.right - 1, rows_[t.end - 1].rect.bottom}) >
+                   gap.width();
+        });
+    }
+
     // Columns of a newspaper: seven lines of ten are full, in tables up to 45 of a hundred.
     bool is_prose(const Table &t) const
     {
@@ -105,6 +116,7 @@ private:
         return 2 * full > lines;
     }
 
+    const Context &c_;
     const int height_;
     const PageRows rows_; // lines of text over the whole page
 };

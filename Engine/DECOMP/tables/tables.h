@@ -60,6 +60,9 @@ int EndOfRules(const Context &, const Block &);
 // two tables that stand side by side. -1 for none.
 int BetweenHeads(const Context &, const RECT &area, const std::vector<RECT> &texts);
 
+// Whether rows that are surely read across take most of an area's width: then all of it is read so. whole_lists.cpp
+bool IsReadAcross(const Context &, const RECT &area);
+
 // Gives the block a table, or refines the one that it has, by the words in it. Without `allowed` only what looks like
 // a table becomes one.
 ZOVERR AnalyseBlockTable(Context &, Block &, bool allowed);
