@@ -6,6 +6,7 @@
 #include "DECOMP/real_pages/wrapped_cells.h"
 
 #include "DECOMP/context.h"
+#include "DECOMP/real_pages/column_pairs.h"
 #include "DECOMP/real_pages/rows.h"
 #include "DECOMP/real_pages/text_columns.h"
 #include "medians.h"
@@ -121,6 +122,19 @@ private:
     const PageRows rows_; // lines of text over the whole page
 };
 
+// Two columns of figures whose lines stand level are rows (419 of 419 on known pages), though each is as full as prose.
+std::vector<RECT> parted_figures(const Context &c)
+{
+    constexpr int FEWEST_LINES = 4;
+    std::vector<RECT> found;
+    for (const ColumnPair &pair : c.pairs)
+        if (const RECT all = Hull(pair.left.rect, pair.right.rect);
+            std::min(pair.left.count(), pair.right.count()) >= FEWEST_LINES && AlleyAcross(c, all) &&
+            LevelLines(pair.left.lines, pair.right.lines) > 90 && IsNumbers(c, pair.left) && IsNumbers(c, pair.right))
+            found.push_back(all);
+    return found;
+}
+
 } // namespace
 
 void KeepWrappedCells(Context &c, const std::vector<Alley> &sure)
@@ -129,6 +143,8 @@ void KeepWrappedCells(Context &c, const std::vector<Alley> &sure)
     std::erase_if(tables, [&](const RECT &table) {
         return std::any_of(sure.begin(), sure.end(), [&](const Alley &alley) { return Overlap(alley.rect, table); });
     });
+    const std::vector<RECT> figures = parted_figures(c);
+    tables.insert(tables.end(), figures.begin(), figures.end());
     for (const RECT &table : tables) {
         std::erase_if(c.rows, [&](const RECT &rows) { return Overlap(rows, table); });
         std::erase_if(c.alleys, [&](const Alley &alley) {
