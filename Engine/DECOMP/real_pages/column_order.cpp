@@ -156,17 +156,20 @@ private:
         if (alley_between(left, right))
             return true;
         int heights[2] = {}, widths[2] = {};
-        RECT sides[2] = {};
+        std::vector<RECT> sides[2];
         for (const std::vector<Block> *blocks : {&texts_, &page_.openings, &pictures_})
             for (const Block &b : *blocks)
                 if (const RECT &r = b.rect; r.top >= top && r.bottom <= bottom && across(r, left) != across(r, right)) {
                     const bool side = across(r, right);
                     heights[side] += Height(r);
                     widths[side] = std::max(widths[side], Width(r));
-                    sides[side] = Hull(sides[side], r);
+                    sides[side].push_back(r);
                 }
-        return OverlapDown(sides[0], sides[1]) && std::min(heights[0], heights[1]) >= 3 * short_ &&
-               std::min(widths[0], widths[1]) >= 6 * short_;
+        const auto stands_beside_other = [&](const RECT &a) {
+            return std::any_of(sides[1].begin(), sides[1].end(), [&](const RECT &b) { return OverlapDown(a, b); });
+        };
+        return std::any_of(sides[0].begin(), sides[0].end(), stands_beside_other) &&
+               std::min(heights[0], heights[1]) >= 3 * short_ && std::min(widths[0], widths[1]) >= 6 * short_;
     }
 
     // A few lines that begin level with the text behind them.

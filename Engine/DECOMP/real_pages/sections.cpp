@@ -24,6 +24,7 @@ constexpr double BESIDE_ONE_TEXT = 1.5; // the same, where a column ends there o
 constexpr double OF_OTHERS = 1.1;       // of other white across the columns
 constexpr double OF_LINES = 1.5;        // of the white between the lines of cards
 constexpr double BETWEEN_CARDS = 0.5;   // fifths of an inch
+constexpr double OF_ALL = 5;            // fifths of an inch: nothing goes on below so much white, as above a footer
 constexpr int PROSE_WIDTH = 14;         // fifths of an inch; columns of this width go on below the end of the next one,
                                         // and have a blank line at one height by chance: rows of cards begin level
 
@@ -135,6 +136,8 @@ private:
                 if (const size_t next = below_headings(end); has_columns(next, next + 1))
                     judge(end, {double(rows_[end - 1].size()) / fifth_});
         }
+        for (size_t strip = 1; strip < strips_.size(); ++strip)
+            judge(strip, {rows_[strip - 1].size() / (OF_ALL * fifth_)});
         return strongest;
     }
 
