@@ -176,7 +176,6 @@ struct OrderPage {
     int bandUnit;  // a quarter of an inch
     const std::vector<Alley> *alleys = nullptr;
     bool oneBlock = false; // the parts of a block, which has neither running lines nor inserts
-    const PageWords *words = nullptr;
 };
 // Sorts blocks into reading order and numbers them from 1; drops what is absorbed. For zones that a host made.
 void OrderBlocks(std::vector<Block> &blocks, const OrderPage &);

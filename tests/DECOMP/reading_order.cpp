@@ -365,22 +365,15 @@ TEST_CASE("no text is read before the one above it in its column")
                    OrderInColumns) == "tabcde");
 }
 
-TEST_CASE("cards that begin level are read in rows when more white parts the rows than the lines in them")
+TEST_CASE("cards begin level though those above them end at different heights; columns go on where they can")
 {
     const std::vector<Alley> alleys = {{{900, 200, 1200, 800}, 40}};
-    for (const auto &[step, order] : {std::pair(60, "acbd"), std::pair(90, "abcd")}) {
-        const int below = 200 + 2 * step + 40 + 60;
-        std::vector<Placed> page;
-        std::vector<RECT> lines;
-        for (const auto &[name, left, top] :
-             {std::tuple('a', 200, 200), {'b', 200, below}, {'c', 1200, 200}, {'d', 1200, below}}) {
-            page.push_back({name, {left, top, left + 600, top + 2 * step + 40}});
-            for (int line = 0; line < 3; ++line)
-                lines.push_back({left, top + line * step, left + 600, top + line * step + 40});
-        }
-        const PageWords words(lines);
-        std::vector<Block> blocks = as_blocks(page);
-        OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys, false, &words});
+    for (const auto &[below, order] : {std::pair(500, "acbd"), std::pair(400, "abcd")}) {
+        std::vector<Block> blocks = as_blocks({{'a', {200, 200, 800, 360}},
+                                               {'b', {200, below, 800, 800}},
+                                               {'c', {1200, 200, 1800, 440}},
+                                               {'d', {1200, 500, 1800, 800}}});
+        OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys});
         CHECK(names_of(blocks) == order);
     }
 }

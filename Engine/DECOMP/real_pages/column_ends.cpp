@@ -71,7 +71,7 @@ public:
             all.push_back(b.rect);
         std::vector<int> sides = FoldsOf({page.pageWidth, page.pageHeight}, all, short_);
         if (!sides.empty())
-            for (const SectionEnd &end : EndsOfSections(all, pictures, short_, page.words))
+            for (const SectionEnd &end : EndsOfSections(all, pictures, short_))
                 if (begin_level_below(end.line.top))
                     separators_.push_back(end.line);
         for (const int x : sides)
@@ -83,7 +83,7 @@ public:
             for (const Block &b : texts_)
                 if (b.rect.left >= left && b.rect.left < right)
                     texts.push_back(b.rect);
-            for (const auto &[line, cards] : EndsOfSections(texts, pictures, short_, page.words)) {
+            for (const auto &[line, cards] : EndsOfSections(texts, pictures, short_)) {
                 const RECT above = {line.left, line.top - short_, line.right, line.top};
                 const RECT below = {line.left, line.top, line.right, line.top + short_};
                 const auto goes_on = [&](const Alley &a) { return Overlap(a.rect, above) && Overlap(a.rect, below); };

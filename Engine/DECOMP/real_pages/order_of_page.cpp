@@ -38,7 +38,7 @@ std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
         blocks.push_back(line);
     }
     const std::vector<Alley> alleys = AlleysPastQuotations(c);
-    OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4, &alleys, false, &c.words});
+    OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4, &alleys});
     for (Block &b : blocks) {
         b.type = b.link2 ? char(CAPTION) : b.type;
         for (const auto &[wide, own] : widened)

@@ -6,8 +6,8 @@
 // is read before what follows on the left. Measured on 608 pages, of which 30 were read better and none worse by more
 // than a line; a quarter more or less of each number changes next to nothing.
 //
-// Narrow columns that begin level below the white are cards, too, when it is wider than all white from line to line within
-// them: two addresses above two others, the fields of a form. Of 1048 pages 4 were read better and none worse.
+// Narrow texts that begin level below a blank line and more, although those above it end at different heights, are cards,
+// too: text that goes on in its column begins where it can. Of 1048 pages six were read better, none worse.
 #include "DECOMP/real_pages/sections.h"
 
 #include <algorithm>
@@ -22,8 +22,9 @@ namespace {
 constexpr double LEAST_WHITE = 2;       // of a section's end, in fifths of an inch
 constexpr double BESIDE_ONE_TEXT = 1.5; // the same, where a column ends there or begins
 constexpr double OF_OTHERS = 1.1;       // of other white across the columns
-constexpr double OF_LINES = 1.5;        // of the white between the lines of cards
-constexpr double BETWEEN_CARDS = 0.5;   // fifths of an inch
+constexpr double BETWEEN_CARDS = 0.9;   // fifths of an inch: a blank line
+constexpr double OF_CARDS = 0.7;        // of other white across the columns
+constexpr double UNEVEN = 0.65;         // fifths of an inch: a line
 constexpr double OF_ALL = 5;            // fifths of an inch: nothing goes on below so much white, as above a footer
 constexpr int PROSE_WIDTH = 14;         // fifths of an inch; columns of this width go on below the end of the next one,
                                         // and have a blank line at one height by chance: rows of cards begin level
@@ -37,10 +38,7 @@ using Texts = std::vector<RECT>;
 
 class Sections {
 public:
-    Sections(const Texts &pictures, int fifth, const PageWords *words)
-        : pictures_(pictures), fifth_(fifth), words_(words)
-    {
-    }
+    Sections(const Texts &pictures, int fifth) : pictures_(pictures), fifth_(fifth) {}
 
     void part(const Texts &texts, int whiteAbove = 0)
     {
@@ -156,8 +154,7 @@ private:
     {
         const White &white = rows_[strip - 1];
         bool upper[2] = {}, lower[2] = {};
-        int widths[2] = {}, tops[2] = {INT32_MAX, INT32_MAX};
-        RECT sides[2] = {};
+        int widths[2] = {}, tops[2] = {INT32_MAX, INT32_MAX}, bottoms[2] = {};
         int other = 0;
         bool both = false;
         for (size_t i = first; i < end; ++i) {
@@ -166,9 +163,10 @@ private:
                 const bool right = text.left + text.right > alley.from + alley.to;
                 if (i >= strip)
                     tops[right] = std::min(tops[right], int(text.top));
+                else
+                    bottoms[right] = std::max(bottoms[right], int(text.bottom));
                 here[right] = (i < strip ? upper : lower)[right] = true;
                 widths[right] = std::max(widths[right], int(Width(text)));
-                sides[right] = Hull(sides[right], text);
             }
             if (i != strip && both && here[0] && here[1])
                 other = std::max(other, rows_[i - 1].size());
@@ -179,34 +177,16 @@ private:
         const bool columns = upper[0] && lower[1];
         const bool prose = std::min(widths[0], widths[1]) > PROSE_WIDTH * fifth_;
         const bool level = std::abs(tops[0] - tops[1]) <= fifth_ / 4;
-        const int room = white.size() - fifth_ / 4; // without what texts may lie in each other's way
-        if (words_ && columns && level && !prose && room > BETWEEN_CARDS * fifth_ &&
-            room > OF_LINES * std::max(widest_white(sides[0], white), widest_white(sides[1], white)))
-            return {room / (BETWEEN_CARDS * fifth_), true};
+        const bool uneven = std::abs(bottoms[0] - bottoms[1]) > UNEVEN * fifth_;
+        if (columns && level && uneven && !prose && white.size() > std::max(BETWEEN_CARDS * fifth_, OF_CARDS * other))
+            return {white.size() / (BETWEEN_CARDS * fifth_), true};
         if (prose && !(columns && level))
             return {};
         return {white.size() / std::max((columns ? LEAST_WHITE : BESIDE_ONE_TEXT) * fifth_, OF_OTHERS * other)};
     }
 
-    // From a line of a column to the next one, but for the white that goes on beside it.
-    int widest_white(const RECT &column, const White &but) const
-    {
-        int widest = 0, bottom = column.top;
-        words_->each_between(column.top, column.bottom, [&](const PageWord &word) {
-            const RECT &r = word.rect;
-            if (r.left + r.right < 2 * column.left || r.left + r.right > 2 * column.right)
-                return true;
-            if (r.top <= but.from || bottom >= but.to)
-                widest = std::max(widest, int(r.top) - bottom);
-            bottom = std::max(bottom, int(r.bottom));
-            return true;
-        });
-        return widest;
-    }
-
     const Texts &pictures_;
     const int fifth_;
-    const PageWords *const words_;
     int whiteAbove_ = 0;        // the texts
     std::vector<White> rows_;   // white across them
     std::vector<Texts> strips_; // what stands between
@@ -214,10 +194,9 @@ private:
 
 } // namespace
 
-std::vector<SectionEnd> EndsOfSections(const std::vector<RECT> &texts, const std::vector<RECT> &pictures, int fifth,
-                                       const PageWords *words)
+std::vector<SectionEnd> EndsOfSections(const std::vector<RECT> &texts, const std::vector<RECT> &pictures, int fifth)
 {
-    Sections sections(pictures, fifth, words);
+    Sections sections(pictures, fifth);
     sections.part(texts);
     return std::move(sections.ends);
 }

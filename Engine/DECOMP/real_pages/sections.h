@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "DECOMP/real_pages/page_words.h"
+#include "rects.h"
 
 namespace decomp {
 
@@ -13,8 +13,7 @@ struct SectionEnd {
 };
 
 // `fifth` is a fifth of an inch.
-std::vector<SectionEnd> EndsOfSections(const std::vector<RECT> &texts, const std::vector<RECT> &pictures, int fifth,
-                                       const PageWords *words);
+std::vector<SectionEnd> EndsOfSections(const std::vector<RECT> &texts, const std::vector<RECT> &pictures, int fifth);
 
 // Where a sheet in landscape is folded, or two pages lie side by side: white parts it into halves or thirds.
 std::vector<int> FoldsOf(const SIZE &page, const std::vector<RECT> &texts, int fifth);
