@@ -239,6 +239,8 @@ bool has_only_specks(const ReducedBitmap &page, const RECT &r)
     return true;
 }
 
+constexpr int MOST_FOR_OVERLAPS = 9; // rounds: a quarter of an inch of white is closed then; with more, columns join
+
 constexpr int DOTS_JOINED = 3; // rounds after which the dots of a text have come together with it
 
 struct Smearing {
@@ -274,7 +276,7 @@ struct Smearing {
                 limit = std::max(int(limit * area / usual), limit / 4);
             full = c.blockCount - c.firstWorking >= limit;
         }
-        return full || text_blocks_overlap(c, margin);
+        return full || (margin < MOST_FOR_OVERLAPS && text_blocks_overlap(c, margin));
     }
 
     // Specks far from everything else.
