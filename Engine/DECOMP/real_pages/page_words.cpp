@@ -58,7 +58,7 @@ void PageWords::join_neighbours()
     for (PageWord &word : words_) {
         const PageWord *nearest = nullptr;
         each_between(word.rect.top, word.rect.bottom, [&](const PageWord &other) {
-            if (&other != &word && other.rect.left >= word.rect.right - height_ / 4 &&
+            if (other.rect.left > word.rect.left && other.rect.left >= word.rect.right - height_ / 4 &&
                 StandLevel(word.rect, other.rect, 50) && (!nearest || other.rect.left < nearest->rect.left))
                 nearest = &other;
             return true;
