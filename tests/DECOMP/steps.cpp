@@ -459,6 +459,25 @@ TEST_CASE("lines to write on join the words of a row, underlines do not")
     CHECK(SameRect(found[0], {200, 100, 1400, 250}));
 }
 
+TEST_CASE("lines around addresses do not cut a table whose rows are known")
+{
+    DrawnPage page(2480, 3508);
+    for (int y = 400; y < 1300; y += 60)
+        for (const int x : {220, 900, 1700})
+            page.text({x, y, x + 150, y + 30});
+    for (const bool known : {false, true}) {
+        CAPTURE(known);
+        PageContext c(page);
+        c.words = WordsOfPage(c);
+        c.horizontalRules = {{.y1 = 380, .y2 = 380, .x = 200, .length = 1800},
+                             {.y1 = 745, .y2 = 745, .x = 200, .length = 1800}};
+        if (known)
+            c.rows = {{220, 640, 1850, 1270}};
+        FindOpenTables(c);
+        CHECK(c.blockCount == !known);
+    }
+}
+
 TEST_CASE("an alley runs along a dark panel with text, none along a dark heading")
 {
     DrawnPage page(2480, 3508);
