@@ -69,7 +69,7 @@ void part_numbers(std::vector<PlacedLetter> &line)
 
 bool is_small(char32_t code) { return code >= U'a' && code <= U'z'; }
 
-// The models part "7. 4", "www. ports", "a /b", "on _exit" and, at a line's end, "inde -" where no space is; a real one makes the gap
+// The models part "7. 4", "www. ports", "a /b", "on _exit", "exit (0)" and, at a line's end, "inde -" where no space is; a real one makes the gap
 // 0.3 of the letters' height and more. After http: they even do it where a thin font leaves more room.
 void join_at_signs(std::vector<PlacedLetter> &line)
 {
@@ -85,7 +85,7 @@ void join_at_signs(std::vector<PlacedLetter> &line)
         const bool close = float(gap(last, next)) < SPACE * float(height);
         const bool divided = i + 1 == line.size() && behind == U'-' && ChrIsLower(U2I(char16_t(before)));
         const bool address = behind == U'/' && (before == U':' || before == U'/');
-        const bool inName = before == U'/' || behind == U'/' || before == U'_' || behind == U'_';
+        const bool inName = before == U'/' || behind == U'/' || before == U'_' || behind == U'_' || behind == U'(';
         if (address || (close && (decimal || dotted || divided || inName)))
             next.character.startsWord = false;
     }
@@ -238,7 +238,8 @@ void join_addresses(std::vector<PlacedLetter> &line, const std::vector<int> &spa
 void part_measures(std::vector<PlacedLetter> &line)
 {
     constexpr float SPACE = 0.31f, WIDER = 2.2f; // heights of a tall letter; gaps within the line's words
-    constexpr std::u32string_view SIGNS = U"=<>+~\u00B1\u00D7";
+    constexpr size_t ENOUGH = 6;
+    constexpr std::u32string_view SIGNS = U"=<>+~&\u00B1\u00D7";
     std::vector<int> heights, gaps;
     for (size_t i = 0; i < line.size(); ++i) {
         heights.push_back(line[i].box.height());
@@ -247,8 +248,9 @@ void part_measures(std::vector<PlacedLetter> &line)
     }
     if (gaps.empty())
         return;
-    const float least = std::max(SPACE * float(value_at(heights, heights.size() * 7 / 8)),
-                                 WIDER * float(value_at(gaps, gaps.size() / 4)));
+    const float space = SPACE * float(value_at(heights, heights.size() * 7 / 8));
+    const float least = std::max(space, WIDER * float(value_at(gaps, gaps.size() / 4)));
+    const bool isShort = gaps.size() < ENOUGH; // in "A & B" all gaps are spaces
     const auto is_number = [](char32_t code) { return is_digit(code) && code != U'1'; };
     const auto is_sign = [&](char32_t code) { return SIGNS.find(code) != SIGNS.npos; };
     const auto is_letter = [](char32_t code) { return ChrIsAlpha(U2I(char16_t(code))); };
@@ -257,7 +259,9 @@ void part_measures(std::vector<PlacedLetter> &line)
         const auto are_parted = [&](char32_t one, char32_t other) {
             return (is_number(one) && (is_letter(other) || is_sign(other))) || (is_sign(one) && is_letter(other));
         };
-        if (float(gap(line[i - 1], line[i])) > least && (are_parted(last, next) || are_parted(next, last)))
+        const bool besideSign = is_sign(last) || is_sign(next);
+        if (float(gap(line[i - 1], line[i])) > (isShort && besideSign ? space : least) &&
+            (are_parted(last, next) || are_parted(next, last)))
             line[i].character.startsWord = true;
     }
 }

@@ -1069,6 +1069,7 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {URW + "P052-Roman.otf", 8.16, U"It is a lead of a kind, in a year"},
         {URW + "P052-Bold.otf", 9, U"BALANCE SHEET"},
         {URW + "NimbusRoman-Bold.otf", 9, U"Ctrl + N"},
+        {URW + "C059-Roman.otf", 8, U"A & B"},
         {DEJAVU + "DejaVuSans-ExtraLight.ttf", 8.64, U"A small cake came on a lead, and in a while we all looked"},
     };
     for (const auto &[font, points, line] : cases) {
