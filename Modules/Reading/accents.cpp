@@ -6,12 +6,14 @@
 #include <string_view>
 
 #include "ink_rows.h"
+#include "medians.h"
 
 namespace reading {
 namespace {
 
 enum Accent { GRAVE, ACUTE, CIRCUMFLEX, DIAERESIS, CARON, RING, TILDE, ACCENTS };
 constexpr size_t COMMONEST = 4;
+constexpr int READABLE = 21; // pixels of a letter with its accent
 
 // Each letter with its accents, in that order; itself where it has none.
 constexpr std::u32string_view LETTERS[] = {U"aàáâäaåã", U"eèéêëěee", U"iìíîïiii", U"oòóôöooõ", U"uùúûüuůu",
@@ -91,6 +93,8 @@ void correct_accent(PlacedLetter &letter)
     if (row == std::end(LETTERS) || code == U'i')
         return;
     const size_t known = row->find(code);
+    if (known == 0 && letter.box.height() < READABLE)
+        return;
     const Parts parts = parts_of(letter);
     const Accent accent = accent_of(parts.accent, float(letter.box.height()));
     if (accent != ACCENTS && (known == 0 ? belongs(parts) : known <= COMMONEST && size_t(accent) < COMMONEST))
@@ -121,6 +125,19 @@ void tell_round_letter(PlacedLetter &letter)
         letter.character.code = U'\u00F6';
 }
 
+// Of numerals only, as "viii" is.
+bool is_numeral(const std::vector<PlacedLetter> &line, size_t letter)
+{
+    constexpr std::u32string_view NUMERALS = U"ivxlcIVXLC1";
+    size_t first = letter, end = letter + 1;
+    while (first > 0 && !line[first].character.startsWord)
+        --first;
+    while (end < line.size() && !line[end].character.startsWord)
+        ++end;
+    return std::all_of(line.begin() + long(first), line.begin() + long(end),
+                       [=](const PlacedLetter &other) { return NUMERALS.find(other.character.code) != NUMERALS.npos; });
+}
+
 // Models that don't know them read "Miiller" and "Sefior". An f has no white row.
 void join_halves(std::vector<PlacedLetter> &line)
 {
@@ -128,7 +145,7 @@ void join_halves(std::vector<PlacedLetter> &line)
         PlacedLetter &last = line[i - 1], &next = line[i];
         const bool mayBeU = last.character.code == U'i', mayBeN = last.character.code == U'f';
         if (next.character.code != U'i' || next.character.startsWord || !(mayBeU || mayBeN) ||
-            !hang_together(last, next))
+            !hang_together(last, next) || is_numeral(line, i))
             continue;
         PlacedLetter whole = last;
         whole.box.add(next.box);
@@ -146,9 +163,16 @@ void join_halves(std::vector<PlacedLetter> &line)
 
 void correct_accents(std::vector<PlacedLetter> &line)
 {
+    constexpr float HIGHER = 1.12f; // than most capitals; else it is the tip of a broken one
     join_halves(line);
+    std::vector<int> heights;
+    for (const PlacedLetter &letter : line)
+        heights.push_back(letter.box.height());
+    const float tall = heights.empty() ? 0 : float(value_at(heights, heights.size() * 7 / 8));
     for (PlacedLetter &letter : line) {
-        correct_accent(letter);
+        const char32_t code = letter.character.code;
+        if (code < U'A' || code > U'Z' || float(letter.box.height()) > HIGHER * tall)
+            correct_accent(letter);
         tell_round_letter(letter);
     }
 }

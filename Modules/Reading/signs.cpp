@@ -226,6 +226,8 @@ bool is_upright_stroke(const PlacedLetter &letter)
            (code == U'i' && int(letter.ink.size()) >= letter.box.height());
 }
 
+bool is_small(char32_t code) { return code >= U'a' && code <= U'z'; }
+
 bool is_vowel(const PlacedLetter &letter)
 {
     return std::u32string_view(U"aeouyAEIOUY").find(letter.character.code) != std::u32string_view::npos;
@@ -261,6 +263,70 @@ void read_even_strokes(std::vector<PlacedLetter> &line)
         const auto [least, most] = std::minmax_element(widths.begin() + height / 7, widths.end() - height / 7);
         if (*least > 0 && *most - *least <= 1)
             letter.character.code = U'l';
+    }
+}
+
+// A stroke with a dot above it. Specks over an l make it higher than the line's other letters.
+bool has_dot(const PlacedLetter &letter, float tall)
+{
+    constexpr float HIGHEST = 1.1f, DOT = 0.3f, APART = 0.25f,
+                    WIDEST = 0.5f; // of the line's tall letters; of its height
+    const std::vector<InkRow> rows = rows_of(letter);
+    const auto hasInk = [](const InkRow &row) { return row.ink > 0; };
+    const auto dot = std::ranges::find_if_not(rows, hasInk), stem = std::find_if(dot, rows.end(), hasInk);
+    const float height = float(rows.size());
+    const auto widest =
+        std::max_element(rows.begin(), dot, [](const InkRow &a, const InkRow &b) { return a.width() < b.width(); });
+    return stem != rows.end() && height <= HIGHEST * tall && float(dot - rows.begin()) <= DOT * height &&
+           float(stem - dot) <= APART * height && widest->width() > 1 && float(widest->width()) <= WIDEST * height;
+}
+
+// Page numbers like "vii" and "iii" come out as "Vil" and "111": the models know few words of strokes. Beside an i, whose dot
+// is as high as a capital, a small v or x is told by its size.
+void read_small_numerals(std::vector<PlacedLetter> &line)
+{
+    constexpr std::u32string_view STROKES = U"l1I|", LARGE = U"VX", SMALL = U"vx";
+    constexpr float LOW = 0.85f; // of an i
+    std::vector<int> heights;
+    for (const PlacedLetter &letter : line)
+        heights.push_back(letter.box.height());
+    const float tall = heights.empty() ? 0 : float(value_at(heights, heights.size() * 7 / 8));
+    const auto is_part = [&](const PlacedLetter &letter) {
+        const char32_t code = letter.character.code;
+        return code == U'i' || STROKES.find(code) != STROKES.npos || LARGE.find(code) != LARGE.npos ||
+               SMALL.find(code) != SMALL.npos;
+    };
+    for (size_t first = 0, end; first < line.size(); first = end) {
+        for (end = first + 1; end < line.size() && !line[end].character.startsWord;)
+            ++end;
+        const std::span<PlacedLetter> word(line.data() + first, end - first);
+        if (!std::ranges::all_of(word, is_part))
+            continue;
+        int dotted = 0; // height of an i
+        for (PlacedLetter &letter : word)
+            if (letter.character.code == U'i' ||
+                (STROKES.find(letter.character.code) != STROKES.npos && has_dot(letter, tall))) {
+                letter.character.code = U'i';
+                dotted = std::max(dotted, letter.box.height());
+            }
+        for (PlacedLetter &letter : word)
+            if (const size_t place = LARGE.find(letter.character.code);
+                place != LARGE.npos && float(letter.box.height()) < LOW * float(dotted))
+                letter.character.code = SMALL[place];
+    }
+}
+
+// In names like BinaryInputError an I comes out as an l or an i; no word has these letters behind one.
+void read_inner_capitals(std::vector<PlacedLetter> &line)
+{
+    constexpr std::u32string_view BEHIND = U"ptfdsv";
+    for (size_t i = 1; i + 2 < line.size(); ++i) {
+        char32_t &code = line[i].character.code;
+        const auto goes_on = [&](size_t j) { return !line[j].character.startsWord; };
+        if (is_upright_stroke(line[i]) && (code == U'l' || code == U'i') && is_small(line[i - 1].character.code) &&
+            goes_on(i) && goes_on(i + 1) && goes_on(i + 2) && line[i + 1].character.code == U'n' &&
+            BEHIND.find(line[i + 2].character.code) != BEHIND.npos)
+            code = U'I';
     }
 }
 
@@ -541,7 +607,9 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
     }
     if (allowed.empty() || allowed.find('I') != allowed.npos) {
         read_bars_as_letters(line);
+        read_small_numerals(line);
         read_numerals(line);
+        read_inner_capitals(line);
     }
     if (allowed.empty() || allowed.find('1') != allowed.npos) {
         read_flags_as_ones(line);

@@ -1070,6 +1070,10 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {URW + "P052-Bold.otf", 9, U"BALANCE SHEET"},
         {URW + "NimbusRoman-Bold.otf", 9, U"Ctrl + N"},
         {URW + "C059-Roman.otf", 8, U"A & B"},
+        {URW + "NimbusSans-Regular.otf", 11, U"BinaryInputError"},
+        {URW + "NimbusSans-Regular.otf", 11, U"xiv"},
+        {URW + "P052-Roman.otf", 11, U"viii"},
+        {URW + "P052-Roman.otf", 11, U"iii"},
         {DEJAVU + "DejaVuSans-ExtraLight.ttf", 8.64, U"A small cake came on a lead, and in a while we all looked"},
     };
     for (const auto &[font, points, line] : cases) {
