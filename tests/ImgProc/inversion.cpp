@@ -81,17 +81,6 @@ TEST_CASE("a page of white print is inverted, a dark picture is not")
     CHECK(bitmap_of(image).line(5)[5] == 225);
 }
 
-TEST_CASE("a sheet that is dark in its upper part is inverted there, and its dark print stays")
-{
-    const Bitmap text = from_pix(set_text(WIDTH, 2 * HEIGHT).get());
-    Bitmap sheet = text;
-    invert(sheet, {0, 0, WIDTH, 1500});
-    CImage image;
-    fill_page(image, sheet, 1);
-    REQUIRE(ImageAutoInvert(&image, nullptr));
-    CHECK(bitmap_of(image).bits == text.bits);
-}
-
 TEST_CASE("print on a ground that runs from light to dark is inverted when it is white")
 {
     const Bitmap text = from_pix(set_text(WIDTH, HEIGHT).get());

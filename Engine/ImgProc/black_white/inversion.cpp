@@ -6,8 +6,6 @@
 //
 // White print on a ground that runs from light to dark leaves no black area. A page that has hardly any paper is made
 // black and white a second time, inverted, and the print that shows more lines wins.
-//
-// A sheet may be dark in one part only. Where both white and black print stand on it, the dark part alone is turned.
 
 #include <algorithm>
 #include <numeric>
@@ -51,46 +49,6 @@ RECT to_bin(const CImage *image, const CImage *bin, const RECT &rect)
 {
     return {image->Or2Bn(rect.left), image->Or2Bn(rect.top), std::min(image->Or2Bn(rect.right), bin->Width()),
             std::min(image->Or2Bn(rect.bottom), bin->Height())};
-}
-
-// And back. Whole sides stay whole.
-RECT to_image(const CImage *image, const CImage *bin, const RECT &rect)
-{
-    const auto x = [&](int v) { return int(int64_t(v) * image->Width() / bin->Width()); };
-    const auto y = [&](int v) { return int(int64_t(v) * image->Height() / bin->Height()); };
-    return {x(rect.left), y(rect.top), x(rect.right), y(rect.bottom)};
-}
-
-// Lines of dark print stand on the light paper around a dark part, which is turned without it then.
-bool has_print_beside(CImage *bin, const RECT &all, const RECT &panel)
-{
-    constexpr int A_LINE = 8; // letters
-    LetterCount letters(bin);
-    int inLines = 0;
-    for (const RECT &side :
-         {RECT{all.left, all.top, all.right, panel.top}, RECT{all.left, panel.bottom, all.right, all.bottom},
-          RECT{all.left, panel.top, panel.left, panel.bottom}, RECT{panel.right, panel.top, all.right, panel.bottom}})
-        if (!Empty(side))
-            inLines += letters.on(bin, &side).inLines;
-    return inLines >= A_LINE;
-}
-
-// Without the lines and columns at its sides that are mostly white.
-RECT dark_part(const BitmapView &page, RECT r)
-{
-    const auto isWhite = [&](const RECT &line) { return 2 * black_pixels(page, line) < Area(line); };
-    for (RECT before{}; !SameRect(before, r) && !Empty(r);) {
-        before = r;
-        while (r.top < r.bottom && isWhite({r.left, r.top, r.right, r.top + 1}))
-            ++r.top;
-        while (r.top < r.bottom && isWhite({r.left, r.bottom - 1, r.right, r.bottom}))
-            --r.bottom;
-        while (r.left < r.right && isWhite({r.left, r.top, r.left + 1, r.bottom}))
-            ++r.left;
-        while (r.left < r.right && isWhite({r.right - 1, r.top, r.right, r.bottom}))
-            --r.right;
-    }
-    return r;
 }
 
 // Hosts may set zones that reach past the page. An empty rectangle when nothing is left.
@@ -168,17 +126,16 @@ int32_t ImageAutoInvert(CImage *image, const RECT *rect)
 {
     return success_of([&] {
         CImage *bin = check(GetBinImg(image, BIN_ENHANCED));
-        const RECT whole = rect ? *rect : image->Bounds(), area = to_bin(image, bin, whole);
+        const RECT area = to_bin(image, bin, rect ? *rect : image->Bounds());
         check(bin->RectValidate(&area));
         const bool isBlack = 2 * black_pixels(LockedPixels(bin), area) > RectArea(&area);
-        if (isBlack ? !IsAreaInverted(bin, &area) : !has_white_print_on_shades(image, whole, bin, area))
+        if (isBlack ? !IsAreaInverted(bin, &area)
+                    : !has_white_print_on_shades(image, rect ? *rect : image->Bounds(), bin, area))
             return;
         if (image->GetBin() && image->GetBin()->GetLockCounter())
             throw ZOV_IMG_LOCKED;
-        const RECT panel = isBlack ? dark_part(LockedPixels(bin), area) : area;
-        const RECT turned = has_print_beside(bin, area, panel) ? to_image(image, bin, panel) : whole;
         delete image->DetachBin();
-        check(ImageInvert(image, &turned));
+        check(ImageInvert(image, rect));
     });
 }
 
