@@ -20,7 +20,7 @@ constexpr int PROCESSES = 2, THREADS = 4;
 
 // Between the processes.
 struct Board {
-    std::atomic<int> open[PROCESSES]; // elements that a process has open, or may have
+    std::atomic<int64_t> begun[PROCESSES], ended[PROCESSES]; // operations that have the file open
     std::atomic<int64_t> done, busy, wrong, chance;
 };
 
@@ -50,17 +50,15 @@ private:
     template <class Operation>
     bool done(Operation operation)
     {
-        int64_t others = 0;
-        const auto look = [&] { others += board_.open[1 - process_]; };
-        look();
-        ++board_.open[process_];
+        const int64_t endedBefore = board_.ended[1 - process_];
+        ++board_.begun[process_];
         const int code = operation();
-        --board_.open[process_];
-        look();
+        ++board_.ended[process_];
+        const bool wasAlone = board_.begun[1 - process_] == endedBefore;
         ++board_.done;
         if (code == FM_SHARE_VIOLATION) {
             ++board_.busy;
-            board_.chance += others == 0;
+            board_.chance += wasAlone;
         } else if (code != FM_OK && !(code == FM_NOT_FOUND && text_.empty())) {
             ++board_.wrong;
         }
