@@ -10,6 +10,7 @@
 #include "address_signs.h"
 #include "chr.h"
 #include "faint.h"
+#include "figure_shapes.h"
 #include "fractions.h"
 #include "frames.h"
 #include "known_letters.h"
@@ -644,7 +645,9 @@ std::vector<ReadZone> PageReading::finish(const std::function<bool(double done)>
             work_->stopped = true;
         return !work_->stopped;
     });
-    return work_->result();
+    std::vector<ReadZone> result = work_->result();
+    correct_figures(page_.bits, result);
+    return result;
 }
 
 } // namespace reading

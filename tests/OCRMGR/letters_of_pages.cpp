@@ -751,6 +751,18 @@ TEST_CASE("an amount keeps its first figure")
     CHECK(read == amounts);
 }
 
+// Read by themselves, both fives come out as other figures: 3,934.50 and 2,081.57.
+TEST_CASE("a figure is what the others of its shape on the page are")
+{
+    Page page(QV_TEST_DATA "/sums.png");
+    REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const std::string text = page.text();
+    for (const char *const amount : {"3,534.50", "2,581.57", "2,591.81", "3,092.56"})
+        CHECK_MESSAGE(text.find(amount) != text.npos, amount);
+}
+
 TEST_CASE("noise is no text")
 {
     Sheet sheet(1600, 500, 200);

@@ -31,6 +31,12 @@ public:
         SIZE size{info.width, info.height};
         REQUIRE(ZovPutImgArea(&info, bits.data(), image_, 0, 0, &size) == ZOV_OK);
     }
+    explicit Page(const char *file)
+    {
+        start_library();
+        ZovSetImgSource(IMG_SOURCE_FILE);
+        REQUIRE(ZovLoadImgFilePage(file, 0, &image_) == ZOV_OK);
+    }
     ~Page() { ZovFreeImg(image_); }
     Page(const Page &) = delete;
     Page &operator=(const Page &) = delete;
