@@ -1,12 +1,11 @@
 // An accent stands above a white row. On 1,500 letters of 16 languages a grave one leans to the right by 0.08 of the letter's
-// height and more, an acute one to the left by 0.05; a diaeresis has two parts from its top on, a circumflex at its foot only, a
-// caron at its top, a ring in its middle; a tilde is flat.
+// height and more, an acute one to the left by 0.05; a diaeresis has two parts from its top on, a circumflex at its foot only,
+// a caron at its top, a ring in its middle; a tilde is flat.
 #include "accents.h"
 
 #include <string_view>
 
 #include "ink_rows.h"
-#include "medians.h"
 
 namespace reading {
 namespace {
@@ -165,10 +164,7 @@ void correct_accents(std::vector<PlacedLetter> &line)
 {
     constexpr float HIGHER = 1.12f; // than most capitals; else it is the tip of a broken one
     join_halves(line);
-    std::vector<int> heights;
-    for (const PlacedLetter &letter : line)
-        heights.push_back(letter.box.height());
-    const float tall = heights.empty() ? 0 : float(value_at(heights, heights.size() * 7 / 8));
+    const float tall = tall_height(line);
     for (PlacedLetter &letter : line) {
         const char32_t code = letter.character.code;
         if (code < U'A' || code > U'Z' || float(letter.box.height()) > HIGHER * tall)

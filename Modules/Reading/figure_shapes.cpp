@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "chr.h"
+
 namespace reading {
 namespace {
 
-constexpr uint16_t ZERO = 0x2030;      // its code; the other figures follow
 constexpr int COLUMNS = 8, ROWS = 12;  // parts of a figure
 constexpr int LEAST_HEIGHT = 12;       // pixels; smaller figures look too much alike
 constexpr int ALIKE = 12, UNLIKE = 24; // two prints of a figure differ by 2 to 6, a five from a nine by 70
@@ -17,8 +18,6 @@ struct Figure {
 };
 
 using Figures = std::array<std::vector<Figure>, 10>; // by what they were read as
-
-bool is_black(const Bitmap &page, int x, int y) { return page.line(y)[x / 64] >> (63 - x % 64) & 1; }
 
 Figure measure(const Bitmap &page, ReadLetter &letter)
 {
@@ -32,7 +31,7 @@ Figure measure(const Bitmap &page, ReadLetter &letter)
             int black = 0;
             for (int y = top; y < bottom; ++y)
                 for (int x = left; x < right; ++x)
-                    black += is_black(page, x, y);
+                    black += page.is_black(x, y);
             figure.shape[size_t(row * COLUMNS + column)] = uint8_t(255 * black / ((right - left) * (bottom - top)));
         }
     return figure;
@@ -67,21 +66,31 @@ size_t right_digit(const Figures &figures, size_t digit, const Figure &figure)
     return digit;
 }
 
+bool allows_all_figures(const std::string &allowed)
+{
+    return allowed.empty() ||
+           std::ranges::all_of(std::string_view("0123456789"), [&](char c) { return allowed.find(c) != allowed.npos; });
+}
+
 } // namespace
 
-void correct_figures(const Bitmap &page, std::vector<ReadZone> &zones)
+void correct_figures(const PageToRead &page, std::vector<ReadZone> &zones)
 {
-    const Box all{0, 0, page.width(), page.height()};
+    const uint16_t zero = U2I(u'0'); // the others follow
+    const Box all{0, 0, page.bits.width(), page.bits.height()};
     Figures figures;
-    for (ReadZone &zone : zones)
-        for (ReadLine &line : zone.lines)
+    for (size_t i = 0; i < zones.size(); ++i) {
+        if (!allows_all_figures(page.jobs[i].allowed))
+            continue;
+        for (ReadLine &line : zones[i].lines)
             for (ReadLetter &letter : line)
-                if (letter.code >= ZERO && letter.code < ZERO + 10 && letter.box.height() >= LEAST_HEIGHT &&
+                if (letter.code >= zero && letter.code < zero + 10 && letter.box.height() >= LEAST_HEIGHT &&
                     common(letter.box, all) == letter.box)
-                    figures[letter.code - ZERO].push_back(measure(page, letter));
+                    figures[letter.code - zero].push_back(measure(page.bits, letter));
+    }
     for (size_t digit = 0; digit < figures.size(); ++digit)
         for (const Figure &figure : figures[digit])
-            figure.letter->code = uint16_t(ZERO + right_digit(figures, digit, figure));
+            figure.letter->code = uint16_t(zero + right_digit(figures, digit, figure));
 }
 
 } // namespace reading

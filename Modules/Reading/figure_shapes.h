@@ -8,6 +8,7 @@
 
 namespace reading {
 
-void correct_figures(const Bitmap &page, std::vector<ReadZone> &zones);
+// The zones of the page's jobs. One that takes only some figures keeps what was read.
+void correct_figures(const PageToRead &page, std::vector<ReadZone> &zones);
 
 } // namespace reading

@@ -37,6 +37,7 @@ public:
     int height() const { return height_; }
     const uint64_t *line(int y) const { return words_.data() + size_t(y) * stride_; }
     uint64_t *line(int y) { return words_.data() + size_t(y) * stride_; }
+    bool is_black(int x, int y) const { return line(y)[x / 64] >> (63 - x % 64) & 1; }
     bool operator==(const Bitmap &) const = default;
 
 private:

@@ -646,7 +646,7 @@ std::vector<ReadZone> PageReading::finish(const std::function<bool(double done)>
         return !work_->stopped;
     });
     std::vector<ReadZone> result = work_->result();
-    correct_figures(page_.bits, result);
+    correct_figures(page_, result);
     return result;
 }
 

@@ -410,4 +410,12 @@ std::vector<PlacedLetter> place_letters(const CharacterLine &line, const Ink &in
     return letters;
 }
 
+float tall_height(const std::vector<PlacedLetter> &line)
+{
+    std::vector<int> heights;
+    for (const PlacedLetter &letter : line)
+        heights.push_back(letter.box.height());
+    return heights.empty() ? 0 : float(value_at(heights, heights.size() * 7 / 8));
+}
+
 } // namespace reading

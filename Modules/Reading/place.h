@@ -32,4 +32,7 @@ private:
 std::vector<PlacedLetter> place_letters(const CharacterLine &line, const Ink &ink, std::vector<uint32_t> blobs,
                                         const LetterWidths &widths);
 
+// Of a line's tall letters, capitals and those with an ascender; 0 where there are none.
+float tall_height(const std::vector<PlacedLetter> &line);
+
 } // namespace reading

@@ -62,6 +62,8 @@ struct Character {
 
 using CharacterLine = std::vector<Character>;
 
+inline bool is_small(char32_t code) { return code >= U'a' && code <= U'z'; }
+
 struct ReadingMode {
     std::string languages = "eng"; // names of models, joined by +
     std::string allowed;           // characters in UTF-8, empty: all

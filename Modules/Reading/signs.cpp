@@ -226,8 +226,6 @@ bool is_upright_stroke(const PlacedLetter &letter)
            (code == U'i' && int(letter.ink.size()) >= letter.box.height());
 }
 
-bool is_small(char32_t code) { return code >= U'a' && code <= U'z'; }
-
 bool is_vowel(const PlacedLetter &letter)
 {
     return std::u32string_view(U"aeouyAEIOUY").find(letter.character.code) != std::u32string_view::npos;
@@ -250,10 +248,7 @@ void read_even_strokes(std::vector<PlacedLetter> &line)
 {
     constexpr int LARGE = 22;     // pixels
     constexpr float TALL = 0.85f; // of the line's tall letters
-    std::vector<int> heights;
-    for (const PlacedLetter &letter : line)
-        heights.push_back(letter.box.height());
-    const float tall = heights.empty() ? 0 : float(value_at(heights, heights.size() * 7 / 8));
+    const float tall = tall_height(line);
     for (size_t i = 0; i < line.size(); ++i) {
         PlacedLetter &letter = line[i];
         const int height = letter.box.height();
@@ -287,10 +282,7 @@ void read_small_numerals(std::vector<PlacedLetter> &line)
 {
     constexpr std::u32string_view STROKES = U"l1I|", LARGE = U"VX", SMALL = U"vx";
     constexpr float LOW = 0.85f; // of an i
-    std::vector<int> heights;
-    for (const PlacedLetter &letter : line)
-        heights.push_back(letter.box.height());
-    const float tall = heights.empty() ? 0 : float(value_at(heights, heights.size() * 7 / 8));
+    const float tall = tall_height(line);
     const auto is_part = [&](const PlacedLetter &letter) {
         const char32_t code = letter.character.code;
         return code == U'i' || STROKES.find(code) != STROKES.npos || LARGE.find(code) != LARGE.npos ||

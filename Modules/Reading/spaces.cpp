@@ -67,10 +67,8 @@ void part_numbers(std::vector<PlacedLetter> &line)
     }
 }
 
-bool is_small(char32_t code) { return code >= U'a' && code <= U'z'; }
-
-// The models part "7. 4", "www. ports", "a /b", "on _exit", "exit (0)" and, at a line's end, "inde -" where no space is; a real one makes the gap
-// 0.3 of the letters' height and more. After http: they even do it where a thin font leaves more room.
+// The models part "7. 4", "www. ports", "a /b", "on _exit", "exit (0)" and, at a line's end, "inde -" where no space is; a real
+// one makes the gap 0.3 of the letters' height and more. After http: they even do it where a thin font leaves more room.
 void join_at_signs(std::vector<PlacedLetter> &line)
 {
     constexpr float SPACE = 0.25f;
@@ -233,22 +231,20 @@ void join_addresses(std::vector<PlacedLetter> &line, const std::vector<int> &spa
     }
 }
 
-// The models see no spaces in "~5km, 3>2, Ctrl+N". Between a number and a letter or a sign of arithmetic the gap tells: in a word it is
-// at most 0.29 of a tall letter's height, unless all letters stand apart or a narrow 1 has room around it.
+// The models see no spaces in "~5km, 3>2, Ctrl+N". Between a number and a letter or a sign of arithmetic the gap tells: in a
+// word it is at most 0.29 of a tall letter's height, unless all letters stand apart or a narrow 1 has room around it.
 void part_measures(std::vector<PlacedLetter> &line)
 {
     constexpr float SPACE = 0.31f, WIDER = 2.2f; // heights of a tall letter; gaps within the line's words
     constexpr size_t ENOUGH = 6;
     constexpr std::u32string_view SIGNS = U"=<>+~&\u00B1\u00D7";
-    std::vector<int> heights, gaps;
-    for (size_t i = 0; i < line.size(); ++i) {
-        heights.push_back(line[i].box.height());
-        if (i > 0 && !line[i].character.startsWord)
+    std::vector<int> gaps;
+    for (size_t i = 1; i < line.size(); ++i)
+        if (!line[i].character.startsWord)
             gaps.push_back(gap(line[i - 1], line[i]));
-    }
     if (gaps.empty())
         return;
-    const float space = SPACE * float(value_at(heights, heights.size() * 7 / 8));
+    const float space = SPACE * tall_height(line);
     const float least = std::max(space, WIDER * float(value_at(gaps, gaps.size() / 4)));
     const bool isShort = gaps.size() < ENOUGH; // in "A & B" all gaps are spaces
     const auto is_number = [](char32_t code) { return is_digit(code) && code != U'1'; };

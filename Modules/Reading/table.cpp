@@ -12,13 +12,12 @@ struct Edge {
     int position, start, end;
 };
 
-bool is_black(const Bitmap &page, int x, int y) { return page.line(y)[x / 64] >> (63 - x % 64) & 1; }
 void whiten(Bitmap &page, int x, int y) { page.line(y)[x / 64] &= ~(uint64_t{1} << (63 - x % 64)); }
 void invert(Bitmap &page, int x, int y) { page.line(y)[x / 64] ^= uint64_t{1} << (63 - x % 64); }
 
 bool is_black(const Bitmap &page, const Edge &edge, int across, int along)
 {
-    return edge.upright ? is_black(page, across, along) : is_black(page, along, across);
+    return edge.upright ? page.is_black(across, along) : page.is_black(along, across);
 }
 
 void whiten(Bitmap &page, const Edge &edge, int across, int along)
@@ -33,7 +32,7 @@ void invert_if_dark(Bitmap &page, const Box &cell)
     int64_t black = 0;
     for (int y = area.top; y < area.bottom; ++y)
         for (int x = area.left; x < area.right; ++x)
-            black += is_black(page, x, y);
+            black += page.is_black(x, y);
     if (black * 5 <= int64_t(area.width()) * area.height() * 3)
         return;
     for (int y = area.top; y < area.bottom; ++y)

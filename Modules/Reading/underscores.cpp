@@ -1,5 +1,5 @@
-// An underscore is twice as wide as a space. Of 680 spaces and 210 underscores on underlines the gaps measured 0.3 to 0.7 and 0.7
-// to 0.95 of a tall letter's height; only a typewriter's spaces are as wide as its letters.
+// An underscore is twice as wide as a space. Of 680 spaces and 210 underscores on underlines the gaps measured 0.3 to 0.7 and
+// 0.7 to 0.95 of a tall letter's height; only a typewriter's spaces are as wide as its letters.
 #include "underscores.h"
 
 #include <algorithm>
@@ -63,10 +63,8 @@ void read_underscores(std::vector<PlacedLetter> &line, const Ink &ink, const std
 {
     constexpr float NARROWEST = 0.68f; // of a tall letter's height
     constexpr float WIDER = 1.35f;     // than the line's spaces, which may be wide themselves
-    std::vector<int> heights, spaces;
-    for (const PlacedLetter &letter : line)
-        heights.push_back(letter.box.height());
-    const float tall = heights.empty() ? 0 : float(value_at(heights, heights.size() * 7 / 8));
+    std::vector<int> spaces;
+    const float tall = tall_height(line);
     std::vector<std::pair<size_t, Box>> found; // from the last to the first, by the letter behind
     for (size_t i = line.size(); i-- > 1;) {
         const int gap = line[i].box.left - line[i - 1].box.right;

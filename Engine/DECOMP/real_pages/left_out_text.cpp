@@ -1,9 +1,10 @@
 // The net below all steps: what the page's letters show as text ends in some block.
 //
-// What lies outside every block, or in the picture of a chart, is looked at on a reduced page, where it costs next to nothing:
-// most pages have nothing there. Its pieces are gathered to lines, and a line is text when its letters on the page itself agree in height and
-// stand on one baseline. A mark that is alone must look like a letter of this page in every way, so dust, rules, borders
-// and the shades of pictures stay outside. A line joins the text that it belongs to, or becomes a block after it.
+// What lies outside every block, or in the picture of a chart, is looked at on a reduced page, where it costs next to
+// nothing: most pages have nothing there. Its pieces are gathered to lines, and a line is text when its letters on the page
+// itself agree in height and stand on one baseline. A mark that is alone must look like a letter of this page in every way,
+// so dust, rules, borders and the shades of pictures stay outside. A line joins the text that it belongs to, or becomes a
+// block after it.
 #include "DECOMP/blocks/reduced.h"
 #include "DECOMP/blocks/segmentation.h"
 #include "DECOMP/real_pages/black_share.h"

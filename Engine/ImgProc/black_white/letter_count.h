@@ -54,7 +54,8 @@ private:
     {
         auto *self = static_cast<LetterCount *>(user);
         const int width = Width(*box), height = Height(*box);
-        if (width >= self->xres_ / self->part_ && width <= self->xres_ && height >= self->yres_ / self->part_ && height <= self->yres_)
+        if (width >= self->xres_ / self->part_ && width <= self->xres_ && height >= self->yres_ / self->part_ &&
+            height <= self->yres_)
             self->boxes_.push_back(*box);
         return 1;
     }
