@@ -30,6 +30,8 @@ def score(page, text):
     if not text.exists():
         return 0.0
     truth, found, free = words(page.with_suffix(".txt")), words(text), page.with_suffix(".free")
+    if "•" not in truth:  # a browser draws the dots of its lists without telling the PDF
+        found = found.replace("• ", "")
     distance = rules()["distance"]
     size, errors = len(truth), distance(truth, found)
     pieces, apart = words(free).split(" ¶ ") if free.exists() else [], 0
