@@ -8,6 +8,8 @@
 //
 // Narrow texts that begin level below a blank line and more, although those above it end at different heights, are cards,
 // too: text that goes on in its column begins where it can. Of 1048 pages six were read better, none worse.
+//
+// Columns of prose that end level above the widest white in any of them are complete; short notices follow below.
 #include "DECOMP/real_pages/sections.h"
 
 #include <algorithm>
@@ -25,6 +27,7 @@ constexpr double OF_OTHERS = 1.1;       // of other white across the columns
 constexpr double BETWEEN_CARDS = 0.9;   // fifths of an inch: a blank line
 constexpr double OF_CARDS = 0.7;        // of other white across the columns
 constexpr double UNEVEN = 0.65;         // fifths of an inch: a line
+constexpr double BELOW_ARTICLE = 1.1;   // fifths of an inch
 constexpr double OF_ALL = 5;            // fifths of an inch: nothing goes on below so much white, as above a footer
 constexpr int PROSE_WIDTH = 14;         // fifths of an inch; columns of this width go on below the end of the next one,
                                         // and have a blank line at one height by chance: rows of cards begin level
@@ -113,6 +116,7 @@ private:
     struct Strength {
         double size = 0; // above 1 the white ends a section
         bool cards = false;
+        bool article = false; // ends above it, and heads nothing
     };
 
     // The strip below the white that parts most, 0 for none.
@@ -121,7 +125,7 @@ private:
         std::pair<size_t, Strength> strongest{0, {1}};
         const auto judge = [&](size_t strip, const Strength &strength) {
             const int before = strip > 1 ? rows_[strip - 2].size() : whiteAbove_;
-            const bool heads = before > rows_[strip - 1].size(); // what stands below
+            const bool heads = before > rows_[strip - 1].size() && !strength.article; // what stands below
             if (strength.size > strongest.second.size && !heads)
                 strongest = {strip, strength};
         };
@@ -145,42 +149,63 @@ private:
         const Texts texts = between(first, end);
         Strength most;
         for (const White &alley : white_between(texts, false))
-            if (const Strength here = strength(first, strip, end, alley); here.size > most.size)
+            if (const Strength here = strength(texts, first, strip, end, alley); here.size > most.size)
                 most = here;
         return most;
     }
 
-    Strength strength(size_t first, size_t strip, size_t end, const White &alley) const
+    // Of all white within the columns on both sides of an alley, but for what goes across both.
+    int widest_in_columns(const Texts &texts, const White &alley, const White &across) const
+    {
+        Texts columns[2];
+        RECT all[2] = {};
+        for (const RECT &text : texts) {
+            const bool right = text.left + text.right > alley.from + alley.to;
+            columns[right].push_back(text);
+            all[right] = Hull(all[right], text);
+        }
+        const int top = std::max(all[0].top, all[1].top); // what stands higher is their title
+        int widest = 0;
+        for (const Texts &column : columns)
+            for (const White &white : white_between(column, true))
+                if (white.from > top && (white.to <= across.from || white.from >= across.to))
+                    widest = std::max(widest, white.size());
+        return widest;
+    }
+
+    Strength strength(const Texts &texts, size_t first, size_t strip, size_t end, const White &alley) const
     {
         const White &white = rows_[strip - 1];
-        bool upper[2] = {}, lower[2] = {};
-        int widths[2] = {}, tops[2] = {INT32_MAX, INT32_MAX}, bottoms[2] = {};
-        int other = 0;
+        RECT upper[2] = {}, lower[2] = {}; // columns
+        int widths[2] = {}, other = 0;
         bool both = false;
         for (size_t i = first; i < end; ++i) {
             bool here[2] = {};
             for (const RECT &text : strips_[i]) {
                 const bool right = text.left + text.right > alley.from + alley.to;
-                if (i >= strip)
-                    tops[right] = std::min(tops[right], int(text.top));
-                else
-                    bottoms[right] = std::max(bottoms[right], int(text.bottom));
-                here[right] = (i < strip ? upper : lower)[right] = true;
+                RECT &column = (i < strip ? upper : lower)[right];
+                column = Hull(column, text);
+                here[right] = true;
                 widths[right] = std::max(widths[right], int(Width(text)));
             }
             if (i != strip && both && here[0] && here[1])
                 other = std::max(other, rows_[i - 1].size());
             both = here[0] && here[1];
         }
-        if (!upper[1] || !lower[0]) // either way the same order
+        if (Empty(upper[1]) || Empty(lower[0])) // either way the same order
             return {};
-        const bool columns = upper[0] && lower[1];
+        const bool columns = !Empty(upper[0]) && !Empty(lower[1]);
         const bool prose = std::min(widths[0], widths[1]) > PROSE_WIDTH * fifth_;
-        const bool level = std::abs(tops[0] - tops[1]) <= fifth_ / 4;
-        const bool uneven = std::abs(bottoms[0] - bottoms[1]) > UNEVEN * fifth_;
-        if (columns && level && uneven && !prose && white.size() > std::max(BETWEEN_CARDS * fifth_, OF_CARDS * other))
+        const bool level = columns && std::abs(lower[0].top - lower[1].top) <= fifth_ / 4;
+        const int uneven = std::abs(upper[0].bottom - upper[1].bottom);
+        if (level && uneven > UNEVEN * fifth_ && !prose &&
+            white.size() > std::max(BETWEEN_CARDS * fifth_, OF_CARDS * other))
             return {white.size() / (BETWEEN_CARDS * fifth_), true};
-        if (prose && !(columns && level))
+        const int article = std::min(Height(upper[0]), Height(upper[1]));
+        if (prose && uneven <= fifth_ / 4 && article > 2 * std::max(Height(lower[0]), Height(lower[1])) &&
+            white.size() > std::max(BELOW_ARTICLE * fifth_, OF_OTHERS * widest_in_columns(texts, alley, white)))
+            return {white.size() / (BELOW_ARTICLE * fifth_), true, true};
+        if (prose && !level)
             return {};
         return {white.size() / std::max((columns ? LEAST_WHITE : BESIDE_ONE_TEXT) * fifth_, OF_OTHERS * other)};
     }
