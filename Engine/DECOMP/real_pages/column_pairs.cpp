@@ -229,7 +229,8 @@ void DecideColumnPairs(Context &c)
         }
         const float across = ReadAcross(pair.measures);
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
-        if (across > SURE && !c.words.any_in(gap)) // else lines of another column stand between theirs
+        // A full column may end there by itself: prose, or the prices before the names of the next list.
+        if (across > (pair.left.prose() ? SURE : LIKELY) && !c.words.any_in(gap)) // else another column stands between
             add_rows(c.rows, all);
         else if (across < -SURE)
             apart.push_back(pair);

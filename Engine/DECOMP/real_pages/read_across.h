@@ -24,8 +24,8 @@ constexpr const char *PAIR_MEASURES[] = {
 using PairMeasures = std::array<float, std::size(PAIR_MEASURES)>;
 PairMeasures MeasurePair(const Context &, const Column &left, const Column &right);
 
-// Above 0 across, below 0 down; beyond SURE nearly certain.
+// Above 0 across, below 0 down; beyond SURE nearly certain. Of the pairs between LIKELY and SURE 82 of 83 are read across.
 float ReadAcross(const PairMeasures &);
-constexpr float SURE = 2.5f;
+constexpr float LIKELY = 1, SURE = 2.5f;
 
 } // namespace decomp
