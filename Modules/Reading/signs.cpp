@@ -308,14 +308,22 @@ void read_small_numerals(std::vector<PlacedLetter> &line)
     }
 }
 
-// In names like BinaryInputError an I comes out as an l or an i; no word has these letters behind one.
+// In names like BinaryInputError an I comes out as an l or an i; no word has these letters behind an l. An i that lost its dot, as
+// in "find", is lower.
 void read_inner_capitals(std::vector<PlacedLetter> &line)
 {
     constexpr std::u32string_view BEHIND = U"ptfdsv";
+    constexpr float TALL = 0.85f; // of the line's tall letters
+    const float tall = tall_height(line);
+    const auto is_capital = [&](const PlacedLetter &letter) {
+        const std::vector<InkRow> rows = rows_of(letter);
+        return float(rows.size()) > TALL * tall && 3 * size_t(row_at(rows, 0.7f).width()) < rows.size() &&
+               std::ranges::none_of(rows, [](const InkRow &row) { return row.ink == 0; });
+    };
     for (size_t i = 1; i + 2 < line.size(); ++i) {
         char32_t &code = line[i].character.code;
         const auto goes_on = [&](size_t j) { return !line[j].character.startsWord; };
-        if (is_upright_stroke(line[i]) && (code == U'l' || code == U'i') && is_small(line[i - 1].character.code) &&
+        if ((code == U'l' || (code == U'i' && is_capital(line[i]))) && is_small(line[i - 1].character.code) &&
             goes_on(i) && goes_on(i + 1) && goes_on(i + 2) && line[i + 1].character.code == U'n' &&
             BEHIND.find(line[i + 2].character.code) != BEHIND.npos)
             code = U'I';
