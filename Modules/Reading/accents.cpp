@@ -100,6 +100,15 @@ void correct_accent(PlacedLetter &letter)
         code = (*row)[size_t(accent) + 1];
 }
 
+// The left stem of a u bends to the right at its foot, also where the thin stroke that follows has faded.
+bool bends_at_foot(const PlacedLetter &stem)
+{
+    constexpr float BEND = 0.05f; // of its height
+    const std::vector<InkRow> rows = rows_of(stem);
+    const InkRow &middle = row_at(rows, 0.6f), &foot = rows.back();
+    return float(foot.left + foot.right - middle.left - middle.right) > 2 * BEND * float(rows.size());
+}
+
 // Whether the bodies of two letters are one, as those of a u and an n are; the serifs of two letters may touch.
 bool hang_together(const PlacedLetter &last, const PlacedLetter &next)
 {
@@ -111,17 +120,19 @@ bool hang_together(const PlacedLetter &last, const PlacedLetter &next)
     return std::ranges::count_if(last.ink, touches) > SERIF;
 }
 
-// The lower half of an e is open on its right; "Rösti" comes out as "Rësti".
+// The lower half of an e is open on its right; "Rösti" comes out as "Rësti", "Gastón" as "Gastén".
 void tell_round_letter(PlacedLetter &letter)
 {
     constexpr float CLOSED = 0.8f; // of the width
-    if (letter.character.code != U'\u00EB')
+    constexpr std::u32string_view OPEN = U"èéêë", ROUND = U"òóôö";
+    const size_t place = OPEN.find(letter.character.code);
+    if (place == OPEN.npos)
         return;
     const Parts parts = parts_of(letter);
     const size_t height = parts.body.size();
     const auto reaches = [&](const InkRow &row) { return float(row.right) >= CLOSED * float(letter.box.width()); };
     if (height > 0 && std::ranges::all_of(parts.body.subspan(height * 3 / 5, height / 5 + 1), reaches))
-        letter.character.code = U'\u00F6';
+        letter.character.code = ROUND[place];
 }
 
 // Of numerals only, as "viii" is.
@@ -142,9 +153,10 @@ void join_halves(std::vector<PlacedLetter> &line)
 {
     for (size_t i = 1; i < line.size(); ++i) {
         PlacedLetter &last = line[i - 1], &next = line[i];
-        const bool mayBeU = last.character.code == U'i', mayBeN = last.character.code == U'f';
+        const bool mayBeU = last.character.code == U'i' || last.character.code == U't',
+                   mayBeN = last.character.code == U'f';
         if (next.character.code != U'i' || next.character.startsWord || !(mayBeU || mayBeN) ||
-            !hang_together(last, next) || is_numeral(line, i))
+            !(hang_together(last, next) || (mayBeU && bends_at_foot(last))) || is_numeral(line, i))
             continue;
         PlacedLetter whole = last;
         whole.box.add(next.box);
