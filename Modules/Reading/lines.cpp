@@ -287,18 +287,21 @@ void release_marks(const Ink &ink, int typical, std::vector<Growing> &lines, std
 
 // How badly a mark fits a line: its distance from the line's letters around it, less the share of its height that
 // lies between their highest and their lowest point. A closing quotation mark may be nearer to the line above, also
-// where no capital reaches as high, and the tail of a broken g lies below its own.
+// where no capital reaches as high, and the tail of a broken g lies below its own. The ball before an item stands far beside
+// it, and close above the next one.
 float misfit(const Ink &ink, const Growing &line, const Box &mark, int typical)
 {
+    constexpr float BESIDE = 0.5f;
     float nearest = 1e9f;
     int top = INT32_MAX, bottom = 0;
     const auto leftOf = [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; };
-    const auto first = std::lower_bound(line.blobs.begin(), line.blobs.end(), mark.left - 4 * typical, leftOf);
-    for (auto i = first; i != line.blobs.end() && ink.blobs[*i].box.left < mark.right + 2 * typical; ++i) {
+    const int reach = 4 * typical;
+    const auto first = std::lower_bound(line.blobs.begin(), line.blobs.end(), mark.left - reach, leftOf);
+    for (auto i = first; i != line.blobs.end() && ink.blobs[*i].box.left < mark.right + reach; ++i) {
         const Box &letter = ink.blobs[*i].box;
         const float dx = float(std::max(0, -overlap(letter.left, letter.right, mark.left, mark.right)));
         const float dy = float(std::max(0, -overlap(letter.top, letter.bottom, mark.top, mark.bottom)));
-        nearest = std::min(nearest, std::hypot(dx, dy));
+        nearest = std::min(nearest, std::hypot(BESIDE * dx, dy));
         if (letter.height() < 2 * typical) {
             top = std::min(top, letter.top);
             bottom = std::max(bottom, letter.bottom);

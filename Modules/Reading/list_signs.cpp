@@ -3,6 +3,7 @@
 
 #include <numeric>
 
+#include "chr.h"
 #include "ink_rows.h"
 #include "medians.h"
 
@@ -35,7 +36,8 @@ bool is_solid(const std::vector<InkRow> &rows)
 }
 
 // A square is as wide in its first row as in the middle. Near both ends a diamond is a quarter as wide, a ball two thirds,
-// and an arrowhead is there on its left side only. An E and a > have one run of ink in each row, too, but fill less of their box.
+// and an arrowhead is there on its left side only. An E and a > have one run of ink in each row, too, but fill less of their box,
+// and an S is narrow above or below its middle.
 char32_t solid_sign(const std::vector<InkRow> &rows, int width, bool isSmall)
 {
     constexpr float HIGH = 0.12f, LOW = 0.86f;
@@ -57,7 +59,8 @@ char32_t solid_sign(const std::vector<InkRow> &rows, int width, bool isSmall)
         return U'\0';
     if (inner > 0.25f && outer < 0.75f && rows.size() >= LEAST_ROWS)
         return DIAMOND;
-    return full > 0.7f ? BALL : U'\0';
+    const int narrower = std::min(row_at(rows, 0.3f).width(), row_at(rows, 0.7f).width());
+    return full > 0.62f && 4 * narrower >= 3 * width ? BALL : U'\0';
 }
 
 // A short stroke down and a long one up to the right: both arms of a V are as high.
@@ -69,15 +72,18 @@ bool is_tick(const std::vector<InkRow> &rows, int width)
            foot.left > 0.05f && foot.right < 0.65f;
 }
 
-// A ring that is smaller than an o and stands higher is an empty ball, but no degree sign.
+// An empty ball is a ring that stands higher than an o, but no degree sign.
 bool is_ring(const PlacedLetter &letter, float aboveFoot, float height)
 {
-    constexpr float LARGEST = 0.85f, LEAST_ABOVE = 0.07f, MOST_ABOVE = 0.6f; // heights of the letters
-    const std::vector<InkRow> rows = rows_of(letter);
-    const InkRow &middle = row_at(rows, 0.5f);
-    return float(letter.box.height()) < LARGEST * height && aboveFoot > LEAST_ABOVE * height &&
-           aboveFoot < MOST_ABOVE * height && 3 * middle.ink < 2 * middle.width() &&
-           std::abs(letter.box.width() - letter.box.height()) <= std::max(1, letter.box.height() / 8);
+    constexpr float LARGEST = 0.95f, LEAST_ABOVE = 0.04f, MOST_ABOVE = 0.6f; // heights of the letters
+    const Box &box = letter.box;
+    const InkRow middle = row_at(rows_of(letter), 0.5f);
+    const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
+    const bool hasHole =
+        std::ranges::none_of(letter.ink, [=](const Run &run) { return run.y == y && run.left <= x && x < run.right; });
+    return hasHole && 5 * middle.width() > 4 * box.width() && float(box.height()) < LARGEST * height &&
+           aboveFoot > LEAST_ABOVE * height && aboveFoot < MOST_ABOVE * height &&
+           6 * std::abs(box.width() - box.height()) <= std::max(box.width(), box.height());
 }
 
 char32_t sign_of(const PlacedLetter &letter, float height)
@@ -159,9 +165,12 @@ void read_list_sign(std::vector<PlacedLetter> &line, const Ink &ink, const std::
         read_lone_ball(line.front());
     if (line.size() < ENOUGH_TO_TELL)
         return;
-    std::vector<int> heights;
+    std::vector<int> heights; // without points and dashes
     for (const PlacedLetter &letter : line)
-        heights.push_back(letter.box.height());
+        if (ChrIsAlNum(U2I(char16_t(letter.character.code))))
+            heights.push_back(letter.box.height());
+    if (heights.empty())
+        return;
     const float height = float(median(heights));
     size_t read = 0;
     PlacedLetter sign = unread_ink(line, height, ink, blobs);

@@ -17,6 +17,7 @@
 #include "languages.h"
 #include "leaders.h"
 #include "lines.h"
+#include "list_pictures.h"
 #include "list_signs.h"
 #include "medians.h"
 #include "print_sizes.h"
@@ -185,9 +186,6 @@ bool is_limited(const std::string &allowed)
     return !allowed.empty() &&
            std::any_of(COMMON.begin(), COMMON.end(), [&](char c) { return allowed.find(c) == allowed.npos; });
 }
-
-// Boxes to tick count as bullets: they are beside the characters that a zone's set names.
-bool allows_signs(const std::string &allowed) { return allowed.empty() || allowed.find("\u2022") != allowed.npos; }
 
 // What a limited zone passes over belongs to none of its letters.
 void drop_unread_ink(const CharacterLine &line, const Ink &ink, std::vector<uint32_t> &blobs)
@@ -576,6 +574,8 @@ std::string with_home_first(const std::vector<Text> &texts, const ReadingMode &m
 
 } // namespace
 
+bool allows_signs(const std::string &allowed) { return allowed.empty() || allowed.find("\u2022") != allowed.npos; }
+
 struct PageReading::Work {
     const std::vector<ZoneJob> &jobs;
     ReadingMode mode;
@@ -647,6 +647,7 @@ std::vector<ReadZone> PageReading::finish(const std::function<bool(double done)>
     });
     std::vector<ReadZone> result = work_->result();
     correct_figures(page_, result);
+    read_list_pictures(page_, result);
     return result;
 }
 

@@ -20,6 +20,10 @@ struct ZoneJob {
     bool operator==(const ZoneJob &) const = default;
 };
 
+// Whether a zone that takes these characters takes bullets. Boxes to tick count as such: they are beside the characters that a
+// zone's set names.
+bool allows_signs(const std::string &allowed);
+
 struct ReadLetter {
     uint16_t code; // internal
     Box box;

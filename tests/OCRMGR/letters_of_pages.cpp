@@ -684,13 +684,20 @@ TEST_CASE("letters that touch on a coarse scan make the words of the language, a
     }
 }
 
-TEST_CASE("numerals, addresses and measures of a font whose strokes look alike")
+TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
 {
-    for (const char32_t *text : {U"Part III of http://www.example.org says: boards of 2\u00D74; 7 boxes",
-                                 U"Add \u00BD cup or 1\u00BE of 50%"}) {
+    const struct {
+        std::string font;
+        const char32_t *text;
+    } cases[] = {
+        {"NimbusSans-Regular.otf", U"Part III of http://www.example.org says: boards of 2\u00D74; 7 boxes"},
+        {"NimbusSans-Regular.otf", U"Add \u00BD cup or 1\u00BE of 50%"},
+        {"NimbusRoman-BoldItalic.otf", U"if you find BinaryInputError"}, // the dot of the i touches the f
+    };
+    for (const auto &c : cases) {
         Sheet sheet(1600, 300, 300);
-        sheet.font(URW + "NimbusSans-Regular.otf", 10);
-        sheet.write(text);
+        sheet.font(URW + c.font, 10);
+        sheet.write(c.text);
         Page page(sheet, true);
         page.add_whole_page();
         REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
@@ -873,6 +880,7 @@ TEST_CASE("the signs before the items of a list are read, and capitals that stan
                                      U"> quoted words",
                                      U"E MERGENCY",
                                      U"F AMILY",
+                                     U"S unday",
                                      U"V ictory",
                                      U"of the day"};
     for (const double points : {9, 14}) {
@@ -888,6 +896,29 @@ TEST_CASE("the signs before the items of a list are read, and capitals that stan
         REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
         CHECK(letters_read(page) == letters_set(sheet));
     }
+}
+
+TEST_CASE("empty balls and pictures before the items of a list are balls, each beside its own item")
+{
+    const struct {
+        const char32_t *sign, *item;
+    } rows[] = {{U"\u25E6", U"Bread and butter"}, {U"\u25E6", U"Onions"}, {U"\u2022", U"Cheese"},
+                {U"\u00AE", U"Bread and butter"}, {U"\u00AE", U"Onions"}, {U"\u00AE", U"Cheese"}};
+    Sheet sheet(900, 400, 150);
+    int y = 20;
+    for (const auto &row : rows) {
+        sheet.move(100, y += 25);
+        sheet.font(DEJAVU + "DejaVuSans-Bold.ttf", 11);
+        sheet.write(row.sign);
+        sheet.move(130, y);
+        sheet.font(URW + "NimbusRoman-Regular.otf", 11);
+        sheet.write(row.item);
+    }
+    Page page(sheet, true);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const std::string items = "\u2022Breadandbutter\u2022Onions\u2022Cheese";
+    CHECK(letters_read(page) == items + items);
 }
 
 TEST_CASE("the large number of a step goes before its text")
