@@ -245,7 +245,7 @@ struct Context {
     std::vector<Alley> alleys;
     std::vector<ColumnPair> pairs;
     std::vector<RECT> quotations; // set large between columns
-    std::vector<RECT> rows;       // what is surely read row by row
+    std::vector<RECT> readAcross; // what is surely read row by row
 
     // What the pipeline knows.
     int pipelineMode = PLAIN;

@@ -132,9 +132,9 @@ void find_photographs(Context &c)
 
 void find_alleys(Context &c)
 {
+    c.words = WordsOfPage(c);
     if (c.singleColumn)
         return;
-    c.words = WordsOfPage(c);
     c.alleys = FindAlleys(c);
     for (const std::vector<Alley> &more : {AlleysBetweenRules(c), SidesOfPanels(c), AlleysOfSideBars(c)})
         for (const Alley &alley : more)
@@ -335,7 +335,7 @@ ZOVERR LocatePage(Context &c)
     run(c, "FindPhotographs", find_photographs);
     run(c, "FindAlleys", find_alleys);
     check_table_or_columns(c);
-    if (c.nonGridded) {
+    if (c.nonGridded && !c.singleColumn) {
         run(c, "FindOpenTables", FindOpenTables);
         run(c, "KeepListsWhole", KeepListsWhole);
     }

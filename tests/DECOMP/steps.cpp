@@ -472,7 +472,7 @@ TEST_CASE("lines around addresses do not cut a table whose rows are known")
         c.horizontalRules = {{.y1 = 380, .y2 = 380, .x = 200, .length = 1800},
                              {.y1 = 745, .y2 = 745, .x = 200, .length = 1800}};
         if (known)
-            c.rows = {{220, 640, 1850, 1270}};
+            c.readAcross = {{220, 640, 1850, 1270}};
         FindOpenTables(c);
         CHECK(c.blockCount == !known);
     }

@@ -10,10 +10,10 @@ namespace decomp {
 namespace {
 
 // Sides of a stack and of the free space around it.
-struct Span {
+struct FreeSpan {
     int freeLeft, left, right, freeRight;
 
-    Span with(const Span &o) const
+    FreeSpan with(const FreeSpan &o) const
     {
         return {std::max(freeLeft, o.freeLeft), std::min(left, o.left), std::max(right, o.right),
                 std::min(freeRight, o.freeRight)};
@@ -49,15 +49,15 @@ private:
 enum State { FREE_BLOCK, HEAD, MEMBER };
 
 // The stack that starts with a block. The stack of another head may join it as a whole and ends it.
-void build_stack(Context &c, int head, std::vector<Span> &spans)
+void build_stack(Context &c, int head, std::vector<FreeSpan> &spans)
 {
-    Span span = spans[size_t(head)];
+    FreeSpan span = spans[size_t(head)];
     const auto below = [&](const RECT &r) { return BelowRect(c, {span.left, r.top, span.right, r.bottom}); };
     int current = head;
     for (int k;
          c.blocks[current].seq < 0 && IsWorking(c, k = below(c.blocks[current].rect)) && c.blocks[k].prev != MEMBER;
          current = k) {
-        const Span wider = span.with(spans[size_t(k)]);
+        const FreeSpan wider = span.with(spans[size_t(k)]);
         const RECT &r = c.blocks[k].rect;
         if (!wider.fits() || AboveRect(c, {wider.left, r.top, wider.right, r.bottom}) != current)
             break;
@@ -69,7 +69,7 @@ void build_stack(Context &c, int head, std::vector<Span> &spans)
     c.blocks[head].prev = HEAD;
 }
 
-void add_band(Context &c, int head, const Span &span)
+void add_band(Context &c, int head, const FreeSpan &span)
 {
     Block band;
     band.type = BAND;
@@ -98,7 +98,7 @@ void BuildColumnBands(Context &c)
     c.upperStart = Context::RECORD_COUNT;
     SetFreeSpans(c);
     const StretchedRules rules(c);
-    std::vector<Span> spans;
+    std::vector<FreeSpan> spans;
     for (int i = 0; i < c.blockCount; ++i) {
         Block &b = c.blocks[i];
         b.prev = FREE_BLOCK;

@@ -231,11 +231,11 @@ void DecideColumnPairs(Context &c)
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
         // A full column may end there by itself: prose, or the prices before the names of the next list.
         if (across > (pair.left.prose() ? SURE : LIKELY) && !c.words.any_in(gap)) // else another column stands between
-            add_rows(c.rows, all);
+            add_rows(c.readAcross, all);
         else if (across < -SURE)
             apart.push_back(pair);
     }
-    std::sort(c.rows.begin(), c.rows.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+    std::sort(c.readAcross.begin(), c.readAcross.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
     const bool known = !c.alleys.empty(); // of a page with columns of prose; notices beside them end no column
     const auto lengthens_one = [&](const RECT &white) { // through two it would run past a heading between articles
         const auto overlaps = [&](const Alley &alley) { return Overlap(alley.rect, white); };

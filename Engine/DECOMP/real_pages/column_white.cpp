@@ -19,7 +19,7 @@ public:
         const RECT all = Hull(pair.left.rect, pair.right.rect);
         white_ = {pair.left.rect.right, all.top, pair.right.rect.left, all.bottom};
         around_ = c.photographs;
-        around_.insert(around_.end(), c.rows.begin(), c.rows.end());
+        around_.insert(around_.end(), c.readAcross.begin(), c.readAcross.end());
         for (const RECT &panel : TurnedAreas(c))
             if (!Overlap(panel, all))
                 around_.push_back(panel);

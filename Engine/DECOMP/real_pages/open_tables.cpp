@@ -85,7 +85,7 @@ private:
     Rows rows_of(const RECT &area) const
     {
         Rows found;
-        found.rows = {c_.words.in(Widened(area, c_.xres / 15, c_.yres / 2)), c_.words.height()};
+        found.rows = c_.words.rows_of(c_.words.in(Widened(area, c_.xres / 15, c_.yres / 2)));
         for (size_t r = 0; r < found.rows.count(); ++r) {
             found.first += found.rows.middle(r) < area.top;
             found.end += found.rows.middle(r) < area.bottom;
@@ -138,7 +138,7 @@ private:
     bool cuts_known_rows(const RECT &area) const
     {
         const RECT around = Widened(area, 0, c_.yres / 3);
-        return std::any_of(c_.rows.begin(), c_.rows.end(), [&](const RECT &rows) {
+        return std::any_of(c_.readAcross.begin(), c_.readAcross.end(), [&](const RECT &rows) {
             return Overlap(rows, area) && 3 * Width(rows) > 2 * Width(area) &&
                    (rows.top < around.top || rows.bottom > around.bottom);
         });

@@ -4,7 +4,6 @@
 #include <climits>
 
 #include "DECOMP/context.h"
-#include "DECOMP/real_pages/rows.h"
 #include "DECOMP/words/words.h"
 #include "medians.h"
 
@@ -24,6 +23,7 @@ PageWords::PageWords(std::vector<RECT> words)
     join_neighbours();
     space_ = usual_space();
     step_ = usual_step();
+    rows_ = rows_of(std::move(words));
 }
 
 int PageWords::usual_space() const
@@ -92,14 +92,6 @@ std::vector<RECT> PageWords::in(const RECT &area) const
         return true;
     });
     return found;
-}
-
-PageRows PageWords::rows(int space) const
-{
-    Words words;
-    for (const PageWord &word : words_)
-        words.push_back(word.rect);
-    return {std::move(words), space};
 }
 
 PageWords::Line PageWords::line(int word, int PageWord::*next, const std::vector<bool> &ends) const

@@ -1,4 +1,4 @@
-// The words of a page and their neighbours on the line, found once, before anything is joined.
+// The words of a page, their neighbours on the line and their rows, found once, before anything is joined.
 //
 // Blocks come and go with every round of smearing, and with every scan of the same sheet. Where a word stands and what
 // stands beside it hardly changes, so what is to be steady is decided here.
@@ -6,12 +6,12 @@
 
 #include <vector>
 
+#include "DECOMP/real_pages/rows.h"
 #include "rects.h"
 
 namespace decomp {
 
 struct Context;
-class PageRows;
 
 struct PageWord {
     RECT rect{};
@@ -26,7 +26,9 @@ public:
     bool empty() const { return words_.empty(); }
     int count() const { return int(words_.size()); }
     const PageWord &operator[](int i) const { return words_[size_t(i)]; } // by top
-    int height() const { return height_; }                                // of a usual word
+    auto begin() const { return words_.begin(); }
+    auto end() const { return words_.end(); }
+    int height() const { return height_; } // of a usual word
     const RECT &area() const { return area_; }
     int space() const { return space_; } // between the words of a text; typewriters leave more than a letter is high
     int wide() const { return std::max(3 * height_ / 2, 11 * space_ / 5); } // white that is no space
@@ -43,8 +45,9 @@ public:
                 return;
     }
     bool any_in(const RECT &) const;
-    std::vector<RECT> in(const RECT &) const; // all that lie between its sides, and at least half in its rows
-    PageRows rows(int space) const;           // of the whole page
+    std::vector<RECT> in(const RECT &) const;      // all that lie between its sides, and at least half in its rows
+    const PageRows &rows() const { return rows_; } // of the whole page
+    PageRows rows_of(Words some) const { return {std::move(some), height_}; } // white as wide parts two fields
 
     // From a word on to the left or to the right, as far as the spaces of a text go, and not past a word that ends its
     // line.
@@ -64,6 +67,7 @@ private:
     std::vector<PageWord> words_;
     int height_ = 0, tallest_ = 0, space_ = 0, step_ = 0;
     RECT area_{};
+    PageRows rows_;
 };
 
 PageWords WordsOfPage(const Context &);

@@ -2,7 +2,6 @@
 //
 // Rows of a table have wide gaps between their fields. A line of prose runs across the gaps that the rows leave, and
 // the columns could not be told with it among them. A line with a single short field goes with its nearer neighbour.
-#include "DECOMP/real_pages/rows.h"
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
 
@@ -14,14 +13,13 @@ enum class Kind { Row, Prose, Either };
 
 class Lines {
 public:
-    Lines(const Context &context, const Block &block) : c_(context), b_(block)
+    Lines(const Context &context, const Block &block)
+        : c_(context), b_(block), lines_(c_.words.in(b_.rect), c_.words.wide())
     {
-        for (int l = 0; l < b_.lineCount; ++l) {
-            fields_.push_back(fields(c_.lines[b_.firstLine + l]));
-            if (fields_.back().size() >= FEWEST_FIELDS)
-                rows_.push_back(size_t(l));
-        }
-        for (const std::vector<Span> &line : fields_)
+        for (const Row &line : lines_)
+            if (line.fields.size() >= FEWEST_FIELDS)
+                rows_.push_back(&line);
+        for (const Row &line : lines_)
             kinds_.push_back(kind(line));
     }
 
@@ -42,43 +40,34 @@ public:
         std::vector<Cut> found;
         for (size_t l = 1; l < kinds_.size(); ++l)
             if (kinds_[l] != kinds_[l - 1])
-                found.push_back({rect(l).top, kinds_[l - 1]});
+                found.push_back({lines_[l].rect.top, kinds_[l - 1]});
         return found;
     }
 
 private:
     static constexpr size_t FEWEST_FIELDS = 4;
 
-    const RECT &rect(size_t l) const { return c_.lines[b_.firstLine + int(l)].rect; }
-
-    std::vector<Span> fields(const TextLine &line) const
+    Kind kind(const Row &line) const
     {
-        Words words;
-        for (int s = line.firstSegment; s < line.firstSegment + line.segmentCount; ++s)
-            words.push_back(c_.segments[s].rect);
-        return FieldsOf(words, b_.lineHeight * 3 / 2);
-    }
-
-    Kind kind(const std::vector<Span> &line) const
-    {
-        if (line.size() >= FEWEST_FIELDS)
+        if (line.fields.size() >= FEWEST_FIELDS)
             return Kind::Row;
-        for (const Span &field : line)
-            if (field.right - field.left >= std::max(Width(b_.rect) / 2, 2 * c_.xres) && covers_gaps(field))
-                return Kind::Prose;
-        return Kind::Either;
+        const int wide = std::max(Width(b_.rect) / 2, 2 * c_.xres);
+        return std::any_of(line.fields.begin(), line.fields.end(),
+                           [&](const Span &field) { return field.width() >= wide && covers_gaps(field); })
+                   ? Kind::Prose
+                   : Kind::Either;
     }
 
     // Two gaps and more of most rows. A heading may stand over two columns, and a cell may have several long lines.
     bool covers_gaps(const Span &field) const
     {
-        const auto covered = std::count_if(rows_.begin(), rows_.end(), [&](size_t row) {
+        const auto covered = std::count_if(rows_.begin(), rows_.end(), [&](const Row *row) {
             int gaps = 0;
-            for (size_t f = 1; f < fields_[row].size(); ++f)
-                gaps += fields_[row][f - 1].right > field.left && fields_[row][f].left < field.right;
+            for (const Span &gap : row->gaps(1))
+                gaps += gap.left > field.left && gap.right < field.right;
             return gaps >= 2;
         });
-        return 2 * size_t(covered) > rows_.size();
+        return 2 * covered > std::ssize(rows_);
     }
 
     void settle()
@@ -90,16 +79,16 @@ private:
             size_t next = l;
             while (next < kinds.size() && kinds[next] == Kind::Either)
                 ++next;
-            const int above = l ? rect(l).top - rect(l - 1).bottom : INT32_MAX;
-            const int below = next < kinds.size() ? rect(l + 1).top - rect(l).bottom : INT32_MAX;
+            const int above = l ? lines_.white_above(l) : INT32_MAX;
+            const int below = next < kinds.size() ? lines_.white_above(l + 1) : INT32_MAX;
             kinds_[l] = above <= below ? kinds_[l - 1] : kinds[next];
         }
     }
 
     const Context &c_;
     const Block &b_;
-    std::vector<std::vector<Span>> fields_;
-    std::vector<size_t> rows_;
+    const PageRows lines_;
+    std::vector<const Row *> rows_; // those of the table among them
     std::vector<Kind> kinds_;
 };
 

@@ -1,7 +1,7 @@
 // Rows of words, their fields, and the white that rows leave free below each other.
 //
-// All steps that tell tables, columns and prose by their words ask here, so they agree on what stands on one level and
-// where a gap is. How wide a space may be, and how much white makes a gap, each of them knows itself.
+// All steps that tell tables, columns and prose by their words ask the rows of the page (page_words.h), so they agree on
+// what stands on one level and where a field ends. How much white makes a gap, each of them knows itself.
 #pragma once
 
 #include <vector>
@@ -61,7 +61,6 @@ public:
     const Row &operator[](size_t row) const { return rows_[row]; }
     auto begin() const { return rows_.begin(); }
     auto end() const { return rows_.end(); }
-    void add(Row row) { rows_.push_back(std::move(row)); }
 
     int step(size_t row) const { return rows_[row].foot - rows_[row - 1].foot; } // from the one above
     int middle(size_t row) const { return (rows_[row].rect.top + rows_[row].rect.bottom) / 2; }

@@ -6,8 +6,6 @@
 
 #include "DECOMP/real_pages/read_together.h"
 #include "DECOMP/real_pages/text_columns.h"
-#include "DECOMP/words/words.h"
-#include "img.h"
 #include "medians.h"
 
 namespace decomp {
@@ -16,7 +14,11 @@ namespace {
 
 class Sides {
 public:
-    Sides(const Context &c, const Block &b) : Sides(c, words_of(c, b)) {}
+    Sides(const Context &c, const Block &b)
+        : c_(c), words_(c.words.in(b.rect)), height_(std::max(UsualHeight(words_), c.yres / 20)),
+          rows_(c.words.rows_of(words_))
+    {
+    }
 
     std::vector<RECT> parts()
     {
@@ -27,50 +29,15 @@ public:
     }
 
 private:
-    Sides(const Context &c, Words words)
-        : c_(c), height_(std::max(UsualHeight(words), c.yres / 20)), rows_(std::move(words), least_gap() - 1)
-    {
-    }
-
     struct Run {
         size_t start = 0, end = 0; // rows
         std::vector<Span> gaps;
     };
 
-    static Words words_of(const Context &c, const Block &b)
-    {
-        Words words;
-        RECT known{};
-        for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
-            for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s) {
-                words.push_back(c.segments[s].rect);
-                known = Hull(known, words.back());
-            }
-        if (words.empty() || known.left > b.rect.left + c.xres / 2 || known.right < b.rect.right - c.xres / 2) {
-            words.clear(); // the order has joined two blocks, and the lines are those of one
-            for (const DECOMPSEGM &word : FindWords(*c.image, b.rect, false).words)
-                words.push_back(word.rect);
-        }
-        drop_broken_rules(c, words);
-        return words;
-    }
-
-    // Thin marks below each other are the dashes of a frame.
-    static void drop_broken_rules(const Context &c, Words &words)
-    {
-        const auto thin = [&](const RECT &r) { return Width(r) <= c.xres / 60; };
-        const Words all = words;
-        std::erase_if(words, [&](const RECT &mark) {
-            return thin(mark) && std::count_if(all.begin(), all.end(), [&](const RECT &other) {
-                                     return thin(other) && std::abs(other.left - mark.left) <= 2;
-                                 }) > 2;
-        });
-    }
-
     // Half an inch of white goes through the whole text: a name in large print beside an address, a heading and a remark.
     std::vector<RECT> far_apart() const
     {
-        Words words = rows_.columns(0, rows_.count(), {}).front();
+        Words words = words_;
         std::sort(words.begin(), words.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
         Span widest = {0, c_.xres / 2};
         int end = words.empty() ? 0 : words.front().left; // of the words so far
@@ -245,7 +212,8 @@ private:
     }
 
     const Context &c_;
-    const int height_; // of a usual word
+    const Words words_;
+    const int height_; // of a usual one
     const PageRows rows_;
     std::vector<RECT> parts_;
     bool divided_ = false;

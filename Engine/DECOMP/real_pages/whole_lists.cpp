@@ -24,7 +24,7 @@ public:
         for (int i = 0; i < words_.count(); ++i)
             if (const RECT &r = words_[i].rect; OverlapAcross(r, area_) && is_within_limits(r))
                 below_each_other.push_back(r);
-        rows_ = {std::move(below_each_other), least_};
+        rows_ = words_.rows_of(std::move(below_each_other));
         for (; end_ < rows_.count() && rows_.middle(end_) < area_.bottom; ++end_)
             first_ += rows_.middle(end_) < area_.top;
         std::vector<int> whites;
@@ -141,7 +141,7 @@ class Beginnings {
 public:
     explicit Beginnings(const Context &c)
     {
-        for (const RECT &rows : c.rows) {
+        for (const RECT &rows : c.readAcross) {
             Words words;
             c.words.each_between(rows.top, rows.bottom, [&](const PageWord &word) {
                 if (Contains(rows, word.rect))
@@ -172,13 +172,13 @@ std::vector<RECT> find_lists(const Context &c)
 {
     std::vector<RECT> lists;
     const Beginnings beginnings(c);
-    for (size_t i = 0; i < c.rows.size(); ++i) {
+    for (size_t i = 0; i < c.readAcross.size(); ++i) {
         stop_point();
         std::vector<RECT> others;
-        for (size_t k = 0; k < c.rows.size(); ++k)
-            if (beginnings.part(i, k, c.rows))
-                others.push_back(c.rows[k]);
-        const RECT list = List(c, c.rows[i]).rect(others);
+        for (size_t k = 0; k < c.readAcross.size(); ++k)
+            if (beginnings.part(i, k, c.readAcross))
+                others.push_back(c.readAcross[k]);
+        const RECT list = List(c, c.readAcross[i]).rect(others);
         if (!Empty(list) &&
             std::none_of(lists.begin(), lists.end(), [&](const RECT &other) { return Overlap(other, list); }))
             lists.push_back(list);

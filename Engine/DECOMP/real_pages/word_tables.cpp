@@ -28,23 +28,26 @@ bool holds_text(const Block &b)
     return (IsTextLike(b) || b.type == TABLE) && b.active && b.active != GRIDDED && !b.passFlags;
 }
 
+bool lies_in_text(const Context &c, const RECT &word)
+{
+    const int x = (word.left + word.right) / 2, y = (word.top + word.bottom) / 2;
+    return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &b) {
+        return holds_text(b) && Contains(b.rect, {x, y, x, y});
+    });
+}
+
+PageRows rows_of_texts(const Context &c)
+{
+    Words words;
+    for (const PageWord &word : c.words)
+        if (lies_in_text(c, word.rect))
+            words.push_back(word.rect);
+    return c.words.rows_of(std::move(words));
+}
+
 class Search {
 public:
-    explicit Search(const Context &c) : c_(c)
-    {
-        Words words;
-        size_t typed = 0;
-        for (const Segment &word : c.segments)
-            if (const Block &b = c.blocks[word.block];
-                holds_text(b) &&
-                (Height(word.rect) > c.yres / 30 || Width(word.rect) > c.xres / 5)) { // dots that lead to a number
-                words.push_back(word.rect);
-                typed += (b.flags & FIXED_PITCH) != 0;
-            }
-        typewritten_ = 2 * typed > words.size();
-        for (const Words &line : RowsOf(std::move(words)))
-            rows.add(row_of(line));
-    }
+    explicit Search(const Context &c) : rows(rows_of_texts(c)), c_(c) {}
 
     struct Table {
         size_t start = 0, end = 0; // rows
@@ -63,7 +66,7 @@ public:
 
     RECT area(const Table &t) const { return rows.area(t.start, t.end); }
 
-    PageRows rows;
+    const PageRows rows;
 
 private:
     Table columns_at(size_t row, const std::vector<Span> &gaps) const
@@ -95,8 +98,10 @@ private:
     bool holds_two_lists(const Table &t) const
     {
         const RECT all = area(t);
-        return rows.stand_in_between(t.start, t.end) && std::any_of(c_.rows.begin(), c_.rows.end(), [&](const RECT &a) {
-                   return Overlap(a, all) && std::any_of(c_.rows.begin(), c_.rows.end(), [&](const RECT &b) {
+        return rows.stand_in_between(t.start, t.end) &&
+               std::any_of(c_.readAcross.begin(), c_.readAcross.end(), [&](const RECT &a) {
+                   return Overlap(a, all) &&
+                          std::any_of(c_.readAcross.begin(), c_.readAcross.end(), [&](const RECT &b) {
                               return Overlap(b, all) && OverlapDown(a, b) && !OverlapAcross(a, b);
                           });
                });
@@ -212,16 +217,6 @@ private:
         return first;
     }
 
-    Row row_of(const Words &line) const
-    {
-        int64_t heights = 0;
-        for (const RECT &r : line)
-            heights += std::max(Height(r), c_.yres / 12);
-        const int height = int(heights / std::ssize(line));
-        const int space = typewritten_ ? height * 3 / 2 : height * 9 / 10; // between words of one field
-        return {HullOf(line), FieldsOf(line, space), line};
-    }
-
     int white_below(size_t row) const { return row + 1 < rows.count() ? rows.white_above(row + 1) : INT32_MAX; }
 
     // Rows farther apart than those of a text are one table where they stand at even distances.
@@ -247,7 +242,6 @@ private:
     }
 
     const Context &c_;
-    bool typewritten_ = false;
 };
 
 struct Saved {
@@ -368,7 +362,7 @@ void TablesFromWords(Context &c)
 {
     if (!c.nonGridded || c.singleColumn)
         return;
-    for (const RECT &area : c.rows)
+    for (const RECT &area : c.readAcross)
         make_table(c, area, Sure::AcrossRows);
     const Search page(c);
     for (const RECT &area : FindRowsToWriteOn(c, page.rows))

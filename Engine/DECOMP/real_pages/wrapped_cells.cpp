@@ -17,7 +17,7 @@ namespace {
 
 class Search {
 public:
-    explicit Search(const Context &c) : c_(c), height_(std::max(c.words.height(), 1)), rows_(c.words.rows(height_)) {}
+    explicit Search(const Context &c) : c_(c), height_(std::max(c.words.height(), 1)), rows_(c.words.rows()) {}
 
     std::vector<RECT> tables() const
     {
@@ -119,7 +119,7 @@ private:
 
     const Context &c_;
     const int height_;
-    const PageRows rows_; // lines of text over the whole page
+    const PageRows &rows_; // lines of text over the whole page
 };
 
 // Two columns of figures whose lines stand level are rows (419 of 419 on known pages), though each is as full as prose.
@@ -146,12 +146,12 @@ void KeepWrappedCells(Context &c, const std::vector<Alley> &sure)
     const std::vector<RECT> figures = parted_figures(c);
     tables.insert(tables.end(), figures.begin(), figures.end());
     for (const RECT &table : tables) {
-        std::erase_if(c.rows, [&](const RECT &rows) { return Overlap(rows, table); });
+        std::erase_if(c.readAcross, [&](const RECT &rows) { return Overlap(rows, table); });
         std::erase_if(c.alleys, [&](const Alley &alley) {
             return OverlapAcross(alley.rect, table) && 2 * Height(Intersect(alley.rect, table)) > Height(alley.rect);
         });
     }
-    c.rows.insert(c.rows.begin(), tables.begin(), tables.end());
+    c.readAcross.insert(c.readAcross.begin(), tables.begin(), tables.end());
 }
 
 } // namespace decomp

@@ -37,10 +37,10 @@ bool score_narrowness(Context &c)
     return any;
 }
 
-class Row {
+class BlockRow {
 public:
-    Row(Context &context, int first) : c_(context), slack_(c_.unit / 6) { add(first); }
-    ~Row()
+    BlockRow(Context &context, int first) : c_(context), slack_(c_.unit / 6) { add(first); }
+    ~BlockRow()
     {
         for (int k : members_)
             c_.blocks[k].mark = 0;
@@ -187,7 +187,7 @@ void TablesFromRows(Context &c)
         stop_point();
         if (!IsLive(c.blocks[i]) || !c.blocks[i].next)
             continue;
-        Row row(c, i);
+        BlockRow row(c, i);
         if (row.find())
             row.make_table();
     }

@@ -299,7 +299,6 @@ void set_outer_borders(const Context &c, Block &b)
 // A page that its host reads as a single column is cut nowhere. Its columns of prose are text all the same.
 void drop_tables_of_prose(Context &c)
 {
-    c.words = WordsOfPage(c);
     c.alleys = FindAlleys(c);
     for (int i = 0; i < c.blockCount; ++i)
         if (Block &b = c.blocks[i]; b.table && b.active != GRIDDED && AlleyAcross(c, b.rect)) {
@@ -307,7 +306,6 @@ void drop_tables_of_prose(Context &c)
             b.type = MERGED;
         }
     c.alleys.clear();
-    c.words = {};
 }
 
 } // namespace
