@@ -565,6 +565,22 @@ TEST_CASE("a sender's column beside the address of a letter goes on beside its p
     CHECK(alley.left >= 1690);
 }
 
+TEST_CASE("the white between two columns ends at a headline whose second word lies in it")
+{
+    DrawnPage page(2480, 3508);
+    PageContext c(page);
+    decomp::Words left, right, headline = {{200, 1900, 1050, 2022}, {1180, 1902, 2200, 2020}};
+    for (int y = 300; y < 1850; y += 50) {
+        left.push_back({200, y, 1000 - y % 170, y + 30});
+        right.push_back({1250, y + 20, 2200 - y % 130, y + 50});
+    }
+    decomp::Words words = headline;
+    words.insert(words.end(), left.begin(), left.end());
+    words.insert(words.end(), right.begin(), right.end());
+    c.words = decomp::PageWords(words);
+    CHECK(!c.words.any_in(decomp::WhiteBetween(c, {decomp::Column(left), decomp::Column(right)})));
+}
+
 TEST_CASE("two addresses before the names and values of an invoice are read for themselves")
 {
     DrawnPage page(2480, 3508);

@@ -46,9 +46,10 @@ public:
 private:
     void extend(bool up)
     {
+        const RECT known = white_;
         RECT paragraph = white_; // up to the last one
         for (const RECT &r : around_) {
-            if (up ? r.top >= white_.top : r.bottom <= white_.bottom)
+            if (up ? r.top >= known.top : r.bottom <= known.bottom)
                 continue;
             const int gap = up ? white_.top - r.bottom : r.top - white_.bottom;
             if (4 * gap > 3 * height_)
@@ -60,7 +61,7 @@ private:
                     white_ = paragraph;
                 return;
             }
-            (up ? white_.top : white_.bottom) = up ? r.top : r.bottom;
+            white_ = {white_.left, std::min(white_.top, r.top), white_.right, std::max(white_.bottom, r.bottom)};
         }
     }
 
